@@ -1,0 +1,4 @@
+export * from './channels'
+export * from './records'
+export * from './crawl'
+export * from './settings'

@@ -1,0 +1,19 @@
+/** Where the page finds the outside world. The host (or the server of the browser edition) publishes it as `window.corvantaSettings`. */
+export interface PageSettings {
+  /** Origin of the central server, such as "https://server.example"; the API base is this + "/api". */
+  serverOrigin: string
+  /** Brand site: product look-up by supplier code. */
+  brandSite: string
+  /** Origin of the image storage. */
+  imageStorage: string
+  /** Chat widgets; an absent one is not shown. */
+  chat?: { channelScript?: string; channelKey?: string; supportScript?: string; supportKey?: string }
+  /** Search script of the postcode service. */
+  postcodeScript?: string
+}
+
+declare global {
+  interface Window {
+    corvantaSettings?: PageSettings
+  }
+}

@@ -1,0 +1,33 @@
+import vue from '@vitejs/plugin-vue'
+import { defineConfig } from 'vitest/config'
+import page from './vite.config'
+
+const common = { plugins: [vue()], resolve: page.resolve }
+
+/**
+ * Two kinds of tests: `unit` runs in milliseconds beside the code it tests; `browser` drives a real Chromium
+ * (files named `*.browser.test.ts`, and everything in `e2e/`).
+ */
+export default defineConfig({
+  test: {
+    projects: [
+      {
+        ...common,
+        test: {
+          name: 'unit',
+          include: ['{app,bridge,main,server,scripts}/**/*.test.ts'],
+          exclude: ['**/*.browser.test.ts', '**/node_modules/**'],
+        },
+      },
+      {
+        ...common,
+        test: {
+          name: 'browser',
+          include: ['{app,main,server,scripts}/**/*.browser.test.ts', 'e2e/**/*.test.ts'],
+          testTimeout: 60_000,
+          hookTimeout: 90_000,
+        },
+      },
+    ],
+  },
+})
