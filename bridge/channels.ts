@@ -1,12 +1,16 @@
 import type {
   AutoCrawlRequest,
   AutoCrawlStatus,
+  CrawlFile,
+  CrawlingStatus,
   CrawlProgress,
   CrawlResult,
   CrawlTask,
   FinishedCrawl,
+  PrewarmRequest,
   RunningCrawl,
   SavedCrawlFile,
+  StopAnswer,
 } from './crawl'
 import type {
   Answer,
@@ -57,23 +61,19 @@ export interface Requests {
   'print-document': (request: { htmlContent: string; options?: PdfRequestOptions }) => Answer
   'open-file': (request: { filePath: string }) => Answer
   'download-virtual-excel': (rows: unknown) => Answer<Record<string, unknown>>
-  'start-auto-crawling': (request: AutoCrawlRequest) => Answer<Record<string, unknown>>
+  'start-auto-crawling': (request: AutoCrawlRequest) => Answer<{ message: string }>
   'start-crawling': (task: CrawlTask & { __runId?: string }) => CrawlResult
   'get-running-crawls': () => RunningCrawl[]
-  'prewarm-nhis': (request: {
-    type: string
-    certificateName: string
-    cert_password: string
-  }) => Answer | { success: false; skipped: true }
-  'stop-crawling': (category?: string) => {
-    success: boolean
-    message?: string
-    category?: string
-    error?: string
-  }
+  'prewarm-nhis': (request: PrewarmRequest) => Answer | { success: false; skipped: true }
+  /**
+   * Names what to stop: a category ("claim", "nhis-register" ...) or the claim id of one run.
+   * Without a name, the look-up, claim or script run that is found first.
+   */
+  'stop-crawling': (what?: string) => StopAnswer
+  'get-crawling-status': (category?: string) => CrawlingStatus
   'save-crawling-files': (request: {
     claimId: string | number
-    files: unknown[]
+    files: CrawlFile[]
   }) => Answer<{ files: SavedCrawlFile[]; failed: { name: string; error: string }[]; tempDir: string }>
   'get-branch-id': () => string
   'get-app-versions': () => Record<string, unknown>

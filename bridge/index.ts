@@ -1,4 +1,6 @@
 export * from './channels'
 export * from './records'
 export * from './crawl'
+export * from './crawl-client'
+export * from './claim-history'
 export * from './settings'
