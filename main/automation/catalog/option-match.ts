@@ -1,0 +1,33 @@
+const squeeze = (text: string) => text.replace(/\s+/g, ' ').trim()
+
+/** "색상: 블루" names the value 블루: what follows the last colon, or the whole text. */
+export function stripOptionLabel(text: string): string {
+  const whole = squeeze(text)
+  return whole.split(/[:：]/).at(-1)!.trim() || whole
+}
+
+const withoutSurcharge = (option: string) =>
+  squeeze(option)
+    .replace(/\s*[(（][^()（）]*[)）]$/, '')
+    .trim()
+
+function score(option: string, wanted: string): number {
+  if (option === wanted) return 1000
+  if (option.includes(wanted)) return 500 - (option.length - wanted.length)
+  if (wanted.includes(option)) return 100 + option.length
+  return -Infinity
+}
+
+/** Which of the shop's options is the one that the catalogue names; -1 when none is. */
+export function matchHaimediOptionIndex(wanted: string, options: string[]): number {
+  const candidates = [...new Set([stripOptionLabel(wanted), squeeze(wanted)])].filter(Boolean)
+  let best = -1
+  let bestScore = -Infinity
+  options.forEach((text, index) => {
+    const option = withoutSurcharge(text)
+    if (!option) return
+    const points = Math.max(...candidates.map((candidate) => score(option, candidate)))
+    if (points > bestScore) [best, bestScore] = [index, points]
+  })
+  return best
+}
