@@ -14,7 +14,12 @@ import type {
 } from './crawl'
 import type {
   Answer,
+  CatalogCredentials,
+  CatalogDepositResult,
+  CatalogFallback,
+  CatalogOrderer,
   CatalogOrderItem,
+  CatalogOrderResult,
   ConfirmCardRequest,
   ConsoleLogEntry,
   IpcApiRequest,
@@ -30,16 +35,17 @@ export interface Requests {
   'toggle-dev-tools': () => Answer
   'reload-page': () => Answer
   'force-reload-page': () => Answer
+  /** A bare address only opens the product page; anything more fills the shop's cart and order form. */
   'open-catalog-url': (
-    items: CatalogOrderItem[] | string,
-    credentials?: Record<string, unknown>,
+    items: CatalogOrderItem | string | (CatalogOrderItem | string)[],
+    credentials?: CatalogCredentials | null,
     deliveryRequest?: string,
-    orderer?: Record<string, unknown>,
-  ) => Answer<Record<string, unknown>>
+    orderer?: CatalogOrderer | null,
+  ) => Answer<CatalogOrderResult | CatalogFallback>
   'check-catalog-deposit': (
-    credentials: Record<string, unknown>,
+    credentials: CatalogCredentials | null | undefined,
     siteId: string,
-  ) => Answer<Record<string, unknown>>
+  ) => CatalogDepositResult
   'api-request': (request: IpcApiRequest) => IpcApiResponse
   'read-html-file': (name: string) => Answer<{ content: string }>
   'upload-file': (request: UploadRequest) => IpcApiResponse

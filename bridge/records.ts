@@ -1,3 +1,5 @@
+import type { ShopKey } from './crawl'
+
 export type Failed = { success: false; error: string }
 export type Answer<T = object> = ({ success: true } & T) | Failed
 
@@ -58,10 +60,67 @@ export interface KakaoDeepLink {
   error?: string
 }
 
-/** A shop product page with what is to be ordered from it. */
+/** A shop product page with what is to be ordered from it. One line per page and option. */
 export interface CatalogOrderItem {
   url: string
-  quantity?: number
+  /** The product option as the catalogue names it. */
   option?: string
-  [field: string]: unknown
+  name?: string
+  /** 0 leaves the shop's own default. */
+  quantity?: number
+  /** A request for this product alone. */
+  memo?: string
 }
+export interface CatalogCredentials {
+  login_id: string
+  login_pw: string
+}
+/** Who orders and receives. */
+export interface CatalogOrderer {
+  name?: string
+  phone?: string
+  email?: string
+  zip?: string
+  addr1?: string
+  addr2?: string
+}
+/** One product row of a shop's order list. */
+export interface CatalogDelivery {
+  goodsNo?: string
+  productName: string
+  invoiceCompanySno?: string
+  invoiceNo: string
+  courier: string
+  status: string
+  trackingLink: string
+}
+/** An ordered line with what the shop's order list says about the same product. */
+export interface MatchedDelivery extends Required<CatalogDelivery> {
+  orderedName: string
+  option: string
+}
+/** How far a purchase order came. The user always places and pays it in the shop's window. */
+export interface CatalogOrderResult {
+  site: ShopKey | null
+  loggedIn: boolean
+  /** The order form of a single product is open and filled in. */
+  buyNowClicked: boolean
+  cartCount: number
+  simpleOrderCount: number
+  movedToMypage: boolean
+  movedToOrderInquiry: boolean
+  deliveries: CatalogDelivery[]
+  matchedDeliveries: MatchedDelivery[]
+  productCount: number
+  message: string
+  /** What the user must still do by hand, such as a product that did not reach the cart. */
+  warning?: string
+}
+/** The automation could not start; the product page is open in the system's browser. */
+export interface CatalogFallback {
+  message: string
+  fallback: true
+}
+export type CatalogDepositResult =
+  | { success: true; loggedIn: true; deposit: string; message: string }
+  | { success: false; loggedIn?: boolean; error: string }
