@@ -1,0 +1,61 @@
+import type { EventChannel, Events, MessageChannel, Messages, RequestChannel, Requests } from '@bridge'
+import { log } from './log'
+
+type Reply<C extends RequestChannel> = ReturnType<Requests[C]>
+type RequestHandler<C extends RequestChannel> = (
+  ...args: Parameters<Requests[C]>
+) => Reply<C> | Promise<Reply<C>>
+type MessageHandler<C extends MessageChannel> = (...args: Parameters<Messages[C]>) => void | Promise<void>
+
+/** Throw this in a handler where the page's call must reject; any other error is answered as a failure record. */
+export class RejectedCall extends Error {}
+
+const requests = new Map<string, (...args: any[]) => unknown>()
+const messages = new Map<string, (...args: any[]) => unknown>()
+let toPage: ((event: EventChannel, payload: unknown) => void) | null = null
+
+/** Answers a request of the page. What the handler throws reaches the page as `{success: false, error}`. */
+export function handle<C extends RequestChannel>(channel: C, handler: RequestHandler<C>) {
+  requests.set(channel, handler)
+}
+
+/** Receives a message of the page that gets no answer. */
+export function listen<C extends MessageChannel>(channel: C, handler: MessageHandler<C>) {
+  messages.set(channel, handler)
+}
+
+/** Tells the page; without a living page nothing happens. */
+export function send<E extends EventChannel>(
+  event: E,
+  ...payload: Events[E] extends undefined ? [] : [Events[E]]
+) {
+  toPage?.(event, payload[0])
+}
+
+/** The main window hands over the road to its page, and takes it away when the page ends. */
+export function connectPage(road: typeof toPage) {
+  toPage = road
+}
+
+export const servedChannels = () => [...requests.keys(), ...messages.keys()]
+
+/** A call that arrived from the main window's top frame. Rejects only for unknown channels and `RejectedCall`. */
+export async function answer(channel: string, args: unknown[]): Promise<unknown> {
+  const handler = requests.get(channel)
+  if (!handler) throw new RejectedCall(`No handler for '${channel}'`)
+  try {
+    return await handler(...args)
+  } catch (error) {
+    if (error instanceof RejectedCall) throw error
+    log.error('Bridge', `${channel}:`, error)
+    return { success: false, error: error instanceof Error ? error.message : String(error) }
+  }
+}
+
+export async function receive(channel: string, args: unknown[]) {
+  try {
+    await messages.get(channel)?.(...args)
+  } catch (error) {
+    log.error('Bridge', `${channel}:`, error)
+  }
+}

@@ -1,0 +1,62 @@
+import { appendFileSync, existsSync, mkdirSync, renameSync, statSync } from 'node:fs'
+import { join } from 'node:path'
+import { inspect } from 'node:util'
+import { userData } from './paths'
+
+type LogLevel = 'info' | 'warn' | 'error'
+
+const MAX_FILE_SIZE = 5 * 1024 * 1024
+const SECRET_KEY = /pass(word|wd|phrase)?$|_pw$|^pw$|token|secret|authorization|api_?key|resident/i
+
+/** Lines of the update client that mean nothing to a reader. */
+export function isNoise(text: string) {
+  return (
+    (text.includes('incorrect header check') && !/[bB]lockmap/.test(text)) ||
+    text.includes('disableWebInstaller')
+  )
+}
+
+/** The same data with every password, token and resident number blanked out. */
+export function withoutSecrets(data: unknown, depth = 0): unknown {
+  if (typeof data === 'string') return data.replace(/\b(Bearer|token) [\w.~+/=-]{8,}/gi, '$1 ***')
+  if (typeof data !== 'object' || data === null || depth > 5) return data
+  if (data instanceof Error) return withoutSecrets(data.stack ?? data.message)
+  if (ArrayBuffer.isView(data)) return `(${data.byteLength} bytes)`
+  if (Array.isArray(data)) return data.map((item) => withoutSecrets(item, depth + 1))
+  return Object.fromEntries(
+    Object.entries(data).map(([key, value]) => [
+      key,
+      value && SECRET_KEY.test(key) ? '***' : withoutSecrets(value, depth + 1),
+    ]),
+  )
+}
+
+function toFile(line: string) {
+  try {
+    const folder = join(userData(), 'logs')
+    const file = join(folder, 'main.log')
+    mkdirSync(folder, { recursive: true })
+    if (existsSync(file) && statSync(file).size > MAX_FILE_SIZE)
+      renameSync(file, join(folder, 'main.old.log'))
+    appendFileSync(file, line + '\n')
+  } catch {
+    // A full or read-only disk must not stop the program; the console still has the line.
+  }
+}
+
+function write(level: LogLevel, prefix: string, message: string, data?: unknown) {
+  const shown = withoutSecrets(data)
+  const detail =
+    data === undefined ? '' : ' ' + (typeof shown === 'string' ? shown : inspect(shown, { breakLength: 160 }))
+  const text = (prefix ? `[${prefix}] ` : '') + withoutSecrets(message) + detail
+  if (isNoise(text)) return
+  console[level === 'info' ? 'log' : level](text)
+  toFile(`${new Date().toISOString()} ${level.padEnd(5)} ${text}`)
+}
+
+/** `log.warn('Crawler', '복구 표식 기록 실패(무시):', error)` writes "[Crawler] 복구 표식 기록 실패(무시): ...". */
+export const log = {
+  info: (prefix: string, message: string, data?: unknown) => write('info', prefix, message, data),
+  warn: (prefix: string, message: string, data?: unknown) => write('warn', prefix, message, data),
+  error: (prefix: string, message: string, data?: unknown) => write('error', prefix, message, data),
+}

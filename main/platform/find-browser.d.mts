@@ -1,0 +1,2 @@
+/** The installed Chrome, Chromium or Edge, or null. `CORVANTA_BROWSER` names another one. */
+export function findBrowser(): string | null

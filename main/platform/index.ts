@@ -1,0 +1,118 @@
+import type { Page } from 'playwright-core'
+
+/** What the host asks of the desktop. Nothing else in `main/` knows which shell it stands on. */
+export interface DesktopPlatform {
+  openMainWindow(options: MainWindowOptions): Promise<MainWindow>
+  /** A small window that shows a page built in memory, such as the progress of a download. */
+  openCard(options: CardOptions): Promise<ChildWindow>
+  /** A window on an outside page, with the cookies of the main window and without the bridge. */
+  openPopup(options: PopupOptions): Promise<ChildWindow>
+  /** A question or notice outside the page; `response` is the index of the chosen button. Never rejects. */
+  messageBox(box: MessageBox): Promise<{ response: number }>
+  /** Hands an address to the system: http, https, mailto and tel only. */
+  openExternal(address: string): Promise<void>
+  /** Opens a file with its usual program; answers an error text, or the empty text. */
+  openFile(path: string): Promise<string>
+  /** Keeps the computer awake until the returned function is called. */
+  blockPowerSave(): () => void
+  processes(): Promise<RunningProcess[]>
+  endProcess(id: number): Promise<void>
+  /** Registers this program for addresses that begin with `scheme:`. */
+  registerScheme(scheme: string, command: string[]): Promise<void>
+  /** Ends the browser and everything that was opened. */
+  close(): Promise<void>
+}
+
+export interface MainWindowOptions {
+  width: number
+  height: number
+  title: string
+  /** Where the page lies: the folder with the built files, or the address of the page server. */
+  page: { folder: string } | { address: string }
+  /** Runs in the page before its own scripts. */
+  script: string
+  /** A call of the page's top frame; what it throws rejects the call. */
+  onCall(call: string): Promise<string>
+  on: {
+    /** The user wants to close the window. It stays open until `close` is called. */
+    closeRequest(): void
+    /** The page is loaded, at first and after every reload. */
+    loaded(): void
+    loadFailed(failure: { code: string; description: string; address: string }): void
+    /** The page crashed. */
+    crashed(): void
+    /** The window is gone, for whatever reason. */
+    closed(): void
+    maximizeChanged(maximized: boolean): void
+  }
+}
+
+export interface MainWindow {
+  /** The page as the automation library sees it. */
+  readonly page: Page
+  readonly alive: boolean
+  readonly visible: boolean
+  readonly maximized: boolean
+  /** Hands a text to the function that the page's script set up for it. */
+  tell(text: string): Promise<void>
+  show(): Promise<void>
+  hide(): Promise<void>
+  /** Restores the window if it is minimised and brings it to the front. */
+  focus(): Promise<void>
+  minimize(): Promise<void>
+  toggleMaximized(): Promise<void>
+  reload(options?: { ignoreCache?: boolean }): Promise<void>
+  close(): Promise<void>
+}
+
+export interface CardOptions {
+  width: number
+  height: number
+  title: string
+  html: string
+}
+
+export interface PopupOptions {
+  width: number
+  height: number
+  title: string
+  address: string
+  /** Sees every address before it is loaded; true stops it there. */
+  intercept?(address: string): boolean
+}
+
+export interface ChildWindow {
+  readonly page: Page
+  /** Settles when the window is gone. */
+  readonly closed: Promise<void>
+  close(): Promise<void>
+}
+
+export interface MessageBox {
+  type?: 'none' | 'info' | 'question' | 'warning' | 'error'
+  title: string
+  message: string
+  detail?: string
+  buttons?: string[]
+  defaultId?: number
+  cancelId?: number
+}
+
+export interface RunningProcess {
+  id: number
+  parent: number
+  name: string
+  command: string
+}
+
+let current: DesktopPlatform | null = null
+
+export function platform(): DesktopPlatform {
+  if (!current) throw new Error('The desktop platform is not set up yet')
+  return current
+}
+
+/** Set once at start; a test may put its own in place. */
+export function usePlatform(next: DesktopPlatform) {
+  current = next
+}

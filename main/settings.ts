@@ -1,0 +1,120 @@
+import { existsSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { PageSettings } from '@bridge'
+import { log } from './log'
+import { userData } from './paths'
+
+/** Every address and key of the outside world. Addresses are origins without a trailing slash; an empty text means "not set up". */
+export interface Settings {
+  /** Origin of the central server. Empty: the stand-in server starts with the program. */
+  server: string
+  brandSite: string
+  imageStorage: string
+  /** The releases that the program and the crawler scripts update themselves from. No token, no self-update. */
+  releaseFeed: { api: string; repository: string; token: string }
+  chat: { channelScript: string; channelKey: string; supportScript: string; supportKey: string }
+  postcodeScript: string
+  /** Host name of the Kakao authorisation server. */
+  kakaoHost: string
+  /** Care portal of the insurance service, where claims are registered. */
+  portal: string
+  /** Public site of the insurance service: consumables, models, notice prices. */
+  publicSite: string
+  /** Host names of the supplier shops. */
+  shops: { haimedi: string[]; eroum: string[]; kaha: string[]; medall: string[] }
+  couriers: { lotte: string; cj: string; hanjin: string; logen: string; post: string }
+}
+
+const standard: Settings = {
+  server: '',
+  brandSite: '',
+  imageStorage: '',
+  releaseFeed: { api: 'https://api.github.com', repository: '', token: '' },
+  chat: { channelScript: '', channelKey: '', supportScript: '', supportKey: '' },
+  postcodeScript: 'https://t1.daumcdn.net/mapjsapi/bundle/postcode/prod/postcode.v2.js',
+  kakaoHost: 'kauth.kakao.com',
+  portal: 'https://medicare.nhis.or.kr',
+  publicSite: 'https://www.nhis.or.kr',
+  shops: { haimedi: [], eroum: [], kaha: [], medall: [] },
+  couriers: {
+    lotte: 'https://www.lotteglogis.com',
+    cj: 'https://trace.cjlogistics.com',
+    hanjin: 'https://www.hanjin.com',
+    logen: 'https://www.ilogen.com',
+    post: 'https://service.epost.go.kr',
+  },
+}
+
+/** JSON that may hold comments and trailing commas. */
+export function parseCommentedJson(text: string): unknown {
+  const outsideTexts = (source: string, unwanted: RegExp) =>
+    source.replace(new RegExp(`"(?:\\\\.|[^"\\\\])*"|${unwanted.source}`, 'g'), (part) =>
+      part[0] === '"' ? part : '',
+    )
+  const bare = outsideTexts(text.replace(/^\uFEFF/, ''), /\/\/[^\n]*|\/\*[\s\S]*?\*\//)
+  return JSON.parse(outsideTexts(bare, /,(?=\s*[}\]])/))
+}
+
+const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
+/** Lays the given values over the standard ones; a value of the wrong kind is reported and left out. */
+export function mergeSettings<T extends object>(
+  base: T,
+  given: unknown,
+  report: (fault: string) => void,
+  path = '',
+): T {
+  const merged = { ...base } as Record<string, unknown>
+  for (const [key, value] of Object.entries(isRecord(given) ? given : {})) {
+    const name = path + key
+    const wanted = merged[key]
+    if (wanted === undefined) report(`"${name}"은(는) 알 수 없는 설정입니다.`)
+    else if (isRecord(wanted) && isRecord(value))
+      merged[key] = mergeSettings(wanted, value, report, name + '.')
+    else if (Array.isArray(wanted) && Array.isArray(value) && value.every((item) => typeof item === 'string'))
+      merged[key] = value
+    else if (typeof wanted === 'string' && typeof value === 'string')
+      merged[key] = value.trim().replace(/\/+$/, '')
+    else report(`"${name}" 값의 형식이 올바르지 않습니다.`)
+  }
+  return merged as T
+}
+
+export const settingsFile = () => process.env.CORVANTA_SETTINGS || join(userData(), 'settings.json')
+
+/** Reads the file anew; whatever is wrong with it is told in words and the standard value holds. */
+export function readSettings(file = settingsFile()): { settings: Settings; faults: string[] } {
+  const faults: string[] = []
+  let given: unknown = {}
+  try {
+    if (existsSync(file)) given = parseCommentedJson(readFileSync(file, 'utf8'))
+    else if (process.env.CORVANTA_SETTINGS) faults.push('설정 파일을 찾을 수 없습니다.')
+  } catch (error) {
+    faults.push(`설정 파일을 읽을 수 없습니다: ${(error as Error).message}`)
+  }
+  return { settings: mergeSettings(standard, given, (fault) => faults.push(fault)), faults }
+}
+
+let current: Settings | null = null
+
+export function settings(): Settings {
+  if (!current) {
+    const read = readSettings()
+    for (const fault of read.faults) log.warn('Settings', `${fault} (${settingsFile()})`)
+    current = read.settings
+  }
+  return current
+}
+
+/** Where the page finds the outside world, with the central server at the given origin. */
+export function pageSettings(serverOrigin: string): PageSettings {
+  const { brandSite, imageStorage, chat, postcodeScript } = settings()
+  return {
+    serverOrigin,
+    brandSite: brandSite || serverOrigin,
+    imageStorage: imageStorage || serverOrigin,
+    chat,
+    postcodeScript,
+  }
+}
