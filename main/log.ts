@@ -44,14 +44,14 @@ function toFile(line: string) {
   }
 }
 
-function write(level: LogLevel, prefix: string, message: string, data?: unknown) {
+function write(level: LogLevel, prefix: string, message: string, data?: unknown, saved = true) {
   const shown = withoutSecrets(data)
   const detail =
     data === undefined ? '' : ' ' + (typeof shown === 'string' ? shown : inspect(shown, { breakLength: 160 }))
   const text = (prefix ? `[${prefix}] ` : '') + withoutSecrets(message) + detail
   if (isNoise(text)) return
   console[level === 'info' ? 'log' : level](text)
-  toFile(`${new Date().toISOString()} ${level.padEnd(5)} ${text}`)
+  if (saved) toFile(`${new Date().toISOString()} ${level.padEnd(5)} ${text}`)
 }
 
 /** `log.warn('Crawler', '복구 표식 기록 실패(무시):', error)` writes "[Crawler] 복구 표식 기록 실패(무시): ...". */
@@ -59,4 +59,6 @@ export const log = {
   info: (prefix: string, message: string, data?: unknown) => write('info', prefix, message, data),
   warn: (prefix: string, message: string, data?: unknown) => write('warn', prefix, message, data),
   error: (prefix: string, message: string, data?: unknown) => write('error', prefix, message, data),
+  /** For lines that name a patient: the console and the page show them, the log file never holds them. */
+  unsaved: (prefix: string, message: string) => write('info', prefix, message, undefined, false),
 }
