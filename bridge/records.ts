@@ -30,24 +30,30 @@ export interface UploadRequest {
   config: Record<string, unknown>
 }
 
-/** A question of the host that the page shows as a card. */
+/** A question of the host that the page shows as a card, or a message box where it cannot. */
 export interface ConfirmCardRequest {
-  type?: string
+  type: 'question' | 'info'
+  /** Index 0 first. */
   buttons: string[]
-  defaultId?: number
-  cancelId?: number
-  title?: string
-  message?: string
-  detail?: string
-  icon?: string
-  versions?: { from: string; to: string }
+  /** The button that has the focus at first. */
+  defaultId: number
+  /** The button that Escape chooses. */
+  cancelId: number
+  title: string
+  message: string
+  detail: string
+  icon: 'quit' | 'update'
+  /** Only in the update question. */
+  currentVersion?: string
+  nextVersion?: string
 }
 
+/** A line of the host's console; the page shows it in its own. */
 export interface ConsoleLogEntry {
   timestamp: string
-  level: string
+  level: 'log' | 'info' | 'warn' | 'error'
   message: string
-  data?: unknown
+  data: unknown
 }
 
 export interface PdfRequestOptions {
@@ -56,8 +62,8 @@ export interface PdfRequestOptions {
 
 export type KakaoLoginAnswer = { code: string } | { error: string } | { canceled: true }
 export interface KakaoDeepLink {
-  code?: string
-  error?: string
+  code: string | null
+  error: string | null
 }
 
 /** A shop product page with what is to be ordered from it. One line per page and option. */

@@ -1,0 +1,104 @@
+import type { ConfirmCardRequest } from '@bridge'
+import { log } from './log'
+import type { MainWindow, MessageBox } from './platform'
+
+interface Surroundings {
+  window(): Pick<MainWindow, 'alive' | 'visible'> | null
+  /** Whether the page still runs its scripts. */
+  pageResponds(): Promise<boolean>
+  showCard(): void
+  messageBox(box: MessageBox): Promise<{ response: number }>
+}
+
+interface Question {
+  request: ConfirmCardRequest
+  answer: Promise<{ response: number }>
+  finish(answer: { response: number }): void
+  /** asked: the page has not taken it yet; taken: the card is on the screen; box: a message box asks instead. */
+  state: 'queued' | 'asked' | 'taken' | 'box'
+  fallback?: NodeJS.Timeout
+}
+
+/** How long the page may take to pick a question up. */
+export const PAGE_TIME = 3000
+
+/** Asks the user through a card in the main window, or through a message box where the page cannot show it. */
+export class ConfirmCard {
+  private questions: Question[] = []
+
+  constructor(private around: Surroundings) {}
+
+  /** One question at a time: an equal one shares the answer of the open one, a different one waits for its turn. */
+  ask(request: ConfirmCardRequest): Promise<{ response: number }> {
+    const key = JSON.stringify(request)
+    const equal = this.questions.find((question) => JSON.stringify(question.request) === key)
+    if (equal) {
+      void this.rescue(equal)
+      return equal.answer
+    }
+    let finish!: Question['finish']
+    const answer = new Promise<{ response: number }>((resolve) => (finish = resolve))
+    const question: Question = { request, answer, finish, state: 'queued' }
+    this.questions.push(question)
+    if (this.questions.length === 1) this.present(question)
+    return answer
+  }
+
+  /** The page takes the question; null when none waits. */
+  pull(): ConfirmCardRequest | null {
+    const open = this.questions[0]
+    if (!open || open.state === 'box') return null
+    clearTimeout(open.fallback)
+    open.state = 'taken'
+    return open.request
+  }
+
+  respond(index: unknown) {
+    const open = this.questions[0]
+    if (!open || open.state === 'box') return
+    const valid = typeof index === 'number' && open.request.buttons[index] !== undefined
+    this.finish(open, valid ? index : open.request.cancelId)
+  }
+
+  /** The page was loaded anew, crashed or is gone: a card that it showed went with it. */
+  pageChanged() {
+    const open = this.questions[0]
+    if (open && open.state !== 'box') this.present(open)
+  }
+
+  private present(question: Question) {
+    clearTimeout(question.fallback)
+    const window = this.around.window()
+    if (!window?.alive || !window.visible) return this.askByBox(question)
+    question.state = 'asked'
+    question.fallback = setTimeout(() => {
+      log.warn('ConfirmCard', '카드가 응답하지 않아 기본 대화상자로 되돌립니다.')
+      this.askByBox(question)
+    }, PAGE_TIME)
+    this.around.showCard()
+  }
+
+  private askByBox(question: Question) {
+    clearTimeout(question.fallback)
+    question.state = 'box'
+    const { type, buttons, defaultId, cancelId, title, message, detail } = question.request
+    this.around
+      .messageBox({ type, buttons, defaultId, cancelId, title, message, detail })
+      .catch(() => ({ response: cancelId }))
+      .then((answer) => this.finish(question, answer.response))
+  }
+
+  /** Asked again while the card is on the screen: a page that froze under it can't be answered any more. */
+  private async rescue(question: Question) {
+    if (question.state !== 'taken' || (await this.around.pageResponds())) return
+    if (question.state === 'taken') this.askByBox(question)
+  }
+
+  private finish(question: Question, response: number) {
+    if (this.questions[0] !== question) return
+    clearTimeout(question.fallback)
+    this.questions.shift()
+    question.finish({ response })
+    if (this.questions[0]) this.present(this.questions[0])
+  }
+}
