@@ -1,0 +1,36 @@
+import type { Tables } from '../engine'
+
+export const companyTables: Tables = {
+  /** The firms that use the system; `num` is the company key. */
+  companies: {
+    key: 'num',
+    shared: true,
+    columns: { name: 'text', ceo_name: 'text', bnum: 'text', cnum: 'text' },
+    // The numbers up to 99 stay free for the operator and the firms of the first minute.
+    first: 101,
+    defaults: {
+      company_email: '',
+      phone: '',
+      ceo_phone: '',
+      ceo_email: '',
+      type: '',
+      industry: '',
+      fax: '',
+      address: '',
+      certificate_id: '',
+      certificate_pw: '',
+      status: 200,
+    },
+  },
+  company_features: { shared: true, columns: { company: 'integer', feature: 'text' }, indexes: ['company'] },
+  /** Two companies that see each other, once `status` is "approved". */
+  company_shares: {
+    key: 'num',
+    shared: true,
+    columns: { requester: 'integer', target: 'integer', status: 'text' },
+  },
+  /** Logins of the outside services (Popbill, Barobill, The Bill). */
+  service_connections: { columns: { apiType: 'text' }, names: 'as sent', secret: ['barobillPWD'] },
+  /** Logins of the supplier shops. */
+  shop_logins: { key: 'num', columns: { site_id: 'text' } },
+}

@@ -1,0 +1,93 @@
+import { hashPassword, OPERATOR, type Row, type Scope } from '../engine'
+
+/** Company keys of the two ordinary firms of the demonstration. */
+export const HANBIT = 1
+export const SAEROM = 2
+
+const password = 'corvanta'
+
+const firms: (Row & {
+  num: number
+  features: string[]
+  staff: [string, string, string, string, string][]
+})[] = [
+  {
+    num: OPERATOR,
+    name: '코르반타 본사',
+    ceo_name: '윤서준',
+    bnum: '1208800329',
+    cnum: '31200032',
+    phone: '0215880032',
+    address: '서울특별시 강서구 가온대로 32',
+    features: ['diabetes', 'assistive', 'virtual_account'],
+    staff: [['operator', '윤서준', '대표', 'admin', '01000320001']],
+  },
+  {
+    num: HANBIT,
+    name: '한빛메디케어',
+    ceo_name: '한지우',
+    bnum: '2148700115',
+    cnum: '31200115',
+    phone: '0315550115',
+    address: '경기도 수원시 팔달구 한빛로 15',
+    certificate_id: '한빛메디케어',
+    certificate_pw: 'demo-only',
+    features: ['diabetes', 'assistive', 'virtual_account'],
+    staff: [
+      ['admin', '한지우', '대표', 'admin', '01000010001'],
+      ['staff', '박도윤', '사원', 'user', '01000010002'],
+      ['test', '체험 계정', '영업', 'user', '01000010003'],
+    ],
+  },
+  {
+    num: SAEROM,
+    name: '새롬의료기',
+    ceo_name: '오세린',
+    bnum: '3058600226',
+    cnum: '31200226',
+    phone: '0425550226',
+    address: '대전광역시 서구 새롬길 22',
+    features: ['diabetes'],
+    staff: [
+      ['admin2', '오세린', '대표', 'admin', '01000020001'],
+      ['staff2', '강태오', '사원', 'user', '01000020002'],
+    ],
+  },
+  {
+    num: 3,
+    name: '다온침대',
+    ceo_name: '문가람',
+    bnum: '4018500337',
+    cnum: '31200337',
+    phone: '0325550337',
+    address: '인천광역시 남동구 다온로 33',
+    features: [],
+    staff: [['maker', '문가람', '대표', 'manufacturer', '01000030001']],
+  },
+]
+
+/** The firms and an account of every role; the README lists them. */
+export function addFirms(as: (company: number) => Scope): void {
+  for (const { features, staff, ...firm } of firms) {
+    const { records, allRecords } = as(firm.num)
+    allRecords.add('companies', {
+      type: '의료기기',
+      industry: '도소매',
+      company_email: `office${firm.num}@example.com`,
+      fax: firm.phone.replace(/.$/, '9'),
+      ...firm,
+    })
+    for (const feature of features) allRecords.add('company_features', { company: firm.num, feature })
+    for (const [user_id, name, department, role, phone] of staff) {
+      records.add('staff', { user_id, name, department, role, phone, password: hashPassword(password) })
+    }
+  }
+  const { allRecords } = as(OPERATOR)
+  allRecords.add('staff', {
+    user_id: 'super',
+    name: '총괄 관리자',
+    role: 'superadmin',
+    phone: '01000000000',
+    password: hashPassword(password),
+  })
+}

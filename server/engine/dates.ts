@@ -1,0 +1,31 @@
+// The business day and every stored time are Korean, wherever the server runs.
+const parts = new Intl.DateTimeFormat('sv-SE', {
+  timeZone: 'Asia/Seoul',
+  dateStyle: 'short',
+  timeStyle: 'medium',
+})
+
+/** A moment as "YYYY-MM-DD HH:mm:ss". */
+export function timeText(moment: Date = new Date()): string {
+  return parts.format(moment)
+}
+
+/** A day as "YYYY-MM-DD"; `days` counts on from it. */
+export function dayText(moment: Date = new Date(), days = 0): string {
+  return timeText(new Date(moment.getTime() + days * 86_400_000)).slice(0, 10)
+}
+
+/** Any of the ways in which pages write a day (ISO time, YYYYMMDD, "YYYY-MM-DD ...") as "YYYY-MM-DD", else null. */
+export function plainDay(value: unknown): string | null {
+  const text = String(value ?? '').trim()
+  if (/^\d{8}$/.test(text)) return `${text.slice(0, 4)}-${text.slice(4, 6)}-${text.slice(6)}`
+  if (/^\d{4}-\d\d-\d\dT.*(Z|[+-]\d\d:?\d\d)$/.test(text)) return dayText(new Date(text))
+  return /^\d{4}-\d\d-\d\d/.test(text) ? text.slice(0, 10) : null
+}
+
+/** The day some months later; the 31st becomes the last day of a shorter month. */
+export function addMonths(day: string, months: number): string {
+  const [year, month, date] = day.split('-').map(Number)
+  const last = new Date(Date.UTC(year, month + months, 0)).getUTCDate()
+  return new Date(Date.UTC(year, month - 1 + months, Math.min(date, last))).toISOString().slice(0, 10)
+}

@@ -1,0 +1,117 @@
+import { createReadStream, createWriteStream, rmSync, statSync, writeFileSync } from 'node:fs'
+import { randomUUID } from 'node:crypto'
+import { join } from 'node:path'
+import { pipeline } from 'node:stream/promises'
+import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
+import { Refusal, Reply } from './call'
+import { decodeDataAddress, typeOfFile, type Upload } from './files'
+import type { Row } from './store'
+
+/** Bodies of every kind that pages, the host and scripts send; an empty one is an empty record. */
+export function readBodies(app: FastifyInstance): void {
+  const json = app.getDefaultJsonParser('error', 'error')
+  app.removeAllContentTypeParsers()
+  app.addContentTypeParser('application/json', { parseAs: 'string' }, (request, body, done) => {
+    if (!String(body).trim()) done(null, {})
+    else json(request, String(body), done)
+  })
+  app.addContentTypeParser(
+    'application/x-www-form-urlencoded',
+    { parseAs: 'string' },
+    async (_: FastifyRequest, body: string) => Object.fromEntries(new URLSearchParams(String(body))),
+  )
+  app.addContentTypeParser('*', { parseAs: 'string' }, async (_: FastifyRequest, body: string) => ({
+    text: body,
+  }))
+}
+
+/** Path, query and body in one record, files put aside. The path names a record, so it wins. */
+export async function readRequest(
+  request: FastifyRequest,
+  incoming: string,
+): Promise<{ sent: Row; uploads: Upload[] }> {
+  const uploads: Upload[] = []
+  let body: Row = {}
+  const put = (field: string, name: string, type: string): Upload => ({
+    field,
+    name: name.split(/[\\/]/).pop() || 'file',
+    type: typeOfFile(name, type),
+    size: 0,
+    path: join(incoming, randomUUID()),
+  })
+  if (request.isMultipart()) {
+    for await (const part of request.parts()) {
+      if (part.type === 'field') body[part.fieldname] = part.value
+      else {
+        const upload = put(part.fieldname, part.filename, part.mimetype)
+        await pipeline(part.file, createWriteStream(upload.path))
+        uploads.push({ ...upload, size: statSync(upload.path).size })
+      }
+    }
+  } else {
+    body = (Array.isArray(request.body) ? { list: request.body } : (request.body as Row)) ?? {}
+    for (const [field, value] of Object.entries(body)) {
+      // The desktop program sends a form with files as records that hold a data address.
+      if (!value?.isFile) continue
+      const { bytes, type } = decodeDataAddress(value.fileData)
+      const upload = put(field, String(value.fileName ?? field), value.fileType || type)
+      writeFileSync(upload.path, bytes)
+      uploads.push({ ...upload, size: bytes.length })
+    }
+  }
+  return { sent: { ...(request.query as Row), ...body, ...(request.params as Row) }, uploads }
+}
+
+export function forget(uploads: Upload[]): void {
+  for (const { path } of uploads) rmSync(path, { force: true })
+}
+
+/** Sends bytes so that the browser shows them as what they are, and never as a page that could act on its own. */
+export function sendFile(reply: FastifyReply, path: string, type: string, name: string): FastifyReply {
+  return fileHeaders(reply, type, name)
+    .header('Content-Length', statSync(path).size)
+    .send(createReadStream(path))
+}
+
+function fileHeaders(reply: FastifyReply, type: string, name: string): FastifyReply {
+  return reply
+    .type(type)
+    .header('Content-Disposition', `inline; filename*=UTF-8''${encodeURIComponent(name)}`)
+    .header('X-Content-Type-Options', 'nosniff')
+    .header('Content-Security-Policy', /html|svg|xml/.test(type) ? 'sandbox' : "default-src 'self'")
+}
+
+const well = { success: true, code: 200, statusCode: 200 }
+
+/** Puts an answer into the frame that its readers expect; one frame carries the marks of nearly all of them. */
+export async function sendAnswer(
+  reply: FastifyReply,
+  answer: unknown,
+  frame?: 'doubled' | 'bare',
+): Promise<FastifyReply> {
+  if (answer instanceof Reply) {
+    const { status = 200, type, name = 'file', path } = answer.options
+    if (path) return sendFile(reply, path, type!, name)
+    const body = await answer.body
+    if (!type) return reply.status(status).send(body)
+    if (typeof body === 'string') return reply.status(status).type(type).send(body)
+    return fileHeaders(reply, type, name).send(Buffer.from(body as Uint8Array))
+  }
+  const fields = answer as Row
+  if (frame === 'bare') return reply.send(fields)
+  if (frame === 'doubled') {
+    const { message, ...inner } = fields
+    return reply.send({ status: 'success', message, data: { success: true, ...inner } })
+  }
+  return reply.send({ ...well, ...fields })
+}
+
+/** An ordinary refusal keeps its status and text; anything else is a fault of ours, logged and answered with 500. */
+export function sendFailure(reply: FastifyReply, error: unknown, where: string): FastifyReply {
+  const known = error instanceof Refusal ? error : undefined
+  const status = known?.status ?? (error as { statusCode?: number }).statusCode ?? 500
+  if (status >= 500) console.error(`[Server] ${where}:`, error)
+  const message =
+    known?.message ?? (status >= 500 ? '서버에서 오류가 발생했습니다.' : '요청을 읽을 수 없습니다.')
+  return reply.status(status).send({ success: false, statusCode: status, message, ...known?.fields })
+}

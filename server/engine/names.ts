@@ -1,0 +1,21 @@
+import type { Row } from './store'
+
+/** `taxInvoiceDate` → `tax_invoice_date`; names that are already lower or all upper case stay as they are. */
+export function snakeCase(name: string): string {
+  return name.replace(/([a-z0-9])([A-Z]+)/g, (_, end, start) => `${end}_${start.toLowerCase()}`)
+}
+
+/** `tax_invoice_date` → `taxInvoiceDate`. */
+export function camelCase(name: string): string {
+  return name.replace(/_([a-z])/g, (_, letter) => letter.toUpperCase())
+}
+
+/** The same record with every name in snake_case; only the outermost level is renamed. */
+export function inSnakeCase(record: Row): Row {
+  return Object.fromEntries(Object.entries(record).map(([name, value]) => [snakeCase(name), value]))
+}
+
+/** The same record with every name in camelCase; only the outermost level is renamed. */
+export function inCamelCase(record: Row): Row {
+  return Object.fromEntries(Object.entries(record).map(([name, value]) => [camelCase(name), value]))
+}

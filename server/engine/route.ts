@@ -1,0 +1,54 @@
+import type { Call, Reply } from './call'
+import type { Row, Where } from './store'
+
+/**
+ * Answers a request. What it returns stands beside `success` in the reply: `{ data: ..., message: '...' }`.
+ * It runs inside one transaction and must not wait for anything; `refuse(...)` undoes what it wrote.
+ */
+export type Handler = (call: Call) => Row | Reply | void
+
+/** What a path does: one plain operation on a table, a function, or always the same answer. */
+type Action =
+  | { list: string }
+  | { get: string }
+  | { create: string }
+  | { update: string }
+  /** Changes the record that has the same fields as named in `by`, or adds it. */
+  | { save: string }
+  | { remove: string }
+  | { run: Handler }
+  | { answer: Row }
+
+/**
+ * `everybody` needs no session; `administrators` are those of the own company; `operator` is the staff of the
+ * operator's company (never a guest there), `operator administrators` their administrators.
+ */
+export type Right = 'everybody' | 'administrators' | 'operator' | 'operator administrators' | 'superadmins'
+
+export type Route = Action & {
+  on: `${'GET' | 'POST' | 'PUT' | 'DELETE'} /${string}`
+  /** Fields of the request that pick the records, such as `['order_id']`. One that is not sent picks nothing out. */
+  by?: string[]
+  /** Field of the request that holds the record's number, when it is not called as in the table. */
+  key?: string
+  /** What the records must be, or become, whatever the request says. */
+  where?: Where
+  search?: string[]
+  sort?: string
+  /** The only fields that the request may write. */
+  only?: string[]
+  /** Name of the records in the reply: "data" where nothing is said; "data.entry" puts them one level deeper. */
+  as?: string
+  /** Who may ask, when it is not everyone who is signed in. */
+  for?: Right
+  /** The page may name another company than that of its session here; the handler judges it. */
+  otherCompany?: true
+  /** Refuses, or prepares the input. */
+  before?: (call: Call) => void
+  /** Has the further effects of a change; what it returns joins the reply. */
+  after?: (call: Call, record: Row) => Row | void
+  /** HTTP status of the answer when it is not 200. */
+  status?: number
+  /** The reply stands in another frame: `{status: "success", data: {success, data}}`, or without any. */
+  frame?: 'doubled' | 'bare'
+}

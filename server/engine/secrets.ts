@@ -1,0 +1,64 @@
+import { createHmac, randomBytes, scryptSync, timingSafeEqual } from 'node:crypto'
+import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+
+/** What a session says about itself; who the person is and what they may do is looked up at every request. */
+export interface Claims {
+  user_num: number
+  role: string
+  /** The company whose records the session works on. */
+  companykey: number | null
+  exp: number
+}
+
+const encode = (value: unknown) => Buffer.from(JSON.stringify(value)).toString('base64url')
+const header = encode({ alg: 'HS256', typ: 'JWT' })
+const week = 7 * 24 * 60 * 60
+
+/** Signs and reads session tokens with a key that this installation made for itself at its first start. */
+export class Tokens {
+  private readonly key: Buffer
+
+  constructor(folder: string) {
+    const path = join(folder, 'signing-key')
+    if (!existsSync(path)) {
+      writeFileSync(`${path}.new`, randomBytes(32), { mode: 0o600 })
+      renameSync(`${path}.new`, path)
+    }
+    this.key = readFileSync(path)
+  }
+
+  sign(claims: Omit<Claims, 'exp'>, seconds = week): string {
+    const body = `${header}.${encode({ ...claims, exp: Math.floor(Date.now() / 1000) + seconds })}`
+    return `${body}.${this.signature(body)}`
+  }
+
+  /** The claims of a token of ours that is still valid, else nothing. */
+  read(token: string): Claims | undefined {
+    const [head, claims, signature = ''] = token.split('.')
+    const expected = Buffer.from(this.signature(`${head}.${claims}`))
+    const given = Buffer.from(signature)
+    if (head !== header || given.length !== expected.length || !timingSafeEqual(given, expected))
+      return undefined
+    const read = JSON.parse(Buffer.from(claims, 'base64url').toString()) as Claims
+    return read.exp > Date.now() / 1000 ? read : undefined
+  }
+
+  private signature(text: string): string {
+    return createHmac('sha256', this.key).update(text).digest('base64url')
+  }
+}
+
+export function hashPassword(password: string): string {
+  const salt = randomBytes(16)
+  return `${salt.toString('base64url')}.${scryptSync(password, salt, 32).toString('base64url')}`
+}
+
+export function passwordFits(password: unknown, stored: unknown): boolean {
+  const [salt, hash] = String(stored ?? '').split('.')
+  if (!hash || typeof password !== 'string') return false
+  return timingSafeEqual(
+    scryptSync(password, Buffer.from(salt, 'base64url'), 32),
+    Buffer.from(hash, 'base64url'),
+  )
+}

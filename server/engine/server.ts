@@ -1,0 +1,156 @@
+import { mkdirSync } from 'node:fs'
+import { join } from 'node:path'
+import cors from '@fastify/cors'
+import multipart from '@fastify/multipart'
+import fastify, { type FastifyRequest } from 'fastify'
+import { OPERATOR, refuse, Refusal, type Call, type Scope, type User } from './call'
+import { SqlFile } from './database'
+import { Files, fileTables } from './files'
+import { forget, readBodies, readRequest, sendAnswer, sendFailure, sendFile } from './http'
+import { inSnakeCase } from './names'
+import { perform } from './operations'
+import type { Route } from './route'
+import { Tokens, type Claims } from './secrets'
+import { prepareTables, Records, type Tables } from './store'
+
+export interface StartOptions {
+  port?: number
+  /** Folder of the records, the files and the signing key; made when it is missing. */
+  dataDir: string
+  /** No log lines. */
+  quiet?: boolean
+}
+
+/** What the engine runs. */
+export interface Parts {
+  tables: Tables
+  routes: Route[]
+  /** The account of a session; nothing when it is gone. */
+  userOf(records: Records, claims: Claims): User | undefined
+  /** Fills an empty store; `as` gives the scope of a company. */
+  firstRecords(as: (company: number) => Scope): void
+}
+
+export interface RunningServer {
+  /** Such as "http://127.0.0.1:4100"; the API lies under "/api". */
+  url: string
+  close(): Promise<void>
+  /** The scope of a company, for records that code makes and for tests. */
+  as(company: number): Scope
+}
+
+const gigabyte = 1024 ** 3
+const nobody: User = { num: 0, userId: '', name: '', role: '', superadmin: false, home: null }
+
+export function isAdministrator(user: User): boolean {
+  return user.superadmin || ['admin', 'master', 'manufacturer'].includes(user.role)
+}
+
+export async function serve(parts: Parts, options: StartOptions): Promise<RunningServer> {
+  const log = (text: string) => options.quiet || console.log(`[Server] ${text}`)
+  mkdirSync(options.dataDir, { recursive: true })
+  const file = new SqlFile(join(options.dataDir, 'records.db'))
+  const tables = { ...fileTables, ...parts.tables }
+  prepareTables(file, tables)
+  const allRecords = new Records(file, tables)
+  const tokens = new Tokens(options.dataDir)
+  const folder = join(options.dataDir, 'files')
+
+  const app = fastify({
+    bodyLimit: gigabyte,
+    exposeHeadRoutes: false,
+    forceCloseConnections: true,
+    // Some callers append "/api/..." to a base that ends in "/api" already.
+    rewriteUrl: (request) => request.url!.replace(/^(\/api)+(?=\/)/, '/api'),
+  })
+  await app.register(cors, { origin: true, credentials: true, methods: ['GET', 'POST', 'PUT', 'DELETE'] })
+  readBodies(app)
+  await app.register(multipart, { limits: { fileSize: gigabyte, fieldSize: gigabyte, files: 50 } })
+
+  const address = { origin: '' }
+  const allFiles = new Files(folder, address, allRecords)
+  const scope = (company: number, user: User): Scope => {
+    const records = allRecords.of(company)
+    return { company, user, records, allRecords, files: allFiles.of(records), tokens }
+  }
+
+  /** Whose session this is and whether it may ask this; the company named in the request only has to agree. */
+  function admit(route: Route, request: FastifyRequest, named: unknown): Scope {
+    const token = /^Bearer (\S+)$/.exec(request.headers.authorization ?? '')?.[1]
+    const claims = token ? tokens.read(token) : undefined
+    const user = claims && parts.userOf(allRecords, claims)
+    if (route.for === 'everybody') return scope(claims?.companykey ?? (Number(named) || 0), user ?? nobody)
+    if (!user) throw new Refusal(401, '로그인이 필요합니다.')
+    const company = claims!.companykey ?? 0
+    const operator = company === OPERATOR && (user.home === OPERATOR || user.superadmin)
+    if (route.for === 'superadmins' && !user.superadmin) refuse(403, '슈퍼관리자 권한이 필요합니다.')
+    if (!company && route.for !== 'superadmins' && !route.otherCompany)
+      refuse(403, '업체를 먼저 선택해주세요.')
+    if (route.for?.startsWith('operator') && !operator) refuse(403, '운영사만 사용할 수 있습니다.')
+    if (route.for?.endsWith('administrators') && !isAdministrator(user))
+      refuse(403, '관리자 권한이 필요합니다.')
+    if (Number(named) && Number(named) !== company && !route.otherCompany) {
+      refuse(403, '다른 업체의 정보에는 접근할 수 없습니다.')
+    }
+    return scope(company, user)
+  }
+
+  for (const route of parts.routes) {
+    const [method, path] = route.on.split(' ')
+    app.route({
+      method: method as 'GET',
+      url: `/api${path}`,
+      handler: async (request, reply) => {
+        const { sent, uploads } = await readRequest(request, join(folder, 'incoming'))
+        try {
+          const { companykey, company_key, ...input } = inSnakeCase(sent)
+          const named = companykey || company_key
+          const call: Call = {
+            ...admit(route, request, named),
+            input,
+            sent,
+            uploads,
+            named: Number(named) || 0,
+          }
+          const answer = allRecords.transaction(() => {
+            route.before?.(call)
+            return perform(route, call)
+          })
+          if (route.status) reply.status(route.status)
+          return await sendAnswer(reply, answer, route.frame)
+        } finally {
+          forget(uploads)
+        }
+      },
+    })
+  }
+  app.get<{ Params: { key: string } }>('/files/:key/:name', (request, reply) => {
+    const stored = allFiles.get(request.params.key)
+    if (!stored || !allFiles.exists(stored.key)) return reply.status(404).type('text/plain').send('Not found')
+    return sendFile(reply, allFiles.pathOf(stored.key), stored.type, stored.name)
+  })
+  app.setNotFoundHandler((request, reply) => {
+    log(`unknown path: ${request.method} ${request.url.split('?')[0]}`)
+    const message = `알 수 없는 경로입니다: ${request.method} ${request.url.split('?')[0]}`
+    return reply.status(404).send({ success: false, statusCode: 404, message })
+  })
+  app.setErrorHandler((error, request, reply) =>
+    sendFailure(reply, error, `${request.method} ${request.url}`),
+  )
+
+  const as = (company: number) => scope(company, { ...nobody, name: '시스템', role: 'admin' })
+  if (!allRecords.query('select 1 from numbers limit 1').length) {
+    allRecords.transaction(() => parts.firstRecords(as))
+  }
+  allFiles.sweep()
+  address.origin = await app.listen({ port: options.port ?? 0, host: '127.0.0.1' })
+  log(`ready at ${address.origin}`)
+  return {
+    url: address.origin,
+    as,
+    async close() {
+      await app.close()
+      file.close()
+    },
+  }
+}

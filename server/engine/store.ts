@@ -1,0 +1,254 @@
+import { SqlFile } from './database'
+import { timeText } from './dates'
+
+/** A record as modules see it: its number, its company, its columns and everything else in one flat object. */
+export type Row = Record<string, any>
+
+export interface Table {
+  /** Name of the record's number, in replies and in paths: "id" where nothing else is said. */
+  key?: string
+  /** What is filtered, joined or sorted gets a column. All other fields are kept as they come and need no mention. */
+  columns?: Record<string, 'integer' | 'real' | 'text'>
+  /** Lists of columns that are looked up often, such as "order_id" or "companykey, orderdate". */
+  indexes?: string[]
+  /** One list for all companies. */
+  shared?: true
+  /** Tables that name the same sequence never give out the same number. */
+  sequence?: string
+  /** The first number given out. */
+  first?: number
+  /** What a new record holds where nothing was written. */
+  defaults?: Row
+  /** Fields that are written under one name and read under another (both in snake_case). */
+  renames?: Record<string, string>
+  /** How pages name the fields of this table: in snake_case (nothing said), in camelCase, or exactly as they were sent. */
+  names?: 'camel' | 'as sent'
+  /** Fields that no reply shows. */
+  secret?: string[]
+}
+
+export type Tables = Record<string, Table>
+
+/**
+ * Which records: `{ status: 1 }`, `{ status: [1, 2] }`, `{ phone: null }`, `{ name: { contains: '김' } }`,
+ * `{ orderdate: { from: '2026-01-01', to: '2026-01-31' } }`, `{ status: { not: 6 } }`. Undefined is no condition.
+ */
+export type Where = Record<string, unknown>
+
+export interface Choice {
+  /** "orderdate desc, num" */
+  sort?: string
+  limit?: number
+  offset?: number
+  /** The text must occur in one of the fields. */
+  search?: { text: unknown; in: string[] }
+}
+
+const everyTable = { companykey: 'integer', created_at: 'text', updated_at: 'text' } as const
+
+/** Creates what is missing, so that a table may gain columns between two starts without losing a record. */
+export function prepareTables(file: SqlFile, tables: Tables): void {
+  file.define('create table if not exists numbers (name text primary key, last integer not null)')
+  for (const [name, table] of Object.entries(tables)) {
+    const key = table.key ?? 'id'
+    file.define(`create table if not exists "${name}" ("${key}" integer primary key, rest text not null)`)
+    const present = new Set(file.all(`select name from pragma_table_info(?)`, [name]).map((row) => row.name))
+    for (const [column, type] of Object.entries({ ...everyTable, ...table.columns })) {
+      if (present.has(column) || column === key) continue
+      file.define(`alter table "${name}" add column "${column}" ${type}`)
+      file.run(
+        `update "${name}" set "${column}" = json_extract(rest, ?), rest = json_remove(rest, ?)
+         where json_type(rest, ?) is not null`,
+        Array(3).fill(`$."${column}"`),
+      )
+    }
+    for (const columns of ['companykey', ...(table.indexes ?? [])]) {
+      const index = `${name}_${columns.replace(/\W+/g, '_')}`
+      file.define(`create index if not exists "${index}" on "${name}" (${columns})`)
+    }
+  }
+}
+
+/** The records of one company, or of all (`company` null). Tables marked `shared` look the same to everyone. */
+export class Records {
+  constructor(
+    private readonly file: SqlFile,
+    readonly tables: Tables,
+    readonly company: number | null = null,
+  ) {}
+
+  /** The same tables seen by one company. */
+  of(company: number | null): Records {
+    return new Records(this.file, this.tables, company)
+  }
+
+  list(table: string, where: Where = {}, choice: Choice = {}): Row[] {
+    const { sql, values } = this.condition(table, where, choice.search)
+    const sort = (choice.sort ?? this.key(table)).split(',').map((part) => {
+      const [field, direction = ''] = part.trim().split(' ')
+      return `${this.field(table, field)} ${direction.toLowerCase() === 'desc' ? 'desc' : 'asc'}`
+    })
+    const page = choice.limit === undefined ? '' : ' limit ? offset ?'
+    if (page) values.push(choice.limit, choice.offset ?? 0)
+    return this.query(`select * from "${table}" ${sql} order by ${sort.join(', ')}${page}`, values)
+  }
+
+  first(table: string, where: Where, choice: Choice = {}): Row | undefined {
+    return this.list(table, where, { ...choice, limit: 1 })[0]
+  }
+
+  get(table: string, number: unknown): Row | undefined {
+    return this.first(table, { [this.key(table)]: number ?? null })
+  }
+
+  count(table: string, where: Where = {}, search?: Choice['search']): number {
+    const { sql, values } = this.condition(table, where, search)
+    return this.file.all(`select count(*) as count from "${table}" ${sql}`, values)[0].count
+  }
+
+  add(table: string, values: Row): Row {
+    const definition = this.definition(table)
+    const key = this.key(table)
+    const now = timeText()
+    const row: Row = { created_at: now, updated_at: now, ...definition.defaults, ...values }
+    row[key] = this.number(table, values[key])
+    if (this.company !== null && !definition.shared) row.companykey = this.company
+    const { columns, rest } = this.split(table, row)
+    const names = [...Object.keys(columns), 'rest']
+    const places = names.map(() => '?').join(', ')
+    this.file.run(
+      `insert into "${table}" (${names.map((name) => `"${name}"`).join(', ')}) values (${places})`,
+      [...Object.values(columns), JSON.stringify(rest)],
+    )
+    return { ...columns, ...rest }
+  }
+
+  /** Changes the named fields: an absent one stays, null clears. Answers the record, or nothing when there is none. */
+  change(table: string, number: unknown, values: Row): Row | undefined {
+    const before = this.get(table, number)
+    if (!before) return undefined
+    const key = this.key(table)
+    const { columns, rest } = this.split(table, { ...before, updated_at: timeText(), ...values })
+    columns[key] = before[key]
+    if (this.company !== null) columns.companykey = before.companykey
+    const names = [...Object.keys(columns), 'rest']
+    this.file.run(
+      `update "${table}" set ${names.map((name) => `"${name}" = ?`).join(', ')} where "${key}" = ?`,
+      [...Object.values(columns), JSON.stringify(rest), before[key]],
+    )
+    return { ...columns, ...rest }
+  }
+
+  /** Changes the record that `where` finds, or adds one made of both. */
+  save(table: string, where: Where, values: Row): Row {
+    const found = this.first(table, where)
+    return found
+      ? this.change(table, found[this.key(table)], values)!
+      : this.add(table, { ...where, ...values })
+  }
+
+  /** Removes what `where` finds and says how many records that were. */
+  remove(table: string, where: Where): number {
+    const { sql, values } = this.condition(table, where)
+    return this.file.run(`delete from "${table}" ${sql}`, values)
+  }
+
+  /** For views over several tables. The caller names the company itself; values go in as parameters only. */
+  query(sql: string, values: unknown[] = []): Row[] {
+    return this.file
+      .all(sql, values)
+      .map(({ rest, ...row }) => (rest ? Object.assign(row, JSON.parse(rest)) : row))
+  }
+
+  transaction<T>(work: () => T): T {
+    return this.file.transaction(work)
+  }
+
+  afterCommit(task: () => void): void {
+    this.file.afterCommit(task)
+  }
+
+  /** The name of a table's record number. */
+  key(table: string): string {
+    return this.definition(table).key ?? 'id'
+  }
+
+  /** How a field is written in SQL: its column, or its place among the other fields. */
+  field(table: string, name: string, alias = ''): string {
+    if (!/^[\p{L}\p{N}_]+$/u.test(name)) throw new Error(`"${name}" is no field`)
+    const at = alias && `${alias}.`
+    const column =
+      name === this.key(table) || name in everyTable || name in (this.definition(table).columns ?? {})
+    return column ? `${at}"${name}"` : `json_extract(${at}rest, '$."${name}"')`
+  }
+
+  private definition(table: string): Table {
+    const definition = this.tables[table]
+    if (!definition) throw new Error(`There is no table "${table}"`)
+    return definition
+  }
+
+  private number(table: string, wanted: unknown): number {
+    const { sequence = table, first = 1 } = this.definition(table)
+    const counted = Number(wanted)
+      ? this.file.all(
+          `insert into numbers (name, last) values (?, ?)
+           on conflict (name) do update set last = max(last, excluded.last) returning last`,
+          [sequence, Number(wanted)],
+        )
+      : this.file.all(
+          `insert into numbers (name, last) values (?, ?)
+           on conflict (name) do update set last = max(last + 1, excluded.last) returning last`,
+          [sequence, first],
+        )
+    return Number(wanted) || counted[0].last
+  }
+
+  private split(table: string, row: Row): { columns: Row; rest: Row } {
+    const columns: Row = {}
+    const rest: Row = {}
+    const own = { [this.key(table)]: true, ...everyTable, ...this.definition(table).columns }
+    for (const [name, given] of Object.entries(row)) {
+      if (given === undefined) continue
+      const value = typeof given === 'boolean' ? Number(given) : given
+      if (name in own) columns[name] = value
+      else rest[name] = value
+    }
+    return { columns, rest }
+  }
+
+  private condition(
+    table: string,
+    where: Where,
+    search?: Choice['search'],
+  ): { sql: string; values: unknown[] } {
+    const parts: string[] = []
+    const values: unknown[] = []
+    const add = (sql: string, ...bound: unknown[]) => {
+      parts.push(sql)
+      values.push(...bound)
+    }
+    if (this.company !== null && !this.definition(table).shared) add('companykey = ?', this.company)
+    for (const [name, value] of Object.entries(where)) {
+      if (value === undefined) continue
+      const field = this.field(table, name)
+      if (value === null) add(`${field} is null`)
+      else if (Array.isArray(value))
+        add(`${field} in (select value from json_each(?))`, JSON.stringify(value))
+      else if (typeof value !== 'object') add(`${field} = ?`, value)
+      else {
+        const { contains, from, to, not } = value as Row
+        if (contains) add(`instr(lower(${field}), lower(?)) > 0`, String(contains))
+        if (from) add(`${field} >= ?`, from)
+        if (to) add(`${field} <= ?`, to)
+        if (not !== undefined) add(`${field} is not ?`, not)
+      }
+    }
+    const text = String(search?.text ?? '').trim()
+    if (search && text) {
+      const places = search.in.map((name) => `instr(lower(${this.field(table, name)}), lower(?)) > 0`)
+      add(`(${places.join(' or ')})`, ...search.in.map(() => text))
+    }
+    return { sql: parts.length ? `where ${parts.join(' and ')}` : '', values }
+  }
+}

@@ -1,0 +1,70 @@
+import type { Claims, Records, Row, Scope, User } from '../engine'
+
+/** The account behind a session. Guests of another company are plain users there, whatever they are at home. */
+export function userOf(records: Records, { user_num, companykey }: Claims): User | undefined {
+  const account = records.get('staff', user_num)
+  if (!account) return undefined
+  const superadmin = account.role === 'superadmin'
+  const home = account.companykey ?? null
+  const role = superadmin
+    ? companykey
+      ? 'admin'
+      : 'superadmin'
+    : companykey === home
+      ? account.role
+      : 'user'
+  return { num: account.id, userId: account.user_id, name: account.name, role, superadmin, home }
+}
+
+/** What the page knows about the person and the company: the account joined with the company, its services and features. */
+export function userInfo(scope: Scope): Row {
+  const { allRecords, records, user, company } = scope
+  const account = allRecords.get('staff', user.num)!
+  const person = {
+    id: user.userId,
+    user_num: user.num,
+    name: user.name,
+    user_name: user.name,
+    manager_name: user.name,
+    role: user.role,
+    isAdmin: ['admin', 'master'].includes(user.role),
+    isSuperadmin: user.role === 'superadmin',
+    department: account.department,
+    user_email: account.email,
+    user_phone: account.phone,
+    bank_name: account.bank_name,
+    bank_number: account.bank_number,
+    bank_username: account.bank_username,
+    resident_number: account.resident_number,
+  }
+  const firm = allRecords.get('companies', company)
+  if (!firm) return person
+  const service = (apiType: string) => records.first('service_connections', { apiType }) ?? {}
+  const [popbill, barobill, thebill] = ['popbill', 'barobill', 'thebill'].map(service)
+  return {
+    ...person,
+    company_key: company,
+    company: firm.name,
+    company_name: firm.name,
+    company_bnum: firm.bnum,
+    company_cnum: firm.cnum,
+    company_ceo_name: firm.ceo_name,
+    company_address: firm.address,
+    company_type: firm.type,
+    company_industry: firm.industry,
+    company_email: firm.company_email,
+    company_phone: firm.phone,
+    company_fax: firm.fax,
+    company_status: firm.status,
+    company_share_id: firm.share_id ?? '',
+    company_certificate_id: firm.certificate_id,
+    company_certificate_pw: firm.certificate_pw,
+    company_features: allRecords.list('company_features', { company }).map((row) => row.feature),
+    popbill_id: popbill.popbillCorpNum ?? '',
+    popbill_api_key: popbill.popbillApiKey ?? '',
+    barobill_id: barobill.barobillId || barobill.barobillID || '',
+    barobill_api_key: barobill.barobillApiKey ?? '',
+    thebill_id: thebill.thebillId ?? '',
+    thebill_api_key: thebill.thebillApiKey ?? '',
+  }
+}
