@@ -1,0 +1,38 @@
+import { mkdirSync, mkdtempSync, readdirSync, rmSync, utimesSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { cleanupCrawlingTemp, crawlingTempRoot, sweepCrawlingTemp } from './crawling-temp'
+
+let folder: string
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'crawling-'))
+  vi.stubEnv('TMPDIR', folder)
+  vi.stubEnv('TEMP', folder)
+  for (const claim of ['7', '8']) mkdirSync(join(crawlingTempRoot(), claim), { recursive: true })
+})
+afterEach(() => {
+  vi.unstubAllEnvs()
+  rmSync(folder, { recursive: true, force: true })
+})
+const left = () => readdirSync(crawlingTempRoot())
+
+test('only the folder of the named claim goes', async () => {
+  await cleanupCrawlingTemp(7)
+  expect(left()).toEqual(['8'])
+})
+
+test.each(['', ' ', undefined, '.', '..', '../..', 'a/8'])(
+  'an id that names no claim (%j) deletes nothing',
+  async (id) => {
+    await cleanupCrawlingTemp(id)
+    expect(left()).toEqual(['7', '8'])
+  },
+)
+
+test('the sweep takes what is older than a day', async () => {
+  const old = Date.now() / 1000 - 25 * 3600
+  utimesSync(join(crawlingTempRoot(), '7'), old, old)
+  await sweepCrawlingTemp()
+  expect(left()).toEqual(['8'])
+})
