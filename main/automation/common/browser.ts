@@ -1,0 +1,106 @@
+import { createRequire } from 'node:module'
+import { mkdir } from 'node:fs/promises'
+import { chromium, type Browser, type BrowserContext, type Dialog, type Page } from 'playwright-core'
+import { browserOptions } from '../../platform/browser'
+import { closeAtQuit } from '../flows'
+
+let alwaysHidden = false
+
+/** Tests and measurements run without windows. */
+export function hideAutomationWindows() {
+  alwaysHidden = true
+}
+
+/** A Linux machine without a display can only run the browser hidden. */
+const cannotShow = () =>
+  alwaysHidden || (process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY)
+
+/** Opens the installed Chrome with a profile that keeps its sign-ins, as a maximised window. */
+export async function openProfileWindow(profile: string, args: string[] = []): Promise<BrowserContext> {
+  await mkdir(profile, { recursive: true, mode: 0o700 }).catch(() => {})
+  const options = browserOptions()
+  const context = await chromium.launchPersistentContext(profile, {
+    ...options,
+    headless: cannotShow(),
+    viewport: cannotShow() ? { width: 1920, height: 1080 } : null,
+    ignoreDefaultArgs: ['--enable-automation'],
+    args: [...new Set([...options.args, '--start-maximized', ...args])],
+  })
+  leaveDialogsToUser(context)
+  context.once(
+    'close',
+    closeAtQuit(() => context.close()),
+  )
+  return context
+}
+
+/** Opens the installed Chrome without a stored profile; a hidden one does its work out of sight. */
+export async function openFreshBrowser({ hidden = false, storageState }: FreshBrowser = {}) {
+  const options = browserOptions()
+  const headless = hidden || cannotShow()
+  const args = hidden
+    ? ['--window-position=-32000,-32000', '--window-size=1920,1080']
+    : ['--start-maximized', '--test-type']
+  const browser: Browser = await chromium.launch({
+    ...options,
+    headless,
+    args: [...new Set([...options.args, ...args])],
+  })
+  browser.once(
+    'disconnected',
+    closeAtQuit(() => browser.close()),
+  )
+  const context = await browser.newContext({ ...(headless ? {} : { viewport: null }), storageState })
+  if (!headless) leaveDialogsToUser(context)
+  return { browser, context }
+}
+export interface FreshBrowser {
+  hidden?: boolean
+  /** File with the cookies of an earlier visit. */
+  storageState?: string
+}
+
+/** The automation library answers a page's dialogs by itself unless somebody listens; the user's own are the user's. */
+function leaveDialogsToUser(context: BrowserContext) {
+  context.on('dialog', () => {})
+}
+
+/**
+ * Answers the native dialogs of a page, or of every page of a context, until `dispose`.
+ * The last text is what the site had to say.
+ */
+export function armDialogHandler(
+  target: Page | BrowserContext,
+  { accept = true, onDialog }: { accept?: boolean; onDialog?: (text: string) => void } = {},
+) {
+  let last = ''
+  const answer = (dialog: Dialog) => {
+    if (dialog.type() !== 'beforeunload') {
+      last = dialog.message()
+      onDialog?.(last)
+    }
+    void (accept ? dialog.accept() : dialog.dismiss()).catch(() => {})
+  }
+  const source = target as BrowserContext
+  source.on('dialog', answer)
+  return { lastText: () => last, dispose: () => void source.off('dialog', answer) }
+}
+
+/** Features that slow down a window which another one covers. */
+const OCCLUSION_FEATURES = ['CalculateNativeWinOcclusion', 'IntensiveWakeUpThrottling']
+
+/**
+ * The switch that turns off `OCCLUSION_FEATURES`. A second switch of that name would replace the automation library's own,
+ * so both lists go into one; when the library's list cannot be read, there is none.
+ */
+export function mergedDisableFeatures(): string[] {
+  const name = '--disable-features='
+  try {
+    const { server } = createRequire(import.meta.url)('playwright-core/lib/coreBundle')
+    const chrome = server.createPlaywright({ sdkLanguage: 'javascript' }).chromium
+    const own = (chrome._innerDefaultArgs({}) as string[]).find((arg) => arg.startsWith(name))
+    return own ? [[own, ...OCCLUSION_FEATURES].join(',')] : []
+  } catch {
+    return []
+  }
+}

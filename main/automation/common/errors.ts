@@ -1,0 +1,45 @@
+import { redact } from './redact'
+
+const CLOSED = /has been closed|Target (page|closed)/i
+
+export const isClosedBrowser = (text: string) => CLOSED.test(text)
+
+/** What an error of the automation library means to the user. */
+export function friendlyError(text: string, fallback: string): string {
+  if (isClosedBrowser(text))
+    return '브라우저 창이 닫혀 작업을 완료하지 못했습니다. 창을 닫지 말고 다시 시도해 주세요.'
+  if (/timeout|exceeded/i.test(text))
+    return '사이트 응답이 지연되어 시간이 초과되었습니다. 잠시 후 다시 시도해 주세요.'
+  if (/net::|ERR_|ENOTFOUND|ECONNREFUSED|ECONNRESET/i.test(text))
+    return '사이트에 연결하지 못했습니다. 네트워크 상태를 확인한 뒤 다시 시도해 주세요.'
+  return fallback
+}
+
+/** The step of a claim that failed, in the user's words and, for the log, in the engineer's. */
+export class ClaimProcessError extends Error {
+  readonly timestamp = new Date().toISOString()
+  readonly technicalDetails: string | null
+
+  constructor(
+    readonly step: string,
+    readonly userMessage: string,
+    technicalDetails?: string | null,
+  ) {
+    super(userMessage)
+    this.name = 'ClaimProcessError'
+    this.technicalDetails = technicalDetails ? redact(technicalDetails) : null
+  }
+
+  getUserMessage() {
+    return this.step ? `[${this.step}] ${this.userMessage}` : this.userMessage
+  }
+
+  toJSON() {
+    return {
+      step: this.step,
+      message: this.userMessage,
+      details: this.technicalDetails,
+      timestamp: this.timestamp,
+    }
+  }
+}

@@ -1,0 +1,44 @@
+/** Everything that the flows use on the insurer's pages. */
+export { TIMEOUTS } from './until'
+export {
+  MAIN_FRAME,
+  mainFrame,
+  popupFrame,
+  frameByName,
+  visibleAnywhere,
+  isPageBusy,
+  waitForIdle,
+  dumpFrameState,
+  type Scope,
+} from './frames'
+export {
+  click,
+  fill,
+  type,
+  typeTab,
+  fillIfChanged,
+  pickOptionIndex,
+  selectByText,
+  checkRadio,
+  ensureChecked,
+  clickSturdily,
+  tryClick,
+  clickAnyOf,
+} from './fields'
+export {
+  CALM,
+  ALERT_BUTTONS,
+  answerPopup,
+  clickPopupButton,
+  confirmYesPopup,
+  confirmAlertPopup,
+  confirmMessageBox,
+  dismissAlertPopups,
+  readAlertText,
+} from './popups'
+export { attachFilesViaPopup } from './attachments'
+export { armDialogHandler } from './browser'
+export { friendlyError, isClosedBrowser, ClaimProcessError } from './errors'
+export { createLogger, type FlowLog } from './flow-log'
+export { keepSecret, redact, messageOf } from './redact'
+export { toYmd, formatDate, splitResidentNo } from './task-fields'

@@ -1,0 +1,36 @@
+import type { CrawlTask } from '@bridge'
+
+/** Eight digits that are a date, or the empty text. Accepts 2024-03-05, 2024.03.05 and 20240305. */
+export function toYmd(value: unknown): string {
+  const digits = String(value ?? '').replace(/\D/g, '')
+  const [, year, month, day] = /^(\d{4})(\d{2})(\d{2})$/.exec(digits)?.map(Number) ?? []
+  return year >= 1900 && month >= 1 && month <= 12 && day >= 1 && day <= 31 ? digits : ''
+}
+
+/** 2024.03.05, or the empty text. */
+export const formatDate = (value: unknown) => toYmd(value).replace(/^(\d{4})(\d{2})(\d{2})$/, '$1.$2.$3')
+
+export function splitResidentNo(value: unknown) {
+  const digits = String(value ?? '').replace(/\D/g, '')
+  return { front: digits.slice(0, 6), back: digits.slice(6, 13) }
+}
+
+/** The first value that is given, as trimmed text. Fields with two names are read with it. */
+export function firstGiven(...values: unknown[]): string {
+  for (const value of values) {
+    const text = String(value ?? '').trim()
+    if (text) return text
+  }
+  return ''
+}
+
+/** 1, "1", true and "true" tick a box. */
+export const isTicked = (value: unknown) => ['1', 'true'].includes(String(value))
+
+/** The company's certificate, under either name of its fields. */
+export function certificateOf(task: Partial<CrawlTask>) {
+  return {
+    name: firstGiven(task.certificateName, task.certificate_id),
+    password: String(task.cert_password || task.certificate_pw || ''),
+  }
+}

@@ -1,0 +1,39 @@
+import { setTimeout as pause } from 'node:timers/promises'
+
+/** Time limits of the portal automation, in milliseconds. */
+export const TIMEOUTS = {
+  SHORT: 1000,
+  MEDIUM: 2000,
+  LONG: 3000,
+  ELEMENT: 20_000,
+  POPUP: 10_000,
+  PAGE: 30_000,
+}
+
+/** Looks again and again until the probe answers something, or answers null when the time is over. */
+export async function until<T>(
+  probe: () => Promise<T | null | undefined | false | ''>,
+  limit: number,
+  every = 40,
+): Promise<T | null> {
+  const end = performance.now() + limit
+  for (;;) {
+    const found = await probe()
+    if (found) return found as T
+    if (performance.now() >= end) return null
+    await pause(every)
+  }
+}
+
+/** The answer, or the fallback when it fails or takes longer than the limit. */
+export async function within<T, F>(answer: Promise<T>, limit: number, fallback: F): Promise<T | F> {
+  const late = new AbortController()
+  try {
+    return await Promise.race([
+      answer.catch(() => fallback),
+      pause(limit, fallback, { signal: late.signal, ref: false }),
+    ])
+  } finally {
+    late.abort()
+  }
+}
