@@ -1,0 +1,53 @@
+import { isDesktop, pageSettings } from './environment'
+
+/** Addresses that every server call joins a path to; none ends in a slash. */
+export interface ApiUrlTable {
+  corvanta: string
+  tevo: string
+  s3Bucket: string
+  getCompany: string
+}
+export type EnvironmentConfig = ApiUrlTable & { baseURL: string }
+
+export function getEnvironmentConfig(): EnvironmentConfig {
+  const { serverOrigin, brandSite = '', imageStorage = '' } = pageSettings()
+  const baseURL = serverOrigin || location.origin
+  const corvanta = `${baseURL}/api`
+  return { baseURL, corvanta, tevo: brandSite, s3Bucket: imageStorage, getCompany: corvanta }
+}
+
+/** Where the Kakao login sends the user back to. */
+export function getKakaoRedirectUri(): string {
+  return isDesktop() ? `${getEnvironmentConfig().corvanta}/kakaoMobileCallback` : `${location.origin}/login`
+}
+
+/** Read anew on every access, so that nothing depends on when the settings arrive. */
+export const $apiUrls: Readonly<ApiUrlTable> = {
+  get corvanta() {
+    return getEnvironmentConfig().corvanta
+  },
+  get tevo() {
+    return getEnvironmentConfig().tevo
+  },
+  get s3Bucket() {
+    return getEnvironmentConfig().s3Bucket
+  },
+  get getCompany() {
+    return getEnvironmentConfig().getCompany
+  },
+}
+
+/** Only these addresses may see the session's token. */
+export function isServerAddress(url: string, base: string = $apiUrls.corvanta): boolean {
+  let address: URL, server: URL
+  try {
+    address = new URL(url, location.href)
+    server = new URL(base, location.href)
+  } catch {
+    return false
+  }
+  const path = server.pathname.replace(/\/$/, '')
+  return (
+    address.origin === server.origin && (address.pathname === path || address.pathname.startsWith(`${path}/`))
+  )
+}

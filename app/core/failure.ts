@@ -1,0 +1,21 @@
+import { $dialog } from './dialog'
+import { isCanceled, type HttpError } from './http/error'
+
+const UNKNOWN_FAILURE = '처리 중 오류가 발생했습니다.'
+
+/** The server's own words for a failed request, else the fallback. */
+export function $getErrorMessage(error: unknown, fallback = UNKNOWN_FAILURE): string {
+  const message = (error as HttpError | null)?.response?.data?.message
+  return typeof message === 'string' && message ? message : fallback
+}
+
+/** Whether the user already knows, or has cancelled the request: the page says nothing more. */
+export const isReported = (error: unknown): boolean =>
+  isCanceled(error) || (error as HttpError | null)?._globallyHandled === true
+
+/** The one dialog of a failure; none when it has been reported already. */
+export async function reportFailure(error: unknown, title: string, fallback?: string): Promise<void> {
+  if (isReported(error)) return
+  console.error(`${title}:`, (error as Error)?.message ?? error)
+  await $dialog.alert('error', title, $getErrorMessage(error, fallback))
+}

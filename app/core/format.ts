@@ -1,0 +1,37 @@
+const won = new Intl.NumberFormat('ko-KR', { maximumFractionDigits: 0 })
+
+function localDay(date: Date): string {
+  if (Number.isNaN(date.getTime())) return ''
+  const two = (value: number) => String(value).padStart(2, '0')
+  return `${date.getFullYear()}-${two(date.getMonth() + 1)}-${two(date.getDate())}`
+}
+
+/** Hyphens by area prefix: 02, four digits from 15xx to 19xx, else three. */
+export function formatPhoneNumber(value: unknown): string {
+  const digits = String(value ?? '').replace(/\D/g, '')
+  const area = digits.startsWith('02') ? 2 : /^1[5-9]/.test(digits) ? 4 : 3
+  if (digits.length <= area) return digits
+  const rest = digits.slice(area)
+  const groups = rest.length < 7 ? [rest] : [rest.slice(0, -4), rest.slice(-4)]
+  return [digits.slice(0, area), ...groups].join('-')
+}
+
+export const $format = {
+  /** Thousands separators, whole won. */
+  price: (value: number | string | null | undefined): string => {
+    const amount = Number(value ?? 0)
+    return won.format(Number.isFinite(amount) ? amount : 0)
+  },
+  /** A text or time as local "YYYY-MM-DD". */
+  dateString: (value: string | number | Date | null | undefined): string =>
+    value === null || value === undefined || value === '' ? '' : localDay(new Date(value)),
+  dateType: (date: Date): string => localDay(date),
+  phone: formatPhoneNumber,
+}
+
+const koreanDay = new Intl.DateTimeFormat('sv-SE', { timeZone: 'Asia/Seoul', dateStyle: 'short' })
+
+/** The Korean calendar day, "YYYY-MM-DD", wherever the computer's clock is set to. */
+export function todayInKorea(now: Date = new Date()): string {
+  return koreanDay.format(now)
+}

@@ -1,0 +1,116 @@
+import { nextTick, reactive } from 'vue'
+import { handOverBranchId } from './branch-id'
+import { isDesktop, isProduction } from './environment'
+import { companyKeyOf, isSuperadmin, type CompanyKey, type StoredUserInfo } from './session/user-record'
+import { decodeObject, decodeText } from './text-repair'
+
+const nobody = () => ({
+  company_key: '' as CompanyKey,
+  /** The login id. */
+  id: '',
+  manager_name: '',
+  company: '',
+  company_name: '',
+  role: '',
+  department: '',
+  isAdmin: false,
+  user_email: '',
+  company_bnum: '',
+  company_cnum: '',
+  company_ceo_name: '',
+  company_address: '',
+  /** 종목 */
+  company_type: '',
+  /** 업태 */
+  company_industry: '',
+  company_email: '',
+  company_share_id: '',
+  company_status: '',
+  user_name: '',
+  user_phone: '',
+  company_phone: '',
+  bank_name: '',
+  bank_number: '',
+  bank_username: '',
+  resident_number: '',
+  popbill_id: '',
+  popbill_api_key: '',
+  thebill_id: '',
+  thebill_api_key: '',
+  barobill_id: '',
+  barobill_api_key: '',
+  company_certificate_id: '',
+  company_certificate_pw: '',
+  company_fax: '',
+  company_features: [] as string[],
+})
+
+export type GlobalState = ReturnType<typeof nobody> & {
+  is_desktop: boolean
+  is_production: boolean
+  /** Pages keep records of their own here, such as a run that outlives its page; they go with the session. */
+  [key: string]: any
+}
+
+/** The signed-in user and company, and what pages share while the session lasts. Held in memory only. */
+export const $globalState: GlobalState = reactive({
+  ...nobody(),
+  is_desktop: isDesktop(),
+  is_production: isProduction,
+})
+
+/** Sets an existing key; pages add new ones by assignment. */
+export function $setGlobalState(key: string, value: unknown): void {
+  if (!(key in $globalState)) return
+  $globalState[key] = typeof value === 'string' ? decodeText(value) : value
+  if (key === 'company_key') handOverBranchId(value)
+}
+
+/** The one way from a user record into the state: at start, login, session check and company switch. */
+export function fillGlobalState(record: StoredUserInfo): void {
+  const user = decodeObject(record) as Record<string, any>
+  const empty = nobody() as Record<string, unknown>
+  for (const [key, value] of Object.entries(user)) $globalState[key] = value ?? empty[key] ?? ''
+  const name = user.user_name || user.manager_name || user.name || ''
+  const company = user.company || user.company_name || ''
+  Object.assign($globalState, {
+    id: String(user.id ?? ''),
+    manager_name: name,
+    user_name: user.user_name || name,
+    company,
+    company_name: company,
+    company_key: companyKeyOf(user),
+    role: isSuperadmin(user) ? 'superadmin' : (user.role ?? ''),
+    isAdmin: user.isAdmin === true || ['admin', 'master'].includes(user.role),
+    company_features: Array.isArray(user.company_features) ? user.company_features : [],
+  })
+  handOverBranchId($globalState.company_key)
+}
+
+/** Nothing of the user is left; what pages added goes as soon as the pages themselves are gone. */
+export function clearGlobalState(): void {
+  const empty = nobody()
+  Object.assign($globalState, empty)
+  handOverBranchId('')
+  const added = Object.keys($globalState).filter(
+    (key) => !(key in empty) && key !== 'is_desktop' && key !== 'is_production',
+  )
+  const values = added.map((key) => $globalState[key])
+  void nextTick(() => {
+    added.forEach((key, index) => {
+      if ($globalState[key] === values[index]) delete $globalState[key]
+    })
+  })
+}
+
+export const companyKey = (): CompanyKey => $globalState.company_key
+
+/** Whether the signed-in company is one of these. */
+export const isCompany = (...keys: number[]): boolean =>
+  keys.includes(Number($globalState.company_key || NaN))
+
+/** A feature that the company has, such as "diabetes", "assistive" or "virtual_account". */
+export const hasFeature = (feature: string): boolean => $globalState.company_features.includes(feature)
+
+/** The demonstration login: personal data is blurred and exports are refused. */
+export const isDemoAccount = (): boolean => $globalState.id === 'test'

@@ -1,0 +1,78 @@
+import { isServerAddress } from '../api-urls'
+import { desktop } from '../environment'
+import { handleUnauthorized, isAuthExemptUrl, redirectToLogin } from '../session/expired'
+import { refreshSession } from '../session/refresh'
+import { storedToken } from '../session/token'
+import { sendDirectly } from './direct'
+import { CanceledError, HttpError, type HttpRequest, type HttpResponse } from './error'
+import { reportServerFailure } from './failure-notice'
+import { sendThroughHost } from './host'
+import { stripEmptyBearer } from './plain-data'
+
+type Options = Omit<HttpRequest, 'url' | 'method'>
+
+/** One try, with the token that is stored now. */
+async function send(request: HttpRequest, token: string | null): Promise<HttpResponse> {
+  const headers = { ...request.headers }
+  if (token && isServerAddress(request.url)) {
+    delete headers.authorization
+    headers.Authorization = `Bearer ${token}`
+  }
+  const prepared = { ...request, headers: stripEmptyBearer(headers) }
+  // Bytes cannot cross the bridge as a reply; the page fetches them itself.
+  const throughHost = desktop() && !['blob', 'arraybuffer'].includes(request.responseType ?? '')
+  return throughHost ? sendThroughHost(prepared) : sendDirectly(prepared)
+}
+
+async function perform<T>(request: HttpRequest): Promise<HttpResponse<T>> {
+  const token = storedToken()
+  try {
+    return await send(request, token)
+  } catch (failure) {
+    const error = failure as HttpError
+    if (request.signal?.aborted) throw error
+    if (error.response?.status !== 401 || !isServerAddress(request.url)) throw report(error, request)
+    if (desktop() || !token || isAuthExemptUrl(request.url)) throw handleUnauthorized(error, request, token)
+    // A browser's session is prolonged once before the user has to sign in again.
+    const fresh = await refreshSession(token)
+    if (!fresh) throw handleUnauthorized(error, request, token)
+    try {
+      return await send(request, fresh)
+    } catch (second) {
+      const again = second as HttpError
+      if (again.response?.status === 401) throw handleUnauthorized(again, request, fresh)
+      throw report(again, request)
+    }
+  }
+}
+
+function report(error: HttpError, request: HttpRequest): HttpError {
+  console.error('API 에러:', request.url || 'Unknown URL', error.message)
+  if (!request.silent && !request.signal?.aborted) reportServerFailure(error)
+  return error
+}
+
+function request<T = any>(options: HttpRequest): Promise<HttpResponse<T>> {
+  const { signal } = options
+  if (!signal) return perform<T>(options)
+  if (signal.aborted) return Promise.reject(new CanceledError(options))
+  return new Promise((resolve, reject) => {
+    const cancel = () => reject(new CanceledError(options))
+    signal.addEventListener('abort', cancel, { once: true })
+    void perform<T>(options)
+      .then(resolve, reject)
+      .finally(() => signal.removeEventListener('abort', cancel))
+  })
+}
+
+/** The one client of all pages. Rejects with `HttpError`; one that carries `_globallyHandled` has been reported. */
+export const $http = Object.assign(request, {
+  request,
+  get: <T = any>(url: string, options?: Options) => request<T>({ ...options, url, method: 'get' }),
+  post: <T = any>(url: string, data?: unknown, options?: Options) =>
+    request<T>({ ...options, url, data, method: 'post' }),
+  put: <T = any>(url: string, data?: unknown, options?: Options) =>
+    request<T>({ ...options, url, data, method: 'put' }),
+  delete: <T = any>(url: string, options?: Options) => request<T>({ ...options, url, method: 'delete' }),
+})
+export type HttpClient = typeof $http

@@ -1,0 +1,58 @@
+export interface HttpRequest {
+  url: string
+  method?: string
+  /** Values of the query; null and undefined are left out. */
+  params?: Record<string, unknown>
+  data?: unknown
+  headers?: Record<string, string>
+  /** Milliseconds. */
+  timeout?: number
+  /** Rejects at once with code "ERR_CANCELED" and drops a late answer. */
+  signal?: AbortSignal
+  /** No dialog for a missing answer or a server fault: the caller reports it, or nobody. */
+  silent?: boolean
+  /** An expired session is cleared without the notice. */
+  silentUnauthorized?: boolean
+  /** Raw bytes or plain text in place of the decoded body. */
+  responseType?: 'json' | 'text' | 'blob' | 'arraybuffer'
+}
+
+export interface HttpResponse<T = any> {
+  data: T
+  status: number
+  statusText: string
+  headers: Record<string, string>
+  config: HttpRequest
+}
+
+export type HttpErrorCode =
+  'ERR_BAD_RESPONSE' | 'ERR_BAD_REQUEST' | 'ERR_NETWORK' | 'ECONNABORTED' | 'ERR_CANCELED'
+
+export class HttpError extends Error {
+  response?: HttpResponse
+  code?: HttpErrorCode
+  /** The user has been told: the page stays silent. */
+  _globallyHandled?: boolean
+
+  constructor(
+    message: string,
+    readonly config: HttpRequest,
+    more: { response?: HttpResponse; code?: HttpErrorCode } = {},
+  ) {
+    super(message)
+    this.name = 'HttpError'
+    Object.assign(this, more)
+  }
+}
+
+export class CanceledError extends HttpError {
+  constructor(request: HttpRequest) {
+    super('canceled', request, { code: 'ERR_CANCELED' })
+    this.name = 'CanceledError'
+  }
+}
+
+export const isCanceled = (error: unknown): boolean => (error as HttpError | null)?.code === 'ERR_CANCELED'
+
+/** Something that this page refuses to send; the message tells the user why. */
+export class RefusedPayload extends Error {}

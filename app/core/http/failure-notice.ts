@@ -1,0 +1,29 @@
+import { $dialog } from '../dialog'
+import { isSessionNoticeOpen } from '../session/expired'
+import { RefusedPayload, type HttpError } from './error'
+
+const UNREACHABLE = '서버에 연결할 수 없습니다. 인터넷 연결을 확인해주세요.'
+const TOO_SLOW = '서버 응답 시간이 초과되었습니다. 잠시 후 다시 시도해주세요.'
+const SERVER_FAULT = '서버 내부 오류가 발생했습니다. 잠시 후 다시 시도해주세요.'
+
+/** The text for a failure that concerns every page alike; null for one that the page itself reports. */
+export function globalFailureText(error: HttpError): string | null {
+  if (error.cause instanceof RefusedPayload) return error.cause.message
+  if (error.code === 'ECONNABORTED') return TOO_SLOW
+  if (!error.response || error.code === 'ERR_NETWORK') return UNREACHABLE
+  if (error.response.status < 500) return null
+  const message = error.response.data?.message
+  return typeof message === 'string' && message ? message : SERVER_FAULT
+}
+
+const open = new Set<string>()
+
+/** Tells the user once, also when several requests fail of the same cause. The request does not wait for it. */
+export function reportServerFailure(error: HttpError): void {
+  const text = globalFailureText(error)
+  if (text === null) return
+  error._globallyHandled = true
+  if (isSessionNoticeOpen() || open.has(text)) return
+  open.add(text)
+  void $dialog.alert('error', '오류', text, { button: '확인' }).finally(() => open.delete(text))
+}

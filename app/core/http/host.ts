@@ -1,0 +1,75 @@
+import type { IpcApiResponse } from '@bridge/index'
+import { desktop } from '../environment'
+import { createUnauthorizedError } from '../session/expired'
+import { storedToken } from '../session/token'
+import { decodeObject } from '../text-repair'
+import { sendDirectly } from './direct'
+import { HttpError, type HttpRequest, type HttpResponse } from './error'
+import { processFormData, refuseLargePayload } from './form-data'
+import { sanitizeForIPC, withQuery } from './plain-data'
+import { uploadRoad, uploadTarget } from './upload-road'
+
+const DEFAULT_TIMEOUT = 30_000
+
+/** Sends a request through the desktop program's host. */
+export async function sendThroughHost(request: HttpRequest): Promise<HttpResponse> {
+  try {
+    if (!(request.data instanceof FormData)) {
+      return readAnswer(await callHost(request, request.data), request, 'API 요청 실패', decodeObject)
+    }
+    const road = uploadRoad(request.url)
+    if (road === 'direct') return await sendDirectly(request)
+    if (road === 'bridge') return await upload(request, request.data)
+    const { formDataObject } = await processFormData(request.data)
+    const asJson = { ...request, headers: { ...request.headers, 'Content-Type': 'application/json' } }
+    return readAnswer(await callHost(asJson, formDataObject), request, 'API 요청 실패', decodeObject)
+  } catch (error) {
+    if (error instanceof HttpError) throw error
+    const failure = new HttpError((error as Error)?.message || 'IPC 통신 실패', request, {
+      response: answer(request, 500, null),
+      code: 'ERR_NETWORK',
+    })
+    failure.cause = error
+    throw failure
+  }
+}
+
+function callHost(request: HttpRequest, data: unknown): Promise<IpcApiResponse> {
+  const url = withQuery(request.url, request.params)
+  const headers = sanitizeForIPC(request.headers ?? {})
+  const timeout = request.timeout ?? DEFAULT_TIMEOUT
+  return desktop()!.apiRequest(request.method ?? 'get', url, sanitizeForIPC(data), headers, timeout)
+}
+
+async function upload(request: HttpRequest, form: FormData): Promise<HttpResponse> {
+  const { formDataObject } = await processFormData(form, true)
+  refuseLargePayload(formDataObject)
+  const { type, config } = uploadTarget(request.url, formDataObject)
+  const token = storedToken()
+  if (!token) throw createUnauthorizedError(request)
+  const reply = await desktop()!.uploadFile(type, formDataObject, { ...config, token })
+  return readAnswer(reply, request, '파일 업로드 실패', (data) => data)
+}
+
+function readAnswer(
+  reply: IpcApiResponse,
+  request: HttpRequest,
+  failure: string,
+  repair: (data: unknown) => unknown,
+): HttpResponse {
+  if (reply?.success) return answer(request, reply.status || 200, repair(reply.data), 'OK', reply.headers)
+  throw new HttpError(reply?.error || failure, request, {
+    response: answer(request, reply?.status || 500, reply?.data ?? null),
+    code: 'ERR_BAD_RESPONSE',
+  })
+}
+
+function answer(
+  config: HttpRequest,
+  status: number,
+  data: unknown,
+  statusText = 'Internal Server Error',
+  headers: Record<string, string> = {},
+): HttpResponse {
+  return { data, status, statusText, headers, config }
+}

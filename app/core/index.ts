@@ -1,0 +1,47 @@
+export {
+  $apiUrls,
+  getEnvironmentConfig,
+  getKakaoRedirectUri,
+  isServerAddress,
+  type ApiUrlTable,
+} from './api-urls'
+export { $sendBranchId } from './branch-id'
+export * from './dialog'
+export { desktop, isDesktop, isProduction, pageSettings } from './environment'
+export { $getErrorMessage, isReported, reportFailure } from './failure'
+export { $format, formatPhoneNumber, todayInKorea } from './format'
+export {
+  $globalState,
+  $setGlobalState,
+  companyKey,
+  hasFeature,
+  isCompany,
+  isDemoAccount,
+  type GlobalState,
+} from './global-state'
+export { $http, type HttpClient } from './http/client'
+export { HttpError, isCanceled, type HttpRequest, type HttpResponse } from './http/error'
+export { fileToBase64 } from './http/form-data'
+export { latest } from './latest'
+export { globalMessageSystem, type GlobalMessage, type MessageType } from './message-centre'
+export { goTo, isOnLoginPage } from './navigation'
+export { $notify, $toast, type ToastOptions } from './notify'
+export { usePageState } from './page-state'
+export { default as Screen } from './Screen.vue'
+export { openScreen, pending, type ScreenSource } from './screens'
+export { consumeAppUpdateNotice, takeParkedAppUpdate, type AppUpdate } from './session/app-update'
+export { protectText, revealText } from './session/secrets'
+export {
+  awaitsCompany,
+  clearSession,
+  currentUser,
+  mergeUser,
+  session,
+  startSession,
+  storeSession,
+} from './session/session'
+export { resetForLogin, signOut } from './session/sign-out'
+export { isTokenValid, storedToken } from './session/token'
+export { companyKeyOf, isSuperadmin, type CompanyKey, type StoredUserInfo } from './session/user-record'
+export * from './status-labels'
+export { decodeObject, decodeText } from './text-repair'

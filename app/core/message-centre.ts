@@ -1,0 +1,129 @@
+export type MessageType = 'success' | 'error' | 'info' | 'warning'
+
+export interface GlobalMessage {
+  id: number
+  type: MessageType
+  title: string
+  text: string
+  details: string
+  timestamp: Date
+  isRead: boolean
+  userId: string
+  /** The server's number of the notice that this message mirrors. */
+  notiLogNum: number | null
+}
+export type NewMessage = Partial<Pick<GlobalMessage, 'type' | 'title' | 'text' | 'details' | 'notiLogNum'>>
+type Listener = (messages: GlobalMessage[]) => void
+
+const LIMIT = 50
+
+/** Keeps each user's last outcomes, newest first, so that they can be read again later. */
+export class MessageCentre {
+  messages: GlobalMessage[] = []
+  listeners: Listener[] = []
+  currentUserId: string | null = null
+
+  constructor(private readonly storage: () => Storage = () => localStorage) {}
+
+  setUserId(userId: string | null): void {
+    if (userId === this.currentUserId) return
+    this.currentUserId = userId
+    this.loadMessages()
+  }
+
+  getStorageKey(): string {
+    return `globalMessages_${this.currentUserId ?? 'temp'}`
+  }
+
+  addMessage(message: NewMessage): void {
+    if (!this.currentUserId) {
+      console.warn('사용자 ID가 설정되지 않았습니다. 메시지를 저장할 수 없습니다.')
+      return
+    }
+    const filed: GlobalMessage = {
+      id: Date.now() + Math.random(),
+      type: message.type ?? 'info',
+      title: message.title || '알림',
+      text: message.text ?? '',
+      details: message.details ?? '',
+      timestamp: new Date(),
+      isRead: false,
+      userId: this.currentUserId,
+      notiLogNum: message.notiLogNum ?? null,
+    }
+    this.change([filed, ...this.messages].slice(0, LIMIT))
+  }
+
+  getMessages(): GlobalMessage[] {
+    return this.messages
+  }
+
+  markAsRead(id: number): void {
+    const message = this.messages.find((one) => one.id === id)
+    if (!message) return
+    message.isRead = true
+    this.change(this.messages)
+  }
+
+  markAllAsRead(): void {
+    for (const message of this.messages) message.isRead = true
+    this.change(this.messages)
+  }
+
+  deleteMessage(id: number): void {
+    this.change(this.messages.filter((message) => message.id !== id))
+  }
+
+  clearAllMessages(): void {
+    this.change([])
+  }
+
+  /** Logout: the user's messages are gone, and nobody is signed in. */
+  clearUserMessages(): void {
+    this.storage().removeItem(this.getStorageKey())
+    this.currentUserId = null
+    this.messages = []
+    this.tell()
+  }
+
+  subscribe(listener: Listener): () => void {
+    this.listeners.push(listener)
+    return () => {
+      const index = this.listeners.indexOf(listener)
+      if (index >= 0) this.listeners.splice(index, 1)
+    }
+  }
+
+  loadMessages(): void {
+    this.messages = this.currentUserId ? this.readStored() : []
+    if (this.currentUserId) this.tell()
+  }
+
+  private readStored(): GlobalMessage[] {
+    try {
+      const stored = JSON.parse(this.storage().getItem(this.getStorageKey()) ?? '[]') as GlobalMessage[]
+      return stored
+        .filter((message) => !message.userId || message.userId === this.currentUserId)
+        .map((message) => ({ ...message, timestamp: new Date(message.timestamp) }))
+    } catch (error) {
+      console.error('메시지 로드 오류:', error)
+      return []
+    }
+  }
+
+  private change(messages: GlobalMessage[]): void {
+    this.messages = messages
+    this.tell()
+    try {
+      this.storage().setItem(this.getStorageKey(), JSON.stringify(messages))
+    } catch (error) {
+      console.error('메시지 저장 오류:', error)
+    }
+  }
+
+  private tell(): void {
+    for (const listener of [...this.listeners]) listener(this.messages)
+  }
+}
+
+export const globalMessageSystem = new MessageCentre()

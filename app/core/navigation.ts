@@ -1,0 +1,23 @@
+import type { Router } from 'vue-router'
+import { isDesktop } from './environment'
+
+let router: Router | undefined
+
+/** Named once, at start, so that services can lead the user somewhere. */
+export function setRouter(pageRouter: Router): void {
+  router = pageRouter
+}
+
+export async function goTo(path: string): Promise<void> {
+  await router?.push(path)
+}
+
+export function isOnLoginPage(): boolean {
+  return /^#\/login(?:[/?]|$)/.test(location.hash) || /^\/login\/?$/.test(location.pathname)
+}
+
+/** In the desktop program the router takes over; a browser loads the login page anew. */
+export function openLoginPage(): void {
+  if (isDesktop() || location.protocol === 'file:') location.hash = '#/login'
+  else location.assign('/login')
+}

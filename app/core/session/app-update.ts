@@ -1,0 +1,34 @@
+import { desktop } from '../environment'
+import { clearSession } from './session'
+
+export interface AppUpdate {
+  previousVersion: string
+  currentVersion: string
+}
+let parked: AppUpdate | null = null
+
+/** The first start of a new program version asks for a new login; answers whether it did. Never fails. */
+export async function consumeAppUpdateNotice(host = desktop()): Promise<boolean> {
+  if (!host?.consumeAppUpdateFlag) return false
+  try {
+    const flag = (await host.consumeAppUpdateFlag()) as Partial<AppUpdate> & { updated?: boolean }
+    if (flag?.updated !== true) return false
+    const { previousVersion, currentVersion } = flag
+    if (previousVersion && currentVersion) parked = { previousVersion, currentVersion }
+    clearSession()
+    console.info(
+      `앱 업데이트 감지(${previousVersion || '없음'} → ${currentVersion}) — 다시 로그인이 필요합니다.`,
+    )
+    return true
+  } catch (error) {
+    console.warn('앱 업데이트 여부 확인 실패:', (error as Error).message)
+    return false
+  }
+}
+
+/** The update that the login page tells about, once. */
+export function takeParkedAppUpdate(): AppUpdate | null {
+  const update = parked
+  parked = null
+  return update
+}

@@ -1,0 +1,80 @@
+import { $dialog, dialogRequests, settleDialog } from '../dialog'
+import { HttpError, type HttpRequest } from '../http/error'
+import { isOnLoginPage, openLoginPage } from '../navigation'
+import { clearSession } from './session'
+import { storedToken } from './token'
+
+export const SESSION_EXPIRED_MESSAGE = '로그인 세션이 만료되었습니다. 다시 로그인한 후 이용해 주세요.'
+
+const exempt = ['/login', '/forceLogin', '/logout', '/refreshToken', '/kakaoLogin']
+
+/** A refusal by these addresses is an answer to the caller, not the end of a session. */
+export function isAuthExemptUrl(url: string | undefined): boolean {
+  return exempt.some((path) => (url ?? '').includes(path))
+}
+
+/** The refusal of a request that cannot even be made without a token. */
+export function createUnauthorizedError(request: HttpRequest): HttpError {
+  return new HttpError(SESSION_EXPIRED_MESSAGE, request, {
+    response: {
+      data: { success: false, message: SESSION_EXPIRED_MESSAGE },
+      status: 401,
+      statusText: 'Unauthorized',
+      headers: {},
+      config: request,
+    },
+  })
+}
+
+/** One notice from the first refusal until the login page is reached, however many requests are refused. */
+let noticeShown = false
+let notice: number | null = null
+
+export const isSessionNoticeOpen = (): boolean => notice !== null
+
+/** Ends the session on a refusal. `sentToken` is what the request carried: an old user's late refusal ends nothing. */
+export function handleUnauthorized<E extends HttpError>(
+  error: E,
+  request: Partial<HttpRequest> = {},
+  sentToken: string | null = storedToken(),
+): E {
+  if (isAuthExemptUrl(request.url)) return error
+  if (error.response) {
+    const { data } = error.response
+    const fields = data && typeof data === 'object' && !Array.isArray(data) ? data : {}
+    error.response.data = { ...fields, message: SESSION_EXPIRED_MESSAGE }
+  }
+  error._globallyHandled = true
+  if (sentToken && storedToken() && sentToken !== storedToken()) return error
+  if (isOnLoginPage() || request.silentUnauthorized) {
+    clearSession()
+    return error
+  }
+  if (!noticeShown) {
+    noticeShown = true
+    const closed = $dialog.alert('warning', '로그인이 필요합니다', SESSION_EXPIRED_MESSAGE, {
+      button: '확인',
+    })
+    notice = dialogRequests.at(-1)?.id ?? null
+    void closed.then(() => {
+      if (notice === null) return
+      notice = null
+      redirectToLogin()
+    })
+  }
+  return error
+}
+
+/** The login page has been reached: the notice has done its work, and the next expiry raises a new one. */
+export function dismissNoticeOnLoginPage(): void {
+  if (!isOnLoginPage()) return
+  const open = notice
+  notice = null
+  noticeShown = false
+  if (open !== null) settleDialog(open, undefined)
+}
+
+export function redirectToLogin(): void {
+  clearSession()
+  openLoginPage()
+}

@@ -1,0 +1,44 @@
+/**
+ * What outlives the user in the page's storage. Names that end in "_" stand for every key that begins so.
+ * A logout leaves nothing that tells of the user's work; an expired session also keeps unfinished work.
+ */
+const KEPT_ALWAYS = ['dismissedNotiIds_', 'careDashboardCardVisibility', 'oxygenCareViewMode']
+const KEPT_ON_LOGIN_PAGE = ['lastPrescriptionCheck_', 'bulkOrder_', 'contract_bank_info_']
+
+export type PurgeReason = 'logout' | 'login-page'
+
+/** Whether an entry of local storage stays; the login id does only while its owner wants it saved. */
+export function survivesPurge(key: string, reason: PurgeReason, saveIdChecked: string | null): boolean {
+  if (key === 'saveIdChecked' || key === 'savedLoginId') return saveIdChecked === 'true'
+  const kept = reason === 'logout' ? KEPT_ALWAYS : [...KEPT_ALWAYS, ...KEPT_ON_LOGIN_PAGE]
+  return kept.some((name) => (name.endsWith('_') ? key.startsWith(name) : key === name))
+}
+
+/** Empties both storages and the cookies but for what survives. Never throws: the login page must stay usable. */
+export function clearAllStorage(
+  reason: PurgeReason,
+  local: Storage = localStorage,
+  window: Storage = sessionStorage,
+): void {
+  try {
+    const saveId = local.getItem('saveIdChecked')
+    for (const key of Object.keys(local)) if (!survivesPurge(key, reason, saveId)) local.removeItem(key)
+    window.clear()
+    clearAllCookies()
+  } catch (error) {
+    console.error('스토리지 삭제 중 오류 발생:', error)
+  }
+}
+
+/** The writes that make the browser forget the cookies of a cookie text: without domain, with the host's, with its parent's. */
+export function expiredCookies(cookies: string, host: string): string[] {
+  const names = cookies.split(';').map((cookie) => cookie.split('=')[0].trim())
+  return names.filter(Boolean).flatMap((name) => {
+    const gone = `${name}=;expires=Thu, 01 Jan 1970 00:00:00 GMT;path=/`
+    return [gone, `${gone};domain=${host}`, `${gone};domain=.${host}`]
+  })
+}
+
+export function clearAllCookies(): void {
+  for (const cookie of expiredCookies(document.cookie, location.hostname)) document.cookie = cookie
+}

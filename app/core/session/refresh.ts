@@ -1,0 +1,34 @@
+import { $apiUrls } from '../api-urls'
+import { sendDirectly } from '../http/direct'
+import { mergeUser } from './session'
+import { storedToken } from './token'
+
+let running: Promise<string | null> | undefined
+
+/** A new token in place of one that the server refused, or null. Requests refused together share one answer. */
+export function refreshSession(refused: string): Promise<string | null> {
+  const current = storedToken()
+  if (current && current !== refused) return Promise.resolve(current)
+  running ??= askForToken(refused).finally(() => (running = undefined))
+  return running
+}
+
+async function askForToken(refused: string): Promise<string | null> {
+  try {
+    const { data } = await sendDirectly({
+      method: 'post',
+      url: `${$apiUrls.corvanta}/refreshToken`,
+      data: {},
+      headers: { Authorization: `Bearer ${refused}` },
+      timeout: 5000,
+    })
+    // The user may have signed out, or another one in, while the answer was on its way.
+    if (data?.statusCode !== 200 || !data.token || storedToken() !== refused) return null
+    localStorage.setItem('token', data.token)
+    if (data.userInfo) await mergeUser(data.userInfo)
+    return data.token
+  } catch (error) {
+    console.error('토큰 갱신 실패:', (error as Error).message)
+    return null
+  }
+}

@@ -1,0 +1,103 @@
+import { desktop } from '../environment'
+
+/**
+ * Secrets at rest. In the desktop program the host encrypts them with a key that never leaves it; in a browser
+ * a key does that which no script can read out. A protected text carries a mark, so that any other is left alone.
+ */
+const MARK = 'protected:'
+
+export async function protectSecrets(plain: string[]): Promise<string[]> {
+  if (plain.length === 0) return []
+  const host = desktop()
+  const kept = host ? await host.protectSecrets(plain) : await Promise.all(plain.map(encrypt))
+  return answers(kept, plain.length).map((text) => MARK + text)
+}
+
+/** Gives the texts back in plain; one that can no longer be read (another computer, a lost key) comes back empty. */
+export async function revealSecrets(kept: string[]): Promise<string[]> {
+  const hidden = kept.filter((text) => text.startsWith(MARK)).map((text) => text.slice(MARK.length))
+  if (hidden.length === 0) return kept
+  let plain: string[]
+  try {
+    const host = desktop()
+    plain = answers(
+      host ? await host.revealSecrets(hidden) : await Promise.all(hidden.map(decrypt)),
+      hidden.length,
+    )
+  } catch {
+    console.warn('보호된 정보를 읽지 못했습니다. 서버에서 다시 받아옵니다.')
+    plain = hidden.map(() => '')
+  }
+  return kept.map((text) => (text.startsWith(MARK) ? (plain.shift() ?? '') : text))
+}
+
+export const protectText = async (text: string): Promise<string> => (await protectSecrets([text]))[0]
+export const revealText = async (text: string): Promise<string> => (await revealSecrets([text]))[0]
+
+function answers(list: unknown, count: number): string[] {
+  if (Array.isArray(list) && list.length === count && list.every((text) => typeof text === 'string'))
+    return list
+  throw new Error('The host did not answer with the protected texts')
+}
+
+let pageKey: Promise<CryptoKey> | undefined
+
+/** Made once per browser profile and not exportable. */
+function key(): Promise<CryptoKey> {
+  pageKey ??= loadKey().catch((error) => {
+    pageKey = undefined
+    throw error
+  })
+  return pageKey
+}
+
+async function loadKey(): Promise<CryptoKey> {
+  const fresh = await crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, false, [
+    'encrypt',
+    'decrypt',
+  ])
+  const store = await new Promise<IDBDatabase>((resolve, reject) => {
+    const opening = indexedDB.open('corvanta', 1)
+    opening.onupgradeneeded = () => opening.result.createObjectStore('keys')
+    opening.onsuccess = () => resolve(opening.result)
+    opening.onerror = () => reject(opening.error)
+  })
+  try {
+    return await new Promise((resolve, reject) => {
+      const keys = store.transaction('keys', 'readwrite').objectStore('keys')
+      const reading = keys.get('secrets')
+      reading.onsuccess = () => {
+        if (reading.result) return resolve(reading.result)
+        const writing = keys.add(fresh, 'secrets')
+        writing.onsuccess = () => resolve(fresh)
+        writing.onerror = () => reject(writing.error)
+      }
+      reading.onerror = () => reject(reading.error)
+    })
+  } finally {
+    store.close()
+  }
+}
+
+async function encrypt(plain: string): Promise<string> {
+  const iv = crypto.getRandomValues(new Uint8Array(12))
+  const hidden = await crypto.subtle.encrypt(
+    { name: 'AES-GCM', iv },
+    await key(),
+    new TextEncoder().encode(plain),
+  )
+  return btoa(String.fromCharCode(...iv)) + '.' + base64(new Uint8Array(hidden))
+}
+
+async function decrypt(kept: string): Promise<string> {
+  const [iv, hidden] = kept.split('.').map((part) => Uint8Array.from(atob(part), (c) => c.charCodeAt(0)))
+  return new TextDecoder().decode(await crypto.subtle.decrypt({ name: 'AES-GCM', iv }, await key(), hidden))
+}
+
+/** Piece by piece: a draft may hold more characters than a function takes arguments. */
+function base64(bytes: Uint8Array): string {
+  let text = ''
+  for (let at = 0; at < bytes.length; at += 8192)
+    text += String.fromCharCode(...bytes.subarray(at, at + 8192))
+  return btoa(text)
+}

@@ -1,0 +1,88 @@
+import { reactive } from 'vue'
+import { clearGlobalState, fillGlobalState } from '../global-state'
+import { globalMessageSystem } from '../message-centre'
+import { protectSecrets, revealSecrets } from './secrets'
+import { storedToken } from './token'
+import { companyKeyOf, isSuperadmin, SECRET_FIELDS, splitSecrets, type StoredUserInfo } from './user-record'
+
+/** Counts up with every new user: whatever is keyed by it starts afresh and shows nothing of the last one. */
+export const session = reactive({ number: 1 })
+
+let user: StoredUserInfo | null = null
+
+/** The signed-in user's record with its secrets in plain, or null. */
+export const currentUser = (): Readonly<StoredUserInfo> | null => user
+
+/** Fills the state from what an earlier start left behind. Runs before anything reads the state. */
+export async function restoreSession(): Promise<void> {
+  const kept = localStorage.getItem('userInfo')
+  if (!kept) return
+  try {
+    const record = JSON.parse(kept) as StoredUserInfo
+    const fields = SECRET_FIELDS.filter((field) => typeof record[field] === 'string')
+    const secrets = await revealSecrets(fields.map((field) => record[field] as string))
+    fields.forEach((field, index) => (record[field] = secrets[index]))
+    user = record
+    if (companyKeyOf(record) || isSuperadmin(record)) showUser(record)
+  } catch (error) {
+    console.error('localStorage userInfo 복원 실패:', (error as Error).message)
+  }
+}
+
+/** Stores token and record. Wait for it before the page is reloaded. */
+export async function storeSession(token: string, record: StoredUserInfo): Promise<void> {
+  localStorage.setItem('token', token)
+  await storeUser(record)
+}
+
+/** A login or the entry into a company: nothing of an earlier user is left from here on. */
+export async function startSession(token: string, record: StoredUserInfo): Promise<void> {
+  session.number++
+  clearGlobalState()
+  const stored = storeSession(token, record)
+  showUser(record)
+  await stored
+}
+
+/** Takes over what the server says about the signed-in user now; its fields win. */
+export async function mergeUser(fields: Partial<StoredUserInfo>): Promise<void> {
+  if (!user || !storedToken()) return
+  const merged = { ...user, ...fields }
+  showUser(merged)
+  await storeUser(merged)
+}
+
+function showUser(record: StoredUserInfo): void {
+  fillGlobalState(record)
+  globalMessageSystem.setUserId(String(record.id))
+}
+
+/** The record is readable at once; its secrets follow as soon as they are protected, or never. */
+async function storeUser(record: StoredUserInfo): Promise<void> {
+  user = record
+  const { open, fields, secrets } = splitSecrets(record)
+  localStorage.setItem('userInfo', JSON.stringify(open))
+  try {
+    const kept = await protectSecrets(secrets)
+    if (user !== record) return
+    fields.forEach((field, index) => (open[field] = kept[index]))
+    localStorage.setItem('userInfo', JSON.stringify(open))
+  } catch {
+    console.warn('비밀 정보를 보호할 수 없어 저장하지 않았습니다.')
+  }
+}
+
+/** Forgets the login; what the page shows stays until the login page is reached. */
+export function clearSession(): void {
+  user = null
+  try {
+    localStorage.removeItem('token')
+    localStorage.removeItem('userInfo')
+  } catch (error) {
+    console.error('세션 정리 실패:', error)
+  }
+}
+
+/** A super-administrator who is signed in but has not entered a company: the login page shows the company list. */
+export const awaitsCompany = (): boolean =>
+  storedToken() !== null && isSuperadmin(user) && !companyKeyOf(user)

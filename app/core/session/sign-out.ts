@@ -1,0 +1,48 @@
+import { nextTick } from 'vue'
+import { $apiUrls } from '../api-urls'
+import { $dialog } from '../dialog'
+import { clearGlobalState } from '../global-state'
+import { $http } from '../http/client'
+import { globalMessageSystem } from '../message-centre'
+import { goTo } from '../navigation'
+import { clearAllStorage, type PurgeReason } from './purge'
+import { awaitsCompany, clearSession, session } from './session'
+
+/** How the last session ended decides what the login page keeps. */
+let lastEnd: PurgeReason = 'login-page'
+
+/** Logout. The user is signed out on this computer in any case, and told when the server did not hear of it. */
+export async function signOut(): Promise<void> {
+  let heard = true
+  try {
+    await $http.post(`${$apiUrls.corvanta}/logout`, undefined, { silent: true, timeout: 10_000 })
+  } catch (error) {
+    heard = false
+    console.error('Logout failed:', (error as Error).message)
+  }
+  lastEnd = 'logout'
+  globalMessageSystem.clearUserMessages()
+  clearSession()
+  clearAllStorage('logout')
+  if (!heard) {
+    const text = '로그아웃에 실패했습니다. 클라이언트 측 데이터는 정리되었습니다.'
+    await $dialog.alert('error', '로그아웃 실패', text, { button: '확인' })
+  }
+  await goTo('/login')
+}
+
+/**
+ * The first thing that the login page does: the last user's pages go, then what they left in storage and state.
+ * False when a super-administrator is still choosing a company; then nothing is touched.
+ */
+export async function resetForLogin(): Promise<boolean> {
+  if (awaitsCompany()) return false
+  clearSession()
+  session.number++
+  await nextTick()
+  globalMessageSystem.setUserId(null)
+  clearAllStorage(lastEnd)
+  clearGlobalState()
+  lastEnd = 'login-page'
+  return true
+}

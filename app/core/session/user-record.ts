@@ -1,0 +1,49 @@
+/** The signed-in user and company as the server describes them; fields that it adds are kept as they come. */
+export interface StoredUserInfo {
+  id: string
+  role?: string
+  isSuperadmin?: boolean
+  isAdmin?: boolean
+  company_key?: string | number
+  company_id?: string | number
+  company_features?: string[]
+  [field: string]: unknown
+}
+
+/** Never written to storage in the clear. */
+export const SECRET_FIELDS = [
+  'company_certificate_pw',
+  'popbill_api_key',
+  'barobill_api_key',
+  'thebill_api_key',
+  'resident_number',
+] as const
+
+export type CompanyKey = string | number
+
+export function companyKeyOf(user: Partial<StoredUserInfo> | null | undefined): CompanyKey {
+  return user?.company_key || user?.company_id || ''
+}
+
+export function isSuperadmin(user: Partial<StoredUserInfo> | null | undefined): boolean {
+  return user?.role === 'superadmin' || user?.isSuperadmin === true
+}
+
+/** The record without its secrets, and the secrets that it holds, in the order of `fields`. */
+export function splitSecrets(user: StoredUserInfo): {
+  open: StoredUserInfo
+  fields: string[]
+  secrets: string[]
+} {
+  const open = { ...user }
+  const fields: string[] = []
+  const secrets: string[] = []
+  for (const field of SECRET_FIELDS) {
+    const value = open[field]
+    delete open[field]
+    if (value === undefined || value === null || value === '') continue
+    fields.push(field)
+    secrets.push(String(value))
+  }
+  return { open, fields, secrets }
+}
