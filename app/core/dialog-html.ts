@@ -1,0 +1,54 @@
+/**
+ * Bodies of message dialogs that need more than plain text. Every text that comes from a user, a record or the server
+ * goes through `escapeHtml` before it is handed to a builder. (Should one be forgotten, the dialog still draws nothing
+ * but plain text tags: no picture, link or script.)
+ */
+const entities: Record<string, string> = {
+  '&': '&amp;',
+  '<': '&lt;',
+  '>': '&gt;',
+  '"': '&quot;',
+  "'": '&#39;',
+}
+
+export function escapeHtml(value: unknown): string {
+  return value === null || value === undefined
+    ? ''
+    : String(value).replace(/[&<>"']/g, (sign) => entities[sign])
+}
+
+export function dialogParagraph(html: string): string {
+  return `<p style="margin:0;line-height:1.7">${html}</p>`
+}
+
+export function dialogInfoBox(lines: string[], tone: 'neutral' | 'warn' = 'neutral'): string {
+  const background = tone === 'warn' ? 'var(--warning-bg)' : 'var(--bg-soft)'
+  const rows = lines.map((line) => `<div style="margin:2px 0">${line}</div>`).join('')
+  return `<div style="margin-top:var(--space-lg);padding:var(--space-lg) var(--space-xl);border-radius:var(--radius-lg);background:${background};text-align:left;line-height:1.6">${rows}</div>`
+}
+
+/** Label and value per line; labels are markup, values are text, and an empty value shows "-". */
+export function dialogLabelValueBox(pairs: [label: string, value: unknown][]): string {
+  return dialogInfoBox(
+    pairs.map(
+      ([label, value]) =>
+        `<span style="display:inline-block;min-width:64px;color:var(--text-sub)">${label}</span> <b>${value ? escapeHtml(value) : '-'}</b>`,
+    ),
+  )
+}
+
+export function dialogSmallNote(html: string): string {
+  return `<p style="margin:var(--space-md) 0 0;font-size:var(--font-sm);color:var(--text-sub);line-height:1.6">${html}</p>`
+}
+
+export function dialogDangerNote(html: string): string {
+  return `<p style="margin:var(--space-lg) 0 0;color:var(--danger);font-weight:var(--weight-bold);line-height:1.6">${html}</p>`
+}
+
+export function dialogSection(title: string, html: string): string {
+  return `<div style="margin-top:var(--space-xl);padding-top:var(--space-lg);border-top:1px solid var(--border);text-align:left"><div style="margin-bottom:var(--space-xs);font-weight:var(--weight-bold)">${title}</div>${html}</div>`
+}
+
+export function dialogSpacedParagraph(html: string): string {
+  return `<p style="margin:var(--space-xl) 0 0;line-height:1.6">${html}</p>`
+}

@@ -1,0 +1,164 @@
+import { markRaw, shallowReactive, type Component } from 'vue'
+
+export * from './dialog-html'
+
+export type DialogKind = 'error' | 'warning' | 'success' | 'info' | 'question'
+
+export interface AlertOptions {
+  /** A body made by the builders of `dialog-html`, in place of `text` or below it. */
+  html?: string
+  button?: string
+  /** Closes by itself; such a message has no button. */
+  closeAfterMs?: number
+}
+
+export interface ConfirmOptions {
+  kind?: DialogKind
+  title: string
+  text?: string
+  html?: string
+  ok?: string
+  cancel?: string
+  /** A third button, between the two. */
+  other?: string
+  danger?: boolean
+  focus?: 'ok' | 'cancel' | 'other' | 'none'
+}
+
+export interface PromptOptions {
+  title: string
+  text?: string
+  type?: 'text' | 'textarea' | 'number' | 'date' | 'select' | 'password' | 'tel' | 'email'
+  value?: string
+  placeholder?: string
+  min?: number | string
+  max?: number | string
+  maxLength?: number
+  options?: { value: string; label: string }[]
+  /** Says what is wrong, and the dialog stays open; nothing (or '') when all is well. */
+  check?: (value: string) => string | null | undefined | Promise<string | null | undefined>
+  ok?: string
+  cancel?: string
+}
+
+export interface FormOptions {
+  title: string
+  ok: string
+  cancel?: string
+  /** A CSS length; 480px when none is given. */
+  width?: string
+  focus?: 'ok' | 'cancel' | 'first'
+  danger?: boolean
+}
+
+export interface Choice {
+  value: string
+  label: string
+  text?: string
+  /** An icon's name or its bare path data (24 by 24). */
+  icon?: string
+}
+
+export interface ChooseOptions {
+  title: string
+  text?: string
+  options: Choice[]
+  preset?: string
+  ok?: string
+  cancel?: string
+}
+
+/** What the body of `$dialog.form` exposes: the result, or a message that is shown while the dialog stays open. */
+export interface FormBody<Result> {
+  submit: () => Result | FormFault | Promise<Result | FormFault>
+}
+/** `return formFault('...')` from `submit` keeps the form open and shows the message. */
+export class FormFault {
+  constructor(readonly message: string) {}
+}
+export const formFault = (message: string) => new FormFault(message)
+
+export type DialogRequest = { id: number; resolve: (answer: any) => void } & (
+  | { type: 'alert'; kind: DialogKind; title: string; text?: string; options: AlertOptions }
+  | { type: 'confirm'; options: ConfirmOptions }
+  | { type: 'prompt'; options: PromptOptions }
+  | { type: 'choose'; options: ChooseOptions }
+  | { type: 'busy'; title: string; text?: string; onCancel?: () => void }
+  | { type: 'form'; component: Component; props: Record<string, unknown>; options: FormOptions }
+)
+
+/**
+ * What is to be shown. `DialogHost` (shell) draws it; what was asked before the page stood is shown as soon as it does.
+ * There is one message at a time, and a new one takes the place of the open one. Forms lie underneath: a question or
+ * an error that comes up while a form is open leaves the form and what was typed alone.
+ */
+export const dialogRequests = shallowReactive<DialogRequest[]>([])
+let nextId = 1
+
+type Draft<T = DialogRequest> = T extends unknown ? Omit<T, 'id' | 'resolve'> : never
+
+function ask<Answer>(request: Draft): { id: number; answer: Promise<Answer> } {
+  const id = nextId++
+  const answer = new Promise<Answer>((resolve) => {
+    if (request.type !== 'form') {
+      for (const open of dialogRequests.filter((one) => one.type !== 'form')) settleDialog(open.id, null)
+    }
+    dialogRequests.push({ ...request, id, resolve } as DialogRequest)
+  })
+  return { id, answer }
+}
+
+/** Takes a request off the screen and answers whoever waits for it. */
+export function settleDialog(id: number, answer: unknown) {
+  const index = dialogRequests.findIndex((request) => request.id === id)
+  if (index < 0) return
+  const [request] = dialogRequests.splice(index, 1)
+  request.resolve(answer)
+}
+
+function alert(kind: DialogKind, title: string, text?: string, options: AlertOptions = {}): Promise<void> {
+  return ask<void>({ type: 'alert', kind, title, text, options }).answer
+}
+
+/** The button that was pressed; null when the question was closed in any other way. */
+function confirm(options: ConfirmOptions): Promise<'ok' | 'other' | null> {
+  return ask<'ok' | 'other' | null>({ type: 'confirm', options }).answer
+}
+
+function prompt(options: PromptOptions): Promise<string | null> {
+  return ask<string | null>({ type: 'prompt', options }).answer
+}
+
+function choose(options: ChooseOptions): Promise<string | null> {
+  return ask<string | null>({ type: 'choose', options }).answer
+}
+
+/** Shows a component as the body of a dialog; it exposes `submit()` (see `FormBody`). Null when it was cancelled. */
+function form<Result>(
+  component: Component,
+  props: Record<string, unknown>,
+  options: FormOptions,
+): Promise<Result | null> {
+  return ask<Result | null>({ type: 'form', component: markRaw(component), props, options }).answer
+}
+
+export interface BusyDialog {
+  update: (title: string, text?: string) => void
+  /** Closes this notice only, never a message that has taken its place. */
+  close: () => void
+}
+
+/** A spinner without buttons; with `onCancel`, Escape cancels the run. */
+function busy(title: string, text?: string, options: { onCancel?: () => void } = {}): BusyDialog {
+  const { id } = ask<void>({ type: 'busy', title, text, ...options })
+  return {
+    update(newTitle, newText) {
+      const index = dialogRequests.findIndex((request) => request.id === id)
+      if (index < 0) return
+      dialogRequests[index] = { ...dialogRequests[index], title: newTitle, text: newText } as DialogRequest
+    },
+    close: () => settleDialog(id, undefined),
+  }
+}
+
+export const $dialog = { alert, confirm, prompt, form, choose, busy }

@@ -1,0 +1,12 @@
+import { onScopeDispose, ref, type Ref } from 'vue'
+import { SCREEN_QUERIES } from '../theme/tokens'
+
+/** Whether the window is at most as wide as a tablet (or another of the theme's widths). */
+export function useNarrowScreen(query: string = SCREEN_QUERIES.tablet): Readonly<Ref<boolean>> {
+  const media = matchMedia(query)
+  const narrow = ref(media.matches)
+  const update = () => (narrow.value = media.matches)
+  media.addEventListener('change', update)
+  onScopeDispose(() => media.removeEventListener('change', update))
+  return narrow
+}

@@ -1,0 +1,84 @@
+import { nextTick, onBeforeUnmount, onDeactivated, ref, watch, type CSSProperties, type Ref } from 'vue'
+import { closeLayer, openLayer, type Layer } from '@/core/layers'
+import { elementViewportRect, placeBeside, viewportSize, type Align } from '@/core/zoom'
+
+interface PopupOptions {
+  open: Ref<boolean>
+  anchor: () => Element | null | undefined
+  popup: Ref<HTMLElement | null>
+  /** Asked to close: Escape, a press outside, the anchor out of sight, the page left, the session ended. */
+  close: () => void
+  align?: () => Align
+}
+
+/**
+ * Keeps a floating list or calendar beside its anchor, above everything that is open, and closes it when the user has
+ * turned to something else. The popup is drawn into the body with the returned style.
+ */
+export function usePopup({ open, anchor, popup, close, align }: PopupOptions) {
+  const style = ref<CSSProperties>({})
+  const above = ref(false)
+  let layer: Layer | undefined
+  let sight: IntersectionObserver | undefined
+
+  function place() {
+    const element = anchor()
+    if (!element || !popup.value) return
+    const side = align?.() ?? 'start'
+    const box = elementViewportRect(element)
+    // The drawn size, without the scale of an entry animation.
+    const size = { width: popup.value.offsetWidth, height: popup.value.offsetHeight }
+    if (side === 'fill') size.width = box.width
+    const spot = placeBeside(box, size, viewportSize(), side)
+    above.value = spot.above
+    style.value = {
+      position: 'fixed',
+      left: `${spot.left}px`,
+      top: `${spot.top}px`,
+      width: side === 'fill' ? `${box.width}px` : undefined,
+      zIndex: layer?.level,
+    }
+  }
+
+  function onPress(event: MouseEvent) {
+    const target = event.target as Element
+    if (popup.value?.contains(target) || anchor()?.contains(target)) return
+    // A list or dialog that was opened from this popup lies above it; a press there is not "outside".
+    const other = target.closest<HTMLElement>('[data-layer]')
+    if (other && layer && Number(other.dataset.layer) > layer.order) return
+    close()
+  }
+
+  function start() {
+    layer = openLayer('popup', { escape: close, dismiss: close })
+    style.value = { position: 'fixed', left: '0', top: '0', visibility: 'hidden', zIndex: layer.level }
+    document.addEventListener('mousedown', onPress, true)
+    document.addEventListener('scroll', place, true)
+    addEventListener('resize', place)
+    void nextTick(() => {
+      if (!layer) return
+      popup.value?.setAttribute('data-layer', String(layer.order))
+      place()
+      const element = anchor()
+      if (!element || !globalThis.IntersectionObserver) return
+      sight = new IntersectionObserver(([entry]) => entry.isIntersecting || close())
+      sight.observe(element)
+    })
+  }
+
+  function stop() {
+    if (!layer) return
+    closeLayer(layer)
+    layer = undefined
+    sight?.disconnect()
+    document.removeEventListener('mousedown', onPress, true)
+    document.removeEventListener('scroll', place, true)
+    removeEventListener('resize', place)
+  }
+
+  watch(open, (isOpen) => (isOpen ? start() : stop()), { immediate: true })
+  onDeactivated(() => open.value && close())
+  onBeforeUnmount(stop)
+
+  return { style, above, place }
+}
