@@ -1,6 +1,13 @@
 import { createRequire } from 'node:module'
 import { mkdir } from 'node:fs/promises'
-import { chromium, type Browser, type BrowserContext, type Dialog, type Page } from 'playwright-core'
+import {
+  chromium,
+  type Browser,
+  type BrowserContext,
+  type BrowserContextOptions,
+  type Dialog,
+  type Page,
+} from 'playwright-core'
 import { browserOptions } from '../../platform/browser'
 import { closeAtQuit } from '../flows'
 
@@ -56,8 +63,8 @@ export async function openFreshBrowser({ hidden = false, storageState }: FreshBr
 }
 export interface FreshBrowser {
   hidden?: boolean
-  /** File with the cookies of an earlier visit. */
-  storageState?: string
+  /** Cookies of an earlier visit, or the file that holds them. */
+  storageState?: BrowserContextOptions['storageState']
 }
 
 /** The automation library answers a page's dialogs by itself unless somebody listens; the user's own are the user's. */
@@ -75,11 +82,12 @@ export function armDialogHandler(
 ) {
   let last = ''
   const answer = (dialog: Dialog) => {
-    if (dialog.type() !== 'beforeunload') {
+    const leaving = dialog.type() === 'beforeunload'
+    if (!leaving) {
       last = dialog.message()
       onDialog?.(last)
     }
-    void (accept ? dialog.accept() : dialog.dismiss()).catch(() => {})
+    void (accept || leaving ? dialog.accept() : dialog.dismiss()).catch(() => {})
   }
   const source = target as BrowserContext
   source.on('dialog', answer)

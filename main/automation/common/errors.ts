@@ -1,4 +1,6 @@
-import { redact } from './redact'
+import { NoBrowserError } from '../../platform/browser'
+import { MissingAddress } from '../automation-settings'
+import { messageOf, redact } from './redact'
 
 const CLOSED = /has been closed|Target (page|closed)/i
 
@@ -14,6 +16,12 @@ export function friendlyError(text: string, fallback: string): string {
     return '사이트에 연결하지 못했습니다. 네트워크 상태를 확인한 뒤 다시 시도해 주세요.'
   return fallback
 }
+
+/** What went wrong in the user's words: a missing browser or setting speaks for itself. */
+export const errorForUser = (error: unknown, fallback: string): string =>
+  error instanceof NoBrowserError || error instanceof MissingAddress
+    ? error.message
+    : friendlyError(messageOf(error), fallback)
 
 /** The step of a claim that failed, in the user's words and, for the log, in the engineer's. */
 export class ClaimProcessError extends Error {
