@@ -22,11 +22,14 @@ import type {
   CatalogOrderResult,
   ConfirmCardRequest,
   ConsoleLogEntry,
+  Failed,
   IpcApiRequest,
   IpcApiResponse,
   KakaoDeepLink,
   KakaoLoginAnswer,
   PdfRequestOptions,
+  SavedFile,
+  UpdateInfo,
   UploadRequest,
 } from './records'
 
@@ -47,26 +50,23 @@ export interface Requests {
     siteId: string,
   ) => CatalogDepositResult
   'api-request': (request: IpcApiRequest) => IpcApiResponse
-  'read-html-file': (name: string) => Answer<{ content: string }>
+  'read-html-file': (
+    name: string,
+  ) => { success: true; content: string; fileName: string } | (Failed & { content?: null })
   'upload-file': (request: UploadRequest) => IpcApiResponse
-  'download-file': (request: {
-    url: string
-    fileName: string
-  }) => Answer<{ filePath: string; openError?: string }>
-  'save-file': (request: {
-    fileName: string
-    base64Data: string
-  }) => Answer<{ filePath: string; fileName: string }>
-  'print-to-pdf': (request: {
+  'download-file': (request: { url: string; fileName: string }) => Answer<SavedFile & { openError?: string }>
+  'save-file': (request: { fileName: string; base64Data: string }) => Answer<SavedFile>
+  'print-to-pdf': (request: { htmlContent: string; options?: PdfRequestOptions }) => Answer<{ data: string }>
+  'url-to-pdf': (request: { url: string; options?: PdfRequestOptions }) => Answer<{ data: string }>
+  'merge-pdfs': (request: { pdfBuffers: string[] }) => Answer<{ data: string }>
+  'save-pdf': (request: { fileName: string; pdfData: string }) => Answer<SavedFile>
+  /** Answers as soon as the print dialog is on its way. */
+  'print-document': (request: {
     htmlContent: string
-    options?: PdfRequestOptions
-  }) => Answer<Record<string, unknown>>
-  'url-to-pdf': (request: { url: string; options?: PdfRequestOptions }) => Answer<Record<string, unknown>>
-  'merge-pdfs': (request: { pdfBuffers: unknown[] }) => Answer<Record<string, unknown>>
-  'save-pdf': (request: { fileName: string; pdfData: unknown }) => Answer<{ filePath: string }>
-  'print-document': (request: { htmlContent: string; options?: PdfRequestOptions }) => Answer
+    options?: Pick<PdfRequestOptions, 'printBackground'>
+  }) => Answer
   'open-file': (request: { filePath: string }) => Answer
-  'download-virtual-excel': (rows: unknown) => Answer<Record<string, unknown>>
+  'download-virtual-excel': (rows: unknown) => Answer<{ base64Data: string }>
   'start-auto-crawling': (request: AutoCrawlRequest) => Answer<{ message: string }>
   'start-crawling': (task: CrawlTask & { __runId?: string }) => CrawlResult
   'get-running-crawls': () => RunningCrawl[]
@@ -82,8 +82,13 @@ export interface Requests {
     files: CrawlFile[]
   }) => Answer<{ files: SavedCrawlFile[]; failed: { name: string; error: string }[]; tempDir: string }>
   'get-branch-id': () => string
-  'get-app-versions': () => Record<string, unknown>
-  'consume-app-update-flag': () => Record<string, unknown>
+  'get-app-versions': () => { appVersion: string; crawlerVersion: string }
+  /** `updated` is true once after each program update. */
+  'consume-app-update-flag': () => {
+    updated: boolean
+    previousVersion: string | null
+    currentVersion: string
+  }
   'update-crawlers-now': () => Answer<Record<string, unknown>>
   'check-latest-versions': () => Answer<Record<string, unknown>>
   'capture-popup-window': (request: {
@@ -91,9 +96,10 @@ export interface Requests {
     windowName?: string
     width?: number
     height?: number
-  }) => Answer<Record<string, unknown>>
-  'check-for-updates': () => Answer<Record<string, unknown>>
-  'install-update': () => Answer<Record<string, unknown>>
+  }) => Answer<{ imageData: string; width: number; height: number }>
+  /** `updateInfo` is null when the program is up to date. */
+  'check-for-updates': () => Answer<{ updateInfo: UpdateInfo | null }>
+  'install-update': () => Answer
   'kakao-login': (request: { authUrl: string; redirectUri: string }) => KakaoLoginAnswer
   'kakao-open-external': (url: string) => Answer
   'kakao-deeplink-ready': () => KakaoDeepLink | null
@@ -174,7 +180,7 @@ export interface DesktopBridge {
   uploadFile(
     type: string,
     formData: Record<string, unknown>,
-    config?: Record<string, unknown>,
+    config?: UploadRequest['config'],
   ): Promise<IpcApiResponse>
   downloadFile(url: string, fileName: string): Promise<ReturnType<Requests['download-file']>>
   saveFile(fileName: string, base64Data: string): Promise<ReturnType<Requests['save-file']>>

@@ -10,9 +10,10 @@ export interface IpcApiRequest {
   headers?: Record<string, string>
   timeout?: number
 }
+/** `status` is null when no answer came from the server. */
 export type IpcApiResponse =
   | { success: true; data: unknown; status: number; headers: Record<string, string> }
-  | { success: false; error: string; status?: number; data?: unknown }
+  | { success: false; error: string; status?: number | null; data?: unknown }
 
 /** One file inside an upload payload; `fileData` is a data address. */
 export interface UploadFileEntry {
@@ -25,9 +26,11 @@ export interface UploadFileEntry {
   fileData: string
 }
 export interface UploadRequest {
+  /** Chooses the server's path: "orderImages", "stock", "recipients" ... */
   type: string
+  /** Text fields and files, in the order in which they are sent. */
   formData: Record<string, unknown>
-  config: Record<string, unknown>
+  config?: { token?: string; orderId?: string | number; id?: string | number; [more: string]: unknown }
 }
 
 /** A question of the host that the page shows as a card, or a message box where it cannot. */
@@ -56,8 +59,39 @@ export interface ConsoleLogEntry {
   data: unknown
 }
 
+export interface PdfMargins {
+  marginType: 'default' | 'none' | 'printableArea' | 'custom'
+  /** Inches. */
+  top?: number
+  bottom?: number
+  left?: number
+  right?: number
+}
 export interface PdfRequestOptions {
-  [option: string]: unknown
+  /** Paper name, "A4" unless given. */
+  pageSize?: string
+  /** Colours and images behind the text; only false leaves them out. */
+  printBackground?: boolean
+  landscape?: boolean
+  margins?: PdfMargins
+  /** Any preset leaves the margins to the document's own page rule. */
+  marginsType?: number
+  /** Addresses only: shrinks a document of several items (`itemCount`) onto one A4 page. */
+  fitToSinglePage?: boolean
+  itemCount?: number
+}
+
+export interface SavedFile {
+  filePath: string
+  /** The name that the file really got. */
+  fileName: string
+}
+
+/** A release that is newer than the running program. */
+export interface UpdateInfo {
+  version: string
+  releaseName: string
+  releaseDate: string
 }
 
 export type KakaoLoginAnswer = { code: string } | { error: string } | { canceled: true }
