@@ -1,5 +1,8 @@
 import type { Page, Request } from 'playwright-core'
 
+/** How long a page must have nothing to do before a message that may or may not come is no longer waited for. */
+export const CALM = 250
+
 /** Requests that a page may keep open for as long as it likes. */
 const BACKGROUND = new Set(['ping', 'eventsource', 'websocket', 'media', 'image', 'font'])
 const FORGOTTEN_AFTER = 60_000

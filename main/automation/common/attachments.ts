@@ -2,7 +2,7 @@ import type { FileChooser, Frame, Page } from 'playwright-core'
 import { armDialogHandler } from './browser'
 import { clickAnyOf } from './fields'
 import type { FlowLog } from './flow-log'
-import { frameByName, visibleAnywhere, type Scope } from './frames'
+import { assertOpen, frameByName, visibleAnywhere, type Scope } from './frames'
 import { judgeAnswer } from './portal-answers'
 import { readAlertText } from './popups'
 import { messageOf } from './redact'
@@ -96,6 +96,7 @@ export async function attachFilesViaPopup(
   const dialogs = armDialogHandler(page)
   /** The portal turns files down by a message: too large, wrong kind, no room left. */
   const refused = async () => {
+    assertOpen(page)
     const text = dialogs.lastText() || (await readAlertText(page, undefined, 0))
     if (text && judgeAnswer(text) === 'refused') throw new Error(`공단 알림: ${text}`)
   }

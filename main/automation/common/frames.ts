@@ -9,12 +9,24 @@ export const MAIN_FRAME = '#windowContainer_subWindow1_iframe'
 
 export const mainFrame = (page: Page, selector = MAIN_FRAME): FrameLocator => page.frameLocator(selector)
 
-/** The frame of a pop-up, found by a part of its address. */
-export const popupFrame = (page: Page, urlPart: string, timeout = TIMEOUTS.LONG): Promise<Frame | null> =>
-  until(async () => page.frames().find((frame) => frame.url().includes(urlPart)), timeout)
+/** Waits that look again and again must end when the user closes the window. */
+export function assertOpen(page: Page) {
+  if (page.isClosed()) throw new Error('Target page has been closed')
+}
 
-export const frameByName = (page: Page, name: string, timeout = TIMEOUTS.POPUP): Promise<Frame | null> =>
-  until(async () => page.frames().find((frame) => frame.name() === name), timeout)
+function findFrame(page: Page, matches: (frame: Frame) => boolean, timeout: number): Promise<Frame | null> {
+  return until(async () => {
+    assertOpen(page)
+    return page.frames().find(matches)
+  }, timeout)
+}
+
+/** The frame of a pop-up, found by a part of its address. */
+export const popupFrame = (page: Page, urlPart: string, timeout = TIMEOUTS.LONG) =>
+  findFrame(page, (frame) => frame.url().includes(urlPart), timeout)
+
+export const frameByName = (page: Page, name: string, timeout = TIMEOUTS.POPUP) =>
+  findFrame(page, (frame) => frame.name() === name, timeout)
 
 export interface Sight {
   frame: Frame
@@ -35,6 +47,7 @@ export async function visibleAnywhere(frames: Frame[], selectors: string[]): Pro
 
 /** Whether the portal is working: a document is loading or the progress bar covers the page. */
 export async function isPageBusy(page: Page): Promise<boolean> {
+  assertOpen(page)
   const probes = page.frames().map((frame) =>
     within(
       frame.evaluate(() => {

@@ -25,8 +25,8 @@ export {
   tryClick,
   clickAnyOf,
 } from './fields'
+export { CALM } from './activity'
 export {
-  CALM,
   ALERT_BUTTONS,
   answerPopup,
   clickPopupButton,

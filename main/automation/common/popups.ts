@@ -1,11 +1,8 @@
 import type { Locator, Page } from 'playwright-core'
-import { activityOf } from './activity'
+import { activityOf, CALM } from './activity'
 import { clickSturdily } from './fields'
-import { isPageBusy, visibleAnywhere, waitForIdle, type Sight } from './frames'
+import { assertOpen, isPageBusy, visibleAnywhere, waitForIdle, type Sight } from './frames'
 import { TIMEOUTS, until, within } from './until'
-
-/** How long the portal must have nothing to do before a message that may or may not come is no longer waited for. */
-export const CALM = 250
 
 export interface PopupOptions {
   /** How long to look for the button at most. */
@@ -61,6 +58,7 @@ export async function findPopup(
   const activity = activityOf(page)
   let sight: Sight | null = null
   await until(async () => {
+    assertOpen(page)
     sight = await visibleAnywhere(page.frames(), wanted)
     if (sight || quiet <= 0) return sight
     const calm = Math.min(activity.calmFor, performance.now() - start)

@@ -27,8 +27,13 @@ export function firstGiven(...values: unknown[]): string {
 /** 1, "1", true and "true" tick a box. */
 export const isTicked = (value: unknown) => ['1', 'true'].includes(String(value))
 
+type CertificateFields = Pick<
+  CrawlTask,
+  'certificateName' | 'certificate_id' | 'cert_password' | 'certificate_pw'
+>
+
 /** The company's certificate, under either name of its fields. */
-export function certificateOf(task: Partial<CrawlTask>) {
+export function certificateOf(task: CertificateFields) {
   return {
     name: firstGiven(task.certificateName, task.certificate_id),
     password: String(task.cert_password || task.certificate_pw || ''),

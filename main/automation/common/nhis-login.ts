@@ -1,0 +1,270 @@
+import type { Page } from 'playwright-core'
+import { portalAddress } from '../automation-settings'
+import { activityOf, CALM } from './activity'
+import { armDialogHandler } from './browser'
+import { clickSturdily } from './fields'
+import { createLogger } from './flow-log'
+import { assertOpen, visibleAnywhere } from './frames'
+import { judgeAnswer } from './portal-answers'
+import { keepSecret, messageOf } from './redact'
+import { until, within } from './until'
+
+export const PORTAL_PATH = '/portal/index.do'
+
+const LOGIN = {
+  LOGIN_BTN: '#grp_loginBtn',
+  CORP_LOGIN: '#btnCorpLogin',
+  /** Storage medium: hard disk. */
+  MEDIA_HDD: '#xwup_media_hdd',
+  CERT_CELLS: [
+    '.xwup-tableview-cell',
+    '.xwup-tableview tbody tr',
+    '.xwup-tableview tr',
+    '[class*="tableview"] tr',
+    '[class*="cert"] tr',
+  ],
+  PASSWORD: [
+    'input[type="password"]',
+    '#xwup_certselect_tek_input1',
+    '#xwup_certselect_tek_input',
+    'input[name="password"]',
+    '.xwup-input-password',
+  ],
+  OK: [
+    '#xwup_OkButton',
+    '#xwup_okButton',
+    'button[onclick*="ok"]',
+    'button[onclick*="Ok"]',
+    '.xwup-button-ok',
+  ],
+}
+const TIMEOUTS = { READY: 120_000, PLUGIN: 120_000, CERT_LIST: 60_000, LOGIN_DONE: 60_000, STEP: 20_000 }
+const MAINTENANCE_WORDS = [
+  '서비스 점검',
+  '시스템 점검',
+  '일시 중단',
+  '일시중단',
+  '이용에 불편',
+  '점검 중',
+  '점검중',
+]
+
+export interface LoginRequest {
+  certificateName: string
+  certPassword: string
+  /** The page shows the portal's start page already, so it is not loaded again. */
+  alreadyOnPortal?: boolean
+}
+export type LoginRecord = { success: true; alreadyLoggedIn?: true } | { success: false; error: string }
+
+const log = createLogger('공단로그인')
+
+/** Ends the login with a text for the user. */
+class LoginFailure extends Error {}
+
+/** What a portal under maintenance says, or null. */
+export function detectUnavailable(text: string): string | null {
+  const word = MAINTENANCE_WORDS.find((one) => text.includes(one))
+  return word ? `공단 사이트 점검/오류 안내가 감지되었습니다 (${word}). 잠시 후 다시 시도해주세요.` : null
+}
+
+export const isLoggedInUrl = (url: string) => url !== '' && !/login|cert|xwup/.test(url)
+
+/** The certificate that is called so, else the first whose name contains the given one. */
+export function pickCertificateIndex(rows: { text: string; title: string }[], name: string): number {
+  const exact = rows.findIndex((row) => row.text.trim() === name || row.title.trim() === name)
+  return exact >= 0 ? exact : rows.findIndex((row) => row.text.includes(name) || row.title.includes(name))
+}
+
+/** Opens the portal's start page; false when it cannot be reached. */
+export async function returnToPortal(page: Page): Promise<boolean> {
+  try {
+    await page.goto(portalAddress(PORTAL_PATH), { waitUntil: 'domcontentloaded' })
+    return true
+  } catch {
+    return false
+  }
+}
+
+/** Signs in to the portal with a certificate on the hard disk, or finds the session still open. Never throws. */
+export async function login(
+  page: Page,
+  { certificateName, certPassword, alreadyOnPortal = false }: LoginRequest,
+): Promise<LoginRecord> {
+  keepSecret(certPassword)
+  const dialogs = armDialogHandler(page.context())
+  try {
+    if (!alreadyOnPortal) await page.goto(portalAddress(PORTAL_PATH), { waitUntil: 'domcontentloaded' })
+    if (!(await waitForPortal(page)))
+      throw new LoginFailure('공단창 로딩 지연으로 로그인에 실패하였습니다. 다시 실행해 주세요.')
+    if (!(await page.locator(LOGIN.LOGIN_BTN).first().isVisible())) {
+      log('info', '이미 로그인 상태 - 건너뜀')
+      return { success: true, alreadyLoggedIn: true }
+    }
+    if (!certificateName || !certPassword) throw new LoginFailure('인증서 이름 또는 비밀번호가 없습니다.')
+
+    await openCertificateWindow(page)
+    await chooseCertificate(page, certificateName)
+    await enterPassword(page, certPassword)
+    await waitForSignIn(page, dialogs.lastText)
+    log('info', '로그인 완료')
+    return { success: true }
+  } catch (error) {
+    const message = messageOf(error)
+    log('error', `로그인 실패: ${message}`)
+    return { success: false, error: message }
+  } finally {
+    dialogs.dispose()
+  }
+}
+
+const isBarHidden = (page: Page) =>
+  within(
+    page.evaluate(() => {
+      const bar = document.querySelector('#___processbar2')
+      return !bar || getComputedStyle(bar).display === 'none'
+    }),
+    1000,
+    false,
+  )
+
+/** Whether the portal's own program runs and nothing covers it. */
+async function isPortalReady(page: Page): Promise<boolean> {
+  assertOpen(page)
+  const { text, started } = await within(
+    page.evaluate(() => {
+      const framework = (window as { WebSquare?: { startApplication?: unknown } }).WebSquare
+      return {
+        text: document.body?.innerText ?? '',
+        started: document.readyState === 'complete' && typeof framework?.startApplication === 'function',
+      }
+    }),
+    1000,
+    { text: '', started: false },
+  )
+  const notice = detectUnavailable(text)
+  if (notice) throw new LoginFailure(notice)
+  return started && (await isBarHidden(page))
+}
+
+const waitForPortal = async (page: Page) => (await until(() => isPortalReady(page), TIMEOUTS.READY)) === true
+
+async function openCertificateWindow(page: Page) {
+  for (let attempt = 1; ; attempt++) {
+    if (!(await until(() => isBarHidden(page), TIMEOUTS.READY)))
+      log('warn', '프로세스바 대기 시간 초과 - 계속 진행')
+    try {
+      await page.locator(LOGIN.LOGIN_BTN).first().click({ timeout: TIMEOUTS.STEP })
+      break
+    } catch (error) {
+      assertOpen(page)
+      if (attempt === 3) throw new LoginFailure(`로그인 버튼을 누르지 못했습니다: ${messageOf(error)}`)
+      log('warn', `로그인 버튼 클릭 실패 (${attempt}/3) - 프로세스바 재확인 후 재시도`)
+    }
+  }
+  const corporate = page.locator(LOGIN.CORP_LOGIN).first()
+  const slow = (why: string) => log('warn', `사업자 로그인 버튼을 다른 방법으로 누릅니다: ${why}`)
+  if (!(await clickSturdily(corporate, 10_000, slow)))
+    throw new LoginFailure('사업자 로그인 버튼을 누르지 못했습니다.')
+}
+
+/** The certificate window opens in a frame or in a window of its own, and often late. */
+const framesOfAllWindows = (page: Page) => {
+  assertOpen(page)
+  return page
+    .context()
+    .pages()
+    .flatMap((one) => one.frames())
+}
+const findInWindows = (page: Page, selectors: string[], limit: number) =>
+  until(() => visibleAnywhere(framesOfAllWindows(page), selectors), limit, 100)
+
+async function chooseCertificate(page: Page, name: string) {
+  let medium = await findInWindows(page, [LOGIN.MEDIA_HDD], 15_000)
+  if (!medium) {
+    log('warn', `인증서 창을 기다리는 중: ${await surveyCertificateWindow(page)}`)
+    medium = await findInWindows(page, [LOGIN.MEDIA_HDD], TIMEOUTS.PLUGIN - 15_000)
+  }
+  if (!medium) {
+    log('warn', `인증서 창 없음: ${await surveyCertificateWindow(page)}`)
+    throw new LoginFailure(
+      '인증서 선택 창이 뜨지 않았습니다. 보안 플러그인이 설치·실행 중인지 확인해 주세요.',
+    )
+  }
+  await clickSturdily(medium.locator)
+
+  const [usual, ...others] = LOGIN.CERT_CELLS
+  const list =
+    (await findInWindows(page, [usual], TIMEOUTS.CERT_LIST)) ?? (await findInWindows(page, others, 3000))
+  if (!list)
+    throw new LoginFailure('인증서 목록을 불러오지 못했습니다. 저장매체에 인증서가 있는지 확인해 주세요.')
+
+  const cells = list.frame.locator(list.selector)
+  const rows = await cells.evaluateAll((all) =>
+    all.map((one) => ({ text: one.textContent ?? '', title: one.getAttribute('title') ?? '' })),
+  )
+  const index = pickCertificateIndex(rows, name)
+  if (index < 0) {
+    log('warn', `보이는 인증서: ${rows.map((row) => row.title.trim() || row.text.trim()).join(', ')}`)
+    throw new LoginFailure(`인증서를 찾을 수 없습니다: ${name}`)
+  }
+  const cell = cells.nth(index)
+  await cell
+    .locator('xpath=ancestor-or-self::tr[1]')
+    .click({ timeout: TIMEOUTS.STEP })
+    .catch(() => cell.evaluate((element) => (element as HTMLElement).click()))
+}
+
+async function enterPassword(page: Page, password: string) {
+  // The portal has password fields of its own: the one beside the certificates comes first.
+  const nearby = await visibleAnywhere(framesOfAllWindows(page), LOGIN.OK)
+  const field =
+    (nearby && (await until(() => visibleAnywhere([nearby.frame], LOGIN.PASSWORD), 1000))) ||
+    (await findInWindows(page, LOGIN.PASSWORD, TIMEOUTS.CERT_LIST))
+  if (!field) throw new LoginFailure('비밀번호 입력 필드를 찾을 수 없습니다.')
+  await field.locator.click({ timeout: TIMEOUTS.STEP })
+  await field.locator.fill('', { timeout: TIMEOUTS.STEP })
+  await field.locator.pressSequentially(password, { delay: 30, timeout: TIMEOUTS.STEP })
+
+  const ok = await findInWindows(page, LOGIN.OK, 10_000)
+  if (!ok) throw new LoginFailure('확인 버튼을 찾을 수 없습니다.')
+  await clickSturdily(ok.locator)
+}
+
+/**
+ * Signed in means: the portal is back, at rest, without a login address, a login button or a certificate window. The
+ * address alone says nothing, because the start page has the same one before and after. A refusal is not waited out.
+ */
+async function waitForSignIn(page: Page, dialogText: () => string) {
+  const activity = activityOf(page)
+  const start = performance.now()
+  const signs = [LOGIN.LOGIN_BTN, LOGIN.CORP_LOGIN, ...LOGIN.OK]
+  const outcome = await until(async () => {
+    assertOpen(page)
+    const calm = Math.min(activity.calmFor, performance.now() - start)
+    if (calm < CALM) return null
+    if (calm > 2000 && judgeAnswer(dialogText()) === 'refused') return 'refused'
+    const isBack = isLoggedInUrl(page.url()) && (await isPortalReady(page))
+    return isBack && !(await visibleAnywhere(framesOfAllWindows(page), signs)) && 'in'
+  }, TIMEOUTS.LOGIN_DONE)
+  if (outcome === 'in') return
+  const said = dialogText()
+  throw new LoginFailure(
+    '로그인에 실패했습니다. 인증서 정보를 확인해주세요.' + (said ? ` (알림: ${said})` : ''),
+  )
+}
+
+/** Names the windows and the elements of the certificate window that exist, for the log. */
+async function surveyCertificateWindow(page: Page) {
+  const found = await Promise.all(
+    framesOfAllWindows(page).map(async (frame) => {
+      const ids = await within(
+        frame.locator('[id^="xwup"]').evaluateAll((all) => all.slice(0, 10).map((one) => one.id)),
+        1000,
+        [],
+      )
+      return `${frame.url().split('?')[0] || '(빈 창)'} [${ids.join(', ')}]`
+    }),
+  )
+  return found.join(' / ')
+}
