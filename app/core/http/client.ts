@@ -1,6 +1,6 @@
 import { isServerAddress } from '../api-urls'
 import { desktop } from '../environment'
-import { handleUnauthorized, isAuthExemptUrl, redirectToLogin } from '../session/expired'
+import { handleUnauthorized, isAuthExemptUrl } from '../session/expired'
 import { refreshSession } from '../session/refresh'
 import { storedToken } from '../session/token'
 import { sendDirectly } from './direct'

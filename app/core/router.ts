@@ -1,0 +1,45 @@
+import {
+  createRouter,
+  createWebHashHistory,
+  createWebHistory,
+  type RouteRecordRaw,
+  type Router,
+} from 'vue-router'
+import { $dialog } from './dialog'
+import { isDesktop } from './environment'
+import { dismissAllLayers } from './layers'
+import { setRouter } from './navigation'
+import { toaster } from './notify'
+import { consumeAppUpdateNotice } from './session/app-update'
+import { dismissNoticeOnLoginPage } from './session/expired'
+import { awaitsCompany } from './session/session'
+import { isTokenValid } from './session/token'
+
+/** Where a navigation leads instead; undefined lets it pass. */
+export function guard(to: { path: string; meta: { requiresAuth?: boolean } }, signedIn: boolean) {
+  if (to.path === '/login') return signedIn ? '/order' : undefined
+  return signedIn || to.meta.requiresAuth === false ? undefined : '/login'
+}
+
+export function createPageRouter(routes: RouteRecordRaw[]): Router {
+  const router = createRouter({ history: isDesktop() ? createWebHashHistory() : createWebHistory(), routes })
+  let updateCheck: Promise<unknown> | undefined
+
+  router.beforeEach(async (to) => {
+    await (updateCheck ??= consumeAppUpdateNotice())
+    return guard(to, isTokenValid() && !awaitsCompany())
+  })
+  router.afterEach((to, from) => {
+    if (to.path !== '/login') return
+    dismissNoticeOnLoginPage()
+    if (from.matched.length === 0) return
+    dismissAllLayers()
+    void toaster.clear()
+  })
+  router.onError((error) => {
+    console.error('화면 이동 실패:', error)
+    void $dialog.alert('error', '불러오기 실패', '화면을 불러오지 못했습니다. 잠시 후 다시 시도해주세요.')
+  })
+  setRouter(router)
+  return router
+}

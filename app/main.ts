@@ -1,0 +1,22 @@
+import { createApp } from 'vue'
+import { globalObjectPlugin } from '@/core/plugin'
+import { createPageRouter } from '@/core/router'
+import { registerScreens } from '@/core/screens'
+import { restoreSession } from '@/core/session/session'
+import AppRoot from '@/shell/AppRoot.vue'
+import { installTheme } from '@/shell/theme'
+import { applyContentPolicy } from './content-policy'
+import { listenToHost } from './host-events'
+import { routes } from './routes'
+import { screens } from './screens'
+
+applyContentPolicy()
+installTheme()
+registerScreens(screens)
+await restoreSession()
+
+const app = createApp(AppRoot)
+app.use(createPageRouter(routes))
+app.use(globalObjectPlugin)
+listenToHost()
+app.mount('#app')

@@ -1,0 +1,78 @@
+import { pending, type ScreenSource } from '@/core/screens'
+
+/**
+ * Where every screen is. A finished one stands here as `() => import('./orders/list/OrderPage.vue')` and is loaded
+ * on first use; one that is not built yet is `pending` with its name. Search for "pending(" to see what is missing.
+ */
+
+/** Pages that have an address of their own (see `routes.ts`). */
+export const pages = {
+  LoginPage: pending('로그인'),
+  OrderPage: pending('주문 관리'),
+  ProductList: pending('재고 관리'),
+  RentalPage: pending('대여 관리'),
+  PaymentPage: pending('결제 관리'),
+  ClaimPage: pending('산소 청구'),
+  ClaimListPage: pending('청구 내역'),
+  ClaimGroup: pending('그룹 관리'),
+  CareDashboardPage: pending('산소 케어 현황'),
+  DiabetesDashboardPage: pending('당뇨 소모성 재료 청구'),
+  AssistiveDeviceDashboardPage: pending('보장구 청구'),
+  AccountPage: pending('가상계좌'),
+  ManageCompany: pending('거래처 관리'),
+  ManageClient: pending('고객 관리'),
+  ManageMigration: pending('데이터 이관'),
+  ManageData: pending('통계'),
+  ManageSystem: pending('시스템 관리'),
+  PartnerOrderPage: pending('제조사 주문'),
+  AnnouncementPage: pending('공지사항'),
+  IntakePage: pending('고객 응대'),
+} satisfies Record<string, ScreenSource>
+
+/** Dialog screens that other areas open by name: `openScreen('client-picker', { ... })`. */
+export const screens = {
+  // Orders
+  'order-form': pending('주문서 입력'), // OrderUpPage
+  'order-detail': pending('주문서 수정'), // OrderModifyPage
+  'bulk-order': pending('대량 주문 등록'), // BulkOrderPage
+  'claim-calculator': pending('청구 금액 계산'), // ClaimCalculationPopup
+  'client-picker': pending('고객 선택'), // ClientGetModal
+  'institution-picker': pending('거래처 선택'), // CompanyGetModal
+  'product-picker': pending('제품 선택'), // ProductGetPage
+  'purchase-order': pending('발주'), // PurchaseOrderModal
+  // Claims
+  'oxygen-claim': pending('산소 청구 정보'), // ClaimInfoModal
+  'diabetes-claim': pending('당뇨 청구 정보'), // DiabetesClaimInfoModal
+  'assistive-claim': pending('보장구 청구 정보'), // AssistanceClaimInfoModal
+  'diabetes-register': pending('당뇨 소모성 재료 등록'), // DiabetesNhisRegisterModal
+  'care-card': pending('환자 관리 카드'), // OxygenCareModal
+  'basic-recipient': pending('기초수급자 등록'), // BasicRecipientRegisterModal
+  // Documents
+  'document-issuance': pending('문서 발행'), // DocumentIssuanceModal
+  'bulk-issuance': pending('세금계산서·현금영수증 대량발행'), // BulkModal
+  'order-documents': pending('문서 출력'), // DocPrintsModal
+  'send-message': pending('문자 발송'), // SmsSendModal
+  'contract-documents': pending('계약 서류'), // ContractModal
+  'care-cost-claim': pending('요양비 청구 서류'), // OxygenClaimModal
+  'electricity-discount': pending('전기요금 할인 신청서'), // ElectricityDiscountModal
+  'electricity-cancel': pending('전기요금 할인 해지'), // ElectricityCancelModal
+  // Rentals
+  'rental-detail': pending('대여 상세'), // OrderRentalPage
+  'oxygen-history': pending('산소발생기 이력 관리'), // OxygenHistoryModal
+  'oxygen-replacement': pending('산소발생기 교체'), // OxygenReplacementModal
+  // Payments
+  'virtual-account': pending('가상계좌 발송'), // VirtualAccountModal
+  'cms-member': pending('CMS 자동이체 회원 등록'), // CmsMemberModal
+  'cms-withdrawal': pending('CMS 출금 관리'), // CmsWithdrawalModal
+  'cms-agreement': pending('자동이체 이용 신청서'), // CmsAgreementFormModal
+  // Inventory
+  'product-detail': pending('제품 상세'), // ProductDetail
+  'product-form': pending('신규 품목 등록'), // ProductAddModal
+  'product-set': pending('세트 상품'), // SetModal
+  // Clients and administration
+  'client-form': pending('고객 등록'), // RegisterRecipientsModal
+  'institution-form': pending('거래처 등록'), // RegisterCompanyModal
+  'institution-types': pending('거래처 유형'), // CompanyTypeModal
+  'catalog-account': pending('쇼핑몰 계정'), // CatalogAccountModal
+  'service-connections': pending('외부 서비스 연동'), // ApiModal
+} satisfies Record<string, ScreenSource>
