@@ -7,7 +7,7 @@ const here = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 /** The page: built into dist/page, or served with reloading by `npm run dev`. */
 export default defineConfig({
   root: here('app'),
-  base: './',
+  base: '/',
   publicDir: here('assets/public'),
   plugins: [vue()],
   resolve: {
