@@ -1,0 +1,34 @@
+import type { IpcApiRequest, IpcApiResponse } from '@bridge'
+import { handle } from '../channels'
+import { failureRecord, request } from './http'
+
+const DEFAULT_TIMEOUT = 30_000
+
+/** Performs a request of the page. A refused or failed one is an answer too, never an error. */
+export async function apiRequest({
+  method,
+  url,
+  data,
+  headers,
+  timeout,
+}: IpcApiRequest): Promise<IpcApiResponse> {
+  try {
+    const verb = String(method || 'get').toUpperCase()
+    const sent = new Headers({ 'Content-Type': 'application/json' })
+    for (const [name, value] of Object.entries(headers ?? {})) sent.set(name, String(value))
+    const hasBody = verb !== 'GET' && data !== undefined && data !== null
+    const answer = await request(url, {
+      method: verb,
+      headers: sent,
+      body: hasBody ? (typeof data === 'string' ? data : JSON.stringify(data)) : undefined,
+      timeout: timeout || DEFAULT_TIMEOUT,
+    })
+    return { success: true, ...answer }
+  } catch (error) {
+    return failureRecord(error)
+  }
+}
+
+export function registerApiRequest() {
+  handle('api-request', apiRequest)
+}

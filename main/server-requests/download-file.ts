@@ -1,0 +1,38 @@
+import { handle } from '../channels'
+import { writeDownload } from '../files/downloads'
+import { openDocument } from '../files/open-document'
+import { openReply, transportFailure, USER_AGENT } from './http'
+
+/** Without a byte for this long the transfer counts as lost. */
+const SILENCE = 60_000
+
+/** Puts a file from an address into the Downloads folder and opens it. An older file of that name stays as it is. */
+export async function downloadFile(url: string, fileName: string) {
+  const stop = new AbortController()
+  const silent = () => stop.abort(new DOMException('', 'TimeoutError'))
+  let timer = setTimeout(silent, SILENCE)
+  try {
+    const reply = await openReply(url, { headers: { 'User-Agent': USER_AGENT }, signal: stop.signal })
+    const awake = new TransformStream<Uint8Array, Uint8Array>({
+      transform(chunk, to) {
+        clearTimeout(timer)
+        timer = setTimeout(silent, SILENCE)
+        to.enqueue(chunk)
+      },
+    })
+    const content = reply.body?.pipeThrough(awake) ?? new Uint8Array()
+    return await writeDownload(fileName, content, { replace: false })
+  } catch (error) {
+    throw transportFailure(error, SILENCE)
+  } finally {
+    clearTimeout(timer)
+  }
+}
+
+export function registerDownloadFile() {
+  handle('download-file', async ({ url, fileName }) => {
+    const saved = await downloadFile(url, fileName)
+    const openError = await openDocument(saved.filePath)
+    return { success: true, ...saved, ...(openError && { openError }) }
+  })
+}

@@ -1,0 +1,197 @@
+import { once } from 'node:events'
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import type { Requests } from '@bridge'
+import { answer, receive } from '../channels'
+import { usePlatform, type DesktopPlatform } from '../platform'
+import { registerServerRequests } from '.'
+import { consumeAppUpdateFlag } from './versions'
+
+let folder: string
+let base: string
+let respond: (request: IncomingMessage, body: Buffer, response: ServerResponse) => void
+const server = createServer(async (request, response) => {
+  const parts: Buffer[] = []
+  for await (const part of request) parts.push(part)
+  respond(request, Buffer.concat(parts), response)
+})
+const openFile = vi.fn(async () => '')
+
+beforeAll(async () => {
+  await once(server.listen(0, '127.0.0.1'), 'listening')
+  base = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+  usePlatform({ openFile } as unknown as DesktopPlatform)
+  registerServerRequests()
+})
+afterAll(() => server.close())
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'requests-'))
+  vi.stubEnv('CORVANTA_DOWNLOADS', folder)
+  vi.stubEnv('CORVANTA_USER_DATA', join(folder, '.data'))
+  vi.stubEnv('CORVANTA_DEV_API', base + '/api')
+  openFile.mockClear()
+})
+afterEach(() => {
+  vi.unstubAllEnvs()
+  rmSync(folder, { recursive: true, force: true })
+})
+
+const ask = <C extends keyof Requests>(channel: C, ...args: Parameters<Requests[C]>) =>
+  answer(channel, args) as Promise<any>
+const json = (response: ServerResponse, status: number, body: unknown) =>
+  response.writeHead(status, { 'Content-Type': 'application/json' }).end(JSON.stringify(body))
+const saved = () => readdirSync(folder).filter((name) => name !== '.data')
+
+test('a request carries method, headers and body, and brings back status, headers and data', async () => {
+  respond = ({ method, headers }, body, response) =>
+    json(response, 201, {
+      method,
+      type: headers['content-type'],
+      token: headers.authorization,
+      body: String(body),
+    })
+  const headers = { authorization: 'Bearer t' }
+  const made = await ask('api-request', { method: 'delete', url: base, data: { 이름: '홍길동' }, headers })
+  expect(made).toMatchObject({
+    success: true,
+    status: 201,
+    headers: { 'content-type': 'application/json' },
+    data: { method: 'DELETE', type: 'application/json', token: 'Bearer t', body: '{"이름":"홍길동"}' },
+  })
+  expect((await ask('api-request', { method: 'GET', url: base, data: { a: 1 } })).data.body).toBe('')
+})
+
+test('a refusal, a silent server and a closed port can be told apart', async () => {
+  respond = (_request, _body, response) => json(response, 409, { message: '이미 대여 중' })
+  expect(await ask('api-request', { method: 'put', url: base })).toEqual({
+    success: false,
+    error: 'Request failed with status code 409',
+    status: 409,
+    data: { message: '이미 대여 중' },
+  })
+  respond = () => {}
+  expect(await ask('api-request', { method: 'get', url: base, timeout: 50 })).toEqual({
+    success: false,
+    error: 'timeout of 50ms exceeded',
+    status: null,
+    data: null,
+  })
+  const gone = createServer().listen(0, '127.0.0.1')
+  await once(gone, 'listening')
+  const { port } = gone.address() as AddressInfo
+  gone.close()
+  const closed = await ask('api-request', { method: 'get', url: `http://127.0.0.1:${port}` })
+  expect(closed).toMatchObject({ success: false, status: null, data: null })
+  expect(closed.error).toContain('ECONNREFUSED')
+})
+
+const file = {
+  isFile: true,
+  fileName: '처방전 1.pdf',
+  fileType: 'application/pdf',
+  fileData: 'data:application/pdf;base64,' + Buffer.from('%PDF-한글').toString('base64'),
+}
+
+test.each([
+  ['orderImages', { orderId: '12/3' }, '/api/orderImageUpload/12%2F3'],
+  ['oxygenHistory', {}, '/api/migrateOxygenHistory'],
+  ['recipientFiles', {}, '/api/documents/upload'],
+  ['constructor', {}, '/api/documents/upload'],
+])('an upload of type %s goes to its path as a form', async (type, config, path) => {
+  respond = async ({ url, headers }, body, response) => {
+    const form = await new Response(new Uint8Array(body), {
+      headers: { 'Content-Type': headers['content-type']! },
+    }).formData()
+    const sent = form.get('file') as File
+    json(response, 200, {
+      url,
+      token: headers.authorization,
+      fields: [...form.keys()],
+      note: form.get('note'),
+      name: sent.name,
+      type: sent.type,
+      text: await sent.text(),
+    })
+  }
+  const reply = await ask('upload-file', {
+    type,
+    formData: { note: '메모', file },
+    config: { ...config, token: 't' },
+  })
+  expect(reply.data).toEqual({
+    url: path,
+    token: 'Bearer t',
+    fields: ['note', 'file'],
+    note: '메모',
+    name: '처방전 1.pdf',
+    type: 'application/pdf',
+    text: '%PDF-한글',
+  })
+})
+
+test('an upload without its order is refused before it is sent', async () => {
+  expect(await ask('upload-file', { type: 'orderImages', formData: { file } })).toEqual({
+    success: false,
+    error: '주문 ID가 필요합니다.',
+    status: null,
+    data: null,
+  })
+})
+
+test('a download lands complete in Downloads beside an older file of that name', async () => {
+  writeFileSync(join(folder, '고객 이관 템플릿.xlsx'), '이미 채운 파일')
+  respond = (_request, _body, response) => response.end('새 템플릿')
+  const reply = await ask('download-file', { url: base, fileName: '..\\고객 이관 템플릿.xlsx' })
+  const filePath = join(folder, '고객 이관 템플릿 (1).xlsx')
+  expect(reply).toEqual({ success: true, filePath, fileName: '고객 이관 템플릿 (1).xlsx' })
+  expect(readFileSync(filePath, 'utf8')).toBe('새 템플릿')
+  expect(openFile).toHaveBeenCalledWith(filePath)
+})
+
+test('a cut-off download leaves nothing, and a program is kept but not opened', async () => {
+  respond = (_request, _body, response) => {
+    response.writeHead(200, { 'Content-Length': 1000 }).write('half')
+    setTimeout(() => response.destroy(), 20)
+  }
+  expect(await ask('download-file', { url: base, fileName: '보고서.pdf' })).toMatchObject({ success: false })
+  expect(saved()).toEqual([])
+
+  respond = (_request, _body, response) => response.end('MZ')
+  const reply = await ask('download-file', { url: base, fileName: 'setup.exe' })
+  expect(reply).toMatchObject({ success: true, fileName: 'setup.exe', openError: expect.any(String) })
+  expect(openFile).not.toHaveBeenCalled()
+})
+
+test('the virtual-account workbook comes as a data address, its failures in words', async () => {
+  respond = ({ url }, body, response) => response.end(url === '/api/downloadVirtualExcel' ? body : '')
+  const reply = await ask('download-virtual-excel', [{ a: 1 }])
+  expect(Buffer.from(reply.base64Data.split(',')[1], 'base64').toString()).toBe('{"data":[{"a":1}]}')
+  respond = (_request, _body, response) => response.end()
+  expect((await ask('download-virtual-excel', [])).error).toBe('서버에서 받은 파일이 비어 있습니다.')
+  respond = (_request, _body, response) => json(response, 503, {})
+  expect((await ask('download-virtual-excel', [])).error).toBe('서버 오류: 503 Service Unavailable')
+})
+
+test('the update flag is raised once for each version', () => {
+  expect(consumeAppUpdateFlag('1.0.0')).toEqual({
+    updated: true,
+    previousVersion: null,
+    currentVersion: '1.0.0',
+  })
+  expect(consumeAppUpdateFlag('1.0.0').updated).toBe(false)
+  expect(consumeAppUpdateFlag('1.0.1')).toEqual({
+    updated: true,
+    previousVersion: '1.0.0',
+    currentVersion: '1.0.1',
+  })
+})
+
+test('an empty branch id changes nothing', async () => {
+  await receive('update-branch-id', ['32'])
+  await receive('update-branch-id', [''])
+  expect(await ask('get-branch-id')).toBe('32')
+})

@@ -1,0 +1,75 @@
+import type { IpcApiResponse, UploadFileEntry, UploadRequest } from '@bridge'
+import { apiBase } from '../central-server'
+import { handle } from '../channels'
+import { decodeDataAddress } from '../files/data-address'
+import { failureRecord, request } from './http'
+
+const DOCUMENTS = '/documents/upload'
+const FILE_TIMEOUT = 60_000
+/** The server reads a workbook row by row before it answers. */
+const WORKBOOK_TIMEOUT = 300_000
+
+const filePaths: Record<string, string> = {
+  companyImage: '/uploadCompanyImage',
+  assistiveDocument: '/uploadAssistiveDocument',
+  businessLicense: '/registerClient',
+}
+const workbookPaths: Record<string, string> = {
+  stock: '/uploadStockExcel',
+  recipients: '/uploadRecipientsExcel',
+  company: '/uploadCompanyExcel',
+  order: '/uploadOrderExcel',
+  oxygen: '/uploadOxygenExcel',
+  oxygenHistory: '/migrateOxygenHistory',
+  excel: DOCUMENTS,
+}
+
+/** Where an upload goes under the server's base, and how long it may take. */
+export function uploadTarget(type: string, config: UploadRequest['config'] = {}) {
+  if (type === 'orderImages') {
+    const order = config.orderId ?? config.id
+    if (!order) throw new Error('주문 ID가 필요합니다.')
+    return { path: `/orderImageUpload/${encodeURIComponent(String(order))}`, timeout: FILE_TIMEOUT }
+  }
+  if (Object.hasOwn(workbookPaths, type)) return { path: workbookPaths[type], timeout: WORKBOOK_TIMEOUT }
+  return { path: Object.hasOwn(filePaths, type) ? filePaths[type] : DOCUMENTS, timeout: FILE_TIMEOUT }
+}
+
+const isFile = (value: unknown): value is UploadFileEntry =>
+  typeof value === 'object' && value !== null && (value as UploadFileEntry).isFile === true
+
+function multipart(entries: UploadRequest['formData']) {
+  const form = new FormData()
+  for (const [field, value] of Object.entries(entries)) {
+    if (isFile(value))
+      form.append(
+        field,
+        new Blob([decodeDataAddress(value.fileData)], { type: value.fileType }),
+        value.fileName,
+      )
+    else form.append(field, String(value ?? ''))
+  }
+  return form
+}
+
+export async function uploadFile({ type, formData, config = {} }: UploadRequest): Promise<IpcApiResponse> {
+  try {
+    const { path, timeout } = uploadTarget(type, config)
+    const headers: Record<string, string> = config.token ? { Authorization: `Bearer ${config.token}` } : {}
+    const asJson = type === 'excel'
+    if (asJson) headers['Content-Type'] = 'application/json'
+    const answer = await request(apiBase() + path, {
+      method: 'POST',
+      headers,
+      body: asJson ? JSON.stringify(formData) : multipart(formData),
+      timeout,
+    })
+    return { success: true, ...answer }
+  } catch (error) {
+    return failureRecord(error, '파일 업로드 실패')
+  }
+}
+
+export function registerUploadFile() {
+  handle('upload-file', uploadFile)
+}
