@@ -32,10 +32,16 @@ export function send<E extends EventChannel>(
   toPage?.(event, payload[0])
 }
 
-/** The main window hands over the road to its page, and takes it away when the page ends. */
+let connectedAt = 0
+
+/** The main window hands over the road to its page after every load, and takes it away when the page ends. */
 export function connectPage(road: typeof toPage) {
   toPage = road
+  connectedAt = road ? Date.now() : 0
 }
+
+/** When the present page was loaded; 0 while there is none. */
+export const pageSince = () => connectedAt
 
 export const servedChannels = () => [...requests.keys(), ...messages.keys()]
 
