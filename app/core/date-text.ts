@@ -1,0 +1,124 @@
+/** How dates are written in fields, and what is understood when one is typed or pasted. */
+
+export interface DateFormat {
+  /** The text of a date; empty when there is none. */
+  stringify: (date: Date | null | undefined) => string
+  /** The date of a text, in local time; null when it is none. */
+  parse: (text: string | null | undefined) => Date | null
+}
+
+const two = (number: number) => String(number).padStart(2, '0')
+const isDate = (date: Date | null | undefined): date is Date => date instanceof Date && !Number.isNaN(+date)
+
+/** Refuses what the calendar does not have: 30 February, month 13, 24:00, years below 100. */
+function exactDate(year: number, month: number, day: number, hour = 0, minute = 0): Date | null {
+  const date = new Date(year, month - 1, day, hour, minute)
+  const same =
+    date.getFullYear() === year &&
+    date.getMonth() === month - 1 &&
+    date.getDate() === day &&
+    date.getHours() === hour &&
+    date.getMinutes() === minute
+  return same ? date : null
+}
+
+const digitsOf = (text: string | null | undefined) => (text ?? '').replace(/\D/g, '')
+const cut = (digits: string, ...lengths: number[]) => {
+  let at = 0
+  return lengths.map((length) => Number(digits.slice(at, (at += length))))
+}
+
+export const dateTextFormatter: DateFormat = {
+  stringify: (date) =>
+    isDate(date) ? `${date.getFullYear()}-${two(date.getMonth() + 1)}-${two(date.getDate())}` : '',
+  parse(text) {
+    const digits = digitsOf(text)
+    if (digits.length === 8) {
+      const [year, month, day] = cut(digits, 4, 2, 2)
+      return exactDate(year, month, day)
+    }
+    const pieces = (text ?? '')
+      .trim()
+      .split(/[-./\s]+/)
+      .filter(Boolean)
+    if (pieces.length !== 3 || !pieces.every((piece) => /^\d+$/.test(piece)) || pieces[0].length !== 4)
+      return null
+    return exactDate(Number(pieces[0]), Number(pieces[1]), Number(pieces[2]))
+  },
+}
+
+export const dateTimeTextFormatter: DateFormat = {
+  stringify: (date) =>
+    isDate(date)
+      ? `${dateTextFormatter.stringify(date)} ${two(date.getHours())}:${two(date.getMinutes())}`
+      : '',
+  parse(text) {
+    const digits = digitsOf(text)
+    if (digits.length === 8) return dateTextFormatter.parse(digits)
+    if (digits.length !== 12 && digits.length !== 14) return null
+    const [year, month, day, hour, minute] = cut(digits, 4, 2, 2, 2, 2)
+    return exactDate(year, month, day, hour, minute)
+  },
+}
+
+/** Months, as "2024-03"; a day after them is let go. */
+export const monthTextFormatter: DateFormat = {
+  stringify: (date) => dateTextFormatter.stringify(date).slice(0, 7),
+  parse(text) {
+    const digits = digitsOf(text)
+    if (digits.length === 6 || digits.length === 8) {
+      const [year, month] = cut(digits, 4, 2)
+      return exactDate(year, month, 1)
+    }
+    const match = /^\s*(\d{4})[-./\s]+(\d{1,2})\s*$/.exec(text ?? '')
+    return match && exactDate(Number(match[1]), Number(match[2]), 1)
+  },
+}
+
+/** Names and order of the Korean calendar. */
+export const DATE_PICKER_LOCALE_KO = {
+  months: Array.from({ length: 12 }, (_, index) => `${index + 1}월`),
+  weekdays: ['일요일', '월요일', '화요일', '수요일', '목요일', '금요일', '토요일'],
+  weekdaysShort: ['일', '월', '화', '수', '목', '금', '토'],
+  firstDayOfWeek: 0,
+  yearTitle: (year: number) => `${year}년`,
+  meridiem: (hour: number) => (hour < 12 ? '오전' : '오후'),
+} as const
+
+/** The six weeks that a month's calendar shows. */
+export function calendarDays(year: number, month: number): Date[] {
+  const first = new Date(year, month, 1)
+  return Array.from({ length: 42 }, (_, index) => new Date(year, month, 1 - first.getDay() + index))
+}
+
+export interface DateSpan {
+  start: string
+  end: string
+}
+export type DatePreset = 'today' | 'yesterday' | 'thisMonth' | 'lastMonth' | 'all'
+
+export const DATE_PRESET_LABELS: Record<DatePreset, string> = {
+  today: '당일',
+  yesterday: '전일',
+  thisMonth: '당월',
+  lastMonth: '전월',
+  all: '전체',
+}
+
+/** The range of a preset, counted from a day ("YYYY-MM-DD"); "all" has no ends. */
+export function presetSpan(preset: DatePreset, today: string): DateSpan {
+  const [year, month, day] = today.split('-').map(Number)
+  const text = (...date: [number, number, number]) => dateTextFormatter.stringify(new Date(...date))
+  switch (preset) {
+    case 'today':
+      return { start: today, end: today }
+    case 'yesterday':
+      return { start: text(year, month - 1, day - 1), end: text(year, month - 1, day - 1) }
+    case 'thisMonth':
+      return { start: text(year, month - 1, 1), end: text(year, month, 0) }
+    case 'lastMonth':
+      return { start: text(year, month - 2, 1), end: text(year, month - 1, 0) }
+    case 'all':
+      return { start: '', end: '' }
+  }
+}

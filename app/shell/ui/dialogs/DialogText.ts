@@ -1,0 +1,26 @@
+import { h, type VNode } from 'vue'
+
+const tags = new Set(
+  'b br div em h3 h4 hr i li ol p small span strong sub sup table tbody td th thead tr u ul'.split(' '),
+)
+
+/** Built markup as plain text elements: whatever else it holds (pictures, links, scripts, handlers) is left out. */
+function draw(node: Node): (VNode | string)[] {
+  return [...node.childNodes].flatMap((child) => {
+    if (child.nodeType === Node.TEXT_NODE) return [child.textContent ?? '']
+    if (!(child instanceof HTMLElement) || /^(script|style)$/i.test(child.tagName)) return []
+    const tag = child.tagName.toLowerCase()
+    if (!tags.has(tag)) return draw(child)
+    const style = (child.getAttribute('style') ?? '').replace(/url\s*\(|expression\s*\(/gi, '')
+    return [h(tag, { style, class: child.className || undefined }, draw(child))]
+  })
+}
+
+/** The body of a message: `text` as it stands with its line breaks, `html` as the builders made it. */
+export function DialogText(props: { text?: string; html?: string }) {
+  const parts: (VNode | string)[] = []
+  if (props.text) parts.push(h('p', { style: 'margin: 0; white-space: pre-line' }, props.text))
+  if (props.html) parts.push(...draw(new DOMParser().parseFromString(props.html, 'text/html').body))
+  return h('div', { class: 'DialogText' }, parts)
+}
+DialogText.props = ['text', 'html']
