@@ -72,3 +72,12 @@ export const routes: RouteRecordRaw[] = [
     meta: { hideHeader: true },
   },
 ]
+
+// Every shared component in all its states, for whoever builds screens.
+if (import.meta.env.DEV) {
+  routes.push({
+    path: '/gallery',
+    component: () => import('./shell/gallery/GalleryPage.vue'),
+    meta: { hideHeader: true, requiresAuth: false },
+  })
+}

@@ -2,6 +2,7 @@ import { isServerAddress } from '../api-urls'
 import { desktop } from '../environment'
 import { handleUnauthorized, isAuthExemptUrl } from '../session/expired'
 import { refreshSession } from '../session/refresh'
+import { session } from '../session/session'
 import { storedToken } from '../session/token'
 import { sendDirectly } from './direct'
 import { CanceledError, HttpError, type HttpRequest, type HttpResponse } from './error'
@@ -26,29 +27,39 @@ async function send(request: HttpRequest, token: string | null): Promise<HttpRes
 
 async function perform<T>(request: HttpRequest): Promise<HttpResponse<T>> {
   const token = storedToken()
+  const { number } = session
   try {
     return await send(request, token)
   } catch (failure) {
     const error = failure as HttpError
-    if (request.signal?.aborted) throw error
     if (error.response?.status !== 401 || !isServerAddress(request.url)) throw report(error, request)
-    if (desktop() || !token || isAuthExemptUrl(request.url)) throw handleUnauthorized(error, request, token)
-    // A browser's session is prolonged once before the user has to sign in again.
-    const fresh = await refreshSession(token)
-    if (!fresh) throw handleUnauthorized(error, request, token)
-    try {
-      return await send(request, fresh)
-    } catch (second) {
-      const again = second as HttpError
-      if (again.response?.status === 401) throw handleUnauthorized(again, request, fresh)
-      throw report(again, request)
-    }
+    // A late refusal of the last user must neither end the next one's session nor be repeated in it.
+    if (session.number !== number) throw Object.assign(error, { _globallyHandled: true })
+    if (desktop() || !token || isAuthExemptUrl(request.url)) throw handleUnauthorized(error, request)
+    return prolongAndRepeat(error, request, token)
+  }
+}
+
+/** A browser's session is prolonged once before the user has to sign in again. */
+async function prolongAndRepeat(
+  refusal: HttpError,
+  request: HttpRequest,
+  token: string,
+): Promise<HttpResponse> {
+  const fresh = await refreshSession(token)
+  if (!fresh) throw handleUnauthorized(refusal, request)
+  try {
+    return await send(request, fresh)
+  } catch (failure) {
+    const error = failure as HttpError
+    throw error.response?.status === 401 ? handleUnauthorized(error, request) : report(error, request)
   }
 }
 
 function report(error: HttpError, request: HttpRequest): HttpError {
+  if (request.signal?.aborted) return error
   console.error('API 에러:', request.url || 'Unknown URL', error.message)
-  if (!request.silent && !request.signal?.aborted) reportServerFailure(error)
+  if (!request.silent) reportServerFailure(error)
   return error
 }
 

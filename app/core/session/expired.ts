@@ -2,7 +2,6 @@ import { $dialog, dialogRequests, settleDialog } from '../dialog'
 import { HttpError, type HttpRequest } from '../http/error'
 import { isOnLoginPage, openLoginPage } from '../navigation'
 import { clearSession } from './session'
-import { storedToken } from './token'
 
 export const SESSION_EXPIRED_MESSAGE = '로그인 세션이 만료되었습니다. 다시 로그인한 후 이용해 주세요.'
 
@@ -32,12 +31,8 @@ let notice: number | null = null
 
 export const isSessionNoticeOpen = (): boolean => notice !== null
 
-/** Ends the session on a refusal. `sentToken` is what the request carried: an old user's late refusal ends nothing. */
-export function handleUnauthorized<E extends HttpError>(
-  error: E,
-  request: Partial<HttpRequest> = {},
-  sentToken: string | null = storedToken(),
-): E {
+/** Ends the session on a refusal; gives back the error to throw. */
+export function handleUnauthorized<E extends HttpError>(error: E, request: Partial<HttpRequest> = {}): E {
   if (isAuthExemptUrl(request.url)) return error
   if (error.response) {
     const { data } = error.response
@@ -45,7 +40,6 @@ export function handleUnauthorized<E extends HttpError>(
     error.response.data = { ...fields, message: SESSION_EXPIRED_MESSAGE }
   }
   error._globallyHandled = true
-  if (sentToken && storedToken() && sentToken !== storedToken()) return error
   if (isOnLoginPage() || request.silentUnauthorized) {
     clearSession()
     return error

@@ -44,9 +44,9 @@ export async function startSession(token: string, record: StoredUserInfo): Promi
   await stored
 }
 
-/** Takes over what the server says about the signed-in user now; its fields win. */
+/** Takes over what the server says about the signed-in user now; its fields win. A late word about another is dropped. */
 export async function mergeUser(fields: Partial<StoredUserInfo>): Promise<void> {
-  if (!user || !storedToken()) return
+  if (!user || !storedToken() || (fields.id ?? user.id) !== user.id) return
   const merged = { ...user, ...fields }
   showUser(merged)
   await storeUser(merged)

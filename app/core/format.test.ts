@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest'
+import { $format, todayInKorea } from './format'
+import * as labels from './status-labels'
+
+test.each([
+  ['0212345678', '02-1234-5678'],
+  ['021234567', '02-123-4567'],
+  ['010 1234 5678', '010-1234-5678'],
+  ['0311234567', '031-123-4567'],
+  ['15881234', '1588-1234'],
+  ['02', '02'],
+  ['010123', '010-123'],
+  ['', ''],
+  [null, ''],
+])('phone %s is written %s', (typed, written) => expect($format.phone(typed)).toBe(written))
+
+test('money is whole won with separators, days are local', () => {
+  expect($format.price(1234567.6)).toBe('1,234,568')
+  expect($format.price('5000')).toBe('5,000')
+  expect($format.dateString('2026-03-09T10:00:00')).toBe('2026-03-09')
+  expect($format.dateString(null)).toBe('')
+})
+
+test('the Korean day begins nine hours before the universal one', () => {
+  expect(todayInKorea(new Date('2026-03-08T14:59:00Z'))).toBe('2026-03-08')
+  expect(todayInKorea(new Date('2026-03-08T15:00:00Z'))).toBe('2026-03-09')
+})
+
+test.each([
+  [labels.deliveryMethodLabel(1), '내방'],
+  [labels.deliveryMethodLabel('3'), '물류 (기관배송)'],
+  [labels.deliveryMethodLabel(9), ''],
+  [labels.deliveryStatusLabel(7), ''],
+  [labels.deliveryStatusStyle(6), { color: '#991b1b' }],
+  [labels.deliveryStatusStyle(null), {}],
+  [labels.rentalStatusLabel(0), '대여중'],
+  [labels.rentalStatusStyle(9), 'color: #666666'],
+  [labels.orderStatusLabel(3), '출고'],
+  [labels.orderStatusLabel(undefined), ''],
+])('label %#', (label, expected) => expect(label).toEqual(expected))

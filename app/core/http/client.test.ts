@@ -1,0 +1,253 @@
+// @vitest-environment happy-dom
+import { createServer, type IncomingMessage, type Server } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
+import type { IpcApiResponse } from '@bridge/index'
+import { dialogRequests, settleDialog } from '../dialog'
+import { reportFailure } from '../failure'
+import { dismissNoticeOnLoginPage, SESSION_EXPIRED_MESSAGE } from '../session/expired'
+import { session } from '../session/session'
+import { $http } from './client'
+import type { HttpError } from './error'
+import { sendDirectly } from './direct'
+
+/** A small central server: the path says what it answers. */
+const answers: Record<string, (request: IncomingMessage, body: string) => [status: number, body: unknown]> = {
+  '/api/echo': ({ method, url, headers }, body) => [
+    200,
+    { method, url, body, auth: headers.authorization ?? null },
+  ],
+  '/api/conflict': () => [409, { message: '이미 대여 중입니다.' }],
+  '/api/broken': () => [500, { message: '재고 서버가 멈췄습니다.' }],
+  '/api/crashed': () => [502, 'Bad Gateway'],
+  '/api/login': () => [401, { message: '비밀번호가 다릅니다.' }],
+  '/api/private': ({ headers }) =>
+    headers.authorization === 'Bearer fresh' ? [200, { rows: 3 }] : [401, { message: 'jwt expired' }],
+  '/api/refreshToken': () => (
+    ++refreshes,
+    refreshable ? [200, { statusCode: 200, token: 'fresh' }] : [401, {}]
+  ),
+}
+let server: Server, base: string
+let refreshes = 0
+let refreshable = false
+
+beforeAll(async () => {
+  server = createServer((request, reply) => {
+    const path = request.url!.split('?')[0]
+    let body = ''
+    request.on('data', (part) => (body += part))
+    request.on('end', () => {
+      const cors = { 'access-control-allow-origin': '*', 'access-control-allow-headers': '*, authorization' }
+      if (request.method === 'OPTIONS')
+        return reply.writeHead(204, { ...cors, 'access-control-allow-methods': '*' }).end()
+      if (path === '/api/slow') return setTimeout(() => reply.writeHead(200, cors).end('{}'), 150)
+      const [status, data] = (answers[path] ?? answers['/api/echo'])(request, body)
+      reply.writeHead(status, { ...cors, 'content-type': 'application/json' })
+      reply.end(typeof data === 'string' ? data : JSON.stringify(data))
+    })
+  })
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
+  base = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+})
+afterAll(() => void server.close())
+
+/** The host as the page sees it: requests leave it, and a failure without an answer has no status. */
+const host = {
+  isDesktop: true,
+  updateBranchId: () => {},
+  uploadFile: vi.fn(async () => ({ success: true, data: 'stored', status: 200, headers: {} })),
+  async apiRequest(
+    method: string,
+    url: string,
+    data: unknown,
+    headers: object,
+    timeout: number,
+  ): Promise<IpcApiResponse> {
+    try {
+      const reply = await sendDirectly({ method, url, data, headers: { ...headers }, timeout })
+      return { success: true, data: reply.data, status: reply.status, headers: reply.headers }
+    } catch (failure) {
+      const { message, response } = failure as HttpError
+      return { success: false, error: message, status: response?.status, data: response?.data }
+    }
+  },
+}
+
+const failing = (work: Promise<unknown>) =>
+  work.then(
+    () => expect.fail('was accepted'),
+    (error: HttpError) => error,
+  )
+const shown = () => dialogRequests.map((request) => (request.type === 'alert' ? request.text : request.type))
+const closeAll = () => dialogRequests.slice().forEach(({ id }) => settleDialog(id, undefined))
+const together = <T>(count: number, work: () => Promise<T>) =>
+  Promise.all(Array.from({ length: count }, work))
+
+describe.each(['browser', 'desktop'])('in the %s', (edition) => {
+  beforeEach(() => {
+    window.corvantaSettings = { serverOrigin: base, brandSite: `${base}/brand`, imageStorage: '' }
+    window.DesktopBridge = edition === 'desktop' ? (host as never) : undefined
+    vi.spyOn(console, 'error').mockImplementation(() => {})
+    localStorage.clear()
+    localStorage.setItem('token', 'old')
+    location.hash = '#/order'
+    refreshes = 0
+    refreshable = false
+  })
+  afterEach(async () => {
+    location.hash = '#/login'
+    dismissNoticeOnLoginPage()
+    closeAll()
+    await Promise.resolve()
+    vi.restoreAllMocks()
+  })
+
+  test('the token goes to the server and nowhere else; empty values stay out of the query', async () => {
+    const params = { search: '홍 길동', none: null, page: 0 }
+    const { data } = await $http.get(`${base}/api/orders?sort=a`, { params })
+    expect(data).toMatchObject({
+      auth: 'Bearer old',
+      url: '/api/orders?sort=a&search=%ED%99%8D+%EA%B8%B8%EB%8F%99&page=0',
+    })
+    expect((await $http.post(`${base}/brand/item`, { number: 1 })).data).toMatchObject({
+      auth: null,
+      body: '{"number":1}',
+    })
+    localStorage.removeItem('token')
+    const headers = { Authorization: 'Bearer null' }
+    expect((await $http.get(`${base}/api/orders`, { headers })).data.auth).toBeNull()
+    expect((await $http.delete(`${base}/api/files`, { data: { id: 7 } })).data.body).toBe('{"id":7}')
+  })
+
+  test('a refusal is for the page to report, once', async () => {
+    const error = await failing($http.put(`${base}/api/conflict`, {}))
+    expect(error).toMatchObject({ response: { status: 409 } })
+    expect(error._globallyHandled).toBeUndefined()
+    expect(shown()).toEqual([])
+    void reportFailure(error, '저장 실패')
+    expect(shown()).toEqual(['이미 대여 중입니다.'])
+  })
+
+  test.each([
+    ['/api/broken', '재고 서버가 멈췄습니다.'],
+    ['/api/crashed', '서버 내부 오류가 발생했습니다. 잠시 후 다시 시도해주세요.'],
+  ])('a server fault at %s is told once, and the page stays silent', async (path, text) => {
+    const errors = await together(5, () => failing($http.get(base + path)))
+    errors.forEach((error) => void reportFailure(error, '조회 실패'))
+    expect(shown()).toEqual([text])
+  })
+
+  test('a server that cannot be reached is told once', async () => {
+    const errors = await together(5, () => failing($http.get('http://127.0.0.1:9/api/orders')))
+    expect(errors.every((error) => error._globallyHandled)).toBe(true)
+    expect(shown()).toHaveLength(1)
+  })
+
+  test('a request that takes too long is told once; a silent one is the caller’s', async () => {
+    const silent = await failing($http.get(`${base}/api/slow`, { timeout: 30, silent: true }))
+    expect([shown(), silent._globallyHandled]).toEqual([[], undefined])
+    await failing($http.get(`${base}/api/slow`, { timeout: 30 }))
+    expect(shown()).toHaveLength(1)
+  })
+
+  test('a cancelled request rejects at once and says nothing', async () => {
+    const control = new AbortController()
+    const cancelled = failing($http.get(`${base}/api/slow`, { signal: control.signal }))
+    control.abort()
+    const error = await cancelled
+    expect(error).toMatchObject({ name: 'CanceledError', code: 'ERR_CANCELED' })
+    await reportFailure(error, '조회 실패')
+    await expect($http.get(base, { signal: control.signal })).rejects.toThrow('canceled')
+    expect(shown()).toEqual([])
+  })
+
+  test('five refusals at once end the session with one notice, which leads to the login page', async () => {
+    localStorage.setItem('userInfo', '{"id":"kim"}')
+    const errors = await together(5, () => failing($http.get(`${base}/api/private`)))
+    errors.forEach((error) => void reportFailure(error, '조회 실패'))
+    expect(errors[4].response?.data.message).toBe(SESSION_EXPIRED_MESSAGE)
+    expect(shown()).toEqual([SESSION_EXPIRED_MESSAGE])
+    await failing($http.get(`${base}/api/broken`))
+    expect(shown()).toEqual([SESSION_EXPIRED_MESSAGE])
+
+    const assign = vi.spyOn(location, 'assign').mockImplementation(() => {})
+    closeAll()
+    await vi.waitFor(() => expect(localStorage).toHaveLength(0))
+    if (edition === 'desktop') expect(location.hash).toBe('#/login')
+    else expect(assign).toHaveBeenCalledWith('/login')
+  })
+
+  test('a wrong password is no expired session, and a silent check shows nothing', async () => {
+    const error = await failing($http.post(`${base}/api/login`, {}))
+    expect(error.response?.data.message).toBe('비밀번호가 다릅니다.')
+    expect(localStorage.getItem('token')).toBe('old')
+    await failing($http.get(`${base}/api/private`, { silentUnauthorized: true }))
+    expect(localStorage.getItem('token')).toBeNull()
+    expect(shown()).toEqual([])
+  })
+
+  test('a late refusal of the last user does not end the next one’s session', async () => {
+    const late = failing($http.get(`${base}/api/private`))
+    session.number++
+    localStorage.setItem('token', 'next user')
+    expect((await late)._globallyHandled).toBe(true)
+    expect(shown()).toEqual([])
+    expect(localStorage.getItem('token')).toBe('next user')
+  })
+})
+
+test('a browser prolongs its session once for all requests that were refused together', async () => {
+  window.DesktopBridge = undefined
+  localStorage.setItem('token', 'old')
+  refreshes = 0
+  refreshable = true
+  const replies = await together(5, () => $http.get(`${base}/api/private`))
+  expect(replies.map(({ data }) => data.rows)).toEqual([3, 3, 3, 3, 3])
+  expect(refreshes).toBe(1)
+  expect(localStorage.getItem('token')).toBe('fresh')
+})
+
+describe('forms in the desktop program', () => {
+  const form = (file = new File(['%PDF-1'], '처방전.pdf', { type: 'application/pdf' })) => {
+    const data = new FormData()
+    data.append('memo', '확인')
+    data.append('file', file)
+    return data
+  }
+  beforeEach(() => {
+    window.DesktopBridge = host as never
+    localStorage.setItem('token', 'old')
+    host.uploadFile.mockClear()
+  })
+  afterEach(closeAll)
+
+  test('order images go through the upload service with their order', async () => {
+    const { data } = await $http.post(`${base}/api/orderImageUpload/123`, form())
+    expect(data).toBe('stored')
+    const [type, payload, config] = host.uploadFile.mock.calls[0] as unknown as [string, any, object]
+    expect([type, config]).toEqual(['orderImages', { orderId: '123', token: 'old' }])
+    expect(payload).toMatchObject({
+      memo: '확인',
+      file: { isFile: true, fileName: '처방전.pdf', fileSize: 6 },
+    })
+  })
+
+  test('other forms travel as a record with their files as data addresses', async () => {
+    const { data } = await $http.post(`${base}/api/other`, form())
+    expect(JSON.parse(data.body)).toEqual({ memo: '확인', file: 'data:application/pdf;base64,JVBERi0x' })
+  })
+
+  test('a file that is too large is refused with its reason, once', async () => {
+    const file = new File([], '스캔.pdf', { type: 'application/pdf' })
+    Object.defineProperty(file, 'size', { value: 40 * 1024 * 1024 })
+    vi.spyOn(FormData.prototype, Symbol.iterator).mockImplementation(function* () {
+      yield ['file', file]
+    } as never)
+    const error = await failing($http.post(`${base}/api/documents/upload`, form()))
+    const reason = 'PDF 파일 크기가 너무 큽니다: 스캔.pdf (40.00MB > 30MB)'
+    expect(error).toMatchObject({ message: reason, code: 'ERR_NETWORK', _globallyHandled: true })
+    expect(shown()).toEqual([reason])
+    expect(host.uploadFile).not.toHaveBeenCalled()
+  })
+})

@@ -1,0 +1,155 @@
+// @vitest-environment happy-dom
+import { nextTick } from 'vue'
+import { beforeEach, describe, expect, test } from 'vitest'
+import { $globalState, $setGlobalState, hasFeature, isCompany } from '../global-state'
+import { globalMessageSystem } from '../message-centre'
+import { clearAllStorage, expiredCookies } from './purge'
+import { clearSession, currentUser, mergeUser, restoreSession, session, startSession } from './session'
+import { resetForLogin } from './sign-out'
+import { isTokenValid } from './token'
+
+const token = (payload: object) => `h.${btoa(JSON.stringify(payload))}.s`
+const kim = {
+  id: 'kim',
+  name: '김하나',
+  user_name: '김하나',
+  company: '하나의료기',
+  company_key: 32,
+  company_certificate_id: '하나의료기',
+  company_certificate_pw: 'certificate secret',
+  resident_number: '8001011234567',
+  company_features: ['diabetes'],
+}
+const branchIds: string[] = []
+
+beforeEach(() => {
+  localStorage.clear()
+  sessionStorage.clear()
+  // The host's part, which encrypts for real.
+  window.DesktopBridge = {
+    isDesktop: true,
+    updateBranchId: (id: string) => branchIds.push(id),
+    protectSecrets: async (plain: string[]) => plain.map((text) => btoa(text)),
+    revealSecrets: async (kept: string[]) => kept.map((text) => atob(text)),
+  } as never
+})
+
+test.each([
+  ['expired', token({ exp: 1000 }), false],
+  ['not yet expired', token({ exp: 3000 }), true],
+  ['without an end', token({ user: 1 }), true],
+  ['not readable', 'nonsense', true],
+  ['missing', null, false],
+])('a token that is %s', (_, value, valid) => expect(isTokenValid(value, 2_000_000)).toBe(valid))
+
+describe('the stored record', () => {
+  test('holds no secret in the clear, and a restart reads all of it', async () => {
+    await startSession('t', kim)
+    const kept = localStorage.getItem('userInfo')!
+    expect(kept).toContain('하나의료기')
+    expect(kept).not.toMatch(/certificate secret|8001011234567/)
+
+    await restoreSession()
+    expect(currentUser()).toEqual(kim)
+    expect($globalState.company_certificate_pw).toBe('certificate secret')
+    expect($globalState.id).toBe('kim')
+  })
+
+  test('is kept without secrets where nothing can protect them', async () => {
+    window.DesktopBridge!.protectSecrets = () => Promise.reject(new Error('no key'))
+    await startSession('t', kim)
+    expect(JSON.parse(localStorage.getItem('userInfo')!)).not.toHaveProperty('company_certificate_pw')
+    expect($globalState.company_certificate_pw).toBe('certificate secret')
+  })
+
+  test('does not come back when the user signs out while it is being protected', async () => {
+    const started = startSession('t', kim)
+    clearSession()
+    await started
+    expect(localStorage).toHaveLength(0)
+  })
+
+  test('takes over what the server says now', async () => {
+    await startSession('t', kim)
+    await mergeUser({ company: '새이름의료기', company_features: ['assistive'] })
+    await mergeUser({ id: 'lee', company: '남의 회사' })
+    expect($globalState).toMatchObject({ company_name: '새이름의료기', manager_name: '김하나' })
+    expect(hasFeature('assistive')).toBe(true)
+    expect(JSON.parse(localStorage.getItem('userInfo')!).company).toBe('새이름의료기')
+  })
+})
+
+test('the next user finds nothing of the last one', async () => {
+  await startSession('t', { ...kim, bank_number: '110-123' })
+  $globalState.claimAutomation = { patients: ['홍길동'] }
+  globalMessageSystem.addMessage({ title: '홍길동 청구 완료' })
+  localStorage.setItem('orderPageState', '{"searchQuery":"홍길동"}')
+  localStorage.setItem('bulkOrder_32', 'typed rows')
+  const before = session.number
+
+  await resetForLogin()
+  expect(session.number).toBeGreaterThan(before)
+  expect(Object.keys(localStorage)).toEqual(['bulkOrder_32'])
+  expect(globalMessageSystem.messages).toEqual([])
+
+  await startSession('t2', { id: 'lee', company_id: '43' })
+  await nextTick()
+  expect(JSON.stringify($globalState)).not.toMatch(/김하나|홍길동|110-123|diabetes|secret/)
+  expect(isCompany(32, 43)).toBe(true)
+  expect(branchIds.slice(-3)).toEqual(['32', 'UNKNOWN', '43'])
+})
+
+test('a super-administrator who has not chosen a company stays signed in on the login page', async () => {
+  await startSession('t', { id: 'root', isSuperadmin: true })
+  expect(await resetForLogin()).toBe(false)
+  expect(currentUser()?.id).toBe('root')
+})
+
+test('setGlobalState changes what there is; pages add by assignment', () => {
+  $setGlobalState('unheard_of', 1)
+  expect($globalState).not.toHaveProperty('unheard_of')
+  $globalState.barobill_account_no = '1'
+  $setGlobalState('barobill_account_no', '2')
+  expect($globalState.barobill_account_no).toBe('2')
+})
+
+describe('purge', () => {
+  const all = {
+    token: 't',
+    userInfo: '{}',
+    savedLoginId: 'kim',
+    dismissedNotiIds_kim: '[1]',
+    dismissedNotiIds_lee: '[2]',
+    lastPrescriptionCheck_32: '2026-03-09',
+    bulkOrder_32: 'rows',
+    orderPageState: '{}',
+  }
+  const notices = ['dismissedNotiIds_kim', 'dismissedNotiIds_lee']
+  const unfinished = ['bulkOrder_32', 'lastPrescriptionCheck_32']
+  test.each([
+    ['logout', 'true', [...notices, 'saveIdChecked', 'savedLoginId']],
+    ['logout', '', notices],
+    ['login-page', 'true', [...unfinished, ...notices, 'saveIdChecked', 'savedLoginId']],
+  ] as const)('%s with "save id" %j', (reason, saveId, kept) => {
+    Object.entries({ ...all, saveIdChecked: saveId }).forEach(([key, value]) =>
+      localStorage.setItem(key, value),
+    )
+    sessionStorage.setItem('orderPageVisited', 'true')
+    clearAllStorage(reason)
+    expect(Object.keys(localStorage).sort()).toEqual([...kept].sort())
+    expect(sessionStorage).toHaveLength(0)
+  })
+
+  test('cookies of the host and of its parent domain expire', () => {
+    expect(
+      expiredCookies('sid=1; flag; =x', 'app.example').map((cookie) => cookie.split(';path=/')[1]),
+    ).toEqual([
+      '',
+      ';domain=app.example',
+      ';domain=.app.example',
+      '',
+      ';domain=app.example',
+      ';domain=.app.example',
+    ])
+  })
+})
