@@ -1,0 +1,199 @@
+import type { CatalogOrderItem } from '@bridge'
+import { existsSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { hideAutomationWindows } from '../common/browser'
+import { closeAutomationBrowsers } from '../flows'
+import { startShops, type ShopSites } from '../testing/shops'
+import { runCatalogDeposit } from './deposit'
+import { purchaseItems } from './purchase-items'
+import { runCatalog, shopWindow } from './run-catalog'
+
+const folder = mkdtempSync(join(tmpdir(), 'shops-'))
+const kept = (file: string) => join(folder, 'catalog-pw', file)
+let shops: ShopSites
+
+beforeAll(async () => {
+  shops = await startShops()
+  process.env.CORVANTA_USER_DATA = folder
+  process.env.CORVANTA_SETTINGS = join(folder, 'settings.json')
+  writeFileSync(process.env.CORVANTA_SETTINGS, JSON.stringify({ shops: shops.settings }))
+  hideAutomationWindows()
+})
+afterAll(async () => {
+  await closeAutomationBrowsers()
+  await shops.close()
+  rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+})
+beforeEach(() => {
+  for (const cart of Object.values(shops.carts)) cart.length = 0
+  shops.visits.length = 0
+})
+
+const account = (id: string) => ({ login_id: id, login_pw: `${id}-pw` })
+const orderer = {
+  name: '김하늘',
+  phone: '01012345678',
+  email: 'sky@example.com',
+  zip: '06236',
+  addr1: '서울 강남구 테헤란로 1',
+  addr2: '101호',
+}
+const order = (items: CatalogOrderItem[], id: string) =>
+  runCatalog(purchaseItems(items), account(id), '2024-05-01 오후', orderer)
+
+/** The tab that was worked in last, as the shop's own scripts know it. */
+async function inFront() {
+  const page = shopWindow()!.pages().at(-1)!
+  return { path: new URL(page.url()).pathname, heard: await page.evaluate('heard') }
+}
+const filledForm = {
+  orderName: '김하늘',
+  orderCellPhone: '01012345678',
+  orderEmail: 'sky@example.com',
+  receiverName: '김하늘',
+  receiverCellPhone: '01012345678',
+  receiverZonecode: '06236',
+  receiverAddress: '서울 강남구 테헤란로 1',
+  receiverAddressSub: '101호',
+  orderMemo: '2024-05-01 오후',
+  useDepositAll: true,
+  settleKind: 'pc',
+  termAgree_privateProvider: true,
+  termAgree_orderCheck: true,
+}
+
+test('one product: option, quantity and order form are filled, the form stays in front, nothing is ordered', async () => {
+  const url = shops.address('haimedi', '/goods/goods_view.php?goodsNo=1001')
+  const result = await order([{ url, option: '색상: 블루', name: '센서 패치', quantity: 3 }], 'firm')
+
+  expect(shops.carts.haimedi).toEqual(['1001|블루 (+1,000원)|3'])
+  expect(await inFront()).toEqual({ path: '/order/order.php', heard: filledForm })
+  expect(shops.placedOrders()).toBe(0)
+  expect(result).toMatchObject({ success: true, loggedIn: true, buyNowClicked: true, site: 'haimedi' })
+  expect(result).not.toHaveProperty('warning')
+  expect(result).toMatchObject({
+    deliveries: [{ productName: '연속혈당측정기 센서 패치', status: '배송중' }, { status: '입금대기' }],
+    matchedDeliveries: [
+      {
+        orderedName: '센서 패치',
+        courier: 'CJ대한통운',
+        invoiceNo: '123456789012',
+        trackingLink: expect.stringMatching(/wblNo=123456789012$/),
+      },
+    ],
+  })
+})
+
+test('a bare address only opens the product page, beside the form that still waits', async () => {
+  await runCatalog(purchaseItems(shops.address('haimedi', '/goods/goods_view.php?goodsNo=1002')))
+  expect(await inFront()).toEqual({ path: '/goods/goods_view.php', heard: {} })
+  expect(shops.carts.haimedi).toEqual([])
+  expect(
+    shopWindow()!
+      .pages()
+      .map((page) => new URL(page.url()).pathname),
+  ).toContain('/order/order.php')
+})
+
+test('several products go through the cart; what the shop refuses is told', async () => {
+  const line = (goodsNo: number, name: string) => ({
+    url: shops.address('kaha', `/goods/goods_view.php?goodsNo=${goodsNo}`),
+    name,
+    quantity: 2,
+  })
+  const lines = [line(1002, '스왑'), line(1004, '채혈침'), line(1001, '센서'), line(5, '거즈')]
+  const result = await order([...lines, { url: shops.address('medall', '/x'), name: '침대' }], 'firm')
+
+  expect(shops.carts.kaha).toEqual(['1002||2', '5||2'])
+  expect(await inFront()).toEqual({ path: '/order/order.php', heard: filledForm })
+  expect(shops.placedOrders()).toBe(0)
+  expect(result).toMatchObject({
+    cartCount: 2,
+    message: '가하 2건 장바구니 담기 후 장바구니로 이동했습니다.',
+    warning: [
+      '다른 쇼핑몰의 품목 1건은 담지 않았습니다.',
+      "'채혈침'을(를) 장바구니에 담지 못했습니다.",
+      '가하 안내: 옵션을 선택해 주세요.',
+      "'센서'을(를) 장바구니에 담지 못했습니다.",
+    ].join('\n'),
+  })
+})
+
+test('eroum: the simple-order form gets each product with its own option, quantity and request', async () => {
+  const url = shops.address('eroum', '/shop/item.php')
+  const result = await order(
+    [
+      { url, name: '실버카 보행기', option: '네이비', quantity: 2, memo: '오전 배송' },
+      { url, name: '없는 상품', quantity: 9 },
+      { url, name: ' ' },
+      { url, name: '욕창예방 방석' },
+    ],
+    'firm',
+  )
+  const page = shopWindow()!
+    .pages()
+    .find((tab) => tab.url().includes('simple_order'))!
+  const values = (selector: string) =>
+    page.locator(selector).evaluateAll((fields) => fields.map((field) => (field as HTMLInputElement).value))
+  expect(await values('#rows input, #rows select')).toEqual(['2', '2', '오전 배송', '1', ''])
+  expect(await values('[id^="od_"]')).toEqual([
+    orderer.name,
+    orderer.phone,
+    orderer.phone,
+    orderer.zip,
+    orderer.addr1,
+    orderer.addr2,
+    '2024-05-01 오후',
+  ])
+  expect(shops.placedOrders()).toBe(0)
+  expect(result).toMatchObject({
+    simpleOrderCount: 2,
+    message: '이로움 간편주문에 2건 입력했습니다.',
+    warning: "'없는 상품'을(를) 간편주문에서 찾지 못했습니다.",
+    deliveries: [
+      { productName: '실버카 보행기', courier: '한진택배', invoiceNo: '401234567890', status: '배송완료' },
+      { productName: '욕창예방 방석', courier: '', invoiceNo: '', status: '상품준비중' },
+    ],
+  })
+})
+
+test('each shop keeps its own session, and another account signs in anew', async () => {
+  const members = () =>
+    JSON.parse(readFileSync(kept('haimedi.json'), 'utf8')).cookies.map(
+      ({ domain, value }: { domain: string; value: string }) => `${domain} ${value}`,
+    )
+  expect(members()).toEqual(['haimedi.localhost firm'])
+  expect(statSync(kept('haimedi.json')).mode & 0o077).toBe(0)
+  const before = shopWindow()
+
+  const url = shops.address('haimedi', '/goods/goods_view.php?goodsNo=1002')
+  expect(await order([{ url, name: '스왑' }], 'branch')).toMatchObject({ loggedIn: true })
+  expect(shopWindow()).not.toBe(before)
+  expect(members()).toEqual(['haimedi.localhost branch'])
+  expect(readFileSync(kept('haimedi.account'), 'utf8')).toBe('branch')
+})
+
+test('a page that only looks like a shop gets no password and no customer', async () => {
+  const url = `http://haimedi.elsewhere.localhost:${shops.port}/goods/goods_view.php?goodsNo=1002`
+  const result = await order([{ url, name: '스왑', quantity: 1 }], 'firm')
+  expect(result).toMatchObject({ site: null, message: '외부 사이트 상품 페이지로 이동했습니다.' })
+  expect(shops.visits.filter(({ method }) => method === 'POST')).toEqual([])
+  expect(existsSync(kept('null.json'))).toBe(false)
+})
+
+test('the deposit is read out of sight; a refused account is told and its password stays secret', async () => {
+  expect(await runCatalogDeposit(account('firm'), 'kaha')).toEqual({
+    success: true,
+    loggedIn: true,
+    deposit: '987,000',
+    message: '가하 예치금은 987,000원입니다.',
+  })
+  expect(await runCatalogDeposit({ login_id: 'firm', login_pw: 'wrong-secret' }, 'unknown')).toEqual({
+    success: false,
+    loggedIn: false,
+    error: '하이메디 로그인이 필요합니다. 계정을 확인해 주세요.',
+  })
+  expect(readFileSync(join(folder, 'logs/main.log'), 'utf8')).not.toMatch(/firm-pw|wrong-secret/)
+})

@@ -1,0 +1,129 @@
+import {
+  SHOPS,
+  type CatalogCredentials,
+  type CatalogOrderer,
+  type CatalogOrderResult,
+  type Failed,
+  type ShopKey,
+} from '@bridge'
+import type { Page } from 'playwright-core'
+import { armDialogHandler } from '../common/browser'
+import { addToCartAll, clickBuyNow } from './cart-shops'
+import { extractEroumDeliveries, extractHaimediDeliveries } from './deliveries'
+import { matchDeliveriesToOrder } from './delivery-match'
+import { addEroumSimpleOrder } from './eroum'
+import { open } from './page-steps'
+import { isBareAddress, type PurchaseOrderItem } from './purchase-items'
+import { openSignedIn } from './sign-in'
+import { detectSite, shopPage } from './sites'
+
+export interface PurchaseOrder {
+  items: PurchaseOrderItem[]
+  /** The account to order with; without one the shop's present session is used. */
+  account: CatalogCredentials | null
+  deliveryRequest: string
+  orderer: CatalogOrderer | null
+}
+
+export const shopName = (site: ShopKey | null) => (site ? SHOPS[site] : '외부 사이트')
+
+/**
+ * Brings a purchase order as far as the shop's order form, which stays in front for the user to check and pay.
+ * No order or payment button is ever pressed. `signedInAs` names the account that the window's session belongs to.
+ */
+export async function run(
+  page: Page,
+  { items, account, ...request }: PurchaseOrder,
+  signedInAs?: string,
+): Promise<({ success: true } & CatalogOrderResult) | Failed> {
+  if (!items.length) return { success: false, error: 'URL이 필요합니다.' }
+  const site = detectSite(items[0].url)
+  const lines = items.filter((item) => detectSite(item.url) === site)
+  const result: CatalogOrderResult = {
+    site,
+    loggedIn: false,
+    buyNowClicked: false,
+    cartCount: 0,
+    simpleOrderCount: 0,
+    movedToMypage: false,
+    movedToOrderInquiry: false,
+    deliveries: [],
+    matchedDeliveries: [],
+    productCount: items.length,
+    message: '',
+  }
+  const notes = new Set<string>()
+  const tell = (note: string) => void notes.add(note)
+  const dialogs = armDialogHandler(page, {
+    accept: false,
+    onDialog: (text) => tell(`${shopName(site)} 안내: ${text}`),
+  })
+  try {
+    result.loggedIn = await openSignedIn(page, lines[0].url, site, account, signedInAs)
+    const isOrder = !items.every(isBareAddress) || request.deliveryRequest.trim() || request.orderer
+    if (isOrder) {
+      if (site && !result.loggedIn) tell(`${shopName(site)}에 로그인되지 않았습니다. 계정을 확인해 주세요.`)
+      if (lines.length < items.length)
+        tell(`다른 쇼핑몰의 품목 ${items.length - lines.length}건은 담지 않았습니다.`)
+      await fillOrder(page, site, lines, request, result, tell)
+    }
+  } finally {
+    dialogs.dispose()
+  }
+  result.message = `${shopName(site)} ${outcome(result)}`
+  if (notes.size) result.warning = [...notes].join('\n')
+  return { success: true, ...result }
+}
+
+async function fillOrder(
+  page: Page,
+  site: ShopKey | null,
+  lines: PurchaseOrderItem[],
+  request: Pick<PurchaseOrder, 'deliveryRequest' | 'orderer'>,
+  result: CatalogOrderResult,
+  tell: (note: string) => void,
+) {
+  if (site === 'haimedi' || site === 'kaha') {
+    if (lines.length > 1) result.cartCount = await addToCartAll(page, site, lines, request, tell)
+    else result.buyNowClicked = await clickBuyNow(page, site, lines[0], request, tell)
+  } else if (site === 'eroum') {
+    result.simpleOrderCount = await addEroumSimpleOrder(page, lines, request, tell)
+  }
+  if (!isFormOpen(result)) tell('주문서를 채우지 못했습니다. 쇼핑몰 창에서 직접 주문해 주세요.')
+
+  if (site === 'haimedi') {
+    const address = shopPage(site, '/mypage/index.php', lines[0].url)
+    result.deliveries = await readBeside(page, address, extractHaimediDeliveries)
+    result.matchedDeliveries = matchDeliveriesToOrder(lines, result.deliveries)
+    result.movedToMypage = true
+  } else if (site === 'eroum') {
+    const address = shopPage(site, '/shop/orderinquiry.php', lines[0].url)
+    result.deliveries = await readBeside(page, address, extractEroumDeliveries)
+    result.movedToOrderInquiry = true
+  }
+}
+
+/** Reads another page of the shop in a tab of its own, so that the order form stays as it is and in front. */
+async function readBeside<T>(page: Page, address: string, read: (page: Page) => Promise<T[]>): Promise<T[]> {
+  const tab = await page.context().newPage()
+  try {
+    await open(tab, address)
+    return await read(tab)
+  } catch {
+    return []
+  } finally {
+    await tab.close().catch(() => {})
+    await page.bringToFront().catch(() => {})
+  }
+}
+
+/** Whether the shop's window now holds something that the user has to finish. */
+export const isFormOpen = ({ buyNowClicked, cartCount, simpleOrderCount }: CatalogOrderResult) =>
+  buyNowClicked || cartCount + simpleOrderCount > 0
+
+function outcome({ buyNowClicked, cartCount, simpleOrderCount }: CatalogOrderResult) {
+  if (cartCount) return `${cartCount}건 장바구니 담기 후 장바구니로 이동했습니다.`
+  if (simpleOrderCount) return `간편주문에 ${simpleOrderCount}건 입력했습니다.`
+  if (buyNowClicked) return '주문서를 채웠습니다. 내용을 확인하고 쇼핑몰 창에서 주문해 주세요.'
+  return '상품 페이지로 이동했습니다.'
+}

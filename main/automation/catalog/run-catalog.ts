@@ -1,0 +1,112 @@
+import type { CatalogCredentials, CatalogOrderer, CatalogOrderResult, Failed, ShopKey } from '@bridge'
+import type { BrowserContext, Page } from 'playwright-core'
+import { openProfileWindow } from '../common/browser'
+import { errorForUser } from '../common/errors'
+import { createLogger } from '../common/flow-log'
+import { messageOf } from '../common/redact'
+import { isFormOpen, run, shopName } from './ordering'
+import type { PurchaseOrderItem } from './purchase-items'
+import { keepSession, shopSessions, storedState } from './shop-sessions'
+import { usableAccount } from './sign-in'
+import { detectSite } from './sites'
+
+/** The one window in which the user finishes orders, whatever the shop. */
+interface ShopWindow {
+  context: BrowserContext
+  /** As whom this window signed in, by shop. Sessions from earlier windows may be anybody's. */
+  accounts: Map<ShopKey, string>
+  /** Tabs with an order form that waits for the user, with its address. */
+  forms: Map<Page, string>
+}
+
+const log = createLogger('카탈로그')
+let current: ShopWindow | null = null
+let turn: Promise<unknown> = Promise.resolve()
+
+/** Requests for the window wait for each other; one that fails lets the next one begin. */
+export function inTurn<T>(work: () => Promise<T>): Promise<T> {
+  const mine = turn.then(work)
+  turn = mine.catch(() => {})
+  return mine
+}
+
+export const shopWindow = () => current?.context
+
+/** With another account than last time, nothing of the old session stays. */
+export async function dropOtherAccount(site: ShopKey | null, account: CatalogCredentials | null) {
+  if (!site || !account) return false
+  const close = () => current?.context.close()
+  return (await shopSessions.invalidateSessionIfAccountChanged(site, account.login_id, close)).changed
+}
+
+async function openWindow(site: ShopKey | null): Promise<ShopWindow> {
+  if (current) return current
+  const context = await openProfileWindow(shopSessions.profileDirFor(site ?? undefined))
+  const opened = { context, accounts: new Map(), forms: new Map() }
+  context.once('close', () => {
+    if (current === opened) current = null
+  })
+  const cookies = (site && storedState(site)?.cookies) || []
+  if (cookies.length) await context.addCookies(cookies).catch(() => {})
+  return (current = opened)
+}
+
+/** A tab to work in. One whose order form still waits for the user is left alone. */
+async function freeTab({ context, forms }: ShopWindow) {
+  const page = context.pages().find((tab) => forms.get(tab) !== tab.url()) ?? (await context.newPage())
+  await page.bringToFront()
+  return page
+}
+
+/** Opens the shop, signs in and fills cart and order form. Throws only when no window can be opened. */
+export const runCatalog = (
+  items: PurchaseOrderItem[],
+  credentials?: CatalogCredentials | null,
+  deliveryRequest = '',
+  orderer: CatalogOrderer | null = null,
+) =>
+  inTurn(async () => {
+    const site = detectSite(items[0]?.url ?? '')
+    const name = shopName(site)
+    const account = usableAccount(credentials)
+    if (await dropOtherAccount(site, account))
+      log('info', `${name} 계정 변경 감지 — 이전 세션 폐기 후 새 계정으로 로그인합니다.`)
+
+    const window = await openWindow(site)
+    let result: ({ success: true } & CatalogOrderResult) | Failed
+    try {
+      const page = await freeTab(window)
+      const signedInAs = site ? window.accounts.get(site) : undefined
+      if (site) window.accounts.delete(site)
+      result = await run(page, { items, account, deliveryRequest, orderer }, signedInAs)
+      const loginId = account?.login_id ?? signedInAs
+      if (site && loginId && result.success && result.loggedIn) window.accounts.set(site, loginId)
+      if (result.success && isFormOpen(result)) window.forms.set(page, page.url())
+    } catch (error) {
+      log('error', `발주 오류 site=${site} url=${items[0]?.url}: ${messageOf(error)}`)
+      const fallback = '발주 사이트 접속에 실패했습니다. 잠시 후 다시 시도해 주세요.'
+      result = { success: false, error: errorForUser(error, fallback) }
+    }
+    if (site) await keepSession(window.context, site, account?.login_id)
+    report(name, result)
+    return result
+  })
+
+function report(name: string, result: ({ success: true } & CatalogOrderResult) | Failed) {
+  if (!result.success) return log('info', `${name} 발주 실패 — ${result.error}`)
+  const { deliveries, matchedDeliveries, loggedIn, warning } = result
+  const tracked = deliveries.length
+    ? `, 배송추적 ${deliveries.length}건 추출·발주품목 ${matchedDeliveries.length}건 매칭`
+    : ''
+  log('info', `${result.message} (${loggedIn ? '로그인' : '비로그인'} 상태${tracked})`)
+  if (warning) log('warn', warning)
+  deliveries.forEach((row, index) => {
+    const known = (value: string) => value || '(없음)'
+    log(
+      'info',
+      `${name} 배송정보 ${index + 1}/${deliveries.length} — 품목: ${row.productName || '(미상)'} | ` +
+        `택배사: ${known(row.courier)} | 운송장번호: ${known(row.invoiceNo)} | ` +
+        `배송상태: ${known(row.status)} | 배송추적링크: ${known(row.trackingLink)}`,
+    )
+  })
+}

@@ -1,0 +1,74 @@
+import { SHOPS, type ShopKey } from '@bridge'
+import { redirect, startSite, type Site } from '../site'
+import { cartShop } from './cart-shop'
+import { eroumShop } from './eroum'
+import { shopFrame, textField, type Shop } from './frame'
+
+const member = { login: '/member/login.php', logout: '/member/logout.php' }
+const shops: Record<ShopKey, Shop> = {
+  haimedi: { key: 'haimedi', name: SHOPS.haimedi, login: '/member/login', logout: member.logout },
+  eroum: { key: 'eroum', name: SHOPS.eroum, login: '/bbs/login.php', logout: '/bbs/logout.php' },
+  kaha: { key: 'kaha', name: SHOPS.kaha, ...member },
+  medall: { key: 'medall', name: SHOPS.medall, ...member },
+}
+const ORDERS = ['/order/order_ps.php', '/shop/orderformupdate.php']
+
+const button = (className: string) => `<button class="${className}">로그인</button>`
+const loginForms: Record<ShopKey, string> = {
+  haimedi: button('btn_member_login'),
+  eroum: '<input type="submit" class="btn_submit_01" value="로그인">',
+  kaha: button('skinbtn point2 l-login'),
+  medall: '<button type="submit">로그인</button>',
+}
+const loginForm = (site: ShopKey) => {
+  const [id, password] = site === 'eroum' ? ['user-id', 'user-pass'] : ['loginId', 'loginPwd']
+  return `<form method="post" action="/signed-in">${textField('아이디', `id="${id}" name="id"`)}
+    ${textField('비밀번호', `id="${password}" name="password" type="password"`)}${loginForms[site]}</form>`
+}
+
+export interface ShopSites extends Site {
+  /** What the program's settings must say to find these shops. */
+  settings: Record<ShopKey, string[]>
+  address(site: ShopKey, path: string): string
+  /** Lines in each shop's cart: product number, option, count. */
+  carts: Record<ShopKey, string[]>
+  /** Orders that somebody really placed. */
+  placedOrders(): number
+}
+
+/** Look-alikes of the four supplier shops. An account signs in with its own name followed by "-pw". */
+export async function startShops(port = 0): Promise<ShopSites> {
+  const carts: ShopSites['carts'] = { haimedi: [], eroum: [], kaha: [], medall: [] }
+  const site = await startSite((visit) => {
+    const key = visit.host as ShopKey
+    const shop = shops[key]
+    if (!shop) return
+    const signedIn = visit.cookies.member ?? ''
+    const page = (title: string, content: string) => shopFrame(shop, signedIn, title, content)
+    if (visit.path === shop.login) return page('로그인', loginForm(key))
+    if (visit.path === shop.logout) return redirect('/', { 'set-cookie': 'member=; path=/; max-age=0' })
+    if (visit.path === '/signed-in') {
+      const id = visit.form.get('id') ?? ''
+      if (visit.form.get('password') !== `${id}-pw`)
+        return page(
+          '로그인',
+          `${loginForm(key)}<script>alert('아이디 또는 비밀번호가 맞지 않습니다.')</script>`,
+        )
+      return redirect('/', { 'set-cookie': `member=${encodeURIComponent(id)}; path=/; max-age=86400` })
+    }
+    if (ORDERS.includes(visit.path)) return page('주문 완료', '<p>주문이 접수되었습니다.</p>')
+    if (visit.path === '/' || visit.path === '/main/index.php') return page('첫 화면', '')
+    if (key === 'eroum') return eroumShop(shop, signedIn, visit)
+    if (key === 'medall') return page('상품', '<p>전화로 주문해 주세요.</p>')
+    return cartShop(shop, signedIn, visit, carts[key])
+  }, port)
+  const origin = (key: string) => `http://${key}.localhost:${site.port}`
+  return Object.assign(site, {
+    settings: Object.fromEntries(
+      Object.keys(shops).map((key) => [key, [origin(key)]]),
+    ) as ShopSites['settings'],
+    address: (key: ShopKey, path: string) => origin(key) + path,
+    carts,
+    placedOrders: () => site.visits.filter(({ path }) => ORDERS.includes(path)).length,
+  })
+}
