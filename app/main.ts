@@ -2,7 +2,7 @@ import { createApp } from 'vue'
 import { globalObjectPlugin } from '@/core/plugin'
 import { createPageRouter } from '@/core/router'
 import { registerScreens } from '@/core/screens'
-import { restoreSession } from '@/core/session/session'
+import { followOtherWindows, restoreSession } from '@/core/session/session'
 import AppRoot from '@/shell/AppRoot.vue'
 import { installTheme } from '@/shell/theme'
 import { applyContentPolicy } from './content-policy'
@@ -14,6 +14,7 @@ applyContentPolicy()
 installTheme()
 registerScreens(screens)
 await restoreSession()
+followOtherWindows()
 
 const app = createApp(AppRoot)
 app.use(createPageRouter(routes))

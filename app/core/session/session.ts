@@ -72,6 +72,15 @@ async function storeUser(record: StoredUserInfo): Promise<void> {
   }
 }
 
+/** Another window of the same browser may sign somebody else in; this one must not go on with the last user's pages. */
+export function followOtherWindows(): void {
+  window.addEventListener('storage', ({ key, newValue }) => {
+    if (key !== 'userInfo' || !newValue || !user) return
+    const next = JSON.parse(newValue) as StoredUserInfo
+    if (next.id !== user.id || String(companyKeyOf(next)) !== String(companyKeyOf(user))) location.reload()
+  })
+}
+
 /** Forgets the login; what the page shows stays until the login page is reached. */
 export function clearSession(): void {
   user = null

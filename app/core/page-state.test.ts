@@ -1,0 +1,57 @@
+// @vitest-environment happy-dom
+import { mount } from '@vue/test-utils'
+import { defineComponent, h, ref } from 'vue'
+import { beforeEach, expect, test } from 'vitest'
+import { $globalState } from './global-state'
+import { usePageState } from './page-state'
+import { session } from './session/session'
+
+/** A page with one search word. */
+const Page = defineComponent({
+  setup() {
+    const search = ref('')
+    const { restored } = usePageState('orderPage', () => ({ search: search.value }))
+    search.value = restored?.search ?? ''
+    return () =>
+      h('input', { value: search.value, onInput: (event: any) => (search.value = event.target.value) })
+  },
+})
+const value = (page: ReturnType<typeof mount>) => (page.element as HTMLInputElement).value
+
+async function visit(search: string) {
+  const page = mount(Page)
+  await page.find('input').setValue(search)
+  return page
+}
+
+beforeEach(() => {
+  localStorage.clear()
+  sessionStorage.clear()
+  localStorage.setItem('token', 't')
+  $globalState.company_key = 32
+})
+
+test('a page that was left comes back as it was; one that was reloaded starts afresh', async () => {
+  const page = await visit('홍길동')
+  page.unmount()
+  const again = mount(Page)
+  expect(value(again)).toBe('홍길동')
+  expect(value(mount(Page))).toBe('')
+  expect(localStorage.getItem('orderPageState')).toBeNull()
+})
+
+test('another company never sees it', async () => {
+  ;(await visit('홍길동')).unmount()
+  $globalState.company_key = 43
+  expect(value(mount(Page))).toBe('')
+})
+
+test.each([
+  ['after a logout', () => localStorage.removeItem('token')],
+  ['once the next user has signed in', () => session.number++],
+])('a page that goes %s writes nothing back', async (_, end) => {
+  const page = await visit('홍길동')
+  end()
+  page.unmount()
+  expect(localStorage.getItem('orderPageState')).toBeNull()
+})
