@@ -1,12 +1,14 @@
 import type {
   AutoCrawlRequest,
   AutoCrawlStatus,
+  CrawlerUpdateResult,
   CrawlFile,
   CrawlingStatus,
   CrawlProgress,
   CrawlResult,
   CrawlTask,
   FinishedCrawl,
+  LatestVersions,
   PrewarmRequest,
   RunningCrawl,
   SavedCrawlFile,
@@ -89,8 +91,8 @@ export interface Requests {
     previousVersion: string | null
     currentVersion: string
   }
-  'update-crawlers-now': () => Answer<Record<string, unknown>>
-  'check-latest-versions': () => Answer<Record<string, unknown>>
+  'update-crawlers-now': () => CrawlerUpdateResult
+  'check-latest-versions': () => LatestVersions
   'capture-popup-window': (request: {
     url: string
     windowName?: string

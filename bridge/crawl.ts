@@ -203,10 +203,10 @@ export interface RunningCrawl {
 /** `owned` is added by the bridge: this page started the run and handles its result itself. */
 export type FinishedCrawl = RunningCrawl & { result: CrawlResult; owned?: boolean }
 
-/** An attachment on its way to a run; `data` is bytes or a list of byte values. */
+/** An attachment on its way to a run; `data` is bytes, a list of byte values or base64 text. */
 export interface CrawlFile {
   name: string
-  data: ArrayBuffer | Uint8Array | number[]
+  data: ArrayBuffer | Uint8Array | number[] | string
   size?: number
   type?: string
   documentType?: string
@@ -265,3 +265,25 @@ export interface StopAnswer {
 export type CrawlingStatus =
   | { isRunning: boolean; hasProcess: boolean; category: string }
   | { instances: Record<string, { isRunning: boolean; hasProcess: boolean }>; anyRunning: boolean }
+
+export type CrawlerUpdateResult =
+  | { success: true; updated: false; currentVersion: string; latestVersion: string; missing: string[] }
+  /** The new scripts take effect when the program starts again. */
+  | { success: true; updated: true; currentVersion: string; latestVersion: string }
+  | {
+      success: false
+      error: string
+      kind?: 'permission' | 'auth' | 'notfound' | 'network' | 'unknown'
+    }
+
+export interface VersionState {
+  current: string
+  latest: string
+  upToDate: boolean
+}
+/** The running and the released versions; an empty text where one could not be found out. */
+export interface LatestVersions {
+  program: VersionState
+  crawler: VersionState
+  error?: string
+}

@@ -1,0 +1,123 @@
+import { apiBase } from '../central-server'
+import { onBranchId } from '../branch'
+import { handle } from '../channels'
+import { sweepCrawlingTemp } from '../files/crawling-temp'
+import { log } from '../log'
+import { saveCrawlingFiles } from './attachments'
+import { startAutoCrawling, stopBackgroundCrawl } from './background-crawl'
+import { registerBuiltinFlows } from './builtin-flows'
+import { messageOf } from './common/redact'
+import { crawlers } from './crawlers'
+import { installScriptHooks, prewarmNhis, startCrawling } from './dispatcher'
+import { repeatMissedResults } from './finished-crawls'
+import { closeAutomationBrowsers } from './flows'
+import { activeRuns, runningCrawls } from './runs'
+import { repairAndRemember } from './scripts/integrity'
+import { hasReleaseFeed } from './scripts/release-feed'
+import { collectLatestVersions, installWaitingScripts, updateCrawlerScripts } from './scripts/script-update'
+import { stopCrawling } from './stop'
+
+const PROFILE_CLEANUP = 30_000
+
+/** Answers everything that the page asks of the automation. */
+export function registerCrawling() {
+  // The register look-ups run on the program's own flows unless an installation says otherwise.
+  process.env.USE_PW_NHIS_REGISTER ||= 'on'
+  registerBuiltinFlows()
+  installScriptHooks()
+
+  handle('save-crawling-files', saveCrawlingFiles)
+  handle('start-crawling', startCrawling)
+  handle('get-running-crawls', () => {
+    repeatMissedResults()
+    return runningCrawls()
+  })
+  handle('prewarm-nhis', prewarmNhis)
+  handle('stop-crawling', stopCrawling)
+  handle('get-crawling-status', (category) => crawlers.status(category))
+  handle('start-auto-crawling', startAutoCrawling)
+  handle('update-crawlers-now', updateCrawlersNow)
+  handle('check-latest-versions', latestVersions)
+  void sweepCrawlingTemp()
+}
+
+/** Brings the crawler scripts into order and takes up their log. Comes before the first task, and never fails. */
+export function prepareCrawlers() {
+  installWaitingScripts()
+  repairAndRemember()
+  loadLogStreamer()
+  onBranchId(nameBranch)
+  setTimeout(cleanupStaleProfiles, PROFILE_CLEANUP).unref()
+}
+
+function loadLogStreamer() {
+  crawlers.modules.loadStreamer()
+  try {
+    crawlers.modules.streamer()?.setApiUrl(apiBase() + '/crawler-log')
+  } catch (error) {
+    log.warn('Background', 'LogStreamer API URL 설정 실패:', messageOf(error))
+  }
+}
+
+function nameBranch(id: string) {
+  try {
+    crawlers.modules.streamer()?.setBranchId(id)
+  } catch (error) {
+    log.warn('Background', 'LogStreamer 브랜치 ID 업데이트 실패:', messageOf(error))
+  }
+}
+
+async function cleanupStaleProfiles() {
+  try {
+    const { removed = 0, skipped = 0, inUse = 0 } = (await crawlers.modules.cleanupStaleProfiles()) ?? {}
+    if (removed || inUse)
+      log.info(
+        'Background',
+        `임시 크롬 프로필 정리: ${removed}개 삭제 / ${skipped}개 유지(최근) / ${inUse}개 건너뜀(사용 중)`,
+      )
+  } catch (error) {
+    log.warn('CrawlingService', '임시 프로필 정리 실패(무시):', messageOf(error))
+  }
+}
+
+async function update() {
+  const result = await updateCrawlerScripts({ inUse: crawlers.modules.inUse })
+  // The first scripts of this installation have arrived after its start.
+  if (result?.success && result.updated && !crawlers.modules.streamer()) loadLogStreamer()
+  return result
+}
+
+/** The update at every start of an installed program; without a release feed there is none. */
+export async function updateCrawlersAtStart() {
+  if (hasReleaseFeed()) await update()
+}
+
+async function updateCrawlersNow() {
+  repairAndRemember()
+  return (await update()) ?? { success: false as const, error: '업데이트 결과를 확인할 수 없습니다.' }
+}
+
+async function latestVersions() {
+  try {
+    return await collectLatestVersions()
+  } catch (error) {
+    const unknown = { current: '', latest: '', upToDate: false }
+    return { program: unknown, crawler: unknown, error: messageOf(error) }
+  }
+}
+
+/** Ends what runs and closes every automation browser; afterwards a new task starts afresh. */
+export async function closeAutomation() {
+  for (const run of activeRuns()) run.stop.abort()
+  void stopBackgroundCrawl()
+  await Promise.all([crawlers.cleanup(), closeAutomationBrowsers()])
+}
+
+/** Sends the last lines of the scripts' log. */
+export async function flushCrawlerLog() {
+  try {
+    await crawlers.modules.streamer()?.flush?.()
+  } catch (error) {
+    log.warn('Cleanup', 'LogStreamer flush 실패:', messageOf(error))
+  }
+}

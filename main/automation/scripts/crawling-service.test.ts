@@ -1,0 +1,201 @@
+import { cpSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { createRequire } from 'node:module'
+import { tmpdir } from 'node:os'
+import { dirname, join } from 'node:path'
+import { setTimeout as delay } from 'node:timers/promises'
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { CrawlResult, CrawlTask } from '@bridge'
+import { usePlatform, type DesktopPlatform } from '../../platform'
+import {
+  answers,
+  calls,
+  resetStandIn,
+  STAND_IN_CRAWLERS,
+  startedBrowsers,
+  streamer,
+} from '../testing/stand-in-crawlers'
+import { CrawlingService } from './crawling-service'
+import { inspectDriverRuntime } from './driver-runtime'
+import { ScriptModules } from './script-modules'
+
+const release = vi.fn()
+const blockPowerSave = vi.fn(() => release)
+let service: CrawlingService
+
+beforeEach(() => {
+  vi.clearAllMocks()
+  resetStandIn()
+  usePlatform({ blockPowerSave } as unknown as DesktopPlatform)
+  service = new CrawlingService(new ScriptModules(() => [STAND_IN_CRAWLERS]))
+})
+
+const company = { certificateName: '회사', cert_password: 'pass-1234' }
+const task = (type: string, more: Partial<CrawlTask> = {}): CrawlTask => ({ type, ...company, ...more })
+/** An answer that the test gives when it wants to. */
+function held(type: string) {
+  let answer!: (result: CrawlResult) => void
+  answers[type] = () => new Promise((resolve) => (answer = resolve))
+  return (result: CrawlResult) => answer(result)
+}
+const until = (check: () => unknown) => vi.waitFor(() => expect(check()).toBeTruthy(), { interval: 2 })
+
+test('a task reaches the scripts, and every field of their answer comes back', async () => {
+  service.modules.loadStreamer()
+  answers['check-claim'] = () => ({ success: true, data: { claimData: [] }, statusUpdated: true })
+  const result = await service.runTaskForType('claim', task('check-claim', { claim_id: 7, branchId: '32' }))
+  expect(result).toEqual({
+    success: true,
+    data: { claimData: [] },
+    statusUpdated: true,
+    claimId: 7,
+    type: 'check-claim',
+  })
+  expect(calls[0]).toMatchObject({ category: 'claim', task: { claimId: 7, claim_id: 7 }, options: {} })
+  expect(streamer.branchId).toBe('32')
+})
+
+test('without a certificate only tasks that need none run', async () => {
+  const broken = new CrawlingService(new ScriptModules(() => []))
+  await expect(broken.runTaskForType('claim', { type: 'check-claim', certificateName: 'x' })).rejects.toThrow(
+    '공인인증서 아이디 또는 비밀번호가 없습니다.',
+  )
+  answers['navigate-oxygen-list'] = () => ({ success: true })
+  expect(await service.runTaskForType('claim', { type: 'navigate-oxygen-list' })).toMatchObject({
+    success: true,
+  })
+})
+
+test('without scripts a run ends with the text that tells what to do', async () => {
+  const none = new CrawlingService(new ScriptModules(() => ['/nowhere']))
+  none.modules.loadStreamer()
+  const result = await none.runTaskForType('claim', task('check-claim', { claimId: '1' }))
+  expect(result).toMatchObject({
+    success: false,
+    claimSuccess: false,
+    code: 'CRAWLER_MODULE_MISSING',
+    claimId: '1',
+  })
+  expect(result.error).toMatch(/^크롤링 구성 파일이 손상되었습니다\./)
+  expect(none.modules.streamer()).toBeNull()
+})
+
+test('scripts load inside a package of modules, from the copy whose driver library is whole', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'crawlers-'))
+  const copies = ['primary', 'second'].map((name) => join(folder, name))
+  try {
+    writeFileSync(join(folder, 'package.json'), '{ "type": "module" }')
+    for (const copy of copies) {
+      cpSync(STAND_IN_CRAWLERS, copy, { recursive: true })
+      rmSync(join(copy, 'package.json'))
+    }
+    const addLibrary = (file: string) => {
+      const path = join(copies[1], 'node_modules', file)
+      mkdirSync(dirname(path), { recursive: true })
+      writeFileSync(path, '')
+    }
+    addLibrary('selenium-webdriver/index.js')
+    for (let missing = ['']; missing.length; missing.forEach(addLibrary))
+      missing = inspectDriverRuntime(copies[1]).missing
+
+    const modules = new ScriptModules(() => copies)
+    modules.loadStreamer()
+    expect(modules.streamer()).not.toBeNull()
+    expect(modules.inUse).toBe(false)
+    const second = join(copies[1], 'webDriverManager.js')
+    expect(modules.ensure().Browser).toBe(createRequire(second)(second))
+    expect(modules.inUse).toBe(true)
+  } finally {
+    rmSync(folder, { recursive: true })
+  }
+})
+
+test('one browser serves a category until it is closed or another company comes', async () => {
+  answers['oxygen-claim'] = () => ({ success: true })
+  const run = (more = {}) => service.runTaskForType('claim', task('oxygen-claim', more))
+  await run()
+  await run()
+  expect(startedBrowsers).toHaveLength(1)
+  startedBrowsers[0].windows = []
+  await run()
+  expect(startedBrowsers).toHaveLength(2)
+  await run({ certificateName: '다른 회사' })
+  expect(startedBrowsers.map(({ windows }) => windows.length)).toEqual([0, 0, 1])
+})
+
+test('tasks of one category take turns; the computer stays awake until the last has ended', async () => {
+  const first = held('oxygen-claim')
+  const other = held('download-oxygen-template')
+  answers['check-claim'] = () => ({ success: true })
+  const onWait = vi.fn()
+  const runs = [
+    service.runTaskForType('claim', task('oxygen-claim')),
+    service.runTaskForType('claim', task('check-claim'), undefined, { onWait }),
+    service.runTaskForType('migration', task('download-oxygen-template')),
+  ]
+  await until(() => calls.length === 2)
+  expect(calls.map(({ type }) => type)).toEqual(['oxygen-claim', 'download-oxygen-template'])
+  expect(onWait).toHaveBeenCalledOnce()
+  first({ success: true })
+  await runs[1]
+  expect(release).not.toHaveBeenCalled()
+  other({ success: true })
+  await Promise.all(runs)
+  expect(blockPowerSave).toHaveBeenCalledOnce()
+  expect(release).toHaveBeenCalledOnce()
+})
+
+test('a stop ends the run that it names and nothing else', async () => {
+  held('oxygen-claim')
+  answers['check-claim'] = () => ({ success: true })
+  const stops = [new AbortController(), new AbortController()]
+  const running = service.runTaskForType('claim', task('oxygen-claim'), undefined, {
+    signal: stops[0].signal,
+  })
+  const waiting = service.runTaskForType('claim', task('re-oxygen-claim'), undefined, {
+    signal: stops[1].signal,
+  })
+  const next = service.runTaskForType('claim', task('check-claim'))
+  await until(() => calls.length)
+
+  stops[1].abort()
+  expect(await waiting).toMatchObject({ success: false, cancelled: true })
+  expect(startedBrowsers[0].windows).toHaveLength(1)
+  stops[0].abort()
+  expect(await running).toMatchObject({ success: false, cancelled: true })
+  expect(startedBrowsers[0].windows).toHaveLength(0)
+  expect(await next).toMatchObject({ success: true })
+  expect(calls.map(({ type }) => type)).toEqual(['oxygen-claim', 'check-claim'])
+})
+
+test('a claim that went through just before the stop is told as done', async () => {
+  const answer = held('oxygen-claim')
+  const stop = new AbortController()
+  const run = service.runTaskForType('claim', task('oxygen-claim'), undefined, { signal: stop.signal })
+  await until(() => calls.length)
+  answer({ success: true, statusUpdated: true })
+  stop.abort()
+  expect(await run).toMatchObject({ success: true, statusUpdated: true })
+})
+
+test('no password and no resident number is in what a failed run answers', async () => {
+  answers['oxygen-claim'] = () => {
+    throw new Error('fill("pass-1234") failed for 640825-2345678')
+  }
+  const client_info = { name: '이바다', resident_num1: '640825', resident_num2: '2345678' }
+  const { error } = await service.runTaskForType('claim', task('oxygen-claim', { client_info }))
+  expect(error).toMatch(/failed/)
+  expect(error).not.toMatch(/pass-1234|2345678/)
+})
+
+test('closing ends every browser; the next task starts a new one', async () => {
+  answers['check-claim'] = () => ({ success: true })
+  await service.runTaskForType('claim', task('check-claim'))
+  expect(service.status()).toEqual({
+    instances: { claim: { isRunning: false, hasProcess: true } },
+    anyRunning: false,
+  })
+  await service.cleanup()
+  await delay(0)
+  expect(startedBrowsers[0].windows).toEqual([])
+  expect(await service.runTaskForType('claim', task('check-claim'))).toMatchObject({ success: true })
+})

@@ -1,0 +1,287 @@
+import { setTimeout as delay } from 'node:timers/promises'
+import type { CrawlCategory, CrawlingStatus, CrawlResult, CrawlTask } from '@bridge'
+import { CRAWL_TASK_TYPES } from '@bridge'
+import { log } from '../../log'
+import { keepSecret, messageOf, redact } from '../common/redact'
+import { keepAwake } from './keep-awake'
+import type { RunOptions, ScriptBrowser, ScriptRunner } from './script-contract'
+import { CRAWLER_MODULE_MISSING, CrawlerModuleMissing, ScriptModules } from './script-modules'
+
+const DRIVER_ANSWER = 5_000
+const CLEANUP_LIMIT = 5_000
+/** How long a stopped run may take to say how it ended. */
+const LAST_WORD = 1_500
+
+/** Tasks of the scripts themselves that need no certificate, beside those that pages send. */
+const WITHOUT_CERTIFICATE = ['navigate-homepage', 'nhis-notice-price', 'nhis-notice-price-match']
+
+const needsCertificate = (type: string) =>
+  !WITHOUT_CERTIFICATE.includes(type) &&
+  (CRAWL_TASK_TYPES as Record<string, { certificate: boolean }>)[type]?.certificate !== false
+
+/** One browser of the scripts with what drives it. */
+interface ScriptInstance {
+  browser: ScriptBrowser
+  runner: ScriptRunner
+  /** The certificate that it is signed in with. */
+  certificate?: string
+  ending?: Promise<boolean>
+}
+
+interface ScriptRun {
+  headless?: boolean
+  /** Aborted when the user stops this run. */
+  signal?: AbortSignal
+  /** Called when another run of the same category has to end first. */
+  onWait?(): void
+}
+
+async function within<T>(limit: number, work: Promise<T>): Promise<T> {
+  const timer = new AbortController()
+  const late = delay(limit, undefined, { signal: timer.signal }).then(() => {
+    throw new Error(`timeout: ${limit} ms`)
+  })
+  late.catch(() => {})
+  return Promise.race([work, late]).finally(() => timer.abort())
+}
+
+const whenAborted = (signal: AbortSignal) =>
+  new Promise<void>((resolve) => {
+    if (signal.aborted) resolve()
+    else signal.addEventListener('abort', () => resolve(), { once: true })
+  })
+
+/** Texts of the scripts can quote what was typed into the portal. */
+function withoutPersonalData(answer: CrawlResult): CrawlResult {
+  const shown = { ...answer }
+  for (const key of ['error', 'message', 'claimError'] as const)
+    if (typeof shown[key] === 'string') shown[key] = redact(shown[key])
+  return shown
+}
+
+const stoppedResult = (): CrawlResult => ({
+  success: false,
+  cancelled: true,
+  error: '사용자가 크롤링을 중지했습니다.',
+})
+
+/** Runs tasks on the crawler scripts: one browser per category, and in each category one task at a time. */
+export class CrawlingService {
+  private readonly instances = new Map<string, ScriptInstance>()
+  private readonly queues = new Map<string, Promise<unknown>>()
+
+  constructor(readonly modules = new ScriptModules()) {}
+
+  /** Null when the scripts can be loaded, else the answer of the run that wanted them. */
+  checkCrawlerModules(extra: object = {}): CrawlResult | null {
+    try {
+      this.modules.ensure()
+      return null
+    } catch (error) {
+      if (!(error instanceof CrawlerModuleMissing)) throw error
+      const text = error.message
+      return {
+        success: false,
+        claimSuccess: false,
+        code: CRAWLER_MODULE_MISSING,
+        error: text,
+        message: text,
+        ...extra,
+      }
+    }
+  }
+
+  /** Throws where the task names no type or no certificate; every other failure is the answer. */
+  async runTaskForType(
+    category: CrawlCategory,
+    task: CrawlTask,
+    type: string = task.type,
+    run: ScriptRun = {},
+  ): Promise<CrawlResult> {
+    if (!type) throw new Error('크롤링 타입이 지정되지 않았습니다.')
+    const claimId = task.claimId || task.claim_id || `unknown_${Date.now()}`
+    const numbered = { ...task, claimId, claim_id: claimId }
+    if (task.branchId && task.branchId !== 'UNKNOWN') this.nameBranch(task.branchId)
+    const certificate = task.certificateName || task.certificate_id
+    const password = task.cert_password || task.certificate_pw
+    if (needsCertificate(type) && !(certificate && password))
+      throw new Error('공인인증서 아이디 또는 비밀번호가 없습니다.')
+    const missing = this.checkCrawlerModules({ claimId, type })
+    if (missing) return missing
+
+    keepSecret(password, task.client_info?.resident_num, task.client_info?.resident_num2)
+    const result = await this.inTurn(category, run, () => this.execute(category, numbered, type, run))
+    return { ...result, claimId, type }
+  }
+
+  private nameBranch(id: string) {
+    try {
+      this.modules.streamer()?.setBranchId(id)
+    } catch (error) {
+      log.warn('CrawlingService', '브랜치 ID 설정 실패:', messageOf(error))
+    }
+  }
+
+  private inTurn(
+    category: string,
+    { signal, onWait }: ScriptRun,
+    work: () => Promise<CrawlResult>,
+  ): Promise<CrawlResult> {
+    const before = this.queues.get(category)
+    const mine = (async () => {
+      if (before) {
+        onWait?.()
+        await Promise.race(signal ? [before, whenAborted(signal)] : [before])
+      }
+      return signal?.aborted ? stoppedResult() : work()
+    })()
+    const free = Promise.allSettled([before, mine])
+    this.queues.set(category, free)
+    void free.then(() => this.queues.get(category) === free && this.queues.delete(category))
+    return mine
+  }
+
+  private async execute(
+    category: string,
+    task: CrawlTask,
+    type: string,
+    { headless, signal }: ScriptRun,
+  ): Promise<CrawlResult> {
+    const options: RunOptions = headless ? { headless: true } : {}
+    const release = keepAwake()
+    let instance: ScriptInstance | undefined
+    const drive = async () => {
+      instance = await this.initializeForType(category, options, task, signal)
+      const { browser, runner } = instance
+      runner.driver = await browser.getSafeDriver(false, options)
+      runner.isInitialized = true
+      if (!signal?.aborted) return runner.executeCrawling(type, task, options)
+      await this.endRun(category, instance)
+      return stoppedResult()
+    }
+    try {
+      const work = drive()
+      const end = async () => !instance || this.endRun(category, instance)
+      const answer = await (signal ? Promise.race([work, this.whenStopped(work, signal, end)]) : work)
+      const success = Boolean(answer?.success)
+      return {
+        ...withoutPersonalData(answer),
+        success,
+        ...(signal?.aborted && !success && { cancelled: true }),
+      }
+    } catch (error) {
+      const text = messageOf(error)
+      log.error('CrawlingService', `${category} 크롤링 작업 실패:`, text)
+      return { success: false, error: text, ...(signal?.aborted && { cancelled: true }) }
+    } finally {
+      release()
+    }
+  }
+
+  /** Ends the run when it is stopped; it may still say how it ended, and answers as stopped if it keeps silent. */
+  private async whenStopped(work: Promise<unknown>, signal: AbortSignal, end: () => Promise<boolean>) {
+    await whenAborted(signal)
+    // A run that can't be ended goes on, and its own answer will say how it went.
+    if (!(await end())) await work
+    await Promise.race([work, delay(LAST_WORD)])
+    return stoppedResult()
+  }
+
+  /** Ends what an instance is doing, which closes its browser. Whoever asks meanwhile waits for the same end. */
+  private endRun(category: string, instance: ScriptInstance): Promise<boolean> {
+    instance.ending ??= (async () => {
+      for (const part of [instance.runner, instance.browser]) {
+        try {
+          await within(CLEANUP_LIMIT, part.cleanup())
+          return true
+        } catch (error) {
+          log.warn('CrawlingService', `${category} 크롤링 중단 실패:`, messageOf(error))
+        }
+      }
+      instance.ending = undefined
+      return false
+    })()
+    return instance.ending
+  }
+
+  /** The category's browser, started anew where the old one no longer answers or is signed in for another company. */
+  private async initializeForType(
+    category: string,
+    options: RunOptions,
+    task: CrawlTask,
+    signal?: AbortSignal,
+  ): Promise<ScriptInstance> {
+    const certificate = task.certificateName || task.certificate_id
+    const existing = this.instances.get(category)
+    if (existing) {
+      const sameCompany = !certificate || !existing.certificate || certificate === existing.certificate
+      if (sameCompany && !existing.ending && (await this.isAlive(existing))) {
+        existing.certificate ??= certificate
+        return existing
+      }
+      this.instances.delete(category)
+      try {
+        await within(CLEANUP_LIMIT, existing.browser.cleanup())
+      } catch (error) {
+        log.warn('CrawlingService', `'${category}' 죽은 드라이버 정리 실패(무시):`, messageOf(error))
+      }
+    }
+    const { Browser, Runner } = this.modules.ensure()
+    const browser = new Browser()
+    await browser.initialize(false, options)
+    const runner = new Runner(category)
+    runner.setWebdriverManager(browser)
+    runner.driver = browser.getDriver()
+    runner.isInitialized = true
+    const instance: ScriptInstance = { browser, runner, certificate }
+    // A run that was stopped meanwhile has left the place to the next one.
+    if (!signal?.aborted) this.instances.set(category, instance)
+    return instance
+  }
+
+  private async isAlive({ browser }: ScriptInstance) {
+    try {
+      const driver = browser.getDriver()
+      return driver ? (await within(DRIVER_ANSWER, driver.getAllWindowHandles())).length > 0 : false
+    } catch {
+      return false
+    }
+  }
+
+  /** Closes the browser of a category and forgets it. */
+  async drop(category: CrawlCategory) {
+    const instance = this.instances.get(category)
+    if (!instance) return
+    this.instances.delete(category)
+    await this.close(category, instance)
+  }
+
+  private async close(category: string, instance: ScriptInstance) {
+    await this.endRun(category, instance)
+    try {
+      await within(CLEANUP_LIMIT, instance.browser.cleanup())
+    } catch (error) {
+      log.warn('CrawlingService', `${category} 인스턴스 정리 중 오류:`, messageOf(error))
+    }
+  }
+
+  /** Closes every browser of the scripts; the next task starts a new one. */
+  async cleanup() {
+    const open = [...this.instances]
+    this.instances.clear()
+    await Promise.all(open.map(([category, instance]) => this.close(category, instance)))
+  }
+
+  status(category?: string): CrawlingStatus {
+    const stateOf = ({ runner }: ScriptInstance) => ({
+      isRunning: runner.isProcessing ?? false,
+      hasProcess: true,
+    })
+    const one = category && this.instances.get(category)
+    if (one) return { ...stateOf(one), category }
+    const instances = Object.fromEntries(
+      [...this.instances].map(([name, instance]) => [name, stateOf(instance)]),
+    )
+    return { instances, anyRunning: Object.values(instances).some(({ isRunning }) => isRunning) }
+  }
+}

@@ -1,0 +1,75 @@
+import { createHash } from 'node:crypto'
+import { log } from '../../log'
+import { settings } from '../../settings'
+
+export interface FeedAsset {
+  name: string
+  url: string
+  /** "sha256:" and the hash in hexadecimal digits; older releases have none. */
+  digest?: string | null
+}
+export interface FeedRelease {
+  tag_name?: string
+  assets?: FeedAsset[]
+}
+
+/** The feed answered, but not with what was asked for. */
+export class FeedError extends Error {
+  constructor(
+    message: string,
+    readonly status?: number,
+  ) {
+    super(message)
+  }
+}
+
+const MAX_REDIRECTS = 5
+
+/** Without a repository and a token this installation does not update itself. */
+export const hasReleaseFeed = () => Boolean(settings().releaseFeed.repository && settings().releaseFeed.token)
+
+async function request(address: string, accept: string, limit: number): Promise<Response> {
+  const { api, token } = settings().releaseFeed
+  const signal = AbortSignal.timeout(limit)
+  let url = new URL(address)
+  for (let redirects = 0; redirects <= MAX_REDIRECTS; redirects++) {
+    // Assets are served from other hosts, and those must not learn the token.
+    const isFeed = url.origin === new URL(api).origin
+    const headers: Record<string, string> = { Accept: accept, 'User-Agent': 'Corvanta' }
+    if (isFeed) headers.Authorization = `token ${token}`
+    const reply = await fetch(url, { headers, redirect: 'manual', signal })
+    const next = reply.status >= 300 && reply.status < 400 && reply.headers.get('location')
+    if (!next) {
+      if (!reply.ok) throw new FeedError(`HTTP ${reply.status}`, reply.status)
+      return reply
+    }
+    await reply.body?.cancel()
+    url = new URL(next, url)
+  }
+  throw new FeedError(`too many redirects (${MAX_REDIRECTS})`)
+}
+
+/** A release record; `path` is "latest" or "tags/<tag>". */
+export async function fetchRelease(path: string): Promise<FeedRelease> {
+  const { api, repository } = settings().releaseFeed
+  if (!hasReleaseFeed())
+    throw new FeedError(
+      '업데이트 저장소가 설정되어 있지 않습니다. 설정 파일의 "releaseFeed" 값을 확인해 주세요.',
+    )
+  const address = `${api}/repos/${repository}/releases/${path}`
+  return (await request(address, 'application/vnd.github.v3+json', 10_000)).json()
+}
+
+export const findAsset = (release: FeedRelease, name: string) =>
+  release.assets?.find((asset) => asset.name === name)
+
+/** The bytes of an asset, which must match the digest that its record carries. */
+export async function downloadAsset(asset: FeedAsset, limit: number): Promise<Buffer> {
+  const reply = await request(asset.url, 'application/octet-stream', limit)
+  const bytes = Buffer.from(await reply.arrayBuffer())
+  const [algorithm, expected] = (asset.digest ?? '').toLowerCase().split(':')
+  if (algorithm !== 'sha256') log.warn('Crawler Update', `${asset.name}: 검증할 digest 가 없습니다.`)
+  else if (createHash('sha256').update(bytes).digest('hex') !== expected)
+    throw new FeedError(`${asset.name} 파일이 손상되었거나 변조되었습니다(SHA-256 불일치).`)
+  return bytes
+}

@@ -1,0 +1,22 @@
+import { buffer } from 'node:stream/consumers'
+import { fromBufferPromise } from 'yauzl'
+
+export interface ScriptFile {
+  /** Relative path with forward slashes. */
+  name: string
+  data: Buffer
+}
+
+/**
+ * The files of a release's archive. An entry whose path would lead out of the folder makes the reader refuse the
+ * whole archive.
+ */
+export async function readScriptArchive(bytes: Buffer): Promise<ScriptFile[]> {
+  const archive = await fromBufferPromise(bytes)
+  const files: ScriptFile[] = []
+  for await (const entry of archive.eachEntry()) {
+    if (entry.fileName.endsWith('/')) continue
+    files.push({ name: entry.fileName, data: await buffer(await archive.openReadStreamPromise(entry)) })
+  }
+  return files
+}

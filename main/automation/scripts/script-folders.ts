@@ -1,0 +1,72 @@
+import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { dirname, join, resolve } from 'node:path'
+import { log } from '../../log'
+import { appFolder, isPackaged, userData } from '../../paths'
+
+/**
+ * Where the crawler scripts lie. An installation holds two copies that repair each other: `primary` beside the
+ * program's folder, `unpacked` inside it.
+ */
+export interface CrawlerFolders {
+  packaged: boolean
+  primary: string
+  unpacked: string
+  /** Every folder that scripts may be loaded from, the preferred one first. */
+  candidates: string[]
+}
+
+export function crawlerFolders(): CrawlerFolders {
+  const unpacked = join(appFolder(), 'crawlers')
+  const primary = join(dirname(appFolder()), 'crawlers')
+  if (isPackaged()) return { packaged: true, primary, unpacked, candidates: [primary, unpacked] }
+  const named = process.env.CORVANTA_CRAWLERS
+  const candidates = named ? [resolve(named)] : [...new Set([resolve('crawlers'), unpacked])]
+  return { packaged: false, primary: candidates[0], unpacked, candidates }
+}
+
+/** Names of the scripts directly inside a folder; an unreadable folder has none. */
+export function listScriptFiles(folder: string): string[] {
+  try {
+    return readdirSync(folder).filter((name) => name.endsWith('.js'))
+  } catch {
+    return []
+  }
+}
+
+/** The copy that an update writes. */
+export function updatedFolder(folders = crawlerFolders()): string {
+  return folders.candidates.find(existsSync) ?? folders.candidates[0]
+}
+
+/** Version of the scripts in a folder, or the empty text. */
+export function readScriptVersion(folder: string): string {
+  try {
+    return readFileSync(join(folder, 'version.txt'), 'utf8').trim()
+  } catch {
+    return ''
+  }
+}
+
+/** Scripts that were still missing after the last update, so that they are not fetched again for the same version. */
+export interface CrawlerRecoveryMarker {
+  version: string
+  unresolved: string[]
+}
+const markerFile = () => join(userData(), 'crawler-recovery.json')
+
+export function readCrawlerRecoveryMarker(): CrawlerRecoveryMarker | null {
+  try {
+    const marker = JSON.parse(readFileSync(markerFile(), 'utf8'))
+    return typeof marker === 'object' ? marker : null
+  } catch {
+    return null
+  }
+}
+
+export function writeCrawlerRecoveryMarker(version: string, unresolved: string[]) {
+  try {
+    writeFileSync(markerFile(), JSON.stringify({ version, unresolved }))
+  } catch (error) {
+    log.warn('Crawler', '복구 표식 기록 실패(무시):', (error as Error).message)
+  }
+}

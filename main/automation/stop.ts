@@ -1,0 +1,77 @@
+import { setTimeout as delay } from 'node:timers/promises'
+import type { StopAnswer } from '@bridge'
+import { stopBackgroundCrawl } from './background-crawl'
+import { messageOf } from './common/redact'
+import { loadedFlows } from './flows'
+import { activeRuns, type Run } from './runs'
+
+/** A run that has not ended by then is not reported as stopped. */
+const LIMIT = 10_000
+
+/** Stops runs and counts those that really ended before their work was done. */
+async function end(runs: Run[]) {
+  for (const run of runs) run.stop.abort()
+  const limit = new AbortController()
+  const late = delay(LIMIT, null, { signal: limit.signal }).catch(() => null)
+  const results = await Promise.all(runs.map(({ ended }) => Promise.race([ended, late])))
+  limit.abort()
+  return {
+    stopped: results.filter((result) => result && !result.success).length,
+    finished: results.filter((result) => result?.success).length,
+  }
+}
+
+async function stopRuns(runs: Run[], message: (count: number) => string): Promise<StopAnswer> {
+  const { stopped, finished } = await end(runs)
+  const [{ category }] = runs
+  if (stopped) return { success: true, message: message(stopped), category }
+  if (finished) return { success: false, message: '중단하기 전에 작업이 이미 완료되었습니다.', category }
+  return {
+    success: false,
+    error: '중단을 요청했지만 아직 끝나지 않았습니다. 잠시 후 다시 확인해 주세요.',
+    category,
+  }
+}
+
+const messageFor = ({ engine, category }: Run) =>
+  engine === 'lookup'
+    ? '공단 품목 조회가 중단되었습니다.'
+    : engine === 'claim'
+      ? '공단 청구가 중단되었습니다.'
+      : `${category} 크롤링이 중단되었습니다.`
+
+/**
+ * Stops what is named: one run by its claim id, or everything of a category. Without a name, the register look-ups,
+ * else the program's own claims, else the script runs that pages started.
+ */
+export async function stopCrawling(what?: string): Promise<StopAnswer> {
+  try {
+    const runs = activeRuns()
+    if (!what || what === 'nhis-register') closeLeftovers()
+    if (what) {
+      const named = runs.filter((run) => run.claimId === what || run.crawl?.id === what)
+      const chosen = named.length ? named : runs.filter((run) => run.category === what)
+      if (chosen.length) return await stopRuns(chosen, () => messageFor(chosen[0]))
+      if (what === 'auto-crawl' && (await stopBackgroundCrawl()))
+        return { success: true, message: `${what} 크롤링이 중단되었습니다.`, category: what }
+      return { success: false, message: `${what} 크롤링이 실행 중이 아닙니다.` }
+    }
+    for (const engine of ['lookup', 'claim'] as const) {
+      const own = runs.filter((run) => run.engine === engine)
+      if (own.length) return await stopRuns(own, () => messageFor(own[0]))
+    }
+    if (!runs.length) return { success: false, message: '실행 중인 크롤링이 없습니다.' }
+    const { category: _, ...answer } = await stopRuns(
+      runs,
+      (count) => `${count}개의 크롤링이 중단되었습니다.`,
+    )
+    return answer
+  } catch (error) {
+    return { success: false, error: messageOf(error) }
+  }
+}
+
+/** Windows that failed look-ups left open go on the side: closing them stops nothing. */
+function closeLeftovers() {
+  for (const flow of loadedFlows()) void flow.closeLeftovers?.().catch(() => {})
+}
