@@ -1,4 +1,5 @@
-// `npm run server`: the stand-in central server by itself. PORT and DATA_DIR say where.
+// `npm run server`: the stand-in central server by itself. PORT and DATA_DIR say where,
+// RECORDS ("few", "year" or "large") what a new data folder begins with.
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { prepare } from './prepare.mjs'
@@ -23,6 +24,7 @@ const { startServer } = await import(pathToFileURL(outfile).href)
 const server = await startServer({
   port: Number(process.env.PORT ?? 4100),
   dataDir: process.env.DATA_DIR ?? join(root, 'data/server'),
+  records: process.env.RECORDS,
 })
 for (const signal of ['SIGINT', 'SIGTERM']) {
   process.once(signal, async () => {

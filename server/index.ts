@@ -1,12 +1,17 @@
-import { serve, type RunningServer, type StartOptions } from './engine'
-import { firstRecords } from './demo'
+import { firstRecords, type Amount } from './demo'
+import { serve, type RunningServer, type ServeOptions } from './engine'
 import { routes } from './routes'
 import { userOf } from './session/user'
 import { tables } from './tables'
 
-/** Starts the stand-in for the firm's central server on the loopback address. */
-export function startServer(options: StartOptions): Promise<RunningServer> {
-  return serve({ tables, routes, userOf, firstRecords }, options)
+export interface StartOptions extends ServeOptions {
+  /** What an empty data folder is filled with; a year of work where nothing is said. */
+  records?: Amount
 }
 
-export type { RunningServer, StartOptions }
+/** Starts the stand-in for the firm's central server on the loopback address. */
+export function startServer({ records = 'year', ...options }: StartOptions): Promise<RunningServer> {
+  return serve({ tables, routes, userOf, firstRecords: (as) => firstRecords(as, records) }, options)
+}
+
+export type { RunningServer }

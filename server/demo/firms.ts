@@ -78,13 +78,13 @@ export function addFirms(as: (company: number) => Scope): void {
       ...firm,
     })
     for (const feature of features) allRecords.add('company_features', { company: firm.num, feature })
-    for (const [user_id, name, department, role, phone] of staff) {
-      records.add('staff', { user_id, name, department, role, phone, password: hashPassword(password) })
+    for (const [userId, name, department, role, phone] of staff) {
+      records.add('staff', { userId, name, department, role, phone, password: hashPassword(password) })
     }
   }
   const { allRecords } = as(OPERATOR)
   allRecords.add('staff', {
-    user_id: 'super',
+    userId: 'super',
     name: '총괄 관리자',
     role: 'superadmin',
     phone: '01000000000',

@@ -29,6 +29,8 @@ export interface Scope {
   files: Files
   user: User
   tokens: Tokens
+  /** Where this server is reached, such as "http://127.0.0.1:4100". */
+  origin: string
 }
 
 /** One request. */

@@ -19,3 +19,8 @@ export function inSnakeCase(record: Row): Row {
 export function inCamelCase(record: Row): Row {
   return Object.fromEntries(Object.entries(record).map(([name, value]) => [camelCase(name), value]))
 }
+
+/** The record without the named fields. */
+export function without(record: Row, ...names: string[]): Row {
+  return Object.fromEntries(Object.entries(record).filter(([name]) => !names.includes(name)))
+}

@@ -16,11 +16,14 @@ const steering = new Set([
 
 /** What the request wrote, under the names of the table; the record's own number stays out. */
 export function written({ records, input, sent }: Call, table: string, only?: string[]): Row {
-  const { renames = {}, secret = [], names } = records.tables[table]
+  const { renames = {}, secret = [], names, columns = {} } = records.tables[table]
   const key = records.key(table)
+  // The time of creation is ours, except where the table says that people write it.
+  const own = (name: string) =>
+    name === key || steering.has(name) || (name === 'created_at' && !(name in columns))
   return Object.fromEntries(
     Object.entries(names === 'as sent' ? sent : input)
-      .filter(([name]) => name !== key && !steering.has(name) && (!only || only.includes(name)))
+      .filter(([name]) => !own(name) && (!only || only.includes(name)))
       .filter(([name, value]) => !(secret.includes(name) && value === ''))
       .map(([name, value]) => [renames[name] ?? name, value]),
   )
@@ -35,73 +38,63 @@ export function shown(records: Records, table: string, row: Row): Row {
   return names === 'camel' ? inCamelCase(open) : open
 }
 
-function place(as: string, value: unknown): Row {
-  const [name, ...inner] = as.split('.')
-  return { [name]: inner.length ? place(inner.join('.'), value) : value }
-}
-
 /** Carries out the action of a route and answers the fields of its reply. */
 export function perform(route: Route, call: Call): unknown {
   if ('run' in route) return route.run(call) ?? {}
-  if ('answer' in route) return structuredClone(route.answer)
+  if ('answer' in route) return route.answer
+  if ('pending' in route) return route.pending
 
-  const { records, input } = call
-  const { as = 'data', by = [], where = {} } = route
-  const picked = Object.fromEntries(by.map((name) => [name, input[name]]))
-  const number = (table: string) => input[route.key ?? records.key(table)] ?? input.num ?? input.id
-  const show = (table: string, row: Row) => place(as, shown(records, table, row))
+  const { records, input, sent } = call
+  const { where = {}, only, sort } = route
+  const chosen = (route.by ?? []).map((name) => [name, input[name] ?? sent[name]])
 
   if ('list' in route) {
+    const table = route.list
     const search = route.search && { text: input.search ?? input.query, in: route.search }
-    const rows = records.list(route.list, { ...picked, ...where }, { sort: route.sort, search })
-    return place(
-      as,
-      rows.map((row) => shown(records, route.list, row)),
-    )
+    const rows = records.list(table, { ...Object.fromEntries(chosen), ...where }, { sort, search })
+    return { data: rows.map((row) => shown(records, table, row)) }
   }
+
+  // From here on the request must say which record: a missing field fits none, instead of all.
+  const picked = { ...Object.fromEntries(chosen.map(([name, value]) => [name, value ?? null])), ...where }
+  const numbered = (table: string) => {
+    const key = records.key(table)
+    return { [key]: input[route.key ?? key] ?? input.num ?? input.id ?? null }
+  }
+  const done = (message: string, table: string, row: Row) => ({
+    message,
+    data: shown(records, table, row),
+    affectedRows: 1,
+    ...route.after?.(call, row),
+  })
+
   if ('get' in route) {
-    const row = by.length
-      ? records.first(route.get, picked, { sort: route.sort })
-      : records.get(route.get, number(route.get))
-    return row ? show(route.get, row) : place(as, null)
+    const row = records.first(route.get, chosen.length ? picked : numbered(route.get), { sort })
+    return { data: row ? shown(records, route.get, row) : null }
   }
   if ('create' in route) {
-    const row = records.add(route.create, { ...written(call, route.create, route.only), ...where })
-    const insertId = row[records.key(route.create)]
-    return {
-      message: '등록되었습니다.',
-      ...show(route.create, row),
-      insertId,
-      affectedRows: 1,
-      ...route.after?.(call, row),
-    }
-  }
-  if ('update' in route) {
-    const values = { ...written(call, route.update, route.only), ...where }
-    const row = records.change(route.update, number(route.update), values)
-    if (!row) refuse(404, '해당 정보를 찾을 수 없습니다.')
-    return {
-      message: '저장되었습니다.',
-      ...show(route.update, row),
-      affectedRows: 1,
-      ...route.after?.(call, row),
-    }
+    const row = records.add(route.create, { ...written(call, route.create, only), ...where })
+    return { insertId: row[records.key(route.create)], ...done('등록되었습니다.', route.create, row) }
   }
   if ('save' in route) {
-    const row = records.save(route.save, { ...picked, ...where }, written(call, route.save, route.only))
-    return {
-      message: '저장되었습니다.',
-      ...show(route.save, row),
-      affectedRows: 1,
-      ...route.after?.(call, row),
-    }
+    return done(
+      '저장되었습니다.',
+      route.save,
+      records.save(route.save, picked, written(call, route.save, only)),
+    )
   }
-  const table = route.remove
-  const gone = by.length
-    ? records.list(table, { ...picked, ...where })
-    : records.list(table, { [records.key(table)]: number(table) ?? null })
-  if (!gone.length && !by.length) refuse(404, '해당 정보를 찾을 수 없습니다.')
-  for (const row of gone) records.remove(table, { [records.key(table)]: row[records.key(table)] })
-  const more = gone.map((row) => route.after?.(call, row))
-  return { message: '삭제되었습니다.', affectedRows: gone.length, ...Object.assign({}, ...more) }
+  if ('update' in route) {
+    const [number] = Object.values(numbered(route.update))
+    const row = records.change(route.update, number, { ...written(call, route.update, only), ...where })
+    return done('저장되었습니다.', route.update, row ?? refuse(404, '해당 정보를 찾을 수 없습니다.'))
+  }
+
+  const gone = records.list(route.remove, chosen.length ? picked : numbered(route.remove))
+  if (!gone.length && !chosen.length) refuse(404, '해당 정보를 찾을 수 없습니다.')
+  const key = records.key(route.remove)
+  for (const row of gone) {
+    records.remove(route.remove, { [key]: row[key] })
+    route.after?.(call, row)
+  }
+  return { message: '삭제되었습니다.', affectedRows: gone.length }
 }

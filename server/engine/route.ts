@@ -18,6 +18,8 @@ type Action =
   | { remove: string }
   | { run: Handler }
   | { answer: Row }
+  /** A path whose logic is still to come: it answers this, changes nothing and says so in the log. */
+  | { pending: Row }
 
 /**
  * `everybody` needs no session; `administrators` are those of the own company; `operator` is the staff of the
@@ -27,7 +29,7 @@ export type Right = 'everybody' | 'administrators' | 'operator' | 'operator admi
 
 export type Route = Action & {
   on: `${'GET' | 'POST' | 'PUT' | 'DELETE'} /${string}`
-  /** Fields of the request that pick the records, such as `['order_id']`. One that is not sent picks nothing out. */
+  /** Fields of the request that pick the records, such as `['order_id']`. In a list one that is not sent is no filter. */
   by?: string[]
   /** Field of the request that holds the record's number, when it is not called as in the table. */
   key?: string
@@ -37,12 +39,12 @@ export type Route = Action & {
   sort?: string
   /** The only fields that the request may write. */
   only?: string[]
-  /** Name of the records in the reply: "data" where nothing is said; "data.entry" puts them one level deeper. */
-  as?: string
   /** Who may ask, when it is not everyone who is signed in. */
   for?: Right
   /** The page may name another company than that of its session here; the handler judges it. */
   otherCompany?: true
+  /** The path lies beside "/api": this server stands in for another site there. */
+  site?: true
   /** Refuses, or prepares the input. */
   before?: (call: Call) => void
   /** Has the further effects of a change; what it returns joins the reply. */

@@ -8,6 +8,8 @@ export interface Claims {
   role: string
   /** The company whose records the session works on. */
   companykey: number | null
+  /** Not a session, but the permission to open one page without one. */
+  page?: { kind: string; ids: number[] }
   exp: number
 }
 

@@ -13,7 +13,7 @@ import type { Route } from './route'
 import { Tokens, type Claims } from './secrets'
 import { prepareTables, Records, type Tables } from './store'
 
-export interface StartOptions {
+export interface ServeOptions {
   port?: number
   /** Folder of the records, the files and the signing key; made when it is missing. */
   dataDir: string
@@ -46,7 +46,7 @@ export function isAdministrator(user: User): boolean {
   return user.superadmin || ['admin', 'master', 'manufacturer'].includes(user.role)
 }
 
-export async function serve(parts: Parts, options: StartOptions): Promise<RunningServer> {
+export async function serve(parts: Parts, options: ServeOptions): Promise<RunningServer> {
   const log = (text: string) => options.quiet || console.log(`[Server] ${text}`)
   mkdirSync(options.dataDir, { recursive: true })
   const file = new SqlFile(join(options.dataDir, 'records.db'))
@@ -71,7 +71,7 @@ export async function serve(parts: Parts, options: StartOptions): Promise<Runnin
   const allFiles = new Files(folder, address, allRecords)
   const scope = (company: number, user: User): Scope => {
     const records = allRecords.of(company)
-    return { company, user, records, allRecords, files: allFiles.of(records), tokens }
+    return { company, user, records, allRecords, files: allFiles.of(records), tokens, origin: address.origin }
   }
 
   /** Whose session this is and whether it may ask this; the company named in the request only has to agree. */
@@ -99,7 +99,7 @@ export async function serve(parts: Parts, options: StartOptions): Promise<Runnin
     const [method, path] = route.on.split(' ')
     app.route({
       method: method as 'GET',
-      url: `/api${path}`,
+      url: route.site ? path : `/api${path}`,
       handler: async (request, reply) => {
         const { sent, uploads } = await readRequest(request, join(folder, 'incoming'))
         try {
@@ -112,6 +112,7 @@ export async function serve(parts: Parts, options: StartOptions): Promise<Runnin
             uploads,
             named: Number(named) || 0,
           }
+          if ('pending' in route) log(`${route.on} has no effect yet`)
           const answer = allRecords.transaction(() => {
             route.before?.(call)
             return perform(route, call)

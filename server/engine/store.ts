@@ -25,6 +25,8 @@ export interface Table {
   names?: 'camel' | 'as sent'
   /** Fields that no reply shows. */
   secret?: string[]
+  /** Columns that follow from other fields, kept right at every write: `(row) => ({ digits: digitsOf(row.number) })`. */
+  derived?: (row: Row) => Row
 }
 
 export type Tables = Record<string, Table>
@@ -48,6 +50,7 @@ const everyTable = { companykey: 'integer', created_at: 'text', updated_at: 'tex
 
 /** Creates what is missing, so that a table may gain columns between two starts without losing a record. */
 export function prepareTables(file: SqlFile, tables: Tables): void {
+  const changed = new Set<string>()
   file.define('create table if not exists numbers (name text primary key, last integer not null)')
   for (const [name, table] of Object.entries(tables)) {
     const key = table.key ?? 'id'
@@ -55,6 +58,7 @@ export function prepareTables(file: SqlFile, tables: Tables): void {
     const present = new Set(file.all(`select name from pragma_table_info(?)`, [name]).map((row) => row.name))
     for (const [column, type] of Object.entries({ ...everyTable, ...table.columns })) {
       if (present.has(column) || column === key) continue
+      if (table.derived && present.size > 0) changed.add(name)
       file.define(`alter table "${name}" add column "${column}" ${type}`)
       file.run(
         `update "${name}" set "${column}" = json_extract(rest, ?), rest = json_remove(rest, ?)
@@ -66,6 +70,10 @@ export function prepareTables(file: SqlFile, tables: Tables): void {
       const index = `${name}_${columns.replace(/\W+/g, '_')}`
       file.define(`create index if not exists "${index}" on "${name}" (${columns})`)
     }
+  }
+  const records = new Records(file, tables)
+  for (const name of changed) {
+    for (const row of records.list(name)) records.change(name, row[records.key(name)], {})
   }
 }
 
@@ -113,6 +121,7 @@ export class Records {
     const row: Row = { created_at: now, updated_at: now, ...definition.defaults, ...values }
     row[key] = this.number(table, values[key])
     if (this.company !== null && !definition.shared) row.companykey = this.company
+    Object.assign(row, definition.derived?.(row))
     const { columns, rest } = this.split(table, row)
     const names = [...Object.keys(columns), 'rest']
     const places = names.map(() => '?').join(', ')
@@ -128,7 +137,8 @@ export class Records {
     const before = this.get(table, number)
     if (!before) return undefined
     const key = this.key(table)
-    const { columns, rest } = this.split(table, { ...before, updated_at: timeText(), ...values })
+    const after = { ...before, updated_at: timeText(), ...values }
+    const { columns, rest } = this.split(table, { ...after, ...this.definition(table).derived?.(after) })
     columns[key] = before[key]
     if (this.company !== null) columns.companykey = before.companykey
     const names = [...Object.keys(columns), 'rest']

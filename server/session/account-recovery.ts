@@ -14,12 +14,12 @@ function accounts(call: Call): Row[] {
 
 function findId(call: Call): Row {
   return {
-    data: accounts(call).map((row) => ({ userId: row.user_id, createdAt: row.created_at.slice(0, 10) })),
+    data: accounts(call).map((row) => ({ userId: row.userId, createdAt: row.created_at.slice(0, 10) })),
   }
 }
 
 function verify(call: Call): Row {
-  const account = accounts(call).find((row) => row.user_id === String(call.input.id ?? '').trim())
+  const account = accounts(call).find((row) => row.userId === String(call.input.id ?? '').trim())
   if (!account) refuse(404, '일치하는 계정을 찾을 수 없습니다.')
   const proof = randomBytes(24).toString('base64url')
   call.allRecords.save('reset_proofs', { staff_id: account.id }, { proof, until: Date.now() + 10 * 60_000 })

@@ -1,4 +1,5 @@
-import { passwordFits, refuse, Refusal, type Call, type Records, type Route, type Row } from '../engine'
+import { passwordFits, refuse, Refusal, type Call, type Route, type Row } from '../engine'
+import { shareData } from '../companies/sharing'
 import { accountRecoveryRoutes } from './account-recovery'
 import { userInfo, userOf } from './user'
 
@@ -15,7 +16,7 @@ function session(call: Call, account: Row, company: number | null): Row {
 
 function login(call: Call): Row {
   const { id, password } = call.input
-  const account = call.allRecords.first('staff', { user_id: String(id ?? '').trim() })
+  const account = call.allRecords.first('staff', { userId: String(id ?? '').trim() })
   if (!account || !passwordFits(password, account.password)) {
     throw new Refusal(401, '아이디 또는 비밀번호가 일치하지 않습니다.')
   }
@@ -24,14 +25,6 @@ function login(call: Call): Row {
     refuse(403, '이용이 중지된 업체입니다. 관리자에게 문의해주세요.', { code: 'COMPANY_SUSPENDED' })
   }
   return session(call, account, account.companykey ?? null)
-}
-
-export function shareData(records: Records, one: number, other: number): boolean {
-  const approved = { status: 'approved' }
-  return Boolean(
-    records.first('company_shares', { ...approved, requester: one, target: other }) ??
-    records.first('company_shares', { ...approved, requester: other, target: one }),
-  )
 }
 
 /** Into a company that shares its data, or back home. The own company is that of the account, not what the page says. */

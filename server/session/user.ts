@@ -13,7 +13,7 @@ export function userOf(records: Records, { user_num, companykey }: Claims): User
     : companykey === home
       ? account.role
       : 'user'
-  return { num: account.id, userId: account.user_id, name: account.name, role, superadmin, home }
+  return { num: account.id, userId: account.userId, name: account.name, role, superadmin, home }
 }
 
 /** What the page knows about the person and the company: the account joined with the company, its services and features. */

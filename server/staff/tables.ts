@@ -1,10 +1,10 @@
 import type { Tables } from '../engine'
 
 export const staffTables: Tables = {
-  /** A person who signs in with `user_id`. Without a company it is a super-administrator. */
+  /** A person who signs in with `userId`. Without a company it is a super-administrator. */
   staff: {
-    columns: { user_id: 'text', name: 'text', role: 'text', phone: 'text' },
-    indexes: ['user_id'],
+    columns: { userId: 'text', name: 'text', role: 'text', phone: 'text' },
+    indexes: ['userId'],
     defaults: {
       role: 'user',
       department: '',
@@ -15,6 +15,7 @@ export const staffTables: Tables = {
       bank_username: '',
       resident_number: '',
     },
+    names: 'as sent',
     secret: ['password'],
   },
   /** A one-time permission to set a new password, given after id, name and phone were checked. */

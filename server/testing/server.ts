@@ -14,7 +14,7 @@ export interface TestServer extends RunningServer {
 
 /** A server with the first records, on a free port, in a folder that goes with it. */
 export async function startForTest(dataDir = mkdtempSync(join(tmpdir(), 'server-'))): Promise<TestServer> {
-  const server = await startServer({ dataDir, quiet: true })
+  const server = await startServer({ dataDir, quiet: true, records: 'few' })
   const tokens = new Map<string, Promise<string>>()
 
   const ask: TestServer['ask'] = async (on, fields = {}, as) => {

@@ -1,0 +1,81 @@
+import { inSnakeCase, refuse, type Call, type Route, type Row } from '../engine'
+
+const tables: Record<string, string> = {
+  oxygen: 'oxygen_claims',
+  diabetes: 'diabetes_claims',
+  assistance: 'assistance_claims',
+  assistive: 'assistance_claims',
+}
+
+/** Documents of a claim record: how pages call them, and the columns of number, date, amount and management key. */
+const documents = [
+  ['taxInvoice', '', 'tax_invoice', 'tax_invoice_date', 'tax_invoice_amount', 'mgt_key', '세금계산서'],
+  ['taxInvoice', '2', 'tax_invoice2', 'tax_invoice_date2', 'tax_invoice_amount2', 'mgt_key3', '세금계산서 2'],
+  ['cashReceipt', '', 'cash_receipt', 'cash_receipt_date', 'cash_receipt_amount', 'mgt_key2', '현금영수증'],
+] as const
+
+/** The named record, else the newest of that kind. Orders without a claim keep their documents themselves. */
+function recordOf({ records, input }: Call, named: unknown): { table: string; row: Row } {
+  const table = tables[input.claim_type] ?? 'oxygen_claims'
+  const order_id = Number(input.order_id)
+  const row = Number(named)
+    ? records.get(table, named)
+    : records.first(table, { order_id }, { sort: 'num desc' })
+  if (row) return { table, row }
+  const order = records.get('orders', order_id)
+  return order ? { table: 'orders', row: order } : refuse(404, '주문을 찾을 수 없습니다.')
+}
+
+function issued(call: Call): Row {
+  const { row } = recordOf(call, call.input.claim_id || call.input.diabetes_data_id)
+  const reply: Row = {}
+  for (const [name, slot, number, date, amount, key] of documents) {
+    reply[`has${name[0].toUpperCase()}${name.slice(1)}${slot}`] = Boolean(row[number] || row[key])
+    reply[`${name}${slot}`] = row[number] ?? ''
+    reply[`${name}Date${slot}`] = row[date] ?? ''
+    reply[`${name}Amount${slot}`] = row[amount] ?? ''
+    reply[`${name}MgtKey${slot}`] = row[key] ?? ''
+  }
+  return {
+    ...reply,
+    hasStatement: Boolean(row.statement_mgt_key),
+    statementMgtKey: row.statement_mgt_key ?? '',
+    statementDocumentNum: row.statement_document_num ?? '',
+    statementDate: row.statement_date ?? '',
+    statementAmount: row.statement_amount ?? '',
+  }
+}
+
+const keyColumns: Record<string, string> = {
+  tax_invoice_mgt_key: 'mgt_key',
+  tax_invoice_mgt_key2: 'mgt_key3',
+  cash_receipt_mgt_key: 'mgt_key2',
+}
+
+/** Only the sent keys change; an empty text clears. */
+function note(call: Call): Row {
+  const { oxygen_data_id, assistance_data_id, diabetes_data_id, ...info } = inSnakeCase(
+    call.sent.documentInfo ?? {},
+  )
+  const { table, row } = recordOf(call, oxygen_data_id ?? assistance_data_id ?? diabetes_data_id)
+  const fields = Object.entries(info).map(([name, value]) => [keyColumns[name] ?? name, value])
+  call.records.change(table, row.num, Object.fromEntries(fields))
+  return { message: '문서 정보가 저장되었습니다.' }
+}
+
+/** A record with issued documents goes only when the page insists. */
+export const refuseWithDocuments = (table: string) => (call: Call) => {
+  const row = call.records.get(table, call.input.num)
+  if (!row || String(call.input.force) === 'true') return
+  const issuedDocuments = documents
+    .filter(([, , number]) => String(row[number] ?? '').trim())
+    .map(([, , , , , key, label]) => ({ label, mgtKey: row[key] ?? '' }))
+  if (issuedDocuments.length) {
+    refuse(409, '발행된 문서가 있어 삭제할 수 없습니다.', { issuedDocuments })
+  }
+}
+
+export const issuedDocumentRoutes: Route[] = [
+  { on: 'GET /checkDocumentIssuance', run: issued },
+  { on: 'PUT /updateClaimDocumentInfo', run: note },
+]

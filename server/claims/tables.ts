@@ -1,0 +1,50 @@
+import type { Table, Tables } from '../engine'
+import { digitsOf } from '../clients/tables'
+
+/** The three kinds of claim records: wide, and alike in what is searched and joined. */
+const claim = (renames: Record<string, string>, status: string): Table => ({
+  key: 'num',
+  columns: { order_id: 'integer', name: 'text', number: 'text', digits: 'text', status: 'text' },
+  indexes: ['order_id', 'companykey, digits'],
+  defaults: { status },
+  renames: { resident_number: 'number', ...renames },
+  derived: (row) => ({ digits: digitsOf(row.number) }),
+})
+
+const licences = { doctor_license: 'doctor_number', specialist_license: 'specialist_number' }
+
+export const claimTables: Tables = {
+  oxygen_claims: claim(licences, '청구정보저장'),
+  diabetes_claims: claim(
+    {
+      ...licences,
+      prescription_date: 'diabetes_date',
+      blood_sugar_count: 'blood_count',
+      insulin_injection_count: 'insulin_count',
+      tax_invoice_approval_number: 'tax_invoice',
+      cash_receipt_approval_number: 'cash_receipt',
+      lot: 'cgm_lot',
+    },
+    '청구정보저장',
+  ),
+  assistance_claims: claim({}, '청구정보저장'),
+  claim_rejections: { key: 'num', columns: { order_id: 'integer' }, defaults: { resolved: 0 } },
+  /** An oxygen claim is stopped or resumed; the newest entry of an order decides. */
+  claim_suspensions: { key: 'num', columns: { order_id: 'integer' } },
+  claim_groups: {
+    key: 'group_id',
+    columns: { oxygen_data_id: 'integer', group_type: 'text', folder_id: 'integer' },
+    indexes: ['oxygen_data_id'],
+  },
+  claim_folders: { columns: { parent_id: 'integer' } },
+  automation_failures: { key: 'num', columns: { claim_type: 'text' }, defaults: { claim_type: 'oxygen' } },
+  batteries: { columns: { order_id: 'integer' } },
+  /** Rows as the insurer's site gave them, one list per tab. */
+  insurer_rows: { columns: { tab: 'text' }, indexes: ['companykey, tab'], names: 'as sent' },
+  insurer_crawls: { columns: { tab: 'text' } },
+  insurer_amounts: { columns: { year: 'integer', month: 'integer' } },
+  insurer_products: {
+    columns: { item_name: 'text', item_code: 'text', model_name: 'text', company: 'text' },
+    renames: { company_name: 'company' },
+  },
+}

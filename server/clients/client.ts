@@ -1,0 +1,21 @@
+import type { Records, Row } from '../engine'
+import { keepBasicRecipient } from '../effects/basic-recipients'
+import { digitsOf } from './tables'
+
+/** The client that is the same person: same name, same number. Without a number nobody can tell namesakes apart. */
+export function samePerson(records: Records, { name, number }: Row): Row | undefined {
+  const digits = digitsOf(number)
+  return digits ? records.first('clients', { name: String(name ?? '').trim(), digits }) : undefined
+}
+
+export function addClient(records: Records, fields: Row): Row {
+  const client = records.add('clients', { ...fields, name: String(fields.name).trim() })
+  keepBasicRecipient(records, client)
+  return client
+}
+
+export function changeClient(records: Records, id: unknown, fields: Row): Row | undefined {
+  const client = records.change('clients', id, fields)
+  if (client) keepBasicRecipient(records, client)
+  return client
+}

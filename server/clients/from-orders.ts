@@ -1,0 +1,65 @@
+import type { Call, Route, Row } from '../engine'
+import { clientOf } from '../effects/clients'
+import { addClient } from './client'
+
+const categories: Record<string, string> = { o: '산소', d: '당뇨', a: '보장구' }
+
+/** The customers of the saved orders, each once, and whether they are clients already. */
+function preview({ records }: Call): Row {
+  const orders = records.query(
+    `select max(num) as num, name, number, digits, rental_type, phone1, rest from orders
+     where companykey = ? and deleted_at is null and name <> '' group by name, digits order by num desc`,
+    [records.company],
+  )
+  const rows = orders.map((order) => ({
+    known: Boolean(clientOf(records, order)),
+    row: {
+      num: order.num,
+      name: order.name,
+      number: order.number,
+      customer_type: categories[order.rental_type] ?? '일반',
+      address: order.address,
+      phone1: order.phone1,
+    },
+  }))
+  const skippedOrders = rows.filter(({ known }) => known).map(({ row }) => row)
+  return {
+    newOrders: rows.filter(({ known }) => !known).map(({ row }) => row),
+    skippedOrders,
+    skipped: skippedOrders.length,
+    totalOrders: rows.length,
+  }
+}
+
+function register({ records, input }: Call): Row {
+  const { order_nums = [], customer_type = '일반', sub_type = '일반' } = input
+  const orders = records.list('orders', { num: order_nums }).filter((order) => !clientOf(records, order))
+  const added = orders.filter((order) => {
+    if (clientOf(records, order)) return false
+    const isBenefit = /^L/i.test(order.number ?? '')
+    addClient(records, {
+      type: isBenefit ? '급여' : '비급여',
+      target: isBenefit ? sub_type : '',
+      customer_type,
+      sub_type,
+      name: order.name,
+      number: order.number,
+      phone1: order.phone1,
+      phone2: order.phone2,
+      address_num: order.addressnum,
+      address: order.address,
+      address_detail: order.addressdetail,
+      guard_name: order.guardname,
+      guard_target: order.guardtarget,
+      manager: order.manager,
+      center_name: order.centername,
+    })
+    return true
+  })
+  return { message: `${added.length}명의 고객이 등록되었습니다.` }
+}
+
+export const clientsFromOrdersRoutes: Route[] = [
+  { on: 'POST /previewBulkMatch', run: preview },
+  { on: 'POST /executeBulkMatch', run: register },
+]

@@ -1,0 +1,46 @@
+import type { Row, Tables } from '../engine'
+
+export const digitsOf = (text: unknown) => String(text ?? '').replace(/\D/g, '')
+
+/** The classes by which lists are filtered: a benefit client has a target, everybody else a category and an eligibility. */
+function classesOf({ type, target, customer_type, sub_type }: Row): string {
+  if (type === '급여') return target ?? ''
+  const special = [customer_type, sub_type].filter((name) => name && name !== '일반')
+  return special.length ? special.join(' ') : '일반'
+}
+
+export const clientTables: Tables = {
+  clients: {
+    columns: {
+      type: 'text',
+      name: 'text',
+      number: 'text',
+      target: 'text',
+      customer_type: 'text',
+      sub_type: 'text',
+      digits: 'text',
+      classes: 'text',
+    },
+    indexes: ['companykey, digits', 'companykey, name'],
+    defaults: {
+      type: '비급여',
+      number: '',
+      target: '',
+      customer_type: '일반',
+      sub_type: '일반',
+      phone1: '',
+      phone2: '',
+      guard_name: '',
+      guard_target: '',
+      manager: '',
+      address: '',
+      address_detail: '',
+      address2: '',
+      address_detail2: '',
+      address_num: '',
+      center_name: '',
+      remark: '',
+    },
+    derived: (row) => ({ digits: digitsOf(row.number), classes: classesOf(row) }),
+  },
+}

@@ -1,0 +1,52 @@
+import { isAdministrator, shown, written, type Call, type Route, type Row } from '../engine'
+import { companyDocumentRoutes } from './documents'
+import { provisioningRoutes } from './provisioning'
+import { sharingRoutes } from './sharing'
+
+/** The institution number and the business number are changed by the operator only. */
+const ownFields = [
+  'name',
+  'ceo_name',
+  'company_email',
+  'phone',
+  'ceo_phone',
+  'type',
+  'industry',
+  'fax',
+  'certificate_id',
+  'certificate_pw',
+  'address',
+  'ceo_email',
+]
+
+function changeCompany(call: Call): Row {
+  call.allRecords.change('companies', call.company, written(call, 'companies', ownFields))
+  return { message: '회사 정보가 수정되었습니다.' }
+}
+
+function connections(call: Call): Row {
+  const rows = call.records
+    .list('service_connections')
+    .map((row) => shown(call.records, 'service_connections', row))
+  if (!isAdministrator(call.user)) for (const row of rows) delete row.thebillApiKey
+  return { data: rows }
+}
+
+export const companyRoutes: Route[] = [
+  {
+    on: 'GET /getCompanyInfo',
+    run: ({ allRecords, company }) => ({ data: allRecords.get('companies', company) }),
+  },
+  { on: 'PUT /updateCompanyInfo', run: changeCompany, for: 'administrators' },
+  { on: 'GET /getApiList', run: connections },
+  // A second registration of a service renews the one that is there: every reader takes the first.
+  { on: 'POST /registerApi', save: 'service_connections', by: ['apiType'], for: 'administrators' },
+  { on: 'PUT /updateApi/:id', update: 'service_connections', for: 'administrators' },
+  { on: 'DELETE /deleteApi/:id', remove: 'service_connections', for: 'administrators' },
+  { on: 'GET /getCatalogAccounts', list: 'shop_logins' },
+  { on: 'POST /saveCatalogAccount', save: 'shop_logins', by: ['site_id'], for: 'administrators' },
+  { on: 'DELETE /deleteCatalogAccount/:num', remove: 'shop_logins', for: 'administrators' },
+  ...companyDocumentRoutes,
+  ...sharingRoutes,
+  ...provisioningRoutes,
+]

@@ -1,0 +1,57 @@
+import type { Tables } from '../engine'
+
+export const deviceTables: Tables = {
+  /** Oxygen units; `oxy_number` is the barcode that orders, claims, history and schedules know them by. */
+  oxygen_devices: {
+    key: 'num',
+    columns: {
+      oxy_number: 'text',
+      oxy_name: 'text',
+      oxy_status: 'text',
+      oxy_rental_name: 'text',
+      order_id: 'integer',
+      rental_id: 'integer',
+    },
+    indexes: ['companykey, oxy_number'],
+    defaults: {
+      oxy_status: '0',
+      oxy_rental_type: '0',
+      oxy_rental_name: '매장',
+      oxy_rental_status: '0',
+      oxy_memo: '',
+    },
+  },
+  oxygen_history: {
+    key: 'num',
+    // Staff write the day of an event themselves.
+    columns: { oxy_number: 'text', rental_id: 'integer', created_at: 'text' },
+    indexes: ['companykey, oxy_number'],
+  },
+  oxygen_schedules: { key: 'num', columns: { oxy_number: 'text', start_date: 'text' } },
+  /** What happened to a rental: extensions, payments, and what the server notes itself. */
+  rental_history: { key: 'num', columns: { order_id: 'integer', type: 'text' }, indexes: ['order_id'] },
+  electric_discounts: { key: 'num', columns: { oxy_number: 'text', patient_name: 'text' } },
+  basic_recipients: {
+    key: 'num',
+    columns: { client_id: 'integer', order_id: 'integer', patient_name: 'text' },
+    defaults: {
+      guarantee_institution: null,
+      medical_aid_institution: null,
+      medical_institution_code: null,
+      visit_type: null,
+      bank_name: null,
+      account_number: null,
+      account_holder: null,
+      account_resident: null,
+    },
+  },
+  inspection_targets: {
+    key: 'num',
+    columns: { oxy_number: 'text', status: 'text' },
+    defaults: { status: '대기' },
+  },
+  inspection_sheets: { key: 'num', columns: { target_num: 'integer' } },
+  retrieval_inspections: { key: 'num', columns: { product_barcode: 'text' } },
+  care_cards: { key: 'num', columns: { patient_id: 'integer', device_number: 'text' } },
+  patient_signatures: { columns: { patient_name: 'text', resident_number: 'text' } },
+}

@@ -1,0 +1,5 @@
+export { keepBasicRecipient } from './basic-recipients'
+export { clientOf } from './clients'
+export { addHistory, setUnitState, unitOf, type DeviceEvent, type Renting } from './devices'
+export { orderFlags, orderKind, type OrderFlags, type OrderKind } from './order-kind'
+export { moveStock, type StockMove, type StockWarning } from './stock'

@@ -1,0 +1,202 @@
+import { uploadedRows } from '../clients/workbook'
+import { uploadedFile } from '../companies/documents'
+import {
+  bare,
+  OPERATOR,
+  refuse,
+  timeText,
+  workbookReply,
+  written,
+  type Call,
+  type Route,
+  type Row,
+} from '../engine'
+
+/** Institutions that a company may use: its own and the operator's list. */
+const visible = (call: Call) => ({ companykey: [call.company, OPERATOR] })
+
+const favorites = (call: Call) => call.records.list('institution_favorites').map((row) => row.institution)
+
+function list(call: Call): Row {
+  const { allRecords, input } = call
+  const perPage = Math.min(Math.max(Number(input.per_page) || 10, 1), 1000)
+  const page = Math.max(Number(input.page) || 1, 1)
+  const chosen = favorites(call)
+  const where = {
+    ...visible(call),
+    company_type: Number(input.type) ? input.type : undefined,
+    area: Number(input.area) ? input.area : undefined,
+    num: input.favorite_filter === 'favorites' ? chosen : undefined,
+  }
+  const search = { text: input.search, in: ['company_name'] }
+  const total = allRecords.count('institutions', where, search)
+  const rows = allRecords.list('institutions', where, {
+    search,
+    sort: 'company_name, num',
+    limit: perPage,
+    offset: (page - 1) * perPage,
+  })
+  return {
+    companies: rows.map((row) => ({ ...row, favorite: chosen.includes(row.num) })),
+    total,
+    total_pages: Math.max(1, Math.ceil(total / perPage)),
+    current_page: page,
+    favorite_cnt: allRecords.count('institutions', { ...visible(call), num: chosen }),
+  }
+}
+
+/** Two companies may use one code: their own institution comes first. */
+function byCode(call: Call): Row {
+  const company_id = String(call.input.company_id ?? '')
+  const find = (companykey: number) => call.allRecords.first('institutions', { company_id, companykey })
+  return find(call.company) ?? find(OPERATOR) ?? refuse(404, '거래처를 찾을 수 없습니다.')
+}
+
+function toggleFavorite(call: Call): Row {
+  const institution = byCode(call).num
+  const favorite = !call.records.remove('institution_favorites', { institution })
+  if (favorite) call.records.add('institution_favorites', { institution })
+  const message = favorite ? '즐겨찾기에 추가되었습니다.' : '즐겨찾기가 해제되었습니다.'
+  return { data: { favorite, message }, message }
+}
+
+function license(call: Call): Row {
+  const [file] = call.files.of(call.allRecords).list('business license', byCode(call).num)
+  return { data: { exists: Boolean(file), url: file?.url ?? '' } }
+}
+
+function addInstitution(call: Call, fields: Row): Row {
+  const name = String(fields.company_name ?? '').trim()
+  if (!name) refuse(400, '거래처명을 입력해주세요.')
+  const code = String(fields.company_id ?? '').trim()
+  if (code && call.allRecords.first('institutions', { company_id: code, companykey: call.company })) {
+    refuse(409, '이미 등록된 기관기호입니다.')
+  }
+  const row = call.allRecords.add('institutions', { ...fields, company_name: name, companykey: call.company })
+  // Favourites and licences go by the code, so every institution has one.
+  return code ? row : call.allRecords.change('institutions', row.num, { company_id: `M${row.num}` })!
+}
+
+function register(call: Call): Row {
+  const row = addInstitution(call, written(call, 'institutions'))
+  if (call.uploads.length) {
+    const file = uploadedFile(call, /^image\/(png|jpeg)$/, 'JPG, JPEG, PNG 파일만 업로드 가능합니다.')
+    call.files.keep(file, { kind: 'business license', owner: row.num })
+  }
+  return { data: row, message: '거래처가 등록되었습니다.' }
+}
+
+function remove(call: Call): Row {
+  const { allRecords, company, input, files } = call
+  const num = Number(input.num)
+  if (!allRecords.remove('institutions', { num, companykey: company })) {
+    refuse(403, '공유 거래처는 삭제할 수 없습니다.')
+  }
+  files.removeAll('business license', num)
+  allRecords.remove('institution_favorites', { institution: num })
+  const total = allRecords.count('institutions', visible(call))
+  return { message: '거래처가 삭제되었습니다.', data: { updated_stats: { total } } }
+}
+
+function addType({ allRecords, company, input }: Call): Row {
+  const { type_code, type_name } = input
+  if (!/^\d\d$/.test(type_code ?? '') || !type_name) refuse(400, '유형 코드는 2자리 숫자여야 합니다.')
+  if (allRecords.first('institution_types', { type_code, companykey: [company, OPERATOR] })) {
+    refuse(409, '이미 등록된 유형 코드입니다.')
+  }
+  allRecords.add('institution_types', { type_code, type_name, companykey: company })
+  return { message: '구분이 추가되었습니다.' }
+}
+
+function removeType({ allRecords, company, input }: Call): Row {
+  if (!allRecords.remove('institution_types', { num: Number(input.num), companykey: company })) {
+    refuse(403, '다른 업체의 구분은 삭제할 수 없습니다.')
+  }
+  return { message: '구분이 삭제되었습니다.' }
+}
+
+const headers: Record<string, string> = {
+  거래처명: 'company_name',
+  기관기호: 'company_id',
+  사업자번호: 'company_number',
+  대표자명: 'company_ceo_name',
+  전화번호: 'tel',
+  팩스: 'fax',
+  이메일: 'email',
+  업태: 'industry',
+  '거래처 유형': 'company_type',
+  주소: 'address',
+}
+
+function upload(call: Call): Row {
+  const failedRows: Row[] = []
+  const rows = uploadedRows(call)
+  for (const { rowIndex, ...data } of rows) {
+    const fields = Object.entries(headers).map(([header, field]) => [
+      field,
+      String(data[header] ?? '').trim(),
+    ])
+    try {
+      addInstitution(call, Object.fromEntries(fields))
+    } catch (error) {
+      failedRows.push({ rowIndex, error: (error as Error).message, data })
+    }
+  }
+  const rowsFailed = failedRows.length
+  return { data: { rowsProcessed: rows.length - rowsFailed, rowsFailed, failedRows } }
+}
+
+const template = () =>
+  workbookReply('거래처 일괄등록 템플릿.xlsx', {
+    name: '거래처',
+    headers: Object.keys(headers),
+    rows: [
+      [
+        '보기요양원',
+        '',
+        '0000000000',
+        '홍길동',
+        '0200000000',
+        '',
+        '',
+        '요양',
+        '01',
+        '서울특별시 중구 보기로 1',
+      ],
+    ],
+  })
+
+export const institutionRoutes: Route[] = [
+  { on: 'GET /getCompany', run: (call) => bare(list(call)) },
+  {
+    on: 'GET /getCompanyTypes',
+    run: (call) => ({
+      data: call.allRecords.list('institution_types', visible(call), { sort: 'type_code, num' }),
+    }),
+  },
+  { on: 'POST /addCompanyType', run: addType, for: 'administrators' },
+  { on: 'DELETE /deleteCompanyType/:num', run: removeType, for: 'administrators' },
+  { on: 'POST /registerClient', run: register },
+  { on: 'POST /updateFavorite/:companyId', run: toggleFavorite },
+  { on: 'DELETE /deleteCompany', run: remove },
+  { on: 'GET /getBusinessLicense/:companyId', run: license },
+  {
+    on: 'GET /getLastUpdateDate',
+    run: ({ allRecords }) =>
+      bare({
+        lastUpdateDate:
+          allRecords.first('institution_refreshes', {}, { sort: 'id desc' })?.created_at ?? null,
+      }),
+  },
+  {
+    on: 'GET /updateCompany/:type',
+    // The outside register is out of reach here; only the day of the refresh moves.
+    run: ({ allRecords, input }) => {
+      allRecords.add('institution_refreshes', { type: input.type })
+      return { lastUpdateDate: timeText() }
+    },
+    for: 'operator administrators',
+  },
+  { on: 'GET /downloadCompanyExcelTemplate', run: template, for: 'everybody' },
+  { on: 'POST /uploadCompanyExcel', run: upload },
+]

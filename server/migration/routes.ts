@@ -1,0 +1,63 @@
+import { bare, refuse, workbookReply, writeWorkbook, type Call, type Route, type Row } from '../engine'
+import { templateRoutes } from './templates'
+
+/** A sheet that the page has put together itself. */
+function sheet({ sent }: Call) {
+  const { name = '목록', headers = [], rows = [], widths, redRows } = sent
+  if (!headers.length) refuse(400, '엑셀로 만들 내용이 없습니다.')
+  return workbookReply(`${name}.xlsx`, { name, headers, rows, widths, redRows })
+}
+
+/** Maps columns with equal headers; no outside service reads the file. */
+function convert({ sent }: Call): Row {
+  const rows: unknown[][] = sent.fullSourceData ?? sent.sourceExcelData ?? []
+  const fields: string[] = sent.fixedHeaders ?? sent.targetFields ?? []
+  const plain = (text: unknown) => String(text ?? '').replace(/\s/g, '')
+  const start = rows.findIndex((row) =>
+    row.some((cell) => fields.some((field) => plain(field) === plain(cell))),
+  )
+  const headers = (rows[start] ?? []).map(plain)
+  const missing = fields.filter((field) => !headers.includes(plain(field)))
+  const mappedData = rows
+    .slice(start + 1)
+    .map((row) =>
+      Object.fromEntries(fields.map((field) => [field, row[headers.indexOf(plain(field))] ?? ''])),
+    )
+  if (start < 0) refuse(400, '템플릿과 같은 이름의 열을 찾을 수 없습니다.')
+  const warnings = missing.length
+    ? [{ type: 'warning', message: `원본에 없는 열은 비워 두었습니다: ${missing.join(', ')}` }]
+    : []
+  return { mappedData, warnings }
+}
+
+function styledWorkbook({ sent }: Call) {
+  const headers: string[] = sent.fixedHeaders ?? []
+  const rows = ((sent.mappedData ?? []) as Row[]).map((record) =>
+    headers.map((header) => record[header] ?? ''),
+  )
+  const name = String(sent.category ?? '이관')
+  const fileName = `${name}_이관템플릿.xlsx`
+  const file = writeWorkbook({ name, headers, rows })
+  return bare(file.then((bytes) => ({ success: true, base64Data: bytes.toString('base64'), fileName })))
+}
+
+const imported = { data: { rowsProcessed: 0, rowsFailed: 0, failedRows: [] } }
+const matched = { data: { total: 0, matched: 0, skipped: 0, notFound: 0, details: [] } }
+
+export const migrationRoutes: Route[] = [
+  ...templateRoutes,
+  { on: 'POST /downloadCareDashboardExcel', run: sheet },
+  { on: 'POST /analyzeExcel', run: convert },
+  { on: 'POST /generateStyledExcel', run: styledWorkbook },
+  { on: 'POST /uploadOrderExcel', pending: imported },
+  { on: 'POST /uploadStockExcel', pending: imported },
+  { on: 'POST /uploadOxygenExcel', pending: imported },
+  {
+    on: 'POST /previewOxygenHistory',
+    pending: { data: { matchedRows: [], unmatchedRows: [], invalidRows: [] } },
+  },
+  { on: 'POST /migrateOxygenHistory', pending: imported },
+  { on: 'POST /matchTaxInvoiceData', pending: matched },
+  { on: 'POST /matchCashReceiptData', pending: matched },
+  { on: 'POST /saveOxygenMigrationData', pending: { data: { saved: 0, errors: [] } } },
+]

@@ -1,0 +1,60 @@
+import { dayText, type Call, type Route, type Row, type Tables } from '../engine'
+
+export const noticeTables: Tables = {
+  /** Messages to patients whose oxygen prescription runs out. Nothing leaves this server: the log is all there is. */
+  prescription_notices: {
+    key: 'num',
+    columns: { order_id: 'integer', noti_type: 'text', oxygen_end: 'text', status: 'text' },
+    indexes: ['order_id'],
+  },
+}
+
+const daysBefore = [30, 14, 7, 1]
+const defaultText = '[{company}] {name}님, 처방전 만료 {days}일 전입니다. 처방전 재발급 후 전달 부탁드립니다.'
+
+/** Writes the messages that are due today, each once. */
+function check({ records, allRecords, company }: Call): Row {
+  const companyName = allRecords.get('companies', company)?.name ?? ''
+  const totals = { totalTargets: 0, successCount: 0, failCount: 0 }
+  for (const days of daysBefore) {
+    const oxygen_end = dayText(new Date(), days)
+    const due = records.list('orders', {
+      auto_send: 1,
+      oxygen_end,
+      delivery_status: [1, 2, 3, 5],
+      deleted_at: null,
+    })
+    for (const order of due) {
+      const notice = { order_id: order.num, oxygen_end, noti_type: `${days}일 전` }
+      if (records.first('prescription_notices', notice)) continue
+      const values: Row = { name: order.name, company: companyName, days }
+      const text = String(order.auto_send_message || defaultText)
+      records.add('prescription_notices', {
+        ...notice,
+        patient_name: order.name,
+        phone: order.phone1,
+        message: text.replace(/\{(name|company|days)\}/g, (_, name) => String(values[name])),
+        status: order.phone1 ? 'success' : 'failed',
+      })
+      totals.totalTargets++
+      totals[order.phone1 ? 'successCount' : 'failCount']++
+    }
+  }
+  return { data: totals }
+}
+
+function log({ records, input }: Call): Row {
+  const since = dayText(new Date(), -(Number(input.days) || 7))
+  return { data: records.list('prescription_notices', { created_at: { from: since } }, { sort: 'num desc' }) }
+}
+
+export const noticeRoutes: Route[] = [
+  { on: 'POST /notification/check-prescription', run: check },
+  { on: 'GET /notification/prescription-logs', run: log },
+  {
+    on: 'POST /notification/toggle-auto-send',
+    update: 'orders',
+    key: 'order_id',
+    only: ['auto_send', 'auto_send_message'],
+  },
+]

@@ -1,0 +1,58 @@
+import { bare, refuse, type Call, type Reply, type Route, type Row } from '../engine'
+
+const kind = 'memo'
+
+function thread({ records, files, input }: Call): Reply {
+  const memos = records.list('order_memos', { order_id: Number(input.order_id) }, { sort: 'num desc' })
+  return bare({
+    comment: memos.map((memo) => ({
+      ...memo,
+      formatted_updated_at: memo.updated_at.slice(0, 16),
+      files: files.list(kind, memo.num).map((file) => file.url),
+    })),
+  })
+}
+
+function write(call: Call): Row {
+  const { order_id, manager, text = '' } = call.input
+  if (!call.records.get('orders', order_id)) refuse(404, '주문을 찾을 수 없습니다.')
+  if (!String(text).trim() && !call.uploads.length) refuse(400, '메모를 입력해주세요.')
+  const memo = call.records.add('order_memos', {
+    order_id: Number(order_id),
+    manager: manager || call.user.name,
+    text,
+  })
+  for (const file of call.uploads) call.files.keep(file, { kind, owner: memo.num })
+  return { data: memo, message: '메모가 등록되었습니다.' }
+}
+
+function remove(call: Call): Row {
+  const num = Number(call.input.num)
+  if (!call.records.remove('order_memos', { num })) refuse(404, '메모를 찾을 수 없습니다.')
+  call.files.removeAll(kind, num)
+  call.records.remove('order_feedbacks', { comment_id: num })
+  return { message: '메모가 삭제되었습니다.' }
+}
+
+export const orderMemoRoutes: Route[] = [
+  { on: 'GET /comment/:orderId', run: thread },
+  { on: 'POST /comment/:orderId', run: write },
+  { on: 'POST /comment/:orderId/:num', update: 'order_memos', only: ['text'] },
+  { on: 'DELETE /comment/:orderId/:num', run: remove },
+  { on: 'GET /getAllFeedbacks', list: 'order_feedbacks', sort: 'id desc', frame: 'doubled' },
+  {
+    on: 'GET /getFeedback/:orderId',
+    list: 'order_feedbacks',
+    by: ['order_id'],
+    sort: 'id desc',
+    frame: 'doubled',
+  },
+  { on: 'POST /createFeedback', create: 'order_feedbacks', frame: 'doubled' },
+  { on: 'PUT /updateFeedback/:id', update: 'order_feedbacks', only: ['read_status'], frame: 'doubled' },
+  {
+    on: 'DELETE /deleteFeedback/:orderId',
+    remove: 'order_feedbacks',
+    by: ['order_id', 'comment_id'],
+    frame: 'doubled',
+  },
+]

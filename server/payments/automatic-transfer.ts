@@ -1,0 +1,248 @@
+import { dayText, refuse, type Call, type Route, type Row } from '../engine'
+import { clientOf } from '../effects/clients'
+import { bankCodes } from './banks'
+import { scheduleOf } from './transfer-schedule'
+
+const memberStates = ['등록대기', '정상등록', '등록실패', '해지']
+const withdrawalStates = ['대기', '출금완료', '실패', '취소중', '취소완료']
+const today = () => dayText().replaceAll('-', '')
+
+function withClients(call: Call, member: Row): Row {
+  const client = member.client_id && call.records.get('clients', member.client_id)
+  return {
+    ...member,
+    bankName: bankCodes[member.bank_cd] ?? '',
+    statusText: memberStates[member.status],
+    recipients: client ? [{ id: client.id, name: client.name }] : [],
+  }
+}
+
+function findMember({ records, sent }: Call, id: unknown = sent.memberId): Row {
+  const member = records.first('cms_members', { member_id: String(id ?? '') })
+  return member ?? refuse(404, '회원을 찾을 수 없습니다.')
+}
+
+function members(call: Call): Row {
+  const status =
+    call.sent.status === undefined || call.sent.status === '' ? undefined : Number(call.sent.status)
+  const rows = call.records.list('cms_members', { status }, { sort: 'id desc' })
+  return { data: rows.map((row) => withClients(call, row)) }
+}
+
+const accountFields = ({ sent }: Call) => ({
+  member_name: sent.memberName,
+  hp_no: sent.hpNo,
+  email: sent.email,
+  bank_cd: sent.bankCd,
+  account_no: sent.accountNo,
+  account_name: sent.accountName || sent.memberName,
+  id_no: sent.idNo,
+})
+
+/** A new member, or the rest of one that has only its agreement. */
+function register(call: Call): Row {
+  const { memberId, recipientIds = [] } = call.sent
+  if (!/^[\w.-]{1,20}$/.test(memberId ?? ''))
+    refuse(400, '회원 ID는 영문, 숫자, ".", "-", "_" 20자 이내입니다.')
+  const known = call.records.first('cms_members', { member_id: memberId })
+  if (known?.account_no) refuse(409, '이미 등록된 회원 ID입니다.')
+  if (!known) refuse(400, '동의서를 먼저 등록해주세요.')
+  const client = recipientIds[0] && call.records.get('clients', recipientIds[0])
+  call.records.change('cms_members', known.id, {
+    ...accountFields(call),
+    client_id: client?.id ?? null,
+    status: 0,
+  })
+  const recipientLink = { requested: recipientIds.length, linked: client ? 1 : 0, error: null }
+  return { message: '회원이 등록되었습니다.', data: { recipientLink } }
+}
+
+const modify = (withAccount: boolean) => (call: Call) => {
+  const { member_name, hp_no, email, ...account } = accountFields(call)
+  const contact = { member_name, hp_no, email }
+  // The bank looks at a new account again.
+  const values = withAccount ? { ...contact, ...account, status: 0 } : contact
+  call.records.change('cms_members', findMember(call).id, values)
+  return { message: '회원 정보가 수정되었습니다.' }
+}
+
+function end(call: Call, id?: unknown): void {
+  call.records.change('cms_members', findMember(call, id).id, { status: 3 })
+}
+
+/** The bank has answered by the time somebody asks. */
+function statusOf(call: Call): Row {
+  const ask = (id: string) => {
+    const member = findMember(call, id)
+    const status = member.status === 0 && member.account_no ? 1 : member.status
+    call.records.change('cms_members', member.id, { status })
+    return { memberInfo: { ...member, status }, status, statusText: memberStates[status] }
+  }
+  if (call.sent.memberId) return { data: ask(call.sent.memberId) }
+  const ids = String(call.sent.memberIds ?? '')
+    .split(',')
+    .filter(Boolean)
+  const results = ids.map((memberId) => {
+    const known = call.records.first('cms_members', { member_id: memberId })
+    return known
+      ? { memberId, ok: true, data: ask(memberId), message: '' }
+      : { memberId, ok: false, data: null, message: '회원을 찾을 수 없습니다.' }
+  })
+  return { data: { results, summary: { total: ids.length, failed: results.filter(({ ok }) => !ok).length } } }
+}
+
+function changes({ sent }: Call): Row {
+  const { searchDt = today(), endDt = searchDt } = sent
+  const day = (text: string) => Date.parse(text.replace(/^(\d{4})(\d\d)(\d\d)$/, '$1-$2-$3'))
+  const days = Math.round((day(endDt) - day(searchDt)) / 86_400_000) + 1
+  if (!(days >= 1 && days <= 31)) refuse(400, '조회 기간은 최대 31일입니다.')
+  return { data: { searchDt, endDt, days, rows: [], summary: { total: 0, applied: 0, needsReview: 0 } } }
+}
+
+function withdrawals({ records, sent }: Call): Row {
+  const rows = records.list(
+    'cms_withdrawals',
+    {
+      withdraw_date: { from: sent.startDate || undefined, to: sent.endDate || undefined },
+      status: sent.status === undefined || sent.status === '' ? undefined : Number(sent.status),
+    },
+    { sort: 'withdraw_date desc, id desc' },
+  )
+  return { data: rows.map((row) => ({ ...row, statusText: withdrawalStates[row.status] })) }
+}
+
+function withdraw(call: Call): Row {
+  const { memberId, withdrawDate, reqAmt, accountDesc = '' } = call.sent
+  const member = findMember(call)
+  if (member.status !== 1) refuse(409, '정상등록된 회원만 출금할 수 있습니다.')
+  if (!(Number(reqAmt) > 0)) refuse(400, '출금 금액을 입력해주세요.')
+  if (!scheduleOf(new Date()).withdraw.dates.some(({ date }) => date === withdrawDate)) {
+    refuse(400, '출금할 수 없는 날짜입니다. 출금 가능일을 확인해주세요.')
+  }
+  const { id } = call.records.add('cms_withdrawals', {
+    member_id: memberId,
+    member_name: member.member_name,
+    withdraw_date: withdrawDate,
+    req_amt: Number(reqAmt),
+    account_desc: accountDesc,
+  })
+  const message_no = String(id).padStart(8, '0')
+  call.records.change('cms_withdrawals', id, { message_no })
+  return { message: '출금이 등록되었습니다.', data: { messageNo: message_no } }
+}
+
+function findWithdrawal({ records, sent }: Call): Row {
+  const withdrawal = records.first('cms_withdrawals', {
+    withdraw_date: String(sent.withdrawDate ?? ''),
+    message_no: String(sent.messageNo ?? ''),
+  })
+  return withdrawal ?? refuse(404, '출금 내역을 찾을 수 없습니다.')
+}
+
+function withdrawalResult(call: Call): Row {
+  const { id, status, withdraw_date } = findWithdrawal(call)
+  const next = status === 3 ? 4 : status === 0 && withdraw_date < today() ? 1 : status
+  call.records.change('cms_withdrawals', id, { status: next })
+  return { data: { status: next, statusText: withdrawalStates[next] } }
+}
+
+function cancelWithdrawal(call: Call): Row {
+  const { id, status } = findWithdrawal(call)
+  if (status !== 0) refuse(409, '대기 중인 출금만 취소할 수 있습니다.')
+  call.records.change('cms_withdrawals', id, { status: 4 })
+  return { message: '출금이 취소되었습니다.' }
+}
+
+function uploadAgreement(call: Call): Row {
+  const { memberId, agreetype } = call.sent
+  const [file] = call.uploads
+  if (!file) refuse(400, '동의서 파일을 선택해주세요.')
+  if (!/^[\w.-]{1,20}$/.test(memberId ?? '')) refuse(400, '회원 ID를 확인해주세요.')
+  call.records.save('cms_members', { member_id: memberId }, { agreement_type: agreetype })
+  call.files.removeAll('cms agreement', memberId)
+  call.files.keep(file, { kind: 'cms agreement', owner: memberId })
+  return { message: '동의서가 등록되었습니다.' }
+}
+
+/** Members whose transfer should end with a collection: those linked to the order's customer. */
+function endingWith(call: Call): Row {
+  const order = call.records.get('orders', call.sent.orderId)
+  const client = order && clientOf(call.records, order)
+  const linked = client ? call.records.list('cms_members', { client_id: client.id }) : []
+  const others = client
+    ? call.records.list('orders', { name: client.name, delivery_status: [1, 2, 5], num: { not: order!.num } })
+    : []
+  const shown = linked.map((member) => ({
+    memberId: member.member_id,
+    memberName: member.member_name,
+    recipient: { id: client!.id, name: client!.name },
+    pendingWithdrawals: call.records.list('cms_withdrawals', { member_id: member.member_id, status: [0, 3] }),
+    otherActiveOrders: others.map(({ num, name, orderdate }) => ({ num, name, orderdate })),
+    status: member.status,
+  }))
+  return {
+    data: {
+      members: shown.filter(({ status }) => status !== 3),
+      uncertain: [],
+      terminated: shown.filter(({ status }) => status === 3),
+    },
+  }
+}
+
+function endWithCollection(call: Call): Row {
+  const member = findMember(call)
+  const pendingWithdrawals = call.records.list('cms_withdrawals', {
+    member_id: member.member_id,
+    status: [0, 3],
+  })
+  if (pendingWithdrawals.length) {
+    refuse(409, '대기 중인 출금이 있어 해지할 수 없습니다.', {
+      code: 'PENDING_WITHDRAWAL',
+      pendingWithdrawals,
+    })
+  }
+  end(call)
+  return { message: '자동이체가 해지되었습니다.' }
+}
+
+export const automaticTransferRoutes: Route[] = [
+  { on: 'GET /thebill/getCmsMembers', run: members },
+  { on: 'POST /thebill/registerMember', run: register },
+  { on: 'POST /thebill/modifyMemberInfo', run: modify(false) },
+  { on: 'POST /thebill/modifyMember', run: modify(true) },
+  { on: 'DELETE /thebill/deleteMember', run: (call) => void end(call) },
+  { on: 'GET /thebill/getMemberStatus', run: statusOf },
+  { on: 'GET /thebill/getMemberChanges', run: changes },
+  {
+    on: 'GET /thebill/memberRecipients',
+    run: (call) => ({ data: withClients(call, findMember(call)).recipients }),
+  },
+  {
+    on: 'PUT /thebill/memberRecipients',
+    run: (call) => {
+      const client = call.sent.recipientId ? call.records.get('clients', call.sent.recipientId) : null
+      if (client === undefined) refuse(404, '고객을 찾을 수 없습니다.')
+      call.records.change('cms_members', findMember(call).id, { client_id: client?.id ?? null })
+    },
+  },
+  { on: 'GET /thebill/getBankCodes', answer: { data: bankCodes } },
+  { on: 'GET /thebill/getScheduleInfo', run: () => ({ data: scheduleOf(new Date()) }) },
+  {
+    on: 'GET /thebill/getAgreementForm',
+    run: ({ records, sent }) => ({
+      data: records.first('cms_agreements', { member_id: String(sent.memberId ?? '') }) ?? null,
+    }),
+  },
+  { on: 'POST /thebill/saveAgreementForm', save: 'cms_agreements', by: ['member_id'] },
+  { on: 'POST /thebill/uploadAgreement', run: uploadAgreement },
+  { on: 'GET /thebill/getCmsWithdrawals', run: withdrawals },
+  { on: 'POST /thebill/registerWithdrawal', run: withdraw },
+  { on: 'GET /thebill/getWithdrawalResult', run: withdrawalResult },
+  { on: 'DELETE /thebill/deleteWithdrawal', run: cancelWithdrawal },
+  {
+    on: 'DELETE /thebill/deleteWithdrawalRecord',
+    run: (call) => void call.records.remove('cms_withdrawals', { id: findWithdrawal(call).id }),
+  },
+  { on: 'GET /thebill/returnTermination', run: endingWith },
+  { on: 'POST /thebill/returnTermination', run: endWithCollection },
+]

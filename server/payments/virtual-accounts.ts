@@ -1,0 +1,203 @@
+import {
+  dayText,
+  plainDay,
+  refuse,
+  timeText,
+  workbookReply,
+  type Call,
+  type Route,
+  type Row,
+} from '../engine'
+import { digitsOf } from '../clients/tables'
+import { uploadedRows } from '../clients/workbook'
+
+const compact = (day: string | null) => (day ?? '').replaceAll('-', '')
+
+function list({ records, sent }: Call): Row {
+  // The bank has confirmed a request by the next time that somebody looks.
+  for (const { REGSEQ } of records.list('virtual_accounts', { RESULTCD: null })) {
+    records.change('virtual_accounts', REGSEQ, { RESULTCD: 'D000' })
+  }
+  const all = (value: unknown) => !value || value === '전체'
+  const from = compact(plainDay(sent.sdate)) || undefined
+  const to = compact(plainDay(sent.edate)) || undefined
+  const rows = records.list(
+    'virtual_accounts',
+    {
+      PAYMASDT: { from, to },
+      PAYITEMNM: all(sent.paymentType) ? undefined : sent.paymentType,
+      ...(sent.status === '납부' ? { RESULTCD: 'D000', REGDT: { not: null } } : {}),
+      ...(sent.status === '미납' ? { RESULTCD: 'D000', REGDT: null } : {}),
+    },
+    { search: { text: sent.search, in: ['CUSNM', 'MOBILENO', 'VANO'] }, sort: 'PAYMASDT desc, REGSEQ desc' },
+  )
+  const shown =
+    sent.status === '등록실패' ? rows.filter((row) => row.RESULTCD && row.RESULTCD !== 'D000') : rows
+  return { data: shown }
+}
+
+function numbers({ records }: Call): Row {
+  const used = new Map(records.list('virtual_accounts').map((row) => [row.VANO, row]))
+  const accounts = records.list('virtual_account_numbers')
+  const use_list = accounts.flatMap(({ acc }) => {
+    const row = used.get(acc)
+    return row ? [{ CUSNM: row.CUSNM, MOBILENO: row.MOBILENO, acc }] : []
+  })
+  const notuse_list = accounts.filter(({ acc }) => !used.has(acc)).map(({ acc }) => ({ acc }))
+  return { data: { use_cnt: use_list.length, notuse_cnt: notuse_list.length, use_list, notuse_list } }
+}
+
+function create(call: Call): Row {
+  const {
+    cusnm,
+    mobile,
+    vano,
+    edate,
+    payitemnm,
+    payamt,
+    remark = '',
+    content1 = '',
+    payreceiptno = '',
+  } = call.sent
+  if (!cusnm || !mobile || !payitemnm)
+    return { code: 400, success: false, message: '필수 항목을 입력해주세요.' }
+  if (!(Number(payamt) >= 500))
+    return { code: 400, success: false, message: '금액은 500원 이상이어야 합니다.' }
+  const free = numbers(call).data.notuse_list[0]?.acc
+  const account = vano && vano !== '신규생성' ? String(vano) : free
+  if (!account) return { code: 400, success: false, message: '사용 가능한 가상계좌가 없습니다.' }
+  const today = compact(dayText())
+  const row = call.records.add('virtual_accounts', {
+    CUSNM: cusnm,
+    MOBILENO: digitsOf(mobile),
+    CONTENT1: content1,
+    VANO: account,
+    BNKCD: '011',
+    VANOBNKCD: '011',
+    PAYITEMNM: payitemnm,
+    PAYITEMAMT: Number(payamt),
+    RECEIPTNO: payreceiptno,
+    txt: remark,
+    RCPSTARTDT: today,
+    RCPENDDT: compact(plainDay(edate)) || '20991231',
+    PAYMASDT: today,
+    CREATED_AT: timeText(),
+  })
+  call.records.change('virtual_accounts', row.REGSEQ, { TRNO: `T${String(row.REGSEQ).padStart(9, '0')}` })
+  return { message: '가상계좌가 발급되었습니다.' }
+}
+
+/** The stored account that a request describes with the values of its record. */
+function describedAccount({ records, sent }: Call): Row {
+  const where = { VANO: String(sent.vano ?? ''), CUSNM: String(sent.cusnm ?? '') }
+  const row = records.first('virtual_accounts', where, { sort: 'REGSEQ desc' })
+  return row ?? refuse(404, '가상계좌를 찾을 수 없습니다.')
+}
+
+function resend(call: Call): Row {
+  const { REGSEQ, send_count } = describedAccount(call)
+  call.records.change('virtual_accounts', REGSEQ, { send_count: Number(send_count) + 1 })
+  return { message: '안내 문자가 재발송되었습니다.' }
+}
+
+function remove({ records, sent }: Call): Row {
+  if (!records.remove('virtual_accounts', { REGSEQ: Number(sent.vkey) }))
+    refuse(404, '가상계좌를 찾을 수 없습니다.')
+  records.remove('virtual_account_comments', { vkey: String(sent.vkey) })
+  return { message: '삭제되었습니다.' }
+}
+
+/** Stands in for a customer who pays: there is no bank here that could report it. */
+function pay({ records, sent }: Call): Row {
+  const PAYDAY = timeText().replace(/\D/g, '')
+  const paid = records.change('virtual_accounts', sent.vkey, {
+    RESULTCD: 'D000',
+    REGDT: PAYDAY.slice(0, 8),
+    PAYDAY,
+  })
+  return paid ? { data: paid } : refuse(404, '가상계좌를 찾을 수 없습니다.')
+}
+
+function search({ records, sent }: Call): Row {
+  const options = { search: { text: sent.search, in: ['CUSNM', 'MOBILENO', 'VANO'] }, sort: 'REGSEQ desc' }
+  return { data: records.list('virtual_accounts', {}, options) }
+}
+
+function checkMobile({ records, sent }: Call): Row {
+  const MOBILENO = digitsOf(sent.mobile)
+  if (MOBILENO.length < 10) return { code: 400, success: false, message: '' }
+  return { data: records.list('virtual_accounts', { MOBILENO }, { sort: 'REGSEQ desc' }) }
+}
+
+/** Account numbers from the bank's list, in the column "가상계좌". */
+function upload(call: Call): Row {
+  const rows = uploadedRows(call)
+  const errors = rows.flatMap((row) => {
+    const acc = digitsOf(row['가상계좌'])
+    const error = !acc
+      ? '계좌번호가 없습니다.'
+      : call.records.first('virtual_account_numbers', { acc })
+        ? '이미 등록된 계좌번호입니다.'
+        : ''
+    if (!error) call.records.add('virtual_account_numbers', { acc })
+    return error ? [{ row: row.rowIndex, 가상계좌: acc, error }] : []
+  })
+  return { data: { total: rows.length, success: rows.length - errors.length, failed: errors.length, errors } }
+}
+
+const columns: [string, string, number][] = [
+  ['등록일', 'PAYMASDT', 12],
+  ['고객명', 'CUSNM', 14],
+  ['휴대폰', 'MOBILENO', 16],
+  ['가상계좌', 'VANO', 20],
+  ['항목', 'PAYITEMNM', 14],
+  ['금액', 'PAYITEMAMT', 12],
+  ['입금일시', 'PAYDAY', 18],
+  ['비고', 'txt', 30],
+]
+
+function workbook({ sent }: Call) {
+  const rows: Row[] = sent.data ?? sent.list ?? []
+  return workbookReply('가상계좌.xlsx', {
+    name: '가상계좌',
+    headers: columns.map(([header]) => header),
+    widths: columns.map(([, , width]) => width),
+    rows: rows.map((row) => columns.map(([, field]) => row[field] ?? '')),
+  })
+}
+
+const settings = 'reminder_settings'
+
+export const virtualAccountRoutes: Route[] = [
+  { on: 'POST /virtualaccount/getlist', run: list },
+  { on: 'POST /virtualaccount/getacc', run: numbers },
+  { on: 'POST /virtualaccount/create', run: create },
+  { on: 'POST /virtualaccount/resend', run: resend },
+  { on: 'POST /virtualaccount/resend_and_recreate', run: resend },
+  { on: 'POST /virtualaccount/delete', run: remove },
+  { on: 'POST /virtualaccount/simulateDeposit', run: pay, for: 'administrators' },
+  { on: 'GET /virtualaccount/comments', list: 'virtual_account_comments', by: ['vkey'], sort: 'id' },
+  {
+    on: 'POST /virtualaccount/comments',
+    create: 'virtual_account_comments',
+    only: ['vkey', 'txt', 'user_id', 'user_name'],
+  },
+  { on: 'DELETE /virtualaccount/comments/:id', remove: 'virtual_account_comments' },
+  { on: 'POST /virtualaccount/search_customer', run: search },
+  { on: 'POST /virtualaccount/mobile_check', run: checkMobile },
+  { on: 'POST /virtualaccount/upload', run: upload },
+  {
+    on: 'GET /virtualaccount/remind_config',
+    run: ({ records }) => ({
+      data: records.first(settings, {}) ?? records.tables[settings].defaults,
+    }),
+  },
+  {
+    on: 'POST /virtualaccount/remind_config',
+    save: settings,
+    by: [],
+    only: ['enabled', 'exclude_holiday', 'max_count', 'send_hour', 'send_minute'],
+    for: 'administrators',
+  },
+  { on: 'POST /downloadVirtualExcel', run: workbook, for: 'everybody' },
+]

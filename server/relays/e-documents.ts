@@ -1,0 +1,199 @@
+import { randomInt } from 'node:crypto'
+import { bare, dayText, refuse, type Call, type Route, type Row, type Scope } from '../engine'
+import { digitsOf } from '../clients/tables'
+import { pageAddress } from './pages'
+
+type Kind = 'taxinvoice' | 'cashbill' | 'statement'
+
+const randomDigits = (count: number) => Array.from({ length: count }, () => randomInt(10)).join('')
+const compactDay = () => dayText().replaceAll('-', '')
+
+/** A company issues in its own name only. */
+export function checkIssuer(call: Call): void {
+  const own = digitsOf(call.allRecords.get('companies', call.company)?.bnum)
+  for (const given of [call.sent.CorpNum, call.sent.company_bnum]) {
+    if (given && digitsOf(given) !== own) refuse(403, '사업자번호가 로그인한 업체와 다릅니다.')
+  }
+}
+
+/** Keeps a document under its management key and confirms it at once: without a number it would not count as issued. */
+export function issueDocument({ records }: Scope, kind: Kind, data: Row): Row {
+  const mgtKey = String(data.invoicerMgtKey ?? data.mgtKey ?? '')
+  if (!mgtKey) refuse(400, '문서번호가 없습니다.')
+  if (records.first('e_documents', { kind, mgt_key: mgtKey })) refuse(409, '이미 사용된 문서번호입니다.')
+  const day = compactDay()
+  const numbers = {
+    taxinvoice: () => {
+      const number = day + randomDigits(16)
+      return { ntsConfirmNum: number, ntsconfirmNum: number, invoicerMgtKey: mgtKey }
+    },
+    cashbill: () => ({ confirmNum: randomDigits(9), tradeDate: day, tradeDT: `${day}120000` }),
+    statement: () => ({ documentNum: randomDigits(12) }),
+  }
+  const record = { writeDate: day, ...data, mgtKey, ...numbers[kind](), stateCode: '300' }
+  records.add('e_documents', { kind, mgt_key: mgtKey, state: 'issued', day: dayText(), record })
+  return record
+}
+
+export function findDocument({ records }: Scope, kind: Kind, mgtKey: unknown): Row | undefined {
+  return records.first('e_documents', { kind, mgt_key: String(mgtKey ?? ''), state: 'issued' })
+}
+
+const issue = (kind: Kind, field: string) => (call: Call) => {
+  const data = issueDocument(call, kind, call.sent[field] ?? {})
+  return { code: 1, message: '발행되었습니다.', data }
+}
+
+const detail = (kind: Kind) => (call: Call) => {
+  const document = findDocument(call, kind, call.sent.mgtKey)
+  return bare(document?.record ?? refuse(404, '문서를 찾을 수 없습니다.'))
+}
+
+const infos = (kind: Kind) => (call: Call) => {
+  const keys: unknown[] = call.sent.mgtKeyList ?? []
+  return bare(keys.flatMap((key) => findDocument(call, kind, key)?.record ?? []))
+}
+
+/** On the day of issue a tax invoice can still be taken back; later it lies with the tax office. */
+function cancelTaxInvoice(call: Call): Row {
+  const document = findDocument(call, 'taxinvoice', call.sent.mgtKey)
+  if (!document) refuse(404, '세금계산서를 찾을 수 없습니다.')
+  if (document.day < dayText()) {
+    const message = '발행완료 상태의 세금계산서만 취소할 수 있습니다. 이미 국세청에 전송되었습니다.'
+    refuse(400, message, { popbillError: { code: -11002030, message } })
+  }
+  call.records.change('e_documents', document.id, { state: 'cancelled' })
+  return { code: 1, message: '발행이 취소되었습니다.' }
+}
+
+function cancelCashReceipt(call: Call): Row {
+  const { orgConfirmNum, mgtKey } = call.sent.revokeData ?? {}
+  const receipts = call.records.list('e_documents', { kind: 'cashbill', state: 'issued' })
+  const original = receipts.find(({ record }) => record.confirmNum === orgConfirmNum)
+  if (!original) refuse(404, '취소할 현금영수증을 찾을 수 없습니다.')
+  call.records.change('e_documents', original.id, { state: 'cancelled' })
+  return { code: 1, message: '취소되었습니다.', data: { mgtKey } }
+}
+
+/** Pages open the documents in a window or frame of their own. */
+const address =
+  (kind?: Kind) =>
+  (call: Call): Row => {
+    const keys = [call.sent.mgtKey, ...(call.sent.mgtKeyList ?? [])].filter(Boolean)
+    const ids = kind ? keys.flatMap((key) => findDocument(call, kind, key)?.id ?? []) : []
+    if (keys.length && !ids.length) refuse(404, '문서를 찾을 수 없습니다.')
+    const url = pageAddress(call, 'documents', ids)
+    return { code: 1, url, data: { url } }
+  }
+
+/** Everything of a submission is issued when its result is asked for, and noted on the claim records. */
+const bulkResult = (kind: 'taxinvoice' | 'cashbill') => (call: Call) => {
+  const submission = call.records.first('bulk_submissions', { submit_id: call.sent.submitID ?? '' })
+  if (!submission) refuse(404, '제출 내역을 찾을 수 없습니다.')
+  const results = ((call.sent.documents ?? []) as Row[]).map((document) => {
+    const key = document.invoicerMgtKey ?? document.mgtKey
+    const record = findDocument(call, kind, key)?.record ?? issueDocument(call, kind, document)
+    noteOnClaim(call, kind, document, record)
+    return { ...document, ...record, code: 1, message: '성공' }
+  })
+  call.records.change('bulk_submissions', submission.id, { results })
+  return {
+    processing: false,
+    message: `${results.length}건이 발행되었습니다.`,
+    data: { results },
+    savedCount: results.length,
+    failedCount: 0,
+    failedResults: [],
+  }
+}
+
+const claimTables: Record<string, string> = {
+  oxygen: 'oxygen_claims',
+  diabetes: 'diabetes_claims',
+  assistance: 'assistance_claims',
+}
+
+function noteOnClaim(call: Call, kind: Kind, document: Row, record: Row): void {
+  const table = claimTables[document._claimType ?? call.sent.claimType] ?? 'oxygen_claims'
+  const date = String(record.writeDate).replace(/^(\d{4})(\d\d)(\d\d)$/, '$1-$2-$3')
+  const amount = String(record.totalAmount ?? '')
+  const second = document._taxInvoiceTarget === 'taxinvoice2'
+  const fields =
+    kind === 'cashbill'
+      ? {
+          cash_receipt: record.confirmNum,
+          cash_receipt_date: date,
+          cash_receipt_amount: amount,
+          mgt_key2: record.mgtKey,
+        }
+      : second
+        ? {
+            tax_invoice2: record.ntsConfirmNum,
+            tax_invoice_date2: date,
+            tax_invoice_amount2: amount,
+            mgt_key3: record.mgtKey,
+          }
+        : {
+            tax_invoice: record.ntsConfirmNum,
+            tax_invoice_date: date,
+            tax_invoice_amount: amount,
+            mgt_key: record.mgtKey,
+          }
+  call.records.change(table, document._oxygenDataId, fields)
+}
+
+function submitBulk({ records, sent }: Call): Row {
+  if (!sent.submitID) refuse(400, '제출 번호가 없습니다.')
+  records.save('bulk_submissions', { submit_id: sent.submitID }, { submitted: true })
+  return { message: '접수되었습니다.', data: { submitID: sent.submitID } }
+}
+
+function askBulk({ records, sent }: Call): Row {
+  const submission = records.first('bulk_submissions', { submit_id: sent.submitID ?? '' })
+  if (!submission) refuse(404, '제출 내역을 찾을 수 없습니다.')
+  const { created_at, updated_at, results = [] } = submission
+  return { data: { txState: 2, regDT: created_at, completeDT: updated_at, results } }
+}
+
+const plainRoutes: Route[] = [
+  { on: 'POST /popbill/taxinvoice/registIssueTaxInvoice', run: issue('taxinvoice', 'taxInvoiceData') },
+  { on: 'GET /popbill/taxinvoice/getDetailInfo', run: detail('taxinvoice') },
+  { on: 'POST /popbill/taxinvoice/getInfos', run: infos('taxinvoice') },
+  { on: 'POST /popbill/taxinvoice/sendToNTS', answer: { code: 1, message: '전송되었습니다.' } },
+  { on: 'POST /popbill/taxinvoice/cancelIssue', run: cancelTaxInvoice },
+  { on: 'GET /popbill/taxinvoice/getPopUpURL', run: address('taxinvoice') },
+  { on: 'POST /popbill/taxinvoice/getMassPrintURL', run: address('taxinvoice') },
+  { on: 'GET /popbill/taxinvoice/getURL', run: address() },
+  { on: 'POST /popbill/taxinvoice/bulkSubmit', run: submitBulk },
+  { on: 'POST /popbill/taxinvoice/processBulkResult', run: bulkResult('taxinvoice') },
+  { on: 'GET /popbill/taxinvoice/getBulkResult', run: askBulk },
+  { on: 'POST /popbill/cashbill/registIssueCashReceipt', run: issue('cashbill', 'cashReceiptData') },
+  { on: 'GET /popbill/cashbill/getDetailInfo', run: detail('cashbill') },
+  { on: 'POST /popbill/cashbill/getInfos', run: infos('cashbill') },
+  { on: 'POST /popbill/cashbill/cancelIssue', run: cancelCashReceipt },
+  { on: 'GET /popbill/cashbill/getPopUpURL', run: address('cashbill') },
+  { on: 'GET /popbill/cashbill/getPrintURL', run: address('cashbill') },
+  { on: 'GET /popbill/cashbill/getURL', run: address() },
+  { on: 'POST /popbill/cashbill/bulkSubmit', run: submitBulk },
+  { on: 'POST /popbill/cashbill/processBulkResult', run: bulkResult('cashbill') },
+  { on: 'POST /popbill/statement/registIssueStatement', run: issue('statement', 'statementData') },
+  { on: 'POST /popbill/statement/getInfos', run: infos('statement') },
+  { on: 'GET /popbill/statement/getPopUpURL', run: address('statement') },
+  { on: 'POST /popbill/statement/getMassPrintURL', run: address('statement') },
+  { on: 'GET /popbill/statement/getURL', run: address() },
+  { on: 'GET /popbill/point/info', answer: { data: { remainPoint: 1_000_000, unitCost: 100 } } },
+  { on: 'GET /popbill/point/chargeURL', run: address() },
+  { on: 'GET /popbill/getAccessURL', run: address() },
+]
+
+export const eDocumentRoutes: Route[] = [
+  ...plainRoutes.map((route) => ({ ...route, before: checkIssuer })),
+  {
+    on: 'POST /popbill/checkConnection',
+    run: (call) => {
+      const own = digitsOf(call.allRecords.get('companies', call.company)?.bnum)
+      const success = digitsOf(call.sent.corpNum) === own
+      return { success, message: success ? '연결되어 있습니다.' : '등록되지 않은 사업자번호입니다.' }
+    },
+  },
+]

@@ -1,0 +1,15 @@
+import type { Tables } from '../engine'
+
+export const relayTables: Tables = {
+  /** Tax invoices, cash receipts and statements as they were issued; `record` is the document as it was sent. */
+  e_documents: {
+    columns: { kind: 'text', mgt_key: 'text', state: 'text', day: 'text' },
+    indexes: ['companykey, kind, mgt_key'],
+  },
+  bulk_submissions: { columns: { submit_id: 'text' }, names: 'as sent' },
+  /** Text messages, notices and faxes that a real server would have sent. */
+  sent_messages: { columns: { kind: 'text', receipt_num: 'text' } },
+  fax_addresses: { columns: { name: 'text', fax_number: 'text' } },
+  /** Branch offices of the insurer: one list for all companies. */
+  insurer_branches: { key: 'num', shared: true, columns: { area: 'text', name: 'text', address: 'text' } },
+}

@@ -1,0 +1,89 @@
+import {
+  hashPassword,
+  isAdministrator,
+  refuse,
+  shown,
+  written,
+  type Call,
+  type Route,
+  type Row,
+} from '../engine'
+
+const accountFields = ['userId', 'name', 'department', 'email', 'phone']
+/** What only administrators see of their colleagues. */
+const privateFields = ['bank_name', 'bank_number', 'bank_username', 'resident_number']
+const administrators = ['admin', 'master', 'manufacturer']
+
+function staffList(call: Call): Row {
+  const search = { text: call.input.search, in: ['name', 'userId', 'department'] }
+  const rows = call.records.list('staff', {}, { search }).map((row) => shown(call.records, 'staff', row))
+  if (!isAdministrator(call.user))
+    for (const row of rows) for (const field of privateFields) delete row[field]
+  return { data: rows }
+}
+
+function checkAccount(call: Call, own?: Row): void {
+  const { userId, name } = call.sent
+  if (!String(userId ?? '').trim()) refuse(400, '담당자 아이디를 입력해주세요.')
+  if (!String(name ?? '').trim()) refuse(400, '담당자명을 입력해주세요.')
+  const holder = call.allRecords.first('staff', { userId: String(userId).trim() })
+  if (holder && holder.id !== own?.id) refuse(409, '이미 사용 중인 아이디입니다.')
+}
+
+function addAccount(call: Call): Row {
+  checkAccount(call)
+  if (!call.input.password) refuse(400, '비밀번호를 입력해주세요.')
+  const values = written(call, 'staff', [...accountFields, ...privateFields])
+  call.records.add('staff', { ...values, password: hashPassword(String(call.input.password)) })
+  return { message: '담당자가 추가되었습니다.' }
+}
+
+function colleague(call: Call): Row {
+  return call.records.get('staff', call.input.id) ?? refuse(404, '담당자를 찾을 수 없습니다.')
+}
+
+function changeAccount(call: Call): Row {
+  const account = colleague(call)
+  checkAccount(call, account)
+  const { password } = call.input
+  const values = written(call, 'staff', [...accountFields, ...privateFields])
+  call.records.change('staff', account.id, {
+    ...values,
+    ...(password ? { password: hashPassword(String(password)) } : {}),
+  })
+  return { message: '담당자 정보가 수정되었습니다.' }
+}
+
+/** Without an administrator nobody could manage the company any more. */
+function keepOneAdministrator(call: Call, account: Row): void {
+  const others = call.records.count('staff', { role: administrators, id: { not: account.id } })
+  if (administrators.includes(account.role) && !others) {
+    refuse(409, '마지막 관리자입니다. 다른 담당자에게 관리자 권한을 먼저 부여해주세요.')
+  }
+}
+
+function removeAccount(call: Call): Row {
+  const account = colleague(call)
+  keepOneAdministrator(call, account)
+  call.records.remove('staff', { id: account.id })
+  return { message: '담당자가 삭제되었습니다.' }
+}
+
+function changeRole(call: Call): Row {
+  const account = colleague(call)
+  const { role } = call.input
+  if (!['admin', 'user'].includes(role)) refuse(400, '알 수 없는 권한입니다.')
+  if (account.role === 'manufacturer') refuse(409, '제조사 계정의 권한은 바꿀 수 없습니다.')
+  if (role === 'user') keepOneAdministrator(call, account)
+  call.records.change('staff', account.id, { role })
+  return { message: '권한이 변경되었습니다.' }
+}
+
+export const staffRoutes: Route[] = [
+  { on: 'GET /getManagers', run: staffList },
+  { on: 'GET /companyMember/:companykey', run: staffList },
+  { on: 'POST /addManager', run: addAccount, for: 'administrators' },
+  { on: 'PUT /updateManager/:id', run: changeAccount, for: 'administrators' },
+  { on: 'DELETE /deleteManager/:id', run: removeAccount, for: 'administrators' },
+  { on: 'PUT /updateManagerRole/:id', run: changeRole, for: 'administrators' },
+]

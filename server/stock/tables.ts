@@ -1,0 +1,71 @@
+import type { Row, Tables } from '../engine'
+
+const number = (value: unknown) => Number(value) || 0
+
+/** The whole stock in pieces; boxes count with what they hold, plus the loose pieces beside them. */
+const piecesOf = ({ type, quantity, pieces_per_box, piece_quantity }: Row) =>
+  type === '박스' ? number(quantity) * number(pieces_per_box) + number(piece_quantity) : number(quantity)
+
+export const stockTables: Tables = {
+  /** The company's own items. Their numbers say so: insured products lie below 100,000, shop items from 10,000,000. */
+  stock_items: {
+    key: 'num',
+    first: 1_000_000,
+    columns: {
+      name0: 'text',
+      name1: 'text',
+      name2: 'text',
+      name3: 'text',
+      code: 'text',
+      bcode: 'text',
+      target: 'text',
+      location: 'text',
+      quantity: 'integer',
+      all_quantity: 'integer',
+      safety: 'integer',
+    },
+    indexes: ['companykey, bcode', 'companykey, name0, name1'],
+    defaults: {
+      name0: '',
+      name1: '',
+      name2: '',
+      name3: '',
+      name4: '',
+      code: '',
+      bcode: '',
+      icode: '',
+      company: '',
+      target: '구입',
+      type: '낱개',
+      quantity: 0,
+      piece_quantity: 0,
+      safety: 0,
+      price: 0,
+      price2: 0,
+      price3: 0,
+      color: '',
+      size: '',
+      tax: '과세',
+      location: '',
+      note: '',
+    },
+    renames: { buyprice: 'price', rentprice: 'price2', supplyprice: 'price3' },
+    derived: (row) => ({ all_quantity: piecesOf(row) }),
+  },
+  stock_logs: { columns: { item: 'integer' }, names: 'camel' },
+  /** Two levels: a category without `parent` is one of the first. Items hold the names, not the numbers. */
+  categories: { key: 'num', columns: { name: 'text', parent: 'integer' } },
+  product_sets: { columns: { name: 'text' } },
+  /** The floor plan of the store, one per company. */
+  floor_plans: {},
+  colors: { key: 'num', shared: true, columns: { name: 'text' } },
+  /** Products with a welfare code that every company may order. */
+  insured_products: { shared: true, columns: { pitem: 'text', pname: 'text', pcode: 'text' } },
+  /** Items of the supplier shops. */
+  catalogue_items: {
+    key: 'num',
+    first: 10_000_000,
+    shared: true,
+    columns: { source: 'text', name0: 'text', name2: 'text' },
+  },
+}
