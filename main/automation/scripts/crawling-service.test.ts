@@ -1,12 +1,13 @@
-import { cpSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { cpSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { tmpdir } from 'node:os'
-import { dirname, join } from 'node:path'
+import { join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { CrawlResult, CrawlTask } from '@bridge'
 import { usePlatform, type DesktopPlatform } from '../../platform'
 import {
+  addDriverLibrary,
   answers,
   calls,
   resetStandIn,
@@ -15,7 +16,6 @@ import {
   streamer,
 } from '../testing/stand-in-crawlers'
 import { CrawlingService } from './crawling-service'
-import { inspectDriverRuntime } from './driver-runtime'
 import { ScriptModules } from './script-modules'
 
 const release = vi.fn()
@@ -88,14 +88,7 @@ test('scripts load inside a package of modules, from the copy whose driver libra
       cpSync(STAND_IN_CRAWLERS, copy, { recursive: true })
       rmSync(join(copy, 'package.json'))
     }
-    const addLibrary = (file: string) => {
-      const path = join(copies[1], 'node_modules', file)
-      mkdirSync(dirname(path), { recursive: true })
-      writeFileSync(path, '')
-    }
-    addLibrary('selenium-webdriver/index.js')
-    for (let missing = ['']; missing.length; missing.forEach(addLibrary))
-      missing = inspectDriverRuntime(copies[1]).missing
+    addDriverLibrary(copies[1])
 
     const modules = new ScriptModules(() => copies)
     modules.loadStreamer()

@@ -12,6 +12,14 @@ export interface ScriptFile {
  * whole archive.
  */
 export async function readScriptArchive(bytes: Buffer): Promise<ScriptFile[]> {
+  try {
+    return await readFiles(bytes)
+  } catch (error) {
+    throw new Error(`압축 파일이 올바르지 않아 설치하지 않았습니다: ${(error as Error).message}`)
+  }
+}
+
+async function readFiles(bytes: Buffer): Promise<ScriptFile[]> {
   const archive = await fromBufferPromise(bytes)
   const files: ScriptFile[] = []
   for await (const entry of archive.eachEntry()) {

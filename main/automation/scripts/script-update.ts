@@ -123,7 +123,8 @@ export async function collectLatestVersions(folders = crawlerFolders()): Promise
   const [crawlerLatest, programLatest] = await Promise.all([
     fetchRelease(RELEASE).then(releasedVersion).catch(unknown('크롤러')),
     fetchRelease('latest')
-      .then(({ tag_name = '' }) => tag_name.trim().replace(/^v/i, ''))
+      // The newest release of the feed can be that of the scripts, whose tag is no version.
+      .then(({ tag_name = '' }) => /^v?(\d+\.\d+\.\d+)$/i.exec(tag_name.trim())?.[1] ?? '')
       .catch(unknown('프로그램')),
   ])
   const folder = updatedFolder(folders)

@@ -1,6 +1,8 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import type { CrawlResult, CrawlTask } from '@bridge'
+import { inspectDriverRuntime } from '../scripts/driver-runtime'
 
 /** The folder of the stand-in crawler scripts, as the program would be told of it in `CORVANTA_CRAWLERS`. */
 export const STAND_IN_CRAWLERS = join(import.meta.dirname, 'crawlers')
@@ -29,4 +31,16 @@ export const streamer = load('./logStreamer.js').getStreamer() as {
 export function resetStandIn() {
   for (const type of Object.keys(answers)) delete answers[type]
   calls.length = startedBrowsers.length = 0
+}
+
+/** Puts empty files where the scripts' driver library is looked for. */
+export function addDriverLibrary(folder: string) {
+  const add = (file: string) => {
+    const path = join(folder, 'node_modules', file)
+    mkdirSync(dirname(path), { recursive: true })
+    writeFileSync(path, '')
+  }
+  add('selenium-webdriver/index.js')
+  for (let missing = ['']; missing.length; missing.forEach(add))
+    missing = inspectDriverRuntime(folder).missing
 }
