@@ -1,3 +1,4 @@
+export { ensurePostcodeScript, openPostcodePopup, searchAddress, type PickedAddress } from './address-search'
 export {
   $apiUrls,
   getEnvironmentConfig,
@@ -6,6 +7,7 @@ export {
   type ApiUrlTable,
 } from './api-urls'
 export { $sendBranchId } from './branch-id'
+export * from './date-text'
 export * from './dialog'
 export { desktop, isDesktop, isProduction, pageSettings } from './environment'
 export { $getErrorMessage, isReported, reportFailure } from './failure'
@@ -43,5 +45,6 @@ export {
 export { resetForLogin, signOut } from './session/sign-out'
 export { isTokenValid, storedToken } from './session/token'
 export { companyKeyOf, isSuperadmin, type CompanyKey, type StoredUserInfo } from './session/user-record'
+export { barcodeScannerDetector, type ScannerSettings } from './scanner'
 export * from './status-labels'
 export { decodeObject, decodeText } from './text-repair'

@@ -1,0 +1,113 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { chromium, type Browser, type JSHandle, type Page } from 'playwright-core'
+import { createServer, type ViteDevServer } from 'vite'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { findBrowser } from '../../scripts/prepare.mjs'
+
+/** What only a real browser can show: its key store, its canvas, and the page as it starts. */
+const cacheDir = mkdtempSync(join(tmpdir(), 'page-'))
+let server: ViteDevServer, browser: Browser, origin: string
+
+beforeAll(async () => {
+  server = await createServer({
+    cacheDir,
+    logLevel: 'error',
+    server: { port: 0, host: '127.0.0.1', hmr: false, watch: null },
+  })
+  await server.listen()
+  origin = server.resolvedUrls!.local[0].replace(/\/$/, '')
+  browser = await chromium.launch({ executablePath: findBrowser() ?? undefined, args: ['--no-sandbox'] })
+})
+afterAll(async () => {
+  await browser?.close()
+  await server?.close()
+  rmSync(cacheDir, { recursive: true, force: true })
+})
+
+async function emptyPage(): Promise<Page> {
+  const page = await browser.newPage()
+  await page.route('**/empty', (route) => route.fulfill({ contentType: 'text/html', body: '' }))
+  await page.goto(`${origin}/empty`)
+  return page
+}
+
+/** A module of the page, as the page itself has it. */
+const load = (page: Page, path: string): Promise<JSHandle<any>> =>
+  page.evaluateHandle(`import('/core/${path}')`)
+
+test('secrets are unreadable in storage, also after a restart', async () => {
+  const page = await emptyPage()
+  const protect = await load(page, 'session/secrets.ts')
+  const kept = await protect.evaluate((secrets) => secrets.protectText('인증서 비밀번호'))
+  expect(kept).toMatch(/^protected:/)
+  expect(kept).not.toContain('인증서')
+  await page.reload()
+  const reveal = await load(page, 'session/secrets.ts')
+  const all = [kept, 'never protected']
+  expect(await reveal.evaluate((secrets, texts) => secrets.revealSecrets(texts), all)).toEqual([
+    '인증서 비밀번호',
+    'never protected',
+  ])
+  expect(await reveal.evaluate((secrets) => secrets.revealText('protected:x.y'))).toBe('')
+  await page.close()
+})
+
+test('pictures shrink before they are sent; whatever cannot be read stays as it is', async () => {
+  const page = await emptyPage()
+  const forms = await load(page, 'http/form-data.ts')
+  const result = await forms.evaluate(async ({ compressImage, processFormData }) => {
+    const canvas = new OffscreenCanvas(2400, 1200)
+    const noise = new ImageData(2400, 1200)
+    for (let at = 0; at < noise.data.length; at++) noise.data[at] = at % 4 === 3 ? 255 : (at * 7919) % 251
+    canvas.getContext('2d')!.putImageData(noise, 0, 0)
+    const photo = new File([await canvas.convertToBlob({ type: 'image/jpeg', quality: 1 })], '사진.jpg', {
+      type: 'image/jpeg',
+    })
+    const size = async (file: Blob) => {
+      const { width, height } = await createImageBitmap(file)
+      return [width, height]
+    }
+    const form = new FormData()
+    form.append('photo', photo)
+    const { photo: entry } = (await processFormData(form, true)).formDataObject
+    const broken = new File(['no picture'], 'x.png', { type: 'image/png' })
+    return {
+      plain: await size(await compressImage(photo)),
+      upload: await size(await (await fetch(entry.fileData)).blob()),
+      name: entry.fileName,
+      smaller: entry.fileSize < entry.originalSize && entry.originalSize === photo.size,
+      broken: (await compressImage(broken)) === broken,
+    }
+  })
+  expect(result).toEqual({
+    plain: [800, 400],
+    upload: [1200, 600],
+    name: '사진.jpg',
+    smaller: true,
+    broken: true,
+  })
+  await page.close()
+})
+
+test('the page starts: signed out on the login page, signed in on the orders, and a lost server is told', async () => {
+  const page = await browser.newPage()
+  const faults: string[] = []
+  page.on('pageerror', (error) => faults.push(error.message))
+  const settings = 'window.corvantaSettings = { serverOrigin: "http://127.0.0.1:9" }'
+  await page.route('**/settings.js', (route) =>
+    route.fulfill({ contentType: 'text/javascript', body: settings }),
+  )
+  await page.goto(`${origin}/claim/list`)
+  await page.waitForURL('**/login')
+
+  await page.evaluate(() => localStorage.setItem('token', 'without an end'))
+  await page.goto(origin)
+  await page.waitForURL('**/order')
+  const core = await load(page, 'index.ts')
+  await core.evaluate(({ $http, $apiUrls }) => $http.get(`${$apiUrls.corvanta}/orders`).catch(() => {}))
+  await page.getByText('서버에 연결할 수 없습니다. 인터넷 연결을 확인해주세요.').waitFor()
+  expect(faults).toEqual([])
+  await page.close()
+})
