@@ -1,0 +1,216 @@
+import { existsSync, mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import type { CrawlResult, CrawlTask, FinishedCrawl, RunningCrawl, SavedCrawlFile, StopAnswer } from '@bridge'
+import { answer, connectPage, RejectedCall } from '../channels'
+import { usePlatform, type DesktopPlatform } from '../platform'
+import { registerCrawling } from './crawling'
+import { registerFlow, type Flow, type FlowRun } from './flows'
+import { answers, calls, resetStandIn, STAND_IN_CRAWLERS } from './testing/stand-in-crawlers'
+
+/** What reached the page. */
+let events: [string, any][] = []
+const loadPage = () => {
+  events = []
+  connectPage((event, payload) => events.push([event, payload]))
+}
+const finished = () =>
+  events.filter(([event]) => event === 'crawling-finished').map(([, crawl]) => crawl as FinishedCrawl)
+
+const start = (task: Partial<CrawlTask>) => answer('start-crawling', [task]) as Promise<CrawlResult>
+const stop = (what?: string) => answer('stop-crawling', [what]) as Promise<StopAnswer>
+const running = () => answer('get-running-crawls', []) as Promise<RunningCrawl[]>
+
+/** Flows that work until the test ends them or somebody stops them. */
+const started: { task: CrawlTask; run: FlowRun; finish(result: CrawlResult): void }[] = []
+const closeLeftovers = vi.fn(async () => {})
+const prewarm = vi.fn(async () => {})
+const flow: Flow = {
+  run: (task, run) =>
+    new Promise((finish) => {
+      started.push({ task, run, finish })
+      run.signal.addEventListener('abort', () => finish({ success: false, cancelled: true }))
+    }),
+  prewarm,
+  closeLeftovers,
+}
+const begun = (count: number) => vi.waitFor(() => expect(started).toHaveLength(count), { interval: 2 })
+
+const temporary = mkdtempSync(join(tmpdir(), 'crawling-'))
+beforeAll(() => {
+  for (const name of ['TMPDIR', 'TEMP', 'CORVANTA_USER_DATA']) vi.stubEnv(name, temporary)
+  vi.stubEnv('CORVANTA_CRAWLERS', STAND_IN_CRAWLERS)
+  usePlatform({ blockPowerSave: () => () => {} } as unknown as DesktopPlatform)
+  registerCrawling()
+  registerFlow({
+    types: ['diabetes-claim', 'assistance-claim', 'nhis-diabetes-register', 'nhis-model-register'],
+    load: async () => flow,
+  })
+})
+afterAll(() => {
+  vi.unstubAllEnvs()
+  rmSync(temporary, { recursive: true, force: true })
+})
+beforeEach(() => {
+  resetStandIn()
+  started.length = 0
+  vi.clearAllMocks()
+  loadPage()
+})
+
+const company = { certificateName: '회사', cert_password: 'pass-1234' }
+
+test('a claim runs on our own flow; its attachments go when it ends', async () => {
+  const files = [{ name: '처방전.pdf', data: [1] }]
+  const saved = (await answer('save-crawling-files', [{ claimId: 5, files }])) as { files: SavedCrawlFile[] }
+  const [{ path }] = saved.files
+  const claim = start({
+    __runId: 'run_1',
+    type: 'diabetes-claim',
+    claimId: 5,
+    rental_info: { company_key: 32 },
+  })
+  await begun(1)
+  expect(await running()).toMatchObject([
+    { id: 'run_1', type: 'diabetes-claim', companyKey: '32', targetTab: null },
+  ])
+  expect(started[0].task).not.toHaveProperty('__runId')
+  expect(existsSync(path)).toBe(true)
+
+  started[0].run.progress({ type: 'diabetes-claim', status: 'progress', message: '...' })
+  started[0].finish({ success: true, claimSuccess: true })
+  expect(await claim).toEqual({ success: true, claimSuccess: true })
+  expect(existsSync(path)).toBe(false)
+  expect(events.map(([event]) => event)).toEqual(['crawling-progress', 'crawling-finished'])
+  expect(finished()).toMatchObject([{ id: 'run_1', result: { success: true } }])
+  expect(await running()).toEqual([])
+})
+
+test('everything else goes to the scripts, which report through the program', async () => {
+  answers['check-claim'] = () => {
+    globalThis.sendCrawlingProgress?.({ type: 'check-claim', status: 'progress', currentCount: 3 })
+    globalThis.notifyNhisLoginFailed?.()
+    return { success: true }
+  }
+  expect(await start({ type: 'check-claim', claimId: 'a', ...company })).toMatchObject({
+    success: true,
+    claimId: 'a',
+  })
+  expect(events.slice(0, 2)).toEqual([
+    ['crawling-progress', { type: 'check-claim', status: 'progress', currentCount: 3 }],
+    ['nhis-login-failed', {}],
+  ])
+  vi.stubEnv('USE_PW_NHIS_REGISTER', 'off')
+  answers['nhis-diabetes-register'] = () => ({ success: true, products: [] })
+  await start({ type: 'nhis-diabetes-register' })
+  expect(calls.at(-1)).toMatchObject({ category: 'nhis-register', options: { headless: true } })
+  vi.stubEnv('USE_PW_NHIS_REGISTER', 'on')
+})
+
+test('a task that cannot be run at all rejects, and its end is announced all the same', async () => {
+  const text = '공인인증서 아이디 또는 비밀번호가 없습니다.'
+  await expect(start({ type: 'check-claim' })).rejects.toThrow(new RejectedCall(text))
+  expect(finished()).toMatchObject([
+    { id: expect.stringMatching(/^check-claim_\d+$/), result: { error: text } },
+  ])
+  await expect(start({})).rejects.toThrow('크롤링 타입이 지정되지 않았습니다.')
+  expect(finished()[1].id).toMatch(/^crawl_\d+$/)
+})
+
+test('the same claim is not sent a second time while it is under way', async () => {
+  const task = { type: 'diabetes-claim', claimId: 'first', rental_info: { order_id: 9, company_key: 32 } }
+  const claim = start(task)
+  await begun(1)
+  for (const claimId of ['first', 'after-a-reload'])
+    expect(await start({ ...task, claimId })).toMatchObject({ success: false, claimSuccess: false })
+  const other = start({ ...task, claimId: 'other', rental_info: { order_id: 10, company_key: 32 } })
+  await begun(2)
+  for (const { finish } of started) finish({ success: true })
+  expect(await Promise.all([claim, other])).toEqual([{ success: true }, { success: true }])
+})
+
+test('a stop by claim id ends that run and nothing else', async () => {
+  const [one, two] = ['1', '2'].map((claimId) => start({ type: 'diabetes-claim', claimId }))
+  await begun(2)
+  expect(await stop('2')).toEqual({
+    success: true,
+    message: '공단 청구가 중단되었습니다.',
+    category: 'nhis-claim',
+  })
+  expect(await two).toMatchObject({ cancelled: true })
+  expect(started[0].run.signal.aborted).toBe(false)
+  started[0].finish({ success: true })
+  expect(await one).toEqual({ success: true })
+})
+
+test('a stop without a name ends look-ups first, then claims, then the scripts', async () => {
+  answers['oxygen-claim'] = () => new Promise(() => {})
+  const runs = [
+    start({ type: 'oxygen-claim', ...company }),
+    start({ type: 'assistance-claim' }),
+    start({ type: 'nhis-model-register' }),
+  ]
+  await begun(2)
+  await vi.waitFor(() => expect(calls).toHaveLength(1))
+  expect(await stop()).toMatchObject({
+    success: true,
+    message: '공단 품목 조회가 중단되었습니다.',
+    category: 'nhis-register',
+  })
+  expect(await stop('nhis-register')).toEqual({
+    success: false,
+    message: 'nhis-register 크롤링이 실행 중이 아닙니다.',
+  })
+  expect(await stop()).toMatchObject({ message: '공단 청구가 중단되었습니다.' })
+  expect(await stop()).toEqual({ success: true, message: '1개의 크롤링이 중단되었습니다.' })
+  expect(await stop()).toEqual({ success: false, message: '실행 중인 크롤링이 없습니다.' })
+  for (const result of await Promise.all(runs))
+    expect(result).toMatchObject({ success: false, cancelled: true })
+  expect(closeLeftovers).toHaveBeenCalled()
+})
+
+test('a claim that the insurer has already taken is not reported as stopped', async () => {
+  const claim = start({ type: 'diabetes-claim', claimId: 'sent' })
+  await begun(1)
+  started[0].finish({ success: true })
+  expect(await stop('sent')).toMatchObject({
+    success: false,
+    message: '중단하기 전에 작업이 이미 완료되었습니다.',
+  })
+  expect(await claim).toEqual({ success: true })
+})
+
+test('a result that came while the page was being loaded anew is told to the new page', async () => {
+  await running()
+  const claims = ['1', '2', '3'].map((claimId) => start({ type: 'diabetes-claim', claimId }))
+  await begun(3)
+  connectPage(null)
+  started[0].finish({ success: true })
+  await claims[0]
+  loadPage()
+  expect(await running()).toHaveLength(2)
+  await vi.waitFor(() => expect(finished()).toHaveLength(1))
+  started[1].finish({ success: true })
+  await claims[1]
+  await running()
+  started[2].finish({ success: true })
+  await claims[2]
+  expect(finished().map(({ result }) => result.success)).toEqual([true, true, true])
+})
+
+test('an early sign-in follows the switch of its claim and can be stopped', async () => {
+  const request = { type: 'diabetes-claim', ...company }
+  vi.stubEnv('USE_PW_DIABETES', 'False ')
+  expect(await answer('prewarm-nhis', [request])).toEqual({ success: false, skipped: true })
+  vi.stubEnv('USE_PW_DIABETES', undefined)
+  let signal!: AbortSignal
+  prewarm.mockImplementationOnce(async (...args: unknown[]) => {
+    signal = (args[1] as FlowRun).signal
+    await new Promise((resolve) => signal.addEventListener('abort', resolve))
+  })
+  expect(await answer('prewarm-nhis', [request])).toEqual({ success: true })
+  expect(await running()).toEqual([])
+  await vi.waitFor(() => expect(signal).toBeDefined())
+  expect(await stop()).toMatchObject({ success: true, category: 'nhis-claim' })
+})
