@@ -1,6 +1,11 @@
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vitest/config'
 import page from './vite.config'
+
+/** Tests neither read nor write what the developer's own installation keeps. */
+const env = { CORVANTA_USER_DATA: join(tmpdir(), `corvanta-tests-${process.pid}`) }
 
 const common = { plugins: [vue()], resolve: page.resolve }
 
@@ -15,6 +20,7 @@ export default defineConfig({
         ...common,
         test: {
           name: 'unit',
+          env,
           include: ['{app,bridge,main,server,scripts}/**/*.test.ts'],
           exclude: ['**/*.browser.test.ts', '**/node_modules/**'],
         },
@@ -23,6 +29,7 @@ export default defineConfig({
         ...common,
         test: {
           name: 'browser',
+          env,
           include: ['{app,main,server,scripts}/**/*.browser.test.ts', 'e2e/**/*.test.ts'],
           testTimeout: 60_000,
           hookTimeout: 90_000,
