@@ -1,6 +1,17 @@
-/**
- * The program's own automations and where they live. A module is loaded when its first task arrives:
- *
- *   registerFlow({ types: ['diabetes-claim'], load: async () => (await import('./diabetes/claim')).diabetesClaim })
- */
-export function registerBuiltinFlows() {}
+import { registerFlow } from './flows'
+
+/** The program's own automations and where they live. A module is loaded when its first task arrives. */
+export function registerBuiltinFlows() {
+  registerFlow({
+    types: ['nhis-diabetes-register'],
+    load: async () => (await import('./diabetes/lookup')).diabetesRegister,
+  })
+  registerFlow({
+    types: ['nhis-model-register'],
+    load: async () => (await import('./assistance/lookup')).modelRegister,
+  })
+  registerFlow({
+    types: ['nhis-notice-price-save'],
+    load: async () => (await import('./assistance/lookup')).noticePriceSave,
+  })
+}

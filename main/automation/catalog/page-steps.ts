@@ -1,5 +1,5 @@
 import type { Locator, Page } from 'playwright-core'
-import { activityOf } from '../common/activity'
+import { activityOf, ifItComes } from '../common/activity'
 import { until } from '../common/until'
 
 /** How long a page may take to load, and an element to take a click or a text. */
@@ -29,16 +29,9 @@ export async function quietAfter<T>(page: Page, act: () => Promise<T>): Promise<
   return result
 }
 
-const PATIENCE = 1000
-
 /** Waits for an element until it is there, or until the page has stopped doing anything that could bring it. */
-export async function appears(page: Page, element: Locator): Promise<boolean> {
-  const activity = activityOf(page)
-  const since = performance.now()
-  const givenUp = () => Math.min(activity.calmFor, performance.now() - since) > PATIENCE
-  await until(async () => (await element.isVisible()) || givenUp(), ACTION)
-  return element.isVisible()
-}
+export const appears = async (page: Page, element: Locator): Promise<boolean> =>
+  Boolean(await ifItComes(page, () => element.isVisible(), { limit: ACTION, quiet: 1000 }))
 
 /** Sets a field the way that the shop's own scripts notice; answers whether the field exists. */
 export async function setField(

@@ -1,0 +1,199 @@
+import type { Page } from 'playwright-core'
+import { ifItComes } from '../common/activity'
+import type { FlowLog } from '../common/flow-log'
+import { messageOf } from '../common/redact'
+import { exactNumber, pairsToRecord, parseTotalInfo, toInt, type FieldTable } from './table-rules'
+
+export const TIMEOUT = { ELEMENT: 20_000, PAGE: 30_000, PEEK: 2000 }
+
+const PAGER = {
+  LINKS: '.b-paging01.type01 .page a',
+  CURRENT: '.b-paging01.type01 .page strong',
+  NEXT: '.b-paging01.type01 .in a.next',
+  TOTAL_INFO: '.section .font.title.lg.bold',
+}
+
+/** Where a search shows its rows, and the function of the site with which its pager turns the pages. */
+export interface PagedTable<Key extends string> {
+  rows: string
+  fields: FieldTable<Key>
+  keepIf(record: Record<Key, string>): boolean
+  searchFn: string
+}
+
+export interface Collection<Key extends string> {
+  records: Record<Key, string>[]
+  /** Rows that the site announces; 0 when it does not say. */
+  totalCount: number
+  /** Pages that gave no row or could not be read. */
+  failedPages: number[]
+  /** Rows that were announced but not read. */
+  missing: number
+}
+
+/** A closed window ends the whole look-up; any other failure only costs what it was about. */
+export function throwIfClosed(page: Page, error: unknown) {
+  if (page.isClosed()) throw error
+}
+
+const contentLoaded = (page: Page) =>
+  page.waitForLoadState('domcontentloaded', { timeout: TIMEOUT.PAGE }).catch(() => {})
+
+export async function openPublicPage(page: Page, address: string, element: string) {
+  await page.goto(address, { waitUntil: 'domcontentloaded', timeout: TIMEOUT.PAGE })
+  await page.locator(element).first().waitFor({ state: 'attached', timeout: TIMEOUT.ELEMENT })
+}
+
+/** Waits until a list offers the value, then chooses it. */
+export async function selectOptionByValue(page: Page, selector: string, value: string) {
+  const list = page.locator(selector).first()
+  const offered = () =>
+    list.evaluate((element, wanted) => {
+      return [...(element as HTMLSelectElement).options].some((option) => option.value === wanted)
+    }, value)
+  if (!(await ifItComes(page, offered, { limit: TIMEOUT.ELEMENT, quiet: 1000 })))
+    throw new Error(`목록에 없는 값입니다: ${value}`)
+  await list.selectOption({ value })
+}
+
+/** Presses the search button and waits until the old result is gone. */
+export async function submitSearch(page: Page, button: string, rows: string) {
+  const result = page.locator(rows).first()
+  const old = (await result.count()) ? await result.elementHandle() : null
+  // A page that has been left can't be asked any more: its rows are gone too.
+  const isNew = () =>
+    old
+      ? old.evaluate((row) => !row.isConnected).catch(() => true)
+      : result.count().then((count) => count > 0)
+  await page.locator(button).first().click({ timeout: TIMEOUT.ELEMENT })
+  await ifItComes(page, isNew, { limit: TIMEOUT.ELEMENT, quiet: 1000 })
+  await contentLoaded(page)
+}
+
+/** Whether the search has a result row. */
+const waitForRows = async (page: Page, rows: string): Promise<boolean> =>
+  Boolean(
+    await ifItComes(page, async () => (await page.locator(rows).count()) > 0, {
+      limit: TIMEOUT.ELEMENT,
+      quiet: 1000,
+    }),
+  )
+
+export async function readTotalInfo(page: Page) {
+  const heading = page.locator(PAGER.TOTAL_INFO).first()
+  const found = await ifItComes(page, async () => (await heading.count()) > 0, { limit: TIMEOUT.PEEK })
+  if (!found) return { totalCount: 0, totalPages: 0, currentPage: 1 }
+  const [text, count] = await heading.evaluate((element) => [
+    element.textContent ?? '',
+    element.querySelector('em')?.textContent ?? null,
+  ])
+  return parseTotalInfo(text ?? '', count)
+}
+
+/** The page that the pager marks as open; 0 without a pager. */
+async function readCurrentPage(page: Page) {
+  const [text] = await page.locator(PAGER.CURRENT).allTextContents()
+  return toInt(text)
+}
+
+/** The page numbers that the pager shows, one group of them. */
+async function readVisiblePageNumbers(page: Page) {
+  const texts = await page.locator(`${PAGER.LINKS}, ${PAGER.CURRENT}`).allTextContents()
+  const numbers = new Set(texts.map((text) => toInt(text)).filter((number) => number > 0))
+  return numbers.size ? [...numbers].sort((a, b) => a - b) : [1]
+}
+
+async function gotoPage(page: Page, number: number) {
+  if (((await readCurrentPage(page)) || 1) === number) return
+  const link = page.locator(PAGER.LINKS).filter({ hasText: exactNumber(number) })
+  if (!(await link.count())) throw new Error('페이지 번호가 없습니다')
+  await link.first().click({ timeout: TIMEOUT.ELEMENT })
+  const arrived = async () => (await readCurrentPage(page)) === number
+  if (!(await ifItComes(page, arrived, { limit: TIMEOUT.ELEMENT, quiet: 1000 })))
+    throw new Error('페이지가 열리지 않았습니다')
+  await contentLoaded(page)
+}
+
+/** After an answer without a pager: back to the last page that had one, so that the next pages can be reached. */
+async function returnToPager(page: Page) {
+  const lost = async () => !(await readCurrentPage(page))
+  const options = { waitUntil: 'domcontentloaded', timeout: TIMEOUT.PAGE } as const
+  if (await lost()) await page.goBack(options).catch(() => {})
+  if (await lost()) await page.reload(options).catch(() => {})
+}
+
+async function gotoNextPageGroup(page: Page, searchFn: string, log: FlowLog): Promise<boolean> {
+  const next = page.locator(PAGER.NEXT).first()
+  if (!(await next.count()) || !(await next.getAttribute('onclick'))?.includes(searchFn)) return false
+  const before = await readCurrentPage(page)
+  await next.click({ timeout: TIMEOUT.ELEMENT }).catch(() => {})
+  const turned = async () => ![0, before].includes(await readCurrentPage(page))
+  if (await ifItComes(page, turned, { limit: TIMEOUT.ELEMENT, quiet: 1000 })) {
+    await contentLoaded(page)
+    return true
+  }
+  log('info', `다음 페이지 그룹으로 넘어가지 못해 ${before}페이지에서 멈춥니다.`)
+  return false
+}
+
+async function readRows<Key extends string>(page: Page, rows: string, fields: FieldTable<Key>) {
+  const read = () =>
+    page.locator(rows).evaluateAll((all) =>
+      all.map((row) =>
+        [...row.querySelectorAll('th, td')].map((cell) => ({
+          isHeader: cell.tagName === 'TH',
+          text: cell.textContent?.trim() ?? '',
+        })),
+      ),
+    )
+  const cells = await read().catch(async () => {
+    await contentLoaded(page)
+    await waitForRows(page, rows)
+    return read()
+  })
+  return cells.map((row) => pairsToRecord(row, fields))
+}
+
+/**
+ * Reads every page of a search result. Pages that fail are named in the answer, so that the caller gets what could be
+ * read together with what is missing.
+ */
+export async function collectAllPages<Key extends string>(
+  page: Page,
+  { rows, fields, keepIf, searchFn }: PagedTable<Key>,
+  log: FlowLog,
+  onPage: (state: { processed: number; totalPages: number; count: number }) => void,
+): Promise<Collection<Key>> {
+  const hasRows = await waitForRows(page, rows)
+  const { totalCount, totalPages: announced } = await readTotalInfo(page)
+  if (!hasRows) return { records: [], totalCount, failedPages: totalCount ? [1] : [], missing: totalCount }
+  const totalPages = Math.max(1, announced)
+  const records: Record<Key, string>[] = []
+  const failedPages: number[] = []
+  let processed = 0
+
+  const readPage = async (number: number) => {
+    try {
+      await gotoPage(page, number)
+      const kept = (await readRows(page, rows, fields)).filter(keepIf)
+      records.push(...kept)
+      if (kept.length) return
+      log('info', `${number}페이지에서 읽은 행이 없습니다.`)
+    } catch (error) {
+      throwIfClosed(page, error)
+      log('info', `${number}페이지를 읽지 못했습니다: ${messageOf(error)}`)
+      await returnToPager(page)
+    }
+    failedPages.push(number)
+  }
+
+  do {
+    for (const number of await readVisiblePageNumbers(page)) {
+      if (number > totalPages) break
+      await readPage(number)
+      onPage({ processed: ++processed, totalPages, count: records.length })
+    }
+  } while (processed < totalPages && (await gotoNextPageGroup(page, searchFn, log)))
+
+  return { records, totalCount, failedPages, missing: Math.max(0, totalCount - records.length) }
+}
