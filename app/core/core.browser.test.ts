@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { chromium, type Browser, type JSHandle, type Page } from 'playwright-core'
 import { createServer, type ViteDevServer } from 'vite'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { findBrowser } from '../../scripts/prepare.mjs'
+import { findBrowser } from '../../main/platform/find-browser.mjs'
 
 /** What only a real browser can show: its key store, its canvas, and the page as it starts. */
 const cacheDir = mkdtempSync(join(tmpdir(), 'page-'))

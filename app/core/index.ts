@@ -1,3 +1,4 @@
+/** What every screen imports. `layers`, `zoom`, `router` and `plugin` are for those who build the frame. */
 export { ensurePostcodeScript, openPostcodePopup, searchAddress, type PickedAddress } from './address-search'
 export {
   $apiUrls,

@@ -40,7 +40,11 @@ export function usePageState<State extends object>(page: string, snapshot: () =>
   function save() {
     if (!storedToken() || session.number !== sessionNumber) return
     const state = { ...snapshot(), companyKey: companyKey(), lastVisit: Date.now() }
-    localStorage.setItem(stateKey, JSON.stringify(state))
+    try {
+      localStorage.setItem(stateKey, JSON.stringify(state))
+    } catch (error) {
+      console.warn('화면 상태를 저장하지 못했습니다:', error)
+    }
     markVisit()
   }
 

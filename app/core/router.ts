@@ -38,7 +38,8 @@ export function createPageRouter(routes: RouteRecordRaw[]): Router {
   })
   router.onError((error) => {
     console.error('화면 이동 실패:', error)
-    void $dialog.alert('error', '불러오기 실패', '화면을 불러오지 못했습니다. 잠시 후 다시 시도해주세요.')
+    const text = '화면을 불러오지 못했습니다. 새로고침한 뒤 다시 시도해주세요.'
+    void $dialog.alert('error', '불러오기 실패', text)
   })
   setRouter(router)
   return router

@@ -1,0 +1,88 @@
+// @vitest-environment happy-dom
+import { flushPromises, mount } from '@vue/test-utils'
+import { defineComponent, h, ref } from 'vue'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { dialogRequests, settleDialog } from './dialog'
+import { latest } from './latest'
+import Screen from './Screen.vue'
+import ScreenHost from './ScreenHost.vue'
+import { openedScreens, openScreen, pending, registerScreens } from './screens'
+import { session } from './session/session'
+
+const Picker = defineComponent({
+  props: { show: Boolean, client: { type: String, default: '' } },
+  emits: ['update:show', 'done'],
+  setup:
+    (props, { emit }) =>
+    () =>
+      props.show &&
+      h('div', [
+        h('button', { class: 'pick', onClick: () => emit('done', props.client) }),
+        h('button', { class: 'close', onClick: () => emit('update:show', false) }),
+      ]),
+})
+const told = () =>
+  dialogRequests.map((request) => (request.type === 'alert' ? [request.title, request.text] : []))
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  registerScreens({
+    picker: async () => ({ default: Picker }),
+    later: pending('환자 관리 카드'),
+    broken: () => Promise.reject(new Error('offline')),
+  })
+})
+afterEach(() => {
+  for (const { id } of [...dialogRequests]) settleDialog(id, undefined)
+  vi.useRealTimers()
+})
+
+test.each([
+  ['what was chosen', '.pick', '홍길동'],
+  ['null when it is closed', '.close', null],
+])('an opened screen answers %s, and is gone after it faded', async (_, button, answer) => {
+  const host = mount(ScreenHost)
+  const result = openScreen('picker', { client: '홍길동' })
+  await flushPromises()
+  await host.find(button).trigger('click')
+  expect(await result).toBe(answer)
+  expect(host.find('.pick').exists()).toBe(false)
+  vi.runAllTimers()
+  expect(openedScreens).toHaveLength(0)
+})
+
+test('nothing stays open for the next user', async () => {
+  const host = mount(ScreenHost)
+  const result = openScreen('picker')
+  await flushPromises()
+  session.number++
+  expect(await result).toBeNull()
+  expect(host.find('.pick').exists()).toBe(false)
+})
+
+test.each([
+  ['later', ['환자 관리 카드', '준비 중인 화면입니다.']],
+  ['broken', ['불러오기 실패', '화면을 불러오지 못했습니다. 창을 닫고 다시 시도해주세요.']],
+])('a screen that is %s answers with one message', async (name, message) => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const open = ref(true)
+  const onClose = (show: boolean) => (open.value = show)
+  mount(Screen, { props: { name, show: true, 'onUpdate:show': onClose } })
+  await flushPromises()
+  expect(told()).toEqual([message])
+  settleDialog(dialogRequests[0].id, undefined)
+  await flushPromises()
+  expect(open.value).toBe(false)
+})
+
+test('a late answer never replaces a newer one', async () => {
+  const run = latest()
+  const shown: string[] = []
+  let answerFirst = (_: string) => {}
+  void run(new Promise<string>((resolve) => (answerFirst = resolve))).then((rows) => shown.push(rows))
+  void run(Promise.resolve('second')).then((rows) => shown.push(rows))
+  await flushPromises()
+  answerFirst('first')
+  await flushPromises()
+  expect(shown).toEqual(['second'])
+})

@@ -1,0 +1,70 @@
+// @vitest-environment happy-dom
+import { flushPromises } from '@vue/test-utils'
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { Router } from 'vue-router'
+import { dialogRequests, settleDialog } from '../dialog'
+import { setRouter } from '../navigation'
+import { consumeAppUpdateNotice, takeParkedAppUpdate } from './app-update'
+import { startSession } from './session'
+import { resetForLogin, signOut } from './sign-out'
+
+const push = vi.fn(async () => {})
+const apiRequest = vi.fn()
+
+beforeEach(async () => {
+  vi.clearAllMocks()
+  localStorage.clear()
+  setRouter({ push } as unknown as Router)
+  window.DesktopBridge = {
+    isDesktop: true,
+    updateBranchId: () => {},
+    protectSecrets: async () => [],
+    apiRequest,
+  } as never
+  await startSession('t', { id: 'kim', company_key: 32 })
+  localStorage.setItem('bulkOrder_32', 'typed rows')
+})
+
+test('a logout tells the server, leaves nothing and leads to the login page', async () => {
+  apiRequest.mockResolvedValue({ success: true, data: {}, status: 200 })
+  await signOut()
+  expect(apiRequest.mock.calls[0].slice(0, 2)).toEqual(['post', `${location.origin}/api/logout`])
+  expect(localStorage).toHaveLength(0)
+  expect(push).toHaveBeenCalledWith('/login')
+  // A page that goes only now may still have written its draft.
+  localStorage.setItem('bulkOrder_32', 'typed rows')
+  await resetForLogin()
+  expect(localStorage).toHaveLength(0)
+})
+
+test('a server that does not answer keeps nobody signed in, and one message says so', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  apiRequest.mockResolvedValue({ success: false, error: 'refused' })
+  void signOut()
+  await flushPromises()
+  expect(localStorage).toHaveLength(0)
+  expect(dialogRequests.map((request) => request.type === 'alert' && request.title)).toEqual([
+    '로그아웃 실패',
+  ])
+  expect(push).not.toHaveBeenCalled()
+  settleDialog(dialogRequests[0].id, undefined)
+  await flushPromises()
+  expect(push).toHaveBeenCalledWith('/login')
+})
+
+test.each([
+  ['a new version', { updated: true, previousVersion: '1.0.0', currentVersion: '1.1.0' }, true, '1.1.0'],
+  [
+    'the first start of all',
+    { updated: true, previousVersion: null, currentVersion: '1.1.0' },
+    true,
+    undefined,
+  ],
+  ['the same version', { updated: false, currentVersion: '1.1.0' }, false, undefined],
+])('%s', async (_, flag, newLogin, told) => {
+  const host = { consumeAppUpdateFlag: async () => flag } as never
+  expect(await consumeAppUpdateNotice(host)).toBe(newLogin)
+  expect(localStorage.getItem('token')).toBe(newLogin ? null : 't')
+  expect(takeParkedAppUpdate()?.currentVersion).toBe(told)
+  expect(takeParkedAppUpdate()).toBeNull()
+})
