@@ -1,3 +1,4 @@
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import {
   isDiabetesClaimRow,
   isOxygenClaimRow,
@@ -163,8 +164,21 @@ const SAVE_LABELS: Record<ClaimTab, string> = {
   prosthetic: '보장구 청구내역',
 }
 
+const waiting: AutoCrawlRequest[] = []
 let current: { crawl: BackgroundCrawl; ended: Promise<void> } | null = null
-let line: Promise<void> = Promise.resolve()
+let working = false
+
+async function workOff() {
+  working = true
+  await nextTurn()
+  for (let request = waiting.shift(); request; request = waiting.shift()) {
+    const crawl = new BackgroundCrawl(request)
+    current = { crawl, ended: crawl.run() }
+    await current.ended
+    current = null
+  }
+  working = false
+}
 
 /** Refreshes a company's records after a sign-in. A second sign-in waits until the first one's refresh has ended. */
 export function startAutoCrawling(request: AutoCrawlRequest) {
@@ -174,17 +188,14 @@ export function startAutoCrawling(request: AutoCrawlRequest) {
   const missing = crawlers.checkCrawlerModules()
   if (missing) return missing as CrawlResult & { success: false; error: string }
   keepSecret(cert_password, token)
-  line = line.then(async () => {
-    const crawl = new BackgroundCrawl(request)
-    current = { crawl, ended: crawl.run() }
-    await current.ended
-    current = null
-  })
+  waiting.push(request)
+  if (!working) void workOff()
   return { success: true as const, message: '자동 크롤링이 백그라운드에서 시작되었습니다.' }
 }
 
-/** Ends the refresh that is running; false when there is none. */
+/** Ends the refresh that is running and those that wait; false when there is none. */
 export async function stopBackgroundCrawl(): Promise<boolean> {
+  waiting.length = 0
   if (!current) return false
   current.crawl.abort()
   await current.ended

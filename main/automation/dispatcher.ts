@@ -110,7 +110,7 @@ export async function startCrawling(given: CrawlTask & { __runId?: string }): Pr
     return {
       success: false,
       claimSuccess: false,
-      error: '같은 청구가 이미 진행 중입니다. 끝난 뒤 결과를 확인해 주세요.',
+      error: '같은 청구가 이미 진행 중입니다. 끝나기를 기다리거나 중단한 뒤 다시 시도해 주세요.',
     }
 
   let result: CrawlResult = { success: false }

@@ -30,7 +30,8 @@ const text = (value: unknown) =>
 export const claimIdOf = (task: Partial<CrawlTask>) => text(task.claimId) ?? text(task.claim_id) ?? ''
 
 export function describeCrawl(id: string, task: CrawlTask): RunningCrawl {
-  const company = text(task.companykey) ?? text(task.rental_info?.company_key) ?? text(task.branchId)
+  const company =
+    text(task.companykey ?? task.companyKey) ?? text(task.rental_info?.company_key) ?? text(task.branchId)
   return {
     id,
     type: text(task.type),

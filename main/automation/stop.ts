@@ -6,7 +6,7 @@ import { loadedFlows } from './flows'
 import { activeRuns, type Run } from './runs'
 
 /** A run that has not ended by then is not reported as stopped. */
-const LIMIT = 10_000
+const LIMIT = 15_000
 
 /** Stops runs and counts those that really ended before their work was done. */
 async function end(runs: Run[]) {
