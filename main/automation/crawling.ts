@@ -1,5 +1,5 @@
 import { apiBase } from '../central-server'
-import { onBranchId } from '../branch'
+import { branchId, onBranchId } from '../branch'
 import { handle } from '../channels'
 import { sweepCrawlingTemp } from '../files/crawling-temp'
 import { log } from '../log'
@@ -57,6 +57,7 @@ function loadLogStreamer() {
   } catch (error) {
     log.warn('Background', 'LogStreamer API URL 설정 실패:', messageOf(error))
   }
+  if (branchId() !== 'UNKNOWN') nameBranch(branchId())
 }
 
 function nameBranch(id: string) {
@@ -81,9 +82,13 @@ async function cleanupStaleProfiles() {
 }
 
 async function update() {
-  const result = await updateCrawlerScripts({ inUse: crawlers.modules.inUse })
-  // The first scripts of this installation have arrived after its start.
-  if (result?.success && result.updated && !crawlers.modules.streamer()) loadLogStreamer()
+  const { modules } = crawlers
+  const result = await updateCrawlerScripts({ inUse: () => modules.inUse })
+  if (result?.success && result.updated && !modules.inUse) {
+    await flushCrawlerLog()
+    modules.forget()
+    loadLogStreamer()
+  }
   return result
 }
 

@@ -97,6 +97,12 @@ test('scripts load inside a package of modules, from the copy whose driver libra
     const second = join(copies[1], 'webDriverManager.js')
     expect(modules.ensure().Browser).toBe(createRequire(second)(second))
     expect(modules.inUse).toBe(true)
+
+    writeFileSync(join(copies[0], 'logStreamer.js'), 'exports.getStreamer = () => null')
+    modules.forget()
+    modules.loadStreamer()
+    expect(modules.streamer()).toBeNull()
+    expect(modules.inUse).toBe(false)
   } finally {
     rmSync(folder, { recursive: true })
   }

@@ -1,6 +1,6 @@
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
-import { dirname, join } from 'node:path'
+import { dirname, join, sep } from 'node:path'
 import { log } from '../../log'
 import { inspectDriverRuntime } from './driver-runtime'
 import type { LogStreamer, ProfileCleanup, ScriptBrowser, ScriptRunner } from './script-contract'
@@ -74,6 +74,15 @@ export class ScriptModules {
       this.streamerFactory = null
       log.warn('Crawler', `logStreamer 로드 실패: ${firstLine(error)}`)
     }
+  }
+
+  /** New scripts have been installed: whatever is loaded from now on comes from them. */
+  forget() {
+    const { cache } = createRequire(import.meta.url)
+    const folders = this.candidates().map((folder) => folder + sep)
+    for (const file of Object.keys(cache))
+      if (folders.some((folder) => file.startsWith(folder))) delete cache[file]
+    this.classes = this.streamerFactory = null
   }
 
   streamer(): LogStreamer | null {

@@ -55,7 +55,7 @@ beforeEach(() => {
   repairAndRemember({ ...folders, packaged: false })
   return () => rmSync(root, { recursive: true, force: true })
 })
-const update = (inUse = false) => updateCrawlerScripts({ inUse, folders })
+const update = (inUse = false) => updateCrawlerScripts({ inUse: () => inUse, folders })
 
 test('a new release replaces both copies; the token goes to the feed alone', async () => {
   feed.publish({ version: '1.1', scripts: { ...scripts('1.1'), 'data/list.json': 'new' } })

@@ -32,8 +32,8 @@ async function releasedVersion(release: FeedRelease): Promise<string | null> {
 }
 
 interface UpdateOptions {
-  /** Scripts are in use: the new ones wait for the next start, so that old and new never run together. */
-  inUse: boolean
+  /** While scripts are in use the new ones wait for the next start, so that old and new never run together. */
+  inUse(): boolean
   folders?: CrawlerFolders
 }
 
@@ -80,12 +80,12 @@ async function update({
   if (!archive) throw new Error('crawlers.zip asset을 찾을 수 없습니다.')
   const files = await readScriptArchive(await downloadAsset(archive, 60_000))
   stageScripts(folder, latestVersion, files)
-  if (!inUse) installStagedScripts(folder)
+  if (!inUse()) installStagedScripts(folder)
   if (folder !== folders.unpacked && existsSync(folders.unpacked)) {
     const scripts = files.filter(({ name }) => name.endsWith('.js') && !name.includes('/'))
     try {
       stageScripts(folders.unpacked, latestVersion, scripts)
-      if (!inUse) installStagedScripts(folders.unpacked)
+      if (!inUse()) installStagedScripts(folders.unpacked)
     } catch {
       // The second copy keeps its old set; the first one is what the program uses.
     }
