@@ -51,7 +51,11 @@ export async function runCatalogDeposit(
   credentials: CatalogCredentials | null | undefined,
   siteId: string,
 ): Promise<CatalogDepositResult> {
-  const site = Object.hasOwn(DEPOSIT_SITES, siteId) ? (siteId as DepositSite) : 'haimedi'
+  const canRead = Object.hasOwn(DEPOSIT_SITES, siteId)
+  // The account of another shop must not be tried at this one.
+  if (!canRead && Object.hasOwn(SHOPS, siteId))
+    return { success: false, error: '예치금 정보를 찾을 수 없습니다.' }
+  const site = canRead ? (siteId as DepositSite) : 'haimedi'
   const account = usableAccount(credentials)
   if (await inTurn(() => dropOtherAccount(site, account)))
     log('info', `${SHOPS[site]} 계정 변경 감지 — 이전 세션 폐기 후 새 계정으로 예치금을 조회합니다.`)

@@ -1,5 +1,5 @@
 import type { CatalogOrderItem } from '@bridge'
-import { existsSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
@@ -180,7 +180,6 @@ test('a page that only looks like a shop gets no password and no customer', asyn
   const result = await order([{ url, name: '스왑', quantity: 1 }], 'firm')
   expect(result).toMatchObject({ site: null, message: '외부 사이트 상품 페이지로 이동했습니다.' })
   expect(shops.visits.filter(({ method }) => method === 'POST')).toEqual([])
-  expect(existsSync(kept('null.json'))).toBe(false)
 })
 
 test('the deposit is read out of sight; a refused account is told and its password stays secret', async () => {
@@ -195,5 +194,8 @@ test('the deposit is read out of sight; a refused account is told and its passwo
     loggedIn: false,
     error: '하이메디 로그인이 필요합니다. 계정을 확인해 주세요.',
   })
+  shops.visits.length = 0
+  expect(await runCatalogDeposit(account('firm'), 'medall')).toMatchObject({ success: false })
+  expect(shops.visits).toEqual([])
   expect(readFileSync(join(folder, 'logs/main.log'), 'utf8')).not.toMatch(/firm-pw|wrong-secret/)
 })

@@ -13,10 +13,10 @@ export function purchaseItems(
     .filter((item) => typeof item?.url === 'string' && /^https?:\/\//i.test(item.url))
     .map(({ url, option, name, quantity, memo }) => ({
       url,
-      option: option ?? '',
-      name: name ?? '',
+      option: String(option ?? ''),
+      name: String(name ?? ''),
       quantity: Number(quantity) || 0,
-      memo: memo ?? '',
+      memo: String(memo ?? ''),
     }))
 }
 

@@ -2,7 +2,7 @@ import type { DiabetesItemKind } from '@bridge'
 import { messageOf } from '../common/redact'
 import { lookUpKinds, type KindList } from '../public-site/kind-lookup'
 import { createPublicSiteBrowser } from '../public-site/lookup'
-import { selectOptionByValue, throwIfClosed } from '../public-site/paged-table'
+import { selectOptionByValue, throwIfClosed, TIMEOUT } from '../public-site/paged-table'
 import { hasAnyValue } from '../public-site/table-rules'
 
 const ITEM_CODE_MAP: Record<DiabetesItemKind, string> = {
@@ -33,14 +33,16 @@ const consumables = {
   keepIf: (row) => hasAnyValue(row, ['productName', 'productCode', 'modelName']),
 } satisfies KindList<'productName' | 'productCode' | 'modelName' | 'makerName'>
 
+const MAKERS = '#p_makingNm'
+
 /** Limits the search to one maker. A maker that the site does not list leaves it open to all. */
 const onlyMaker =
   (maker: string): KindList<never>['narrow'] =>
   async ({ page, log }) => {
-    const makers = page.locator('#p_makingNm').first()
+    if (!maker) return
     try {
-      await makers.selectOption({ index: 0 })
-      if (maker) await selectOptionByValue(page, '#p_makingNm', maker)
+      await page.locator(MAKERS).selectOption({ index: 0 }, { timeout: TIMEOUT.ELEMENT })
+      await selectOptionByValue(page, MAKERS, maker)
     } catch (error) {
       throwIfClosed(page, error)
       log('warn', `제조사 선택 실패 — 전체 제조사로 조회합니다: ${maker} (${messageOf(error)})`)
