@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { $format, todayInKorea } from './format'
+import { $format, formatBnum, todayInKorea } from './format'
 import * as labels from './status-labels'
 
 test.each([
@@ -13,6 +13,12 @@ test.each([
   ['', ''],
   [null, ''],
 ])('phone %s is written %s', (typed, written) => expect($format.phone(typed)).toBe(written))
+
+test.each([
+  ['1234567890', '123-45-67890'],
+  ['123456789', '123456789'],
+  [null, ''],
+])('business number %s is written %s', (typed, written) => expect(formatBnum(typed)).toBe(written))
 
 test('money is whole won with separators, days are local', () => {
   expect($format.price(1234567.6)).toBe('1,234,568')

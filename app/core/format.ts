@@ -16,6 +16,11 @@ export function formatPhoneNumber(value: unknown): string {
   return [digits.slice(0, area), ...groups].join('-')
 }
 
+/** A business registration number of ten digits as 3-2-5; anything else stays as it is. */
+export function formatBnum(value: unknown): string {
+  return String(value ?? '').replace(/^(\d{3})(\d{2})(\d{5})$/, '$1-$2-$3')
+}
+
 export const $format = {
   /** Thousands separators, whole won. */
   price: (value: number | string | null | undefined): string => {

@@ -12,7 +12,7 @@ export * from './date-text'
 export * from './dialog'
 export { desktop, isDesktop, isProduction, pageSettings } from './environment'
 export { $getErrorMessage, isReported, reportFailure } from './failure'
-export { $format, formatPhoneNumber, todayInKorea } from './format'
+export { $format, formatBnum, formatPhoneNumber, todayInKorea } from './format'
 export {
   $globalState,
   $setGlobalState,
@@ -38,10 +38,12 @@ export {
   awaitsCompany,
   clearSession,
   currentUser,
+  enterCompany,
   mergeUser,
   session,
   startSession,
   storeSession,
+  visitedCompany,
 } from './session/session'
 export { resetForLogin, signOut } from './session/sign-out'
 export { isTokenValid, storedToken } from './session/token'

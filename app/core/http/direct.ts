@@ -16,6 +16,7 @@ export async function sendDirectly(request: HttpRequest): Promise<HttpResponse> 
       method: method.toUpperCase(),
       headers,
       body: /^(?:get|head)$/i.test(method) ? undefined : asJson ? JSON.stringify(data) : (data as BodyInit),
+      credentials: request.withCredentials ? 'include' : 'same-origin',
       signal: ends.length ? AbortSignal.any(ends) : undefined,
     })
     body = await readBody(reply, request.responseType)

@@ -11,6 +11,8 @@ export interface HttpRequest {
   signal?: AbortSignal
   /** No dialog for a missing answer or a server fault: the caller reports it, or nobody. */
   silent?: boolean
+  /** A browser also sends and takes the server's cookies. */
+  withCredentials?: boolean
   /** An expired session is cleared without the notice. */
   silentUnauthorized?: boolean
   /** Raw bytes or plain text in place of the decoded body. */

@@ -4,7 +4,17 @@ import { beforeEach, describe, expect, test } from 'vitest'
 import { $globalState, $setGlobalState, hasFeature, isCompany } from '../global-state'
 import { globalMessageSystem } from '../message-centre'
 import { clearAllStorage, expiredCookies } from './purge'
-import { clearSession, currentUser, mergeUser, restoreSession, session, startSession } from './session'
+import {
+  awaitsCompany,
+  clearSession,
+  currentUser,
+  enterCompany,
+  mergeUser,
+  restoreSession,
+  session,
+  startSession,
+  visitedCompany,
+} from './session'
 import { resetForLogin } from './sign-out'
 import { isTokenValid } from './token'
 
@@ -103,6 +113,14 @@ test('a super-administrator who has not chosen a company stays signed in on the 
   await startSession('t', { id: 'root', isSuperadmin: true })
   expect(await resetForLogin()).toBe(false)
   expect(currentUser()?.id).toBe('root')
+})
+
+test('a visit to a company lasts over a restart and ends with the session', async () => {
+  await enterCompany('t', { id: 'root', company_key: 32 }, '한빛메디케어')
+  await restoreSession()
+  expect([visitedCompany(), awaitsCompany()]).toEqual(['한빛메디케어', false])
+  clearSession()
+  expect(visitedCompany()).toBeNull()
 })
 
 test('setGlobalState changes what there is; pages add by assignment', () => {

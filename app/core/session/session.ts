@@ -2,7 +2,7 @@ import { reactive } from 'vue'
 import { clearGlobalState, fillGlobalState } from '../global-state'
 import { globalMessageSystem } from '../message-centre'
 import { protectSecrets, revealSecrets } from './secrets'
-import { storedToken } from './token'
+import { isTokenValid, storedToken } from './token'
 import { companyKeyOf, isSuperadmin, SECRET_FIELDS, splitSecrets, type StoredUserInfo } from './user-record'
 
 /** Counts up with every new user: whatever is keyed by it starts afresh and shows nothing of the last one. */
@@ -72,6 +72,22 @@ async function storeUser(record: StoredUserInfo): Promise<void> {
   }
 }
 
+/** The marks of a super-administrator's visit last as long as the token, also over a restart of the program. */
+const VISIT_MARKS = ['isSuperadminImpersonating', 'impersonatedCompanyName']
+
+/** A super-administrator goes to work inside a company. Wait for it, then load the page anew. */
+export async function enterCompany(token: string, record: StoredUserInfo, name: string): Promise<void> {
+  localStorage.setItem('isSuperadminImpersonating', 'true')
+  localStorage.setItem('impersonatedCompanyName', name)
+  await startSession(token, record)
+}
+
+/** The company that a super-administrator is visiting, or null. */
+export const visitedCompany = (): string | null =>
+  localStorage.getItem('isSuperadminImpersonating') === 'true'
+    ? (localStorage.getItem('impersonatedCompanyName') ?? '')
+    : null
+
 /** Another window of the same browser may sign somebody else in; this one must not go on with the last user's pages. */
 export function followOtherWindows(): void {
   window.addEventListener('storage', ({ key, newValue }) => {
@@ -85,13 +101,11 @@ export function followOtherWindows(): void {
 export function clearSession(): void {
   user = null
   try {
-    localStorage.removeItem('token')
-    localStorage.removeItem('userInfo')
+    for (const key of ['token', 'userInfo', ...VISIT_MARKS]) localStorage.removeItem(key)
   } catch (error) {
     console.error('세션 정리 실패:', error)
   }
 }
 
 /** A super-administrator who is signed in but has not entered a company: the login page shows the company list. */
-export const awaitsCompany = (): boolean =>
-  storedToken() !== null && isSuperadmin(user) && !companyKeyOf(user)
+export const awaitsCompany = (): boolean => isTokenValid() && isSuperadmin(user) && !companyKeyOf(user)
