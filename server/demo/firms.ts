@@ -4,7 +4,8 @@ import { hashPassword, OPERATOR, type Row, type Scope } from '../engine'
 export const HANBIT = 1
 export const SAEROM = 2
 
-const password = 'corvanta'
+/** All accounts of the demonstration share one password, which the README tells. */
+export const DEMO_PASSWORD = 'corvanta'
 
 const firms: (Row & {
   num: number
@@ -68,6 +69,7 @@ const firms: (Row & {
 
 /** The firms and an account of every role; the README lists them. */
 export function addFirms(as: (company: number) => Scope): void {
+  const password = hashPassword(DEMO_PASSWORD)
   for (const { features, staff, ...firm } of firms) {
     const { records, allRecords } = as(firm.num)
     allRecords.add('companies', {
@@ -79,7 +81,7 @@ export function addFirms(as: (company: number) => Scope): void {
     })
     for (const feature of features) allRecords.add('company_features', { company: firm.num, feature })
     for (const [userId, name, department, role, phone] of staff) {
-      records.add('staff', { userId, name, department, role, phone, password: hashPassword(password) })
+      records.add('staff', { userId, name, department, role, phone, password })
     }
   }
   const { allRecords } = as(OPERATOR)
@@ -88,6 +90,6 @@ export function addFirms(as: (company: number) => Scope): void {
     name: '총괄 관리자',
     role: 'superadmin',
     phone: '01000000000',
-    password: hashPassword(password),
+    password,
   })
 }

@@ -51,7 +51,7 @@ export async function serve(parts: Parts, options: ServeOptions): Promise<Runnin
   mkdirSync(options.dataDir, { recursive: true })
   const file = new SqlFile(join(options.dataDir, 'records.db'))
   const tables = { ...fileTables, ...parts.tables }
-  prepareTables(file, tables)
+  file.transaction(() => prepareTables(file, tables))
   const allRecords = new Records(file, tables)
   const tokens = new Tokens(options.dataDir)
   const folder = join(options.dataDir, 'files')

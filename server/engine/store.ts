@@ -50,15 +50,24 @@ const everyTable = { companykey: 'integer', created_at: 'text', updated_at: 'tex
 
 /** Creates what is missing, so that a table may gain columns between two starts without losing a record. */
 export function prepareTables(file: SqlFile, tables: Tables): void {
-  const changed = new Set<string>()
   file.define('create table if not exists numbers (name text primary key, last integer not null)')
+  const records = new Records(file, tables)
+  const present = new Map<string, Set<string>>()
+  for (const row of file.all(
+    `select t.name as name, c.name as field from sqlite_master t, pragma_table_info(t.name) c where t.type = 'table'`,
+  )) {
+    present.set(row.name, (present.get(row.name) ?? new Set()).add(row.field))
+  }
   for (const [name, table] of Object.entries(tables)) {
-    const key = table.key ?? 'id'
-    file.define(`create table if not exists "${name}" ("${key}" integer primary key, rest text not null)`)
-    const present = new Set(file.all(`select name from pragma_table_info(?)`, [name]).map((row) => row.name))
-    for (const [column, type] of Object.entries({ ...everyTable, ...table.columns })) {
-      if (present.has(column) || column === key) continue
-      if (table.derived && present.size > 0) changed.add(name)
+    const key = records.key(name)
+    const columns = Object.entries({ ...everyTable, ...table.columns }).filter(([column]) => column !== key)
+    const fields = present.get(name)
+    if (!fields) {
+      const list = columns.map(([column, type]) => `"${column}" ${type}, `).join('')
+      file.define(`create table "${name}" ("${key}" integer primary key, ${list}rest text not null)`)
+    }
+    const missing = fields ? columns.filter(([column]) => !fields.has(column)) : []
+    for (const [column, type] of missing) {
       file.define(`alter table "${name}" add column "${column}" ${type}`)
       file.run(
         `update "${name}" set "${column}" = json_extract(rest, ?), rest = json_remove(rest, ?)
@@ -66,14 +75,13 @@ export function prepareTables(file: SqlFile, tables: Tables): void {
         Array(3).fill(`$."${column}"`),
       )
     }
-    for (const columns of ['companykey', ...(table.indexes ?? [])]) {
-      const index = `${name}_${columns.replace(/\W+/g, '_')}`
-      file.define(`create index if not exists "${index}" on "${name}" (${columns})`)
+    for (const list of ['companykey', ...(table.indexes ?? [])]) {
+      const index = `${name}_${list.replace(/\W+/g, '_')}`
+      file.define(`create index if not exists "${index}" on "${name}" (${list})`)
     }
-  }
-  const records = new Records(file, tables)
-  for (const name of changed) {
-    for (const row of records.list(name)) records.change(name, row[records.key(name)], {})
+    if (missing.length && table.derived) {
+      for (const row of records.list(name)) records.change(name, row[key], {})
+    }
   }
 }
 

@@ -1,4 +1,4 @@
-import { read, utils } from '@e965/xlsx'
+import { createRequire } from 'node:module'
 import { fileReply, type Reply } from './call'
 import type { Row } from './store'
 
@@ -46,6 +46,8 @@ export function workbookReply(fileName: string, sheet: Sheet): Reply {
 
 /** The rows of a workbook's first sheet (xlsx, xls, csv) under their headers; `rowIndex` is the row's number in the sheet. */
 export function readWorkbook(bytes: Uint8Array): Row[] {
+  // Loaded on first use: it is large, and most days nobody imports a workbook.
+  const { read, utils } = createRequire(import.meta.url)('@e965/xlsx') as typeof import('@e965/xlsx')
   const book = read(bytes, { cellDates: true })
   const sheet = book.Sheets[book.SheetNames[0]]
   const [headers = [], ...rows] = utils.sheet_to_json<unknown[]>(sheet, {

@@ -1,4 +1,4 @@
-import { inCamelCase, refuse, type Call, type Route, type Row, type Tables } from '../engine'
+import { inCamelCase, refuse, type Call, type Route, type Row, type Tables, written } from '../engine'
 import { addClient, samePerson } from '../clients/client'
 
 export const intakeTables: Tables = {
@@ -16,9 +16,12 @@ const eligibilities: Record<string, string> = {
 
 /** Keeps the consultation; a new customer whose name and number are known becomes a client. */
 function save(call: Call): Row {
-  const { records, input } = call
+  const { records } = call
   const record = Object.fromEntries(
-    Object.entries(input).map(([name, value]) => [name.replace(/^patient_/, ''), value]),
+    Object.entries(written(call, 'intake_records')).map(([name, value]) => [
+      name.replace(/^patient_/, ''),
+      value,
+    ]),
   )
   if (!String(record.name ?? '').trim()) refuse(400, '고객명을 입력해주세요.')
   if (

@@ -9,6 +9,7 @@ test('signing in answers a token, the person and the company, which /auth repeat
   const { status, body } = await server.ask('POST /login', { id: 'admin', password: 'corvanta' })
   expect(status).toBe(200)
   expect(body).toMatchObject({ statusCode: 200, userInfo: { id: 'admin', company_key: 1, role: 'admin' } })
+  expect(JSON.stringify(body)).not.toContain('"password"')
   const again = await server.ask('GET /auth', {}, body.token)
   expect(again.body).toMatchObject({ isLoggedIn: true, userInfo: body.userInfo })
 })
@@ -20,4 +21,56 @@ test.each([
 ])('%s is refused with a message', async (_, input) => {
   const { status, body } = await server.ask('POST /login', input)
   expect([status, body.message]).toEqual([401, '아이디 또는 비밀번호가 일치하지 않습니다.'])
+})
+
+test('a suspended company is told so, and a token of another key opens nothing', async () => {
+  server.as(3).allRecords.change('companies', 3, { status: 400 })
+  const { status, body } = await server.ask('POST /login', { id: 'maker', password: 'corvanta' })
+  expect([status, body.code]).toEqual([403, 'COMPANY_SUSPENDED'])
+
+  const [head, claims] = (await server.token('admin')).split('.')
+  expect((await server.ask('GET /auth', {}, `${head}.${claims}.forged`)).status).toBe(401)
+})
+
+test('a new password needs the proof of the check, and the proof works once', async () => {
+  const person = { id: 'staff2', name: '강태오', phone: '01000020002' }
+  const { userNum, resetToken } = (await server.ask('POST /api/verify-for-reset', person)).body.data
+  const reset = (fields: object) =>
+    server.ask('POST /api/reset-password', { userNum, newPassword: 'next', ...fields })
+
+  expect((await reset({})).status).toBe(403)
+  expect((await reset({ userNum: 1, resetToken })).status).toBe(403)
+  expect((await reset({ resetToken })).status).toBe(200)
+  expect((await reset({ resetToken })).status).toBe(403)
+  expect((await server.ask('POST /login', { id: 'staff2', password: 'next' })).status).toBe(200)
+})
+
+test('people of companies that share data work in the other one as plain users, and only while it is shared', async () => {
+  const enter = (as: string, targetCompanyKey: number) =>
+    server.ask('POST /switchCompany', { targetCompanyKey }, as)
+  expect((await enter('admin', 2)).status).toBe(403)
+
+  await server.ask('POST /registerSharedCompany', { searchTerm: '새롬의료기' }, 'admin')
+  const { incoming } = (await server.ask('GET /getShareRequests', {}, 'admin2')).body.data
+  await server.ask('POST /approveShareRequest', { requestNum: incoming[0].num }, 'admin2')
+
+  const guest = (await enter('admin', 2)).body
+  expect(guest.userInfo).toMatchObject({ id: 'admin', company_key: 2, role: 'user', isAdmin: false })
+  expect((await server.ask('PUT /updateCompanyInfo', { name: '바뀜' }, guest.token)).status).toBe(403)
+  // The header asks with the key of the own company while the session belongs to the other.
+  const shared = await server.ask('GET /getSharedCompanies', { companykey: 1 }, guest.token)
+  expect(shared.body.data).toEqual([{ num: 2, id: 2, name: '새롬의료기', bnum: '3058600226' }])
+  expect((await enter(guest.token, 1)).body.userInfo).toMatchObject({ company_key: 1, role: 'admin' })
+
+  await server.ask('DELETE /deleteSharedCompany/2/1', {}, 'admin2')
+  expect((await server.ask('GET /auth', {}, guest.token)).status).toBe(401)
+  expect((await enter('admin', 2)).status).toBe(403)
+})
+
+test('a super-administrator enters any company', async () => {
+  const { userInfo, token } = (
+    await server.ask('POST /api/superadmin/impersonate', { targetCompanyKey: 2 }, 'super')
+  ).body
+  expect(userInfo).toMatchObject({ company_key: 2, role: 'admin', isSuperadmin: false })
+  expect((await server.ask('GET /getManagers', {}, token)).body.data).toHaveLength(2)
 })

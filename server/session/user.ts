@@ -1,3 +1,4 @@
+import { shareData } from '../companies/sharing'
 import type { Claims, Records, Row, Scope, User } from '../engine'
 
 /** The account behind a session. Guests of another company are plain users there, whatever they are at home. */
@@ -6,6 +7,10 @@ export function userOf(records: Records, { user_num, companykey }: Claims): User
   if (!account) return undefined
   const superadmin = account.role === 'superadmin'
   const home = account.companykey ?? null
+  // A guest's session ends with the sharing.
+  if (!superadmin && companykey !== home && !(companykey && home && shareData(records, home, companykey))) {
+    return undefined
+  }
   const role = superadmin
     ? companykey
       ? 'admin'

@@ -1,37 +1,63 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { writeWorkbook, type Row } from '../engine'
+import { placeholderPicture } from '../sites/placeholder-picture'
 import { tables } from '../tables'
 import { startForTest, type TestServer } from './server'
 
-/** Every path that pages, host and scripts call, with the names that they read in its reply. */
+/**
+ * Every path that pages, host and scripts call; the names that they read in its reply; where record number 1 is not
+ * enough, what to send ("@png" and "@xlsx" stand for files); and who asks when it is not the administrator.
+ */
 const paths = readFileSync(join(import.meta.dirname, 'paths.tsv'), 'utf8')
   .trim()
   .split('\n')
   .map((line) => line.split('\t'))
 
 let server: TestServer
-beforeAll(async () => void (server = await startForTest()))
+const files: Record<string, [Uint8Array, string]> = { '@png': [placeholderPicture, 'picture.png'] }
+
+beforeAll(async () => {
+  server = await startForTest()
+  const headers = ['고객명', '거래처명', '가상계좌']
+  const workbook = await writeWorkbook({
+    name: '목록',
+    headers,
+    rows: [['엑셀 고객', '엑셀 거래처', '123456']],
+  })
+  files['@xlsx'] = [workbook, 'list.xlsx']
+})
 afterAll(() => server.close())
 
 // Whatever a path before this one removed is there again: record 1 of every table.
 beforeEach(() => {
   const { records, allRecords } = server.as(1)
   for (const name of Object.keys(tables)) {
-    const key = records.key(name)
-    if (!allRecords.get(name, 1)) records.add(name, { [key]: 1, order_id: 1, name: '홍길동' })
+    if (!allRecords.get(name, 1)) records.add(name, { [records.key(name)]: 1, order_id: 1, name: '홍길동' })
   }
 })
 
-const refused: string[] = []
-afterAll(() => console.log(refused.join('\n')))
-test.each(paths)('%s', async (on, keys) => {
-  const path = on.replace(/:companykey/g, '1').replace(/:\w+/g, '1')
-  const { status, body } = await server.ask(path, { id: 1, num: 1, orderId: 1 }, 'admin')
-  if (status >= 400) refused.push(`${on} ${status} ${body.message}`)
-  expect(status).toBeLessThan(500)
-  expect(body.message ?? '').not.toContain('알 수 없는 경로')
-  for (const name of status < 400 && keys ? keys.split(',') : []) {
-    expect(body, name).toHaveProperty(name)
+function fieldsOf(input: Row): Row | FormData {
+  if (!Object.values(input).some((value) => value in files)) return input
+  const form = new FormData()
+  for (const [name, value] of Object.entries(input)) {
+    const [bytes, fileName] = files[value] ?? []
+    if (bytes) form.append(name, new Blob([bytes as BlobPart]), fileName)
+    else form.append(name, String(value))
+  }
+  return form
+}
+
+test.each(paths)('%s', async (on, keys = '', sample = '{}', account = 'admin') => {
+  const input: Row = { id: 1, num: 1, orderId: 1, ...JSON.parse(sample) }
+  const path = on.replace(/:(\w+)/g, (_, name) => input[name] ?? 1)
+  const { status, body } = await server.ask(path, fieldsOf(input), account)
+  if (status >= 400) {
+    // An ordinary refusal says why; a path that nobody serves or a fault of the server is neither.
+    expect([400, 403, 404, 409]).toContain(status)
+    expect(body).toMatchObject({ success: false, message: expect.not.stringContaining('알 수 없는 경로') })
+  } else {
+    for (const name of keys ? keys.split(',') : []) expect(body, name).toHaveProperty(name)
   }
 })

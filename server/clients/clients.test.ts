@@ -1,0 +1,98 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { readWorkbook, writeWorkbook, type Row } from '../engine'
+import { startForTest, type TestServer } from '../testing/server'
+
+let server: TestServer
+beforeAll(async () => void (server = await startForTest()))
+afterAll(() => server.close())
+
+const ask = (on: string, fields: Row | FormData = {}) => server.ask(on, fields, 'admin')
+const register = async (fields: Row) => (await ask('POST /registerRecipient', fields)).body.data
+
+test('every client is counted once, and a filter finds category and eligibility', async () => {
+  const { data } = (await ask('GET /getClientStats/1')).body
+  const { total_count } = (await ask('GET /getClients/1')).body
+  expect(Object.values(data).reduce((sum: number, count) => sum + Number(count), 0)).toBe(total_count)
+  expect(data).toMatchObject({ non_benefit_oxygen_cnt: 2, non_benefit_assistance_cnt: 1, discount_cnt: 1 })
+
+  const names = async (target: string) =>
+    (await ask('GET /getClients/1', { target, sort: 'name_asc' })).body.recipients.map((row: Row) => row.name)
+  expect(await names('산소')).toEqual(['김하늘', '이바다'])
+  expect(await names('기초')).toEqual(['이바다'])
+  expect(await names('일반')).toEqual(['김하늘'])
+})
+
+test('the same name and number is one client; namesakes without a number are two', async () => {
+  const known = { name: '이바다', number: '4809021000002' }
+  const { status, body } = await ask('POST /registerRecipient', known)
+  expect([status, body.message]).toEqual([400, expect.stringContaining('이미 존재')])
+  expect((await ask('POST /checkAndRegisterRecipient', { ...known, checkOnly: true })).body.exists).toBe(true)
+  expect((await register({ name: '김하늘' })).id).toBeGreaterThan(0)
+  expect((await ask('POST /registerRecipient', {})).body.missingFields).toEqual({ name: '고객명' })
+})
+
+test('the list of basic recipients follows the class of the client', async () => {
+  const listed = async () =>
+    (await ask('GET /getBasicRecipients')).body.data.some((row: Row) => row.patient_name === '새봄')
+  const { id } = await register({ name: '새봄', customer_type: '산소', sub_type: '기초' })
+  expect(await listed()).toBe(true)
+  await ask('PUT /bulkUpdateTarget', { recipientIds: [id], customerType: '산소', subType: '일반' })
+  expect(await listed()).toBe(false)
+  await ask('PUT /updateRecipient', { num: id, name: '새봄', sub_type: '기초' })
+  expect(await listed()).toBe(true)
+  await ask('DELETE /deleteRecipient', { recipientId: id })
+  expect(await listed()).toBe(false)
+})
+
+test('the grid editor stores what it can and names the rest', async () => {
+  const { id } = await register({ name: '표 고객' })
+  const recipients = [
+    { num: id, name: '표 고객', phone1: '0101' },
+    { num: 99999, name: '없는 고객' },
+  ]
+  const { body } = await ask('PUT /bulkUpdateRecipients', { recipients })
+  expect(body.failedRows).toEqual([{ num: 99999, name: '없는 고객', error: '고객을 찾을 수 없습니다.' }])
+  expect(server.as(1).records.get('clients', id)).toMatchObject({ phone1: '0101' })
+})
+
+test('customers of saved orders become clients once', async () => {
+  const { records } = server.as(1)
+  for (const name of ['주문 고객', '주문 고객', '이바다'])
+    records.add('orders', { name, number: '4809021000002' })
+  records.add('orders', { name: '주문 고객', number: '7001011000009' })
+  const preview = (await ask('POST /previewBulkMatch')).body
+  expect(preview.newOrders.map((row: Row) => row.number)).toEqual(['7001011000009'])
+  const orderNums = preview.newOrders.map((row: Row) => row.num)
+  await ask('POST /executeBulkMatch', { orderNums, customerType: '당뇨', subType: '기초' })
+  expect((await ask('POST /previewBulkMatch')).body.newOrders).toEqual([])
+})
+
+test('a workbook registers, updates, skips and refuses row by row, as its preview said', async () => {
+  const template = readWorkbook((await server.ask('GET /downloadBeneficiaryExcelTemplate')).body)
+  const headers = Object.keys(template[0]).filter((name) => name !== 'rowIndex')
+  const number = '인정번호(주민번호)'
+  const rows: Row[] = [
+    { 고객명: '엑셀 고객', [number]: '8001011000007' },
+    { 고객명: '이바다', [number]: '480902-1000002', 비고: '새 메모' },
+    { 고객명: '박가람', [number]: '651120-1000003' },
+    { 고객명: '', [number]: '1', 비고: '이름 없음' },
+  ]
+  const { data } = (await ask('POST /previewRecipientsMigration', { rows })).body
+  const fates = [data.newRows, data.updateRows, data.skipRows, data.invalidRows]
+  expect(fates.map((list) => list.length)).toEqual([1, 1, 1, 1])
+
+  const sheet = await writeWorkbook({
+    name: '고객',
+    headers,
+    rows: rows.map((row) => headers.map((name) => row[name] ?? '')),
+  })
+  const form = new FormData()
+  form.append('recipients', new Blob([new Uint8Array(sheet)]), '고객.xlsx')
+  expect((await ask('POST /uploadRecipientsExcel', form)).body.data).toMatchObject({
+    rowsInserted: 1,
+    rowsUpdated: 1,
+    rowsSkipped: 1,
+    rowsFailed: 1,
+    failedRows: [{ rowIndex: 5, error: '고객명이 없습니다.' }],
+  })
+}, 30_000)

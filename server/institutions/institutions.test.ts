@@ -1,0 +1,43 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Row } from '../engine'
+import { placeholderPicture } from '../sites/placeholder-picture'
+import { startForTest, type TestServer } from '../testing/server'
+
+let server: TestServer
+beforeAll(async () => void (server = await startForTest()))
+afterAll(() => server.close())
+
+const names = async (as: string, fields: Row = {}) =>
+  (await server.ask('GET /getCompany', fields, as)).body.companies.map((row: Row) => row.company_name)
+
+test('a company sees its own institutions and those of the operator, by type and region', async () => {
+  const form = new FormData()
+  const fields = {
+    company_name: '우리 요양원',
+    company_type: '01',
+    address: '충청북도 보기시',
+    company_id: '',
+  }
+  for (const [name, value] of Object.entries(fields)) form.append(name, value)
+  form.append('business_license', new Blob([new Uint8Array(placeholderPicture)]), '등록증.png')
+  const { num, company_id } = (await server.ask('POST /registerClient', form, 'staff')).body.data
+
+  expect(await names('admin', { type: '01' })).toEqual(['가온노인요양원', '우리 요양원'])
+  expect(await names('admin', { area: '011' })).toEqual(['우리 요양원'])
+  expect(await names('admin2', { type: '01' })).toEqual(['가온노인요양원'])
+
+  // Without a code of its own it got one, so that favourites and licences can name it.
+  const license = (await server.ask(`GET /getBusinessLicense/${company_id}`, {}, 'admin')).body.data
+  expect((await fetch(license.url)).headers.get('content-type')).toBe('image/png')
+  expect((await server.ask('DELETE /deleteCompany', { num }, 'admin2')).status).toBe(403)
+  expect((await server.ask('DELETE /deleteCompany', { num }, 'admin')).status).toBe(200)
+})
+
+test('a favourite belongs to the company that marked it', async () => {
+  const [{ company_id }] = (await server.ask('GET /getCompany', {}, 'admin')).body.companies
+  const toggle = () => server.ask(`POST /updateFavorite/${company_id}`, {}, 'admin')
+  expect((await toggle()).body.data.favorite).toBe(true)
+  expect(await names('admin', { favorite_filter: 'favorites' })).toHaveLength(1)
+  expect(await names('admin2', { favorite_filter: 'favorites' })).toHaveLength(0)
+  expect((await toggle()).body.data.favorite).toBe(false)
+})

@@ -1,0 +1,30 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { dayText } from '../engine'
+import { startForTest, type TestServer } from '../testing/server'
+
+let server: TestServer
+beforeAll(async () => void (server = await startForTest()))
+afterAll(() => server.close())
+
+test('patients whose prescription ends in 30, 14, 7 or 1 days are told once', async () => {
+  const { records } = server.as(1)
+  const order = (name: string, days: number, phone1 = '010') =>
+    records.add('orders', { name, phone1, rental_type: 'o', oxygen_end: dayText(new Date(), days) })
+  const told = order('알림', 14)
+  order('꺼짐', 14)
+  order('아직', 15)
+  const silent = order('번호 없음', 1, '')
+  const setting = { auto_send: true, auto_send_message: '{name} {days}일 {company}' }
+  for (const { num } of [told, silent]) {
+    await server.ask('POST /notification/toggle-auto-send', { orderId: num, ...setting }, 'staff')
+  }
+  const check = async () => (await server.ask('POST /notification/check-prescription', {}, 'staff')).body.data
+  expect(await check()).toEqual({ totalTargets: 2, successCount: 1, failCount: 1 })
+  expect(await check()).toEqual({ totalTargets: 0, successCount: 0, failCount: 0 })
+
+  const { data } = (await server.ask('GET /notification/prescription-logs', { days: 7 }, 'staff')).body
+  expect(data).toMatchObject([
+    { patient_name: '번호 없음', status: 'failed' },
+    { patient_name: '알림', status: 'success', message: '알림 14일 한빛메디케어' },
+  ])
+})

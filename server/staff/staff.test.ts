@@ -1,0 +1,49 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startForTest, type TestServer } from '../testing/server'
+
+let server: TestServer
+beforeAll(async () => void (server = await startForTest()))
+afterAll(() => server.close())
+
+const idOf = (userId: string) => server.as(1).allRecords.first('staff', { userId })!.id
+
+test('colleagues see names, administrators also the payee accounts, nobody a password', async () => {
+  const [seen, whole] = await Promise.all(
+    ['staff', 'admin'].map((as) => server.ask('GET /getManagers', {}, as)),
+  )
+  expect(seen.body.data[0]).toMatchObject({ userId: 'admin', name: '한지우', department: '대표' })
+  expect(seen.body.data[0]).not.toHaveProperty('resident_number')
+  expect(whole.body.data[0]).toHaveProperty('resident_number')
+  expect(JSON.stringify(whole.body)).not.toContain('"password"')
+})
+
+test('an account keeps its password when none is sent, and no id is used twice', async () => {
+  const account = { userId: 'fresh', name: '새 담당자', password: 'secret', role: 'superadmin' }
+  expect((await server.ask('POST /addManager', account, 'admin')).status).toBe(200)
+  expect((await server.ask('POST /addManager', account, 'admin2')).status).toBe(409)
+  const change = { userId: 'fresh', name: '바뀐 이름', password: '' }
+  expect((await server.ask(`PUT /updateManager/${idOf('fresh')}`, change, 'admin')).status).toBe(200)
+  const { body } = await server.ask('POST /login', { id: 'fresh', password: 'secret' })
+  expect(body.userInfo).toMatchObject({ name: '바뀐 이름', role: 'user' })
+})
+
+test('the last administrator stays one', async () => {
+  const demote = () => server.ask(`PUT /updateManagerRole/${idOf('admin2')}`, { role: 'user' }, 'admin2')
+  expect((await server.ask(`DELETE /deleteManager/${idOf('admin2')}`, {}, 'admin2')).status).toBe(409)
+  expect((await demote()).status).toBe(409)
+  await server.ask(`PUT /updateManagerRole/${idOf('staff2')}`, { role: 'admin' }, 'admin2')
+  expect((await demote()).status).toBe(200)
+})
+
+test('the operator opens an office with a drawn password and grants features', async () => {
+  const office = { name: '새 제조사', user_name: 'maker2', role: 'manufacturer' }
+  const { companykey, initialPassword } = (await server.ask('POST /registerCompany', office, 'operator')).body
+    .data
+  await server.ask(
+    'POST /registerCompanyFeature',
+    { companyId: companykey, featureType: 'assistive' },
+    'operator',
+  )
+  const { userInfo } = (await server.ask('POST /login', { id: 'maker2', password: initialPassword })).body
+  expect(userInfo).toMatchObject({ role: 'manufacturer', company_features: ['assistive'] })
+})

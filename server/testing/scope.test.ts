@@ -1,0 +1,106 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Row } from '../engine'
+import { startForTest, type TestServer } from './server'
+
+let server: TestServer
+beforeAll(async () => {
+  server = await startForTest()
+  for (const [company, owner] of [
+    [1, '우리'],
+    [2, '남'],
+  ] as const) {
+    const { records, files } = server.as(company)
+    const num = 5000 + company
+    const common = { name: owner, patient_name: owner, order_id: num }
+    for (const table of [
+      'orders',
+      'ledger_entries',
+      'inspection_targets',
+      'oxygen_claims',
+      'rental_history',
+    ]) {
+      records.add(table, { ...common, num })
+    }
+    records.add('automation_failures', { ...common, num })
+    records.add('patient_signatures', { ...common, resident_number: '1', signature_data: owner })
+    records.add('oxygen_devices', { num, oxy_number: `OXY-${company}`, oxy_status: String(company - 1) })
+    files.keep(
+      { name: `${owner}.pdf`, bytes: Buffer.from('%PDF-1.4') },
+      { kind: 'company paper', owner: company },
+    )
+  }
+})
+afterAll(() => server.close())
+
+// None of these names a company: only the session can tell whose records are meant.
+test.each<[string, Row?]>([
+  ['GET /payment/getDeposits'],
+  ['GET /getInspectionList'],
+  ['GET /automationFailure'],
+  ['GET /searchRecipientsBrief', { search: '' }],
+  ['GET /getOxygenStatusSummary'],
+  ['GET /getManagers'],
+  ['GET /patient/signature', { patientName: '남', residentNumber: '1' }],
+  ['GET /getRentalHistory/5002'],
+  ['GET /oxygenClaimData/5002'],
+  ['GET /getOxygenClaimDataById/5002'],
+  ['POST /orderDetailsBatch', { orderIds: [5001, 5002] }],
+])('%s shows nothing of another company', async (on, fields) => {
+  const [own, other] = await Promise.all([server.ask(on, fields, 'admin'), server.ask(on, fields, 'admin2')])
+  expect(own.status).toBe(200)
+  expect(JSON.stringify(own.body)).not.toContain('"남"')
+  expect(own.body).not.toEqual(other.body)
+})
+
+test.each<[string, Row?]>([
+  ['PUT /order/5002', { name: '바뀜' }],
+  ['DELETE /order/5002'],
+  ['DELETE /payment/deleteDeposit/5002'],
+  ['PUT /updateInspectionStatus', { num: 5002, status: '완료' }],
+  ['PUT /oxygenClaimData/5002', { name: '바뀜' }],
+  ['DELETE /oxygenClaimData/5002'],
+  ['DELETE /deleteManager/5'],
+  ['DELETE /deleteOxygen', { num: 5002 }],
+])('%s changes nothing of another company', async (on, fields) => {
+  const before = snapshot()
+  expect((await server.ask(on, fields, 'admin')).status).toBe(404)
+  expect(snapshot()).toEqual(before)
+})
+
+function snapshot() {
+  const { records } = server.as(2)
+  return ['orders', 'ledger_entries', 'inspection_targets', 'oxygen_claims', 'staff', 'oxygen_devices'].map(
+    (table) => records.list(table),
+  )
+}
+
+test('naming another company is refused, whatever the spelling', async () => {
+  for (const name of ['companykey', 'companyKey', 'company_key']) {
+    const { status } = await server.ask('GET /getManagers', { [name]: 2 }, 'admin')
+    expect([name, status]).toEqual([name, 403])
+  }
+  expect((await server.ask('GET /getClients/2', {}, 'admin')).status).toBe(403)
+})
+
+test('a file of another company is not deleted by its key', async () => {
+  const papers = await server.ask('GET /getAssistiveDocuments/2', {}, 'admin2')
+  const { key, url } = papers.body.data[0]
+  expect((await server.ask('POST /deleteAssistiveDocument', { key }, 'admin')).status).toBe(404)
+  expect(await (await fetch(url)).text()).toBe('%PDF-1.4')
+})
+
+// [account, path]: who may not ask.
+test.each([
+  ['nobody', 'GET /getManagers', 401],
+  ['staff', 'POST /addManager', 403],
+  ['staff', 'PUT /updateCompanyInfo', 403],
+  ['staff', 'POST /approveShareRequest', 403],
+  ['staff', 'DELETE /bulkDeleteNonBenefitRecipients', 403],
+  ['admin', 'POST /announcements', 403],
+  ['admin', 'POST /registerCompany', 403],
+  ['admin', 'GET /api/superadmin/companies', 403],
+  ['super', 'GET /getManagers', 403],
+])('%s may not ask %s', async (account, on, status) => {
+  const reply = await server.ask(on, {}, account === 'nobody' ? undefined : account)
+  expect([reply.status, typeof reply.body.message]).toEqual([status, 'string'])
+})
