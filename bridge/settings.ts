@@ -10,6 +10,11 @@ export interface PageSettings {
   chat?: { channelScript?: string; channelKey?: string; supportScript?: string; supportKey?: string }
   /** Search script of the postcode service. */
   postcodeScript?: string
+  /** Authorisation server of the Kakao login and the key of the program's Kakao app, for when the central server is slow. */
+  kakao?: { host: string; key: string }
+  /** The maker's web site and phone number, shown on the login page where they are known. */
+  homepage?: string
+  contactPhone?: string
 }
 
 declare global {

@@ -16,6 +16,11 @@ export interface Settings {
   postcodeScript: string
   /** Host name of the Kakao authorisation server. */
   kakaoHost: string
+  /** REST key of the program's Kakao app. */
+  kakaoKey: string
+  /** The maker's web site and phone number, for the login page. */
+  homepage: string
+  contactPhone: string
   /** Care portal of the insurance service, where claims are registered. */
   portal: string
   /** Public site of the insurance service: consumables, models, notice prices. */
@@ -33,6 +38,9 @@ const standard: Settings = {
   chat: { channelScript: '', channelKey: '', supportScript: '', supportKey: '' },
   postcodeScript: 'https://t1.daumcdn.net/mapjsapi/bundle/postcode/prod/postcode.v2.js',
   kakaoHost: 'kauth.kakao.com',
+  kakaoKey: '',
+  homepage: '',
+  contactPhone: '',
   portal: 'https://medicare.nhis.or.kr',
   publicSite: 'https://www.nhis.or.kr',
   shops: { haimedi: [], eroum: [], kaha: [], medall: [] },
@@ -109,12 +117,18 @@ export function settings(): Settings {
 
 /** Where the page finds the outside world, with the central server at the given origin. */
 export function pageSettings(serverOrigin: string): PageSettings {
-  const { brandSite, imageStorage, chat, postcodeScript } = settings()
+  const { server, brandSite, imageStorage, chat, postcodeScript, kakaoHost, kakaoKey } = settings()
+  // The demonstration shows every place that an installation fills.
+  const homepage = settings().homepage || (server ? '' : 'https://www.example.com')
+  const contactPhone = settings().contactPhone || (server ? '' : '010-0000-0000')
   return {
     serverOrigin,
     brandSite: brandSite || serverOrigin,
     imageStorage: imageStorage || serverOrigin,
     chat,
     postcodeScript,
+    kakao: { host: kakaoHost, key: kakaoKey },
+    homepage,
+    contactPhone,
   }
 }
