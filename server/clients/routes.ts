@@ -1,4 +1,5 @@
-import { refuse, written, type Call, type Route, type Row, without } from '../engine'
+import { refuse, written, type Call, type Records, type Route, type Row, without } from '../engine'
+import { orderKind } from '../effects/order-kind'
 import { addClient, changeClient, samePerson } from './client'
 import { clientWorkbookRoutes } from './workbook'
 import { clientsFromOrdersRoutes } from './from-orders'
@@ -144,6 +145,15 @@ function search({ records, input }: Call): Row {
   return { data: input.name || input.number ? records.list('clients', where) : [] }
 }
 
+/** Orders that something is still rented or supplied under. */
+function runningOrders(records: Records, client: Row): Row[] {
+  const customer = client.digits ? { digits: client.digits } : { name: client.name }
+  return records
+    .list('orders', { ...customer, delivery_status: [1, 2, 5], deleted_at: null })
+    .filter((order) => orderKind(order, records.list('order_lines', { order_id: order.num })) !== 'normal')
+    .map(({ num, rental_type, orderdate }) => ({ num, rental_type, orderdate }))
+}
+
 /** Clients who may be linked to an automatic transfer, each with the orders that are still running. */
 function brief({ records, input }: Call): Row {
   const size = 30
@@ -162,14 +172,7 @@ function brief({ records, input }: Call): Row {
     name: client.name,
     birth6: client.digits.slice(0, 6),
     phone: client.phone1 || client.phone2,
-    orders: records
-      .list('orders', {
-        ...(client.digits ? { digits: client.digits } : { name: client.name }),
-        rental_type: ['o', 'd', 'a', 'r'],
-        delivery_status: [1, 2, 5],
-        deleted_at: null,
-      })
-      .map(({ num, rental_type, orderdate }) => ({ num, rental_type, orderdate })),
+    orders: runningOrders(records, client),
   }))
   return { data, hasMore: rows.length > size }
 }

@@ -74,11 +74,11 @@ export function sendFile(reply: FastifyReply, path: string, type: string, name: 
 }
 
 function fileHeaders(reply: FastifyReply, type: string, name: string): FastifyReply {
+  if (/html|svg|xml(?!formats)/.test(type)) reply.header('Content-Security-Policy', 'sandbox')
   return reply
     .type(type)
     .header('Content-Disposition', `inline; filename*=UTF-8''${encodeURIComponent(name)}`)
     .header('X-Content-Type-Options', 'nosniff')
-    .header('Content-Security-Policy', /html|svg|xml/.test(type) ? 'sandbox' : "default-src 'self'")
 }
 
 const well = { success: true, code: 200, statusCode: 200 }

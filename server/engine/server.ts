@@ -115,7 +115,10 @@ export async function serve(parts: Parts, options: ServeOptions): Promise<Runnin
           if ('pending' in route) log(`${route.on} has no effect yet`)
           const answer = allRecords.transaction(() => {
             route.before?.(call)
-            return perform(route, call)
+            const fields = perform(route, call)
+            // The transaction would be over before the work is done.
+            if (fields instanceof Promise) throw new Error(`${route.on} must not wait`)
+            return fields
           })
           if (route.status) reply.status(route.status)
           return await sendAnswer(reply, answer, route.frame)
