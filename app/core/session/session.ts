@@ -5,8 +5,11 @@ import { protectSecrets, revealSecrets } from './secrets'
 import { isTokenValid, storedToken } from './token'
 import { companyKeyOf, isSuperadmin, SECRET_FIELDS, splitSecrets, type StoredUserInfo } from './user-record'
 
-/** Counts up with every new user: whatever is keyed by it starts afresh and shows nothing of the last one. */
-export const session = reactive({ number: 1 })
+/**
+ * `number` counts up with every new user: whatever is keyed by it starts afresh and shows nothing of the last one.
+ * `signedIn` follows the stored login.
+ */
+export const session = reactive({ number: 1, signedIn: false })
 
 let user: StoredUserInfo | null = null
 
@@ -54,7 +57,9 @@ export async function mergeUser(fields: Partial<StoredUserInfo>): Promise<void> 
 
 function showUser(record: StoredUserInfo): void {
   fillGlobalState(record)
-  globalMessageSystem.setUserId(String(record.id))
+  session.signedIn = isTokenValid()
+  // Somebody who works in several companies has the messages of each to themselves.
+  globalMessageSystem.setUserId([record.id, companyKeyOf(record)].filter(Boolean).join('@'))
 }
 
 /** The record is readable at once; its secrets follow as soon as they are protected, or never. */
@@ -100,6 +105,7 @@ export function followOtherWindows(): void {
 /** Forgets the login; what the page shows stays until the login page is reached. */
 export function clearSession(): void {
   user = null
+  session.signedIn = false
   try {
     for (const key of ['token', 'userInfo', ...VISIT_MARKS]) localStorage.removeItem(key)
   } catch (error) {
