@@ -46,6 +46,9 @@ export const appFolder = once(() => {
   return folder
 })
 
+/** A file that the build lays beside the host's own script. */
+export const hostFile = (name: string) => join(appFolder(), 'dist/host', name)
+
 const program = once(
   () =>
     JSON.parse(readFileSync(join(appFolder(), 'package.json'), 'utf8')) as {

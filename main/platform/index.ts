@@ -1,3 +1,4 @@
+import type { PageSettings } from '@bridge'
 import type { Page } from 'playwright-core'
 
 /** What the host asks of the desktop. Nothing else in `main/` knows which shell it stands on. */
@@ -29,32 +30,44 @@ export interface MainWindowOptions {
   title: string
   /** Where the page lies: the folder with the built files, or the address of the page server. */
   page: { folder: string } | { address: string }
-  /** Runs in the page before its own scripts. */
+  /** Runs in the top frame before the page's own scripts, and finds the way to the host as `window.corvantaWay`. */
   script: string
-  /** A call of the page's top frame; what it throws rejects the call. */
-  onCall(call: string): Promise<string>
+  /** Published to the page as `/settings.js`. */
+  settings(): PageSettings
   on: {
+    /** What the page's top frame says. Frames, child windows and foreign pages are not heard. */
+    text(text: string): void
     /** The user wants to close the window. It stays open until `close` is called. */
     closeRequest(): void
     /** The page is loaded, at first and after every reload. */
     loaded(): void
-    loadFailed(failure: { code: string; description: string; address: string }): void
-    /** The page crashed. */
-    crashed(): void
-    /** The window is gone, for whatever reason. */
+    loadFailed(failure: LoadFailure): void
+    crashed(reason: string): void
+    /** The user closed a window that could not hold the question back, such as one whose page never came. */
     closed(): void
+    /** The whole window ended without anybody having closed it. */
+    lost(): void
     maximizeChanged(maximized: boolean): void
   }
 }
 
+export interface LoadFailure {
+  code: string
+  description: string
+  address: string
+}
+
 export interface MainWindow {
-  /** The page as the automation library sees it. */
-  readonly page: Page
+  /** False once the window is gone or its page has crashed. */
   readonly alive: boolean
   readonly visible: boolean
   readonly maximized: boolean
-  /** Hands a text to the function that the page's script set up for it. */
-  tell(text: string): Promise<void>
+  /** Says something to the page; without a living page nothing happens. */
+  tell(text: string): void
+  /** Whether the page still runs its scripts. One that shows a print dialog or a message does not either. */
+  responds(withinMs: number): Promise<boolean>
+  /** Whether the page does not respond because it is busy without end. Takes this time to find out. */
+  isFrozen(withinMs: number): Promise<boolean>
   show(): Promise<void>
   hide(): Promise<void>
   /** Restores the window if it is minimised and brings it to the front. */
@@ -62,6 +75,7 @@ export interface MainWindow {
   minimize(): Promise<void>
   toggleMaximized(): Promise<void>
   reload(options?: { ignoreCache?: boolean }): Promise<void>
+  toggleDevTools(): Promise<boolean>
   close(): Promise<void>
 }
 

@@ -32,6 +32,8 @@ export function installAtQuit(waiting: WaitingInstallation) {
   installation = waiting
 }
 
+export const installationWaits = () => installation?.waits() ?? false
+
 async function runStep({ name, run, within }: QuitStep) {
   let timer: NodeJS.Timeout | undefined
   const late = new Promise((resolve) => (timer = setTimeout(resolve, within, 'late')))

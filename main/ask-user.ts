@@ -1,0 +1,23 @@
+import type { ConfirmCardRequest } from '@bridge'
+import { handle, send } from './channels'
+import { ConfirmCard, PAGE_TIME } from './confirm-card'
+import { platform } from './platform'
+import { mainWindow } from './window/current'
+
+export const confirmCard = new ConfirmCard({
+  window: mainWindow,
+  pageResponds: async () => (await mainWindow()?.responds(PAGE_TIME)) ?? false,
+  showCard: () => send('confirm-card:show'),
+  messageBox: (box) => platform().messageBox(box),
+})
+
+/** Asks through a card in the main window, or by a message box where there is no page to show it. */
+export const askUser = (question: ConfirmCardRequest) => confirmCard.ask(question)
+
+export function registerConfirmCard() {
+  handle('confirm-card:pull', () => confirmCard.pull())
+  handle('confirm-card:respond', (index) => {
+    confirmCard.respond(index)
+    return true
+  })
+}

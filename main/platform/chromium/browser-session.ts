@@ -1,0 +1,99 @@
+import { spawn } from 'node:child_process'
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { chromium, type BrowserContext, type CDPSession, type Page } from 'playwright-core'
+import { log } from '../../log'
+import { downloads } from '../../paths'
+import { browserOptions } from '../browser'
+import { PageTraffic } from './page-traffic'
+
+/** Tests and machines without a display run the same browser without a screen. */
+export const isHeadless = () => process.env.CORVANTA_HEADLESS === '1'
+
+/** An empty page in the page's own background, shown until the first real one is there. */
+export const emptyPage = (title: string) =>
+  `data:text/html;charset=utf-8,${encodeURIComponent(`<title>${title}</title><body style="background:#fff">`)}`
+
+/** A browser offers to keep passwords and to translate; a program does not. */
+function writePreferences(profile: string) {
+  const file = join(profile, 'Default/Preferences')
+  let kept: Record<string, any> = {}
+  try {
+    if (existsSync(file)) kept = JSON.parse(readFileSync(file, 'utf8'))
+  } catch {
+    // A damaged file is replaced, as the browser itself would do.
+  }
+  const preferences = {
+    ...kept,
+    credentials_enable_service: false,
+    autofill: { ...kept.autofill, profile_enabled: false, credit_card_enabled: false },
+    translate: { ...kept.translate, enabled: false },
+    intl: { ...kept.intl, accept_languages: 'ko-KR,ko,en', selected_languages: 'ko-KR,ko,en' },
+    profile: { ...kept.profile, password_manager_enabled: false, exit_type: 'Normal', exited_cleanly: true },
+    download: { ...kept.download, prompt_for_download: false },
+  }
+  mkdirSync(join(profile, 'Default'), { recursive: true })
+  writeFileSync(file, JSON.stringify(preferences))
+}
+
+/** One running browser with a profile of the program's own: the main window and what it opens. */
+export class BrowserSession {
+  readonly traffic: PageTraffic
+  private awaited = 0
+
+  private constructor(
+    readonly context: BrowserContext,
+    readonly browser: CDPSession,
+    private profile: string,
+  ) {
+    this.traffic = new PageTraffic(browser)
+  }
+
+  static async start(profile: string, title: string, args: string[] = []) {
+    writePreferences(profile)
+    const options = browserOptions()
+    const context = await chromium.launchPersistentContext(profile, {
+      ...options,
+      headless: isHeadless(),
+      viewport: isHeadless() ? { width: 1920, height: 1080 } : null,
+      ignoreDefaultArgs: ['--enable-automation'],
+      args: [...options.args, '--lang=ko-KR', `--app=${emptyPage(title)}`, ...args],
+    })
+    const browser = await context.browser()!.newBrowserCDPSession()
+    // The automation library would keep downloads in a folder of its own and delete them at the end.
+    const behavior = { behavior: 'allow' as const, downloadPath: downloads() }
+    await browser
+      .send('Browser.setDownloadBehavior', behavior)
+      .catch((error) => log.warn('Window', '다운로드 폴더:', error))
+    return new BrowserSession(context, browser, profile)
+  }
+
+  /** Whether a page that has just appeared was opened by the program itself. */
+  get opensOwn() {
+    return this.awaited > 0
+  }
+
+  /**
+   * Another window without address bar. Only the browser's own start command makes one: started again with the same
+   * profile, it hands the wish over to the running browser and ends.
+   */
+  async openAppWindow(title: string): Promise<Page> {
+    if (isHeadless()) return this.context.newPage()
+    this.awaited++
+    try {
+      const { executablePath, chromiumSandbox, args } = browserOptions()
+      const opened = this.context.waitForEvent('page', { timeout: 15_000 })
+      const sandbox = chromiumSandbox ? [] : ['--no-sandbox']
+      spawn(
+        executablePath,
+        [...args, ...sandbox, `--user-data-dir=${this.profile}`, `--app=${emptyPage(title)}`],
+        {
+          stdio: 'ignore',
+        },
+      ).on('error', (error) => log.warn('Window', '창 열기 실패:', error))
+      return await opened
+    } finally {
+      this.awaited--
+    }
+  }
+}

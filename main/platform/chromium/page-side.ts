@@ -1,0 +1,84 @@
+// Runs in the main window's page before its own scripts: the near end of the way to the host, and what keeps the
+// page in its place. Browser code; the far end is `main-window.ts`.
+import { windowRule } from '../../window/window-rule'
+import { pieceCollector, sendInPieces } from './pieces'
+
+/** The way to the host as the bridge's script finds it. */
+export interface HostWay {
+  send(text: string): void
+  hear(text: string): void
+}
+
+declare global {
+  interface Window {
+    corvantaSend(piece: string): void
+    corvantaHear(piece: string): void
+    corvantaWay?: HostWay
+  }
+}
+
+const send = window.corvantaSend
+const tellWindow = (about: 'away' | 'resized' | 'reload', value = '') =>
+  void sendInPieces(JSON.stringify({ window: about, value }), send)
+
+const collect = pieceCollector()
+const way: HostWay = { send: (text) => void sendInPieces(text, send), hear: () => {} }
+Object.defineProperty(window, 'corvantaHear', {
+  value: (piece: string) => {
+    const text = collect(piece)
+    if (text !== undefined) way.hear(text)
+  },
+})
+window.corvantaWay = way
+
+// Closing the window is held back for the host's question; loading the page anew is not.
+let loadingAnew = 0
+const navigation = (window as any).navigation as EventTarget
+navigation.addEventListener('navigate', (event: any) => {
+  const target = new URL(event.destination.url)
+  if (target.origin === location.origin || event.hashChange) {
+    if (!event.hashChange) loadingAnew = Date.now()
+  } else if (event.cancelable) {
+    event.preventDefault()
+    tellWindow('away', target.href)
+  }
+})
+addEventListener('beforeunload', (event) => {
+  if (Date.now() - loadingAnew > 300) event.preventDefault()
+})
+
+const openWindow = window.open.bind(window)
+const SIZE = 'popup,width=1000,height=800'
+window.open = (address, name, features) => {
+  const target = address ? new URL(address, location.href).href : ''
+  const rule = windowRule(target, name, features)
+  if (rule === 'child') return openWindow(target, name, features?.match(/width|height/i) ? features : SIZE)
+  if (rule === 'system') tellWindow('away', target)
+  return null
+}
+addEventListener('click', (event) => {
+  const link = (event.target as Element | null)?.closest?.('a[href][target]') as HTMLAnchorElement | null
+  if (!link || event.defaultPrevented || ['_self', '_top', '_parent', ''].includes(link.target)) return
+  if (link.hasAttribute('download')) return
+  event.preventDefault()
+  window.open(link.href, link.target)
+})
+
+// The program's window is no browser: tabs, history and the like stay out of reach. Loading anew goes by the host,
+// which knows then that the window is not being closed.
+addEventListener('keydown', (event) => {
+  const command = (event.ctrlKey || event.metaKey) && !event.altKey
+  const reload = event.key === 'F5' || (command && event.key.toLowerCase() === 'r')
+  if (reload || (command && /^[nthjuso]$/i.test(event.key))) event.preventDefault()
+  if (reload) tellWindow('reload', event.shiftKey || (event.key === 'F5' && command) ? 'fresh' : '')
+})
+addEventListener('contextmenu', (event) => {
+  const field = (event.target as Element).closest?.('input, textarea, [contenteditable]')
+  if (!field && !String(getSelection())) event.preventDefault()
+})
+
+let resized: ReturnType<typeof setTimeout>
+addEventListener('resize', () => {
+  clearTimeout(resized)
+  resized = setTimeout(tellWindow, 100, 'resized')
+})

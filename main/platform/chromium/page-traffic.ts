@@ -1,0 +1,84 @@
+import type { CDPSession } from 'playwright-core'
+import { log } from '../../log'
+
+interface Answer {
+  status: number
+  headers: Record<string, string>
+  body: Buffer
+}
+
+interface Paused {
+  requestId: string
+  request: { url: string }
+  frameId: string
+  resourceType: string
+  responseStatusCode?: number
+  responseHeaders?: { name: string; value: string }[]
+}
+
+const asList = (headers: Record<string, string>) =>
+  Object.entries(headers).map(([name, value]) => ({ name, value }))
+
+/**
+ * What the browser asks of the program itself: the page's files, and a look at pages and responses on their way.
+ * One rule for all windows, frames and workers; requests that no rule names never come by here.
+ */
+export class PageTraffic {
+  /** Answers requests below `origin`. */
+  files: { origin: string; answer(path: string): Answer } | null = null
+  /** Sees the address of every document before it is loaded; true stops it there. */
+  readonly documents = new Set<(address: string, frameId: string) => boolean>()
+  /** Changes the response headers of single hosts. */
+  headers: {
+    hosts: string[]
+    rewrite(address: string, headers: [string, string][]): [string, string][]
+  } | null = null
+
+  constructor(private browser: CDPSession) {
+    browser.on('Fetch.requestPaused', (paused) => {
+      this.decide(paused as Paused).catch((error) => {
+        // The window that asked may be gone by now.
+        if (!/Invalid InterceptionId|closed/.test(String(error))) log.warn('Window', '요청 처리 실패:', error)
+      })
+    })
+  }
+
+  async start() {
+    const patterns: { urlPattern: string; resourceType?: 'Document'; requestStage?: 'Response' }[] = [
+      { urlPattern: '*', resourceType: 'Document' },
+    ]
+    if (this.files) patterns.push({ urlPattern: this.files.origin + '/*' })
+    for (const host of this.headers?.hosts ?? [])
+      patterns.push({ urlPattern: `*://${host}/*`, requestStage: 'Response' })
+    await this.browser.send('Fetch.enable', { patterns })
+  }
+
+  private async decide({ requestId, request, frameId, resourceType, ...response }: Paused) {
+    if (response.responseStatusCode) {
+      const headers = (response.responseHeaders ?? []).map(({ name, value }): [string, string] => [
+        name,
+        value,
+      ])
+      const changed = this.headers!.rewrite(request.url, headers)
+      return this.browser.send('Fetch.continueResponse', {
+        requestId,
+        responseCode: response.responseStatusCode,
+        responseHeaders: changed.map(([name, value]) => ({ name, value })),
+      })
+    }
+    const url = new URL(request.url)
+    if (this.files && url.origin === this.files.origin) {
+      const { status, headers, body } = this.files.answer(decodeURIComponent(url.pathname))
+      return this.browser.send('Fetch.fulfillRequest', {
+        requestId,
+        responseCode: status,
+        responseHeaders: asList(headers),
+        body: body.toString('base64'),
+      })
+    }
+    const stopped =
+      resourceType === 'Document' && [...this.documents].some((stops) => stops(request.url, frameId))
+    if (stopped) await this.browser.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
+    else await this.browser.send('Fetch.continueRequest', { requestId })
+  }
+}

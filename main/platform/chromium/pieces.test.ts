@@ -1,0 +1,18 @@
+import { expect, test } from 'vitest'
+import { pieceCollector, sendInPieces } from './pieces'
+
+test('texts of any length arrive whole, also when they cross', async () => {
+  const collect = pieceCollector()
+  const arrived: string[] = []
+  const pass = (piece: string) => {
+    expect(piece.length).toBeLessThan(300_000)
+    expect(piece).not.toMatch(/[\uD800-\uDBFF]$/)
+    const whole = collect(piece)
+    if (whole !== undefined) arrived.push(whole)
+  }
+  const long = '한😀'.repeat(2_000_000)
+  await Promise.all([sendInPieces(long, pass), sendInPieces('short', pass), sendInPieces('', pass)])
+  expect(arrived[0]).toBe('short')
+  expect(arrived[1]).toBe('')
+  expect(arrived[2] === long).toBe(true)
+})

@@ -1,0 +1,40 @@
+/** Short pieces pass the debugging pipe several times faster than one long text, and other calls slip in between. */
+const PIECE = 256 * 1024
+/** After so many pieces the sender lets others have their turn. */
+const BREATH = 16
+
+const breathe = () => new Promise((resolve) => setTimeout(resolve))
+const splitsCharacter = (text: string, at: number) => /[\uD800-\uDBFF]/.test(text[at - 1] ?? '')
+
+let sent = 0
+
+/** Sends a text of any length over a way that takes short ones. */
+export async function sendInPieces(text: string, send: (piece: string) => void) {
+  const number = ++sent
+  let count = 0
+  for (let start = 0; ;) {
+    let end = Math.min(start + PIECE, text.length)
+    if (end < text.length && splitsCharacter(text, end)) end--
+    const last = end === text.length
+    send(`${number}${last ? '.' : ':'}${text.slice(start, end)}`)
+    if (last) return
+    start = end
+    if (++count % BREATH === 0) await breathe()
+  }
+}
+
+/** Puts the pieces of one sender together again; answers the whole text with its last piece. */
+export function pieceCollector() {
+  const open = new Map<string, string[]>()
+  return (piece: string): string | undefined => {
+    const [head, number, end] = /^(\d+)([.:])/.exec(piece) ?? []
+    if (!head) return undefined
+    const rest = piece.slice(head.length)
+    if (end === '.' && !open.has(number)) return rest
+    const parts = open.get(number) ?? []
+    parts.push(rest)
+    if (end === ':') open.set(number, parts)
+    else open.delete(number)
+    return end === '.' ? parts.join('') : undefined
+  }
+}

@@ -1,0 +1,56 @@
+import { existsSync, readFileSync, statSync } from 'node:fs'
+import { extname, join, normalize, sep } from 'node:path'
+import type { PageSettings } from '@bridge'
+
+const TYPES: Record<string, string> = {
+  '.html': 'text/html; charset=utf-8',
+  '.js': 'text/javascript; charset=utf-8',
+  '.mjs': 'text/javascript; charset=utf-8',
+  '.css': 'text/css; charset=utf-8',
+  '.json': 'application/json',
+  '.svg': 'image/svg+xml',
+  '.png': 'image/png',
+  '.jpg': 'image/jpeg',
+  '.gif': 'image/gif',
+  '.ico': 'image/x-icon',
+  '.woff2': 'font/woff2',
+  '.woff': 'font/woff',
+  '.ttf': 'font/ttf',
+  '.wasm': 'application/wasm',
+  '.pdf': 'application/pdf',
+}
+
+export interface PageFile {
+  status: number
+  headers: Record<string, string>
+  body: Buffer
+}
+
+/**
+ * Serves the built page from its folder. A path without a file is a screen of the page, which finds it by itself;
+ * `/settings.js` tells the page where the outside world is.
+ */
+export function pageFiles(folder: string, settings: () => PageSettings) {
+  const answer = (path: string, body: Buffer): PageFile => {
+    const lasting = path.startsWith('/assets/')
+    return {
+      status: 200,
+      headers: {
+        'Content-Type': TYPES[extname(path)] ?? 'application/octet-stream',
+        'Cache-Control': lasting ? 'public, max-age=31536000, immutable' : 'no-cache',
+        'X-Content-Type-Options': 'nosniff',
+      },
+      body,
+    }
+  }
+  return (path: string): PageFile => {
+    if (path === '/settings.js')
+      return answer(path, Buffer.from(`window.corvantaSettings = ${JSON.stringify(settings())}`))
+    const file = normalize(join(folder, path))
+    if (file.startsWith(normalize(folder) + sep) && existsSync(file) && statSync(file).isFile())
+      return answer(path, readFileSync(file))
+    if (extname(path))
+      return { status: 404, headers: { 'Content-Type': 'text/plain' }, body: Buffer.from('') }
+    return answer('/index.html', readFileSync(join(folder, 'index.html')))
+  }
+}

@@ -1,0 +1,71 @@
+import type { ConfirmCardRequest } from '@bridge'
+import { askUser } from '../ask-user'
+import { log } from '../log'
+import { platform } from '../platform'
+import { mainWindow } from '../window/current'
+import { cleanupOnQuit, installationWaits } from './clean-up'
+
+/** What comes after the clean-up must not keep the process alive longer than this. */
+const LONGEST_TAIL = 3000
+
+const QUESTION: ConfirmCardRequest = {
+  type: 'question',
+  buttons: ['종료', '취소'],
+  defaultId: 1,
+  cancelId: 1,
+  title: '프로그램 종료',
+  message: '프로그램을 종료하시겠습니까?',
+  detail: '작성 중이던 내용이 있으면 저장되지 않습니다. 종료해도 앱은 언제든 다시 실행할 수 있습니다.',
+  icon: 'quit',
+}
+
+let quitting = false
+let ending: Promise<void> | null = null
+
+/** True from the moment when the user agreed to quit, or an update installs: nothing is asked any more. */
+export const isQuitting = () => quitting
+
+/** Taken back only when an installation failed and the program goes on. */
+export function markQuitting(on = true) {
+  quitting = on
+  if (!on) ending = null
+}
+
+/** Asks the user; several requests at once share one question. */
+export async function confirmQuit(): Promise<boolean> {
+  if (quitting) return true
+  try {
+    const { response } = await askUser(QUESTION)
+    if (response === 0) quitting = true
+    return response === 0
+  } catch (error) {
+    log.error('App', '대화상자 표시 중 오류 발생', error)
+    return false
+  }
+}
+
+/** Every wish to end the program comes by here: the window's close buttons, the page's, and the system's. */
+export async function requestQuit() {
+  if (mainWindow()?.alive && !(await confirmQuit())) return
+  await quit()
+}
+
+async function end() {
+  quitting = true
+  await mainWindow()
+    ?.hide()
+    .catch(() => {})
+  await cleanupOnQuit()
+  const forced = setTimeout(() => {
+    log.warn('App', '종료 후처리 지연 — 강제 종료')
+    process.exit(0)
+  }, LONGEST_TAIL)
+  if (installationWaits()) clearTimeout(forced)
+  await platform().close()
+  process.exit(0)
+}
+
+/** Ends the program without a question; once, however often it is called. */
+export function quit(): Promise<void> {
+  return (ending ??= end())
+}

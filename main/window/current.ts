@@ -1,0 +1,10 @@
+import type { MainWindow } from '../platform'
+
+let current: MainWindow | null = null
+
+/** The one main window, or null before it is there. Look at `alive` before relying on its page. */
+export const mainWindow = () => current
+
+export function setMainWindow(window: MainWindow) {
+  current = window
+}

@@ -1,0 +1,35 @@
+import { log } from '../log'
+import { platform, type MainWindow } from '../platform'
+import { isQuitting, quit } from '../quit/quit'
+
+const LOOK_EVERY = 10_000
+const PATIENCE = 10_000
+
+const QUESTION = {
+  type: 'warning',
+  title: '테보의료기',
+  message: '화면이 응답하지 않습니다.',
+  detail: '기다리면 하던 작업이 이어질 수 있습니다.\n화면을 다시 열면 저장하지 않은 내용은 사라집니다.',
+  buttons: ['기다리기', '화면 다시 열기', '종료'],
+  defaultId: 0,
+  cancelId: 0,
+} as const
+
+async function look(window: MainWindow, openAnew: () => Promise<void>) {
+  if (!(await window.isFrozen(PATIENCE)) || isQuitting()) return
+  log.warn('Window', '화면이 응답하지 않습니다.')
+  const { response } = await platform().messageBox({ ...QUESTION, buttons: [...QUESTION.buttons] })
+  if (response === 1) await openAnew()
+  if (response === 2) await quit()
+}
+
+/** A frozen page cannot even be closed by its own buttons, so the host looks after it. */
+export function watchForFreeze(window: MainWindow, openAnew: () => Promise<void>) {
+  const next = () => {
+    if (!window.alive || isQuitting()) return
+    look(window, openAnew)
+      .catch((error) => log.warn('Window', '화면 확인 실패:', error))
+      .finally(() => setTimeout(next, LOOK_EVERY).unref())
+  }
+  setTimeout(next, LOOK_EVERY).unref()
+}

@@ -1,0 +1,95 @@
+import { existsSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { serverOrigin } from '../central-server'
+import { connectPage, send } from '../channels'
+import { confirmCard } from '../ask-user'
+import { log } from '../log'
+import { appFolder, hostFile, isDevelopment } from '../paths'
+import { platform, type LoadFailure, type MainWindow } from '../platform'
+import { isQuitting, quit, requestQuit } from '../quit/quit'
+import { pageSettings } from '../settings'
+import { eventText, hearPage } from './bridge-host'
+import { setMainWindow } from './current'
+import { watchForFreeze } from './frozen-page'
+
+const TITLE = '테보의료기'
+/** A window that is lost so often within this time will be lost again. */
+const LOSSES = { most: 3, within: 60_000 }
+
+let losses: number[] = []
+
+/** A notice outside the page; the program runs on meanwhile. */
+export const showError = (title: string, message: string) =>
+  platform().messageBox({ type: 'error', title, message })
+
+const pageFolder = () => join(appFolder(), 'dist/page')
+
+function pagePlace() {
+  if (isDevelopment()) return { address: process.env.CORVANTA_DEV_URL || 'http://localhost:8080' }
+  const folder = pageFolder()
+  if (!existsSync(join(folder, 'index.html'))) {
+    const text = `index.html을 찾을 수 없습니다.\n\n시도한 경로:\n${folder}`
+    log.error('ERROR', text)
+    void showError('파일을 찾을 수 없음', text)
+  }
+  return { folder }
+}
+
+function loadFailed({ code, description, address }: LoadFailure) {
+  log.error('ERROR', '페이지 로드 실패:', { code, description, address })
+  const facts = [`오류 코드: ${code}`, `설명: ${description}`, `URL: ${address}`].join('\n')
+  void showError('페이지 로드 실패', `페이지를 로드할 수 없습니다.\n\n${facts}`)
+}
+
+function pageIsGone() {
+  connectPage(null)
+  confirmCard.pageChanged()
+}
+
+async function crashed(reason: string) {
+  log.error('ERROR', '렌더러 프로세스 종료:', reason)
+  pageIsGone()
+  await showError('앱 크래시', `렌더러 프로세스가 비정상 종료되었습니다. (${reason})`)
+  if (!isQuitting()) await createMainWindow()
+}
+
+/** The browser was ended from outside. The window comes back, unless it keeps ending. */
+async function lost() {
+  log.error('Window', '창이 예기치 않게 닫혔습니다.')
+  pageIsGone()
+  if (isQuitting()) return
+  const now = Date.now()
+  losses = [...losses.filter((time) => now - time < LOSSES.within), now]
+  if (losses.length < LOSSES.most) return createMainWindow()
+  await showError('앱 크래시', '창이 반복해서 비정상 종료되어 프로그램을 마칩니다.')
+  await quit()
+}
+
+/** Opens the main window, or a new one in place of the present one. */
+export async function createMainWindow() {
+  connectPage(null)
+  const opened: MainWindow = await platform().openMainWindow({
+    width: 1200,
+    height: 800,
+    title: TITLE,
+    page: pagePlace(),
+    script: readFileSync(hostFile('page-script.js'), 'utf8'),
+    settings: () => pageSettings(serverOrigin()),
+    on: {
+      text: (text) => void hearPage(text, (reply) => opened.tell(reply)),
+      closeRequest: () => void requestQuit(),
+      loaded: () => {
+        connectPage((event, payload) => opened.tell(eventText(event, payload)))
+        confirmCard.pageChanged()
+      },
+      loadFailed,
+      crashed: (reason) => void crashed(reason),
+      closed: () => void quit(),
+      lost: () => void lost(),
+      maximizeChanged: (maximized) => send('window-maximize-changed', maximized),
+    },
+  })
+  setMainWindow(opened)
+  watchForFreeze(opened, createMainWindow)
+  if (isDevelopment()) await opened.toggleDevTools().catch(() => {})
+}
