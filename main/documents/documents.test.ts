@@ -1,0 +1,53 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import type { PdfRequestOptions } from '@bridge'
+import { windowHeight } from './capture'
+import { travelsAsFile } from './load-html'
+import { pageZoom } from './one-page'
+import { printOptions } from './print-options'
+import { readTemplate } from './templates'
+
+test.each<[string, PdfRequestOptions | undefined, number]>([
+  ['without a word the standard margin', undefined, 0.8],
+  ['a preset leaves them to the document', { marginsType: 0 }, 0],
+  ['none', { margins: { marginType: 'none', top: 2 } }, 0],
+  ["the browser's own", { margins: { marginType: 'default' } }, 0.4],
+  ['own sides', { margins: { marginType: 'custom', top: 0.5 }, marginsType: 1 }, 0.5],
+])('margins: %s', (_, options, top) => {
+  expect(printOptions(options, 0.8)).toMatchObject({ format: 'A4', margin: { top: `${top}in` } })
+})
+
+test('only a plain word changes background, orientation and paper', () => {
+  const given = { printBackground: false, landscape: true, pageSize: 'Letter' }
+  expect(printOptions(given, 0)).toMatchObject({ printBackground: false, landscape: true, format: 'Letter' })
+  expect(printOptions({ pageSize: 'napkin' }, 0)).toMatchObject({ printBackground: true, format: 'A4' })
+})
+
+test('sizes: from where on a document is a file, a page shrinks, a capture ends', () => {
+  const head = 'data:text/html;charset=utf-8,'.length
+  expect(travelsAsFile('a'.repeat(1_572_864 - head))).toBe(false)
+  expect(travelsAsFile('가' + 'a'.repeat(1_572_864 - head - 8))).toBe(true)
+  expect([pageZoom(1123), pageZoom(2246)]).toEqual([1, 0.5])
+  expect([windowHeight(1000), windowHeight(100_000)]).toEqual([1200, 50_000])
+})
+
+test('templates are read from their own folder and from nowhere else', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'templates-'))
+  mkdirSync(join(folder, 'templates'))
+  writeFileSync(join(folder, 'templates/estimate.html'), '<h1>견적서</h1>')
+  writeFileSync(join(folder, 'secret.html'), '')
+  const read = (name: string) => readTemplate(name, join(folder, 'templates'))
+  expect(await read('estimate.html')).toEqual({
+    success: true,
+    content: '<h1>견적서</h1>',
+    fileName: 'estimate.html',
+  })
+  for (const name of ['../secret.html', join(folder, 'secret.html'), '', 'missing.html'])
+    expect(await read(name)).toMatchObject({
+      success: false,
+      error: expect.stringContaining('찾을 수 없습니다'),
+    })
+  rmSync(folder, { recursive: true })
+})

@@ -1,0 +1,28 @@
+import { setTimeout as pause } from 'node:timers/promises'
+import type { PdfRequestOptions } from '@bridge'
+import { log } from '../log'
+import { platform } from '../platform'
+import { loadPrintHtml } from './load-html'
+
+const WITH_BACKGROUND =
+  '* { -webkit-print-color-adjust: exact !important; print-color-adjust: exact !important }'
+
+/** Opens the print dialog on a document. The caller doesn't wait until the user has decided. */
+export async function printHtml(html: string, options: Pick<PdfRequestOptions, 'printBackground'> = {}) {
+  const window = await platform().openCard({ width: 960, height: 760, title: '인쇄', html: '' })
+  try {
+    await loadPrintHtml(window.page, html)
+    if (options.printBackground !== false) await window.page.addStyleTag({ content: WITH_BACKGROUND })
+  } catch (error) {
+    await window.close()
+    throw error
+  }
+  // The page stands still while the dialog is open; a window that the user closes himself is no failure.
+  const printed = window.page.evaluate(() => print())
+  void Promise.race([printed, window.closed])
+    .catch((error) => log.error('', '인쇄 실패:', error))
+    .then(() => pause(1000))
+    .then(() => window.close())
+    .catch(() => {})
+  return {}
+}
