@@ -35,8 +35,9 @@ function isEditable(target: EventTarget | null): boolean {
   return target instanceof HTMLTextAreaElement || target instanceof HTMLSelectElement
 }
 
-/** Settings in force, the newest last; null keeps quiet. Taking one away brings back the one before it. */
-const attached: (Required<ScannerSettings> | null)[] = []
+/** What was asked for, the newest last and in force; no settings keep quiet. Taking one away brings back the one before. */
+const attached: { settings: Required<ScannerSettings> | null }[] = []
+const inForce = () => attached[attached.length - 1]?.settings
 let run = ''
 let startedAt = 0
 let lastAt = 0
@@ -44,7 +45,7 @@ let timer: ReturnType<typeof setTimeout> | undefined
 
 function finish() {
   clearTimeout(timer)
-  const settings = attached[attached.length - 1]
+  const settings = inForce()
   const code = run
   run = ''
   if (!settings || !code) return
@@ -61,7 +62,7 @@ function characterOf(event: KeyboardEvent): string {
 }
 
 function onKeydown(event: KeyboardEvent) {
-  const settings = attached[attached.length - 1]
+  const settings = inForce()
   if (!settings || isEditable(event.target) || event.ctrlKey || event.altKey || event.metaKey) return
   const ends = settings.endKeys.includes(event.key)
   const character = ends ? '' : characterOf(event)
@@ -80,12 +81,13 @@ function onKeydown(event: KeyboardEvent) {
   timer = setTimeout(finish, settings.quietMs)
 }
 
-function push(entry: Required<ScannerSettings> | null): () => void {
+function push(settings: Required<ScannerSettings> | null): () => void {
+  const entry = { settings }
   if (!attached.length) document.addEventListener('keydown', onKeydown, true)
   attached.push(entry)
   run = ''
   return () => {
-    const index = attached.lastIndexOf(entry)
+    const index = attached.indexOf(entry)
     if (index < 0) return
     attached.splice(index, 1)
     run = ''
@@ -107,5 +109,5 @@ export const barcodeScannerDetector = {
     }),
   /** Keeps quiet while a picker or dialog is open. */
   pause: (): (() => void) => push(null),
-  isAttached: () => attached.some((entry) => entry !== null),
+  isAttached: () => attached.some(({ settings }) => settings !== null),
 }

@@ -51,7 +51,8 @@ export function usePopup({ open, anchor, popup, close, align }: PopupOptions) {
 
   function start() {
     layer = openLayer('popup', { escape: close, dismiss: close })
-    style.value = { position: 'fixed', left: '0', top: '0', visibility: 'hidden', zIndex: layer.level }
+    // Unseen until it is measured, but able to take the focus.
+    style.value = { position: 'fixed', left: '0', top: '0', opacity: 0, zIndex: layer.level }
     document.addEventListener('mousedown', onPress, true)
     document.addEventListener('scroll', place, true)
     addEventListener('resize', place)

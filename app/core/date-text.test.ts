@@ -1,0 +1,51 @@
+import { expect, test } from 'vitest'
+import {
+  dateTextFormatter,
+  dateTimeTextFormatter,
+  monthTextFormatter,
+  presetSpan,
+  type DateFormat,
+  type DatePreset,
+} from './date-text'
+
+const reads = (format: DateFormat, text: string) => format.stringify(format.parse(text))
+
+test.each([
+  ['20240229', '2024-02-29'],
+  ['20230229', ''],
+  ['2024.3.5', '2024-03-05'],
+  ['2024/03/05', '2024-03-05'],
+  [' 2024 3 5 ', '2024-03-05'],
+  ['24-03-05', ''],
+  ['2024-13-01', ''],
+  ['0099-01-01', ''],
+  ['2024-03-05 10:30', ''],
+  ['내일', ''],
+])('a date typed as "%s"', (text, date) => expect(reads(dateTextFormatter, text)).toBe(date))
+
+test.each([
+  ['2024-03-05 10:30', '2024-03-05 10:30'],
+  ['20240305103059', '2024-03-05 10:30'],
+  ['20240305', '2024-03-05 00:00'],
+  ['2024-03-05 9:30', ''],
+  ['2024-03-05 24:00', ''],
+])('date and time typed as "%s"', (text, date) => expect(reads(dateTimeTextFormatter, text)).toBe(date))
+
+test.each([
+  ['202403', '2024-03'],
+  ['2024-3', '2024-03'],
+  ['2024-03-05', '2024-03'],
+  ['2024-13', ''],
+])('a month typed as "%s"', (text, month) => expect(reads(monthTextFormatter, text)).toBe(month))
+
+test('no date has no text', () => expect(dateTextFormatter.stringify(new Date(NaN))).toBe(''))
+
+test.each<[DatePreset, string, string]>([
+  ['today', '2024-03-01', '2024-03-01'],
+  ['yesterday', '2024-02-29', '2024-02-29'],
+  ['thisMonth', '2024-03-01', '2024-03-31'],
+  ['lastMonth', '2024-02-01', '2024-02-29'],
+  ['all', '', ''],
+])('the range "%s" on 1 March 2024', (preset, start, end) =>
+  expect(presetSpan(preset, '2024-03-01')).toEqual({ start, end }),
+)

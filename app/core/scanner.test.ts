@@ -1,0 +1,77 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { barcodeScannerDetector, judgeRun, type ScannerSettings } from './scanner'
+
+test.each([
+  ['a scan', 13, 130, null],
+  ['a short one', 5, 50, 'too-short'],
+  ['quick typing', 13, 13 * 51, 'too-slow'],
+])('%s', (_, length, tookMs, fault) =>
+  expect(judgeRun(length, tookMs, { minLength: 6, maxMsPerCharacter: 50 })).toBe(fault),
+)
+
+const undo: (() => void)[] = []
+const attach = (settings: ScannerSettings) => {
+  const detach = barcodeScannerDetector.attach(settings)
+  undo.push(detach)
+  return detach
+}
+/** Types as a scanner does; answers whether the page kept the last key. */
+function scan(code: string, target: Element = document.body, end = 'Enter') {
+  let kept = true
+  for (const key of [...code, end].filter(Boolean)) {
+    kept = target.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }))
+  }
+  return kept
+}
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  document.body.innerHTML = '<input /><div contenteditable="true"></div><button></button>'
+})
+afterEach(() => {
+  undo.splice(0).forEach((detach) => detach())
+  vi.useRealTimers()
+})
+
+test('a scan is reported at its end key, or after a rest', () => {
+  const onScan = vi.fn()
+  attach({ onScan })
+  scan('8801234567890')
+  scan('8809999999999', document.body, '')
+  expect(onScan.mock.calls).toEqual([['8801234567890']])
+  vi.runAllTimers()
+  expect(onScan).toHaveBeenLastCalledWith('8809999999999')
+})
+
+test('keys of a field stay with the field, those of a scan are withheld', () => {
+  const onScan = vi.fn()
+  attach({ onScan, swallowKeys: true })
+  expect(scan('8801234567890', document.querySelector('input')!)).toBe(true)
+  expect(scan('8801234567890', document.querySelector('[contenteditable]')!)).toBe(true)
+  expect(onScan).not.toHaveBeenCalled()
+  expect(scan('', document.querySelector('button')!)).toBe(true)
+  expect(scan('8801234567890', document.querySelector('button')!)).toBe(false)
+  expect(onScan).toHaveBeenCalledOnce()
+})
+
+test('whoever paused or replaced a scan gives it back, in any order and more than once', () => {
+  const order = vi.fn()
+  const item = vi.fn()
+  attach({ onScan: order })
+  const resumeFirst = barcodeScannerDetector.pause()
+  const resumeSecond = barcodeScannerDetector.pause()
+  resumeFirst()
+  resumeFirst()
+  scan('8801234567890')
+  expect(order).not.toHaveBeenCalled()
+  resumeSecond()
+  scan('8801234567890')
+  expect(order).toHaveBeenCalledOnce()
+
+  const detachItem = attach({ onScan: item })
+  scan('8801234567890')
+  detachItem()
+  scan('8801234567890')
+  expect([order.mock.calls.length, item.mock.calls.length]).toEqual([2, 1])
+})

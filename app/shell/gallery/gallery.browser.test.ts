@@ -1,0 +1,89 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startDevPage, type DevPage } from '../../testing/dev-page'
+
+/** The shared components in a real browser: where popups stand, what Escape closes, where the focus goes. */
+let dev: DevPage, page: Page
+beforeAll(async () => {
+  dev = await startDevPage()
+  page = await dev.browser.newPage({ viewport: { width: 1400, height: 900 }, reducedMotion: 'reduce' })
+  await page.goto(`${dev.origin}/gallery?section=dialogs`)
+})
+afterAll(() => dev?.close())
+
+async function openFrame(zoom = '100%') {
+  await page.click(`text="${zoom}"`)
+  await page.click('[data-test=frame]')
+  await page.waitForSelector('.modal-content')
+}
+
+const box = async (selector: string) => (await page.locator(selector).boundingBox())!
+
+test.each([70, 100, 120])(
+  'popups stand at their fields at %d %% page zoom, also inside a frame',
+  async (zoom) => {
+    await openFrame(`${zoom}%`)
+    for (const [field, popup] of [
+      ['[data-test=date]', '.DatePopup'],
+      ['[data-test=select]', '.OptionList'],
+    ]) {
+      await page.click(field)
+      await page.waitForSelector(popup)
+      const [at, shown] = [await box(field), await box(popup)]
+      expect(Math.abs(shown.x - at.x), popup).toBeLessThan(2)
+      expect(Math.abs(shown.y - (at.y + at.height + (4 * zoom) / 100)), popup).toBeLessThan(2)
+      await page.keyboard.press('Escape')
+      expect(await page.locator(popup).count()).toBe(0)
+    }
+    await page.keyboard.press('Escape')
+  },
+)
+
+test('Escape closes what lies on top, one at a time, and the focus goes back where it was', async () => {
+  await openFrame()
+  const shown = async () => ({
+    frames: await page.locator('.modal-content').count(),
+    calendar: await page.locator('.DatePopup').count(),
+    question: await page.locator('.MessageDialog').count(),
+  })
+  const focused = () => page.evaluate(() => (document.activeElement as HTMLElement).innerText?.trim())
+
+  await page.fill('[data-test=date]', '20240229')
+  await page.click('[data-test=date]')
+  expect(await shown()).toEqual({ frames: 1, calendar: 1, question: 0 })
+  await page.keyboard.press('Escape')
+  expect(await shown()).toEqual({ frames: 1, calendar: 0, question: 0 })
+
+  await page.click('[data-test=inner]')
+  expect(await shown()).toMatchObject({ frames: 2 })
+  await page.keyboard.press('Escape')
+  expect([await shown(), await focused()]).toEqual([{ frames: 1, calendar: 0, question: 0 }, '안쪽 창'])
+
+  await page.click('.modal-content >> text=삭제')
+  expect([await shown(), await focused()]).toEqual([{ frames: 1, calendar: 0, question: 1 }, '취소'])
+  await page.keyboard.press('Tab')
+  await page.keyboard.press('Tab')
+  expect(await focused()).toBe('취소')
+  await page.keyboard.press('Escape')
+  expect([await shown(), await focused()]).toEqual([{ frames: 1, calendar: 0, question: 0 }, '삭제'])
+  expect(await page.inputValue('[data-test=date]')).toBe('2024-02-29')
+
+  await page.keyboard.press('Escape')
+  expect([await shown(), await focused()]).toEqual([
+    { frames: 0, calendar: 0, question: 0 },
+    '큰 창 (ModalPage)',
+  ])
+})
+
+test('a date that does not exist is no date; the arrow keys choose one', async () => {
+  await openFrame()
+  const field = page.locator('[data-test=date]')
+  await field.fill('2023-02-29')
+  await field.press('Enter')
+  expect(await field.inputValue()).toBe('')
+  await field.fill('2024-02-28')
+  await field.press('Enter')
+  for (const key of ['ArrowDown', 'ArrowRight', 'ArrowRight', 'Enter']) await page.keyboard.press(key)
+  expect(await field.inputValue()).toBe('2024-03-01')
+  await page.keyboard.press('Escape')
+})
