@@ -13,7 +13,7 @@ import { repeatMissedResults } from './finished-crawls'
 import { closeAutomationBrowsers } from './flows'
 import { activeRuns, runningCrawls } from './runs'
 import { repairAndRemember } from './scripts/integrity'
-import { hasReleaseFeed } from './scripts/release-feed'
+import { hasReleaseFeed } from '../release-feed'
 import { collectLatestVersions, installWaitingScripts, updateCrawlerScripts } from './scripts/script-update'
 import { stopCrawling } from './stop'
 

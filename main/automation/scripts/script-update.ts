@@ -4,7 +4,7 @@ import { log } from '../../log'
 import { programVersion } from '../../paths'
 import { classifyCrawlerError } from './crawler-error'
 import { integrityResult, repairAndRemember, repairCrawlerScripts } from './integrity'
-import { downloadAsset, fetchRelease, findAsset, type FeedRelease } from './release-feed'
+import { downloadAsset, fetchRelease, findAsset, type FeedRelease } from '../../release-feed'
 import { missingFrom, shouldAttemptZipRecovery } from './repair-plan'
 import { readScriptArchive } from './script-archive'
 import {

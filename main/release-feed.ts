@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
-import { log } from '../../log'
-import { settings } from '../../settings'
+import { log } from './log'
+import { settings } from './settings'
 
 export interface FeedAsset {
   name: string
@@ -10,6 +10,10 @@ export interface FeedAsset {
 }
 export interface FeedRelease {
   tag_name?: string
+  name?: string | null
+  published_at?: string
+  draft?: boolean
+  prerelease?: boolean
   assets?: FeedAsset[]
 }
 
@@ -28,9 +32,9 @@ const MAX_REDIRECTS = 5
 /** Without a repository and a token this installation does not update itself. */
 export const hasReleaseFeed = () => Boolean(settings().releaseFeed.repository && settings().releaseFeed.token)
 
-async function request(address: string, accept: string, limit: number): Promise<Response> {
+async function request(address: string, accept: string, limit: number | AbortSignal): Promise<Response> {
   const { api, token } = settings().releaseFeed
-  const signal = AbortSignal.timeout(limit)
+  const signal = typeof limit === 'number' ? AbortSignal.timeout(limit) : limit
   let url = new URL(address)
   for (let redirects = 0; redirects <= MAX_REDIRECTS; redirects++) {
     // Assets are served from other hosts, and those must not learn the token.
@@ -49,19 +53,28 @@ async function request(address: string, accept: string, limit: number): Promise<
   throw new FeedError(`too many redirects (${MAX_REDIRECTS})`)
 }
 
-/** A release record; `path` is "latest" or "tags/<tag>". */
-export async function fetchRelease(path: string): Promise<FeedRelease> {
+async function record(path: string) {
   const { api, repository } = settings().releaseFeed
   if (!hasReleaseFeed())
     throw new FeedError(
       '업데이트 저장소가 설정되어 있지 않습니다. 설정 파일의 "releaseFeed" 값을 확인해 주세요.',
     )
-  const address = `${api}/repos/${repository}/releases/${path}`
+  const address = `${api}/repos/${repository}/releases${path}`
   return (await request(address, 'application/vnd.github.v3+json', 10_000)).json()
 }
 
+/** A release record; `path` is "latest" or "tags/<tag>". */
+export const fetchRelease = (path: string): Promise<FeedRelease> => record('/' + path)
+
+/** The newest releases, those of the program and of the crawler scripts together. */
+export const fetchReleases = (): Promise<FeedRelease[]> => record('?per_page=50')
+
 export const findAsset = (release: FeedRelease, name: string) =>
   release.assets?.find((asset) => asset.name === name)
+
+/** An asset's bytes as they come in. The caller checks the digest. */
+export const openAsset = (asset: FeedAsset, signal: AbortSignal) =>
+  request(asset.url, 'application/octet-stream', signal)
 
 /** The bytes of an asset, which must match the digest that its record carries. */
 export async function downloadAsset(asset: FeedAsset, limit: number): Promise<Buffer> {
