@@ -1,18 +1,61 @@
-import { isDevelopment } from './paths'
+import { fork, type ChildProcess } from 'node:child_process'
+import { join } from 'node:path'
+import { log } from './log'
+import { appFolder, isDevelopment, userData } from './paths'
 import { settings } from './settings'
 
-let standIn: string | null = null
+/** The stand-in may take a while at its first start, when it writes its demonstration records. */
+const START_TIME = 60_000
 
-/** The stand-in server has started; it serves until a setting names the real one. */
-export function useStandIn(origin: string) {
-  standIn = origin
-}
+let child: ChildProcess | null = null
+let standIn = ''
+let ready: Promise<void> = Promise.resolve()
+
+const named = () =>
+  (isDevelopment() && process.env.CORVANTA_DEV_API?.replace(/\/api\/?$/, '')) || settings().server
 
 /** Origin of the central server, without "/api". */
-export function serverOrigin(): string {
-  const development = isDevelopment() && process.env.CORVANTA_DEV_API?.replace(/\/api\/?$/, '')
-  return development || settings().server || standIn || 'http://127.0.0.1:3000'
-}
+export const serverOrigin = () => named() || standIn || 'http://127.0.0.1:3000'
 
 /** Base of every request to the central server; it ends in "/api". */
 export const apiBase = () => serverOrigin() + '/api'
+
+/** Settles when the stand-in answers requests; at once where a real server is set up. */
+export const serverReady = () => ready
+
+function start(port: number): Promise<void> {
+  return new Promise((resolve) => {
+    const server = fork(join(appFolder(), 'dist/server/serve.js'), [String(port), join(userData(), 'server')])
+    const late = setTimeout(resolve, START_TIME)
+    child = server
+    server.once('message', (url) => {
+      standIn = String(url)
+      clearTimeout(late)
+      resolve()
+    })
+    server.on('exit', (code) => {
+      clearTimeout(late)
+      resolve()
+      if (child !== server) return
+      log.error('Server', `대체 서버가 종료되었습니다 (${code}).`)
+      // The page knows the address by now, so the next one has to stand in the same place.
+      if (standIn)
+        setTimeout(() => child === server && void start(Number(new URL(standIn).port)), 1000).unref()
+    })
+  })
+}
+
+/** Starts the stand-in server beside the program, unless a setting names the real one. */
+export function startStandIn() {
+  if (!named()) ready = start(0)
+}
+
+export function stopStandIn(): Promise<void> {
+  const server = child
+  child = null
+  return new Promise((resolve) => {
+    if (!server || server.exitCode !== null) return resolve()
+    server.once('exit', () => resolve())
+    server.disconnect()
+  })
+}

@@ -1,34 +1,10 @@
 // What every command needs before it starts: the packages and, where asked, a browser. Uses nothing but Node.
 import { spawnSync } from 'node:child_process'
 import { existsSync, readFileSync, statSync } from 'node:fs'
-import { delimiter, join } from 'node:path'
+import { join } from 'node:path'
+import { findBrowser } from '../main/platform/find-browser.mjs'
 
 const root = join(import.meta.dirname, '..')
-
-const candidates = {
-  linux: ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'],
-  darwin: [
-    '/Applications/Google Chrome.app/Contents/MacOS/Google Chrome',
-    '/Applications/Chromium.app/Contents/MacOS/Chromium',
-  ],
-  win32: ['PROGRAMFILES', 'PROGRAMFILES(X86)', 'LOCALAPPDATA'].map((name) =>
-    join(process.env[name] ?? '', 'Google/Chrome/Application/chrome.exe'),
-  ),
-}
-
-/** The installed Chrome or Chromium, or null. `CORVANTA_BROWSER` names another one. */
-export function findBrowser() {
-  const named = process.env.CORVANTA_BROWSER
-  if (named) return existsSync(named) ? named : null
-  const folders = (process.env.PATH ?? '').split(delimiter)
-  for (const name of candidates[process.platform] ?? []) {
-    const paths =
-      name.includes('/') || name.includes('\\') ? [name] : folders.map((folder) => join(folder, name))
-    const found = paths.find((path) => existsSync(path))
-    if (found) return found
-  }
-  return null
-}
 
 function installPackages() {
   const lock = join(root, 'package-lock.json')

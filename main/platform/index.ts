@@ -33,7 +33,12 @@ export interface MainWindowOptions {
   /** Runs in the top frame before the page's own scripts, and finds the way to the host as `window.corvantaWay`. */
   script: string
   /** Published to the page as `/settings.js`. */
-  settings(): PageSettings
+  settings(): Promise<PageSettings>
+  /** Changes the response headers of single outside hosts. */
+  responses: {
+    hosts: string[]
+    rewrite(address: string, headers: [string, string][], pageOrigin: string): [string, string][]
+  }
   on: {
     /** What the page's top frame says. Frames, child windows and foreign pages are not heard. */
     text(text: string): void

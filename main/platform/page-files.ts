@@ -30,7 +30,7 @@ export interface PageFile {
  * Serves the built page from its folder. A path without a file is a screen of the page, which finds it by itself;
  * `/settings.js` tells the page where the outside world is.
  */
-export function pageFiles(folder: string, settings: () => PageSettings) {
+export function pageFiles(folder: string, settings: () => Promise<PageSettings>) {
   const answer = (path: string, body: Buffer): PageFile => {
     const lasting = path.startsWith('/assets/')
     return {
@@ -43,9 +43,9 @@ export function pageFiles(folder: string, settings: () => PageSettings) {
       body,
     }
   }
-  return (path: string): PageFile => {
+  return async (path: string): Promise<PageFile> => {
     if (path === '/settings.js')
-      return answer(path, Buffer.from(`window.corvantaSettings = ${JSON.stringify(settings())}`))
+      return answer(path, Buffer.from(`window.corvantaSettings = ${JSON.stringify(await settings())}`))
     const file = normalize(join(folder, path))
     if (file.startsWith(normalize(folder) + sep) && existsSync(file) && statSync(file).isFile())
       return answer(path, readFileSync(file))

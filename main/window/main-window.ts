@@ -1,6 +1,6 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { serverOrigin } from '../central-server'
+import { serverOrigin, serverReady } from '../central-server'
 import { connectPage, send } from '../channels'
 import { confirmCard } from '../ask-user'
 import { log } from '../log'
@@ -9,6 +9,7 @@ import { platform, type LoadFailure, type MainWindow } from '../platform'
 import { isQuitting, quit, requestQuit } from '../quit/quit'
 import { pageSettings } from '../settings'
 import { eventText, hearPage } from './bridge-host'
+import { chatHeaders } from './chat-headers'
 import { setMainWindow } from './current'
 import { watchForFreeze } from './frozen-page'
 
@@ -74,7 +75,11 @@ export async function createMainWindow() {
     title: TITLE,
     page: pagePlace(),
     script: readFileSync(hostFile('page-script.js'), 'utf8'),
-    settings: () => pageSettings(serverOrigin()),
+    settings: async () => {
+      await serverReady()
+      return pageSettings(serverOrigin())
+    },
+    responses: chatHeaders(),
     on: {
       text: (text) => void hearPage(text, (reply) => opened.tell(reply)),
       closeRequest: () => void requestQuit(),

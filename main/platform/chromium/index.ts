@@ -72,7 +72,7 @@ export class ChromiumPlatform implements DesktopPlatform {
       .catch((error) => log.warn('Window', '창 열기 실패:', error))
     if (shared) page = shared
     else {
-      const profile = mkdtempSync(join(temporary(), 'corvanta-window-'))
+      const profile = mkdtempSync(join(temporary(), `corvanta-window-${process.pid}-`))
       const session = await BrowserSession.start(
         profile,
         title,

@@ -66,6 +66,10 @@ export class ChromiumMainWindow implements MainWindow {
         origin: PAGE_ORIGIN,
         answer: pageFiles(options.page.folder, options.settings),
       }
+    session.traffic.headers = {
+      hosts: options.responses.hosts,
+      rewrite: (target, headers) => options.responses.rewrite(target, headers, this.origin),
+    }
     session.traffic.documents.add((target, frameId) => this.leads(target, frameId))
     const own = JSON.stringify(this.origin)
     const scripts = readFileSync(hostFile('page-side.js'), 'utf8') + options.script

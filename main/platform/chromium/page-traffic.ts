@@ -25,7 +25,7 @@ const asList = (headers: Record<string, string>) =>
  */
 export class PageTraffic {
   /** Answers requests below `origin`. */
-  files: { origin: string; answer(path: string): Answer } | null = null
+  files: { origin: string; answer(path: string): Promise<Answer> } | null = null
   /** Sees the address of every document before it is loaded; true stops it there. */
   readonly documents = new Set<(address: string, frameId: string) => boolean>()
   /** Changes the response headers of single hosts. */
@@ -68,7 +68,7 @@ export class PageTraffic {
     }
     const url = new URL(request.url)
     if (this.files && url.origin === this.files.origin) {
-      const { status, headers, body } = this.files.answer(decodeURIComponent(url.pathname))
+      const { status, headers, body } = await this.files.answer(decodeURIComponent(url.pathname))
       return this.browser.send('Fetch.fulfillRequest', {
         requestId,
         responseCode: status,

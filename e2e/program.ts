@@ -1,0 +1,204 @@
+import { spawn, type ChildProcess } from 'node:child_process'
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
+import { chromium, type Browser, type Page } from 'playwright-core'
+import { hostFile } from '../main/paths'
+// @ts-expect-error plain JavaScript
+import { build } from '../scripts/build.mjs'
+
+
+export interface ProgramOptions {
+  /** What the stand-in server begins with. */
+  records?: 'few' | 'year' | 'large'
+  /** Laid over the standard settings, as in the settings file. */
+  settings?: Record<string, unknown>
+  /** A user-data folder of an earlier start; it is then kept. */
+  userData?: string
+  /** Arguments of the command line. */
+  args?: string[]
+  env?: Record<string, string>
+  /** In a window on $DISPLAY instead of without a screen. */
+  visible?: boolean
+}
+
+/** Waits until `find` gives something. */
+export async function eventually<T>(
+  find: () => T | Promise<T>,
+  what: string,
+  within = 30_000,
+): Promise<NonNullable<T>> {
+  const deadline = Date.now() + within
+  for (;;) {
+    const found = await find()
+    if (found) return found
+    if (Date.now() > deadline) throw new Error(`Waited in vain for ${what}`)
+    await pause(50)
+  }
+}
+
+/** The running program with folders and a stand-in server of its own. */
+export class Program {
+  readonly downloads: string
+  private browser?: Browser
+  private written = ''
+  /** Settles with the exit code. */
+  readonly ended: Promise<number | null>
+
+  private constructor(
+    readonly process: ChildProcess,
+    readonly userData: string,
+    private keep: boolean,
+  ) {
+    this.downloads = join(userData, 'downloads')
+    for (const stream of [process.stdout!, process.stderr!])
+      stream.on('data', (data) => (this.written += data))
+    this.ended = new Promise((resolve) => process.on('exit', resolve))
+  }
+
+  /** Starts the built program and waits for its page. `await using` or `close()` ends it. */
+  static async start(options: ProgramOptions = {}): Promise<Program> {
+    const program = await Program.launch(options)
+    try {
+      await program.findPage()
+    } catch (error) {
+      program.process.kill('SIGKILL')
+      throw new Error(`${(error as Error).message}\n${program.output}`)
+    }
+    return program
+  }
+
+  /** Starts the program without waiting for anything, for starts that are not meant to open a window. */
+  static async launch({ records = 'few', settings, userData, args = [], env, visible }: ProgramOptions = {}) {
+    await build(['page', 'host', 'server'])
+    const folder = userData ?? mkdtempSync(join(tmpdir(), 'corvanta-test-'))
+    mkdirSync(join(folder, 'downloads'), { recursive: true })
+    if (settings) writeFileSync(join(folder, 'settings.json'), JSON.stringify(settings))
+    const child = spawn(process.execPath, [hostFile('start.js'), ...args], {
+      cwd: folder,
+      stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
+      env: {
+        ...process.env,
+        NODE_ENV: 'production',
+        CORVANTA_USER_DATA: folder,
+        CORVANTA_DOWNLOADS: join(folder, 'downloads'),
+        CORVANTA_DEBUG_PORT: '0',
+        CORVANTA_RECORDS: records,
+        ...(visible ? {} : { CORVANTA_HEADLESS: '1' }),
+        ...env,
+      },
+    })
+    return new Program(child, folder, userData !== undefined)
+  }
+
+  private pageFound?: Page
+
+  /** The main window's page. */
+  get page(): Page {
+    if (!this.pageFound) throw new Error('The program has no page yet')
+    return this.pageFound
+  }
+
+  /** What the host wrote to its console. */
+  get output() {
+    return this.written
+  }
+
+  /** Where the stand-in server answers. */
+  get server(): Promise<string> {
+    return this.page.evaluate(() => window.corvantaSettings!.serverOrigin)
+  }
+
+  /** Finds the main window's page; needed again after the program has opened a new window. */
+  async findPage(): Promise<Page> {
+    this.browser = await connect(join(this.userData, 'browser'), () => this.process.exitCode !== null)
+    const pages = () => this.browser!.contexts().flatMap((context) => context.pages())
+    this.pageFound = await eventually(() => pages().find(isProgramPage), 'the main page')
+    await this.pageFound.waitForFunction(() => !!window.DesktopBridge && document.readyState === 'complete')
+    return this.pageFound
+  }
+
+  /** The windows that the program or its page has opened beside the main one. */
+  get children(): Page[] {
+    return this.browser!.contexts().flatMap((context) =>
+      context.pages().filter((page) => !isProgramPage(page)),
+    )
+  }
+
+  /** The message box that the program shows outside its page. Click its buttons by their text. */
+  async messageBox(): Promise<Page> {
+    return eventually(async () => {
+      const own = this.children.find((page) => page.url() === 'about:blank' || page.url().startsWith('data:'))
+      for (const page of own ? [own] : await this.strayWindows())
+        if (await page.$('[role=alertdialog]').catch(() => null)) return page
+      return null
+    }, 'a message box')
+  }
+
+  /** Windows in browsers of their own: what the program opens when the main window's browser is gone. */
+  private async strayWindows(): Promise<Page[]> {
+    const folders = readdirSync(tmpdir()).filter((name) =>
+      name.startsWith(`corvanta-window-${this.process.pid}-`),
+    )
+    const found = folders.map(async (name) => {
+      const browser = await connect(join(tmpdir(), name), () => false, 2000).catch(() => null)
+      return browser?.contexts().flatMap((context) => context.pages()) ?? []
+    })
+    return (await Promise.all(found)).flat()
+  }
+
+  /** Signs in on the login page; every demonstration account has the same password. */
+  async signIn(id = 'admin', password = 'corvanta') {
+    const { page } = this
+    await page.getByPlaceholder(/아이디|계정/).fill(id)
+    await page.getByPlaceholder(/비밀번호/).fill(password)
+    await page.keyboard.press('Enter')
+    await page.waitForURL(/\/order/)
+    await page.keyboard.press('Escape')
+  }
+
+  /** Opens a screen by its path, such as "/client". */
+  async open(path: string) {
+    await this.page.evaluate((hash) => void (location.hash = hash), path)
+    await this.page.waitForLoadState('networkidle')
+  }
+
+  /** Ends the program as the system would, and removes its folders. */
+  async close() {
+    await this.browser?.close().catch(() => {})
+    if (this.process.exitCode === null && this.process.signalCode === null) {
+      this.process.kill('SIGTERM')
+      const late = setTimeout(() => this.process.kill('SIGKILL'), 15_000)
+      await this.ended
+      clearTimeout(late)
+    }
+    if (!this.keep) rmSync(this.userData, { recursive: true, force: true, maxRetries: 5 })
+  }
+
+  [Symbol.asyncDispose] = () => this.close()
+}
+
+const isProgramPage = (page: Page) => page.url().startsWith('https://corvanta.localhost')
+
+/** Looks into a running browser by the port that it wrote down in its profile. */
+async function connect(profile: string, gaveUp: () => boolean, within?: number): Promise<Browser> {
+  const file = join(profile, 'DevToolsActivePort')
+  return eventually(
+    async () => {
+      if (gaveUp()) throw new Error('The program has ended')
+      const [port] = existsSync(file) ? readFileSync(file, 'utf8').split('\n') : []
+      const browser = port && (await chromium.connectOverCDP(`http://127.0.0.1:${port}`).catch(() => null))
+      if (!browser) return null
+      // Without a listener this connection would answer the page's dialogs in the program's place.
+      const leaveDialogs = (page: Page) => void page.on('dialog', () => {})
+      for (const context of browser.contexts()) {
+        context.pages().forEach(leaveDialogs)
+        context.on('page', leaveDialogs)
+      }
+      return browser
+    },
+    'the browser',
+    within,
+  )
+}

@@ -1,0 +1,46 @@
+import { log } from '../log'
+import { appFolder, userData } from '../paths'
+import { platform, type RunningProcess } from '../platform'
+import { run } from '../platform/system'
+
+/** The crawler scripts' browsers listen here. */
+const CRAWLER_PORT = 9225
+
+const inside = (command: string, folder: string) =>
+  command.replaceAll('/', '\\').toLowerCase().includes(folder.replaceAll('/', '\\').toLowerCase())
+
+/** Drivers and automation browsers that an earlier run of this program left behind; never anybody else's. */
+export function strayProcesses(all: RunningProcess[], folders: string[], self: number): RunningProcess[] {
+  const alive = new Set(all.map(({ id }) => id))
+  return all.filter(({ id, parent, name, command }) => {
+    if (id === self || parent === self || !folders.some((folder) => inside(command, folder))) return false
+    if (/^chromedriver(\.exe)?$/i.test(name)) return true
+    const automated = /^(chrome|msedge|chromium)(\.exe)?$/i.test(name) && /--remote-debugging-p/.test(command)
+    return automated && !command.includes('--type=') && !alive.has(parent)
+  })
+}
+
+/** The processes that listen on a port, from the system's table of connections; mere clients are not among them. */
+export function listeners(table: string, port: number): number[] {
+  const owners = table.split(/\r?\n/).flatMap((line) => {
+    const fields = line.trim().split(/\s+/)
+    const [protocol, local, , state, owner] = fields
+    const listens = protocol === 'TCP' && state === 'LISTENING' && local.endsWith(`:${port}`)
+    return listens && Number(owner) > 0 ? [Number(owner)] : []
+  })
+  return [...new Set(owners)]
+}
+
+/** Ends what earlier runs left behind. Needed on Windows only, where children outlive a killed parent. */
+export async function killStrayProcesses() {
+  if (process.platform !== 'win32') return
+  try {
+    const [all, table] = await Promise.all([platform().processes(), run('netstat', ['-ano', '-p', 'TCP'])])
+    const strays = strayProcesses(all, [appFolder(), userData()], process.pid).map(({ id }) => id)
+    const ids = new Set([...strays, ...listeners(table, CRAWLER_PORT)])
+    await Promise.allSettled([...ids].map((id) => platform().endProcess(id)))
+    if (ids.size) log.info('Background', `Chrome 프로세스 정리 완료 (${ids.size})`)
+  } catch (error) {
+    log.warn('Background', '프로세스 정리 중 일부 오류 발생 (정상적일 수 있음):', error)
+  }
+}

@@ -1,0 +1,46 @@
+import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto'
+import { readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { handle } from './channels'
+import { userData } from './paths'
+
+const IV = 12
+const TAG = 16
+
+/** Made at first use; only this user can read it, and the page never sees it. */
+function key(): Buffer {
+  const file = join(userData(), 'secrets.key')
+  try {
+    const kept = readFileSync(file)
+    if (kept.length === 32) return kept
+  } catch {
+    // There is none yet.
+  }
+  const fresh = randomBytes(32)
+  writeFileSync(file, fresh, { mode: 0o600 })
+  return fresh
+}
+
+export function protect(plain: string): string {
+  const iv = randomBytes(IV)
+  const cipher = createCipheriv('aes-256-gcm', key(), iv)
+  const text = Buffer.concat([cipher.update(plain, 'utf8'), cipher.final()])
+  return Buffer.concat([iv, cipher.getAuthTag(), text]).toString('base64')
+}
+
+/** A text that this installation did not protect, or that was changed, comes back empty. */
+export function reveal(kept: string): string {
+  const bytes = Buffer.from(kept, 'base64')
+  try {
+    const decipher = createDecipheriv('aes-256-gcm', key(), bytes.subarray(0, IV))
+    decipher.setAuthTag(bytes.subarray(IV, IV + TAG))
+    return decipher.update(bytes.subarray(IV + TAG), undefined, 'utf8') + decipher.final('utf8')
+  } catch {
+    return ''
+  }
+}
+
+export function registerSecrets() {
+  handle('protect-secrets', (plain) => plain.map(protect))
+  handle('reveal-secrets', (kept) => kept.map(reveal))
+}

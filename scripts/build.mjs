@@ -1,0 +1,152 @@
+// `npm run build`: the page into dist/page, the host into dist/host, the stand-in server into dist/server.
+// Parts whose sources have not changed since the last build are left alone.
+import { createHash } from 'node:crypto'
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { join, relative } from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
+import { pathToFileURL } from 'node:url'
+import { prepare } from './prepare.mjs'
+
+const root = join(import.meta.dirname, '..')
+const dist = join(root, 'dist')
+const common = ['package-lock.json', 'tsconfig.json', 'scripts/build.mjs', 'bridge']
+
+const node = {
+  absWorkingDir: root,
+  bundle: true,
+  packages: 'external',
+  alias: { '@bridge': './bridge' },
+  platform: 'node',
+  format: 'esm',
+  target: 'node20',
+  sourcemap: true,
+  logLevel: 'warning',
+}
+
+const parts = {
+  page: {
+    sources: ['app', 'assets', 'vite.config.ts'],
+    async build() {
+      const { build } = await import('vite')
+      // Files of earlier builds stay for a while: a program that runs may still ask for them.
+      await build({
+        configFile: join(root, 'vite.config.ts'),
+        logLevel: 'warn',
+        build: { emptyOutDir: false },
+      })
+      removeOld(join(dist, 'page/assets'))
+    },
+  },
+  host: {
+    sources: ['main'],
+    async build() {
+      const { build } = await import('esbuild')
+      const outdir = join(dist, 'host')
+      await build({
+        ...node,
+        entryPoints: ['main/start.ts', 'main/browser-edition.ts', 'main/settings.ts'],
+        outdir,
+        splitting: true,
+      })
+      removeOld(outdir)
+      const inPage = {
+        ...node,
+        packages: 'bundle',
+        platform: 'browser',
+        format: 'iife',
+        target: 'chrome120',
+        sourcemap: false,
+      }
+      const entryPoints = ['main/platform/chromium/page-side.ts', 'main/window/page-script.ts']
+      await build({ ...inPage, entryPoints, outdir, entryNames: '[name]', minify: true })
+    },
+  },
+  server: {
+    sources: ['server', 'scripts/serve-stand-in.ts'],
+    async build() {
+      const { build } = await import('esbuild')
+      const entryPoints = { index: 'server/index.ts', serve: 'scripts/serve-stand-in.ts' }
+      await build({ ...node, entryPoints, outdir: join(dist, 'server') })
+    },
+  },
+}
+
+const DAY = 24 * 3600 * 1000
+
+function removeOld(folder) {
+  if (!existsSync(folder)) return
+  for (const name of readdirSync(folder)) {
+    const file = join(folder, name)
+    if (Date.now() - statSync(file).mtimeMs > DAY) rmSync(file, { recursive: true, force: true })
+  }
+}
+
+function* files(path) {
+  if (!existsSync(path)) return
+  if (!statSync(path).isDirectory()) return yield path
+  for (const name of readdirSync(path).sort()) yield* files(join(path, name))
+}
+
+/** A mark that changes with every change of a source. */
+function stateOf(sources) {
+  const hash = createHash('sha256')
+  for (const source of [...common, ...sources]) {
+    for (const file of files(join(root, source))) {
+      if (/\.test\.ts$/.test(file)) continue
+      const { mtimeMs, size } = statSync(file)
+      hash.update(`${relative(root, file)} ${mtimeMs} ${size}\n`)
+    }
+  }
+  return hash.digest('hex')
+}
+
+const isAlive = (id) => {
+  try {
+    process.kill(id, 0)
+    return true
+  } catch {
+    return false
+  }
+}
+
+/** Two builds at once (tests side by side, a start during a build) would mix their files. */
+async function alone(work) {
+  const lock = join(dist, '.building')
+  mkdirSync(dist, { recursive: true })
+  for (;;) {
+    try {
+      writeFileSync(lock, String(process.pid), { flag: 'wx' })
+      break
+    } catch {
+      const owner = Number(existsSync(lock) && readFileSync(lock, 'utf8'))
+      if (owner && owner !== process.pid && isAlive(owner)) await pause(200)
+      else rmSync(lock, { force: true })
+    }
+  }
+  try {
+    return await work()
+  } finally {
+    rmSync(lock, { force: true })
+  }
+}
+
+/** Builds what is stale of the named parts, or of all. */
+export function build(names = Object.keys(parts)) {
+  return alone(async () => {
+    for (const name of names) {
+      const { sources, build: make } = parts[name]
+      const mark = join(dist, `.${name}`)
+      const state = stateOf(sources)
+      if (existsSync(mark) && readFileSync(mark, 'utf8') === state) continue
+      const start = Date.now()
+      await make()
+      writeFileSync(mark, state)
+      console.log(`Built ${name} in ${((Date.now() - start) / 1000).toFixed(1)} s`)
+    }
+  })
+}
+
+if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) {
+  await prepare()
+  await build()
+}

@@ -1,0 +1,41 @@
+// `node scripts/look.mjs /order order.png [/client client.png ...]`: pictures of the running program, 1920 by 1080.
+// Signs in with a demonstration account; LOGIN_ID names another one than "admin", or "none" for the login page.
+import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import { prepare } from './prepare.mjs'
+
+const wishes = process.argv.slice(2)
+if (!wishes.length || wishes.length % 2) {
+  console.error('Usage: node scripts/look.mjs <route> <file.png> [<route> <file.png> ...]')
+  process.exit(1)
+}
+await prepare({ browser: true })
+
+const root = join(import.meta.dirname, '..')
+const outfile = join(root, 'node_modules/.cache/corvanta/program.mjs')
+const { build } = await import('esbuild')
+await build({
+  entryPoints: [join(root, 'e2e/program.ts')],
+  outfile,
+  bundle: true,
+  external: [join(root, 'scripts/*')],
+  packages: 'external',
+  platform: 'node',
+  format: 'esm',
+  logLevel: 'warning',
+})
+const { Program } = await import(pathToFileURL(outfile).href)
+
+const program = await Program.start({ records: process.env.RECORDS ?? 'year' })
+try {
+  const id = process.env.LOGIN_ID ?? 'admin'
+  if (id !== 'none') await program.signIn(id)
+  for (let index = 0; index < wishes.length; index += 2) {
+    await program.open(wishes[index])
+    await program.page.waitForTimeout(800)
+    await program.page.screenshot({ path: wishes[index + 1] })
+    console.log(wishes[index + 1])
+  }
+} finally {
+  await program.close()
+}

@@ -1,0 +1,29 @@
+// `npm start`: the program, ready to work on a machine that has Node and nothing else.
+import { spawn } from 'node:child_process'
+import { join } from 'node:path'
+import { prepare } from './prepare.mjs'
+
+const hasDisplay = process.platform !== 'linux' || process.env.DISPLAY || process.env.WAYLAND_DISPLAY
+await prepare({ browser: !!hasDisplay })
+
+const { build } = await import('./build.mjs')
+const host = join(import.meta.dirname, '../dist/host')
+const environment = { NODE_ENV: 'production', ...process.env }
+
+if (hasDisplay) {
+  await build()
+  console.log(
+    'Corvanta starts. Sign in as "admin" with the password "corvanta"; README.md names more accounts.',
+  )
+} else {
+  await build()
+  console.log('There is no display, so this is the browser edition.')
+}
+const script = hasDisplay ? 'start.js' : 'browser-edition.js'
+const program = spawn(process.execPath, [join(host, script), ...process.argv.slice(2)], {
+  stdio: 'inherit',
+  env: environment,
+})
+// The program ends in its own time and order; this process only waits for it.
+for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => program.kill(signal))
+program.on('exit', (code) => process.exit(code ?? 0))
