@@ -4,8 +4,9 @@ import { shallowReactive } from 'vue'
 export const LEVELS = {
   pageMenu: 20,
   sidebar: 50,
+  /** Below the frames: the round buttons in the corner must not lie on a dialog's own. */
+  floatingPanel: 90,
   frame: 100,
-  floatingPanel: 9500,
   header: 9999,
   titleBar: 10000,
   popup: 11000,

@@ -173,6 +173,16 @@ export const tones = {
     소독업체: tinted('#10b981', '16, 185, 129'),
     공급업체: tinted('#ec4899', '236, 72, 153'),
   }),
+  /** The kind of an order in the trash. */
+  trashKind: table(
+    {
+      산소: tone('#6d28d9', '#ede9fe'),
+      당뇨: tone('#0f766e', '#ccfbf1'),
+      보장구: tone('#15803d', '#dcfce7'),
+      대여: tone('#1d4ed8', '#dbeafe'),
+    },
+    tone('#c2410c', '#ffedd5'),
+  ),
   /** What has happened to an oxygen concentrator. */
   deviceHistory: table({
     대여: tone('#1d4ed8', '#dbeafe', '#93c5fd'),
