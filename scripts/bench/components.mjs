@@ -1,0 +1,76 @@
+// The shared components: a large table against the same rows as plain HTML, and what 200 dialogs leave in memory.
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import { chromium } from 'playwright-core'
+import { build } from 'vite'
+import { findBrowser } from '../../main/platform/find-browser.mjs'
+
+const median = (numbers) => numbers.toSorted((a, b) => a - b)[Math.floor(numbers.length / 2)]
+
+/** Answers one row for each measurement: what it is, the milliseconds (or kilobytes), and the most it may be. */
+export async function benchComponents() {
+  const folder = mkdtempSync(join(tmpdir(), 'bench-'))
+  const browser = await chromium.launch({
+    executablePath: findBrowser() ?? undefined,
+    args: ['--no-sandbox'],
+  })
+  try {
+    await build({
+      logLevel: 'error',
+      publicDir: false,
+      build: {
+        outDir: folder,
+        assetsInlineLimit: 0,
+        rollupOptions: {
+          input: join(import.meta.dirname, 'components-page.ts'),
+          output: { format: 'iife', entryFileNames: 'page.js', assetFileNames: '[name][extname]' },
+        },
+      },
+    })
+    const page = await browser.newPage({ viewport: { width: 1920, height: 1080 } })
+    await page.goto(pathToFileURL(folder).href)
+    await page.setContent('<!doctype html><body></body>')
+    for (const file of ['style.css', 'components-page.css']) {
+      await page.addStyleTag({ path: join(folder, file) }).catch(() => {})
+    }
+    await page.addScriptTag({ path: join(folder, 'page.js') })
+
+    const runs = []
+    for (let run = 0; run < 11; run++) runs.push(await page.evaluate('compareTable()'))
+    const [component, plain] = ['component', 'plain'].map((kind) =>
+      median(runs.slice(2).map((run) => run[kind])),
+    )
+    const update = await page.evaluate('updateTable()')
+
+    const session = await page.context().newCDPSession(page)
+    const heap = async () => {
+      await session.send('HeapProfiler.collectGarbage')
+      return (await session.send('Runtime.getHeapUsage')).usedSize / 1024
+    }
+    await page.evaluate('openAndCloseDialogs(200)')
+    const before = await heap()
+    await page.evaluate('openAndCloseDialogs(200)')
+    const grown = (await heap()) - before
+
+    return [
+      {
+        name: `표 1,000행 × 15열 표시, 같은 내용의 HTML ${Math.round(plain)}ms`,
+        took: Math.round(component),
+        limit: Math.round(2 * plain),
+      },
+      { name: '그 표에서 한 줄 선택', took: Math.round(update), limit: null },
+      { name: '대화상자 200번 여닫은 뒤 늘어난 메모리 (KB)', took: Math.round(grown), limit: 200 },
+    ]
+  } finally {
+    await browser.close()
+    rmSync(folder, { recursive: true, force: true })
+  }
+}
+
+if (process.argv[1] === import.meta.filename) {
+  const rows = await benchComponents()
+  console.table(rows)
+  process.exitCode = rows.some(({ took, limit }) => limit && took > limit) ? 1 : 0
+}
