@@ -1,0 +1,83 @@
+import { askUser } from '../ask-user'
+import { handle } from '../channels'
+import { log } from '../log'
+import { isPackaged, programVersion } from '../paths'
+import { platform } from '../platform'
+import { cleanupOnQuit, installAtQuit, resumeAfterCleanup } from '../quit/clean-up'
+import { isQuitting, markQuitting, quit } from '../quit/quit'
+import { hasReleaseFeed } from '../release-feed'
+import { mainWindow } from '../window/current'
+import { Installation } from './installation'
+import { ProgressWindow } from './progress-window'
+import { clearUpdateCache, downloadRelease, findUpdate } from './release'
+import { UpdaterService } from './updater'
+
+const installation = () => new Installation()
+
+export const updaterService = new UpdaterService({
+  get version() {
+    return programVersion()
+  },
+  get packaged() {
+    return isPackaged()
+  },
+  canUpdate: () => isPackaged() && hasReleaseFeed(),
+  find: () => findUpdate(programVersion()),
+  async prepare(release, onProgress) {
+    // Fetched by an earlier run that ended without installing it.
+    if (installation().has(release.version)) return
+    const archive = await downloadRelease(release, onProgress)
+    await installation().add(release.version, archive)
+    await clearUpdateCache()
+  },
+  async install(version) {
+    await installation().switchTo(version)
+    installation().startAfterwards()
+  },
+  async discard(version) {
+    await installation()
+      .remove(version)
+      .catch(() => {})
+    await clearUpdateCache()
+  },
+  ask: askUser,
+  progress: new ProgressWindow(isQuitting),
+  messageBox: (box) => platform().messageBox(box),
+  isQuitting,
+  markQuitting,
+  cleanup: cleanupOnQuit,
+  resume: resumeAfterCleanup,
+  hideMainWindow: async () => mainWindow()?.hide(),
+  showMainWindow: async () => mainWindow()?.show(),
+  quit,
+  exit: () => process.exit(0),
+})
+
+export function registerUpdates() {
+  handle('check-for-updates', async () => {
+    if (!isPackaged()) return { success: false, error: '개발 환경에서는 업데이트를 확인할 수 없습니다.' }
+    return { success: true, updateInfo: await updaterService.check({ byUser: true }) }
+  })
+  handle('install-update', () => {
+    if (!updaterService.hasDownload) return { success: false, error: '다운로드된 업데이트가 없습니다.' }
+    log.info('AutoUpdater', '수동 업데이트 설치 및 재시작 중...')
+    // The answer goes out before the page ends.
+    setTimeout(() => void updaterService.installUpdateNow(), 100)
+    return { success: true }
+  })
+  installAtQuit({
+    waits: () => updaterService.hasPendingUpdate(),
+    install: () => updaterService.installPendingUpdate(),
+  })
+}
+
+/** The first look after the start; the main window is there by now, so that it can show the question. */
+export async function startUpdates() {
+  if (!isPackaged()) return
+  await installation()
+    .removeOldVersions()
+    .catch((error) => log.warn('AutoUpdater', '이전 버전 정리 실패:', error))
+  if (!hasReleaseFeed())
+    return log.warn('AutoUpdater', '업데이트 저장소가 설정되지 않아 업데이트 체크를 건너뜁니다.')
+  await updaterService.checkForUpdates()
+}

@@ -1,0 +1,108 @@
+import { createHash } from 'node:crypto'
+import { createWriteStream, existsSync } from 'node:fs'
+import { mkdir, rename, rm } from 'node:fs/promises'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { Readable } from 'node:stream'
+import { pipeline } from 'node:stream/promises'
+import type { UpdateInfo } from '@bridge'
+import { log } from '../log'
+import { fetchReleases, openAsset, type FeedAsset, type FeedRelease } from '../release-feed'
+import { isNewer, parseVersion } from './version'
+
+export interface ProgramRelease extends UpdateInfo {
+  /** The program for this kind of computer. */
+  archive: FeedAsset
+}
+
+/** Without a byte for this long a download counts as lost. */
+const SILENCE = 60_000
+
+/** The feed has nothing that this program could update itself with. */
+export class NoReleaseError extends Error {
+  constructor() {
+    super('업데이트 저장소에 프로그램 릴리즈가 없습니다.')
+  }
+}
+
+export const archiveName = (version: string) => `corvanta-${version}-${process.platform}-${process.arch}.zip`
+
+/** The newest program among the releases, which the crawler scripts share; drafts and trials don't count. */
+export function newestRelease(releases: FeedRelease[]): ProgramRelease | null {
+  const found = releases.flatMap(({ tag_name, name, published_at, draft, prerelease, assets }) => {
+    const version = parseVersion(tag_name)?.join('.')
+    const archive = version && assets?.find((asset) => asset.name === archiveName(version))
+    if (!version || !archive || draft || prerelease) return []
+    return [{ version, releaseName: name || `v${version}`, releaseDate: published_at ?? '', archive }]
+  })
+  return found.reduce<ProgramRelease | null>(
+    (best, release) => (best && !isNewer(release.version, best.version) ? best : release),
+    null,
+  )
+}
+
+export async function findUpdate(current: string): Promise<ProgramRelease | null> {
+  const newest = newestRelease(await fetchReleases())
+  if (!newest) throw new NoReleaseError()
+  return isNewer(newest.version, current) ? newest : null
+}
+
+function cacheFolder() {
+  if (process.platform === 'win32') return process.env.LOCALAPPDATA ?? join(homedir(), 'AppData/Local')
+  if (process.platform === 'darwin') return join(homedir(), 'Library/Caches')
+  return process.env.XDG_CACHE_HOME || join(homedir(), '.cache')
+}
+
+/** Holds a download until it is unpacked. */
+const pendingFolder = () => join(cacheFolder(), 'corvanta-updater/pending')
+
+export async function clearUpdateCache() {
+  const folder = pendingFolder()
+  try {
+    if (!existsSync(folder)) return
+    await rm(folder, { recursive: true, force: true })
+    log.info('AutoUpdater', '업데이트 스테이징 삭제 완료:', folder)
+  } catch (error) {
+    log.warn('AutoUpdater', '캐시 삭제 중 오류 (무시):', (error as Error).message)
+  }
+}
+
+/** Downloads a release's archive; it counts only if its digest is the one that the feed names. */
+export async function downloadRelease({ archive }: ProgramRelease, onProgress: (percent: number) => void) {
+  const [algorithm, expected] = (archive.digest ?? '').toLowerCase().split(':')
+  if (algorithm !== 'sha256' || !expected) throw new Error(`${archive.name}: 검증할 digest가 없습니다.`)
+  const folder = pendingFolder()
+  await mkdir(folder, { recursive: true })
+  const part = join(folder, archive.name + '.part')
+
+  const stop = new AbortController()
+  const silent = () => stop.abort(new Error('다운로드가 중단되었습니다.'))
+  let timer = setTimeout(silent, SILENCE)
+  try {
+    const reply = await openAsset(archive, stop.signal)
+    const whole = Number(reply.headers.get('content-length'))
+    const hash = createHash('sha256')
+    let received = 0
+    async function* watched(source: AsyncIterable<Buffer>) {
+      for await (const chunk of source) {
+        clearTimeout(timer)
+        timer = setTimeout(silent, SILENCE)
+        hash.update(chunk)
+        received += chunk.length
+        if (whole) onProgress(Math.floor((received / whole) * 100))
+        yield chunk
+      }
+    }
+    await pipeline(Readable.fromWeb(reply.body as never), watched, createWriteStream(part))
+    if (hash.digest('hex') !== expected)
+      throw new Error(`${archive.name}: 파일이 손상되었거나 변조되었습니다(SHA-256 불일치).`)
+    const file = join(folder, archive.name)
+    await rename(part, file)
+    return file
+  } catch (error) {
+    await rm(part, { force: true })
+    throw error
+  } finally {
+    clearTimeout(timer)
+  }
+}

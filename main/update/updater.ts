@@ -1,0 +1,266 @@
+import type { ConfirmCardRequest, UpdateInfo } from '@bridge'
+import { log } from '../log'
+import type { MessageBox } from '../platform'
+import { buildUpdateDialogOptions, UPDATE_NOW } from './question'
+import { NoReleaseError, type ProgramRelease } from './release'
+import { nextCheck } from './schedule'
+import { nextVersionLabel } from './version'
+
+/** The clean-up before an installation may take so long, and the end of the program after it. */
+const CLEANUP_TIME = 15_000
+const END_TIME = 5_000
+
+/** What the updater does to the program around it. */
+export interface UpdaterSurroundings {
+  version: string
+  packaged: boolean
+  /** Only an installation with a release feed updates itself. */
+  canUpdate(): boolean
+  find(): Promise<ProgramRelease | null>
+  /** Fetches, checks and lays out the release beside the running version. */
+  prepare(release: ProgramRelease, onProgress: (percent: number) => void): Promise<void>
+  /** Makes the prepared version the one that starts, and starts it when this process has ended. */
+  install(version: string): Promise<void>
+  discard(version: string): Promise<void>
+  ask(question: ConfirmCardRequest): Promise<{ response: number }>
+  progress: {
+    showDownload(): Promise<void>
+    showInstallation(): Promise<void>
+    setPercent(percent: number): void
+    close(): Promise<void>
+  }
+  messageBox(box: MessageBox): Promise<unknown>
+  isQuitting(): boolean
+  markQuitting(on: boolean): void
+  cleanup(): Promise<void>
+  /** Takes up again what the clean-up ended. */
+  resume(): Promise<void>
+  hideMainWindow(): Promise<unknown>
+  showMainWindow(): Promise<unknown>
+  quit(): Promise<unknown>
+  exit(): void
+}
+
+const text = (error: unknown) => (error instanceof Error ? error.message : String(error))
+const pause = (time: number) => new Promise((resolve) => setTimeout(resolve, time).unref())
+
+/**
+ * Keeps the installed program at the latest release. A release that is found is fetched at once while the user is
+ * asked: "now" installs and starts again, "later" installs when the program ends.
+ */
+export class UpdaterService {
+  private isUpdating = false
+  private is404Error = false
+  private previewRunning = false
+  private pendingUpdate = false
+  private release: ProgramRelease | null = null
+  private downloading: Promise<void> | null = null
+  private updateDownloaded = false
+  private question: Promise<void> | null = null
+
+  constructor(private around: UpdaterSurroundings) {}
+
+  /** Looks for an update, fetches it and asks about it. A wish of the user asks also after an earlier "later". */
+  async check({ byUser = false } = {}): Promise<UpdateInfo | null> {
+    let found: ProgramRelease | null
+    try {
+      found = await this.around.find()
+    } catch (error) {
+      this.reportFeed(error)
+      throw error
+    }
+    if (!found) {
+      log.info('AutoUpdater', '최신 버전 사용 중')
+      return null
+    }
+    log.info('AutoUpdater', '새 버전 발견:', found.version)
+    this.fetch(found)
+    if (!this.isUpdating && (byUser || !this.pendingUpdate))
+      this.question ??= this.showUpdateDialog(found).finally(() => (this.question = null))
+    const { version, releaseName, releaseDate } = found
+    return { version, releaseName, releaseDate }
+  }
+
+  /** A check that nobody waits for. */
+  async checkForUpdates() {
+    if (!this.around.canUpdate() || this.is404Error || this.isUpdating || this.around.isQuitting()) return
+    await this.check().catch((error) => log.warn('AutoUpdater', '체크 실패:', text(error)))
+  }
+
+  /** From now on the program looks for updates at fixed hours. */
+  scheduleAutoUpdate() {
+    if (!this.around.canUpdate()) return
+    const next = () => {
+      const now = new Date()
+      const timer = setTimeout(
+        () => {
+          log.info('AutoUpdater', '주기적 업데이트 체크...')
+          void this.checkForUpdates().finally(next)
+        },
+        nextCheck(now).getTime() - now.getTime(),
+      )
+      timer.unref()
+    }
+    next()
+  }
+
+  private reportFeed(error: unknown) {
+    const missing = error instanceof NoReleaseError || /404|latest\.yml|crawlers-latest/i.test(text(error))
+    if (!missing) return log.error('AutoUpdater', '오류:', text(error))
+    if (!this.is404Error) log.warn('AutoUpdater', '릴리즈 없음 - 앱 정상 실행')
+    this.is404Error = true
+  }
+
+  private fetch(release: ProgramRelease) {
+    if (this.downloading && this.release?.version === release.version) return
+    this.release = release
+    this.updateDownloaded = false
+    let shown = 0
+    const download = this.around.prepare(release, (percent) => {
+      if (percent === shown) return
+      shown = percent
+      this.around.progress.setPercent(percent)
+    })
+    const done = download.then(() => {
+      log.info('AutoUpdater', '다운로드 완료:', release.version)
+      if (this.downloading === done) this.updateDownloaded = true
+    })
+    this.downloading = done
+    done.catch((error) => {
+      log.error('AutoUpdater', '오류:', text(error))
+      // The next check tries again.
+      if (this.downloading === done) this.downloading = null
+    })
+  }
+
+  private askUpdateChoice(version: string) {
+    return this.around.ask(buildUpdateDialogOptions(this.around.version, version))
+  }
+
+  private async showUpdateDialog(release: ProgramRelease) {
+    try {
+      const { response } = await this.askUpdateChoice(release.version)
+      if (response !== UPDATE_NOW || this.around.isQuitting()) {
+        if (response !== UPDATE_NOW) log.info('AutoUpdater', '사용자가 업데이트를 연기함.')
+        this.pendingUpdate = true
+        return
+      }
+    } catch (error) {
+      log.error('AutoUpdater', '업데이트 대화상자 오류:', text(error))
+      this.pendingUpdate = true
+      return
+    }
+    if (!this.updateDownloaded) {
+      try {
+        await this.around.progress.showDownload()
+        await (this.downloading ?? Promise.reject(new Error('다운로드된 업데이트가 없습니다.')))
+      } catch (error) {
+        log.error('AutoUpdater', '다운로드 실패:', text(error))
+        return this.around.progress.close()
+      }
+    }
+    await this.installUpdateNow()
+  }
+
+  get hasDownload() {
+    return this.updateDownloaded
+  }
+
+  /** Installs the downloaded update and starts the program again. */
+  async installUpdateNow() {
+    const { around, release } = this
+    if (!release || !this.updateDownloaded || this.isUpdating) return
+    this.isUpdating = true
+    // The clean-up installs what waits for the end of the program; this installation is not among that.
+    this.pendingUpdate = false
+    around.markQuitting(true)
+    try {
+      await around.progress
+        .showInstallation()
+        .catch((error) => log.warn('AutoUpdater', '설치 창 표시 실패:', text(error)))
+      await around.hideMainWindow().catch(() => {})
+      await Promise.race([around.cleanup(), pause(CLEANUP_TIME)]).catch((error) =>
+        log.warn('AutoUpdater', '정리 중 오류 (계속 진행):', text(error)),
+      )
+      await around.install(release.version)
+    } catch (error) {
+      log.error('AutoUpdater', 'quitAndInstall 실패:', text(error))
+      return this.goOnAfterFailure(release.version)
+    }
+    setTimeout(() => {
+      log.warn('AutoUpdater', '강제 종료 실행')
+      around.exit()
+    }, END_TIME).unref()
+    await around.quit()
+  }
+
+  private async goOnAfterFailure(version: string) {
+    const { around } = this
+    this.isUpdating = false
+    around.markQuitting(false)
+    this.forget()
+    await around.discard(version)
+    await around.progress.close()
+    await around.resume()
+    await around.showMainWindow().catch(() => {})
+    await around.messageBox({
+      type: 'error',
+      buttons: ['확인'],
+      title: '업데이트 실패',
+      message: '업데이트 설치에 실패했습니다.',
+      detail: '프로그램은 현재 버전으로 계속 사용할 수 있습니다.\n다음 실행 시 자동으로 다시 시도됩니다.',
+    })
+  }
+
+  private forget() {
+    this.release = this.downloading = null
+    this.updateDownloaded = this.pendingUpdate = false
+  }
+
+  hasPendingUpdate() {
+    return this.pendingUpdate && this.updateDownloaded
+  }
+
+  /** The last thing that the program does before it ends. */
+  async installPendingUpdate(): Promise<boolean> {
+    const { release } = this
+    if (!release || !this.hasPendingUpdate()) return false
+    log.info('AutoUpdater', '대기 중인 업데이트 설치 시작...')
+    try {
+      this.isUpdating = true
+      await this.around.install(release.version)
+      return true
+    } catch (error) {
+      log.error('AutoUpdater', '대기 업데이트 설치 실패:', text(error))
+      await this.around.discard(release.version)
+      return false
+    }
+  }
+
+  /** Shows the question and both windows without an update. */
+  async previewUpdateFlow(): Promise<{ ok: true; step: string } | { ok: false; reason: string }> {
+    if (this.around.packaged) return { ok: false, reason: 'packaged' }
+    if (this.isUpdating) return { ok: false, reason: 'updating' }
+    if (this.previewRunning) return { ok: false, reason: 'already_running' }
+    this.previewRunning = true
+    const { progress, version } = this.around
+    try {
+      const { response } = await this.askUpdateChoice(nextVersionLabel(version))
+      if (response !== UPDATE_NOW) return { ok: true, step: 'dialog' }
+      await progress.showDownload()
+      for (let percent = 0; percent <= 100; percent += 10) {
+        progress.setPercent(percent)
+        await new Promise((resolve) => setTimeout(resolve, 150))
+      }
+      await progress.showInstallation()
+      await new Promise((resolve) => setTimeout(resolve, 2000))
+      return { ok: true, step: 'installing' }
+    } catch (error) {
+      log.error('AutoUpdater', '업데이트 창 미리보기 실패:', text(error))
+      return { ok: false, reason: text(error) }
+    } finally {
+      await progress.close()
+      this.previewRunning = false
+    }
+  }
+}
