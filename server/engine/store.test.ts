@@ -14,6 +14,7 @@ test.each<[Where, string[]]>([
   [{ age: [30, 50] }, ['가람', '나래']],
   [{ age: { from: 40, to: 50 } }, ['나래', "'; drop table people --"]],
   [{ age: { not: 30 }, town: { contains: 'SEOUL' } }, ['나래']],
+  [{ name: { contains: ['람', '래'] } }, ['가람', '나래']],
   [{ town: null }, ["'; drop table people --"]],
   [{ age: undefined, flag: 1 }, ['가람']],
 ])('%j', (where, names) => {
@@ -23,6 +24,7 @@ test.each<[Where, string[]]>([
   records.add('people', { name: "'; drop table people --", age: 40 })
   records.of(2).add('people', { name: '가람', age: 30, flag: true, town: 'Seoul' })
   expect(records.list('people', where).map((row) => row.name)).toEqual(names)
+  expect(records.counts('people', { found: [where], all: [{}] })).toEqual({ found: names.length, all: 3 })
 })
 
 test('a change leaves absent fields alone, clears with null and cannot move a record to another company', () => {

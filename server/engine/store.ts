@@ -32,8 +32,9 @@ export interface Table {
 export type Tables = Record<string, Table>
 
 /**
- * Which records: `{ status: 1 }`, `{ status: [1, 2] }`, `{ phone: null }`, `{ name: { contains: '김' } }`,
- * `{ orderdate: { from: '2026-01-01', to: '2026-01-31' } }`, `{ status: { not: 6 } }`. Undefined is no condition.
+ * Which records: `{ status: 1 }`, `{ status: [1, 2] }`, `{ phone: null }`, `{ name: { contains: '김' } }` (of several
+ * texts any one), `{ orderdate: { from: '2026-01-01', to: '2026-01-31' } }`, `{ status: { not: 6 } }`. Undefined is no
+ * condition.
  */
 export type Where = Record<string, unknown>
 
@@ -120,6 +121,22 @@ export class Records {
   count(table: string, where: Where = {}, search?: Choice['search']): number {
     const { sql, values } = this.condition(table, where, search)
     return this.file.all(`select count(*) as count from "${table}" ${sql}`, values)[0].count
+  }
+
+  /** Several counts in one query: `counts('orders', { all: [{}], found: [where, search] })`. */
+  counts<Name extends string>(
+    table: string,
+    wanted: Record<Name, [Where, Choice['search']?]>,
+  ): Record<Name, number> {
+    const parts = Object.entries<[Where, Choice['search']?]>(wanted).map(([name, [where, search]]) => {
+      const { sql, values } = this.condition(table, where, search)
+      return { sql: `(select count(*) from "${table}" ${sql}) as "${name}"`, values }
+    })
+    const [counts] = this.file.all(
+      `select ${parts.map(({ sql }) => sql).join(', ')}`,
+      parts.flatMap(({ values }) => values),
+    )
+    return counts
   }
 
   add(table: string, values: Row): Row {
@@ -256,7 +273,10 @@ export class Records {
       else if (typeof value !== 'object') add(`${field} = ?`, value)
       else {
         const { contains, from, to, not } = value as Row
-        if (contains) add(`instr(lower(${field}), lower(?)) > 0`, String(contains))
+        const texts = [contains].flat().filter(Boolean).map(String)
+        if (texts.length) {
+          add(`(${texts.map(() => `instr(lower(${field}), lower(?)) > 0`).join(' or ')})`, ...texts)
+        }
         if (from) add(`${field} >= ?`, from)
         if (to) add(`${field} <= ?`, to)
         if (not !== undefined) add(`${field} is not ?`, not)
