@@ -8,7 +8,6 @@ import { hostFile } from '../main/paths'
 // @ts-expect-error plain JavaScript
 import { build } from '../scripts/build.mjs'
 
-
 export interface ProgramOptions {
   /** What the stand-in server begins with. */
   records?: 'few' | 'year' | 'large'
@@ -151,11 +150,16 @@ export class Program {
   /** Signs in on the login page; every demonstration account has the same password. */
   async signIn(id = 'admin', password = 'corvanta') {
     const { page } = this
-    await page.getByPlaceholder(/아이디|계정/).fill(id)
-    await page.getByPlaceholder(/비밀번호/).fill(password)
+    const notice = page.locator('.swal2-popup')
+    // Announcements may lie over the form, at any moment until the form is sent.
+    await page.addLocatorHandler(notice, () => page.keyboard.press('Escape'))
+    await page.getByPlaceholder('아이디 입력').fill(id)
+    await page.getByPlaceholder(/^비밀번호/).fill(password)
+    await page.removeLocatorHandler(notice)
     await page.keyboard.press('Enter')
-    await page.waitForURL(/\/order/)
+    await page.getByText('로그인 성공').waitFor()
     await page.keyboard.press('Escape')
+    await notice.waitFor({ state: 'detached' })
   }
 
   /** Opens a screen by its path, such as "/client". */

@@ -23,8 +23,10 @@ import { killStrayProcesses } from './quit/stray-processes'
 import { registerSecrets } from './secrets'
 import { registerServerRequests } from './server-requests'
 import { SingleInstance } from './single-instance'
+import { registerUpdates, startUpdates, updaterService } from './update'
 import { mainWindow } from './window/current'
 import { createMainWindow, showError } from './window/main-window'
+import { onShortcut } from './window/shortcuts'
 import { registerWindowChannels } from './window/window-channels'
 
 const instance = new SingleInstance((args) => {
@@ -44,6 +46,8 @@ function registerChannels() {
   registerDocuments()
   registerCrawling()
   registerCatalog()
+  registerUpdates()
+  if (!isPackaged()) onShortcut('Ctrl+Shift+U', () => void updaterService.previewUpdateFlow())
 }
 
 /** What is put away at quit, side by side. */
@@ -135,7 +139,11 @@ async function start() {
   }
   prepareCrawlers()
   registerLinks().catch((error) => log.warn('App', 'URL 스킴 등록 실패 (무시):', error))
-  await updateCrawlersAtStart().catch((error) => log.warn('Crawler Update', '업데이트 실패:', error))
+  await Promise.all([
+    startUpdates().catch((error) => log.warn('AutoUpdater', '초기 체크 실패:', error)),
+    updateCrawlersAtStart().catch((error) => log.warn('Crawler Update', '업데이트 실패:', error)),
+  ])
+  setTimeout(() => updaterService.scheduleAutoUpdate(), 5000)
 }
 
 void start()

@@ -53,6 +53,7 @@ export interface MainWindowOptions {
     /** The whole window ended without anybody having closed it. */
     lost(): void
     maximizeChanged(maximized: boolean): void
+    shortcut(keys: string): void
   }
 }
 

@@ -12,6 +12,7 @@ import { eventText, hearPage } from './bridge-host'
 import { chatHeaders } from './chat-headers'
 import { setMainWindow } from './current'
 import { watchForFreeze } from './frozen-page'
+import { pressShortcut } from './shortcuts'
 
 const TITLE = '테보의료기'
 /** A window that is lost so often within this time will be lost again. */
@@ -91,6 +92,7 @@ export async function createMainWindow() {
       crashed: (reason) => void crashed(reason),
       closed: () => void quit(),
       lost: () => void lost(),
+      shortcut: pressShortcut,
       maximizeChanged: (maximized) => send('window-maximize-changed', maximized),
     },
   })

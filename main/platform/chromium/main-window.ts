@@ -162,8 +162,15 @@ export class ChromiumMainWindow implements MainWindow {
     await devtools.send('Runtime.addBinding', { name: 'corvantaSend' })
   }
 
-  private async hearWindow({ window, value }: { window: 'away' | 'resized' | 'reload'; value: string }) {
+  private async hearWindow({
+    window,
+    value,
+  }: {
+    window: 'away' | 'resized' | 'reload' | 'shortcut'
+    value: string
+  }) {
     if (window === 'away') return this.leave(value)
+    if (window === 'shortcut') return this.options.on.shortcut(value)
     if (window === 'reload') return this.reload({ ignoreCache: value === 'fresh' }).catch(() => {})
     const maximized = await this.window.isMaximized().catch(() => this.maximized)
     if (maximized === this.maximized) return

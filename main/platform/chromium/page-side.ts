@@ -18,7 +18,7 @@ declare global {
 }
 
 const send = window.corvantaSend
-const tellWindow = (about: 'away' | 'resized' | 'reload', value = '') =>
+const tellWindow = (about: 'away' | 'resized' | 'reload' | 'shortcut', value = '') =>
   void sendInPieces(JSON.stringify({ window: about, value }), send)
 
 const collect = pieceCollector()
@@ -70,6 +70,7 @@ addEventListener('keydown', (event) => {
   const command = (event.ctrlKey || event.metaKey) && !event.altKey
   const reload = event.key === 'F5' || (command && event.key.toLowerCase() === 'r')
   if (reload || (command && /^[nthjuso]$/i.test(event.key))) event.preventDefault()
+  if (command && event.shiftKey && event.code === 'KeyU') tellWindow('shortcut', 'Ctrl+Shift+U')
   if (reload) tellWindow('reload', event.shiftKey || (event.key === 'F5' && command) ? 'fresh' : '')
 })
 addEventListener('contextmenu', (event) => {
