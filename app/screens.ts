@@ -7,7 +7,7 @@ import { pending, type ScreenSource } from '@/core/screens'
 
 /** Pages that have an address of their own (see `routes.ts`). */
 export const pages = {
-  LoginPage: pending('로그인'),
+  LoginPage: () => import('./shell/login/LoginPage.vue'),
   OrderPage: pending('주문 관리'),
   ProductList: pending('재고 관리'),
   RentalPage: pending('대여 관리'),

@@ -1,0 +1,65 @@
+import { $apiUrls, $http, type DialogKind, type HttpError } from '@/core'
+import { accountPaths } from './account-paths'
+
+export interface FoundAccount {
+  userId: string
+  createdAt?: string | null
+}
+
+/** Who the check has recognised. Whatever proof the server adds goes back to it with the new password. */
+export interface VerifiedAccount {
+  userNum: number
+  [proof: string]: unknown
+}
+
+interface Answer<T> {
+  success?: boolean
+  data?: T
+}
+
+const ask = async <T>(path: string, data: object): Promise<Answer<T>> =>
+  (await $http.post<Answer<T>>($apiUrls.corvanta + path, data, { silent: true })).data ?? {}
+
+const person = ({ name, phone }: { name: string; phone: string }) => ({
+  name: name.trim(),
+  phone: phone.trim().replaceAll('-', ''),
+})
+
+export const findIds = (who: { name: string; phone: string }) =>
+  ask<FoundAccount[]>(accountPaths.findId, person(who))
+
+export const verifyAccount = (who: { id: string; name: string; phone: string }) =>
+  ask<VerifiedAccount>(accountPaths.verify, { id: who.id.trim(), ...person(who) })
+
+export const resetPassword = (account: VerifiedAccount, newPassword: string) =>
+  ask<unknown>(accountPaths.resetPassword, { ...account, newPassword })
+
+/** What the user is told after a step; `closes` ends the recovery. */
+export interface Outcome {
+  kind: DialogKind
+  title: string
+  text: string
+  closes?: boolean
+}
+
+export const isUnknownAccount = (error: unknown) => (error as HttpError).response?.status === 404
+export const NO_ACCOUNT = '일치하는 계정을 찾을 수 없습니다.'
+
+const inputFault = (text: string): Outcome => ({ kind: 'warning', title: '입력 오류', text })
+
+const requests: Record<string, string> = {
+  id: '아이디를 입력해주세요.',
+  name: '이름을 입력해주세요.',
+  phone: '휴대폰번호를 입력해주세요.',
+}
+
+/** Asks for the first detail that is missing, in the order of the fields. */
+export function missingDetail(details: Record<string, string>): Outcome | undefined {
+  const empty = Object.keys(details).find((field) => !details[field].trim())
+  return empty ? inputFault(requests[empty]) : undefined
+}
+
+export function passwordFault(password: string, again: string): Outcome | undefined {
+  if (password.length < 4) return inputFault('비밀번호는 4자리 이상 입력해주세요.')
+  return password === again ? undefined : inputFault('비밀번호가 일치하지 않습니다.')
+}

@@ -1,0 +1,78 @@
+import {
+  $apiUrls,
+  $dialog,
+  $http,
+  dialogRequests,
+  escapeHtml,
+  takeParkedAppUpdate,
+  type AppUpdate,
+} from '@/core'
+import { findUpdateAnnouncement, parseReleaseNotes, type ReleaseNoteCategory } from '../release-notes'
+
+interface Announcement {
+  title?: string
+  content?: string
+}
+
+/** What the operator has published. Nobody has to wait for it, nor hear that it could not be fetched. */
+async function loadAnnouncements(type: 'info' | 'update', limit: number): Promise<Announcement[]> {
+  const { data } = await $http.get(`${$apiUrls.corvanta}/announcements`, {
+    params: { page: 1, limit, type },
+    timeout: 10_000,
+    silent: true,
+  })
+  return (data?.statusCode === 200 && data.data?.announcements) || []
+}
+
+/** Shows the newest notice to everybody who comes to the login page, unless something else has to be read first. */
+export async function showAnnouncement(isWanted: () => boolean): Promise<void> {
+  try {
+    const [notice] = await loadAnnouncements('info', 1)
+    if (!notice || !isWanted() || dialogRequests.length) return
+    await $dialog.alert('info', notice.title || '공지사항', notice.content, { button: '확인' })
+  } catch (error) {
+    console.error('[공지사항] 로드 실패:', (error as Error).message)
+  }
+}
+
+/** After a program update: which version runs now, and what is new in it. Waits until it has been read. */
+export async function showUpdateNotice(): Promise<void> {
+  const update = takeParkedAppUpdate()
+  if (!update) return
+  let notes: Announcement | undefined
+  try {
+    notes = findUpdateAnnouncement(await loadAnnouncements('update', 20), update.currentVersion)
+  } catch (error) {
+    console.error('[업데이트 안내] 공지 로드 실패:', (error as Error).message)
+  }
+  const html = updateNoticeHtml(update, notes)
+  await $dialog.alert('info', notes?.title || '업데이트 완료', undefined, { html, button: '확인' })
+}
+
+export function updateNoticeHtml(
+  { previousVersion, currentVersion }: AppUpdate,
+  notes?: Announcement,
+): string {
+  const [from, to] = [previousVersion, currentVersion].map(escapeHtml)
+  const versions = `<p style="margin:0 0 var(--space-lg);color:var(--text-sub);font-size:var(--font-md)">v${from} → v${to}</p>`
+  return versions + (notes ? updateNotesHtml(notes.content) : `v${to}(으)로 업데이트되었습니다.`)
+}
+
+const badgeColours: Record<ReleaseNoteCategory, string> = {
+  신규: 'background:var(--brand-bg);color:var(--brand)',
+  개선: 'background:var(--success-bg);color:var(--success)',
+  수정: 'background:var(--warning-bg);color:var(--warning)',
+}
+
+/** Release notes as a list with a badge for each category; a text without categories stays as it was written. */
+export function updateNotesHtml(content: string | undefined): string {
+  const notes = parseReleaseNotes(content)
+  if (!notes.some(({ category }) => category)) return escapeHtml(content).replace(/\r?\n/g, '<br>')
+  const items = notes.map(({ category, text }) => {
+    const badge = category
+      ? `<span style="flex:none;min-width:40px;border-radius:var(--radius-pill);text-align:center;font-size:var(--font-xs);font-weight:var(--weight-heavy);line-height:1.7;${badgeColours[category]}">${category}</span>`
+      : ''
+    return `<li style="display:flex;gap:var(--space-md)">${badge}<span>${escapeHtml(text)}</span></li>`
+  })
+  return `<ul style="display:flex;flex-direction:column;gap:var(--space-sm);margin:0;padding:var(--space-md) var(--space-lg);border-radius:var(--radius-lg);background:var(--bg);color:var(--text-body);font-size:var(--font-md);line-height:1.5;text-align:left;list-style:none">${items.join('')}</ul>`
+}

@@ -1,0 +1,76 @@
+import { $apiUrls, $dialog, $http, getKakaoRedirectUri, pageSettings } from '@/core'
+
+const FAILED = '카카오 로그인 실패'
+const FAULT = '카카오 로그인 중 오류가 발생했습니다.'
+export const kakaoFailure = (text = FAULT) => $dialog.alert('error', FAILED, text)
+
+/** The address at Kakao where the user signs in; null when there is none or the user does not want to wait. */
+export async function askForKakaoPage(): Promise<string | null> {
+  try {
+    const { data } = await $http.get(`${$apiUrls.corvanta}/kakaoAuthUrl`, {
+      params: { redirect_uri: getKakaoRedirectUri(), prompt: 'select_account' },
+      timeout: 3000,
+      silent: true,
+    })
+    if (data?.statusCode === 200 && data.authUrl) return data.authUrl
+    await kakaoFailure(data?.message)
+  } catch (error) {
+    console.error('카카오 로그인 오류:', (error as Error).message)
+    const { code, message } = error as { code?: string; message?: string }
+    const direct = directKakaoPage()
+    if (!direct || (code !== 'ECONNABORTED' && !message?.includes('timeout'))) await kakaoFailure()
+    else if (await goesOnAlone()) return direct
+  }
+  return null
+}
+
+async function goesOnAlone(): Promise<boolean> {
+  const answer = await $dialog.confirm({
+    kind: 'warning',
+    title: '서버 응답 지연',
+    text: '직접 카카오 로그인으로 이동하시겠습니까?',
+    ok: '이동',
+    cancel: '취소',
+  })
+  return answer === 'ok'
+}
+
+/** The same address made here, for when the central server is slow; null where the program's Kakao key is not known. */
+export function directKakaoPage({ kakao } = pageSettings()): string | null {
+  if (!kakao?.key || !kakao.host) return null
+  const query = new URLSearchParams({
+    response_type: 'code',
+    client_id: kakao.key,
+    redirect_uri: getKakaoRedirectUri(),
+    prompt: 'select_account',
+  })
+  return `https://${kakao.host}/oauth/authorize?${query}`
+}
+
+/**
+ * A code from outside would sign this computer in to whatever account it belongs to, also a stranger's. It is taken
+ * without a question only shortly after the user has pressed the Kakao button here. In a browser the page is left
+ * and started again in between, so the mark lies in the window's storage.
+ */
+const MARK = 'kakaoLoginStarted'
+const VALID_FOR = 10 * 60_000
+
+export const markKakaoStart = () => sessionStorage.setItem(MARK, String(Date.now()))
+
+export function takeKakaoMark(): boolean {
+  const started = Number(sessionStorage.getItem(MARK))
+  sessionStorage.removeItem(MARK)
+  return Date.now() - started < VALID_FOR
+}
+
+export async function isOwnKakaoLogin(): Promise<boolean> {
+  const answer = await $dialog.confirm({
+    kind: 'warning',
+    title: '카카오 로그인 확인',
+    text: '이 화면에서 시작하지 않은 카카오 로그인입니다.\n직접 요청한 로그인이 맞습니까?',
+    ok: '로그인',
+    cancel: '취소',
+    focus: 'cancel',
+  })
+  return answer === 'ok'
+}

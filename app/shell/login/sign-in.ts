@@ -1,0 +1,70 @@
+import {
+  $dialog,
+  $sendBranchId,
+  companyKeyOf,
+  goTo,
+  isSuperadmin,
+  protectText,
+  startSession,
+  type StoredUserInfo,
+} from '@/core'
+import { keepId } from './saved-id'
+
+/** What the server answers to an accepted login, by password or through Kakao. */
+export interface LoginReply {
+  token?: string
+  userInfo?: StoredUserInfo
+  /** The login ended an older session of the same account. */
+  sessionReplaced?: boolean
+}
+
+/** Starts the session. A super-administrator still has to choose a company; everybody else goes on to the orders. */
+export async function signIn(reply: LoginReply, saveId: boolean): Promise<'entered' | 'choose' | 'refused'> {
+  const { token, userInfo: user } = reply
+  if (!token || !user?.id) return refuse('userId', '사용자 정보를 찾을 수 없습니다.')
+  keepId(String(user.id), saveId)
+  const company = companyKeyOf(user)
+  if (isSuperadmin(user)) {
+    await startSession(token, user)
+    return 'choose'
+  }
+  if (!company) return refuse('company_key', '회사 정보를 찾을 수 없습니다.')
+
+  await startSession(token, user)
+  // The host may have been busy with the old session's end: it gets the key once more.
+  setTimeout(() => void $sendBranchId(company), 300)
+  await requestAutoCrawl(user, token)
+  const replaced = '기존 세션이 로그아웃되고 새로 로그인되었습니다!'
+  void $dialog.alert('success', '로그인 성공', reply.sessionReplaced ? replaced : '환영합니다!')
+  // A page that cannot be loaded has been reported by the router.
+  await goTo('/order').catch(() => {})
+  return 'entered'
+}
+
+async function refuse(missing: string, text: string): Promise<'refused'> {
+  console.error(`❌ ${missing}를 찾을 수 없습니다`)
+  await $dialog.alert('error', '로그인 실패', text)
+  return 'refused'
+}
+
+/** Leaves word for the header, which starts the day's look-ups as soon as the first page stands. */
+export async function requestAutoCrawl(user: StoredUserInfo, token: string): Promise<void> {
+  try {
+    const { company_certificate_id: name, company_certificate_pw: password } = user
+    const company = companyKeyOf(user)
+    const request =
+      name && password
+        ? {
+            certificateName: name,
+            cert_password: await protectText(String(password)),
+            branchId: String(company),
+            companyKey: company,
+            token: await protectText(token),
+            companyFeatures: user.company_features ?? [],
+          }
+        : { skipped: true, reason: '인증서 정보가 등록되지 않았습니다.' }
+    localStorage.setItem('pendingAutoCrawling', JSON.stringify({ ...request, timestamp: Date.now() }))
+  } catch (error) {
+    console.error('[AutoCrawling] 자동 크롤링 트리거 실패:', (error as Error).message)
+  }
+}

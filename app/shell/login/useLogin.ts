@@ -1,0 +1,165 @@
+import { onBeforeUnmount, onMounted, reactive, ref } from 'vue'
+import { useRoute, useRouter } from 'vue-router'
+import {
+  $apiUrls,
+  $dialog,
+  $getErrorMessage,
+  $http,
+  clearSession,
+  desktop,
+  getKakaoRedirectUri,
+  isDesktop,
+  resetForLogin,
+  type HttpError,
+} from '@/core'
+import { clearAllCookies } from '@/core/session/purge'
+import { showAnnouncement, showUpdateNotice } from './announcements'
+import { askForKakaoPage, isOwnKakaoLogin, kakaoFailure, markKakaoStart, takeKakaoMark } from './kakao'
+import { keepChoice, savedId } from './saved-id'
+import { signIn, type LoginReply } from './sign-in'
+
+interface Answer extends LoginReply {
+  statusCode?: number
+  message?: string
+  code?: string
+}
+
+interface KakaoReturn {
+  code?: string | null
+  error?: string | null
+}
+
+/** What the login page knows and does. `focusField` is called where the user should type next. */
+export function useLogin(focusField: (field: 'id' | 'password') => void) {
+  const form = reactive({ id: '', password: '', saveId: false })
+  /** One login at a time: a second press of a button or of Enter does nothing. */
+  const busy = ref<'password' | 'kakao' | null>(null)
+  /** A super-administrator has signed in and chooses a company. */
+  const choosing = ref(false)
+
+  /** Ends the old session and asks for a new one. A failed request is a refusal too, in the server's words if it has any. */
+  async function ask(path: string, data: object, fault: string): Promise<Answer> {
+    clearSession()
+    clearAllCookies()
+    try {
+      const options = { withCredentials: true, silent: true }
+      return (await $http.post<Answer>($apiUrls.corvanta + path, data, options)).data
+    } catch (error) {
+      console.error('로그인 오류:', (error as Error).message)
+      const code = (error as HttpError).response?.data?.code
+      return { message: $getErrorMessage(error, fault), code }
+    }
+  }
+
+  async function enter(reply: Answer) {
+    const result = await signIn(reply, form.saveId)
+    if (result === 'refused') return
+    // The next person at this computer finds no password in the form.
+    form.password = ''
+    choosing.value = result === 'choose'
+  }
+
+  async function submit() {
+    if (busy.value) return
+    if (!form.id || !form.password) {
+      await $dialog.alert('error', '입력 오류', '계정과 비밀번호를 입력해주세요.')
+      return focusField(form.id ? 'password' : 'id')
+    }
+    busy.value = 'password'
+    const fault = '서버 오류로 인해 로그인에 실패했습니다.'
+    const reply = await ask('/login', { id: form.id, password: form.password }, fault)
+    const accepted = reply.statusCode === 200
+    if (accepted) await enter(reply)
+    busy.value = null
+    if (accepted) return
+    const suspended = reply.code === 'COMPANY_SUSPENDED'
+    const title = suspended ? '이용이 중지된 업체입니다' : '로그인 실패'
+    await $dialog.alert(suspended ? 'warning' : 'error', title, reply.message || fault)
+    focusField('password')
+  }
+
+  async function startKakao() {
+    if (busy.value) return
+    busy.value = 'kakao'
+    const address = await askForKakaoPage()
+    if (address) {
+      // In a browser the page is left here and started again.
+      keepChoice(form.saveId)
+      markKakaoStart()
+      if (isDesktop()) await signInAtKakao(address)
+      else location.assign(address)
+    }
+    busy.value = null
+  }
+
+  async function signInAtKakao(address: string) {
+    const host = desktop()
+    if (!host?.kakaoLogin) {
+      return kakaoFailure('앱을 다시 시작한 뒤에도 같은 문제가 반복되면 최신 버전으로 업데이트해 주세요.')
+    }
+    const answer = await host.kakaoLogin(address, getKakaoRedirectUri()).catch(() => ({ error: 'no_answer' }))
+    takeKakaoMark()
+    if (!answer || 'canceled' in answer) return
+    if ('code' in answer && answer.code) await exchange(answer.code)
+    else await kakaoFailure()
+  }
+
+  async function exchange(code: string) {
+    const data = { code, redirect_uri: getKakaoRedirectUri() }
+    const reply = await ask('/kakaoLoginCheck', data, '카카오 로그인 처리 중 오류가 발생했습니다.')
+    if (reply.statusCode === 200) await enter(reply)
+    else await kakaoFailure(reply.message || '로그인 처리 중 오류가 발생했습니다.')
+  }
+
+  /** The user comes back from Kakao, through the page's own address or a link that the system gave to the program. */
+  async function returnFromKakao({ code, error }: KakaoReturn, startedHere: boolean) {
+    if (error || !code) await kakaoFailure()
+    else if (startedHere || (await isOwnKakaoLogin())) await exchange(code)
+  }
+
+  /** The list of companies has been closed. */
+  async function stopChoosing() {
+    choosing.value = false
+    await resetForLogin()
+    focusField(form.id ? 'password' : 'id')
+  }
+
+  const route = useRoute()
+  const router = useRouter()
+  let shown = true
+  let endOfLinks: (() => void) | undefined
+
+  onBeforeUnmount(() => {
+    shown = false
+    endOfLinks?.()
+  })
+
+  onMounted(async () => {
+    const startedHere = takeKakaoMark()
+    const { code, error } = route.query as KakaoReturn
+    // A reload must not send the code again.
+    if (code && !error) await router.replace({ path: route.path })
+
+    choosing.value = !(await resetForLogin())
+    const saved = savedId()
+    form.id ||= saved.id
+    form.saveId ||= saved.on
+    if (choosing.value) return
+    focusField(form.id ? 'password' : 'id')
+
+    await showUpdateNotice()
+    void showAnnouncement(() => shown)
+    if (code || error) await returnFromKakao({ code, error }, startedHere)
+    await followKakaoLinks()
+  })
+
+  async function followKakaoLinks() {
+    const host = desktop()
+    if (!shown || !host?.onKakaoDeepLink) return
+    const follow = (link: KakaoReturn | null) => link && void returnFromKakao(link, takeKakaoMark())
+    endOfLinks = host.onKakaoDeepLink(follow)
+    follow((await host.takePendingKakaoDeepLink?.().catch(() => null)) ?? null)
+  }
+
+  return { form, busy, choosing, submit, startKakao, stopChoosing }
+}
