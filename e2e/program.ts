@@ -150,13 +150,13 @@ export class Program {
   /** Signs in on the login page; every demonstration account has the same password. */
   async signIn(id = 'admin', password = 'corvanta') {
     const { page } = this
-    const notice = page.locator('.swal2-popup')
+    const notice = page.locator('.MessageDialog')
     // Announcements may lie over the form, at any moment until the form is sent.
     await page.addLocatorHandler(notice, () => page.keyboard.press('Escape'))
     await page.getByPlaceholder('아이디 입력').fill(id)
     await page.getByPlaceholder(/^비밀번호/).fill(password)
+    await page.getByPlaceholder(/^비밀번호/).press('Enter')
     await page.removeLocatorHandler(notice)
-    await page.keyboard.press('Enter')
     await page.getByText('로그인 성공').waitFor()
     await page.keyboard.press('Escape')
     await notice.waitFor({ state: 'detached' })

@@ -18,6 +18,7 @@ const TYPES: Record<string, string> = {
   '.ttf': 'font/ttf',
   '.wasm': 'application/wasm',
   '.pdf': 'application/pdf',
+  '.mp4': 'video/mp4',
 }
 
 export interface PageFile {
