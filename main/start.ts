@@ -2,16 +2,10 @@ import {
   closeAutomation,
   flushCrawlerLog,
   prepareCrawlers,
-  registerCrawling,
   updateCrawlersAtStart,
 } from './automation/crawling'
-import { registerCatalog } from './automation/catalog/register'
-import { registerConfirmCard } from './ask-user'
 import { startStandIn, stopStandIn } from './central-server'
 import { mirrorConsole, sendLogLine } from './console-mirror'
-import { registerDocuments } from './documents'
-import { registerFiles } from './files'
-import { registerKakao } from './kakao'
 import { deliverKakaoDeepLink, findKakaoDeepLink } from './kakao/deep-link'
 import { log } from './log'
 import { isPackaged } from './paths'
@@ -20,14 +14,12 @@ import { ChromiumPlatform } from './platform/chromium'
 import { atQuit } from './quit/clean-up'
 import { isQuitting, quit, requestQuit } from './quit/quit'
 import { killStrayProcesses } from './quit/stray-processes'
-import { registerSecrets } from './secrets'
-import { registerServerRequests } from './server-requests'
+import { registerChannels } from './register-channels'
 import { SingleInstance } from './single-instance'
-import { registerUpdates, startUpdates, updaterService } from './update'
+import { startUpdates, updaterService } from './update'
 import { mainWindow } from './window/current'
 import { createMainWindow, showError } from './window/main-window'
 import { onShortcut } from './window/shortcuts'
-import { registerWindowChannels } from './window/window-channels'
 
 const instance = new SingleInstance((args) => {
   void mainWindow()
@@ -35,20 +27,6 @@ const instance = new SingleInstance((args) => {
     .catch(() => {})
   deliverKakaoDeepLink(findKakaoDeepLink(args))
 })
-
-function registerChannels() {
-  registerWindowChannels()
-  registerConfirmCard()
-  registerKakao()
-  registerSecrets()
-  registerServerRequests()
-  registerFiles()
-  registerDocuments()
-  registerCrawling()
-  registerCatalog()
-  registerUpdates()
-  if (!isPackaged()) onShortcut('Ctrl+Shift+U', () => void updaterService.previewUpdateFlow())
-}
 
 /** What is put away at quit, side by side. */
 function planCleanup() {
@@ -128,6 +106,7 @@ async function start() {
   hearSystem()
   planCleanup()
   registerChannels()
+  if (!isPackaged()) onShortcut('Ctrl+Shift+U', () => void updaterService.previewUpdateFlow())
   deliverKakaoDeepLink(findKakaoDeepLink(args))
   try {
     await killStrayProcesses()

@@ -1,0 +1,101 @@
+import type { ConfirmCardRequest } from '@bridge'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { ConfirmCard, PAGE_TIME } from './confirm-card'
+
+const QUIT = { buttons: ['종료', '취소'], defaultId: 1, cancelId: 1, message: '종료?' } as ConfirmCardRequest
+const UPDATE = { ...QUIT, buttons: ['지금 업데이트', '나중에'], message: '업데이트?' }
+
+/** A page that shows cards, and message boxes that are answered by hand. */
+function setUp() {
+  const state = { alive: true, visible: true, responds: true, shown: 0 }
+  const boxes: { message: string; choose(response: number): void }[] = []
+  const card = new ConfirmCard({
+    window: () => state,
+    pageResponds: async () => state.responds,
+    showCard: () => void state.shown++,
+    messageBox: ({ message }) =>
+      new Promise((resolve) => boxes.push({ message, choose: (response) => resolve({ response }) })),
+  })
+  return { state, boxes, card }
+}
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+})
+afterEach(() => void vi.useRealTimers())
+
+test('the page takes the question and answers', async () => {
+  const { card, boxes } = setUp()
+  const answer = card.ask(QUIT)
+  expect(card.pull()).toEqual(QUIT)
+  vi.advanceTimersByTime(PAGE_TIME * 10)
+  card.respond(0)
+  expect(await answer).toEqual({ response: 0 })
+  expect(boxes).toEqual([])
+  expect(card.pull()).toBeNull()
+})
+
+test.each([['0'], [null], [undefined], [7], [-1], [NaN]])(
+  '%s is no button: the cancel button counts',
+  async (index) => {
+    const { card } = setUp()
+    const answer = card.ask(QUIT)
+    card.pull()
+    card.respond(index)
+    expect(await answer).toEqual({ response: 1 })
+  },
+)
+
+test('a page that does not take the question is too late for it', async () => {
+  const { card, boxes } = setUp()
+  const answer = card.ask(QUIT)
+  vi.advanceTimersByTime(PAGE_TIME)
+  expect(card.pull()).toBeNull()
+  card.respond(1)
+  boxes[0].choose(0)
+  expect(await answer).toEqual({ response: 0 })
+})
+
+test('a hidden window shows no card', () => {
+  const { card, boxes, state } = setUp()
+  state.visible = false
+  void card.ask(QUIT)
+  expect([state.shown, boxes.length]).toEqual([0, 1])
+})
+
+test('equal questions share one answer, a different one waits for its turn', async () => {
+  const { card, state } = setUp()
+  const [first, again, other] = [card.ask(QUIT), card.ask({ ...QUIT }), card.ask(UPDATE)]
+  expect(card.pull()).toEqual(QUIT)
+  card.respond(1)
+  expect(await Promise.all([first, again])).toEqual([{ response: 1 }, { response: 1 }])
+  expect(state.shown).toBe(2)
+  expect(card.pull()).toEqual(UPDATE)
+  card.respond(0)
+  expect(await other).toEqual({ response: 0 })
+})
+
+test('a card that went with its page is shown again, or asked by a box where no page is left', async () => {
+  const { card, boxes, state } = setUp()
+  const answer = card.ask(QUIT)
+  card.pull()
+  card.pageChanged()
+  expect(state.shown).toBe(2)
+  card.pull()
+  state.alive = false
+  card.pageChanged()
+  boxes[0].choose(0)
+  expect(await answer).toEqual({ response: 0 })
+})
+
+test('a page that froze under its card leaves the second request to a box', async () => {
+  const { card, boxes, state } = setUp()
+  void card.ask(QUIT)
+  card.pull()
+  state.responds = false
+  const again = card.ask(QUIT)
+  await vi.advanceTimersByTimeAsync(0)
+  boxes[0].choose(0)
+  expect(await again).toEqual({ response: 0 })
+})
