@@ -68,9 +68,12 @@ export interface ChooseOptions {
   cancel?: string
 }
 
-/** What the body of `$dialog.form` exposes: the result, or a message that is shown while the dialog stays open. */
+/**
+ * What the body of `$dialog.form` exposes. `submit` answers the result and the dialog closes; with a fault it stays open
+ * and shows the message, with false it stays open silently (the form has said itself what is missing).
+ */
 export interface FormBody<Result> {
-  submit: () => Result | FormFault | Promise<Result | FormFault>
+  submit: () => Result | FormFault | false | Promise<Result | FormFault | false>
 }
 /** `return formFault('...')` from `submit` keeps the form open and shows the message. */
 export class FormFault {

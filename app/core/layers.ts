@@ -83,6 +83,10 @@ function lockPage() {
   document.body.style.overflow = isCovered() ? 'hidden' : ''
 }
 
+/** The open list of a native select closes by itself; the browser still reports the key. */
+const isInOpenSelect = (target: EventTarget | null) =>
+  target instanceof Element && CSS.supports('selector(:open)') && target.closest('select:open') !== null
+
 /**
  * Escape goes to the topmost layer and no further. A field that has a use of its own for the key (ending an inline
  * edit) stops the event before it gets here. While Hangul is being composed the key belongs to the input method.
@@ -90,7 +94,7 @@ function lockPage() {
 function onKeydown(event: KeyboardEvent) {
   if (event.key !== 'Escape' || event.isComposing || event.defaultPrevented) return
   const top = topLayer()
-  if (!top) return
+  if (!top || isInOpenSelect(event.target)) return
   event.stopImmediatePropagation()
   top.escape()
 }

@@ -1,0 +1,21 @@
+/** Amounts as they are typed: whole numbers with thousands separators, and the caret where it was. */
+
+/** "1a2,34" gives "1,234"; a leading minus stays where it is allowed. */
+export function groupDigits(text: string, signed = false): string {
+  const digits = text.replace(/\D/g, '').replace(/^0+(?=\d)/, '')
+  const sign = signed && text.trim().startsWith('-') ? '-' : ''
+  return sign + digits.replace(/\B(?=(\d{3})+$)/g, ',')
+}
+
+/** The number of a text; null when nothing has been typed. */
+export function numberOf(text: string): number | null {
+  const plain = text.replaceAll(',', '')
+  return plain === '' || plain === '-' ? null : Number(plain)
+}
+
+/** Where the caret belongs in the new text, so that as many digits stand to its right as before. */
+export function caretAfter(digitsRight: number, text: string): number {
+  let at = text.length
+  for (let left = digitsRight; left > 0 && at > 0; at--) if (/\d/.test(text[at - 1])) left--
+  return at
+}
