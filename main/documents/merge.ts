@@ -1,7 +1,6 @@
-import { PDFDocument } from 'pdf-lib'
-
 /** Joins PDFs (base64) in the order of the list. One unreadable document fails the whole: nothing may go missing unseen. */
 export async function mergePdfs(documents: string[]): Promise<Buffer> {
+  const { PDFDocument } = await import('pdf-lib')
   const merged = await PDFDocument.create()
   for (const [index, document] of documents.entries()) {
     const source = await PDFDocument.load(Buffer.from(document, 'base64')).catch((error) => {
