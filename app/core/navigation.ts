@@ -8,6 +8,12 @@ export function setRouter(pageRouter: Router): void {
   router = pageRouter
 }
 
+/** The page that is shown, and whether it lives on while others are. */
+export function shownPage(): { name: string; kept: boolean } {
+  const route = router?.currentRoute.value
+  return { name: String(route?.name ?? route?.path ?? ''), kept: route?.meta.keepAlive === true }
+}
+
 export async function goTo(path: string): Promise<void> {
   await router?.push(path)
 }

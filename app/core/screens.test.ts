@@ -1,9 +1,10 @@
 // @vitest-environment happy-dom
 import { flushPromises, mount } from '@vue/test-utils'
-import { defineComponent, h, ref } from 'vue'
+import { defineComponent, h, ref, shallowRef } from 'vue'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { dialogRequests, settleDialog } from './dialog'
 import { latest } from './latest'
+import { setRouter } from './navigation'
 import Screen from './Screen.vue'
 import ScreenHost from './ScreenHost.vue'
 import { openedScreens, openScreen, pending, registerScreens } from './screens'
@@ -58,6 +59,29 @@ test('nothing stays open for the next user', async () => {
   session.number++
   expect(await result).toBeNull()
   expect(host.find('.pick').exists()).toBe(false)
+})
+
+test('a screen goes out of sight with its page and comes back with it as it was', async () => {
+  const route = (name: string, keepAlive: boolean) => ({ name, path: `/${name}`, meta: { keepAlive } })
+  const currentRoute = shallowRef(route('order', true))
+  setRouter({ currentRoute } as any)
+  const host = mount(ScreenHost)
+  const fromOrders = openScreen('picker', { client: '홍길동' })
+  await flushPromises()
+  const opened = host.find('.pick').element
+
+  currentRoute.value = route('intake', false)
+  await flushPromises()
+  expect(host.find('.pick').exists()).toBe(false)
+  const fromIntake = openScreen('picker')
+  await flushPromises()
+
+  currentRoute.value = route('order', true)
+  expect(await fromIntake).toBeNull()
+  await flushPromises()
+  expect(host.findAll('.pick').map(({ element }) => element)).toEqual([opened])
+  await host.find('.pick').trigger('click')
+  expect(await fromOrders).toBe('홍길동')
 })
 
 test.each([

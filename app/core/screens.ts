@@ -1,5 +1,6 @@
 import { markRaw, shallowReactive, type Component } from 'vue'
 import { $dialog } from './dialog'
+import { shownPage } from './navigation'
 
 /**
  * Screens that other areas open by name. The table (`app/screens.ts`) says where each is; one that is not built yet
@@ -64,6 +65,8 @@ export interface OpenedScreen {
   id: number
   component: Component
   props: Record<string, unknown>
+  /** The page that opened it: the screen is out of sight while another one is shown. */
+  page: ReturnType<typeof shownPage>
   finish: (result: unknown) => void
 }
 
@@ -83,6 +86,6 @@ export async function openScreen<Result = any>(
   if (!component) return null
   return new Promise((resolve) => {
     const finish = resolve as (result: unknown) => void
-    openedScreens.push({ id: nextId++, component, props, finish })
+    openedScreens.push({ id: nextId++, component, props, page: shownPage(), finish })
   })
 }
