@@ -12,5 +12,10 @@ export const frameParts: {
   /** Parts over every page, mounted once a user has signed in; `perUser` ones start afresh with each user. */
   floating: { load: Load; perUser: boolean }[]
 } = {
-  floating: [],
+  header: () => import('./header/HeaderComponent.vue'),
+  titleBar: () => import('./header/TitleBar.vue'),
+  floating: [
+    { load: () => import('./panels/ClaimHistoryFloatingPanel.vue'), perUser: true },
+    { load: () => import('./panels/OrderTrashFloatingPanel.vue'), perUser: true },
+  ],
 }

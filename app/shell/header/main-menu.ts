@@ -1,0 +1,28 @@
+export interface MainMenuEntry {
+  label: string
+  path: string
+  /** Manufacturers have no business here. */
+  notForManufacturers?: boolean
+  /** Shown to these companies only. */
+  companies?: readonly number[]
+}
+
+export const MAIN_MENU: readonly MainMenuEntry[] = [
+  { label: '고객 응대', path: '/intake', notForManufacturers: true },
+  { label: '청구 관리', path: '/claim', notForManufacturers: true },
+  { label: '주문 관리', path: '/order' },
+  { label: '재고 관리', path: '/productlist' },
+  { label: '대여 관리', path: '/rental' },
+  { label: '결제 관리', path: '/payment', notForManufacturers: true },
+  { label: '가상계좌', path: '/account', notForManufacturers: true, companies: [32, 43] },
+  { label: '의료기 관리', path: '/manage/company' },
+  { label: '공지사항', path: '/announcement' },
+]
+
+export function visibleEntries(user: { role?: string; company_key?: unknown }): MainMenuEntry[] {
+  return MAIN_MENU.filter(
+    ({ notForManufacturers, companies }) =>
+      !(notForManufacturers && user.role === 'manufacturer') &&
+      (!companies || companies.includes(Number(user.company_key))),
+  )
+}

@@ -1,0 +1,92 @@
+import type { AutoCrawlRequest } from '@bridge/index'
+import { onScopeDispose, ref } from 'vue'
+import { $apiUrls, $http, desktop, revealText, todayInKorea } from '@/core'
+import { crawlFailed, crawlNotice, lastCrawls, type CrawlNotice } from './auto-crawl'
+
+const LOG = '[AutoCrawling-Header]'
+const PENDING = 'pendingAutoCrawling'
+const PENDING_VALID_MS = 600_000
+
+type PendingCrawl = AutoCrawlRequest & { skipped?: boolean; reason?: string; timestamp: number }
+
+/** Starts the look-ups that the login has asked for, and tells how far they are. */
+export function useAutoCrawl() {
+  const notice = ref<CrawlNotice | null>(null)
+  let clearing: ReturnType<typeof setTimeout> | undefined
+
+  function show(next: CrawlNotice | null) {
+    notice.value = next
+    clearTimeout(clearing)
+    if (next?.clearAfter) clearing = setTimeout(() => (notice.value = null), next.clearAfter)
+  }
+
+  async function checkAndStartAutoCrawling(): Promise<void> {
+    const host = desktop()
+    const parked = localStorage.getItem(PENDING)
+    if (!host?.startAutoCrawling || !parked) return
+    localStorage.removeItem(PENDING)
+    try {
+      const request = JSON.parse(parked) as PendingCrawl
+      if (Date.now() - request.timestamp > PENDING_VALID_MS) {
+        return console.log(`${LOG} 대기 데이터 만료, 삭제`)
+      }
+      if (request.skipped) {
+        console.log(`${LOG} 인증서 정보 없음:`, request.reason)
+        return show(crawlFailed(request.reason || '인증서 정보가 없습니다'))
+      }
+      if (await checkAlreadyCrawledToday(request.companyKey)) {
+        console.log(`${LOG} 오늘 이미 크롤링 완료, 스킵`)
+        const body = { companykey: request.companyKey }
+        await $http.post(`${$apiUrls.corvanta}/logCrawlingSkipped`, body, { silent: true }).catch(() => {})
+        return
+      }
+      show({ status: 'started', text: '자동 크롤링 시작 중...' })
+      const answer = await host.startAutoCrawling({
+        certificateName: request.certificateName,
+        cert_password: await revealText(request.cert_password ?? ''),
+        branchId: request.branchId,
+        companyKey: request.companyKey,
+        token: await revealText(request.token ?? ''),
+        companyFeatures: request.companyFeatures ?? [],
+      })
+      if (answer.success) return
+      console.error(`${LOG} 자동 크롤링 시작 실패:`, answer.error)
+      show(crawlFailed(answer.error || '크롤링 시작 실패'))
+    } catch (error) {
+      console.error(`${LOG} 자동 크롤링 실행 실패:`, (error as Error).message)
+      show(crawlFailed('크롤링 시작 중 오류'))
+    }
+  }
+
+  const host = desktop()
+  if (host?.onAutoCrawlingResult) {
+    const stop = host.onAutoCrawlingResult((event) => show(crawlNotice(event, notice.value)))
+    onScopeDispose(stop)
+    void checkAndStartAutoCrawling()
+  }
+  onScopeDispose(() => clearTimeout(clearing))
+  return { notice }
+}
+
+/** A server that cannot say so lets the look-ups run. */
+async function checkAlreadyCrawledToday(companykey: unknown): Promise<boolean> {
+  const today = todayInKorea()
+  const ask = async (path: string, params: object) => {
+    const options = { params: { companykey, ...params }, silent: true, silentUnauthorized: true }
+    return (await $http.get(`${$apiUrls.corvanta}/${path}`, options).catch(() => null))?.data?.data
+  }
+  const [oxygen, delegation, months] = await Promise.all([
+    ask('getLastOxygenCrawlAt', {}),
+    ask('getLastDelegationCrawlAt', {}),
+    ask('getMonthlyNhisAmount', { year: new Date().getFullYear() }),
+  ])
+  const last = lastCrawls(today, {
+    oxygen: oxygen?.lastCrawledAt,
+    delegation: delegation?.lastCrawledAt,
+    months,
+  })
+  console.log(
+    `${LOG} KST 오늘: ${today}, 산소발생기: ${last.oxygen}, 청구위임: ${last.delegation}, 월별금액: ${last.monthly}`,
+  )
+  return last.complete
+}

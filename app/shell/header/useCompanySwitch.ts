@@ -1,0 +1,104 @@
+import { computed, onScopeDispose, ref } from 'vue'
+import {
+  $apiUrls,
+  $dialog,
+  $globalState,
+  $http,
+  latest,
+  reportFailure,
+  storeSession,
+  type StoredUserInfo,
+} from '@/core'
+
+export interface SharedCompany {
+  /** Company key. */
+  num: number
+  name: string
+}
+
+const SWITCH_KEYS = ['originalCompanyKey', 'originalCompanyName', 'isSwitchedCompany', 'currentCompanyKey']
+
+/** Where the user comes from, while working in another company; null at home. */
+export function restoreCompanySwitchState() {
+  const home = Number(localStorage.getItem('originalCompanyKey'))
+  if (!home || localStorage.getItem('isSwitchedCompany') !== 'true') return null
+  return {
+    home: { num: home, name: localStorage.getItem('originalCompanyName') ?? '' },
+    current: Number(localStorage.getItem('currentCompanyKey')),
+  }
+}
+
+export function forgetCompanySwitch(): void {
+  for (const key of SWITCH_KEYS) localStorage.removeItem(key)
+}
+
+const AWAY = {
+  title: '업체 전환 실패',
+  refused: '업체 전환에 실패했습니다.',
+  failed: '업체 전환 중 오류가 발생했습니다.',
+}
+const BACK = {
+  title: '복귀 실패',
+  refused: '원래 업체로 복귀에 실패했습니다.',
+  failed: '원래 업체로 복귀 중 오류가 발생했습니다.',
+}
+
+/**
+ * Work in a company that shares its data, and back. Every switch is a new session and loads the page anew, so the state
+ * read at the start holds as long as the page.
+ */
+export function useCompanySwitch(reload = () => location.reload()) {
+  const switched = restoreCompanySwitchState()
+  const sharedCompanies = ref<SharedCompany[]>([])
+  const isSwitching = ref(false)
+
+  const home = computed<SharedCompany>(
+    () => switched?.home ?? { num: Number($globalState.company_key), name: $globalState.company_name },
+  )
+  const current = computed(() => switched?.current ?? home.value.num)
+
+  const newest = latest()
+  /** Always those of the user's own company: the list stays the same wherever the user works. */
+  async function fetchSharedCompanies(): Promise<void> {
+    if (!home.value.num) return
+    const options = { params: { companykey: home.value.num }, silent: true, silentUnauthorized: true }
+    try {
+      const { data } = await newest($http.get(`${$apiUrls.corvanta}/getSharedCompanies`, options))
+      sharedCompanies.value = data?.success === true && Array.isArray(data.data) ? data.data : []
+    } catch (error) {
+      console.error('[Header] 공유업체 목록 조회 실패:', (error as Error).message)
+      sharedCompanies.value = []
+    }
+  }
+  const onSharesChanged = () => void fetchSharedCompanies()
+  addEventListener('sharedCompaniesChanged', onSharesChanged)
+  onScopeDispose(() => removeEventListener('sharedCompaniesChanged', onSharesChanged))
+
+  async function switchTo(target: number): Promise<void> {
+    if (isSwitching.value || target === current.value) return
+    const { num: originalCompanyKey, name } = home.value
+    const goingHome = target === originalCompanyKey
+    const texts = goingHome ? BACK : AWAY
+    isSwitching.value = true
+    try {
+      const request = { targetCompanyKey: target, originalCompanyKey }
+      const { data } = await $http.post(`${$apiUrls.corvanta}/switchCompany`, request)
+      if (data?.statusCode === 200) {
+        if (goingHome) forgetCompanySwitch()
+        else {
+          const kept = [originalCompanyKey, name, true, target]
+          SWITCH_KEYS.forEach((key, index) => localStorage.setItem(key, String(kept[index])))
+        }
+        await storeSession(data.token, data.userInfo as StoredUserInfo)
+        // Nothing more can be switched until the new page stands.
+        return reload()
+      }
+      void $dialog.alert('error', texts.title, data?.message || texts.refused)
+    } catch (error) {
+      void reportFailure(error, texts.title, texts.failed)
+    }
+    isSwitching.value = false
+  }
+
+  return { home, current, sharedCompanies, isSwitching, fetchSharedCompanies, switchTo }
+}

@@ -1,0 +1,59 @@
+import { onScopeDispose } from 'vue'
+import { isNavigationFailure, useRouter } from 'vue-router'
+import {
+  $apiUrls,
+  $http,
+  clearSession,
+  currentUser,
+  globalMessageSystem,
+  goTo,
+  mergeUser,
+  session,
+  storedToken,
+  type HttpError,
+} from '@/core'
+
+/**
+ * Asks the server after every navigation whether the login still stands, and takes over what has changed about the user.
+ * Only a clear no ends the session; a server that is slow or out of order does not.
+ */
+export function useSessionCheck(onCheck: () => void) {
+  let inFlight = false
+
+  async function checkLoginStatus(): Promise<void> {
+    const token = storedToken()
+    if (inFlight || !token || !currentUser()) return
+    inFlight = true
+    const { number } = session
+    onCheck()
+    try {
+      const { data } = await $http.get(`${$apiUrls.corvanta}/auth`, {
+        timeout: 5000,
+        silent: true,
+        silentUnauthorized: true,
+      })
+      // Meanwhile the user may have signed out or gone to another company.
+      if (session.number !== number) return
+      if (data?.isLoggedIn === false) await handleAuthFailure()
+      else if (data?.isLoggedIn && storedToken() === token) await mergeUser(data.userInfo ?? {})
+    } catch (error) {
+      const { response, message } = error as HttpError
+      console.error('서버 인증 오류:', message)
+      if (response?.status === 401 && session.number === number) await handleAuthFailure()
+    } finally {
+      inFlight = false
+    }
+  }
+
+  const stop = useRouter().afterEach((_to, _from, failure) => {
+    if (!isNavigationFailure(failure)) void checkLoginStatus()
+  })
+  onScopeDispose(stop)
+  return { checkLoginStatus }
+}
+
+async function handleAuthFailure(): Promise<void> {
+  globalMessageSystem.clearUserMessages()
+  clearSession()
+  await goTo('/login')
+}
