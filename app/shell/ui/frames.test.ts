@@ -1,0 +1,100 @@
+// @vitest-environment happy-dom
+import { flushPromises, mount } from '@vue/test-utils'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { defineComponent, h, KeepAlive, nextTick, ref } from 'vue'
+import { $dialog, dialogRequests, formFault, settleDialog } from '@/core/dialog'
+import { dismissAllLayers, isCovered } from '@/core/layers'
+import DialogHost from './dialogs/DialogHost.vue'
+import ModalPage from './ModalPage.vue'
+
+const shown = (selector: string) =>
+  [...document.querySelectorAll<HTMLElement>(selector)].filter(
+    (element) => !element.closest<HTMLElement>('[style*="display: none"]'),
+  )
+const button = (text: string) =>
+  [...document.querySelectorAll('button')].find((one) => one.textContent?.trim() === text)!
+
+let mounted: ReturnType<typeof mount>[] = []
+const show = (component: any) => mounted.push(mount(component, { attachTo: document.body }))
+beforeEach(() => {
+  globalThis.matchMedia ??= (() => ({
+    matches: false,
+    addEventListener() {},
+    removeEventListener() {},
+  })) as any
+})
+afterEach(() => {
+  for (const { id } of [...dialogRequests]) settleDialog(id, null)
+  mounted.forEach((wrapper) => wrapper.unmount())
+  mounted = []
+})
+
+test('a frame hides with its kept-alive page, comes back as it was, and goes with the session', async () => {
+  const page = ref('order')
+  const open = ref(true)
+  const Order = defineComponent(() => () => [
+    h('p', '주문'),
+    h(ModalPage, { show: open.value, 'onUpdate:show': (value: boolean) => (open.value = value) }, () =>
+      h('input', { class: 'patient' }),
+    ),
+  ])
+  const Claim = defineComponent(() => () => h('p', '청구'))
+  show(defineComponent(() => () => h(KeepAlive, () => h(page.value === 'order' ? Order : Claim))))
+  await flushPromises()
+  const field = shown('.patient')[0] as HTMLInputElement
+  field.value = '김영자'
+
+  page.value = 'claim'
+  await flushPromises()
+  expect([shown('.patient').length, isCovered()]).toEqual([0, false])
+  page.value = 'order'
+  await flushPromises()
+  expect([(shown('.patient')[0] as HTMLInputElement).value, isCovered()]).toEqual(['김영자', true])
+
+  dismissAllLayers()
+  await flushPromises()
+  expect([shown('.patient').length, open.value, isCovered()]).toEqual([0, false, false])
+})
+
+test('a form stays open with what was typed until it can be accepted', async () => {
+  const answers: (() => unknown)[] = [
+    () => formFault('사유를 선택해주세요.'),
+    () => Promise.reject(Object.assign(new Error('500'), { _globallyHandled: true })),
+    () => ({ reason: '입원' }),
+  ]
+  const Form = defineComponent((_, { expose }) => {
+    expose({ submit: () => answers.shift()!() })
+    return () => h('input', { class: 'reason' })
+  })
+  show(DialogHost)
+  const result = $dialog.form(Form, {}, { title: '기기 회수', ok: '등록' })
+  await flushPromises()
+  const field = document.querySelector<HTMLInputElement>('.reason')!
+  field.value = '입원'
+
+  button('등록').click()
+  await flushPromises()
+  expect(document.querySelector('[role=alert]')?.textContent).toBe('사유를 선택해주세요.')
+  button('등록').click()
+  await flushPromises()
+  expect([document.querySelector('[role=alert]'), document.querySelector('.reason')]).toEqual([null, field])
+  button('등록').click()
+  expect(await result).toEqual({ reason: '입원' })
+  await nextTick()
+  expect(document.querySelector('.reason')).toBeNull()
+})
+
+test('whatever a message holds, it draws nothing but text', async () => {
+  show(DialogHost)
+  const text = '<img src=x onerror=alert(1)>'
+  void $dialog.confirm({
+    title: text,
+    text,
+    html: `<p onclick="x()"><b>굵게</b>${text}<script>x()</script></p>`,
+  })
+  await flushPromises()
+  const dialog = document.querySelector('.MessageDialog')!
+  expect(dialog.querySelectorAll('img, script, [onclick]')).toHaveLength(0)
+  expect(dialog.querySelector('h2')?.textContent).toBe(text)
+  expect(dialog.querySelector('b')?.textContent).toBe('굵게')
+})
