@@ -6,8 +6,15 @@ export interface PageSettings {
   brandSite: string
   /** Origin of the image storage. */
   imageStorage: string
-  /** Chat widgets; an absent one is not shown. */
-  chat?: { channelScript?: string; channelKey?: string; supportScript?: string; supportKey?: string }
+  /** Chat widgets; one without a script is not shown. */
+  chat?: {
+    /** The customer-service chat on the order page, and the channel that it opens. */
+    supportScript?: string
+    supportKey?: string
+    /** The brand's chat, for the login ids that have a key. */
+    channelScript?: string
+    channelKeys?: Record<string, string>
+  }
   /** Search script of the postcode service. */
   postcodeScript?: string
   /** Authorisation server of the Kakao login and the key of the program's Kakao app, for when the central server is slow. */

@@ -20,11 +20,13 @@ test('the commented example is valid and holds the standard values', () => {
 
 test('given values replace single standard values', () => {
   const { settings, faults } = readSettings(
-    file('{ "server": "https://server.example/", /* shops */ "shops": { "kaha": ["a.example"], }, }'),
+    file(`{ "server": "https://server.example/", /* shops */ "shops": { "kaha": ["a.example"], },
+      "chat": { "channelKeys": { "some-login": "some-key" } } }`),
   )
   expect(faults).toEqual([])
   expect(settings.server).toBe('https://server.example')
   expect(settings.shops).toEqual({ haimedi: [], eroum: [], kaha: ['a.example'], medall: [] })
+  expect(settings.chat).toMatchObject({ supportKey: 'corvanta', channelKeys: { 'some-login': 'some-key' } })
 })
 
 test('whatever is wrong is told, and the program runs on with the standard values', () => {

@@ -12,7 +12,13 @@ export interface Settings {
   imageStorage: string
   /** The releases that the program and the crawler scripts update themselves from. No token, no self-update. */
   releaseFeed: { api: string; repository: string; token: string }
-  chat: { channelScript: string; channelKey: string; supportScript: string; supportKey: string }
+  /** `channelKeys`: the brand chat's key of each login id that may use it. */
+  chat: {
+    supportScript: string
+    supportKey: string
+    channelScript: string
+    channelKeys: Record<string, string>
+  }
   postcodeScript: string
   /** Host name of the Kakao authorisation server. */
   kakaoHost: string
@@ -35,7 +41,7 @@ const standard: Settings = {
   brandSite: '',
   imageStorage: '',
   releaseFeed: { api: 'https://api.github.com', repository: '', token: '' },
-  chat: { channelScript: '', channelKey: '', supportScript: '', supportKey: '' },
+  chat: { supportScript: '', supportKey: 'corvanta', channelScript: '', channelKeys: {} },
   postcodeScript: 'https://t1.daumcdn.net/mapjsapi/bundle/postcode/prod/postcode.v2.js',
   kakaoHost: 'kauth.kakao.com',
   kakaoKey: '',
@@ -66,7 +72,10 @@ export function parseCommentedJson(text: string): unknown {
 const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
-/** Lays the given values over the standard ones; a value of the wrong kind is reported and left out. */
+/**
+ * Lays the given values over the standard ones; a value of the wrong kind is reported and left out. An empty standard
+ * record takes texts under any name.
+ */
 export function mergeSettings<T extends object>(
   base: T,
   given: unknown,
@@ -74,9 +83,10 @@ export function mergeSettings<T extends object>(
   path = '',
 ): T {
   const merged = { ...base } as Record<string, unknown>
+  const anyName = Object.keys(base).length === 0 ? '' : undefined
   for (const [key, value] of Object.entries(isRecord(given) ? given : {})) {
     const name = path + key
-    const wanted = merged[key]
+    const wanted = merged[key] ?? anyName
     if (wanted === undefined) report(`"${name}"은(는) 알 수 없는 설정입니다.`)
     else if (isRecord(wanted) && isRecord(value))
       merged[key] = mergeSettings(wanted, value, report, name + '.')
