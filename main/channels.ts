@@ -33,11 +33,16 @@ export function send<E extends EventChannel>(
 }
 
 let connectedAt = 0
+const pageListeners = new Set<(connected: boolean) => void>()
+
+/** Hears of every page that is loaded, and of its end. */
+export const onPage = (listener: (connected: boolean) => void) => void pageListeners.add(listener)
 
 /** The main window hands over the road to its page after every load, and takes it away when the page ends. */
 export function connectPage(road: typeof toPage) {
   toPage = road
   connectedAt = road ? Date.now() : 0
+  for (const listener of pageListeners) listener(road !== null)
 }
 
 /** When the present page was loaded; 0 while there is none. */
