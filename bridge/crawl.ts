@@ -203,10 +203,10 @@ export interface RunningCrawl {
 /** `owned` is added by the bridge: this page started the run and handles its result itself. */
 export type FinishedCrawl = RunningCrawl & { result: CrawlResult; owned?: boolean }
 
-/** An attachment on its way to a run; `data` is bytes, a list of byte values or base64 text. */
+/** An attachment on its way to a run; `data` is bytes or a list of byte values. */
 export interface CrawlFile {
   name: string
-  data: ArrayBuffer | Uint8Array | number[] | string
+  data: ArrayBuffer | Uint8Array | number[]
   size?: number
   type?: string
   documentType?: string

@@ -44,7 +44,7 @@ test('bytes arrive in any of their forms; a short file fails alone', async () =>
     files: [
       { name: '1', data: new Uint8Array(bytes), size: 3, type: 'application/pdf', documentType: 'local' },
       { name: '2', data: new Uint8Array(bytes).buffer, size: 0 },
-      { name: '3', data: bytes.toString('base64') },
+      { name: '3', data: [...bytes] },
       { name: '4', data: [...bytes], size: 5 },
     ],
   })

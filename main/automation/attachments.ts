@@ -4,11 +4,10 @@ import type { CrawlFile, SavedCrawlFile } from '@bridge'
 import { crawlingTempFolder } from '../files/crawling-temp'
 import { safeFileName } from '../files/safe-name'
 
-/** Bytes as they arrive from the page: as such, as a list of numbers, or as base64 text. */
+/** Pages hand over bytes as such or as a list of numbers. */
 function bytesOf(data: unknown): Uint8Array {
   if (data instanceof ArrayBuffer) return new Uint8Array(data)
   if (ArrayBuffer.isView(data)) return new Uint8Array(data.buffer, data.byteOffset, data.byteLength)
-  if (typeof data === 'string') return Buffer.from(data.replace(/^data:[^,]*,/, ''), 'base64')
   if (Array.isArray(data)) return Uint8Array.from(data)
   throw new Error('파일 데이터가 없습니다.')
 }

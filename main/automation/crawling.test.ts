@@ -97,7 +97,7 @@ test('everything else goes to the scripts, which report through the program', as
     success: true,
     claimId: 'a',
   })
-  expect(events.slice(0, 2)).toEqual([
+  expect(events.filter(([event]) => event !== 'crawling-finished')).toEqual([
     ['crawling-progress', { type: 'check-claim', status: 'progress', currentCount: 3 }],
     ['nhis-login-failed', {}],
   ])
@@ -182,21 +182,31 @@ test('a claim that the insurer has already taken is not reported as stopped', as
 })
 
 test('a result that came while the page was being loaded anew is told to the new page', async () => {
-  await running()
-  const claims = ['1', '2', '3'].map((claimId) => start({ type: 'diabetes-claim', claimId }))
-  await begun(3)
-  connectPage(null)
-  started[0].finish({ success: true })
-  await claims[0]
+  const ends = async (claimId: string) => {
+    const claim = start({ type: 'diabetes-claim', claimId })
+    await vi.waitFor(() => expect(started.at(-1)?.task.claimId).toBe(claimId), { interval: 2 })
+    started.at(-1)!.finish({ success: true, claimId })
+    await claim
+  }
+  const heard = (...claims: string[]) =>
+    vi.waitFor(() => expect(finished().map(({ result }) => result.claimId)).toEqual(claims))
+  vi.useFakeTimers({ toFake: ['Date'] })
+  await ends('long before')
+  vi.advanceTimersByTime(10_000)
+  await ends('just before')
   loadPage()
-  expect(await running()).toHaveLength(2)
-  await vi.waitFor(() => expect(finished()).toHaveLength(1))
-  started[1].finish({ success: true })
-  await claims[1]
   await running()
-  started[2].finish({ success: true })
-  await claims[2]
-  expect(finished().map(({ result }) => result.success)).toEqual([true, true, true])
+  await heard('just before')
+
+  // A crashed page: the new one asks before its window says that it is loaded.
+  connectPage(null)
+  await ends('without a page')
+  await running()
+  loadPage()
+  await heard('without a page')
+  await ends('as usual')
+  await heard('without a page', 'as usual')
+  vi.useRealTimers()
 })
 
 test('an early sign-in follows the switch of its claim and can be stopped', async () => {

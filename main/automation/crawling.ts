@@ -1,4 +1,4 @@
-import { apiBase } from '../central-server'
+import { apiBase, serverReady } from '../central-server'
 import { branchId, onBranchId } from '../branch'
 import { handle } from '../channels'
 import { sweepCrawlingTemp } from '../files/crawling-temp'
@@ -43,15 +43,16 @@ export function registerCrawling() {
 
 /** Brings the crawler scripts into order and takes up their log. Comes before the first task, and never fails. */
 export function prepareCrawlers() {
-  installWaitingScripts()
+  if (!crawlers.modules.inUse) installWaitingScripts()
   repairAndRemember()
-  loadLogStreamer()
+  void loadLogStreamer()
   onBranchId(nameBranch)
   setTimeout(cleanupStaleProfiles, PROFILE_CLEANUP).unref()
 }
 
-function loadLogStreamer() {
+async function loadLogStreamer() {
   crawlers.modules.loadStreamer()
+  await serverReady()
   try {
     crawlers.modules.streamer()?.setApiUrl(apiBase() + '/crawler-log')
   } catch (error) {
@@ -87,7 +88,7 @@ async function update() {
   if (result?.success && result.updated && !modules.inUse) {
     await flushCrawlerLog()
     modules.forget()
-    loadLogStreamer()
+    await loadLogStreamer()
   }
   return result
 }

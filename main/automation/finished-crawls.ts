@@ -1,14 +1,22 @@
 import type { FinishedCrawl } from '@bridge'
-import { pageSince, send } from '../channels'
+import { onPage, send } from '../channels'
 import { log } from '../log'
 import { messageOf } from './common/redact'
 
-/** A result that came this shortly before the page was loaded anew may have reached nobody. */
-const RELOAD = 3_000
-const KEPT = 20
+/** A result that came this shortly before a page was loaded anew may have reached nobody. */
+const RELOAD = 5_000
 
-let finished: { crawl: FinishedCrawl; at: number; unheard: boolean }[] = []
-let listener = 0
+/** What the present page was told lately, and what no page has heard of. */
+let recent: { crawl: FinishedCrawl; at: number }[] = []
+let unheard: FinishedCrawl[] = []
+let connected = false
+let listening = false
+
+onPage((isThere) => {
+  connected = isThere
+  if (!isThere) listening = false
+  else if (listening) tellUnheard()
+})
 
 function tell(crawl: FinishedCrawl) {
   try {
@@ -18,21 +26,29 @@ function tell(crawl: FinishedCrawl) {
   }
 }
 
-/** Tells the page that a crawl has ended. */
+function tellUnheard() {
+  const late = unheard
+  unheard = []
+  late.forEach(tell)
+}
+
+const isRecent = ({ at }: { at: number }) => at > Date.now() - RELOAD
+
+/** Tells the page that a crawl has ended; without a page the next one will hear of it. */
 export function announceFinished(crawl: FinishedCrawl) {
-  finished = [...finished, { crawl, at: Date.now(), unheard: !pageSince() }].slice(-KEPT)
+  if (!connected) return void unheard.push(crawl)
+  recent = [...recent.filter(isRecent), { crawl, at: Date.now() }]
   tell(crawl)
 }
 
 /**
- * A newly loaded page asks for the running crawls as soon as it listens for their end. It then also hears of those
- * that ended while the page was being loaded.
+ * A page asks for the running crawls once, when it begins to listen for their end. It then also hears of those that
+ * ended while it was being loaded. One that a page hears twice is its own, which it has dealt with.
  */
 export function repeatMissedResults() {
-  const loaded = pageSince()
-  if (listener === loaded) return
-  listener = loaded
-  const missed = finished.filter(({ at, unheard }) => unheard || at > loaded - RELOAD)
-  finished = []
-  setImmediate(() => missed.forEach(({ crawl }) => tell(crawl)))
+  listening = true
+  unheard.push(...recent.filter(isRecent).map(({ crawl }) => crawl))
+  recent = []
+  // The answer to the page's question goes first.
+  if (connected) setImmediate(tellUnheard)
 }
