@@ -1,0 +1,11 @@
+/** A share of an amount in whole won, halves upwards. Reckoned in whole numbers: 70 % of 163,845 is 114,692. */
+export function percentOf(amount: number, percent: number): number {
+  return Math.floor((Math.round(amount) * percent * 2 + 100) / 200)
+}
+
+/** `amount` × `part` ÷ `whole`, rounded down to the won. */
+export function proportionOf(amount: number, part: number, whole: number): number {
+  return whole === 0
+    ? 0
+    : Number((BigInt(Math.round(amount)) * BigInt(Math.round(part))) / BigInt(Math.round(whole)))
+}
