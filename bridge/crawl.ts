@@ -150,6 +150,10 @@ export interface CrawlResult {
   isBrowserClosed?: boolean
   isAlreadyOpen?: boolean
   requiresRestart?: boolean
+  /** What the user must still do himself after a run that ended well. */
+  notice?: string
+  /** The claim had gone out before, and the user did not want it sent again. */
+  alreadySent?: boolean
   /** The run was stopped on request. */
   cancelled?: boolean
   /** The step that failed. */

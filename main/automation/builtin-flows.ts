@@ -3,6 +3,14 @@ import { registerFlow } from './flows'
 /** The program's own automations and where they live. A module is loaded when its first task arrives. */
 export function registerBuiltinFlows() {
   registerFlow({
+    types: ['diabetes-claim'],
+    load: async () => (await import('./diabetes/claim')).diabetesClaim,
+  })
+  registerFlow({
+    types: ['assistance-claim'],
+    load: async () => (await import('./assistance/claim')).assistanceClaim,
+  })
+  registerFlow({
     types: ['nhis-diabetes-register'],
     load: async () => (await import('./diabetes/lookup')).diabetesRegister,
   })

@@ -1,7 +1,9 @@
 import type { Page, Request } from 'playwright-core'
+import { assertOpen, isPageBusy } from './frames'
+import { TIMEOUTS, until } from './until'
 
 /** How long a page must have nothing to do before a message that may or may not come is no longer waited for. */
-export const CALM = 250
+export const CALM = 150
 
 /** Requests that a page may keep open for as long as it likes. */
 const BACKGROUND = new Set(['ping', 'eventsource', 'websocket', 'media', 'image', 'font'])
@@ -11,9 +13,13 @@ const FORGOTTEN_AFTER = 60_000
 class Activity {
   private readonly open = new Map<Request, number>()
   private lastSign = performance.now()
+  private watchers: (() => void)[] = []
 
   constructor(page: Page) {
-    const sign = () => void (this.lastSign = performance.now())
+    const sign = () => {
+      this.lastSign = performance.now()
+      for (const wake of this.watchers.splice(0)) wake()
+    }
     const end = (request: Request) => {
       if (this.open.delete(request)) sign()
     }
@@ -34,6 +40,16 @@ class Activity {
     return [...this.open.values()].some((since) => since > oldest)
   }
 
+  /** Settles with the next request, answer or new frame, or after a moment without one. */
+  readonly nextSign = () =>
+    new Promise<void>((wake) => {
+      const timer = setTimeout(wake, 40)
+      this.watchers.push(() => {
+        clearTimeout(timer)
+        wake()
+      })
+    })
+
   /** Milliseconds since the last request, answer or new frame; 0 while an answer is due. */
   get calmFor() {
     return this.waiting ? 0 : performance.now() - this.lastSign
@@ -46,4 +62,41 @@ export function activityOf(page: Page): Activity {
   let activity = watched.get(page)
   if (!activity) watched.set(page, (activity = new Activity(page)))
   return activity
+}
+
+const LONGEST_ANSWER = 60_000
+
+/** A window that has just been loaded may ask its first question a moment later. */
+const BREATH = 50
+
+/** Lets the portal finish what it is doing, so that no click lands on the cover that it draws over itself meanwhile. */
+export function waitForRest(page: Page) {
+  const activity = activityOf(page)
+  const rests = async () => activity.calmFor >= BREATH && !(await isPageBusy(page))
+  return until(rests, LONGEST_ANSWER, activity.nextSign)
+}
+
+/**
+ * Waits for something that the portal may or may not show: null once it has had nothing to do for `quiet` milliseconds.
+ * With `quiet` 0 only the time limit ends the wait.
+ */
+export async function ifItComes<T>(
+  page: Page,
+  look: () => Promise<T | null | undefined | false | ''>,
+  { limit = TIMEOUTS.PAGE, quiet = CALM }: { limit?: number; quiet?: number } = {},
+): Promise<T | null> {
+  const start = performance.now()
+  const activity = activityOf(page)
+  let found: T | null | undefined | false | '' = null
+  const decided = async () => {
+    assertOpen(page)
+    found = await look()
+    if (found || quiet <= 0) return found
+    const calm = Math.min(activity.calmFor, performance.now() - start)
+    if (calm < quiet || (await isPageBusy(page))) return false
+    found = await look()
+    return true
+  }
+  await until(decided, limit, activity.nextSign)
+  return found || null
 }

@@ -85,7 +85,7 @@ export async function attachFilesViaPopup(
     files = [],
     label = '파일',
     log,
-  }: { open: string[]; files?: string[]; label?: string; log: FlowLog },
+  }: { open: readonly string[]; files?: string[]; label?: string; log: FlowLog },
 ) {
   if (!files.length) return log('debug', `${label} 올릴 파일 없음 - 건너뜀`)
   const chooser = createFileChooserHandler(files, (count, error) =>

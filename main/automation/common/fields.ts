@@ -1,14 +1,50 @@
-import type { Locator } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
+import { waitForRest } from './activity'
 import type { FlowLog } from './flow-log'
-import type { Scope } from './frames'
+import { assertOpen, type Scope } from './frames'
 import { messageOf } from './redact'
 import { TIMEOUTS } from './until'
 
 const first = (scope: Scope, selector: string): Locator => scope.locator(selector).first()
 const asText = (value: unknown) => String(value ?? '')
 
-export const click = (scope: Scope, selector: string, timeout = TIMEOUTS.ELEMENT) =>
-  first(scope, selector).click({ timeout })
+/**
+ * In the page: where the middle of an element lies in the window, or null when something covers it, in its own frame or
+ * in one of those around it.
+ */
+function openMiddle(element: Element): { x: number; y: number } | null {
+  element.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+  const box = element.getBoundingClientRect()
+  let [x, y] = [box.left + box.width / 2, box.top + box.height / 2]
+  if (!box.width || !box.height || element.matches(':disabled')) return null
+  let target = element
+  for (let view = element.ownerDocument.defaultView; view; view = view.parent as typeof view) {
+    const hit = view.document.elementFromPoint(x, y)
+    if (!hit || !target.contains(hit)) return null
+    if (view === view.top) return { x, y }
+    const frame = view.frameElement
+    if (!frame) return null
+    const { left, top } = frame.getBoundingClientRect()
+    x += left + frame.clientLeft
+    y += top + frame.clientTop
+    target = frame
+  }
+  return null
+}
+
+/** Clicks like a user: at once when the element lies open, else when it does. */
+export async function press(locator: Locator, { timeout = TIMEOUTS.ELEMENT, clickCount = 1 } = {}) {
+  const middle = await locator.evaluate(openMiddle, undefined, { timeout })
+  if (middle) await locator.page().mouse.click(middle.x, middle.y, { clickCount })
+  else await locator.click({ timeout, clickCount })
+}
+
+const pageOf = (scope: Scope): Page => ('page' in scope ? scope.page() : scope)
+
+export async function click(scope: Scope, selector: string, timeout = TIMEOUTS.ELEMENT) {
+  await waitForRest(pageOf(scope))
+  await press(first(scope, selector), { timeout })
+}
 
 export const fill = (scope: Scope, selector: string, value: unknown, timeout = TIMEOUTS.ELEMENT) =>
   first(scope, selector).fill(asText(value), { timeout })
@@ -48,6 +84,7 @@ export async function selectByText(
   timeout = TIMEOUTS.ELEMENT,
 ) {
   const control = first(scope, selector)
+  await waitForRest(pageOf(scope))
   await control.waitFor({ state: 'visible', timeout })
   const pick = (texts: string[]) => {
     const index = pickOptionIndex(texts, wanted)
@@ -71,12 +108,12 @@ export async function selectByText(
         () => true,
         () => false,
       )
-  await control.click({ timeout })
+  await press(control, { timeout })
   if (!(await opened())) {
     await click(scope, `#${id}_button`, timeout)
     await opened()
   }
-  await items.nth(pick(await items.allTextContents())).click({ timeout })
+  await press(items.nth(pick(await items.allTextContents())), { timeout })
 }
 
 export async function checkRadio(scope: Scope, selector: string, timeout = TIMEOUTS.ELEMENT) {
@@ -102,15 +139,17 @@ export async function ensureChecked(
   return box.isChecked({ timeout })
 }
 
-/** Clicks like a user, else by force, else through the page; true at the first that works. */
+/**
+ * Clicks like a user, else through the page; true when one of them worked. A forced click is no way out: it hits
+ * whatever lies above the element.
+ */
 export async function clickSturdily(
   locator: Locator,
   timeout = TIMEOUTS.LONG,
   onFallback?: (why: string) => void,
 ) {
   const ways = [
-    () => locator.click({ timeout }),
-    () => locator.click({ timeout, force: true }),
+    () => press(locator, { timeout }),
     () => locator.evaluate((element) => (element as HTMLElement).click(), undefined, { timeout }),
   ]
   for (const way of ways) {
@@ -118,6 +157,7 @@ export async function clickSturdily(
       await way()
       return true
     } catch (error) {
+      assertOpen(locator.page())
       onFallback?.(messageOf(error))
     }
   }
@@ -125,6 +165,7 @@ export async function clickSturdily(
 }
 
 export async function tryClick(scope: Scope, selector: string): Promise<boolean> {
+  await waitForRest(pageOf(scope))
   const target = first(scope, selector)
   return (await target.count()) > 0 && clickSturdily(target)
 }
@@ -132,7 +173,7 @@ export async function tryClick(scope: Scope, selector: string): Promise<boolean>
 /** Clicks the first of these elements that can be clicked and answers its selector. */
 export async function clickAnyOf(
   scope: Scope,
-  selectors: string[],
+  selectors: readonly string[],
   label: string,
   log?: FlowLog,
 ): Promise<string> {

@@ -1,13 +1,23 @@
-import type { Frame, FrameLocator, Locator, Page } from 'playwright-core'
+import type { Frame, Locator, Page } from 'playwright-core'
 import { TIMEOUTS, until, within } from './until'
 
 /** Where an element is looked for. */
-export type Scope = Page | Frame | FrameLocator
+export type Scope = Page | Frame
 
-/** The frame that holds the portal's work screen. */
+/** The element whose frame holds the portal's work screen. */
 export const MAIN_FRAME = '#windowContainer_subWindow1_iframe'
 
-export const mainFrame = (page: Page, selector = MAIN_FRAME): FrameLocator => page.frameLocator(selector)
+export async function mainFrame(page: Page, selector = MAIN_FRAME): Promise<Frame> {
+  const known = workFrames.get(page)
+  if (known && !known.isDetached()) return known
+  const element = await page.locator(selector).elementHandle({ timeout: TIMEOUTS.ELEMENT })
+  const frame = await element?.contentFrame()
+  if (!frame) throw new Error('작업 화면을 찾을 수 없습니다')
+  workFrames.set(page, frame)
+  return frame
+}
+/** Found once; the portal may draw its screen anew at any time, and then it is looked for again. */
+const workFrames = new WeakMap<Page, Frame>()
 
 /** Waits that look again and again must end when the user closes the window. */
 export function assertOpen(page: Page) {
@@ -34,16 +44,36 @@ export interface Sight {
   locator: Locator
 }
 
-/** The first of these elements that can be seen right now in any frame; earlier selectors win. */
-export async function visibleAnywhere(frames: Frame[], selectors: string[]): Promise<Sight | null> {
-  const looks = selectors.flatMap((selector) =>
-    frames.map(async (frame) => {
-      const locator = frame.locator(selector).filter({ visible: true }).first()
-      return (await within(locator.isVisible(), 500, false)) && { frame, selector, locator }
-    }),
+/** The first of these elements that can be seen right now in any frame; earlier selectors win. Plain CSS only. */
+export async function visibleAnywhere(frames: Frame[], selectors: readonly string[]): Promise<Sight | null> {
+  const looks = frames.map((frame) =>
+    within(
+      frame.evaluate(
+        (all) =>
+          all.map((selector) =>
+            [...document.querySelectorAll(selector)].findIndex(
+              (one) => one.checkVisibility({ visibilityProperty: true }) && one.getClientRects().length > 0,
+            ),
+          ),
+        [...selectors],
+      ),
+      TIMEOUTS.SHORT,
+      [],
+    ),
   )
-  return (await Promise.all(looks)).find((sight) => sight !== false) ?? null
+  const seen = await Promise.all(looks)
+  for (const [order, selector] of selectors.entries()) {
+    const index = seen.findIndex((positions) => positions[order] >= 0)
+    if (index < 0) continue
+    const frame = frames[index]
+    return { frame, selector, locator: frame.locator(selector).nth(seen[index][order]) }
+  }
+  return null
 }
+
+/** False also when the frame has gone meanwhile. */
+export const isShown = (frame: Frame, selector: string): Promise<boolean> =>
+  within(frame.locator(selector).filter({ visible: true }).first().isVisible(), TIMEOUTS.SHORT, false)
 
 /** Whether the portal is working: a document is loading or the progress bar covers the page. */
 export async function isPageBusy(page: Page): Promise<boolean> {

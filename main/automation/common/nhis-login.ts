@@ -70,6 +70,10 @@ export function detectUnavailable(text: string): string | null {
 
 export const isLoggedInUrl = (url: string) => url !== '' && !/login|cert|xwup/.test(url)
 
+/** Whether the portal wants a new sign-in. */
+export const isSignedOut = async (page: Page) =>
+  !isLoggedInUrl(page.url()) || (await page.locator(LOGIN.LOGIN_BTN).first().isVisible())
+
 /** The certificate that is called so, else the first whose name contains the given one. */
 export function pickCertificateIndex(rows: { text: string; title: string }[], name: string): number {
   const exact = rows.findIndex((row) => row.text.trim() === name || row.title.trim() === name)

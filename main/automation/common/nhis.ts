@@ -6,12 +6,14 @@ export {
   popupFrame,
   frameByName,
   visibleAnywhere,
+  isShown,
   isPageBusy,
   waitForIdle,
   dumpFrameState,
   type Scope,
 } from './frames'
 export {
+  press,
   click,
   fill,
   type,
@@ -34,6 +36,8 @@ export {
   confirmAlertPopup,
   confirmMessageBox,
   dismissAlertPopups,
+  popupIfOpened,
+  putAside,
   readAlertText,
 } from './popups'
 export { attachFilesViaPopup } from './attachments'

@@ -1,7 +1,7 @@
-import type { Locator, Page } from 'playwright-core'
-import { activityOf, CALM } from './activity'
+import type { Frame, Page } from 'playwright-core'
+import { CALM, ifItComes } from './activity'
 import { clickSturdily } from './fields'
-import { assertOpen, isPageBusy, visibleAnywhere, waitForIdle, type Sight } from './frames'
+import { isShown, waitForIdle } from './frames'
 import { TIMEOUTS, until, within } from './until'
 
 export interface PopupOptions {
@@ -23,29 +23,42 @@ export interface Popup {
   click(): Promise<boolean>
 }
 
-/** The words around a button, without the names of the buttons themselves. */
-const messageBeside = (button: Locator) =>
-  within(
-    button.evaluate((element) => {
-      const names = /^(예|네|아니오|아니요|확인|취소|닫기|알림)?$/
-      const texts = (root: Element) =>
-        [...root.querySelectorAll<HTMLElement>('.w2textbox, .messageBox_text')]
-          .filter((one) => !one.contains(element) && !element.contains(one))
-          .map((one) => one.innerText.trim())
-          .filter((text) => !names.test(text))
-      for (let box = element.parentElement; box; box = box.parentElement) {
-        const found = texts(box)
-        if (found.length) return found.join(' ').slice(0, 500)
-      }
-      const all = document.body.innerText.split('\n').map((line) => line.trim())
-      return all
-        .filter((line) => !names.test(line))
-        .join(' ')
-        .slice(0, 500)
-    }),
-    TIMEOUTS.SHORT,
-    '',
-  )
+/** In the page: the first button that can be seen, with the words around it that are not names of buttons. */
+function messageWith(selectors: string[]) {
+  const visible = (one: Element) =>
+    one.checkVisibility({ visibilityProperty: true }) && one.getClientRects().length > 0
+  for (const selector of document.readyState === 'complete' ? selectors : []) {
+    const button = [...document.querySelectorAll<HTMLElement>(selector)].find(visible)
+    if (!button) continue
+    const isName = /^(예|네|아니오|아니요|확인|취소|닫기|알림)?$/
+    const words = (texts: string[]) => {
+      const said = texts.map((text) => text.trim()).filter((text) => !isName.test(text))
+      return said.join(' ').slice(0, 500)
+    }
+    for (let box = button.parentElement; box; box = box.parentElement) {
+      const texts = [...box.querySelectorAll<HTMLElement>('.w2textbox, .messageBox_text')]
+      const text = words(texts.filter((one) => !one.contains(button)).map((one) => one.innerText))
+      if (text) return { selector, text }
+    }
+    return { selector, text: words(document.body.innerText.split('\n')) }
+  }
+  return null
+}
+
+interface Message {
+  frame: Frame
+  selector: string
+  text: string
+}
+
+async function messageNow(page: Page, selectors: string[]): Promise<Message | null> {
+  const looks = page.frames().map(async (frame) => {
+    const found = await within(frame.evaluate(messageWith, selectors), TIMEOUTS.SHORT, null)
+    return found && { frame, ...found }
+  })
+  const messages = (await Promise.all(looks)).filter((one) => one !== null)
+  return messages.sort((a, b) => selectors.indexOf(a.selector) - selectors.indexOf(b.selector))[0] ?? null
+}
 
 /** Waits for a message of the portal with one of these buttons; null when none comes. */
 export async function findPopup(
@@ -54,28 +67,34 @@ export async function findPopup(
   { appear, settle, perFrame, quiet }: Required<PopupOptions>,
 ): Promise<Popup | null> {
   const wanted = [selectors].flat()
-  const start = performance.now()
-  const activity = activityOf(page)
-  let sight: Sight | null = null
-  await until(async () => {
-    assertOpen(page)
-    sight = await visibleAnywhere(page.frames(), wanted)
-    if (sight || quiet <= 0) return sight
-    const calm = Math.min(activity.calmFor, performance.now() - start)
-    return calm >= quiet && !(await isPageBusy(page))
-  }, appear)
-  if (!sight) return null
+  const look = () => messageNow(page, wanted)
+  let message = await ifItComes(page, look, { limit: appear, quiet })
+  if (!message) return null
+  // A message may be drawn before its words.
+  if (!message.text) message = (await until(async () => (await look())?.text && look(), settle)) || message
+  const { frame, selector, text } = message
+  return { selector, text, click: () => pressMessage(page, frame, selector, perFrame) }
+}
 
-  let { selector, locator } = sight as Sight
-  let text = await messageBeside(locator)
-  const rested = performance.now() + settle
-  while (performance.now() < rested) {
-    ;({ selector, locator } = (await visibleAnywhere(page.frames(), wanted)) ?? { selector, locator })
-    const now = await messageBeside(locator)
-    if (now === text && !(await isPageBusy(page))) break
-    text = now
-  }
-  return { selector, text, click: () => clickSturdily(locator, perFrame) }
+/**
+ * Presses the button through the page, because a message is a frame of its own that has only just opened. Only if the
+ * portal does nothing about it, the button is clicked once more like a user would.
+ */
+async function pressMessage(page: Page, frame: Frame, selector: string, timeout: number): Promise<boolean> {
+  const pressed = await within(
+    frame.evaluate((css) => {
+      const seen = [...document.querySelectorAll<HTMLElement>(css)].find(
+        (one) => one.getClientRects().length > 0,
+      )
+      seen?.click()
+      return seen !== undefined
+    }, selector),
+    timeout,
+    true,
+  )
+  const isGone = async () => frame.isDetached() || !(await isShown(frame, selector))
+  if (pressed && (await ifItComes(page, isGone, { quiet: 1000 }))) return true
+  return (await isGone()) || clickSturdily(frame.locator(selector).filter({ visible: true }).first(), timeout)
 }
 
 /** Clicks the button of a message and answers what the message said; null when none came or it could not be clicked. */
@@ -143,4 +162,26 @@ export async function readAlertText(page: Page, selector = '.w2textbox, .message
     if (text) return text
   }
   return ''
+}
+
+/** The frame of a pop-up that the portal may or may not open, found by a part of its address. */
+export const popupIfOpened = (page: Page, urlPart: string, limit = TIMEOUTS.PAGE): Promise<Frame | null> =>
+  ifItComes(page, async () => page.frames().find((frame) => frame.url().includes(urlPart)), { limit })
+
+/**
+ * Hides a pop-up that was left open, because nothing below it can be clicked. The answered function shows it again.
+ */
+export async function putAside(page: Page, urlPart: string): Promise<() => Promise<void>> {
+  const frame = page.frames().find((one) => one.url().includes(urlPart))
+  const element = frame && (await within(frame.frameElement(), TIMEOUTS.SHORT, null))
+  const show = async (display: string) => {
+    await element
+      ?.evaluate((own, value) => {
+        const window = (own as HTMLElement).closest<HTMLElement>('[class*="popup"]') ?? (own as HTMLElement)
+        window.style.display = value
+      }, display)
+      .catch(() => {})
+  }
+  await show('none')
+  return () => show('')
 }

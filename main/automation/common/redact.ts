@@ -1,3 +1,5 @@
+import { stripVTControlCharacters } from 'node:util'
+
 const secrets = new Set<string>()
 
 /** From now on no log line, error text or result shows these values. */
@@ -13,11 +15,11 @@ export function keepSecret(...values: unknown[]) {
  * values and the page's own HTML: of that, only what it waited for is kept.
  */
 export function redact(text: string): string {
-  const [message, callLog = ''] = text.split(/\n*\s*Call log:\s*/)
+  const [message, callLog = ''] = stripVTControlCharacters(text).split(/\n*\s*Call log:\s*/)
   const waitedFor = /waiting for [^\n]*/.exec(callLog)?.[0]
   let shown = message.trim() + (waitedFor ? ` (${waitedFor})` : '')
   for (const secret of secrets) shown = shown.replaceAll(secret, '***')
-  return shown.replace(/(\d{6})-[\d*]{7}/g, '$1-*******')
+  return shown.replace(/(?<!\d)(\d{6})-\d{7}(?!\d)/g, '$1-*******')
 }
 
 /** The text of whatever was thrown, fit for a log line or a result. */

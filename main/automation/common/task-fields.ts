@@ -1,8 +1,10 @@
-import type { CrawlTask } from '@bridge'
+import type { CrawlClientInfo, CrawlTask } from '@bridge'
+
+const digitsOf = (value: unknown) => String(value ?? '').replace(/\D/g, '')
 
 /** Eight digits that are a date, or the empty text. Accepts 2024-03-05, 2024.03.05 and 20240305. */
 export function toYmd(value: unknown): string {
-  const digits = String(value ?? '').replace(/\D/g, '')
+  const digits = digitsOf(value)
   const [, year, month, day] = /^(\d{4})(\d{2})(\d{2})$/.exec(digits)?.map(Number) ?? []
   return year >= 1900 && month >= 1 && month <= 12 && day >= 1 && day <= 31 ? digits : ''
 }
@@ -11,9 +13,15 @@ export function toYmd(value: unknown): string {
 export const formatDate = (value: unknown) => toYmd(value).replace(/^(\d{4})(\d{2})(\d{2})$/, '$1.$2.$3')
 
 export function splitResidentNo(value: unknown) {
-  const digits = String(value ?? '').replace(/\D/g, '')
+  const digits = digitsOf(value)
   return { front: digits.slice(0, 6), back: digits.slice(6, 13) }
 }
+
+/** The two parts of a resident number as a claim carries them; a hyphen that came along is dropped. */
+export const residentParts = (info: CrawlClientInfo) => ({
+  front: digitsOf(info.resident_num1),
+  back: digitsOf(info.resident_num2),
+})
 
 /** The first value that is given, as trimmed text. Fields with two names are read with it. */
 export function firstGiven(...values: unknown[]): string {

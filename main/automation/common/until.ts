@@ -10,18 +10,21 @@ export const TIMEOUTS = {
   PAGE: 30_000,
 }
 
-/** Looks again and again until the probe answers something, or answers null when the time is over. */
+/**
+ * Looks again and again until the probe answers something, or answers null when the time is over. `every` is the time
+ * between two looks, or what is waited for.
+ */
 export async function until<T>(
   probe: () => Promise<T | null | undefined | false | ''>,
   limit: number,
-  every = 40,
+  every: number | (() => Promise<unknown>) = 40,
 ): Promise<T | null> {
   const end = performance.now() + limit
   for (;;) {
     const found = await probe()
     if (found) return found as T
     if (performance.now() >= end) return null
-    await pause(every)
+    await (typeof every === 'number' ? pause(every) : every())
   }
 }
 

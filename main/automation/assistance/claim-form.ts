@@ -1,0 +1,298 @@
+import type { Frame, Page } from 'playwright-core'
+import { typeIntoCell } from '../common/grids'
+import {
+  answerPopup,
+  ALERT_BUTTONS,
+  CALM,
+  checkRadio,
+  click,
+  ensureChecked,
+  fill,
+  messageOf,
+  popupIfOpened,
+  putAside,
+  selectByText,
+  TIMEOUTS,
+  typeTab,
+  type FlowLog,
+} from '../common/nhis'
+import { judgeAnswer, PortalRefusal } from '../common/portal-answers'
+import { firstGiven, isTicked, residentParts, toYmd } from '../common/task-fields'
+import {
+  doctorLicense,
+  doctorName,
+  getCategoryCode,
+  prescriptionDate,
+  purchaseDate,
+  splitPhone,
+  withoutCommas,
+  type AssistiveInfo,
+  type AssistiveTaxItem,
+} from './claim-fields'
+import { byCategory, INSPECTION_40, PRESCRIPTION_FIELDS, PURCHASE_COLUMNS, SELECTORS } from './claim-screen'
+
+/** Values that the portal filled in itself; only those that it did fill in. */
+export type ReadBack = Record<string, string>
+
+/** The fields of the claim screen, section by section. Each public method is one step of the claim. */
+export class AssistiveClaimForm {
+  readonly code: string
+  private readonly ids
+  /** Shows the doctor pop-up again that waits for the user's choice. */
+  private showDoctors = async () => {}
+
+  constructor(
+    private readonly page: Page,
+    private readonly screen: Frame,
+    private readonly info: AssistiveInfo,
+    private readonly log: FlowLog,
+  ) {
+    this.code = getCategoryCode(info.assistanceDeviceName)
+    this.ids = byCategory(this.code)
+  }
+
+  async recipient() {
+    const { info, screen, log } = this
+    const choose = async (selector: string, name: string, value: string) => {
+      if (!value) return log('warn', `${name}이 없습니다`)
+      await selectByText(screen, selector, value)
+      log('info', `${name} 선택: ${value}`)
+    }
+    await choose(SELECTORS.DEVICE_TYPE, '보조기기 품목명', firstGiven(info.assistanceDeviceName))
+    await choose(SELECTORS.DEVICE_NAME, '보조기기 명칭', firstGiven(info.assistanceDeviceCategory))
+    const { front, back } = residentParts(info)
+    const { p1, p2, p3 } = splitPhone(info)
+    await fill(screen, SELECTORS.RESIDENT_1, front)
+    await fill(screen, SELECTORS.RESIDENT_2, back)
+    await fill(screen, SELECTORS.NAME, info.name)
+    for (const [index, part] of [p1, p2, p3].entries()) await fill(screen, SELECTORS.PHONE[index], part)
+    log('info', '수진자 정보 입력 완료')
+  }
+
+  async account() {
+    await selectByText(this.screen, SELECTORS.ACCOUNT, '판매업자')
+    this.log('info', '수령계좌 구분 선택: 판매업자')
+  }
+
+  /** Answers the prescription that the portal takes over from a document number. */
+  async delegation(): Promise<ReadBack | null> {
+    const { screen, log } = this
+    await ensureChecked(screen, SELECTORS.SAME_PERSON)
+    await checkRadio(screen, SELECTORS.NO_MESSAGES)
+    log('info', '위임자 동일 체크 · SMS 비동의 선택 완료')
+    if (this.code !== '30') return null
+    const number = firstGiven(this.info.documentNumber)
+    if (!number) {
+      log('warn', '문서번호가 없습니다')
+      return null
+    }
+    await typeTab(screen, SELECTORS.DOCUMENT_NUMBER, number)
+    await click(screen, SELECTORS.DOCUMENT_BUTTON)
+    await this.answerAlert()
+    log('info', `문서번호 선택 완료: ${number}`)
+    const data = await this.readBack('처방', PRESCRIPTION_FIELDS)
+    if (data) log('info', `처방 데이터 추출 완료 (처방일자 ${data.prescriptionDate ?? '없음'})`)
+    return data
+  }
+
+  async prescription() {
+    const { info, ids, screen, log } = this
+    if (this.code === '30') return log('debug', '보조기기 처방 입력 건너뜀 (문서번호 선택으로 처리)')
+    const date = prescriptionDate(info)
+    if (date) {
+      await typeTab(screen, ids.PRESCRIPTION_DATE, date)
+      log('info', `처방일자 입력 완료: ${date}`)
+    }
+    const license = doctorLicense(info)
+    if (license) {
+      await fill(screen, ids.DOCTOR_LICENSE, license)
+      await click(screen, ids.DOCTOR_SEARCH)
+      await this.chooseDoctor()
+    }
+    const status = firstGiven(info.patientStatus)
+    if (status) {
+      await fill(screen, ids.PATIENT_STATUS, status)
+      log('info', '환자상태/진료소견 입력 완료')
+    }
+    if (this.code !== '40') return
+    await this.values([
+      ['처방 순음청력(좌)', ids.PURE_TONE_LEFT, info.prescPureToneLeft],
+      ['처방 순음청력(우)', ids.PURE_TONE_RIGHT, info.prescPureToneRight],
+      ['처방 어음명료도(좌)', ids.SPEECH_LEFT, info.prescSpeechDiscLeft],
+      ['처방 어음명료도(우)', ids.SPEECH_RIGHT, info.prescSpeechDiscRight],
+    ])
+  }
+
+  private async chooseDoctor() {
+    const { log } = this
+    const popup = await popupIfOpened(this.page, SELECTORS.DOCTOR_POPUP)
+    if (!popup) return log('info', '의사 조회 팝업 없음 - 건너뜀')
+    const field = popup.locator(SELECTORS.DOCTOR_NAME).first()
+    const ready = await field.waitFor({ state: 'visible', timeout: TIMEOUTS.POPUP }).then(
+      () => true,
+      () => false,
+    )
+    if (!ready) return log('info', '의사 조회 팝업이 떴으나 검색칸이 없습니다 - 건너뜀')
+    const name = doctorName(this.info)
+    if (!name) {
+      log('warn', '의사 성명이 없어 조회 팝업을 그대로 둡니다')
+      this.showDoctors = await putAside(this.page, SELECTORS.DOCTOR_POPUP)
+      return
+    }
+    await field.fill(name)
+    await field.press('Enter')
+    await click(popup, SELECTORS.DOCTOR_SELECT)
+    log('info', `의사 선택 완료: ${name}`)
+  }
+
+  /** Answers what the portal knows about the device. The row of a hearing aid has other columns and is not read. */
+  async purchase(): Promise<ReadBack | null> {
+    const { info, ids, screen, log } = this
+    const date = purchaseDate(info)
+    if (date) {
+      await typeTab(screen, ids.PURCHASE_DATE, date)
+      log('info', `구입일자 입력 완료: ${date}`)
+    }
+    await this.optional('구입 행 선택 실패', () => click(screen, ids.ROW_CHECK))
+    const standardCode = firstGiven(info.standardCode)
+    if (standardCode) {
+      await this.cell(ids.STANDARD_CODE, standardCode)
+      log('info', `표준코드 입력 완료: ${standardCode}`)
+    }
+    const ear = firstGiven(info.deviceLR)
+    if (this.code === '40' && ear)
+      await this.optional('좌/우 선택 실패', async () => {
+        await click(screen, ids.EAR)
+        const isRight = ear.includes('우') || ear.toUpperCase() === 'R'
+        await click(screen, isRight ? SELECTORS.RIGHT_EAR : SELECTORS.LEFT_EAR, TIMEOUTS.LONG)
+        log('info', `좌/우 선택 완료: ${ear}`)
+      })
+    const amount = withoutCommas(info.actualPurchaseAmount)
+    if (amount) {
+      await this.cell(ids.AMOUNT, amount)
+      log('info', `구입금액 입력 완료: ${amount}`)
+    }
+    if (this.code === '40') return null
+    const cells = Object.entries(PURCHASE_COLUMNS).map(([name, column]) => [
+      name,
+      `#grd_list${this.code}_cell_0_${column}`,
+    ])
+    const data = await this.readBack('구입', Object.fromEntries(cells))
+    if (data) log('info', `구입 데이터 추출 완료 (카테고리 ${this.code}, 모델 ${data.modelName ?? '없음'})`)
+    return data
+  }
+
+  /** Only hearing aids are inspected. */
+  async inspection() {
+    const { info, screen, log } = this
+    const isSame = isTicked(info.prescInstSame)
+    if (isSame) {
+      await ensureChecked(screen, INSPECTION_40.SAME_INSTITUTION)
+      log('info', '처방기관 동일 체크 완료 (의사·기관 자동 복사)')
+    }
+    const date = toYmd(info.inspectionDate)
+    if (date) {
+      await typeTab(screen, INSPECTION_40.DATE, date)
+      log('info', `검수일자 입력 완료: ${date}`)
+    }
+    if (!isSame)
+      await this.values([
+        ['검수 의사면허번호', INSPECTION_40.DOCTOR_LICENSE, info.inspDoctorLicenseNo],
+        ['검수 의사성명', INSPECTION_40.DOCTOR_NAME, info.inspDoctorName],
+        ['검수 요양기관번호', INSPECTION_40.INSTITUTION_NO, info.inspCareInstitutionNo],
+        ['검수 요양기관명', INSPECTION_40.INSTITUTION_NAME, info.inspCareInstitutionName],
+      ])
+    await this.values([
+      ['검수 순음청력(좌)', INSPECTION_40.PURE_TONE_LEFT, info.inspPureToneLeft],
+      ['검수 순음청력(우)', INSPECTION_40.PURE_TONE_RIGHT, info.inspPureToneRight],
+      ['검수 어음명료도(좌)', INSPECTION_40.SPEECH_LEFT, info.inspSpeechDiscLeft],
+      ['검수 어음명료도(우)', INSPECTION_40.SPEECH_RIGHT, info.inspSpeechDiscRight],
+    ])
+  }
+
+  async taxDocuments(items: AssistiveTaxItem[]) {
+    const { screen, log } = this
+    if (!items.length) return log('info', '세금계산서·현금영수증 정보 없음 - 국세청자료 처리 건너뜀')
+    log('debug', `====== 국세청자료 ${items.length}건 ======`)
+    for (const index of items.keys())
+      await this.optional(`행추가 실패 (${index + 1}/${items.length})`, () =>
+        click(screen, SELECTORS.ADD_ROW),
+      )
+    for (const [row, { label, option, date, docNo, amount }] of items.entries())
+      await this.optional(`[${label}] 처리 실패`, async () => {
+        const cell = (column: number) => `#${SELECTORS.TAX_GRID}_cell_${row}_${column}`
+        await click(screen, cell(2))
+        await click(screen, `${SELECTORS.TAX_OPTION}${option}`, TIMEOUTS.LONG)
+        log('debug', `[${label}] 문서종류 선택 완료`)
+        const columns: [string, number, string][] = [
+          ['작성일자', 3, date],
+          ['승인번호', 4, docNo],
+          ['합계금액', 5, amount],
+        ]
+        for (const [name, column, value] of columns)
+          if (value) await this.optional(`[${label}] ${name} 입력 실패`, () => this.cell(cell(column), value))
+        log('info', `[${label}] 입력 완료`)
+      })
+  }
+
+  /** Leaves the screen as the user wants to find it: from the top, with a choice that only he can make in front. */
+  async handOver() {
+    await this.screen
+      .evaluate(() => {
+        window.scrollTo(0, 0)
+        document.documentElement.scrollTop = document.body.scrollTop = 0
+      })
+      .catch(() => {})
+    await this.showDoctors()
+  }
+
+  private cell = (selector: string, value: string) =>
+    typeIntoCell(this.screen, this.screen.locator(selector).first(), value, { leaveWith: 'Tab' })
+
+  /** Values that the claim can do without; 0 is a value. */
+  private async values(rows: [string, string, unknown][]) {
+    for (const [name, selector, value] of rows) {
+      const text = firstGiven(value)
+      if (!text) continue
+      await this.optional(`${name} 입력 실패`, async () => {
+        await fill(this.screen, selector, text)
+        this.log('debug', `${name} 입력 완료: ${text}`)
+      })
+    }
+  }
+
+  private async answerAlert() {
+    const alert = await answerPopup(this.page, ALERT_BUTTONS, { quiet: CALM })
+    if (alert) this.log('info', `공단 알림: ${alert.text}`)
+    if (alert && judgeAnswer(alert.text) === 'refused') throw new PortalRefusal(alert.text)
+  }
+
+  private async readBack(what: string, selectors: Record<string, string>): Promise<ReadBack | null> {
+    try {
+      const read = await this.screen.evaluate(
+        (all) =>
+          Object.entries(all).map(([name, selector]) => {
+            const element = document.querySelector<HTMLElement>(selector)
+            const value = element instanceof HTMLInputElement ? element.value : element?.innerText
+            return [name, (value ?? '').trim()]
+          }),
+        selectors,
+      )
+      const filled = read.map(([name, value]) => [name, what === '구입' ? value.replaceAll(',', '') : value])
+      const known = filled.filter(([, value]) => value)
+      return known.length ? Object.fromEntries(known) : null
+    } catch (error) {
+      this.log('warn', `${what} 데이터 추출 실패: ${messageOf(error)}`)
+      return null
+    }
+  }
+
+  private async optional(failure: string, work: () => Promise<unknown>) {
+    try {
+      await work()
+    } catch (error) {
+      if (this.page.isClosed()) throw error
+      this.log('warn', `${failure}: ${messageOf(error)}`)
+    }
+  }
+}

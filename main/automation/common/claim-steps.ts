@@ -1,0 +1,94 @@
+import type { Page } from 'playwright-core'
+import type { CrawlResult } from '@bridge'
+import { waitForRest } from './activity'
+import { ClaimProcessError, friendlyError } from './errors'
+import type { FlowLog } from './flow-log'
+import { assertOpen, visibleAnywhere } from './frames'
+import { isSignedOut } from './nhis-login'
+import { isSessionEnd, PortalRefusal, TellUser } from './portal-answers'
+import { findPopup, readAlertText } from './popups'
+import { messageOf, redact } from './redact'
+import { within } from './until'
+
+export interface StepOptions {
+  /** What the step worked on, for the log. */
+  detail?: string
+  /** A failure is logged and the claim goes on. */
+  soft?: boolean
+}
+
+/** Runs a claim step by step and knows, when one fails, which it was and why. */
+export class ClaimSteps {
+  /** The running step; it names a failure. */
+  current = '시작'
+
+  constructor(
+    private readonly page: Page,
+    private readonly log: FlowLog,
+    private readonly messages: Record<string, string>,
+  ) {}
+
+  async run<T>(label: string, work: () => Promise<T>, { detail, soft }: StepOptions = {}): Promise<T | null> {
+    this.current = label
+    const start = performance.now()
+    try {
+      await clearTheWay(this.page, this.log)
+      const value = await work()
+      this.log('info', `단계 완료: ${label} (${Math.round(performance.now() - start)}ms)`)
+      return value
+    } catch (error) {
+      if (error instanceof ClaimProcessError) throw error
+      const message = messageOf(error)
+      if (soft) {
+        this.log('warn', `${label} 중 오류 (계속 진행): ${message}`)
+        return null
+      }
+      throw this.failure(label, await reasonOf(this.page, error), detail ? `${detail} / ${message}` : message)
+    }
+  }
+
+  /** The error of a step, with what the user can do something about. */
+  failure(label: string, reason: string, details?: string) {
+    const message = this.messages[label] ?? `${label} 중 오류가 발생했습니다.`
+    return new ClaimProcessError(label, redact(reason ? `${message} ${reason}` : message), details)
+  }
+
+  /** The result of a claim that ended with this error. */
+  result(error: unknown, fallback: string): CrawlResult {
+    const own = error instanceof ClaimProcessError
+    const message = own ? error.getUserMessage() : messageOf(error) || fallback
+    this.log('error', `청구등록 실패 — ${message}`)
+    const details = own ? error.technicalDetails : error instanceof Error && redact(error.stack ?? '')
+    if (details) this.log('error', `상세: ${details}`)
+    return { success: false, message, error: message, step: own ? error.step : this.current }
+  }
+}
+
+/** Lets the portal finish its work and answers the messages that it laid over the screen meanwhile. */
+async function clearTheWay(page: Page, log: FlowLog) {
+  await waitForRest(page)
+  for (let count = 0; count < 5; count++) {
+    if (!(await visibleAnywhere(page.frames(), ['#btn_Confirm']))) return
+    const popup = await findPopup(page, '#btn_Confirm', { appear: 0, quiet: 0, settle: 300, perFrame: 3000 })
+    if (!popup) return
+    log('warn', `공단 알림: ${popup.text}`)
+    await popup.click()
+    if (isSessionEnd(popup.text)) throw new PortalRefusal(popup.text)
+  }
+}
+
+/** Why a step failed, as far as the portal or the error tells it; else the empty text. */
+async function reasonOf(page: Page, error: unknown): Promise<string> {
+  for (let cause = error; cause instanceof Error; cause = cause.cause)
+    if (cause instanceof TellUser) return cause.message
+  try {
+    assertOpen(page)
+    const text = await readAlertText(page, undefined, 0)
+    if (text) return new PortalRefusal(text).message
+    if (await within(isSignedOut(page), 1000, false))
+      return '공단 로그인이 끊겼습니다. 다시 실행하면 새로 로그인합니다.'
+  } catch {
+    // The window is gone, which the error itself says.
+  }
+  return friendlyError(messageOf(error), '')
+}

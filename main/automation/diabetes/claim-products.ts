@@ -1,0 +1,225 @@
+import type { Frame, Page } from 'playwright-core'
+import { ifItComes, waitForRest } from '../common/activity'
+import { rowsWith, typeIntoCell, visibleRows } from '../common/grids'
+import {
+  ALERT_BUTTONS,
+  answerPopup,
+  CALM,
+  click,
+  clickAnyOf,
+  dismissAlertPopups,
+  dumpFrameState,
+  fill,
+  isShown,
+  mainFrame,
+  messageOf,
+  popupIfOpened,
+  press,
+  putAside,
+  readAlertText,
+  TIMEOUTS,
+  visibleAnywhere,
+  type FlowLog,
+} from '../common/nhis'
+import { judgeAnswer, PortalRefusal } from '../common/portal-answers'
+import type { UsageLine } from './claim-fields'
+import { SELECTORS } from './claim-screen'
+
+const { BUTTONS, CHOICE, FRAME, GRID } = SELECTORS
+const MESSAGES = ['#btn_Yes', ...ALERT_BUTTONS]
+
+/** Enters the used products in their pop-up. Answers what could not be entered: such a claim must not be sent. */
+export class ProductUsage {
+  private readonly faults: string[] = []
+
+  constructor(
+    private readonly page: Page,
+    private readonly log: FlowLog,
+    /** Sensors for continuous measuring: chosen from a long list, registered by number, without a quantity. */
+    private readonly isSensorClaim: boolean,
+  ) {}
+
+  async enter(lines: UsageLine[]): Promise<string[]> {
+    if (!lines.length) {
+      this.log('info', '등록할 제품 없음 - 건너뜀')
+      return []
+    }
+    await this.closeAlerts()
+    const popup = await this.open()
+    await popup.locator(GRID.USAGE).waitFor({ state: 'visible', timeout: TIMEOUTS.ELEMENT })
+
+    const missing = await this.notYetEntered(popup, lines)
+    for (const index of missing.keys())
+      await clickAnyOf(popup, BUTTONS.ADD_PRODUCT_ROW, `행추가 ${index + 1}/${missing.length}`, this.log)
+    const rows = await this.emptyRows(popup)
+    for (const [index, line] of missing.entries()) {
+      const name = `제품 ${index + 1}/${missing.length}`
+      try {
+        if (rows[index] === undefined) throw new Error('빈 행이 없습니다')
+        await this.enterLine(popup, rows[index], line)
+      } catch (error) {
+        if (this.page.isClosed()) throw error
+        this.fault(`${name} 처리 실패: ${messageOf(error)}`)
+        await putAside(this.page, FRAME.PRODUCT_CHOICE)
+      }
+    }
+    await this.apply(popup)
+    return this.faults
+  }
+
+  private fault(text: string) {
+    this.faults.push(text)
+    this.log('warn', text)
+  }
+
+  private async closeAlerts() {
+    const text = await readAlertText(this.page, undefined, 0)
+    const closed = await dismissAlertPopups(this.page, undefined, { appear: 0 })
+    if (closed) this.log('warn', `제품사용내역 전 공단 알림 ${closed}건 닫음${text && `: ${text}`}`)
+  }
+
+  private async open(): Promise<Frame> {
+    const screen = await mainFrame(this.page)
+    try {
+      await click(screen, BUTTONS.PRODUCT_SUB)
+    } catch (error) {
+      const text = await readAlertText(this.page, undefined, 500)
+      const alert = text && ` — 공단 알림: ${text}`
+      throw new Error(`제품사용내역 버튼을 누를 수 없습니다${alert}.\n${messageOf(error)}`)
+    }
+    let popup = await popupIfOpened(this.page, FRAME.PRODUCT_USAGE)
+    for (const selector of BUTTONS.PRODUCT_OPEN) {
+      if (popup) break
+      const opened = await clickAnyOf(screen, [selector], '제품사용내역').catch(() => null)
+      if (opened) popup = await popupIfOpened(this.page, FRAME.PRODUCT_USAGE)
+    }
+    if (popup) return popup
+    throw new Error(`제품사용내역등록 팝업이 열리지 않았습니다.\n${await dumpFrameState(this.page)}`)
+  }
+
+  /** An earlier attempt may have saved some lines already: they must not be claimed twice. */
+  private async notYetEntered(popup: Frame, lines: UsageLine[]) {
+    const missing: UsageLine[] = []
+    for (const line of lines) {
+      const amounts = this.isSensorClaim ? [line.total] : [line.quantity, line.total]
+      if (!(await rowsWith(popup, GRID.USAGE, [line.code, ...amounts]).count())) missing.push(line)
+    }
+    const entered = lines.length - missing.length
+    if (entered) this.log('info', `이미 입력된 제품 ${entered}건은 그대로 둡니다`)
+    return missing
+  }
+
+  /** Row numbers without product, quantity and amount, from the top. */
+  private emptyRows(popup: Frame): Promise<number[]> {
+    return visibleRows(popup, GRID.USAGE).evaluateAll((rows) =>
+      rows.flatMap((row) => {
+        const cell = (column: number) => row.querySelector<HTMLElement>(`[id$="_${column}"][id*="_cell_"]`)
+        const product = cell(4)
+        const isEmpty = [4, 10, 13].every((column) => /^[\s0]*$/.test(cell(column)?.innerText ?? ''))
+        return product && isEmpty ? [Number(/_cell_(\d+)_/.exec(product.id)?.[1])] : []
+      }),
+    )
+  }
+
+  private async enterLine(popup: Frame, row: number, line: UsageLine) {
+    const cell = (column: number) => popup.locator(`#grd_tbbibo07_cell_${row}_${column}`)
+    await press(cell(4))
+    const choice = await popupIfOpened(this.page, FRAME.PRODUCT_CHOICE)
+    if (!choice) throw new Error('제품선택 팝업이 뜨지 않았습니다')
+    if (this.isSensorClaim) await this.chooseByScrolling(choice, line.code)
+    else await this.chooseBySearch(choice, line.code)
+
+    if (this.isSensorClaim) {
+      await press(cell(11).locator('button').first()).catch(() =>
+        this.log('warn', '식별번호 등록 버튼을 찾을 수 없습니다'),
+      )
+      this.log('info', '연속혈당측정용 - 구입수량 스킵')
+    } else await this.editCell(popup, row, 10, 'CASH_PRDCT_USE_QTY', '구입수량', line.quantity)
+    await this.editCell(popup, row, 13, 'CASH_PRDCT_PRDCT_AMT', '구입금액', line.total)
+    this.log('info', `구입금액 입력 완료: ${line.total.toLocaleString('ko-KR')}원`)
+  }
+
+  private async editCell(
+    popup: Frame,
+    row: number,
+    column: number,
+    field: string,
+    name: string,
+    value: number,
+  ) {
+    const cell = popup.locator(`#grd_tbbibo07_cell_${row}_${column}`)
+    if (!(await cell.count())) throw new Error(`셀을 찾을 수 없음: ${name}`)
+    try {
+      await typeIntoCell(popup, cell, String(value), { editorId: `G_grd_tbbibo07__${field}` })
+    } catch (error) {
+      throw new Error(`${name} 입력 실패: ${messageOf(error)}`)
+    }
+  }
+
+  /** The list of sensors has no search: it is read while it scrolls by. */
+  private async chooseByScrolling(choice: Frame, code: string) {
+    await choice.locator(GRID.CHOICE).waitFor({ state: 'visible', timeout: TIMEOUTS.ELEMENT })
+    const rows = visibleRows(choice, GRID.CHOICE)
+    await ifItComes(this.page, async () => (await rows.count()) > 0)
+    const scroll = (by: number | null) =>
+      choice.locator(GRID.CHOICE_SCROLL).evaluate(async (box, distance) => {
+        const before = box.scrollTop
+        box.scrollTop = distance === null ? 0 : before + distance
+        await new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn)))
+        return box.scrollTop !== before
+      }, by)
+    await scroll(null)
+    for (let round = 0; round < 30; round++) {
+      if (await this.takeRow(choice, code)) return
+      if (!(await scroll(100))) break
+    }
+    throw new Error(`제품 표에서 장비코드 '${code}' 매칭 실패`)
+  }
+
+  private async chooseBySearch(choice: Frame, code: string) {
+    const attempt = (failure: string, work: () => Promise<unknown>) =>
+      work().catch((error) => this.log('warn', `${failure}: ${messageOf(error)}`))
+    await attempt('제품상세구분 선택 실패', async () => {
+      await click(choice, CHOICE.DETAIL_KIND)
+      await click(choice, CHOICE.FIRST_DETAIL_KIND, TIMEOUTS.LONG)
+    })
+    await attempt('장비코드 라디오 선택 실패', () => click(choice, CHOICE.BY_CODE, TIMEOUTS.LONG))
+    await attempt('장비코드 검색 실패', async () => {
+      await fill(choice, CHOICE.CODE, code)
+      await click(choice, CHOICE.SEARCH)
+    })
+    const found = await ifItComes(
+      this.page,
+      async () => !choice.isDetached() && (await this.takeRow(choice, code)),
+    )
+    if (!found) throw new Error(`제품 선택 실패: 장비코드 '${code}'를 찾을 수 없습니다`)
+  }
+
+  /** Takes the product only if its code is the wanted one, and waits until the portal has taken it over. */
+  private async takeRow(choice: Frame, code: string): Promise<boolean> {
+    await waitForRest(this.page)
+    const row = rowsWith(choice, GRID.CHOICE, [code]).first()
+    if (!(await row.count())) return false
+    await press(row.locator('td').first(), { timeout: TIMEOUTS.LONG, clickCount: 2 })
+    this.log('info', `장비코드 '${code}' 행 선택 완료`)
+    const isTaken = async () => choice.isDetached() || !(await isShown(choice, GRID.CHOICE))
+    if (!(await ifItComes(this.page, isTaken, { quiet: 1500 })))
+      throw new Error('제품선택 창이 닫히지 않았습니다')
+    return true
+  }
+
+  private async apply(popup: Frame) {
+    try {
+      await clickAnyOf(popup, BUTTONS.PRODUCT_APPLY, '적용', this.log)
+      const isDone = async () => popup.isDetached() || (await visibleAnywhere(this.page.frames(), MESSAGES))
+      if ((await ifItComes(this.page, isDone)) && !popup.isDetached()) {
+        const answer = await answerPopup(this.page, MESSAGES, { quiet: CALM })
+        if (answer && judgeAnswer(answer.text) === 'refused') throw new PortalRefusal(answer.text)
+      }
+      this.log('info', '제품사용내역 등록 완료')
+    } catch (error) {
+      if (this.page.isClosed()) throw error
+      this.fault(`적용 버튼 클릭 실패: ${messageOf(error)}`)
+    }
+  }
+}

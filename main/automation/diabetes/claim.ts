@@ -1,0 +1,166 @@
+import type { Page } from 'playwright-core'
+import type { CrawlClientInfo, CrawlResult, CrawlTask } from '@bridge'
+import { ClaimSteps, type StepOptions } from '../common/claim-steps'
+import { attachFilesViaPopup, click, createLogger, dumpFrameState, mainFrame, tryClick } from '../common/nhis'
+import { createNhisRunner } from '../common/nhis-runner'
+import { followAnswers, PortalRefusal, TellUser } from '../common/portal-answers'
+import { forgetSent, maySend, rememberSent } from '../common/sent-claims'
+import { certificateOf, firstGiven, residentParts, toYmd } from '../common/task-fields'
+import { buildTaxItems, describeClaim, purchaseDate, usageLines, useStartDate } from './claim-fields'
+import { DiabetesClaimForm } from './claim-form'
+import { ProductUsage } from './claim-products'
+import { SELECTORS, STEP_ERROR_MESSAGES, STEPS } from './claim-screen'
+import { enterTaxDocuments } from './claim-tax'
+
+const log = createLogger('당뇨청구')
+const UNCONFIRMED = '전송 결과를 확인하지 못했습니다. 공단 청구내역에서 접수 여부를 확인해 주세요.'
+const NOT_SENT = '저장만 하고 전송하지 않았습니다.'
+
+/** Registers one claim for diabetes consumables on the signed-in portal page and sends it. Never throws. */
+export async function run(page: Page, task: CrawlTask): Promise<CrawlResult> {
+  const info = task.client_info ?? ({} as CrawlClientInfo)
+  const files = task.files ?? []
+  const steps = new ClaimSteps(page, log, STEP_ERROR_MESSAGES)
+  const identity = identityOf(task, info)
+  /** What went wrong in lines of the claim: it is saved for the user to look at, but not sent. */
+  const faults: { step: string; text: string }[] = []
+
+  const formOf = async () => new DiabetesClaimForm(page, await mainFrame(page), info, log)
+  const onForm = <T>(label: string, work: (form: DiabetesClaimForm) => Promise<T>, options?: StepOptions) =>
+    steps.run(label, async () => work(await formOf()), options)
+
+  log('personal', `${firstGiven(info.name) || '알 수 없음'}님 당뇨소모성재료 청구등록 시작`)
+  log('personal', describeClaim(info, task))
+  try {
+    if (!(await maySend(identity))) {
+      const message = '이미 공단에 보낸 청구라서 다시 보내지 않았습니다. 공단 청구내역을 확인해 주세요.'
+      log('warn', message)
+      return {
+        success: false,
+        claimSuccess: false,
+        message,
+        error: message,
+        step: steps.current,
+        alreadySent: true,
+      }
+    }
+    await steps.run(STEPS.NAVIGATION, async () => {
+      await click(page, SELECTORS.MENU.FIRST)
+      await click(page, SELECTORS.MENU.CLAIM)
+      log('info', '요양비청구등록 메뉴 이동 완료')
+    })
+    await onForm(STEPS.BASIC_INFO, (form) => form.patient(), { detail: `수진자: ${firstGiven(info.name)}` })
+    await onForm(STEPS.CONFIRM_POPUP, (form) => form.patientQuestion(), { soft: true })
+    await onForm(STEPS.PRESCRIPTION, (form) => form.prescription())
+    await onForm(STEPS.DOCTOR, (form) => form.doctor(), {
+      detail: `의사면허번호: ${firstGiven(info.doctorNumber) || '없음'}`,
+    })
+    await onForm(STEPS.DISEASE, (form) => form.disease(), {
+      detail: `상병코드: ${firstGiven(info.diseaseCode) || '없음'}`,
+    })
+    await onForm(STEPS.TEST_COUNT, (form) => form.testCounts())
+    await onForm(STEPS.DATE_PAYMENT, (form) => form.datesAndDays())
+    await steps.run(STEPS.PRODUCT, async () => {
+      const usage = new ProductUsage(page, log, info.continuousGlucose === true)
+      collect(STEPS.PRODUCT, await usage.enter(usageLines(task.products)))
+    })
+    // The list of products may have changed the number of days.
+    await onForm(STEPS.DATE_PAYMENT, (form) => form.paymentDays())
+    await steps.run(STEPS.SAVE, save)
+    await steps.run(STEPS.TAX_DATA, async () =>
+      collect(STEPS.TAX_DATA, await enterTaxDocuments(page, log, buildTaxItems(info))),
+    )
+    await steps.run(
+      STEPS.FILE_ATTACH,
+      async () =>
+        attachFilesViaPopup(page, await mainFrame(page), {
+          open: SELECTORS.BUTTONS.FILE_ATTACH,
+          files,
+          label: '제출서류',
+          log,
+        }),
+      { detail: `첨부 파일 수: ${files.length}` },
+    )
+    await steps.run(STEPS.FINAL_SUBMIT, async () => {
+      await save()
+      const [fault] = faults
+      if (fault)
+        throw steps.failure(
+          fault.step,
+          `${fault.text}. ${NOT_SENT}`,
+          faults.map((one) => one.text).join('\n'),
+        )
+      await send()
+    })
+    const message = '당뇨소모성재료 청구등록이 완료되었습니다.'
+    return { success: true, claimSuccess: true, message, claimId: task.claimId ?? task.claim_id ?? 'unknown' }
+  } catch (error) {
+    const result = steps.result(error, '당뇨소모성재료 청구등록 중 오류가 발생했습니다.')
+    return { ...result, claimSuccess: false }
+  }
+
+  function collect(step: string, texts: string[]) {
+    faults.push(...texts.map((text) => ({ step, text })))
+  }
+
+  /** Only the portal's own word makes a claim saved. */
+  async function save() {
+    const screen = await mainFrame(page)
+    await (await formOf()).checkPatient()
+    // A cover that a closed pop-up left behind.
+    await screen.evaluate(
+      (css) => document.querySelector<HTMLElement>(css)?.style.setProperty('display', 'none'),
+      SELECTORS.MODAL,
+    )
+    const tried: string[] = []
+    for (const selector of SELECTORS.BUTTONS.SAVE) {
+      if (!(await tryClick(screen, selector))) {
+        tried.push(`${selector}(못 누름)`)
+        continue
+      }
+      const { state, text } = await followAnswers(page, log)
+      if (state === 'confirmed' || state === 'agreed') return log('info', '저장 완료')
+      if (state === 'unclear') throw new PortalRefusal(text)
+      tried.push(`${selector}(팝업 없음)`)
+    }
+    throw new Error(
+      `저장 후 확인 팝업이 뜨지 않았습니다 — 시도: ${tried.join(', ')}\n${await dumpFrameState(page)}`,
+    )
+  }
+
+  /** Presses "전송" once. Until the portal says what became of it, the claim counts as possibly sent. */
+  async function send() {
+    rememberSent(identity, false)
+    try {
+      await click(await mainFrame(page), SELECTORS.BUTTONS.FINAL_SUBMIT)
+    } catch (error) {
+      if (!String(error).includes('performing click action')) forgetSent(identity)
+      throw error
+    }
+    try {
+      const { state, text } = await followAnswers(page, log)
+      if (state !== 'confirmed') throw new TellUser(`${UNCONFIRMED}${text && ` (공단 알림: ${text})`}`)
+    } catch (error) {
+      if (error instanceof PortalRefusal && !/이미|중복/.test(error.text)) forgetSent(identity)
+      throw error
+    }
+    rememberSent(identity, true)
+    log('info', '최종 제출 완료')
+  }
+}
+
+/** What makes two tasks the same claim to the insurer, whichever screen sent them. */
+function identityOf(task: CrawlTask, info: CrawlClientInfo): string[] {
+  const { front, back } = residentParts(info)
+  const dates = [info.diabetesDate, purchaseDate(info), useStartDate(info)].map(toYmd)
+  return [
+    'diabetes',
+    certificateOf(task).name,
+    front + back,
+    ...dates,
+    String(info.continuousGlucose === true),
+  ]
+}
+
+/** The engine of the task "diabetes-claim". */
+export const diabetesClaim = createNhisRunner({ label: '당뇨청구', loadRunner: async () => run })

@@ -1,0 +1,168 @@
+import { readFile } from 'node:fs/promises'
+import { extname, join } from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
+import { appFolder } from '../../../paths'
+import { redirect, startSite, type Reply, type Site } from '../site'
+import { devices, diseases, doctors, prescriptions, products } from './records'
+
+/** What a page of the portal sent to the server. */
+export interface ReceivedClaim {
+  kind: 'diabetes' | 'assistive'
+  /** The certificate that was signed in. */
+  account: string
+  fields: Record<string, string | boolean>
+  products: Record<string, string | boolean>[]
+  documents: Record<string, string>[]
+  files: { name: string; size: number; button?: string }[]
+}
+
+/** How an answer goes wrong: with a message, without any usable answer, or with the work done and the answer lost. */
+export type Trouble = { say: string } | 'broken' | 'lost' | 'expired'
+
+export interface LookAlikePortal extends Site {
+  /** What the program's setting "portal" must say. */
+  origin: string
+  /** Milliseconds that every answer takes; scripts and styles come from the browser's store. */
+  answerTime: number
+  /** Milliseconds during which at least one answer was due. */
+  waited(): number
+  certificates: { name: string; password: string }[]
+  certificateWindow: 'popup' | 'frame'
+  certificateDelay: number
+  /** Text of a maintenance notice in place of the start page. */
+  maintenance: string
+  largestFile: number
+  /** Faults by the name of the request: "save", "send", "patient", "upload" ... */
+  trouble: Record<string, Trouble | undefined>
+  signIns: string[]
+  saved: ReceivedClaim[]
+  sent: ReceivedClaim[]
+  /** Ends every session, as after a long pause. */
+  expireSessions(): void
+}
+
+const types: Record<string, string> = { '.html': 'text/html', '.js': 'text/javascript', '.css': 'text/css' }
+const demoPassword = 'demo-only'
+
+/** A look-alike of the insurer's care portal, for tests and for watching a claim being filled in. */
+export async function startPortal(port = 0): Promise<LookAlikePortal> {
+  const sessions = new Map<string, { account: string; draft?: ReceivedClaim }>()
+  const pages = join(appFolder(), 'main/automation/testing/portal/pages')
+  let due = 0
+  let waited = 0
+  let since = 0
+
+  const site = await startSite(async (visit) => {
+    const isAsset = /\.(js|css)$/.test(visit.path)
+    if (!isAsset && portal.answerTime) {
+      if (due++ === 0) since = performance.now()
+      await pause(portal.answerTime)
+      if (--due === 0) waited += performance.now() - since
+    }
+    if (visit.path === '/') return redirect('/portal/index.do')
+    if (visit.path === '/portal/index.do')
+      return portal.maintenance ? `<p>${portal.maintenance}</p>` : readFile(join(pages, 'index.html'), 'utf8')
+    const page = /^\/portal\/ui\/([\w-]+\.(html|js|css))$/.exec(visit.path)?.[1]
+    if (page)
+      return {
+        headers: {
+          'content-type': `${types[extname(page)]}; charset=utf-8`,
+          ...(isAsset ? { 'cache-control': 'max-age=3600' } : {}),
+        },
+        body: await readFile(join(pages, page), 'utf8'),
+      }
+    const action = /^\/portal\/do\/([\w-]+)$/.exec(visit.path)?.[1]
+    if (!action) return
+    const data = JSON.parse(visit.form.get('data') ?? '{}')
+    return answer(action, data, visit.cookies.session ?? '')
+  }, port)
+
+  function answer(action: string, data: any, key: string): Reply {
+    const session = sessions.get(key)
+    const trouble = portal.trouble[action]
+    if (trouble === 'broken') return { status: 500, body: '' }
+    if (trouble === 'expired') sessions.clear()
+    else if (typeof trouble === 'object') return json(trouble)
+    const open: Record<string, () => object> = {
+      start: () => ({
+        account: session?.account ?? '',
+        certificateWindow: portal.certificateWindow,
+        certificateDelay: portal.certificateDelay,
+      }),
+      certificates: () => ({ names: portal.certificates.map(({ name }) => name) }),
+    }
+    if (open[action]) return json(open[action]())
+    if (action === 'sign-in') {
+      const known = portal.certificates.find(({ name }) => name === data.name)
+      if (known?.password !== data.password) return json({ refused: '인증서 비밀번호가 일치하지 않습니다.' })
+      const fresh = crypto.randomUUID()
+      sessions.set(fresh, { account: data.name })
+      portal.signIns.push(data.name)
+      return json({}, { 'set-cookie': `session=${fresh}; path=/; max-age=86400; HttpOnly` })
+    }
+    if (!session || trouble === 'expired') return json({ expired: true })
+    const reply = json(work(action, data, session))
+    return trouble === 'lost' ? { status: 502, body: '' } : reply
+  }
+
+  function work(action: string, data: any, session: { account: string; draft?: ReceivedClaim }): object {
+    switch (action) {
+      case 'patient':
+        return { question: '수진자 자격을 확인하였습니다. 청구를 계속하시겠습니까?' }
+      case 'date':
+        return data.id === 'cal_buy_dd_input' ? { say: '구입일 기준으로 지급일수를 확인해 주세요.' } : {}
+      case 'doctors':
+        return { doctors: doctors.filter(({ license }) => license === data.license) }
+      case 'diseases':
+        return { diseases: diseases.filter(({ code }) => code.startsWith(data.code)) }
+      case 'products':
+        return { products: products.filter(({ code }) => !data.code || code.includes(data.code)) }
+      case 'device':
+        return { row: devices[data.code] }
+      case 'prescription':
+        return prescriptions[data.number]
+          ? { fields: prescriptions[data.number] }
+          : { say: '해당 문서번호가 없습니다.' }
+      case 'upload':
+        return data.size > portal.largestFile
+          ? { say: '첨부파일 크기가 제한 용량을 초과하였습니다.' }
+          : { ok: true }
+      case 'save':
+        session.draft = { ...data, account: session.account }
+        portal.saved.push(session.draft as ReceivedClaim)
+        return { say: '저장되었습니다.' }
+      case 'send':
+        if (!session.draft) return { say: '저장된 청구가 없습니다.' }
+        portal.sent.push(session.draft)
+        session.draft = undefined
+        return { say: '전송이 완료되었습니다.' }
+      default:
+        return {}
+    }
+  }
+
+  const portal: LookAlikePortal = Object.assign(site, {
+    answerTime: 0,
+    origin: `http://127.0.0.1:${site.port}`,
+    waited: () => waited,
+    certificates: ['한빛메디케어(구)', '한빛메디케어', '새롬의료기'].map((name) => ({
+      name,
+      password: demoPassword,
+    })),
+    certificateWindow: 'popup' as const,
+    certificateDelay: 300,
+    maintenance: '',
+    largestFile: 10 * 1024 * 1024,
+    trouble: {},
+    signIns: [],
+    saved: [],
+    sent: [],
+    expireSessions: () => sessions.clear(),
+  })
+  return portal
+}
+
+const json = (body: object, headers: Record<string, string> = {}): Reply => ({
+  headers: { 'content-type': 'application/json', ...headers },
+  body: JSON.stringify(body),
+})

@@ -1,0 +1,36 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { CrawlTask } from '@bridge'
+import { hideAutomationWindows } from '../../common/browser'
+import { closeAutomationBrowsers, type Flow } from '../../flows'
+import { startPortal } from './index'
+
+/** The look-alike portal, with the program's settings pointing at it and a user-data folder of its own. */
+export async function portalSurroundings() {
+  const portal = await startPortal()
+  const folder = mkdtempSync(join(tmpdir(), 'portal-'))
+  process.env.CORVANTA_USER_DATA = folder
+  process.env.CORVANTA_SETTINGS = join(folder, 'settings.json')
+  writeFileSync(process.env.CORVANTA_SETTINGS, JSON.stringify({ portal: portal.origin }))
+  hideAutomationWindows()
+  return {
+    portal,
+    folder,
+    /** A file to attach. */
+    file(name: string, content = name) {
+      writeFileSync(join(folder, name), content)
+      return join(folder, name)
+    },
+    async close() {
+      await closeAutomationBrowsers()
+      await portal.close()
+      rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+    },
+  }
+}
+
+export const certificate = { certificateName: '한빛메디케어', cert_password: 'demo-only' }
+
+export const runTask = (flow: Flow, task: CrawlTask, signal = new AbortController().signal) =>
+  flow.run({ ...certificate, ...task }, { signal, progress: () => {} })

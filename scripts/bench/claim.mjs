@@ -1,0 +1,35 @@
+// How long the automation takes for a diabetes claim, against what the portal itself makes it wait.
+import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import { build } from 'esbuild'
+
+const root = join(import.meta.dirname, '../..')
+
+/** Answers one row for each claim: what was measured, the milliseconds it took, and the most it may take. */
+export async function benchClaim() {
+  const outfile = join(root, 'dist/bench/claim.js')
+  await build({
+    entryPoints: [join(root, 'main/automation/testing/portal/measure-claim.ts')],
+    outfile,
+    bundle: true,
+    packages: 'external',
+    platform: 'node',
+    format: 'esm',
+    target: 'node20',
+    logLevel: 'warning',
+  })
+  const { measureClaims } = await import(pathToFileURL(outfile).href)
+  const times = await measureClaims(3)
+  return times.map(({ took, waited, signIns }, index) => ({
+    name: `당뇨 청구 ${index + 1}건째${signIns ? ' (로그인 포함)' : ''}, 공단 응답 ${Math.round(waited)}ms`,
+    took: Math.round(took),
+    // The first claim also starts the browser and signs in, which has no limit.
+    limit: signIns ? null : Math.round(1.5 * waited + 1000),
+  }))
+}
+
+if (process.argv[1] === import.meta.filename) {
+  const rows = await benchClaim()
+  console.table(rows)
+  process.exitCode = rows.some(({ took, limit }) => limit && took > limit) ? 1 : 0
+}
