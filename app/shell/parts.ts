@@ -17,5 +17,7 @@ export const frameParts: {
   floating: [
     { load: () => import('./panels/ClaimHistoryFloatingPanel.vue'), perUser: true },
     { load: () => import('./panels/OrderTrashFloatingPanel.vue'), perUser: true },
+    { load: () => import('./chat/KestroCsWidget'), perUser: false },
+    { load: () => import('./chat/TevoChatWidget'), perUser: false },
   ],
 }

@@ -1,0 +1,9 @@
+const displays = new WeakMap<HTMLElement, string>()
+
+/** Hides an element that belongs to somebody else, or gives it back what it showed before. */
+export function setHidden(element: HTMLElement, hidden: boolean): void {
+  if (hidden === displays.has(element)) return
+  if (hidden) displays.set(element, element.style.display)
+  element.style.display = hidden ? 'none' : (displays.get(element) ?? '')
+  if (!hidden) displays.delete(element)
+}
