@@ -105,10 +105,13 @@ export function useLogin(focusField: (field: 'id' | 'password') => void) {
   }
 
   async function exchange(code: string) {
+    busy.value = 'kakao'
     const data = { code, redirect_uri: getKakaoRedirectUri() }
     const reply = await ask('/kakaoLoginCheck', data, '카카오 로그인 처리 중 오류가 발생했습니다.')
-    if (reply.statusCode === 200) await enter(reply)
-    else await kakaoFailure(reply.message || '로그인 처리 중 오류가 발생했습니다.')
+    const accepted = reply.statusCode === 200
+    if (accepted) await enter(reply)
+    busy.value = null
+    if (!accepted) await kakaoFailure(reply.message || '로그인 처리 중 오류가 발생했습니다.')
   }
 
   /** The user comes back from Kakao, through the page's own address or a link that the system gave to the program. */
