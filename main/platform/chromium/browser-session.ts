@@ -78,9 +78,9 @@ export class BrowserSession {
    * profile, it hands the wish over to the running browser and ends.
    */
   async openAppWindow(title: string): Promise<Page> {
-    if (isHeadless()) return this.context.newPage()
     this.awaited++
     try {
+      if (isHeadless()) return await this.context.newPage()
       const { executablePath, chromiumSandbox, args } = browserOptions()
       const opened = this.context.waitForEvent('page', { timeout: 15_000 })
       const sandbox = chromiumSandbox ? [] : ['--no-sandbox']
