@@ -1,30 +1,14 @@
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { chromium, type Browser, type JSHandle, type Page } from 'playwright-core'
-import { createServer, type ViteDevServer } from 'vite'
+import type { Browser, JSHandle, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { findBrowser } from '../../main/platform/find-browser.mjs'
+import { startDevPage, type DevPage } from '../testing/dev-page'
 
 /** What only a real browser can show: its key store, its canvas, and the page as it starts. */
-const cacheDir = mkdtempSync(join(tmpdir(), 'page-'))
-let server: ViteDevServer, browser: Browser, origin: string
-
+let dev: DevPage, browser: Browser, origin: string
 beforeAll(async () => {
-  server = await createServer({
-    cacheDir,
-    logLevel: 'error',
-    server: { port: 0, host: '127.0.0.1', hmr: false, watch: null },
-  })
-  await server.listen()
-  origin = server.resolvedUrls!.local[0].replace(/\/$/, '')
-  browser = await chromium.launch({ executablePath: findBrowser() ?? undefined, args: ['--no-sandbox'] })
+  dev = await startDevPage()
+  ;({ browser, origin } = dev)
 })
-afterAll(async () => {
-  await browser?.close()
-  await server?.close()
-  rmSync(cacheDir, { recursive: true, force: true })
-})
+afterAll(() => dev?.close())
 
 async function emptyPage(): Promise<Page> {
   const page = await browser.newPage()
