@@ -43,8 +43,4 @@ export const claimTables: Tables = {
   insurer_rows: { columns: { tab: 'text' }, indexes: ['companykey, tab'], names: 'as sent' },
   insurer_crawls: { columns: { tab: 'text' } },
   insurer_amounts: { columns: { year: 'integer', month: 'integer' } },
-  insurer_products: {
-    columns: { item_name: 'text', item_code: 'text', model_name: 'text', company: 'text' },
-    renames: { company_name: 'company' },
-  },
 }

@@ -1,5 +1,4 @@
 import { refuse, written, type Call, type Records, type Route, type Row, without } from '../engine'
-import { orderKind } from '../effects/order-kind'
 import { addClient, changeClient, samePerson } from './client'
 import { clientWorkbookRoutes } from './workbook'
 import { clientsFromOrdersRoutes } from './from-orders'
@@ -149,8 +148,7 @@ function search({ records, input }: Call): Row {
 function runningOrders(records: Records, client: Row): Row[] {
   const customer = client.digits ? { digits: client.digits } : { name: client.name }
   return records
-    .list('orders', { ...customer, delivery_status: [1, 2, 5], deleted_at: null })
-    .filter((order) => orderKind(order, records.list('order_lines', { order_id: order.num })) !== 'normal')
+    .list('orders', { ...customer, delivery_status: [1, 2, 5], deleted_at: null, kind: { not: 'normal' } })
     .map(({ num, rental_type, orderdate }) => ({ num, rental_type, orderdate }))
 }
 

@@ -8,11 +8,12 @@ export const deviceTables: Tables = {
       oxy_number: 'text',
       oxy_name: 'text',
       oxy_status: 'text',
+      oxy_rental_type: 'text',
       oxy_rental_name: 'text',
       order_id: 'integer',
       rental_id: 'integer',
     },
-    indexes: ['companykey, oxy_number'],
+    indexes: ['companykey, oxy_number', 'order_id', 'rental_id'],
     defaults: {
       oxy_status: '0',
       oxy_rental_type: '0',
@@ -30,10 +31,13 @@ export const deviceTables: Tables = {
   oxygen_schedules: { key: 'num', columns: { oxy_number: 'text', start_date: 'text' } },
   /** What happened to a rental: extensions, payments, and what the server notes itself. */
   rental_history: { key: 'num', columns: { order_id: 'integer', type: 'text' }, indexes: ['order_id'] },
-  electric_discounts: { key: 'num', columns: { oxy_number: 'text', patient_name: 'text' } },
+  electric_discounts: {
+    key: 'num',
+    columns: { oxy_number: 'text', patient_name: 'text', order_id: 'integer' },
+  },
   basic_recipients: {
     key: 'num',
-    columns: { client_id: 'integer', order_id: 'integer', patient_name: 'text' },
+    columns: { client_id: 'integer', patient_name: 'text' },
     defaults: {
       guarantee_institution: null,
       medical_aid_institution: null,
@@ -45,13 +49,19 @@ export const deviceTables: Tables = {
       account_resident: null,
     },
   },
+  /** Institutions that stood on a recipient's claim forms before. */
+  recipient_institutions: { columns: { recipient_num: 'integer' }, indexes: ['recipient_num'] },
   inspection_targets: {
     key: 'num',
     columns: { oxy_number: 'text', status: 'text' },
     defaults: { status: '대기' },
   },
   inspection_sheets: { key: 'num', columns: { target_num: 'integer' } },
-  retrieval_inspections: { key: 'num', columns: { product_barcode: 'text' } },
+  /** Units that came back; `collection` names the partial collection with which one did, 0 a whole one. */
+  retrieval_inspections: {
+    key: 'num',
+    columns: { product_barcode: 'text', order_id: 'integer', collection: 'integer' },
+  },
   care_cards: { key: 'num', columns: { patient_id: 'integer', device_number: 'text' } },
   patient_signatures: { columns: { patient_name: 'text', resident_number: 'text' } },
 }

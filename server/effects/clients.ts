@@ -10,3 +10,9 @@ export function clientOf(records: Records, order: Row): Row | undefined {
   // A namesake with another number is another person.
   return records.list('clients', { name }).find((client) => !digits || !client.digits)
 }
+
+/** The same rule for views over many orders: `left join clients on ${clientOfOrder}`, beside a table `orders`. */
+export const clientOfOrder = `clients.id = coalesce(
+  (select min(id) from clients where companykey = orders.companykey and digits = orders.digits and orders.digits <> ''),
+  (select min(id) from clients where companykey = orders.companykey and name = trim(orders.name)
+     and (digits = '' or orders.digits = '')))`

@@ -1,31 +1,49 @@
 import { timeText, type Records, type Row, type Scope } from '../engine'
+import { clientOf } from './clients'
+
+/** Who holds a unit that nobody rents. */
+const SHOP = '매장'
 
 /** An oxygen unit is known by its barcode, the `oxy_number` of device, history, schedules and order lines. */
 export function unitOf(records: Records, number: unknown): Row | undefined {
   return records.first('oxygen_devices', { oxy_number: String(number ?? '') })
 }
 
-export interface Renting {
-  order: Row
-  rental?: number | null
-  /** 1 insured, 2 not insured, 3 basic recipient, 4 near poor. */
-  billing?: 1 | 2 | 3 | 4
+export function isRented(unit: Row): boolean {
+  return String(unit.oxy_status) === '1' && ![SHOP, '', null].includes(unit.oxy_rental_name ?? null)
+}
+
+/** Who pays: 1 the insurer, 2 the customer, 3 and 4 the insurer for basic recipients and for the near poor. */
+function billingOf(records: Records, order: Row): string {
+  if (order.rental_type !== 'o') return '2'
+  const qualification = clientOf(records, order)?.sub_type
+  return qualification === '기초' ? '3' : qualification === '차상위' ? '4' : '1'
 }
 
 /** Rents a unit out to an order's customer, or (`null`) puts it back into the store. */
-export function setUnitState(records: Records, number: unknown, renting: Renting | null): Row | undefined {
+export function setUnitState(records: Records, number: unknown, order: Row | null): Row | undefined {
   const unit = unitOf(records, number)
   if (!unit) return undefined
-  const order = renting?.order
   return records.change('oxygen_devices', unit.num, {
     oxy_status: order ? '1' : '0',
-    oxy_rental_name: order ? order.name : '매장',
-    oxy_rental_status: order ? String(renting.billing ?? 1) : '0',
+    oxy_rental_name: order ? order.name : SHOP,
+    oxy_rental_status: order ? billingOf(records, order) : '0',
     oxy_rental_start: order?.rental_start ?? order?.oxygen_start ?? null,
     oxy_rental_end: order?.rental_end ?? order?.oxygen_end ?? null,
     order_id: order?.num ?? null,
-    rental_id: order ? (renting.rental ?? order.rental_id ?? null) : null,
+    rental_id: order?.rental_id ?? null,
   })
+}
+
+/** The order screens take this sentence apart: number, renter and period stand where they stand. */
+export function rentedSentence({
+  oxy_number,
+  oxy_rental_name,
+  oxy_rental_start,
+  oxy_rental_end,
+}: Row): string {
+  const period = oxy_rental_start ? ` (대여기간: ${oxy_rental_start} ~ ${oxy_rental_end ?? ''})` : ''
+  return `산소발생기(${oxy_number})는 이미 ${oxy_rental_name}님이 대여 중입니다.${period}`
 }
 
 export type DeviceEvent = '대여' | '회수' | '교체' | '청구' | '점검' | '중지' | '재개' | '해제' | '등록'
@@ -46,4 +64,40 @@ export function addHistory(
     notes: about.notes ?? '',
     created_at: about.day ?? timeText(),
   })
+}
+
+/**
+ * A concentrator stands in two lists: as a unit with its history, and as a stock item that orders take. Whoever
+ * registers one adds the other; what is there already stays. Answers which of the two is new.
+ */
+export function registerUnit(
+  scope: Scope,
+  { number, name, kind, ...fields }: { number: string; name: string; kind: '가정용' | '휴대용' } & Row,
+): { unit: boolean; item: boolean } {
+  const { records } = scope
+  const unit = !unitOf(records, number)
+  if (unit) {
+    records.add('oxygen_devices', {
+      oxy_number: number,
+      oxy_name: name,
+      oxy_rental_type: kind === '휴대용' ? '0' : '1',
+      oxy_valid_start_date: timeText().slice(0, 10),
+      ...fields,
+    })
+    addHistory(scope, number, '등록')
+  }
+  const item = !records.first('stock_items', { bcode: number })
+  if (item) {
+    records.add('stock_items', {
+      name0: '호흡(석션용품)',
+      name1: '산소발생기',
+      name2: kind,
+      name3: name,
+      bcode: number,
+      target: '대여',
+      quantity: 1,
+      price2: kind === '휴대용' ? 200_000 : 120_000,
+    })
+  }
+  return { unit, item }
 }

@@ -1,5 +1,22 @@
 export { keepBasicRecipient } from './basic-recipients'
-export { clientOf } from './clients'
-export { addHistory, setUnitState, unitOf, type DeviceEvent, type Renting } from './devices'
-export { orderFlags, orderKind, type OrderFlags, type OrderKind } from './order-kind'
-export { moveStock, type StockMove, type StockWarning } from './stock'
+export { clientOf, clientOfOrder } from './clients'
+export {
+  addHistory,
+  isRented,
+  registerUnit,
+  rentedSentence,
+  setUnitState,
+  unitOf,
+  type DeviceEvent,
+} from './devices'
+export { barcodesOf, noteHoldings, type Occasion } from './holdings'
+export {
+  isOxygenLine,
+  isRentalLine,
+  lineKinds,
+  orderFlags,
+  orderKind,
+  type OrderFlags,
+  type OrderKind,
+} from './order-kind'
+export { changeItem, moveStock, type StockReason, type StockWarning } from './stock'

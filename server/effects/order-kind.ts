@@ -1,6 +1,6 @@
 import type { Row } from '../engine'
 
-/** What an order holds, told from its lines; `rental_type` speaks for orders whose lines do not say it. */
+/** What an order holds. The first that applies is its kind; with none it is a plain sale. */
 export interface OrderFlags {
   hasOxygenGenerator: boolean
   hasDiabetesProduct: boolean
@@ -13,22 +13,39 @@ export type OrderKind = 'oxygen' | 'diabetes' | 'assistance' | 'rental' | 'norma
 const has = (line: Row, names: string[], word: string) =>
   names.some((name) => String(line[name] ?? '').includes(word))
 
-export function orderFlags(order: Row, lines: Row[]): OrderFlags {
+export const isOxygenLine = (line: Row) =>
+  has(line, ['name1', 'name'], '산소발생기') || has(line, ['name0', 'name'], '호흡(석션용품)')
+
+export const isRentalLine = (line: Row) => line.selected_target === '대여'
+
+/** What the lines say of the order's kind; the order keeps it as `line_kinds`. */
+export function lineKinds(lines: Row[]): string {
+  const kinds = {
+    oxygen: isOxygenLine,
+    diabetes: (line: Row) => has(line, ['name0', 'name'], '당뇨용품'),
+    rental: isRentalLine,
+  }
+  return Object.entries(kinds)
+    .filter(([, applies]) => lines.some(applies))
+    .map(([kind]) => kind)
+    .join(',')
+}
+
+/** Told from the order alone: the button under which it was taken (`rental_type`) and what its lines hold. */
+export function orderFlags(order: Row): OrderFlags {
+  const holds = (kind: string) => String(order.line_kinds ?? '').includes(kind)
+  // Staff may have decided that a concentrator is rented without the insurer.
+  const isPrivate = Boolean(order.private_rental)
   return {
-    hasOxygenGenerator:
-      order.rental_type === 'o' ||
-      lines.some(
-        (line) => has(line, ['name1', 'name'], '산소발생기') || has(line, ['name0'], '호흡(석션용품)'),
-      ),
-    hasDiabetesProduct: order.rental_type === 'd' || lines.some((line) => has(line, ['name0'], '당뇨용품')),
+    hasOxygenGenerator: !isPrivate && (order.rental_type === 'o' || holds('oxygen')),
+    hasDiabetesProduct: order.rental_type === 'd' || holds('diabetes'),
     hasAssistanceProduct: order.rental_type === 'a',
-    hasRentalProduct: lines.some((line) => line.selected_target === '대여'),
+    hasRentalProduct: isPrivate || holds('rental'),
   }
 }
 
-/** The first kind that applies counts. */
-export function orderKind(order: Row, lines: Row[]): OrderKind {
-  const flags = orderFlags(order, lines)
+export function orderKind(order: Row): OrderKind {
+  const flags = orderFlags(order)
   if (flags.hasOxygenGenerator) return 'oxygen'
   if (flags.hasDiabetesProduct) return 'diabetes'
   if (flags.hasAssistanceProduct) return 'assistance'

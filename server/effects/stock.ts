@@ -1,6 +1,6 @@
 import type { Row, Scope } from '../engine'
 
-/** A line that takes more than there is; the order stands all the same. */
+/** A line that takes more than there is; the order stands all the same. Counted in pieces. */
 export interface StockWarning {
   productId: number
   productName: string
@@ -9,39 +9,75 @@ export interface StockWarning {
   after: number
 }
 
-export interface StockMove {
-  /** Units of the item: pieces, or boxes where the item is counted in boxes. Below 0 takes out. */
-  change: number
+/** What the stock log says of a change. */
+export interface StockReason {
   reason: string
   customer?: string
-  /** The order that the move belongs to. */
+  /** The order that the change belongs to. */
   order?: number
 }
 
-const kinds = { in: 'stock_in', out: 'stock_out', adjustment: 'stock_adjustment' }
+const number = (value: unknown) => Number(value) || 0
 
-/** Every change of a quantity goes through here: it writes the stock log and warns when the stock falls short. */
-export function moveStock(
+/** Every change of an item's quantities goes through here: the stock log gets what it means in pieces. */
+export function changeItem(
   { records, user }: Scope,
+  item: unknown,
+  fields: Row,
+  { reason, customer = '', order }: StockReason,
+  isMove = false,
+): { before: Row; after: Row } | undefined {
+  const before = records.get('stock_items', item)
+  const after = before && records.change('stock_items', before.num, fields)
+  if (!before || !after) return undefined
+  const change = number(after.all_quantity) - number(before.all_quantity)
+  if (change) {
+    records.add('stock_logs', {
+      item: before.num,
+      change_type: isMove ? (change < 0 ? 'stock_out' : 'stock_in') : 'stock_adjustment',
+      quantity_change: change,
+      change_reason: reason,
+      customer_name: customer,
+      product_name: after.name3 || after.name2,
+      order_id: order ?? null,
+      manager: user.name,
+    })
+  }
+  return { before, after }
+}
+
+/**
+ * Moves goods into the store or (`change` below 0) out of it: pieces, or boxes where the item is counted in boxes,
+ * and loose `pieces` beside them.
+ */
+export function moveStock(
+  scope: Scope,
   item: number,
-  move: StockMove,
-  kind: keyof typeof kinds = move.change < 0 ? 'out' : 'in',
+  move: StockReason & { change: number; pieces?: number },
 ): StockWarning | undefined {
-  const product: Row | undefined = records.get('stock_items', item)
-  if (!product || !move.change) return undefined
-  const before = Number(product.quantity) || 0
-  const after = before + move.change
-  records.change('stock_items', item, { quantity: after })
-  records.add('stock_logs', {
+  const product = scope.records.get('stock_items', item)
+  if (!product) return undefined
+  const perBox = product.type === '박스' ? number(product.pieces_per_box) : 0
+  const loose = number(product.piece_quantity) + (move.pieces ?? 0)
+  // Loose pieces that are not there come out of the next box.
+  const opened = perBox && loose < 0 ? Math.ceil(-loose / perBox) : 0
+  const { before, after } = changeItem(
+    scope,
     item,
-    change_type: kinds[kind],
-    quantity_change: move.change,
-    change_reason: move.reason,
-    customer_name: move.customer ?? '',
-    product_name: product.name3,
-    order_id: move.order ?? null,
-    manager: user.name,
-  })
-  if (move.change > 0 || after >= 0) return undefined
-  return { productId: item, productName: product.name3, before, requested: -move.change, after }
+    {
+      quantity: number(product.quantity) + move.change - opened,
+      piece_quantity: loose + opened * perBox,
+    },
+    move,
+    true,
+  )!
+  const requested = before.all_quantity - after.all_quantity
+  if (requested <= 0 || after.all_quantity >= 0) return undefined
+  return {
+    productId: item,
+    productName: after.name3 || after.name2,
+    before: before.all_quantity,
+    requested,
+    after: after.all_quantity,
+  }
 }

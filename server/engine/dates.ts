@@ -23,9 +23,8 @@ export function plainDay(value: unknown): string | null {
   return /^\d{4}-\d\d-\d\d/.test(text) ? text.slice(0, 10) : null
 }
 
-/** The day some months later; the 31st becomes the last day of a shorter month. */
-export function addMonths(day: string, months: number): string {
+/** The same day some months later; what a shorter month lacks runs on into the next: 31 January gives 2 or 3 March. */
+export function monthsLater(day: string, months: number): string {
   const [year, month, date] = day.split('-').map(Number)
-  const last = new Date(Date.UTC(year, month + months, 0)).getUTCDate()
-  return new Date(Date.UTC(year, month - 1 + months, Math.min(date, last))).toISOString().slice(0, 10)
+  return new Date(Date.UTC(year, month - 1 + months, date)).toISOString().slice(0, 10)
 }

@@ -93,10 +93,11 @@ export class Files {
     return this.withAddress(row)
   }
 
-  /** The files of an owner, newest first, each with its `url`. */
-  list(kind: string, owner: string | number): Row[] {
+  /** The files of an owner, or of several, newest first, each with its `url`. */
+  list(kind: string, owner: string | number | (string | number)[]): Row[] {
+    const whose = Array.isArray(owner) ? owner.map(String) : String(owner)
     return this.records
-      .list('files', { kind, owner: String(owner) }, { sort: 'id desc' })
+      .list('files', { kind, owner: whose }, { sort: 'id desc' })
       .map((row) => this.withAddress(row))
   }
 

@@ -30,7 +30,7 @@ test.each<[Where, string[]]>([
 test('a change leaves absent fields alone, clears with null and cannot move a record to another company', () => {
   const records = open(people).of(1)
   const { num } = records.add('people', { name: '가람', age: 30, town: 'Busan' })
-  records.change('people', num, { age: null, companykey: 2, num: 99, note: '새' })
+  records.change('people', num, { age: null, town: undefined, companykey: 2, num: 99, note: '새' })
   expect(records.get('people', num)).toMatchObject({
     num,
     companykey: 1,

@@ -162,7 +162,8 @@ export class Records {
     const before = this.get(table, number)
     if (!before) return undefined
     const key = this.key(table)
-    const after = { ...before, updated_at: timeText(), ...values }
+    const named = Object.fromEntries(Object.entries(values).filter(([, value]) => value !== undefined))
+    const after: Row = { ...before, updated_at: timeText(), ...named }
     const { columns, rest } = this.split(table, { ...after, ...this.definition(table).derived?.(after) })
     columns[key] = before[key]
     if (this.company !== null) columns.companykey = before.companykey

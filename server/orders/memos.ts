@@ -13,6 +13,12 @@ function thread({ records, files, input }: Call): Reply {
   })
 }
 
+/** The order list shows the newest memo. */
+function showNewest({ records }: Call, order_id: number): void {
+  const newest = records.first('order_memos', { order_id }, { sort: 'num desc' })
+  records.change('orders', order_id, { comment: newest?.text ?? '' })
+}
+
 function write(call: Call): Row {
   const { order_id, manager, text = '' } = call.input
   if (!call.records.get('orders', order_id)) refuse(404, '주문을 찾을 수 없습니다.')
@@ -23,21 +29,29 @@ function write(call: Call): Row {
     text,
   })
   for (const file of call.uploads) call.files.keep(file, { kind, owner: memo.num })
+  showNewest(call, memo.order_id)
   return { data: memo, message: '메모가 등록되었습니다.' }
 }
 
 function remove(call: Call): Row {
   const num = Number(call.input.num)
-  if (!call.records.remove('order_memos', { num })) refuse(404, '메모를 찾을 수 없습니다.')
+  const order_id = Number(call.input.order_id)
+  if (!call.records.remove('order_memos', { num, order_id })) refuse(404, '메모를 찾을 수 없습니다.')
   call.files.removeAll(kind, num)
   call.records.remove('order_feedbacks', { comment_id: num })
+  showNewest(call, order_id)
   return { message: '메모가 삭제되었습니다.' }
 }
 
 export const orderMemoRoutes: Route[] = [
   { on: 'GET /comment/:orderId', run: thread },
   { on: 'POST /comment/:orderId', run: write },
-  { on: 'POST /comment/:orderId/:num', update: 'order_memos', only: ['text'] },
+  {
+    on: 'POST /comment/:orderId/:num',
+    update: 'order_memos',
+    only: ['text'],
+    after: (call, memo) => showNewest(call, memo.order_id),
+  },
   { on: 'DELETE /comment/:orderId/:num', run: remove },
   { on: 'GET /getAllFeedbacks', list: 'order_feedbacks', sort: 'id desc', frame: 'doubled' },
   {

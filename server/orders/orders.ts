@@ -1,154 +1,95 @@
-import {
-  bare,
-  plainDay,
-  refuse,
-  timeText,
-  written,
-  type Call,
-  type Reply,
-  type Route,
-  type Row,
-} from '../engine'
+import { bare, written, type Call, type Reply, type Route, type Row } from '../engine'
 import { orderFlags, orderKind } from '../effects'
+import { readLines } from './lines'
+import { listed, listOrders } from './list'
+import * as orders from './order'
 
-/** An order with its lines, under the names that lists use. */
-export function withLines({ records }: Call, order: Row): { order: Row; products: Row[] } {
-  const products = records.list('order_lines', { order_id: order.num })
-  return { order: { ...order, order_name: order.name, ...orderFlags(order, products) }, products }
-}
-
-function findOrder(call: Call, num: unknown = call.input.id ?? call.input.order_id): Row {
-  return call.records.get('orders', num) ?? refuse(404, '주문을 찾을 수 없습니다.')
-}
-
-function list(call: Call): Reply {
-  const { records, input } = call
-  const size = Math.max(Number(input.contents_size) || 10, 1)
-  const page = Math.max(Number(input.page) || 1, 1)
-  const day = (...values: unknown[]) => values.map(plainDay).find(Boolean) ?? undefined
-  const where = {
-    deleted_at: null,
-    orderdate: { from: day(input.sdate, input.start_date), to: day(input.edate, input.end_date) },
-  }
-  const search = { text: input.search, in: ['name', 'number', 'phone1'] }
-  const total = records.count('orders', where, search)
-  const rows = records.list('orders', where, {
-    search,
-    sort: 'orderdate desc, num desc',
-    limit: size,
-    offset: (page - 1) * size,
-  })
-  return bare({
-    orders: rows.map((row) => withLines(call, row).order),
-    currentPage: page,
-    totalPages: Math.max(1, Math.ceil(total / size)),
-    totalOrders: total,
-    status_cnt: [records.count('orders', { deleted_at: null })],
-  })
-}
-
-function saveLines({ records }: Call, order: Row, products: Row[] | undefined): void {
-  if (!products) return
-  records.remove('order_lines', { order_id: order.num })
-  for (const { id, ...line } of products) {
-    const own = Number(line.b_product_id ?? id) >= 1_000_000 ? Number(line.b_product_id ?? id) : null
-    records.add('order_lines', {
-      ...line,
-      order_id: order.num,
-      b_product_id: own,
-      product_id: own ? null : id,
-    })
-  }
-}
-
-function create(call: Call): Reply {
+function place(call: Call): Reply {
   const { products, ...fields } = written(call, 'orders')
-  const order = call.records.add('orders', fields)
-  saveLines(call, order, products)
-  return bare({ orderId: order.num, stockWarnings: [] })
+  const { order, stockWarnings } = orders.placeOrder(call, fields, products)
+  return bare({ orderId: order.num, stockWarnings })
 }
 
 function change(call: Call): Reply {
-  const { products, orderdate, ...fields } = written(call, 'orders')
-  const order = call.records.change(
-    'orders',
-    findOrder(call).num,
-    orderdate ? { ...fields, orderdate } : fields,
-  )!
-  saveLines(call, order, products)
-  return bare({ orderId: order.num, stockWarnings: [] })
+  const { products, ...fields } = written(call, 'orders')
+  const stockWarnings = orders.changeOrder(call, call.input.id, fields, products)
+  return bare({ orderId: Number(call.input.id), stockWarnings })
 }
 
-const kinds = { oxygen: '산소', diabetes: '당뇨', assistance: '보장구', rental: '대여', normal: '구입' }
+function detail(call: Call): Reply {
+  const order = orders.findOrder(call, call.input.id)
+  return bare({ order: listed(order), products: readLines(call.records, { order_id: order.num }) })
+}
 
-function trash(call: Call): Row {
-  const data = call.records
+/** The orders of a bulk run with their lines, in two queries however many they are. */
+function batch({ records, input }: Call): Row {
+  const num: unknown[] = (input.order_ids ?? []).slice(0, 100)
+  const lines = readLines(records, { order_id: num })
+  const data = records.list('orders', { num, deleted_at: null }).map((order) => ({
+    orderId: order.num,
+    order: { ...listed(order), memo: order.comment ?? '' },
+    products: lines.filter((line) => line.order_id === order.num),
+  }))
+  return { data }
+}
+
+const kindNames = { oxygen: '산소', diabetes: '당뇨', assistance: '보장구', rental: '대여', normal: '구입' }
+
+function trash({ records }: Call): Row {
+  const data = records
     .list('orders', { deleted_at: { not: null } }, { sort: 'deleted_at desc' })
-    .map((row) => {
-      const { order, products } = withLines(call, row)
-      return {
-        num: order.num,
-        order_name: order.name,
-        orderdate: order.orderdate,
-        deleted_at: order.deleted_at,
-        order_type: kinds[orderKind(order, products)],
-        product_names: products.map((line) => line.name3 ?? line.name2 ?? line.catalogName).join(', '),
-      }
-    })
+    .map((order) => ({
+      num: order.num,
+      order_name: order.name,
+      orderdate: order.orderdate,
+      deleted_at: order.deleted_at,
+      order_type: kindNames[orderKind(order)],
+      product_names: String(order.product_names ?? '').replaceAll(',', ', '),
+    }))
   return { data, trashCount: data.length }
 }
 
-function erase(call: Call): void {
-  const { num } = findOrder(call)
-  for (const table of ['order_lines', 'order_payments', 'order_memos', 'order_feedbacks']) {
-    call.records.remove(table, { order_id: num })
-  }
-  call.files.removeAll('order', num)
-  call.records.remove('orders', { num })
+function cancel(call: Call): Row {
+  const { order_id, cancel_date, cancel_reason, cancel_manager } = call.input
+  orders.cancelOrder(call, order_id, { day: cancel_date, reason: cancel_reason, manager: cancel_manager })
+  return { message: '주문서가 취소되었습니다.' }
 }
-
-function batch(call: Call): Row {
-  const ids: unknown[] = (call.input.order_ids ?? []).slice(0, 100)
-  return {
-    data: ids.flatMap((id) => {
-      const order = call.records.get('orders', id)
-      return order ? [{ orderId: order.num, ...withLines(call, order) }] : []
-    }),
-  }
-}
-
-const set = (values: Row) => (call: Call) => void call.records.change('orders', findOrder(call).num, values)
 
 export const orderCoreRoutes: Route[] = [
-  { on: 'GET /orders', run: list },
+  { on: 'GET /orders', run: listOrders },
   {
     on: 'GET /orderStatusCounts',
     run: ({ records }) => ({ status_cnt: [records.count('orders', { deleted_at: null })] }),
   },
-  { on: 'POST /order', run: create },
+  { on: 'POST /order', run: place },
   { on: 'PUT /order/:id', run: change },
-  { on: 'DELETE /order/:id', run: (call) => set({ deleted_at: timeText() })(call) },
+  { on: 'DELETE /order/:id', run: (call) => orders.trashOrder(call, call.input.id) },
   { on: 'GET /orderTrash', run: trash },
-  { on: 'PUT /orderRestore/:id', run: set({ deleted_at: null }) },
-  { on: 'DELETE /orderPermanent/:id', run: erase },
-  { on: 'GET /orderDetail/:id', run: (call) => bare(withLines(call, findOrder(call))) },
+  {
+    on: 'PUT /orderRestore/:id',
+    run: (call) => ({ data: { stockWarnings: orders.restoreOrder(call, call.input.id) } }),
+  },
+  { on: 'DELETE /orderPermanent/:id', run: (call) => orders.eraseOrder(call, call.input.id) },
+  { on: 'GET /orderDetail/:id', run: detail },
   { on: 'POST /orderDetailsBatch', run: batch },
   {
     on: 'GET /orderType/:id',
-    run: (call) => {
-      const { order, products } = withLines(call, findOrder(call))
-      return { ...orderFlags(order, products) }
-    },
+    run: (call) => ({ ...orderFlags(orders.findOrder(call, call.input.id)) }),
   },
   { on: 'PUT /order/:id/payment', update: 'orders', only: ['payment'] },
-  { on: 'PUT /order/:id/convertToOxygen', run: set({ rental_type: 'o' }) },
-  { on: 'PUT /order/:id/convertToRental', run: set({ rental_type: '' }) },
   {
     on: 'POST /updateClaimDisplayStatus',
-    run: (call) => set({ claim_display_status: call.input.status })(call),
+    run: (call) => {
+      const { num } = orders.findOrder(call, call.input.order_id)
+      call.records.change('orders', num, { claim_display_status: call.input.status })
+    },
   },
-  { on: 'POST /separateClaim', pending: { data: { narrowedClaimCount: 0, keptPendingCombinedCount: 0 } } },
-  { on: 'POST /mergeOrders', pending: { data: { removedDuplicateClaimCount: 0, keptOverlapClaimCount: 0 } } },
-  { on: 'POST /cancelOrder', pending: {} },
-  { on: 'POST /revokeCancelOrder', pending: { data: { stockWarnings: [] } } },
+  { on: 'POST /cancelOrder', run: cancel },
+  {
+    on: 'POST /revokeCancelOrder',
+    run: (call) => ({
+      data: { stockWarnings: orders.revokeCancellation(call, call.input.order_id) },
+      message: '주문서 취소가 철회되었습니다.',
+    }),
+  },
 ]

@@ -1,7 +1,13 @@
 import { inCamelCase, type Route } from '../engine'
+import { collectionRoutes } from './collection'
 import { orderDocumentRoutes } from './documents'
+import { earlierDiabetesLines } from './earlier-lines'
 import { orderMemoRoutes } from './memos'
 import { orderCoreRoutes } from './orders'
+import { partnerOrderRoutes } from './partner-orders'
+import { returnAndRepairRoutes } from './returns-and-repairs'
+import { splitAndMergeRoutes } from './split-and-merge'
+import { statisticsRoutes } from './statistics'
 
 const paymentRoutes: Route[] = [
   {
@@ -19,73 +25,15 @@ const paymentRoutes: Route[] = [
   { on: 'DELETE /deletePaymentHistory/:id', remove: 'order_payments' },
 ]
 
-const returnRoutes: Route[] = [
-  { on: 'GET /getReturnOrders', list: 'sale_returns', sort: 'return_id desc' },
-  { on: 'POST /checkReturnStatus', pending: { hasExistingReturn: false, existingProducts: [] } },
-  { on: 'POST /registerReturnOrders', create: 'sale_returns' },
-  { on: 'POST /changeReturnOrderStatus', pending: {} },
-  { on: 'DELETE /cancelReturnOrder/:returnOrderId', remove: 'sale_returns', by: ['return_order_id'] },
-  { on: 'GET /getAsOrders', list: 'after_service_orders', sort: 'as_id desc' },
-  { on: 'POST /checkAsStatus', pending: { hasExistingAs: false, existingProducts: [] } },
-  { on: 'POST /registerAsOrders', create: 'after_service_orders' },
-  { on: 'PUT /updateAsStatus', pending: {} },
-  { on: 'DELETE /cancelAsOrder/:asOrderId', remove: 'after_service_orders', by: ['as_order_id'] },
-  {
-    on: 'GET /checkReturnStatus/:orderId',
-    pending: { isReturned: false, returnInfo: null, partialReturns: [] },
-  },
-  { on: 'POST /registerReturn', pending: {} },
-  { on: 'POST /cancelReturnRental', pending: {} },
-  { on: 'POST /cancelPartialReturn', pending: {} },
-]
-
-const viewRoutes: Route[] = [
-  { on: 'GET /partner/companies', pending: { data: [] } },
-  {
-    on: 'GET /partner/orders',
-    pending: {
-      data: {
-        orders: [],
-        pagination: { totalItems: 0, totalPages: 1 },
-        summary: {
-          wait: 0,
-          shipping: 0,
-          done: 0,
-          canceled: 0,
-          canceledAmount: 0,
-          totalAmount: 0,
-          todayAmount: 0,
-          weekAmount: 0,
-          monthAmount: 0,
-        },
-      },
-    },
-  },
-  { on: 'POST /partner/orders/:num/depositCheck', pending: {} },
-  {
-    on: 'GET /statistics/dashboard',
-    pending: {
-      data: {
-        kpi: { todayRevenue: 0, todayOrders: 0, todayClaims: 0, activeRentals: 0 },
-        revenueTrend: [],
-        topProducts: [],
-        collectionStatus: [],
-        repeatCustomers: [],
-        categoryRevenue: [],
-        topCompanies: [],
-      },
-    },
-  },
-  { on: 'GET /statistics/revenue-trend', pending: { data: [] } },
-  { on: 'GET /statistics/repeat-customers', pending: { data: [] } },
-  { on: 'GET /getRecipientDiabetesProducts/:recipientId', pending: { data: { products: [] } } },
-]
-
 export const orderRoutes: Route[] = [
   ...orderCoreRoutes,
+  ...splitAndMergeRoutes,
+  ...collectionRoutes,
+  ...returnAndRepairRoutes,
   ...orderDocumentRoutes,
   ...orderMemoRoutes,
   ...paymentRoutes,
-  ...returnRoutes,
-  ...viewRoutes,
+  ...partnerOrderRoutes,
+  ...statisticsRoutes,
+  { on: 'GET /getRecipientDiabetesProducts/:recipientId', run: earlierDiabetesLines },
 ]

@@ -1,11 +1,29 @@
-import type { Tables } from '../engine'
+import type { Row, Tables } from '../engine'
+import { orderFlags, orderKind } from '../effects/order-kind'
 import { digitsOf } from '../clients/tables'
+import { lineAmount, lineName } from './summary'
+
+/**
+ * The days that the rental list goes by: the period that runs, of a diabetes order that of its prescription. A claim
+ * for an assistive device has one day.
+ */
+function periodOf(order: Row): Row {
+  const { hasRentalProduct, hasOxygenGenerator } = orderFlags(order)
+  const first = order.orderdate ?? ''
+  if (orderKind(order) === 'assistance') return { period_start: first, period_end: first }
+  const isRental = hasRentalProduct || hasOxygenGenerator
+  const [start, end] = isRental
+    ? [order.rental_start ?? order.oxygen_start, order.rental_end ?? order.oxygen_end]
+    : [order.diabetes_start, order.diabetes_end]
+  return { period_start: start ?? first, period_end: end ?? '9999-12-31' }
+}
 
 export const orderTables: Tables = {
   /**
    * Orders hold their customer by value. `rental_type` is "", "o" (oxygen), "d" (diabetes) or "a" (assistive devices);
-   * `delivery_status` 1 delivered, 2 waiting, 3 being collected, 4 collected, 5 on its way, 6 cancelled.
-   * An order with `deleted_at` lies in the trash.
+   * `delivery_status` 1 delivered, 2 waiting, 3 being collected, 4 collected, 5 on its way, 6 cancelled;
+   * `rental_status` 0 rented, 2 stopped or collected, 3 cancelled. An order with `deleted_at` lies in the trash, one
+   * with `return_date` is collected as a whole. What lists show of the lines is kept here too: see `summaryOf`.
    */
   orders: {
     key: 'num',
@@ -13,12 +31,22 @@ export const orderTables: Tables = {
     sequence: 'orders',
     columns: {
       orderdate: 'text',
+      deleted_at: 'text',
+      is_canceled: 'integer',
+      kind: 'text',
       name: 'text',
       number: 'text',
       digits: 'text',
       phone1: 'text',
+      phone2: 'text',
+      address: 'text',
       manager: 'text',
       centername: 'text',
+      comment: 'text',
+      product_names: 'text',
+      bcode: 'text',
+      total_quantity: 'integer',
+      total_amount: 'integer',
       rental_type: 'text',
       rental_id: 'integer',
       rental_status: 'integer',
@@ -26,27 +54,56 @@ export const orderTables: Tables = {
       delivery_method: 'integer',
       claim_display_status: 'text',
       shop_order_number: 'text',
+      logistics_order_number: 'text',
       oxygen_end: 'text',
+      period_start: 'text',
+      period_end: 'text',
       auto_send: 'integer',
-      is_canceled: 'integer',
-      deleted_at: 'text',
     },
-    indexes: ['companykey, orderdate', 'companykey, digits', 'companykey, name'],
+    indexes: [
+      'companykey, deleted_at, orderdate',
+      'companykey, deleted_at, kind, orderdate',
+      'companykey, digits',
+      'companykey, name',
+    ],
     defaults: {
       rental_type: '',
       rental_status: 0,
       delivery_status: 2,
       delivery_method: 0,
+      status: 1,
       claim_display_status: '미청구',
       auto_send: 0,
       is_canceled: 0,
     },
-    derived: (row) => ({ digits: digitsOf(row.number) }),
+    derived: (row) => {
+      const { hasRentalProduct, hasOxygenGenerator } = orderFlags(row)
+      return {
+        digits: digitsOf(row.number),
+        kind: orderKind(row),
+        // An order holds one rental at most, so the two share their number.
+        rental_id: hasRentalProduct || hasOxygenGenerator ? row.num : null,
+        ...periodOf(row),
+      }
+    },
   },
-  /** A line names its item by `b_product_id` (own stock), `product_id` (insured list) or `catalogNum` (shop catalogue). */
+  /**
+   * A line names its item by `b_product_id` (own stock), `product_id` (insured list), `catalogNum` (shop catalogue) or
+   * `product_set_id`. The quantity of a collected line is below zero; `collection` names its entry among the partial
+   * collections.
+   */
   order_lines: {
-    columns: { order_id: 'integer', b_product_id: 'integer', product_id: 'integer', quantity: 'integer' },
-    indexes: ['order_id', 'b_product_id'],
+    columns: {
+      order_id: 'integer',
+      b_product_id: 'integer',
+      product_id: 'integer',
+      quantity: 'integer',
+      company: 'text',
+      item_name: 'text',
+      amount: 'integer',
+    },
+    indexes: ['order_id', 'b_product_id', 'company', 'companykey, quantity'],
+    derived: (row) => ({ item_name: lineName(row), amount: lineAmount(row) }),
     names: 'as sent',
   },
   order_payments: { columns: { order_id: 'integer' }, indexes: ['order_id'] },
@@ -57,6 +114,7 @@ export const orderTables: Tables = {
     names: 'camel',
     defaults: { read_status: 0 },
   },
+  /** Goods that a customer sends back. The record is the order that holds them. */
   sale_returns: {
     key: 'return_id',
     sequence: 'orders',
@@ -66,11 +124,18 @@ export const orderTables: Tables = {
       return_status: 'integer',
       return_date: 'text',
     },
+    indexes: ['original_order_id'],
+    defaults: { return_status: 0, return_type: 0 },
+    derived: (row) => ({ return_order_id: row.return_id }),
   },
+  /** Devices that come in for repair. */
   after_service_orders: {
     key: 'as_id',
     sequence: 'orders',
     columns: { as_order_id: 'integer', order_id: 'integer', as_status: 'integer', as_date: 'text' },
+    indexes: ['order_id'],
+    defaults: { as_status: 0 },
+    derived: (row) => ({ as_order_id: row.as_id }),
   },
   /** Devices that were collected one by one from an order that goes on. */
   partial_collections: { key: 'num', columns: { order_id: 'integer' }, indexes: ['order_id'] },

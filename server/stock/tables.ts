@@ -2,9 +2,11 @@ import type { Row, Tables } from '../engine'
 
 const number = (value: unknown) => Number(value) || 0
 
-/** The whole stock in pieces; boxes count with what they hold, plus the loose pieces beside them. */
+/** The whole stock in pieces: boxes count with what they hold, as far as that is known, and with the loose pieces. */
 const piecesOf = ({ type, quantity, pieces_per_box, piece_quantity }: Row) =>
-  type === '박스' ? number(quantity) * number(pieces_per_box) + number(piece_quantity) : number(quantity)
+  type === '낱개'
+    ? number(quantity)
+    : number(quantity) * (number(pieces_per_box) || 1) + number(piece_quantity)
 
 export const stockTables: Tables = {
   /** The company's own items. Their numbers say so: insured products lie below 100,000, shop items from 10,000,000. */
@@ -52,7 +54,8 @@ export const stockTables: Tables = {
     renames: { buyprice: 'price', rentprice: 'price2', supplyprice: 'price3' },
     derived: (row) => ({ all_quantity: piecesOf(row) }),
   },
-  stock_logs: { columns: { item: 'integer' }, names: 'camel' },
+  /** What changed a quantity, in pieces: "stock_in", "stock_out" or "stock_adjustment". */
+  stock_logs: { columns: { item: 'integer' }, indexes: ['item', 'companykey, created_at'] },
   /** Two levels: a category without `parent` is one of the first. Items hold the names, not the numbers. */
   categories: { key: 'num', columns: { name: 'text', parent: 'integer' } },
   product_sets: { columns: { name: 'text' } },
@@ -61,11 +64,19 @@ export const stockTables: Tables = {
   colors: { key: 'num', shared: true, columns: { name: 'text' } },
   /** Products with a welfare code that every company may order. */
   insured_products: { shared: true, columns: { pitem: 'text', pname: 'text', pcode: 'text' } },
-  /** Items of the supplier shops. */
+  /** Items of the supplier shops; `source` is "haimedi", "eroum", "kaha" or "medall". */
   catalogue_items: {
     key: 'num',
     first: 10_000_000,
     shared: true,
-    columns: { source: 'text', name0: 'text', name2: 'text' },
+    columns: { canonical_id: 'text', source: 'text', category: 'text', name: 'text', barcode: 'text' },
+    indexes: ['source, category'],
+    defaults: { sub_category: '', shop_price: 0, is_out_of_stock: false },
+    derived: (row) => ({ canonical_id: row.canonical_id ?? `${row.source}-${row.num}` }),
+  },
+  /** Products as the insurer's public site lists them, with their notice prices. */
+  insurer_products: {
+    columns: { item_name: 'text', item_code: 'text', model_name: 'text', company: 'text' },
+    indexes: ['companykey, item_code'],
   },
 }

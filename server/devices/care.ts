@@ -1,0 +1,203 @@
+import { refuse, timeText, type Call, type Route, type Row } from '../engine'
+import { clientOfOrder } from '../effects'
+import { addTargets } from './inspections'
+import { unitKind } from './units'
+
+/** Customers whose concentrators came back: a row for each order, with the units that it no longer has. */
+function endedRentals({ records }: Call): Row {
+  const data = records.query(
+    `select orders.num, orders.name as order_name, orders.number, orders.phone1, orders.orderdate, orders.address,
+       coalesce(json_extract(orders.rest, '$.return_date'), max(entry.return_date)) as return_date,
+       group_concat(line.number, ', ') as oxy_numbers, group_concat(line.item_name, ', ') as oxy_names,
+       group_concat(coalesce(unit.kind, line.kind), ', ') as oxy_types,
+       exists (select 1 from oxygen_devices where order_id = orders.num) as is_partial
+     from (select order_id, item_name, json_extract(rest, '$.name2') as kind,
+         json_extract(rest, '$.collection') as collection,
+         coalesce(json_extract(rest, '$.options.bcode[0]'), json_extract(rest, '$.bcode')) as number
+       from order_lines
+       where companykey = ?1 and quantity < 0 and instr(json_extract(rest, '$.name1'), '산소발생기') > 0) line
+     join orders on orders.num = line.order_id and orders.deleted_at is null and orders.is_canceled = 0
+     left join (select num, json_extract(rest, '$.return_date') as return_date from partial_collections) entry
+       on entry.num = line.collection
+     left join (select oxy_number, ${unitKind} as kind from oxygen_devices where companykey = ?1) unit
+       on unit.oxy_number = line.number
+     group by orders.num order by return_date desc, orders.num desc`,
+    [records.company],
+  )
+  return { data }
+}
+
+/** Each target with the day on which its unit came back from that patient, as long as it has not gone out again. */
+function electricDiscounts({ records, input }: Call): Row {
+  const data = records.query(
+    `select target.*, iif(event.type = '회수', substr(event.day, 1, 10), null) as return_date,
+       iif(event.type = '회수', event.notes, null) as return_reason
+     from electric_discounts target
+     left join (
+       select max(num) as num, oxy_number, rental_id, created_at as day,
+         json_extract(rest, '$.history_type') as type, json_extract(rest, '$.notes') as notes
+       from oxygen_history
+       where companykey = ?1 and json_extract(rest, '$.history_type') in ('대여', '회수', '재개', '교체', '해제')
+       group by oxy_number, rental_id
+     ) event on event.oxy_number = target.oxy_number and event.rental_id = target.order_id
+     where target.companykey = ?1 and (?2 = ''
+       or instr(coalesce(target.patient_name, '') || ' ' || coalesce(target.oxy_number, ''), ?2))
+     order by target.num desc`,
+    [records.company, String(input.search ?? '').trim()],
+  )
+  return { data }
+}
+
+/** The home and the portable unit that an order has out now, as a table `units`. */
+const units = `(
+  select order_id,
+    max(iif(kind = '가정용', oxy_number, null)) as home_oxygen_number,
+    max(iif(kind = '가정용', oxy_name, null)) as home_product_name,
+    max(iif(kind = '휴대용', oxy_number, null)) as mobile_oxygen_number,
+    max(iif(kind = '휴대용', oxy_name, null)) as mobile_product_name
+  from (select *, ${unitKind} as kind from oxygen_devices)
+  where order_id is not null group by order_id) units`
+
+/** The list holds clients; their order and units are those of their latest oxygen order, whenever that came. */
+function recipients({ records, input }: Call): Row {
+  const rows = records.query(
+    `select recipient.*, orders.num as order_id, units.home_oxygen_number, units.home_product_name,
+       units.mobile_oxygen_number, units.mobile_product_name
+     from basic_recipients recipient
+     left join clients on clients.id = recipient.client_id
+     left join orders on orders.num = (
+       select max(num) from orders where companykey = recipient.companykey and kind = 'oxygen' and deleted_at is null
+         and is_canceled = 0 and iif(clients.digits <> '', digits = clients.digits, name = clients.name))
+     left join ${units} on units.order_id = orders.num
+     where recipient.companykey = ?1 and instr(coalesce(recipient.patient_name, ''), ?2) > 0
+     order by recipient.num`,
+    [records.company, String(input.search ?? '').trim()],
+  )
+  const receipt = ({ home_oxygen_number: home, mobile_oxygen_number: mobile }: Row) =>
+    home && mobile ? '동시접수' : home ? '가정용' : mobile ? '휴대용' : ''
+  return { data: rows.map((row) => ({ ...row, receipt_type: receipt(row) })) }
+}
+
+/** Oxygen customers whose benefit the state pays and who are not on the list of basic recipients yet. */
+function recipientCandidates({ records }: Call): Row {
+  const data = records.query(
+    `select orders.num as order_id, orders.name as patient_name, orders.number as ot_number,
+       orders.address as patient_address, json_extract(orders.rest, '$.rental_start') as rental_start,
+       json_extract(orders.rest, '$.rental_end') as rental_end, units.*
+     from orders join ${units} on units.order_id = orders.num join clients on ${clientOfOrder}
+     where orders.companykey = ? and clients.sub_type in ('기초', '의료급여')
+       and not exists (select 1 from basic_recipients where client_id = clients.id)
+     order by orders.name`,
+    [records.company],
+  )
+  return { data }
+}
+
+const institution = ['guarantee_institution', 'medical_aid_institution', 'medical_institution_code']
+
+/** The claim form offers the institutions that a recipient had before. */
+function keepInstitutions({ records }: Call, recipient: Row): void {
+  const names = Object.fromEntries(institution.map((name) => [name, recipient[name] ?? '']))
+  if (!Object.values(names).some(Boolean)) return
+  records.save(
+    'recipient_institutions',
+    { recipient_num: recipient.num, ...names },
+    { last_saved_at: timeText() },
+  )
+}
+
+/** Visits are written and read under different names. */
+const visitFields: Record<string, string> = {
+  date: 'visit_date',
+  flowRate: 'flow_rate',
+  oxygenConc: 'oxygen_concentration',
+  noiseLevel: 'noise_level',
+  alarmStatus: 'alarm_working',
+  actions: 'actions_taken',
+  result: 'inspection_result',
+  inspectorSign: 'inspector_sign',
+  patientSign: 'patient_sign',
+}
+
+const visit = (row: Row) =>
+  Object.fromEntries(Object.entries(row).map(([name, value]) => [visitFields[name] ?? name, value]))
+
+/** The cards of an order, or of named units as long as they are with that patient. */
+function careCards({ records, input }: Call): Row {
+  const { patient_id, device_numbers, patient_name } = input
+  const numbers = String(device_numbers ?? '')
+    .split(',')
+    .map((number) => number.trim())
+    .filter(Boolean)
+  const cards = records
+    .list(
+      'care_cards',
+      numbers.length ? { device_number: numbers } : { patient_id: Number(patient_id) || null },
+    )
+    .filter(
+      (card) =>
+        !numbers.length || card.patient_id === Number(patient_id) || card.patient_name === patient_name,
+    )
+  return { data: cards.reverse() }
+}
+
+/** Saves the cards of all units of a patient; the reply names them in the order in which they came. */
+function saveCareCards({ records, input }: Call): Row {
+  const cards: Row[] = input.records ?? []
+  const data = cards.map(({ num, companykey: _, visit_rows = [], ...card }) => {
+    const fields = { ...card, visit_rows: visit_rows.map(visit) }
+    const saved = num ? records.change('care_cards', num, fields) : records.add('care_cards', fields)
+    return { num: (saved ?? refuse(404, '환자관리카드를 찾을 수 없습니다.')).num }
+  })
+  return { data, message: '환자관리카드가 저장되었습니다.' }
+}
+
+const signature = ({ input }: Call) => ({
+  patient_name: String(input.patient_name ?? ''),
+  resident_number: String(input.resident_number ?? '').replace(/\D/g, ''),
+})
+
+export const careRoutes: Route[] = [
+  { on: 'GET /getTerminatedOxygenList', run: endedRentals },
+  { on: 'GET /getElectricDiscounts', run: electricDiscounts },
+  { on: 'POST /addElectricDiscounts', run: addTargets('electric_discounts', ['oxy_number', 'patient_name']) },
+  { on: 'DELETE /deleteElectricDiscount', remove: 'electric_discounts' },
+  {
+    on: 'PUT /updateElectricDiscountKepcoDate',
+    run: ({ records, input }) =>
+      void records.change('electric_discounts', input.num, { kepco_apply_date: input.kepco_apply_date }),
+  },
+  { on: 'GET /getBasicRecipients', run: recipients },
+  { on: 'PUT /updateBasicRecipient', update: 'basic_recipients', after: keepInstitutions },
+  { on: 'DELETE /deleteBasicRecipient', remove: 'basic_recipients' },
+  { on: 'GET /getBasicRecipientCandidates', run: recipientCandidates },
+  {
+    on: 'GET /getBasicRecipientInstitutionHistory',
+    run: ({ records, input }) => ({
+      data: records.list(
+        'recipient_institutions',
+        { recipient_num: Number(input.num) || null },
+        { sort: 'last_saved_at desc, id desc' },
+      ),
+    }),
+  },
+  { on: 'POST /getOxygenCareByDevices', run: careCards },
+  { on: 'POST /saveOxygenCareList', run: saveCareCards },
+  {
+    on: 'GET /patient/signature',
+    run: (call) => ({
+      data: call.records.first('patient_signatures', signature(call))?.signature_data ?? null,
+    }),
+  },
+  {
+    on: 'POST /patient/signature',
+    run: (call) =>
+      void call.records.save('patient_signatures', signature(call), {
+        signature_data: call.input.signature_data,
+      }),
+  },
+  {
+    on: 'DELETE /patient/signature',
+    run: (call) => void call.records.remove('patient_signatures', signature(call)),
+  },
+]

@@ -1,0 +1,89 @@
+import { dayText, monthsLater, plainDay, refuse, type Call, type Route, type Row } from '../engine'
+
+/** Adds one record for every element of `targets` that does not stand on the list already. */
+export const addTargets =
+  (table: string, knownBy: string[]) =>
+  ({ records, input }: Call): Row => {
+    const targets: Row[] = Array.isArray(input.targets) ? input.targets : []
+    let affectedRows = 0
+    for (const { num: _, companykey: __, ...target } of targets) {
+      const same = Object.fromEntries(knownBy.map((name) => [name, target[name] ?? null]))
+      if (records.first(table, same)) continue
+      records.add(table, target)
+      affectedRows++
+    }
+    return { affectedRows }
+  }
+
+const cycles: Record<string, number> = { '1개월': 1, '2개월': 2, '3개월': 3, '6개월': 6, '1년': 12 }
+
+/** A finished inspection waits again, a visit cycle later. */
+function setStatus({ records, input }: Call): Row {
+  const target = records.get('inspection_targets', input.num)
+  if (!target) refuse(404, '점검 대상을 찾을 수 없습니다.')
+  const day = plainDay(target.replace_date)
+  const months = cycles[target.visit_cycle]
+  if (input.status !== '완료' || !day || !months) {
+    records.change('inspection_targets', target.num, { status: input.status })
+    return { message: '상태가 변경되었습니다.' }
+  }
+  const next = { replace_date: monthsLater(day, months), status: '대기' }
+  records.change('inspection_targets', target.num, next)
+  return {
+    message: '점검이 완료되었습니다.',
+    newReplaceDate: next.replace_date,
+    newStatus: next.status,
+  }
+}
+
+function sheetOf({ records, input }: Call): Row {
+  const target_num = Number(input.target_num)
+  const target = records.get('inspection_targets', target_num)
+  if (!target) refuse(404, '점검 대상을 찾을 수 없습니다.')
+  const sheet = records.first('inspection_sheets', { target_num })
+  return { sheetNum: (sheet ?? records.add('inspection_sheets', { target_num, rows: [] })).num }
+}
+
+/** The sheet's head beside every visit; a sheet without visits is one row without a date. */
+function sheetRows({ records, input }: Call): Row {
+  const { rows = [], ...head } =
+    records.get('inspection_sheets', input.sheet_num) ?? refuse(404, '점검표를 찾을 수 없습니다.')
+  return { data: rows.length ? rows.map((row: Row) => ({ ...head, ...row, num: head.num })) : [head] }
+}
+
+/** The day on which the unit came back last. */
+function noteReturn({ records, input }: Call): void {
+  const last = records.first(
+    'oxygen_history',
+    { oxy_number: String(input.product_barcode ?? ''), history_type: '회수' },
+    { sort: 'created_at desc' },
+  )
+  input.return_date = plainDay(last?.created_at) ?? dayText()
+}
+
+export const inspectionRoutes: Route[] = [
+  { on: 'GET /getInspectionList', list: 'inspection_targets' },
+  {
+    on: 'POST /addInspectionTargets',
+    run: addTargets('inspection_targets', ['oxy_number', 'inspection_type']),
+  },
+  {
+    on: 'PUT /updateInspectionReplaceDate',
+    run: ({ records, input }) =>
+      void records.change('inspection_targets', input.num, { replace_date: input.replace_date }),
+  },
+  { on: 'PUT /updateInspectionStatus', run: setStatus },
+  { on: 'DELETE /deleteInspectionTarget/:num', remove: 'inspection_targets' },
+  { on: 'GET /findOrCreateInspectionSheet/:targetNum', run: sheetOf },
+  { on: 'GET /getInspectionSheetDetail/:sheetNum', run: sheetRows },
+  { on: 'PUT /updateInspectionSheet', update: 'inspection_sheets' },
+  {
+    on: 'GET /getRetrievalInspections',
+    list: 'retrieval_inspections',
+    by: ['product_barcode'],
+    sort: 'num desc',
+  },
+  { on: 'POST /createRetrievalInspection', create: 'retrieval_inspections', before: noteReturn },
+  { on: 'PUT /updateRetrievalInspection', update: 'retrieval_inspections' },
+  { on: 'DELETE /deleteRetrievalInspection', remove: 'retrieval_inspections' },
+]

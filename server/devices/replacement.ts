@@ -1,0 +1,100 @@
+import { refuse, Refusal, type Call, type Records, type Route, type Row, type Scope } from '../engine'
+import { barcodesOf, isRented, noteHoldings, rentedSentence, unitOf } from '../effects'
+import { noteRental } from '../orders/collection'
+import { summarize } from '../orders/lines'
+import { findOrder } from '../orders/order'
+import { unitKind } from './units'
+
+/** Units that may take the place of a rented one: of its kind, and not of its own rental. */
+function candidates({ records, input }: Call): Row {
+  const data = records.query(
+    `select unit.num as oxy_num, unit.*, item.num as product_id, item.name2, item.name3,
+       unit.oxy_status = '1' and unit.oxy_rental_name <> '매장' as is_rented,
+       json_extract(orders.rest, '$.rental_start') as rental_start,
+       json_extract(orders.rest, '$.rental_end') as rental_end,
+       (select count(*) from oxygen_devices where rental_id = unit.rental_id) as rental_device_count
+     from oxygen_devices unit
+     left join orders on orders.num = unit.order_id
+     left join stock_items item on item.num =
+       (select min(num) from stock_items where companykey = unit.companykey and bcode = unit.oxy_number)
+     where unit.companykey = ?1
+       and ${unitKind} = ?2
+       and (unit.rental_id is null or unit.rental_id <> ?3)
+     order by is_rented, unit.oxy_number`,
+    [records.company, input.kind, Number(input.exclude_rental_id) || 0],
+  )
+  const withRented = Number(input.include_rented) === 1
+  return {
+    data: data
+      .map((unit) => ({ ...unit, is_rented: Boolean(unit.is_rented) }))
+      .filter((unit) => withRented || !unit.is_rented),
+  }
+}
+
+/** Writes another unit's number into the claim records of an order and marks them. */
+export function renumberClaims(records: Records, order_id: number, from: string, to: string): void {
+  for (const claim of records.list('oxygen_claims', { order_id })) {
+    const sides = ['home_oxygen_number', 'mobile_oxygen_number'].filter((name) => claim[name] === from)
+    if (!sides.length) continue
+    const numbers = Object.fromEntries(sides.map((name) => [name, to]))
+    records.change('oxygen_claims', claim.num, { ...numbers, device_replaced: 1 })
+  }
+}
+
+/** Swaps one unit of a rental for another that is free; the rental goes on. */
+function replace(scope: Scope, order: Row, from: string, to: string, reason: string): void {
+  const { records } = scope
+  const unit = unitOf(records, to) ?? refuse(404, `산소발생기(${to})를 찾을 수 없습니다.`)
+  const line = records
+    .list('order_lines', { order_id: order.num, quantity: { from: 1 } })
+    .find((line) => barcodesOf(line).includes(from))
+  if (!line) refuse(404, `이 주문서에서 산소발생기(${from})를 찾을 수 없습니다.`)
+  // Asked before anything is written, so that one refusal among many leaves nothing half done.
+  if (isRented(unit)) refuse(409, rentedSentence(unit))
+  const item = records.first('stock_items', { bcode: to })
+  const settle = noteHoldings(scope, order.num)
+  records.change('order_lines', line.id, {
+    ...(item && { b_product_id: item.num, product_id: null, name2: item.name2, code: item.code }),
+    name3: item?.name3 ?? unit.oxy_name,
+    bcode: to,
+    options: { ...line.options, bcode: barcodesOf(line).map((number) => (number === from ? to : number)) },
+  })
+  summarize(records, order.num)
+  settle({ reason: '산소발생기 교체', out: '교체', back: '교체', notes: reason || '교체' })
+  noteRental(scope, order, '기타', `산소발생기 교체: ${from} → ${to} (${reason || '교체'})`)
+}
+
+function replaceOne(call: Call): Row {
+  const { order_id, old_barcode, new_barcode, reason } = call.input
+  const order = findOrder(call, order_id)
+  replace(call, order, String(old_barcode ?? ''), String(new_barcode ?? ''), String(reason ?? ''))
+  return { message: '산소발생기가 교체되었습니다.' }
+}
+
+/** Each pair stands for itself: one that is refused keeps none of the others back. */
+function replaceMany(call: Call): Row {
+  const { records, input } = call
+  const results = { success: [] as Row[], failed: [] as Row[] }
+  for (const { oxygenNum, newOxygenNum } of (input.replace_items ?? []) as Row[]) {
+    const from = records.get('oxygen_devices', oxygenNum)
+    const to = records.get('oxygen_devices', newOxygenNum)
+    const pair = { oxygenNum, newOxygenNum, oldOxyNumber: from?.oxy_number, newOxyNumber: to?.oxy_number }
+    try {
+      if (!from || !to) refuse(404, '산소발생기를 찾을 수 없습니다.')
+      if (!from.order_id) refuse(404, '연결된 대여 주문이 없습니다.')
+      replace(call, findOrder(call, from.order_id), from.oxy_number, to.oxy_number, '')
+      renumberClaims(records, from.order_id, from.oxy_number, to.oxy_number)
+      results.success.push(pair)
+    } catch (error) {
+      if (!(error instanceof Refusal)) throw error
+      results.failed.push({ ...pair, error: error.message })
+    }
+  }
+  return { results }
+}
+
+export const replacementRoutes: Route[] = [
+  { on: 'GET /getReplaceableOxygens', run: candidates },
+  { on: 'POST /replaceOxygenItem', run: replaceOne },
+  { on: 'POST /bulkReplaceOxygenItems', run: replaceMany },
+]

@@ -1,0 +1,134 @@
+import { refuse, written, type Call, type Route, type Row } from '../engine'
+import { addHistory, clientOfOrder, isRented, registerUnit, setUnitState } from '../effects'
+
+/** How a unit's kind is told in SQL. */
+export const unitKind = `iif(oxy_rental_type = '0', '휴대용', '가정용')`
+
+/** Every unit, and beside a rented one its order, the order's newest claim and the client's class. */
+function list({ records, input }: Call): Row {
+  const search = String(input.search ?? '').trim()
+  const data = records.query(
+    `select unit.*, clients.customer_type, clients.sub_type, claim.num as oxygen_data_id,
+       orders.number as ot_number, json_extract(orders.rest, '$.resident') as ot_resident,
+       orders.phone1 as ot_phone1, orders.phone2 as ot_phone2, orders.address as ot_address,
+       json_extract(orders.rest, '$.addressdetail') as ot_addressdetail,
+       json_extract(orders.rest, '$.oxygen_start') as oxygen_start,
+       json_extract(orders.rest, '$.rental_start') as rental_start,
+       json_extract(orders.rest, '$.rental_end') as rental_end,
+       json_extract(claim.rest, '$.home_oxygen_number') as home_oxygen_number,
+       json_extract(claim.rest, '$.mobile_oxygen_number') as mobile_oxygen_number,
+       json_extract(claim.rest, '$.receipt_type') as claim_receipt_type
+     from oxygen_devices unit
+     left join orders on orders.num = unit.order_id
+     left join clients on ${clientOfOrder}
+     left join oxygen_claims claim on claim.num = (select max(num) from oxygen_claims where order_id = orders.num)
+     where unit.companykey = ?1 and (?2 = ''
+       or instr(unit.oxy_number || ' ' || coalesce(unit.oxy_name, '') || ' ' || coalesce(unit.oxy_rental_name, ''), ?2))
+     order by unit.num`,
+    [records.company, search],
+  )
+  return { data }
+}
+
+const kindName = (code: unknown) => (String(code) === '0' ? '휴대용' : '가정용')
+
+function register(call: Call): Row {
+  const { oxy_number, oxy_name, oxy_rental_type } = call.input
+  const number = String(oxy_number ?? '').trim()
+  if (!number || !String(oxy_name ?? '').trim()) refuse(400, '관리번호와 제품명은 필수 입력항목입니다.')
+  const { unit } = registerUnit(call, { number, name: oxy_name, kind: kindName(oxy_rental_type) })
+  if (!unit) refuse(409, '이미 등록된 관리번호입니다.')
+  return { message: '산소발생기가 등록되었습니다.' }
+}
+
+/** Units from the insurer's list; those that are there already are left alone. */
+function registerMany(call: Call): Row {
+  const products: Row[] = call.input.products ?? []
+  const counts = { total: products.length, inserted: 0, productInserted: 0, skipped: 0 }
+  for (const { productName, productNumber, oxygenType } of products) {
+    const number = String(productNumber ?? '').trim()
+    const kind = oxygenType === '휴대용' ? oxygenType : '가정용'
+    const added = number && registerUnit(call, { number, name: String(productName ?? '').trim(), kind })
+    if (added && added.unit) counts.inserted++
+    else counts.skipped++
+    if (added && added.item) counts.productInserted++
+  }
+  return { data: counts, message: `${counts.inserted}대의 산소발생기가 등록되었습니다.` }
+}
+
+function find({ records, input }: Call): Row {
+  return records.get('oxygen_devices', input.num) ?? refuse(404, '산소발생기를 찾을 수 없습니다.')
+}
+
+/** The card of a unit: staff correct its data, and may say that it is free again. */
+function change(call: Call): Row {
+  const { records } = call
+  const unit = find(call)
+  const { oxy_status, oxy_rental_type, ...fields } = written(call, 'oxygen_devices')
+  const becomesFree = String(oxy_status) === '0' && isRented(unit)
+  records.change('oxygen_devices', unit.num, {
+    ...fields,
+    oxy_rental_type: oxy_rental_type ?? unit.oxy_rental_type,
+    oxy_rental_name: fields.oxy_rental_name ?? unit.oxy_rental_name,
+  })
+  if (becomesFree) {
+    setUnitState(records, unit.oxy_number, null)
+    addHistory(call, unit.oxy_number, '해제', { customer: unit.oxy_rental_name, rental: unit.rental_id })
+  }
+  return { message: '제품 정보가 수정되었습니다.' }
+}
+
+function remove(call: Call): Row {
+  const unit = find(call)
+  if (isRented(unit)) refuse(409, `${unit.oxy_rental_name}님이 대여 중인 산소발생기는 삭제할 수 없습니다.`)
+  call.records.remove('oxygen_devices', { num: unit.num })
+  return { message: '산소발생기가 삭제되었습니다.' }
+}
+
+/** The history of a unit or of a rental; a question that names neither has no answer. */
+function history({ records, input }: Call): Row {
+  const { oxy_number, rental_id } = input
+  if (!oxy_number && !rental_id) return { data: [] }
+  const where = { oxy_number: oxy_number || undefined, rental_id: Number(rental_id) || undefined }
+  return { data: records.list('oxygen_history', where, { sort: 'created_at desc, num desc' }) }
+}
+
+export const unitRoutes: Route[] = [
+  { on: 'GET /getOxygenList', run: list },
+  { on: 'POST /registerOxygen', run: register },
+  { on: 'POST /bulkRegisterOxygen', run: registerMany },
+  { on: 'DELETE /deleteOxygen', run: remove },
+  {
+    on: 'POST /updateOxygenMemo',
+    run: (call) => {
+      call.records.change('oxygen_devices', find(call).num, { oxy_memo: call.input.memo ?? '' })
+    },
+  },
+  { on: 'POST /updateOxygen', run: change },
+  { on: 'GET /getOxygenHistory', run: history },
+  { on: 'POST /createOxygenHistory', create: 'oxygen_history' },
+  { on: 'POST /updateOxygenHistory', update: 'oxygen_history' },
+  { on: 'DELETE /deleteOxygenHistory', remove: 'oxygen_history' },
+  { on: 'GET /getOxygenSchedules', list: 'oxygen_schedules', by: ['oxy_number'], sort: 'start_date desc' },
+  { on: 'POST /createOxygenSchedule', create: 'oxygen_schedules' },
+  { on: 'POST /updateOxygenSchedule', update: 'oxygen_schedules' },
+  { on: 'DELETE /deleteOxygenSchedule', remove: 'oxygen_schedules' },
+  {
+    on: 'GET /getOxygenNameByNumber',
+    run: ({ records, input }) => {
+      const unit = records.first('oxygen_devices', { oxy_number: String(input.oxy_number ?? '') })
+      return { data: { oxyName: unit?.oxy_name ?? '' } }
+    },
+  },
+  {
+    on: 'GET /getOxygenStatusSummary',
+    run: ({ records }) => {
+      const { total, available, rented } = records.counts('oxygen_devices', {
+        total: [{}],
+        available: [{ oxy_status: '0' }],
+        rented: [{ oxy_status: '1' }],
+      })
+      return { data: { total, available, rented, other: total - available - rented } }
+    },
+  },
+]

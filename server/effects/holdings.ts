@@ -1,0 +1,126 @@
+import { refuse, type Records, type Row, type Scope } from '../engine'
+import { addHistory, isRented, rentedSentence, setUnitState, unitOf, type DeviceEvent } from './devices'
+import { isOxygenLine } from './order-kind'
+import { moveStock, type StockWarning } from './stock'
+
+/** What orders have out of the store: how much of each item, and the rented units by their barcode. */
+interface Holdings {
+  items: Map<number, { quantity: number; pieces: number }>
+  units: Map<string, Row>
+}
+
+/** Why stock moves and units change hands. */
+export interface Occasion {
+  reason: string
+  /** What a unit's history calls it when the unit goes out, and when it comes back. */
+  out?: DeviceEvent
+  back?: DeviceEvent
+  notes?: string
+  /** The day on which it happened, when that is not now. */
+  day?: string
+}
+
+/** From this step of a sale return on the goods are in the store again. */
+const GOODS_ARE_BACK = 3
+
+/** The barcodes of a line: those chosen for the order, else the item's own. */
+export function barcodesOf({ options, bcode }: Row): string[] {
+  const chosen = [options?.bcode ?? []].flat().map((code) => String(code ?? '').trim())
+  return chosen.some(Boolean) ? chosen.filter(Boolean) : bcode ? [String(bcode)] : []
+}
+
+function heldBy(records: Records, orders: number[]): Holdings {
+  const held: Holdings = { items: new Map(), units: new Map() }
+  const count = (item: number, quantity: unknown, pieces: unknown) => {
+    const entry = held.items.get(item) ?? { quantity: 0, pieces: 0 }
+    entry.quantity += Number(quantity) || 0
+    entry.pieces += Number(pieces) || 0
+    held.items.set(item, entry)
+  }
+  // A cancelled order and one in the trash hold nothing, a collected line has a quantity below zero.
+  for (const order of records.list('orders', { num: orders, deleted_at: null, is_canceled: 0 })) {
+    for (const line of records.list('order_lines', { order_id: order.num, quantity: { from: 1 } })) {
+      if (line.b_product_id) count(line.b_product_id, line.quantity, line.piece_quantity)
+      if (isOxygenLine(line)) for (const number of barcodesOf(line)) held.units.set(number, order)
+    }
+    const back = { original_order_id: order.num, return_status: { from: GOODS_ARE_BACK } }
+    for (const { products } of records.list('sale_returns', back)) {
+      for (const { b_product_id, quantity } of products ?? []) {
+        if (b_product_id) count(b_product_id, quantity, 0)
+      }
+    }
+  }
+  return held
+}
+
+/**
+ * Stock and units follow the orders: note what some orders hold before you change them, and settle afterwards.
+ * What they then hold more leaves the store, what they hold less comes back. Refuses a unit that is rented to
+ * somebody else.
+ *
+ *     const settle = noteHoldings(scope, order.num)
+ *     ...changes of the order and its lines...
+ *     return { stockWarnings: settle({ reason: '주문 수정' }) }
+ */
+export function noteHoldings(scope: Scope, ...orders: number[]) {
+  const before = heldBy(scope.records, orders)
+  return (occasion: Occasion, ...more: number[]): StockWarning[] => {
+    const all = [...orders, ...more]
+    const after = heldBy(scope.records, all)
+    settleUnits(scope, before, after, all, occasion)
+    return settleItems(scope, before, after, all, occasion)
+  }
+}
+
+function settleUnits(scope: Scope, before: Holdings, after: Holdings, orders: number[], occasion: Occasion) {
+  const { records } = scope
+  const { out = '대여', back = '해제', reason, notes = reason, day } = occasion
+  const isTheirs = (unit: Row) => orders.includes(unit.order_id)
+  const wanted = [...after.units].flatMap(([number, order]) => {
+    const unit = unitOf(records, number)
+    return unit ? [{ unit, order }] : []
+  })
+  const elsewhere = wanted.filter(({ unit }) => isRented(unit) && !isTheirs(unit))
+  if (elsewhere.length) refuse(409, elsewhere.map(({ unit }) => rentedSentence(unit)).join(' '))
+
+  const tell = (unit: Row, event: DeviceEvent, order: Row) =>
+    addHistory(scope, unit.oxy_number, event, {
+      customer: order.name,
+      rental: order.rental_id,
+      notes,
+      day,
+    })
+  for (const [number, order] of before.units) {
+    const unit = unitOf(records, number)
+    if (!unit || !isTheirs(unit) || after.units.has(number)) continue
+    setUnitState(records, number, null)
+    tell(unit, back, order)
+  }
+  for (const { unit, order } of wanted) {
+    const isNew = !before.units.has(unit.oxy_number)
+    // Staff may have freed the unit by hand; only taking it anew rents it again.
+    if (!isNew && !isTheirs(unit)) continue
+    setUnitState(records, unit.oxy_number, order)
+    if (isNew) tell(unit, out, order)
+  }
+}
+
+function settleItems(
+  scope: Scope,
+  before: Holdings,
+  after: Holdings,
+  orders: number[],
+  { reason }: Occasion,
+): StockWarning[] {
+  const none = { quantity: 0, pieces: 0 }
+  const order = orders.at(-1)!
+  const customer = scope.records.get('orders', order)?.name
+  return [...new Set([...before.items.keys(), ...after.items.keys()])].flatMap((item) => {
+    const had = before.items.get(item) ?? none
+    const has = after.items.get(item) ?? none
+    const change = had.quantity - has.quantity
+    const pieces = had.pieces - has.pieces
+    if (!change && !pieces) return []
+    return moveStock(scope, item, { change, pieces, reason, customer, order }) ?? []
+  })
+}

@@ -1,0 +1,42 @@
+import type { Call, Row } from '../engine'
+
+/** The consumables of a client's last diabetes order, as the product picker would hand them to the order form. */
+export function earlierDiabetesLines({ records, input }: Call): Row {
+  const client = records.get('clients', input.recipient_id)
+  const customer = client?.digits ? { digits: client.digits } : { name: client?.name ?? null }
+  const order = records.first(
+    'orders',
+    { ...customer, kind: 'diabetes', deleted_at: null, is_canceled: 0 },
+    { sort: 'orderdate desc, num desc' },
+  )
+  const numbers = order
+    ? records
+        .list('order_lines', { order_id: order.num, quantity: { from: 1 } })
+        .map((line) => line.b_product_id)
+    : []
+  const items = records
+    .list('stock_items', { num: numbers.filter(Boolean) })
+    .filter((item) => String(item.name0).startsWith('당뇨용품'))
+  const products = items.map((item) => {
+    const isRental = item.target === '대여'
+    const barcode = item.icode ? `${item.bcode} (${item.icode})` : item.bcode
+    return {
+      ...item,
+      b_product_id: item.num,
+      name: item.name0,
+      buyprice: item.price,
+      rentprice: item.price2,
+      supplyprice: item.price3,
+      unitprice: isRental ? item.price2 : item.price,
+      selected_target: isRental ? '대여' : '구입',
+      stock_quantity: item.all_quantity,
+      quantity: 1,
+      piece_quantity: 0,
+      barcodes: [barcode],
+      colors: [''],
+      sizes: [''],
+      notes: [''],
+    }
+  })
+  return { data: { products } }
+}

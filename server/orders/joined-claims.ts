@@ -1,0 +1,86 @@
+import { without, type Records, type Row } from '../engine'
+
+/** Stages in which a claim has not gone out yet, so that it may still change. */
+const openStages = ['청구정보저장', '환자등록', '서류준비']
+
+/** On its way to the insurer: the record must stay as it was sent. */
+export const isUnderWay = ({ status }: Row) => !openStages.includes(status) && status !== '청구완료'
+
+const hasDocuments = (claim: Row) =>
+  ['tax_invoice', 'tax_invoice2', 'cash_receipt', 'cash_receipt2'].some((name) =>
+    String(claim[name] ?? '').trim(),
+  )
+
+/** The fields of one side of a claim for both devices, emptied. */
+function emptied(claim: Row, side: 'home' | 'mobile'): Row {
+  const names = Object.keys(claim).filter((name) => name.startsWith(`${side}_`) || name === `renewal_${side}`)
+  return Object.fromEntries(names.map((name) => [name, name.startsWith('renewal') ? 0 : null]))
+}
+
+/**
+ * Claims for the portable device go with it. One for both devices is narrowed to the home device and the portable half
+ * becomes a record of its own, unless it is on its way to the insurer.
+ */
+export function splitClaims(
+  records: Records,
+  from: number,
+  to: number,
+): { narrowed: number; pending: number } {
+  const counts = { narrowed: 0, pending: 0 }
+  for (const claim of records.list('oxygen_claims', { order_id: from })) {
+    if (claim.receipt_type === '휴대용') records.change('oxygen_claims', claim.num, { order_id: to })
+    if (claim.receipt_type !== '동시접수' || claim.status === '청구완료') continue
+    if (isUnderWay(claim) || hasDocuments(claim)) {
+      counts.pending++
+      continue
+    }
+    const portable = records.add('oxygen_claims', {
+      ...without(claim, 'num', 'created_at', 'updated_at'),
+      ...emptied(claim, 'home'),
+      order_id: to,
+      receipt_type: '휴대용',
+    })
+    records.change('oxygen_claims', claim.num, { ...emptied(claim, 'mobile'), receipt_type: '가정용' })
+    for (const group of records.list('claim_groups', { oxygen_data_id: claim.num })) {
+      records.add('claim_groups', { ...without(group, 'group_id'), oxygen_data_id: portable.num })
+    }
+    counts.narrowed++
+  }
+  return counts
+}
+
+const periods = ['home_start_date', 'home_end_date', 'mobile_start_date', 'mobile_end_date']
+
+const isSameClaim = (one: Row, other: Row) =>
+  ['receipt_type', ...periods].every((name) => (one[name] ?? '') === (other[name] ?? '')) &&
+  periods.some((name) => one[name])
+
+const overlap = (one: Row, other: Row) =>
+  ['home', 'mobile'].some((side) => {
+    const [start, end] = [`${side}_start_date`, `${side}_end_date`]
+    return (
+      one[start] && other[start] && one[start] <= (other[end] ?? '9') && other[start] <= (one[end] ?? '9')
+    )
+  })
+
+/** Claims of the joined orders come along; of two for the same devices and days the one that got further stays. */
+export function mergeClaims(
+  records: Records,
+  target: number,
+  source: number,
+): { removed: number; overlaps: number } {
+  const counts = { removed: 0, overlaps: 0 }
+  const stages = [...openStages, '위임내역등록', '서류전송', '청구등록', '청구완료']
+  const progress = (claim: Row) => stages.indexOf(claim.status) + (hasDocuments(claim) ? stages.length : 0)
+  for (const claim of records.list('oxygen_claims', { order_id: source })) {
+    const there = records.list('oxygen_claims', { order_id: target })
+    const double = there.find((other) => isSameClaim(claim, other))
+    if (double) {
+      const lesser = progress(claim) > progress(double) ? double : claim
+      records.remove('claim_groups', { oxygen_data_id: lesser.num })
+      records.remove('oxygen_claims', { num: lesser.num })
+      counts.removed++
+    } else if (there.some((other) => overlap(claim, other))) counts.overlaps++
+  }
+  return counts
+}

@@ -1,0 +1,94 @@
+import { bare, plainDay, type Call, type Reply, type Row } from '../engine'
+import { orderFlags } from '../effects'
+
+const sortColumns: Row = {
+  date: 'orderdate',
+  name: 'name',
+  number: 'number',
+  item: 'product_names',
+  quantity: 'total_quantity',
+  address: 'address',
+  phone: 'phone1',
+  center: 'centername',
+  manager: 'manager',
+  memo: 'comment',
+  delivery: 'delivery_status',
+}
+
+/** The values of a condition; screens join several with commas. */
+const choices = (value: unknown) =>
+  String(value ?? '')
+    .split(',')
+    .map((text) => text.trim())
+    .filter(Boolean)
+
+function oneOf(value: unknown, read: (text: string) => unknown = String): unknown {
+  const values = choices(value).map(read)
+  return values.length > 1 ? values : values[0]
+}
+
+const within = (value: unknown) => (choices(value).length ? { contains: choices(value) } : undefined)
+
+/** Numbers are kept without hyphens, and people type them with. */
+const plainNumber = (text: unknown) =>
+  /^[\d\s-]+$/.test(String(text ?? '')) ? String(text).replace(/[\s-]/g, '') : text
+
+export const searched = [
+  'name',
+  'digits',
+  'phone1',
+  'phone2',
+  'centername',
+  'manager',
+  'product_names',
+  'bcode',
+]
+
+/** An order as lists show it. */
+export const listed = (order: Row): Row => ({ ...order, order_name: order.name, ...orderFlags(order) })
+
+/** How many rows a page has, and where it begins. */
+export function pageOf(
+  { contents_size, page }: Row,
+  size = 10,
+): { limit: number; offset: number; page: number } {
+  const limit = Math.min(Math.max(Math.trunc(Number(contents_size)) || size, 1), 1000)
+  const current = Math.max(Math.trunc(Number(page)) || 1, 1)
+  return { limit, offset: (current - 1) * limit, page: current }
+}
+
+export function listOrders({ records, input }: Call): Reply {
+  const { limit, offset, page } = pageOf(input)
+  const found: Row = {
+    deleted_at: null,
+    kind: oneOf(input.order_type),
+    orderdate: {
+      from: plainDay(input.sdate ?? input.start_date),
+      to: plainDay(input.edate ?? input.end_date),
+    },
+    delivery_status: oneOf(input.delivery_status, Number),
+    delivery_method: oneOf(input.delivery_method, Number),
+    product_names: within(input.name3),
+    bcode: within(input.barcode),
+    centername: within(input.center_name),
+    manager: within(input.manager),
+    phone1: within(String(input.phone1 ?? '').replace(/-/g, '')),
+  }
+  const search = { text: plainNumber(input.search), in: searched }
+  const { total, all } = records.counts('orders', { total: [found, search], all: [{ deleted_at: null }] })
+  const column = sortColumns[input.sort_key]
+  const direction = input.sort_dir === 'desc' ? 'desc' : 'asc'
+  const orders = records.list('orders', found, {
+    search,
+    sort: `${column ? `${column} ${direction}` : 'orderdate desc'}, num desc`,
+    limit,
+    offset,
+  })
+  return bare({
+    orders: orders.map(listed),
+    currentPage: page,
+    totalPages: Math.max(1, Math.ceil(total / limit)),
+    totalOrders: total,
+    status_cnt: [all],
+  })
+}

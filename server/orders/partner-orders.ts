@@ -1,0 +1,89 @@
+import { dayText, OPERATOR, refuse, type Call, type Route, type Row } from '../engine'
+
+/** Makers with accounts of their own. The operator looks after all of them, a maker sees itself. */
+function offices({ allRecords, company }: Call): Row[] {
+  return allRecords
+    .query(
+      `select num as companykey, name from companies
+       where num in (select companykey from staff where role = 'manufacturer') order by name`,
+    )
+    .filter((office) => company === OPERATOR || office.companykey === company)
+}
+
+/** The office whose orders are asked for; nothing when the session may see none. */
+function officeOf(call: Call): Row | undefined {
+  const open = offices(call)
+  const wanted = Number(call.input.manufacturer_companykey)
+  if (!wanted) return open[0]
+  return open.find(({ companykey }) => companykey === wanted) ?? refuse(403, '볼 수 없는 사업소입니다.')
+}
+
+/** Orders of all companies that go out through the logistics service and hold something of the maker (?1). */
+const partnerOrders = `
+  select orders.num, orders.orderdate, orders.name, orders.name as order_name, orders.phone1, orders.address,
+    json_extract(orders.rest, '$.addressdetail') as addressdetail, orders.logistics_order_number,
+    orders.delivery_status, orders.is_canceled,
+    min(coalesce(json_extract(line.rest, '$.deposit_done'), 0)) as deposit_done,
+    group_concat(line.item_name, ', ') as item_name, sum(line.quantity) as total_quantity,
+    sum(line.amount) as total_amount
+  from orders join order_lines line on line.order_id = orders.num
+  where line.company = ?1 and orders.deleted_at is null and orders.delivery_method = 3
+  group by orders.num`
+
+const found = `from (${partnerOrders})
+  where instr(name || ' ' || coalesce(phone1, '') || ' ' || coalesce(logistics_order_number, ''), ?2) > 0
+    and orderdate between ?3 and ?4 and (?5 = 0 or delivery_status = ?5)`
+
+const sums = `count(*) as totalItems,
+  count(*) filter (where delivery_status = 2) as wait,
+  count(*) filter (where delivery_status = 5) as shipping,
+  count(*) filter (where delivery_status = 1) as done,
+  count(*) filter (where is_canceled) as canceled,
+  total(total_amount) filter (where is_canceled) as canceledAmount,
+  total(total_amount) filter (where not is_canceled) as totalAmount,
+  total(total_amount) filter (where not is_canceled and orderdate = ?6) as todayAmount,
+  total(total_amount) filter (where not is_canceled and orderdate between ?7 and ?6) as weekAmount,
+  total(total_amount) filter (where not is_canceled and substr(orderdate, 1, 7) = ?8) as monthAmount`
+
+function list(call: Call): Row {
+  const { input, allRecords } = call
+  const size = Math.max(Number(input.limit) || 20, 1)
+  const page = Math.max(Number(input.page) || 1, 1)
+  const conditions = [
+    officeOf(call)?.name ?? null,
+    String(input.search ?? '').trim(),
+    input.start_date || '0000',
+    input.end_date || '9999',
+    Number(input.delivery_status) || 0,
+  ]
+  const today = dayText()
+  const monday = dayText(new Date(), -((new Date(today).getUTCDay() + 6) % 7))
+  const month = input.amount_month || today.slice(0, 7)
+  const [{ totalItems, ...summary }] = allRecords.query(`select ${sums} ${found}`, [
+    ...conditions,
+    ...[today, monday, month],
+  ])
+  const orders = allRecords.query(`select * ${found} order by orderdate desc, num desc limit ?6 offset ?7`, [
+    ...conditions,
+    ...[size, (page - 1) * size],
+  ])
+  const totalPages = Math.max(1, Math.ceil(totalItems / size))
+  return { data: { orders, pagination: { totalItems, totalPages }, summary } }
+}
+
+/** The mark belongs to the maker's lines: another maker of the same order has its own. */
+function markDeposit(call: Call): Row {
+  const { input, allRecords } = call
+  const office = officeOf(call)
+  const lines = office ? allRecords.list('order_lines', { order_id: input.num, company: office.name }) : []
+  if (!lines.length) refuse(404, '주문을 찾을 수 없습니다.')
+  const deposit_done = String(input.deposit_done) === 'true' || input.deposit_done === 1 ? 1 : 0
+  for (const { id } of lines) allRecords.change('order_lines', id, { deposit_done })
+  return { message: deposit_done ? '입금완료로 표시했습니다.' : '입금완료 표시를 해제했습니다.' }
+}
+
+export const partnerOrderRoutes: Route[] = [
+  { on: 'GET /partner/companies', run: (call) => ({ data: offices(call) }) },
+  { on: 'GET /partner/orders', run: list },
+  { on: 'POST /partner/orders/:num/depositCheck', run: markDeposit },
+]

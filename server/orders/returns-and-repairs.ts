@@ -1,0 +1,174 @@
+import { dayText, plainDay, refuse, type Call, type Route, type Row } from '../engine'
+import { noteHoldings } from '../effects'
+import { findOrder } from './order'
+import { lineName } from './summary'
+
+/**
+ * Goods that a customer sends back and devices that come in for repair are two kinds of one thing: a request about some
+ * lines of an order, which goes through steps.
+ */
+interface Kind {
+  table: 'sale_returns' | 'after_service_orders'
+  key: string
+  order: string
+  day: string
+  status: string
+  /** Whether an earlier request keeps the same product from being asked for again. */
+  blocks: (request: Row) => boolean
+}
+
+const returns: Kind = {
+  table: 'sale_returns',
+  key: 'return_id',
+  order: 'original_order_id',
+  day: 'return_date',
+  status: 'return_status',
+  blocks: () => true,
+}
+
+const repairs: Kind = {
+  table: 'after_service_orders',
+  key: 'as_id',
+  order: 'order_id',
+  day: 'as_date',
+  status: 'as_status',
+  // A repaired device may break again.
+  blocks: ({ as_status }) => as_status < 4,
+}
+
+/** The requests of a range of days, newest first, with what lists show of the order that they are about. */
+function list({ records, input }: Call, kind: Kind, search: unknown): Row {
+  const from = plainDay(input.start_date) ?? '0000'
+  const to = plainDay(input.end_date) ?? '9999'
+  const word = String(search ?? '').trim()
+  const rows = records.query(
+    `select request.*, orders.name as original_order_name, orders.orderdate as original_order_date,
+       orders.phone1, orders.phone2, orders.manager, orders.comment as comment_memo
+     from ${kind.table} request left join orders on orders.num = request.${kind.order}
+     where request.companykey = ? and request.${kind.day} between ? and ?
+     order by request.${kind.day} desc, request.${kind.key} desc`,
+    [records.company, from, to],
+  )
+  const data = rows.map((row) => {
+    const products: Row[] = row.products ?? []
+    return {
+      ...row,
+      product_names: products.map(lineName).join(', '),
+      total_quantity: products.reduce((sum, { quantity }) => sum + quantity, 0),
+    }
+  })
+  const texts = ({ original_order_name, phone1, phone2, product_names }: Row) =>
+    [original_order_name, phone1, phone2, product_names].join(' ')
+  return { data: word ? data.filter((row) => texts(row).includes(word)) : data }
+}
+
+/** The wanted products as the order's lines name them, with what the form adds. */
+function linesOf({ records }: Call, order: Row, wanted: Row[]): Row[] {
+  const lines = records.list('order_lines', { order_id: order.num })
+  return wanted.map(({ id, ...product }) => {
+    const number = id ?? product.b_product_id
+    const line =
+      lines.find((line) => number && [line.b_product_id, line.product_id].includes(number)) ??
+      lines.find((line) => product.code && line.code === product.code)
+    const { b_product_id, product_id, name, name0, name1, name2, name3, name4, company, target } = line ?? {}
+    const facts = { b_product_id, product_id, name, name0, name1, name2, name3, name4, company, target }
+    return line ? { ...product, ...facts } : product
+  })
+}
+
+/** Names of the wanted products that a request of the order holds already. */
+function alreadyAsked({ records }: Call, kind: Kind, order: Row, wanted: Row[]): string[] {
+  const asked = records
+    .list(kind.table, { [kind.order]: order.num })
+    .filter(kind.blocks)
+    .flatMap((request): Row[] => request.products ?? [])
+  const isAsked = (product: Row) =>
+    asked.some((other) =>
+      product.b_product_id || other.b_product_id
+        ? product.b_product_id === other.b_product_id
+        : product.code && product.code === other.code,
+    )
+  return wanted.filter(isAsked).map(lineName)
+}
+
+function check(kind: Kind, flag: string) {
+  return (call: Call): Row => {
+    const order = findOrder(call, call.input.order_id)
+    const existingProducts = alreadyAsked(call, kind, order, linesOf(call, order, call.input.products ?? []))
+    return { [flag]: existingProducts.length > 0, existingProducts }
+  }
+}
+
+function register(call: Call, kind: Kind, order: Row, wanted: Row[], fields: Row): void {
+  if (!wanted.length) refuse(400, '품목을 선택해주세요.')
+  const products = linesOf(call, order, wanted)
+  const asked = alreadyAsked(call, kind, order, products)
+  if (asked.length) refuse(409, `이미 접수된 품목입니다: ${asked.join(', ')}`)
+  call.records.add(kind.table, { ...fields, products, [kind.order]: order.num })
+}
+
+function registerReturn(call: Call): Row {
+  const { original_order_id, return_date, return_type, return_request_note, return_products } = call.input
+  const order = call.records.get('orders', original_order_id)
+  if (!order || order.deleted_at) refuse(404, '원본 주문서를 찾을 수 없습니다.')
+  register(call, returns, order, return_products ?? [], {
+    return_date: plainDay(return_date) ?? dayText(),
+    return_type: Number(return_type) || 0,
+    return_request_note,
+    order_info: call.input.order_info,
+  })
+  return { message: '반품이 접수되었습니다.' }
+}
+
+function registerRepair(call: Call): Row {
+  const { order_id, as_start_date, as_request_note, products } = call.input
+  register(call, repairs, findOrder(call, order_id), products ?? [], {
+    as_date: plainDay(as_start_date) ?? dayText(),
+    as_request_note,
+  })
+  return { message: 'A/S가 접수되었습니다.' }
+}
+
+/** A step further or back, or (`change` removes the request) its end. Returned goods move stock with it. */
+function proceed(call: Call, kind: Kind, number: unknown, change: (request: Row) => void): void {
+  const request = call.records.get(kind.table, number)
+  if (!request) refuse(404, '접수 내역을 찾을 수 없습니다.')
+  const settle = noteHoldings(call, request[kind.order])
+  change(request)
+  settle({ reason: '반품' })
+}
+
+const setStep = (kind: Kind, number: string, message: string) => (call: Call) => {
+  const step = Number(call.input[kind.status])
+  if (![0, 1, 2, 3, 4].includes(step)) refuse(400, '상태를 선택해주세요.')
+  proceed(call, kind, call.input[number], (request) => {
+    call.records.change(kind.table, request[kind.key], { [kind.status]: step })
+  })
+  return { message }
+}
+
+const cancel = (kind: Kind, number: string, message: string) => (call: Call) => {
+  proceed(call, kind, call.input[number], (request) => {
+    call.records.remove(kind.table, { [kind.key]: request[kind.key] })
+  })
+  return { message }
+}
+
+export const returnAndRepairRoutes: Route[] = [
+  { on: 'GET /getReturnOrders', run: (call) => list(call, returns, call.input.return_search) },
+  { on: 'POST /checkReturnStatus', run: check(returns, 'hasExistingReturn') },
+  { on: 'POST /registerReturnOrders', run: registerReturn },
+  {
+    on: 'POST /changeReturnOrderStatus',
+    run: setStep(returns, 'return_order_id', '반품 상태가 변경되었습니다.'),
+  },
+  {
+    on: 'DELETE /cancelReturnOrder/:returnOrderId',
+    run: cancel(returns, 'return_order_id', '반품이 취소되었습니다.'),
+  },
+  { on: 'GET /getAsOrders', run: (call) => list(call, repairs, call.input.as_search) },
+  { on: 'POST /checkAsStatus', run: check(repairs, 'hasExistingAs') },
+  { on: 'POST /registerAsOrders', run: registerRepair },
+  { on: 'PUT /updateAsStatus', run: setStep(repairs, 'as_order_id', 'A/S 상태가 변경되었습니다.') },
+  { on: 'DELETE /cancelAsOrder/:asOrderId', run: cancel(repairs, 'as_order_id', 'A/S가 취소되었습니다.') },
+]

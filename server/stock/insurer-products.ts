@@ -1,0 +1,101 @@
+import type { Call, Records, Route, Row } from '../engine'
+import { addCategory } from './categories'
+
+const text = (value: unknown) => String(value ?? '').trim()
+const amount = (value: unknown) => Number(text(value).replace(/\D/g, '')) || 0
+
+function list({ records, input }: Call): Row {
+  const limit = Number(input.per_page) || 30
+  const offset = (Math.max(Number(input.page) || 1, 1) - 1) * limit
+  const where = { item_name: input.item_name || undefined }
+  const search = { text: input.search, in: ['item_name', 'item_code', 'model_name', 'company'] }
+  const names = records.query(
+    `select distinct item_name from insurer_products where companykey = ? and item_name <> '' order by item_name`,
+    [records.company],
+  )
+  return {
+    products: records.list('insurer_products', where, {
+      search,
+      sort: 'item_name, item_code',
+      limit,
+      offset,
+    }),
+    total: records.count('insurer_products', where, search),
+    itemNames: names.map((row) => row.item_name),
+  }
+}
+
+/** Takes over what the insurer's site lists; products that a run did not reach stay. */
+function save({ records, input }: Call): Row {
+  const products: Row[] = input.products ?? []
+  for (const { itemName, itemCode, modelName, noticePrice, company, country } of products) {
+    const product = { item_code: text(itemCode), model_name: text(modelName) }
+    records.save('insurer_products', product, {
+      item_name: text(itemName),
+      company: text(company),
+      country: text(country),
+      notice_price: amount(noticePrice) || undefined,
+    })
+  }
+  return { message: `${products.length}개 품목이 저장되었습니다.` }
+}
+
+/** Writes notice prices into the saved products and names those that it does not find there. */
+function matchPrices({ records, input }: Call): Row {
+  const products: Row[] = input.products ?? []
+  const unmatchedProducts = products.filter(({ itemCode, modelName, noticePrice }) => {
+    const coded = records.list('insurer_products', { item_code: text(itemCode) || null })
+    const found = coded.find((product) => product.model_name === text(modelName)) ?? coded[0]
+    if (found) records.change('insurer_products', found.id, { notice_price: amount(noticePrice) })
+    return !found
+  })
+  const matched = products.length - unmatchedProducts.length
+  return { unmatchedProducts, message: `${matched}개 품목의 고시가격이 저장되었습니다.` }
+}
+
+/** Adds insurer products to the own stock; those that stand there under the same code and model are left alone. */
+function addToStock(records: Records, category: string, items: Row[]): Row {
+  let added = 0
+  for (const { known, ...item } of items) {
+    if (records.first('stock_items', known)) continue
+    if (item.name1) addCategory(records, category, item.name1)
+    records.add('stock_items', { name0: category, ...item, ...known })
+    added++
+  }
+  const skipped = items.length - added
+  return {
+    message: `${added}개 품목이 등록되었습니다.${skipped ? ` (이미 등록된 ${skipped}개 제외)` : ''}`,
+  }
+}
+
+function registerAssistive({ records, input }: Call): Row {
+  const items = ((input.products ?? []) as Row[]).map((product) => ({
+    known: { code: text(product.itemCode), name4: text(product.modelName) },
+    name1: text(product.categoryName || product.itemName),
+    name3: text(product.itemName || product.modelName),
+    company: text(product.company),
+    price: amount(product.noticePrice),
+    target: input.target || '구입',
+  }))
+  return addToStock(records, '보조기기', items)
+}
+
+function registerConsumables({ records, input }: Call): Row {
+  const items = ((input.products ?? []) as Row[]).map((product) => ({
+    known: { icode: text(product.productCode), name4: text(product.modelName) },
+    name1: text(product.categoryName),
+    name3: text(product.productName || product.modelName),
+    company: text(product.makerName),
+    quantity: Number(product.quantity) || 0,
+    price: amount(product.price),
+  }))
+  return addToStock(records, '당뇨용품', items)
+}
+
+export const insurerProductRoutes: Route[] = [
+  { on: 'GET /getNhisProductList', run: list },
+  { on: 'POST /saveNhisProductList', run: save },
+  { on: 'POST /matchNhisNoticePrice', run: matchPrices },
+  { on: 'POST /registerNhisProducts', run: registerAssistive },
+  { on: 'POST /registerDiabetesNhisProducts', run: registerConsumables },
+]

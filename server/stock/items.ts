@@ -1,0 +1,249 @@
+import { bare, refuse, written, type Call, type Reply, type Route, type Row } from '../engine'
+import { changeItem, isOxygenLine, registerUnit } from '../effects'
+
+const amounts = [
+  ...['quantity', 'pieces_per_box', 'piece_quantity', 'safety'],
+  ...['price', 'price2', 'price3'],
+]
+
+/** Keywords come as a text with commas, or as a list of such texts, also written as JSON. */
+function keywords(value: unknown): string[] {
+  const text = String(value ?? '')
+  const list = text.startsWith('[') ? JSON.parse(text) : [value ?? []].flat()
+  const words = list.flatMap((entry: unknown) => String(entry).split(',')).map((word: string) => word.trim())
+  return [...new Set<string>(words)].filter(Boolean)
+}
+
+/** What a form says of an item. Forms write numbers as text and leave out a price by leaving it empty. */
+function fieldsOf(call: Call): Row {
+  const { price, ...sent } = written(call, 'stock_items')
+  // The item form names the sale price twice, once under its older name.
+  const fields: Row = { ...sent, price: call.input.price ?? price }
+  for (const name of amounts) {
+    if (fields[name] !== undefined) fields[name] = Number(String(fields[name] ?? '').replaceAll(',', '')) || 0
+  }
+  if (fields.hashtags !== undefined) fields.hashtags = keywords(fields.hashtags)
+  for (const name of [
+    ...['image_url', 'image_title', 'identifier', 'update_existing', 'product_id'],
+    ...['category1_id', 'category2_id', 'all_quantity'],
+  ]) {
+    delete fields[name]
+  }
+  return fields
+}
+
+export function findItem({ records }: Call, number: unknown): Row {
+  return records.get('stock_items', number) ?? refuse(404, '품목을 찾을 수 없습니다.')
+}
+
+/** Keeps the picture that came with a form. A web picture is not fetched: this server asks no other. */
+function keepPicture({ files, uploads, input }: Call, item: number): { imageError: boolean } {
+  const [picture] = uploads
+  const known = files.get(files.keyIn(input.image_url))
+  if (!picture && !known) return { imageError: Boolean(input.image_url) }
+  const kept = picture ?? { name: known!.name, type: known!.type, bytes: files.bytes(known!.key) }
+  files.removeAll('product', item)
+  files.keep(kept, { kind: 'product', owner: item })
+  return { imageError: false }
+}
+
+/** Items as screens read them, with the address of their picture. */
+export function shownItems({ files }: Call, items: Row[]): Row[] {
+  const pictures = files.list(
+    'product',
+    items.map((item) => item.num),
+  )
+  const urls = new Map(pictures.map((file) => [file.owner, file.url]))
+  return items.map((item) => {
+    const url = urls.get(String(item.num))
+    const options = { bcode: [item.bcode], color: [item.color], size: [item.size] }
+    return { ...item, options, ...(url && { imageUrl: url, image_url: url }) }
+  })
+}
+
+function list(call: Call): Row {
+  const { records, input } = call
+  const size = 20
+  const page = Math.trunc(Number(input.page)) || 0
+  const where = {
+    name0: input.category || undefined,
+    name1: input.subcategory || undefined,
+    location: input.location || undefined,
+  }
+  const search = { text: input.search, in: ['name3', 'name4', 'code', 'bcode'] }
+  const totalItems = records.count('stock_items', where, search)
+  // Page 0 asks for everything at once.
+  const part = page > 0 ? { limit: size, offset: (page - 1) * size } : {}
+  const items = records.list('stock_items', where, { search, sort: 'num desc', ...part })
+  const totalPages = page > 0 ? Math.max(1, Math.ceil(totalItems / size)) : 1
+  const pnStart = Math.floor((Math.max(page, 1) - 1) / 10) * 10 + 1
+  return {
+    contentsList: shownItems(call, items),
+    currentPage: page || 1,
+    totalPages,
+    totalItems,
+    pnStart,
+    pnEnd: Math.min(pnStart + 9, totalPages),
+  }
+}
+
+function detail(call: Call): Row {
+  const {
+    safety,
+    productStatus = 0,
+    product_condition = '',
+    piece_quantity,
+    hashtags = [],
+    num,
+  } = findItem(call, call.input.b_item_id)
+  const released = call.records.list(
+    'stock_logs',
+    { item: num, change_type: 'stock_out' },
+    { sort: 'id desc' },
+  )
+  return {
+    safety,
+    productStatus,
+    productCondition: product_condition,
+    piece_quantity,
+    hashtags,
+    response: { released, unreleased: [] },
+  }
+}
+
+/** A new item; its first stock counts as arrived. A concentrator gets its unit at once. */
+function register(call: Call): Row {
+  const { records } = call
+  const { quantity = 0, ...fields } = fieldsOf(call)
+  if (!String(fields.name3 ?? '').trim()) refuse(400, '품목명을 입력해주세요.')
+  refuseTakenBarcode(call, fields.bcode)
+  const { num } = records.add('stock_items', { ...fields, quantity: 0 })
+  changeItem(call, num, { quantity }, { reason: '신규 품목 등록' }, true)
+  const item = records.get('stock_items', num)!
+  if (item.bcode && item.name2 && isOxygenLine(item)) {
+    registerUnit(call, { number: item.bcode, name: item.name3, kind: item.name2 })
+  }
+  return { data: item, ...keepPicture(call, num), message: '품목이 등록되었습니다.' }
+}
+
+function refuseTakenBarcode({ records }: Call, bcode: unknown, item?: number): void {
+  const owner = bcode ? records.first('stock_items', { bcode: String(bcode), num: { not: item } }) : undefined
+  if (owner) refuse(409, `이 바코드는 이미 '${owner.name3}' 품목이 쓰고 있습니다.`)
+}
+
+function change(call: Call): Row {
+  const { num, bcode } = findItem(call, call.input.num)
+  const fields = fieldsOf(call)
+  if (fields.bcode !== bcode) refuseTakenBarcode(call, fields.bcode, num)
+  changeItem(call, num, fields, { reason: '품목 정보 수정' })
+  return { ...keepPicture(call, num), message: '품목이 수정되었습니다.' }
+}
+
+function count(call: Call): Row {
+  const item = findItem(call, call.input.product_id)
+  const { quantity, pieces_per_box, piece_quantity, safety } = fieldsOf(call)
+  changeItem(
+    call,
+    item.num,
+    { quantity, pieces_per_box, piece_quantity, safety },
+    { reason: '재고 수량 수정' },
+  )
+  return { message: '저장되었습니다.' }
+}
+
+function remove(call: Call): Row {
+  const { num } = findItem(call, call.input.product_id)
+  call.records.remove('stock_items', { num })
+  call.files.removeAll('product', num)
+  return { message: '품목이 삭제되었습니다.' }
+}
+
+function setBarcode(call: Call): Row {
+  const { input, records } = call
+  const item = findItem(call, input.b_item_id)
+  const bcode = String(input.bcode ?? '').trim()
+  if (!bcode) refuse(400, '바코드를 입력해주세요.')
+  refuseTakenBarcode(call, bcode, item.num)
+  if (item.bcode && item.bcode !== bcode && ![true, 1, 'true'].includes(input.force)) {
+    refuse(409, '이미 바코드가 등록된 품목입니다.')
+  }
+  records.change('stock_items', item.num, { bcode })
+  return { message: '바코드가 등록되었습니다.' }
+}
+
+function clearBarcode(call: Call): Row {
+  const item = findItem(call, call.input.b_item_id)
+  if (item.bcode !== String(call.input.bcode ?? '')) refuse(404, '삭제할 바코드가 없습니다.')
+  call.records.change('stock_items', item.num, { bcode: '' })
+  return { message: '바코드가 삭제되었습니다.' }
+}
+
+/** The address of an item's picture, told by its number, else by its code. */
+function picture({ records, files, input }: Call): Reply {
+  const { product_id, code } = input
+  const num = product_id || (code ? records.first('stock_items', { code })?.num : undefined)
+  return bare({ url: (num && files.list('product', num)[0]?.url) ?? '' })
+}
+
+export const itemRoutes: Route[] = [
+  { on: 'POST /getProducts', run: list },
+  { on: 'POST /getProductsDetail', run: detail },
+  { on: 'POST /registerProducts', run: register, status: 201 },
+  { on: 'POST /updateProducts/:num', run: change },
+  {
+    on: 'POST /updateProductsBatch',
+    run: ({ records, input }) => {
+      for (const { id, location } of (input.products ?? []) as Row[])
+        records.change('stock_items', id, { location })
+    },
+  },
+  { on: 'POST /updateProductQuantities', run: count },
+  {
+    on: 'POST /productPriceUpdate',
+    run: (call) => {
+      const { price, price2, price3, name2 } = fieldsOf(call)
+      call.records.change('stock_items', findItem(call, call.input.b_product_id).num, {
+        price,
+        price2,
+        price3,
+        name2,
+      })
+      return { message: 'price update success' }
+    },
+  },
+  {
+    on: 'POST /productTargetUpdate',
+    run: ({ records, input }) => {
+      for (const id of (input.product_ids ?? []) as unknown[]) {
+        records.change('stock_items', id, { target: input.target })
+      }
+      return { message: 'target update success' }
+    },
+  },
+  {
+    on: 'POST /stockStatusUpdate',
+    run: (call) => {
+      const { num } = findItem(call, call.input.b_item_id)
+      call.records.change('stock_items', num, { productStatus: Number(call.input.status) || 0 })
+    },
+  },
+  { on: 'POST /deleteProducts', run: remove },
+  {
+    on: 'POST /deleteProductImage',
+    run: (call) => {
+      call.files.removeAll('product', findItem(call, call.input.product_id).num)
+      return { message: '이미지가 삭제되었습니다.' }
+    },
+  },
+  {
+    on: 'POST /searchProductByBarcode',
+    run: ({ records, input }) => ({
+      product:
+        records.first('stock_items', { bcode: String(input.barcode ?? '') }) ??
+        refuse(404, '등록되지 않은 바코드입니다.'),
+    }),
+  },
+  { on: 'POST /productCodeInsert', run: setBarcode },
+  { on: 'POST /productCodeDelete', run: clearBarcode },
+  { on: 'GET /productImageUrl', run: picture },
+]
