@@ -47,7 +47,7 @@ const BACK = {
  * Work in a company that shares its data, and back. Every switch is a new session and loads the page anew, so the state
  * read at the start holds as long as the page.
  */
-export function useCompanySwitch(reload = () => location.reload()) {
+export function useCompanySwitch() {
   const switched = restoreCompanySwitchState()
   const sharedCompanies = ref<SharedCompany[]>([])
   const isSwitching = ref(false)
@@ -91,7 +91,7 @@ export function useCompanySwitch(reload = () => location.reload()) {
         }
         await storeSession(data.token, data.userInfo as StoredUserInfo)
         // Nothing more can be switched until the new page stands.
-        return reload()
+        return location.reload()
       }
       void $dialog.alert('error', texts.title, data?.message || texts.refused)
     } catch (error) {

@@ -1,0 +1,233 @@
+// @vitest-environment happy-dom
+import { enableAutoUnmount, flushPromises, mount, type VueWrapper } from '@vue/test-utils'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { createMemoryHistory, createRouter, type Router } from 'vue-router'
+import { dialogRequests, globalMessageSystem, session, startSession } from '@/core'
+import { setRouter } from '@/core/navigation'
+import HeaderComponent from './HeaderComponent.vue'
+
+enableAutoUnmount(afterEach)
+
+const ok = (data: object) => ({
+  success: true,
+  status: 200,
+  data: { success: true, statusCode: 200, ...data },
+})
+const kim = { id: 'kim', name: '김하나', role: 'admin', company: '하나의료기', company_key: 7 }
+
+/** What the server answers, by the last part of the path; whatever is not named here is accepted. */
+let answers: Record<string, any>
+const asked: { path: string; data: any }[] = []
+const askedFor = (path: string) => asked.filter((request) => request.path === path)
+const startAutoCrawling = vi.fn(async () => ({ success: true }))
+let router: Router
+
+beforeEach(async () => {
+  for (const kind of ['log', 'warn', 'error'] as const) vi.spyOn(console, kind).mockImplementation(() => {})
+  localStorage.clear()
+  asked.length = 0
+  dialogRequests.splice(0)
+  startAutoCrawling.mockClear()
+  answers = { auth: ok({ isLoggedIn: true, userInfo: kim }) }
+  window.DesktopBridge = {
+    isDesktop: true,
+    updateBranchId: () => {},
+    protectSecrets: async (plain: string[]) => plain.map((text) => btoa(text)),
+    revealSecrets: async (kept: string[]) => kept.map((text) => atob(text)),
+    isWindowMaximized: async () => false,
+    onWindowMaximizeChanged: () => () => {},
+    onAutoCrawlingResult: () => () => {},
+    startAutoCrawling,
+    apiRequest: async (_: string, url: string, data: unknown) => {
+      const path = new URL(url).pathname.split('/').at(-1)!
+      asked.push({ path, data })
+      return (await answers[path]) ?? ok({})
+    },
+  } as never
+  const page = { render: () => null }
+  const routes = ['/login', '/order', '/claim'].map((path) => ({ path, component: page }))
+  router = createRouter({ history: createMemoryHistory(), routes })
+  setRouter(router)
+  session.number = 1
+  await startSession('t', kim)
+  session.number = 1
+  await router.push('/order')
+})
+afterEach(() => void vi.useRealTimers())
+
+async function showHeader(): Promise<VueWrapper> {
+  const provide = { globalMessageSystem }
+  const header = mount(HeaderComponent, { global: { plugins: [router], provide }, attachTo: document.body })
+  await flushPromises()
+  return header
+}
+
+describe('the session', () => {
+  const refused = { success: false, status: 401, error: 'Unauthorized', data: {} }
+  const slow = { success: false, status: null, error: 'timeout of 5000ms exceeded' }
+  test.each([
+    ['a refusal ends it', refused, '/login'],
+    ['a clear no ends it', ok({ isLoggedIn: false }), '/login'],
+    ['a slow server does not', slow, '/order'],
+    ['a faulty server does not', { success: false, status: 500, error: 'x', data: {} }, '/order'],
+  ])('%s, without a message', async (_, auth, path) => {
+    answers.auth = auth
+    await showHeader()
+    expect(router.currentRoute.value.path).toBe(path)
+    expect(localStorage.getItem('token')).toBe(path === '/login' ? null : 't')
+    expect(dialogRequests).toEqual([])
+  })
+
+  test('is asked for once while an answer is on its way, and tells what is new about the user', async () => {
+    let answer!: (reply: object) => void
+    answers.auth = new Promise((resolve) => (answer = resolve))
+    const header = await showHeader()
+    await router.push('/claim')
+    await router.push('/order')
+    expect(askedFor('auth')).toHaveLength(1)
+    answer(ok({ isLoggedIn: true, userInfo: { ...kim, role: 'manufacturer' } }))
+    await flushPromises()
+    expect(header.findAll('.MenuItem')).toHaveLength(5)
+    await router.push('/claim')
+    expect(askedFor('auth')).toHaveLength(2)
+  })
+})
+
+describe('the company switch', () => {
+  const share = [{ num: 8, name: '새롬의료기' }]
+
+  test('goes to the other company with a new session, and home again', async () => {
+    const reload = vi.spyOn(location, 'reload').mockImplementation(() => {})
+    answers.getSharedCompanies = ok({ data: share })
+    answers.switchCompany = ok({ token: 't8', userInfo: { ...kim, company: '새롬의료기', company_key: 8 } })
+    const header = await showHeader()
+    const tab = (name: string) => header.findAll('.CompanyTab').find((one) => one.text() === name)!
+    await tab('하나의료기').trigger('click')
+    expect(askedFor('switchCompany')).toEqual([])
+    await tab('새롬의료기').trigger('click')
+    await flushPromises()
+    expect(askedFor('switchCompany')[0].data).toEqual({ targetCompanyKey: 8, originalCompanyKey: 7 })
+    expect(reload).toHaveBeenCalledOnce()
+    expect(localStorage.getItem('token')).toBe('t8')
+
+    // The page that is loaded then
+    header.unmount()
+    await startSession('t8', { ...kim, company: '새롬의료기', company_key: 8 })
+    const guest = await showHeader()
+    expect(guest.findAll('.CompanyTab').map((one) => [one.text(), one.attributes('aria-pressed')])).toEqual([
+      ['하나의료기', 'false'],
+      ['새롬의료기', 'true'],
+    ])
+    await guest.find('.CompanyTab').trigger('click')
+    await flushPromises()
+    expect(askedFor('switchCompany')[1].data).toEqual({ targetCompanyKey: 7, originalCompanyKey: 7 })
+    expect(localStorage.getItem('isSwitchedCompany')).toBeNull()
+  })
+
+  test('stays where it is when the server refuses, and says why', async () => {
+    answers.getSharedCompanies = ok({ data: [...share, { num: 9, name: '다온' }] })
+    answers.switchCompany = {
+      success: false,
+      status: 403,
+      error: 'x',
+      data: { message: '공유된 업체가 아닙니다.' },
+    }
+    const header = await showHeader()
+    const list = header.find('select')
+    expect(list.findAll('option').map((one) => one.text())).toEqual(['하나의료기', '새롬의료기', '다온'])
+    await list.setValue('1')
+    await flushPromises()
+    expect(dialogRequests).toMatchObject([{ title: '업체 전환 실패', text: '공유된 업체가 아닙니다.' }])
+    expect(header.find('select').element.value).toBe('0')
+    expect(localStorage.getItem('token')).toBe('t')
+
+    answers.getSharedCompanies = ok({ data: [] })
+    dispatchEvent(new Event('sharedCompaniesChanged'))
+    await flushPromises()
+    expect(header.find('.CompanySwitcher').exists()).toBe(false)
+  })
+})
+
+describe('the look-ups after a sign-in', () => {
+  const request = {
+    certificateName: '하나의료기',
+    cert_password: `protected:${btoa('secret')}`,
+    branchId: '7',
+    companyKey: 7,
+    token: `protected:${btoa('t')}`,
+  }
+  const park = (parked: object, age = 0) =>
+    localStorage.setItem('pendingAutoCrawling', JSON.stringify({ ...parked, timestamp: Date.now() - age }))
+
+  test('start with the secrets in plain, once', async () => {
+    park(request)
+    const header = await showHeader()
+    expect(startAutoCrawling).toHaveBeenCalledExactlyOnceWith({
+      ...request,
+      cert_password: 'secret',
+      token: 't',
+      companyFeatures: [],
+    })
+    expect(header.find('.CrawlIndicator').text()).toBe('자동 크롤링 시작 중...')
+    expect(localStorage.getItem('pendingAutoCrawling')).toBeNull()
+  })
+
+  test.each([
+    ['a request that waited too long is dropped', request, 600_001, ''],
+    [
+      'a missing certificate is told',
+      { skipped: true, reason: '인증서 정보가 등록되지 않았습니다.' },
+      0,
+      '!인증서 정보가 등록되지 않았습니다.',
+    ],
+  ])('%s', async (_, parked, age, text) => {
+    park(parked, age)
+    const header = await showHeader()
+    expect(startAutoCrawling).not.toHaveBeenCalled()
+    expect(header.find('.AccountArea').text()).toBe(text)
+  })
+
+  test('are left out when all of it was fetched today', async () => {
+    const now = new Date(Date.now() + 9 * 3_600_000).toISOString()
+    answers.getLastOxygenCrawlAt = answers.getLastDelegationCrawlAt = ok({ data: { lastCrawledAt: now } })
+    answers.getMonthlyNhisAmount = ok({ data: [{ crawled_at: now }] })
+    park(request)
+    const header = await showHeader()
+    expect(startAutoCrawling).not.toHaveBeenCalled()
+    expect(askedFor('logCrawlingSkipped')).toHaveLength(1)
+    expect(header.find('.CrawlIndicator').exists()).toBe(false)
+  })
+})
+
+describe('notices about expiring prescriptions', () => {
+  const log = (num: number, status = 'success') => ({
+    num,
+    status,
+    patient_name: '홍길동',
+    noti_type: '7일 전',
+  })
+
+  test('are fetched after a sign-in, checked once a day, and stay away once deleted', async () => {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+    answers['prescription-logs'] = ok({ data: [log(1), log(2, 'failed')] })
+    session.number = 2
+    const header = await showHeader()
+    await vi.advanceTimersByTimeAsync(1000)
+    expect(askedFor('check-prescription')).toMatchObject([{ data: { companykey: 7 } }])
+    const filed = () => globalMessageSystem.getMessages().map(({ type, notiLogNum }) => [notiLogNum, type])
+    expect(filed()).toEqual([
+      [2, 'warning'],
+      [1, 'info'],
+    ])
+
+    dispatchEvent(new Event('tevo:toggle-notifications'))
+    await flushPromises()
+    await header.find('.delete').trigger('click')
+    expect(filed()).toEqual([[1, 'info']])
+    header.unmount()
+    await showHeader()
+    await vi.advanceTimersByTimeAsync(1000)
+    expect(askedFor('check-prescription')).toHaveLength(1)
+    expect(filed()).toEqual([[1, 'info']])
+  })
+})

@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest'
+import { claimHistory } from './claim-history'
+
+test('the claim with the highest count comes first; without counts the order stays', () => {
+  const records = [
+    { num: 1, status: '청구완료', home_count: '3차', mobile_count: null },
+    {
+      num: 2,
+      status: '',
+      home_count: '2차',
+      mobile_count: '12차',
+      start_date: '2026-01-02',
+      end_date: '2026-06-30',
+    },
+    { num: 3, status: '환자등록', start_date: '2026-01-02' },
+  ]
+  expect(claimHistory(records)).toEqual([
+    { id: 2, maxCount: 12, statusText: '-', prescriptionPeriod: '2026. 01. 02. ~ 2026. 06. 30.' },
+    { id: 1, maxCount: 3, statusText: '청구완료', prescriptionPeriod: '' },
+    { id: 3, maxCount: 0, statusText: '환자등록', prescriptionPeriod: '' },
+  ])
+  expect(claimHistory([{ num: 5 }, { num: 4 }]).map(({ id }) => id)).toEqual([5, 4])
+})
