@@ -45,7 +45,8 @@ export interface ConfirmCardRequest {
   title: string
   message: string
   detail: string
-  icon: 'quit' | 'update'
+  /** A question mark without one. */
+  icon?: 'quit' | 'update'
   /** Only in the update question. */
   currentVersion?: string
   nextVersion?: string
