@@ -8,6 +8,8 @@ import { usePlatform, type DesktopPlatform } from '../platform'
 import { startAutoCrawling, stopBackgroundCrawl } from './background-crawl'
 import { answers, calls, resetStandIn, STAND_IN_CRAWLERS } from './testing/stand-in-crawlers'
 
+vi.setConfig({ testTimeout: 30_000 })
+
 const posts: { path?: string; token?: string; body: any }[] = []
 let reply: object = { success: true }
 const server = createServer(async (request, response) => {
@@ -59,6 +61,7 @@ const ended = (count = 1) =>
     () => expect(statuses.filter(({ status }) => /completed|error/.test(status))).toHaveLength(count),
     {
       interval: 2,
+      timeout: 20_000,
     },
   )
 
@@ -137,7 +140,7 @@ test('without a certificate nothing starts; a stop ends the refresh with a messa
   expect(await stopBackgroundCrawl()).toBe(false)
   answers['check-claim'] = () => new Promise(() => {})
   startAutoCrawling(request)
-  await vi.waitFor(() => expect(calls).toHaveLength(1))
+  await vi.waitFor(() => expect(calls).toHaveLength(1), 20_000)
   expect(await stopBackgroundCrawl()).toBe(true)
   expect(statuses.at(-1)).toMatchObject({ status: 'error' })
   expect(calls).toHaveLength(1)

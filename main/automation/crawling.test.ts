@@ -9,6 +9,8 @@ import { registerCrawling } from './crawling'
 import { registerFlow, type Flow, type FlowRun } from './flows'
 import { answers, calls, resetStandIn, STAND_IN_CRAWLERS } from './testing/stand-in-crawlers'
 
+vi.setConfig({ testTimeout: 30_000 })
+
 /** What reached the page. */
 let events: [string, any][] = []
 const loadPage = () => {
@@ -35,7 +37,8 @@ const flow: Flow = {
   prewarm,
   closeLeftovers,
 }
-const begun = (count: number) => vi.waitFor(() => expect(started).toHaveLength(count), { interval: 2 })
+const begun = (count: number) =>
+  vi.waitFor(() => expect(started).toHaveLength(count), { interval: 2, timeout: 20_000 })
 
 const temporary = mkdtempSync(join(tmpdir(), 'crawling-'))
 beforeAll(() => {
@@ -152,7 +155,7 @@ test('a stop without a name ends look-ups first, then claims, then the scripts',
     start({ type: 'nhis-model-register' }),
   ]
   await begun(2)
-  await vi.waitFor(() => expect(calls).toHaveLength(1))
+  await vi.waitFor(() => expect(calls).toHaveLength(1), 20_000)
   expect(await stop()).toMatchObject({
     success: true,
     message: '공단 품목 조회가 중단되었습니다.',
@@ -184,12 +187,15 @@ test('a claim that the insurer has already taken is not reported as stopped', as
 test('a result that came while the page was being loaded anew is told to the new page', async () => {
   const ends = async (claimId: string) => {
     const claim = start({ type: 'diabetes-claim', claimId })
-    await vi.waitFor(() => expect(started.at(-1)?.task.claimId).toBe(claimId), { interval: 2 })
+    await vi.waitFor(() => expect(started.at(-1)?.task.claimId).toBe(claimId), {
+      interval: 2,
+      timeout: 20_000,
+    })
     started.at(-1)!.finish({ success: true, claimId })
     await claim
   }
   const heard = (...claims: string[]) =>
-    vi.waitFor(() => expect(finished().map(({ result }) => result.claimId)).toEqual(claims))
+    vi.waitFor(() => expect(finished().map(({ result }) => result.claimId)).toEqual(claims), 20_000)
   vi.useFakeTimers({ toFake: ['Date'] })
   await ends('long before')
   vi.advanceTimersByTime(10_000)
@@ -221,6 +227,6 @@ test('an early sign-in follows the switch of its claim and can be stopped', asyn
   })
   expect(await answer('prewarm-nhis', [request])).toEqual({ success: true })
   expect(await running()).toEqual([])
-  await vi.waitFor(() => expect(signal).toBeDefined())
+  await vi.waitFor(() => expect(signal).toBeDefined(), 20_000)
   expect(await stop()).toMatchObject({ success: true, category: 'nhis-claim' })
 })

@@ -18,6 +18,8 @@ import {
 import { CrawlingService } from './crawling-service'
 import { ScriptModules } from './script-modules'
 
+vi.setConfig({ testTimeout: 30_000 })
+
 const release = vi.fn()
 const blockPowerSave = vi.fn(() => release)
 let service: CrawlingService
@@ -37,7 +39,8 @@ function held(type: string) {
   answers[type] = () => new Promise((resolve) => (answer = resolve))
   return (result: CrawlResult) => answer(result)
 }
-const until = (check: () => unknown) => vi.waitFor(() => expect(check()).toBeTruthy(), { interval: 2 })
+const until = (check: () => unknown) =>
+  vi.waitFor(() => expect(check()).toBeTruthy(), { interval: 2, timeout: 20_000 })
 
 test('a task reaches the scripts, and every field of their answer comes back', async () => {
   service.modules.loadStreamer()

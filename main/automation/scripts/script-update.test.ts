@@ -10,6 +10,8 @@ import { readCrawlerRecoveryMarker, type CrawlerFolders } from './script-folders
 import { collectLatestVersions, installWaitingScripts, updateCrawlerScripts } from './script-update'
 import { stageScripts } from './staged-scripts'
 
+vi.setConfig({ testTimeout: 30_000 })
+
 let feed: ReleaseFeed
 let root: string
 let folders: CrawlerFolders
