@@ -112,7 +112,7 @@ async function addRuntimeAndPackages(program, platform) {
  * Lays out an installation in `<out>/<platform>/Corvanta`: `versions/<version>` holds the program, `current` names the
  * version that starts. Beside it lies the archive for the release feed.
  */
-export async function layOut({ platform, version, out }) {
+export async function layOut({ version, platform = here, out, compression = 6 }) {
   const folder = join(out, platform)
   const installation = join(folder, 'Corvanta')
   const program = join(installation, 'versions', version)
@@ -143,7 +143,7 @@ export async function layOut({ platform, version, out }) {
   })
 
   const archive = join(folder, `corvanta-${version}-${platform}.zip`)
-  const digest = await zipFolder(program, archive)
+  const digest = await zipFolder(program, archive, compression)
   return { installation, archive, digest }
 }
 

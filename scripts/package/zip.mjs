@@ -34,7 +34,7 @@ function facts(data, packed, path) {
 }
 
 /** Writes a folder's content as a ZIP archive that keeps which files are programs; answers its SHA-256. */
-export async function zipFolder(folder, archive) {
+export async function zipFolder(folder, archive, level) {
   const out = createWriteStream(archive)
   const central = []
   let offset = 0
@@ -48,7 +48,7 @@ export async function zipFolder(folder, archive) {
   for (const name of filesIn(folder)) {
     const file = join(folder, name)
     const data = readFileSync(file)
-    const packed = await compress(data)
+    const packed = await compress(data, { level })
     const path = Buffer.from(name)
     const record = facts(data, packed, path)
     const place = Buffer.alloc(14)

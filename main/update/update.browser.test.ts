@@ -1,0 +1,183 @@
+import { execFileSync, spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { basename, join } from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
+import { chromium, type Browser, type Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+// @ts-expect-error plain JavaScript
+import { build } from '../../scripts/build.mjs'
+// @ts-expect-error plain JavaScript
+import { layOut } from '../../scripts/package.mjs'
+
+interface Package {
+  installation: string
+  archive: string
+  digest: string
+}
+
+const TOKEN = 'feed-token-0123456789'
+const folder = mkdtempSync(join(tmpdir(), 'corvanta-update-'))
+const userData = join(folder, 'data')
+let installation: string
+let packages: Package[] = []
+
+/** What the feed offers now, beside the release of the crawler scripts. */
+let offered: { version: string; digest: string } | null = null
+
+const address = (server: ReturnType<typeof createServer>) =>
+  `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+
+/** Holds a transfer in its middle, so that its progress can be looked at. */
+let secondHalf = Promise.resolve()
+
+/** Assets lie on another host, which must not see the token. */
+const storage = createServer(async ({ url, headers }, reply) => {
+  const { archive } = packages.find(({ archive }) => basename(archive) === url!.slice(1))!
+  const data = readFileSync(archive)
+  reply.writeHead(headers.authorization ? 400 : 200, { 'Content-Length': data.length })
+  reply.write(data.subarray(0, data.length / 2))
+  await secondHalf
+  reply.end(data.subarray(data.length / 2))
+})
+const feed = createServer(({ url, headers }, reply) => {
+  if (headers.authorization !== `token ${TOKEN}`) return reply.writeHead(401).end()
+  const asset = /^\/assets\/(.+)/.exec(url!)?.[1]
+  if (asset) return reply.writeHead(302, { location: `${address(storage)}/${asset}` }).end()
+  if (!url!.startsWith('/repos/firm/releases?')) return reply.writeHead(404).end()
+  const releases: object[] = [{ tag_name: 'crawlers-latest', assets: [] }]
+  if (offered) {
+    const name = `corvanta-${offered.version}-${process.platform}-${process.arch}.zip`
+    const digest = `sha256:${offered.digest}`
+    const assets = [{ name, digest, url: `${address(feed)}/assets/${name}` }]
+    releases.push({ tag_name: `v${offered.version}`, assets })
+  }
+  reply.end(JSON.stringify(releases))
+})
+
+beforeAll(async () => {
+  await build(['page', 'host', 'server'])
+  packages = await Promise.all(
+    ['1.0.0', '1.0.1', '1.0.2'].map((version) =>
+      layOut({ version, out: join(folder, version), compression: 1 }),
+    ),
+  )
+  installation = packages[0].installation
+  for (const server of [feed, storage]) await once(server.listen(0, '127.0.0.1'), 'listening')
+  const releaseFeed = { api: address(feed), repository: 'firm', token: TOKEN }
+  writeFileSync(join(folder, 'settings.json'), JSON.stringify({ releaseFeed }))
+}, 300_000)
+
+afterAll(async () => {
+  // Normally none is left: programs that were started out of the test's own folder.
+  const lines = execFileSync('ps', ['-eo', 'pid=,args='], { encoding: 'utf8' }).split('\n')
+  for (const line of lines.filter((line) => line.includes(installation))) {
+    const id = parseInt(line)
+    if (id !== process.pid) process.kill(id, 'SIGKILL')
+  }
+  for (const server of [feed, storage]) server.close()
+  await pause(500)
+  rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+})
+
+let browser: Browser
+
+/** The main page of the program that runs at the moment, once it is another one than before. */
+async function findPage(): Promise<Page> {
+  const port = join(userData, 'browser/DevToolsActivePort')
+  return vi.waitFor(
+    async () => {
+      browser = await chromium.connectOverCDP(`http://127.0.0.1:${readFileSync(port, 'utf8').split('\n')[0]}`)
+      const page = browser
+        .contexts()[0]
+        .pages()
+        .find((page) => page.url().startsWith('https://corvanta.localhost'))
+      await page!.waitForFunction(() => !!window.DesktopBridge, null, { timeout: 1000 })
+      // Without a listener this connection would answer the page's dialogs in the program's place.
+      page!.on('dialog', () => {})
+      return page!
+    },
+    { timeout: 60_000, interval: 200 },
+  )
+}
+
+/** Takes the question that the host asks in the main window and presses one of its buttons. */
+const answer = (page: Page, label: string) =>
+  page.evaluate(async (label) => {
+    for (;;) {
+      const question = await window.DesktopBridge!.pullConfirmCard()
+      if (question?.buttons.includes(label)) {
+        await window.DesktopBridge!.respondConfirmCard(question.buttons.indexOf(label))
+        return question
+      }
+      await new Promise((resolve) => setTimeout(resolve, 100))
+    }
+  }, label)
+
+const version = (page: Page) =>
+  page.evaluate(async () => (await window.DesktopBridge!.getAppVersions()).appVersion)
+const current = () => readFileSync(join(installation, 'current'), 'utf8').trim()
+
+test('an installation finds, checks and installs new versions, now or when it ends', async () => {
+  offered = { version: '1.0.1', digest: '0'.repeat(64) }
+  let release = () => {}
+  secondHalf = new Promise((resolve) => (release = resolve))
+  spawn(join(installation, 'corvanta'), {
+    stdio: 'ignore',
+    env: {
+      ...process.env,
+      CORVANTA_HEADLESS: '1',
+      CORVANTA_DEBUG_PORT: '0',
+      CORVANTA_RECORDS: 'few',
+      CORVANTA_USER_DATA: userData,
+      CORVANTA_SETTINGS: join(folder, 'settings.json'),
+      XDG_CACHE_HOME: join(folder, 'cache'),
+    },
+  })
+  let page = await findPage()
+  expect(await version(page)).toBe('1.0.0')
+
+  // A damaged archive is shown coming in, and then not used.
+  const opened = page.context().waitForEvent('page')
+  expect(await answer(page, '지금 업데이트')).toMatchObject({
+    message: '새 버전 (v1.0.1)이 있습니다.',
+    currentVersion: '1.0.0',
+    nextVersion: '1.0.1',
+  })
+  const progress = await opened
+  await progress.getByText(/^(49|50)%$/).waitFor()
+  const closed = progress.waitForEvent('close')
+  release()
+  await closed
+  expect(existsSync(join(installation, 'versions/1.0.1'))).toBe(false)
+
+  // The sound one is put off by the user and installed when the program ends, which starts it again.
+  offered = { version: '1.0.1', digest: packages[1].digest }
+  const check = await page.evaluate(() => window.DesktopBridge!.checkForUpdates())
+  expect(check).toMatchObject({ success: true, updateInfo: { version: '1.0.1' } })
+  await answer(page, '나중에')
+  await vi.waitFor(() => expect(existsSync(join(installation, 'versions/1.0.1'))).toBe(true), 60_000)
+  expect(current()).toBe('1.0.0')
+  await page.evaluate(() => window.DesktopBridge!.closeWindow())
+  await answer(page, '종료').catch(() => {})
+  await vi.waitFor(() => expect(current()).toBe('1.0.1'), 30_000)
+  await vi.waitFor(() => expect(browser.isConnected()).toBe(false), 30_000)
+
+  offered = { version: '1.0.2', digest: packages[2].digest }
+  page = await findPage()
+  expect(await version(page)).toBe('1.0.1')
+
+  // "Now" installs at once.
+  await answer(page, '지금 업데이트')
+  await vi.waitFor(() => expect(browser.isConnected()).toBe(false), 90_000)
+  page = await findPage()
+  expect(await version(page)).toBe('1.0.2')
+  await vi.waitFor(() => expect(existsSync(join(installation, 'versions/1.0.0'))).toBe(false), 10_000)
+
+  await page.evaluate(() => window.DesktopBridge!.closeWindow())
+  await answer(page, '종료').catch(() => {})
+  await vi.waitFor(() => expect(browser.isConnected()).toBe(false), 30_000)
+}, 300_000)
