@@ -14,6 +14,9 @@ export const isHeadless = () => process.env.CORVANTA_HEADLESS === '1'
 export const emptyPage = (title: string) =>
   `data:text/html;charset=utf-8,${encodeURIComponent(`<title>${title}</title><body style="background:#fff">`)}`
 
+/** What the print dialog begins with until the user chooses otherwise: no date and address on the firm's papers. */
+const PRINT_CHOICES = JSON.stringify({ version: 2, isHeaderFooterEnabled: false, isCssBackgroundEnabled: true })
+
 /** A browser offers to keep passwords and to translate; a program does not. */
 function writePreferences(profile: string) {
   const file = join(profile, 'Default/Preferences')
@@ -31,6 +34,7 @@ function writePreferences(profile: string) {
     intl: { ...kept.intl, accept_languages: 'ko-KR,ko,en', selected_languages: 'ko-KR,ko,en' },
     profile: { ...kept.profile, password_manager_enabled: false, exit_type: 'Normal', exited_cleanly: true },
     download: { ...kept.download, prompt_for_download: false },
+    printing: { print_preview_sticky_settings: { appState: PRINT_CHOICES }, ...kept.printing },
   }
   mkdirSync(join(profile, 'Default'), { recursive: true })
   writeFileSync(file, JSON.stringify(preferences))
