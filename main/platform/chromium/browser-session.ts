@@ -15,7 +15,11 @@ export const emptyPage = (title: string) =>
   `data:text/html;charset=utf-8,${encodeURIComponent(`<title>${title}</title><body style="background:#fff">`)}`
 
 /** What the print dialog begins with until the user chooses otherwise: no date and address on the firm's papers. */
-const PRINT_CHOICES = JSON.stringify({ version: 2, isHeaderFooterEnabled: false, isCssBackgroundEnabled: true })
+const PRINT_CHOICES = JSON.stringify({
+  version: 2,
+  isHeaderFooterEnabled: false,
+  isCssBackgroundEnabled: true,
+})
 
 /** A browser offers to keep passwords and to translate; a program does not. */
 function writePreferences(profile: string) {
@@ -56,12 +60,14 @@ export class BrowserSession {
   static async start(profile: string, title: string, args: string[] = []) {
     writePreferences(profile)
     const options = browserOptions()
+    // A screen of the page's size, or the page would zoom itself to the browser's standard one.
+    const screen = isHeadless() ? ['--screen-info={1920x1080}'] : []
     const context = await chromium.launchPersistentContext(profile, {
       ...options,
       headless: isHeadless(),
       viewport: isHeadless() ? { width: 1920, height: 1080 } : null,
       ignoreDefaultArgs: ['--enable-automation'],
-      args: [...options.args, '--lang=ko-KR', `--app=${emptyPage(title)}`, ...args],
+      args: [...options.args, ...screen, '--lang=ko-KR', `--app=${emptyPage(title)}`, ...args],
     })
     const browser = await context.browser()!.newBrowserCDPSession()
     // The automation library would keep downloads in a folder of its own and delete them at the end.
