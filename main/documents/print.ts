@@ -4,14 +4,16 @@ import { log } from '../log'
 import { platform } from '../platform'
 import { loadPrintHtml } from './load-html'
 
+const TITLE = '인쇄'
 const WITH_BACKGROUND =
   '* { -webkit-print-color-adjust: exact !important; print-color-adjust: exact !important }'
 
 /** Opens the print dialog on a document. The caller doesn't wait until the user has decided. */
 export async function printHtml(html: string, options: Pick<PdfRequestOptions, 'printBackground'> = {}) {
-  const window = await platform().openCard({ width: 960, height: 760, title: '인쇄', html: '' })
+  const window = await platform().openCard({ width: 960, height: 760, title: TITLE, html: '' })
   try {
     await loadPrintHtml(window.page, html)
+    await window.page.evaluate((title) => (document.title ||= title), TITLE)
     if (options.printBackground !== false) await window.page.addStyleTag({ content: WITH_BACKGROUND })
   } catch (error) {
     await window.close()

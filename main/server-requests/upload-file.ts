@@ -1,7 +1,7 @@
 import type { IpcApiResponse, UploadFileEntry, UploadRequest } from '@bridge'
 import { apiBase } from '../central-server'
 import { handle } from '../channels'
-import { decodeDataAddress } from '../files/data-address'
+import { decodeBase64 } from '../files/base64'
 import { failureRecord, request } from './http'
 
 const DOCUMENTS = '/documents/upload'
@@ -42,11 +42,7 @@ function multipart(entries: UploadRequest['formData']) {
   const form = new FormData()
   for (const [field, value] of Object.entries(entries)) {
     if (isFile(value))
-      form.append(
-        field,
-        new Blob([decodeDataAddress(value.fileData)], { type: value.fileType }),
-        value.fileName,
-      )
+      form.append(field, new Blob([decodeBase64(value.fileData)], { type: value.fileType }), value.fileName)
     else form.append(field, String(value ?? ''))
   }
   return form

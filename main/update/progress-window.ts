@@ -4,8 +4,8 @@ const page = (
   body: string,
 ) => `<!doctype html><html lang="ko"><meta charset="utf-8"><title>테보의료기</title><style>
   html, body { height: 100%; margin: 0 }
-  body { display: flex; flex-direction: column; justify-content: center; gap: 12px; box-sizing: border-box;
-    padding: 16px 24px; background: #f5f6f8; color: #1f2937; text-align: center; user-select: none;
+  body { display: flex; flex-direction: column; justify-content: center; gap: 8px; box-sizing: border-box;
+    padding: 8px 24px; overflow: hidden; background: #f5f6f8; color: #1f2937; text-align: center; user-select: none;
     font: 14px/1.5 Pretendard, 'Malgun Gothic', 'Apple SD Gothic Neo', 'Noto Sans KR', sans-serif }
   h1 { margin: 0; font-size: 16px; font-weight: 600 }
   p { margin: 0 }
