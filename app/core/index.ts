@@ -25,7 +25,7 @@ export {
 export { $http, type HttpClient } from './http/client'
 export { HttpError, isCanceled, type HttpRequest, type HttpResponse } from './http/error'
 export { fileToBase64 } from './http/form-data'
-export { latest } from './latest'
+export { latest, onlyNewest } from './latest'
 export { globalMessageSystem, type GlobalMessage, type MessageType } from './message-centre'
 export { goTo, isOnLoginPage } from './navigation'
 export { $notify, $toast, type ToastOptions } from './notify'

@@ -14,3 +14,16 @@ export function latest() {
     })
   }
 }
+
+/**
+ * The same with the requests themselves: `const start = onlyNewest()`, then `$http.get(url, { signal: start() })`. Each
+ * start cancels what the last one began; the cancelled request rejects (`isCanceled`), so that its `finally` runs.
+ */
+export function onlyNewest(): () => AbortSignal {
+  let running: AbortController | undefined
+  return () => {
+    running?.abort()
+    running = new AbortController()
+    return running.signal
+  }
+}
