@@ -1,0 +1,24 @@
+import type { OrderKind } from '../shared/order-kind'
+
+/** The tabs over the list, by the numbers under which they are kept. */
+export const Tab = {
+  all: 0,
+  oxygen: 1,
+  diabetes: 2,
+  assistance: 3,
+  returns: 5,
+  repairs: 6,
+  delivery: 7,
+} as const
+export type OrderTab = (typeof Tab)[keyof typeof Tab]
+
+/** The kind of orders that a tab of the order table shows, '' for all; null for tabs that show something else. */
+export function kindOfTab(tab: OrderTab): OrderKind | '' | null {
+  const kinds: Partial<Record<OrderTab, OrderKind | ''>> = {
+    [Tab.all]: '',
+    [Tab.oxygen]: 'oxygen',
+    [Tab.diabetes]: 'diabetes',
+    [Tab.assistance]: 'assistance',
+  }
+  return kinds[tab] ?? null
+}

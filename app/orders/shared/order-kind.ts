@@ -1,0 +1,29 @@
+/** What an order holds, as the server tells it with every order. */
+export interface OrderTypeFlags {
+  hasOxygenGenerator?: boolean
+  hasDiabetesProduct?: boolean
+  hasAssistanceProduct?: boolean
+  hasRentalProduct?: boolean
+}
+
+export type OrderKind = 'oxygen' | 'diabetes' | 'assistance' | 'rental' | 'normal'
+
+export const ORDER_KIND_LABELS: Record<OrderKind, string> = {
+  oxygen: '산소',
+  diabetes: '당뇨',
+  assistance: '보장구',
+  rental: '대여',
+  normal: '구입',
+}
+
+/** An order that holds several things goes by the first of them. */
+export function orderKind(order: OrderTypeFlags): OrderKind {
+  if (order.hasOxygenGenerator) return 'oxygen'
+  if (order.hasDiabetesProduct) return 'diabetes'
+  if (order.hasAssistanceProduct) return 'assistance'
+  return order.hasRentalProduct ? 'rental' : 'normal'
+}
+
+/** Kinds of which the insurer pays a share. */
+export const isClaimKind = (kind: OrderKind): boolean =>
+  kind === 'oxygen' || kind === 'diabetes' || kind === 'assistance'
