@@ -21,8 +21,11 @@ export interface ConfirmOptions {
   cancel?: string
   /** A third button, between the two. */
   other?: string
-  danger?: boolean
+  /** Which button does harm: the main one, or the third. */
+  danger?: boolean | 'other'
   focus?: 'ok' | 'cancel' | 'other' | 'none'
+  /** A CSS length; 420px when none is given. */
+  width?: string
 }
 
 export interface PromptOptions {
