@@ -20,3 +20,26 @@ export function trapTab(event: KeyboardEvent, container: HTMLElement) {
     ;(event.shiftKey ? last : first).focus()
   }
 }
+
+export interface FocusMemory {
+  element: HTMLElement | null
+}
+/** What had the focus before each of the open frames. */
+const memories = new Set<FocusMemory>()
+
+export function rememberFocus(): FocusMemory {
+  const memory = { element: document.activeElement as HTMLElement | null }
+  memories.add(memory)
+  return memory
+}
+
+/** For a frame that closes. A message that outlives it will give the focus to where the frame had it from. */
+export function giveFocusBack(memory: FocusMemory, frame: Element | null) {
+  memories.delete(memory)
+  for (const other of memories) {
+    if (frame?.contains(other.element)) other.element = memory.element
+  }
+  const at = document.activeElement
+  const lost = !at || at === document.body || frame?.contains(at)
+  if (lost && memory.element?.isConnected) memory.element.focus({ preventScroll: true })
+}
