@@ -8,7 +8,7 @@ import { pending, type ScreenSource } from '@/core/screens'
 /** Pages that have an address of their own (see `routes.ts`). */
 export const pages = {
   LoginPage: () => import('./shell/login/LoginPage.vue'),
-  OrderPage: pending('주문 관리'),
+  OrderPage: () => import('./orders/list/OrderPage.vue'),
   ProductList: pending('재고 관리'),
   RentalPage: pending('대여 관리'),
   PaymentPage: pending('결제 관리'),
@@ -36,7 +36,7 @@ export const screens = {
   'order-detail': pending('주문서 수정'), // OrderModifyPage
   'bulk-order': pending('대량 주문 등록'), // BulkOrderPage
   'claim-calculator': pending('청구 금액 계산'), // ClaimCalculationPopup
-  'client-picker': pending('고객 선택'), // ClientGetModal
+  'client-picker': () => import('./orders/pickers/ClientGetModal.vue'),
   'institution-picker': pending('거래처 선택'), // CompanyGetModal
   'product-picker': pending('제품 선택'), // ProductGetPage
   'purchase-order': pending('발주'), // PurchaseOrderModal

@@ -1,0 +1,156 @@
+import { numberOf, textOf } from '../../shared/order-record'
+import type { StoredLine } from '../../shared/stored-line'
+import type { PickedClient, PreviousOrderParts } from '../picked'
+
+/** One earlier diabetes order of a client. */
+export interface PreviousOrderEntry {
+  num: number
+  orderdate: string
+  summary: string
+  claim_display_status: string
+}
+
+/** A flag as the server sends it: true, 1 or "1". */
+const isSet = (flag: unknown): boolean => numberOf(flag) !== 0
+
+const bareNumber = (number: unknown): string =>
+  String(number ?? '')
+    .replace(/[^0-9a-z]/gi, '')
+    .toUpperCase()
+
+/** Whether an earlier order can be asked for at all: two people of one name are told apart by their number alone. */
+export const isIdentified = ({ name, number }: PickedClient): boolean =>
+  textOf(name) !== '' && bareNumber(number) !== ''
+
+const ORDERS_SHOWN = 20
+
+function summaryOf(row: Record<string, any>): string {
+  const names = textOf(row.b_name3 || row.name2)
+    .split(', ')
+    .filter(Boolean)
+  if (!names.length) return '품목 없음'
+  return names.length > 1 ? `${names[0]} 외 ${names.length - 1}건` : names[0]
+}
+
+/** The client's own diabetes orders among those found by name, the newest first. */
+export function earlierOrdersOf(client: PickedClient, rows: Record<string, any>[]): PreviousOrderEntry[] {
+  return rows
+    .filter(
+      (row) =>
+        textOf(row.order_name || row.name) === textOf(client.name) &&
+        bareNumber(row.number) === bareNumber(client.number) &&
+        !isSet(row.is_canceled) &&
+        isSet(row.hasDiabetesProduct),
+    )
+    .map((row) => ({
+      num: row.num,
+      orderdate: textOf(row.orderdate).slice(0, 10),
+      summary: summaryOf(row),
+      claim_display_status: textOf(row.claim_display_status),
+    }))
+    .sort((a, b) => (a.orderdate === b.orderdate ? b.num - a.num : a.orderdate < b.orderdate ? 1 : -1))
+    .slice(0, ORDERS_SHOWN)
+}
+
+export interface PreviewItem {
+  label: string
+  quantity: number
+  price: number
+  /** It can be taken into a new order. */
+  loadable: boolean
+  source: StoredLine
+}
+
+type LabelledValue = [label: string, value: string]
+
+export interface OrderContent {
+  items: PreviewItem[]
+  claim: { raw: Record<string, any>; calcRows: LabelledValue[]; doctorRows: LabelledValue[] } | null
+}
+
+function toItem(line: StoredLine): PreviewItem {
+  return {
+    label: line.name3 || line.name2 || line.name || '품목',
+    quantity: numberOf(line.quantity),
+    price: numberOf(line.selected_target === '대여' ? line.rentprice : line.buyprice),
+    loadable: Boolean(
+      line.b_product_id && !isSet(line.isHubProduct) && !isSet(line.isCatalogItem) && !line.product_set_id,
+    ),
+    source: line,
+  }
+}
+
+function claimOf(raw: Record<string, any>): OrderContent['claim'] {
+  const counted = (value: unknown, unit: string) => (textOf(value) ? `${textOf(value)}${unit}` : '')
+  return {
+    raw,
+    calcRows: [
+      ['당뇨 유형', textOf(raw.diabetes_type)],
+      ['인슐린 사용', textOf(raw.insulin_type)],
+      ['처방 일수', counted(raw.payment_days, '일')],
+      ['혈당검사 횟수', counted(raw.blood_count, '회')],
+      ['인슐린 주사 횟수', counted(raw.insulin_count, '회')],
+      ['연속혈당측정기', isSet(raw.continuous_glucose) ? '사용' : ''],
+    ],
+    doctorRows: [
+      ['상병코드', textOf(raw.disease_code)],
+      ['의사 면허번호', textOf(raw.doctor_number)],
+      ['전문의 자격번호', textOf(raw.specialist_number)],
+    ],
+  }
+}
+
+/** What an earlier order holds. Collected lines have a negative quantity and are left out. */
+export function orderContent(lines: unknown, claims: unknown): OrderContent {
+  const claim = Array.isArray(claims) ? claims[0] : null
+  return {
+    items: (Array.isArray(lines) ? lines : []).map(toItem).filter(({ quantity }) => quantity > 0),
+    claim: claim ? claimOf(claim) : null,
+  }
+}
+
+export const loadableItems = ({ items }: OrderContent): PreviewItem[] =>
+  items.filter(({ loadable }) => loadable)
+
+export interface PreviewOption {
+  key: keyof PreviousOrderParts
+  title: string
+  description: string
+  enabled: boolean
+}
+
+/** The three things that can be taken over from an earlier order. */
+export function optionsOf(content: OrderContent): PreviewOption[] {
+  const count = loadableItems(content).length
+  const { claim } = content
+  const filled = (rows: LabelledValue[] = []) => {
+    const values = rows.filter(([, value]) => value).length
+    return !claim ? '청구 정보 없음' : values ? `${values}개 값` : '입력된 값 없음'
+  }
+  return [
+    {
+      key: 'items',
+      title: `품목 ${count}건`,
+      description: count ? '지난 수량 · 그 주문서의 단가' : '불러올 수 있는 품목 없음',
+      enabled: count > 0,
+    },
+    { key: 'calc', title: '처방 조건', description: filled(claim?.calcRows), enabled: claim !== null },
+    { key: 'doctor', title: '의사 정보', description: filled(claim?.doctorRows), enabled: claim !== null },
+  ]
+}
+
+const DAY_MS = 86_400_000
+
+/** How long ago a day was ("YYYY-MM-DD" both); empty when it is none. */
+export function howLongAgo(day: string, today: string): string {
+  const days = Math.round((Date.parse(today) - Date.parse(day)) / DAY_MS)
+  if (Number.isNaN(days)) return ''
+  if (days <= 0) return '오늘'
+  if (days < 30) return `${days}일 전`
+  return days < 365 ? `${Math.floor(days / 30)}개월 전` : `${Math.floor(days / 365)}년 전`
+}
+
+export function claimTone(status: string): 'slate' | 'green' | 'blue' {
+  if (!status || status === '미청구') return 'slate'
+  return status.includes('완료') ? 'green' : 'blue'
+}

@@ -1,0 +1,19 @@
+/**
+ * A picker works by the keyboard alone: type, Enter, arrows, Enter. Down leads from the search box into the list, Up from
+ * its first row back, and whoever types in the list begins a new search.
+ */
+export function moveByKeys(event: KeyboardEvent) {
+  const picker = event.currentTarget as HTMLElement
+  const target = event.target as HTMLElement
+  const search = picker.querySelector<HTMLInputElement>('[role=searchbox]')
+  const first = picker.querySelector<HTMLElement>('tbody tr[tabindex]')
+  if (target === search && event.key === 'ArrowDown') first?.focus()
+  else if (target === first && event.key === 'ArrowUp') search?.focus()
+  else {
+    const types = event.key.length === 1 && event.key !== ' ' && !event.ctrlKey && !event.metaKey
+    // The character itself still goes into the search box.
+    if (types && target.matches('tbody tr')) search?.select()
+    return
+  }
+  event.preventDefault()
+}
