@@ -1,7 +1,7 @@
 import type { Frame, Page } from 'playwright-core'
 import { typeIntoCell } from '../common/grids'
 import {
-  answerPopup,
+  clickPopupButton,
   ALERT_BUTTONS,
   CALM,
   checkRadio,
@@ -9,7 +9,7 @@ import {
   ensureChecked,
   fill,
   messageOf,
-  popupIfOpened,
+  popupFrame,
   putAside,
   selectByText,
   TIMEOUTS,
@@ -125,7 +125,7 @@ export class AssistiveClaimForm {
 
   private async chooseDoctor() {
     const { log } = this
-    const popup = await popupIfOpened(this.page, SELECTORS.DOCTOR_POPUP)
+    const popup = await popupFrame(this.page, SELECTORS.DOCTOR_POPUP)
     if (!popup) return log('info', '의사 조회 팝업 없음 - 건너뜀')
     const field = popup.locator(SELECTORS.DOCTOR_NAME).first()
     const ready = await field.waitFor({ state: 'visible', timeout: TIMEOUTS.POPUP }).then(
@@ -262,7 +262,7 @@ export class AssistiveClaimForm {
   }
 
   private async answerAlert() {
-    const alert = await answerPopup(this.page, ALERT_BUTTONS, { quiet: CALM })
+    const alert = await clickPopupButton(this.page, ALERT_BUTTONS, { quiet: CALM })
     if (alert) this.log('info', `공단 알림: ${alert.text}`)
     if (alert && judgeAnswer(alert.text) === 'refused') throw new PortalRefusal(alert.text)
   }

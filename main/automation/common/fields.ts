@@ -49,10 +49,6 @@ export async function click(scope: Scope, selector: string, timeout = TIMEOUTS.E
 export const fill = (scope: Scope, selector: string, value: unknown, timeout = TIMEOUTS.ELEMENT) =>
   first(scope, selector).fill(asText(value), { timeout })
 
-/** Types key by key, for fields that listen to the keyboard. */
-export const type = (scope: Scope, selector: string, value: unknown, timeout = TIMEOUTS.ELEMENT) =>
-  first(scope, selector).pressSequentially(asText(value), { timeout })
-
 /** Fills and leaves the field, which makes the portal check it. */
 export async function typeTab(scope: Scope, selector: string, value: unknown, timeout = TIMEOUTS.ELEMENT) {
   await fill(scope, selector, value, timeout)

@@ -31,10 +31,6 @@ function findFrame(page: Page, matches: (frame: Frame) => boolean, timeout: numb
   }, timeout)
 }
 
-/** The frame of a pop-up, found by a part of its address. */
-export const popupFrame = (page: Page, urlPart: string, timeout = TIMEOUTS.LONG) =>
-  findFrame(page, (frame) => frame.url().includes(urlPart), timeout)
-
 export const frameByName = (page: Page, name: string, timeout = TIMEOUTS.POPUP) =>
   findFrame(page, (frame) => frame.name() === name, timeout)
 

@@ -80,15 +80,23 @@ export function pickCertificateIndex(rows: { text: string; title: string }[], na
   return exact >= 0 ? exact : rows.findIndex((row) => row.text.includes(name) || row.title.includes(name))
 }
 
-/** Opens the portal's start page; false when it cannot be reached. */
-export async function returnToPortal(page: Page): Promise<boolean> {
-  try {
-    await page.goto(portalAddress(PORTAL_PATH), { waitUntil: 'domcontentloaded' })
-    return true
-  } catch {
-    return false
-  }
+/** Opens the portal's start page. A portal that goes there by itself at that moment, as after a session's end, may do so. */
+async function openStartPage(page: Page) {
+  for (let attempt = 1; ; attempt++)
+    try {
+      return await page.goto(portalAddress(PORTAL_PATH), { waitUntil: 'domcontentloaded' })
+    } catch (error) {
+      if (attempt === 3 || !String(error).includes('interrupted by another navigation')) throw error
+      await page.waitForLoadState('domcontentloaded')
+    }
 }
+
+/** False when the portal cannot be reached. */
+export const returnToPortal = (page: Page): Promise<boolean> =>
+  openStartPage(page).then(
+    () => true,
+    () => false,
+  )
 
 /** Signs in to the portal with a certificate on the hard disk, or finds the session still open. Never throws. */
 export async function login(
@@ -97,8 +105,9 @@ export async function login(
 ): Promise<LoginRecord> {
   keepSecret(certPassword)
   const dialogs = armDialogHandler(page.context())
+  const windows = new Set(page.context().pages())
   try {
-    if (!alreadyOnPortal) await page.goto(portalAddress(PORTAL_PATH), { waitUntil: 'domcontentloaded' })
+    if (!alreadyOnPortal) await openStartPage(page)
     if (!(await waitForPortal(page)))
       throw new LoginFailure('공단창 로딩 지연으로 로그인에 실패하였습니다. 다시 실행해 주세요.')
     if (!(await page.locator(LOGIN.LOGIN_BTN).first().isVisible())) {
@@ -116,6 +125,9 @@ export async function login(
   } catch (error) {
     const message = messageOf(error)
     log('error', `로그인 실패: ${message}`)
+    // A certificate window that stays open would be taken for the next one's.
+    for (const window of page.context().pages())
+      if (!windows.has(window)) await window.close().catch(() => {})
     return { success: false, error: message }
   } finally {
     dialogs.dispose()

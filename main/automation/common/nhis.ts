@@ -1,48 +1,28 @@
 /** Everything that the flows use on the insurer's pages. */
 export { TIMEOUTS } from './until'
-export {
-  MAIN_FRAME,
-  mainFrame,
-  popupFrame,
-  frameByName,
-  visibleAnywhere,
-  isShown,
-  isPageBusy,
-  waitForIdle,
-  dumpFrameState,
-  type Scope,
-} from './frames'
+export { mainFrame, visibleAnywhere, isShown, waitForIdle, dumpFrameState } from './frames'
 export {
   press,
   click,
   fill,
-  type,
   typeTab,
   fillIfChanged,
-  pickOptionIndex,
   selectByText,
   checkRadio,
   ensureChecked,
-  clickSturdily,
   tryClick,
   clickAnyOf,
 } from './fields'
 export { CALM } from './activity'
 export {
   ALERT_BUTTONS,
-  answerPopup,
   clickPopupButton,
-  confirmYesPopup,
-  confirmAlertPopup,
-  confirmMessageBox,
   dismissAlertPopups,
-  popupIfOpened,
+  popupFrame,
   putAside,
   readAlertText,
 } from './popups'
 export { attachFilesViaPopup } from './attachments'
-export { armDialogHandler } from './browser'
-export { friendlyError, isClosedBrowser, ClaimProcessError } from './errors'
 export { createLogger, type FlowLog } from './flow-log'
-export { keepSecret, redact, messageOf } from './redact'
-export { toYmd, formatDate, splitResidentNo } from './task-fields'
+export { messageOf } from './redact'
+export { formatDate } from './task-fields'

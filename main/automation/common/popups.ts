@@ -98,37 +98,10 @@ async function pressMessage(page: Page, frame: Frame, selector: string, timeout:
 }
 
 /** Clicks the button of a message and answers what the message said; null when none came or it could not be clicked. */
-export async function answerPopup(page: Page, selectors: string | string[], options: PopupOptions = {}) {
+export async function clickPopupButton(page: Page, selectors: string | string[], options: PopupOptions = {}) {
   const popup = await findPopup(page, selectors, { ...STANDARD, ...options })
   return popup && (await popup.click()) ? popup : null
 }
-
-export const clickPopupButton = async (
-  page: Page,
-  selectors: string | string[],
-  options: PopupOptions = {},
-) => (await answerPopup(page, selectors, options)) !== null
-
-export const confirmYesPopup = (
-  page: Page,
-  selectors: string | string[] = '#btn_Yes',
-  appear = 10_000,
-  options: PopupOptions = {},
-) => clickPopupButton(page, selectors, { ...options, appear })
-
-export const confirmAlertPopup = (
-  page: Page,
-  selectors: string | string[] = ALERT_BUTTONS,
-  appear = 4000,
-  options: PopupOptions = {},
-) => clickPopupButton(page, selectors, { ...options, appear })
-
-export const confirmMessageBox = (
-  page: Page,
-  selectors: string | string[] = ALERT_BUTTONS,
-  appear = 3000,
-  options: PopupOptions = {},
-) => clickPopupButton(page, selectors, { ...options, appear })
 
 /** The button "확인" of the portal's messages, in both its forms. */
 export const ALERT_BUTTONS = ['#btn_Confirm', '#wq_uuid_14']
@@ -165,15 +138,20 @@ export async function readAlertText(page: Page, selector = '.w2textbox, .message
 }
 
 /** The frame of a pop-up that the portal may or may not open, found by a part of its address. */
-export const popupIfOpened = (page: Page, urlPart: string, limit = TIMEOUTS.PAGE): Promise<Frame | null> =>
-  ifItComes(page, async () => page.frames().find((frame) => frame.url().includes(urlPart)), { limit })
+export const popupFrame = (page: Page, urlPart: string, limit = TIMEOUTS.PAGE): Promise<Frame | null> =>
+  ifItComes(page, async () => openPopup(page, urlPart), { limit })
+
+const hidden = new WeakSet<Frame>()
+const openPopup = (page: Page, urlPart: string) =>
+  page.frames().find((frame) => frame.url().includes(urlPart) && !hidden.has(frame))
 
 /**
  * Hides a pop-up that was left open, because nothing below it can be clicked. The answered function shows it again.
  */
 export async function putAside(page: Page, urlPart: string): Promise<() => Promise<void>> {
-  const frame = page.frames().find((one) => one.url().includes(urlPart))
+  const frame = openPopup(page, urlPart)
   const element = frame && (await within(frame.frameElement(), TIMEOUTS.SHORT, null))
+  if (frame) hidden.add(frame)
   const show = async (display: string) => {
     await element
       ?.evaluate((own, value) => {

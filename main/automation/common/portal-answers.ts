@@ -43,14 +43,11 @@ const SILENCE = 1500
 const MOST_MESSAGES = 5
 
 /**
- * confirmed: the portal said so; agreed: it asked, "예" was answered and nothing spoke against it;
- * unclear: it said something unknown; silent: nothing came.
+ * Follows the portal's questions and messages after a save or a send: confirmed only by its own word. An unknown message
+ * or silence is no confirmation; `text` is the last thing that it said. Throws when it refuses.
  */
-export type Outcome = { state: 'confirmed' | 'agreed' | 'unclear' | 'silent'; text: string }
-
-/** Follows the portal's questions and messages after a save or a send. Throws when it refuses. */
-export async function followAnswers(page: Page, log: FlowLog): Promise<Outcome> {
-  let outcome: Outcome = { state: 'silent', text: '' }
+export async function followAnswers(page: Page, log: FlowLog): Promise<{ confirmed: boolean; text: string }> {
+  let text = ''
   for (let count = 0; count < MOST_MESSAGES; count++) {
     const popup = await findPopup(page, ['#btn_Yes', ...ALERT_BUTTONS], {
       appear: ANSWER_LIMIT,
@@ -59,19 +56,14 @@ export async function followAnswers(page: Page, log: FlowLog): Promise<Outcome> 
       perFrame: 3000,
     })
     if (!popup) break
-    const { text } = popup
-    log('info', `공단 알림: ${text || '(내용 없음)'}`)
-    if (popup.selector === '#btn_Yes') {
-      if (OTHER_QUESTION.some((word) => text.includes(word))) throw new PortalRefusal(text)
-      await popup.click()
-      if (outcome.state === 'silent') outcome = { state: 'agreed', text }
-      continue
-    }
-    const answer = judgeAnswer(text)
+    text = popup.text || '(내용 없음)'
+    log('info', `공단 알림: ${text}`)
+    const isQuestion = popup.selector === '#btn_Yes'
+    if (isQuestion && OTHER_QUESTION.some((word) => text.includes(word))) throw new PortalRefusal(text)
+    const answer = isQuestion ? 'unclear' : judgeAnswer(text)
     await popup.click()
     if (answer === 'refused') throw new PortalRefusal(text)
-    outcome = { state: answer, text }
-    if (answer === 'confirmed') break
+    if (answer === 'confirmed') return { confirmed: true, text }
   }
-  return outcome
+  return { confirmed: false, text }
 }

@@ -1,8 +1,9 @@
 import { createHash, randomUUID } from 'node:crypto'
 import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
+import { askUser } from '../../ask-user'
 import { userData } from '../../paths'
-import { askUser } from './user-question'
+import { mainWindow } from '../../window/current'
 
 interface Sent {
   at: number
@@ -59,13 +60,20 @@ export async function maySend(identity: string[]): Promise<boolean> {
   const earlier = book.claims[keyOf(book, identity)]
   if (!earlier || Date.now() - earlier.at > REMEMBERED_FOR) return true
   const when = new Intl.DateTimeFormat('ko-KR', { dateStyle: 'long', timeStyle: 'short' }).format(earlier.at)
-  return askUser({
+  // The portal's window lies over the program's, and with it over the question.
+  await mainWindow()
+    ?.focus()
+    .catch(() => {})
+  const { response } = await askUser({
+    type: 'question',
+    buttons: ['다시 보내기', '보내지 않음'],
+    defaultId: 1,
+    cancelId: 1,
     title: '이미 보낸 청구',
     message: earlier.confirmed
       ? `이 청구는 ${when}에 공단으로 전송되었습니다.`
       : `이 청구는 ${when}에 전송 버튼을 눌렀으나 공단의 확인을 받지 못했습니다. 접수되었을 수 있습니다.`,
     detail: '공단 청구내역을 먼저 확인해 주세요. 다시 보내면 같은 청구가 두 번 접수될 수 있습니다.',
-    yes: '다시 보내기',
-    no: '보내지 않음',
   })
+  return response === 0
 }

@@ -12,11 +12,6 @@ export function toYmd(value: unknown): string {
 /** 2024.03.05, or the empty text. */
 export const formatDate = (value: unknown) => toYmd(value).replace(/^(\d{4})(\d{2})(\d{2})$/, '$1.$2.$3')
 
-export function splitResidentNo(value: unknown) {
-  const digits = digitsOf(value)
-  return { front: digits.slice(0, 6), back: digits.slice(6, 13) }
-}
-
 /** The two parts of a resident number as a claim carries them; a hyphen that came along is dropped. */
 export const residentParts = (info: CrawlClientInfo) => ({
   front: digitsOf(info.resident_num1),

@@ -3,13 +3,13 @@ import type { CrawlClientInfo } from '@bridge'
 import { ifItComes } from '../common/activity'
 import {
   ALERT_BUTTONS,
-  answerPopup,
+  clickPopupButton,
   CALM,
   click,
   fill,
   fillIfChanged,
   messageOf,
-  popupIfOpened,
+  popupFrame,
   press,
   selectByText,
   TIMEOUTS,
@@ -50,7 +50,7 @@ export class DiabetesClaimForm {
 
   /** The portal may ask something about the patient; the claim goes on. */
   async patientQuestion() {
-    const asked = await answerPopup(this.page, ['#btn_Yes', '#btn_Confirm'], { quiet: CALM })
+    const asked = await clickPopupButton(this.page, ['#btn_Yes', '#btn_Confirm'], { quiet: CALM })
     if (!asked) return
     this.log('info', `확인 팝업 "예" 클릭 완료 (${asked.text})`)
     await waitForIdle(this.page)
@@ -114,7 +114,7 @@ export class DiabetesClaimForm {
     const number = firstGiven(this.info.doctorNumber)
     if (!number || !(await fillIfChanged(this.screen, FORM.DOCTOR, number))) return
     await click(this.screen, FORM.DOCTOR_SEARCH)
-    const popup = await popupIfOpened(this.page, FRAME.SPECIALIST)
+    const popup = await popupFrame(this.page, FRAME.SPECIALIST)
     if (!popup) return
     const specialist = firstGiven(this.info.specialistLicense, this.info.specialistNumber)
     try {
@@ -131,7 +131,7 @@ export class DiabetesClaimForm {
     const code = firstGiven(this.info.diseaseCode)
     if (!code || !(await fillIfChanged(this.screen, FORM.DISEASE, code))) return
     await click(this.screen, FORM.DISEASE_SEARCH)
-    const popup = await popupIfOpened(this.page, FRAME.DISEASE)
+    const popup = await popupFrame(this.page, FRAME.DISEASE)
     if (!popup) return
     try {
       await click(popup, LOOKUP.SEARCH, TIMEOUTS.LONG)
@@ -235,7 +235,7 @@ export class DiabetesClaimForm {
   /** Leaving a date makes the portal check it; what it has to say is answered. */
   private async leaveField(selector: string) {
     await this.pressTab(selector)
-    const alert = await answerPopup(this.page, ALERT_BUTTONS, { quiet: CALM })
+    const alert = await clickPopupButton(this.page, ALERT_BUTTONS, { quiet: CALM })
     if (alert) this.log('info', `공단 알림: ${alert.text}`)
     return alert !== null
   }

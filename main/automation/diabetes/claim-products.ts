@@ -3,7 +3,7 @@ import { ifItComes, waitForRest } from '../common/activity'
 import { rowsWith, typeIntoCell, visibleRows } from '../common/grids'
 import {
   ALERT_BUTTONS,
-  answerPopup,
+  clickPopupButton,
   CALM,
   click,
   clickAnyOf,
@@ -13,7 +13,7 @@ import {
   isShown,
   mainFrame,
   messageOf,
-  popupIfOpened,
+  popupFrame,
   press,
   putAside,
   readAlertText,
@@ -87,11 +87,11 @@ export class ProductUsage {
       const alert = text && ` — 공단 알림: ${text}`
       throw new Error(`제품사용내역 버튼을 누를 수 없습니다${alert}.\n${messageOf(error)}`)
     }
-    let popup = await popupIfOpened(this.page, FRAME.PRODUCT_USAGE)
+    let popup = await popupFrame(this.page, FRAME.PRODUCT_USAGE)
     for (const selector of BUTTONS.PRODUCT_OPEN) {
       if (popup) break
       const opened = await clickAnyOf(screen, [selector], '제품사용내역').catch(() => null)
-      if (opened) popup = await popupIfOpened(this.page, FRAME.PRODUCT_USAGE)
+      if (opened) popup = await popupFrame(this.page, FRAME.PRODUCT_USAGE)
     }
     if (popup) return popup
     throw new Error(`제품사용내역등록 팝업이 열리지 않았습니다.\n${await dumpFrameState(this.page)}`)
@@ -124,7 +124,7 @@ export class ProductUsage {
   private async enterLine(popup: Frame, row: number, line: UsageLine) {
     const cell = (column: number) => popup.locator(`#grd_tbbibo07_cell_${row}_${column}`)
     await press(cell(4))
-    const choice = await popupIfOpened(this.page, FRAME.PRODUCT_CHOICE)
+    const choice = await popupFrame(this.page, FRAME.PRODUCT_CHOICE)
     if (!choice) throw new Error('제품선택 팝업이 뜨지 않았습니다')
     if (this.isSensorClaim) await this.chooseByScrolling(choice, line.code)
     else await this.chooseBySearch(choice, line.code)
@@ -213,7 +213,7 @@ export class ProductUsage {
       await clickAnyOf(popup, BUTTONS.PRODUCT_APPLY, '적용', this.log)
       const isDone = async () => popup.isDetached() || (await visibleAnywhere(this.page.frames(), MESSAGES))
       if ((await ifItComes(this.page, isDone)) && !popup.isDetached()) {
-        const answer = await answerPopup(this.page, MESSAGES, { quiet: CALM })
+        const answer = await clickPopupButton(this.page, MESSAGES, { quiet: CALM })
         if (answer && judgeAnswer(answer.text) === 'refused') throw new PortalRefusal(answer.text)
       }
       this.log('info', '제품사용내역 등록 완료')

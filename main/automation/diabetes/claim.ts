@@ -14,7 +14,7 @@ import { enterTaxDocuments } from './claim-tax'
 
 const log = createLogger('당뇨청구')
 const UNCONFIRMED = '전송 결과를 확인하지 못했습니다. 공단 청구내역에서 접수 여부를 확인해 주세요.'
-const NOT_SENT = '저장만 하고 전송하지 않았습니다.'
+const NOT_SENT = '청구를 전송하지 않았습니다.'
 
 /** Registers one claim for diabetes consumables on the signed-in portal page and sends it. Never throws. */
 export async function run(page: Page, task: CrawlTask): Promise<CrawlResult> {
@@ -32,7 +32,9 @@ export async function run(page: Page, task: CrawlTask): Promise<CrawlResult> {
   log('personal', `${firstGiven(info.name) || '알 수 없음'}님 당뇨소모성재료 청구등록 시작`)
   log('personal', describeClaim(info, task))
   try {
-    if (!(await maySend(identity))) {
+    // A stop closes the window, also while the question is open.
+    const closed = new Promise<false>((resolve) => page.once('close', () => resolve(false)))
+    if (!(await Promise.race([maySend(identity), closed]))) {
       const message = '이미 공단에 보낸 청구라서 다시 보내지 않았습니다. 공단 청구내역을 확인해 주세요.'
       log('warn', message)
       return {
@@ -83,24 +85,25 @@ export async function run(page: Page, task: CrawlTask): Promise<CrawlResult> {
     )
     await steps.run(STEPS.FINAL_SUBMIT, async () => {
       await save()
-      const [fault] = faults
-      if (fault)
-        throw steps.failure(
-          fault.step,
-          `${fault.text}. ${NOT_SENT}`,
-          faults.map((one) => one.text).join('\n'),
-        )
-      await send()
+      if (!faults.length) await send()
     })
+    if (faults.length) throw firstFault()
     const message = '당뇨소모성재료 청구등록이 완료되었습니다.'
     return { success: true, claimSuccess: true, message, claimId: task.claimId ?? task.claim_id ?? 'unknown' }
-  } catch (error) {
+  } catch (thrown) {
+    // What fails after a faulty line is mostly its consequence.
+    const error = faults.length && !page.isClosed() ? firstFault() : thrown
     const result = steps.result(error, '당뇨소모성재료 청구등록 중 오류가 발생했습니다.')
     return { ...result, claimSuccess: false }
   }
 
   function collect(step: string, texts: string[]) {
     faults.push(...texts.map((text) => ({ step, text })))
+  }
+
+  function firstFault() {
+    const [{ step, text }] = faults
+    return steps.failure(step, `${text}. ${NOT_SENT}`, faults.map((fault) => fault.text).join('\n'))
   }
 
   /** Only the portal's own word makes a claim saved. */
@@ -118,9 +121,9 @@ export async function run(page: Page, task: CrawlTask): Promise<CrawlResult> {
         tried.push(`${selector}(못 누름)`)
         continue
       }
-      const { state, text } = await followAnswers(page, log)
-      if (state === 'confirmed' || state === 'agreed') return log('info', '저장 완료')
-      if (state === 'unclear') throw new PortalRefusal(text)
+      const { confirmed, text } = await followAnswers(page, log)
+      if (confirmed) return log('info', '저장 완료')
+      if (text) throw new TellUser(`저장되었다는 확인을 받지 못했습니다. (공단 알림: ${text})`)
       tried.push(`${selector}(팝업 없음)`)
     }
     throw new Error(
@@ -138,8 +141,8 @@ export async function run(page: Page, task: CrawlTask): Promise<CrawlResult> {
       throw error
     }
     try {
-      const { state, text } = await followAnswers(page, log)
-      if (state !== 'confirmed') throw new TellUser(`${UNCONFIRMED}${text && ` (공단 알림: ${text})`}`)
+      const { confirmed, text } = await followAnswers(page, log)
+      if (!confirmed) throw new TellUser(`${UNCONFIRMED}${text && ` (공단 알림: ${text})`}`)
     } catch (error) {
       if (error instanceof PortalRefusal && !/이미|중복/.test(error.text)) forgetSent(identity)
       throw error

@@ -116,7 +116,7 @@ export async function startPortal(port = 0): Promise<LookAlikePortal> {
       case 'diseases':
         return { diseases: diseases.filter(({ code }) => code.startsWith(data.code)) }
       case 'products':
-        return { products: products.filter(({ code }) => !data.code || code.includes(data.code)) }
+        return { products: products.filter(({ code }) => plain(code).includes(plain(data.code ?? ''))) }
       case 'device':
         return { row: devices[data.code] }
       case 'prescription':
@@ -161,6 +161,8 @@ export async function startPortal(port = 0): Promise<LookAlikePortal> {
   })
   return portal
 }
+
+const plain = (code: string) => code.replaceAll('-', '')
 
 const json = (body: object, headers: Record<string, string> = {}): Reply => ({
   headers: { 'content-type': 'application/json', ...headers },

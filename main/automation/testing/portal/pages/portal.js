@@ -187,7 +187,9 @@ export function grid(id, body, columns, drawn = []) {
       column.changed?.(editor.value, rows().indexOf(cell.parentElement), set)
     }
     editor.onblur = commit
-    editor.onkeydown = ({ key }) => key === 'Enter' && commit()
+    editor.onkeydown = ({ key }) => {
+      if (key === 'Enter') commit()
+    }
     cell.replaceChildren(editor)
     editor.focus()
   }

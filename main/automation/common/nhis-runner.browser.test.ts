@@ -1,0 +1,130 @@
+import type { CrawlResult, CrawlTask } from '@bridge'
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { certificate, portalSurroundings, runTask } from '../testing/portal/surroundings'
+import { createNhisRunner, prewarmNhis } from './nhis-runner'
+
+let around: Awaited<ReturnType<typeof portalSurroundings>>
+/** Stands for a claim: tells whose session it runs in, and does whatever the test wants. */
+let during: (page: Page) => Promise<Partial<CrawlResult> | void>
+const seen: string[] = []
+const flow = createNhisRunner({
+  label: '시험청구',
+  loadRunner: async () => async (page, task) => {
+    seen.push(`${task.claimId}: ${await page.locator('#member').innerText()}`)
+    return { success: true, ...(await during(page)) }
+  },
+})
+const run = (claimId: string, changes: Partial<CrawlTask> = {}, signal?: AbortSignal) =>
+  runTask(flow, { type: 'diabetes-claim', claimId, ...changes }, signal)
+const starts = () => around.portal.visits.filter(({ path }) => path === '/portal/index.do').length
+
+beforeAll(async () => void (around = await portalSurroundings()))
+afterAll(() => around.close())
+beforeEach(() => {
+  during = async () => {}
+  seen.length = around.portal.signIns.length = 0
+})
+
+test('every claim runs in the session of its own company', async () => {
+  const { portal } = around
+  portal.certificateWindow = 'frame'
+  await run('a')
+  await run('b')
+  portal.certificateWindow = 'popup'
+  await run('c', { certificateName: '새롬의료기' })
+  expect(await run('d', { certificateName: '', cert_password: '' })).toMatchObject({
+    success: false,
+    error: '인증서 이름 또는 비밀번호가 없습니다.',
+  })
+  expect(seen).toEqual(['a: 한빛메디케어 님', 'b: 한빛메디케어 님', 'c: 새롬의료기 님'])
+  expect(portal.signIns).toEqual(['한빛메디케어', '새롬의료기'])
+})
+
+test('claims wait for each other, and a stop ends its own claim only', async () => {
+  let running = 0
+  let most = 0
+  const stopFirst = new AbortController()
+  const stopWaiting = new AbortController()
+  during = async (page) => {
+    most = Math.max(most, ++running)
+    if (seen.length === 1) {
+      stopWaiting.abort()
+      setTimeout(() => stopFirst.abort(), 50)
+    }
+    await page.waitForTimeout(300).finally(() => running--)
+  }
+  const results = await Promise.all([
+    run('first', {}, stopFirst.signal),
+    run('waiting', {}, stopWaiting.signal),
+    run('third'),
+  ])
+  const stopped = { success: false, cancelled: true, error: '사용자가 청구를 중지했습니다.' }
+  expect(results).toMatchObject([stopped, stopped, { success: true }])
+  expect(most).toBe(1)
+  expect(seen.map((line) => line.split(':')[0])).toEqual(['first', 'third'])
+})
+
+test('a sign-in ahead of time spares the claim the start page, and does not disturb a running one', async () => {
+  const request = { type: 'diabetes-claim', ...certificate }
+  const { signal } = new AbortController()
+  during = async () => {
+    expect(await prewarmNhis(request, { signal })).toEqual({ success: false, skipped: true })
+  }
+  await run('a')
+  during = async (page) => void (await page.goto('about:blank'))
+  await run('b', {}, signal)
+  expect(await prewarmNhis(request, { signal })).toMatchObject({ success: true })
+  const before = starts()
+  during = async () => void expect(starts()).toBe(before)
+  expect(await run('c')).toMatchObject({ success: true })
+})
+
+test.each([
+  ['a wrong password', () => {}, { cert_password: 'wrong-password' }, /비밀번호가 일치하지 않습니다/],
+  [
+    'an unknown certificate',
+    () => {},
+    { certificateName: '없는회사' },
+    /인증서를 찾을 수 없습니다: 없는회사/,
+  ],
+  [
+    'maintenance',
+    () => void (around.portal.maintenance = '시스템 점검 안내'),
+    {},
+    /점검\/오류 안내가 감지되었습니다/,
+  ],
+])('%s is told, and the next claim works at once', async (_, prepare, changes, reason) => {
+  // After a failed claim the next one looks at the portal anew.
+  during = async () => ({ success: false })
+  await run('before')
+  during = async () => {}
+  seen.length = 0
+  around.portal.expireSessions()
+  prepare()
+  const result = await run('a', changes)
+  expect(result).toMatchObject({ success: false, claimSuccess: false, step: '공단 로그인' })
+  expect(result.error).toMatch(reason)
+  around.portal.maintenance = ''
+  expect(await run('b')).toMatchObject({ success: true })
+  expect(seen).toEqual(['b: 한빛메디케어 님'])
+})
+
+test('a window that the user closes ends the claim, and no secret reaches the log', async () => {
+  during = async (page) => {
+    await page.context().close()
+    await page.locator('#x').fill('wrong-password')
+  }
+  expect(await run('a')).toMatchObject({
+    success: false,
+    isBrowserClosed: true,
+    error: '브라우저 창이 닫혀 작업을 완료하지 못했습니다. 창을 닫지 말고 다시 시도해 주세요.',
+  })
+  during = async (page) => void (await page.locator('#x').fill('wrong-password', { timeout: 50 }))
+  expect(await run('b')).toMatchObject({ success: false })
+  const log = readFileSync(join(around.folder, 'logs/main.log'), 'utf8')
+  expect(log).toContain('처리 오류')
+  expect(log).not.toMatch(/wrong-password|demo-only/)
+})

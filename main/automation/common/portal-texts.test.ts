@@ -1,0 +1,85 @@
+import { expect, test } from 'vitest'
+import { ClaimProcessError, friendlyError } from './errors'
+import { pickOptionIndex } from './fields'
+import { detectUnavailable, isLoggedInUrl, pickCertificateIndex } from './nhis-login'
+import { judgeAnswer } from './portal-answers'
+import { keepSecret, redact } from './redact'
+import { firstGiven, formatDate, residentParts, toYmd } from './task-fields'
+
+test.each([
+  ['저장되었습니다.', 'confirmed'],
+  ['정상적으로 처리되었습니다. 접수번호를 확인하시기 바랍니다.', 'confirmed'],
+  ['전송이 완료되었습니다.', 'confirmed'],
+  ['저장되지 않았습니다.', 'refused'],
+  ['처방전 발행일을 입력하세요.', 'refused'],
+  ['이미 접수된 청구입니다.', 'refused'],
+  ['구입일 기준으로 지급일수를 확인해 주세요.', 'unclear'],
+])('the portal says "%s": %s', (text, answer) => expect(judgeAnswer(text)).toBe(answer))
+
+test.each([
+  ['02', 2],
+  ['02 미용', 2],
+  ['가정용', -1],
+  ['[선택]', -1],
+  [' ', -1],
+])('option "%s" is number %i', (wanted, index) =>
+  expect(pickOptionIndex(['[선택]', '01 가정용', ' 02 미용 ', ''], wanted)).toBe(index),
+)
+
+test('the exact certificate wins over an earlier one whose name contains it', () => {
+  const rows = ['한빛(구)', '한빛', '새롬'].map((text) => ({ text, title: '' }))
+  expect([
+    pickCertificateIndex(rows, '한빛'),
+    pickCertificateIndex(rows, '구'),
+    pickCertificateIndex(rows, '다온'),
+  ]).toEqual([1, 0, -1])
+})
+
+test.each([
+  ['Target page, context or browser has been closed; Timeout 30000ms exceeded', /창이 닫혀/],
+  ['page.goto: Timeout 30000ms exceeded.', /시간이 초과/],
+  ['page.goto: net::ERR_CONNECTION_REFUSED', /연결하지 못했습니다/],
+  ['무엇인가', /^기본$/],
+])('%s', (text, shown) => expect(friendlyError(text, '기본')).toMatch(shown))
+
+test('an error text shows neither typed values nor resident numbers, but what was waited for', () => {
+  keepSecret('pa$$word', '')
+  const raw = `locator.fill: Timeout 50ms exceeded.
+Call log:
+\u001b[2m  - waiting for locator('#pw')\u001b[22m
+  - locator resolved to <input value="900101"/>
+  - fill("pa$$word")`
+  expect(redact(raw)).toBe("locator.fill: Timeout 50ms exceeded. (waiting for locator('#pw'))")
+  expect(redact('900101-1234567 / pa$$word / 20260306-10000000-00000001')).toBe(
+    '900101-******* / *** / 20260306-10000000-00000001',
+  )
+  const error = new ClaimProcessError('저장 처리', '오류', '900101-1234567')
+  expect(error.getUserMessage()).toBe('[저장 처리] 오류')
+  expect(error.toJSON()).toMatchObject({ step: '저장 처리', message: '오류', details: '900101-*******' })
+})
+
+test.each([
+  ['2024-03-05', '20240305', '2024.03.05'],
+  ['2024.03.05', '20240305', '2024.03.05'],
+  [20240305, '20240305', '2024.03.05'],
+  ['2024-13-01', '', ''],
+  ['2024-00-10', '', ''],
+  ['1899-01-01', '', ''],
+  ['2024-3-5', '', ''],
+  [null, '', ''],
+])('the date %s', (value, ymd, shown) => expect([toYmd(value), formatDate(value)]).toEqual([ymd, shown]))
+
+test('task fields and addresses', () => {
+  expect(residentParts({ name: '', resident_num1: '900101', resident_num2: '-1234567' })).toEqual({
+    front: '900101',
+    back: '1234567',
+  })
+  expect([firstGiven(null, ' ', 0), firstGiven('', undefined)]).toEqual(['0', ''])
+  expect(['https://p/portal/index.do', 'https://p/portal/login.do', ''].map(isLoggedInUrl)).toEqual([
+    true,
+    false,
+    false,
+  ])
+  expect(detectUnavailable('지금은 시스템 점검 중입니다')).toContain('(시스템 점검)')
+  expect(detectUnavailable('환영합니다')).toBeNull()
+})
