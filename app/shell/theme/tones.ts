@@ -173,6 +173,34 @@ export const tones = {
     소독업체: tinted('#10b981', '16, 185, 129'),
     공급업체: tinted('#ec4899', '236, 72, 153'),
   }),
+  /** The kind of an order, and the tabs of the order list. */
+  orderKind: table({
+    전체: toneNames.brand,
+    산소: tone('#a16207', '#fef9c3'),
+    당뇨: tone('#6d28d9', '#f0ebfe'),
+    보장구: tone('#1d4ed8', '#e7effe'),
+    대여: tone('#047857', '#e2f8ee'),
+    구입: softTone.slate,
+    반품: tone('#be123c', '#ffe9ec'),
+    'A/S': tone('#c2410c', '#ffefe0'),
+    배송: tone('#0e7490', '#dcf6fb'),
+  }),
+  /** Steps of a return and of a repair. */
+  requestStep: table({
+    승인: softTone.blue,
+    회수: softTone.amber,
+    수리중: softTone.amber,
+    검수: softTone.violet,
+    '환불/교환': softTone.green,
+    완료: softTone.green,
+  }),
+  /** Why goods come back. */
+  returnReason: table({
+    '다른 물건': softTone.blue,
+    파손: softTone.red,
+    불량: softTone.amber,
+    '단순 변심': softTone.violet,
+  }),
   /** The kind of an order in the trash. */
   trashKind: table(
     {

@@ -33,6 +33,8 @@ test.each<[PagerArrows, number, number, (number | null)[]]>([
   ['blocks', 15, 25, [1, 1, 21, 25]],
   ['blocks', 15, 20, [1, 1, null, 20]],
   ['blocks', 10, 25, [1, null, 11, 25]],
+  ['leaps', 1, 3, [null, null, 3, 3]],
+  ['leaps', 12, 25, [1, 2, 22, 25]],
   ['step', 3, 5, [2, 4]],
 ])('arrows "%s" at page %i of %i lead to %j', (kind, page, total, targets) => {
   const { before, after } = pagerArrows(page, total, kind)

@@ -49,9 +49,10 @@ const blockStart = (page: number) => Math.floor((page - 1) / 10) * 10 + 1
  * - `ends`: first, previous, next, last page
  * - `tens`: ten back, previous, next, ten on
  * - `blocks`: first page, previous block, next block, last page
+ * - `leaps`: first page, ten back, ten on, last page; a leap ends at the first or last page
  * - `step`: previous and next page
  */
-export type PagerArrows = 'ends' | 'tens' | 'blocks' | 'step'
+export type PagerArrows = 'ends' | 'tens' | 'blocks' | 'leaps' | 'step'
 
 export interface Arrow {
   icon: 'first' | 'left' | 'right' | 'last'
@@ -77,6 +78,11 @@ export function pagerArrows(
       before: [{ icon: 'first', label: '이전 10페이지', target: to(page - 10) }, previous],
       after: [next, { icon: 'last', label: '다음 10페이지', target: to(page + 10) }],
     }
+  }
+  if (kind === 'leaps') {
+    const back: Arrow = { icon: 'left', label: '이전 10페이지', target: to(Math.max(1, page - 10)) }
+    const on: Arrow = { icon: 'right', label: '다음 10페이지', target: to(Math.min(total, page + 10)) }
+    return { before: [{ ...first, label: '처음으로' }, back], after: [on, { ...last, label: '끝으로' }] }
   }
   const block = blockStart(page)
   return {
