@@ -23,15 +23,17 @@ async function read<Reply>(path: string, query: Query, options?: ReadOptions): P
   return data
 }
 
-/** An open end reaches as far as orders can. */
-const wholeRange = ({ start, end }: DateSpan): DateSpan => ({
-  start: start || '1999-01-01',
-  end: end || '2099-01-01',
+/** As far as orders can reach. */
+export const WHOLE_TIME: DateSpan = { start: '1999-01-01', end: '2099-01-01' }
+
+const closed = ({ start, end }: DateSpan): DateSpan => ({
+  start: start || WHOLE_TIME.start,
+  end: end || WHOLE_TIME.end,
 })
 
 /** A range as the list of orders takes it. */
 export function rangeQuery(range: DateSpan): { sdate: string; edate: string } {
-  const { start, end } = wholeRange(range)
+  const { start, end } = closed(range)
   return { sdate: start.replaceAll('-', ''), edate: end.replaceAll('-', '') }
 }
 
@@ -101,7 +103,7 @@ interface Listed {
 
 /** Returns and repairs come whole, not page by page. */
 async function readRequests(path: string, range: DateSpan, search: Query, options?: ReadOptions) {
-  const { start, end } = wholeRange(range)
+  const { start, end } = closed(range)
   const reply = await read<Listed>(path, { ...search, startDate: start, endDate: end }, options)
   if (!reply?.success) throw new Error(`${path} was refused`)
   return reply.data ?? []

@@ -95,7 +95,7 @@ export function useOrderDialogs(list: OrderList) {
 
   /** Opens again what was open, once the list stands; an order that is not in it any more stays closed. */
   function restore(kept: Partial<KeptOrderDialogs>): void {
-    if (kept.showModal) openOrderForm()
+    if (kept.showModal && !showModal.value) openOrderForm()
     const order = kept.showModifyModal && list.filteredOrders.find(({ num }) => num === kept.selectedOrderId)
     if (order) openModifyModal(order)
   }

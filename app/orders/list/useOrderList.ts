@@ -1,6 +1,6 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { $dialog, isReported, onlyNewest, todayInKorea } from '@/core'
-import { presetSpan, type DatePreset, type DateSpan } from '@/core/date-text'
+import { presetSpan, type DateSpan } from '@/core/date-text'
 import type { Sorting } from '@/shell/ui'
 import { rangeQuery, readAllOrders, readOrderPage } from './order-requests'
 import { toOrderRows, type OrderListRow } from './order-row'
@@ -127,8 +127,8 @@ export function useOrderList(kept?: Partial<KeptOrderList> | null) {
     const isTable = kindOfTab(tab) !== null
     selectedOrderIds.value = []
     failure.value = null
+    isLoading.value = true
     const slow = setTimeout(() => {
-      isLoading.value = true
       if (isTable) orders.value = []
     }, SLOW_AFTER_MS)
     signal.addEventListener('abort', () => clearTimeout(slow))
@@ -164,11 +164,6 @@ export function useOrderList(kept?: Partial<KeptOrderList> | null) {
     if ((tab === Tab.delivery) !== (activeStatus.value === Tab.delivery)) orders.value = []
     activeStatus.value = tab
     searchParams.value = { ...searchParams.value, orderType: kindOfTab(tab) ?? '' }
-    return search()
-  }
-
-  function setDateRange(preset: DatePreset): Promise<void> {
-    range.value = presetSpan(preset, todayInKorea())
     return search()
   }
 
@@ -243,7 +238,6 @@ export function useOrderList(kept?: Partial<KeptOrderList> | null) {
     fetchOrders,
     search,
     fetchStatus,
-    setDateRange,
     setSearchParams,
     removeSearchFilters,
     goToPage,

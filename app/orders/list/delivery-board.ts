@@ -1,0 +1,37 @@
+import { DELIVERY_METHODS } from '@/core'
+import { numberOf } from '../shared/order-record'
+import type { OrderListRow } from './order-row'
+
+export interface DeliverySection {
+  code: number
+  label: string
+  orders: OrderListRow[]
+}
+
+/** Cards of a section that are shown at once. */
+export const CARDS_PER_PAGE = 7
+
+const order = [1, 3, 2, 4, 5]
+const unassigned = { code: -1, label: '미지정' }
+
+/** The orders of a range by the way in which they are delivered; ways without an order are left out. */
+export function deliverySections(orders: readonly OrderListRow[]): DeliverySection[] {
+  const methods = [...order.map((code) => DELIVERY_METHODS.find((one) => one.code === code)!), unassigned]
+  const sections = new Map(
+    methods.map(({ code, label }) => [code, { code, label, orders: [] as OrderListRow[] }]),
+  )
+  for (const row of orders) {
+    const section = sections.get(numberOf(row.delivery_method)) ?? sections.get(unassigned.code)!
+    section.orders.push(row)
+  }
+  return [...sections.values()].filter((section) => section.orders.length)
+}
+
+export const sectionPages = (section: DeliverySection): number =>
+  Math.max(1, Math.ceil(section.orders.length / CARDS_PER_PAGE))
+
+export const clampPage = (section: DeliverySection, page: number): number =>
+  Math.min(Math.max(page, 1), sectionPages(section))
+
+export const cardsOfPage = (section: DeliverySection, page: number): OrderListRow[] =>
+  section.orders.slice((page - 1) * CARDS_PER_PAGE, page * CARDS_PER_PAGE)

@@ -1,0 +1,83 @@
+import { computed, onScopeDispose, ref } from 'vue'
+import { $apiUrls, $dialog, $http, companyKey, isReported } from '@/core'
+
+export interface FeedbackEntry {
+  id: number
+  author: string
+  title: string
+  message: string
+  /** Local, "YYYY-MM-DD HH:mm:ss". */
+  createdAt: string
+  isRead: boolean
+  orderId: number
+}
+
+const toEntry = (feedback: Record<string, any>): FeedbackEntry => ({
+  id: feedback.id,
+  author: feedback.manager ?? '',
+  title: feedback.title ?? '',
+  message: feedback.content ?? '',
+  createdAt: feedback.createdAt ? new Date(feedback.createdAt).toLocaleString('sv-SE') : '',
+  isRead: Number(feedback.readStatus) === 1,
+  orderId: feedback.orderId,
+})
+
+const MORE = 5
+
+/** What colleagues have asked for in the memos of orders. */
+export function useFeedbacks() {
+  const feedbacks = ref<FeedbackEntry[]>([])
+  const displayLimit = ref(MORE)
+  const sortAscending = ref(true)
+
+  const unreadCount = computed(() => feedbacks.value.filter((entry) => !entry.isRead).length)
+  const latestFeedback = computed<FeedbackEntry | undefined>(() => feedbacks.value[0])
+  const displayedFeedbacks = computed(() => {
+    const sign = sortAscending.value ? 1 : -1
+    const byTime = (one: FeedbackEntry, other: FeedbackEntry) =>
+      sign * one.createdAt.localeCompare(other.createdAt)
+    return [...feedbacks.value].sort(byTime).slice(0, displayLimit.value)
+  })
+  const hasMoreFeedback = computed(() => feedbacks.value.length > displayLimit.value)
+
+  async function fetchFeedbacks(): Promise<void> {
+    if (!companyKey()) return
+    try {
+      const options = { params: { companykey: companyKey() }, silent: true }
+      const { data } = await $http.get(`${$apiUrls.corvanta}/getAllFeedbacks`, options)
+      if (data?.status === 'success' && data.data?.success) feedbacks.value = data.data.data.map(toEntry)
+    } catch (error) {
+      console.error('피드백 조회 실패:', (error as Error).message)
+    }
+  }
+
+  async function mark(id: number, isRead: boolean): Promise<void> {
+    try {
+      const body = { readStatus: isRead ? 1 : 0 }
+      const { data } = await $http.put(`${$apiUrls.corvanta}/updateFeedback/${id}`, body)
+      if (data?.status !== 'success') throw new Error('refused')
+      const entry = feedbacks.value.find((one) => one.id === id)
+      if (entry) entry.isRead = isRead
+    } catch (error) {
+      if (isReported(error)) return
+      const text = '피드백 상태를 업데이트하는 중 문제가 발생했습니다.'
+      await $dialog.alert('error', '오류가 발생했습니다.', text)
+    }
+  }
+
+  void fetchFeedbacks()
+  addEventListener('feedback-updated', fetchFeedbacks)
+  onScopeDispose(() => removeEventListener('feedback-updated', fetchFeedbacks))
+
+  return {
+    feedbacks,
+    unreadCount,
+    latestFeedback,
+    displayedFeedbacks,
+    hasMoreFeedback,
+    sortAscending,
+    loadMore: () => (displayLimit.value += MORE),
+    markAsRead: (id: number) => mark(id, true),
+    markAsUnread: (id: number) => mark(id, false),
+  }
+}

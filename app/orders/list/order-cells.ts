@@ -1,0 +1,71 @@
+import { commaList } from '../shared/comma-list'
+import { CATALOG_SITE_LABELS, isCatalogSite } from '../shared/line-kinds'
+import { numberOf } from '../shared/order-record'
+import type { OrderListRow } from './order-row'
+
+/** What the cells of the order list say. */
+
+/** "휠체어 외 2개": the first entry of a list and how many follow. */
+export function firstAndRest(...lists: (string | undefined)[]): string {
+  const [first = '', ...rest] = lists.flatMap(commaList)
+  return rest.length ? `${first} 외 ${rest.length}개` : first
+}
+
+/** The name of the set that was ordered, if it was one. */
+export const setNameOf = (order: OrderListRow): string => (order.hasSetProduct ? (order.set_names ?? '') : '')
+
+/** The items of an order in a few words; empty when it has none. */
+export const itemSummary = (order: OrderListRow): string =>
+  setNameOf(order) ||
+  firstAndRest(order.b_name3, order.name2) ||
+  firstAndRest(order.hub_name1) ||
+  firstAndRest(order.catalog_name)
+
+/** A resident number reads better with its hyphen. */
+export const shownNumber = (number: unknown): string =>
+  String(number ?? '').replace(/(\d{6})(\d{7})/, '$1-$2')
+
+export const shortMemo = (memo: string | undefined): string =>
+  memo && memo.length > 8 ? `${memo.slice(0, 8)}...` : (memo ?? '')
+
+export const cancellationOf = (order: OrderListRow): string =>
+  [order.cancel_date, order.cancel_reason, order.cancel_manager && `담당: ${order.cancel_manager}`]
+    .filter(Boolean)
+    .join(' / ') || '취소된 주문'
+
+export interface OrderMark {
+  kind: 'canceled' | 'shopOrder' | 'logistics' | 'installation' | 'catalog'
+  text: string
+  title?: string
+}
+
+/** What stands in small marks below the items. */
+export function marksOf(order: OrderListRow): OrderMark[] {
+  const marks: OrderMark[] = []
+  if (order.is_canceled) marks.push({ kind: 'canceled', text: '취소', title: cancellationOf(order) })
+  if (order.shop_order_number)
+    marks.push({ kind: 'shopOrder', text: '쇼핑몰', title: order.shop_order_number })
+  if (order.logistics_order_number)
+    marks.push({ kind: 'logistics', text: '물류', title: order.logistics_order_number })
+  if (order.install_confirm_time)
+    marks.push({ kind: 'installation', text: '확정', title: `설치확정시간: ${order.install_confirm_time}` })
+  for (const shop of new Set(commaList(order.catalog_source)))
+    marks.push({ kind: 'catalog', text: isCatalogSite(shop) ? CATALOG_SITE_LABELS[shop] : shop })
+  return marks
+}
+
+/** How many pieces came back, of an order that still holds some. */
+export const returnedOf = (order: OrderListRow): number =>
+  numberOf(order.total_quantity) < 0 ? 0 : Math.max(0, numberOf(order.returned_quantity))
+
+/** Goods that came back and cancelled orders stand out. */
+export const isEndedDelivery = (status: OrderListRow['delivery_status']): boolean =>
+  [4, 6].includes(Number(status))
+
+export const RETURN_STATES = ['접수', '승인', '회수', '검수', '환불/교환']
+export const AS_STATES = ['접수', '승인', '수리중', '검수', '완료']
+const returnTypes: Record<number, string> = { 0: '다른 물건', 1: '파손', 3: '불량', 4: '단순 변심' }
+
+export const returnStateLabel = (code: number): string => RETURN_STATES[code] ?? RETURN_STATES[0]
+export const asStateLabel = (code: number): string => AS_STATES[code] ?? AS_STATES[0]
+export const returnTypeLabel = (code: number): string => returnTypes[code] ?? '기타'

@@ -1,0 +1,69 @@
+import { onActivated, onDeactivated, onScopeDispose, shallowReactive, watch } from 'vue'
+import { $apiUrls, $http, isCanceled, onlyNewest } from '@/core'
+import { orderKind } from '../shared/order-kind'
+import { claimFactsOf, claimStateOf, needsFacts, type ClaimFacts } from './claim-status'
+import type { OrderListRow } from './order-row'
+
+/** Requests that run side by side; the rest waits its turn. */
+const AT_ONCE = 6
+/** Others work on the claims too: after this time, facts are asked for again. */
+const FRESH_FOR_MS = 5 * 60_000
+
+interface Known {
+  facts: ClaimFacts | null
+  /** The state of the claim when it was read: a new one means new records. */
+  state: string
+  readAt: number
+}
+
+/**
+ * What the claim records of the listed orders tell. There is one request for each order, so that only rows are asked for
+ * that show something of it, a few at a time, once as long as nothing changes, and none for rows that are gone.
+ */
+export function useClaimFacts(rows: () => readonly OrderListRow[]) {
+  const known = shallowReactive(new Map<number, Known>())
+  const start = onlyNewest()
+
+  const isFresh = (order: OrderListRow) => {
+    const entry = known.get(order.num)
+    return !!entry && entry.state === claimStateOf(order) && Date.now() - entry.readAt < FRESH_FOR_MS
+  }
+
+  async function read(order: OrderListRow, signal: AbortSignal): Promise<void> {
+    const kind = orderKind(order) === 'diabetes' ? 'diabetes' : 'oxygen'
+    let facts: ClaimFacts | null = null
+    try {
+      const url = `${$apiUrls.corvanta}/${kind}ClaimData/${order.num}`
+      const { data } = await $http.get(url, { signal, silent: true })
+      if (data?.success) facts = claimFactsOf(kind, data.data ?? [])
+    } catch (error) {
+      if (isCanceled(error)) return
+      console.error(`청구 정보 조회 실패 (${order.num}):`, (error as Error).message)
+    }
+    known.set(order.num, { facts, state: claimStateOf(order), readAt: Date.now() })
+  }
+
+  async function load(): Promise<void> {
+    const signal = start()
+    const waiting = rows().filter((order) => needsFacts(order) && !isFresh(order))
+    const work = async () => {
+      for (let order; !signal.aborted && (order = waiting.shift());) await read(order, signal)
+    }
+    await Promise.all(Array.from({ length: AT_ONCE }, work))
+  }
+
+  watch(rows, load, { immediate: true, flush: 'post' })
+  onActivated(load)
+  onDeactivated(start)
+  onScopeDispose(start)
+
+  return {
+    factsOf: (order: OrderListRow) => known.get(order.num)?.facts,
+    /** The claims of an order, or of any, may have changed: the next load asks again, and shows the old until then. */
+    outdate(num?: number) {
+      for (const [order, entry] of known) if (num === undefined || order === num) entry.readAt = 0
+    },
+  }
+}
+
+export type ClaimFactsOf = ReturnType<typeof useClaimFacts>['factsOf']
