@@ -1,0 +1,110 @@
+import { $globalState, companyKey, DELIVERY_METHODS } from '@/core'
+import { normalizeNameTag } from '../shared/name-tag'
+import { toOrderLines } from '../shared/order-lines'
+import { wholeNumber, type RentalType } from '../shared/order-record'
+import { isRentalLine } from '../shared/line-kinds'
+import type { OrderDraft } from './order-draft'
+
+/** Results of the support calculation that travel with a diabetes order. */
+export interface DiabetesResults {
+  diabetesSummary: unknown
+  cgmCalculationResult: unknown
+  diabetesTotals: unknown
+}
+
+const plainPhone = (phone: string) => phone.replaceAll('-', '')
+const dayOrNull = (day: string) => day || null
+
+/** The code of a delivery method's label; 0 for none. */
+export const getDeliveryMethodCode = (label: string): number =>
+  DELIVERY_METHODS.find((method) => method.label === label)?.code ?? 0
+
+/** The order as the server takes it. The pressed button decides its kind, and the kind which periods go along. */
+export function toOrderRecord(draft: OrderDraft, kind: RentalType, results: DiabetesResults) {
+  const { client_data_obj: client, postcode_obj: addresses, store_products: lines } = draft
+  const daysIf = (wanted: boolean, day: string) => (wanted ? dayOrNull(day) : null)
+  const isRental = lines.some(isRentalLine)
+  return {
+    orderdate: dayOrNull(client.orderdate),
+    name: client.name,
+    name_tag: normalizeNameTag(client.name_tag),
+    number: client.number,
+    resident: client.regident,
+    addressnum: addresses.postcode1,
+    address: addresses.address1,
+    addressdetail: addresses.detailAddress1,
+    addressnum2: addresses.postcode2,
+    address2: addresses.address2,
+    address2detail: addresses.detailAddress2,
+    email: client.email,
+    guardname: client.guardname,
+    guardtarget: client.guardtarget,
+    phone1: plainPhone(client.phone1),
+    phone2: plainPhone(client.phone2),
+    centername: client.centername,
+    manager: client.manager,
+    rental_start: daysIf(isRental, client.rental_start),
+    rental_end: daysIf(isRental, client.rental_end),
+    oxygen_start: daysIf(kind === 'o', client.oxygen_start),
+    oxygen_end: daysIf(kind === 'o', client.oxygen_end),
+    oxygen_first_start: daysIf(kind === 'o', client.oxygen_first_start),
+    diabetes_start: daysIf(kind === 'd', client.diabetes_start),
+    diabetes_end: daysIf(kind === 'd', client.diabetes_end),
+    diabetesClaimInfo: kind === 'd' ? toDiabetesClaimInfo(draft, results) : null,
+    rental_type: kind,
+    business: '',
+    delivery_method: getDeliveryMethodCode(client.deliveryMethod),
+    delivery_status: 2,
+    delivery_date: dayOrNull(client.delivery_date),
+    delivery_time: wholeNumber(client.delivery_time),
+    delivery_request: client.delivery_request || null,
+    comment: draft.orderComment,
+    payment: draft.storePaymentMethod || '현금',
+    products: toOrderLines(lines),
+    member_id: $globalState.id,
+    companykey: companyKey(),
+  }
+}
+export type OrderBody = ReturnType<typeof toOrderRecord>
+
+function toDiabetesClaimInfo(
+  { diabetesCalc: calc, diabetesClaimInfo: info }: OrderDraft,
+  results: DiabetesResults,
+) {
+  return {
+    ...info,
+    prescriptionDate: dayOrNull(info.prescriptionDate),
+    purchaseDate: dayOrNull(info.purchaseDate),
+    useStartDate: dayOrNull(info.useStartDate),
+    calcDiabetesType: calc.diabetesType,
+    calcPatientAge: calc.patientAge,
+    calcInsulinUsage: calc.insulinUsage,
+    paymentDays: wholeNumber(calc.totalPeriodDays),
+    bloodSugarCount: wholeNumber(calc.bloodTestCount),
+    insulinInjectionCount: wholeNumber(calc.insulinCount),
+    useCGM: calc.useCGM,
+    cgmProduct: calc.cgmProduct,
+    hasInsulinPump: calc.hasInsulinPump,
+    ...results,
+  }
+}
+
+/** The claim that a new diabetes order begins with. */
+export function toDiabetesClaim({ client_data_obj: client, ...draft }: OrderDraft, orderId: unknown) {
+  const { diabetesCalc: calc, diabetesClaimInfo: info } = draft
+  return {
+    orderId,
+    companyKey: companyKey(),
+    name: client.name,
+    residentNumber: client.number.replaceAll('-', '') || null,
+    phone: plainPhone(client.phone1) || null,
+    ...info,
+    prescriptionDate: dayOrNull(info.prescriptionDate),
+    purchaseDate: dayOrNull(info.purchaseDate),
+    useStartDate: dayOrNull(info.useStartDate),
+    bloodSugarCount: wholeNumber(calc.bloodTestCount),
+    insulinInjectionCount: wholeNumber(calc.insulinCount),
+    paymentDays: wholeNumber(calc.totalPeriodDays),
+    continuousGlucose: calc.useCGM ? 1 : 0,
+  }
+}

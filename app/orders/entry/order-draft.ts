@@ -1,0 +1,195 @@
+import type { PickedClient } from '../pickers/picked'
+import type { ClaimCopyEntry } from '../shared/claim-copy'
+import type { DiabetesType, InsulinUsage } from '../shared/diabetes-support'
+import type { OrderLineDraft } from '../shared/order-record'
+import { endOf, oneMonthEnd, oneYearEnd } from '../shared/periods'
+
+/**
+ * Everything that staff enter for one order. Plain data without behaviour, so that it can be compared (was anything
+ * typed?), set aside when the session ends, and taken up again. Days are "YYYY-MM-DD", or empty for none.
+ */
+export interface OrderDraft {
+  client_data_obj: ClientData
+  postcode_obj: PostcodeData
+  /** The lines, always this one list: the product picker works on it, too. */
+  store_products: OrderLineDraft[]
+  /** The memo, a line feed between its lines. */
+  orderComment: string
+  /** The memo line that is being typed. */
+  orderCommentAdd: string
+  imageFiles: File[]
+  storePaymentMethod: PaymentMethod
+  diabetesCalc: DiabetesCalc
+  diabetesClaimInfo: DiabetesClaimInfo
+  prevOrderLoad: PreviousOrderLoad | null
+  /** The form was filled from another order or from a consultation. */
+  isCopyMode: boolean
+  /** One entry at most. */
+  claimHistoryForCopy: ClaimCopyEntry[]
+  /** Whose claim that is. */
+  claimPatient: CustomerIdentity | null
+  lastClient: PickedClient | null
+}
+
+export interface CustomerIdentity {
+  name: string
+  number: string
+}
+
+export interface ClientData extends CustomerIdentity {
+  orderdate: string
+  name_tag: string
+  /** The resident number that a copied order brings along; the form has no field for it. */
+  regident: string
+  email: string
+  guardname: string
+  guardtarget: string
+  rental_start: string
+  rental_end: string
+  oxygen_start: string
+  oxygen_end: string
+  oxygen_first_start: string
+  diabetes_start: string
+  diabetes_end: string
+  manager: string
+  phone1: string
+  phone2: string
+  centername: string
+  deliveryMethod: string
+  /** "0" morning, "1" afternoon. */
+  delivery_time: string
+  delivery_date: string
+  delivery_request: string
+}
+
+/** Address 1 is where the order is delivered. */
+export interface PostcodeData {
+  postcode1: string
+  address1: string
+  detailAddress1: string
+  postcode2: string
+  address2: string
+  detailAddress2: string
+}
+
+export const PAYMENT_METHODS = ['현금', '카드', '가상계좌', '기타'] as const
+export type PaymentMethod = (typeof PAYMENT_METHODS)[number]
+
+/** Prescription conditions. Days and counts are digits while they are typed. */
+export interface DiabetesCalc {
+  diabetesType: DiabetesType
+  patientAge: string
+  insulinUsage: InsulinUsage
+  totalPeriodDays: number | string
+  bloodTestCount: number | string
+  insulinCount: number | string
+  useCGM: boolean
+  cgmProduct: string
+  hasInsulinPump: boolean
+}
+
+/** What the claim says of the prescription. */
+export interface DiabetesClaimInfo {
+  prescriptionDate: string
+  diabetesType: '' | '제1형당뇨' | '제2형당뇨' | '임신성당뇨'
+  insulinType: InsulinUsage
+  diseaseCode: string
+  doctorLicense: string
+  specialistLicense: string
+  purchaseDate: string
+  useStartDate: string
+}
+
+/** An earlier order whose lines were taken over, and what stood in the form before. */
+export interface PreviousOrderLoad {
+  num: number
+  orderdate: string
+  snapshot: {
+    calc: DiabetesCalc
+    claimInfo: Pick<DiabetesClaimInfo, 'diseaseCode' | 'doctorLicense' | 'specialistLicense'>
+  }
+}
+
+export const DEFAULT_CUSTOMER = '매장'
+
+export function blankDraft(today: string, manager: string): OrderDraft {
+  const yearEnd = endOf(oneYearEnd, today)
+  return {
+    client_data_obj: {
+      orderdate: today,
+      name: DEFAULT_CUSTOMER,
+      name_tag: '',
+      number: '',
+      regident: '',
+      email: '',
+      guardname: '',
+      guardtarget: '',
+      rental_start: today,
+      rental_end: endOf(oneMonthEnd, today),
+      oxygen_start: today,
+      oxygen_end: yearEnd,
+      oxygen_first_start: today,
+      diabetes_start: today,
+      diabetes_end: yearEnd,
+      manager,
+      phone1: '',
+      phone2: '',
+      centername: '',
+      deliveryMethod: '내방',
+      delivery_time: '0',
+      delivery_date: '',
+      delivery_request: '',
+    },
+    postcode_obj: {
+      postcode1: '',
+      address1: '',
+      detailAddress1: '',
+      postcode2: '',
+      address2: '',
+      detailAddress2: '',
+    },
+    store_products: [],
+    orderComment: '',
+    orderCommentAdd: '',
+    imageFiles: [],
+    storePaymentMethod: '현금',
+    diabetesCalc: {
+      diabetesType: '',
+      patientAge: '',
+      insulinUsage: '',
+      totalPeriodDays: 90,
+      bloodTestCount: 0,
+      insulinCount: 0,
+      useCGM: false,
+      cgmProduct: '',
+      hasInsulinPump: false,
+    },
+    diabetesClaimInfo: {
+      prescriptionDate: '',
+      diabetesType: '',
+      insulinType: '',
+      diseaseCode: '',
+      doctorLicense: '',
+      specialistLicense: '',
+      purchaseDate: today,
+      useStartDate: today,
+    },
+    prevOrderLoad: null,
+    isCopyMode: false,
+    claimHistoryForCopy: [],
+    claimPatient: null,
+    lastClient: null,
+  }
+}
+
+/** What nobody has entered: how lines are shown, and choices that are fetched for them. */
+const notEntered = new Set([
+  ...['selected', 'expanded', 'isEditingPrice', '_selected', '_expanded'],
+  ...['colorOptions', 'sizeOptions'],
+])
+
+/** The content of a draft as one text: two drafts with the same text hold the same. */
+export const contentOf = (draft: OrderDraft): string =>
+  JSON.stringify(draft, (key, value) =>
+    notEntered.has(key) ? undefined : value instanceof File ? value.name : value,
+  )

@@ -1,0 +1,91 @@
+import { inject, provide, reactive, watch, type InjectionKey } from 'vue'
+import { $dialog, $globalState, isDemoAccount, todayInKorea } from '@/core'
+import type { OrderCopyHandoff } from './copied-order'
+import { useDiabetes } from './diabetes/useDiabetes'
+import { blankDraft, type OrderDraft } from './order-draft'
+import { useClaimCopy } from './useClaimCopy'
+import { useCustomer } from './useCustomer'
+import { useMemo } from './useMemo'
+import { useOrderLines } from './useOrderLines'
+import { useScanner } from './useScanner'
+import { useSubmission } from './useSubmission'
+
+/**
+ * The new order while it is being entered. `draft` holds what was entered; the rest is what can be done with it, each in
+ * a module of its own. Every part of the screen takes it with `useOrderForm()`.
+ */
+export function createOrderForm(options: {
+  /** An order that was begun and set aside. */
+  draft?: OrderDraft | null
+  initialData?: OrderCopyHandoff | null
+  onStored: () => void
+  onSaved: () => void
+}) {
+  const draft: OrderDraft = reactive(options.draft ?? blankDraft(todayInKorea(), $globalState.manager_name))
+  const client = draft.client_data_obj
+
+  const lines = useOrderLines(draft)
+  const scanner = useScanner(lines.handleScan)
+  const customer = useCustomer(draft)
+  const claims = useClaimCopy(draft, lines)
+  const memo = useMemo(draft)
+  const diabetes = useDiabetes({ draft, lines, customer, scanner })
+  const submission = useSubmission({
+    draft,
+    claims,
+    diabetesResults: diabetes.results,
+    commentAdd: memo.commentAdd,
+    onStored: options.onStored,
+    onSaved: options.onSaved,
+  })
+
+  /** Which of the dialogs over the form is open. */
+  const showModal_obj = reactive({
+    client_up: false,
+    company_up: false,
+    product_up: false,
+    claim_up: false,
+    purchase_up: false,
+  })
+  watch(
+    () => Object.values(showModal_obj).some(Boolean),
+    (isCovered) => (isCovered ? scanner.disableBarcodeScanner() : scanner.enableBarcodeScanner()),
+    { flush: 'sync' },
+  )
+  // A scan counts as soon as a line was picked, also while the picker stays open.
+  lines.onLineAdded(scanner.enableBarcodeScanner)
+
+  watch(
+    () => client.orderdate,
+    (day) => day && Object.assign(draft.diabetesClaimInfo, { purchaseDate: day, useStartDate: day }),
+  )
+
+  if (options.initialData) {
+    try {
+      claims.initializeFromCopy(options.initialData)
+    } catch (error) {
+      console.error('주문서 복사 실패:', (error as Error).message)
+      const text = '주문서 복사 데이터 초기화 중 오류가 발생했습니다.'
+      void $dialog.alert('error', '오류', text, { button: '확인' })
+    }
+  }
+  void customer.getManager()
+
+  return {
+    draft,
+    lines: reactive(lines),
+    scanner: reactive(scanner),
+    customer: reactive(customer),
+    claims: reactive(claims),
+    memo: reactive(memo),
+    diabetes,
+    submission: reactive(submission),
+    showModal_obj,
+    isTestUser: isDemoAccount(),
+  }
+}
+export type OrderForm = ReturnType<typeof createOrderForm>
+
+const key: InjectionKey<OrderForm> = Symbol('order form')
+export const provideOrderForm = (form: OrderForm) => provide(key, form)
+export const useOrderForm = (): OrderForm => inject(key)!

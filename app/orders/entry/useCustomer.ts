@@ -1,0 +1,82 @@
+import { ref } from 'vue'
+import { $apiUrls, $dialog, $http, companyKey, searchAddress } from '@/core'
+import type { PickedClient, PickedInstitution } from '../pickers/picked'
+import { promptNameTagSplit } from '../shared/name-tag'
+import { addressesOf, forgetPerson, isSameCustomer, takeClient } from './customer'
+import type { OrderDraft } from './order-draft'
+
+export interface ClientPickOptions {
+  /** The user has seen the client's earlier orders, and what is to be taken over follows by itself. */
+  historyHandled?: boolean
+}
+
+/** Who the order is for: picked, found by address, or typed. */
+export function useCustomer(draft: OrderDraft) {
+  const { client_data_obj: client, postcode_obj: addresses } = draft
+  const leftHooks: (() => void)[] = []
+  const pickedHooks: ((client: PickedClient, options: ClientPickOptions) => void | Promise<void>)[] = []
+
+  /** Runs when another client is about to take the place of the last one, before any field changes. */
+  const onClientLeft = (hook: () => void) => void leftHooks.push(hook)
+  /** Runs once a picked client is in the form; the pick waits for it. */
+  const onClientPicked = (hook: (typeof pickedHooks)[number]) => void pickedHooks.push(hook)
+
+  async function handleClientDetail(picked: PickedClient, options: ClientPickOptions = {}): Promise<void> {
+    const { lastClient } = draft
+    const isNamesake = Boolean(lastClient?.id && picked.id && lastClient.id !== picked.id)
+    if (lastClient && (isNamesake || !isSameCustomer(lastClient, picked))) leftHooks.forEach((hook) => hook())
+    if (isNamesake || !isSameCustomer(client, picked)) {
+      forgetPerson(client)
+      for (const claim of draft.claimHistoryForCopy) claim._selected = false
+    }
+    draft.lastClient = { ...picked }
+    Object.assign(addresses, addressesOf({ ...picked }))
+    takeClient(client, { ...picked })
+    for (const hook of pickedHooks) await hook(picked, options)
+  }
+
+  /** The order is entered for the institution; the number that was typed stays. */
+  function handleCompanyDetail({ company, address2, phone2 }: PickedInstitution) {
+    if (!company) return
+    if (client.name !== company) forgetPerson(client)
+    Object.assign(client, { centername: company, name: company, phone1: phone2 })
+    addresses.address1 = address2
+    void $dialog.alert('success', '거래처 선택 완료', '거래처 정보가 성공적으로 선택되었습니다.', {
+      closeAfterMs: 1500,
+    })
+  }
+
+  const openDaumPostcode = (which: 1 | 2) =>
+    searchAddress(({ zonecode, address, buildingName = '' }) => {
+      Object.assign(
+        addresses,
+        which === 1
+          ? { postcode1: zonecode, address1: address, detailAddress1: buildingName }
+          : { postcode2: zonecode, address2: address, detailAddress2: buildingName },
+      )
+    })
+
+  /** The names of the company's staff. */
+  const manager = ref<string[]>([])
+  async function getManager(): Promise<void> {
+    try {
+      const { data } = await $http.get(`${$apiUrls.corvanta}/companyMember/${companyKey()}`, { silent: true })
+      const staff: { name: string }[] = data.code === 200 ? (data.data ?? []) : []
+      manager.value = staff.map(({ name }) => name).filter(Boolean)
+    } catch (error) {
+      console.error('담당자 목록 조회 실패:', (error as Error).message)
+    }
+  }
+
+  return {
+    onClientLeft,
+    onClientPicked,
+    handleClientDetail,
+    handleCompanyDetail,
+    openDaumPostcode,
+    offerNameTagSplit: () => promptNameTagSplit(client),
+    manager,
+    getManager,
+  }
+}
+export type Customer = ReturnType<typeof useCustomer>

@@ -1,0 +1,160 @@
+import { computed, nextTick } from 'vue'
+import { $apiUrls, $dialog, $http, $toast, companyKey, todayInKorea } from '@/core'
+import {
+  isCatalogRow,
+  isOxygenGenerator,
+  isPurchasable,
+  isRentalLine,
+  opensDiabetesPanel,
+} from '../shared/line-kinds'
+import { numberOf, wholeNumber, type OrderLineDraft } from '../shared/order-record'
+import { endOf, nextMonthSameDay } from '../shared/periods'
+import { lineTotal, setQuantity } from '../shared/quantities'
+import type { OrderDraft } from './order-draft'
+import { isRentalBound, mixesTrades, toFormLine, tradeFaultOf } from './picked-line'
+import {
+  addUnit,
+  lineOfCode,
+  lineOfMatch,
+  matchesOf,
+  nameOfMatch,
+  type BarcodeMatch,
+} from './scanned-product'
+import ScannedProducts from './ScannedProducts.vue'
+
+const SHORT = { duration: 2000 }
+const bulleted = (matches: BarcodeMatch[]) => matches.map((match) => `• ${nameOfMatch(match)}`).join('\n')
+
+/** The lines of the order: how they arrive, change and go, and what they add up to. */
+export function useOrderLines(draft: OrderDraft) {
+  const lines = draft.store_products
+  const addedHooks: ((line: OrderLineDraft) => void)[] = []
+  const changedHooks: (() => void)[] = []
+
+  /** Runs for every line that is added, whatever it comes from, with the line as it stands in the list. */
+  const onLineAdded = (hook: (line: OrderLineDraft) => void) => void addedHooks.push(hook)
+  /** Runs after a line was added or deleted, once the screen shows it. */
+  const onLinesChanged = (hook: () => void) => void changedHooks.push(hook)
+  const tellChange = () => void nextTick(() => changedHooks.forEach((hook) => hook()))
+
+  function append(line: OrderLineDraft): OrderLineDraft {
+    lines.push(line)
+    const added = lines[lines.length - 1]
+    addedHooks.forEach((hook) => hook(added))
+    tellChange()
+    return added
+  }
+
+  /** Adds a picked line; null when it does not fit, and the user has been told why. */
+  function handleProductDetail(picked: Partial<OrderLineDraft> | null | undefined): OrderLineDraft | null {
+    if (!picked) return null
+    const fault = tradeFaultOf(picked)
+    if (fault) {
+      $toast.warning('거래 유형 불일치', { description: fault, ...SHORT })
+      return null
+    }
+    const line = toFormLine(picked)
+    if (isRentalBound(line)) {
+      const { client_data_obj: client } = draft
+      client.rental_start ||= todayInKorea()
+      client.rental_end ||= endOf(nextMonthSameDay, todayInKorea())
+    }
+    if (mixesTrades(line, lines)) {
+      void $dialog.alert(
+        'warning',
+        '거래 유형 혼합 불가',
+        '매장 주문에서는 대여와 구입 상품을 함께 주문할 수 없습니다.',
+        { button: '확인' },
+      )
+      return null
+    }
+    return append(line)
+  }
+
+  /** Looks a scanned code up. Several scans may be under way; each is filed when its answer comes. */
+  async function handleScan(code: string): Promise<void> {
+    try {
+      const { data: reply } = await $http.post(`${$apiUrls.corvanta}/ProductCodeMapping`, {
+        bcode: code,
+        companykey: companyKey(),
+      })
+      if (reply.statusCode !== 200 || reply.success !== true || !reply.data) return
+      const matches = matchesOf(reply.data)
+      if (matches.length === 1) fileScan(matches[0], code)
+      else if (matches.length === 2) addScanned(matches, code)
+      else if (matches.length > 2) await chooseScanned(matches, code)
+    } catch (error) {
+      console.error('바코드 조회 실패:', (error as Error).message)
+      $toast.error('바코드 스캔 실패', { description: '바코드 매칭에 실패했습니다.', ...SHORT })
+    }
+  }
+
+  function fileScan(match: BarcodeMatch, code: string) {
+    if (lines.some((line) => isOxygenGenerator(line) && line.barcodes.includes(code))) {
+      $toast.info('이미 추가된 산소발생기입니다', { description: code, ...SHORT })
+      return
+    }
+    const line = lineOfCode(lines, match, code)
+    if (line) addUnit(line, match, code)
+    else append(lineOfMatch(match, code))
+    $toast.success('바코드 스캔 성공', { description: nameOfMatch(match), ...SHORT })
+  }
+
+  /** Different products with one barcode: each is a line of its own. */
+  function addScanned(matches: BarcodeMatch[], code: string) {
+    for (const match of matches) append(lineOfMatch(match, code))
+    const description = `${matches.length}개의 제품이 추가되었습니다:\n${bulleted(matches)}`
+    $toast.success('바코드 스캔 성공', { description })
+  }
+
+  async function chooseScanned(matches: BarcodeMatch[], code: string) {
+    const chosen = await $dialog.form<BarcodeMatch[]>(
+      ScannedProducts,
+      { matches },
+      { title: '동일한 바코드를 가진 품목 스캔', ok: '선택 품목 추가', cancel: '취소', width: '500px' },
+    )
+    if (!chosen) return
+    if (!chosen.length) {
+      await $dialog.alert('warning', '최소 1개 제품을 선택해주세요.', undefined, { button: '확인' })
+      return
+    }
+    for (const match of chosen) append(lineOfMatch(match, code))
+    $toast.success('품목 추가 완료', { description: bulleted(chosen) })
+  }
+
+  /** Takes away every line of which the test is true. */
+  function removeStoreProducts(test: (line: OrderLineDraft) => boolean) {
+    for (let index = lines.length - 1; index >= 0; index--) if (test(lines[index])) lines.splice(index, 1)
+  }
+
+  function deleteProduct(index: number) {
+    lines.splice(index, 1)
+    tellChange()
+  }
+
+  /** One more or one less; a line never falls below one. */
+  const stepQuantity = (line: OrderLineDraft, step: 1 | -1) =>
+    setQuantity(line, (wholeNumber(line.quantity) || 1) + step)
+
+  const some = (test: (line: OrderLineDraft) => boolean) => computed(() => lines.some(test))
+  const sum = (amount: (line: OrderLineDraft) => number) =>
+    computed(() => lines.reduce((total, line) => total + amount(line), 0))
+
+  return {
+    onLineAdded,
+    onLinesChanged,
+    handleProductDetail,
+    handleScan,
+    removeStoreProducts,
+    deleteProduct,
+    stepQuantity,
+    hasRentalProduct: some(isRentalLine),
+    hasOxygenGenerator: some(isOxygenGenerator),
+    hasDiabetesProduct: some(opensDiabetesPanel),
+    hasCatalogProduct: some(isPurchasable),
+    isCatalogOrder: some(isCatalogRow),
+    totalStorePrice: sum(lineTotal),
+    totalStoreQuantity: sum((line) => numberOf(line.quantity)),
+  }
+}
+export type OrderLines = ReturnType<typeof useOrderLines>

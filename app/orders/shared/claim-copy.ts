@@ -1,0 +1,223 @@
+import { dateTextFormatter } from '@/core/date-text'
+import { dayOf, endOf, monthEnd, oneMonthEnd } from './periods'
+import { textOf, type OrderLineDraft } from './order-record'
+
+/**
+ * An order that is copied brings one oxygen claim along: the record whose prescription is nearest to today. It is
+ * offered for editing, follows the concentrators on the new order, and becomes a record of its own once that is saved.
+ */
+
+/** "가정용" at home, "휴대용" on the way, "동시접수" both. */
+export type ReceiptType = '' | '가정용' | '휴대용' | '동시접수'
+
+/** A claim as the server returns it. */
+export type StoredClaim = Record<string, any>
+
+/** What is claimed. Days are "YYYY-MM-DD" or empty, counts "3차" or empty. */
+export interface PrescriptionData {
+  name: string
+  residentNumber: string
+  phone: string
+  diseaseName: string
+  diseaseCode: string
+  doctorLicense: string
+  specialistLicense: string
+  oxygenSdate: string
+  oxygenEdate: string
+  oxygenDate: string
+  receiptType: ReceiptType
+  issuanceType: string
+  homeContractStartDate: string
+  homeContractEndDate: string
+  mobileContractStartDate: string
+  mobileContractEndDate: string
+  useHomeStartDate: string
+  useHomeEndDate: string
+  useMobileStartDate: string
+  useMobileEndDate: string
+  oxygenHomeGenerator: string
+  oxygenMobileGenerator: string
+  homeBillingCount: string
+  mobileBillingCount: string
+  bloodGasItems: boolean[]
+  oxygenSaturationItems: boolean[]
+  renewalHome: boolean
+  renewalMobile: boolean
+  previousSame: boolean
+  temporary: boolean
+  patientType: string
+}
+
+export interface ClaimCopyEntry {
+  /** Becomes a record when the order is saved. */
+  _selected: boolean
+  /** Open for editing. */
+  _expanded: boolean
+  receiptType: ReceiptType
+  billingCount: string
+  prescriptionPeriod: string
+  prescriptionData: PrescriptionData
+}
+
+const FIRST_STAGE = '청구정보저장'
+const ORDINARY_PATIENT = '일반'
+
+/** Fields of the form with the column that they come from, and the key under which they are written where it differs. */
+const TEXTS: [keyof PrescriptionData, column: string, written?: string][] = [
+  ['name', 'name'],
+  ['residentNumber', 'number'],
+  ['phone', 'phone'],
+  ['diseaseName', 'disease_name'],
+  ['diseaseCode', 'disease_code'],
+  ['doctorLicense', 'doctor_number'],
+  ['specialistLicense', 'specialist_number'],
+  ['receiptType', 'receipt_type'],
+  ['issuanceType', 'issuance_type'],
+  ['oxygenHomeGenerator', 'home_oxygen_number', 'homeOxygenNumber'],
+  ['oxygenMobileGenerator', 'mobile_oxygen_number', 'mobileOxygenNumber'],
+]
+const COUNTS: [keyof PrescriptionData, column: string, written: string][] = [
+  ['homeBillingCount', 'home_count', 'homeCount'],
+  ['mobileBillingCount', 'mobile_count', 'mobileCount'],
+]
+const DAYS: [keyof PrescriptionData, column: string, written?: string][] = [
+  ['oxygenSdate', 'start_date', 'startDate'],
+  ['oxygenEdate', 'end_date', 'endDate'],
+  ['oxygenDate', 'oxygen_date'],
+  ['homeContractStartDate', 'home_contract_start_date'],
+  ['homeContractEndDate', 'home_contract_end_date'],
+  ['mobileContractStartDate', 'mobile_contract_start_date'],
+  ['mobileContractEndDate', 'mobile_contract_end_date'],
+  ['useHomeStartDate', 'home_start_date', 'homeStartDate'],
+  ['useHomeEndDate', 'home_end_date', 'homeEndDate'],
+  ['useMobileStartDate', 'mobile_start_date', 'mobileStartDate'],
+  ['useMobileEndDate', 'mobile_end_date', 'mobileEndDate'],
+]
+const FLAGS: [keyof PrescriptionData, column: string][] = [
+  ['renewalHome', 'renewal_home'],
+  ['renewalMobile', 'renewal_mobile'],
+  ['previousSame', 'previous_same'],
+  ['temporary', 'temporary'],
+]
+const GAS_ITEMS = [1, 2, 3, 4, 5, 6, 7]
+const SATURATION_ITEMS = [1, 2, 3, 4, 5]
+
+/** The claim whose prescription begins nearest to now; of several, the first. One without a beginning comes last. */
+export function nearestClaim(claims: StoredClaim[], now: Date): StoredClaim | undefined {
+  const distance = (claim: StoredClaim) => {
+    const start = dateTextFormatter.parse(dayOf(claim.start_date))
+    return start ? Math.abs(start.getTime() - now.getTime()) : Infinity
+  }
+  return claims.reduce<StoredClaim | undefined>(
+    (nearest, claim) => (nearest && distance(nearest) <= distance(claim) ? nearest : claim),
+    undefined,
+  )
+}
+
+const dotted = (day: string) => day.replaceAll('-', '.')
+const countOf = (text: unknown) => Number.parseInt(textOf(text), 10) || 0
+const countText = (count: number) => (count > 0 ? `${count}차` : '')
+
+function storedCounts({ receipt_type, home_count, mobile_count }: StoredClaim): string {
+  const [home, mobile] = [home_count, mobile_count].map(countOf)
+  if (receipt_type === '동시접수' && home && mobile) return `${countText(home)} / ${countText(mobile)}`
+  return countText(Math.max(home, mobile, 1))
+}
+
+/** What is offered of a stored claim. Its documents and its stage belong to the old order. */
+export function toClaimEntry(claim: StoredClaim): ClaimCopyEntry {
+  const prescriptionData = {
+    ...Object.fromEntries(TEXTS.map(([field, column]) => [field, textOf(claim[column])])),
+    ...Object.fromEntries(COUNTS.map(([field, column]) => [field, countText(countOf(claim[column]))])),
+    ...Object.fromEntries(DAYS.map(([field, column]) => [field, dayOf(claim[column])])),
+    ...Object.fromEntries(FLAGS.map(([field, column]) => [field, claim[column] === 1])),
+    bloodGasItems: GAS_ITEMS.map((number) => claim[`gas_item${number}`] === 1),
+    oxygenSaturationItems: SATURATION_ITEMS.map((number) => claim[`oxygen_item${number}`] === 1),
+    patientType: textOf(claim.patient_type) || ORDINARY_PATIENT,
+  } as PrescriptionData
+  const { receiptType, oxygenSdate, oxygenEdate } = prescriptionData
+  return {
+    _selected: true,
+    _expanded: false,
+    receiptType,
+    billingCount: storedCounts(claim),
+    prescriptionPeriod: `${dotted(oxygenSdate)} ~ ${dotted(oxygenEdate)}`,
+    prescriptionData,
+  }
+}
+
+/** The first concentrator for home and the first portable one on the order; one line can be both. */
+function concentratorsOf(lines: OrderLineDraft[]) {
+  const devices = lines.filter((line) => textOf(line.name1).includes('산소발생기'))
+  const first = (word: string) =>
+    devices.find((line) => textOf(line.name2).includes(word) || textOf(line.name).includes(word))
+  return { home: first('가정용'), mobile: first('휴대용') }
+}
+
+const deviceNumber = (line: OrderLineDraft | undefined) => line?.barcodes?.[0] || textOf(line?.name3)
+
+/** Brings the entry in step with the concentrators on the order. What is filled in already stays where it still fits. */
+export function followLines(entry: ClaimCopyEntry, lines: OrderLineDraft[]): void {
+  const { home, mobile } = concentratorsOf(lines)
+  const data = entry.prescriptionData
+  const receiptType: ReceiptType = home ? (mobile ? '동시접수' : '가정용') : mobile ? '휴대용' : ''
+  entry.receiptType = data.receiptType = receiptType
+  data.oxygenHomeGenerator = deviceNumber(home)
+  data.oxygenMobileGenerator = deviceNumber(mobile)
+
+  if (receiptType === '가정용') {
+    data.homeBillingCount ||= data.mobileBillingCount || '1차'
+    data.useHomeStartDate ||= data.useMobileStartDate || data.oxygenSdate
+    data.useHomeEndDate ||= endOf(oneMonthEnd, data.useHomeStartDate)
+  } else if (receiptType === '휴대용') {
+    data.mobileBillingCount ||= data.homeBillingCount || '1차'
+    data.useMobileStartDate ||= data.useHomeStartDate || data.oxygenSdate
+    data.useMobileEndDate ||=
+      data.useHomeEndDate || endOf(monthEnd, data.useMobileStartDate) || data.oxygenEdate
+  } else if (receiptType === '동시접수') {
+    const start = data.useHomeStartDate || data.useMobileStartDate || data.oxygenSdate
+    data.useHomeStartDate ||= start
+    data.useHomeEndDate ||= endOf(oneMonthEnd, data.useHomeStartDate)
+    data.useMobileStartDate ||= start
+    if (start) data.useMobileEndDate = endOf(monthEnd, start)
+    data.homeBillingCount ||= '1차'
+    data.mobileBillingCount ||= '1차'
+  }
+  if (!home) Object.assign(data, { homeBillingCount: '', useHomeStartDate: '', useHomeEndDate: '' })
+  if (!mobile) Object.assign(data, { mobileBillingCount: '', useMobileStartDate: '', useMobileEndDate: '' })
+  entry.billingCount = [data.homeBillingCount, data.mobileBillingCount].filter(Boolean).join(' / ')
+}
+
+/** The new claim as the server takes it: the source's counts and periods at the first stage, without documents. */
+export function writtenClaim(entry: ClaimCopyEntry, orderId: unknown, companykey: unknown) {
+  const data = entry.prescriptionData
+  const flag = (value: unknown) => (value ? 1 : 0)
+  const numbered = (name: string, items: boolean[]) =>
+    Object.fromEntries(items.map((item, index) => [`${name}${index + 1}`, flag(item)]))
+  return {
+    orderId,
+    companykey,
+    ...Object.fromEntries([...TEXTS, ...COUNTS].map(([field, , written = field]) => [written, data[field]])),
+    ...Object.fromEntries(DAYS.map(([field, , written = field]) => [written, data[field] || null])),
+    ...Object.fromEntries(FLAGS.map(([field]) => [field, flag(data[field])])),
+    ...numbered('gasItem', data.bloodGasItems),
+    ...numbered('oxygenItem', data.oxygenSaturationItems),
+    residentNumber: data.residentNumber.replaceAll('-', ''),
+    phone: data.phone.replaceAll('-', ''),
+    patientType: data.patientType || ORDINARY_PATIENT,
+    status: FIRST_STAGE,
+    ...{ cashReceipt: '', cashReceiptAmount: '', cashReceiptDate: null },
+    ...{ taxInvoice: '', taxInvoiceAmount: '', taxInvoiceDate: null },
+    ...{ taxInvoice2: '', taxInvoiceAmount2: '', taxInvoiceDate2: null },
+  }
+}
+
+/** The groups that the new claim joins: that of the month in which its use begins, and that of the basic recipients. */
+export function claimGroupsOf({ prescriptionData: data }: ClaimCopyEntry, basicTypes = ['기초']) {
+  const start = data.useHomeStartDate || data.useMobileStartDate || data.oxygenSdate
+  const [claimYear, claimMonth] = start.split('-').map(Number)
+  return [
+    ...(start ? [{ groupType: 'monthly', claimMonth, claimYear }] : []),
+    ...(basicTypes.includes(data.patientType) ? [{ groupType: 'basic' }] : []),
+  ]
+}

@@ -1,0 +1,83 @@
+import { $apiUrls, $dialog, $http, escapeHtml } from '@/core'
+import type { RentalType } from './order-record'
+
+/** The customer of an order as the client register takes a new one. */
+export interface Recipient {
+  name: string
+  number: string
+  companykey: unknown
+  address: string
+  address_detail: string
+  address2: string
+  address_detail2: string
+  guard_name: string
+  guard_target: string
+  manager: string
+  /** Without hyphens. */
+  phone1: string
+  phone2: string
+  customer_type: string
+}
+
+export const CUSTOMER_TYPES: Record<RentalType, string> = { '': '일반', o: '산소', a: '보장구', d: '당뇨' }
+
+const send = (recipient: Recipient, options: { checkOnly?: true }) =>
+  $http.post(`${$apiUrls.corvanta}/checkAndRegisterRecipient`, { ...recipient, ...options }, { silent: true })
+
+/** Whoever cannot be looked up counts as known. */
+async function isNew(recipient: Recipient): Promise<boolean> {
+  try {
+    const { data } = await send(recipient, { checkOnly: true })
+    return data.success === true && data.exists === false
+  } catch (error) {
+    console.error('고객 조회 실패:', (error as Error).message)
+    return false
+  }
+}
+
+async function register(recipient: Recipient): Promise<boolean> {
+  try {
+    const { data } = await send(recipient, {})
+    return data?.success !== false
+  } catch (error) {
+    console.error('고객 등록 실패:', (error as Error).message)
+    return false
+  }
+}
+
+const QUESTION = '고객 등록도 함께 진행하시겠습니까?'
+/** The question about the customer of one order. */
+export const aboutOne = ([{ name, number }]: Recipient[]): string =>
+  `<b>${escapeHtml(name)}</b> (${escapeHtml(number)}) 님은<br>등록되지 않은 신규 고객입니다.<br><br>${QUESTION}`
+/** The question about those of many orders. */
+export const aboutMany = (recipients: Recipient[]): string =>
+  ['다음 고객이 등록되지 않은 신규 고객입니다.<br>']
+    .concat(recipients.map(({ name, number }) => `<b>${escapeHtml(name)}</b> (${escapeHtml(number)})`))
+    .concat(`<br>${QUESTION}`)
+    .join('<br>')
+
+/**
+ * Looks the customers of new orders up and offers to register those who are new. Null when the user goes back to the
+ * form; else the customers whose registration failed. The orders can be saved all the same.
+ */
+export async function registerNewRecipients(
+  recipients: Recipient[],
+  question: (fresh: Recipient[]) => string = aboutOne,
+): Promise<Recipient[] | null> {
+  const fresh: Recipient[] = []
+  for (const recipient of recipients) if (await isNew(recipient)) fresh.push(recipient)
+  if (!fresh.length) return []
+  const answer = await $dialog.confirm({
+    kind: 'question',
+    title: '신규 고객 안내',
+    html: question(fresh),
+    ok: '고객 등록 + 주문',
+    other: '주문만 진행',
+    cancel: '취소',
+    width: '480px',
+  })
+  if (!answer) return null
+  const failed: Recipient[] = []
+  if (answer === 'ok') for (const one of fresh) if (!(await register(one))) failed.push(one)
+  return failed
+}

@@ -1,0 +1,62 @@
+import { $apiUrls, $http, companyKey } from '@/core'
+import type { HttpError } from '@/core'
+import { numberOf, textOf } from './order-record'
+
+/** An order as it was sent; the parts by which it is found again. */
+interface SentOrder {
+  orderdate: string | null
+  name: string
+  number: string
+  phone1: string
+  comment: string
+  rental_type: string
+  member_id: unknown
+  products: { quantity: number; buyprice: number | null; rentprice: number | null }[]
+}
+
+/** Orders of which this page knows that they were stored: none of them is the one without an answer. */
+const known = new Set<number>()
+export const noteStoredOrder = (num: unknown) => void known.add(Number(num))
+
+/** Whether a failed request may have been carried out all the same. */
+export const mayBeStored = (error: unknown): boolean => {
+  const { response } = error as HttpError
+  return !response || response.status >= 500
+}
+
+const linesOf = (products: Record<string, any>[]): string =>
+  products
+    .map((line) => [line.quantity, line.buyprice, line.rentprice].map(numberOf).join())
+    .sort()
+    .join(' ')
+
+/**
+ * Looks for an order that was sent and never answered: the same customer, day, lines and memo. Answers its number, or
+ * null when it has not arrived. Rejects when the server cannot say.
+ */
+export async function findStoredOrder(sent: SentOrder): Promise<number | null> {
+  const day = textOf(sent.orderdate).replaceAll('-', '')
+  const params = {
+    companykey: companyKey(),
+    search: sent.number || sent.phone1 || sent.name,
+    ...(day ? { sdate: day, edate: day } : {}),
+    ...{ page: 1, contentsSize: 100 },
+  }
+  const { data } = await $http.get(`${$apiUrls.corvanta}/orders`, { params })
+  const candidates = (data.orders ?? [])
+    .filter((row: any) => !known.has(Number(row.num)))
+    .filter((row: any) => textOf(row.order_name ?? row.name) === sent.name.trim())
+    .sort((one: any, other: any) => other.num - one.num)
+  for (const { num } of candidates) {
+    const { data: detail } = await $http.get(`${$apiUrls.corvanta}/orderDetail/${num}`)
+    const { order = {}, products = [] } = detail
+    const isIt =
+      textOf(order.number) === textOf(sent.number) &&
+      textOf(order.rental_type) === sent.rental_type &&
+      textOf(order.comment) === sent.comment.trim() &&
+      (order.member_id ?? sent.member_id) === sent.member_id &&
+      linesOf(products) === linesOf(sent.products)
+    if (isIt) return Number(num)
+  }
+  return null
+}
