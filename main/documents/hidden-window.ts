@@ -1,7 +1,6 @@
 import { chromium, type Browser, type Page } from 'playwright-core'
 import { browserOptions } from '../platform/browser'
 import { atQuit } from '../quit/clean-up'
-import { fontEnvironment } from './fonts'
 
 /** The browser behind the hidden windows ends after so long without work. */
 const REST = 10 * 60_000
@@ -13,20 +12,17 @@ let spare: Promise<Page> | null = null
 let jobs = 0
 let rest: NodeJS.Timeout | undefined
 
-async function start() {
-  const started = await chromium.launch({
-    ...browserOptions(),
-    env: { ...process.env, ...fontEnvironment() } as Record<string, string>,
-  })
-  started.on('disconnected', () => (browser = spare = null))
-  return started
+function startBrowser(): Promise<Browser> {
+  const starting = chromium.launch(browserOptions())
+  const forget = () => {
+    if (browser === starting) browser = spare = null
+  }
+  starting.then((started) => started.on('disconnected', forget), forget)
+  return starting
 }
 
 async function openWindow(): Promise<Page> {
-  browser ??= start().catch((error) => {
-    browser = null
-    throw error
-  })
+  browser ??= startBrowser()
   const page = await (await browser).newPage({ locale: 'ko-KR' })
   // The first text costs a new window some time; this one has it behind itself.
   await page.setContent('<p>가')

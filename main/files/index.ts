@@ -1,7 +1,6 @@
 import { handle } from '../channels'
 import { attempt } from './attempt'
 import { decodeBase64 } from './base64'
-import { sweepCrawlingTemp } from './crawling-temp'
 import { isOwnDownload, sweepUnfinishedDownloads, writeDownload } from './downloads'
 import { openDocument } from './open-document'
 
@@ -29,5 +28,4 @@ export function registerFiles() {
   )
   handle('open-file', ({ filePath }) => attempt('파일 열기 오류:', () => open(filePath)))
   sweepUnfinishedDownloads()
-  void sweepCrawlingTemp()
 }

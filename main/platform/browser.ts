@@ -1,3 +1,4 @@
+import { fontEnvironment } from './fonts'
 import { findBrowser } from './find-browser.mjs'
 
 export class NoBrowserError extends Error {
@@ -19,6 +20,7 @@ export function browserOptions() {
     chromiumSandbox: !root,
     // Silences the browser's warning about the missing sandbox.
     args: root ? ['--test-type'] : [],
+    env: { ...process.env, ...fontEnvironment() },
     handleSIGINT: false,
     handleSIGTERM: false,
     handleSIGHUP: false,
