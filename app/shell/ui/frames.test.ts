@@ -56,6 +56,32 @@ test('a frame hides with its kept-alive page, comes back as it was, and goes wit
   expect([shown('.patient').length, open.value, isCovered()]).toEqual([0, false, false])
 })
 
+test('a frame asks before it closes, but not when the session has ended', async () => {
+  const open = ref(true)
+  const answers = [false, true]
+  const Form = defineComponent(
+    () => () =>
+      h(ModalPage, {
+        show: open.value,
+        'onUpdate:show': (value: boolean) => (open.value = value),
+        beforeClose: () => Promise.resolve(answers.shift()!),
+      }),
+  )
+  show(Form)
+  await flushPromises()
+  const escape = async () => {
+    document.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }))
+    await flushPromises()
+    return open.value
+  }
+  expect([await escape(), await escape(), answers]).toEqual([true, false, []])
+  open.value = true
+  await flushPromises()
+  dismissAllLayers()
+  await flushPromises()
+  expect(open.value).toBe(false)
+})
+
 test('a form stays open with what was typed until it can be accepted', async () => {
   const answers: (() => unknown)[] = [
     () => formFault('사유를 선택해주세요.'),
