@@ -8,6 +8,9 @@ import { hostFile } from '../main/paths'
 // @ts-expect-error plain JavaScript
 import { build } from '../scripts/build.mjs'
 
+/** Once for each test file: what somebody changes meanwhile waits for the next run. */
+let built: Promise<void> | undefined
+
 export interface ProgramOptions {
   /** What the stand-in server begins with. */
   records?: 'few' | 'year' | 'large'
@@ -70,7 +73,7 @@ export class Program {
 
   /** Starts the program without waiting for anything, for starts that are not meant to open a window. */
   static async launch({ records = 'few', settings, userData, args = [], env, visible }: ProgramOptions = {}) {
-    await build(['page', 'host', 'server'])
+    await (built ??= build(['page', 'host', 'server']))
     const folder = userData ?? mkdtempSync(join(tmpdir(), 'corvanta-test-'))
     mkdirSync(join(folder, 'downloads'), { recursive: true })
     if (settings) writeFileSync(join(folder, 'settings.json'), JSON.stringify(settings))
@@ -111,28 +114,31 @@ export class Program {
 
   /** Finds the main window's page; needed again after the program has opened a new window. */
   async findPage(): Promise<Page> {
-    this.browser = await connect(join(this.userData, 'browser'), () => this.process.exitCode !== null)
-    const pages = () => this.browser!.contexts().flatMap((context) => context.pages())
-    this.pageFound = await eventually(() => pages().find(isProgramPage), 'the main page')
-    await this.pageFound.waitForFunction(() => !!window.DesktopBridge && document.readyState === 'complete')
-    return this.pageFound
+    const found = await eventually(async () => {
+      if (this.process.exitCode !== null) throw new Error('The program has ended')
+      if (!this.browser?.isConnected()) this.browser = await connect(join(this.userData, 'browser'))
+      const page = pagesOf(this.browser).find(isProgramPage)
+      // A page that is about to be replaced may be frozen.
+      const ready = page?.evaluate(() => !!window.DesktopBridge).catch(() => false)
+      return (await Promise.race([ready, pause(2000, false)])) ? page : null
+    }, 'the main page')
+    await found.waitForLoadState('load')
+    return (this.pageFound = found)
   }
 
   /** The windows that the program or its page has opened beside the main one. */
   get children(): Page[] {
-    return this.browser!.contexts().flatMap((context) =>
-      context.pages().filter((page) => !isProgramPage(page)),
-    )
+    return pagesOf(this.browser).filter((page) => !isProgramPage(page))
   }
 
   /** The message box that the program shows outside its page. Click its buttons by their text. */
   async messageBox(): Promise<Page> {
-    return eventually(async () => {
-      const own = this.children.find((page) => page.url() === 'about:blank' || page.url().startsWith('data:'))
-      for (const page of own ? [own] : await this.strayWindows())
-        if (await page.$('[role=alertdialog]').catch(() => null)) return page
+    const among = async (pages: Page[]) => {
+      for (const page of pages) if (await page.$('[role=alertdialog]').catch(() => null)) return page
       return null
-    }, 'a message box')
+    }
+    const find = async () => (await among(this.children)) ?? among(await this.strayWindows())
+    return eventually(find, 'a message box')
   }
 
   /** Windows in browsers of their own: what the program opens when the main window's browser is gone. */
@@ -140,10 +146,7 @@ export class Program {
     const folders = readdirSync(tmpdir()).filter((name) =>
       name.startsWith(`corvanta-window-${this.process.pid}-`),
     )
-    const found = folders.map(async (name) => {
-      const browser = await connect(join(tmpdir(), name), () => false, 2000).catch(() => null)
-      return browser?.contexts().flatMap((context) => context.pages()) ?? []
-    })
+    const found = folders.map(async (name) => pagesOf(await connect(join(tmpdir(), name))))
     return (await Promise.all(found)).flat()
   }
 
@@ -185,24 +188,19 @@ export class Program {
 
 const isProgramPage = (page: Page) => page.url().startsWith('https://corvanta.localhost')
 
+const pagesOf = (browser?: Browser) => browser?.contexts().flatMap((context) => context.pages()) ?? []
+
 /** Looks into a running browser by the port that it wrote down in its profile. */
-async function connect(profile: string, gaveUp: () => boolean, within?: number): Promise<Browser> {
+async function connect(profile: string): Promise<Browser | undefined> {
   const file = join(profile, 'DevToolsActivePort')
-  return eventually(
-    async () => {
-      if (gaveUp()) throw new Error('The program has ended')
-      const [port] = existsSync(file) ? readFileSync(file, 'utf8').split('\n') : []
-      const browser = port && (await chromium.connectOverCDP(`http://127.0.0.1:${port}`).catch(() => null))
-      if (!browser) return null
-      // Without a listener this connection would answer the page's dialogs in the program's place.
-      const leaveDialogs = (page: Page) => void page.on('dialog', () => {})
-      for (const context of browser.contexts()) {
-        context.pages().forEach(leaveDialogs)
-        context.on('page', leaveDialogs)
-      }
-      return browser
-    },
-    'the browser',
-    within,
-  )
+  if (!existsSync(file)) return undefined
+  const [port] = readFileSync(file, 'utf8').split('\n')
+  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`).catch(() => undefined)
+  // Without a listener this connection would answer the page's dialogs in the program's place.
+  const leaveDialogs = (page: Page) => void page.on('dialog', () => {})
+  for (const context of browser?.contexts() ?? []) {
+    context.pages().forEach(leaveDialogs)
+    context.on('page', leaveDialogs)
+  }
+  return browser
 }

@@ -44,6 +44,10 @@ export class ConfirmCard {
     return answer
   }
 
+  get isAsking() {
+    return this.questions.length > 0
+  }
+
   /** The page takes the question; null when none waits. */
   pull(): ConfirmCardRequest | null {
     const open = this.questions[0]

@@ -25,7 +25,7 @@ const STYLE = `
   button:focus-visible { outline: 3px solid #93c5fd }
   button.first { background: #2563eb; border-color: #2563eb; color: #fff }`
 
-/** A message box as a small page. The chosen button is the page's `chosen` function's argument. */
+/** A message box as a small page. Its `choice` is a promise of the chosen button's index; -1 for Escape. */
 export function messageHtml({ type = 'none', title, message, detail = '', ...box }: MessageBox): string {
   const buttons = box.buttons?.length ? box.buttons : ['확인']
   const [sign, color] = SIGNS[type]
@@ -40,6 +40,8 @@ export function messageHtml({ type = 'none', title, message, detail = '', ...box
 <main role="alertdialog" aria-labelledby="message">${icon}<div><b id="message">${escape(message)}</b><p>${escape(detail)}</p></div></main>
 <footer>${choices.join('')}</footer>
 <script>
+  let chosen
+  window.choice = new Promise(resolve => { chosen = resolve })
   document.querySelectorAll('button').forEach(button => button.onclick = () => chosen(+button.dataset.index))
   addEventListener('keydown', event => { if (event.key === 'Escape') chosen(-1) })
   document.querySelector('[data-index="${box.defaultId ?? 0}"]')?.focus()

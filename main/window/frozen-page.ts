@@ -1,3 +1,4 @@
+import { confirmCard } from '../ask-user'
 import { log } from '../log'
 import { platform, type MainWindow } from '../platform'
 import { isQuitting, quit } from '../quit/quit'
@@ -16,7 +17,8 @@ const QUESTION = {
 } as const
 
 async function look(window: MainWindow, openAnew: () => Promise<void>) {
-  if (!(await window.isFrozen(PATIENCE)) || isQuitting()) return
+  // An open question about quitting asks by a message box already.
+  if (!(await window.isFrozen(PATIENCE)) || isQuitting() || confirmCard.isAsking) return
   log.warn('Window', '화면이 응답하지 않습니다.')
   const { response } = await platform().messageBox({ ...QUESTION, buttons: [...QUESTION.buttons] })
   if (response === 1) await openAnew()

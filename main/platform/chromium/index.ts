@@ -104,11 +104,10 @@ export class ChromiumPlatform implements DesktopPlatform {
     const cancel = box.cancelId ?? Math.max(0, (box.buttons?.length ?? 1) - 1)
     try {
       const child = await this.openChild(box.title, 460, messageHeight(box))
-      const chosen = new Promise<number>((resolve) => {
-        void child.page.exposeFunction('chosen', resolve).then(() => child.page.setContent(messageHtml(box)))
-        void child.closed.then(() => resolve(-1))
-      })
-      const response = await chosen
+      await child.page.setContent(messageHtml(box))
+      // Exposing a function would wait for every page of the browser, also for a frozen one.
+      const chosen = child.page.evaluate(() => (window as any).choice as Promise<number>).catch(() => -1)
+      const response = await Promise.race([chosen, child.closed.then(() => -1)])
       await child.close()
       return { response: response < 0 ? cancel : response }
     } catch (error) {

@@ -232,7 +232,7 @@ export class ChromiumMainWindow implements MainWindow {
   async isFrozen(withinMs: number) {
     const before = await this.busyTime()
     if (await this.responds(withinMs)) return false
-    return this.alive && (await this.busyTime()) - before > withinMs * 0.6
+    return this.alive && (await this.busyTime()) - before > withinMs * 0.2
   }
 
   /** Processor time of all pages, in milliseconds. */

@@ -1,0 +1,151 @@
+import { execFileSync } from 'node:child_process'
+import { afterEach, expect, test } from 'vitest'
+import { eventually, Program, type ProgramOptions } from '../e2e/program'
+
+const running: Program[] = []
+async function start(options?: ProgramOptions) {
+  const program = await Program.start(options)
+  running.push(program)
+  return program
+}
+afterEach(async () => {
+  // A later one may use the folder of an earlier one.
+  for (const program of running.splice(0).reverse()) await program.close()
+})
+
+interface Process {
+  id: number
+  command: string
+}
+/** The living children of a process, and theirs. */
+function offspring(of: number): Process[] {
+  const all = execFileSync('ps', ['-eo', 'pid=,ppid=,stat=,args='], { encoding: 'utf8' })
+    .split('\n')
+    .flatMap((line) => {
+      const [, id, parent, state, command] = /^\s*(\d+)\s+(\d+)\s+(\S+)\s+(.*)$/.exec(line) ?? []
+      return id && !state.startsWith('Z') ? [{ id: Number(id), parent: Number(parent), command }] : []
+    })
+  const below = (id: number): Process[] =>
+    all.filter(({ parent }) => parent === id).flatMap((child) => [child, ...below(child.id)])
+  return below(of)
+}
+const isAlive = ({ id }: Process) => {
+  try {
+    return !/^Z/.test(execFileSync('ps', ['-o', 'stat=', '-p', String(id)], { encoding: 'utf8' }).trim())
+  } catch {
+    return false
+  }
+}
+const allGone = (processes: Process[]) =>
+  eventually(() => !processes.some(isAlive), 'the end of all processes', 15_000)
+
+/** What the window's own close button does. */
+const pressClose = (program: Program) => program.page.close({ runBeforeUnload: true })
+const question = '프로그램을 종료하시겠습니까?'
+const touches = (program: Program) => program.page.evaluate(() => window.DesktopBridge!.getBranchId())
+
+test('closing asks once, two wishes at once end in one clean end, and what was stored stays', async () => {
+  const first = await start()
+  const { page } = first
+  await page.evaluate(() => localStorage.setItem('dismissedNotiIds_test', '1'))
+  await pressClose(first)
+  await page.getByText(question).waitFor()
+  await page.getByRole('button', { name: '취소' }).click()
+  await page.getByText(question).waitFor({ state: 'detached' })
+
+  const children = offspring(first.process.pid!)
+  expect(children.length).toBeGreaterThan(2)
+  await pressClose(first)
+  await page.evaluate(() => window.DesktopBridge!.closeWindow())
+  await page.getByText(question).waitFor()
+  // A page that is loaded anew shows the question again.
+  await page.evaluate(() => window.DesktopBridge!.reloadPage())
+  await page.waitForEvent('domcontentloaded')
+  expect(await page.getByText(question).count()).toBeLessThanOrEqual(1)
+  await page.getByRole('button', { name: '종료' }).click({ noWaitAfter: true })
+  expect(await first.ended).toBe(0)
+  await allGone(children)
+
+  const second = await start({ userData: first.userData })
+  expect(await second.page.evaluate(() => localStorage.getItem('dismissedNotiIds_test'))).toBe('1')
+})
+
+test('a second start tells the user, hands its link over and leaves the first alone', async () => {
+  const first = await start()
+  const heard = first.page.evaluate(
+    () => new Promise((resolve) => window.DesktopBridge!.onKakaoDeepLink(resolve)),
+  )
+  const { userData } = first
+  const link = await Program.launch({ userData, args: ['corvanta://oauth/kakao?code=c1'] })
+  expect(await link.ended).toBe(0)
+  expect(await heard).toEqual({ code: 'c1', error: null })
+
+  const second = await Program.launch({ userData })
+  const box = await second.messageBox()
+  expect(await box.innerText('main')).toContain('앱이 이미 실행 중입니다.')
+  await box.click('text=확인', { noWaitAfter: true })
+  expect(await second.ended).toBe(0)
+  expect(await touches(first)).toBe('UNKNOWN')
+})
+
+test('a killed host leaves nothing behind, and the next start works', async () => {
+  const first = await start()
+  const children = offspring(first.process.pid!)
+  first.process.kill('SIGKILL')
+  await allGone(children)
+  const second = await start({ userData: first.userData })
+  expect(await touches(second)).toBe('UNKNOWN')
+})
+
+test('the window comes back after a crashed page and after a killed browser', async () => {
+  const program = await start()
+  await program.page.goto('chrome://crash').catch(() => {})
+  const box = await program.messageBox()
+  expect(await box.innerText('main')).toContain('렌더러 프로세스가 비정상 종료되었습니다.')
+  await box.click('text=확인', { noWaitAfter: true })
+  await program.findPage()
+  expect(await touches(program)).toBe('UNKNOWN')
+
+  const [browser] = offspring(program.process.pid!).filter(({ command }) => /--app=/.test(command))
+  process.kill(browser.id, 'SIGKILL')
+  await program.findPage()
+  expect(await touches(program)).toBe('UNKNOWN')
+  expect(program.process.exitCode).toBeNull()
+})
+
+test('a frozen page is noticed, and does not keep the program from ending', async () => {
+  const program = await start()
+  const freeze = () =>
+    program.page.evaluate(() => {
+      setTimeout(() => {
+        for (;;);
+      })
+    })
+  await freeze()
+  const notice = await program.messageBox()
+  expect(await notice.innerText('main')).toContain('화면이 응답하지 않습니다.')
+  await notice.click('text=화면 다시 열기', { noWaitAfter: true })
+  await eventually(() => notice.isClosed(), 'the end of the notice')
+  await program.findPage()
+  expect(await touches(program)).toBe('UNKNOWN')
+
+  const children = offspring(program.process.pid!)
+  await freeze()
+  program.process.send('request-quit')
+  const box = await program.messageBox()
+  expect(await box.innerText('main')).toContain(question)
+  await box.click('text=종료', { noWaitAfter: true })
+  expect(await program.ended).toBe(0)
+  await allGone(children)
+}, 120_000)
+
+test('a page that cannot be loaded is told, and the window can be closed', async () => {
+  const env = { NODE_ENV: 'development', CORVANTA_DEV_URL: 'http://localhost:1' }
+  const program = await Program.launch({ env })
+  running.push(program)
+  const box = await program.messageBox()
+  expect(await box.innerText('main')).toMatch(
+    /페이지를 로드할 수 없습니다[^]*ERR_CONNECTION_REFUSED|ERR_UNSAFE_PORT/,
+  )
+  await box.click('text=확인', { noWaitAfter: true })
+})

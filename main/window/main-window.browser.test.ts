@@ -1,0 +1,130 @@
+import { chmodSync, existsSync, mkdtempSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { createServer, type Server } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { delimiter, join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { eventually, Program } from '../../e2e/program'
+
+let program: Program
+let foreign: Server
+let foreignOrigin: string
+const folder = mkdtempSync(join(tmpdir(), 'system-'))
+const handedToSystem = () =>
+  existsSync(join(folder, 'opened')) ? readFileSync(join(folder, 'opened'), 'utf8').trim().split('\n') : []
+
+beforeAll(async () => {
+  // Stands in for the command that opens an address in the system's browser.
+  const command = join(folder, 'xdg-open')
+  writeFileSync(command, `#!/bin/sh\necho "$1" >> "${folder}/opened"\n`)
+  chmodSync(command, 0o755)
+  foreign = createServer((_, response) => response.setHeader('Content-Type', 'text/html').end('<p>foreign'))
+  await new Promise<void>((resolve) => foreign.listen(0, '127.0.0.1', resolve))
+  foreignOrigin = `http://127.0.0.1:${(foreign.address() as AddressInfo).port}`
+  program = await Program.start({ env: { PATH: folder + delimiter + process.env.PATH } })
+})
+afterAll(async () => {
+  await program?.close()
+  foreign?.close()
+})
+
+test('a file of 50 MB gets through, and other calls pass it on the way', async () => {
+  const { saved, overtook } = await program.page.evaluate(async () => {
+    let done = false
+    const base64Data = 'data:text/plain;base64,' + 'QUJD'.repeat(50_000_000 / 4)
+    const large = window.DesktopBridge!.saveFile('큰 파일.txt', base64Data).finally(() => (done = true))
+    await window.DesktopBridge!.getBranchId()
+    return { overtook: !done, saved: await large }
+  })
+  expect(overtook).toBe(true)
+  expect(saved).toMatchObject({ success: true, fileName: '큰 파일.txt' })
+  expect(statSync(join(program.downloads, '큰 파일.txt')).size).toBe(37_500_000)
+})
+
+test('a channel without a handler refuses, with a text for the user', async () => {
+  const refusal = program.page.evaluate(() =>
+    window.DesktopBridge!.closeBrowser().catch((error) => error.message),
+  )
+  expect(await refusal).toBe("No handler for 'close-browser'")
+})
+
+test('frames and child windows have no way to the host', async () => {
+  const { page } = program
+  await page.evaluate((src) => {
+    for (const address of [src, 'about:blank']) {
+      const frame = document.createElement('iframe')
+      frame.src = address
+      document.body.append(frame)
+    }
+    window.open(src, 'document', 'width=400,height=300')
+  }, foreignOrigin)
+  const child = await eventually(
+    () => program.children.find((window) => window.url().startsWith(foreignOrigin)),
+    'the child',
+  )
+  await page.frameLocator(`iframe[src="${foreignOrigin}"]`).getByText('foreign').waitFor()
+  const frames = page.frames().slice(1)
+  expect(frames.length).toBeGreaterThanOrEqual(2)
+
+  const call = JSON.stringify({ id: 'x', call: 'protect-secrets', args: [['a']] })
+  for (const frame of [...frames, child.mainFrame()]) {
+    const found = await frame.evaluate(async (text) => {
+      const heard: string[] = []
+      Object.assign(window, { corvantaHear: (piece: string) => heard.push(piece) })
+      window.corvantaSend?.(`1.${text}`)
+      await new Promise((resolve) => setTimeout(resolve, 300))
+      return { bridge: typeof window.DesktopBridge, heard }
+    }, call)
+    expect(found).toEqual({ bridge: 'undefined', heard: [] })
+  }
+  await child.close()
+})
+
+test('what leads elsewhere goes to the system, and the page stays', async () => {
+  const { page } = program
+  const before = page.url()
+  const go = (act: string, address: string) =>
+    page.evaluate(
+      ([act, address]) => {
+        if (act === 'open') return void window.open(address)
+        if (act === 'assign') return void location.assign(address)
+        const link = Object.assign(document.createElement('a'), {
+          href: address,
+          target: act,
+          textContent: 'x',
+        })
+        document.body.append(link)
+        link.click()
+        link.remove()
+      },
+      [act, address],
+    )
+  await go('assign', `${foreignOrigin}/1`)
+  await go('', `${foreignOrigin}/2`)
+  await go('_blank', `${foreignOrigin}/3`)
+  await go('open', `${foreignOrigin}/4`)
+  await go('', 'mailto:office@firm.example')
+  await go('open', 'ms-settings:')
+  await go('', 'file:///etc/passwd')
+  await go('open', `${foreignOrigin}/last`)
+  await eventually(() => handedToSystem().some((line) => line.endsWith('/last')), 'the last address')
+  expect(handedToSystem().sort()).toEqual(
+    [1, 2, 3, 4, 'last']
+      .map((path) => `${foreignOrigin}/${path}`)
+      .concat('mailto:office@firm.example')
+      .sort(),
+  )
+  expect(page.url()).toBe(before)
+  expect(program.children).toEqual([])
+})
+
+test('an empty window for printing opens inside the program', async () => {
+  const written = await program.page.evaluate(() => {
+    const print = window.open('', '_blank')!
+    print.document.write('<p>인쇄할 문서')
+    return print.document.body.textContent
+  })
+  expect(written).toBe('인쇄할 문서')
+  const child = await eventually(() => program.children[0], 'the window')
+  await child.close()
+})
