@@ -1,4 +1,3 @@
-import { $format } from '@/core'
 import { numberOf, textOf } from '../shared/order-record'
 import type { OrderTypeFlags } from '../shared/order-kind'
 
@@ -165,5 +164,3 @@ export function toAsRows(records: Reply[]): AsRow[] {
   }))
   return withoutRepeats(rows)
 }
-
-export const dayOf = (value: string | undefined): string => $format.dateString(value)
