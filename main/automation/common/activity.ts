@@ -3,7 +3,7 @@ import { assertOpen, isPageBusy } from './frames'
 import { TIMEOUTS, until } from './until'
 
 /** How long a page must have nothing to do before a message that may or may not come is no longer waited for. */
-export const CALM = 150
+export const CALM = 100
 
 /** Requests that a page may keep open for as long as it likes. */
 const BACKGROUND = new Set(['ping', 'eventsource', 'websocket', 'media', 'image', 'font'])
@@ -31,7 +31,15 @@ class Activity {
     page.on('requestfinished', end)
     page.on('requestfailed', end)
     page.on('frameattached', sign)
-    page.on('framenavigated', sign)
+    page.on('framenavigated', (frame) => {
+      sign()
+      // The automation library takes a moment to settle in a new frame: that is done while the portal still loads it.
+      if (frame.url().startsWith('http'))
+        frame
+          .locator(':root')
+          .count()
+          .catch(() => {})
+    })
     page.on('framedetached', sign)
   }
 
@@ -66,14 +74,10 @@ export function activityOf(page: Page): Activity {
 
 const LONGEST_ANSWER = 60_000
 
-/** A window that has just been loaded may ask its first question a moment later. */
-const BREATH = 50
-
-/** Lets the portal finish what it is doing, so that no click lands on the cover that it draws over itself meanwhile. */
+/** Lets the portal finish what it is doing. */
 export function waitForRest(page: Page) {
   const activity = activityOf(page)
-  const rests = async () => activity.calmFor >= BREATH && !(await isPageBusy(page))
-  return until(rests, LONGEST_ANSWER, activity.nextSign)
+  return until(async () => !activity.waiting && !(await isPageBusy(page)), LONGEST_ANSWER, activity.nextSign)
 }
 
 /**

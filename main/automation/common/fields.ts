@@ -1,5 +1,5 @@
 import type { Locator, Page } from 'playwright-core'
-import { waitForRest } from './activity'
+import { activityOf, ifItComes, waitForRest } from './activity'
 import type { FlowLog } from './flow-log'
 import { assertOpen, type Scope } from './frames'
 import { messageOf } from './redact'
@@ -9,14 +9,15 @@ const first = (scope: Scope, selector: string): Locator => scope.locator(selecto
 const asText = (value: unknown) => String(value ?? '')
 
 /**
- * In the page: where the middle of an element lies in the window, or null when something covers it, in its own frame or
- * in one of those around it.
+ * In the page: where the middle of an element lies in the window, or null while its page still loads or something covers
+ * it, such as the progress bar, in its own frame or in one of those around it.
  */
 function openMiddle(element: Element): { x: number; y: number } | null {
   element.scrollIntoView({ block: 'nearest', inline: 'nearest' })
   const box = element.getBoundingClientRect()
   let [x, y] = [box.left + box.width / 2, box.top + box.height / 2]
-  if (!box.width || !box.height || element.matches(':disabled')) return null
+  const isReady = element.ownerDocument.readyState === 'complete' && !element.matches(':disabled')
+  if (!isReady || !box.width || !box.height) return null
   let target = element
   for (let view = element.ownerDocument.defaultView; view; view = view.parent as typeof view) {
     const hit = view.document.elementFromPoint(x, y)
@@ -32,19 +33,18 @@ function openMiddle(element: Element): { x: number; y: number } | null {
   return null
 }
 
-/** Clicks like a user: at once when the element lies open, else when it does. */
+/** Clicks like a user as soon as the element lies open and the portal has nothing to do. */
 export async function press(locator: Locator, { timeout = TIMEOUTS.ELEMENT, clickCount = 1 } = {}) {
-  const middle = await locator.evaluate(openMiddle, undefined, { timeout })
-  if (middle) await locator.page().mouse.click(middle.x, middle.y, { clickCount })
+  const page = locator.page()
+  const look = async () => !activityOf(page).waiting && locator.evaluate(openMiddle, undefined, { timeout })
+  const middle = await ifItComes(page, look, { limit: timeout, quiet: 300 })
+  if (middle) await page.mouse.click(middle.x, middle.y, { clickCount })
+  // Some elements are always covered by their own decoration, and the automation library has its ways with them.
   else await locator.click({ timeout, clickCount })
 }
 
-const pageOf = (scope: Scope): Page => ('page' in scope ? scope.page() : scope)
-
-export async function click(scope: Scope, selector: string, timeout = TIMEOUTS.ELEMENT) {
-  await waitForRest(pageOf(scope))
-  await press(first(scope, selector), { timeout })
-}
+export const click = (scope: Scope, selector: string, timeout = TIMEOUTS.ELEMENT) =>
+  press(first(scope, selector), { timeout })
 
 export const fill = (scope: Scope, selector: string, value: unknown, timeout = TIMEOUTS.ELEMENT) =>
   first(scope, selector).fill(asText(value), { timeout })
@@ -71,6 +71,8 @@ export function pickOptionIndex(texts: string[], wanted: string): number {
     .map((text) => text.trim())
     .findIndex((text) => !text.startsWith('[선택]') && (text === name || text.startsWith(name + ' ')))
 }
+
+const pageOf = (scope: Scope): Page => ('page' in scope ? scope.page() : scope)
 
 /** Chooses an option by its text, in a native list or in the portal's own combo box. */
 export async function selectByText(

@@ -17,7 +17,9 @@ if (window === top) {
   const message = (kind, text, buttons) =>
     new Promise((answer) => {
       const frame = make(`<iframe class="message" id="${kind}_${++count}"></iframe>`)
-      frame.srcdoc = `<!doctype html><link rel="stylesheet" href="/portal/ui/portal.css"><body class="in-message">
+      frame.srcdoc = `<!doctype html><style>
+        body { display: grid; gap: 20px; place-content: center; place-items: center; height: 90vh; font: 14px sans-serif }
+        </style><body>
         <div class="w2textbox">${escapeText(text)}</div><div>${buttons
           .map(([id, name]) => `<button id="${id}">${name}</button>`)
           .join(' ')}</div>`
