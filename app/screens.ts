@@ -32,12 +32,12 @@ export const pages = {
 /** Dialog screens that other areas open by name: `openScreen('client-picker', { ... })`. */
 export const screens = {
   // Orders
-  'order-form': pending('주문서 입력'), // OrderUpPage
+  'order-form': () => import('./orders/entry/OrderUpPage.vue'),
   'order-detail': pending('주문서 수정'), // OrderModifyPage
   'bulk-order': pending('대량 주문 등록'), // BulkOrderPage
   'claim-calculator': pending('청구 금액 계산'), // ClaimCalculationPopup
   'client-picker': () => import('./orders/pickers/ClientGetModal.vue'),
-  'institution-picker': pending('거래처 선택'), // CompanyGetModal
+  'institution-picker': () => import('./orders/pickers/CompanyGetModal.vue'),
   'product-picker': pending('제품 선택'), // ProductGetPage
   'purchase-order': pending('발주'), // PurchaseOrderModal
   // Claims

@@ -3,7 +3,8 @@ import type { StoredLine } from '../shared/stored-line'
 
 /**
  * What the three pickers take and hand back. Each is a dialog screen of its own (`v-model:show`): it brings its frame,
- * starts afresh at every opening, keeps the barcode scanner quiet while it is open and closes itself after a pick.
+ * starts afresh at every opening and keeps the barcode scanner quiet while it is open. Clients, and a single institution,
+ * close it; several institutions and products leave that to the opener.
  *
  *     <ClientGetModal v-model:show="client_up" with-order-history @client-detail="..." @client-order-detail="..." />
  *     <CompanyGetModal v-model:show="company_up" multi-select @company-multi-detail="..." />

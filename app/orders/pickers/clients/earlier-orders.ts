@@ -25,9 +25,9 @@ export const isIdentified = ({ name, number }: PickedClient): boolean =>
 const ORDERS_SHOWN = 20
 
 function summaryOf(row: Record<string, any>): string {
-  const names = textOf(row.b_name3 || row.name2)
+  const names = String(row.b_name3 || row.name2 || '')
     .split(', ')
-    .filter(Boolean)
+    .filter((name) => name.trim())
   if (!names.length) return '품목 없음'
   return names.length > 1 ? `${names[0]} 외 ${names.length - 1}건` : names[0]
 }
