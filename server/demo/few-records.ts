@@ -83,7 +83,7 @@ const items: Row[] = [
   },
 ]
 
-/** Enough to open every list: some clients, categories, items, a device, and the connections of the first company. */
+/** Enough to open every list: some clients, categories, items and a device. */
 export function addFewRecords(as: (company: number) => Scope): void {
   for (const company of [HANBIT, SAEROM]) {
     const { records } = as(company)
@@ -100,7 +100,10 @@ export function addFewRecords(as: (company: number) => Scope): void {
       oxy_valid_start_date: '2024-01-02',
     })
   }
-  const { records } = as(HANBIT)
+}
+
+/** The outside services that a company is connected with. */
+export function addServices({ records }: Scope): void {
   records.add('service_connections', { apiType: 'popbill', popbillCorpNum: 'hanbit' })
   records.add('service_connections', { apiType: 'thebill', thebillId: 'hanbit', thebillApiKey: 'demo-only' })
   records.add('service_connections', {

@@ -1,14 +1,22 @@
 import type { Scope } from '../engine'
-import { addFewRecords } from './few-records'
-import { addFirms } from './firms'
+import { addFewRecords, addServices } from './few-records'
+import { addFirms, HANBIT, SAEROM } from './firms'
 import { addSharedLists } from './shared-lists'
+import { addYearOfWork } from './year-of-work'
 
 /** How much a new store begins with: enough to sign in and open every list, a year of work, or a large company. */
 export type Amount = 'few' | 'year' | 'large'
 
 /** Fills a new store. Every function adds one kind of records; the order is that in which they build on each other. */
-export function firstRecords(as: (company: number) => Scope, _amount: Amount): void {
+export function firstRecords(as: (company: number) => Scope, amount: Amount): void {
   addFirms(as)
   addSharedLists(as)
-  addFewRecords(as)
+  addServices(as(HANBIT))
+  if (amount === 'few') return addFewRecords(as)
+  addYearOfWork(
+    as(HANBIT),
+    1,
+    amount === 'large' ? { clients: 5000, orders: 20_000 } : { clients: 300, orders: 600 },
+  )
+  addYearOfWork(as(SAEROM), 2, { clients: 40, orders: 60 })
 }

@@ -5,13 +5,26 @@ const parts = new Intl.DateTimeFormat('sv-SE', {
   timeStyle: 'medium',
 })
 
+let past: Date | undefined
+
+/** Does something as if it happened at an earlier moment ("YYYY-MM-DD HH:mm:ss"): whatever it stores bears that time. */
+export function inThePast<T>(time: string, work: () => T): T {
+  const before = past
+  past = new Date(`${time.replace(' ', 'T')}+09:00`)
+  try {
+    return work()
+  } finally {
+    past = before
+  }
+}
+
 /** A moment as "YYYY-MM-DD HH:mm:ss". */
-export function timeText(moment: Date = new Date()): string {
+export function timeText(moment: Date = past ?? new Date()): string {
   return parts.format(moment)
 }
 
 /** A day as "YYYY-MM-DD"; `days` counts on from it. */
-export function dayText(moment: Date = new Date(), days = 0): string {
+export function dayText(moment: Date = past ?? new Date(), days = 0): string {
   return timeText(new Date(moment.getTime() + days * 86_400_000)).slice(0, 10)
 }
 

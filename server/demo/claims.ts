@@ -1,0 +1,243 @@
+import { monthsLater, timeText, type Row } from '../engine'
+import { digitsOf } from '../clients/tables'
+import type { Customer } from './clients'
+import { workingTime, type Company } from './company'
+import { dayAfter } from './diary'
+
+/** Stages in the order in which a claim goes through them, and how many days after its period it gets there. */
+const generalStages: [number, string][] = [
+  [15, '청구완료'],
+  [9, '청구등록'],
+  [6, '위임내역등록'],
+  [1, '환자등록'],
+]
+const basicStages: [number, string][] = [
+  [12, '청구완료'],
+  [4, '서류전송'],
+  [-400, '서류준비'],
+]
+
+const daysBetween = (from: string, to: string) => Math.round((Date.parse(to) - Date.parse(from)) / 86_400_000)
+
+function stageOf(company: Company, claimable: string, isBasic = false): string {
+  const days = daysBetween(claimable, company.diary.today) - (company.chance.isTrue(0.04) ? 14 : 0)
+  return (isBasic ? basicStages : generalStages).find(([after]) => days >= after)?.[1] ?? '청구정보저장'
+}
+
+const diseases = [
+  ['J44.9', '상세불명의 만성 폐쇄성 폐질환'],
+  ['J84.1', '섬유증을 동반한 기타 간질성 폐질환'],
+  ['I27.0', '원발성 폐동맥고혈압'],
+  ['J47', '기관지확장증'],
+]
+
+/** What an issued tax invoice or cash receipt leaves on its claim. */
+export function invoiceFields(company: Company, day: string, amount: number): Row {
+  return {
+    tax_invoice: `${day.replaceAll('-', '')}${company.chance.digits(16)}`,
+    tax_invoice_date: day,
+    tax_invoice_amount: String(amount),
+  }
+}
+
+const receiptFields = (company: Company, day: string, amount: number): Row => ({
+  cash_receipt: company.chance.digits(9),
+  cash_receipt_date: day,
+  cash_receipt_amount: String(amount),
+})
+
+const patientOf = ({ client }: Customer): Row => ({
+  name: client.name,
+  number: digitsOf(client.number),
+  phone: client.phone1,
+})
+
+/** The month under which a claim is worked on: that in which its period ends, after a month's last day the next. */
+function claimMonth(end: string): Row {
+  const [claim_year, claim_month] = dayAfter(end, 1).split('-').map(Number)
+  return end.slice(0, 7) === dayAfter(end, 1).slice(0, 7)
+    ? { claim_year: Number(end.slice(0, 4)), claim_month: Number(end.slice(5, 7)) }
+    : { claim_year, claim_month }
+}
+
+/** A claim for every month in which an oxygen customer has the concentrator. */
+export function noteOxygenClaims(
+  company: Company,
+  customer: Customer,
+  order: Row,
+  receipt_type: string,
+): void {
+  const { scope, chance, diary } = company
+  const { records } = scope
+  const { sub_type } = customer.client
+  const isBasic = sub_type === '기초'
+  const [disease_code, disease_name] = chance.pick(diseases)
+  const sides =
+    receipt_type === '동시접수' ? ['home', 'mobile'] : [receipt_type === '가정용' ? 'home' : 'mobile']
+  const licences = { doctor_number: chance.digits(5), specialist_number: chance.digits(4) }
+  const units = records.list('oxygen_devices', { order_id: order.num })
+  const numberOf = (side: string) =>
+    units.find((unit) => (unit.oxy_rental_type === '0') === (side === 'mobile'))?.oxy_number ?? ''
+  const earlier = chance.isTrue(0.4) ? chance.between(1, 5) : 0
+  const first = order.orderdate
+
+  for (let cycle = 1; cycle <= 12 - earlier; cycle++) {
+    const start = monthsLater(first, cycle - 1)
+    const end = dayAfter(monthsLater(first, cycle), -1)
+    const usage = Object.fromEntries(
+      sides.flatMap((side) => [
+        [`${side}_oxygen_number`, numberOf(side)],
+        [`${side}_start_date`, start],
+        [`${side}_end_date`, end],
+        [`${side}_count`, `${cycle + earlier}차`],
+        [`${side}_contract_start_date`, first],
+        [`${side}_contract_end_date`, order.oxygen_end],
+      ]),
+    )
+    diary.note(`${dayAfter(start, 1)} ${workingTime(chance)}`, () => {
+      const current = records.get('orders', order.num)!
+      if (current.return_date || current.deleted_at || current.is_canceled) return
+      const status = stageOf(company, end, isBasic)
+      const isDone = status === '청구완료'
+      const price = (sides.includes('home') ? 120_000 : 0) + (sides.includes('mobile') ? 200_000 : 0)
+      const isGeneral = sub_type === '일반'
+      const isInvoiced = isDone || status === '청구등록'
+      const claim = records.add('oxygen_claims', {
+        ...{ order_id: order.num, ...patientOf(customer), ...licences, disease_code, disease_name },
+        ...{ oxygen_date: first, start_date: first, end_date: order.oxygen_end },
+        ...{ issuance_type: earlier ? '재진' : '최초', receipt_type, patient_type: sub_type, status },
+        ...{
+          gas_item1: 1,
+          gas_item2: chance.between(0, 1),
+          renewal_home: 0,
+          renewal_mobile: 0,
+          temporary: 0,
+          previous_same: 0,
+        },
+        ...usage,
+        ...(isInvoiced ? invoiceFields(company, end, isGeneral ? price * 0.9 : price) : {}),
+        ...(isInvoiced && isGeneral ? receiptFields(company, end, price * 0.1) : {}),
+        ...(isDone && { claim_completed_at: `${dayAfter(end, 14)} 16:20:00` }),
+      })
+      const group = { oxygen_data_id: claim.num, folder_id: null }
+      records.add('claim_groups', { ...group, group_type: 'monthly', ...claimMonth(end) })
+      if (isBasic)
+        records.add('claim_groups', { ...group, group_type: 'basic', claim_year: null, claim_month: null })
+    })
+  }
+}
+
+/** A claim for every order of consumables, over the days for which they were prescribed. */
+export function noteDiabetesClaim(company: Company, customer: Customer, order: Row): void {
+  const { scope, chance } = company
+  const info: Row = order.diabetesClaimInfo
+  const day = order.orderdate
+  const status = stageOf(company, dayAfter(day, 3))
+  const isInvoiced = status === '청구완료' || status === '청구등록'
+  const isGeneral = customer.client.sub_type === '일반'
+  const total = order.total_amount
+  scope.records.add('diabetes_claims', {
+    ...{ order_id: order.num, ...patientOf(customer), status },
+    diabetes_date: info.prescriptionDate,
+    diabetes_type: info.diabetesType,
+    insulin_type: info.insulinType,
+    disease_code: info.diseaseCode,
+    disease_name: info.diabetesType === '제1형당뇨' ? '1형 당뇨병' : '2형 당뇨병',
+    doctor_number: info.doctorLicense,
+    specialist_number: info.specialistLicense,
+    ...{ blood_count: info.bloodSugarCount, insulin_count: info.insulinInjectionCount },
+    ...{ purchase_date: day, use_start_date: day, payment_days: info.paymentDays },
+    continuous_glucose: info.useCGM ? 1 : 0,
+    ...(isInvoiced ? invoiceFields(company, day, isGeneral ? Math.round(total * 0.9) : total) : {}),
+    ...(isInvoiced && isGeneral ? receiptFields(company, day, Math.round(total * 0.1)) : {}),
+    claim_completed_date: status === '청구완료' ? dayAfter(day, 18) : null,
+    cgm_lot: info.useCGM ? `LOT${chance.digits(6)}` : '',
+  })
+}
+
+/** Claims for devices know three stages only. */
+export function noteAssistiveClaim(
+  company: Company,
+  customer: Customer,
+  order: Row,
+  device: AssistiveDevice,
+): void {
+  const { chance, scope } = company
+  const day = order.orderdate
+  const waited = daysBetween(day, company.diary.today)
+  const status = waited > 25 ? '청구완료' : waited > 8 ? '청구등록' : '청구정보저장'
+  const paid = order.total_amount
+  const basis = Math.min(device.support, paid)
+  const claim_amount = Math.round(basis * (customer.client.sub_type === '일반' ? 0.9 : 1))
+  const isDone = status === '청구완료'
+  scope.records.add('assistance_claims', {
+    ...{ order_id: order.num, ...patientOf(customer), status },
+    ...{ disability_name: device.disability, severe_disability: 1, non_severe_disability: 0 },
+    // The two columns are crossed: the "name" holds the class, the "category" the item.
+    assistance_device_name: device.group,
+    assistance_device_category: device.item,
+    ...{ purchase_date: day, prescription_date: dayAfter(day, -chance.between(8, 30)) },
+    ...{ model_name: device.model, manufacturer_name: device.maker },
+    ...{
+      manufacture_date: dayAfter(day, -chance.between(60, 300)),
+      product_serial_number: `S${chance.digits(7)}`,
+    },
+    standard_code: `A${chance.digits(9)}`,
+    document_number: /^[23]0/.test(device.group) ? `제${day.slice(0, 4)}-${chance.digits(5)}호` : '',
+    ...{ doctor_license_no: chance.digits(5), doctor_name: '윤해솔' },
+    ...{ care_institution_no: `31${chance.digits(6)}`, care_institution_name: '새솔재활의학과의원' },
+    patient_status: '보행이 어려워 이동할 때 보조기기가 필요함',
+    base_amount: String(device.support),
+    notice_amount: String(paid),
+    actual_purchase_amount: String(paid),
+    personal_amount: String(paid - claim_amount),
+    claim_amount: String(claim_amount),
+    ...(isDone ? invoiceFields(company, day, claim_amount) : {}),
+    claim_completed_date: isDone ? dayAfter(day, 20) : null,
+  })
+}
+
+export interface AssistiveDevice {
+  model: string
+  maker: string
+  group: string
+  item: string
+  disability: string
+  /** What the insurer pays at most. */
+  support: number
+}
+
+/** What the order list says of a claim that stands at this stage. */
+const shownStages: Record<string, string> = {
+  청구정보저장: '정보입력중',
+  서류준비: '서류준비중',
+  청구완료: '청구완료',
+}
+
+/** The order shows the claim that is being worked on: the newest whose period is over, else the newest. */
+export function showClaimStages({ scope, chance }: Company): void {
+  const { records } = scope
+  const today = timeText().slice(0, 10)
+  const newest = new Map<number, Row>()
+  for (const table of ['oxygen_claims', 'diabetes_claims', 'assistance_claims']) {
+    for (const claim of records.list(table)) {
+      const end = claim.home_end_date ?? claim.mobile_end_date ?? ''
+      if (end <= today || !newest.has(claim.order_id)) newest.set(claim.order_id, { ...claim, table })
+    }
+  }
+  for (const [order_id, { status, table, num }] of newest) {
+    const isRejected = status === '청구등록' && chance.isTrue(0.2)
+    if (isRejected) {
+      const kind = table.replace('_claims', '')
+      records.add('claim_rejections', {
+        ...{ order_id, claim_type: kind, claim_data_id: num },
+        ...{
+          reject_category: '서류 미비',
+          reject_reason: '처방전의 발행일이 보이지 않습니다. 다시 첨부해 주세요.',
+        },
+      })
+    }
+    const claim_display_status = isRejected ? '반려' : (shownStages[status] ?? '청구진행중')
+    records.change('orders', order_id, { claim_display_status })
+  }
+}

@@ -1,0 +1,70 @@
+import { inThePast, type Row, type Scope } from '../engine'
+import { addClient } from '../clients/client'
+import type { Chance } from './chance'
+import { dayAfter, type Diary } from './diary'
+import { inventAddress, inventName, inventPhone, inventResidentNumber } from './people'
+
+/** What a client comes for, which decides about most of their orders. */
+export type Need = 'oxygen' | 'diabetes' | 'assistive' | 'care' | 'sale'
+
+export interface Customer {
+  need: Need
+  client: Row
+}
+
+const needs = { oxygen: 23, diabetes: 25, assistive: 12, care: 26, sale: 14 }
+const categories = { oxygen: '산소', diabetes: '당뇨', assistive: '보장구', sale: '일반' }
+const remarks = [
+  '오전에만 통화 가능',
+  '초인종이 고장 나 전화로 도착을 알릴 것',
+  '청력이 약해 보호자에게 연락',
+  '엘리베이터 없음, 4층',
+]
+
+/** Clients of long-term care are known by their recognition number, the others by their resident number. */
+function classesOf(chance: Chance, need: Need): Row {
+  if (need === 'care') {
+    const target = chance.of({ 일반: 55, 감경: 25, 기초: 12, 의료급여: 8 })
+    return { type: '급여', target, number: `L00${chance.digits(8)}` }
+  }
+  const [oldest, youngest] = need === 'diabetes' ? [1941, 2012] : [1932, 1968]
+  return {
+    type: '비급여',
+    customer_type: categories[need],
+    sub_type: chance.of({ 일반: 72, 차상위: 12, 기초: 16 }),
+    number: inventResidentNumber(chance, oldest, youngest),
+  }
+}
+
+/** Some cards are as bare as a busy day leaves them. */
+function isLeftOut(chance: Chance): boolean {
+  return chance.isTrue(0.05)
+}
+
+export function addClients(
+  { records }: Scope,
+  { chance, diary, staff }: { chance: Chance; diary: Diary; staff: string[] },
+  count: number,
+): Customer[] {
+  return Array.from({ length: count }, (_, index) => {
+    const need = chance.of(needs)
+    // Three of one name, so that telling them apart has to work.
+    const name = index % 97 < 3 ? '김영수' : inventName(chance)
+    const hasGuardian = need === 'care' || chance.isTrue(0.3)
+    const fields = {
+      name,
+      ...classesOf(chance, need),
+      phone1: isLeftOut(chance) ? '' : inventPhone(chance),
+      phone2: chance.isTrue(0.25) ? inventPhone(chance) : '',
+      ...(isLeftOut(chance) ? {} : inventAddress(chance)),
+      guard_name: hasGuardian ? inventName(chance) : '',
+      guard_target: hasGuardian
+        ? chance.pick(['자녀', '배우자', '며느리', '사위', '손자녀', '요양보호사'])
+        : '',
+      manager: chance.pick(staff),
+      remark: chance.isTrue(0.12) ? chance.pick(remarks) : '',
+    }
+    const day = dayAfter(diary.today, -Math.round(370 * (1 - index / count)) - 1)
+    return { need, client: inThePast(`${day} 10:00:00`, () => addClient(records, fields)) }
+  })
+}

@@ -1,0 +1,179 @@
+import { monthsLater, type Row } from '../engine'
+import { registerUnit } from '../effects'
+import { noteAssistiveClaim, noteDiabetesClaim, noteOxygenClaims, type AssistiveDevice } from './claims'
+import type { Customer, Need } from './clients'
+import type { Company } from './company'
+import { dayAfter } from './diary'
+import { lineOf, type OrderPlan } from './orders'
+
+type Planner = (company: Company, customer: Customer, day: string) => OrderPlan
+
+/** Concentrators in the store: as many as the customers will need, and some more. */
+export function addUnits({ scope, customers }: Company): void {
+  const patients = customers.filter(({ need }) => need === 'oxygen').length
+  const stock = [
+    ['가정용', 'H', '숨결 가정용 산소발생기 HC-500', Math.ceil(patients * 1.05) + 5],
+    ['휴대용', 'P', '숨결 휴대용 산소발생기 P2', Math.ceil(patients * 0.45) + 5],
+  ] as const
+  for (const [kind, letter, name, count] of stock) {
+    for (let index = 1; index <= count; index++) {
+      registerUnit(scope, { number: `OXY-${letter}-${String(index).padStart(4, '0')}`, name, kind })
+    }
+  }
+}
+
+/** A concentrator at home, a portable one, or both: whichever is free when the day has come. */
+const oxygen: Planner = (company, customer, day) => {
+  const { scope, chance } = company
+  const kinds = { 가정용: ['1'], 휴대용: ['0'], 동시접수: ['1', '0'] }
+  const receipt = chance.of({ 가정용: 62, 동시접수: 30, 휴대용: 8 })
+  const end = dayAfter(monthsLater(day, 12), -1)
+  return {
+    isRental: true,
+    fields: {
+      rental_type: 'o',
+      ...{ rental_start: day, rental_end: end, oxygen_start: day, oxygen_end: end, oxygen_first_start: day },
+    },
+    lines: () =>
+      kinds[receipt].flatMap((oxy_rental_type) => {
+        const free = scope.records.first('oxygen_devices', { oxy_status: '0', oxy_rental_type })
+        const item = free && scope.records.first('stock_items', { bcode: free.oxy_number })
+        return item ? [lineOf(item, { rent: true })] : []
+      }),
+    then: (order) => noteOxygenClaims(company, customer, order, receipt),
+  }
+}
+
+const diabetes: Planner = (company, customer, day) => {
+  const { chance, goods } = company
+  const isFirstType = chance.isTrue(0.25)
+  const useCGM = isFirstType && chance.isTrue(0.8)
+  const paymentDays = chance.pick([30, 60, 90, 90, 90])
+  const counts = { bloodSugarCount: chance.pick([2, 3, 4]), insulinInjectionCount: chance.pick([1, 2, 3, 4]) }
+  const boxes = (perDay: number, perBox: number) => Math.max(1, Math.ceil((perDay * paymentDays) / perBox))
+  const sensor = chance.pick(['CA-15', 'FL-14'])
+  const lines: [string, number][] = useCGM
+    ? [
+        [sensor, Math.ceil(paymentDays / Number(sensor.slice(3)))],
+        ['PN-324', boxes(counts.insulinInjectionCount, 100)],
+      ]
+    : [
+        ['HG-50', boxes(counts.bloodSugarCount, 50)],
+        ['SL-30', boxes(counts.bloodSugarCount, 100)],
+        ['PN-324', boxes(counts.insulinInjectionCount, 100)],
+      ]
+  return {
+    fields: {
+      rental_type: 'd',
+      diabetes_start: day,
+      diabetes_end: dayAfter(day, paymentDays - 1),
+      diabetesClaimInfo: {
+        ...{ prescriptionDate: dayAfter(day, -chance.between(0, 6)), purchaseDate: day, useStartDate: day },
+        diabetesType: isFirstType ? '제1형당뇨' : '제2형당뇨',
+        calcDiabetesType: isFirstType ? '제1형' : '제2형',
+        ...{ insulinType: '투여', calcInsulinUsage: '투여', diseaseCode: isFirstType ? 'E10.9' : 'E11.9' },
+        ...{ doctorLicense: chance.digits(5), specialistLicense: chance.digits(4) },
+        ...{
+          paymentDays,
+          ...counts,
+          useCGM,
+          cgmProduct: useCGM ? goods.get(sensor)!.name3.replace(' 센서', '') : '',
+        },
+      },
+    },
+    lines: () => lines.map(([model, quantity]) => lineOf(goods.get(model)!, { quantity })),
+    then: (order) => noteDiabetesClaim(company, customer, order),
+  }
+}
+
+const wheelchairs = '30 전동휠체어·의료용스쿠터·이동식전동리프트·수동휠체어'
+const walkingAids = '60 수동휠체어(일반),욕창예방메트리스·방석,전·후방보행차'
+const devices: [model: string, group: string, item: string, disability: string, support: number][] = [
+  ['BG-E1', wheelchairs, '1704 전동휠체어 가군', '지체장애', 2_360_000],
+  ['BG-S4', wheelchairs, '1705 의료용 스쿠터', '지체장애', 1_920_000],
+  ['NW-A7', wheelchairs, '1823 수동휠체어-활동형', '지체장애', 1_000_000],
+  ['NW-R3', wheelchairs, '1825 수동휠체어-리클라이닝형', '뇌병변장애', 800_000],
+  ['NW-20', walkingAids, '1822 수동휠체어-일반형', '뇌병변장애', 480_000],
+  ['DM-A', walkingAids, '1821 욕창예방매트리스', '뇌병변장애', 400_000],
+  ['PG-C1', walkingAids, '1820 욕창예방방석', '지체장애', 250_000],
+  [
+    'BG-B50',
+    '90 지팡이,흰지팡이,목발,배터리',
+    '1703 전동휠체어 및 의료용 스쿠터용 전지',
+    '지체장애',
+    320_000,
+  ],
+]
+
+const assistive: Planner = (company, customer) => {
+  const [model, group, item, disability, support] = company.chance.pick(devices)
+  const product = company.goods.get(model)!
+  const device: AssistiveDevice = { ...{ model, group, item, disability, support }, maker: product.company }
+  return {
+    fields: { rental_type: 'a' },
+    lines: () => [lineOf(product)],
+    then: (order) => noteAssistiveClaim(company, customer, order, device),
+  }
+}
+
+const onLoan = ['DB-3M', 'DB-2M', 'DM-A', 'NW-20', 'NB-B5', 'DD-R12']
+const careGoods = [
+  'DH-W2',
+  'DH-F1',
+  'NT-4',
+  'NB-T1',
+  'NB-C2',
+  'DD-H1',
+  'DD-H9',
+  'DD-M1',
+  'DD-S1',
+  'PG-P3',
+  'BS-U1',
+  'DD-R3',
+]
+const shopGoods = [
+  'SG-C2',
+  'SG-H1',
+  'SG-F5',
+  'GM-P1',
+  'GM-B2',
+  'GM-B9-XL-2',
+  'BS-D1',
+  'HS-N1',
+  'MS-500',
+  'DH-F1',
+  'HG-M2',
+]
+
+/** A few different things out of a range, small things several at a time. */
+function basket({ chance, goods }: Company, range: string[]): Row[] {
+  const models = new Set(
+    Array.from({ length: chance.of({ 1: 60, 2: 28, 3: 12 }) as unknown as number }, () => chance.pick(range)),
+  )
+  return [...models].map((model) => {
+    const item = goods.get(model)!
+    return lineOf(item, { quantity: item.price < 30_000 ? chance.between(1, 5) : 1 })
+  })
+}
+
+const care: Planner = (company, _, day) => {
+  const { chance, goods } = company
+  if (chance.isTrue(0.5)) return { fields: {}, lines: () => basket(company, careGoods) }
+  const models = new Set([chance.pick(onLoan), ...(chance.isTrue(0.3) ? [chance.pick(onLoan)] : [])])
+  return {
+    isRental: true,
+    fields: { rental_start: day, rental_end: dayAfter(monthsLater(day, 12), -1) },
+    lines: () => [...models].map((model) => lineOf(goods.get(model)!, { rent: true })),
+  }
+}
+
+const sale: Planner = (company) => ({ fields: {}, lines: () => basket(company, shopGoods) })
+
+const planners: Record<Need, Planner> = { oxygen, diabetes, assistive, care, sale }
+
+/** What a customer orders: first what they came for, later also other things. */
+export function planOrder(company: Company, customer: Customer, day: string, isFirst: boolean): OrderPlan {
+  const comesAgain = customer.need === 'diabetes' || customer.need === 'care'
+  const need = isFirst || comesAgain ? customer.need : 'sale'
+  return planners[need](company, customer, day)
+}

@@ -1,0 +1,156 @@
+import type { Row } from '../engine'
+import { collect } from '../orders/collection'
+import { cancelOrder, placeOrder, trashOrder } from '../orders/order'
+import { workingTime, type Company } from './company'
+import type { Customer } from './clients'
+import { dayAfter } from './diary'
+
+/** What is on an order beside its customer, and how it reaches them. */
+export interface OrderPlan {
+  fields: Row
+  /** Asked for when the day has come, so that they are of what the store then has. */
+  lines: () => Row[]
+  /** The order is for as long as the customer needs it. */
+  isRental?: boolean
+  /** Follows the order as it stands in the store, in time. */
+  then?: (order: Row) => void
+}
+
+const requests = [
+  '문 앞에 놓아주세요',
+  '도착 30분 전에 연락 부탁드립니다',
+  '경비실에 맡겨주세요',
+  '오후 2시 이후 방문',
+  '부재 시 보호자에게 전화',
+]
+const memos = [
+  '보호자 통화 완료, 방문일 확정',
+  '처방전 원본은 다음 방문 때 받기로 함',
+  '사용법 설명 필요 (처음 쓰시는 분)',
+  '기존 제품 회수 후 설치',
+  '세금계산서는 월말에 한꺼번에 발행',
+  '요양보호사 통해 주문, 결제는 자녀가 함',
+  '지난번과 같은 제품으로 요청하심',
+]
+const endings = ['요양병원 입원', '사망', '증상 호전', '시설 입소', '이사', '다른 제품으로 변경']
+
+/** The line of an item as the order form sends it. */
+export function lineOf(item: Row, { quantity = 1, rent = false, barcode = item.bcode } = {}): Row {
+  const each = (value: string) => Array(quantity).fill(value)
+  const first = (list: string) => String(list ?? '').split(',')[0]
+  return {
+    id: item.num,
+    quantity,
+    selected_target: rent ? '대여' : '구입',
+    buyprice: rent ? null : item.price,
+    rentprice: rent ? item.price2 : null,
+    price: item.price,
+    options: {
+      bcode: each(barcode),
+      color: each(first(item.color)),
+      size: each(first(item.size)),
+      note: each(''),
+      icode: each(item.icode || null),
+    },
+  }
+}
+
+/** Orders hold their customer by value. */
+function customerFields({ chance, institutions }: Company, { client, need }: Customer): Row {
+  return {
+    name: client.name,
+    name_tag: client.name_tag ?? '',
+    number: client.number,
+    phone1: client.phone1,
+    phone2: client.phone2,
+    addressnum: client.address_num,
+    address: client.address,
+    addressdetail: client.address_detail,
+    guardname: client.guard_name,
+    guardtarget: client.guard_target,
+    manager: client.manager,
+    centername: chance.isTrue(need === 'care' ? 0.7 : 0.2) ? chance.pick(institutions) : '',
+  }
+}
+
+/** 1 fetched, 2 parcel, 3 logistics, 4 disinfection firm, 5 supplier. */
+const methods: Record<Customer['need'], Record<string, number>> = {
+  oxygen: { 1: 8, 4: 2 },
+  diabetes: { 2: 8, 1: 2 },
+  assistive: { 1: 5, 5: 3, 2: 2 },
+  care: { 1: 4, 2: 2, 3: 3, 4: 1 },
+  sale: { 2: 6, 1: 3, 5: 1 },
+}
+
+/** Notes in the diary how an order is taken, sent out, and what becomes of it. */
+export function noteOrder(company: Company, customer: Customer, day: string, plan: OrderPlan): void {
+  const { scope, chance, diary } = company
+  const { records } = scope
+  const isToday = day === diary.today
+  // Whoever starts the program in the morning finds the orders of the day all the same.
+  const time = isToday
+    ? `${day} 00:${String(chance.between(0, 59)).padStart(2, '0')}:00`
+    : `${day} ${workingTime(chance)}`
+  const moment = time > diary.now ? diary.now : time
+  const delivery_method = Number(chance.of(methods[customer.need]))
+  // Most go out at once, some are planned for a day that suits the customer; what is fetched has arrived.
+  const wait = chance.isTrue(0.2) ? chance.between(3, 12) : chance.between(0, 2)
+  const isFetched = delivery_method === 1 && !wait
+  const delivery_date = dayAfter(day, wait)
+  const comment = chance.isTrue(0.35) ? chance.pick(memos) : ''
+  const fields = {
+    ...customerFields(company, customer),
+    ...{ orderdate: day, delivery_method, delivery_date, delivery_time: chance.between(0, 1) },
+    delivery_status: isFetched ? 1 : 2,
+    payment: chance.of({ 카드: 45, 현금: 35, 가상계좌: 15, 기타: 5 }),
+    delivery_request: chance.isTrue(0.25) ? chance.pick(requests) : null,
+    ...(delivery_method === 3 && {
+      logistics_order_number: `L${day.replaceAll('-', '').slice(2)}${chance.digits(4)}`,
+    }),
+    ...plan.fields,
+  }
+  const isCancelled = !plan.isRental && chance.isTrue(0.03)
+  const isTrashed = !isCancelled && !plan.isRental && chance.isTrue(0.012)
+  const stay = plan.isRental && chance.isTrue(0.2) ? chance.between(50, 240) : 0
+  const [reason, ending] = [
+    chance.pick(['고객 변심', '중복 주문', '품절', '보호자 요청']),
+    chance.pick(endings),
+  ]
+
+  let order: Row
+  diary.note(moment, () => {
+    order = placeOrder(scope, fields, plan.lines()).order
+    if (comment) {
+      records.add('order_memos', { order_id: order.num, manager: order.manager, text: comment })
+      records.change('orders', order.num, { comment })
+    }
+    plan.then?.(order)
+  })
+  const follow = (days: number, hour: string, work: () => void) =>
+    diary.note(`${dayAfter(day, days)} ${hour}`, work)
+  if (isCancelled) {
+    follow(1, '09:10:00', () => cancelOrder(scope, order.num, { reason, manager: order.manager }))
+    return
+  }
+  if (isTrashed) {
+    follow(2, '18:00:00', () => trashOrder(scope, order.num))
+    return
+  }
+  const setDelivery = (delivery_status: number) => () =>
+    void records.change('orders', order.num, { delivery_status })
+  if (!isFetched) {
+    follow(wait, '18:10:00', setDelivery(5))
+    follow(wait + 1, '16:00:00', setDelivery(1))
+  }
+  if (stay) {
+    follow(stay - 2, '11:00:00', setDelivery(3))
+    follow(stay, '15:00:00', () => {
+      const lines = records.list('order_lines', { order_id: order.num, quantity: { from: 1 } })
+      if (lines.length)
+        collect(scope, records.get('orders', order.num)!, lines, {
+          returnReason: ending,
+          returnManager: order.manager,
+        })
+    })
+  }
+}
