@@ -30,8 +30,5 @@ export function deliverySections(orders: readonly OrderListRow[]): DeliverySecti
 export const sectionPages = (section: DeliverySection): number =>
   Math.max(1, Math.ceil(section.orders.length / CARDS_PER_PAGE))
 
-export const clampPage = (section: DeliverySection, page: number): number =>
-  Math.min(Math.max(page, 1), sectionPages(section))
-
 export const cardsOfPage = (section: DeliverySection, page: number): OrderListRow[] =>
   section.orders.slice((page - 1) * CARDS_PER_PAGE, page * CARDS_PER_PAGE)
