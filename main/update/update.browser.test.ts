@@ -104,18 +104,18 @@ async function findPage(): Promise<Page> {
   )
 }
 
-/** Takes the question that the host asks in the main window and presses one of its buttons. */
+/** Waits for a question of the host in the main window and presses one of its buttons. */
 const answer = (page: Page, label: string) =>
-  page.evaluate(async (label) => {
-    for (;;) {
-      const question = await window.DesktopBridge!.pullConfirmCard()
-      if (question?.buttons.includes(label)) {
-        await window.DesktopBridge!.respondConfirmCard(question.buttons.indexOf(label))
+  vi.waitFor(
+    () =>
+      page.evaluate(async (label) => {
+        const question = await window.DesktopBridge!.pullConfirmCard()
+        if (!question?.buttons.includes(label)) throw new Error(`No question offers "${label}"`)
+        void window.DesktopBridge!.respondConfirmCard(question.buttons.indexOf(label))
         return question
-      }
-      await new Promise((resolve) => setTimeout(resolve, 100))
-    }
-  }, label)
+      }, label),
+    { timeout: 60_000, interval: 100 },
+  )
 
 const version = (page: Page) =>
   page.evaluate(async () => (await window.DesktopBridge!.getAppVersions()).appVersion)
@@ -161,12 +161,12 @@ test('an installation finds, checks and installs new versions, now or when it en
   await answer(page, '나중에')
   await vi.waitFor(() => expect(existsSync(join(installation, 'versions/1.0.1'))).toBe(true), 60_000)
   expect(current()).toBe('1.0.0')
+  offered = { version: '1.0.2', digest: packages[2].digest }
   await page.evaluate(() => window.DesktopBridge!.closeWindow())
-  await answer(page, '종료').catch(() => {})
+  await answer(page, '종료')
   await vi.waitFor(() => expect(current()).toBe('1.0.1'), 30_000)
   await vi.waitFor(() => expect(browser.isConnected()).toBe(false), 30_000)
 
-  offered = { version: '1.0.2', digest: packages[2].digest }
   page = await findPage()
   expect(await version(page)).toBe('1.0.1')
 
@@ -178,6 +178,6 @@ test('an installation finds, checks and installs new versions, now or when it en
   await vi.waitFor(() => expect(existsSync(join(installation, 'versions/1.0.0'))).toBe(false), 10_000)
 
   await page.evaluate(() => window.DesktopBridge!.closeWindow())
-  await answer(page, '종료').catch(() => {})
+  await answer(page, '종료')
   await vi.waitFor(() => expect(browser.isConnected()).toBe(false), 30_000)
 }, 300_000)
