@@ -50,6 +50,7 @@ export function lineOfMatch(found: BarcodeMatch, code: string): OrderLineDraft {
     price,
     buyprice: price,
     rentprice,
+    supplyprice: numberOf(match.supplyprice ?? match.price3),
     unitprice,
     setUnitprice: unitprice,
     target,

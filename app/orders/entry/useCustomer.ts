@@ -1,7 +1,8 @@
 import { ref } from 'vue'
-import { $apiUrls, $dialog, $http, companyKey, searchAddress } from '@/core'
+import { $dialog, searchAddress } from '@/core'
 import type { PickedClient, PickedInstitution } from '../pickers/picked'
 import { promptNameTagSplit } from '../shared/name-tag'
+import { fetchStaffNames } from '../shared/staff'
 import { addressesOf, forgetPerson, isSameCustomer, takeClient } from './customer'
 import type { OrderDraft } from './order-draft'
 
@@ -56,17 +57,8 @@ export function useCustomer(draft: OrderDraft) {
       )
     })
 
-  /** The names of the company's staff. */
   const manager = ref<string[]>([])
-  async function getManager(): Promise<void> {
-    try {
-      const { data } = await $http.get(`${$apiUrls.corvanta}/companyMember/${companyKey()}`, { silent: true })
-      const staff: { name: string }[] = data.code === 200 ? (data.data ?? []) : []
-      manager.value = staff.map(({ name }) => name).filter(Boolean)
-    } catch (error) {
-      console.error('담당자 목록 조회 실패:', (error as Error).message)
-    }
-  }
+  const getManager = async () => void (manager.value = await fetchStaffNames())
 
   return {
     onClientLeft,
@@ -75,6 +67,7 @@ export function useCustomer(draft: OrderDraft) {
     handleCompanyDetail,
     openDaumPostcode,
     offerNameTagSplit: () => promptNameTagSplit(client),
+    /** The names of the company's staff. */
     manager,
     getManager,
   }
