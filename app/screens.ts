@@ -38,7 +38,7 @@ export const screens = {
   'claim-calculator': pending('청구 금액 계산'), // ClaimCalculationPopup
   'client-picker': () => import('./orders/pickers/ClientGetModal.vue'),
   'institution-picker': () => import('./orders/pickers/CompanyGetModal.vue'),
-  'product-picker': pending('제품 선택'), // ProductGetPage
+  'product-picker': () => import('./orders/pickers/ProductGetPage.vue'),
   'purchase-order': pending('발주'), // PurchaseOrderModal
   // Claims
   'oxygen-claim': pending('산소 청구 정보'), // ClaimInfoModal

@@ -8,11 +8,9 @@ import { TARGETS, toPickedClient, type ClientType } from './client-record'
 const TYPE_CODES: Record<ClientType, string> = { all: '', recipients: '급여', b_recipients: '비급여' }
 const CLIENTS_PER_PAGE = 10
 
-/** The server's words, which may be a list, else the error's own. */
-function failureText(error: HttpError): string {
-  const message = [error.response?.data?.message ?? []].flat().join(', ')
-  return message || error.message || '데이터를 불러오는데 실패했습니다.'
-}
+/** The server's own words, which may be a list. */
+const failureText = (error: HttpError): string =>
+  [error.response?.data?.message || '데이터를 불러오는데 실패했습니다.'].flat().join(', ')
 
 /** The company's clients, a page at a time. */
 export function useClientList() {

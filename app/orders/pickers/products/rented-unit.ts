@@ -1,0 +1,90 @@
+import { $format, escapeHtml } from '@/core'
+import { textOf } from '../../shared/order-record'
+import type { StockRow } from './stock-row'
+
+/** A concentrator as the server lists it. */
+export interface OxygenDevice {
+  num: number
+  /** Management number: the barcode of the stock item. */
+  oxy_number: string
+  oxy_name?: string
+  /** 1 rented, 0 in stock; a number or a text. */
+  oxy_status?: number | string
+  /** 1 for a home unit. */
+  oxy_rental_type?: number | string
+  oxy_rental_name?: string
+  rental_id?: number | string | null
+  order_id?: number | string | null
+  rental_start?: string | null
+  rental_end?: string | null
+  oxy_rental_start?: string | null
+  oxy_rental_end?: string | null
+}
+
+export interface OxygenHistoryEntry {
+  num: number
+  history_type?: string
+  category?: string
+  customer_name?: string
+  notes?: string
+  created_at?: string
+}
+
+export const unitNumberOf = (row: StockRow): string => textOf(row.bcode || row.code)
+
+export const isOut = ({ oxy_status }: OxygenDevice): boolean => textOf(oxy_status) === '1'
+
+/** A unit that stands in the shop may be "rented" by the shop itself. */
+export const isRentedOut = (unit: OxygenDevice): boolean =>
+  isOut(unit) && !['', '매장'].includes(textOf(unit.oxy_rental_name))
+
+export const unitKind = ({ oxy_rental_type }: OxygenDevice): string =>
+  textOf(oxy_rental_type) === '1' ? '가정용' : '휴대용'
+
+/** Start and end of the rental, "2026. 1. 5. ~ 2027. 1. 4."; empty unless both are known. */
+export function rentalPeriod(unit: OxygenDevice): string {
+  const shown = (days: (string | null | undefined)[]) =>
+    days
+      .map((day) => new Date(day || NaN))
+      .filter((date) => !Number.isNaN(date.getTime()))
+      .map((date) => date.toLocaleDateString('ko-KR'))
+  const ends = [
+    shown([unit.rental_start, unit.rental_end]),
+    shown([unit.oxy_rental_start, unit.oxy_rental_end]),
+  ]
+  return ends.find((days) => days.length === 2)?.join(' ~ ') ?? ''
+}
+
+export const OXYGEN_HISTORY_PREVIEW_LIMIT = 8
+
+const brandBold = (text: unknown) => `<b style="color:var(--brand)">${escapeHtml(text)}</b>`
+
+/** What has happened to the unit lately; empty without entries. */
+export function historyHtml(entries: OxygenHistoryEntry[], unit: OxygenDevice): string {
+  if (!entries.length) return ''
+  const [name, number] = [textOf(unit.oxy_name), textOf(unit.oxy_number)]
+  const title = [name && number ? `${name} (${number})` : name || number, '최근 기기 이력']
+  const lines = entries.slice(0, OXYGEN_HISTORY_PREVIEW_LIMIT).map((entry) => {
+    const kind = [entry.history_type, entry.category].filter(Boolean).join(' · ') || '-'
+    const customer = entry.customer_name ? `<b>${escapeHtml(entry.customer_name)}</b>` : ''
+    const parts = [$format.dateString(entry.created_at), brandBold(kind), customer, escapeHtml(entry.notes)]
+    return `<div style="padding:5px 0;border-top:1px solid var(--border)">${parts.filter(Boolean).join(' ')}</div>`
+  })
+  const more = entries.length - lines.length
+  const rest = more > 0 ? `외 ${more}건은 산소발생기 이력에서 볼 수 있습니다.` : ''
+  return (
+    '<div style="margin-top:16px;padding:10px 14px;border-radius:8px;background:var(--bg-soft);font-size:13px;text-align:left">' +
+    `<b>${escapeHtml(title.filter(Boolean).join(' '))}</b>` +
+    `<div style="max-height:200px;margin-top:6px;overflow-y:auto">${lines.join('')}</div>` +
+    `<small style="color:var(--text-sub)">${rest}</small></div>`
+  )
+}
+
+export function rentedHtml(unit: OxygenDevice, history: OxygenHistoryEntry[]): string {
+  const period = rentalPeriod(unit)
+  return (
+    `<p style="margin:0">해당 산소발생기는 이미 ${brandBold(unit.oxy_rental_name)}님이 대여 중입니다.</p>` +
+    (period ? `<p style="margin:4px 0 0;color:var(--text-sub)">(대여기간: ${period})</p>` : '') +
+    historyHtml(history, unit)
+  )
+}

@@ -1,0 +1,116 @@
+import { numberOf, OWN_STOCK_MIN_ID, wholeNumber, type SetItem } from '../../shared/order-record'
+
+/** A row of the own-stock tab: an own item, a set, or an item of the insured list. It keeps all that the server sent. */
+export interface StockRow {
+  num?: number | string | null
+  id?: number | string | null
+  code?: string | null
+  bcode?: string | null
+  icode?: string | null
+  name: string
+  name0?: string
+  name1?: string
+  /** The item's name. */
+  name2: string
+  name3?: string
+  size?: string | null
+  color?: string | null
+  target: string
+  selected_target?: string
+  price?: number
+  selectedPrice?: number
+  buyprice: number
+  rentprice: number
+  isSet?: boolean
+  set_name?: string
+  set_items?: SetItem[]
+  image_url?: string
+  [field: string]: any
+}
+type Sent = Record<string, any>
+
+/** Colours and sizes come as a text, a list or a list of records. */
+export function normalField(value: unknown): string | null {
+  const entry = (one: any): unknown =>
+    one && typeof one === 'object'
+      ? one.name || one.value || one.label || one.size || one.color || Object.values(one).find(textMember)
+      : one
+  const textMember = (member: unknown) => typeof member === 'string' && member !== ''
+  const pieces = Array.isArray(value) ? value.map(entry) : String(value || '').split(',')
+  const texts = pieces.map((piece) => String(piece ?? '').trim()).filter(Boolean)
+  return texts.join(', ') || null
+}
+
+export const toOwnRow = (item: Sent): StockRow => ({
+  ...item,
+  name: item.name2 || item.name3 || '',
+  name2: item.name3 || item.name2 || '',
+  size: normalField(item.size),
+  color: normalField(item.color),
+  buyprice: item.buyprice || item.price || 0,
+  rentprice: item.rentprice || item.price2 || 0,
+  target: item.target || '구입',
+  bcode: item.bcode ?? null,
+  icode: item.icode ?? null,
+  isSet: item.isSet ?? false,
+  set_items: item.set_items ?? [],
+})
+
+export const toNewRow = (item: Sent): StockRow => ({
+  ...item,
+  name: item.name2,
+  name2: item.name3,
+  size: item.size ?? null,
+  color: item.color ?? null,
+  buyprice: item.buyprice || 0,
+  rentprice: item.rentprice || 0,
+  target: item.target || '구입',
+})
+
+export const toInsuredRow = (item: Sent): StockRow => ({
+  ...item,
+  name: item.pitem || '',
+  name2: item.pname || '',
+  size: normalField(item.size),
+  color: normalField(item.color),
+  buyprice: wholeNumber(item.buy_price),
+  rentprice: wholeNumber(item.rent_price),
+  target: item.target || '구입',
+  code: item.pcode || null,
+  company_name: item.company_name ?? '',
+  state: item.state ?? '',
+  tax: item.tax ?? '',
+  price: Array.isArray(item.price) ? item.price.join(', ') : (item.price ?? []),
+  pitem: item.pitem ?? '',
+  pname: item.pname ?? '',
+  pcode: item.pcode ?? '',
+})
+
+export const toSetRow = (item: Sent): StockRow => ({
+  ...item,
+  name: item.name0 || '세트',
+  name2: item.set_name || item.name3 || item.name2 || '',
+  buyprice: item.buyprice,
+  rentprice: item.rentprice,
+  target: '구입',
+  price: item.price || item.total_price || 0,
+  isSet: true,
+  set_items: item.set_items ?? [],
+})
+
+/** The rows that have a name, each product once. */
+export function distinctRows(rows: StockRow[]): StockRow[] {
+  const known = new Set<string>()
+  return rows.filter(({ name2, size, color, bcode }) => {
+    const key = JSON.stringify([name2, size, color, bcode === undefined ? [] : bcode])
+    return name2 && !known.has(key) && known.add(key)
+  })
+}
+
+export const isOwnStock = ({ num }: StockRow): boolean => numberOf(num) >= OWN_STOCK_MIN_ID
+
+/** A code as it is shown: diabetes supplies carry their insurance code behind it. */
+export function shownCode({ icode, name0 }: StockRow, code: string): string {
+  const isDiabetes = name0?.startsWith('당뇨용품')
+  return [code, isDiabetes && icode && `(${icode})`].filter(Boolean).join(' ')
+}

@@ -1,0 +1,42 @@
+import { ref, shallowRef } from 'vue'
+import { $apiUrls, $dialog, $http, $toast, latest } from '@/core'
+import type { StockRow } from './stock-row'
+
+/** The address of a row's picture, made new each time so that a replaced picture is fetched anew. */
+async function getImageUrl({ num, code }: StockRow): Promise<string | null> {
+  if (!num && !code) return null
+  try {
+    const { data } = await $http.get(`${$apiUrls.corvanta}/productImageUrl`, {
+      params: { productId: num || '', code: code || '' },
+      silent: true,
+    })
+    return data?.url ? `${data.url}${data.url.includes('?') ? '&' : '?'}t=${Date.now()}` : null
+  } catch {
+    return null
+  }
+}
+
+export function useProductImage() {
+  const product = shallowRef<StockRow | null>(null)
+  const imageUrl = ref('')
+  const newest = latest()
+
+  const closeProductImage = () => (product.value = null)
+
+  async function showProductImage(row: StockRow) {
+    if (row.isSet) return $dialog.alert('info', '이미지 미지원', '세트 품목은 이미지를 제공하지 않습니다.')
+    closeProductImage()
+    const known = !row._thumbFailed && row.image_url
+    const found = await newest(known ? Promise.resolve(known) : getImageUrl(row))
+    if (!found) {
+      return $toast.info('등록된 품목 이미지가 없습니다.', {
+        description: row.name2 || row.name3,
+        duration: 1500,
+      })
+    }
+    imageUrl.value = found
+    product.value = { ...row }
+  }
+
+  return { product, imageUrl, showProductImage, closeProductImage }
+}

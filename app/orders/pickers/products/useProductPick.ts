@@ -1,0 +1,122 @@
+import { nextTick, onBeforeUnmount } from 'vue'
+import { $apiUrls, $http, $toast } from '@/core'
+import { commaList } from '../../shared/comma-list'
+import { isOxygenDeviceLine } from '../../shared/line-kinds'
+import type { OrderLineDraft } from '../../shared/order-record'
+import { toCatalogLine, type CatalogItem } from './catalog-item'
+import {
+  lineToRaise,
+  OWN_STOCK,
+  raiseLine,
+  toSetLines,
+  toStockLine,
+  whyNotAs,
+  whyNotFromSource,
+  type Choices,
+} from './picked-line'
+import type { StockRow } from './stock-row'
+import type { useRentalCheck } from './useRentalCheck'
+
+const EITHER = '구입 또는 대여'
+const tell = (kind: 'success' | 'warning' | 'error', text: string) => $toast[kind](text, { duration: 1500 })
+
+/** Colours and sizes to choose from: own items bring them along, the brand site knows those of the insured list. */
+async function choicesOf(row: StockRow): Promise<Choices> {
+  if (row.name0) return { colors: commaList(row.color), sizes: commaList(row.size) }
+  try {
+    const { data } = await $http.post(
+      `${$apiUrls.tevo}/orderupproductload`,
+      { target: row.target, number: row.code },
+      { silent: true },
+    )
+    const found = data?.result?.[0]
+    return { colors: commaList(found?.color), sizes: commaList(found?.size) }
+  } catch (error) {
+    console.error('품목 옵션 조회 실패:', (error as Error).message)
+    return { colors: [], sizes: [] }
+  }
+}
+
+const mentionsOxygen = ({ name0, name1, name2, name3, name }: StockRow): boolean =>
+  [name1, name2, name, name3].some((text) => text?.includes('산소발생기')) ||
+  Boolean(name0?.includes('호흡(석션용품)'))
+
+interface Opener {
+  /** The order's own lines. */
+  lines: () => OrderLineDraft[]
+  onlyOxygen: () => boolean
+  add: (line: OrderLineDraft) => void
+  raised: (line: OrderLineDraft) => void
+}
+
+/** Turns picked rows into order lines, or says why not. */
+export function useProductPick(opener: Opener, rental: ReturnType<typeof useRentalCheck>) {
+  let isOpen = true
+  onBeforeUnmount(() => (isOpen = false))
+
+  /** One pick after the other: a double click finds the line that the first one made. */
+  let picks = Promise.resolve()
+  function inTurn(pick: () => Promise<void> | void): Promise<void> {
+    picks = picks.then(async () => {
+      if (isOpen) await pick()
+      await nextTick()
+    })
+    return picks
+  }
+
+  /** The way a row is taken; null while the user has yet to choose. */
+  const tradeOf = (row: StockRow) => (row.target === EITHER ? row.selected_target || null : row.target)
+
+  async function pickRow(row: StockRow) {
+    const wrongSource = whyNotFromSource(opener.lines(), OWN_STOCK)
+    if (wrongSource) return tell('warning', wrongSource)
+    if (isOxygenDeviceLine(row as Partial<OrderLineDraft>) && !(await rental.checkOxygenRental(row))) return
+    if (row.isSet && row.set_items?.length) {
+      toSetLines(row).forEach(opener.add)
+      return tell('success', `${row.set_name || row.name3 || '세트'} 세트 구성품이 추가되었습니다.`)
+    }
+    const trade = tradeOf(row)
+    if (!trade) return tell('warning', '구입 또는 대여를 선택해주세요.')
+    const wrongTrade = whyNotAs(opener.lines(), trade)
+    if (wrongTrade) return tell('warning', wrongTrade)
+
+    const line = lineToRaise(opener.lines(), row, trade)
+    if (line) {
+      if (rental.isUnit(row)) return tell('warning', '이미 주문에 있는 산소발생기입니다.')
+      raiseLine(line, row)
+      opener.raised(line)
+      return tell('success', `${row.name2} 수량이 증가되었습니다.`)
+    }
+    if (opener.onlyOxygen() && !mentionsOxygen(row))
+      return tell('warning', '산소발생기 품목만 선택할 수 있습니다.')
+
+    const choices = await choicesOf(row)
+    if (!isOpen) return
+    opener.add(toStockLine(row, trade, choices))
+    if (!opener.onlyOxygen()) tell('success', `${row.name2} 품목이 추가되었습니다.`)
+  }
+
+  return {
+    /** The row as it was when it was pressed. */
+    productDetail: (row: StockRow) => {
+      const pressed = { ...row }
+      return inTurn(async () => {
+        try {
+          await pickRow(pressed)
+        } catch (error) {
+          console.error('품목 추가 실패:', (error as Error).message)
+          const what = pressed.isSet ? '세트 정보를' : '제품 정보를'
+          tell('error', `${what} 불러오는데 실패했습니다.`)
+        }
+      })
+    },
+    selectCatalogProduct: (item: CatalogItem) =>
+      inTurn(() => {
+        const refusal =
+          whyNotFromSource(opener.lines(), item.source ?? '') ?? whyNotAs(opener.lines(), '구입')
+        if (refusal) return tell('warning', refusal)
+        opener.add(toCatalogLine(item))
+        tell('success', `${item.name} 품목이 추가되었습니다.`)
+      }),
+  }
+}
