@@ -1,9 +1,12 @@
 import type { CrawlClientInfo, CrawlTask } from '@bridge'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { createNhisRunner } from '../common/nhis-runner'
 import { portalSurroundings, runTask } from '../testing/portal/surroundings'
 import { run } from './claim'
+
+const askUser = vi.hoisted(() => vi.fn(async () => ({ response: 1 })))
+vi.mock('../../ask-user', () => ({ askUser }))
 
 let around: Awaited<ReturnType<typeof portalSurroundings>>
 /** The page that the flow worked on, where the user goes on. */
@@ -174,4 +177,23 @@ test('a failure names its step and keeps what was read before it', async () => {
   const unknown = await runTask(flow, task({ ...wheelchair, documentNumber: 'D-0' }))
   expect(unknown).toMatchObject({ success: false, step: '위임/청구인정보 입력' })
   expect(unknown.error).toContain('해당 문서번호가 없습니다.')
+})
+
+test('neither a stop nor another company closes a form that waits for the user, unless he agrees', async () => {
+  expect(await runTask(flow, task({ ...wheelchair, cashReceipt: null }))).toMatchObject({ success: true })
+  const form = page
+  const stop = new AbortController()
+  const stopped = runTask(flow, task(wheelchair), stop.signal)
+  await vi.waitUntil(() => page !== form, { timeout: 20_000 })
+  stop.abort()
+  expect(await stopped).toMatchObject({ cancelled: true })
+  expect([page.isClosed(), form.isClosed()]).toEqual([true, false])
+
+  const other = { ...task(wheelchair), certificateName: '새롬의료기' }
+  expect(await runTask(flow, other)).toMatchObject({ cancelled: true })
+  expect(form.isClosed()).toBe(false)
+  askUser.mockResolvedValueOnce({ response: 0 })
+  expect(await runTask(flow, other)).toMatchObject({ success: true })
+  expect(form.isClosed()).toBe(true)
+  expect(around.portal.signIns.at(-1)).toBe('새롬의료기')
 })

@@ -3,13 +3,13 @@ import { armDialogHandler } from './browser'
 import { clickAnyOf } from './fields'
 import type { FlowLog } from './flow-log'
 import { assertOpen, frameByName, visibleAnywhere, type Scope } from './frames'
-import { judgeAnswer } from './portal-answers'
+import { judgeAnswer, PortalRefusal } from './portal-answers'
 import { readAlertText } from './popups'
 import { messageOf } from './redact'
 import { TIMEOUTS, until, within } from './until'
 
 /** The portal's upload pop-up. */
-export const UPLOAD = {
+const UPLOAD = {
   POPUP: '#popup_fileUpload',
   FRAME: 'btrsFrame',
   ROWS: '#uploadTableTbody tr[id^="fileUpl_"]',
@@ -19,10 +19,7 @@ export const UPLOAD = {
 }
 
 /** Hands all files to the first file chooser that opens, and nothing to later ones. */
-export function createFileChooserHandler(
-  files: string[],
-  callback?: (count: number, error?: unknown) => void,
-) {
+function createFileChooserHandler(files: string[], callback?: (count: number, error?: unknown) => void) {
   const state = { delivered: 0 }
   let handed = false
   const handler = async (chooser: FileChooser) => {
@@ -40,7 +37,7 @@ export function createFileChooserHandler(
 }
 
 /** The frame inside the upload pop-up in which files are chosen and sent. */
-export async function uploadFrame(page: Page, scope: Scope): Promise<Frame> {
+async function uploadFrame(page: Page, scope: Scope): Promise<Frame> {
   const named = await frameByName(page, UPLOAD.FRAME)
   if (named) return named
   const holder = scope.locator(`${UPLOAD.POPUP} [id="${UPLOAD.FRAME}"]`).first()
@@ -50,7 +47,7 @@ export async function uploadFrame(page: Page, scope: Scope): Promise<Frame> {
   return frame
 }
 
-export async function waitForUploadReady(frame: Frame, timeout = TIMEOUTS.PAGE): Promise<boolean> {
+async function waitForUploadReady(frame: Frame): Promise<boolean> {
   const ready = () =>
     within(
       frame.evaluate(
@@ -62,15 +59,16 @@ export async function waitForUploadReady(frame: Frame, timeout = TIMEOUTS.PAGE):
       TIMEOUTS.SHORT,
       false,
     )
-  return (await until(ready, timeout)) === true
+  return (await until(ready, TIMEOUTS.PAGE)) === true
 }
 
+/** Large documents take their time, many of them longer. */
 export const uploadLimit = (count: number) => Math.min(300_000, 60_000 + count * 30_000)
 
 /** True when the portal shows "저장완료" for every file. `refused` ends the wait early by throwing. */
-export async function waitForUploadSaved(frame: Frame, count: number, refused?: () => Promise<void>) {
+async function waitForUploadSaved(frame: Frame, count: number, refused: () => Promise<void>) {
   const saved = async () => {
-    await refused?.()
+    await refused()
     return (await within(frame.locator(UPLOAD.SAVED_CELL).count(), TIMEOUTS.SHORT, 0)) >= count
   }
   return (await until(saved, uploadLimit(count))) === true
@@ -97,8 +95,8 @@ export async function attachFilesViaPopup(
   /** The portal turns files down by a message: too large, wrong kind, no room left. */
   const refused = async () => {
     assertOpen(page)
-    const text = dialogs.lastText() || (await readAlertText(page, undefined, 0))
-    if (text && judgeAnswer(text) === 'refused') throw new Error(`공단 알림: ${text}`)
+    const text = dialogs.lastText() || (await readAlertText(page))
+    if (text && judgeAnswer(text) === 'refused') throw new PortalRefusal(text)
   }
   page.on('filechooser', chooser.handler)
   try {

@@ -3,7 +3,7 @@ import type { CrawlResult } from '@bridge'
 import { waitForRest } from './activity'
 import { ClaimProcessError, friendlyError } from './errors'
 import type { FlowLog } from './flow-log'
-import { assertOpen, visibleAnywhere } from './frames'
+import { assertOpen } from './frames'
 import { isSignedOut } from './nhis-login'
 import { isSessionEnd, PortalRefusal, TellUser } from './portal-answers'
 import { findPopup, readAlertText } from './popups'
@@ -68,7 +68,6 @@ export class ClaimSteps {
 async function clearTheWay(page: Page, log: FlowLog) {
   await waitForRest(page)
   for (let count = 0; count < 5; count++) {
-    if (!(await visibleAnywhere(page.frames(), ['#btn_Confirm']))) return
     const popup = await findPopup(page, '#btn_Confirm', { appear: 0, quiet: 0, settle: 300, perFrame: 3000 })
     if (!popup) return
     log('warn', `공단 알림: ${popup.text}`)
@@ -83,7 +82,7 @@ async function reasonOf(page: Page, error: unknown): Promise<string> {
     if (cause instanceof TellUser) return cause.message
   try {
     assertOpen(page)
-    const text = await readAlertText(page, undefined, 0)
+    const text = await readAlertText(page)
     if (text) return new PortalRefusal(text).message
     if (await within(isSignedOut(page), 1000, false))
       return '공단 로그인이 끊겼습니다. 다시 실행하면 새로 로그인합니다.'

@@ -122,20 +122,8 @@ export async function dismissAlertPopups(
   return count
 }
 
-/** What the portal's first open alert says, or the empty text. */
-export async function readAlertText(page: Page, selector = '.w2textbox, .messageBox_text', timeout = 2000) {
-  for (const frame of page.frames()) {
-    const owner = frame.parentFrame() && (await within(frame.frameElement(), TIMEOUTS.SHORT, null))
-    const id = owner && (await within(owner.getAttribute('id'), TIMEOUTS.SHORT, ''))
-    if (!id?.startsWith('alert_')) continue
-    const text = await until(async () => {
-      const texts = await within(frame.locator(selector).allInnerTexts(), TIMEOUTS.SHORT, [])
-      return texts.map((one) => one.trim()).find(Boolean)
-    }, timeout)
-    if (text) return text
-  }
-  return ''
-}
+/** What an open alert of the portal says right now, or the empty text. */
+export const readAlertText = async (page: Page) => (await messageNow(page, ['#btn_Confirm']))?.text ?? ''
 
 /** The frame of a pop-up that the portal may or may not open, found by a part of its address. */
 export const popupFrame = (page: Page, urlPart: string, limit = TIMEOUTS.PAGE): Promise<Frame | null> =>

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { uploadLimit } from './attachments'
 import { ClaimProcessError, friendlyError } from './errors'
 import { pickOptionIndex } from './fields'
 import { detectUnavailable, isLoggedInUrl, pickCertificateIndex } from './nhis-login'
@@ -68,6 +69,9 @@ test.each([
   ['2024-3-5', '', ''],
   [null, '', ''],
 ])('the date %s', (value, ymd, shown) => expect([toYmd(value), formatDate(value)]).toEqual([ymd, shown]))
+
+test('many documents get more time to be saved, but not for ever', () =>
+  expect([1, 3, 12].map(uploadLimit)).toEqual([90_000, 150_000, 300_000]))
 
 test('task fields and addresses', () => {
   expect(residentParts({ name: '', resident_num1: '900101', resident_num2: '-1234567' })).toEqual({

@@ -73,7 +73,7 @@ export class ProductUsage {
   }
 
   private async closeAlerts() {
-    const text = await readAlertText(this.page, undefined, 0)
+    const text = await readAlertText(this.page)
     const closed = await dismissAlertPopups(this.page, undefined, { appear: 0 })
     if (closed) this.log('warn', `제품사용내역 전 공단 알림 ${closed}건 닫음${text && `: ${text}`}`)
   }
@@ -83,7 +83,7 @@ export class ProductUsage {
     try {
       await click(screen, BUTTONS.PRODUCT_SUB)
     } catch (error) {
-      const text = await readAlertText(this.page, undefined, 500)
+      const text = await readAlertText(this.page)
       const alert = text && ` — 공단 알림: ${text}`
       throw new Error(`제품사용내역 버튼을 누를 수 없습니다${alert}.\n${messageOf(error)}`)
     }

@@ -45,7 +45,7 @@ const claim = (
 })
 const run = (task: CrawlTask) => runTask(diabetesClaim, task)
 
-test('a whole claim reaches the insurer field by field, is sent once, and the next one needs no sign-in', async () => {
+test('a whole claim reaches the insurer field by field and is sent once', async () => {
   const { portal, file } = around
   const files = [file('처방전.pdf'), file('구입영수증.pdf')]
   const documents = {
@@ -94,8 +94,10 @@ test('a whole claim reaches the insurer field by field, is sent once, and the ne
     ],
     files: [{ name: '처방전.pdf' }, { name: '구입영수증.pdf' }],
   })
+})
 
-  // A sensor claim of the dashboard: its keys, a long list without search, no quantity, no documents.
+test('a sensor claim of the dashboard: its keys, a long list without search, no quantity, no new sign-in', async () => {
+  const { portal } = around
   const sensor = { name: '센서', product_name: '센서', quantity: 9, barcode: '10035-238', price: 70_000 }
   const dashboard = {
     diabetesType: '1형',
@@ -108,7 +110,7 @@ test('a whole claim reaches the insurer field by field, is sent once, and the ne
     cgmHba1cTestDate: '2026-13-01',
   }
   expect(await run(claim(4, { products: [sensor] }, dashboard))).toMatchObject({ success: true })
-  expect(portal.sent[1]).toMatchObject({
+  expect(portal.sent[0]).toMatchObject({
     fields: {
       sel_bcbnf_recv_cond_type1: '제1형당뇨',
       chk_bcbnf_recv_cond_type3_input_0: true,

@@ -1,0 +1,125 @@
+import type { BrowserContext, Page } from 'playwright-core'
+import { mergedDisableFeatures, openProfileWindow } from './browser'
+import { createLogger } from './flow-log'
+import { login, returnToPortal, type LoginRecord } from './nhis-login'
+import { messageOf } from './redact'
+import { createSessionStore } from './session'
+import { timing } from './timing'
+
+const NHIS_NAMESPACE = 'nhis-pw'
+const SITE_ID = 'nhis'
+const START_PAGE_LASTS = 120_000
+
+const store = createSessionStore(NHIS_NAMESPACE)
+const log = createLogger('공단')
+
+/** The one window in which all claims run, and the company that signed in there. */
+let portal: { context: BrowserContext; account: string } | null = null
+/** The page that shows the portal's start page, and since when. */
+let startPage: { page: Page; since: number } | null = null
+/** Pages with a filled form that the user has still to save. */
+const waitingForms = new WeakSet<Page>()
+/** Settles when the last window is gone; until then its profile cannot be opened again. */
+let closing: Promise<unknown> = Promise.resolve()
+
+function closePortal() {
+  const context = portal?.context
+  portal = startPage = null
+  if (context) closing = context.close().catch(() => {})
+  return closing
+}
+
+const openForms = () => portal?.context.pages().filter((page) => waitingForms.has(page)) ?? []
+
+/** Ends the running claim with its window; forms that wait for the user stay open. */
+export async function stopPortal() {
+  if (!openForms().length) return closePortal()
+  const pages = portal?.context.pages().filter((page) => !waitingForms.has(page)) ?? []
+  await Promise.all(pages.map((page) => page.close().catch(() => {})))
+}
+
+/** Whether signing in for this company would close a form that the user has not saved yet. */
+export const wouldLoseForms = (account: string) => openForms().length > 0 && portal?.account !== account
+
+/** The form stays as it is until the user leaves it himself; later claims open beside it. */
+export async function leaveForm(page: Page) {
+  waitingForms.add(page)
+  page.once('domcontentloaded', () => waitingForms.delete(page))
+  await page.bringToFront().catch(() => {})
+}
+
+/** Brings the page back to where the next claim begins. */
+export async function leaveOnStartPage(page: Page) {
+  if (await returnToPortal(page)) startPage = { page, since: performance.now() }
+  else timing('공단 메인 화면 복귀 실패')
+}
+
+async function openPortal(signal: AbortSignal): Promise<Page> {
+  if (!portal) {
+    await closing
+    signal.throwIfAborted()
+    const start = performance.now()
+    const context = await openProfileWindow(store.profileDirFor(SITE_ID), [
+      '--test-type',
+      '--disable-background-timer-throttling',
+      '--disable-backgrounding-occluded-windows',
+      '--disable-renderer-backgrounding',
+      ...mergedDisableFeatures(),
+    ])
+    portal = { context, account: store.readStoredLoginId(SITE_ID) }
+    context.once('close', () => {
+      if (portal?.context === context) portal = startPage = null
+    })
+    // Without it the portal cannot reach the security programs on this computer.
+    await context
+      .grantPermissions(['local-network-access'])
+      .catch((error) => log('warn', `로컬 네트워크 권한 설정 불가: ${messageOf(error)}`))
+    timing('브라우저 시작', start)
+    // A stop that came while the browser started found nothing to close.
+    if (signal.aborted) await closePortal()
+    signal.throwIfAborted()
+  }
+  const { context } = portal
+  return context.pages().find((page) => !waitingForms.has(page)) ?? (await context.newPage())
+}
+
+/** Signs in for a company. A session that is still open counts only if that company opened it. */
+export async function signIn(name: string, password: string, signal: AbortSignal) {
+  await store.invalidateSessionIfAccountChanged(SITE_ID, name, closePortal)
+  const attempt = async (): Promise<{ page: Page; record: LoginRecord }> => {
+    const page = await openPortal(signal)
+    const alreadyOnPortal = startPage?.page === page && performance.now() - startPage.since < START_PAGE_LASTS
+    startPage = null
+    const start = performance.now()
+    const record = await login(page, { certificateName: name, certPassword: password, alreadyOnPortal })
+    timing(`로그인${record.success && record.alreadyLoggedIn ? ' (세션 재사용)' : ''}`, start)
+    return { page, record }
+  }
+  const isForeign = ({ record }: { record: LoginRecord }) =>
+    record.success && record.alreadyLoggedIn === true && portal?.account !== name
+
+  let result = await attempt()
+  if (isForeign(result)) {
+    await closePortal()
+    await store.discardSession(SITE_ID)
+    result = await attempt()
+  }
+  if (isForeign(result)) {
+    const error = '다른 회사의 공단 로그인을 끝내지 못했습니다. 공단 창을 닫고 다시 시도해 주세요.'
+    return { page: result.page, record: { success: false, error } satisfies LoginRecord }
+  }
+  if (result.record.success && portal) {
+    portal.account = name
+    store.writeStoredLoginId(SITE_ID, name)
+  }
+  return result
+}
+
+/** Signs in and waits on the start page for the claim that is being prepared. */
+export async function signInAhead(name: string, password: string, signal: AbortSignal): Promise<LoginRecord> {
+  const start = performance.now()
+  const { page, record } = await signIn(name, password, signal)
+  if (record.success) startPage = { page, since: performance.now() }
+  timing(`예열 ${record.success ? '완료' : '실패'}`, start)
+  return record
+}
