@@ -130,7 +130,7 @@ export function noteOxygenClaims(
 /** A claim for every order of consumables, over the days for which they were prescribed. */
 export function noteDiabetesClaim(company: Company, customer: Customer, order: Row): void {
   const { scope, chance } = company
-  const info: Row = order.diabetesClaimInfo
+  const info: Row = order.diabetes_claim_info
   const day = order.orderdate
   const status = stageOf(company, dayAfter(day, 3))
   const isInvoiced = status === '청구완료' || status === '청구등록'

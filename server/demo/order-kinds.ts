@@ -67,7 +67,7 @@ const diabetes: Planner = (company, customer, day) => {
       rental_type: 'd',
       diabetes_start: day,
       diabetes_end: dayAfter(day, paymentDays - 1),
-      diabetesClaimInfo: {
+      diabetes_claim_info: {
         ...{ prescriptionDate: dayAfter(day, -chance.between(0, 6)), purchaseDate: day, useStartDate: day },
         diabetesType: isFirstType ? '제1형당뇨' : '제2형당뇨',
         calcDiabetesType: isFirstType ? '제1형' : '제2형',

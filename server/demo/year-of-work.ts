@@ -1,4 +1,4 @@
-import { inThePast, type Scope } from '../engine'
+import { Draft, inThePast, type Scope } from '../engine'
 import { changeItem, moveStock } from '../effects'
 import { Chance } from './chance'
 import { showClaimStages } from './claims'
@@ -40,8 +40,9 @@ function noteDeliveries({ scope, diary, goods }: Company, plenty: number): void 
 }
 
 /** Makes a company that has been at work for a year, up to today. */
-export function addYearOfWork(scope: Scope, seed: number, size: Size): void {
-  const { records } = scope
+export function addYearOfWork(stored: Scope, seed: number, size: Size): void {
+  const records = new Draft(stored.records)
+  const scope = { ...stored, records }
   const chance = new Chance(seed)
   const diary = new Diary()
   const staff = records.list('staff', { userId: { not: 'test' } }).map(({ name }) => name)
@@ -69,4 +70,5 @@ export function addYearOfWork(scope: Scope, seed: number, size: Size): void {
     changeItem(scope, company.goods.get(model)!.num, { quantity }, { reason: '재고 실사' })
   }
   showClaimStages(company)
+  records.write()
 }

@@ -5,12 +5,12 @@ const parts = new Intl.DateTimeFormat('sv-SE', {
   timeStyle: 'medium',
 })
 
-let past: Date | undefined
+let past: string | undefined
 
 /** Does something as if it happened at an earlier moment ("YYYY-MM-DD HH:mm:ss"): whatever it stores bears that time. */
 export function inThePast<T>(time: string, work: () => T): T {
   const before = past
-  past = new Date(`${time.replace(' ', 'T')}+09:00`)
+  past = time
   try {
     return work()
   } finally {
@@ -19,13 +19,14 @@ export function inThePast<T>(time: string, work: () => T): T {
 }
 
 /** A moment as "YYYY-MM-DD HH:mm:ss". */
-export function timeText(moment: Date = past ?? new Date()): string {
-  return parts.format(moment)
+export function timeText(moment?: Date): string {
+  return !moment && past ? past : parts.format(moment)
 }
 
 /** A day as "YYYY-MM-DD"; `days` counts on from it. */
-export function dayText(moment: Date = past ?? new Date(), days = 0): string {
-  return timeText(new Date(moment.getTime() + days * 86_400_000)).slice(0, 10)
+export function dayText(moment?: Date, days = 0): string {
+  if (!days) return timeText(moment).slice(0, 10)
+  return timeText(new Date((moment ?? new Date()).getTime() + days * 86_400_000)).slice(0, 10)
 }
 
 /** Any of the ways in which pages write a day (ISO time, YYYYMMDD, "YYYY-MM-DD ...") as "YYYY-MM-DD", else null. */

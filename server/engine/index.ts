@@ -1,5 +1,6 @@
 export * from './call'
 export * from './dates'
+export { Draft } from './draft'
 export { decodeDataAddress, typeOfFile, type Files, type NewFile, type Upload } from './files'
 export { inCamelCase, inSnakeCase, without } from './names'
 export { shown, written } from './operations'

@@ -89,7 +89,7 @@ export function prepareTables(file: SqlFile, tables: Tables): void {
 /** The records of one company, or of all (`company` null). Tables marked `shared` look the same to everyone. */
 export class Records {
   constructor(
-    private readonly file: SqlFile,
+    readonly file: SqlFile,
     readonly tables: Tables,
     readonly company: number | null = null,
   ) {}
@@ -140,39 +140,13 @@ export class Records {
   }
 
   add(table: string, values: Row): Row {
-    const definition = this.definition(table)
-    const key = this.key(table)
-    const now = timeText()
-    const row: Row = { created_at: now, updated_at: now, ...definition.defaults, ...values }
-    row[key] = this.number(table, values[key])
-    if (this.company !== null && !definition.shared) row.companykey = this.company
-    Object.assign(row, definition.derived?.(row))
-    const { columns, rest } = this.split(table, row)
-    const names = [...Object.keys(columns), 'rest']
-    const places = names.map(() => '?').join(', ')
-    this.file.run(
-      `insert into "${table}" (${names.map((name) => `"${name}"`).join(', ')}) values (${places})`,
-      [...Object.values(columns), JSON.stringify(rest)],
-    )
-    return { ...columns, ...rest }
+    return this.insert(table, this.newRow(table, values))
   }
 
   /** Changes the named fields: an absent one stays, null clears. Answers the record, or nothing when there is none. */
   change(table: string, number: unknown, values: Row): Row | undefined {
     const before = this.get(table, number)
-    if (!before) return undefined
-    const key = this.key(table)
-    const named = Object.fromEntries(Object.entries(values).filter(([, value]) => value !== undefined))
-    const after: Row = { ...before, updated_at: timeText(), ...named }
-    const { columns, rest } = this.split(table, { ...after, ...this.definition(table).derived?.(after) })
-    columns[key] = before[key]
-    if (this.company !== null) columns.companykey = before.companykey
-    const names = [...Object.keys(columns), 'rest']
-    this.file.run(
-      `update "${table}" set ${names.map((name) => `"${name}" = ?`).join(', ')} where "${key}" = ?`,
-      [...Object.values(columns), JSON.stringify(rest), before[key]],
-    )
-    return { ...columns, ...rest }
+    return before && this.replace(table, this.changedRow(table, before, values))
   }
 
   /** Changes the record that `where` finds, or adds one made of both. */
@@ -218,13 +192,58 @@ export class Records {
     return column ? `${at}"${name}"` : `json_extract(${at}rest, '$."${name}"')`
   }
 
-  private definition(table: string): Table {
+  protected definition(table: string): Table {
     const definition = this.tables[table]
     if (!definition) throw new Error(`There is no table "${table}"`)
     return definition
   }
 
-  private number(table: string, wanted: unknown): number {
+  protected lastNumber(sequence: string): number {
+    return this.file.all('select last from numbers where name = ?', [sequence])[0]?.last ?? 0
+  }
+
+  protected newRow(table: string, values: Row): Row {
+    const { defaults, shared, derived } = this.definition(table)
+    const now = timeText()
+    const row: Row = { created_at: now, updated_at: now, ...defaults, ...values }
+    row[this.key(table)] = this.number(table, values[this.key(table)])
+    if (this.company !== null && !shared) row.companykey = this.company
+    return Object.assign(row, derived?.(row))
+  }
+
+  protected changedRow(table: string, before: Row, values: Row): Row {
+    const named = Object.fromEntries(Object.entries(values).filter(([, value]) => value !== undefined))
+    const after: Row = { ...before, updated_at: timeText(), ...named }
+    Object.assign(after, this.definition(table).derived?.(after))
+    after[this.key(table)] = before[this.key(table)]
+    if (this.company !== null) after.companykey = before.companykey
+    return after
+  }
+
+  protected insert(table: string, row: Row): Row {
+    const { columns, rest } = this.split(table, row)
+    const names = [...Object.keys(columns), 'rest']
+    const places = names.map(() => '?').join(', ')
+    this.file.run(
+      `insert into "${table}" (${names.map((name) => `"${name}"`).join(', ')}) values (${places})`,
+      [...Object.values(columns), JSON.stringify(rest)],
+    )
+    return { ...columns, ...rest }
+  }
+
+  protected replace(table: string, row: Row): Row {
+    const { columns, rest } = this.split(table, row)
+    const key = this.key(table)
+    const names = [...Object.keys(columns), 'rest']
+    this.file.run(
+      `update "${table}" set ${names.map((name) => `"${name}" = ?`).join(', ')} where "${key}" = ?`,
+      [...Object.values(columns), JSON.stringify(rest), columns[key]],
+    )
+    return { ...columns, ...rest }
+  }
+
+  /** The next number of a table, or the wanted one, after which counting goes on. */
+  protected number(table: string, wanted: unknown): number {
     const { sequence = table, first = 1 } = this.definition(table)
     const counted = Number(wanted)
       ? this.file.all(
