@@ -132,13 +132,13 @@ export class Program {
   }
 
   /** The message box that the program shows outside its page. Click its buttons by their text. */
-  async messageBox(): Promise<Page> {
+  async messageBox(within?: number): Promise<Page> {
     const among = async (pages: Page[]) => {
       for (const page of pages) if (await page.$('[role=alertdialog]').catch(() => null)) return page
       return null
     }
     const find = async () => (await among(this.children)) ?? among(await this.strayWindows())
-    return eventually(find, 'a message box')
+    return eventually(find, 'a message box', within)
   }
 
   /** Windows in browsers of their own: what the program opens when the main window's browser is gone. */

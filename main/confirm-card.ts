@@ -44,8 +44,11 @@ export class ConfirmCard {
     return answer
   }
 
-  get isAsking() {
-    return this.questions.length > 0
+  /** The page froze: a question that it shows is asked by a box. False when nothing is asked. */
+  pageFroze(): boolean {
+    const open = this.questions[0]
+    if (open?.state === 'taken') this.askByBox(open)
+    return open !== undefined
   }
 
   /** The page takes the question; null when none waits. */
@@ -94,8 +97,7 @@ export class ConfirmCard {
 
   /** Asked again while the card is on the screen: a page that froze under it can't be answered any more. */
   private async rescue(question: Question) {
-    if (question.state !== 'taken' || (await this.around.pageResponds())) return
-    if (question.state === 'taken') this.askByBox(question)
+    if (question.state === 'taken' && !(await this.around.pageResponds())) this.pageFroze()
   }
 
   private finish(question: Question, response: number) {

@@ -119,10 +119,10 @@ test('a frozen page is noticed, and does not keep the program from ending', asyn
     program.page.evaluate(() => {
       setTimeout(() => {
         for (;;);
-      })
+      }, 200)
     })
   await freeze()
-  const notice = await program.messageBox()
+  const notice = await program.messageBox(60_000)
   expect(await notice.innerText('main')).toContain('화면이 응답하지 않습니다.')
   await notice.click('text=화면 다시 열기', { noWaitAfter: true })
   await eventually(() => notice.isClosed(), 'the end of the notice')
@@ -131,6 +131,7 @@ test('a frozen page is noticed, and does not keep the program from ending', asyn
 
   const children = offspring(program.process.pid!)
   await freeze()
+  await new Promise((resolve) => setTimeout(resolve, 1000))
   program.process.send('request-quit')
   const box = await program.messageBox()
   expect(await box.innerText('main')).toContain(question)

@@ -41,11 +41,11 @@ export interface MainWindowOptions {
   }
   on: {
     /** What the page's top frame says. Frames, child windows and foreign pages are not heard. */
-    text(text: string): void
+    text(text: string, window: MainWindow): void
     /** The user wants to close the window. It stays open until `close` is called. */
     closeRequest(): void
     /** The page is loaded, at first and after every reload. */
-    loaded(): void
+    loaded(window: MainWindow): void
     loadFailed(failure: LoadFailure): void
     crashed(reason: string): void
     /** The user closed a window that could not hold the question back, such as one whose page never came. */

@@ -17,8 +17,7 @@ const QUESTION = {
 } as const
 
 async function look(window: MainWindow, openAnew: () => Promise<void>) {
-  // An open question about quitting asks by a message box already.
-  if (!(await window.isFrozen(PATIENCE)) || isQuitting() || confirmCard.isAsking) return
+  if (!(await window.isFrozen(PATIENCE)) || isQuitting() || confirmCard.pageFroze()) return
   log.warn('Window', '화면이 응답하지 않습니다.')
   const { response } = await platform().messageBox({ ...QUESTION, buttons: [...QUESTION.buttons] })
   if (response === 1) await openAnew()

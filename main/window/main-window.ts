@@ -5,7 +5,7 @@ import { connectPage, send } from '../channels'
 import { confirmCard } from '../ask-user'
 import { log } from '../log'
 import { appFolder, hostFile, isDevelopment } from '../paths'
-import { platform, type LoadFailure, type MainWindow } from '../platform'
+import { platform, type LoadFailure } from '../platform'
 import { isQuitting, quit, requestQuit } from '../quit/quit'
 import { pageSettings } from '../settings'
 import { eventText, hearPage } from './bridge-host'
@@ -70,7 +70,7 @@ async function lost() {
 /** Opens the main window, or a new one in place of the present one. */
 export async function createMainWindow() {
   connectPage(null)
-  const opened: MainWindow = await platform().openMainWindow({
+  const opened = await platform().openMainWindow({
     width: 1200,
     height: 800,
     title: TITLE,
@@ -82,10 +82,10 @@ export async function createMainWindow() {
     },
     responses: chatHeaders(),
     on: {
-      text: (text) => void hearPage(text, (reply) => opened.tell(reply)),
+      text: (text, window) => void hearPage(text, (reply) => window.tell(reply)),
       closeRequest: () => void requestQuit(),
-      loaded: () => {
-        connectPage((event, payload) => opened.tell(eventText(event, payload)))
+      loaded: (window) => {
+        connectPage((event, payload) => window.tell(eventText(event, payload)))
         confirmCard.pageChanged()
       },
       loadFailed,

@@ -138,7 +138,7 @@ export class ChromiumMainWindow implements MainWindow {
     // The browser asks before it closes a window only if the user has touched the page; this counts as a touch.
     const touch = { expression: '0', userGesture: true }
     await this.devtools.send('Runtime.evaluate', touch).catch(() => {})
-    this.options.on.loaded()
+    this.options.on.loaded(this)
   }
 
   /** Hears the page's top frame on the page's own address, and nobody else. */
@@ -156,7 +156,7 @@ export class ChromiumMainWindow implements MainWindow {
       const text = collect(payload)
       if (text === undefined) return
       if (text.startsWith('{"window":')) void this.hearWindow(JSON.parse(text))
-      else this.options.on.text(text)
+      else this.options.on.text(text, this)
     })
     await devtools.send('Runtime.enable')
     await devtools.send('Runtime.addBinding', { name: 'corvantaSend' })
