@@ -39,7 +39,7 @@ export const screens = {
   'client-picker': () => import('./orders/pickers/ClientGetModal.vue'),
   'institution-picker': () => import('./orders/pickers/CompanyGetModal.vue'),
   'product-picker': () => import('./orders/pickers/ProductGetPage.vue'),
-  'purchase-order': pending('발주'), // PurchaseOrderModal
+  'purchase-order': () => import('./inventory/catalogue/purchase/PurchaseOrderModal.vue'),
   // Claims
   'oxygen-claim': pending('산소 청구 정보'), // ClaimInfoModal
   'diabetes-claim': pending('당뇨 청구 정보'), // DiabetesClaimInfoModal

@@ -1,0 +1,23 @@
+import type { CatalogCredentials } from '@bridge/index'
+import { $apiUrls, $http, companyKey } from '@/core'
+
+interface CatalogAccount extends CatalogCredentials {
+  site_id: string
+}
+
+/** The company's login for a supplier shop, asked for afresh each time and kept nowhere; null when there is none. */
+export async function fetchCatalogCredentials(siteId: string): Promise<CatalogCredentials | null> {
+  if (!siteId) return null
+  try {
+    const { data } = await $http.get(`${$apiUrls.corvanta}/getCatalogAccounts`, {
+      params: { companykey: companyKey() },
+      silent: true,
+    })
+    const accounts: CatalogAccount[] = data?.success ? (data.data ?? []) : []
+    const account = accounts.find(({ site_id }) => site_id === siteId)
+    return account ? { login_id: account.login_id, login_pw: account.login_pw } : null
+  } catch (error) {
+    console.error('카탈로그 계정 조회 실패:', (error as Error).message)
+    return null
+  }
+}
