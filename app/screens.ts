@@ -39,6 +39,7 @@ export const screens = {
   'client-picker': () => import('./orders/pickers/ClientGetModal.vue'),
   'institution-picker': () => import('./orders/pickers/CompanyGetModal.vue'),
   'product-picker': () => import('./orders/pickers/ProductGetPage.vue'),
+  'catalog-item': () => import('./orders/pickers/CatalogDetailModal.vue'),
   'purchase-order': () => import('./inventory/catalogue/purchase/PurchaseOrderModal.vue'),
   // Claims
   'oxygen-claim': pending('산소 청구 정보'), // ClaimInfoModal

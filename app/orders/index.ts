@@ -1,2 +1,11 @@
 /** What other areas use of the orders. Its screens are opened by name (`app/screens.ts`). */
 export type * from './pickers/picked'
+export {
+  catalogDefaultImage,
+  getCatalogOptionText,
+  getCatalogSourceLabel,
+  type CatalogItem,
+} from './pickers/products/catalog-item'
+export * from './shared/return-fields'
+export { default as ReturnFields } from './shared/ReturnFields.vue'
+export { fetchStaffNames } from './shared/staff'

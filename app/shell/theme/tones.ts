@@ -165,6 +165,11 @@ export const tones = {
     kaha: tone('#9a3412', '#ffedd5', '#fdba74'),
     medall: tone('#6b21a8', '#f3e8ff', '#d8b4fe'),
   }),
+  /** The shop of an item, where its details are shown. */
+  shopDetail: table(
+    { haimedi: tone('#2563eb', '#eff6ff', '#bfdbfe') },
+    tone('#059669', '#ecfdf5', '#a7f3d0'),
+  ),
   /** Accents of the delivery board. */
   delivery: table({
     내방: tinted('#0ea5e9', '14, 165, 233'),

@@ -52,6 +52,8 @@ export function useClientList() {
         sort: sort.value ? `${sort.value.key}_${sort.value.dir}` : '',
       },
       timeout: 300_000,
+      // This screen says itself what has failed.
+      silent: true,
     })
     try {
       const { data } = await newest(request)

@@ -11,6 +11,8 @@ const ask = (params: Record<string, unknown>) =>
   $http.get(`${$apiUrls.corvanta}/getCompany`, {
     params: { favorite_filter: '', include_stats: true, company_key: companyKey(), ...params },
     timeout: 30_000,
+    // This screen says itself what has failed.
+    silent: true,
   })
 
 /** The partner institutions that the company may use, a page at a time. */

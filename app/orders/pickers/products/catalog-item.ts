@@ -137,3 +137,23 @@ export function toCatalogLine(item: CatalogItem): OrderLineDraft {
 export const catalogDefaultImage = `data:image/svg+xml,${encodeURIComponent(
   `<svg xmlns="http://www.w3.org/2000/svg" width="40" height="40"><rect width="40" height="40" rx="4" fill="#f1f5f9"/><path d="m9 28 7-9 5 6 3-4 7 7z" fill="#cbd5e1"/><circle cx="26" cy="14" r="3" fill="#cbd5e1"/></svg>`,
 )}`
+
+const addresses = (value: CatalogItem['detail_images']): string[] => {
+  const parsed = parseJson(value)
+  return Array.isArray(parsed) ? parsed : []
+}
+
+/** All pictures of an item, the main one first. */
+export const galleryOf = ({ main_image_url, detail_images }: CatalogItem): string[] => [
+  ...new Set([main_image_url, ...addresses(detail_images)].flatMap((address) => address || [])),
+]
+
+/** The picture that is shown first: the details say more than the main one. */
+export const firstPictureOf = ({ main_image_url, detail_images }: CatalogItem): string =>
+  addresses(detail_images)[0] || main_image_url || ''
+
+/** An amount with its unit; 0 is one, nothing and words are none. */
+export function amountText(value: unknown): string {
+  const amount = value === '' || value === null || typeof value === 'boolean' ? NaN : Number(value)
+  return Number.isNaN(amount) ? '-' : `${amount.toLocaleString('ko-KR')}원`
+}

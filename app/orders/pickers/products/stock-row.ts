@@ -86,17 +86,20 @@ export const toInsuredRow = (item: Sent): StockRow => ({
   pcode: item.pcode ?? '',
 })
 
-export const toSetRow = (item: Sent): StockRow => ({
-  ...item,
-  name: item.name0 || '세트',
-  name2: item.set_name || item.name3 || item.name2 || '',
-  buyprice: item.buyprice,
-  rentprice: item.rentprice,
-  target: '구입',
-  price: item.price || item.total_price || 0,
-  isSet: true,
-  set_items: item.set_items ?? [],
-})
+export function toSetRow(item: Sent): StockRow {
+  const price = item.price || item.total_price || 0
+  return {
+    ...item,
+    name: item.name0 || '세트',
+    name2: item.set_name || item.name3 || item.name2 || '',
+    buyprice: item.buyprice || price,
+    rentprice: item.rentprice || 0,
+    target: '구입',
+    price,
+    isSet: true,
+    set_items: item.set_items ?? [],
+  }
+}
 
 /** The rows that have a name, each product once. */
 export function distinctRows(rows: StockRow[]): StockRow[] {

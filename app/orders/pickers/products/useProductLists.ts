@@ -48,7 +48,6 @@ export function useProductLists(onOxygenShown: () => void) {
   // A reply to a picker that has been closed shows no message.
   onBeforeUnmount(() => void newest(Promise.resolve()))
 
-  /** The rows for what is asked; null when there are none and the user has been told. */
   async function findStock(search: string, onlySets: boolean): Promise<StockRow[]> {
     if (search === NEW_ITEMS) {
       return listIn((await ask('/getNewProducts', { companykey: companyKey() })).data).map(toNewRow)
@@ -63,16 +62,16 @@ export function useProductLists(onOxygenShown: () => void) {
     error.value = null
     const search = searchQuery.value.trim()
     const onlySets = choice.value?.group === 'sets'
-    const isPlainSearch = search !== NEW_ITEMS && !onlySets
     try {
       const rows = await newest(findStock(search, onlySets))
       isLoading.value = false
-      if (!rows.length && search !== NEW_ITEMS) {
+      const inVain = !rows.length && search !== '' && search !== NEW_ITEMS
+      if (inVain) {
         const text = onlySets ? '세트 품목이 없습니다.' : `'${search}' 검색어에 해당하는 제품이 없습니다.`
         void $dialog.alert('info', '검색 결과 없음', text)
       }
       // A search in vain leaves what was found before.
-      if (rows.length || !isPlainSearch) products.value = rows
+      if (!inVain || onlySets) products.value = rows
       if (rows.some((row) => isOxygenDeviceLine(row as Sent))) onOxygenShown()
     } catch (failure) {
       isLoading.value = false
@@ -118,7 +117,8 @@ export function useProductLists(onOxygenShown: () => void) {
   function switchSourceTab(tab: string) {
     if (tab === sourceTab.value) return
     sourceTab.value = tab
-    searchQuery.value = ''
+    // The category of the own stock is still in force, and it is a search.
+    searchQuery.value = (isOwnStockTab.value && choice.value?.value) || ''
     selectedCatalogCategory.value = ''
     catalogCategories.value = []
     catalogProducts.value = []
@@ -159,7 +159,6 @@ export function useProductLists(onOxygenShown: () => void) {
     isLoading,
     error,
     load,
-    loadStock,
     search,
     switchSourceTab,
     chooseCategory,

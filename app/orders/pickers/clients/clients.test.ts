@@ -1,0 +1,108 @@
+import { describe, expect, test } from 'vitest'
+import { ticksAfter } from '../common/ticks'
+import { clientKey, handedOver, shownNumber, shownPhone, shownTargets, toPickedClient } from './client-record'
+import { earlierOrdersOf, howLongAgo, loadableItems, optionsOf, orderContent } from './earlier-orders'
+
+const record = { id: 7, name: '박가람', number: '651120-1000003', type: '비급여', customer_type: '당뇨' }
+const client = toPickedClient(record)
+
+test.each([
+  ['benefit', { type: '급여', target: '감경', customer_type: '산소' }, '감경', ['감경']],
+  ['two classes', { customer_type: '산소', sub_type: '기초' }, '산소-기초', ['산소', '기초']],
+  ['one class', { customer_type: '일반', sub_type: '차상위' }, '차상위', ['차상위']],
+  ['ordinary', { customer_type: '' }, '일반', ['일반']],
+])('the class of a client: %s', (_, change, target, badges) => {
+  const picked = toPickedClient({ ...record, ...change })
+  expect([picked.target, shownTargets(picked)]).toEqual([target, badges])
+})
+
+test.each([
+  [shownNumber, '6511201000003', '651120-1000003'],
+  [shownNumber, 'L1000000003', 'L1000000003'],
+  [shownPhone, '01012345678', '010-1234-5678'],
+  [shownPhone, '0212345678', '02-1234-5678'],
+  [shownPhone, '0311234567', '031-123-4567'],
+  [shownPhone, '021234567', '02-123-4567'],
+  [shownPhone, '031234567', '031234567'],
+  [shownPhone, '010123456789', '010123456789'],
+  [shownPhone, '010-12', '010-12'],
+])('%o writes %s as %s', (write, stored, shown) => expect(write(stored)).toBe(shown))
+
+test('ticks outlast pages in the order ticked; people of one name stay apart', () => {
+  const people = [1, 2, 3].map((id) => ({ ...client, id, number: `${id}` }))
+  const [first, second, third] = people.map(clientKey)
+  const earlier = [{ ...client, id: 9 }]
+  const all = [clientKey(earlier[0]), third, first, second, third]
+  const ticked = ticksAfter([...earlier, people[2]], all, people, clientKey)
+  expect(ticked.map(({ id }) => id)).toEqual([9, 3, 1, 2])
+  expect(ticksAfter(ticked, [third], people, clientKey).map(({ id }) => id)).toEqual([3])
+  expect(handedOver({ ...client, phone1: '010', phone2: '010' }).phone2).toBe('')
+})
+
+describe('earlier diabetes orders', () => {
+  const order = (num: number, change = {}) => ({
+    num,
+    name: '박가람',
+    number: '6511201000003',
+    orderdate: '2026-01-05 10:00:00',
+    hasDiabetesProduct: 1,
+    is_canceled: 0,
+    b_name3: '검사지, 채혈침, ',
+    ...change,
+  })
+
+  test('are those of this very person, the newest first', () => {
+    const others = [
+      order(1, { number: '651120-1000004' }),
+      order(2, { order_name: '박가람A' }),
+      order(3, { is_canceled: '1' }),
+      order(4, { hasDiabetesProduct: false }),
+    ]
+    const found = earlierOrdersOf(client, [
+      ...others,
+      order(5),
+      order(7),
+      order(6, { orderdate: '2026-02-01' }),
+    ])
+    expect(found.map(({ num }) => num)).toEqual([6, 7, 5])
+    expect(found[1]).toMatchObject({ orderdate: '2026-01-05', summary: '검사지 외 1건' })
+    expect(
+      earlierOrdersOf(
+        client,
+        Array.from({ length: 25 }, (_, num) => order(num)),
+      ),
+    ).toHaveLength(20)
+  })
+
+  test('offer what can be ordered again', () => {
+    const line = { b_product_id: 1_000_001, name3: '검사지', quantity: '2', buyprice: 100, rentprice: 9 }
+    const lines = [
+      line,
+      { ...line, selected_target: '대여' },
+      { ...line, quantity: -1 },
+      { ...line, isHubProduct: 1 },
+      { ...line, product_set_id: 3 },
+    ]
+    const content = orderContent(lines, [{ payment_days: 0, insulin_type: '' }])
+    expect(loadableItems(content).map(({ price, quantity }) => [price, quantity])).toEqual([
+      [100, 2],
+      [9, 2],
+    ])
+    expect(optionsOf(content).map(({ description }) => description)).toEqual([
+      '지난 수량 · 그 주문서의 단가',
+      '1개 값',
+      '입력된 값 없음',
+    ])
+    expect(optionsOf(orderContent(lines.slice(2), undefined)).some(({ enabled }) => enabled)).toBe(false)
+  })
+
+  test.each([
+    ['2026-03-02', '오늘'],
+    ['2026-03-01', '오늘'],
+    ['2026-01-31', '29일 전'],
+    ['2026-01-30', '1개월 전'],
+    ['2025-03-02', '12개월 전'],
+    ['2025-03-01', '1년 전'],
+    ['', ''],
+  ])('%s was %s', (day, text) => expect(howLongAgo(day, '2026-03-01')).toBe(text))
+})
