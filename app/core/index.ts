@@ -27,6 +27,7 @@ export { HttpError, isCanceled, type HttpRequest, type HttpResponse } from './ht
 export { fileToBase64 } from './http/form-data'
 export { latest, onlyNewest } from './latest'
 export { globalMessageSystem, type GlobalMessage, type MessageType } from './message-centre'
+export { percentOf, proportionOf } from './money'
 export { goTo, isOnLoginPage } from './navigation'
 export { $notify, $toast, type ToastOptions } from './notify'
 export { usePageState } from './page-state'

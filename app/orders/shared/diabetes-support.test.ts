@@ -10,7 +10,7 @@ import {
   type DiabetesType,
   type InsulinUsage,
 } from './diabetes-support'
-import { percentOf } from './money'
+import { percentOf } from '@/core/money'
 import type { OrderLineDraft } from './order-record'
 
 test('money is shared exactly, halves upwards', () => {

@@ -1,5 +1,5 @@
 import { textOf } from './order-record'
-import { percentOf, proportionOf } from './money'
+import { percentOf, proportionOf } from '@/core/money'
 
 /** What the insurer pays of diabetes consumables and glucose sensors. All amounts are whole won. */
 export type DiabetesType = '' | '제1형' | '제2형' | '임신중'

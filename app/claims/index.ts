@@ -1,0 +1,3 @@
+/** What other areas use of the claims. Its screens are opened by name (`app/screens.ts`). */
+export * from './assistive/claim-amount'
+export { ASSISTIVE_SUPPORT_AMOUNTS, type SupportAmount } from './assistive/support-amounts'
