@@ -35,7 +35,7 @@ export const screens = {
   'order-form': () => import('./orders/entry/OrderUpPage.vue'),
   'order-detail': pending('주문서 수정'), // OrderModifyPage
   'bulk-order': pending('대량 주문 등록'), // BulkOrderPage
-  'claim-calculator': pending('청구 금액 계산'), // ClaimCalculationPopup
+  'claim-calculator': () => import('./orders/calculator/ClaimCalculationPopup.vue'),
   'client-picker': () => import('./orders/pickers/ClientGetModal.vue'),
   'institution-picker': () => import('./orders/pickers/CompanyGetModal.vue'),
   'product-picker': () => import('./orders/pickers/ProductGetPage.vue'),

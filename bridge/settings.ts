@@ -19,6 +19,8 @@ export interface PageSettings {
   postcodeScript?: string
   /** Authorisation server of the Kakao login and the key of the program's Kakao app, for when the central server is slow. */
   kakao?: { host: string; key: string }
+  /** The insurer's public web site, whose notices the program opens for reading. */
+  insurerSite?: string
   /** The maker's web site and phone number, shown on the login page where they are known. */
   homepage?: string
   contactPhone?: string

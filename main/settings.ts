@@ -127,7 +127,8 @@ export function settings(): Settings {
 
 /** Where the page finds the outside world, with the central server at the given origin. */
 export function pageSettings(serverOrigin: string): PageSettings {
-  const { server, brandSite, imageStorage, chat, postcodeScript, kakaoHost, kakaoKey } = settings()
+  const { server, brandSite, imageStorage, chat, postcodeScript, kakaoHost, kakaoKey, publicSite } =
+    settings()
   // The demonstration shows every place that an installation fills.
   const homepage = settings().homepage || (server ? '' : 'https://www.example.com')
   const contactPhone = settings().contactPhone || (server ? '' : '010-0000-0000')
@@ -138,6 +139,7 @@ export function pageSettings(serverOrigin: string): PageSettings {
     chat,
     postcodeScript,
     kakao: { host: kakaoHost, key: kakaoKey },
+    insurerSite: publicSite,
     homepage,
     contactPhone,
   }

@@ -1,0 +1,40 @@
+import { percentOf } from '@/core'
+import { ASSISTIVE_SUPPORT_AMOUNTS } from '@/claims'
+import { wholeNumber } from '../shared/order-record'
+
+/** The devices that are bought; the notice's last rows are consumables and batteries. */
+export const CALCULATOR_DEVICES = ASSISTIVE_SUPPORT_AMOUNTS.slice(0, 81)
+export const DEVICE_CATEGORIES = [...new Set(CALCULATOR_DEVICES.map((row) => row.disabilityType))]
+
+export interface AssistiveInput {
+  /** General patients pay a tenth themselves. */
+  claimType: 'general' | 'basic'
+  disabilityType: string
+  type: string
+  standardAmount: string
+  announcedAmount: string
+}
+
+export function searchDevices(keyword: string) {
+  const word = keyword.trim().toLowerCase()
+  return CALCULATOR_DEVICES.filter((row) =>
+    [row.disabilityType, row.itemName].some((text) => text.toLowerCase().includes(word)),
+  )
+}
+
+/** `linesTotal` stands in for the notified price until one is typed. */
+export function assistiveShares(input: AssistiveInput, linesTotal: number) {
+  const standardAmount = wholeNumber(input.standardAmount)
+  const announcedAmount = wholeNumber(input.announcedAmount) || linesTotal
+  if (!input.disabilityType || !input.type || standardAmount <= 0 || announcedAmount <= 0) return null
+  const paymentStandardAmount = Math.min(standardAmount, announcedAmount)
+  const claimAmount =
+    input.claimType === 'basic' ? paymentStandardAmount : percentOf(paymentStandardAmount, 90)
+  return {
+    standardAmount,
+    announcedAmount,
+    purchaseAmount: announcedAmount,
+    patientAmount: Math.max(0, announcedAmount - claimAmount),
+    claimAmount,
+  }
+}

@@ -1,0 +1,136 @@
+import { $format } from '@/core'
+import {
+  matchSensorProduct,
+  sensorDailyRate,
+  sensorSupportOf,
+  spreadCap,
+  supportCapOf,
+  type DiabetesType,
+  type InsulinUsage,
+  type Shares,
+} from '../shared/diabetes-support'
+import { numberOf, wholeNumber } from '../shared/order-record'
+import { isBoxLine, purchaseTotal, type ClaimCalculationLine } from './calculator-lines'
+
+/** What the diabetes tab asks; numbers are the digits that were typed. */
+export interface PrescriptionInput {
+  diabetesType: DiabetesType
+  patientAge: string
+  insulinUsage: InsulinUsage
+  totalPeriodDays: string
+  bloodTestCount: string
+  insulinCount: string
+  useCGM: boolean
+  cgmProduct: string
+  hasInsulinPump: boolean
+}
+
+export const emptyPrescription = (): PrescriptionInput => ({
+  diabetesType: '',
+  patientAge: '',
+  insulinUsage: '',
+  totalPeriodDays: '',
+  bloodTestCount: '',
+  insulinCount: '',
+  useCGM: false,
+  cgmProduct: '',
+  hasInsulinPump: false,
+})
+
+export const offersSensors = ({ diabetesType, insulinUsage }: PrescriptionInput): boolean =>
+  (diabetesType === '제1형' || diabetesType === '임신중') && insulinUsage === '투여'
+
+/** Sensors count only where they are offered; a tick left over from another type has no effect. */
+export const usesSensors = (input: PrescriptionInput): boolean => input.useCGM && offersSensors(input)
+
+export const offersInsulinPump = (input: PrescriptionInput): boolean =>
+  usesSensors(input) && input.diabetesType === '제1형' && wholeNumber(input.patientAge) < 19
+
+export const sensorRate = (input: PrescriptionInput): number =>
+  sensorDailyRate(wholeNumber(input.patientAge), offersInsulinPump(input) && input.hasInsulinPump)
+
+export const capOf = (input: PrescriptionInput) =>
+  supportCapOf({
+    type: input.diabetesType,
+    insulin: input.insulinUsage,
+    age: input.patientAge === '' ? null : wholeNumber(input.patientAge),
+    injections: wholeNumber(input.insulinCount),
+    days: wholeNumber(input.totalPeriodDays),
+  })
+
+export interface SharesRow extends Shares {
+  name: string
+  qtyDesc: string
+}
+
+const priced = (quantity: number, unit: string, price: number) =>
+  `${quantity}${unit} × ${$format.price(price)}원`
+
+/** The consumables, line by line. */
+export function consumableShares(lines: ClaimCalculationLine[], capTotal: number): SharesRow[] {
+  const shares = spreadCap(lines.map(purchaseTotal), capTotal)
+  return shares.map((share, index) => {
+    const line = lines[index]
+    return {
+      name: line.name,
+      qtyDesc: priced(line.quantity, isBoxLine(line) ? '박스' : '개', numberOf(line.price)),
+      ...share,
+    }
+  })
+}
+
+export const findSensorLine = (lines: ClaimCalculationLine[]): ClaimCalculationLine | undefined =>
+  lines.find((line) => line.category?.includes('연속혈당측정용'))
+
+/** The first sensor line; a quantity of 0 counts as one. */
+export function sensorShares(input: PrescriptionInput, lines: ClaimCalculationLine[]) {
+  if (!usesSensors(input)) return null
+  const line = findSensorLine(lines)
+  const isChild = input.diabetesType === '제1형' && wholeNumber(input.patientAge) < 19
+  const support = sensorSupportOf({
+    product: input.cgmProduct,
+    days: wholeNumber(input.totalPeriodDays),
+    price: wholeNumber(line?.price),
+    quantity: line?.quantity || 1,
+    dailyRate: sensorRate(input),
+    insurerPercent: isChild ? 90 : 70,
+    rounding: 'up',
+    pooled: true,
+  })
+  if (!support) return null
+  const row: SharesRow = {
+    name: support.productName,
+    qtyDesc: priced(support.neededQuantity, '개', support.purchasePrice),
+    itemTotal: support.totalPurchase,
+    inCapAllocated: support.inCapAllocated,
+    insurer: support.insurer,
+    patientInCap: support.patientInCap,
+    overCap: support.overCap,
+    patientTotal: support.patientTotal,
+  }
+  return { insurerPercent: support.insurerPercent, row }
+}
+
+/** Another type: what depended on the old one goes. */
+export function changeType(input: PrescriptionInput, type: DiabetesType): PrescriptionInput {
+  const next = { ...input, diabetesType: type, insulinCount: '' }
+  if (type === '제1형') return { ...next, insulinUsage: '투여' }
+  if (type === '임신중') return { ...next, insulinUsage: '', hasInsulinPump: false }
+  return { ...next, insulinUsage: '', useCGM: false, cgmProduct: '', hasInsulinPump: false }
+}
+
+/** An order with a sensor in it is a sensor claim: what is not chosen yet follows from that. */
+export function detectSensors(input: PrescriptionInput, lines: ClaimCalculationLine[]): PrescriptionInput {
+  const line = findSensorLine(lines)
+  if (!line || input.useCGM) return input
+  return {
+    ...input,
+    diabetesType: input.diabetesType || '제1형',
+    insulinUsage:
+      input.diabetesType === ''
+        ? '투여'
+        : input.insulinUsage || (input.diabetesType === '임신중' ? '투여' : ''),
+    useCGM: true,
+    cgmProduct: matchSensorProduct(line.name, line.name4) ?? input.cgmProduct,
+  }
+}
