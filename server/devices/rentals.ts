@@ -11,7 +11,7 @@ import {
 } from '../engine'
 import { addHistory, barcodesOf, isOxygenLine, isRentalLine, unitOf } from '../effects'
 import { collect, noteRental } from '../orders/collection'
-import { pageOf, searched } from '../orders/list'
+import { pageOf, searchFor } from '../orders/list'
 import { changeOrder, findOrder } from '../orders/order'
 
 const kinds: Row = {
@@ -35,7 +35,7 @@ function list({ records, sent }: Call): Reply {
     period_start: { to: plainDay(wanted.endDate) },
     period_end: { from: plainDay(wanted.startDate) },
   }
-  const search = { text: wanted.rentalSearch, in: searched }
+  const search = searchFor(wanted.rentalSearch)
   const column = sortColumns[wanted.sort_key]
   const direction = wanted.sort_dir === 'desc' ? 'desc' : 'asc'
   const rentals = records.list('orders', where, {

@@ -38,7 +38,9 @@ function heldBy(records: Records, orders: number[]): Holdings {
     held.items.set(item, entry)
   }
   // A cancelled order and one in the trash hold nothing, a collected line has a quantity below zero.
-  for (const order of records.list('orders', { num: orders, deleted_at: null, is_canceled: 0 })) {
+  for (const num of orders) {
+    const order = records.get('orders', num)
+    if (!order || order.deleted_at || order.is_canceled) continue
     for (const line of records.list('order_lines', { order_id: order.num, quantity: { from: 1 } })) {
       if (line.b_product_id) count(line.b_product_id, line.quantity, line.piece_quantity)
       if (isOxygenLine(line)) for (const number of barcodesOf(line)) held.units.set(number, order)

@@ -25,6 +25,15 @@ export function readBodies(app: FastifyInstance): void {
   }))
 }
 
+const encoder = new TextEncoder()
+
+/** Answers go out as bytes: Korean text that the socket has to encode itself takes ten times as long. */
+export function sendBytes(app: FastifyInstance): void {
+  app.addHook('onSend', async (_request, _reply, payload) =>
+    typeof payload === 'string' ? Buffer.from(encoder.encode(payload).buffer) : payload,
+  )
+}
+
 /** Path, query and body in one record, files put aside. The path names a record, so it wins. */
 export async function readRequest(
   request: FastifyRequest,

@@ -6,7 +6,7 @@ import fastify, { type FastifyRequest } from 'fastify'
 import { OPERATOR, refuse, Refusal, type Call, type Scope, type User } from './call'
 import { SqlFile } from './database'
 import { Files, fileTables } from './files'
-import { forget, readBodies, readRequest, sendAnswer, sendFailure, sendFile } from './http'
+import { forget, readBodies, readRequest, sendAnswer, sendBytes, sendFailure, sendFile } from './http'
 import { inSnakeCase } from './names'
 import { perform } from './operations'
 import type { Route } from './route'
@@ -65,6 +65,7 @@ export async function serve(parts: Parts, options: ServeOptions): Promise<Runnin
   })
   await app.register(cors, { origin: true, credentials: true, methods: ['GET', 'POST', 'PUT', 'DELETE'] })
   readBodies(app)
+  sendBytes(app)
   await app.register(multipart, { limits: { fileSize: gigabyte, fieldSize: gigabyte, files: 50 } })
 
   const address = { origin: '' }
@@ -146,6 +147,8 @@ export async function serve(parts: Parts, options: ServeOptions): Promise<Runnin
   if (!allRecords.query('select 1 from numbers limit 1').length) {
     allRecords.transaction(() => parts.firstRecords(as))
   }
+  // Which index serves a question best follows from how full the tables are.
+  file.define('pragma analysis_limit = 1000; analyze')
   allFiles.sweep()
   address.origin = await app.listen({ port: options.port ?? 0, host: '127.0.0.1' })
   log(`ready at ${address.origin}`)

@@ -29,23 +29,33 @@ function oneOf(value: unknown, read: (text: string) => unknown = String): unknow
 
 const within = (value: unknown) => (choices(value).length ? { contains: choices(value) } : undefined)
 
-/** Numbers are kept without hyphens, and people type them with. */
-const plainNumber = (text: unknown) =>
-  /^[\d\s-]+$/.test(String(text ?? '')) ? String(text).replace(/[\s-]/g, '') : text
+/** Looks for a word in everything that lists show. Numbers are kept without hyphens, and people type them with. */
+export function searchFor(word: unknown): { text: string; in: string[] } {
+  const text = String(word ?? '').trim()
+  return { text: /^[\d\s-]+$/.test(text) ? text.replace(/[\s-]/g, '') : text, in: ['searched'] }
+}
 
-export const searched = [
-  'name',
-  'digits',
-  'phone1',
-  'phone2',
-  'centername',
-  'manager',
-  'product_names',
-  'bcode',
-]
+/** What only finding and sorting need. */
+const inner = {
+  searched: undefined,
+  digits: undefined,
+  line_kinds: undefined,
+  period_start: undefined,
+  period_end: undefined,
+}
 
-/** An order as lists show it. */
-export const listed = (order: Row): Row => ({ ...order, order_name: order.name, ...orderFlags(order) })
+/** What the order list never reads. The facts behind a diabetes claim alone are as long as all the rest. */
+const unread = {
+  diabetes_claim_info: undefined,
+  created_at: undefined,
+  updated_at: undefined,
+  companykey: undefined,
+  kind: undefined,
+}
+
+/** An order as lists show it. The record itself is changed: a copy of so wide a row costs as much as reading it. */
+export const listed = (order: Row): Row =>
+  Object.assign(order, { order_name: order.name, ...orderFlags(order), ...inner })
 
 /** How many rows a page has, and where it begins. */
 export function pageOf(
@@ -74,7 +84,7 @@ export function listOrders({ records, input }: Call): Reply {
     manager: within(input.manager),
     phone1: within(String(input.phone1 ?? '').replace(/-/g, '')),
   }
-  const search = { text: plainNumber(input.search), in: searched }
+  const search = searchFor(input.search)
   const { total, all } = records.counts('orders', { total: [found, search], all: [{ deleted_at: null }] })
   const column = sortColumns[input.sort_key]
   const direction = input.sort_dir === 'desc' ? 'desc' : 'asc'
@@ -85,7 +95,7 @@ export function listOrders({ records, input }: Call): Reply {
     offset,
   })
   return bare({
-    orders: orders.map(listed),
+    orders: orders.map((order) => Object.assign(listed(order), unread)),
     currentPage: page,
     totalPages: Math.max(1, Math.ceil(total / limit)),
     totalOrders: total,

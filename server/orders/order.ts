@@ -1,4 +1,4 @@
-import { dayText, plainDay, refuse, timeText, without, type Row, type Scope } from '../engine'
+import { dayText, inSnakeCase, plainDay, refuse, timeText, without, type Row, type Scope } from '../engine'
 import { noteHoldings, type StockWarning } from '../effects'
 import { writeLines } from './lines'
 
@@ -16,7 +16,7 @@ const kept = [
 ]
 
 function fieldsOf(sent: Row): Row {
-  const { orderdate, comment, ...fields } = without(sent, ...kept)
+  const { orderdate, comment, ...fields } = without(inSnakeCase(sent), ...kept)
   const day = plainDay(orderdate)
   // The order detail sends the memo thread back as `comment`; the thread has paths of its own.
   return {

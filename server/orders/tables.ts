@@ -18,6 +18,10 @@ function periodOf(order: Row): Row {
   return { period_start: start ?? first, period_end: end ?? '9999-12-31' }
 }
 
+/** Where the search word of the lists may occur. */
+const searched = ({ name, number, phone1, phone2, centername, manager, product_names, bcode }: Row) =>
+  [name, digitsOf(number), phone1, phone2, centername, manager, product_names, bcode].join('\n')
+
 export const orderTables: Tables = {
   /**
    * Orders hold their customer by value. `rental_type` is "", "o" (oxygen), "d" (diabetes) or "a" (assistive devices);
@@ -45,6 +49,7 @@ export const orderTables: Tables = {
       comment: 'text',
       product_names: 'text',
       bcode: 'text',
+      searched: 'text',
       total_quantity: 'integer',
       total_amount: 'integer',
       rental_type: 'text',
@@ -80,6 +85,7 @@ export const orderTables: Tables = {
       const { hasRentalProduct, hasOxygenGenerator } = orderFlags(row)
       return {
         digits: digitsOf(row.number),
+        searched: searched(row),
         kind: orderKind(row),
         // An order holds one rental at most, so the two share their number.
         rental_id: hasRentalProduct || hasOxygenGenerator ? row.num : null,
@@ -102,7 +108,7 @@ export const orderTables: Tables = {
       item_name: 'text',
       amount: 'integer',
     },
-    indexes: ['order_id', 'b_product_id', 'company', 'companykey, quantity'],
+    indexes: ['order_id', 'b_product_id', 'company'],
     derived: (row) => ({ item_name: lineName(row), amount: lineAmount(row) }),
     names: 'as sent',
   },

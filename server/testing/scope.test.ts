@@ -21,6 +21,7 @@ beforeAll(async () => {
     ]) {
       records.add(table, { ...common, num })
     }
+    records.add('staff', { id: num, userId: `staff-${num}`, name: owner })
     records.add('automation_failures', { ...common, num })
     records.add('patient_signatures', { ...common, resident_number: '1', signature_data: owner })
     records.add('oxygen_devices', { num, oxy_number: `OXY-${company}`, oxy_status: String(company - 1) })
@@ -59,7 +60,7 @@ test.each<[string, Row?]>([
   ['PUT /updateInspectionStatus', { num: 5002, status: '완료' }],
   ['PUT /oxygenClaimData/5002', { name: '바뀜' }],
   ['DELETE /oxygenClaimData/5002'],
-  ['DELETE /deleteManager/5'],
+  ['DELETE /deleteManager/5002'],
   ['DELETE /deleteOxygen', { num: 5002 }],
 ])('%s changes nothing of another company', async (on, fields) => {
   const before = snapshot()
