@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest'
+import { everyPage, queue } from './queue'
+
+test('so much runs at a time, and a failure gives its place to the next', async () => {
+  const inTurn = queue(2)
+  let running = 0
+  let most = 0
+  const work = (fails: boolean) => async () => {
+    most = Math.max(most, ++running)
+    await new Promise((resolve) => setTimeout(resolve))
+    running--
+    if (fails) throw new Error('refused')
+    return 'done'
+  }
+  const results = await Promise.allSettled(
+    [true, false, true, false, false].map((fails) => inTurn(work(fails))),
+  )
+  expect(results.map(({ status }) => status[0]).join('')).toBe('rfrff')
+  expect([most, running]).toEqual([2, 0])
+})
+
+test.each([[undefined], [0], [1], [9]])(
+  'a list of %s pages is read whole and in order',
+  async (totalPages) => {
+    const pages = await everyPage(async (page) => ({ page, totalPages }))
+    expect(pages.map(({ page }) => page)).toEqual(
+      Array.from({ length: totalPages || 1 }, (_, index) => index + 1),
+    )
+  },
+)

@@ -1,0 +1,26 @@
+/** `const inTurn = queue(6)`: of all that is handed to `inTurn`, six pieces of work run at a time and the others wait. */
+export function queue(places = 6) {
+  let free = places
+  const waiting: (() => void)[] = []
+  return async <T>(work: () => Promise<T>): Promise<T> => {
+    if (free > 0) free--
+    else await new Promise<void>((resolve) => waiting.push(resolve))
+    try {
+      return await work()
+    } finally {
+      const next = waiting.shift()
+      if (next) next()
+      else free++
+    }
+  }
+}
+
+/** A list that the server cuts into pages, whole: the first page says how many there are, then the rest is read. */
+export async function everyPage<Page extends { totalPages?: number }>(
+  read: (page: number) => Promise<Page>,
+): Promise<Page[]> {
+  const inTurn = queue()
+  const first = await read(1)
+  const rest = Array.from({ length: Math.max(0, (first.totalPages ?? 1) - 1) }, (_, index) => index + 2)
+  return [first, ...(await Promise.all(rest.map((page) => inTurn(() => read(page)))))]
+}
