@@ -131,8 +131,15 @@ export class Program {
     return pagesOf(this.browser).filter((page) => !isProgramPage(page))
   }
 
-  /** The message box that the program shows outside its page. Click its buttons by their text. */
-  async messageBox(within?: number): Promise<Page> {
+  /** Presses a button of the message box that the program shows outside its page; answers the box's text. */
+  async answerBox(button: string, within?: number): Promise<string> {
+    const box = await this.messageBox(within)
+    const text = await box.innerText('main')
+    await box.getByRole('button', { name: button, exact: true }).click({ noWaitAfter: true })
+    return text
+  }
+
+  private async messageBox(within?: number): Promise<Page> {
     const among = async (pages: Page[]) => {
       for (const page of pages) if (await page.$('[role=alertdialog]').catch(() => null)) return page
       return null

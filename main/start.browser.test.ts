@@ -81,9 +81,7 @@ test('a second start tells the user, hands its link over and leaves the first al
   expect(await heard).toEqual({ code: 'c1', error: null })
 
   const second = await Program.launch({ userData })
-  const box = await second.messageBox()
-  expect(await box.innerText('main')).toContain('앱이 이미 실행 중입니다.')
-  await box.click('text=확인', { noWaitAfter: true })
+  expect(await second.answerBox('확인')).toContain('앱이 이미 실행 중입니다.')
   expect(await second.ended).toBe(0)
   expect(await touches(first)).toBe('UNKNOWN')
 })
@@ -100,9 +98,7 @@ test('a killed host leaves nothing behind, and the next start works', async () =
 test('the window comes back after a crashed page and after a killed browser', async () => {
   const program = await start()
   await program.page.goto('chrome://crash').catch(() => {})
-  const box = await program.messageBox()
-  expect(await box.innerText('main')).toContain('렌더러 프로세스가 비정상 종료되었습니다.')
-  await box.click('text=확인', { noWaitAfter: true })
+  expect(await program.answerBox('확인')).toContain('렌더러 프로세스가 비정상 종료되었습니다.')
   await program.findPage()
   expect(await touches(program)).toBe('UNKNOWN')
 
@@ -122,10 +118,7 @@ test('a frozen page is noticed, and does not keep the program from ending', asyn
       }, 200)
     })
   await freeze()
-  const notice = await program.messageBox(60_000)
-  expect(await notice.innerText('main')).toContain('화면이 응답하지 않습니다.')
-  await notice.click('text=화면 다시 열기', { noWaitAfter: true })
-  await eventually(() => notice.isClosed(), 'the end of the notice')
+  expect(await program.answerBox('화면 다시 열기', 60_000)).toContain('화면이 응답하지 않습니다.')
   await program.findPage()
   expect(await touches(program)).toBe('UNKNOWN')
 
@@ -133,9 +126,7 @@ test('a frozen page is noticed, and does not keep the program from ending', asyn
   await freeze()
   await new Promise((resolve) => setTimeout(resolve, 1000))
   program.process.send('request-quit')
-  const box = await program.messageBox()
-  expect(await box.innerText('main')).toContain(question)
-  await box.click('text=종료', { noWaitAfter: true })
+  expect(await program.answerBox('종료')).toContain(question)
   expect(await program.ended).toBe(0)
   await allGone(children)
 }, 120_000)
@@ -144,9 +135,7 @@ test('a page that cannot be loaded is told, and the window can be closed', async
   const env = { NODE_ENV: 'development', CORVANTA_DEV_URL: 'http://localhost:1' }
   const program = await Program.launch({ env })
   running.push(program)
-  const box = await program.messageBox()
-  expect(await box.innerText('main')).toMatch(
+  expect(await program.answerBox('확인')).toMatch(
     /페이지를 로드할 수 없습니다[^]*ERR_CONNECTION_REFUSED|ERR_UNSAFE_PORT/,
   )
-  await box.click('text=확인', { noWaitAfter: true })
 })

@@ -52,7 +52,8 @@ export async function requestQuit() {
 
 async function end() {
   quitting = true
-  await mainWindow()
+  // Not waited for: the window of a frozen page may never answer.
+  void mainWindow()
     ?.hide()
     .catch(() => {})
   await cleanupOnQuit()
