@@ -9,6 +9,7 @@ const direct = [
   '/uploadDrawingBackground',
   '/thebill/uploadAgreement',
   '/comment/',
+  'AnalyzePrescription',
 ]
 /** Forms whose files the host posts. */
 const bridge = [

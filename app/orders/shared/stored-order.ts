@@ -24,6 +24,9 @@ export const mayBeStored = (error: unknown): boolean => {
   return !response || response.status >= 500
 }
 
+/** A memo may come back with other line ends. */
+const plainText = (text: unknown) => textOf(text).replace(/\s+/g, ' ')
+
 const linesOf = (products: Record<string, any>[]): string =>
   products
     .map((line) => [line.quantity, line.buyprice, line.rentprice].map(numberOf).join())
@@ -53,7 +56,7 @@ export async function findStoredOrder(sent: SentOrder): Promise<number | null> {
     const isIt =
       textOf(order.number) === textOf(sent.number) &&
       textOf(order.rental_type) === sent.rental_type &&
-      textOf(order.comment) === sent.comment.trim() &&
+      plainText(order.comment) === plainText(sent.comment) &&
       (order.member_id ?? sent.member_id) === sent.member_id &&
       linesOf(products) === linesOf(sent.products)
     if (isIt) return Number(num)

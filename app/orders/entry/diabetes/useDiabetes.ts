@@ -1,9 +1,28 @@
-import type { PreviousOrderPick } from '../../pickers/picked'
+import { computed, reactive, ref, watch } from 'vue'
+import { $apiUrls, $http, $toast, companyKey, latest } from '@/core'
+import type { PickedClient, PreviousOrderPick } from '../../pickers/picked'
+import { ageFromResidentNumber, matchSensorProduct, type DiabetesType } from '../../shared/diabetes-support'
+import { isInsulinLine, isSensorLine } from '../../shared/line-kinds'
+import type { OrderLineDraft } from '../../shared/order-record'
+import { setQuantity } from '../../shared/quantities'
 import type { DiabetesResults } from '../order-body'
-import type { OrderDraft } from '../order-draft'
+import type { DiabetesCalc, OrderDraft } from '../order-draft'
 import type { Customer } from '../useCustomer'
 import type { OrderLines } from '../useOrderLines'
 import type { Scanner } from '../useScanner'
+import { readPrescription } from './prescription-reading'
+import { claimTypeOf, conditionsOf, doctorOf, lineToOrderAgain } from './previous-order'
+import {
+  purchaseGuidesOf,
+  quantityGuideOf,
+  quantityMatches,
+  summaryOf,
+  supportView,
+  warningsOf,
+} from './support-view'
+
+const WITHOUT_SENSORS = { useCGM: false, cgmProduct: '', hasInsulinPump: false }
+const SHORT = { duration: 2000 }
 
 /**
  * What the form does for diabetes consumables. It runs from the moment the form opens, so that the first line that is
@@ -15,16 +34,168 @@ export function useDiabetes(form: {
   customer: Customer
   scanner: Scanner
 }) {
-  return {
-    /** Takes over what the user chose of a client's earlier order. */
-    async applyPreviousOrder({ client }: PreviousOrderPick): Promise<void> {
-      await form.customer.handleClientDetail(client, { historyHandled: true })
-    },
+  const { draft, lines, customer, scanner } = form
+  const { diabetesCalc: calc, diabetesClaimInfo: info, store_products: products } = draft
+
+  const residentAge = computed(() => ageFromResidentNumber(draft.client_data_obj.number))
+  const knownAge = () => (residentAge.value === null ? '' : String(residentAge.value))
+  watch(residentAge, () => (calc.patientAge = knownAge() || calc.patientAge), {
+    immediate: true,
+    flush: 'sync',
+  })
+  watch(
+    () => calc.diabetesType,
+    (type) => (info.diabetesType = claimTypeOf(type)),
+    { flush: 'sync' },
+  )
+  watch(
+    () => calc.insulinUsage,
+    (usage) => (info.insulinType = usage),
+    { flush: 'sync' },
+  )
+
+  const view = computed(() => supportView(calc, products))
+
+  /** Another type: what was answered for the old one goes, the age that is known stays. */
+  function handleDiabetesTypeChange(type: DiabetesType) {
+    Object.assign(calc, {
+      diabetesType: type,
+      insulinUsage: '',
+      patientAge: knownAge(),
+      insulinCount: 0,
+      ...WITHOUT_SENSORS,
+    })
+  }
+  const chooseSensorFor = (line: OrderLineDraft | undefined) =>
+    (calc.cgmProduct = (line && matchSensorProduct(line.name2 || line.name, line.name4)) || calc.cgmProduct)
+  function setSensors(use: boolean) {
+    if (!use) Object.assign(calc, WITHOUT_SENSORS)
+    else {
+      calc.useCGM = true
+      if (!calc.cgmProduct) chooseSensorFor(products.find(isSensorLine))
+    }
+  }
+
+  // Insulin supplies tell of insulin, and a sensor of type 1.
+  lines.onLineAdded((line) => {
+    if (isInsulinLine(line)) calc.insulinUsage = '투여'
+    if (!isSensorLine(line)) return
+    if (calc.diabetesType !== '제1형') handleDiabetesTypeChange('제1형')
+    Object.assign(calc, { insulinUsage: '투여', useCGM: true })
+    chooseSensorFor(line)
+  })
+
+  function matchDiabetesQuantities() {
+    const matches = quantityMatches(calc, view.value)
+    for (const [line, quantity] of matches) setQuantity(line, quantity)
+    if (matches.length > 0) {
+      const description = `${matches.length}개 품목 수량을 구매 가능 최대치로 맞췄습니다.`
+      $toast.success('수량 매칭 완료', { description, ...SHORT })
+    } else {
+      const description = '구매 가능 수량을 계산할 수 있는 품목이 없거나 이미 최대치입니다.'
+      $toast.info('매칭할 수량 없음', { description, ...SHORT })
+    }
+  }
+
+  async function analyzePrescription(file: File) {
+    const reading = await readPrescription(file)
+    scanner.enableBarcodeScanner()
+    if (!reading) return
+    // The conditions first: the claim's fields follow them, and may then say more.
+    Object.assign(calc, reading.calc)
+    Object.assign(info, reading.info)
+  }
+
+  /** Takes over what the user chose of a client's earlier order. */
+  async function applyPreviousOrder({ client, order, products: earlier, claim, parts }: PreviousOrderPick) {
+    await customer.handleClientDetail(client, { historyHandled: true })
+    undoPreviousOrder({ silent: true })
+    const { diseaseCode, doctorLicense, specialistLicense } = info
+    const snapshot = { calc: { ...calc }, claimInfo: { diseaseCode, doctorLicense, specialistLicense } }
+
+    let skipped = 0
+    for (const stored of parts.items ? earlier : []) {
+      const line = lines.handleProductDetail(lineToOrderAgain(stored))
+      if (!line) skipped++
+      else {
+        line._fromPrevOrder = true
+        if (stored.quantity > 1) setQuantity(line, stored.quantity)
+      }
+    }
+    if (claim && parts.calc) {
+      Object.assign(calc, conditionsOf(claim))
+      if (claim.continuous_glucose) setSensors(true)
+    }
+    if (claim && parts.doctor) Object.assign(info, doctorOf(claim))
+    draft.prevOrderLoad = { num: order.num, orderdate: order.orderdate, snapshot }
+    if (skipped > 0) {
+      $toast.warning('일부 품목을 불러오지 못했습니다', {
+        description: `${skipped}건은 구입·대여 구분이 맞지 않아 빠졌습니다.`,
+      })
+    }
+  }
+
+  function undoPreviousOrder({ silent = false } = {}) {
+    const load = draft.prevOrderLoad
+    if (!load) return
+    lines.removeStoreProducts((line) => Boolean(line._fromPrevOrder))
+    Object.assign(calc, load.snapshot.calc)
+    Object.assign(info, load.snapshot.claimInfo)
+    draft.prevOrderLoad = null
+    if (!silent) $toast.info('불러오기 전으로 되돌렸습니다')
+  }
+  customer.onClientLeft(() => undoPreviousOrder({ silent: true }))
+
+  const newest = latest()
+  /** Adds what the server has registered for the picked client; an answer for an earlier one comes to nothing. */
+  async function applyDiabetesProductsForRecipient(client: PickedClient) {
+    if (!client.id) return
+    const url = `${$apiUrls.corvanta}/getRecipientDiabetesProducts/${encodeURIComponent(client.id)}`
+    const { data: reply } = await newest($http.get(url, { params: { companykey: companyKey() } }))
+    for (const product of reply.data?.products ?? []) {
+      const line = lines.handleProductDetail(product)
+      if (line) line._fromRecipient = true
+    }
+  }
+  customer.onClientPicked((client, { historyHandled }) => {
+    lines.removeStoreProducts((line) => Boolean(line._fromRecipient))
+    if (!historyHandled) {
+      applyDiabetesProductsForRecipient(client).catch((error: Error) =>
+        console.error('고객 당뇨 품목 조회 실패:', error.message),
+      )
+    }
+  })
+
+  return reactive({
+    view,
+    warnings: computed(() => warningsOf(calc, view.value)),
+    purchaseGuides: computed(() => purchaseGuidesOf(calc, view.value)),
+    quantityGuide: computed(() => quantityGuideOf(calc, view.value)),
+    summary: computed(() => summaryOf(calc, view.value)),
+    /** The panel shows its summary alone. */
+    collapsed: ref(false),
+    handleDiabetesTypeChange,
+    setSensors,
+    matchDiabetesQuantities,
+    analyzePrescription,
+    applyPreviousOrder,
+    undoPreviousOrder,
     /** What goes along with a diabetes order. */
     results: (): DiabetesResults => ({
-      diabetesSummary: null,
-      cgmCalculationResult: null,
-      diabetesTotals: null,
+      diabetesSummary: view.value.cap,
+      cgmCalculationResult: view.value.sensor,
+      diabetesTotals: view.value.totals,
     }),
-  }
+  })
 }
+export type Diabetes = ReturnType<typeof useDiabetes>
+
+/** Keeps the digits of what was typed. */
+export const digitsInto = (
+  calc: DiabetesCalc,
+  field: 'patientAge' | 'totalPeriodDays' | 'bloodTestCount' | 'insulinCount',
+) =>
+  computed({
+    get: () => String(calc[field]),
+    set: (digits: string) => (calc[field] = digits),
+  })

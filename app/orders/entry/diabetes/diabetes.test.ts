@@ -1,0 +1,124 @@
+import { describe, expect, test } from 'vitest'
+import type { OrderLineDraft } from '../../shared/order-record'
+import { blankDraft, type DiabetesCalc } from '../order-draft'
+import { readFields } from './prescription-reading'
+import { conditionsOf, lineToOrderAgain } from './previous-order'
+import {
+  purchaseGuidesOf,
+  quantityGuideOf,
+  quantityMatches,
+  summaryOf,
+  supportView,
+  warningsOf,
+} from './support-view'
+
+const calcOf = (fields: Partial<DiabetesCalc>) => ({
+  ...blankDraft('2026-03-02', '').diabetesCalc,
+  ...fields,
+})
+const line = (fields: Partial<OrderLineDraft>) =>
+  ({
+    name0: '당뇨용품',
+    quantity: 1,
+    barcodes: [],
+    colors: [],
+    sizes: [],
+    notes: [],
+    ...fields,
+  }) as OrderLineDraft
+const strips = line({
+  name1: '혈당시험지',
+  name3: '시험지',
+  type: '박스',
+  pieces_per_box: 50,
+  quantity: 8,
+  unitprice: 20_000,
+})
+const sensor = line({
+  name1: '연속혈당측정용 전극',
+  name2: 'FreeStyle Libre',
+  quantity: 7,
+  unitprice: 70_000,
+})
+
+describe('consumables', () => {
+  const calc = calcOf({
+    diabetesType: '제2형',
+    insulinUsage: '투여',
+    patientAge: '40',
+    insulinCount: '2',
+    bloodTestCount: 4,
+  })
+  const view = supportView(calc, [strips])
+  test('are supported up to the daily cap', () => {
+    expect(view.cap).toEqual({ dailyCap: 1800, totalDays: 90, capTotal: 162_000 })
+    expect(view.totals).toMatchObject({ totalPurchase: 160_000, totalInsurer: 144_000, totalPatient: 16_000 })
+    expect(summaryOf(calc, view).condition).toBe('제2형 · 인슐린 투여 · 90일 처방')
+  })
+  test('beyond the prescription are warned of, and matched on request', () => {
+    expect(warningsOf(calc, view)).toEqual(['시험지 수량 초과 (허용 7박스 / 현재 8박스)'])
+    expect(quantityMatches(calc, view)).toEqual([[strips, 7]])
+    const fewer = supportView(calc, [{ ...strips, quantity: 5 }])
+    expect(purchaseGuidesOf(calc, fewer)).toEqual(['시험지 최대 7박스까지 구매 가능 (2박스 더 구매 가능)'])
+  })
+  test('what is missing is asked for', () => {
+    const open = calcOf({ diabetesType: '제2형', insulinUsage: '투여' })
+    expect(supportView(open, [strips]).missing).toEqual(['인슐린주사 횟수'])
+    expect(supportView(calcOf({}), [strips]).missing).toEqual(['당뇨 유형'])
+    expect(quantityGuideOf(open, supportView(open, [strips]))).toContain('혈당검사 횟수')
+  })
+})
+
+test('sensors: seven of six that are covered', () => {
+  const calc = calcOf({
+    diabetesType: '제1형',
+    insulinUsage: '투여',
+    patientAge: '30',
+    useCGM: true,
+    cgmProduct: 'FreeStyle Libre',
+  })
+  const view = supportView(calc, [sensor])
+  expect(view.sensor).toMatchObject({ insurer: 294_000, patientTotal: 196_000, excessQty: 1 })
+  expect(warningsOf(calc, view)).toEqual(['연속혈당측정 지급일수 초과 (98일 / 90일)'])
+  expect(purchaseGuidesOf(calc, view)).toEqual([])
+  expect(quantityMatches(calc, view)).toEqual([[sensor, 6]])
+  expect(supportView({ ...calc, patientAge: '12' }, [sensor]).asks.insulinPump).toBe(true)
+})
+
+test('a read prescription fills what it says, and only that', () => {
+  const reading = readFields([
+    { name: '당뇨구분', inferText: '제2형당뇨' },
+    { name: '처방일자', inferText: '2026.03.02' },
+    { name: '총 처방기간', inferText: '90일' },
+    { name: '구입일', inferText: '모름' },
+    { name: '병원', inferText: '서울의원' },
+  ])
+  expect(reading).toEqual({
+    info: { diabetesType: '제2형당뇨', prescriptionDate: '2026-03-02' },
+    calc: { diabetesType: '제2형', totalPeriodDays: '90' },
+  })
+  expect(readFields([{ name: '병원', inferText: 'x' }])).toBeNull()
+  expect(readFields('?')).toBeNull()
+})
+
+test('an earlier order gives its prices and conditions, not its units', () => {
+  const stored = {
+    b_product_id: 1_000_007,
+    name: '당뇨용품',
+    target: '구입',
+    buyprice: '9000',
+    options: { bcode: 'A' },
+    quantity: 3,
+  }
+  expect(lineToOrderAgain(stored)).toMatchObject({
+    num: 1_000_007,
+    name0: '당뇨용품',
+    unitprice: 9000,
+    quantity: 1,
+    barcodes: [''],
+  })
+  expect(conditionsOf({ diabetes_type: '임신성당뇨', payment_days: 0 })).toEqual({
+    diabetesType: '임신중',
+    totalPeriodDays: 0,
+  })
+})

@@ -1,0 +1,84 @@
+import { $apiUrls, $dialog, $getErrorMessage, $http, companyKey, dateTextFormatter, isReported } from '@/core'
+import type { DiabetesCalc, DiabetesClaimInfo } from '../order-draft'
+import { calcTypeOf, claimTypeOf } from './previous-order'
+
+export interface RecognisedField {
+  name?: string
+  inferText?: string
+}
+
+const MAX_SIZE = 50 * 1024 * 1024
+const dayOf = (text: string) => dateTextFormatter.stringify(dateTextFormatter.parse(text))
+const digitsOf = (text: string) => text.replace(/\D/g, '')
+
+interface Reading {
+  info: Partial<DiabetesClaimInfo>
+  calc: Partial<DiabetesCalc>
+}
+
+/** What each label of a prescription fills. A text that is no answer to the question fills nothing. */
+const readers: Record<string, (text: string) => Reading | null> = {
+  처방일자: (text) => (dayOf(text) ? { info: { prescriptionDate: dayOf(text) }, calc: {} } : null),
+  당뇨구분(text) {
+    const type = calcTypeOf(text)
+    return type ? { info: { diabetesType: claimTypeOf(type) }, calc: { diabetesType: type } } : null
+  },
+  인슐린투여: (text) =>
+    text === '투여' || text === '미투여'
+      ? { info: { insulinType: text }, calc: { insulinUsage: text } }
+      : null,
+  상병코드: (text) => ({ info: { diseaseCode: text }, calc: {} }),
+  의사면허번호: (text) => ({ info: { doctorLicense: text }, calc: {} }),
+  전문의자격번호: (text) => ({ info: { specialistLicense: text }, calc: {} }),
+  구입일: (text) => (dayOf(text) ? { info: { purchaseDate: dayOf(text) }, calc: {} } : null),
+  사용개시일: (text) => (dayOf(text) ? { info: { useStartDate: dayOf(text) }, calc: {} } : null),
+  '총 처방기간': (text) => (digitsOf(text) ? { info: {}, calc: { totalPeriodDays: digitsOf(text) } } : null),
+  혈당검사횟수: (text) => (digitsOf(text) ? { info: {}, calc: { bloodTestCount: digitsOf(text) } } : null),
+  인슐린주사횟수: (text) => (digitsOf(text) ? { info: {}, calc: { insulinCount: digitsOf(text) } } : null),
+}
+
+/** The recognised fields as inputs of the panel, or null when there is none among them. */
+export function readFields(fields: unknown): Reading | null {
+  const reading: Reading = { info: {}, calc: {} }
+  for (const { name, inferText } of Array.isArray(fields) ? (fields as RecognisedField[]) : []) {
+    const read = name && inferText ? readers[name]?.(inferText.trim()) : null
+    if (!read) continue
+    Object.assign(reading.info, read.info)
+    Object.assign(reading.calc, read.calc)
+  }
+  return Object.keys({ ...reading.info, ...reading.calc }).length > 0 ? reading : null
+}
+
+const tell = (kind: 'warning' | 'error' | 'success', title: string, text: string) =>
+  void $dialog.alert(kind, title, text, { button: '확인' })
+
+/** Lets the server read a photographed prescription; the user is told how it went. */
+export async function readPrescription(file: File): Promise<Reading | null> {
+  if (file.size > MAX_SIZE) {
+    tell('warning', '파일 크기 초과', '50MB 이하의 파일만 업로드 가능합니다.')
+    return null
+  }
+  const form = new FormData()
+  form.append('file', file)
+  form.append('companykey', String(companyKey()))
+  const busy = $dialog.busy('OCR 분석 중...', '처방전을 분석하고 있습니다.')
+  try {
+    const { data: reply } = await $http.post(`${$apiUrls.corvanta}/diabetesAnalyzePrescription`, form, {
+      timeout: 60_000,
+    })
+    busy.close()
+    if (!reply.success || !reply.data) {
+      tell('warning', '분석 결과 없음', reply.message || '처방전에서 정보를 추출하지 못했습니다.')
+      return null
+    }
+    const reading = readFields(reply.data)
+    if (reading) tell('success', 'OCR 분석 완료', '분석이 완료되었습니다. 내용을 확인해주세요.')
+    else tell('warning', '분석 결과 없음', '처방전에서 인식 가능한 항목을 찾지 못했습니다.')
+    return reading
+  } catch (error) {
+    busy.close()
+    if (!isReported(error))
+      tell('error', 'OCR 분석 실패', $getErrorMessage(error, 'OCR 분석 중 오류가 발생했습니다.'))
+    return null
+  }
+}

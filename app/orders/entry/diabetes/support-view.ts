@@ -1,0 +1,193 @@
+import { $format } from '@/core'
+import { allowedQuantities, productNameOf } from '../../shared/diabetes-quantities'
+import {
+  diabetesTotalsOf,
+  notApplicableMessage,
+  sensorDailyRate,
+  sensorSupportOf,
+  sumOf,
+  supportCapOf,
+} from '../../shared/diabetes-support'
+import { isDiabetesSupplyLine, isSensorLine } from '../../shared/line-kinds'
+import { numberOf, wholeNumber, type OrderLineDraft } from '../../shared/order-record'
+import type { DiabetesCalc } from '../order-draft'
+
+/** An age that nobody has entered counts as an adult's. */
+export const ADULT = 19
+
+const priceOf = (line: OrderLineDraft): number =>
+  Math.round(numberOf(line.unitprice) || numberOf(line.buyprice) || numberOf(line.price))
+
+const NOTHING = diabetesTotalsOf(0, 0)
+
+/** Which inputs the prescription asks for. */
+function questionsOf(calc: DiabetesCalc, age: number, hasSensorLine: boolean) {
+  const injects = calc.insulinUsage === '투여'
+  const mayUseSensors = calc.diabetesType === '제1형' && injects && hasSensorLine
+  return {
+    age: calc.diabetesType === '제1형' || calc.diabetesType === '제2형',
+    insulinCount:
+      injects && (calc.diabetesType === '제1형' || (calc.diabetesType === '제2형' && age >= ADULT)),
+    sensors: mayUseSensors,
+    insulinPump: mayUseSensors && calc.useCGM && age < ADULT,
+  }
+}
+
+/** All that the diabetes panel shows for what was entered and for the lines of the order. */
+export function supportView(calc: DiabetesCalc, lines: OrderLineDraft[]) {
+  const age = calc.patientAge === '' ? ADULT : wholeNumber(calc.patientAge)
+  const days = wholeNumber(calc.totalPeriodDays)
+  const injections = wholeNumber(calc.insulinCount)
+  const { diabetesType: type, insulinUsage: insulin } = calc
+  const sensorLine = lines.find(isSensorLine)
+  const asks = questionsOf(calc, age, sensorLine !== undefined)
+
+  const cap = supportCapOf({ type, insulin, age, injections, days })
+  const supplies = lines.filter(isDiabetesSupplyLine)
+  const items =
+    cap && !calc.useCGM
+      ? supplies.map((line) => {
+          const quantity = numberOf(line.quantity)
+          const unit = line.type === '박스' ? '박스' : '개'
+          const price = priceOf(line)
+          return {
+            name: productNameOf(line),
+            qtyDesc: `${quantity}${unit} × ${$format.price(price)}원`,
+            itemTotal: price * quantity,
+          }
+        })
+      : []
+  const totals =
+    cap && items.length > 0
+      ? diabetesTotalsOf(sumOf(items.map((item) => item.itemTotal)), cap.capTotal)
+      : NOTHING
+
+  const sensor =
+    calc.useCGM && asks.sensors && calc.cgmProduct && sensorLine
+      ? sensorSupportOf({
+          product: calc.cgmProduct,
+          days,
+          price: priceOf(sensorLine),
+          quantity: numberOf(sensorLine.quantity),
+          dailyRate: sensorDailyRate(age, calc.hasInsulinPump),
+          insurerPercent: 70,
+          rounding: 'down',
+        })
+      : null
+
+  const allowed = allowedQuantities(lines, { days, bloodTests: wholeNumber(calc.bloodTestCount), injections })
+  const notApplicable = notApplicableMessage({ type, insulin, age })
+  const asksInjections = type === '제2형' && age >= ADULT && insulin === '투여' && injections <= 0
+  const missing = [
+    !type && '당뇨 유형',
+    type && !insulin && '인슐린 투여여부',
+    days <= 0 && '총 처방일수',
+    asksInjections && '인슐린주사 횟수',
+  ].filter((label): label is string => Boolean(label))
+
+  return {
+    age,
+    days,
+    asks,
+    cap,
+    items,
+    totals,
+    sensor,
+    sensorLine,
+    allowed,
+    notApplicable,
+    missing,
+    supplies,
+  }
+}
+export type SupportView = ReturnType<typeof supportView>
+
+const unitOf = ({ isBox }: { isBox: boolean }) => (isBox ? '박스' : '개')
+const moreOf = (more: number, unit: string) => (more > 0 ? `${more}${unit} 더 구매 가능` : '한도 도달')
+/** How many sensors the prescribed days cover. */
+const coveredSensors = ({ maxSupplyDays, usableDays }: NonNullable<SupportView['sensor']>) =>
+  Math.floor(maxSupplyDays / usableDays)
+
+export function warningsOf(calc: DiabetesCalc, { allowed, sensor }: SupportView): string[] {
+  const warnings =
+    calc.useCGM || !calc.diabetesType
+      ? []
+      : allowed
+          .filter((entry) => !entry.countMissing && entry.currentQty > entry.allowableQty)
+          .map((entry) => {
+            const unit = unitOf(entry)
+            return `${entry.productName} 수량 초과 (허용 ${entry.allowableQty}${unit} / 현재 ${entry.currentQty}${unit})`
+          })
+  if (sensor && sensor.currentSupplyDays > sensor.maxSupplyDays) {
+    warnings.push(`연속혈당측정 지급일수 초과 (${sensor.currentSupplyDays}일 / ${sensor.maxSupplyDays}일)`)
+  }
+  return warnings
+}
+
+export function purchaseGuidesOf(calc: DiabetesCalc, { allowed, sensor }: SupportView): string[] {
+  if (calc.useCGM) {
+    if (!sensor || sensor.currentSupplyDays > sensor.maxSupplyDays) return []
+    const most = coveredSensors(sensor)
+    return [
+      `${sensor.productName} 최대 ${most}개까지 구매 가능 (${moreOf(most - sensor.neededQuantity, '개')})`,
+    ]
+  }
+  if (!calc.diabetesType) return []
+  return allowed
+    .filter((entry) => !entry.countMissing && entry.currentQty <= entry.allowableQty)
+    .map((entry) => {
+      const unit = unitOf(entry)
+      const more = moreOf(entry.allowableQty - entry.currentQty, unit)
+      return `${entry.productName} 최대 ${entry.allowableQty}${unit}까지 구매 가능 (${more})`
+    })
+}
+
+/** What is still to be entered before the lines' allowed quantities can be told. */
+export function quantityGuideOf(calc: DiabetesCalc, { allowed, days, supplies }: SupportView): string {
+  if (calc.useCGM || supplies.length === 0) return ''
+  const first = [!calc.diabetesType && '당뇨 유형', days <= 0 && '총 처방일수'].filter(Boolean)
+  if (first.length > 0) {
+    return `가져온 당뇨 품목의 구매 가능 수량을 계산하려면 먼저 ${first.join(', ')}을(를) 입력하세요. 수량은 1개로 채워져 있으니 실제 처방 수량으로 조정하세요.`
+  }
+  const lacks = (type: 'blood' | 'insulin') =>
+    allowed.some((entry) => entry.countMissing && entry.countType === type)
+  const counts = [lacks('blood') && '혈당검사 횟수', lacks('insulin') && '인슐린주사 횟수'].filter(Boolean)
+  return counts.length > 0 ? `${counts.join(', ')}을(를) 입력하면 품목별 구매 가능 수량을 안내합니다.` : ''
+}
+
+/** What the closed panel says. */
+export function summaryOf(calc: DiabetesCalc, { days, items, sensor, totals }: SupportView) {
+  const condition = [
+    calc.diabetesType,
+    calc.insulinUsage && `인슐린 ${calc.insulinUsage}`,
+    days > 0 && `${days}일 처방`,
+  ]
+    .filter(Boolean)
+    .join(' · ')
+  const amounts =
+    calc.useCGM && sensor
+      ? [sensor.totalPurchase, sensor.insurer, sensor.patientTotal]
+      : items.length > 0
+        ? [totals.totalPurchase, totals.totalInsurer, totals.totalPatient]
+        : []
+  const labels = ['실구입가', '공단부담', '본인부담']
+  const metrics = amounts.map((value, index) => ({ label: labels[index], value, isPatient: index === 2 }))
+  return { condition, metrics }
+}
+
+/** The lines whose quantity differs from the most that is covered, with that quantity. */
+export function quantityMatches(
+  calc: DiabetesCalc,
+  view: SupportView,
+): [line: OrderLineDraft, quantity: number][] {
+  if (calc.useCGM) {
+    const most = view.sensor ? coveredSensors(view.sensor) : 0
+    const line = view.sensorLine
+    return line && most > 0 && numberOf(line.quantity) !== most ? [[line, most]] : []
+  }
+  return view.allowed
+    .filter(
+      (entry) => !entry.countMissing && entry.allowableQty > 0 && entry.currentQty !== entry.allowableQty,
+    )
+    .map((entry) => [entry.line, entry.allowableQty])
+}
