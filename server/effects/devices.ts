@@ -1,5 +1,6 @@
 import { timeText, type Records, type Row, type Scope } from '../engine'
 import { clientOf } from './clients'
+import { changeItem } from './stock'
 
 /** Who holds a unit that nobody rents. */
 const SHOP = '매장'
@@ -88,16 +89,16 @@ export function registerUnit(
   }
   const item = !records.first('stock_items', { bcode: number })
   if (item) {
-    records.add('stock_items', {
+    const { num } = records.add('stock_items', {
       name0: '호흡(석션용품)',
       name1: '산소발생기',
       name2: kind,
       name3: name,
       bcode: number,
       target: '대여',
-      quantity: 1,
       price2: kind === '휴대용' ? 200_000 : 120_000,
     })
+    changeItem(scope, num, { quantity: 1 }, { reason: '산소발생기 등록' }, true)
   }
   return { unit, item }
 }
