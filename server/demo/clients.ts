@@ -1,7 +1,8 @@
-import { inThePast, type Row, type Scope } from '../engine'
+import { inThePast, type Row } from '../engine'
 import { addClient } from '../clients/client'
 import type { Chance } from './chance'
-import { dayAfter, type Diary } from './diary'
+import type { Company } from './company'
+import { dayAfter } from './diary'
 import { inventAddress, inventName, inventPhone, inventResidentNumber } from './people'
 
 /** What a client comes for, which decides about most of their orders. */
@@ -41,11 +42,7 @@ function isLeftOut(chance: Chance): boolean {
   return chance.isTrue(0.05)
 }
 
-export function addClients(
-  { records }: Scope,
-  { chance, diary, staff }: { chance: Chance; diary: Diary; staff: string[] },
-  count: number,
-): Customer[] {
+export function addClients({ scope, chance, diary, staff }: Company, count: number): Customer[] {
   return Array.from({ length: count }, (_, index) => {
     const need = chance.of(needs)
     // Three of one name, so that telling them apart has to work.
@@ -65,6 +62,6 @@ export function addClients(
       remark: chance.isTrue(0.12) ? chance.pick(remarks) : '',
     }
     const day = dayAfter(diary.today, -Math.round(370 * (1 - index / count)) - 1)
-    return { need, client: inThePast(`${day} 10:00:00`, () => addClient(records, fields)) }
+    return { need, client: inThePast(`${day} 10:00:00`, () => addClient(scope.records, fields)) }
   })
 }

@@ -40,8 +40,8 @@ const list = `
 보조기기 | 요실금팬티 | 보송 요실금팬티 | BS-U1 | 늘봄리빙 | 구입 | 18000 | 0 | 8700 | 마-4 | 190 | 40
 보조기기 | 경사로(실내용) | 든든 실내용 경사로 3cm | DD-R3 | 늘봄리빙 | 구입 | 88000 | 0 | 52000 | 마-5 | 12 | 4
 보조기기 | 경사로(실외용) | 든든 접이식 경사로 실외용 1.2m | DD-R12 | 늘봄리빙 | 구입 또는 대여 | 390000 | 19000 | 244000 | 마-5 | 7 | 2
-위생용품 | 기저귀 | 보송 성인용 기저귀 대형 | BS-D1 | 늘봄리빙 | 구입 | 24000 | 0 | 14500 | 바-1 | 90 | 20
-위생용품 | 장갑 | 한손 니트릴 장갑 100매 | HS-N1 | 도담케어 | 구입 | 9000 | 0 | 4800 | 바-2 | 300 | 60
+위생용품 | 기저귀 | 보송 성인용 기저귀 대형 | BS-D1 | 늘봄리빙 | 구입 | 24000 | 0 | 14500 | 바-1 | 24 | 60
+위생용품 | 장갑 | 한손 니트릴 장갑 100매 | HS-N1 | 도담케어 | 구입 | 9000 | 0 | 4800 | 바-2 | 30 | 80
 위생용품 | 소독 | 맑은손 소독제 500ml | MS-500 | 도담케어 | 구입 | 6500 | 0 | 3100 | 바-2 | 150 | 30
 기타용품 | 산소소모품 | 숨결 비강 캐뉼라 2m | SG-C2 | 숨결메디칼 | 구입 | 3500 | 0 | 1200 | 가-3 | 420 | 100
 기타용품 | 산소소모품 | 숨결 가습병 | SG-H1 | 숨결메디칼 | 구입 | 8000 | 0 | 3600 | 가-3 | 130 | 30
@@ -53,7 +53,7 @@ const list = `
 `
 
 /** Counted in boxes, with loose pieces beside them. */
-const boxes: Record<string, number> = { 'BS-D1': 10, 'HS-N1': 10, 'DD-M1': 20 }
+const boxes: Record<string, number> = { 'BS-D1': 10, 'HS-N1': 10 }
 const colours: Record<string, string> = {
   'NW-20': '블루,그레이',
   'DH-W2': '레드,블랙',
@@ -100,7 +100,7 @@ function rowsOf(): Row[] {
       const [name0, name1, name, model, company, target, price, price2, price3, location, stock, safety] =
         line.split('|').map((cell) => cell.trim())
       return {
-        ...{ name0, name1, name2: name, name3: name, name4: model, code: model, company, target, location },
+        ...{ name0, name1, name3: name, name4: model, code: model, company, target, location },
         price: Number(price),
         price2: Number(price2),
         price3: Number(price3),

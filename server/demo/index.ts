@@ -2,6 +2,7 @@ import type { Scope } from '../engine'
 import { addFewRecords, addServices } from './few-records'
 import { addFirms, HANBIT, SAEROM } from './firms'
 import { addSharedLists } from './shared-lists'
+import { addShopLists, addShopLogins } from './shops'
 import { addYearOfWork } from './year-of-work'
 
 /** How much a new store begins with: enough to sign in and open every list, a year of work, or a large company. */
@@ -13,10 +14,10 @@ export function firstRecords(as: (company: number) => Scope, amount: Amount): vo
   addSharedLists(as)
   addServices(as(HANBIT))
   if (amount === 'few') return addFewRecords(as)
-  addYearOfWork(
-    as(HANBIT),
-    1,
-    amount === 'large' ? { clients: 5000, orders: 20_000 } : { clients: 300, orders: 600 },
-  )
+  addShopLists(as(HANBIT))
+  addShopLogins(as(HANBIT), 'hanbit')
+  const size = amount === 'large' ? { clients: 5000, orders: 20_000 } : { clients: 300, orders: 600 }
+  addYearOfWork(as(HANBIT), 1, size)
   addYearOfWork(as(SAEROM), 2, { clients: 40, orders: 60 })
+  as(HANBIT).allRecords.add('company_shares', { requester: HANBIT, target: SAEROM, status: 'approved' })
 }

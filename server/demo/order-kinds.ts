@@ -5,6 +5,7 @@ import type { Customer, Need } from './clients'
 import type { Company } from './company'
 import { dayAfter } from './diary'
 import { lineOf, type OrderPlan } from './orders'
+import { catalogueLine, insuredLine } from './shops'
 
 type Planner = (company: Company, customer: Customer, day: string) => OrderPlan
 
@@ -58,9 +59,11 @@ const diabetes: Planner = (company, customer, day) => {
         ['PN-324', boxes(counts.insulinInjectionCount, 100)],
       ]
     : [
-        ['HG-50', boxes(counts.bloodSugarCount, 50)],
-        ['SL-30', boxes(counts.bloodSugarCount, 100)],
-        ['PN-324', boxes(counts.insulinInjectionCount, 100)],
+        chance.isTrue(0.6)
+          ? ['HG-50', boxes(counts.bloodSugarCount, 50)]
+          : ['GU-100', boxes(counts.bloodSugarCount, 100)],
+        ...(chance.isTrue(0.7) ? [['SL-30', boxes(counts.bloodSugarCount, 100)] as [string, number]] : []),
+        [chance.isTrue(0.8) ? 'PN-324' : 'IS-05', boxes(counts.insulinInjectionCount, 100)],
       ]
   return {
     fields: {
@@ -157,7 +160,8 @@ function basket({ chance, goods }: Company, range: string[]): Row[] {
 }
 
 const care: Planner = (company, _, day) => {
-  const { chance, goods } = company
+  const { scope, chance, goods } = company
+  if (chance.isTrue(0.08)) return { fields: {}, lines: () => [insuredLine(scope, chance)] }
   if (chance.isTrue(0.5)) return { fields: {}, lines: () => basket(company, careGoods) }
   const models = new Set([chance.pick(onLoan), ...(chance.isTrue(0.3) ? [chance.pick(onLoan)] : [])])
   return {
@@ -167,7 +171,15 @@ const care: Planner = (company, _, day) => {
   }
 }
 
-const sale: Planner = (company) => ({ fields: {}, lines: () => basket(company, shopGoods) })
+/** Most of it stands in the store; some things come from a supplier's shop. */
+const sale: Planner = (company) => {
+  const { scope, chance } = company
+  const isFromShop = chance.isTrue(0.18)
+  return {
+    fields: {},
+    lines: () => (isFromShop ? [catalogueLine(scope, chance)] : basket(company, shopGoods)),
+  }
+}
 
 const planners: Record<Need, Planner> = { oxygen, diabetes, assistive, care, sale }
 

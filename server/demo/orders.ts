@@ -1,9 +1,12 @@
 import type { Row } from '../engine'
 import { collect } from '../orders/collection'
 import { cancelOrder, placeOrder, trashOrder } from '../orders/order'
-import { workingTime, type Company } from './company'
+import { noteAfterSales } from './after-sales'
+import { earlierToday, workingTime, type Company } from './company'
 import type { Customer } from './clients'
 import { dayAfter } from './diary'
+import { notePayment } from './money'
+import { attachPapers } from './papers'
 
 /** What is on an order beside its customer, and how it reaches them. */
 export interface OrderPlan {
@@ -86,12 +89,7 @@ const methods: Record<Customer['need'], Record<string, number>> = {
 export function noteOrder(company: Company, customer: Customer, day: string, plan: OrderPlan): void {
   const { scope, chance, diary } = company
   const { records } = scope
-  const isToday = day === diary.today
-  // Whoever starts the program in the morning finds the orders of the day all the same.
-  const time = isToday
-    ? `${day} 00:${String(chance.between(0, 59)).padStart(2, '0')}:00`
-    : `${day} ${workingTime(chance)}`
-  const moment = time > diary.now ? diary.now : time
+  const moment = day === diary.today ? earlierToday(chance, diary.now) : `${day} ${workingTime(chance)}`
   const delivery_method = Number(chance.of(methods[customer.need]))
   // Most go out at once, some are planned for a day that suits the customer; what is fetched has arrived.
   const wait = chance.isTrue(0.2) ? chance.between(3, 12) : chance.between(0, 2)
@@ -125,6 +123,9 @@ export function noteOrder(company: Company, customer: Customer, day: string, pla
       records.change('orders', order.num, { comment })
     }
     plan.then?.(order)
+    notePayment(company, order, customer.client.sub_type)
+    noteAfterSales(company, order)
+    if (day > company.keepsPapersSince) attachPapers(company, order)
   })
   const follow = (days: number, hour: string, work: () => void) =>
     diary.note(`${dayAfter(day, days)} ${hour}`, work)
@@ -140,10 +141,10 @@ export function noteOrder(company: Company, customer: Customer, day: string, pla
     void records.change('orders', order.num, { delivery_status })
   if (!isFetched) {
     follow(wait, '18:10:00', setDelivery(5))
-    follow(wait + 1, '16:00:00', setDelivery(1))
+    follow(wait + chance.between(1, 3), '16:00:00', setDelivery(1))
   }
   if (stay) {
-    follow(stay - 2, '11:00:00', setDelivery(3))
+    follow(stay - 4, '11:00:00', setDelivery(3))
     follow(stay, '15:00:00', () => {
       const lines = records.list('order_lines', { order_id: order.num, quantity: { from: 1 } })
       if (lines.length)

@@ -1,25 +1,43 @@
-import { Draft, inThePast, type Scope } from '../engine'
+import { Draft, inThePast, type Row, type Scope } from '../engine'
 import { changeItem, moveStock } from '../effects'
 import { Chance } from './chance'
 import { showClaimStages } from './claims'
-import { addClients } from './clients'
-import type { Company } from './company'
+import { addClients, type Need } from './clients'
+import { ask, type Company } from './company'
 import { dayAfter, Diary } from './diary'
 import { addGoods, scarce } from './goods'
+import { addInstitutions } from './institutions'
+import { addBankLog, addLedger, addTransfers } from './money'
 import { addUnits, planOrder } from './order-kinds'
 import { noteOrder } from './orders'
+import { addOxygenCare } from './oxygen-care'
+import { addCompanyPapers } from './papers'
 
 export interface Size {
   clients: number
   orders: number
 }
 
-/** Days back from today, rising to 0: every day has orders, Saturdays few and Sundays next to none. */
+/** What the customers of today came for, so that the day shows a bit of everything. */
+const today: Need[] = [
+  'sale',
+  'oxygen',
+  'diabetes',
+  'care',
+  'assistive',
+  'diabetes',
+  'sale',
+  'oxygen',
+  'care',
+  'sale',
+]
+
+/** The days of the orders, in order: more of them lately, few on Saturdays, next to none on Sundays. */
 function orderDays({ chance, diary }: Company, count: number): string[] {
   const weekday = (day: string) => new Date(day).getUTCDay()
-  const days: string[] = Array.from({ length: Math.min(7, Math.ceil(count / 40)) }, () => diary.today)
+  const days: string[] = []
   while (days.length < count) {
-    const day = dayAfter(diary.today, -chance.between(1, 364))
+    const day = dayAfter(diary.today, -Math.ceil(364 * chance.next() ** 1.4))
     if (!chance.isTrue([0.97, 0, 0, 0, 0, 0, 0.75][weekday(day)])) days.push(day)
   }
   return days.sort()
@@ -31,44 +49,93 @@ function noteDeliveries({ scope, diary, goods }: Company, plenty: number): void 
     const day = dayAfter(diary.today, -days)
     if (new Date(day).getUTCDay() !== 1) continue
     diary.note(`${day} 08:30:00`, () => {
-      for (const { num, safety } of goods.values()) {
-        const { quantity } = scope.records.get('stock_items', num)!
-        if (quantity < safety * 2) moveStock(scope, num, { change: safety * 3 * plenty, reason: '발주 입고' })
+      for (const { num, safety, pieces_per_box = 1 } of goods.values()) {
+        const change = Math.ceil((safety * 3) / pieces_per_box) * plenty
+        const { all_quantity } = scope.records.get('stock_items', num)!
+        if (all_quantity < safety * 2) moveStock(scope, num, { change, reason: '발주 입고' })
       }
     })
   }
 }
 
+/** Something came back today, and something broke. */
+function addTodaysRequests(company: Company): void {
+  const { records } = company.scope
+  const lately = {
+    delivery_status: 1,
+    deleted_at: null,
+    orderdate: { from: dayAfter(company.diary.today, -25) },
+  }
+  const fresh = records
+    .list('orders', { ...lately, kind: 'normal' })
+    .filter(({ num }) => !records.first('sale_returns', { original_order_id: num }))
+  const products = ({ num }: Row) => [
+    { id: records.first('order_lines', { order_id: num })!.b_product_id, quantity: 1 },
+  ]
+  const own = fresh.filter((order) => products(order)[0].id)
+  if (own.length < 2) return
+  const [order, other] = own
+  const returned = { originalOrderId: order.num, returnType: 0, returnRequestNote: '사이즈가 맞지 않음' }
+  ask(company, 'POST /registerReturnOrders', { ...returned, returnProducts: products(order) })
+  const repair = { orderId: other.num, asRequestNote: '전원이 켜지지 않음', products: products(other) }
+  ask(company, 'POST /registerAsOrders', repair)
+}
+
+/** Some rentals are over; somebody is on the way to fetch the devices. */
+function sendForCollection({ scope, diary }: Company): void {
+  const running = { kind: 'rental', delivery_status: 1, orderdate: { to: dayAfter(diary.today, -30) } }
+  for (const { num } of scope.records.list('orders', running, { limit: 3 })) {
+    scope.records.change('orders', num, { delivery_status: 3 })
+  }
+}
+
 /** Makes a company that has been at work for a year, up to today. */
-export function addYearOfWork(stored: Scope, seed: number, size: Size): void {
+export function addYearOfWork(stored: Scope, seed: number, { clients, orders }: Size): void {
   const records = new Draft(stored.records)
-  const scope = { ...stored, records }
   const chance = new Chance(seed)
   const diary = new Diary()
   const staff = records.list('staff', { userId: { not: 'test' } }).map(({ name }) => name)
-  const company: Company = { scope, chance, diary, staff, customers: [], goods: new Map(), institutions: [] }
-  const plenty = Math.ceil(size.orders / 600)
-  inThePast(`${dayAfter(diary.today, -365)} 09:00:00`, () => {
-    for (const item of addGoods(scope, plenty)) company.goods.set(item.model ?? item.name4, item)
+  const company: Company = {
+    scope: { ...stored, records, user: { ...stored.user, name: staff[0] } },
+    ...{ chance, diary, staff },
+    ...{ customers: [], goods: new Map(), institutions: [] },
+    keepsPapersSince: dayAfter(diary.today, orders > 1000 ? -10 : -150),
+  }
+  const plenty = Math.ceil(orders / 600)
+
+  inThePast(`${dayAfter(diary.today, -370)} 09:00:00`, () => {
+    for (const item of addGoods(company.scope, plenty)) company.goods.set(item.name4, item)
+    company.institutions = addInstitutions(company)
+    addCompanyPapers(company)
   })
-  company.customers = addClients(scope, company, size.clients)
-  inThePast(`${dayAfter(diary.today, -365)} 09:30:00`, () => addUnits(company))
-  company.institutions = scope.allRecords
-    .list('institutions', { companykey: [32, scope.company] })
-    .map((row) => row.company_name)
+  company.customers = addClients(company, clients)
+  inThePast(`${dayAfter(diary.today, -369)} 09:30:00`, () => addUnits(company))
   noteDeliveries(company, plenty)
+
   // Some clients never order, all others come once before they come again.
-  const willCome = size.clients * 0.93
+  const willCome = clients * 0.93
   let known = 0
-  for (const [index, day] of orderDays(company, size.orders).entries()) {
-    const isFirst = !known || (known < willCome && chance.isTrue((willCome - known) / (size.orders - index)))
+  for (const [index, day] of orderDays(company, orders - today.length).entries()) {
+    const isFirst = !known || (known < willCome && chance.isTrue((willCome - known) / (orders - index)))
     const customer = company.customers[isFirst ? known++ : chance.between(0, known - 1)]
     noteOrder(company, customer, day, planOrder(company, customer, day, isFirst))
   }
-  diary.playBack()
-  for (const [model, quantity] of Object.entries(scarce)) {
-    changeItem(scope, company.goods.get(model)!.num, { quantity }, { reason: '재고 실사' })
+  for (const need of today) {
+    const customer = company.customers.findLast((customer) => customer.need === need)!
+    noteOrder(company, customer, diary.today, planOrder(company, customer, diary.today, true))
+    company.customers.splice(company.customers.indexOf(customer), 1)
   }
+  diary.playBack()
+
+  for (const [model, quantity] of Object.entries(scarce)) {
+    changeItem(company.scope, company.goods.get(model)!.num, { quantity }, { reason: '재고 실사' })
+  }
+  sendForCollection(company)
+  addTodaysRequests(company)
   showClaimStages(company)
+  addOxygenCare(company)
+  addBankLog(company)
+  addLedger(company)
+  addTransfers(company)
   records.write()
 }
