@@ -19,7 +19,9 @@ export async function benchClaim() {
     logLevel: 'warning',
   })
   const { measureClaims } = await import(pathToFileURL(outfile).href)
-  const times = await measureClaims(3)
+  const { log } = console
+  console.log = () => {}
+  const times = await measureClaims(3).finally(() => (console.log = log))
   return times.map(({ took, waited, signIns }, index) => ({
     name: `당뇨 청구 ${index + 1}건째${signIns ? ' (로그인 포함)' : ''}, 공단 응답 ${Math.round(waited)}ms`,
     took: Math.round(took),

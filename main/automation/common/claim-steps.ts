@@ -11,7 +11,7 @@ import { messageOf, redact } from './redact'
 import { within } from './until'
 
 export interface StepOptions {
-  /** What the step worked on, for the log. */
+  /** What the step worked on; it may name the patient or the illness. */
   detail?: string
   /** A failure is logged and the claim goes on. */
   soft?: boolean
@@ -43,7 +43,8 @@ export class ClaimSteps {
         this.log('warn', `${label} 중 오류 (계속 진행): ${message}`)
         return null
       }
-      throw this.failure(label, await reasonOf(this.page, error), detail ? `${detail} / ${message}` : message)
+      if (detail) this.log('personal', detail)
+      throw this.failure(label, await reasonOf(this.page, error), message)
     }
   }
 

@@ -83,7 +83,6 @@ export async function selectByText(
 ) {
   const control = first(scope, selector)
   await waitForRest(pageOf(scope))
-  await control.waitFor({ state: 'visible', timeout })
   const pick = (texts: string[]) => {
     const index = pickOptionIndex(texts, wanted)
     if (index >= 0) return index
@@ -91,12 +90,18 @@ export async function selectByText(
     throw new Error(`옵션을 찾을 수 없습니다: '${wanted}' (있는 것: ${offered.join(' | ')})`)
   }
 
-  const options = control.locator('option')
-  if (await options.count()) {
-    await control.selectOption({ index: pick(await options.allTextContents()) }, { timeout })
+  const { id, options } = await control.evaluate(
+    (element) => ({
+      id: element.id,
+      options: [...element.querySelectorAll('option')].map((option) => option.textContent ?? ''),
+    }),
+    undefined,
+    { timeout },
+  )
+  if (options.length) {
+    await control.selectOption({ index: pick(options) }, { timeout })
     return
   }
-  const id = await control.getAttribute('id')
   const items = scope.locator(`[id^="${id}_itemTable_"]`)
   const opened = () =>
     items

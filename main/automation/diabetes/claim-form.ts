@@ -17,6 +17,7 @@ import {
   waitForIdle,
   type FlowLog,
 } from '../common/nhis'
+import { TellUser } from '../common/portal-answers'
 import { firstGiven, residentParts, toYmd } from '../common/task-fields'
 import {
   isPregnancy,
@@ -67,7 +68,7 @@ export class DiabetesClaimForm {
     for (const [selector, value] of Object.entries(wanted)) {
       const shown = await this.screen.locator(selector).first().inputValue({ timeout: TIMEOUTS.ELEMENT })
       if (!/[*●]/.test(shown) && shown.trim() !== value)
-        throw new Error('화면의 수진자가 청구할 수진자와 다릅니다')
+        throw new TellUser('화면의 수진자가 청구할 수진자와 다릅니다.')
     }
   }
 
@@ -241,9 +242,11 @@ export class DiabetesClaimForm {
   }
 
   private async selectIfChanged(selector: string, wanted: string) {
-    const label = this.screen.locator(`${selector}_label`).first()
-    const shown = (await label.count()) ? await label.innerText({ timeout: TIMEOUTS.LONG }) : ''
-    if (shown.trim() === wanted) return false
+    const shown = await this.screen.evaluate(
+      (css) => document.querySelector<HTMLElement>(css)?.innerText.trim(),
+      `${selector}_label`,
+    )
+    if (shown === wanted) return false
     await selectByText(this.screen, selector, wanted)
     return true
   }

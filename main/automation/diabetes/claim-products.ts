@@ -100,9 +100,13 @@ export class ProductUsage {
   /** An earlier attempt may have saved some lines already: they must not be claimed twice. */
   private async notYetEntered(popup: Frame, lines: UsageLine[]) {
     const missing: UsageLine[] = []
+    const found = new Map<string, number>()
     for (const line of lines) {
-      const amounts = this.isSensorClaim ? [line.total] : [line.quantity, line.total]
-      if (!(await rowsWith(popup, GRID.USAGE, [line.code, ...amounts]).count())) missing.push(line)
+      const values = this.isSensorClaim ? [line.code, line.total] : [line.code, line.quantity, line.total]
+      const key = values.join()
+      const rows = found.get(key) ?? (line.code ? await rowsWith(popup, GRID.USAGE, values).count() : 0)
+      found.set(key, Math.max(0, rows - 1))
+      if (!rows) missing.push(line)
     }
     const entered = lines.length - missing.length
     if (entered) this.log('info', `이미 입력된 제품 ${entered}건은 그대로 둡니다`)
@@ -122,6 +126,7 @@ export class ProductUsage {
   }
 
   private async enterLine(popup: Frame, row: number, line: UsageLine) {
+    if (!line.code) throw new Error('바코드가 없는 제품입니다')
     const cell = (column: number) => popup.locator(`#grd_tbbibo07_cell_${row}_${column}`)
     await press(cell(4))
     const choice = await popupFrame(this.page, FRAME.PRODUCT_CHOICE)

@@ -141,6 +141,7 @@ test.each([
     '처방전 발행일을 입력하세요.',
   ],
   ['a save without an answer', { save: 'broken' }, '저장 처리', '저장되었다는 확인을 받지 못했습니다'],
+  ['another patient on the screen', { patient: { name: '김철수' } }, '저장 처리', '수진자와 다릅니다'],
   ['a session that ends in the middle', { doctors: 'expired' }, '', '로그인'],
   [
     'a file that is too large',
@@ -164,11 +165,15 @@ test.each([
 
 test('a claim with a product that the insurer does not know is saved without it, but not sent', async () => {
   const unknown = { name: '?', product_name: '?', quantity: 1, barcode: '99999', price: 1000 }
-  const products = [unknown, ...claim(6).products!]
+  const products = [unknown, { ...unknown, barcode: '' }, ...claim(6).products!]
   const result = await run(claim(6, { products }))
   expect(result).toMatchObject({ success: false, step: '제품사용내역 등록' })
   expect(result.error).toContain("장비코드 '99999'")
-  expect(around.portal.saved.at(-1)?.products.map((row) => row.HSNHM_OX_PRDCT_CD)).toEqual(['', '10002-007'])
+  expect(around.portal.saved.at(-1)?.products.map((row) => row.HSNHM_OX_PRDCT_CD)).toEqual([
+    '',
+    '',
+    '10002-007',
+  ])
   expect(around.portal.sent).toHaveLength(0)
 })
 

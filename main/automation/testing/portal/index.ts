@@ -16,8 +16,11 @@ export interface ReceivedClaim {
   files: { name: string; size: number; button?: string }[]
 }
 
-/** How an answer goes wrong: with a message, without any usable answer, or with the work done and the answer lost. */
-export type Trouble = { say: string } | 'broken' | 'lost' | 'expired'
+/**
+ * How an answer goes wrong: with another content, such as a message to `say`, without any usable answer, with the work
+ * done and the answer lost, or because the session has ended.
+ */
+export type Trouble = Record<string, string> | 'broken' | 'lost' | 'expired'
 
 export interface LookAlikePortal extends Site {
   /** What the program's setting "portal" must say. */
