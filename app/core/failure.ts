@@ -1,5 +1,6 @@
 import { $dialog } from './dialog'
-import { isCanceled, type HttpError } from './http/error'
+import { HttpError, isCanceled } from './http/error'
+import { globalFailureText } from './http/failure-notice'
 
 const UNKNOWN_FAILURE = '처리 중 오류가 발생했습니다.'
 
@@ -8,6 +9,10 @@ export function $getErrorMessage(error: unknown, fallback = UNKNOWN_FAILURE): st
   const message = (error as HttpError | null)?.response?.data?.message
   return typeof message === 'string' && message ? message : fallback
 }
+
+/** Why a request failed that was sent `silent`; the fallback when nobody says. */
+export const failureReason = (error: unknown, fallback: string): string =>
+  (error instanceof HttpError && globalFailureText(error)) || $getErrorMessage(error, fallback)
 
 /** Whether the user already knows, or has cancelled the request: the page says nothing more. */
 export const isReported = (error: unknown): boolean =>

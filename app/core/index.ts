@@ -8,10 +8,11 @@ export {
   type ApiUrlTable,
 } from './api-urls'
 export { $sendBranchId } from './branch-id'
+export { copyText } from './clipboard'
 export * from './date-text'
 export * from './dialog'
 export { desktop, isDesktop, isProduction, pageSettings } from './environment'
-export { $getErrorMessage, isReported, reportFailure } from './failure'
+export { $getErrorMessage, failureReason, isReported, reportFailure } from './failure'
 export { $format, formatBnum, formatPhoneNumber, todayInKorea } from './format'
 export {
   $globalState,
@@ -33,6 +34,7 @@ export { $notify, $toast, type ToastOptions } from './notify'
 export { usePageState } from './page-state'
 export { everyPage, queue } from './queue'
 export { default as Screen } from './Screen.vue'
+export { saveFile } from './save-file'
 export { openScreen, pending, type ScreenSource } from './screens'
 export { consumeAppUpdateNotice, takeParkedAppUpdate, type AppUpdate } from './session/app-update'
 export { protectText, revealText } from './session/secrets'
@@ -50,6 +52,7 @@ export {
 export { resetForLogin, signOut } from './session/sign-out'
 export { isTokenValid, storedToken } from './session/token'
 export { companyKeyOf, isSuperadmin, type CompanyKey, type StoredUserInfo } from './session/user-record'
+export { exportSheet, type SheetExportRequest } from './sheet-export'
 export { barcodeScannerDetector, type ScannerSettings } from './scanner'
 export * from './status-labels'
 export { decodeObject, decodeText } from './text-repair'

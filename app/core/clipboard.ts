@@ -1,0 +1,13 @@
+/** Puts a text on the system's clipboard; rejects when that is refused. */
+export async function copyText(text: string): Promise<void> {
+  if (isSecureContext && navigator.clipboard) return navigator.clipboard.writeText(text)
+  // A page without a secure connection can only copy what is selected in it.
+  const field = document.createElement('textarea')
+  field.value = text
+  field.style.cssText = 'position: fixed; opacity: 0'
+  document.body.append(field)
+  field.select()
+  const copied = document.execCommand('copy')
+  field.remove()
+  if (!copied) throw new Error('The browser refused to copy')
+}
