@@ -52,6 +52,8 @@ export interface FormOptions {
   width?: string
   focus?: 'ok' | 'cancel' | 'first'
   danger?: boolean
+  /** A click beside the form cancels it; for forms in which nothing is typed. */
+  closeOnBackdrop?: boolean
 }
 
 export interface Choice {
