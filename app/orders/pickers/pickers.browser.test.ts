@@ -1,0 +1,235 @@
+import type { JSHandle, Page } from 'playwright-core'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { registerUnit } from '../../../server/effects'
+import { startForTest, type TestServer } from '../../../server/testing/server'
+import { startDevPage, type DevPage } from '../../testing/dev-page'
+import { signedInPage } from '../../testing/signed-in-page'
+
+/** The pickers as they open over any order screen, with the stand-in server behind them. */
+let dev: DevPage, server: TestServer, page: Page
+beforeAll(async () => {
+  ;[dev, server] = await Promise.all([startDevPage(), startForTest()])
+  const scope = server.as(1)
+  for (let number = 1; number <= 14; number++) {
+    scope.records.add('clients', {
+      name: '한이름',
+      number: `7001${10 + number}-2000000`,
+      phone1: '01000000000',
+    })
+  }
+  const units = [1, 2, 3].map((number) => {
+    registerUnit(scope, { number: `R-${number}`, name: `발생기 ${number}호`, kind: '가정용' })
+    return scope.records.first('stock_items', { bcode: `R-${number}` })!.num
+  })
+  const products = [0, 1].map((at) => ({
+    id: units[at],
+    quantity: 1,
+    selected_target: '대여',
+    rentprice: 100_000,
+    options: { bcode: [`R-${at + 1}`] },
+  }))
+  const rental = { name: '이바다', rental_type: 'o', rental_start: '2026-01-01', rental_end: '2026-12-31' }
+  await server.ask('POST /order', { ...rental, products }, 'admin')
+  page = await signedInPage(dev, server.url)
+})
+afterAll(() => Promise.all([dev?.close(), server?.close()]))
+
+beforeEach(async () => {
+  await page.unrouteAll()
+  while (await page.getByRole('dialog').count()) await page.keyboard.press('Escape')
+})
+
+type Picked = [event: string, ...payload: any[]][]
+
+/** The page's own modules. */
+const core = (): Promise<JSHandle<any>> => page.evaluateHandle(`import('/core/index.ts')`)
+
+/** Opens a picker as another screen would; its events gather in `picked()`. */
+const open = async (name: string, props = {}) =>
+  (await core()).evaluate(
+    ({ openScreen }, [name, props]) => {
+      const picked: Picked = ((window as any).picked = [])
+      const lines: unknown[] = []
+      const note =
+        (event: string) =>
+        (...payload: unknown[]) =>
+          void picked.push([event, ...payload])
+      void openScreen(name, {
+        ...props,
+        existingProducts: lines,
+        onClientDetail: note('client'),
+        onClientMultiDetail: note('clients'),
+        onClientOrderDetail: note('order'),
+        onUpdateProduct: note('raised'),
+        onProductDetail: (line: unknown) => {
+          lines.push(line)
+          note('line')(line)
+        },
+      })
+    },
+    [name, props] as const,
+  )
+const picked = (): Promise<Picked> => page.evaluate(() => (window as any).picked)
+
+const frame = () => page.locator('.modal-content')
+const rows = () => frame().locator('tbody tr')
+const row = (text: string) => rows().filter({ hasText: text })
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+const dialog = (title: string) => page.getByRole('dialog', { name: title, exact: true })
+const notice = (text: string) => page.locator('[data-sonner-toast]', { hasText: text }).last()
+
+async function search(text: string) {
+  await frame().getByRole('searchbox').fill(text)
+  await page.keyboard.press('Enter')
+}
+
+test('people of one name stay apart, and ticks outlast pages and searches', async () => {
+  await open('client-picker', { multiSelect: true })
+  await search('한이름')
+  await row('700124-2000000').click()
+  await row('700122-2000000').getByRole('checkbox').check()
+  await frame().getByRole('button', { name: '다음 페이지' }).click()
+  await row('700111-2000000').waitFor()
+  await frame().getByLabel('모두 선택').check()
+  await search('박가람')
+  await expect.poll(() => rows().count()).toBe(1)
+  await button('적용 (6명)').click()
+  await dialog('고객 선택 완료').waitFor()
+  expect(await frame().count()).toBe(0)
+  const [[, clients]] = await picked()
+  expect(clients.map(({ number }: { number: string }) => number.slice(4, 6))).toEqual([
+    ...['24', '22'],
+    ...['14', '13', '12', '11'],
+  ])
+})
+
+test('the newest search wins, whichever reply comes last', async () => {
+  await page.route(/getClients.*search=%EA%B9%80/, async (route) => {
+    const reply = await route.fetch()
+    await page.waitForTimeout(600)
+    await route.fulfill({ response: reply })
+  })
+  await open('client-picker')
+  await search('김하늘')
+  await search('최누리')
+  await row('최누리').waitFor()
+  await page.waitForTimeout(700)
+  expect(await rows().count()).toBe(1)
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('Enter')
+  await expect.poll(picked).toMatchObject([['client', { name: '최누리' }, {}]])
+})
+
+test('a diabetes client comes with parts of an earlier order; Escape leads one step back', async () => {
+  const strips = server.as(1).records.first('stock_items', { name0: '당뇨용품' })!
+  const customer = { name: '박가람', number: '6511201000003', orderdate: '2026-01-05', rental_type: 'd' }
+  const products = [{ id: strips.num, quantity: 3, selected_target: '구입', buyprice: 15_000 }]
+  const { body } = await server.ask('POST /order', { ...customer, products }, 'admin')
+  const claim = { orderId: body.orderId, name: '박가람', paymentDays: 90, diseaseCode: 'E11' }
+  await server.ask('POST /diabetesClaimData', claim, 'admin')
+
+  await open('client-picker', { withOrderHistory: true })
+  await search('박가람')
+  await row('박가람').click()
+  await page.getByText('90일').waitFor()
+  await page.keyboard.press('Escape')
+  await row('박가람').waitFor()
+  await page.keyboard.press('Enter')
+  await frame().getByLabel('의사 정보').uncheck()
+  await page.getByText('품목 1건 · 처방 조건', { exact: true }).waitFor()
+  await button('주문서까지 불러오기').click()
+  await expect.poll(picked).toMatchObject([
+    [
+      'order',
+      {
+        client: { name: '박가람' },
+        order: { num: body.orderId, orderdate: '2026-01-05' },
+        products: [{ b_product_id: strips.num, quantity: 3 }],
+        claim: { payment_days: 90 },
+        parts: { items: true, calc: true, doctor: false },
+      },
+    ],
+  ])
+  expect(await frame().count()).toBe(0)
+})
+
+test('a picker keeps the scanner quiet until it is closed', async () => {
+  await (
+    await core()
+  ).evaluate(({ barcodeScannerDetector }) => {
+    const scans: string[] = ((window as any).scans = [])
+    barcodeScannerDetector.attach({ onScan: (code: string) => scans.push(code) })
+  })
+  const scan = async (code: string) => {
+    await page.evaluate(() => (document.activeElement as HTMLElement).blur())
+    await page.keyboard.type(code)
+    await page.keyboard.press('Enter')
+  }
+  await open('institution-picker')
+  await rows().first().waitFor()
+  await scan('8800000000011')
+  await page.keyboard.press('Escape')
+  await frame().waitFor({ state: 'detached' })
+  await scan('8800000000028')
+  await expect.poll(() => page.evaluate(() => (window as any).scans)).toEqual(['8800000000028'])
+})
+
+test('a product picked again grows its line, and Escape closes only what lies on top', async () => {
+  await open('product-picker')
+  await row('혈당측정검사지').click()
+  await row('혈당측정검사지').dblclick()
+  await expect
+    .poll(async () => (await picked()).map(([event]) => event))
+    .toEqual(['line', 'raised', 'raised'])
+  const barcodes = Array(3).fill('8800000000011 (DM0001)')
+  expect((await picked())[0][1]).toMatchObject({ quantity: 3, barcodes })
+
+  await row('수동 휠체어').getByRole('button', { name: '대여' }).click()
+  await notice('현재 주문에는 구입 제품만 추가할 수 있습니다.').waitFor()
+
+  await page.route('**/productImageUrl*', (route) => route.fulfill({ json: { url: '/icon.png' } }))
+  await row('혈당측정검사지').getByRole('button', { name: '이미지 크게 보기' }).click()
+  await dialog('혈당측정검사지 50매').waitFor()
+  await page.keyboard.press('Escape')
+  await dialog('혈당측정검사지 50매').waitFor({ state: 'detached' })
+  expect(await frame().count()).toBe(1)
+})
+
+test('a rented concentrator is not ordered; its return is registered, and nothing else is stopped', async () => {
+  const renters = () =>
+    server
+      .as(1)
+      .records.list('oxygen_devices', { oxy_number: ['R-1', 'R-2'] }, { sort: 'oxy_number' })
+      .map((unit) => unit.oxy_rental_name)
+  await open('product-picker')
+  await search('R-1')
+  await row('R-1').click()
+  await dialog('이미 대여 중인 산소발생기').getByText('이미 이바다님이 대여 중입니다.').waitFor()
+
+  // Without the list of units nobody knows what a stop would end.
+  await page.route(/getOxygenList(?!.*search)/, (route) => route.fulfill({ json: { success: false } }))
+  await button('대여 중지').click()
+  await dialog('처리 실패').getByText('확인').click()
+  await page.unroute(/getOxygenList(?!.*search)/)
+
+  await row('R-1').click()
+  await button('대여 중지').click()
+  const form = dialog('회수등록 (부분 회수)')
+  await form.getByLabel('회수 사유').selectOption({ label: '고장' })
+  await form.getByRole('button', { name: '회수등록' }).click()
+  await dialog('회수등록 및 대여 중지 완료').getByText('R-1 산소발생기만 회수 등록되었습니다.').waitFor()
+  expect([renters(), await picked()]).toEqual([['매장', '이바다'], []])
+  await page.keyboard.press('Escape')
+
+  await row('R-1').click()
+  await expect.poll(picked).toMatchObject([['line', { bcode: 'R-1', quantity: 1 }]])
+  await row('R-1').click()
+  await notice('이미 주문에 있는 산소발생기입니다.').waitFor()
+
+  await search('R-3')
+  await row('R-3').waitFor()
+  await page.route('**/getOxygenList*', (route) => route.abort())
+  await row('R-3').click()
+  await notice('대여 여부를 확인하지 못했습니다.').waitFor()
+  await expect.poll(async () => (await picked()).length).toBe(2)
+})
