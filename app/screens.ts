@@ -68,8 +68,10 @@ export const screens = {
   'cms-agreement': pending('자동이체 이용 신청서'), // CmsAgreementFormModal
   // Inventory
   'product-detail': pending('제품 상세'), // ProductDetail
-  'product-form': pending('신규 품목 등록'), // ProductAddModal
-  'product-set': pending('세트 상품'), // SetModal
+  'product-form': () => import('./inventory/catalogue/product/ProductAddModal.vue'),
+  'product-category': () => import('./inventory/catalogue/categories/CategoryModal.vue'),
+  'product-set': () => import('./inventory/catalogue/sets/SetModal.vue'),
+  'image-search': () => import('./inventory/catalogue/images/ImageSearchModal.vue'),
   // Clients and administration
   'client-form': pending('고객 등록'), // RegisterRecipientsModal
   'institution-form': pending('거래처 등록'), // RegisterCompanyModal

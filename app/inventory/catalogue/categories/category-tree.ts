@@ -1,0 +1,69 @@
+import { $apiUrls, $http, companyKey } from '@/core'
+import { refuseUnless } from '../failure'
+
+export interface Subcategory {
+  num: number
+  name: string
+}
+
+/** A category of the first level with those below it; there is no third. Items are filed under the names. */
+export interface ProductCategory extends Subcategory {
+  subcategories: Subcategory[]
+}
+
+export async function fetchCategories(): Promise<ProductCategory[]> {
+  const { data } = await $http.get(`${$apiUrls.corvanta}/getAllCategories`, {
+    params: { companykey: companyKey() },
+    silent: true,
+  })
+  refuseUnless(data?.success, data?.message)
+  const tree: any[] = Array.isArray(data.data) ? data.data : []
+  return tree.map(({ num, name, subcategories }) => ({
+    num,
+    name,
+    subcategories: Array.isArray(subcategories)
+      ? subcategories.map((one) => ({ num: one.num, name: one.name }))
+      : [],
+  }))
+}
+
+/** What a select has chosen: the number of a category, or nothing. */
+export type Choice = number | ''
+
+export const findCategory = <Category extends Subcategory>(
+  list: readonly Category[],
+  num: Choice,
+): Category | undefined => list.find((category) => category.num === num)
+
+export const subcategoriesOf = (tree: readonly ProductCategory[], num: Choice): Subcategory[] =>
+  findCategory(tree, num)?.subcategories ?? []
+
+export const categoryOptions = (list: readonly Subcategory[]) =>
+  list.map(({ num, name }) => ({ value: num, label: name }))
+
+/** "당뇨용품 > 혈당측정", or the first name alone. */
+export const categoryText = (first: string, second?: string): string =>
+  second ? `${first} > ${second}` : first
+
+export interface CategoryEntry {
+  category1: number
+  category2?: number
+  text: string
+}
+
+/** Every category of the first level that matches, or that holds one which does, followed by all below it. */
+export function searchCategories(tree: readonly ProductCategory[], words: string): CategoryEntry[] {
+  const wanted = words.trim().toLowerCase()
+  return tree
+    .filter(({ name, subcategories }) =>
+      [name, ...subcategories.map((one) => one.name)].some((text) => text.toLowerCase().includes(wanted)),
+    )
+    .flatMap(({ num, name, subcategories }) => [
+      { category1: num, text: name },
+      ...subcategories.map((one) => ({
+        category1: num,
+        category2: one.num,
+        text: categoryText(name, one.name),
+      })),
+    ])
+}

@@ -1,0 +1,167 @@
+import { computed, reactive, ref, shallowRef } from 'vue'
+import { $apiUrls, $dialog, $http, companyKey, isReported } from '@/core'
+import { refuseUnless, tellFailure } from '../failure'
+import { fetchCategories, type ProductCategory, type Subcategory } from './category-tree'
+import { useCategoryName } from './useCategoryName'
+
+export type Level = 1 | 2
+export interface AddedPair {
+  category1Id: number
+  category2Id: number
+}
+interface Rename {
+  num: number
+  parentId: number | null
+  before: string
+  name: string
+}
+
+/** The category tree and what can be done to it. `onChange`: a category has another name, or is gone. */
+export function useCategories(onChange: () => void) {
+  const allCategories = shallowRef<ProductCategory[]>([])
+  const loadState = ref<'loading' | 'error' | 'empty'>('loading')
+  const expandedCategories = reactive(new Set<number>())
+  /** One rename of each level can be open. */
+  const editing = reactive<Record<Level, Rename | null>>({ 1: null, 2: null })
+  const first = useCategoryName(1)
+  const second = useCategoryName(2)
+  const isBusy = ref(false)
+  const canCreate = computed(() => first.valid && second.valid)
+  const isTouched = computed(
+    () =>
+      Boolean(first.name.trim() || second.name.trim()) ||
+      [editing[1], editing[2]].some((rename) => rename && rename.name !== rename.before),
+  )
+
+  async function loadAllCategories() {
+    try {
+      allCategories.value = await fetchCategories()
+      loadState.value = 'empty'
+    } catch (error) {
+      loadState.value = 'error'
+      await tellFailure(error, '카테고리 목록을 불러오는데 실패했습니다.')
+    }
+  }
+  void loadAllCategories()
+
+  /** One piece of work at a time; the dialog stays open until it is done. */
+  async function alone<T>(work: () => Promise<T>): Promise<T | undefined> {
+    if (isBusy.value) return
+    isBusy.value = true
+    return work().finally(() => (isBusy.value = false))
+  }
+
+  /** The numbers of the added pair; nothing when it has not been added. */
+  const createCategory = () =>
+    alone(async (): Promise<AddedPair | null> => {
+      // Enter may come before the look-up of the last name.
+      await Promise.all([first, second].map((field) => field.valid || field.validate()))
+      if (!canCreate.value) return null
+      try {
+        const names = { category1_name: first.name.trim(), category2_name: second.name.trim() }
+        const { data } = await $http.post(`${$apiUrls.corvanta}/createCategory`, {
+          ...names,
+          companykey: companyKey(),
+        })
+        refuseUnless(data?.success)
+        await $dialog.alert('success', '성공', '새 카테고리가 추가되었습니다.')
+        return { category1Id: data.category1Id, category2Id: data.category2Id }
+      } catch (error) {
+        if (!isReported(error)) await $dialog.alert('warning', '알림', '이미 존재하는 카테고리입니다.')
+        return null
+      }
+    })
+
+  function startEdit(level: Level, { num, name }: Subcategory, parentId: number | null = null) {
+    editing[level] = { num, parentId, before: name, name }
+  }
+  const cancelEdit = (level: Level) => (editing[level] = null)
+
+  async function reload() {
+    onChange()
+    await loadAllCategories()
+  }
+
+  const saveEdit = (level: Level) =>
+    alone(async () => {
+      const rename = editing[level]
+      if (!rename) return
+      const new_name = rename.name.trim()
+      if (!new_name) return $dialog.alert('warning', '오류', '카테고리 이름을 입력해주세요.')
+      try {
+        const { data } = await $http.put(
+          `${$apiUrls.corvanta}/updateCategory`,
+          {
+            category_level: level,
+            category_id: rename.num,
+            parent_id: rename.parentId,
+            new_name,
+            companykey: companyKey(),
+          },
+          { silent: true },
+        )
+        refuseUnless(data?.success, data?.message)
+      } catch (error) {
+        return tellFailure(error, '카테고리 수정 중 오류가 발생했습니다.')
+      }
+      await reload()
+      cancelEdit(level)
+      await $dialog.alert('success', '성공', '카테고리가 수정되었습니다.')
+    })
+
+  async function confirmDeleteCategory(level: Level, num: number) {
+    const answer = await $dialog.confirm({
+      kind: 'warning',
+      title: '카테고리 삭제',
+      text:
+        level === 1
+          ? '하위 카테고리도 모두 삭제됩니다. 계속하시겠습니까?'
+          : '이 카테고리를 삭제하시겠습니까?',
+      ok: '삭제',
+      cancel: '취소',
+      danger: true,
+    })
+    if (answer === 'ok') await deleteCategory(level, num)
+  }
+
+  const deleteCategory = (level: Level, num: number) =>
+    alone(async () => {
+      try {
+        const { data } = await $http.delete(`${$apiUrls.corvanta}/deleteCategory`, {
+          data: { category_level: level, category_id: num, companykey: companyKey() },
+          silent: true,
+        })
+        refuseUnless(data?.success, data?.message)
+      } catch (error) {
+        return tellFailure(error, '카테고리 삭제 중 오류가 발생했습니다.')
+      }
+      for (const one of [1, 2] as const) {
+        if ([editing[one]?.num, editing[one]?.parentId].includes(num)) cancelEdit(one)
+      }
+      await reload()
+      await $dialog.alert('success', '성공', '카테고리가 삭제되었습니다.')
+    })
+
+  function toggleCategory(num: number) {
+    if (!expandedCategories.delete(num)) expandedCategories.add(num)
+  }
+
+  return {
+    allCategories,
+    loadState,
+    loadAllCategories,
+    expandedCategories,
+    toggleCategory,
+    first,
+    second,
+    canCreate,
+    createCategory,
+    editing,
+    startEdit,
+    cancelEdit,
+    saveEdit,
+    confirmDeleteCategory,
+    isBusy,
+    isTouched,
+  }
+}

@@ -1,0 +1,48 @@
+import { onBeforeUnmount, reactive, watch } from 'vue'
+import { $apiUrls, $http, companyKey, isCanceled, onlyNewest } from '@/core'
+
+/** Rest after the last key before the server is asked. */
+const REST_MS = 300
+
+/**
+ * The name of a new category, looked up while it is typed. One of the first level may exist already: the pair then goes
+ * below it.
+ */
+export function useCategoryName(level: 1 | 2) {
+  const field = reactive({ name: '', valid: false, message: '', validate })
+  const start = onlyNewest()
+  let timer: ReturnType<typeof setTimeout> | undefined
+
+  watch(
+    () => field.name,
+    (name) => {
+      clearTimeout(timer)
+      start()
+      Object.assign(field, { valid: false, message: '' })
+      if (name.trim()) timer = setTimeout(validate, REST_MS)
+    },
+    { flush: 'sync' },
+  )
+  onBeforeUnmount(() => clearTimeout(timer))
+
+  async function validate() {
+    clearTimeout(timer)
+    if (!field.name.trim()) return
+    try {
+      const { data } = await $http.get(`${$apiUrls.corvanta}/checkCategory`, {
+        params: { category_level: level, category_name: field.name.trim(), companykey: companyKey() },
+        signal: start(),
+        silent: true,
+      })
+      const verdict = data.exists ? '이미 존재하는' : '사용 가능한'
+      Object.assign(field, {
+        valid: level === 1 || !data.exists,
+        message: `${verdict} 카테고리${level} 입니다.`,
+      })
+    } catch (error) {
+      if (!isCanceled(error)) field.message = '카테고리 확인 중 오류가 발생했습니다.'
+    }
+  }
+
+  return field
+}

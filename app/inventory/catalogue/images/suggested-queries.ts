@@ -1,0 +1,14 @@
+/** Sizes, counts and bare signs say nothing about how an item looks. */
+const isNoise = (piece: string) =>
+  /^\d+(\.\d+)?(mm|cm|m|g|kg|ml|l|ea|p|pcs|호|인치|색|번)?$/i.test(piece) || /^[()[\]/·,]+$/.test(piece)
+
+/** Shorter searches cut from an item's name, the whole name first. */
+export function suggestedQueries(name: string): string[] {
+  const whole = name.trim()
+  const pieces = whole.split(/[\s/·,]+/).filter((piece) => piece && !isNoise(piece))
+  if (!pieces.length) return []
+  const suggestions = [whole]
+  if (pieces.length > 2) suggestions.push(`${pieces[0]} ${pieces[1]}`)
+  if (pieces.length > 1) suggestions.push(pieces[0])
+  return [...new Set(suggestions)]
+}

@@ -1,0 +1,129 @@
+import { onBeforeUnmount, ref, shallowRef } from 'vue'
+import { $apiUrls, $dialog, $getErrorMessage, $http, isCanceled, isReported, onlyNewest } from '@/core'
+
+/** A picture as the server found it on the web. */
+export interface ImageSearchHit {
+  id: string | number
+  link: string
+  thumbnail: string
+  title: string
+  sizewidth: number | string
+  sizeheight: number | string
+}
+
+/** The chosen picture. Nothing has been fetched yet but its thumbnail. */
+export interface ImageSearchSelection {
+  url: string
+  thumbnail: string
+  title: string
+  width: number | string
+  height: number | string
+}
+
+const PAGE = 20
+/** Rest after the last key before a search begins by itself. */
+const REST_MS = 500
+
+/** Searches the web for pictures, page by page. */
+export function useImageSearch(initialSearchQuery: string) {
+  const localSearchQuery = ref(initialSearchQuery)
+  /** What the pictures shown were searched for. */
+  const searchQuery = ref('')
+  const searchResults = shallowRef<ImageSearchHit[]>([])
+  const selectedImage = shallowRef<ImageSearchHit | null>(null)
+  const isLoading = ref(false)
+  const isLoadingMore = ref(false)
+  const error = ref('')
+  const hasSearched = ref(false)
+  const canLoadMore = ref(true)
+  let currentPage = 0
+  let searchDebounceTimer: ReturnType<typeof setTimeout> | undefined
+  // A new search cancels what is still on its way for the last one.
+  const start = onlyNewest()
+
+  async function fetchPage(page: number): Promise<ImageSearchHit[]> {
+    const { data } = await $http.get(`${$apiUrls.corvanta}/naver/searchImages`, {
+      params: { query: searchQuery.value, display: PAGE, start: (page - 1) * PAGE + 1, sort: 'sim' },
+      signal: start(),
+      silent: true,
+    })
+    if (!data?.success) throw new Error(data?.message || '검색에 실패했습니다.')
+    const images: ImageSearchHit[] = data.data?.images ?? []
+    canLoadMore.value = images.length >= PAGE
+    currentPage = page
+    return images
+  }
+
+  async function performSearch() {
+    clearTimeout(searchDebounceTimer)
+    const query = localSearchQuery.value.trim()
+    if (!query) return void (error.value = '검색어를 입력해주세요.')
+    isLoading.value = true
+    isLoadingMore.value = false
+    error.value = ''
+    searchResults.value = []
+    selectedImage.value = null
+    searchQuery.value = query
+    hasSearched.value = true
+    try {
+      searchResults.value = await fetchPage(1)
+    } catch (failure) {
+      if (isCanceled(failure)) return
+      console.error('이미지 검색 오류:', (failure as Error).message)
+      error.value = $getErrorMessage(failure, '이미지 검색 중 오류가 발생했습니다.')
+    }
+    isLoading.value = false
+  }
+
+  async function loadMore() {
+    if (isLoadingMore.value || !canLoadMore.value) return
+    isLoadingMore.value = true
+    try {
+      const images = await fetchPage(currentPage + 1)
+      searchResults.value = [...searchResults.value, ...images]
+    } catch (failure) {
+      if (isCanceled(failure)) return
+      console.error('더 보기 로드 오류:', (failure as Error).message)
+      if (!isReported(failure)) {
+        void $dialog.alert('error', '오류', '추가 이미지를 불러오는데 실패했습니다.')
+      }
+    }
+    isLoadingMore.value = false
+  }
+
+  function onSearchInput(text: string) {
+    localSearchQuery.value = text
+    clearTimeout(searchDebounceTimer)
+    searchDebounceTimer = setTimeout(() => {
+      const query = text.trim()
+      if (query && query !== searchQuery.value) void performSearch()
+    }, REST_MS)
+  }
+
+  function applySuggestion(query: string) {
+    localSearchQuery.value = query
+    void performSearch()
+  }
+
+  onBeforeUnmount(() => {
+    clearTimeout(searchDebounceTimer)
+    start()
+  })
+  if (initialSearchQuery.trim()) void performSearch()
+
+  return {
+    localSearchQuery,
+    searchQuery,
+    searchResults,
+    selectedImage,
+    isLoading,
+    isLoadingMore,
+    error,
+    hasSearched,
+    canLoadMore,
+    performSearch,
+    loadMore,
+    onSearchInput,
+    applySuggestion,
+  }
+}

@@ -1,0 +1,96 @@
+import {
+  categoryText,
+  findCategory,
+  subcategoriesOf,
+  type Choice,
+  type ProductCategory,
+} from '../categories/category-tree'
+import type { StockItem } from '../stock-item'
+
+/** One line of a set. It keeps names and a price of its own and no tie to the stock. */
+export interface ProductSetItem {
+  id?: number
+  /** "당뇨용품 > 혈당측정", a first category alone, any text, or nothing. */
+  category: string
+  name: string
+  quantity: number
+  price: number
+}
+export interface ProductSet {
+  id: number
+  name: string
+  categories: ProductSetItem[]
+}
+
+/** A category that is typed instead of chosen. */
+export const CUSTOM = '__custom__'
+
+/** A line as it is edited. */
+export interface SetRowDraft {
+  category: Choice | typeof CUSTOM
+  category2: Choice
+  customCategory: string
+  productName: string
+  quantity: number | null
+  price: number | null
+}
+
+export const blankRow = (): SetRowDraft => ({
+  category: CUSTOM,
+  category2: '',
+  customCategory: '',
+  productName: '',
+  quantity: 1,
+  price: 0,
+})
+
+export const isBlankRow = (row: SetRowDraft): boolean => JSON.stringify(row) === JSON.stringify(blankRow())
+
+export const setTotalOf = ({ categories }: ProductSet): number =>
+  (categories ?? []).reduce((sum, { price, quantity }) => {
+    const [each, count] = [Number(price) || 0, Math.trunc(Number(quantity)) || 0]
+    return sum + Math.max(0, each) * Math.max(0, count)
+  }, 0)
+
+function categoryOf({ category, category2, customCategory }: SetRowDraft, tree: ProductCategory[]): string {
+  if (category === CUSTOM) return customCategory.trim()
+  const first = findCategory(tree, category)?.name ?? ''
+  return categoryText(first, findCategory(subcategoriesOf(tree, category), category2)?.name)
+}
+
+/** The lines of a set: every row that names an item. An emptied quantity is one, an emptied price nothing. */
+export const setItemsOf = (rows: readonly SetRowDraft[], tree: ProductCategory[]): ProductSetItem[] =>
+  rows
+    .filter(({ productName }) => productName.trim())
+    .map((row) => ({
+      category: categoryOf(row, tree),
+      name: row.productName.trim(),
+      quantity: row.quantity || 1,
+      price: row.price ?? 0,
+    }))
+
+/** The rows to edit a set by; its categories come back as text. */
+export const rowsOfSet = ({ categories }: ProductSet): SetRowDraft[] =>
+  categories?.length
+    ? categories.map(({ category, name, quantity, price }) => ({
+        category: CUSTOM,
+        category2: '',
+        customCategory: category ?? '',
+        productName: name ?? '',
+        quantity: Number(quantity) || 0,
+        price: Number(price) || 0,
+      }))
+    : [blankRow()]
+
+/** One piece of a stock item. A category that is no longer in the tree is taken as text. */
+export function rowOfItem(item: StockItem & { name?: string }, tree: ProductCategory[]): SetRowDraft {
+  const first = tree.find(({ name }) => name === item.name0)
+  return {
+    category: first?.num ?? CUSTOM,
+    category2: first?.subcategories.find(({ name }) => name === item.name1)?.num ?? '',
+    customCategory: first ? '' : (item.name0 ?? ''),
+    productName: item.name3 || item.name || '',
+    quantity: 1,
+    price: item.price ?? 0,
+  }
+}

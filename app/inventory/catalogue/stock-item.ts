@@ -1,0 +1,115 @@
+import { $apiUrls } from '@/core'
+
+/** An item of the company's own stock as the server keeps it. */
+export interface StockItem {
+  num: number
+  companykey?: number | string
+  /** Names of the two categories. */
+  name0?: string
+  name1?: string
+  /** Of an oxygen concentrator: "가정용" or "휴대용". */
+  name2?: string
+  /** The item's name. */
+  name3?: string
+  /** Its model. */
+  name4?: string
+  code?: string
+  bcode?: string
+  /** Insurance code of a diabetes consumable. */
+  icode?: string
+  /** Maker. */
+  company?: string
+  target?: ItemTarget | ''
+  type?: ItemUnit
+  /** In the unit of `type`: pieces or whole boxes. */
+  quantity?: number | string
+  pieces_per_box?: number | string
+  /** Loose pieces beside the boxes. */
+  piece_quantity?: number | string
+  /** The whole stock in pieces. */
+  all_quantity?: number
+  /** In pieces; 0 when not set. */
+  safety?: number
+  price?: number
+  price2?: number
+  price3?: number
+  /** Some lists carry the prices under these names, too. */
+  buyprice?: number
+  rentprice?: number
+  supplyprice?: number
+  color?: string
+  size?: string
+  tax?: string
+  location?: string
+  note?: string
+  hashtags?: string[] | string
+  imageUrl?: string
+  image_url?: string
+  options?: Partial<Record<'bcode' | 'color' | 'size', string[]>>
+  product_condition?: string
+  productStatus?: number
+}
+
+export type ItemTarget = '구입' | '대여' | '구입 또는 대여'
+export type ItemUnit = '낱개' | '박스'
+
+export const ITEM_TARGETS: { value: ItemTarget; label: string }[] = [
+  { value: '구입', label: '구입' },
+  { value: '대여', label: '대여' },
+  { value: '구입 또는 대여', label: '구입/대여' },
+]
+export const ITEM_UNITS: { value: ItemUnit; label: string }[] = [
+  { value: '낱개', label: 'EA (낱개)' },
+  { value: '박스', label: 'BOX (박스)' },
+]
+export const TAX_CLASSES = ['과세', '영세', '비과세']
+
+/** Monthly rent by the kind of an oxygen concentrator. */
+export const OXYGEN_RENTS: Record<string, number> = { 가정용: 120_000, 휴대용: 200_000 }
+export const OXYGEN_KINDS = Object.keys(OXYGEN_RENTS)
+
+const amount = (value: unknown) => Number(value ?? 0) || 0
+type Count = number | string | null | undefined
+interface Counted {
+  type?: ItemUnit
+  quantity?: Count
+  pieces_per_box?: Count
+  piece_quantity?: Count
+}
+
+/** The whole of a new item in pieces. Boxes count with what they hold; until that is known, loose pieces alone. */
+export const totalOf = ({ type, quantity, pieces_per_box, piece_quantity }: Counted): number =>
+  type === '박스' ? amount(quantity) * amount(pieces_per_box) + amount(piece_quantity) : amount(quantity)
+
+/** The stock of an item in pieces. Where nobody knows what a box holds, a box counts as one. */
+export const pieceCountOf = (item: Counted): number =>
+  item.type === '낱개' || amount(item.pieces_per_box) > 0
+    ? totalOf(item)
+    : amount(item.quantity) + amount(item.piece_quantity)
+
+/** Where an item lies: a row and a number, such as 가-1, or one of them alone. */
+export const joinLocation = (...parts: string[]): string =>
+  parts
+    .map((part) => part.trim())
+    .filter(Boolean)
+    .join('-')
+
+export function splitLocation(location: string | undefined): [row: string, number: string] {
+  const [row = '', number = ''] = (location ?? '').split('-')
+  return [row.trim(), number.trim()]
+}
+
+/** Keywords as a list, whether they came as texts with commas or as one; each once. */
+export function hashtagsOf({ hashtags }: Pick<StockItem, 'hashtags'>): string[] {
+  const words = [hashtags ?? []].flat().flatMap((text) => text.split(','))
+  return [...new Set(words.map((word) => word.trim()).filter(Boolean))]
+}
+
+export const salePriceOf = ({ buyprice, price }: StockItem): number => buyprice || price || 0
+export const rentPriceOf = ({ rentprice, price2 }: StockItem): number => rentprice || price2 || 0
+export const barcodeOf = ({ bcode, options }: StockItem): string => bcode || options?.bcode?.[0] || ''
+export const colourOf = ({ color, options }: StockItem): string => color || options?.color?.[0] || ''
+export const sizeOf = ({ size, options }: StockItem): string => size || options?.size?.[0] || ''
+export const targetOf = ({ target }: StockItem): ItemTarget => target || '구입'
+export const itemPictureOf = ({ imageUrl, image_url }: StockItem): string =>
+  imageUrl || image_url || `${$apiUrls.s3Bucket}/Product-image/icon.png`
