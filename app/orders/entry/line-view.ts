@@ -10,7 +10,7 @@ export function lineNames(line: OrderLineDraft) {
     nameTip: isOwnStock ? line.name3 : line.name,
     categoryTip: isOwnStock ? line.name2 : line.name0,
     code: (isCoded && line.pcode) || line.code || '',
-    category: (isCoded && line.pitem) || line.name1 || '',
+    category: (isCoded && line.pitem) || line.name1 || line.name0 || '',
   }
 }
 

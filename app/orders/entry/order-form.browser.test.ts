@@ -1,0 +1,177 @@
+import type { Page, Route } from 'playwright-core'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { startForTest, type TestServer } from '../../../server/testing/server'
+import { startDevPage, type DevPage } from '../../testing/dev-page'
+
+/** An order from the empty form to the server, and what may come between. */
+let dev: DevPage, server: TestServer, page: Page
+beforeAll(async () => {
+  ;[dev, server] = await Promise.all([startDevPage(), startForTest()])
+  page = await dev.browser.newPage({ timezoneId: 'Asia/Seoul' })
+  page.setDefaultTimeout(20_000)
+  const settings = `window.corvantaSettings = { serverOrigin: '${server.url}' }`
+  await page.route('**/settings.js', (route) =>
+    route.fulfill({ contentType: 'text/javascript', body: settings }),
+  )
+  await page.goto(dev.origin)
+  await signIn()
+})
+afterAll(() => Promise.all([dev?.close(), server?.close()]))
+
+async function signIn(id = 'admin') {
+  const notice = page.locator('.MessageDialog')
+  await page.addLocatorHandler(notice, () => page.keyboard.press('Escape'))
+  await page.getByPlaceholder('아이디 입력').fill(id)
+  await page.getByPlaceholder(/^비밀번호/).fill('corvanta')
+  await page.getByPlaceholder(/^비밀번호/).press('Enter')
+  await page.removeLocatorHandler(notice)
+  await dialog('로그인 성공').waitFor()
+  await page.keyboard.press('Escape')
+  await page.waitForURL('**/order')
+}
+
+beforeEach(async () => {
+  if (await page.locator('.modal-overlay').count()) await page.goto(`${dev.origin}/order`)
+})
+
+const button = (name: string | RegExp) => page.getByRole('button', { name, exact: typeof name === 'string' })
+const field = (name: string) => page.getByLabel(name, { exact: true })
+const dialog = (title: string) => page.getByRole('dialog', { name: title })
+const lines = () => page.locator('.OrderUpProductTable .main-row')
+const notices = (text: string) => page.locator('[data-sonner-toast]', { hasText: text }).last()
+const orders = async () => (await server.ask('GET /orders', { contentsSize: 100 }, 'admin')).body.orders
+
+async function openForm() {
+  await button('주문서 입력').click()
+  await page.getByText('단건 입력').dblclick()
+  await page.locator('.OrderUpDiv').waitFor()
+}
+async function scan(code: string) {
+  await page.keyboard.type(code, { delay: 1 })
+  await page.keyboard.press('Enter')
+}
+async function pickClient(number: string) {
+  await button('고객 불러오기').click()
+  await page.getByRole('row').filter({ hasText: number }).click()
+  await dialog('고객 선택 완료').waitFor()
+  await dialog('고객 선택 완료').waitFor({ state: 'detached' })
+}
+
+test('a general order: client, one item twice, memo and picture, saved once', async () => {
+  await openForm()
+  await button(/일반 주문/).click()
+  await page.getByText('주문할 품목이 없습니다. 품목을 추가해주세요.').waitFor()
+  await page.keyboard.press('Escape')
+
+  await pickClient('700505-2000004')
+  expect(await field('고객성함').inputValue()).toBe('최누리')
+  await button('품목추가').click()
+  const item = page.getByRole('row').filter({ hasText: '혈당측정검사지' }).last()
+  await item.click()
+  await notices('품목이 추가되었습니다').waitFor()
+  await item.click()
+  await notices('수량이 증가되었습니다').waitFor()
+  await page.locator('.close-button').last().click()
+  await expect.poll(() => lines().count()).toBe(1)
+  expect(await field('수량').inputValue()).toBe('2')
+
+  // More than there is in stock; on the way to 130 the field is 1 and 13.
+  await field('수량').fill('')
+  await field('수량').pressSequentially('130')
+  expect(await page.locator('.SummaryRightContainer').innerText()).toMatch(/130\s*개[^]*1,950,000\s*원/)
+
+  await field('메모').fill('문 앞에 두세요')
+  await field('메모').press('Enter')
+  await field('메모').fill('벨 누르지 마세요')
+  const picture = { name: '현관.png', mimeType: 'image/png', buffer: Buffer.from('89504e470d0a1a0a', 'hex') }
+  await page.locator('.CommentContainer input[type=file]').setInputFiles(picture)
+  await button(/일반 주문/).dblclick()
+  await notices('혈당측정검사지 50매 10개 부족 (재고 120개 · 주문 130개)').waitFor()
+  await dialog('주문 성공').getByText('확인').click()
+  await page.locator('.OrderUpDiv').waitFor({ state: 'detached' })
+
+  const [order, ...more] = (await orders()).filter((one: any) => one.name === '최누리')
+  expect([more.length, order.comment]).toEqual([
+    0,
+    expect.stringMatching(/^문 앞에 두세요\s+벨 누르지 마세요$/),
+  ])
+  await page.getByRole('row').filter({ hasText: '최누리' }).waitFor()
+  const { body } = await server.ask(`GET /comment/${order.num}`, {}, 'admin')
+  expect(body.comment).toMatchObject([{ files: [expect.stringContaining(encodeURI('현관.png'))] }])
+})
+
+test('the scanner adds lines, and leaves what is typed alone', async () => {
+  await openForm()
+  await button('스캔 OFF').click()
+  await button('스캔 ON').waitFor()
+  await scan('88000')
+  await scan('8800000000028')
+  await notices('바코드 스캔 성공').waitFor()
+  await expect.poll(() => lines().count()).toBe(1)
+
+  await field('연락처1').click()
+  await scan('01012345678')
+  expect([await field('연락처1').inputValue(), await lines().count()]).toEqual(['01012345678', 1])
+
+  await button('거래처 불러오기').click()
+  const search = page.getByPlaceholder('거래처명을 입력하세요')
+  await search.fill('병원')
+  await page.locator('.close-button').last().click()
+  await search.waitFor({ state: 'detached' })
+  await scan('8800000000028')
+  await expect.poll(() => field('수량').inputValue()).toBe('2')
+})
+
+test('nothing typed is lost: by Escape, by the end of the session', async () => {
+  await openForm()
+  await page.keyboard.press('Escape')
+  await page.locator('.OrderUpDiv').waitFor({ state: 'detached' })
+
+  await openForm()
+  await field('이메일').fill('one@example.com')
+  await page.keyboard.press('Escape')
+  await dialog('작성 중인 주문서를 닫을까요?').getByText('계속 작성').click()
+  expect(await field('이메일').inputValue()).toBe('one@example.com')
+
+  await button('로그아웃').click()
+  await page.waitForURL('**/login')
+  await signIn()
+  await openForm()
+  await dialog('작성하던 주문서가 있습니다').getByRole('button', { name: '이어서 작성' }).click()
+  await expect.poll(() => field('이메일').inputValue()).toBe('one@example.com')
+})
+
+test('a namesake brings nothing of the first one along', async () => {
+  await openForm()
+  await pickClient('520314-2000001')
+  await field('이메일').fill('first@example.com')
+  await field('동명이인 구분').fill('A')
+  await button('고객 불러오기').click()
+  await page.getByRole('row').filter({ hasText: '김하늘' }).filter({ hasNotText: '520314' }).click()
+  await expect.poll(() => field('인정번호 / 주민등록번호').inputValue()).toBe('')
+  expect([await field('이메일').inputValue(), await field('동명이인 구분').inputValue()]).toEqual(['', ''])
+})
+
+test('an answer that is lost makes no second order, and what is not stored is named', async () => {
+  await openForm()
+  await button('스캔 OFF').click()
+  await scan('8800000000011')
+  await expect.poll(() => lines().count()).toBe(1)
+  await field('고객성함').fill('한결')
+  await field('메모').fill('오전 배송')
+  await page.route('**/api/comment/*', (route) => route.fulfill({ status: 500, json: {} }))
+  const lose = async (route: Route) => {
+    await route.fetch()
+    await route.abort()
+  }
+  await page.route('**/api/order', lose, { times: 1 })
+  await button(/일반 주문/).click()
+  await dialog('주문 실패').getByText('확인').click()
+
+  await button(/일반 주문/).click()
+  await dialog('이미 저장된 주문서입니다').getByText('저장된 주문서로 마치기').click()
+  await notices('주문은 저장되었지만 일부가 저장되지 않았습니다').getByText('메모').waitFor()
+  await dialog('주문 성공').getByText('확인').click()
+  await page.locator('.OrderUpDiv').waitFor({ state: 'detached' })
+  expect((await orders()).filter((one: any) => one.name === '한결')).toHaveLength(1)
+})
