@@ -150,10 +150,13 @@ export class Program {
 
   /** Windows in browsers of their own: what the program opens when the main window's browser is gone. */
   private async strayWindows(): Promise<Page[]> {
-    const folders = readdirSync(tmpdir()).filter((name) =>
-      name.startsWith(`corvanta-window-${this.process.pid}-`),
+    const own = (name: string) => name.startsWith(`corvanta-window-${this.process.pid}-`)
+    const profiles = readdirSync(tmpdir())
+      .filter(own)
+      .map((name) => join(tmpdir(), name))
+    const found = [join(this.userData, 'windows'), ...profiles].map(async (profile) =>
+      pagesOf(await connect(profile)),
     )
-    const found = folders.map(async (name) => pagesOf(await connect(join(tmpdir(), name))))
     return (await Promise.all(found)).flat()
   }
 

@@ -1,12 +1,16 @@
 // The stand-in central server as a process of its own. It tells its parent where it listens, and ends with it.
 import { startServer } from '../server'
 
+let close = async () => {}
+process.on('disconnect', () => {
+  setTimeout(() => process.exit(0), 2000).unref()
+  void close().finally(() => process.exit(0))
+})
+
 const [port, dataDir] = process.argv.slice(2)
 /** What a new data folder begins with; tests need only a few records. */
 const records = process.env.CORVANTA_RECORDS as Parameters<typeof startServer>[0]['records']
 const server = await startServer({ port: Number(port), dataDir, quiet: true, records })
-process.send?.(server.url)
-process.on('disconnect', () => {
-  void server.close().finally(() => process.exit(0))
-  setTimeout(() => process.exit(0), 2000).unref()
-})
+close = () => server.close()
+if (process.connected) process.send?.(server.url)
+else process.exit(0)

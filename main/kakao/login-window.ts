@@ -38,7 +38,6 @@ export async function openKakaoLoginWindow(request: {
   const opening = platform().openPopup({
     width: 500,
     height: 720,
-    title: '카카오 로그인',
     address: authUrl,
     intercept(address) {
       const found = readRedirect(address, redirectUri)

@@ -95,7 +95,6 @@ export interface CardOptions {
 export interface PopupOptions {
   width: number
   height: number
-  title: string
   address: string
   /** Sees every address before it is loaded; true stops it there. */
   intercept?(address: string): boolean

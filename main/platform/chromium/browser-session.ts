@@ -1,7 +1,6 @@
-import { spawn } from 'node:child_process'
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { chromium, type BrowserContext, type CDPSession, type Page } from 'playwright-core'
+import { chromium, type BrowserContext, type CDPSession } from 'playwright-core'
 import { log } from '../../log'
 import { downloads } from '../../paths'
 import { browserOptions } from '../browser'
@@ -9,10 +8,6 @@ import { PageTraffic } from './page-traffic'
 
 /** Tests and machines without a display run the same browser without a screen. */
 export const isHeadless = () => process.env.CORVANTA_HEADLESS === '1'
-
-/** An empty page in the page's own background, shown until the first real one is there. */
-export const emptyPage = (title: string) =>
-  `data:text/html;charset=utf-8,${encodeURIComponent(`<title>${title}</title><body style="background:#fff">`)}`
 
 /** What the print dialog begins with until the user chooses otherwise: no date and address on the firm's papers. */
 const PRINT_CHOICES = JSON.stringify({
@@ -47,17 +42,15 @@ function writePreferences(profile: string) {
 /** One running browser with a profile of the program's own: the main window and what it opens. */
 export class BrowserSession {
   readonly traffic: PageTraffic
-  private awaited = 0
 
   private constructor(
     readonly context: BrowserContext,
     readonly browser: CDPSession,
-    private profile: string,
   ) {
     this.traffic = new PageTraffic(browser)
   }
 
-  static async start(profile: string, title: string, args: string[] = []) {
+  static async start(profile: string, args: string[] = []) {
     writePreferences(profile)
     const options = browserOptions()
     // A screen of the page's size, or the page would zoom itself to the browser's standard one.
@@ -67,7 +60,7 @@ export class BrowserSession {
       headless: isHeadless(),
       viewport: isHeadless() ? { width: 1920, height: 1080 } : null,
       ignoreDefaultArgs: ['--enable-automation'],
-      args: [...options.args, ...screen, '--lang=ko-KR', `--app=${emptyPage(title)}`, ...args],
+      args: [...options.args, ...screen, '--lang=ko-KR', '--app=about:blank', ...args],
     })
     const browser = await context.browser()!.newBrowserCDPSession()
     // The automation library would keep downloads in a folder of its own and delete them at the end.
@@ -75,35 +68,6 @@ export class BrowserSession {
     await browser
       .send('Browser.setDownloadBehavior', behavior)
       .catch((error) => log.warn('Window', '다운로드 폴더:', error))
-    return new BrowserSession(context, browser, profile)
-  }
-
-  /** Whether a page that has just appeared was opened by the program itself. */
-  get opensOwn() {
-    return this.awaited > 0
-  }
-
-  /**
-   * Another window without address bar. Only the browser's own start command makes one: started again with the same
-   * profile, it hands the wish over to the running browser and ends.
-   */
-  async openAppWindow(title: string): Promise<Page> {
-    this.awaited++
-    try {
-      if (isHeadless()) return await this.context.newPage()
-      const { executablePath, chromiumSandbox, args } = browserOptions()
-      const opened = this.context.waitForEvent('page', { timeout: 15_000 })
-      const sandbox = chromiumSandbox ? [] : ['--no-sandbox']
-      spawn(
-        executablePath,
-        [...args, ...sandbox, `--user-data-dir=${this.profile}`, `--app=${emptyPage(title)}`],
-        {
-          stdio: 'ignore',
-        },
-      ).on('error', (error) => log.warn('Window', '창 열기 실패:', error))
-      return await opened
-    } finally {
-      this.awaited--
-    }
+    return new BrowserSession(context, browser)
   }
 }

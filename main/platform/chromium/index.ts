@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { log } from '../../log'
-import { isPackaged, temporary } from '../../paths'
+import { isPackaged, temporary, userData } from '../../paths'
 import type {
   CardOptions,
   ChildWindow,
@@ -24,10 +24,17 @@ function debugArgs() {
   return port ? [`--remote-debugging-port=${port}`] : []
 }
 
+const ended = (page: Page) =>
+  new Promise<void>((resolve) => {
+    page.once('close', () => resolve())
+    page.once('crash', () => resolve())
+  })
+
 /** The desktop as the installed Chrome or Chromium offers it. */
 export class ChromiumPlatform implements DesktopPlatform {
   private main: ChromiumMainWindow | null = null
   private sessions = new Set<BrowserSession>()
+  private cardProfileTaken = false
 
   openExternal = system.openExternal
   openFile = system.openFile
@@ -43,69 +50,60 @@ export class ChromiumPlatform implements DesktopPlatform {
   }
 
   async openCard({ width, height, title, html }: CardOptions): Promise<ChildWindow> {
-    const child = await this.openChild(title, width, height)
+    // A lasting profile remembers the printer that was chosen last; only one window at a time can have it.
+    const profile = this.cardProfileTaken ? null : join(userData(), 'windows')
+    this.cardProfileTaken ||= profile !== null
+    const child = await this.openOwn(width, height, profile)
+    if (profile) void child.closed.then(() => (this.cardProfileTaken = false))
     await child.page.setContent(html)
+    await child.page.evaluate((title) => void (document.title ||= title), title)
     return child
   }
 
-  async openPopup({ width, height, title, address, intercept }: PopupOptions): Promise<ChildWindow> {
-    const child = await this.openChild(title, width, height)
-    const traffic = this.main?.session.traffic
-    if (intercept && traffic) {
-      const devtools = await child.page.context().newCDPSession(child.page)
-      const { frameTree } = await devtools.send('Page.getFrameTree')
-      const rule = (target: string, frameId: string) => frameId === frameTree.frame.id && intercept(target)
-      traffic.documents.add(rule)
-      void child.closed.then(() => traffic.documents.delete(rule))
-    }
-    await child.page.goto(address, { waitUntil: 'commit' })
-    return child
-  }
-
-  /** In the main window's browser where that lives, else in one of its own that ends with the window. */
-  private async openChild(title: string, width: number, height: number): Promise<ChildWindow> {
-    let page: Page
-    let end = async () => {}
-    const running = this.main?.alive ? this.main.session : null
-    const shared = await running
-      ?.openAppWindow(title)
-      .catch((error) => log.warn('Window', '창 열기 실패:', error))
-    if (shared) page = shared
-    else {
-      const profile = mkdtempSync(join(temporary(), `corvanta-window-${process.pid}-`))
-      const session = await BrowserSession.start(
-        profile,
-        title,
-        debugArgs().length ? ['--remote-debugging-port=0'] : [],
-      )
-      this.sessions.add(session)
-      page = session.context.pages()[0]
-      end = async () => {
-        this.sessions.delete(session)
-        await session.context.close().catch(() => {})
-        rmSync(profile, { recursive: true, force: true })
-      }
-    }
-    const closed = new Promise<void>((resolve) => {
-      page.once('close', () => resolve())
-      page.once('crash', () => resolve())
-    }).then(end)
+  async openPopup({ width, height, address, intercept }: PopupOptions): Promise<ChildWindow> {
+    if (!this.main?.alive) throw new Error('창을 열 수 없습니다.')
+    const page = await this.main.openPopup(width, height)
+    const { traffic } = this.main.session
+    const { frameTree } = await (await page.context().newCDPSession(page)).send('Page.getFrameTree')
+    const rule = (target: string, frameId: string) =>
+      frameId === frameTree.frame.id && (intercept?.(target) ?? false)
+    traffic.documents.add(rule)
+    const child = { page, closed: ended(page), close: () => page.close().catch(() => {}) }
+    void child.closed.then(() => traffic.documents.delete(rule))
     try {
-      const window = new BrowserWindow(page, await page.context().newCDPSession(page))
-      await window.start()
-      await window.center(width, height)
+      await page.goto(address, { waitUntil: 'commit' })
     } catch (error) {
-      log.warn('Window', '창 크기 설정 실패:', error)
+      await child.close()
+      throw error
     }
+    return child
+  }
+
+  /** A window in a browser of its own, which does not depend on the main window and ends with the page. */
+  private async openOwn(width: number, height: number, lasting: string | null): Promise<ChildWindow> {
+    const profile = lasting ?? mkdtempSync(join(temporary(), `corvanta-window-${process.pid}-`))
+    const looked = debugArgs().length ? ['--remote-debugging-port=0'] : []
+    const session = await BrowserSession.start(profile, [`--window-size=${width},${height}`, ...looked])
+    this.sessions.add(session)
+    const page = session.context.pages()[0]
+    const closed = ended(page).then(async () => {
+      this.sessions.delete(session)
+      await session.context.close().catch(() => {})
+      if (!lasting) rmSync(profile, { recursive: true, force: true, maxRetries: 5 })
+    })
+    const window = new BrowserWindow(page, await session.context.newCDPSession(page))
+    await window
+      .start()
+      .then(() => window.center(width, height))
+      .catch((error) => log.warn('Window', '창 크기 설정 실패:', error))
     return { page, closed, close: () => page.close().catch(() => {}) }
   }
 
   async messageBox(box: MessageBox) {
     const cancel = box.cancelId ?? Math.max(0, (box.buttons?.length ?? 1) - 1)
     try {
-      const child = await this.openChild(box.title, 460, messageHeight(box))
+      const child = await this.openOwn(460, messageHeight(box), null)
       await child.page.setContent(messageHtml(box))
-      // Exposing a function would wait for every page of the browser, also for a frozen one.
       const chosen = child.page.evaluate(() => (window as any).choice as Promise<number>).catch(() => -1)
       const response = await Promise.race([chosen, child.closed.then(() => -1)])
       await child.close()

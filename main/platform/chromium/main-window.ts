@@ -25,6 +25,7 @@ export class ChromiumMainWindow implements MainWindow {
   maximized = false
   private closing = false
   private reloading = false
+  private opensPopup = false
   private frameId = ''
   private topContext = 0
 
@@ -44,7 +45,7 @@ export class ChromiumMainWindow implements MainWindow {
     openExternal: (address: string) => Promise<void>,
   ) {
     const size = `--window-size=${options.width},${options.height}`
-    const session = await BrowserSession.start(join(userData(), 'browser'), options.title, [...args, size])
+    const session = await BrowserSession.start(join(userData(), 'browser'), [...args, size])
     const page = session.context.pages()[0]
     const devtools = await session.context.newCDPSession(page)
     const window = new BrowserWindow(page, devtools)
@@ -194,10 +195,24 @@ export class ChromiumMainWindow implements MainWindow {
 
   /** Windows that the page opens by its own rule stay; any other (a link opened "in a new tab") belongs to the system. */
   private async judge(opened: Page) {
-    if (this.session.opensOwn || (await opened.opener().catch(() => null))) return
+    if (this.opensPopup || (await opened.opener().catch(() => null))) return
     const address = opened.url()
     await opened.close().catch(() => {})
     if (isSystemAddress(address) && new URL(address).origin !== this.origin) await this.leave(address)
+  }
+
+  /** An empty window of its own beside the main one, with the same cookies. */
+  async openPopup(width: number, height: number): Promise<Page> {
+    this.opensPopup = true
+    try {
+      const [left, top] = [Math.max(0, (1920 - width) / 2), Math.max(0, (1080 - height) / 2)]
+      const features = `popup,noopener,width=${width},height=${height},left=${left},top=${top}`
+      const opened = this.session.context.waitForEvent('page', { timeout: 10_000 })
+      await Promise.all([opened, this.page.evaluate((size) => void window.open('', '', size), features)])
+      return await opened
+    } finally {
+      this.opensPopup = false
+    }
   }
 
   /** The page sends some forms straight to the central server, which may stand on this computer or in the office. */
