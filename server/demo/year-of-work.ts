@@ -89,6 +89,18 @@ function sendForCollection({ scope, diary }: Company): void {
   }
 }
 
+/** Some customers have the portable concentrator on an order of its own. */
+function splitOrders(company: Company): void {
+  const { records } = company.scope
+  const claims = records.list('oxygen_claims', { status: '청구정보저장' })
+  const joint = claims.filter(({ receipt_type }) => receipt_type === '동시접수')
+  for (const { num, order_id } of joint.slice(0, 3)) {
+    const lines = records.list('order_lines', { order_id, quantity: { from: 1 } })
+    const productIds = lines.filter(({ name2 }) => name2 === '휴대용')
+    if (productIds.length) ask(company, 'POST /separateClaim', { oxygenDataId: num, productIds })
+  }
+}
+
 /** Makes a company that has been at work for a year, up to today. */
 export function addYearOfWork(stored: Scope, seed: number, { clients, orders }: Size): void {
   const records = new Draft(stored.records)
@@ -132,6 +144,7 @@ export function addYearOfWork(stored: Scope, seed: number, { clients, orders }: 
   }
   sendForCollection(company)
   addTodaysRequests(company)
+  splitOrders(company)
   showClaimStages(company)
   addOxygenCare(company)
   addBankLog(company)
