@@ -1,10 +1,11 @@
 import { refuse, timeText, type Call, type Route, type Row, without } from '../engine'
 
-const tabs: Record<string, string> = {
-  'claim-list': 'delegation',
-  oxygen: 'oxygen',
-  diabetes: 'diabetes',
-  prosthetic: 'assistance',
+/** How pages call a tab, how its rows are filed, and the list of a post that holds them; the others may be there, empty. */
+const tabs: Record<string, { tab: string; list: string }> = {
+  'claim-list': { tab: 'delegation', list: 'claimData2' },
+  oxygen: { tab: 'oxygen', list: 'claimData' },
+  diabetes: { tab: 'diabetes', list: 'claimData' },
+  prosthetic: { tab: 'assistance', list: 'claimData3' },
 }
 
 const stored = ({ records }: Call, tab: string) =>
@@ -12,21 +13,29 @@ const stored = ({ records }: Call, tab: string) =>
     .list('insurer_rows', { tab })
     .map((row) => without(row, 'id', 'tab', 'companykey', 'created_at', 'updated_at'))
 
-/** A posted list replaces its tab, an empty one empties it. */
+/** The day of a row, which bears the insurer's own column names or ours. */
+const dayOf = (row: Row) =>
+  String(row.claim_date || row['접수일자'] || row['접수입력일자'] || '')
+    .replace(/\D/g, '')
+    .slice(0, 8)
+
+/** A posted list takes the place of what was stored for its days, older and newer rows stay; an empty one empties the tab. */
 function save(call: Call): Row {
   const { targetTab, claimData = {} } = call.sent
-  const tab = tabs[targetTab] ?? refuse(400, '알 수 없는 청구 구분입니다.')
-  const rows: Row[] = Array.isArray(claimData)
-    ? claimData
-    : (Object.values(claimData).find(Array.isArray) ?? [])
-  call.records.remove('insurer_rows', { tab })
+  const { tab, list } = tabs[targetTab] ?? refuse(400, '알 수 없는 청구 구분입니다.')
+  const rows: Row[] = claimData[list]
+  if (!Array.isArray(rows)) refuse(400, '저장할 청구내역이 없습니다.')
+  const days = rows.map(dayOf).filter(Boolean).sort()
+  const isReplaced = (row: Row) => !dayOf(row) || (dayOf(row) >= days[0] && dayOf(row) <= days.at(-1)!)
+  const gone = call.records.list('insurer_rows', { tab }).filter((row) => !days.length || isReplaced(row))
+  call.records.remove('insurer_rows', { id: gone.map((row) => row.id) })
   for (const row of rows) call.records.add('insurer_rows', { ...without(row, 'id'), tab })
   call.records.save('insurer_crawls', { tab }, { at: timeText() })
   return { data: stored(call, tab), message: `${rows.length}건이 저장되었습니다.` }
 }
 
 function list(call: Call): Row {
-  const claims = Object.fromEntries(Object.values(tabs).map((tab) => [tab, stored(call, tab)]))
+  const claims = Object.fromEntries(Object.values(tabs).map(({ tab }) => [tab, stored(call, tab)]))
   return { data: { claims, total: Object.values(claims).flat().length } }
 }
 

@@ -14,6 +14,9 @@ const documents = [
   ['cashReceipt', '', 'cash_receipt', 'cash_receipt_date', 'cash_receipt_amount', 'mgt_key2', '현금영수증'],
 ] as const
 
+/** The second cash receipt of a record has a number only. */
+const secondReceipt = ['cash_receipt2', '', '현금영수증 2']
+
 /** The named record, else the newest of that kind. Orders without a claim keep their documents themselves. */
 function recordOf({ records, input }: Call, named: unknown): { table: string; row: Row } {
   const table = tables[input.claim_type] ?? 'oxygen_claims'
@@ -67,9 +70,10 @@ function note(call: Call): Row {
 export const refuseWithDocuments = (table: string) => (call: Call) => {
   const row = call.records.get(table, call.input.num)
   if (!row || String(call.input.force) === 'true') return
-  const issuedDocuments = documents
-    .filter(([, , number]) => String(row[number] ?? '').trim())
-    .map(([, , , , , key, label]) => ({ label, mgtKey: row[key] ?? '' }))
+  const slots = [...documents.map(([, , number, , , key, label]) => [number, key, label]), secondReceipt]
+  const issuedDocuments = slots
+    .filter(([number]) => String(row[number] ?? '').trim())
+    .map(([, key, label]) => ({ label, mgtKey: row[key] ?? '' }))
   if (issuedDocuments.length) {
     refuse(409, '발행된 문서가 있어 삭제할 수 없습니다.', { issuedDocuments })
   }

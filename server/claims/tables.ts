@@ -12,9 +12,10 @@ const claim = (renames: Record<string, string>, status: string): Table => ({
 })
 
 const licences = { doctor_license: 'doctor_number', specialist_license: 'specialist_number' }
+const certificate = { certificate_name: 'certificate_id', cert_password: 'certificate_pw' }
 
 export const claimTables: Tables = {
-  oxygen_claims: claim(licences, '청구정보저장'),
+  oxygen_claims: claim({ ...licences, ...certificate }, '청구정보저장'),
   diabetes_claims: claim(
     {
       ...licences,
@@ -28,13 +29,19 @@ export const claimTables: Tables = {
     '청구정보저장',
   ),
   assistance_claims: claim({}, '청구정보저장'),
-  claim_rejections: { key: 'num', columns: { order_id: 'integer' }, defaults: { resolved: 0 } },
+  claim_rejections: {
+    key: 'num',
+    columns: { order_id: 'integer', resolved: 'integer' },
+    indexes: ['order_id'],
+    defaults: { resolved: 0 },
+  },
   /** An oxygen claim is stopped or resumed; the newest entry of an order decides. */
-  claim_suspensions: { key: 'num', columns: { order_id: 'integer' } },
+  claim_suspensions: { key: 'num', columns: { order_id: 'integer' }, indexes: ['order_id'] },
+  /** `group_type` is "monthly", "basic" or "folder". */
   claim_groups: {
     key: 'group_id',
     columns: { oxygen_data_id: 'integer', group_type: 'text', folder_id: 'integer' },
-    indexes: ['oxygen_data_id'],
+    indexes: ['oxygen_data_id', 'folder_id'],
   },
   claim_folders: { columns: { parent_id: 'integer' } },
   automation_failures: { key: 'num', columns: { claim_type: 'text' }, defaults: { claim_type: 'oxygen' } },

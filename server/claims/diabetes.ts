@@ -1,0 +1,27 @@
+import { refuse, written, type Call, type Route, type Row } from '../engine'
+import { refuseWithDocuments } from './issued-documents'
+import { ofOrder } from './of-order'
+
+/** Order entry writes the first record of an order, the claim form asks for further ones: said twice, the first stays one. */
+function create(call: Call): Row {
+  const { records, input } = call
+  const order = records.get('orders', input.order_id) ?? refuse(404, '주문을 찾을 수 없습니다.')
+  const { force_new, ...fields } = written(call, 'diabetes_claims')
+  const where = { order_id: order.num }
+  const claim = force_new
+    ? records.add('diabetes_claims', { ...fields, ...where })
+    : records.save('diabetes_claims', where, fields)
+  return { data: { ...claim, diabetesDataId: claim.num }, message: '등록되었습니다.' }
+}
+
+export const diabetesRoutes: Route[] = [
+  { on: 'GET /diabetesClaimData/:orderId', run: ofOrder('diabetes_claims') },
+  { on: 'POST /diabetesClaimData', run: create },
+  { on: 'PUT /diabetesClaimData/:num', update: 'diabetes_claims' },
+  {
+    on: 'DELETE /diabetesClaimData/:num',
+    remove: 'diabetes_claims',
+    before: refuseWithDocuments('diabetes_claims'),
+  },
+  { on: 'GET /getAllDiabetesPatients', list: 'diabetes_claims', sort: 'num desc' },
+]

@@ -1,0 +1,17 @@
+import type { Call, Records, Row } from '../engine'
+import { clientOf } from '../effects'
+
+/** What the claim forms ask about the customer beside the records. */
+export function customerFacts(records: Records, order?: Row): Row {
+  const client = order && clientOf(records, order)
+  return { recipientExists: Boolean(client), recipientCustomerType: client?.sub_type ?? null }
+}
+
+/** The records of an order, newest first. */
+export const ofOrder =
+  (table: string) =>
+  ({ records, input }: Call): Row => {
+    const order = records.get('orders', input.order_id)
+    const data = records.list(table, { order_id: Number(input.order_id) || null }, { sort: 'num desc' })
+    return { data, ...customerFacts(records, order) }
+  }

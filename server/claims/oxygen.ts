@@ -1,0 +1,172 @@
+import { plainDay, refuse, type Call, type Records, type Route, type Row } from '../engine'
+import { clientOf, clientOfOrder, isOxygenLine } from '../effects'
+import { renumberClaims } from '../devices/replacement'
+import { collectionOf } from '../orders/collection'
+import { refuseWithDocuments } from './issued-documents'
+import { customerFacts } from './of-order'
+
+/** Basic recipients and those of state health-care aid hand in papers; only the former skip the insurer's site. */
+export const firstStage = (patientType: unknown) => (patientType === '기초' ? '서류준비' : '청구정보저장')
+
+/** An order without a record yet: what its first one would say, as far as order and client know it. */
+function recordToBe(records: Records, order: Row): Row {
+  const client = clientOf(records, order)
+  const units = records.list('oxygen_devices', { order_id: order.num })
+  const unit = (kind: '0' | '1') => units.find((unit) => unit.oxy_rental_type === kind)
+  const home = unit('1')
+  const mobile = unit('0')
+  return {
+    order_id: order.num,
+    name: order.name,
+    number: order.digits,
+    phone: order.phone1,
+    address: order.address,
+    patient_type: client?.sub_type ?? '일반',
+    start_date: order.oxygen_start ?? null,
+    end_date: order.oxygen_end ?? null,
+    receipt_type: home && mobile ? '동시접수' : home ? '가정용' : mobile ? '휴대용' : '',
+    home_oxygen_number: home?.oxy_number ?? '',
+    home_product_name: home?.oxy_name ?? '',
+    mobile_oxygen_number: mobile?.oxy_number ?? '',
+    mobile_product_name: mobile?.oxy_name ?? '',
+  }
+}
+
+/** The records of an order, newest first, and what has become of its units. */
+function claimsOfOrder(call: Call): Row {
+  const { records } = call
+  const order = records.get('orders', call.input.order_id)
+  const data = records.list('oxygen_claims', { order_id: order?.num ?? null }, { sort: 'num desc' })
+  if (!order) return { data, ...customerFacts(records) }
+  const lines = records
+    .list('order_lines', { order_id: order.num, quantity: { from: 1 } })
+    .filter(isOxygenLine)
+  return {
+    data,
+    ...customerFacts(records, order),
+    rentalStatus: order.rental_status,
+    deliveryStatus: order.delivery_status,
+    retrievalDate: order.return_date ?? null,
+    deviceTypes: [
+      ...new Set(lines.map((line) => line.name2).filter((kind) => /^(가정용|휴대용)$/.test(kind))),
+    ],
+    partialReturns: collectionOf(call, order).partialReturns.map(({ productKind, returnDate }: Row) => ({
+      kind: productKind,
+      returnDate,
+    })),
+    ...(data.length ? {} : { patientInfo: recordToBe(records, order) }),
+  }
+}
+
+/**
+ * Every record of the company beside its order, its client and the state of its therapy. Units may have come back with
+ * the whole order, or those of the record's kind alone.
+ */
+function board({ records }: Call): Row {
+  const data = records.query(
+    `select claim.*, json_extract(orders.rest, '$.name_tag') as order_name_tag, orders.address as order_address,
+       json_extract(orders.rest, '$.addressdetail') as order_address_detail,
+       json_extract(orders.rest, '$.oxygen_start') as order_oxygen_start, orders.oxygen_end as order_oxygen_end,
+       clients.sub_type as recipient_sub_type,
+       coalesce(json_extract(orders.rest, '$.return_date'), collected.day) as return_date,
+       coalesce(json_extract(orders.rest, '$.return_reason'), collected.reason) as return_reason,
+       json_extract(suspension.rest, '$.action') as suspension_action,
+       json_extract(suspension.rest, '$.action_date') as suspension_action_date,
+       json_extract(suspension.rest, '$.reason') as suspension_reason,
+       json_extract(suspension.rest, '$.category') as suspension_category
+     from oxygen_claims claim
+     left join orders on orders.num = claim.order_id and orders.companykey = claim.companykey
+     left join clients on ${clientOfOrder}
+     left join (
+       select order_id, json_extract(rest, '$.product_kind') as kind, max(json_extract(rest, '$.return_date')) as day,
+         json_extract(rest, '$.return_reason') as reason
+       from partial_collections where companykey = ?1 group by 1, 2
+     ) collected on collected.order_id = claim.order_id and collected.kind = json_extract(claim.rest, '$.receipt_type')
+     left join claim_suspensions suspension on suspension.num =
+       (select max(num) from claim_suspensions where order_id = claim.order_id)
+     where claim.companykey = ?1 and orders.deleted_at is null
+     order by claim.num desc`,
+    [records.company],
+  )
+  return { data: data.map((row) => ({ ...row, is_returned: row.return_date ? 1 : 0 })) }
+}
+
+/** One record for its papers: with the names of the devices and of the model. */
+function claimWithDevices({ records, input }: Call): Row {
+  const claim = records.get('oxygen_claims', input.num)
+  if (!claim) return { data: null }
+  const nameOf = (number: unknown) =>
+    records.first('oxygen_devices', { oxy_number: number || null })?.oxy_name ?? ''
+  const home_product_name = nameOf(claim.home_oxygen_number)
+  const mobile_product_name = nameOf(claim.mobile_oxygen_number)
+  const model_name = home_product_name || mobile_product_name
+  return { data: { model_name, home_product_name, mobile_product_name, ...claim } }
+}
+
+/** Puts the number of another unit in the place of the one that it replaces. */
+function renumber({ records, input }: Call): void {
+  const { order_id, old_oxy_number, new_oxy_number } = input
+  if (!old_oxy_number || !new_oxy_number) refuse(400, '산소번호가 없습니다.')
+  renumberClaims(records, Number(order_id), String(old_oxy_number), String(new_oxy_number))
+}
+
+const documentFields = ['tax_invoice', 'cash_receipt'].flatMap((name) =>
+  ['', '_date', '_amount'].flatMap((part) => [`${name}${part}`, `${name}${part}2`]),
+)
+
+/** The numbers of the papers that were issued to a patient for the days of a claim at the insurer. */
+function papersOfPatient({ records, input }: Call): Row {
+  const birth = String(input.birth6 ?? '').replace(/\D/g, '')
+  const name = String(input.patient_name ?? '').trim()
+  const [start, end] = [
+    plainDay(input.start_date?.replaceAll('.', '-')),
+    plainDay(input.end_date?.replaceAll('.', '-')),
+  ]
+  const isPeriod = (claim: Row) =>
+    ['home', 'mobile'].some((side) => {
+      const [from, to] = [claim[`${side}_start_date`], claim[`${side}_end_date`]]
+      return from && (!end || from <= end) && (!start || (to ?? from) >= start)
+    })
+  const claim = records
+    .list('oxygen_claims', { name }, { sort: 'num desc' })
+    .find((claim) => (!birth || claim.digits.startsWith(birth)) && isPeriod(claim))
+  return { data: claim ? Object.fromEntries(documentFields.map((name) => [name, claim[name] ?? ''])) : null }
+}
+
+/** A record belongs to an order of the company; its first stage follows from the patient's eligibility. */
+function prepare({ records, input }: Call): void {
+  if (input.order_id && !records.get('orders', input.order_id)) refuse(404, '주문을 찾을 수 없습니다.')
+  input.patient_type ||= '일반'
+  input.status ||= firstStage(input.patient_type)
+}
+
+export const oxygenRoutes: Route[] = [
+  { on: 'GET /oxygenClaimData/:orderId', run: claimsOfOrder },
+  {
+    on: 'POST /oxygenClaimData',
+    create: 'oxygen_claims',
+    before: prepare,
+    after: (_, claim) => ({ data: { ...claim, oxygenDataId: claim.num } }),
+  },
+  { on: 'PUT /oxygenClaimData/:num', update: 'oxygen_claims' },
+  {
+    on: 'DELETE /oxygenClaimData/:num',
+    remove: 'oxygen_claims',
+    before: refuseWithDocuments('oxygen_claims'),
+    after: ({ records }, claim) => void records.remove('claim_groups', { oxygen_data_id: claim.num }),
+  },
+  {
+    on: 'PUT /oxygenClaimPatientType/:num',
+    update: 'oxygen_claims',
+    only: ['patient_type', 'sub_type_changed_date'],
+  },
+  { on: 'POST /oxygenClaimData/updateOxygenNumber', run: renumber },
+  { on: 'GET /getOxygenClaimDataById/:num', run: claimWithDevices },
+  { on: 'GET /getAllOxygenPatients', run: board },
+  { on: 'GET /getClaimOxygenDataList', list: 'oxygen_claims', sort: 'num desc' },
+  { on: 'GET /getOxygenTaxDataByPatientInfo', run: papersOfPatient },
+  { on: 'GET /oxygenSuspension/:orderId', list: 'claim_suspensions', by: ['order_id'], sort: 'num desc' },
+  { on: 'POST /oxygenSuspension', create: 'claim_suspensions' },
+  { on: 'DELETE /oxygenSuspension/:num', remove: 'claim_suspensions' },
+  { on: 'DELETE /oxygenSuspension/all/:orderId', remove: 'claim_suspensions', by: ['order_id'] },
+]

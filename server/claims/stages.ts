@@ -1,0 +1,105 @@
+import { dayText, plainDay, refuse, timeText, type Call, type Route, type Row } from '../engine'
+import { clientOf, orderKind } from '../effects'
+import { changeClient } from '../clients/client'
+import { firstStage } from './oxygen'
+
+export type ClaimKind = 'oxygen' | 'diabetes' | 'assistance'
+
+export const claimTables: Record<ClaimKind, string> = {
+  oxygen: 'oxygen_claims',
+  diabetes: 'diabetes_claims',
+  assistance: 'assistance_claims',
+}
+
+const DONE = '청구완료'
+
+/**
+ * Brings a record to a stage. Once all records of an order are complete, the order shows it, and the reply names the
+ * order, so that other screens follow.
+ */
+function bringTo(call: Call, kind: ClaimKind, claim: Row, status: string, completed?: string | null): Row {
+  const { records } = call
+  const isDone = status === DONE
+  const table = claimTables[kind]
+  records.change(table, claim.num, {
+    status,
+    claim_completed_at: isDone ? timeText() : null,
+    claim_completed_date: completed,
+  })
+  const siblings = records.list(table, { order_id: claim.order_id ?? null })
+  const allCompleted = isDone && siblings.every((row) => row.status === DONE)
+  const order = allCompleted && records.get('orders', claim.order_id)
+  if (order) records.change('orders', order.num, { claim_display_status: DONE })
+  return { allCompleted, updatedOrderIds: order ? [order.num] : [] }
+}
+
+const setStage =
+  (kind: ClaimKind) =>
+  (call: Call): Row => {
+    const { num, status, claim_completed_date: date } = call.input
+    const claim = call.records.get(claimTables[kind], num) ?? refuse(404, '청구 정보를 찾을 수 없습니다.')
+    if (!String(status ?? '').trim()) refuse(400, '청구 단계를 선택해주세요.')
+    // Some screens send the stage of a device's claim alone; its calendar goes by the day.
+    const isUndated = kind === 'assistance' && date === undefined && !claim.claim_completed_date
+    const completed =
+      isUndated && status === DONE ? dayText() : date === undefined ? undefined : plainDay(date)
+    return {
+      message: '청구 단계가 변경되었습니다.',
+      data: bringTo(call, kind, claim, status, completed),
+    }
+  }
+
+const stages = ['청구정보저장', '환자등록', '위임내역등록', '청구등록', DONE]
+
+/** What comes after a step that the insurer's site has taken. */
+const nextStages: Row = { 위임내역등록: '청구등록', 청구등록: DONE }
+
+/** The automation has done a step for a record: its stage moves on, and the order shows a registered claim at once. */
+function confirmStep(call: Call): Row {
+  const { order_id, claim_data_id, claim_type, step } = call.input
+  const kind: ClaimKind = claim_type in claimTables ? claim_type : 'oxygen'
+  const claim = call.records.get(claimTables[kind], claim_data_id)
+  if (!claim) refuse(404, '청구 정보를 찾을 수 없습니다.')
+  const next: string = nextStages[step] ?? refuse(400, '알 수 없는 청구 단계입니다.')
+  // Told twice, because the first answer was lost, it never takes a record back.
+  const isAhead = stages.indexOf(claim.status) > stages.indexOf(next)
+  const answer = isAhead ? {} : bringTo(call, kind, claim, next, next === DONE ? dayText() : undefined)
+  // The page may have been opened by the number of a return; the record knows its order.
+  const order = call.records.get('orders', claim.order_id ?? order_id)
+  if (next === DONE && order) {
+    call.records.change('orders', order.num, { claim_display_status: DONE })
+    for (const { num } of call.records.list('claim_rejections', { order_id: order.num, resolved: 0 })) {
+      call.records.change('claim_rejections', num, { resolved: 1 })
+    }
+  }
+  return { message: '청구 단계가 변경되었습니다.', data: answer }
+}
+
+/** A record that changes between the two flows begins the other one anew. */
+const stageFor = (claim: Row, patientType: unknown) =>
+  (claim.patient_type === '기초') === (patientType === '기초') ? claim.status : firstStage(patientType)
+
+/** The eligibility belongs to the client; oxygen records that are still open follow it. */
+function setEligibility({ records, input }: Call): Row {
+  const { patient_type, sub_type_changed_date } = input
+  const order = records.get('orders', input.order_id) ?? refuse(404, '주문을 찾을 수 없습니다.')
+  if (!String(patient_type ?? '').trim()) refuse(400, '환자 유형을 선택해주세요.')
+  const client = clientOf(records, order)
+  if (!client) refuse(404, '등록된 고객이 아닙니다.')
+  changeClient(records, client.id, { sub_type: patient_type })
+  if (orderKind(order) === 'oxygen') {
+    for (const claim of records.list('oxygen_claims', { order_id: order.num, status: { not: DONE } })) {
+      const status = stageFor(claim, patient_type)
+      records.change('oxygen_claims', claim.num, { patient_type, sub_type_changed_date, status })
+    }
+  }
+  return { message: '자격유형이 변경되었습니다.' }
+}
+
+export const stageRoutes: Route[] = [
+  { on: 'PUT /oxygenClaimStatus/:num', run: setStage('oxygen') },
+  { on: 'PUT /diabetesClaimStatus/:num', run: setStage('diabetes') },
+  { on: 'PUT /assistanceClaimStatus/:num', run: setStage('assistance') },
+  { on: 'POST /claimCrawlResult', run: confirmStep },
+  { on: 'PUT /recipientPatientType/:orderId', run: setEligibility },
+]
