@@ -1,0 +1,197 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { placeholderPicture } from '../../../server/sites/placeholder-picture'
+import { startForTest, type TestServer } from '../../../server/testing/server'
+import { startDevPage, type DevPage } from '../../testing/dev-page'
+
+/** Items, categories, sets and purchases from the empty form to the server or the host. */
+let dev: DevPage, server: TestServer, page: Page
+beforeAll(async () => {
+  ;[dev, server] = await Promise.all([startDevPage(), startForTest()])
+})
+afterAll(() => Promise.all([dev?.close(), server?.close()]))
+
+beforeEach(async () => {
+  const context = await dev.browser.newContext()
+  page = await context.newPage()
+  page.setDefaultTimeout(20_000)
+  const settings = `window.corvantaSettings = { serverOrigin: '${server.url}' }`
+  await page.route('**/settings.js', (route) =>
+    route.fulfill({ contentType: 'text/javascript', body: settings }),
+  )
+  await page.addInitScript((token) => localStorage.setItem('token', token), await server.token('admin'))
+  await page.goto(dev.origin)
+  await page.waitForURL('**/order')
+  return () => context.close()
+})
+
+/** As another area would open it; what the screen is done with is left in `window.answer`. */
+async function open(name: string, props = {}) {
+  const core = await page.evaluateHandle<any>(`import('/core/index.ts')`)
+  await core.evaluate(
+    ({ openScreen }, [name, props]) => {
+      void openScreen(name, props).then((answer: unknown) => Object.assign(window, { answer }))
+    },
+    [name, props] as const,
+  )
+}
+const dialog = (title: string | RegExp) => page.getByRole('dialog', { name: title })
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+const field = (name: string) => page.getByLabel(name, { exact: true })
+const chosen = (name: RegExp) => page.getByLabel(name).locator('option:checked').innerText()
+
+test('a new item in a new category: nothing is lost on the way, and it is stored once', async () => {
+  await open('product-form')
+  await page.getByLabel(/^품목명/).fill('walker a-1')
+  await button('품목 등록').click()
+  await dialog('입력 오류').getByText('카테고리1을 선택해주세요.').waitFor()
+  await page.keyboard.press('Enter')
+
+  // Enter comes before the names have been looked up.
+  await button('카테고리 관리').first().click()
+  await field('카테고리1 이름').fill('당뇨용품')
+  await field('카테고리2 이름').fill(' 보행기 ')
+  await page.keyboard.press('Enter')
+  await dialog('성공').getByText('확인').click()
+  await expect.poll(() => chosen(/^카테고리 2/)).toBe('보행기')
+  expect(await chosen(/^카테고리 1/)).toBe('당뇨용품')
+
+  await page.getByText('BOX (박스)').click()
+  for (const [name, value] of [
+    [/^박스 수량/, '3'],
+    [/^박스당 개수/, '10'],
+    [/^낱개 수량/, '4'],
+  ] as const) {
+    await page.getByLabel(name).fill(value)
+  }
+  expect(await page.getByLabel(/^합계 수량/).inputValue()).toBe('34')
+  await page.getByText('대여', { exact: true }).click()
+  await page.getByPlaceholder('#태그 입력 후 Enter').fill('#보행')
+  await page.keyboard.press('Enter')
+  const picture = { name: 'walker.png', mimeType: 'image/png', buffer: Buffer.from(placeholderPicture) }
+  await page.locator('input[type=file]').setInputFiles(picture)
+  await page.getByAltText('미리보기').waitFor()
+
+  await page.keyboard.press('Escape')
+  await dialog('품목 등록을 닫을까요?').getByText('계속 작성').click()
+  await page.route('**/registerProducts', (route) => route.fulfill({ status: 500, json: {} }), { times: 1 })
+  await button('품목 등록').click()
+  await dialog('오류').getByText('품목 등록 중 오류가 발생했습니다.').waitFor()
+  await page.keyboard.press('Enter')
+  await button('품목 등록').dblclick()
+  await dialog('성공').getByText('확인').click()
+  await page.getByText('대여가가 비어 있습니다').waitFor()
+  await expect.poll(() => page.evaluate(() => (window as any).answer)).toBe(true)
+
+  const { contentsList } = (await server.ask('POST /getProducts', { search: 'WALKER' }, 'admin')).body
+  expect(contentsList).toMatchObject([
+    {
+      name0: '당뇨용품',
+      name1: '보행기',
+      name3: 'WALKER A-1',
+      all_quantity: 34,
+      target: '대여',
+      hashtags: ['보행'],
+    },
+  ])
+  expect(contentsList[0].imageUrl).toBeTruthy()
+})
+
+test('a set is filled from the stock, and keeps its lines when one letter is corrected', async () => {
+  await open('product-set')
+  await field('세트명').fill('퇴원 세트')
+  await button('세트 불러오기').click()
+  const stock = dialog(/^재고에서 품목 선택/)
+  await stock.getByRole('searchbox').fill('혈당측정검사지')
+  await page.keyboard.press('Enter')
+  const item = stock.getByRole('row').filter({ hasText: '혈당측정검사지' })
+  await item.click()
+  // Escape closes what lies on top, and only that.
+  await page.keyboard.press('Escape')
+  await stock.waitFor({ state: 'detached' })
+  await button('새 품목 추가').click()
+  await field('품목명').last().fill('안내문')
+  await field('가격').last().fill('')
+  await button('세트 생성하기').dblclick()
+  await dialog('성공').getByText('확인').click()
+
+  await page.locator('article', { hasText: '퇴원 세트' }).getByLabel('세트 수정').click()
+  await field('품목명').last().fill('안내문 1부')
+  await button('세트 수정하기').click()
+  await dialog('성공').getByText('확인').click()
+  const sets = (await server.ask('GET /getSets', {}, 'admin')).body.data
+  expect(sets.filter((set: any) => set.name === '퇴원 세트')).toMatchObject([
+    {
+      categories: [
+        { name: expect.stringContaining('혈당측정검사지'), price: 15_000 },
+        { name: '안내문 1부', price: 0 },
+      ],
+    },
+  ])
+})
+
+test('a purchase brings two options of one product to the shop, once the balance allows it', async () => {
+  const account = { site_id: 'haimedi', login_id: 'firm', login_pw: 'secret' }
+  await server.ask('POST /saveCatalogAccount', account, 'admin')
+  await page.evaluate(() => {
+    const asked: unknown[][] = []
+    const balances = ['73,499', '73,500']
+    const apiRequest = async (
+      method: string,
+      url: string,
+      data: unknown,
+      headers: Record<string, string>,
+    ) => {
+      const reply = await fetch(url, { method, headers, body: data ? JSON.stringify(data) : undefined })
+      return { success: reply.ok, status: reply.status, data: await reply.json() }
+    }
+    Object.assign(window, {
+      asked,
+      DesktopBridge: {
+        apiRequest,
+        checkCatalogDeposit: async (...all: unknown[]) => {
+          asked.push(all)
+          return { success: true, loggedIn: true, deposit: balances.shift() }
+        },
+        openCatalogUrl: async (...all: unknown[]) => {
+          asked.push(all)
+          return { success: true, warning: '그레이 옵션은 품절입니다.' }
+        },
+      },
+    })
+  })
+  const line = (option: string, quantity: number) => ({
+    ...{ isCatalogItem: true, source: 'haimedi', name2: '매트리스', unitprice: 24_500, notes: [''] },
+    ...{ source_url: 'https://shop.example/1', option, quantity },
+  })
+  const orderInfo = { customerName: '김하늘', phone: '010-1234-5678', deliveryRequest: '2025-03-05 오전' }
+  await open('purchase-order', { products: [line('블루', 2), line('그레이', 1)], orderInfo })
+
+  await page.getByText('73,499').waitFor()
+  await button('발주').click()
+  await dialog('예치금 부족').getByText('확인').click()
+  await button('예치금 확인').click()
+  await page.getByText('73,500').waitFor()
+  await page.getByLabel('매트리스 요청사항').last().fill('빠른 배송')
+  await button('발주').click()
+  await dialog('발주 확인 필요').getByText('그레이 옵션은 품절입니다.').waitFor()
+
+  const login = { login_id: 'firm', login_pw: 'secret' }
+  const asked = await page.evaluate(() => (window as any).asked)
+  expect(asked.slice(0, 2)).toEqual([
+    [login, 'haimedi'],
+    [login, 'haimedi'],
+  ])
+  const item = { url: 'https://shop.example/1', name: '매트리스' }
+  expect(asked.slice(2)).toEqual([
+    [
+      [
+        { ...item, option: '블루', quantity: 2, memo: '' },
+        { ...item, option: '그레이', quantity: 1, memo: '빠른 배송' },
+      ],
+      login,
+      '2025-03-05 오전',
+      { name: '김하늘', phone: '010-1234-5678', email: '', zip: '', addr1: '', addr2: '' },
+    ],
+  ])
+})
