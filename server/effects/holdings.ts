@@ -45,7 +45,11 @@ function heldBy(records: Records, orders: number[]): Holdings {
       if (line.b_product_id) count(line.b_product_id, line.quantity, line.piece_quantity)
       if (isOxygenLine(line)) for (const number of barcodesOf(line)) held.units.set(number, order)
     }
-    const back = { original_order_id: order.num, return_status: { from: GOODS_ARE_BACK } }
+    const back = {
+      original_order_id: order.num,
+      return_status: { from: GOODS_ARE_BACK },
+      deleted_at: null,
+    }
     for (const { products } of records.list('sale_returns', back)) {
       for (const { b_product_id, quantity } of products ?? []) {
         if (b_product_id) count(b_product_id, quantity, 0)

@@ -212,6 +212,16 @@ test('returned goods are in stock from their inspection on, and no product is re
     stock.push(store()[0])
   }
   expect(stock).toEqual([6, 6, 10, 10, 6])
+
+  // A return goes into the trash and comes back like the order that it is.
+  await ask('POST /changeReturnOrderStatus', { return_order_id: row.return_order_id, return_status: 4 })
+  await ask(`DELETE /order/${row.return_order_id}`)
+  expect([store()[0], (await ask('GET /getReturnOrders')).data]).toEqual([6, []])
+  const trash: Row[] = (await ask('GET /orderTrash')).data
+  expect(trash.find(({ num }) => num === row.return_order_id)).toMatchObject({ order_type: '반품' })
+  await ask(`PUT /orderRestore/${row.return_order_id}`)
+  expect([store()[0], (await ask('GET /getReturnOrders')).data.length]).toEqual([10, 1])
+
   await ask(`DELETE /cancelReturnOrder/${row.return_order_id}`)
   expect((await ask('GET /getReturnOrders')).data).toEqual([])
   await ask(`DELETE /order/${num}`)

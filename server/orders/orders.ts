@@ -1,8 +1,9 @@
-import { bare, written, type Call, type Reply, type Route, type Row } from '../engine'
+import { bare, timeText, written, type Call, type Reply, type Route, type Row } from '../engine'
 import { orderFlags, orderKind } from '../effects'
 import { readLines } from './lines'
 import { listed, listOrders } from './list'
 import * as orders from './order'
+import { eraseRequest, setTrashed, trashedRequests } from './returns-and-repairs'
 
 function place(call: Call): Reply {
   const { products, ...fields } = written(call, 'orders')
@@ -35,8 +36,8 @@ function batch({ records, input }: Call): Row {
 
 const kindNames = { oxygen: '산소', diabetes: '당뇨', assistance: '보장구', rental: '대여', normal: '구입' }
 
-function trash({ records }: Call): Row {
-  const data = records
+function trash(call: Call): Row {
+  const orders = call.records
     .list('orders', { deleted_at: { not: null } }, { sort: 'deleted_at desc' })
     .map((order) => ({
       num: order.num,
@@ -46,6 +47,9 @@ function trash({ records }: Call): Row {
       order_type: kindNames[orderKind(order)],
       product_names: String(order.product_names ?? '').replaceAll(',', ', '),
     }))
+  const data = [...orders, ...trashedRequests(call)].sort((one, other) =>
+    other.deleted_at.localeCompare(one.deleted_at),
+  )
   return { data, trashCount: data.length }
 }
 
@@ -63,13 +67,26 @@ export const orderCoreRoutes: Route[] = [
   },
   { on: 'POST /order', run: place },
   { on: 'PUT /order/:id', run: change },
-  { on: 'DELETE /order/:id', run: (call) => orders.trashOrder(call, call.input.id) },
+  {
+    on: 'DELETE /order/:id',
+    run: (call) => {
+      if (!setTrashed(call, call.input.id, timeText())) orders.trashOrder(call, call.input.id)
+    },
+  },
   { on: 'GET /orderTrash', run: trash },
   {
     on: 'PUT /orderRestore/:id',
-    run: (call) => ({ data: { stockWarnings: orders.restoreOrder(call, call.input.id) } }),
+    run: (call) => {
+      const isRequest = setTrashed(call, call.input.id, null)
+      return { data: { stockWarnings: isRequest ? [] : orders.restoreOrder(call, call.input.id) } }
+    },
   },
-  { on: 'DELETE /orderPermanent/:id', run: (call) => orders.eraseOrder(call, call.input.id) },
+  {
+    on: 'DELETE /orderPermanent/:id',
+    run: (call) => {
+      if (!eraseRequest(call, call.input.id)) orders.eraseOrder(call, call.input.id)
+    },
+  },
   { on: 'GET /orderDetail/:id', run: detail },
   { on: 'POST /orderDetailsBatch', run: batch },
   {

@@ -13,6 +13,8 @@ interface Kind {
   order: string
   day: string
   status: string
+  /** What the trash calls it. */
+  name: string
   /** Whether an earlier request keeps the same product from being asked for again. */
   blocks: (request: Row) => boolean
 }
@@ -23,6 +25,7 @@ const returns: Kind = {
   order: 'original_order_id',
   day: 'return_date',
   status: 'return_status',
+  name: '반품',
   blocks: () => true,
 }
 
@@ -32,24 +35,25 @@ const repairs: Kind = {
   order: 'order_id',
   day: 'as_date',
   status: 'as_status',
+  name: 'A/S',
   // A repaired device may break again.
   blocks: ({ as_status }) => as_status < 4,
 }
 
 /** The requests of a range of days, newest first, with what lists show of the order that they are about. */
-function list({ records, input }: Call, kind: Kind, search: unknown): Row {
+function find({ records, input }: Call, kind: Kind, isTrashed = false): Row[] {
   const from = plainDay(input.start_date) ?? '0000'
   const to = plainDay(input.end_date) ?? '9999'
-  const word = String(search ?? '').trim()
   const rows = records.query(
     `select request.*, orders.name as original_order_name, orders.orderdate as original_order_date,
        orders.phone1, orders.phone2, orders.manager, orders.comment as comment_memo
      from ${kind.table} request left join orders on orders.num = request.${kind.order}
      where request.companykey = ? and request.${kind.day} between ? and ?
+       and request.deleted_at is ${isTrashed ? 'not null' : 'null'}
      order by request.${kind.day} desc, request.${kind.key} desc`,
     [records.company, from, to],
   )
-  const data = rows.map((row) => {
+  return rows.map((row) => {
     const products: Row[] = row.products ?? []
     return {
       ...row,
@@ -57,6 +61,11 @@ function list({ records, input }: Call, kind: Kind, search: unknown): Row {
       total_quantity: products.reduce((sum, { quantity }) => sum + quantity, 0),
     }
   })
+}
+
+function list(call: Call, kind: Kind, search: unknown): Row {
+  const word = String(search ?? '').trim()
+  const data = find(call, kind)
   const texts = ({ original_order_name, phone1, phone2, product_names }: Row) =>
     [original_order_name, phone1, phone2, product_names].join(' ')
   return { data: word ? data.filter((row) => texts(row).includes(word)) : data }
@@ -79,7 +88,7 @@ function linesOf({ records }: Call, order: Row, wanted: Row[]): Row[] {
 /** Names of the wanted products that a request of the order holds already. */
 function alreadyAsked({ records }: Call, kind: Kind, order: Row, wanted: Row[]): string[] {
   const asked = records
-    .list(kind.table, { [kind.order]: order.num })
+    .list(kind.table, { [kind.order]: order.num, deleted_at: null })
     .filter(kind.blocks)
     .flatMap((request): Row[] => request.products ?? [])
   const isAsked = (product: Row) =>
@@ -137,6 +146,33 @@ function proceed(call: Call, kind: Kind, number: unknown, change: (request: Row)
   change(request)
   settle({ reason: '반품' })
 }
+
+/** Requests share their numbers with the orders, and the trash. These answer false for the number of an order. */
+const kindOf = ({ records }: Call, num: unknown) =>
+  [returns, repairs].find(({ table }) => records.get(table, num))
+
+export function setTrashed(call: Call, num: unknown, deleted_at: string | null): boolean {
+  const kind = kindOf(call, num)
+  if (kind) proceed(call, kind, num, () => void call.records.change(kind.table, num, { deleted_at }))
+  return !!kind
+}
+
+export function eraseRequest(call: Call, num: unknown): boolean {
+  const kind = kindOf(call, num)
+  return !!kind && call.records.remove(kind.table, { [kind.key]: num, deleted_at: { not: null } }) > 0
+}
+
+export const trashedRequests = (call: Call): Row[] =>
+  [returns, repairs].flatMap((kind) =>
+    find(call, kind, true).map((request) => ({
+      num: request[kind.key],
+      order_name: request.original_order_name,
+      orderdate: request[kind.day],
+      deleted_at: request.deleted_at,
+      order_type: kind.name,
+      product_names: request.product_names,
+    })),
+  )
 
 const setStep = (kind: Kind, number: string, message: string) => (call: Call) => {
   const step = Number(call.input[kind.status])

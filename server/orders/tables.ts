@@ -129,6 +129,7 @@ export const orderTables: Tables = {
       original_order_id: 'integer',
       return_status: 'integer',
       return_date: 'text',
+      deleted_at: 'text',
     },
     indexes: ['original_order_id'],
     defaults: { return_status: 0, return_type: 0 },
@@ -138,7 +139,13 @@ export const orderTables: Tables = {
   after_service_orders: {
     key: 'as_id',
     sequence: 'orders',
-    columns: { as_order_id: 'integer', order_id: 'integer', as_status: 'integer', as_date: 'text' },
+    columns: {
+      as_order_id: 'integer',
+      order_id: 'integer',
+      as_status: 'integer',
+      as_date: 'text',
+      deleted_at: 'text',
+    },
     indexes: ['order_id'],
     defaults: { as_status: 0 },
     derived: (row) => ({ as_order_id: row.as_id }),
