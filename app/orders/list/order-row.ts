@@ -119,14 +119,17 @@ export function toOrderRows(orders: OrderListRow[]): OrderListRow[] {
 const productName = (product: Reply): string =>
   product.name3 || product.name2 || product.name1 || product.name0 || product.product_name || '반품품목'
 
+/** One for each item; where the items are not told, their sum. */
+const quantitiesOf = ({ products, total_quantity }: Reply): number[] =>
+  products?.length ? products.map((product: Reply) => numberOf(product.quantity)) : [numberOf(total_quantity)]
+
 /** Returns and repairs lack an order's own fields; with them, they can be shown, opened and copied like one. */
 export function toReturnRows(records: Reply[]): ReturnRow[] {
   const rows = records.map((record): ReturnRow => {
     const products: Reply[] = Array.isArray(record.products) ? record.products : []
     const names = products.length ? products.map(productName).join(', ') : record.product_names || '반품품목'
-    const quantity = products.length
-      ? products.reduce((sum, product) => sum + numberOf(product.quantity), 0)
-      : numberOf(record.total_quantity)
+    const quantities = quantitiesOf(record)
+    const quantity = quantities.reduce((sum, one) => sum + one, 0)
     return {
       ...record,
       num: record.return_order_id,
@@ -137,7 +140,7 @@ export function toReturnRows(records: Reply[]): ReturnRow[] {
       order_name: record.original_order_name,
       b_name3: names,
       name2: names,
-      item_quantities: products.map((product) => numberOf(product.quantity)).join(','),
+      item_quantities: quantities.join(','),
       quantity,
       total_quantity: quantity,
       memo: textOf(record.comment_memo),
@@ -158,7 +161,7 @@ export function toAsRows(records: Reply[]): AsRow[] {
     orderdate: record.as_date,
     order_name: record.original_order_name,
     b_name3: record.product_names,
-    item_quantities: String(record.total_quantity ?? ''),
+    item_quantities: quantitiesOf(record).join(','),
     comment: record.comment_memo,
     as_status: record.as_status ?? 0,
   }))

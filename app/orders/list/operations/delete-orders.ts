@@ -1,0 +1,51 @@
+import { $apiUrls, $dialog, $http, dialogParagraph, failureReason, isReported } from '@/core'
+import { reportRun } from '../../shared/run-report'
+import type { OrderListRow } from '../order-row'
+import type { OrderList } from '../useOrderList'
+import { customerName } from './concentrators'
+import { untilFault, whileBusy } from './flow'
+
+export async function confirmDeleteOrders(list: OrderList): Promise<void> {
+  const orders = list.selectedOrders
+  if (!orders.length) return $dialog.alert('warning', '알림', '삭제할 주문서를 선택해주세요.')
+  const answer = await $dialog.confirm({
+    kind: 'warning',
+    title: '정말 삭제하시겠습니까?',
+    html: dialogParagraph('<b>선택한 주문서를 휴지통으로 이동하시겠습니까?</b>'),
+    ok: '삭제',
+    cancel: '취소',
+    danger: true,
+  })
+  if (answer === 'ok') await deleteSelectedOrders(list, orders)
+}
+
+/** Moves orders into the company's trash, from where its panel brings them back. */
+const deleteSelectedOrders = (list: OrderList, orders: OrderListRow[]): Promise<void> =>
+  untilFault('주문서 삭제 처리 중 오류가 발생했습니다.', async () => {
+    const answers = await whileBusy('삭제 중...', '주문서를 삭제하고 있습니다.', () =>
+      Promise.allSettled(
+        orders.map(({ num }) => $http.delete(`${$apiUrls.corvanta}/order/${num}`, { silent: true })),
+      ),
+    )
+    const failures = answers.flatMap((answer, index) => {
+      if (answer.status === 'fulfilled') return []
+      // The session has ended, which the user knows.
+      if (isReported(answer.reason)) throw answer.reason
+      return `${customerName(orders[index]) || '고객'}: ${failureReason(answer.reason, '삭제 실패')}`
+    })
+    const total = orders.length
+    const done = answers.filter(
+      (answer) => answer.status === 'fulfilled' && answer.value.status === 200,
+    ).length
+    await reportRun(
+      { total, done, notes: [], failures },
+      {
+        title: '휴지통으로 이동',
+        summary: `총 ${total}개 중 ${done}개의 주문서가 휴지통으로 이동되었습니다.`,
+        unit: '개',
+        failed: { title: '삭제 실패', summary: '주문서 삭제 중 오류가 발생했습니다.' },
+      },
+    )
+    dispatchEvent(new Event('refresh-order-trash'))
+    void list.fetchOrders()
+  })

@@ -1,0 +1,62 @@
+import { normalizeNameTag } from '../../shared/name-tag'
+import { textOf } from '../../shared/order-record'
+import type { OrderListRow } from '../order-row'
+import { concentratorsOf, customerName, HOME, PORTABLE, typesOf, type Concentrator } from './concentrators'
+
+/** Orders of one customer that together hold a concentrator for the home and a portable one. */
+export interface MergeGroup {
+  name: string
+  orders: MergeOrder[]
+}
+
+export interface MergeOrder {
+  order: OrderListRow
+  units: Concentrator[]
+}
+
+export interface MergeRequest {
+  targetOrderId: number
+  sourceOrderIds: number[]
+  /** For messages only. */
+  name: string
+}
+
+const facts = ({ order }: MergeOrder) => [
+  textOf(order.number).replace(/[\s-]/g, ''),
+  normalizeNameTag(order.name_tag),
+]
+
+/** Whether two orders under one name are of different people: their numbers or tags are known and not the same. */
+function differ(one: MergeOrder, other: MergeOrder): boolean {
+  const others = facts(other)
+  return facts(one).some((fact, index) => fact && others[index] && fact !== others[index])
+}
+
+/** Orders under one name, by customer. One that may belong to either of two people belongs to none of them. */
+function byCustomer(namesakes: MergeOrder[]): MergeOrder[][] {
+  const customers: MergeOrder[][] = []
+  for (const order of namesakes) {
+    const alike = namesakes.filter((other) => !differ(order, other))
+    if (alike.some((one) => alike.some((other) => differ(one, other)))) continue
+    const own = customers.find(([first]) => !differ(first, order))
+    if (own) own.push(order)
+    else customers.push([order])
+  }
+  return customers
+}
+
+export function toMergeGroups(rows: readonly OrderListRow[]): MergeGroup[] {
+  const byName = new Map<string, MergeOrder[]>()
+  for (const order of rows) {
+    const [name, units] = [customerName(order), concentratorsOf(order)]
+    if (name && units.length) byName.set(name, [...(byName.get(name) ?? []), { order, units }])
+  }
+  return [...byName].flatMap(([name, namesakes]) =>
+    byCustomer(namesakes)
+      .filter((orders) => {
+        const types = typesOf(orders.flatMap(({ units }) => units))
+        return orders.length > 1 && types.includes(HOME) && types.includes(PORTABLE)
+      })
+      .map((orders) => ({ name, orders })),
+  )
+}

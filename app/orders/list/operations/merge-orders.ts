@@ -1,0 +1,66 @@
+import { $apiUrls, $dialog, $http, companyKey } from '@/core'
+import { reportRun, runEach } from '../../shared/run-report'
+import type { OrderList } from '../useOrderList'
+import { readOxygenOrders } from './concentrators'
+import { untilFault, whileBusy } from './flow'
+import { toMergeGroups, type MergeGroup, type MergeRequest } from './merge-groups'
+import MergeSelection from './MergeSelection.vue'
+import MergeTargets from './MergeTargets.vue'
+
+/** Which customers, then which of their orders stays; one step back leads to a fresh choice of customers. */
+async function askForMerge(groups: MergeGroup[]): Promise<MergeRequest[] | null> {
+  const look = { width: '650px', closeOnBackdrop: true }
+  for (;;) {
+    const chosen = await $dialog.form<MergeGroup[]>(
+      MergeSelection,
+      { groups },
+      { title: '주문서 병합', ok: '선택한 주문서 병합', cancel: '취소', ...look },
+    )
+    if (!chosen) return null
+    const requests = await $dialog.form<MergeRequest[]>(
+      MergeTargets,
+      { groups: chosen },
+      { title: '병합 대상 선택', ok: '병합 진행', cancel: '이전으로', ...look },
+    )
+    if (requests) return requests
+  }
+}
+
+const send = ({ targetOrderId, sourceOrderIds }: MergeRequest) =>
+  $http.post(
+    `${$apiUrls.corvanta}/mergeOrders`,
+    { targetOrderId, sourceOrderIds, companykey: companyKey() },
+    { silent: true },
+  )
+
+/** Joins orders on which one customer has a concentrator for the home and a portable one. */
+export const mergeOrders = (list: OrderList): Promise<void> =>
+  untilFault('주문서 병합 처리 중 오류가 발생했습니다.', async () => {
+    const oxygen = await whileBusy('병합 가능한 주문서 검색 중...', '', () => readOxygenOrders(list))
+    const groups = toMergeGroups(oxygen)
+    if (!groups.length) {
+      const reason = oxygen.length
+        ? '같은 이름으로 가정용/휴대용이 분리된 주문서가 없습니다.'
+        : '현재 조회 기간 내 산소 주문서가 없습니다.'
+      return $dialog.alert('info', '병합 가능한 주문서 없음', reason)
+    }
+    const requests = await askForMerge(groups)
+    if (!requests) return
+    const total = requests.length
+    const outcome = await whileBusy('병합 중...', `총 ${total}개 그룹의 주문서를 병합하고 있습니다.`, () =>
+      runEach(requests, {
+        name: ({ name }) => name,
+        send,
+        note: ({ data }) =>
+          data?.removedDuplicateClaimCount > 0 || data?.keptOverlapClaimCount > 0 ? data.message : undefined,
+        fault: '병합 실패',
+      }),
+    )
+    await reportRun(outcome, {
+      title: '병합 완료',
+      summary: `${total}개 그룹 중 ${outcome.done}개가 병합되었습니다.`,
+      unit: '개',
+      failed: { title: '병합 실패', summary: '주문서 병합 중 오류가 발생했습니다.' },
+    })
+    await list.fetchOrders()
+  })

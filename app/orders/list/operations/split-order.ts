@@ -1,0 +1,105 @@
+import { $apiUrls, $dialog, $http, companyKey } from '@/core'
+import { isCollected, type StoredLine } from '../../shared/stored-line'
+import { textOf } from '../../shared/order-record'
+import { reportRun, runEach } from '../../shared/run-report'
+import type { OrderListRow } from '../order-row'
+import type { OrderList } from '../useOrderList'
+import { concentratorsOf, isConcentrator, readOxygenOrders } from './concentrators'
+import { untilFault, whileBusy } from './flow'
+import { hasBothTypes, type SplittableOrder, type SplitRequest } from './split-request'
+import SplitSelection from './SplitSelection.vue'
+
+/** The list does not know about claims and products: the order itself is asked. */
+async function inspect(order: OrderListRow): Promise<SplittableOrder | null> {
+  const [claims, detail] = await Promise.all([
+    $http.get(`${$apiUrls.corvanta}/oxygenClaimData/${order.num}`),
+    $http.get(`${$apiUrls.corvanta}/orderDetail/${order.num}`),
+  ])
+  const claim = claims.data?.success === true ? claims.data.data?.[0] : undefined
+  const lines: StoredLine[] = detail.data?.products ?? []
+  const units = lines
+    .filter((line) => isConcentrator(line.name1) && !isCollected(line))
+    .map((line) => ({
+      type: textOf(line.name2),
+      model: textOf(line.name3),
+      b_product_id: line.b_product_id || null,
+      product_id: line.product_id || null,
+      hub_product_id: line.hub_product_id || null,
+    }))
+  return claim && hasBothTypes(units) ? { order, claim, units } : null
+}
+
+const INSPECTED_AT_ONCE = 5
+
+async function findSplittable(orders: OrderListRow[]): Promise<SplittableOrder[]> {
+  const likely = orders.filter((order) => hasBothTypes(concentratorsOf(order)))
+  const found: SplittableOrder[] = []
+  for (let start = 0; start < likely.length; start += INSPECTED_AT_ONCE) {
+    const batch = await Promise.all(likely.slice(start, start + INSPECTED_AT_ONCE).map(inspect))
+    found.push(...batch.filter((order) => order !== null))
+  }
+  return found
+}
+
+const send = ({ oxygenDataId, productIds }: SplitRequest) =>
+  $http.post(
+    `${$apiUrls.corvanta}/separateClaim`,
+    { oxygenDataId, companykey: companyKey(), productIds },
+    { silent: true },
+  )
+
+/** Moves portable concentrators out of orders that also hold one for the home, each into an order of its own. */
+export const splitOrder = (list: OrderList): Promise<void> =>
+  untilFault('주문서 분리 처리 중 오류가 발생했습니다.', async () => {
+    const [oxygen, candidates] = await whileBusy(
+      '분리 가능한 주문서 조회 중...',
+      '산소발생기 품목이 2개 이상인 주문서를 찾고 있습니다.',
+      async () => {
+        const orders = await readOxygenOrders(list)
+        return [orders, await findSplittable(orders)]
+      },
+    )
+    if (!candidates.length) {
+      const reason = oxygen.length
+        ? '가정용과 휴대용이 함께 있는 산소 주문서가 없습니다.'
+        : '현재 조회 기간 내 산소 주문서가 없습니다.'
+      return $dialog.alert('info', '분리 가능한 주문서 없음', reason)
+    }
+    const requests = await $dialog.form<SplitRequest[]>(
+      SplitSelection,
+      { candidates },
+      {
+        title: '주문서 분리',
+        ok: '선택한 주문서 분리',
+        cancel: '취소',
+        width: '600px',
+        closeOnBackdrop: true,
+      },
+    )
+    if (!requests) return
+    const total = requests.length
+    const answer = await $dialog.confirm({
+      kind: 'question',
+      title: '분리를 진행하시겠습니까?',
+      text: `${total}건의 주문서에서 휴대용 품목을 새 주문서로 분리합니다.`,
+      ok: '분리',
+      cancel: '취소',
+    })
+    if (answer !== 'ok') return
+    const outcome = await whileBusy('분리 중...', `총 ${total}건의 주문서를 분리하고 있습니다.`, () =>
+      runEach(requests, {
+        name: ({ orderName }) => orderName,
+        send,
+        note: ({ data }) =>
+          data?.narrowedClaimCount > 0 || data?.keptPendingCombinedCount > 0 ? data.message : undefined,
+        fault: '분리 실패',
+      }),
+    )
+    await reportRun(outcome, {
+      title: '분리 완료',
+      summary: `${total}건 중 ${outcome.done}건이 새 주문서로 분리되었습니다.`,
+      unit: '건',
+      failed: { title: '분리 실패', summary: '주문서 분리 중 오류가 발생했습니다.' },
+    })
+    await list.fetchOrders()
+  })

@@ -1,0 +1,72 @@
+import {
+  $dialog,
+  dialogInfoBox,
+  dialogParagraph,
+  escapeHtml,
+  failureReason,
+  HttpError,
+  isReported,
+  type HttpResponse,
+} from '@/core'
+
+/** What became of several orders that were worked on in one go. */
+export interface RunOutcome {
+  total: number
+  done: number
+  /** Remarks on some that went well. */
+  notes: string[]
+  failures: string[]
+}
+
+interface Work<Item> {
+  /** Whom a remark or a failure is about. */
+  name: (item: Item) => string
+  send: (item: Item) => Promise<HttpResponse>
+  /** What the user should know of an accepted request. */
+  note?: (reply: any) => string | undefined
+  /** Where nobody says why one failed. */
+  fault: string
+}
+
+/** One request after another; a refusal does not stop the others. Rejects only when the session has ended. */
+export async function runEach<Item>(items: readonly Item[], work: Work<Item>): Promise<RunOutcome> {
+  const outcome: RunOutcome = { total: items.length, done: 0, notes: [], failures: [] }
+  for (const item of items) {
+    try {
+      const response = await work.send(item)
+      if (response.data?.success !== true) throw new HttpError('refused', response.config, { response })
+      outcome.done++
+      const note = work.note?.(response.data)
+      if (note) outcome.notes.push(`${work.name(item)}: ${note}`)
+    } catch (error) {
+      if (isReported(error)) throw error
+      outcome.failures.push(`${work.name(item)}: ${failureReason(error, work.fault)}`)
+    }
+  }
+  return outcome
+}
+
+interface Telling {
+  title: string
+  summary: string
+  /** What is counted: "건", "개". */
+  unit: string
+  /** When nothing was done at all. */
+  failed: { title: string; summary: string }
+}
+
+/** The one dialog at the end: how many, then remarks and failures line by line. */
+export function reportRun({ total, done, notes, failures }: RunOutcome, telling: Telling): Promise<void> {
+  const { title, summary } = done ? telling : telling.failed
+  const alsoFailed = done && failures.length ? ` (${failures.length}${telling.unit} 실패)` : ''
+  const lines = (texts: string[]) => texts.map((text) => `• ${escapeHtml(text)}`)
+  const red = (line: string) => `<span style="color:var(--danger)">${line}</span>`
+  const html = [
+    dialogParagraph(summary + alsoFailed),
+    notes.length && dialogInfoBox(lines(notes)),
+    failures.length && dialogInfoBox(lines(failures).map(red)),
+  ]
+  return $dialog.alert(done === total ? 'success' : done ? 'warning' : 'error', title, undefined, {
+    html: html.filter(Boolean).join(''),
+  })
+}
