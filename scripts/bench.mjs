@@ -1,0 +1,34 @@
+// `npm run bench [name ...]`: what the program costs beside what it cannot do without, measured in one run.
+import { readdirSync } from 'node:fs'
+import { basename, join } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import { prepare } from './prepare.mjs'
+
+await prepare({ browser: true })
+
+const wanted = process.argv.slice(2)
+const folder = join(import.meta.dirname, 'bench')
+const rows = []
+for (const file of readdirSync(folder).filter((name) => name.endsWith('.mjs'))) {
+  const name = basename(file, '.mjs')
+  if (wanted.length && !wanted.includes(name)) continue
+  const module = await import(pathToFileURL(join(folder, file)).href)
+  for (const [key, measure] of Object.entries(module).filter(([key]) => key.startsWith('bench'))) {
+    console.log(`${name}: ${key} ...`)
+    try {
+      rows.push(...[await measure()].flat())
+    } catch (error) {
+      rows.push({ name: `${name}: ${error.message.split('\n')[0]}` })
+    }
+  }
+}
+const number = (value) => (value === undefined ? '' : Number(value.toPrecision(3)))
+console.table(
+  rows.map(({ name, took, limit }) => ({
+    measured: name,
+    took: number(took),
+    'at most': number(limit),
+    '': took === undefined ? 'failed' : limit === undefined || took <= limit ? 'ok' : 'TOO MUCH',
+  })),
+)
+process.exit(0)
