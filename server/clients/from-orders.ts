@@ -1,8 +1,9 @@
-import type { Call, Route, Row } from '../engine'
+import type { Call, Records, Route, Row } from '../engine'
 import { clientOf } from '../effects/clients'
 import { addClient } from './client'
 
-const categories: Record<string, string> = { o: '산소', d: '당뇨', a: '보장구' }
+/** The client category that goes with the button under which an order was taken. */
+export const categories: Record<string, string> = { o: '산소', d: '당뇨', a: '보장구' }
 
 /** The customers of the saved orders, each once, and whether they are clients already. */
 function preview({ records }: Call): Row {
@@ -31,29 +32,34 @@ function preview({ records }: Call): Row {
   }
 }
 
+/** Makes the customer of an order a client. */
+export function addCustomer(records: Records, order: Row, { customer_type, sub_type }: Row): Row {
+  const isBenefit = /^L/i.test(order.number ?? '')
+  return addClient(records, {
+    type: isBenefit ? '급여' : '비급여',
+    target: isBenefit ? sub_type : '',
+    customer_type,
+    sub_type,
+    name: order.name,
+    number: order.number,
+    phone1: order.phone1,
+    phone2: order.phone2,
+    address_num: order.addressnum,
+    address: order.address,
+    address_detail: order.addressdetail,
+    guard_name: order.guardname,
+    guard_target: order.guardtarget,
+    manager: order.manager,
+    center_name: order.centername,
+  })
+}
+
 function register({ records, input }: Call): Row {
   const { order_nums = [], customer_type = '일반', sub_type = '일반' } = input
   const orders = records.list('orders', { num: order_nums }).filter((order) => !clientOf(records, order))
   const added = orders.filter((order) => {
     if (clientOf(records, order)) return false
-    const isBenefit = /^L/i.test(order.number ?? '')
-    addClient(records, {
-      type: isBenefit ? '급여' : '비급여',
-      target: isBenefit ? sub_type : '',
-      customer_type,
-      sub_type,
-      name: order.name,
-      number: order.number,
-      phone1: order.phone1,
-      phone2: order.phone2,
-      address_num: order.addressnum,
-      address: order.address,
-      address_detail: order.addressdetail,
-      guard_name: order.guardname,
-      guard_target: order.guardtarget,
-      manager: order.manager,
-      center_name: order.centername,
-    })
+    addCustomer(records, order, { customer_type, sub_type })
     return true
   })
   return { message: `${added.length}명의 고객이 등록되었습니다.` }

@@ -81,11 +81,11 @@ function preview({ records, input }: Call): Row {
 }
 
 /** The rows of an uploaded workbook; a file that is none is refused with a clear text. */
-export function uploadedRows(call: Call): Row[] {
+export function uploadedRows(call: Call, headers: string[] = Object.keys(columns)): Row[] {
   const [file] = call.uploads
   if (!file) refuse(400, '엑셀 파일을 선택해주세요.')
   try {
-    return readWorkbook(readFileSync(file.path))
+    return readWorkbook(readFileSync(file.path), headers)
   } catch {
     return refuse(400, '엑셀 파일을 읽을 수 없습니다.')
   }

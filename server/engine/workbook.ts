@@ -44,21 +44,56 @@ export function workbookReply(fileName: string, sheet: Sheet): Reply {
   return fileReply(fileName, xlsx, writeWorkbook(sheet))
 }
 
-/** The rows of a workbook's first sheet (xlsx, xls, csv) under their headers; `rowIndex` is the row's number in the sheet. */
-export function readWorkbook(bytes: Uint8Array): Row[] {
+/** Old programs write Korean text files in a code page of their own. */
+function textOfCsv(bytes: Uint8Array): string {
+  try {
+    return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
+  } catch {
+    return new TextDecoder('euc-kr').decode(bytes)
+  }
+}
+
+const dateText = (date: Date) =>
+  [date.getFullYear(), date.getMonth() + 1, date.getDate()]
+    .map((part) => String(part).padStart(2, '0'))
+    .join('-')
+
+/**
+ * The rows of a workbook's first sheet (xlsx, xls, csv) under their headers; `rowIndex` is the row's number in the sheet,
+ * a day is "YYYY-MM-DD", hidden rows are left out. Titles may stand above the headers: those of `known` are looked for in
+ * the first five rows.
+ */
+export function readWorkbook(bytes: Uint8Array, known: string[] = []): Row[] {
   // Loaded on first use: it is large, and most days nobody imports a workbook.
   const { read, utils } = createRequire(import.meta.url)('@e965/xlsx') as typeof import('@e965/xlsx')
-  const book = read(bytes, { cellDates: true })
+  const isBook = bytes[0] === 0x50 || bytes[0] === 0xd0
+  const options = { cellDates: true, cellStyles: true }
+  const book = isBook ? read(bytes, options) : read(textOfCsv(bytes), { ...options, type: 'string' })
   const sheet = book.Sheets[book.SheetNames[0]]
-  const [headers = [], ...rows] = utils.sheet_to_json<unknown[]>(sheet, {
+  const all = utils.sheet_to_json<unknown[]>(sheet, {
     header: 1,
+    range: 0,
     raw: true,
     defval: null,
+    blankrows: true,
   })
-  return rows
+  const isHidden = (index: number) => Boolean(sheet['!rows']?.[index]?.hidden)
+  const texts = (cells: unknown[] = []) => cells.map((cell) => String(cell ?? '').trim())
+  const isHeader = (cells: unknown[]) => texts(cells).filter((text) => known.includes(text)).length >= 3
+  const start = Math.max(0, all.slice(0, 5).findIndex(isHeader))
+  const headers = texts(all[start])
+  return all
     .map((cells, index) => ({
-      rowIndex: index + 2,
-      ...Object.fromEntries(headers.map((header, column) => [String(header ?? '').trim(), cells[column]])),
+      rowIndex: index + 1,
+      ...Object.fromEntries(
+        headers.flatMap((header, column) => {
+          const value = cells[column]
+          return header ? [[header, value instanceof Date ? dateText(value) : value]] : []
+        }),
+      ),
     }))
-    .filter((row) => Object.entries(row).some(([name, value]) => name !== 'rowIndex' && value !== null))
+    .filter((_, index) => index > start && !isHidden(index))
+    .filter((row) =>
+      Object.entries(row).some(([name, value]) => name !== 'rowIndex' && String(value ?? '') !== ''),
+    )
 }

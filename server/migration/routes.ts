@@ -1,5 +1,10 @@
 import { bare, refuse, workbookReply, writeWorkbook, type Call, type Route, type Row } from '../engine'
+import { insurerHistoryRoutes } from './insurer-history'
+import { orderImportRoutes } from './orders'
+import { paperNumberRoutes } from './paper-numbers'
+import { stockImportRoutes } from './stock'
 import { templateRoutes } from './templates'
+import { unitHistoryRoutes } from './unit-history'
 
 /** A sheet that the page has put together itself. */
 function sheet({ sent }: Call) {
@@ -41,23 +46,14 @@ function styledWorkbook({ sent }: Call) {
   return bare(file.then((bytes) => ({ success: true, base64Data: bytes.toString('base64'), fileName })))
 }
 
-const imported = { data: { rowsProcessed: 0, rowsFailed: 0, failedRows: [] } }
-const matched = { data: { total: 0, matched: 0, skipped: 0, notFound: 0, details: [] } }
-
 export const migrationRoutes: Route[] = [
   ...templateRoutes,
   { on: 'POST /downloadCareDashboardExcel', run: sheet },
   { on: 'POST /analyzeExcel', run: convert },
   { on: 'POST /generateStyledExcel', run: styledWorkbook },
-  { on: 'POST /uploadOrderExcel', pending: imported },
-  { on: 'POST /uploadStockExcel', pending: imported },
-  { on: 'POST /uploadOxygenExcel', pending: imported },
-  {
-    on: 'POST /previewOxygenHistory',
-    pending: { data: { matchedRows: [], unmatchedRows: [], invalidRows: [] } },
-  },
-  { on: 'POST /migrateOxygenHistory', pending: imported },
-  { on: 'POST /matchTaxInvoiceData', pending: matched },
-  { on: 'POST /matchCashReceiptData', pending: matched },
-  { on: 'POST /saveOxygenMigrationData', pending: { data: { saved: 0, errors: [] } } },
+  ...orderImportRoutes,
+  ...stockImportRoutes,
+  ...unitHistoryRoutes,
+  ...paperNumberRoutes,
+  ...insurerHistoryRoutes,
 ]

@@ -1,0 +1,156 @@
+import { monthsLater, plainDay, type Call, type Route, type Row, type Scope } from '../engine'
+import { addHistory, barcodesOf, isRented, setUnitState, unitOf } from '../effects'
+import { digitsOf } from '../clients/tables'
+import { collect } from '../orders/collection'
+
+/** One month of one device, as the insurer has paid for it. */
+interface Usage {
+  name: string
+  digits: string
+  side: 'home' | 'mobile'
+  unit: string
+  start: string
+  end: string
+  count: string
+}
+
+/** The scripts hand rows over under our field names or under the insurer's column names. */
+function usageOf(row: Row): Usage | undefined {
+  const read = (...names: string[]) => String(names.map((name) => row[name]).find(Boolean) ?? '').trim()
+  const day = (...names: string[]) => plainDay(read(...names).replaceAll('.', '-'))
+  const kind = read('receipt_type', 'receiptType', 'benefit_type', '요양비종류', '구분')
+  const start = day('start_date', 'startDate', '사용시작일')
+  const name = read('name', 'patient_name', '수진자명')
+  if (!name || !start) return undefined
+  const count = read('count', 'billing_count', '청구차수', '차수')
+  return {
+    name,
+    digits: digitsOf(read('number', 'residentNumber', 'patient_number', '주민번호', '수진자주민번호')),
+    side: kind.includes('휴대') ? 'mobile' : 'home',
+    unit: read('oxy_number', 'oxyNumber', 'product_number', '제품관리번호', '기기번호'),
+    start,
+    end: day('end_date', 'endDate', '사용종료일') ?? start,
+    count: /^\d+$/.test(count) ? `${count}차` : count,
+  }
+}
+
+const personOf = ({ digits, name }: Row) => (digits ? { digits } : { name })
+
+/** The patient's record of that month is brought up to date, or made for their latest oxygen order. */
+function saveClaim({ records }: Scope, usage: Usage, status: string): void {
+  const { name, digits, side, unit, start, end, count } = usage
+  const fields = {
+    [`${side}_oxygen_number`]: unit,
+    [`${side}_start_date`]: start,
+    [`${side}_end_date`]: end,
+    [`${side}_count`]: count,
+  }
+  const known = records
+    .list('oxygen_claims', personOf(usage))
+    .find((claim) => claim[`${side}_start_date`] === start)
+  if (known) {
+    const given = Object.fromEntries(Object.entries(fields).filter(([, value]) => value))
+    records.change('oxygen_claims', known.num, known.status === '청구완료' ? given : { ...given, status })
+    return
+  }
+  const wanted = { ...personOf(usage), kind: 'oxygen', deleted_at: null, is_canceled: 0 }
+  const order = records.first('orders', wanted, { sort: 'orderdate desc, num desc' })
+  records.add('oxygen_claims', {
+    ...{ name, number: digits, phone: order?.phone1 ?? '', order_id: order?.num ?? null },
+    ...{ receipt_type: side === 'home' ? '가정용' : '휴대용', patient_type: '일반', status, ...fields },
+  })
+}
+
+interface DeviceReport {
+  deviceUpdated: number
+  deviceAssigned: number
+  deviceReassigned: Row[]
+  autoReturned: number
+  deviceOverlaps: number
+}
+
+/** Who had a unit: for each person the days of their first and last month with it, the latest person first. */
+function holdersOf({ records }: Scope, number: string): Row[] {
+  const people = new Map<string, Row>()
+  for (const side of ['home', 'mobile']) {
+    for (const claim of records.list('oxygen_claims', { [`${side}_oxygen_number`]: number })) {
+      const [start, end] = [claim[`${side}_start_date`] ?? '', claim[`${side}_end_date`] ?? '']
+      const key = claim.digits || claim.name
+      const person = people.get(key) ?? { ...claim, start, end }
+      const order_id = person.order_id ?? claim.order_id
+      const span = {
+        start: start < person.start ? start : person.start,
+        end: end > person.end ? end : person.end,
+      }
+      people.set(key, { ...person, ...span, order_id })
+    }
+  }
+  return [...people.values()].sort((one, other) => (one.end > other.end ? -1 : 1))
+}
+
+/** Takes the unit back from the order of the person who had it before, or says why that is left to the staff. */
+function takeBack(scope: Scope, unit: Row, before: Row | undefined, now: Row, actor: string): string {
+  if (before && before.end >= now.start) return 'overlap'
+  const order = scope.records.get('orders', unit.order_id)
+  if (!order || order.deleted_at) return 'holder_order_missing'
+  if (order.return_date) return 'already_returned'
+  const lines = scope.records.list('order_lines', { order_id: order.num, quantity: { from: 1 } })
+  const line = lines.find((line) => barcodesOf(line).includes(unit.oxy_number))
+  if (!line) return 'no_product'
+  if (scope.records.count('oxygen_devices', { order_id: order.num }) > 1) return 'sibling_device_active'
+  const returnReason = `공단 이관: ${now.name}님에게 넘어간 기기`
+  collect(scope, order, [line], { returnDate: now.start, returnReason, returnManager: actor })
+  return ''
+}
+
+/** A unit is with the person whose months with it end last; whoever had it before gives it back. */
+function settleUnit(scope: Scope, number: string, actor: string, report: DeviceReport): void {
+  const { records } = scope
+  const unit = unitOf(records, number)
+  const [now, ...earlier] = holdersOf(scope, number)
+  if (!unit || !now || (isRented(unit) && unit.oxy_rental_name === now.name)) return
+  // Somebody whose last month is long over has given it back.
+  if (monthsLater(now.end, 2) < new Date().toISOString().slice(0, 10)) return
+  if (isRented(unit)) {
+    const before = earlier.find((person) => person.name === unit.oxy_rental_name)
+    const returnSkippedReason = takeBack(scope, unit, before, now, actor)
+    if (returnSkippedReason === 'overlap') report.deviceOverlaps++
+    if (!returnSkippedReason) report.autoReturned++
+    report.deviceReassigned.push({
+      ...{ oxyNumber: number, fromName: unit.oxy_rental_name, fromOrderId: unit.order_id, toName: now.name },
+      ...{ autoReturned: !returnSkippedReason, returnSkippedReason: returnSkippedReason || null },
+    })
+  } else report.deviceAssigned++
+  const order = now.order_id && records.get('orders', now.order_id)
+  const period = { rental_start: now.start, rental_end: now.end }
+  setUnitState(records, number, { ...order, name: now.name, rental_type: 'o', digits: now.digits, ...period })
+  addHistory(scope, number, '대여', {
+    customer: now.name,
+    rental: order?.rental_id,
+    notes: '공단 이관',
+    day: now.start,
+  })
+  report.deviceUpdated++
+}
+
+/** The insurer's list of past months becomes claim records, and tells who has which concentrator. */
+function save(call: Call): Row {
+  const { data = [], actorName, saveStatus = '청구완료' } = call.sent
+  const usages = (data as Row[]).map(usageOf)
+  const readable = usages.filter((usage) => usage !== undefined)
+  for (const usage of readable) saveClaim(call, usage, saveStatus)
+  const report: DeviceReport = {
+    ...{ deviceUpdated: 0, deviceAssigned: 0, autoReturned: 0, deviceOverlaps: 0 },
+    deviceReassigned: [],
+  }
+  for (const number of new Set(readable.map(({ unit }) => unit).filter(Boolean))) {
+    settleUnit(call, number, String(actorName ?? call.user.name), report)
+  }
+  const errors = usages.length - readable.length
+  return {
+    data: { saved: readable.length, errors, ...report },
+    message: `${readable.length}건이 저장되었습니다.`,
+  }
+}
+
+export const insurerHistoryRoutes: Route[] = [{ on: 'POST /saveOxygenMigrationData', run: save }]

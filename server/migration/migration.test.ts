@@ -1,0 +1,195 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { registerUnit } from '../effects'
+import { dayText, monthsLater, writeWorkbook, type Row } from '../engine'
+import { placeOrder } from '../orders/order'
+import { startForTest, type TestServer } from '../testing/server'
+
+let server: TestServer
+beforeAll(async () => void (server = await startForTest()))
+afterAll(() => server.close())
+
+const ask = async (on: string, fields: Row | FormData = {}) => (await server.ask(on, fields, 'admin')).body
+const scope = () => server.as(1)
+
+async function upload(path: string, field: string, headers: string[], rows: unknown[][]): Promise<Row> {
+  const form = new FormData()
+  const bytes = await writeWorkbook({ name: '이관', headers, rows })
+  form.append(field, new Blob([new Uint8Array(bytes)]), '이관.xlsx')
+  return (await ask(`POST /${path}`, form)).data
+}
+
+test('orders of another program come in with their customers and leave the stock alone', async () => {
+  const { records } = scope()
+  registerUnit(scope(), { number: 'M-1', name: '이관 발생기', kind: '가정용' })
+  const strips = records.first('stock_items', { bcode: '8800000000011' })!
+  const headers = ['주문일자', '고객명', '인정번호', '구분', '바코드', '수량', '배송상태', '대여시작일']
+  const result = await upload('uploadOrderExcel', 'order', headers, [
+    ['2025-03-02', '이관일', 'L0011112222', '구입', strips.bcode, 3, '배송완료', ''],
+    ['20250303', '이관이', '', '산소', 'M-1', 1, '배송완료', '2025-03-03'],
+    ['', '날짜 없음', '', '', '', '', '', ''],
+    ['2025-13-40x', '이관삼', '', '', '', '', '', '어제'],
+  ])
+  expect(result).toMatchObject({
+    ...{ rowsProcessed: 2, rowsFailed: 2, recipientsInserted: 1, recipientsSkipped: 1 },
+    failedRows: [
+      { rowIndex: 4, error: expect.stringContaining("'주문일자' 값이 비어 있습니다.") },
+      { rowIndex: 5, error: "'대여시작일' 의 날짜 형식이 올바르지 않습니다. (입력값: 어제)" },
+    ],
+  })
+  const [order] = records.list('orders', { name: '이관일' })
+  expect(order).toMatchObject({
+    orderdate: '2025-03-02',
+    delivery_status: 1,
+    total_quantity: 3,
+    kind: 'diabetes',
+  })
+  expect(records.get('stock_items', strips.num)!.all_quantity).toBe(strips.all_quantity)
+  expect(records.first('clients', { name: '이관일' })).toMatchObject({ type: '급여', number: 'L0011112222' })
+  expect(records.first('oxygen_devices', { oxy_number: 'M-1' })).toMatchObject({
+    ...{ oxy_rental_name: '이관이', oxy_rental_start: '2025-03-03' },
+  })
+})
+
+test('stock is added or brought up to date, and logged', async () => {
+  const headers = ['카테고리1', '카테고리2', '품목명', '바코드', '판매가격', '수량']
+  const rows = (quantity: unknown) => [
+    ['이관분류', '하위', '새 품목', 'S-1', '12,000', quantity],
+    ['', '', '', 'S-2', 1, 1],
+  ]
+  expect(await upload('uploadStockExcel', 'stock', headers, rows(5))).toMatchObject({
+    rowsInserted: 1,
+    rowsFailed: 1,
+  })
+  expect(await upload('uploadStockExcel', 'stock', headers, rows(8))).toMatchObject({ rowsUpdated: 1 })
+  const item = scope().records.first('stock_items', { bcode: 'S-1' })!
+  expect(item).toMatchObject({ name3: '새 품목', price: 12_000, all_quantity: 8 })
+  const changes = scope().records.list('stock_logs', { item: item.num })
+  expect(changes.map((log) => log.quantity_change)).toEqual([5, 3])
+})
+
+test('device events are stored for known units, as their preview said', async () => {
+  registerUnit(scope(), { number: 'M-2', name: '하나뿐인 발생기', kind: '휴대용' })
+  const headers = ['제품관리번호', '제품명', '구분', '유형', '고객명', '등록일', '일정시작일']
+  const rows = [
+    ['M-2', '', '중지', '입원', '홍길동', '2025-04-01', '2025.04.02'],
+    ['', '하나뿐인 발생기', '점검', '', '', '2025-04-03', ''],
+    ['없음', '', '대여', '', '', '2025-04-03', ''],
+    ['M-2', '', '중지', '입원', '', '2025-04-04', ''],
+    ['M-2', '', '춤', '', '', '2025-04-04', ''],
+  ]
+  const records = rows.map((cells) =>
+    Object.fromEntries(headers.map((header, index) => [header, cells[index]])),
+  )
+  const { data } = await ask('POST /previewOxygenHistory', { rows: records })
+  expect(data.matchedRows.map((row: Row) => row.matchMethod)).toEqual(['제품관리번호', '제품명'])
+  expect([data.unmatchedRows.length, data.invalidRows.length]).toEqual([1, 2])
+
+  const result = await upload('migrateOxygenHistory', 'oxygenHistory', headers, rows)
+  expect([result.rowsProcessed, result.failedRows.map((row: Row) => row.rowIndex)]).toEqual([2, [4, 5, 6]])
+  const { data: history } = await ask('GET /getOxygenHistory', { oxy_number: 'M-2' })
+  expect(history).toContainEqual(
+    expect.objectContaining({ history_type: '중지', category: '입원', created_at: '2025-04-01' }),
+  )
+  expect((await ask('GET /getOxygenSchedules', { oxy_number: 'M-2' })).data).toMatchObject([
+    { schedule_type: '입원', start_date: '2025-04-02' },
+  ])
+})
+
+/** An open claim for January and one for February 2025. */
+function addClaims(name: string, number: string, fields: Row = {}): number[] {
+  return ['2025-01', '2025-02'].map((month) => {
+    const days = { home_start_date: `${month}-01`, home_end_date: `${month}-28` }
+    const claim = { name, number, patient_type: '일반', status: '환자등록', ...days, ...fields }
+    return scope().records.add('oxygen_claims', claim).num
+  })
+}
+const stored = (num: number, ...names: string[]) => {
+  const claim = scope().records.get('oxygen_claims', num)!
+  return names.map((name) => claim[name] ?? '')
+}
+
+test('numbers of tax invoices go to the claim of their days, and never over another number', async () => {
+  const [january, february] = addClaims('김가온', '5001011000000', { mobile_end_date: '2025-02-10' })
+  addClaims('김가온', '6001011000000')
+  const invoice = (taxInvoiceNumber: string, taxInvoiceDate: string, category: string, more: Row = {}) => ({
+    ...{
+      recipientName: '김가온',
+      registrationNumber: '500101-1000000',
+      subType: '일반',
+      supplyAmount: 108_000,
+    },
+    ...{ taxInvoiceNumber, taxInvoiceDate, category, ...more },
+  })
+  const part = (taxInvoiceNumber: string) => ({
+    taxInvoiceNumber,
+    taxInvoiceDate: '2025-01-20',
+    supplyAmount: 1,
+  })
+  const { data } = await ask('POST /matchTaxInvoiceData', {
+    taxInvoiceRows: [
+      invoice('F1', '2025-02-20', '가정용'),
+      invoice('J1 / J2', '2025-01-20', '동시접수', {
+        isMerged: true,
+        homeData: part('J1'),
+        mobileData: part('J2'),
+      }),
+      invoice('X1', '2025-02-20', '가정용'),
+      invoice('F2', '2025-02-20', '휴대용'),
+      invoice('X2', '2025-02-20', '가정용', { subType: '차상위' }),
+    ],
+  })
+  expect([data.matched, data.skipped, data.notFound]).toEqual([3, 1, 1])
+  expect(stored(january, 'tax_invoice', 'tax_invoice2')).toEqual(['J1', 'J2'])
+  expect(stored(february, 'tax_invoice', 'tax_invoice2', 'tax_invoice_date2')).toEqual([
+    'F1',
+    'F2',
+    '2025-02-20',
+  ])
+})
+
+test('a cash receipt whose digits fit two people is given to neither', async () => {
+  const [claim] = addClaims('이누리', '7001011000000')
+  addClaims('박한결', '7102022000000')
+  addClaims('최슬기', '7102021000000')
+  const receipt = (birth6: string, approvalNumber: string) => ({
+    ...{ birth6, approvalNumber, slotNumber: 1, transactionDate: '2025-01-05', totalAmount: 12_000 },
+  })
+  const cashReceiptRows = [receipt('700101', '111'), receipt('710202', '222')]
+  const { data } = await ask('POST /matchCashReceiptData', { cashReceiptRows })
+  expect([data.matched, data.notFound]).toEqual([1, 1])
+  expect(stored(claim, 'cash_receipt', 'cash_receipt_amount')).toEqual(['111', '12000'])
+  expect(JSON.stringify(scope().records.list('oxygen_claims'))).not.toContain('"222"')
+})
+
+test("the insurer's months become claims, and a unit goes to whoever had it last", async () => {
+  const [firm, today] = [scope(), dayText()]
+  for (const number of ['M-5', 'M-6']) registerUnit(firm, { number, name: '발생기', kind: '가정용' })
+  const item = firm.records.first('stock_items', { bcode: 'M-5' })!
+  const line = { id: item.num, quantity: 1, selected_target: '대여', options: { bcode: ['M-5'] } }
+  const { order } = placeOrder(firm, { name: '먼저', number: '4001011000000', rental_type: 'o' }, [line])
+  const month = (수진자명: string, 수진자주민번호: string, 제품관리번호: string, back: number) => ({
+    ...{ 수진자명, 수진자주민번호, 제품관리번호, 요양비종류: '산소치료(가정용)', 청구차수: 1 },
+    ...{ 사용시작일: monthsLater(today, -back - 1), 사용종료일: monthsLater(today, -back) },
+  })
+  const rows = [
+    month('먼저', '400101-1000000', 'M-5', 2),
+    month('나중', '410101-1000000', 'M-5', 0),
+    month('새로', '420101-1000000', 'M-6', 0),
+    { 수진자명: '기간 없음' },
+  ]
+  const save = () => ask('POST /saveOxygenMigrationData', { actorName: '박도윤', data: rows })
+  expect((await save()).data).toMatchObject({
+    ...{ saved: 3, errors: 1, deviceAssigned: 1, deviceUpdated: 2, autoReturned: 1 },
+    deviceReassigned: [{ oxyNumber: 'M-5', fromName: '먼저', toName: '나중', autoReturned: true }],
+  })
+  expect(firm.records.get('orders', order.num)).toMatchObject({
+    return_manager: '박도윤',
+    delivery_status: 4,
+  })
+  expect(firm.records.first('oxygen_devices', { oxy_number: 'M-5' })!.oxy_rental_name).toBe('나중')
+
+  expect((await save()).data).toMatchObject({ saved: 3, deviceUpdated: 0, deviceReassigned: [] })
+  expect(firm.records.list('oxygen_claims', { name: '나중' })).toMatchObject([
+    { status: '청구완료', home_oxygen_number: 'M-5', home_count: '1차' },
+  ])
+})

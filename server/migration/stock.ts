@@ -1,0 +1,89 @@
+import type { Call, Route, Row } from '../engine'
+import { changeItem, registerUnit } from '../effects'
+import { uploadedRows } from '../clients/workbook'
+import { addCategory } from '../stock/categories'
+
+/** Headers of the stock workbook and the fields they fill. */
+export const stockColumns: Record<string, string> = {
+  카테고리1: 'name0',
+  카테고리2: 'name1',
+  품목명: 'name3',
+  모델명: 'name4',
+  '품목 코드': 'code',
+  바코드: 'bcode',
+  사이즈: 'size',
+  색상: 'color',
+  '구분(구입/대여)': 'target',
+  판매가격: 'price',
+  대여가격: 'price2',
+  공급가격: 'price3',
+  수량: 'quantity',
+  '품목단위(낱개/박스)': 'type',
+  비고: 'note',
+  제조사: 'company',
+  '세금(과세/영세)': 'tax',
+  재고위치: 'location',
+  안전재고: 'safety',
+}
+
+const amounts = ['price', 'price2', 'price3', 'quantity', 'safety']
+
+/** A row is an item that is there already when its barcode is, else its code, else its name with the model. */
+function known({ records }: Call, { bcode, code, name3, name4 }: Row): Row | undefined {
+  if (bcode) return records.first('stock_items', { bcode })
+  if (code) return records.first('stock_items', { code })
+  return records.list('stock_items', { name3 }).find((item) => (item.name4 || '') === (name4 ?? ''))
+}
+
+function upload(call: Call): Row {
+  const { records } = call
+  const counts = { rowsInserted: 0, rowsUpdated: 0 }
+  const failedRows: Row[] = []
+  for (const { rowIndex, ...cells } of uploadedRows(call, Object.keys(stockColumns))) {
+    const entries = Object.entries(stockColumns).map(([header, name]) => [
+      name,
+      String(cells[header] ?? '').trim(),
+    ])
+    const item: Row = Object.fromEntries(entries.filter(([, value]) => value))
+    const wrong = amounts.find((name) => item[name] && !/^-?[\d,]+(\.\d+)?원?$/.test(item[name]))
+    if (!item.name3 || wrong) {
+      const header = Object.keys(stockColumns).find((name) => stockColumns[name] === wrong)
+      const error = item.name3 ? `'${header}' 값이 숫자가 아닙니다.` : '품목명이 없습니다.'
+      failedRows.push({ rowIndex, error, data: item })
+      continue
+    }
+    for (const name of amounts) if (item[name]) item[name] = Number(item[name].replace(/[,원]/g, ''))
+    if (item.name0 && item.name1) addCategory(records, item.name0, item.name1)
+    const before = known(call, item)
+    const { quantity, ...fields } = item
+    const { num } = before ?? records.add('stock_items', fields)
+    changeItem(call, num, before ? item : { quantity }, { reason: '재고 이관' }, !before)
+    counts[before ? 'rowsUpdated' : 'rowsInserted']++
+  }
+  const rowsProcessed = counts.rowsInserted + counts.rowsUpdated
+  return { data: { rowsProcessed, ...counts, rowsFailed: failedRows.length, failedRows } }
+}
+
+/** A list of concentrators alone: number, name and kind. */
+function uploadUnits(call: Call): Row {
+  const counts = { rowsInserted: 0, rowsSkipped: 0 }
+  const failedRows: Row[] = []
+  for (const { rowIndex, ...row } of uploadedRows(call, ['제품관리번호', '관리번호', '제품명', '구분'])) {
+    const number = String(row['제품관리번호'] ?? row['관리번호'] ?? '').trim()
+    const name = String(row['제품명'] ?? '').trim()
+    if (!number || !name) {
+      failedRows.push({ rowIndex, error: '관리번호와 제품명은 필수 입력항목입니다.', data: row })
+      continue
+    }
+    const kind = String(row['구분'] ?? '').includes('휴대') ? '휴대용' : '가정용'
+    counts[registerUnit(call, { number, name, kind }).unit ? 'rowsInserted' : 'rowsSkipped']++
+  }
+  return {
+    data: { rowsProcessed: counts.rowsInserted, ...counts, rowsFailed: failedRows.length, failedRows },
+  }
+}
+
+export const stockImportRoutes: Route[] = [
+  { on: 'POST /uploadStockExcel', run: upload },
+  { on: 'POST /uploadOxygenExcel', run: uploadUnits },
+]

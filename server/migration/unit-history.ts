@@ -1,0 +1,97 @@
+import { plainDay, type Call, type Route, type Row } from '../engine'
+import { addHistory, unitOf, type DeviceEvent } from '../effects'
+import { uploadedRows } from '../clients/workbook'
+
+/** Headers of the history workbook and what the preview calls them. */
+export const historyColumns: Record<string, string> = {
+  제품관리번호: 'oxyNumber',
+  제품명: 'oxyName',
+  분류: 'category',
+  구분: 'historyType',
+  유형: 'historyCategory',
+  고객명: 'customerName',
+  등록일: 'registDate',
+  일정시작일: 'scheduleStart',
+  일정종료일: 'scheduleEnd',
+  비고: 'notes',
+}
+
+const events = ['대여', '회수', '교체', '청구', '점검', '중지', '재개', '해제', '등록']
+const interruptions = ['입원', '사망', '기타']
+
+interface Judged {
+  entry: Row
+  /** The unit that the row is about. */
+  unit?: Row
+  fault?: string
+}
+
+/** Finds the unit of a row by its number, else by a name that only one unit has, and checks the rest. */
+function judge({ records }: Call, cells: Row): Judged {
+  const fields = Object.entries(historyColumns).map(([header, name]) => [
+    name,
+    String(cells[header] ?? '').trim(),
+  ])
+  const entry: Row = Object.fromEntries(fields)
+  const named = entry.oxyName ? records.list('oxygen_devices', { oxy_name: entry.oxyName }) : []
+  const numbered = unitOf(records, entry.oxyNumber)
+  const unit = numbered ?? (named.length === 1 ? named[0] : undefined)
+  const day = plainDay(entry.registDate.replaceAll('.', '-'))
+  const start = plainDay(entry.scheduleStart.replaceAll('.', '-'))
+  const fault = !events.includes(entry.historyType)
+    ? `구분은 ${events.slice(0, 8).join(', ')} 중 하나여야 합니다.`
+    : !day
+      ? '등록일이 없거나 날짜가 아닙니다.'
+      : entry.historyCategory && !interruptions.includes(entry.historyCategory)
+        ? '유형은 입원, 사망, 기타 중 하나여야 합니다.'
+        : entry.historyCategory && !start
+          ? '유형이 있으면 일정시작일이 필요합니다.'
+          : undefined
+  if (fault) return { entry: { ...entry, reason: fault }, fault }
+  if (!unit) return { entry: { ...entry, reason: '등록되지 않은 산소발생기입니다.' } }
+  const matchMethod = numbered ? '제품관리번호' : '제품명'
+  return { entry: { ...entry, registDate: day, scheduleStart: start ?? '', matchMethod }, unit }
+}
+
+function preview(call: Call): Row {
+  const judged = ((call.sent.rows ?? []) as Row[]).map((row) => judge(call, row))
+  const entries = (fits: (row: Judged) => unknown) => judged.filter(fits).map(({ entry }) => entry)
+  return {
+    data: {
+      matchedRows: entries(({ unit }) => unit),
+      unmatchedRows: entries(({ unit, fault }) => !unit && !fault),
+      invalidRows: entries(({ fault }) => fault),
+    },
+  }
+}
+
+/** Writes the events into the units' histories, interruptions also into their calendars. */
+function upload(call: Call): Row {
+  const failedRows: Row[] = []
+  let rowsProcessed = 0
+  for (const { rowIndex, ...cells } of uploadedRows(call, Object.keys(historyColumns))) {
+    const { entry, unit } = judge(call, cells)
+    if (!unit) {
+      failedRows.push({ rowIndex, error: entry.reason, data: cells })
+      continue
+    }
+    const { historyType, historyCategory, customerName, notes, registDate, scheduleStart, scheduleEnd } =
+      entry
+    const about = { customer: customerName, notes, day: registDate }
+    const { num } = addHistory(call, unit.oxy_number, historyType as DeviceEvent, about)
+    if (historyCategory) {
+      call.records.change('oxygen_history', num, { category: historyCategory })
+      call.records.add('oxygen_schedules', {
+        ...{ oxy_number: unit.oxy_number, schedule_type: historyCategory, notes },
+        ...{ start_date: scheduleStart, end_date: plainDay(scheduleEnd.replaceAll('.', '-')) },
+      })
+    }
+    rowsProcessed++
+  }
+  return { data: { rowsProcessed, rowsFailed: failedRows.length, failedRows } }
+}
+
+export const unitHistoryRoutes: Route[] = [
+  { on: 'POST /previewOxygenHistory', run: preview },
+  { on: 'POST /migrateOxygenHistory', run: upload },
+]
