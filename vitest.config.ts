@@ -23,6 +23,9 @@ export default defineConfig({
           env,
           include: ['{app,bridge,main,server,scripts}/**/*.test.ts'],
           exclude: ['**/*.browser.test.ts', '**/node_modules/**'],
+          // They take milliseconds, but the machine may be busy with other things.
+          testTimeout: 20_000,
+          hookTimeout: 30_000,
         },
       },
       {
