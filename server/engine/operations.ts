@@ -42,7 +42,6 @@ export function shown(records: Records, table: string, row: Row): Row {
 export function perform(route: Route, call: Call): unknown {
   if ('run' in route) return route.run(call) ?? {}
   if ('answer' in route) return route.answer
-  if ('pending' in route) return route.pending
 
   const { records, input, sent } = call
   const { where = {}, only, sort } = route

@@ -18,8 +18,6 @@ type Action =
   | { remove: string }
   | { run: Handler }
   | { answer: Row }
-  /** A path whose logic is still to come: it answers this, changes nothing and says so in the log. */
-  | { pending: Row }
 
 /**
  * `everybody` needs no session; `administrators` are those of the own company; `operator` is the staff of the

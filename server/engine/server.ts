@@ -113,7 +113,6 @@ export async function serve(parts: Parts, options: ServeOptions): Promise<Runnin
             uploads,
             named: Number(named) || 0,
           }
-          if ('pending' in route) log(`${route.on} has no effect yet`)
           const answer = allRecords.transaction(() => {
             route.before?.(call)
             const fields = perform(route, call)
