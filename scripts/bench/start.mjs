@@ -1,0 +1,125 @@
+// How soon the built program can be typed in, against an empty window of the same browser, and what a request through
+// the bridge costs over the same request made directly.
+import { spawn } from 'node:child_process'
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
+import { chromium } from 'playwright-core'
+import { findBrowser } from '../../main/platform/find-browser.mjs'
+import { median, startProgram } from './program.mjs'
+
+const ROUNDS = 5
+
+/** Starts a command that writes its debugging port into a profile, and waits until its page answers `ready`. */
+async function timeUntil(ready, command, args, env, profile) {
+  const start = performance.now()
+  const child = spawn(command, args, { stdio: 'ignore', env: { ...process.env, ...env } })
+  const port = join(profile, 'DevToolsActivePort')
+  while (!existsSync(port)) await pause(5)
+  const browser = await chromium.connectOverCDP(
+    `http://127.0.0.1:${readFileSync(port, 'utf8').split('\n')[0]}`,
+  )
+  for (;;) {
+    const pages = browser.contexts()[0].pages()
+    const answers = await Promise.all(pages.map((page) => page.evaluate(ready).catch(() => false)))
+    if (answers.some(Boolean)) break
+    await pause(5)
+  }
+  const took = performance.now() - start
+  await browser.close()
+  child.kill('SIGTERM')
+  await new Promise((resolve) => child.once('exit', resolve))
+  return took
+}
+
+async function measureStarts(userData) {
+  const empty = []
+  const program = []
+  const sandbox = process.getuid?.() === 0 ? ['--no-sandbox'] : []
+  const headless = process.env.DISPLAY ? {} : { CORVANTA_HEADLESS: '1' }
+  const host = join(import.meta.dirname, '../../dist/host/start.js')
+  const env = {
+    ...headless,
+    NODE_ENV: 'production',
+    CORVANTA_USER_DATA: userData,
+    CORVANTA_DEBUG_PORT: '0',
+    CORVANTA_RECORDS: 'few',
+  }
+  for (let round = 0; round <= ROUNDS; round++) {
+    const profile = mkdtempSync(join(tmpdir(), 'corvanta-bench-'))
+    const window = [
+      '--no-first-run',
+      '--remote-debugging-port=0',
+      `--user-data-dir=${profile}`,
+      '--app=data:text/html,<input>',
+    ]
+    if (headless.CORVANTA_HEADLESS) window.push('--headless')
+    const plain = await timeUntil(
+      () => !!document.querySelector('input'),
+      findBrowser(),
+      [...sandbox, ...window],
+      {},
+      profile,
+    )
+    rmSync(profile, { recursive: true, force: true, maxRetries: 5 })
+    rmSync(join(userData, 'browser/DevToolsActivePort'), { force: true })
+    const typed = () =>
+      document.activeElement?.matches('input') || !!document.querySelector('input[type=password]')
+    const started = await timeUntil(typed, process.execPath, [host], env, join(userData, 'browser'))
+    // The first round fills caches and writes the demonstration records.
+    if (round) (empty.push(plain), program.push(started))
+  }
+  return { empty: median(empty), program: median(program) }
+}
+
+async function measureBridge(program) {
+  const url = `${await program.server}/api/announcements`
+  const calls = 200
+  const direct = []
+  for (let call = 0; call < calls; call++) {
+    const start = performance.now()
+    await (await fetch(url)).text()
+    direct.push(performance.now() - start)
+  }
+  const bridged = await program.page.evaluate(
+    async ([url, calls]) => {
+      const times = []
+      for (let call = 0; call < calls; call++) {
+        const start = performance.now()
+        await window.DesktopBridge.apiRequest('get', url)
+        times.push(performance.now() - start)
+      }
+      return times
+    },
+    [url, calls],
+  )
+  return { direct: median(direct), bridged: median(bridged) }
+}
+
+/** Answers a row for each measurement: what it is, the milliseconds it took, and the most it may take. */
+export async function benchStart() {
+  const program = await startProgram({ records: 'few' })
+  const bridge = await measureBridge(program).finally(() => program.close())
+  const userData = mkdtempSync(join(tmpdir(), 'corvanta-bench-'))
+  const starts = await measureStarts(userData)
+  rmSync(userData, { recursive: true, force: true, maxRetries: 5 })
+  const tenth = (time) => Math.round(time * 10) / 10
+  return [
+    {
+      name: `시작부터 로그인 입력까지 (빈 창 ${Math.round(starts.empty)}ms)`,
+      took: Math.round(starts.program),
+      limit: Math.round(1.5 * starts.empty),
+    },
+    {
+      name: `브리지 요청 (직접 ${tenth(bridge.direct)}ms)`,
+      took: tenth(bridge.bridged),
+      limit: tenth(bridge.direct + 5),
+    },
+  ]
+}
+
+if (process.argv[1] === import.meta.filename) {
+  console.table(await benchStart())
+  process.exit()
+}
