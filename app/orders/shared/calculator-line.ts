@@ -1,8 +1,5 @@
-import { isDiabetesLine, tradeOf } from './line-kinds'
+import { isAssistiveLine, isDiabetesLine, isOxygenLine, tradeOf } from './line-kinds'
 import { numberOf, textOf, type OrderLineDraft } from './order-record'
-
-const saysOneOf = (line: OrderLineDraft, ...words: string[]) =>
-  words.some((word) => textOf(line.name).includes(word))
 
 /** An order line as the claim calculator takes it. */
 export const toCalculatorLine = (line: OrderLineDraft) => ({
@@ -19,6 +16,6 @@ export const toCalculatorLine = (line: OrderLineDraft) => ({
   type: line.type || '낱개',
   pieces_per_box: line.pieces_per_box || 1,
   isDiabetes: isDiabetesLine(line),
-  isOxygen: line.name1 === '산소발생기' || saysOneOf(line, '산소'),
-  isAssistance: line.name1 === '보조기기' || saysOneOf(line, '보조기기', '지팡이', '목발', '워커'),
+  isOxygen: isOxygenLine(line),
+  isAssistance: isAssistiveLine(line),
 })

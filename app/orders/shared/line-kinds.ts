@@ -44,6 +44,14 @@ export const isDiabetesLine = (line: Line): boolean =>
   textOf(line.name2).includes('당뇨') ||
   textOf(line.pitem).includes('당뇨')
 
+const nameHas = (line: Line, ...words: string[]) => words.some((word) => textOf(line.name).includes(word))
+
+/** Anything for oxygen therapy, the concentrators and what goes with them. */
+export const isOxygenLine = (line: Line): boolean => line.name1 === '산소발생기' || nameHas(line, '산소')
+
+export const isAssistiveLine = (line: Line): boolean =>
+  line.name1 === '보조기기' || nameHas(line, '보조기기', '지팡이', '목발', '워커')
+
 /** All that a line calls itself, in one text to search. */
 export const wordsOf = (line: Line): string =>
   [line.name0, line.name1, line.name, line.name2, line.name3, line.name4, line.pname, line.pitem]
