@@ -1,3 +1,4 @@
+import { commaList } from '../../shared/comma-list'
 import { numberOf, textOf } from '../../shared/order-record'
 import type { StoredLine } from '../../shared/stored-line'
 import type { PickedClient, PreviousOrderParts } from '../picked'
@@ -25,9 +26,7 @@ export const isIdentified = ({ name, number }: PickedClient): boolean =>
 const ORDERS_SHOWN = 20
 
 function summaryOf(row: Record<string, any>): string {
-  const names = String(row.b_name3 || row.name2 || '')
-    .split(', ')
-    .filter((name) => name.trim())
+  const names = commaList(row.b_name3 || row.name2)
   if (!names.length) return '품목 없음'
   return names.length > 1 ? `${names[0]} 외 ${names.length - 1}건` : names[0]
 }

@@ -65,7 +65,7 @@ export function useProductLists(onOxygenShown: () => void) {
     try {
       const rows = await newest(findStock(search, onlySets))
       isLoading.value = false
-      const inVain = !rows.length && search !== '' && search !== NEW_ITEMS
+      const inVain = !rows.length && (onlySets || (search !== '' && search !== NEW_ITEMS))
       if (inVain) {
         const text = onlySets ? '세트 품목이 없습니다.' : `'${search}' 검색어에 해당하는 제품이 없습니다.`
         void $dialog.alert('info', '검색 결과 없음', text)
