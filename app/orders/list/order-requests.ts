@@ -50,26 +50,24 @@ export interface OrderPage {
 export const readOrderPage = (query: Query, options?: ReadOptions) =>
   read<OrderPage>('orders', query, options)
 
-/** Rows of a request when a whole range is read. */
+/** When a whole range is read: rows of a request, and how many requests run side by side. */
 const WHOLE_RANGE_PAGE = 100
+const PAGES_AT_ONCE = 6
 
-/**
- * Every order that a query finds, each once, in the list's order. `atOnce` requests run side by side; `onFirstPage`
- * hears the first answer.
- */
+/** Every order that a query finds, each once, in the list's order. `onFirstPage` hears the first answer. */
 export async function readAllOrders(
   query: Query,
-  options: ReadOptions & { atOnce?: number; onFirstPage?: (page: OrderPage) => void } = {},
+  options: ReadOptions & { onFirstPage?: (page: OrderPage) => void } = {},
 ): Promise<OrderListRow[]> {
-  const { atOnce = 1, onFirstPage, ...request } = options
+  const { onFirstPage, ...request } = options
   const readPage = (page: number) =>
     readOrderPage({ ...query, contentsSize: WHOLE_RANGE_PAGE, page }, request)
   const first = await readPage(1)
   onFirstPage?.(first)
   const orders = [...(first.orders ?? [])]
   let total = first.totalPages ?? 1
-  for (let page = 2; page <= total; page += atOnce) {
-    const batch = Array.from({ length: Math.min(atOnce, total - page + 1) }, (_, index) =>
+  for (let page = 2; page <= total; page += PAGES_AT_ONCE) {
+    const batch = Array.from({ length: Math.min(PAGES_AT_ONCE, total - page + 1) }, (_, index) =>
       readPage(page + index),
     )
     for (const { orders: more = [], totalPages = total } of await Promise.all(batch)) {

@@ -27,8 +27,6 @@ export interface KeptOrderList {
 
 /** A quick answer replaces the rows; a slow one finds them gone and a notice in their place. */
 const SLOW_AFTER_MS = 150
-/** Pages of the delivery board that are read side by side. */
-const BOARD_PAGES_AT_ONCE = 6
 const FAILED = '주문 데이터를 불러오는 중 오류가 발생했습니다.'
 
 /**
@@ -104,7 +102,6 @@ export function useOrderList(kept?: Partial<KeptOrderList> | null) {
   async function fetchAllDeliveryOrders(signal: AbortSignal): Promise<void> {
     orders.value = await readAllOrders(query(), {
       signal,
-      atOnce: BOARD_PAGES_AT_ONCE,
       onFirstPage: (page) => (orderCount.value = page.status_cnt?.[0] ?? orderCount.value),
     })
     totalOrders.value = orders.value.length
