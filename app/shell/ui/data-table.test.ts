@@ -63,3 +63,13 @@ test('an empty list says why', async () => {
   await list.find('button:not(.SortButton)').trigger('click')
   expect(retry).toHaveBeenCalledOnce()
 })
+
+test('a text that is cut is told in full under the pointer, one that fits is not', async () => {
+  const cell = table().find('tbody td')
+  const titleAt = async (scrollWidth: number) => {
+    Object.defineProperty(cell.element, 'scrollWidth', { value: scrollWidth, configurable: true })
+    await cell.trigger('mouseover')
+    return cell.attributes('title')
+  }
+  expect([await titleAt(200), await titleAt(0)]).toEqual(['김영자', undefined])
+})
