@@ -58,6 +58,8 @@ const units = `(
   from (select *, ${unitKind} as kind from oxygen_devices)
   where order_id is not null group by order_id) units`
 
+const isRunning = `kind = 'oxygen' and deleted_at is null and is_canceled = 0`
+
 /** The list holds clients; their order and units are those of their latest oxygen order, whenever that came. */
 function recipients({ records, input }: Call): Row {
   const rows = records.query(
@@ -65,9 +67,9 @@ function recipients({ records, input }: Call): Row {
        units.mobile_oxygen_number, units.mobile_product_name
      from basic_recipients recipient
      left join clients on clients.id = recipient.client_id
-     left join orders on orders.num = (
-       select max(num) from orders where companykey = recipient.companykey and kind = 'oxygen' and deleted_at is null
-         and is_canceled = 0 and iif(clients.digits <> '', digits = clients.digits, name = clients.name))
+     left join orders on orders.num = iif(clients.digits <> '',
+       (select max(num) from orders where companykey = recipient.companykey and digits = clients.digits and ${isRunning}),
+       (select max(num) from orders where companykey = recipient.companykey and name = clients.name and ${isRunning}))
      left join ${units} on units.order_id = orders.num
      where recipient.companykey = ?1 and instr(coalesce(recipient.patient_name, ''), ?2) > 0
      order by recipient.num`,

@@ -31,9 +31,12 @@ function candidates({ records, input }: Call): Row {
   }
 }
 
-/** Writes another unit's number into the claim records of an order and marks them. */
+/**
+ * Writes another unit's number into the claim records of an order and marks them. Finished claims keep the unit for which
+ * they were made.
+ */
 export function renumberClaims(records: Records, order_id: number, from: string, to: string): void {
-  for (const claim of records.list('oxygen_claims', { order_id })) {
+  for (const claim of records.list('oxygen_claims', { order_id, status: { not: '청구완료' } })) {
     const sides = ['home_oxygen_number', 'mobile_oxygen_number'].filter((name) => claim[name] === from)
     if (!sides.length) continue
     const numbers = Object.fromEntries(sides.map((name) => [name, to]))
