@@ -1,0 +1,81 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { SqlFile } from './database'
+import { Draft } from './draft'
+import { prepareTables, Records, type Choice, type Tables, type Where } from './store'
+
+const tables: Tables = {
+  things: {
+    columns: { name: 'text', size: 'integer', day: 'text', owner: 'integer' },
+    defaults: { colour: 'red' },
+    derived: (row) => ({ label: `${row.name}/${row.size}` }),
+    sequence: 'all',
+  },
+  others: { sequence: 'all', first: 100 },
+}
+const folder = mkdtempSync(join(tmpdir(), 'draft-'))
+const file = new SqlFile(join(folder, 'records.db'))
+const stored = new Records(file, tables, 1)
+const draft = new Draft(stored)
+
+beforeAll(() => {
+  prepareTables(file, tables)
+  const elsewhere = new Records(file, tables, 2)
+  for (const records of [stored, elsewhere])
+    records.add('things', { name: 'Old', size: 3, day: '2026-01-01' })
+  const rows = [
+    { name: 'Apple', size: 1, day: '2026-01-02', owner: 7, isNew: true },
+    { name: 'apple pie', size: 2, day: '2026-02-01', owner: null },
+    { name: 'Pear', size: 10, day: null, owner: 7, colour: 'green' },
+    { name: 'Gone', size: 5 },
+  ]
+  for (const row of rows) draft.add('things', row)
+  draft.change('things', 1, { size: 4, colour: 'blue' })
+  draft.change('things', 3, { owner: 8 })
+  draft.remove('things', { name: 'Gone' })
+})
+afterAll(() => {
+  file.close()
+  rmSync(folder, { recursive: true, force: true })
+})
+
+test('a draft keeps to itself until it is written, and then is what the file says', () => {
+  expect(stored.list('things').map((row) => row.name)).toEqual(['Old'])
+  expect(draft.add('others', {}).id).toBe(100)
+  const before = draft.list('things')
+  draft.write()
+  expect(stored.list('things')).toEqual(before)
+  expect(before[0]).toMatchObject({ label: 'Old/4', colour: 'blue', companykey: 1 })
+  expect(stored.add('things', {}).id).toBe(101)
+  stored.remove('things', { id: 101 })
+})
+
+// Whatever is asked, memory and file answer alike.
+test.each<[Where, Choice?]>([
+  [{}],
+  [{ id: 3 }],
+  [{ name: 'Apple' }],
+  [{ name: 'apple' }],
+  [{ owner: 7 }],
+  [{ owner: null }],
+  [{ owner: '7' }],
+  [{ owner: undefined, size: 10 }],
+  [{ size: [1, 10] }],
+  [{ isNew: 1 }],
+  [{ isNew: true }],
+  [{ name: { contains: 'APPLE' } }],
+  [{ name: { contains: ['pie', 'ea'] } }],
+  [{ day: { from: '2026-01-02', to: '2026-01-31' } }],
+  [{ day: { from: null } }],
+  [{ owner: { not: 7 } }],
+  [{ colour: { not: 'red' } }],
+  [{}, { sort: 'colour, size desc' }],
+  [{}, { sort: 'day desc', limit: 2, offset: 1 }],
+  [{}, { search: { text: ' apple ', in: ['name', 'colour'] } }],
+])('%o %o', (where, choice) => {
+  const names = (records: Records) => records.list('things', where, choice).map((row) => row.name)
+  expect(names(draft)).toEqual(names(stored))
+  expect(draft.count('things', where, choice?.search)).toBe(stored.count('things', where, choice?.search))
+})
