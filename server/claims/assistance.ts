@@ -8,7 +8,7 @@ import {
   type Route,
   type Row,
 } from '../engine'
-import { ofOrder } from './of-order'
+import { ofOrder, patients } from './of-order'
 
 /**
  * Notes on claims for assistive devices which of the bank's deposits paid them. A deposit pays one claim: one that
@@ -103,7 +103,7 @@ export const assistanceRoutes: Route[] = [
     ]),
   },
   { on: 'POST /assistanceDeposit', run: deposit },
-  { on: 'GET /getAllAssistancePatients', list: 'assistance_claims', sort: 'num desc' },
+  { on: 'GET /getAllAssistancePatients', run: patients('assistance_claims') },
   { on: 'GET /battery/:orderId', get: 'batteries', by: ['order_id'] },
   {
     on: 'POST /battery',

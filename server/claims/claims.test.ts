@@ -106,7 +106,9 @@ test('a new eligibility reaches the client and the open oxygen records, which ma
     ['기초', '서류준비'],
   ])
   expect(await ask(`GET /oxygenClaimData/${num}`)).toMatchObject({ recipientCustomerType: '기초' })
-  expect((await ask('GET /getBasicRecipients', { search: '자격' })).data).toMatchObject([{ patient_name: '자격', order_id: num }])
+  expect((await ask('GET /getBasicRecipients', { search: '자격' })).data).toMatchObject([
+    { patient_name: '자격', order_id: num },
+  ])
   await change('차상위')
   expect(types()[1]).toEqual(['차상위', '청구정보저장'])
 })

@@ -1,6 +1,6 @@
 import { refuse, written, type Call, type Route, type Row } from '../engine'
 import { refuseWithDocuments } from './issued-documents'
-import { ofOrder } from './of-order'
+import { ofOrder, patients } from './of-order'
 
 /** Order entry writes the first record of an order, the claim form asks for further ones: said twice, the first stays one. */
 function create(call: Call): Row {
@@ -23,5 +23,5 @@ export const diabetesRoutes: Route[] = [
     remove: 'diabetes_claims',
     before: refuseWithDocuments('diabetes_claims'),
   },
-  { on: 'GET /getAllDiabetesPatients', list: 'diabetes_claims', sort: 'num desc' },
+  { on: 'GET /getAllDiabetesPatients', run: patients('diabetes_claims') },
 ]

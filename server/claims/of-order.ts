@@ -15,3 +15,13 @@ export const ofOrder =
     const data = records.list(table, { order_id: Number(input.order_id) || null }, { sort: 'num desc' })
     return { data, ...customerFacts(records, order) }
   }
+
+/** Who has records of a kind, and under which orders: screens look an order up by its patient. */
+export const patients =
+  (table: string) =>
+  ({ records }: Call): Row => ({
+    data: records.query(
+      `select max(num) as num, name, number, order_id from ${table} where companykey = ? group by order_id order by 1 desc`,
+      [records.company],
+    ),
+  })
