@@ -2,6 +2,7 @@ import { monthsLater, timeText, type Row } from '../engine'
 import { digitsOf } from '../clients/tables'
 import type { Customer } from './clients'
 import { workingTime, type Company } from './company'
+import { issueInvoice, issueReceipt } from './issued-papers'
 import { dayAfter } from './diary'
 
 /** Stages in the order in which a claim goes through them, and how many days after its period it gets there. */
@@ -30,21 +31,6 @@ const diseases = [
   ['I27.0', '원발성 폐동맥고혈압'],
   ['J47', '기관지확장증'],
 ]
-
-/** What an issued tax invoice or cash receipt leaves on its claim. */
-export function invoiceFields(company: Company, day: string, amount: number): Row {
-  return {
-    tax_invoice: `${day.replaceAll('-', '')}${company.chance.digits(16)}`,
-    tax_invoice_date: day,
-    tax_invoice_amount: String(amount),
-  }
-}
-
-const receiptFields = (company: Company, day: string, amount: number): Row => ({
-  cash_receipt: company.chance.digits(9),
-  cash_receipt_date: day,
-  cash_receipt_amount: String(amount),
-})
 
 const patientOf = ({ client }: Customer): Row => ({
   name: client.name,
@@ -101,6 +87,7 @@ export function noteOxygenClaims(
       const isDone = status === '청구완료'
       const price = (sides.includes('home') ? 120_000 : 0) + (sides.includes('mobile') ? 200_000 : 0)
       const isGeneral = sub_type === '일반'
+      const rent = receipt_type === '동시접수' ? '산소발생기 임대료' : `${receipt_type} 산소발생기 임대료`
       const isInvoiced = isDone || status === '청구등록'
       const claim = records.add('oxygen_claims', {
         ...{ order_id: order.num, ...patientOf(customer), ...licences, disease_code, disease_name },
@@ -115,8 +102,8 @@ export function noteOxygenClaims(
           previous_same: 0,
         },
         ...usage,
-        ...(isInvoiced ? invoiceFields(company, end, isGeneral ? price * 0.9 : price) : {}),
-        ...(isInvoiced && isGeneral ? receiptFields(company, end, price * 0.1) : {}),
+        ...(isInvoiced ? issueInvoice(company, customer, end, isGeneral ? price * 0.9 : price, rent) : {}),
+        ...(isInvoiced && isGeneral ? issueReceipt(company, customer, end, price * 0.1, rent) : {}),
         ...(isDone && { claim_completed_at: `${dayAfter(end, 14)} 16:20:00` }),
       })
       const group = { oxygen_data_id: claim.num, folder_id: null }
@@ -148,8 +135,12 @@ export function noteDiabetesClaim(company: Company, customer: Customer, order: R
     ...{ blood_count: info.bloodSugarCount, insulin_count: info.insulinInjectionCount },
     ...{ purchase_date: day, use_start_date: day, payment_days: info.paymentDays },
     continuous_glucose: info.useCGM ? 1 : 0,
-    ...(isInvoiced ? invoiceFields(company, day, isGeneral ? Math.round(total * 0.9) : total) : {}),
-    ...(isInvoiced && isGeneral ? receiptFields(company, day, Math.round(total * 0.1)) : {}),
+    ...(isInvoiced
+      ? issueInvoice(company, customer, day, isGeneral ? Math.round(total * 0.9) : total, '당뇨소모성재료')
+      : {}),
+    ...(isInvoiced && isGeneral
+      ? issueReceipt(company, customer, day, Math.round(total * 0.1), '당뇨소모성재료')
+      : {}),
     claim_completed_date: status === '청구완료' ? dayAfter(day, 18) : null,
     cgm_lot: info.useCGM ? `LOT${chance.digits(6)}` : '',
   })
@@ -192,7 +183,7 @@ export function noteAssistiveClaim(
     actual_purchase_amount: String(paid),
     personal_amount: String(paid - claim_amount),
     claim_amount: String(claim_amount),
-    ...(isDone ? invoiceFields(company, day, claim_amount) : {}),
+    ...(isDone ? issueInvoice(company, customer, day, claim_amount, device.item) : {}),
     claim_completed_date: isDone ? dayAfter(day, 20) : null,
   })
 }

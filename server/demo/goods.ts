@@ -117,6 +117,31 @@ function rowsOf(): Row[] {
     })
 }
 
+/** Where things stand: one shelf for each letter of the places, the bulky things along the wall. */
+function floorPlan(items: Row[]): Row {
+  const places = [...new Set(items.map((item) => item.location as string).filter(Boolean))].sort()
+  const letters = [...new Set(places.map((place) => place[0]))]
+  const nodes = letters.map((letter, index) => {
+    const cells = places.filter((place) => place.startsWith(letter))
+    const cols = Math.ceil(cells.length / 2)
+    const cellMap = Object.fromEntries(
+      cells.map((place, cell) => [`${Math.floor(cell / cols)}_${cell % cols}`, place]),
+    )
+    const spot = { x: 80 + (index % 3) * 380, y: 90 + Math.floor(index / 3) * 340, width: 300, height: 200 }
+    return {
+      id: `shelf_${index + 1}`,
+      isShelf: true,
+      shelfName: letter,
+      rows: 2,
+      cols,
+      cellMap,
+      rotation: 0,
+      ...spot,
+    }
+  })
+  return { name: '창고', canvas_width: 1200, canvas_height: 800, nodes, background: null }
+}
+
 /** Fills the store with what the company begins its year with, and answers the items. */
 export function addGoods(scope: Scope, plenty = 1): Row[] {
   const { records } = scope
@@ -127,6 +152,7 @@ export function addGoods(scope: Scope, plenty = 1): Row[] {
     changeItem(scope, num, { quantity: stock * plenty }, { reason: '기초 재고 등록' }, true)
     return records.get('stock_items', num)!
   })
+  records.add('floor_plans', floorPlan(items))
   for (const [name, lines] of sets) {
     const categories = lines.map(([category, item, quantity, price], index) => {
       return { id: index + 1, category, name: item, quantity, price }

@@ -2,7 +2,7 @@ import { monthsLater, type Row } from '../engine'
 import { registerUnit } from '../effects'
 import { noteAssistiveClaim, noteDiabetesClaim, noteOxygenClaims, type AssistiveDevice } from './claims'
 import type { Customer, Need } from './clients'
-import type { Company } from './company'
+import { ask, type Company } from './company'
 import { dayAfter } from './diary'
 import { lineOf, type OrderPlan } from './orders'
 import { catalogueLine, insuredLine } from './shops'
@@ -107,6 +107,24 @@ const devices: [model: string, group: string, item: string, disability: string, 
     320_000,
   ],
 ]
+
+/** The insurer's list of devices that it helps to pay for, as a look-up has brought it. */
+export function addInsurerProducts(company: Company): void {
+  const products = devices.map(([model, , item, , support], index) => {
+    const { price, company: maker } = company.goods.get(model)!
+    const noticePrice = Math.min(price, support)
+    const itemCode = `M${item.slice(0, 4)}${String(index + 1).padStart(4, '0')}`
+    return {
+      itemName: item.slice(5),
+      itemCode,
+      modelName: model,
+      noticePrice,
+      company: maker,
+      country: '대한민국',
+    }
+  })
+  ask(company, 'POST /saveNhisProductList', { products })
+}
 
 const assistive: Planner = (company, customer) => {
   const [model, group, item, disability, support] = company.chance.pick(devices)

@@ -6,7 +6,7 @@ const surnames =
 const givenNames = (
   '영수 영호 정호 성호 상철 종수 병철 기영 동수 재호 광수 춘식 만수 대식 용길 태식 창호 판석 영자 순자 정자 춘자 ' +
   '경자 옥순 복순 말순 영숙 정숙 미숙 경숙 은숙 명희 순희 영희 정희 금례 분남 점순 귀례 옥희 현우 지훈 민재 서준 ' +
-  '도현 준서 시우 하준 지민 수빈 예은 서연 지우 하은 유진 은지 혜진 미영 지영 소영 보람 가온 나래 다은'
+  '하늘 도현 준서 시우 하준 지민 수빈 예은 서연 지우 하은 유진 은지 혜진 미영 지영 소영 보람 가온 나래 다은'
 ).split(' ')
 
 /** Names that try a column's width, and people from abroad. */
@@ -68,7 +68,7 @@ export function inventResidentNumber(chance: Chance, oldest: number, youngest: n
   const digits = `${born}${century + chance.between(0, 1)}${chance.digits(5)}`
   const sum = [...digits].reduce((total, digit, index) => total + Number(digit) * ((index % 8) + 2), 0)
   const right = (11 - (sum % 11)) % 10
-  return `${digits}${(right + chance.between(1, 9)) % 10}`
+  return `${digits.slice(0, 6)}-${digits.slice(6)}${(right + chance.between(1, 9)) % 10}`
 }
 
 export function inventName(chance: Chance): string {

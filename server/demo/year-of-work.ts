@@ -7,8 +7,9 @@ import { ask, type Company } from './company'
 import { dayAfter, Diary } from './diary'
 import { addGoods, scarce } from './goods'
 import { addInstitutions } from './institutions'
+import { addFolders, addInsurerRows } from './insurer'
 import { addBankLog, addLedger, addTransfers } from './money'
-import { addUnits, planOrder } from './order-kinds'
+import { addInsurerProducts, addUnits, planOrder } from './order-kinds'
 import { noteOrder } from './orders'
 import { addOxygenCare } from './oxygen-care'
 import { addCompanyPapers } from './papers'
@@ -119,6 +120,7 @@ export function addYearOfWork(stored: Scope, seed: number, { clients, orders }: 
     for (const item of addGoods(company.scope, plenty)) company.goods.set(item.name4, item)
     company.institutions = addInstitutions(company)
     addCompanyPapers(company)
+    addInsurerProducts(company)
   })
   company.customers = addClients(company, clients)
   inThePast(`${dayAfter(diary.today, -369)} 09:30:00`, () => addUnits(company))
@@ -147,6 +149,8 @@ export function addYearOfWork(stored: Scope, seed: number, { clients, orders }: 
   splitOrders(company)
   showClaimStages(company)
   addOxygenCare(company)
+  addInsurerRows(company)
+  addFolders(company)
   addBankLog(company)
   addLedger(company)
   addTransfers(company)
