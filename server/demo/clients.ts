@@ -46,15 +46,17 @@ export function addClients({ scope, chance, diary, staff }: Company, count: numb
   return Array.from({ length: count }, (_, index) => {
     const need = chance.of(needs)
     // Three of one name, so that telling them apart has to work.
-    const name = index % 97 < 3 ? '김영수' : inventName(chance)
+    const classes = classesOf(chance, need)
+    const isYoung = /-[34]|^[7-9]\d{5}-/.test(classes.number)
+    const name = index % 97 < 3 ? '김영수' : inventName(chance, isYoung ? 'young' : 'old')
     const hasGuardian = need === 'care' || chance.isTrue(0.3)
     const fields = {
       name,
-      ...classesOf(chance, need),
+      ...classes,
       phone1: isLeftOut(chance) ? '' : inventPhone(chance),
       phone2: chance.isTrue(0.25) ? inventPhone(chance) : '',
       ...(isLeftOut(chance) ? {} : inventAddress(chance)),
-      guard_name: hasGuardian ? inventName(chance) : '',
+      guard_name: hasGuardian ? inventName(chance, 'young') : '',
       guard_target: hasGuardian
         ? chance.pick(['자녀', '배우자', '며느리', '사위', '손자녀', '요양보호사'])
         : '',

@@ -1,6 +1,7 @@
 import type { Row, Scope } from '../engine'
 import { changeItem } from '../effects'
 import { addCategory } from '../stock/categories'
+import { pictureOf } from './product-pictures'
 
 /**
  * The company's own stock: category, sub-category, name, model, maker, trade, sale price, monthly rent, supply price,
@@ -142,6 +143,11 @@ function floorPlan(items: Row[]): Row {
   return { name: '창고', canvas_width: 1200, canvas_height: 800, nodes, background: null }
 }
 
+/** The picture of an item of the store or of a shop's catalogue, filed under its number. */
+export function keepPicture({ files }: Scope, owner: string | number, ...names: string[]): void {
+  files.keep({ name: `${names.at(-1)}.png`, bytes: pictureOf(...names) }, { kind: 'product', owner })
+}
+
 /** Fills the store with what the company begins its year with, and answers the items. */
 export function addGoods(scope: Scope, plenty = 1): Row[] {
   const { records } = scope
@@ -150,6 +156,7 @@ export function addGoods(scope: Scope, plenty = 1): Row[] {
     if (item.name1) addCategory(records, item.name0, item.name1)
     const { num } = records.add('stock_items', item)
     changeItem(scope, num, { quantity: stock * plenty }, { reason: '기초 재고 등록' }, true)
+    keepPicture(scope, num, item.name1, item.name3)
     return records.get('stock_items', num)!
   })
   records.add('floor_plans', floorPlan(items))

@@ -4,6 +4,7 @@ import { noteAssistiveClaim, noteDiabetesClaim, noteOxygenClaims, type Assistive
 import type { Customer, Need } from './clients'
 import { ask, type Company } from './company'
 import { dayAfter } from './diary'
+import { keepPicture } from './goods'
 import { lineOf, type OrderPlan } from './orders'
 import { catalogueLine, insuredLine } from './shops'
 
@@ -18,7 +19,9 @@ export function addUnits({ scope, customers }: Company): void {
   ] as const
   for (const [kind, letter, name, count] of stock) {
     for (let index = 1; index <= count; index++) {
-      registerUnit(scope, { number: `OXY-${letter}-${String(index).padStart(4, '0')}`, name, kind })
+      const number = `OXY-${letter}-${String(index).padStart(4, '0')}`
+      registerUnit(scope, { number, name, kind })
+      if (index <= 100) keepPicture(scope, scope.records.first('stock_items', { bcode: number })!.num, name)
     }
   }
 }

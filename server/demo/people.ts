@@ -3,11 +3,15 @@ import type { Chance } from './chance'
 
 const surnames =
   '김김김김김이이이이박박박최최정정강조윤장임한오서신권황안송홍유고문양손배백허남심노하곽성차주우구'
-const givenNames = (
-  '영수 영호 정호 성호 상철 종수 병철 기영 동수 재호 광수 춘식 만수 대식 용길 태식 창호 판석 영자 순자 정자 춘자 ' +
-  '경자 옥순 복순 말순 영숙 정숙 미숙 경숙 은숙 명희 순희 영희 정희 금례 분남 점순 귀례 옥희 현우 지훈 민재 서준 ' +
-  '하늘 도현 준서 시우 하준 지민 수빈 예은 서연 지우 하은 유진 은지 혜진 미영 지영 소영 보람 가온 나래 다은'
-).split(' ')
+/** Given names go with the age. */
+const givenNames = {
+  old:
+    '영수 영호 정호 성호 상철 종수 병철 기영 동수 재호 광수 춘식 만수 대식 용길 태식 창호 판석 영자 순자 정자 춘자 경자 ' +
+    '옥순 복순 말순 영숙 정숙 미숙 경숙 은숙 명희 순희 영희 정희 금례 분남 점순 귀례 옥희',
+  young:
+    '하늘 현우 지훈 민재 서준 도현 준서 시우 하준 지민 수빈 예은 서연 지우 하은 유진 은지 혜진 미영 지영 소영 보람 가온 ' +
+    '나래 다은',
+}
 
 /** Names that try a column's width, and people from abroad. */
 const longNames = [
@@ -71,6 +75,7 @@ export function inventResidentNumber(chance: Chance, oldest: number, youngest: n
   return `${digits.slice(0, 6)}-${digits.slice(6)}${(right + chance.between(1, 9)) % 10}`
 }
 
-export function inventName(chance: Chance): string {
-  return chance.isTrue(0.015) ? chance.pick(longNames) : chance.pick([...surnames]) + chance.pick(givenNames)
+export function inventName(chance: Chance, age: keyof typeof givenNames = 'old'): string {
+  if (chance.isTrue(0.015)) return chance.pick(longNames)
+  return chance.pick([...surnames]) + chance.pick(givenNames[age].split(' '))
 }

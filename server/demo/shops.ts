@@ -1,5 +1,6 @@
 import type { Row, Scope } from '../engine'
 import type { Chance } from './chance'
+import { keepPicture } from './goods'
 
 /** Products with a welfare code: class, name, code, maker, trade, colours, sizes, price, monthly rent. */
 const insuredList = `
@@ -75,7 +76,8 @@ function optionsOf(text: string): Row {
 }
 
 /** The lists that every company orders from: products with a welfare code and the supplier shops' catalogues. */
-export function addShopLists({ allRecords }: Scope): void {
+export function addShopLists(scope: Scope): void {
+  const { allRecords } = scope
   for (const [pitem, pname, pcode, company_name, target, color, size, price, rent] of tableOf(insuredList)) {
     const prices = { buy_price: Number(price), rent_price: Number(rent) }
     const state = '정상'
@@ -92,6 +94,7 @@ export function addShopLists({ allRecords }: Scope): void {
     })
   }
   for (const [source, number, category, sub_category, name, price, option] of tableOf(catalogue)) {
+    keepPicture(scope, `${source}-${number}`, category, name)
     allRecords.add('catalogue_items', {
       ...{ source, category, sub_category, name, source_code: number, canonical_id: `${source}-${number}` },
       ...{ shop_price: Number(price), list_price: Math.round((Number(price) * 1.15) / 100) * 100 },

@@ -70,7 +70,21 @@ function shopCategories({ records, input }: Call): Row {
   return { data: rows.map((row) => row.category) }
 }
 
-function shopItems({ records, input }: Call): Reply {
+/** Items of the shops with their pictures. */
+function withPictures({ files, allRecords }: Call, items: Row[]): Row[] {
+  const pictures = files.of(allRecords).list(
+    'product',
+    items.map((item) => item.canonical_id),
+  )
+  const urls = new Map(pictures.map((file) => [file.owner, file.url]))
+  return items.map((item) => {
+    const url = urls.get(item.canonical_id) ?? ''
+    return { image: url, main_image_url: url, ...item }
+  })
+}
+
+function shopItems(call: Call): Reply {
+  const { records, input } = call
   const size = 20
   const page = Math.max(Math.trunc(Number(input.page)) || 1, 1)
   const where = { source: input.source || undefined, category: input.category || undefined }
@@ -79,7 +93,10 @@ function shopItems({ records, input }: Call): Reply {
   const totalPages = Math.max(1, Math.ceil(totalItems / size))
   const pnStart = Math.floor((page - 1) / 10) * 10 + 1
   return bare({
-    contentsList: records.list('catalogue_items', where, { search, limit: size, offset: (page - 1) * size }),
+    contentsList: withPictures(
+      call,
+      records.list('catalogue_items', where, { search, limit: size, offset: (page - 1) * size }),
+    ),
     currentPage: page,
     totalPages,
     totalItems,
