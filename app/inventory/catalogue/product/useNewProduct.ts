@@ -61,9 +61,8 @@ export function useNewProduct() {
     const added = await openScreen<{ category1Id: number; category2Id: number }>('product-category', {
       onCategoryUpdated: fetchAllCategories,
     })
-    if (!added) return
-    await fetchAllCategories()
-    chooseCategories(added.category1Id, added.category2Id)
+    if (added || !allCategories.value.length) await fetchAllCategories()
+    if (added) chooseCategories(added.category1Id, added.category2Id)
   }
 
   async function searchImage() {

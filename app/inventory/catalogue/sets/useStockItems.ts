@@ -1,4 +1,4 @@
-import { computed, onBeforeUnmount, reactive, ref } from 'vue'
+import { computed, onBeforeUnmount, reactive, ref, watch } from 'vue'
 import { $apiUrls, $http, companyKey, everyPage, queue } from '@/core'
 import { findCategory, subcategoriesOf, type Choice, type ProductCategory } from '../categories/category-tree'
 import { refuseUnless, tellFailure } from '../failure'
@@ -8,7 +8,7 @@ import type { StockItem } from '../stock-item'
 export type ListedItem = StockItem & { name?: string }
 
 /** The company's stock by categories, to choose from. */
-export function useStockItems(categoryList: ProductCategory[]) {
+export function useStockItems(categoryList: () => ProductCategory[]) {
   const selectedCategory = ref<Choice>('')
   const selectedCategory2 = ref<Choice>('')
   const searchQuery = ref('')
@@ -53,20 +53,21 @@ export function useStockItems(categoryList: ProductCategory[]) {
       loadingProducts.value = false
     }
   }
-  void load(categoryList)
+  // The categories may still be on their way.
+  watch(categoryList, load, { immediate: true })
 
   function onCategoryChange(num: Choice) {
     selectedCategory.value = num
     selectedCategory2.value = ''
-    const chosen = findCategory(categoryList, num)
-    void load(chosen ? [chosen] : categoryList)
+    const chosen = findCategory(categoryList(), num)
+    void load(chosen ? [chosen] : categoryList())
   }
 
   const filteredProducts = computed(() => {
     const chosen = selectedCategory.value
     const items = chosen ? (productsByCategory.get(chosen) ?? []) : [...productsByCategory.values()].flat()
     const distinct = [...new Map(items.map((item) => [item.num, item])).values()]
-    const below = findCategory(subcategoriesOf(categoryList, chosen), selectedCategory2.value)?.name
+    const below = findCategory(subcategoriesOf(categoryList(), chosen), selectedCategory2.value)?.name
     const wanted = searchQuery.value.toLowerCase()
     return distinct.filter(
       ({ name0, name1, name3, name }) =>
