@@ -5,6 +5,16 @@ import { percentOf, proportionOf } from '@/core/money'
 export type DiabetesType = '' | '제1형' | '제2형' | '임신중'
 export type InsulinUsage = '' | '투여' | '미투여'
 
+export const DIABETES_TYPES = [
+  { value: '제1형', label: '제1형 당뇨병' },
+  { value: '제2형', label: '제2형 당뇨병' },
+  { value: '임신중', label: '임신 중 당뇨병' },
+] as const
+export const INSULIN_USES = [
+  { key: '투여', label: '투여' },
+  { key: '미투여', label: '미투여' },
+] as const
+
 /** Sensor products and the days that one of them is worn. The order decides which one a short name matches. */
 export const cgmProducts = [
   { name: 'Dexcom G5/G4 PLATINUM Sensor', days: 7 },
