@@ -205,6 +205,9 @@ const shownStages: Record<string, string> = {
   청구완료: '청구완료',
 }
 
+/** Stages in which the insurer may send a claim back. */
+const atInsurer = ['위임내역등록', '청구등록', '서류전송']
+
 /** The order shows the claim that is being worked on: the newest whose period is over, else the newest. */
 export function showClaimStages({ scope, chance }: Company): void {
   const { records } = scope
@@ -216,16 +219,14 @@ export function showClaimStages({ scope, chance }: Company): void {
       if (end <= today || !newest.has(claim.order_id)) newest.set(claim.order_id, { ...claim, table })
     }
   }
+  let rejections = 0
   for (const [order_id, { status, table, num }] of newest) {
-    const isRejected = status === '청구등록' && chance.isTrue(0.2)
+    const isRejected = atInsurer.includes(status) && (!rejections || chance.isTrue(0.12))
     if (isRejected) {
-      const kind = table.replace('_claims', '')
+      rejections++
       records.add('claim_rejections', {
-        ...{ order_id, claim_type: kind, claim_data_id: num },
-        ...{
-          reject_category: '서류 미비',
-          reject_reason: '처방전의 발행일이 보이지 않습니다. 다시 첨부해 주세요.',
-        },
+        ...{ order_id, claim_type: table.replace('_claims', ''), claim_data_id: num },
+        ...{ reject_category: '서류미비', reject_reason: '처방전의 발행일이 보이지 않습니다.' },
       })
     }
     const claim_display_status = isRejected ? '반려' : (shownStages[status] ?? '청구진행중')

@@ -2,13 +2,16 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { PDFDocument } from 'pdf-lib'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { startServer, type RunningServer } from '..'
 import { dayText, type Row } from '../engine'
 
 const folders: string[] = []
 const servers: RunningServer[] = []
-async function start(): Promise<RunningServer> {
+
+/** A server whose first start was at that moment. */
+async function startAt(now: string): Promise<RunningServer> {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(now) })
   const dataDir = mkdtempSync(join(tmpdir(), 'demo-'))
   const server = await startServer({ dataDir, quiet: true, records: 'year' })
   folders.push(dataDir)
@@ -16,17 +19,19 @@ async function start(): Promise<RunningServer> {
   return server
 }
 
+const MONDAY = '2026-10-12T06:00:00Z'
 let server: RunningServer
 const query = (sql: string, ...values: unknown[]): Row[] => server.as(1).records.query(sql, values)
 
-beforeAll(async () => void (server = await start()), 60_000)
+beforeAll(async () => void (server = await startAt(MONDAY)))
 afterAll(async () => {
+  vi.useRealTimers()
   for (const running of servers) await running.close()
   for (const folder of folders) rmSync(folder, { recursive: true, force: true })
 })
 
-// Each finds what contradicts itself, so each must find nothing.
-test.each([
+/** Each finds what contradicts itself, so each must find nothing; ?1 is today. */
+const contradictions: [string, string][] = [
   [
     'the stock log does not add up to the stock',
     `select item.num, item.name3, item.all_quantity, total(json_extract(log.rest, '$.quantity_change')) as logged
@@ -79,9 +84,23 @@ test.each([
      union select 'units' from oxygen_history where substr(created_at, 1, 10) > ?1
      union select 'bank' from bank_transactions where TransDT > replace(?1, '-', '') || '99'`,
   ],
-])('nothing contradicts itself: %s', (_, sql) => {
-  expect(sql.includes('?1') ? query(sql, dayText()) : query(sql)).toEqual([])
+]
+
+test.each(contradictions)('nothing contradicts itself: %s', (_, sql) => {
+  expect(query(sql, ...(sql.includes('?1') ? ['2026-10-12'] : []))).toEqual([])
 })
+
+// Days in which months end, the company is closed, or the day has hardly begun.
+test.each(['2028-02-29T14:59:00Z', '2026-05-02T15:01:00Z'])(
+  'nor does it when it begins at %s',
+  async (now) => {
+    const other = await startAt(now)
+    for (const [name, sql] of contradictions) {
+      const found = other.as(1).records.query(sql, sql.includes('?1') ? [dayText()] : [])
+      expect(found, name).toEqual([])
+    }
+  },
+)
 
 test.each([
   ['kind', ['assistance', 'diabetes', 'normal', 'oxygen', 'rental']],
@@ -105,7 +124,7 @@ test.each([
   ['repairs', 'select * from after_service_orders where companykey = 1 and ?', 5],
   ['orders in the trash', 'select * from orders where companykey = 1 and deleted_at is not null and ?', 2],
 ])('there are %s', (_, sql, least) => {
-  expect(query(sql, dayText()).length).toBeGreaterThanOrEqual(least)
+  expect(query(sql, '2026-10-12').length).toBeGreaterThanOrEqual(least)
 })
 
 test('nobody is real: every resident number fails its check digit', () => {
@@ -135,5 +154,5 @@ test('the company is the same at every first start', async () => {
     one
       .as(1)
       .records.query('select num, name, orderdate, product_names, total_amount from orders order by num')
-  expect(orders(await start())).toEqual(orders(server))
-}, 60_000)
+  expect(orders(await startAt(MONDAY))).toEqual(orders(server))
+})

@@ -85,7 +85,7 @@ const methods: Record<Customer['need'], Record<string, number>> = {
   sale: { 2: 6, 1: 3, 5: 1 },
 }
 
-/** Notes in the diary how an order is taken, sent out, and what becomes of it. */
+/** Notes in the diary how an order is taken; what becomes of it follows from there. */
 export function noteOrder(company: Company, customer: Customer, day: string, plan: OrderPlan): void {
   const { scope, chance, diary } = company
   const { records } = scope
@@ -107,17 +107,8 @@ export function noteOrder(company: Company, customer: Customer, day: string, pla
     }),
     ...plan.fields,
   }
-  const isCancelled = !plan.isRental && chance.isTrue(0.03)
-  const isTrashed = !isCancelled && !plan.isRental && chance.isTrue(0.012)
-  const stay = plan.isRental && chance.isTrue(0.2) ? chance.between(50, 240) : 0
-  const [reason, ending] = [
-    chance.pick(['고객 변심', '중복 주문', '품절', '보호자 요청']),
-    chance.pick(endings),
-  ]
-
-  let order: Row
   diary.note(moment, () => {
-    order = placeOrder(scope, fields, plan.lines()).order
+    const { order } = placeOrder(scope, fields, plan.lines())
     if (comment) {
       records.add('order_memos', { order_id: order.num, manager: order.manager, text: comment })
       records.change('orders', order.num, { comment })
@@ -126,32 +117,42 @@ export function noteOrder(company: Company, customer: Customer, day: string, pla
     notePayment(company, order, customer.client.sub_type)
     noteAfterSales(company, order)
     if (day > company.keepsPapersSince) attachPapers(company, order)
+    noteDelivery(company, order, { wait, isFetched, isRental: plan.isRental })
   })
+}
+
+const objections = ['고객 변심', '중복 주문', '품절', '보호자 요청']
+
+/** Few orders are cancelled or deleted again. The others reach their customer, and some rented devices come back. */
+function noteDelivery(
+  { scope, chance, diary }: Company,
+  { num, orderdate, manager }: Row,
+  { wait, isFetched, isRental }: { wait: number; isFetched: boolean; isRental?: boolean },
+): void {
+  const { records } = scope
   const follow = (days: number, hour: string, work: () => void) =>
-    diary.note(`${dayAfter(day, days)} ${hour}`, work)
-  if (isCancelled) {
-    follow(1, '09:10:00', () => cancelOrder(scope, order.num, { reason, manager: order.manager }))
-    return
-  }
-  if (isTrashed) {
-    follow(2, '18:00:00', () => trashOrder(scope, order.num))
-    return
-  }
+    diary.note(`${dayAfter(orderdate, days)} ${hour}`, work)
   const setDelivery = (delivery_status: number) => () =>
-    void records.change('orders', order.num, { delivery_status })
+    void records.change('orders', num, { delivery_status })
+  const reason = chance.pick(objections)
+  if (!isRental && chance.isTrue(0.03)) {
+    follow(1, '09:10:00', () => cancelOrder(scope, num, { reason, manager }))
+    return
+  }
+  if (!isRental && chance.isTrue(0.012)) {
+    follow(2, '18:00:00', () => trashOrder(scope, num))
+    return
+  }
   if (!isFetched) {
     follow(wait, '18:10:00', setDelivery(5))
     follow(wait + chance.between(1, 3), '16:00:00', setDelivery(1))
   }
-  if (stay) {
-    follow(stay - 4, '11:00:00', setDelivery(3))
-    follow(stay, '15:00:00', () => {
-      const lines = records.list('order_lines', { order_id: order.num, quantity: { from: 1 } })
-      if (lines.length)
-        collect(scope, records.get('orders', order.num)!, lines, {
-          returnReason: ending,
-          returnManager: order.manager,
-        })
-    })
-  }
+  if (!isRental || !chance.isTrue(0.2)) return
+  const stay = chance.between(50, 240)
+  const about = { returnReason: chance.pick(endings), returnManager: manager }
+  follow(stay - 4, '11:00:00', setDelivery(3))
+  follow(stay, '15:00:00', () => {
+    const lines = records.list('order_lines', { order_id: num, quantity: { from: 1 } })
+    if (lines.length) collect(scope, records.get('orders', num)!, lines, about)
+  })
 }

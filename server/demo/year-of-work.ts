@@ -10,6 +10,7 @@ import { addInstitutions } from './institutions'
 import { addFolders, addInsurerRows } from './insurer'
 import { addBankLog, addLedger, addTransfers } from './money'
 import { addInsurerProducts, addUnits, planOrder } from './order-kinds'
+import { trashOrder } from '../orders/order'
 import { noteOrder } from './orders'
 import { addOxygenCare } from './oxygen-care'
 import { addCompanyPapers } from './papers'
@@ -59,7 +60,7 @@ function noteDeliveries({ scope, diary, goods }: Company, plenty: number): void 
   }
 }
 
-/** Something came back today, and something broke. */
+/** Something came back today, something broke, and an order had been taken by mistake. */
 function addTodaysRequests(company: Company): void {
   const { records } = company.scope
   const lately = {
@@ -74,12 +75,13 @@ function addTodaysRequests(company: Company): void {
     { id: records.first('order_lines', { order_id: num })!.b_product_id, quantity: 1 },
   ]
   const own = fresh.filter((order) => products(order)[0].id)
-  if (own.length < 2) return
-  const [order, other] = own
+  if (own.length < 3) return
+  const [order, other, mistake] = own
   const returned = { originalOrderId: order.num, returnType: 0, returnRequestNote: '사이즈가 맞지 않음' }
   ask(company, 'POST /registerReturnOrders', { ...returned, returnProducts: products(order) })
   const repair = { orderId: other.num, asRequestNote: '전원이 켜지지 않음', products: products(other) }
   ask(company, 'POST /registerAsOrders', repair)
+  trashOrder(company.scope, mistake.num)
 }
 
 /** Some rentals are over; somebody is on the way to fetch the devices. */

@@ -20,7 +20,7 @@ export function inThePast<T>(time: string, work: () => T): T {
 
 /** A moment as "YYYY-MM-DD HH:mm:ss". */
 export function timeText(moment?: Date): string {
-  return !moment && past ? past : parts.format(moment)
+  return !moment && past ? past : parts.format(moment ?? new Date())
 }
 
 /** A day as "YYYY-MM-DD"; `days` counts on from it. */
