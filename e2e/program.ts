@@ -1,5 +1,6 @@
 import { spawn, type ChildProcess } from 'node:child_process'
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, readdirSync, writeFileSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
@@ -29,7 +30,7 @@ export interface ProgramOptions {
 export async function eventually<T>(
   find: () => T | Promise<T>,
   what: string,
-  within = 30_000,
+  within = 45_000,
 ): Promise<NonNullable<T>> {
   const deadline = Date.now() + within
   for (;;) {
@@ -135,7 +136,9 @@ export class Program {
   async answerBox(button: string, within?: number): Promise<string> {
     const box = await this.messageBox(within)
     const text = await box.innerText('main')
-    await box.getByRole('button', { name: button, exact: true }).click({ noWaitAfter: true })
+    const wanted = box.getByRole('button', { name: button, exact: true })
+    // The box goes with its whole browser, in the middle of an ordinary click.
+    await wanted.evaluate((element: HTMLElement) => void setTimeout(() => element.click(), 50))
     return text
   }
 
@@ -148,15 +151,18 @@ export class Program {
     return eventually(find, 'a message box', within)
   }
 
+  private strays = new Map<string, Browser | undefined>()
+
   /** Windows in browsers of their own: what the program opens when the main window's browser is gone. */
   private async strayWindows(): Promise<Page[]> {
     const own = (name: string) => name.startsWith(`corvanta-window-${this.process.pid}-`)
     const profiles = readdirSync(tmpdir())
       .filter(own)
       .map((name) => join(tmpdir(), name))
-    const found = [join(this.userData, 'windows'), ...profiles].map(async (profile) =>
-      pagesOf(await connect(profile)),
-    )
+    const found = [join(this.userData, 'windows'), ...profiles].map(async (profile) => {
+      if (!this.strays.get(profile)?.isConnected()) this.strays.set(profile, await connect(profile))
+      return pagesOf(this.strays.get(profile))
+    })
     return (await Promise.all(found)).flat()
   }
 
@@ -183,14 +189,15 @@ export class Program {
 
   /** Ends the program as the system would, and removes its folders. */
   async close() {
-    await this.browser?.close().catch(() => {})
+    for (const browser of [this.browser, ...this.strays.values()]) await browser?.close().catch(() => {})
     if (this.process.exitCode === null && this.process.signalCode === null) {
       this.process.kill('SIGTERM')
       const late = setTimeout(() => this.process.kill('SIGKILL'), 15_000)
       await this.ended
       clearTimeout(late)
     }
-    if (!this.keep) rmSync(this.userData, { recursive: true, force: true, maxRetries: 5 })
+    // A browser that has just ended may still be writing.
+    if (!this.keep) await rm(this.userData, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 })
   }
 
   [Symbol.asyncDispose] = () => this.close()

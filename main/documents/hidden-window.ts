@@ -1,4 +1,4 @@
-import { chromium, type Browser, type Page } from 'playwright-core'
+import type { Browser, Page } from 'playwright-core'
 import { browserOptions } from '../platform/browser'
 import { atQuit } from '../quit/clean-up'
 
@@ -13,7 +13,8 @@ let jobs = 0
 let rest: NodeJS.Timeout | undefined
 
 function startBrowser(): Promise<Browser> {
-  const starting = chromium.launch(browserOptions())
+  // Loaded with the first document, so that the program starts without it.
+  const starting = import('playwright-core').then(({ chromium }) => chromium.launch(browserOptions()))
   const forget = () => {
     if (browser === starting) browser = spare = null
   }

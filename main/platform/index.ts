@@ -7,7 +7,7 @@ export interface DesktopPlatform {
   /** A small window that shows a page built in memory, such as the progress of a download. */
   openCard(options: CardOptions): Promise<ChildWindow>
   /** A window on an outside page, with the cookies of the main window and without the bridge. */
-  openPopup(options: PopupOptions): Promise<ChildWindow>
+  openPopup(options: PopupOptions): Promise<Omit<ChildWindow, 'page'>>
   /** A question or notice outside the page; `response` is the index of the chosen button. Never rejects. */
   messageBox(box: MessageBox): Promise<{ response: number }>
   /** Hands an address to the system: http, https, mailto and tel only. */

@@ -5,8 +5,8 @@ const escape = (text: string) =>
 
 const SIGNS: Record<string, [string, string]> = {
   none: ['', ''],
-  info: ['i', '#2563eb'],
-  question: ['?', '#2563eb'],
+  info: ['i', '#0f4c5c'],
+  question: ['?', '#0f4c5c'],
   warning: ['!', '#d97706'],
   error: ['×', '#dc2626'],
 }
@@ -22,8 +22,8 @@ const STYLE = `
   p { margin: 0; color: #4b5563; word-break: keep-all; overflow-wrap: anywhere; user-select: text }
   footer { display: flex; justify-content: flex-end; gap: 8px; padding: 12px 24px; background: #f3f4f6 }
   button { min-width: 88px; padding: 8px 16px; border: 1px solid #d1d5db; border-radius: 8px; background: #fff; font: inherit; cursor: pointer }
-  button:focus-visible { outline: 3px solid #93c5fd }
-  button.first { background: #2563eb; border-color: #2563eb; color: #fff }`
+  button:focus-visible { outline: 3px solid #7fb7c4 }
+  button.first { background: #0f4c5c; border-color: #0f4c5c; color: #fff }`
 
 /** A message box as a small page. Its `choice` is a promise of the chosen button's index; -1 for Escape. */
 export function messageHtml({ type = 'none', title, message, detail = '', ...box }: MessageBox): string {

@@ -85,12 +85,17 @@ afterAll(async () => {
 
 let browser: Browser
 
+/** Looks into the browser of a window of the program; small windows have one of their own. */
+const look = (profile: 'browser' | 'windows') => {
+  const port = readFileSync(join(userData, profile, 'DevToolsActivePort'), 'utf8').split('\n')[0]
+  return chromium.connectOverCDP(`http://127.0.0.1:${port}`)
+}
+
 /** The main page of the program that runs at the moment, once it is another one than before. */
 async function findPage(): Promise<Page> {
-  const port = join(userData, 'browser/DevToolsActivePort')
   return vi.waitFor(
     async () => {
-      browser = await chromium.connectOverCDP(`http://127.0.0.1:${readFileSync(port, 'utf8').split('\n')[0]}`)
+      browser = await look('browser')
       const page = browser
         .contexts()[0]
         .pages()
@@ -141,13 +146,13 @@ test('an installation finds, checks and installs new versions, now or when it en
   expect(await version(page)).toBe('1.0.0')
 
   // A damaged archive is shown coming in, and then not used.
-  const opened = page.context().waitForEvent('page')
   expect(await answer(page, '지금 업데이트')).toMatchObject({
     message: '새 버전 (v1.0.1)이 있습니다.',
     currentVersion: '1.0.0',
     nextVersion: '1.0.1',
   })
-  const progress = await opened
+  const small = await vi.waitFor(() => look('windows'), { timeout: 30_000, interval: 200 })
+  const [progress] = small.contexts()[0].pages()
   await progress.getByText(/^(49|50)%$/).waitFor()
   const closed = progress.waitForEvent('close')
   release()

@@ -2,6 +2,7 @@
 // the bridge costs over the same request made directly.
 import { spawn } from 'node:child_process'
 import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
@@ -10,6 +11,9 @@ import { findBrowser } from '../../main/platform/find-browser.mjs'
 import { median, startProgram } from './program.mjs'
 
 const ROUNDS = 5
+
+/** A browser that has just ended may still be writing. */
+const remove = (folder) => rm(folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 })
 
 /** Starts a command that writes its debugging port into a profile, and waits until its page answers `ready`. */
 async function timeUntil(ready, command, args, env, profile) {
@@ -62,7 +66,7 @@ async function measureStarts(userData) {
       {},
       profile,
     )
-    rmSync(profile, { recursive: true, force: true, maxRetries: 5 })
+    await remove(profile)
     rmSync(join(userData, 'browser/DevToolsActivePort'), { force: true })
     const typed = () =>
       document.activeElement?.matches('input') || !!document.querySelector('input[type=password]')
@@ -103,7 +107,7 @@ export async function benchStart() {
   const bridge = await measureBridge(program).finally(() => program.close())
   const userData = mkdtempSync(join(tmpdir(), 'corvanta-bench-'))
   const starts = await measureStarts(userData)
-  rmSync(userData, { recursive: true, force: true, maxRetries: 5 })
+  await remove(userData)
   const tenth = (time) => Math.round(time * 10) / 10
   return [
     {

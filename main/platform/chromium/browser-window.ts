@@ -1,27 +1,43 @@
-import type { CDPSession, Page } from 'playwright-core'
+import type { Devtools, DevtoolsBrowser } from './devtools'
 
 type State = 'normal' | 'minimized' | 'maximized' | 'fullscreen'
 
-/** Size, place and state of the system's window around a page. */
+/** The system's window around a page: size, place and state, as far as every window of the program needs it. */
 export class BrowserWindow {
-  private id = 0
+  private windowId = 0
 
-  constructor(
-    private page: Page,
-    private session: CDPSession,
+  private constructor(
+    readonly targetId: string,
+    readonly page: Devtools,
+    private browser: Devtools,
   ) {}
 
-  async start() {
-    this.id = (await this.session.send('Browser.getWindowForTarget')).windowId
+  static async of(browser: DevtoolsBrowser, targetId: string): Promise<BrowserWindow> {
+    return new BrowserWindow(targetId, await browser.attach(targetId), browser.session())
+  }
+
+  /** Runs an expression in the page; a promise is waited for. */
+  async evaluate(expression: string): Promise<any> {
+    const options = { expression, awaitPromise: true, returnByValue: true, userGesture: true }
+    const { result, exceptionDetails } = await this.page.send('Runtime.evaluate', options)
+    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
+    return result.value
+  }
+
+  private async bounds() {
+    if (this.windowId) return this.browser.send('Browser.getWindowBounds', { windowId: this.windowId })
+    const found = await this.browser.send('Browser.getWindowForTarget', { targetId: this.targetId })
+    this.windowId = found.windowId
+    return found
   }
 
   async state(): Promise<State> {
-    const { bounds } = await this.session.send('Browser.getWindowBounds', { windowId: this.id })
-    return bounds.windowState ?? 'normal'
+    return (await this.bounds()).bounds.windowState ?? 'normal'
   }
 
   async set(bounds: { windowState?: State; left?: number; top?: number; width?: number; height?: number }) {
-    await this.session.send('Browser.setWindowBounds', { windowId: this.id, bounds })
+    if (!this.windowId) await this.bounds()
+    await this.browser.send('Browser.setWindowBounds', { windowId: this.windowId, bounds })
   }
 
   /** Where no window manager answers, the window takes the whole screen by itself. */
@@ -42,10 +58,10 @@ export class BrowserWindow {
 
   /** True also for a window that fills the screen without being told so. */
   async isMaximized() {
-    if ((await this.state()) === 'maximized') return true
-    const { bounds } = await this.session.send('Browser.getWindowBounds', { windowId: this.id })
+    const { bounds } = await this.bounds()
+    if (bounds.windowState === 'maximized') return true
     const { width, height } = await this.screen()
-    return bounds.width! >= width && bounds.height! >= height
+    return bounds.width >= width && bounds.height >= height
   }
 
   async center(width: number, height: number) {
@@ -55,7 +71,7 @@ export class BrowserWindow {
     await this.set({ left, top, width, height })
   }
 
-  private screen() {
-    return this.page.evaluate(() => ({ width: screen.availWidth, height: screen.availHeight }))
+  private screen(): Promise<{ width: number; height: number }> {
+    return this.evaluate('({ width: screen.availWidth, height: screen.availHeight })')
   }
 }

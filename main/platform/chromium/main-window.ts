@@ -1,14 +1,15 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import type { CDPSession, Frame, Page } from 'playwright-core'
 import { log } from '../../log'
 import { hostFile, userData } from '../../paths'
 import { isSystemAddress } from '../../window/window-rule'
-import type { MainWindow, MainWindowOptions } from '../index'
+import type { MainWindow, MainWindowOptions, PopupOptions } from '../index'
 import { pageFiles } from '../page-files'
-import { BrowserSession } from './browser-session'
-import { BrowserWindow } from './browser-window'
+import type { BrowserWindow } from './browser-window'
+import type { Devtools } from './devtools'
+import { PageTraffic } from './page-traffic'
 import { pieceCollector, sendInPieces } from './pieces'
+import { ProgramBrowser } from './program-browser'
 
 /** The built page's own address. A fixed one, so that what it stores lasts; no port is open behind it. */
 const PAGE_ORIGIN = 'https://corvanta.localhost'
@@ -22,157 +23,156 @@ const FAILURES: Record<string, string> = {
 export class ChromiumMainWindow implements MainWindow {
   alive = true
   visible = true
-  maximized = false
+  maximized = true
   private closing = false
   private reloading = false
   private opensPopup = false
-  private frameId = ''
   private topContext = 0
+  private window: BrowserWindow
+  private page: Devtools
+  private root: Devtools
+  private traffic: PageTraffic
 
   private constructor(
-    readonly session: BrowserSession,
-    private page: Page,
-    private devtools: CDPSession,
-    private window: BrowserWindow,
-    private origin: string,
+    private browser: ProgramBrowser,
+    private address: string,
     private options: MainWindowOptions,
     private openExternal: (address: string) => Promise<void>,
-  ) {}
+  ) {
+    this.window = browser.window
+    this.page = browser.window.page
+    this.root = browser.devtools.session()
+    this.traffic = new PageTraffic(this.root)
+  }
 
   static async open(
     options: MainWindowOptions,
     args: string[],
     openExternal: (address: string) => Promise<void>,
   ) {
-    const size = `--window-size=${options.width},${options.height}`
-    const session = await BrowserSession.start(join(userData(), 'browser'), [...args, size])
-    const page = session.context.pages()[0]
-    const devtools = await session.context.newCDPSession(page)
-    const window = new BrowserWindow(page, devtools)
+    const browser = await ProgramBrowser.start(join(userData(), 'browser'), options, args)
     const address = 'address' in options.page ? options.page.address : PAGE_ORIGIN + '/'
-    const origin = new URL(address).origin
-    const opened = new ChromiumMainWindow(session, page, devtools, window, origin, options, openExternal)
-    await opened.start(address)
+    const opened = new ChromiumMainWindow(browser, address, options, openExternal)
+    await opened.start()
     return opened
   }
 
-  private async start(address: string) {
-    const { page, devtools, session, options } = this
+  private get origin() {
+    return new URL(this.address).origin
+  }
+
+  private async start() {
+    const { page, options } = this
     this.watch()
-    const { frameTree } = await devtools.send('Page.getFrameTree')
-    this.frameId = frameTree.frame.id
-    await this.listen()
-    if ('folder' in options.page)
-      session.traffic.files = {
-        origin: PAGE_ORIGIN,
-        answer: pageFiles(options.page.folder, options.settings),
-      }
-    session.traffic.headers = {
-      hosts: options.responses.hosts,
-      rewrite: (target, headers) => options.responses.rewrite(target, headers, this.origin),
-    }
-    session.traffic.documents.add((target, frameId) => this.leads(target, frameId))
+    this.guard()
     const own = JSON.stringify(this.origin)
     const scripts = readFileSync(hostFile('page-side.js'), 'utf8') + options.script
+    const source = `if (window.top === window && location.origin === ${own}) {${scripts}}`
     await Promise.all([
-      session.traffic.start(),
-      this.window.start().then(() => this.window.maximize()),
-      this.allowServerRequests(),
-      page.addInitScript({
-        content: `if (window.top === window && location.origin === ${own}) {${scripts}}`,
-      }),
+      page.send('Page.enable'),
+      page.send('Runtime.enable'),
+      page.send('Runtime.addBinding', { name: 'corvantaSend' }),
+      page.send('Page.addScriptToEvaluateOnNewDocument', { source }),
+      this.traffic.start(),
     ])
-    this.maximized = true
-    await page.goto(address, { waitUntil: 'commit' }).catch((error: Error) => {
-      // Failures of the network have been reported by then.
-      if (!/net::ERR|closed/.test(error.message)) this.failed(error.message, address)
-    })
+    void this.allowServerRequests()
+    void this.window.maximize().catch((error) => log.warn('Window', '창 크기 설정 실패:', error))
+    await page.send('Page.navigate', { url: this.address })
     // The empty page of the start is no place to go back to.
-    await devtools.send('Page.resetNavigationHistory').catch(() => {})
+    await page.send('Page.resetNavigationHistory').catch(() => {})
+  }
+
+  /** What comes from outside: files for the page, headers of the chats, and documents that lead elsewhere. */
+  private guard() {
+    const { page, responses, settings } = this.options
+    if ('folder' in page)
+      this.traffic.files = { origin: PAGE_ORIGIN, answer: pageFiles(page.folder, settings) }
+    this.traffic.headers = {
+      hosts: responses.hosts,
+      rewrite: (target, headers) => responses.rewrite(target, headers, this.origin),
+    }
+    this.traffic.documents.add((target, frameId) => {
+      // The top frame of a window bears the window's own id.
+      if (frameId !== this.window.targetId || new URL(target).origin === this.origin) return false
+      void this.leave(target)
+      return true
+    })
   }
 
   private watch() {
     const { page, options } = this
-    page.on('domcontentloaded', () => void this.loaded())
-    page.on('crash', () => {
+    this.listen()
+    page.on('Page.domContentEventFired', () => void this.loaded())
+    page.on('Page.frameNavigated', ({ frame }) => {
+      if (frame.parentId || !frame.unreachableUrl) return
+      void this.failed(frame.unreachableUrl)
+    })
+    page.on('Page.javascriptDialogOpening', ({ type }) => {
+      // Every other dialog is left to the user.
+      if (type !== 'beforeunload') return
+      const accept = this.closing || this.reloading
+      page.send('Page.handleJavaScriptDialog', { accept }).catch(() => {})
+      if (!accept) options.on.closeRequest()
+    })
+    this.root.on('Target.targetCrashed', ({ targetId }) => {
+      if (targetId !== this.window.targetId || this.closing) return
       this.alive = false
       options.on.crashed('crashed')
     })
-    page.on('close', () => void this.gone())
-    page.on('dialog', (dialog) => {
-      // Every other dialog is left to the user.
-      if (dialog.type() !== 'beforeunload') return
-      const answered = this.closing || this.reloading ? dialog.accept() : dialog.dismiss()
-      answered.catch(() => {})
-      if (!this.closing && !this.reloading) options.on.closeRequest()
+    this.root.on('Target.targetDestroyed', ({ targetId }) => {
+      if (targetId === this.window.targetId) this.gone(options.on.closed)
     })
-    page.on('requestfailed', (request) => {
-      if (!request.isNavigationRequest() || !this.isTop(request.frame())) return
-      const code = (request.failure()?.errorText ?? '').replace('net::', '')
-      if (code !== 'ERR_ABORTED') this.failed(code, request.url())
+    void this.browser.devtools.ended.then(() => this.gone(options.on.lost))
+    this.browser.onOpened((target) => {
+      // Windows that the page opens by its own rule stay.
+      if (!this.opensPopup && !target.canAccessOpener) void this.turnAway(target.targetId)
     })
-    this.session.context.on('page', (opened) => void this.judge(opened))
   }
 
-  private isTop = (frame: Frame) => frame === this.page.mainFrame()
-
-  private async gone() {
+  private gone(tell: () => void) {
     this.alive = false
     if (this.closing) return
     this.closing = true
-    // After the last window the browser lives on for a moment; one that crashed or was ended does not.
-    const version = this.session.browser.send('Browser.getVersion')
-    const byUser = await version.then(
-      () => true,
-      () => false,
-    )
-    if (byUser) this.options.on.closed()
-    else this.options.on.lost()
+    void this.browser.devtools.close()
+    tell()
   }
 
-  private failed(code: string, address: string) {
+  /** The browser shows its own page about a failure; why it failed can only be asked by trying again. */
+  private async failed(address: string) {
+    const { errorText = '' } = await this.page.send('Page.navigate', { url: address }).catch(() => ({}))
+    const code = errorText.replace('net::', '')
     this.options.on.loadFailed({ code, description: FAILURES[code] ?? '페이지를 받지 못했습니다.', address })
   }
 
   private async loaded() {
-    if (new URL(this.page.url()).origin !== this.origin) return
+    if (!this.topContext) return
     // The browser asks before it closes a window only if the user has touched the page; this counts as a touch.
-    const touch = { expression: '0', userGesture: true }
-    await this.devtools.send('Runtime.evaluate', touch).catch(() => {})
+    await this.window.evaluate('0').catch(() => {})
     this.options.on.loaded(this)
   }
 
   /** Hears the page's top frame on the page's own address, and nobody else. */
-  private async listen() {
-    const { devtools } = this
+  private listen() {
     let collect = pieceCollector()
-    devtools.on('Runtime.executionContextCreated', ({ context }) => {
-      const { isDefault, frameId } = context.auxData as { isDefault?: boolean; frameId?: string }
-      if (!isDefault || frameId !== this.frameId) return
+    this.page.on('Runtime.executionContextCreated', ({ context }) => {
+      const { isDefault, frameId } = context.auxData
+      if (!isDefault || frameId !== this.window.targetId) return
       this.topContext = context.origin === this.origin ? context.id : 0
       collect = pieceCollector()
     })
-    devtools.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
+    this.page.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
       if (name !== 'corvantaSend' || executionContextId !== this.topContext) return
       const text = collect(payload)
       if (text === undefined) return
       if (text.startsWith('{"window":')) void this.hearWindow(JSON.parse(text))
       else this.options.on.text(text, this)
     })
-    await devtools.send('Runtime.enable')
-    await devtools.send('Runtime.addBinding', { name: 'corvantaSend' })
   }
 
-  private async hearWindow({
-    window,
-    value,
-  }: {
-    window: 'away' | 'resized' | 'reload' | 'shortcut'
-    value: string
-  }) {
-    if (window === 'away') return this.leave(value)
-    if (window === 'shortcut') return this.options.on.shortcut(value)
-    if (window === 'reload') return this.reload({ ignoreCache: value === 'fresh' }).catch(() => {})
+  private async hearWindow(said: { window: 'away' | 'resized' | 'reload' | 'shortcut'; value: string }) {
+    if (said.window === 'away') return this.leave(said.value)
+    if (said.window === 'shortcut') return this.options.on.shortcut(said.value)
+    if (said.window === 'reload') return this.reload({ ignoreCache: said.value === 'fresh' }).catch(() => {})
     const maximized = await this.window.isMaximized().catch(() => this.maximized)
     if (maximized === this.maximized) return
     this.maximized = maximized
@@ -186,41 +186,57 @@ export class ChromiumMainWindow implements MainWindow {
     )
   }
 
-  /** The main window stays on its page, whatever sends it elsewhere. */
-  private leads(address: string, frameId: string) {
-    if (frameId !== this.frameId || new URL(address).origin === this.origin) return false
-    void this.leave(address)
-    return true
-  }
-
-  /** Windows that the page opens by its own rule stay; any other (a link opened "in a new tab") belongs to the system. */
-  private async judge(opened: Page) {
-    if (this.opensPopup || (await opened.opener().catch(() => null))) return
-    const address = opened.url()
-    await opened.close().catch(() => {})
-    if (isSystemAddress(address) && new URL(address).origin !== this.origin) await this.leave(address)
-  }
-
-  /** An empty window of its own beside the main one, with the same cookies. */
-  async openPopup(width: number, height: number): Promise<Page> {
-    this.opensPopup = true
-    try {
-      const [left, top] = [Math.max(0, (1920 - width) / 2), Math.max(0, (1080 - height) / 2)]
-      const features = `popup,noopener,width=${width},height=${height},left=${left},top=${top}`
-      const opened = this.session.context.waitForEvent('page', { timeout: 10_000 })
-      await Promise.all([opened, this.page.evaluate((size) => void window.open('', '', size), features)])
-      return await opened
-    } finally {
-      this.opensPopup = false
+  /** A window that nobody planned, such as a link opened "in a new window": its address belongs to the system. */
+  private async turnAway(targetId: string) {
+    const rule = (address: string, frameId: string) => {
+      if (frameId !== targetId) return false
+      if (new URL(address).origin !== this.origin) void this.leave(address)
+      return true
     }
+    this.traffic.documents.add(rule)
+    await new Promise((resolve) => setTimeout(resolve, 300))
+    this.traffic.documents.delete(rule)
+    await this.browser.closeWindow(targetId)
   }
 
   /** The page sends some forms straight to the central server, which may stand on this computer or in the office. */
   private async allowServerRequests() {
-    for (const name of ['local-network-access', 'local-network', 'loopback-network']) {
-      const permission = { permission: { name }, setting: 'granted' as const, origin: this.origin }
+    const grant = (name: string) => {
+      const permission = { permission: { name }, setting: 'granted', origin: this.origin }
       // Browsers know different names for it.
-      await this.session.browser.send('Browser.setPermission', permission).catch(() => {})
+      return this.root.send('Browser.setPermission', permission).catch(() => {})
+    }
+    await Promise.all(['local-network-access', 'local-network', 'loopback-network'].map(grant))
+  }
+
+  /** A window beside the main one, with the same cookies and no way to the host. */
+  async openPopup({ width, height, address, intercept }: PopupOptions) {
+    this.opensPopup = true
+    let end = () => {}
+    try {
+      const [left, top] = [Math.max(0, (1920 - width) / 2), Math.max(0, (1080 - height) / 2)]
+      const features = `popup,noopener,width=${width},height=${height},left=${left},top=${top}`
+      const opened = new Promise<string>((resolve, reject) => {
+        end = this.browser.onOpened(({ targetId }) => resolve(targetId))
+        setTimeout(reject, 10_000, new Error('창이 열리지 않았습니다.')).unref()
+      })
+      await this.window.evaluate(`void window.open('', '', ${JSON.stringify(features)})`)
+      const targetId = await opened
+      const closed = this.browser.closed(targetId)
+      const rule = (target: string, frameId: string) => frameId === targetId && (intercept?.(target) ?? false)
+      this.traffic.documents.add(rule)
+      void closed.then(() => this.traffic.documents.delete(rule))
+      const popup = await this.browser.devtools.attach(targetId)
+      const { errorText } = await popup.send('Page.navigate', { url: address })
+      const close = () => this.browser.closeWindow(targetId)
+      if (errorText) {
+        await close()
+        throw new Error(errorText)
+      }
+      return { closed, close }
+    } finally {
+      end()
+      this.opensPopup = false
     }
   }
 
@@ -228,7 +244,7 @@ export class ChromiumMainWindow implements MainWindow {
     if (!this.alive) return
     const say = (piece: string) => {
       const expression = `window.corvantaHear?.(${JSON.stringify(piece)})`
-      this.devtools.send('Runtime.evaluate', { expression, silent: true }).catch(() => {})
+      this.page.send('Runtime.evaluate', { expression, silent: true }).catch(() => {})
     }
     void sendInPieces(text, say)
   }
@@ -236,7 +252,7 @@ export class ChromiumMainWindow implements MainWindow {
   async responds(withinMs: number) {
     if (!this.alive) return false
     let late: NodeJS.Timeout | undefined
-    const answer = this.devtools.send('Runtime.evaluate', { expression: '1' }).then(
+    const answer = this.page.send('Runtime.evaluate', { expression: '1' }).then(
       () => true,
       () => false,
     )
@@ -245,18 +261,17 @@ export class ChromiumMainWindow implements MainWindow {
   }
 
   async isFrozen(withinMs: number) {
+    if (await this.responds(1000)) return false
     const before = await this.busyTime()
     if (await this.responds(withinMs)) return false
     return this.alive && (await this.busyTime()) - before > withinMs * 0.2
   }
 
   /** Processor time of all pages, in milliseconds. */
-  private async busyTime() {
-    const { processInfo } = await this.session.browser.send('SystemInfo.getProcessInfo')
-    return processInfo.reduce(
-      (sum, { type, cpuTime }) => (type === 'renderer' ? sum + cpuTime * 1000 : sum),
-      0,
-    )
+  private async busyTime(): Promise<number> {
+    const { processInfo } = await this.root.send('SystemInfo.getProcessInfo')
+    const pages = processInfo.filter(({ type }: { type: string }) => type === 'renderer')
+    return pages.reduce((sum: number, { cpuTime }: { cpuTime: number }) => sum + cpuTime * 1000, 0)
   }
 
   async show() {
@@ -271,7 +286,7 @@ export class ChromiumMainWindow implements MainWindow {
 
   async focus() {
     if ((await this.window.state()) === 'minimized') await this.window.set({ windowState: 'normal' })
-    await this.page.bringToFront()
+    await this.page.send('Page.bringToFront')
   }
 
   minimize = () => this.window.set({ windowState: 'minimized' })
@@ -283,26 +298,24 @@ export class ChromiumMainWindow implements MainWindow {
   async reload({ ignoreCache = false } = {}) {
     this.reloading = true
     try {
-      const done = this.page.waitForEvent('domcontentloaded', { timeout: 30_000 })
-      await Promise.all([done, this.devtools.send('Page.reload', { ignoreCache })])
+      await this.page.send('Page.reload', { ignoreCache })
     } finally {
-      this.reloading = false
+      setTimeout(() => (this.reloading = false), 1000)
     }
   }
 
   async toggleDevTools() {
-    const { targetInfos } = await this.session.browser.send('Target.getTargets', { filter: [{}] })
-    const open = targetInfos.filter(({ url }) => url.startsWith('devtools://'))
-    for (const { targetId } of open) await this.session.browser.send('Target.closeTarget', { targetId })
+    const { targetInfos } = await this.root.send('Target.getTargets', { filter: [{}] })
+    const open = targetInfos.filter(({ url }: { url: string }) => url.startsWith('devtools://'))
+    for (const { targetId } of open) await this.browser.closeWindow(targetId)
     if (open.length) return false
-    const { targetInfo } = await this.devtools.send('Target.getTargetInfo')
-    await this.session.browser.send('Target.openDevTools' as any, { targetId: targetInfo.targetId } as any)
+    await this.root.send('Target.openDevTools', { targetId: this.window.targetId })
     return true
   }
 
   async close() {
     this.closing = true
     this.alive = false
-    await this.session.context.close()
+    await this.browser.devtools.close()
   }
 }

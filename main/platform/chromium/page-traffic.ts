@@ -1,5 +1,5 @@
-import type { CDPSession } from 'playwright-core'
 import { log } from '../../log'
+import type { Devtools } from './devtools'
 
 interface Answer {
   status: number
@@ -34,11 +34,12 @@ export class PageTraffic {
     rewrite(address: string, headers: [string, string][]): [string, string][]
   } | null = null
 
-  constructor(private browser: CDPSession) {
-    browser.on('Fetch.requestPaused', (paused) => {
-      this.decide(paused as Paused).catch((error) => {
+  constructor(private browser: Devtools) {
+    browser.on('Fetch.requestPaused', (paused: Paused) => {
+      this.decide(paused).catch((error) => {
         // The window that asked may be gone by now.
-        if (!/Invalid InterceptionId|closed/.test(String(error))) log.warn('Window', '요청 처리 실패:', error)
+        if (!/Invalid InterceptionId|closed|has ended/.test(String(error)))
+          log.warn('Window', '요청 처리 실패:', error)
       })
     })
   }

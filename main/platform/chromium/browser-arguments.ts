@@ -1,0 +1,87 @@
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { browserOptions } from '../browser'
+
+/** Tests and machines without a display run the same browser without a screen. */
+export const isHeadless = () => process.env.CORVANTA_HEADLESS === '1'
+
+/** Only an address with content gives a window without tabs and address bar. */
+const START_PAGE = 'data:text/html,<title>Corvanta</title>'
+
+/** What turns a browser into a program's window: no offers, no updates, no slowing down in the background. */
+const PROGRAM_WINDOW = [
+  '--no-first-run',
+  '--no-default-browser-check',
+  '--no-service-autorun',
+  '--disable-background-networking',
+  '--disable-background-timer-throttling',
+  '--disable-backgrounding-occluded-windows',
+  '--disable-breakpad',
+  '--disable-client-side-phishing-detection',
+  '--disable-component-update',
+  '--disable-default-apps',
+  '--disable-features=Translate,MediaRouter,OptimizationHints,GlobalMediaControls,DestroyProfileOnBrowserClose',
+  '--disable-popup-blocking',
+  '--disable-renderer-backgrounding',
+  '--disable-search-engine-choice-screen',
+  '--disable-sync',
+  '--metrics-recording-only',
+  '--password-store=basic',
+  '--use-mock-keychain',
+  '--lang=ko',
+  `--app=${START_PAGE}`,
+]
+
+/** A browser without a screen gets one, or the page would zoom itself to the browser's standard one. */
+const NO_SCREEN = ['--headless', '--hide-scrollbars', '--mute-audio', '--screen-info={1920x1080}']
+
+/** What the print dialog begins with until the user chooses otherwise: no date and address on the firm's papers. */
+const PRINT_CHOICES = JSON.stringify({
+  version: 2,
+  isHeaderFooterEnabled: false,
+  isCssBackgroundEnabled: true,
+})
+
+/** A browser offers to keep passwords and to translate; a program does not. */
+function writePreferences(profile: string) {
+  const file = join(profile, 'Default/Preferences')
+  let kept: Record<string, any> = {}
+  try {
+    if (existsSync(file)) kept = JSON.parse(readFileSync(file, 'utf8'))
+  } catch {
+    // A damaged file is replaced, as the browser itself would do.
+  }
+  const preferences = {
+    ...kept,
+    credentials_enable_service: false,
+    autofill: { ...kept.autofill, profile_enabled: false, credit_card_enabled: false },
+    translate: { ...kept.translate, enabled: false },
+    intl: { ...kept.intl, accept_languages: 'ko-KR,ko,en', selected_languages: 'ko-KR,ko,en' },
+    profile: { ...kept.profile, password_manager_enabled: false, exit_type: 'Normal', exited_cleanly: true },
+    download: { ...kept.download, prompt_for_download: false },
+    printing: { print_preview_sticky_settings: { appState: PRINT_CHOICES }, ...kept.printing },
+  }
+  mkdirSync(join(profile, 'Default'), { recursive: true })
+  writeFileSync(file, JSON.stringify(preferences))
+}
+
+/** How the browser is started for a window of the program, with a profile of its own. */
+export function windowBrowser(profile: string, width: number, height: number, more: string[]) {
+  writePreferences(profile)
+  const { executablePath, chromiumSandbox, args, env } = browserOptions()
+  return {
+    executablePath,
+    args: [
+      ...PROGRAM_WINDOW,
+      ...args,
+      // Root has neither the sandbox nor, in a container, much shared memory.
+      ...(chromiumSandbox ? [] : ['--no-sandbox', '--disable-dev-shm-usage']),
+      ...(isHeadless() ? NO_SCREEN : []),
+      `--user-data-dir=${profile}`,
+      `--window-size=${width},${height}`,
+      ...more,
+    ],
+    // The browser's own windows, such as the print dialog, speak Korean where it has the language.
+    env: { ...env, LANGUAGE: 'ko:en' },
+  }
+}

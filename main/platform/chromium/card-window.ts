@@ -1,0 +1,33 @@
+import type { CardOptions, ChildWindow } from '../index'
+import { isHeadless, windowBrowser } from './browser-arguments'
+
+/** A small window on a page built in memory, which the caller then drives through the automation library. */
+export async function openCardWindow(
+  profile: string,
+  options: CardOptions,
+  more: string[],
+): Promise<ChildWindow> {
+  // Loaded when it is needed: most days of work never show such a window.
+  const { chromium } = await import('playwright-core')
+  const { executablePath, args, env } = windowBrowser(profile, options.width, options.height, more)
+  const context = await chromium.launchPersistentContext(profile, {
+    executablePath,
+    args: args.filter((arg) => !arg.startsWith('--user-data-dir')),
+    env: env as Record<string, string>,
+    headless: isHeadless(),
+    viewport: null,
+    ignoreDefaultArgs: ['--enable-automation'],
+    chromiumSandbox: !args.includes('--no-sandbox'),
+    handleSIGINT: false,
+    handleSIGTERM: false,
+    handleSIGHUP: false,
+  })
+  const page = context.pages()[0]
+  const closed = new Promise<void>((resolve) => {
+    page.once('close', () => resolve())
+    page.once('crash', () => resolve())
+  }).then(() => context.close().catch(() => {}))
+  await page.setContent(options.html)
+  await page.evaluate((title) => void (document.title ||= title), options.title)
+  return { page, closed, close: () => page.close().catch(() => {}) }
+}

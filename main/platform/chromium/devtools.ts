@@ -1,0 +1,109 @@
+import { spawn, type ChildProcess } from 'node:child_process'
+import type { Readable, Writable } from 'node:stream'
+
+/** The debugging language of the browser, spoken to one window or to the browser itself. */
+export interface Devtools {
+  send(method: string, params?: object): Promise<any>
+  on(event: string, listener: (payload: any) => void): void
+}
+
+/** Ends that take longer are no longer waited for. */
+const END_TIME = 4000
+
+/**
+ * A browser started by the program and spoken to over a pipe. The main window stands on this alone: the automation
+ * library would cost it a second at every start and twice the memory. The browser ends when the pipe does, so a killed
+ * program leaves none behind.
+ */
+export class DevtoolsBrowser {
+  /** Settles when the process has ended, however that happened. */
+  readonly ended: Promise<void>
+  private answers = new Map<number, { resolve(result: any): void; reject(error: Error): void }>()
+  private listeners = new Map<string, ((payload: any) => void)[]>()
+  private calls = 0
+  private out: Writable
+
+  private constructor(private process: ChildProcess) {
+    this.out = process.stdio[3] as Writable
+    this.out.on('error', () => {})
+    this.listen(process.stdio[4] as Readable)
+    this.ended = new Promise((resolve) => {
+      process.once('exit', () => resolve())
+      process.once('error', () => resolve())
+    })
+    void this.ended.then(() => this.failAll())
+  }
+
+  static start(executable: string, args: string[], env: NodeJS.ProcessEnv): Promise<DevtoolsBrowser> {
+    return new Promise((resolve, reject) => {
+      const options = { env, stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] as any }
+      const started = spawn(executable, ['--remote-debugging-pipe', ...args], options)
+      started.once('error', reject)
+      started.once('spawn', () => resolve(new DevtoolsBrowser(started)))
+    })
+  }
+
+  /** Speaks to the browser itself, or to the window of a session. */
+  session(sessionId?: string): Devtools {
+    return {
+      send: (method, params) => this.call(method, params, sessionId),
+      on: (event, listener) => {
+        const key = `${sessionId ?? ''} ${event}`
+        this.listeners.set(key, [...(this.listeners.get(key) ?? []), listener])
+      },
+    }
+  }
+
+  async attach(targetId: string): Promise<Devtools> {
+    const { sessionId } = await this.call('Target.attachToTarget', { targetId, flatten: true })
+    return this.session(sessionId)
+  }
+
+  /** Lets the browser write what it keeps, and ends it if it does not come to an end. */
+  async close() {
+    this.call('Browser.close').catch(() => {})
+    const late = setTimeout(() => this.process.kill('SIGKILL'), END_TIME)
+    await this.ended
+    clearTimeout(late)
+  }
+
+  private call(method: string, params: object = {}, sessionId?: string): Promise<any> {
+    if (this.process.exitCode !== null) return Promise.reject(new Error('The browser has ended'))
+    const id = ++this.calls
+    return new Promise((resolve, reject) => {
+      this.answers.set(id, { resolve, reject })
+      this.out.write(JSON.stringify({ id, method, params, sessionId }) + '\0')
+    })
+  }
+
+  private listen(pipe: Readable) {
+    let parts: Buffer[] = []
+    pipe.on('error', () => {})
+    pipe.on('data', (data: Buffer) => {
+      let start = 0
+      for (let end; (end = data.indexOf(0, start)) >= 0; start = end + 1) {
+        parts.push(data.subarray(start, end))
+        const message = JSON.parse(Buffer.concat(parts).toString())
+        parts = []
+        this.hear(message)
+      }
+      if (start < data.length) parts.push(data.subarray(start))
+    })
+  }
+
+  private hear({ id, method, params, sessionId, result, error }: any) {
+    if (method) {
+      for (const listener of this.listeners.get(`${sessionId ?? ''} ${method}`) ?? []) listener(params)
+      return
+    }
+    const caller = this.answers.get(id)
+    this.answers.delete(id)
+    if (error) caller?.reject(new Error(error.message))
+    else caller?.resolve(result)
+  }
+
+  private failAll() {
+    for (const { reject } of this.answers.values()) reject(new Error('The browser has ended'))
+    this.answers.clear()
+  }
+}

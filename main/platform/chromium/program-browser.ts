@@ -1,0 +1,68 @@
+import { log } from '../../log'
+import { downloads } from '../../paths'
+import { windowBrowser } from './browser-arguments'
+import { BrowserWindow } from './browser-window'
+import { DevtoolsBrowser } from './devtools'
+
+interface Target {
+  targetId: string
+  type: string
+  url: string
+  canAccessOpener?: boolean
+}
+
+/** A browser that shows one window of the program, and whatever that window opens. */
+export class ProgramBrowser {
+  private constructor(
+    readonly devtools: DevtoolsBrowser,
+    readonly window: BrowserWindow,
+    private opened: Set<(target: Target) => void>,
+  ) {}
+
+  static async start(
+    profile: string,
+    { width, height }: { width: number; height: number },
+    more: string[] = [],
+  ) {
+    const { executablePath, args, env } = windowBrowser(profile, width, height, more)
+    const devtools = await DevtoolsBrowser.start(executablePath, args, env)
+    const root = devtools.session()
+    const opened = new Set<(target: Target) => void>()
+    const first = new Promise<Target>((resolve, reject) => {
+      opened.add(resolve)
+      void devtools.ended.then(() => reject(new Error('브라우저가 시작되지 않았습니다.')))
+    })
+    root.on('Target.targetCreated', ({ targetInfo }: { targetInfo: Target }) => {
+      if (targetInfo.type === 'page') for (const listener of opened) listener(targetInfo)
+    })
+    await root.send('Target.setDiscoverTargets', { discover: true })
+    const { targetId } = await first
+    opened.clear()
+    root
+      .send('Browser.setDownloadBehavior', { behavior: 'allow', downloadPath: downloads() })
+      .catch((error) => log.warn('Window', '다운로드 폴더:', error))
+    return new ProgramBrowser(devtools, await BrowserWindow.of(devtools, targetId), opened)
+  }
+
+  /** Hears of every further window of this browser. */
+  onOpened(listener: (target: Target) => void) {
+    this.opened.add(listener)
+    return () => void this.opened.delete(listener)
+  }
+
+  /** Settles when a window is gone, by the user or with its browser. */
+  closed(targetId: string): Promise<void> {
+    const destroyed = new Promise<void>((resolve) => {
+      this.devtools.session().on('Target.targetDestroyed', (target: Target) => {
+        if (target.targetId === targetId) resolve()
+      })
+    })
+    return Promise.race([destroyed, this.devtools.ended])
+  }
+
+  closeWindow = (targetId: string) =>
+    this.devtools
+      .session()
+      .send('Target.closeTarget', { targetId })
+      .catch(() => {})
+}
