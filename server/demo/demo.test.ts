@@ -57,7 +57,8 @@ const contradictions: [string, string][] = [
     'a unit whose last event says something else than its state',
     `select unit.oxy_number from oxygen_devices unit join oxygen_history event on event.num = (
        select max(num) from oxygen_history where oxy_number = unit.oxy_number and companykey = unit.companykey)
-     where (unit.oxy_status = '1') <> (json_extract(event.rest, '$.history_type') in ('대여', '재개', '교체'))`,
+     where json_extract(event.rest, '$.history_type') <> '교체'
+       and (unit.oxy_status = '1') <> (json_extract(event.rest, '$.history_type') in ('대여', '재개'))`,
   ],
   [
     'an order whose memo is not the newest of its thread',

@@ -192,9 +192,26 @@ const care: Planner = (company, _, day) => {
   }
 }
 
+/** All that belongs to a product set. */
+function setLines({ scope, chance }: Company): Row[] {
+  const set = chance.pick(scope.records.list('product_sets'))
+  return set.categories.map(({ id, quantity, price }: Row) => ({
+    ...{
+      product_set_id: set.id,
+      set_item_id: String(id),
+      isSetItem: true,
+      quantity,
+      selected_target: '구입',
+    },
+    ...{ buyprice: price, rentprice: null, price },
+    options: { bcode: [''], color: [''], size: [''], note: [''], icode: [null] },
+  }))
+}
+
 /** Most of it stands in the store; some things come from a supplier's shop. */
 const sale: Planner = (company) => {
   const { scope, chance } = company
+  if (chance.isTrue(0.06)) return { fields: {}, lines: () => setLines(company) }
   const isFromShop = chance.isTrue(0.18)
   return {
     fields: {},

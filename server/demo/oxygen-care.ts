@@ -2,10 +2,33 @@ import type { Row } from '../engine'
 import { ask, type Company } from './company'
 import { dayAfter } from './diary'
 
+/** Some units broke down and were replaced by others. */
+function replaceUnits(company: Company): void {
+  const { records } = company.scope
+  const kind = { oxy_rental_type: '1' }
+  const free = records.list('oxygen_devices', { ...kind, oxy_status: '0' }, { limit: 3 })
+  const rented = records.list('oxygen_devices', { ...kind, oxy_status: '1' }, { limit: free.length })
+  for (const [index, { oxy_number: from, order_id: orderId }] of rented.entries()) {
+    const to = free[index].oxy_number
+    ask(company, 'POST /replaceOxygenItem', {
+      orderId,
+      oldBarcode: from,
+      newBarcode: to,
+      reason: '소음 발생',
+    })
+    ask(company, 'POST /oxygenClaimData/updateOxygenNumber', {
+      orderId,
+      oldOxyNumber: from,
+      newOxyNumber: to,
+    })
+  }
+}
+
 /** Inspections, electricity discounts and suspensions: what belongs to concentrators that are out. */
 export function addOxygenCare(company: Company): void {
   const { scope, chance, diary } = company
   const { records } = scope
+  replaceUnits(company)
   const units = records.list('oxygen_devices', { oxy_status: '1' }).filter((unit) => unit.order_id)
   const about = (unit: Row) => {
     const order = records.get('orders', unit.order_id)!
