@@ -34,7 +34,7 @@ export const screens = {
   // Orders
   'order-form': () => import('./orders/entry/OrderUpPage.vue'),
   'order-detail': pending('주문서 수정'), // OrderModifyPage
-  'bulk-order': pending('대량 주문 등록'), // BulkOrderPage
+  'bulk-order': () => import('./orders/bulk/BulkOrderPage.vue'),
   'claim-calculator': () => import('./orders/calculator/ClaimCalculationPopup.vue'),
   'client-picker': () => import('./orders/pickers/ClientGetModal.vue'),
   'institution-picker': () => import('./orders/pickers/CompanyGetModal.vue'),

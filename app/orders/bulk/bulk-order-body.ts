@@ -1,0 +1,96 @@
+import { $globalState, companyKey } from '@/core'
+import { toOrderLines } from '../shared/order-lines'
+import { CUSTOMER_TYPES, type Recipient } from '../shared/recipient-check'
+import {
+  determineRentalType,
+  hasOxygenProduct,
+  hasRentalProduct,
+  quantityOf,
+  type BulkOrderRow,
+  type PickedRecord,
+} from './bulk-row'
+
+const plainPhone = (phone: string | undefined) => (phone ?? '').replaceAll('-', '')
+
+/** The picked client, as long as the row is still about that person: another one gets nobody else's guardian or phone. */
+function pickedRecordOf({ clientData: picked, name, number }: BulkOrderRow): PickedRecord {
+  if (!picked) return {}
+  const isSame = !picked.name || picked.name === name || (picked.number && picked.number === number)
+  return isSame ? picked : {}
+}
+
+/** The row's customer as the client register takes a new one. */
+export function toRecipient(row: BulkOrderRow): Recipient {
+  const picked = pickedRecordOf(row)
+  return {
+    name: row.name,
+    number: row.number,
+    companykey: companyKey(),
+    address: row.address,
+    address_detail: row.addressdetail,
+    address2: '',
+    address_detail2: '',
+    guard_name: picked.guardname ?? '',
+    guard_target: picked.guardtarget ?? '',
+    manager: picked.manager ?? '',
+    phone1: plainPhone(row.phone1),
+    phone2: plainPhone(picked.phone2),
+    customer_type: CUSTOMER_TYPES[determineRentalType(row)],
+  }
+}
+
+/** The customers of these rows who can be looked up, each once. */
+export function recipientsOf(rows: BulkOrderRow[]): Recipient[] {
+  const recipients = new Map<string, Recipient>()
+  for (const row of rows) {
+    const key = JSON.stringify([row.name, row.number])
+    if (row.name && row.number && !recipients.has(key)) recipients.set(key, toRecipient(row))
+  }
+  return [...recipients.values()]
+}
+
+/** The order as the server takes it. What the table has no column for takes a fixed value. */
+export function buildOrderData(row: BulkOrderRow) {
+  const picked = pickedRecordOf(row)
+  // Only dates that the row shows: those of a line that was taken out again stay behind.
+  const rents = hasRentalProduct(row)
+  const rentalDay = (day: string) => (rents && day) || null
+  const oxygenDay = (day: string) => (hasOxygenProduct(row) && rentalDay(day)) || null
+  return {
+    orderdate: row.orderdate,
+    name: row.name,
+    number: row.number,
+    resident: picked.resident ?? '',
+    addressnum: row.addressnum || picked.address_num || '',
+    address: row.address || picked.address || '',
+    addressdetail: row.addressdetail || picked.address_detail || '',
+    addressnum2: '',
+    address2: '',
+    address2detail: '',
+    email: picked.email ?? '',
+    guardname: picked.guardname ?? '',
+    guardtarget: picked.guardtarget ?? '',
+    phone1: plainPhone(row.phone1 || picked.phone1),
+    phone2: plainPhone(picked.phone2),
+    centername: row.clientData?.centername ?? '',
+    manager: picked.manager ?? '',
+    rental_start: rentalDay(row.rental_start),
+    rental_end: rentalDay(row.rental_end),
+    oxygen_start: oxygenDay(row.oxygen_start),
+    oxygen_end: oxygenDay(row.oxygen_end),
+    oxygen_first_start: oxygenDay(row.oxygen_start),
+    diabetes_start: rentalDay(row.rental_start),
+    diabetes_end: rentalDay(row.rental_end),
+    rental_type: determineRentalType(row),
+    business: '',
+    delivery_method: 0,
+    delivery_status: 2,
+    delivery_date: null,
+    delivery_time: 0,
+    comment: '',
+    payment: '현금',
+    products: toOrderLines(row.products.map((line) => ({ ...line, quantity: quantityOf(line) }))),
+    member_id: $globalState.id,
+    companykey: companyKey(),
+  }
+}

@@ -1,0 +1,117 @@
+import { beforeAll, describe, expect, test } from 'vitest'
+import { $globalState } from '@/core'
+import type { OrderLineDraft } from '../shared/order-record'
+import { readDraft, toDraft } from './bulk-draft'
+import { buildOrderData, recipientsOf } from './bulk-order-body'
+import {
+  addLine,
+  createEmptyRow,
+  determineRentalType,
+  takeClient,
+  takeInstitution,
+  validateRow,
+  type BulkOrderRow,
+} from './bulk-row'
+
+beforeAll(() => void Object.assign($globalState, { id: 'staff', company_key: 11 }))
+
+const line = (fields: Partial<OrderLineDraft> = {}): OrderLineDraft => ({
+  num: 1_000_001,
+  selected_target: '구입',
+  quantity: 1,
+  barcodes: [''],
+  colors: [''],
+  sizes: [''],
+  notes: [''],
+  ...fields,
+})
+const row = (fields: Partial<BulkOrderRow> = {}): BulkOrderRow => ({ ...createEmptyRow(1), ...fields })
+const client = (fields: object) =>
+  ({ name: '김하늘', number: 'L1', phone1: '010-1', guardname: '김바다', ...fields }) as any
+
+const rental = line({ selected_target: '대여' })
+test.each<[string, Partial<BulkOrderRow>, string[]]>([
+  ['an untouched row', {}, ['고객명', '품목']],
+  ['a sale without dates is complete', { name: '가', products: [line()] }, []],
+  ['a rental needs its dates', { name: '가', products: [line(), rental] }, ['대여시작일', '대여종료일']],
+  ['an empty quantity is one', { name: '가', products: [line({ quantity: '' as any })] }, []],
+  ['less than nothing', { name: '가', products: [line({ quantity: -1 })] }, ['수량']],
+])('%s', (_, fields, missing) => expect(validateRow(row(fields))).toEqual(missing))
+
+test.each<[string, Partial<OrderLineDraft>[], string]>([
+  ['the first line of a kind decides', [{ name: '침대' }, { name: '지팡이' }, { name1: '산소발생기' }], 'a'],
+  ['oxygen before diabetes in one line', [{ name: '산소 당뇨용품' }], 'o'],
+  ['diabetes by its sort', [{ name2: '당뇨 소모품' }], 'd'],
+  ['nothing of the kind', [{ name: '침대' }], ''],
+])('%s', (_, lines, kind) => expect(determineRentalType(row({ products: lines.map(line) }))).toBe(kind))
+
+test('one product twice is one line of two; items of a set come with their count, on lines of their own', () => {
+  const order = row()
+  const item = line({ isSetItem: true, num: 4, quantity: 3 })
+  for (const picked of [line(), line(), rental, item, item]) addLine(order, picked)
+  expect(order.products.map(({ quantity }) => quantity)).toEqual([2, 1, 3, 3])
+})
+
+describe('the order that is sent', () => {
+  test('has fixed values for what the table has no column for', () => {
+    const order = row({ orderdate: '', name: '가', phone1: '010-2-3', products: [line({ quantity: 0 })] })
+    expect(buildOrderData(order)).toMatchObject({
+      ...{ orderdate: '', name: '가', phone1: '01023', rental_type: '', rental_start: null },
+      ...{ delivery_method: 0, delivery_status: 2, payment: '현금', member_id: 'staff', companykey: 11 },
+      products: [{ id: 1_000_001, quantity: 1 }],
+    })
+  })
+
+  const dates = { rental_start: '2026-01-01', rental_end: '2026-02-01', oxygen_start: '2026-01-03' }
+  const none = { rental_start: null, diabetes_end: null, oxygen_start: null, oxygen_first_start: null }
+  test.each<[string, OrderLineDraft[], object]>([
+    ['dates of a line that is gone stay behind', [line()], none],
+    ['a rental', [rental], { ...none, rental_start: '2026-01-01', diabetes_end: '2026-02-01' }],
+    ['oxygen', [line({ ...rental, name1: '산소발생기' })], { oxygen_first_start: '2026-01-03' }],
+  ])('%s', (_, products, expected) =>
+    expect(buildOrderData(row({ ...dates, products }))).toMatchObject(expected),
+  )
+
+  test.each<[string, (order: BulkOrderRow) => void, object]>([
+    ['of the picked client', () => {}, { guardname: '김바다', centername: '' }],
+    ['whose name was corrected', (order) => (order.name = '김하늘A'), { guardname: '김바다' }],
+    [
+      'and not of somebody else',
+      (order) => Object.assign(order, { name: '이산', number: 'L2' }),
+      { guardname: '' },
+    ],
+    [
+      'and of the institution',
+      (order) => takeInstitution(order, { company: '한빛병원', phone2: '02', address2: '서울' }),
+      { name: '한빛병원', number: 'L1', centername: '한빛병원' },
+    ],
+  ])('carries the data %s', (_, edit, expected) => {
+    const order = row()
+    takeClient(order, client({}))
+    edit(order)
+    expect(buildOrderData(order)).toMatchObject(expected)
+  })
+})
+
+test('customers with a number are looked up, each once', () => {
+  const [one, again, nameless] = [{ number: '1' }, { number: '1', address: 'x' }, {}]
+  const rows = [one, again, nameless].map((fields) => row({ name: '가', ...fields }))
+  rows[0].products.push(line({ name: '지팡이' }))
+  expect(recipientsOf(rows)).toMatchObject([
+    { name: '가', number: '1', address: '', customer_type: '보장구' },
+  ])
+})
+
+test('a draft keeps what was typed and what was sent, not how it looked', () => {
+  const rows = [
+    row({ name: '가', _status: 'success', _orderId: 7 }),
+    row({ id: 4, products: [line()], _status: 'error', _errorMsg: '품목 필수', _selected: true }),
+  ]
+  const text = JSON.stringify(toDraft(rows, 5))
+  expect(readDraft(text)).toEqual({
+    rows: [rows[0], { ...rows[1], _status: 'pending', _errorMsg: '', _selected: false }],
+    nextRowId: 5,
+  })
+  expect(readDraft('{"rows":[{"id":8}]}')).toMatchObject({ rows: [{ products: [] }], nextRowId: 9 })
+  expect([readDraft('{}'), readDraft('{"rows":[]}')]).toEqual([null, null])
+})

@@ -1,0 +1,131 @@
+import { todayInKorea } from '@/core'
+import type { PickedClient, PickedInstitution } from '../pickers/picked'
+import { isAssistiveLine, isDiabetesLine, isOxygenLine, tradeOf } from '../shared/line-kinds'
+import { numberOf, textOf, type OrderLineDraft, type RentalType } from '../shared/order-record'
+
+/** One row of the table: an order with its own customer, address, lines and periods. Days are "YYYY-MM-DD" or empty. */
+export interface BulkOrderRow {
+  /** Tells the rows apart on the screen. */
+  id: number
+  orderdate: string
+  name: string
+  /** Recognition number or resident registration number. */
+  number: string
+  phone1: string
+  addressnum: string
+  address: string
+  addressdetail: string
+  products: OrderLineDraft[]
+  /** The client that was picked last, and the institution's name. */
+  clientData: PickedRecord | null
+  rental_start: string
+  rental_end: string
+  oxygen_start: string
+  oxygen_end: string
+  /** "success" is final. */
+  _status: 'pending' | 'submitting' | 'success' | 'error'
+  _errorMsg: string
+  _selected: boolean
+  /** The order as it was last sent, until there is an answer: it may have arrived. */
+  _unanswered: string
+  /** The number under which the order is stored. */
+  _orderId: number | null
+}
+
+export type PickedRecord = Partial<PickedClient> & { centername?: string; resident?: string; email?: string }
+
+export const createEmptyRow = (id: number): BulkOrderRow => ({
+  id,
+  orderdate: todayInKorea(),
+  name: '',
+  number: '',
+  phone1: '',
+  addressnum: '',
+  address: '',
+  addressdetail: '',
+  products: [],
+  clientData: null,
+  rental_start: '',
+  rental_end: '',
+  oxygen_start: '',
+  oxygen_end: '',
+  _status: 'pending',
+  _errorMsg: '',
+  _selected: false,
+  _unanswered: '',
+  _orderId: null,
+})
+
+export const isSent = (row: BulkOrderRow): boolean => row._status === 'success'
+/** Sent, or on its way: what is typed now would not be in the order. */
+export const isLocked = (row: BulkOrderRow): boolean => isSent(row) || row._status === 'submitting'
+export const hasCustomer = (row: BulkOrderRow): boolean =>
+  textOf(row.name) !== '' || textOf(row.number) !== ''
+
+const isRental = (line: OrderLineDraft) => tradeOf(line) === '대여'
+export const hasRentalProduct = (row: BulkOrderRow): boolean => row.products.some(isRental)
+export const hasOxygenProduct = (row: BulkOrderRow): boolean => row.products.some(isOxygenLine)
+
+/** The kind of the order: the first line that is of one decides. */
+export function determineRentalType({ products }: BulkOrderRow): RentalType {
+  for (const line of products) {
+    if (isOxygenLine(line)) return 'o'
+    if (isDiabetesLine(line)) return 'd'
+    if (isAssistiveLine(line)) return 'a'
+  }
+  return ''
+}
+
+/** An empty field counts as one. */
+export const quantityOf = (line: OrderLineDraft): number => numberOf(line.quantity) || 1
+
+/** What the row still needs before it can be sent. */
+export function validateRow(row: BulkOrderRow): string[] {
+  const quantity = row.products.reduce((total, line) => total + quantityOf(line), 0)
+  const rents = hasRentalProduct(row)
+  const needed: [item: string, isMissing: boolean][] = [
+    ['고객명', !textOf(row.name)],
+    ['품목', !row.products.length],
+    ['수량', row.products.length > 0 && quantity < 1],
+    ['대여시작일', rents && !row.rental_start],
+    ['대여종료일', rents && !row.rental_end],
+  ]
+  return needed.filter(([, isMissing]) => isMissing).map(([item]) => item)
+}
+
+/** A client takes the row; its lines and dates stay. */
+export function takeClient(row: BulkOrderRow, client: PickedClient): void {
+  Object.assign(row, {
+    name: client.name || '',
+    number: client.number || '',
+    phone1: client.phone1 || '',
+    addressnum: client.address_num || '',
+    address: client.address || '',
+    addressdetail: client.address_detail || '',
+    clientData: { ...client },
+  })
+}
+
+/** The order is entered for the institution; number, postal code and detail address stay. */
+export function takeInstitution(row: BulkOrderRow, { company, phone2, address2 }: PickedInstitution): void {
+  const clientData = { ...row.clientData, centername: company }
+  Object.assign(row, { name: company, phone1: phone2, address: address2, clientData })
+}
+
+const productOf = (line: OrderLineDraft) =>
+  [line.num || line.id, line.catalogNum ?? '', tradeOf(line)].join(' ')
+
+/** The same product again makes one more of it; the items of a set are lines of their own. */
+export function addLine(row: BulkOrderRow, picked: OrderLineDraft): void {
+  const isSame = (line: OrderLineDraft) => !line.isSetItem && productOf(line) === productOf(picked)
+  const known = picked.isSetItem ? undefined : row.products.find(isSame)
+  if (known) known.quantity = quantityOf(known) + 1
+  else row.products.push({ ...picked, quantity: picked.isSetItem ? quantityOf(picked) : 1 })
+}
+
+/** How a line is shown. */
+export const lineName = (line: OrderLineDraft): string => line.name2 || line.name3 || line.name || '품목'
+export const getProductBarcode = (line: OrderLineDraft): string =>
+  line.barcodes?.[0] || line.bcode || textOf(line.barcode) || '-'
+export const getProductPrice = (line: OrderLineDraft): number =>
+  numberOf(line.price || line.buyprice || line.rentprice || line.unitprice)

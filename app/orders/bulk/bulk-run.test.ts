@@ -1,0 +1,211 @@
+// @vitest-environment happy-dom
+import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { defineComponent, nextTick } from 'vue'
+import { $globalState, $http, dialogRequests, HttpError, session, settleDialog } from '@/core'
+import type { BulkOrderRow } from './bulk-row'
+import { useBulkSubmission, type BulkSubmission } from './useBulkSubmission'
+import { useBulkTable, type BulkTable } from './useBulkTable'
+
+/** The table without its face, against a server whose answers the test gives. */
+enableAutoUnmount(afterEach)
+
+let table: BulkTable
+let submission: BulkSubmission
+let events: string[]
+/** Orders that the server has stored. */
+let stored: Record<string, any>[]
+let lastNumber = 100
+/** Answers the next order in place of the server: a status, or silence after the order was stored. */
+let answers: (number | 'silence' | undefined)[]
+
+const refusal = (status?: number) =>
+  new HttpError(
+    'refused',
+    { url: '' },
+    status ? { response: { status, data: { message: '거절' } } as any } : {},
+  )
+
+async function post(url: string, body: any) {
+  if (!url.endsWith('/order')) return { data: { success: true, exists: true } } as any
+  const answer = answers.shift()
+  if (typeof answer === 'number') throw refusal(answer)
+  stored.push({ num: ++lastNumber, ...body })
+  if (answer === 'silence') throw refusal()
+  const warning = { productId: 1, productName: '검사지', before: 0, requested: 1, after: -1 }
+  return { data: { orderId: lastNumber, stockWarnings: [warning] } } as any
+}
+async function get(url: string) {
+  const num = Number(url.split('/').at(-1))
+  const order = stored.find((one) => one.num === num)
+  return { data: order ? { order, products: order.products } : { orders: stored } } as any
+}
+const put = vi.fn(async (url: string, body: any) => {
+  Object.assign(
+    stored.find(({ num }) => url.endsWith(`/${num}`))!,
+    body,
+  )
+  return { data: {} } as any
+})
+
+beforeEach(() => {
+  localStorage.clear()
+  Object.assign($globalState, { id: 'staff', company_key: 11 })
+  window.DesktopBridge = {
+    protectSecrets: async (plain: string[]) => plain.map((text) => btoa(encodeURIComponent(text))),
+    revealSecrets: async (kept: string[]) => kept.map((text) => decodeURIComponent(atob(text))),
+  } as never
+  ;[stored, answers, events] = [[], [], []]
+  vi.spyOn($http, 'post').mockImplementation(post)
+  vi.spyOn($http, 'get').mockImplementation(get)
+  vi.spyOn($http, 'put').mockImplementation(put)
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+})
+
+async function open() {
+  const page = mount(
+    defineComponent(() => {
+      table = useBulkTable()
+      submission = useBulkSubmission(table.rows, table.draft, {
+        changed: () => events.push('fetch-orders'),
+        done: () => events.push('close-modal'),
+      })
+      return () => null
+    }),
+  )
+  await table.open()
+  return page
+}
+
+const line = () => ({
+  num: 1_000_001,
+  quantity: 1,
+  selected_target: '구입',
+  barcodes: [],
+  colors: [],
+  sizes: [],
+  notes: [],
+})
+/** Leaves the table with these customers, each with a product. */
+function fill(...names: string[]) {
+  table.rows.splice(names.length)
+  names.forEach((name, index) => {
+    const row = table.rows[index] ?? table.addRow()
+    Object.assign(row, { name, products: [line()] })
+  })
+}
+const states = () => table.rows.map((row) => row._status)
+const message = () => dialogRequests.at(-1) as any
+const title = () => message().title ?? message().options.title
+
+async function submit() {
+  const run = submission.submitAll()
+  await vi.waitFor(() => expect(submission.isSubmitting.value).toBe(false))
+  await flushPromises()
+  return run
+}
+const press = (answer: unknown) => {
+  settleDialog(message().id, answer)
+  return flushPromises()
+}
+
+test('a refused row says why and is the only one that the next run sends', async () => {
+  await open()
+  fill('가', '나', '다')
+  answers = [undefined, 409]
+  void submission.submitAll()
+  void submit()
+  await vi.waitFor(() => expect(title()).toBe('대량 주문 부분 완료'))
+  expect([states(), table.rows[1]._errorMsg]).toEqual([['success', 'error', 'success'], '거절'])
+  expect(events).toEqual(['fetch-orders'])
+  await press(undefined)
+
+  void submit()
+  await vi.waitFor(() => expect(title()).toBe('대량 주문 완료'))
+  expect(message().options.html).toContain('<b>1건</b>')
+  await press('ok')
+  expect(stored.map(({ name }) => name)).toEqual(['가', '다', '나'])
+  expect(events).toEqual(['fetch-orders', 'fetch-orders', 'close-modal'])
+  expect(Object.keys(localStorage)).toEqual([])
+})
+
+test('an order whose answer was lost is not sent again, also after a restart; what was corrected since is kept', async () => {
+  const page = await open()
+  fill('가', '나', '나')
+  answers = [undefined, 'silence', 'silence']
+  void submit()
+  await vi.waitFor(() => expect(title()).toBe('대량 주문 부분 완료'))
+  page.unmount()
+  await flushPromises()
+  expect(localStorage.getItem('bulkOrder_11')).not.toContain('가')
+
+  await open()
+  expect(states()).toEqual(['success', 'pending', 'pending'])
+  table.rows[2].address = '서울'
+  void submit()
+  await vi.waitFor(() => expect(title()).toBe('대량 주문 완료'))
+  expect(stored.map(({ name, address }) => [name, address])).toEqual([
+    ['가', ''],
+    ['나', '서울'],
+    ['나', ''],
+  ])
+})
+
+test('nothing is sent while a row is incomplete', async () => {
+  await open()
+  fill('가', '')
+  void submit()
+  await vi.waitFor(() => expect(title()).toBe('입력 오류'))
+  expect(message().options.html).toContain('<b>2번 행:</b> 고객명')
+  expect([stored, states()]).toEqual([[], ['pending', 'error']])
+})
+
+test('the end of the session ends the run, and signing out takes the draft along', async () => {
+  await open()
+  fill('가', '나', '다')
+  answers = [undefined, 401]
+  await submit()
+  expect(states()).toEqual(['success', 'error', 'pending'])
+  expect(stored).toHaveLength(1)
+
+  localStorage.clear()
+  table.rows[2].name = '라'
+  const saved = table.draft.saveToStorage()
+  session.number++
+  await saved
+  expect(localStorage.length).toBe(0)
+})
+
+test('rows that were added during a run wait for the next one', async () => {
+  await open()
+  fill('가')
+  vi.mocked($http.post).mockImplementationOnce(async (url, body) => {
+    table.addRow()
+    return post(url, body)
+  })
+  void submit()
+  await vi.waitFor(() => expect(title()).toBe('대량 주문 완료'))
+  await press('ok')
+  expect([states(), events]).toEqual([['success', 'pending'], ['fetch-orders']])
+  expect(localStorage.getItem('bulkOrder_11')).not.toBeNull()
+})
+
+test('picked clients fill the rows from the opener on; sent rows are left out, and nobody is replaced unasked', async () => {
+  await open()
+  fill('가', '', '나')
+  table.rows[2]._status = 'success'
+  const clients = ['다', '라', '마'].map((name) => ({ name })) as any[]
+  const names = () => table.rows.map((row: BulkOrderRow) => row.name)
+  await table.handleClientMultiDetail(clients, table.rows[1])
+  expect(names()).toEqual(['가', '다', '나', '라', '마'])
+
+  void table.handleClientMultiDetail([{ name: '바' }] as any[], null)
+  await nextTick()
+  expect(title()).toBe('이미 입력된 고객이 있습니다')
+  await press('ok')
+  expect(names()).toEqual(['가', '다', '나', '라', '마', '바'])
+  void table.handleClientMultiDetail([{ name: '사' }] as any[], null)
+  await nextTick()
+  await press('other')
+  expect(names()[0]).toBe('사')
+})
