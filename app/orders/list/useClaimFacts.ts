@@ -3,6 +3,7 @@ import { $apiUrls, $http, isCanceled, onlyNewest } from '@/core'
 import { orderKind } from '../shared/order-kind'
 import { claimFactsOf, claimStateOf, needsFacts, type ClaimFacts } from './claim-status'
 import type { OrderListRow } from './order-row'
+import { painted } from './painted'
 
 /** Requests that run side by side; the rest waits its turn. */
 const AT_ONCE = 6
@@ -45,6 +46,7 @@ export function useClaimFacts(rows: () => readonly OrderListRow[]) {
 
   async function load(): Promise<void> {
     const signal = start()
+    await painted()
     const waiting = rows().filter((order) => needsFacts(order) && !isFresh(order))
     const work = async () => {
       for (let order; !signal.aborted && (order = waiting.shift());) await read(order, signal)

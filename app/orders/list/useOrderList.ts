@@ -12,6 +12,7 @@ import {
   type ConditionKey,
   type SearchParams,
 } from './search-conditions'
+import { painted } from './painted'
 import { useTabCounts } from './useTabCounts'
 
 /** What the next start of the program brings back. */
@@ -25,8 +26,6 @@ export interface KeptOrderList {
   contentsSize: number
 }
 
-/** A quick answer replaces the rows; a slow one finds them gone and a notice in their place. */
-const SLOW_AFTER_MS = 150
 const FAILED = '주문 데이터를 불러오는 중 오류가 발생했습니다.'
 
 /**
@@ -50,6 +49,8 @@ export function useOrderList(kept?: Partial<KeptOrderList> | null) {
   const totalPages = ref(1)
   const totalOrders = ref(0)
   const isLoading = ref(false)
+  /** Counts the questions: the answer to a new one is read from the top. */
+  const question = ref(0)
   /** Why there are no rows. */
   const failure = ref<string | null>(null)
   const { orderCount, refreshCounts, fetchReturnOrders, fetchAsOrders, ...others } = useTabCounts(
@@ -125,10 +126,6 @@ export function useOrderList(kept?: Partial<KeptOrderList> | null) {
     selectedOrderIds.value = []
     failure.value = null
     isLoading.value = true
-    const slow = setTimeout(() => {
-      if (isTable) orders.value = []
-    }, SLOW_AFTER_MS)
-    signal.addEventListener('abort', () => clearTimeout(slow))
     try {
       await load(tab, signal)
     } catch (error) {
@@ -141,18 +138,19 @@ export function useOrderList(kept?: Partial<KeptOrderList> | null) {
       if (isTable && !isReported(error)) void $dialog.alert('error', '오류 발생', FAILED)
     } finally {
       if (!signal.aborted) {
-        clearTimeout(slow)
         isLoading.value = false
-        refreshCounts(tab)
+        void painted().then(() => signal.aborted || refreshCounts(tab))
       }
     }
   }
 
-  /** A new question begins on the first page. */
-  function search(): Promise<void> {
-    currentPage.value = 1
+  function showPage(page: number): Promise<void> {
+    currentPage.value = page
+    question.value++
     return fetchOrders()
   }
+  /** A new question begins on the first page. */
+  const search = () => showPage(1)
 
   // What the user asks for
 
@@ -182,9 +180,7 @@ export function useOrderList(kept?: Partial<KeptOrderList> | null) {
   }
 
   function goToPage(page: number): Promise<void> | void {
-    if (page < 1 || page > totalPages.value || page === currentPage.value) return
-    currentPage.value = page
-    return fetchOrders()
+    if (page >= 1 && page <= totalPages.value && page !== currentPage.value) return showPage(page)
   }
 
   function setContentsSize(size: number): Promise<void> | void {
@@ -227,6 +223,7 @@ export function useOrderList(kept?: Partial<KeptOrderList> | null) {
     totalPages,
     totalOrders,
     isLoading,
+    question,
     failure,
     ...others,
     filteredOrders,

@@ -1,0 +1,112 @@
+// The order list in a company with 20,000 orders: its first page and a changed tab, each against the bare cost, which is
+// the server's answer to the same question and the same rows written as plain HTML.
+import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import { build } from 'esbuild'
+
+const root = join(import.meta.dirname, '../..')
+const ROUNDS = 15
+
+const median = (numbers) => numbers.toSorted((a, b) => a - b)[Math.floor(numbers.length / 2)]
+
+/** The program as its own tests start it. */
+async function startProgram() {
+  const outfile = join(root, 'dist/bench/program.mjs')
+  await build({
+    entryPoints: [join(root, 'e2e/program.ts')],
+    outfile,
+    bundle: true,
+    external: [join(root, 'scripts/*')],
+    packages: 'external',
+    platform: 'node',
+    format: 'esm',
+    logLevel: 'warning',
+  })
+  const { Program } = await import(pathToFileURL(outfile).href)
+  return Program.start({ records: 'large' })
+}
+
+/** Runs in the page: presses a tab and waits until its rows are painted; answers the milliseconds. */
+async function timeOfTab(label) {
+  const tabs = [...document.querySelectorAll('.OrderTableButtonArea button')]
+  const table = document.querySelector('.OrderTableArea tbody')
+  const before = table.textContent
+  const start = performance.now()
+  const changed = new Promise((done) => {
+    const observer = new MutationObserver(() => {
+      if (table.textContent !== before) done(observer.disconnect())
+    })
+    observer.observe(table, { childList: true, characterData: true, subtree: true })
+  })
+  tabs.find((tab) => tab.textContent.trim().startsWith(label)).click()
+  await changed
+  await new Promise((painted) => requestAnimationFrame(() => setTimeout(painted)))
+  return performance.now() - start
+}
+
+/** Runs in the page: asks for the rows that are shown once more, and writes them as text into a table of the same look. */
+async function bareTime(orderType) {
+  const painted = () => new Promise((done) => requestAnimationFrame(() => setTimeout(done)))
+  const query = new URLSearchParams({ page: 1, sdate: '19990101', edate: '20990101', contentsSize: 100 })
+  if (orderType) query.set('orderType', orderType)
+  const address = `${window.corvantaSettings.serverOrigin}/api/orders?${query}`
+  const headers = { Authorization: `Bearer ${localStorage.getItem('token')}` }
+  const area = document.querySelector('.OrderTableArea .TableArea')
+  const copy = area.cloneNode(true)
+  const body = copy.querySelector('tbody')
+  const markup = body.innerHTML
+  area.after(copy)
+  area.style.display = 'none'
+  await painted()
+  const start = performance.now()
+  await window.DesktopBridge.apiRequest('get', address, undefined, headers, 30_000)
+  body.innerHTML = markup
+  await painted()
+  const took = performance.now() - start
+  copy.remove()
+  area.style.display = ''
+  return took
+}
+
+/** Answers a row for each way of looking: what was measured, the milliseconds it took, and the most it may take. */
+export async function benchOrderListPage() {
+  const program = await startProgram()
+  try {
+    await program.signIn()
+    const { page } = program
+    await page.locator('.OrderTableArea').waitFor()
+    await page.getByRole('button', { name: '전체', exact: true }).click()
+    await page.locator('.PageSize select').selectOption({ label: '100' })
+    await page.waitForFunction(() => document.querySelectorAll('.OrderTableArea tbody tr').length === 100)
+
+    const times = { first: [], firstBare: [], tab: [], tabBare: [] }
+    for (let round = 0; round < ROUNDS; round++) {
+      const pause = () => page.waitForTimeout(400)
+      times.tab.push(await page.evaluate(timeOfTab, '산소'))
+      await pause()
+      times.tabBare.push(await page.evaluate(bareTime, 'oxygen'))
+      await pause()
+      times.first.push(await page.evaluate(timeOfTab, '전체'))
+      await pause()
+      times.firstBare.push(await page.evaluate(bareTime, ''))
+      await pause()
+    }
+    const row = (name, took, bare) => ({
+      name: `${name}, 서버 응답과 HTML만 ${Math.round(median(bare))}ms`,
+      took: Math.round(median(took)),
+      limit: Math.round(1.5 * median(bare)),
+    })
+    return [
+      row('주문 목록: 첫 페이지 100건', times.first, times.firstBare),
+      row('주문 목록: 산소 탭 100건', times.tab, times.tabBare),
+    ]
+  } finally {
+    await program.close()
+  }
+}
+
+if (process.argv[1] === import.meta.filename) {
+  const rows = await benchOrderListPage()
+  console.table(rows)
+  process.exitCode = rows.some(({ took, limit }) => took > limit) ? 1 : 0
+}
