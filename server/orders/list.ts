@@ -67,15 +67,20 @@ export function pageOf(
   return { limit, offset: (current - 1) * limit, page: current }
 }
 
+/** The orders of the range of days that is asked for. */
+export const inRange = (input: Row): Row => ({
+  deleted_at: null,
+  orderdate: {
+    from: plainDay(input.sdate ?? input.start_date),
+    to: plainDay(input.edate ?? input.end_date),
+  },
+})
+
 export function listOrders({ records, input }: Call): Reply {
   const { limit, offset, page } = pageOf(input)
   const found: Row = {
-    deleted_at: null,
+    ...inRange(input),
     kind: oneOf(input.order_type),
-    orderdate: {
-      from: plainDay(input.sdate ?? input.start_date),
-      to: plainDay(input.edate ?? input.end_date),
-    },
     delivery_status: oneOf(input.delivery_status, Number),
     delivery_method: oneOf(input.delivery_method, Number),
     product_names: within(input.name3),
@@ -85,7 +90,7 @@ export function listOrders({ records, input }: Call): Reply {
     phone1: within(String(input.phone1 ?? '').replace(/-/g, '')),
   }
   const search = searchFor(input.search)
-  const { total, all } = records.counts('orders', { total: [found, search], all: [{ deleted_at: null }] })
+  const { total, all } = records.counts('orders', { total: [found, search], all: [inRange(input)] })
   const column = sortColumns[input.sort_key]
   const direction = input.sort_dir === 'desc' ? 'desc' : 'asc'
   const orders = records.list('orders', found, {

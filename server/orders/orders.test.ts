@@ -73,7 +73,14 @@ test('the list finds, sorts and counts', async () => {
     expect([query, orders.map((row: Row) => row.order_name).join(' ')]).toEqual([query, names])
   }
   const page = await ask('GET /orders', { ...january, contentsSize: 2 })
-  expect([page.totalOrders, page.totalPages, page.status_cnt[0]]).toEqual([3, 2, 4])
+  expect([page.totalOrders, page.totalPages]).toEqual([3, 2])
+  // Beside what is found stands how many orders the range has.
+  const found = await ask('GET /orders', { ...january, search: '검사지' })
+  expect([found.totalOrders, found.status_cnt, (await ask('GET /orderStatusCounts')).status_cnt]).toEqual([
+    1,
+    [3],
+    [4],
+  ])
   expect((await ask('GET /orderTrash')).data).toMatchObject([{ order_name: '마루', order_type: '구입' }])
   for (const num of nums.slice(0, 4)) await ask(`DELETE /order/${num}`)
 })

@@ -1,7 +1,7 @@
 import { bare, timeText, written, type Call, type Reply, type Route, type Row } from '../engine'
 import { orderFlags, orderKind } from '../effects'
 import { readLines } from './lines'
-import { listed, listOrders } from './list'
+import { inRange, listed, listOrders } from './list'
 import * as orders from './order'
 import { eraseRequest, setTrashed, trashedRequests } from './returns-and-repairs'
 
@@ -63,7 +63,7 @@ export const orderCoreRoutes: Route[] = [
   { on: 'GET /orders', run: listOrders },
   {
     on: 'GET /orderStatusCounts',
-    run: ({ records }) => ({ status_cnt: [records.count('orders', { deleted_at: null })] }),
+    run: ({ records, input }) => ({ status_cnt: [records.count('orders', inRange(input))] }),
   },
   { on: 'POST /order', run: place },
   { on: 'PUT /order/:id', run: change },
