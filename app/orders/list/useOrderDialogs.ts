@@ -1,14 +1,8 @@
 import { reactive, ref, shallowRef, watch } from 'vue'
+import type { OrderCopyHandoff } from '../entry/copied-order'
 import { Tab } from './order-tabs'
 import type { OrderListRow } from './order-row'
 import type { OrderList } from './useOrderList'
-
-/** What a new order begins with: a copied order with its lines and claims, or a customer only. */
-export interface OrderPrefill {
-  order: Record<string, unknown>
-  products: Record<string, unknown>[]
-  claimHistory?: Record<string, unknown>[]
-}
 
 /** What the next start of the program brings back. */
 export interface KeptOrderDialogs {
@@ -22,10 +16,10 @@ export function useOrderDialogs(list: OrderList) {
   const showModal = ref(false)
   const showModifyModal = ref(false)
   const showBulkModal = ref(false)
-  const duplicateCopyData = shallowRef<OrderPrefill | null>(null)
+  const duplicateCopyData = shallowRef<OrderCopyHandoff | null>(null)
   const selectedOrder = shallowRef<OrderListRow | null>(null)
 
-  function openOrderForm(prefill: OrderPrefill | null = null): void {
+  function openOrderForm(prefill: OrderCopyHandoff | null = null): void {
     duplicateCopyData.value = prefill
     showModal.value = true
   }

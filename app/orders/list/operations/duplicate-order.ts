@@ -1,5 +1,6 @@
 import { $apiUrls, $dialog, $http } from '@/core'
-import type { OrderDialogs, OrderPrefill } from '../useOrderDialogs'
+import type { OrderCopyHandoff } from '../../entry/copied-order'
+import type { OrderDialogs } from '../useOrderDialogs'
 import type { OrderList } from '../useOrderList'
 import { untilFault, whileBusy } from './flow'
 import { theOneTicked } from './one-order'
@@ -25,7 +26,7 @@ export async function duplicateOrder(list: OrderList, dialogs: OrderDialogs): Pr
   await untilFault('주문서 정보를 불러오는 중 오류가 발생했습니다.', async () => {
     const [detail, claimHistory] = await whileBusy('주문서 정보 조회 중...', '', () =>
       Promise.all([
-        $http.get<OrderPrefill>(`${$apiUrls.corvanta}/orderDetail/${ticked.num}`),
+        $http.get<OrderCopyHandoff>(`${$apiUrls.corvanta}/orderDetail/${ticked.num}`),
         readClaims(ticked.num),
       ]),
     )
