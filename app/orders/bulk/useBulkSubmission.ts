@@ -114,6 +114,7 @@ export function useBulkSubmission(
     if (row._unanswered) row._orderId ??= await findStoredOrder(JSON.parse(row._unanswered))
     if (row._orderId) {
       if (row._unanswered === text) return { orderId: row._orderId }
+      row._unanswered = ''
       const { data } = await $http.put(`${$apiUrls.corvanta}/order/${row._orderId}`, order, { silent: true })
       return { ...data, orderId: row._orderId }
     }

@@ -139,8 +139,7 @@ export function useBulkTable() {
     },
     openDaumPostcode: (row: BulkOrderRow) =>
       searchAddress(({ zonecode, address, buildingName = '' }) => {
-        if (isOpen(row))
-          Object.assign(row, { addressnum: zonecode, address: address, addressdetail: buildingName })
+        if (isOpen(row)) Object.assign(row, { addressnum: zonecode, address, addressdetail: buildingName })
       }),
   }
 }
