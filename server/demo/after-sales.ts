@@ -26,7 +26,8 @@ export function noteAfterSales(company: Company, order: Row): void {
     const { deleted_at, is_canceled, return_date } = records.get('orders', order.num)!
     return !deleted_at && !is_canceled && !return_date
   }
-  const [line] = records.list('order_lines', { order_id: order.num })
+  // What a shop delivered goes back to the shop.
+  const line = records.list('order_lines', { order_id: order.num }).find(({ b_product_id }) => b_product_id)
   if (!line) return
   const products = [{ id: line.b_product_id, quantity: 1, selected: true }]
   const from = (days: number) => dayAfter(order.orderdate, days)
