@@ -175,3 +175,43 @@ test('an answer that is lost makes no second order, and what is not stored is na
   await page.locator('.OrderUpDiv').waitFor({ state: 'detached' })
   expect((await orders()).filter((one: any) => one.name === '한결')).toHaveLength(1)
 })
+
+test('a copied order brings its nearest claim along, for the same patient only', async () => {
+  const name = '김하늘'
+  const [number, device] = ['520314-2000001', 'OXY-H-0001']
+  const { body: stock } = await server.ask('GET /getAllProducts', {}, 'admin')
+  const { num: id } = stock.data.b_productlist[0].products.find((item: any) => item.bcode === device)
+  const products = [{ id, selected_target: '대여', quantity: 1, options: { bcode: [device] } }]
+  const source = { name, number, rental_type: 'o', rental_start: '2024-03-01', products }
+  const { orderId } = (await server.ask('POST /order', source, 'admin')).body
+  const claim = { orderId, name, residentNumber: number, receiptType: '가정용', homeCount: '4차' }
+  await server.ask('POST /oxygenClaimData', { ...claim, status: '청구완료' }, 'admin')
+  const { body: detail } = await server.ask(`GET /orderDetail/${orderId}`, {}, 'admin')
+  const { body: claims } = await server.ask(`GET /oxygenClaimData/${orderId}`, {}, 'admin')
+  const core = await page.evaluateHandle<any>(`import('/core/index.ts')`)
+  const initialData = { ...detail, claimHistory: claims.data }
+  await core.evaluate(
+    ({ openScreen }, initialData) => void openScreen('order-form', { initialData }),
+    initialData,
+  )
+
+  await button(/산소발생기 주문/).click()
+  const rented = dialog('산소발생기 대여 안내')
+  await rented.getByText(device).waitFor()
+  await rented.getByText('확인').click()
+
+  await field('고객성함').fill('이바다')
+  await page.getByText('청구 이력 복사 (0건 선택)').waitFor()
+  await field('고객성함').fill(name)
+  await page.getByText('청구 이력 복사 (1건 선택)').waitFor()
+
+  await button('품목 삭제').click()
+  await button('스캔 OFF').click()
+  await scan('8800000000028')
+  await expect.poll(() => lines().count()).toBe(1)
+  await button(/일반 주문/).click()
+  await dialog('주문 성공').getByText('주문 및 청구 이력 1건이 성공적으로 복사되었습니다.').waitFor()
+  const copy = (await orders()).find((one: any) => one.name === name && one.num !== orderId)
+  const { body: copied } = await server.ask(`GET /oxygenClaimData/${copy.num}`, {}, 'admin')
+  expect(copied.data).toMatchObject([{ name, status: '청구정보저장' }])
+})

@@ -1,0 +1,121 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, test, vi, type MockInstance } from 'vitest'
+import { $dialog, $http, HttpError } from '@/core'
+import { globalMessageSystem } from '@/core/message-centre'
+import type { RentalType } from '../shared/order-record'
+import { blankDraft, type OrderDraft } from './order-draft'
+import { useSubmission } from './useSubmission'
+
+/** What the server hears of an order, by what staff answer and by what fails. */
+let asked: string[]
+let failing: Record<string, number>
+let alerts: MockInstance<typeof $dialog.alert>
+let question: MockInstance<typeof $dialog.confirm>
+
+beforeEach(() => {
+  ;[asked, failing] = [[], {}]
+  alerts = vi.spyOn($dialog, 'alert').mockResolvedValue()
+  question = vi.spyOn($dialog, 'confirm').mockResolvedValue('other')
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  vi.spyOn($http, 'post').mockImplementation(async (url, body: any) => {
+    const path = /[A-Za-z]+(?=(\/\d+)?$)/.exec(url)![0] + (body.checkOnly ? '?' : '')
+    asked.push(path)
+    const status = failing[path]
+    if (!status) return { data: { success: true, exists: false, orderId: 7 } } as any
+    const response = { status, data: {} } as any
+    throw new HttpError('refused', { url }, { response })
+  })
+})
+afterEach(() => vi.restoreAllMocks())
+
+function formWith(change: (draft: OrderDraft) => void = () => {}) {
+  const draft = blankDraft('2024-03-01', '한지우')
+  const line = { num: 1, quantity: 1, target: '구입', barcodes: [], sizes: [], colors: [], notes: [] }
+  draft.store_products.push(line)
+  Object.assign(draft.client_data_obj, { name: '김하늘', number: '1' })
+  change(draft)
+  const none = { diabetesSummary: null, cgmCalculationResult: null, diabetesTotals: null }
+  const onSaved = vi.fn()
+  const submission = useSubmission({
+    ...{ draft, onSaved, onStored: () => {}, commentAdd: () => {}, diabetesResults: () => none },
+    claims: {
+      selectedClaims: { value: [] },
+      createClaimRecordsForCopy: async () => ({ successCount: 0, failCount: 0 }),
+    } as any,
+  })
+  return { submission, onSaved }
+}
+
+test.each<[string, 'ok' | 'other' | null, string[]]>([
+  ['registered and ordered', 'ok', ['checkAndRegisterRecipient?', 'checkAndRegisterRecipient', 'order']],
+  ['ordered only', 'other', ['checkAndRegisterRecipient?', 'order']],
+  ['given up', null, ['checkAndRegisterRecipient?']],
+])('a new customer: %s', async (_, answer, requests) => {
+  question.mockResolvedValue(answer)
+  const { submission, onSaved } = formWith()
+  await submission.submitOrder()
+  expect([asked, onSaved.mock.calls.length]).toEqual([requests, answer ? 1 : 0])
+})
+
+test.each<[string, RentalType, (draft: OrderDraft) => void, string[]]>([
+  ['a store sale looks nobody up', '', (draft) => (draft.client_data_obj.number = ''), ['order']],
+  [
+    'a diabetes order gets a claim',
+    'd',
+    (draft) => (draft.client_data_obj.number = ''),
+    ['order', 'diabetesClaimData'],
+  ],
+  [
+    'a copied one does not',
+    'd',
+    (draft) => {
+      draft.isCopyMode = true
+      draft.client_data_obj.number = ''
+    },
+    ['order'],
+  ],
+  [
+    'a rental without an end is refused after the look-up',
+    '',
+    (draft) => {
+      draft.store_products[0].target = '대여'
+      draft.client_data_obj.rental_end = ''
+    },
+    ['checkAndRegisterRecipient?'],
+  ],
+])('%s', async (_, kind, change, requests) => {
+  await formWith(change).submission.submitOrder(kind)
+  expect(asked).toEqual(requests)
+})
+
+test('two presses make one order', async () => {
+  const { submission } = formWith()
+  await Promise.all([submission.submitOrder(), submission.submitOrder('o')])
+  expect(asked.filter((path) => path === 'order')).toHaveLength(1)
+})
+
+test.each([
+  [409, '주문번호 중복', '이미 등록된 쇼핑몰 주문번호입니다.'],
+  [400, '주문 실패', '주문 제출 중 오류가 발생했습니다. 다시 시도해주세요.'],
+])('a refusal with %i says "%s" and keeps the form', async (status, title, text) => {
+  failing = { order: status }
+  const { submission, onSaved } = formWith()
+  await submission.submitOrder()
+  expect(alerts).toHaveBeenCalledExactlyOnceWith(expect.any(String), title, text, { button: '확인' })
+  expect([onSaved.mock.calls.length, submission.saving.value]).toEqual([0, null])
+})
+
+test('what is not stored beside the order is named, and the order stands', async () => {
+  failing = { checkAndRegisterRecipient: 400, comment: 500, diabetesClaimData: 500 }
+  question.mockResolvedValue('ok')
+  const { submission, onSaved } = formWith((draft) => {
+    draft.orderComment = '문 앞'
+    draft.imageFiles.push(new File([''], 'a.png'))
+  })
+  const filed = vi.spyOn(globalMessageSystem, 'addMessage').mockReturnValue(undefined as any)
+  await submission.submitOrder('d')
+  expect(filed.mock.calls[0][0].text).toBe(
+    '신규 고객 등록 (김하늘), 메모, 이미지 1장, 당뇨 청구 정보 (주문번호 7)',
+  )
+  expect(onSaved).toHaveBeenCalledOnce()
+})
