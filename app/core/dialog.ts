@@ -10,6 +10,8 @@ export interface AlertOptions {
   button?: string
   /** Closes by itself; such a message has no button. */
   closeAfterMs?: number
+  /** False: a press beside it does not close it, so that nobody misses what it says. */
+  closeOnBackdrop?: boolean
 }
 
 export interface ConfirmOptions {

@@ -48,6 +48,7 @@ export function handleUnauthorized<E extends HttpError>(error: E, request: Parti
     noticeShown = true
     const closed = $dialog.alert('warning', '로그인이 필요합니다', SESSION_EXPIRED_MESSAGE, {
       button: '확인',
+      closeOnBackdrop: false,
     })
     notice = dialogRequests.at(-1)?.id ?? null
     void closed.then(() => {

@@ -29,7 +29,8 @@ export async function showAnnouncement(isWanted: () => boolean): Promise<void> {
   try {
     const [notice] = await loadAnnouncements('info', 1)
     if (!notice || !isWanted() || dialogRequests.length) return
-    await $dialog.alert('info', notice.title || '공지사항', notice.content, { button: '확인' })
+    const options = { button: '확인', closeOnBackdrop: false }
+    await $dialog.alert('info', notice.title || '공지사항', notice.content, options)
   } catch (error) {
     console.error('[공지사항] 로드 실패:', (error as Error).message)
   }
@@ -46,7 +47,8 @@ export async function showUpdateNotice(): Promise<void> {
     console.error('[업데이트 안내] 공지 로드 실패:', (error as Error).message)
   }
   const html = updateNoticeHtml(update, notes)
-  await $dialog.alert('info', notes?.title || '업데이트 완료', undefined, { html, button: '확인' })
+  const options = { html, button: '확인', closeOnBackdrop: false }
+  await $dialog.alert('info', notes?.title || '업데이트 완료', undefined, options)
 }
 
 export function updateNoticeHtml(
