@@ -7,7 +7,7 @@ import { storedToken } from '../session/token'
 import { sendDirectly } from './direct'
 import { CanceledError, HttpError, type HttpRequest, type HttpResponse } from './error'
 import { reportServerFailure } from './failure-notice'
-import { sendThroughHost } from './host'
+import { DEFAULT_TIMEOUT, sendThroughHost } from './host'
 import { stripEmptyBearer } from './plain-data'
 
 type Options = Omit<HttpRequest, 'url' | 'method'>
@@ -21,8 +21,11 @@ async function send(request: HttpRequest, token: string | null): Promise<HttpRes
   }
   const prepared = { ...request, headers: stripEmptyBearer(headers) }
   // Bytes cannot cross the bridge as a reply; the page fetches them itself.
-  const throughHost = desktop() && !['blob', 'arraybuffer'].includes(request.responseType ?? '')
-  return throughHost ? sendThroughHost(prepared) : sendDirectly(prepared)
+  const wantsBytes = ['blob', 'arraybuffer'].includes(request.responseType ?? '')
+  if (desktop() && !wantsBytes) return sendThroughHost(prepared)
+  // Files may take as long as they need; nobody waits for ever for anything else.
+  const hasFiles = wantsBytes || request.data instanceof FormData
+  return sendDirectly({ ...prepared, timeout: request.timeout ?? (hasFiles ? undefined : DEFAULT_TIMEOUT) })
 }
 
 async function perform<T>(request: HttpRequest): Promise<HttpResponse<T>> {

@@ -9,7 +9,8 @@ import { processFormData, refuseLargePayload } from './form-data'
 import { sanitizeForIPC, withQuery } from './plain-data'
 import { uploadRoad, uploadTarget } from './upload-road'
 
-const DEFAULT_TIMEOUT = 30_000
+/** How long an answer may take when the caller sets no limit. */
+export const DEFAULT_TIMEOUT = 30_000
 
 /** Sends a request through the desktop program's host. */
 export async function sendThroughHost(request: HttpRequest): Promise<HttpResponse> {
