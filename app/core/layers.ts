@@ -22,6 +22,8 @@ export interface Layer {
   escape: () => void
   /** The session has ended: the layer must go, whatever its owner thinks. */
   dismiss: () => void
+  /** Takes the keyboard. */
+  focus?: () => void
   /** Counts up with every opening, so that a layer which was hidden for a while takes its old place again. */
   order: number
 }
@@ -38,7 +40,7 @@ export function levelFor(kind: Layer['kind'], wanted: number | undefined, open: 
 /** Puts a layer on top of the others; `closeLayer` takes it away. */
 export function openLayer(
   kind: Layer['kind'],
-  on: { escape: () => void; dismiss: () => void },
+  on: Pick<Layer, 'escape' | 'dismiss' | 'focus'>,
   wanted?: number,
 ): Layer {
   const layer: Layer = { kind, level: levelFor(kind, wanted, layers), order: ++opened, ...on }
@@ -68,6 +70,11 @@ export function topLayer(): Layer | undefined {
 /** Whether any dialog screen or message is open (a barcode scanner or a page-wide shortcut then keeps quiet). */
 export function isCovered(): boolean {
   return layers.some((layer) => layer.kind !== 'popup')
+}
+
+/** What is covered cannot be seen, so the keyboard does not go on there but in what covers it. */
+export function leaveCoveredPage() {
+  layers.findLast((layer) => layer.kind !== 'popup')?.focus?.()
 }
 
 /** Closes everything that lies above the page. Called when the session ends or another company is entered. */
