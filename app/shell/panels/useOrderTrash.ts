@@ -22,6 +22,7 @@ export interface TrashEntry {
 
 export function useOrderTrash() {
   const isLoading = ref(false)
+  const failed = ref(false)
   const trashItems = ref<TrashEntry[]>([])
   const trashCount = ref(0)
   const selectedIds = ref<number[]>([])
@@ -34,6 +35,7 @@ export function useOrderTrash() {
   async function loadTrashOrders(): Promise<void> {
     if (!isTokenValid() || !companyKey()) return
     isLoading.value = true
+    failed.value = false
     try {
       const options = { params: { companykey: companyKey() }, silent: true, silentUnauthorized: true }
       const { data } = await newest($http.get(`${$apiUrls.corvanta}/orderTrash`, options))
@@ -42,6 +44,7 @@ export function useOrderTrash() {
         trashCount.value = data.trashCount ?? 0
       }
     } catch (error) {
+      failed.value = true
       console.error('[휴지통] 목록 로드 오류:', (error as Error).message)
     }
     isLoading.value = false
@@ -118,6 +121,7 @@ export function useOrderTrash() {
 
   return {
     isLoading,
+    failed,
     trashItems,
     trashCount,
     selectedIds,
