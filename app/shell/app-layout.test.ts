@@ -1,9 +1,10 @@
 // @vitest-environment happy-dom
 import { flushPromises, mount } from '@vue/test-utils'
 import { defineComponent, h, onActivated, onDeactivated, onUnmounted, ref } from 'vue'
-import { afterEach, expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import { session } from '@/core'
+import { closeLayer, openLayer } from '@/core/layers'
 import AppLayout from './AppLayout.vue'
 
 const happened: string[] = []
@@ -49,6 +50,19 @@ test('pages keep their state while others are shown, and go with their user', as
   expect(happened).toEqual(expect.arrayContaining(['order gone', 'claim gone']))
   await go('/order')
   expect(frame.text()).toBe('order')
+})
+
+test('the keyboard does not go on in a page that a frame covers', async () => {
+  const { frame, go } = await start()
+  await go('/order')
+  const on = { escape: vi.fn(), dismiss: vi.fn(), focus: vi.fn() }
+  const layer = openLayer('frame', on)
+  await frame.find('button').trigger('focusin')
+  expect(on.focus).toHaveBeenCalledOnce()
+  closeLayer(layer)
+  await frame.find('button').trigger('focusin')
+  expect(on.focus).toHaveBeenCalledOnce()
+  frame.unmount()
 })
 
 test('the desktop window has a title bar where there is no header; a browser has neither', async () => {

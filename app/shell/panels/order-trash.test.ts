@@ -11,18 +11,21 @@ const ok = (data: object) => ({ success: true, status: 200, data })
 const refused = { success: false, status: 409, error: 'x', data: { success: false } }
 let trash: number[]
 let refusing: number[]
+let listed: boolean
 
 beforeEach(async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   dialogRequests.splice(0)
   trash = [1, 2, 3]
   refusing = []
+  listed = true
   window.DesktopBridge = {
     isDesktop: true,
     updateBranchId: () => {},
     protectSecrets: async () => [],
     apiRequest: async (_: string, url: string) => {
       const num = Number(new URL(url).pathname.split('/').at(-1))
+      if (!num && !listed) return refused
       if (!num) {
         const data = trash.map((one) => ({ num: one, order_name: `고객 ${one}`, orderdate: '2026-05-01' }))
         return ok({ success: true, data, trashCount: 120 })
@@ -82,4 +85,18 @@ test('orders that cannot be deleted stay, and the user is told', async () => {
   expect(await answer('ok')).toContain('이 작업은 되돌릴 수 없습니다.')
   expect(await answer()).toBe('삭제 실패: 주문서 영구 삭제 중 오류가 발생했습니다.')
   expect(panel.findAll('.TrashCard')).toHaveLength(3)
+})
+
+test('a trash that could not be read is not called empty', async () => {
+  trash = []
+  const panel = await openPanel()
+  expect(panel.text()).toContain('휴지통이 비어있습니다')
+  listed = false
+  dispatchEvent(new Event('refresh-order-trash'))
+  await flushPromises()
+  expect(panel.text()).toContain('불러오지 못했습니다')
+  listed = true
+  await panel.find('.StateBlock button').trigger('click')
+  await flushPromises()
+  expect(panel.text()).toContain('휴지통이 비어있습니다')
 })

@@ -110,6 +110,20 @@ test('a form stays open with what was typed until it can be accepted', async () 
   expect(document.querySelector('.reason')).toBeNull()
 })
 
+test('a press beside a message closes it, unless it has to be read', async () => {
+  show(DialogHost)
+  const left = async (closeOnBackdrop?: boolean) => {
+    void $dialog.alert('info', '공지사항', '내용', { closeOnBackdrop })
+    await flushPromises()
+    const beside = document.querySelector('.modal-overlay')!
+    for (const event of ['mousedown', 'mouseup'])
+      beside.dispatchEvent(new MouseEvent(event, { bubbles: true }))
+    await flushPromises()
+    return dialogRequests.length
+  }
+  expect([await left(), await left(false)]).toEqual([0, 1])
+})
+
 test('whatever a message holds, it draws nothing but text', async () => {
   show(DialogHost)
   const text = '<img src=x onerror=alert(1)>'
