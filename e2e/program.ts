@@ -147,7 +147,12 @@ export class Program {
       for (const page of pages) if (await page.$('[role=alertdialog]').catch(() => null)) return page
       return null
     }
-    const find = async () => (await among(this.children)) ?? among(await this.strayWindows())
+    const find = async () => {
+      const own = await among(this.children)
+      if (own) return own
+      await pause(500)
+      return among(await this.strayWindows())
+    }
     return eventually(find, 'a message box', within)
   }
 
@@ -160,7 +165,9 @@ export class Program {
       .filter(own)
       .map((name) => join(tmpdir(), name))
     const found = [join(this.userData, 'windows'), ...profiles].map(async (profile) => {
-      if (!this.strays.get(profile)?.isConnected()) this.strays.set(profile, await connect(profile))
+      // Somebody who looks in while the window is being made may see it half for ever.
+      await this.strays.get(profile)?.close()
+      this.strays.set(profile, await connect(profile))
       return pagesOf(this.strays.get(profile))
     })
     return (await Promise.all(found)).flat()

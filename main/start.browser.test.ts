@@ -97,7 +97,8 @@ test('a killed host leaves nothing behind, and the next start works', async () =
 
 test('the window comes back after a crashed page and after a killed browser', async () => {
   const program = await start()
-  await program.page.goto('chrome://crash').catch(() => {})
+  const devtools = await program.page.context().newCDPSession(program.page)
+  void devtools.send('Page.crash').catch(() => {})
   expect(await program.answerBox('확인')).toContain('렌더러 프로세스가 비정상 종료되었습니다.')
   await program.findPage()
   expect(await touches(program)).toBe('UNKNOWN')

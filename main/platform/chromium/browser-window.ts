@@ -24,6 +24,15 @@ export class BrowserWindow {
     return result.value
   }
 
+  /** Waits until the page that the window starts with is there; anything written before would go with the one before it. */
+  async started() {
+    for (let tries = 0; tries < 200; tries++) {
+      const there = "location.protocol === 'data:' && document.readyState === 'complete'"
+      if (await this.evaluate(there).catch(() => false)) return
+      await new Promise((resolve) => setTimeout(resolve, 20))
+    }
+  }
+
   private async bounds() {
     if (this.windowId) return this.browser.send('Browser.getWindowBounds', { windowId: this.windowId })
     const found = await this.browser.send('Browser.getWindowForTarget', { targetId: this.targetId })

@@ -89,6 +89,7 @@ export class ChromiumPlatform implements DesktopPlatform {
     this.boxes.add(browser)
     try {
       const { window, devtools } = browser
+      await window.started()
       await window.center(size.width, size.height).catch(() => {})
       const chosen = window.evaluate(`document.write(${JSON.stringify(messageHtml(box))}); window.choice`)
       return await Promise.race([

@@ -27,6 +27,7 @@ export class ChromiumMainWindow implements MainWindow {
   private closing = false
   private reloading = false
   private opensPopup = false
+  private hasLoaded = false
   private topContext = 0
   private window: BrowserWindow
   private page: Devtools
@@ -77,7 +78,8 @@ export class ChromiumMainWindow implements MainWindow {
     ])
     void this.allowServerRequests()
     void this.window.maximize().catch((error) => log.warn('Window', '창 크기 설정 실패:', error))
-    await page.send('Page.navigate', { url: this.address })
+    const { errorText } = await page.send('Page.navigate', { url: this.address })
+    if (errorText) this.failed(this.address, errorText)
     // The empty page of the start is no place to go back to.
     await page.send('Page.resetNavigationHistory').catch(() => {})
   }
@@ -104,8 +106,8 @@ export class ChromiumMainWindow implements MainWindow {
     this.listen()
     page.on('Page.domContentEventFired', () => void this.loaded())
     page.on('Page.frameNavigated', ({ frame }) => {
-      if (frame.parentId || !frame.unreachableUrl) return
-      void this.failed(frame.unreachableUrl)
+      // What goes wrong at first is told by the navigation itself.
+      if (!frame.parentId && frame.unreachableUrl && this.hasLoaded) this.failed(frame.unreachableUrl)
     })
     page.on('Page.javascriptDialogOpening', ({ type }) => {
       // Every other dialog is left to the user.
@@ -137,15 +139,14 @@ export class ChromiumMainWindow implements MainWindow {
     tell()
   }
 
-  /** The browser shows its own page about a failure; why it failed can only be asked by trying again. */
-  private async failed(address: string) {
-    const { errorText = '' } = await this.page.send('Page.navigate', { url: address }).catch(() => ({}))
-    const code = errorText.replace('net::', '')
+  private failed(address: string, errorText = '') {
+    const code = errorText.replace('net::', '') || 'ERR_FAILED'
     this.options.on.loadFailed({ code, description: FAILURES[code] ?? '페이지를 받지 못했습니다.', address })
   }
 
   private async loaded() {
     if (!this.topContext) return
+    this.hasLoaded = true
     // The browser asks before it closes a window only if the user has touched the page; this counts as a touch.
     await this.window.evaluate('0').catch(() => {})
     this.options.on.loaded(this)
