@@ -6,6 +6,7 @@ export {
   getCatalogSourceLabel,
   type CatalogItem,
 } from './pickers/products/catalog-item'
+export { chooseEntryType, chooseSingleOrBulk } from './shared/choose-entry'
 export * from './shared/return-fields'
 export { default as ReturnFields } from './shared/ReturnFields.vue'
 export { fetchStaffNames } from './shared/staff'

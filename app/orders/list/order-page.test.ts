@@ -150,8 +150,7 @@ test('ticks go with their rows', async () => {
   dispatchEvent(new Event('refresh-order-list'))
   await settled()
   await press(page, '주문서 삭제')
-  // Nothing is left to delete.
-  expect(askedFor('order/')).toEqual([])
+  expect((dialogRequests.at(-1) as any).text).toBe('삭제할 주문서를 선택해주세요.')
 })
 
 test('a failed answer is told, with a way to try again', async () => {
