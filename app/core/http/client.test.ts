@@ -4,7 +4,7 @@ import type { AddressInfo } from 'node:net'
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { IpcApiResponse } from '@bridge/index'
 import { dialogRequests, settleDialog } from '../dialog'
-import { reportFailure } from '../failure'
+import { isReported, reportFailure } from '../failure'
 import { dismissNoticeOnLoginPage, SESSION_EXPIRED_MESSAGE } from '../session/expired'
 import { session } from '../session/session'
 import { $http } from './client'
@@ -187,14 +187,17 @@ describe.each(['browser', 'desktop'])('in the %s', (edition) => {
     expect(shown()).toEqual([])
   })
 
-  test('a late refusal of the last user does not end the next one’s session', async () => {
-    const late = failing($http.get(`${base}/api/private`))
-    session.number++
-    localStorage.setItem('token', 'next user')
-    expect((await late)._globallyHandled).toBe(true)
-    expect(shown()).toEqual([])
-    expect(localStorage.getItem('token')).toBe('next user')
-  })
+  test.each(['/api/echo', '/api/broken', '/api/private'])(
+    'the next user neither sees nor feels what %s answers the last one',
+    async (path) => {
+      const late = failing($http.get(base + path))
+      session.number++
+      localStorage.setItem('token', 'next user')
+      expect(isReported(await late)).toBe(true)
+      expect(shown()).toEqual([])
+      expect(localStorage.getItem('token')).toBe('next user')
+    },
+  )
 })
 
 test('a browser prolongs its session once for all requests that were refused together', async () => {

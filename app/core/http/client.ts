@@ -5,15 +5,23 @@ import { refreshSession } from '../session/refresh'
 import { session } from '../session/session'
 import { storedToken } from '../session/token'
 import { sendDirectly } from './direct'
-import { CanceledError, HttpError, type HttpRequest, type HttpResponse } from './error'
+import { CanceledError, HttpError, isCanceled, type HttpRequest, type HttpResponse } from './error'
 import { reportServerFailure } from './failure-notice'
 import { DEFAULT_TIMEOUT, sendThroughHost } from './host'
 import { stripEmptyBearer } from './plain-data'
 
 type Options = Omit<HttpRequest, 'url' | 'method'>
 
+/** What comes when its user has gone concerns nobody any more, whatever it says. */
+function forThisUser<T>(request: HttpRequest, answer: Promise<T>): Promise<T> {
+  const { number } = session
+  return answer.finally(() => {
+    if (session.number !== number && !isAuthExemptUrl(request.url)) throw new CanceledError(request)
+  })
+}
+
 /** One try, with the token that is stored now. */
-async function send(request: HttpRequest, token: string | null): Promise<HttpResponse> {
+function send(request: HttpRequest, token: string | null): Promise<HttpResponse> {
   const headers = { ...request.headers }
   if (token && isServerAddress(request.url)) {
     delete headers.authorization
@@ -22,22 +30,20 @@ async function send(request: HttpRequest, token: string | null): Promise<HttpRes
   const prepared = { ...request, headers: stripEmptyBearer(headers) }
   // Bytes cannot cross the bridge as a reply; the page fetches them itself.
   const wantsBytes = ['blob', 'arraybuffer'].includes(request.responseType ?? '')
-  if (desktop() && !wantsBytes) return sendThroughHost(prepared)
+  if (desktop() && !wantsBytes) return forThisUser(request, sendThroughHost(prepared))
   // Files may take as long as they need; nobody waits for ever for anything else.
   const hasFiles = wantsBytes || request.data instanceof FormData
-  return sendDirectly({ ...prepared, timeout: request.timeout ?? (hasFiles ? undefined : DEFAULT_TIMEOUT) })
+  const timeout = request.timeout ?? (hasFiles ? undefined : DEFAULT_TIMEOUT)
+  return forThisUser(request, sendDirectly({ ...prepared, timeout }))
 }
 
 async function perform<T>(request: HttpRequest): Promise<HttpResponse<T>> {
   const token = storedToken()
-  const { number } = session
   try {
     return await send(request, token)
   } catch (failure) {
     const error = failure as HttpError
     if (error.response?.status !== 401 || !isServerAddress(request.url)) throw report(error, request)
-    // A late refusal of the last user must neither end the next one's session nor be repeated in it.
-    if (session.number !== number) throw Object.assign(error, { _globallyHandled: true })
     if (desktop() || !token || isAuthExemptUrl(request.url)) throw handleUnauthorized(error, request)
     return prolongAndRepeat(error, request, token)
   }
@@ -49,7 +55,7 @@ async function prolongAndRepeat(
   request: HttpRequest,
   token: string,
 ): Promise<HttpResponse> {
-  const fresh = await refreshSession(token)
+  const fresh = await forThisUser(request, refreshSession(token))
   if (!fresh) throw handleUnauthorized(refusal, request)
   try {
     return await send(request, fresh)
@@ -60,7 +66,7 @@ async function prolongAndRepeat(
 }
 
 function report(error: HttpError, request: HttpRequest): HttpError {
-  if (request.signal?.aborted) return error
+  if (request.signal?.aborted || isCanceled(error)) return error
   console.error('API 에러:', request.url || 'Unknown URL', error.message)
   if (!request.silent) reportServerFailure(error)
   return error

@@ -1,4 +1,4 @@
-import { $apiUrls, $globalState, $http, globalMessageSystem, session } from '@/core'
+import { $apiUrls, $globalState, $http, globalMessageSystem } from '@/core'
 
 /**
  * The server tells patients by text message that their oxygen prescription runs out. The page asks it to do so once a day
@@ -45,14 +45,13 @@ export async function triggerPrescriptionCheck(): Promise<void> {
 export async function fetchPrescriptionNotificationLogs(): Promise<void> {
   const companykey = $globalState.company_key
   if (!companykey) return
-  const { number } = session
   try {
     const { data } = await $http.get(`${$apiUrls.corvanta}/notification/prescription-logs`, {
       params: { companykey, days: 7 },
       silent: true,
       silentUnauthorized: true,
     })
-    if (data?.success !== true || !Array.isArray(data.data) || session.number !== number) return
+    if (data?.success !== true || !Array.isArray(data.data)) return
     const known = new Set([
       ...getDismissedNotiIds(),
       ...globalMessageSystem.getMessages().map((message) => message.notiLogNum),

@@ -8,7 +8,6 @@ import {
   globalMessageSystem,
   goTo,
   mergeUser,
-  session,
   storedToken,
   type HttpError,
 } from '@/core'
@@ -24,7 +23,6 @@ export function useSessionCheck(onCheck: () => void) {
     const token = storedToken()
     if (inFlight || !token || !currentUser()) return
     inFlight = true
-    const { number } = session
     onCheck()
     try {
       const { data } = await $http.get(`${$apiUrls.corvanta}/auth`, {
@@ -32,14 +30,12 @@ export function useSessionCheck(onCheck: () => void) {
         silent: true,
         silentUnauthorized: true,
       })
-      // Meanwhile the user may have signed out or gone to another company.
-      if (session.number !== number) return
       if (data?.isLoggedIn === false) await handleAuthFailure()
       else if (data?.isLoggedIn && storedToken() === token) await mergeUser(data.userInfo ?? {})
     } catch (error) {
       const { response, message } = error as HttpError
       console.error('서버 인증 오류:', message)
-      if (response?.status === 401 && session.number === number) await handleAuthFailure()
+      if (response?.status === 401) await handleAuthFailure()
     } finally {
       inFlight = false
     }
