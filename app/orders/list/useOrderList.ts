@@ -5,6 +5,7 @@ import type { Sorting } from '@/shell/ui'
 import { rangeQuery, readAllOrders, readOrderPage } from './order-requests'
 import { toOrderRows, type OrderListRow } from './order-row'
 import { kindOfTab, Tab, type OrderTab } from './order-tabs'
+import { painted } from './painted'
 import {
   conditionChips,
   conditionQuery,
@@ -12,7 +13,6 @@ import {
   type ConditionKey,
   type SearchParams,
 } from './search-conditions'
-import { painted } from './painted'
 import { useTabCounts } from './useTabCounts'
 
 /** What the next start of the program brings back. */
@@ -47,7 +47,6 @@ export function useOrderList(kept?: Partial<KeptOrderList> | null) {
 
   const orders = shallowRef<OrderListRow[]>([])
   const totalPages = ref(1)
-  const totalOrders = ref(0)
   const isLoading = ref(false)
   /** Counts the questions: the answer to a new one is read from the top. */
   const question = ref(0)
@@ -94,7 +93,6 @@ export function useOrderList(kept?: Partial<KeptOrderList> | null) {
     orderCount.value = reply.status_cnt?.[0] ?? orderCount.value
     currentPage.value = found.length ? (reply.currentPage ?? currentPage.value) : 1
     totalPages.value = found.length ? (reply.totalPages ?? 1) : 0
-    totalOrders.value = found.length ? (reply.totalOrders ?? 0) : 0
     if (!found.length && (searchQuery.value.trim() || hasCondition(searchParams.value))) {
       void $dialog.alert('info', '검색 결과 없음', '조건에 맞는 주문 내역이 없습니다.')
     }
@@ -105,7 +103,6 @@ export function useOrderList(kept?: Partial<KeptOrderList> | null) {
       signal,
       onFirstPage: (page) => (orderCount.value = page.status_cnt?.[0] ?? orderCount.value),
     })
-    totalOrders.value = orders.value.length
   }
 
   async function load(tab: OrderTab, signal: AbortSignal): Promise<void> {
@@ -221,7 +218,6 @@ export function useOrderList(kept?: Partial<KeptOrderList> | null) {
     orders,
     orderCount,
     totalPages,
-    totalOrders,
     isLoading,
     question,
     failure,
