@@ -60,7 +60,7 @@ export async function benchComponents() {
         took: Math.round(component),
         limit: Math.round(2 * plain),
       },
-      { name: '그 표에서 한 줄 선택', took: Math.round(update), limit: null },
+      { name: '그 표에서 한 줄 선택', took: Math.round(update) },
       { name: '대화상자 200번 여닫은 뒤 늘어난 메모리 (KB)', took: Math.round(grown), limit: 200 },
     ]
   } finally {
