@@ -1,4 +1,5 @@
 import { existsSync, readFileSync, statSync } from 'node:fs'
+import { readFile } from 'node:fs/promises'
 import { extname, join, normalize, sep } from 'node:path'
 import type { PageSettings } from '@bridge'
 
@@ -27,11 +28,20 @@ export interface PageFile {
   body: Buffer
 }
 
+/** The files that the page asks for first, read while the browser is still starting. */
+function readAhead(folder: string) {
+  const page = join(folder, 'index.html')
+  const named = existsSync(page)
+    ? readFileSync(page, 'utf8').matchAll(/(?:href|src)="(\/assets\/[^"]+)"/g)
+    : []
+  return new Map([...named].map(([, path]) => [path, readFile(join(folder, path)).catch(() => null)]))
+}
+
 /**
  * Serves the built page from its folder. A path without a file is a screen of the page, which finds it by itself;
- * `/settings.js` tells the page where the outside world is.
+ * `/settings.js` tells the page where the outside world is. `firstScript` runs before the page's own scripts.
  */
-export function pageFiles(folder: string, settings: () => Promise<PageSettings>) {
+export function pageFiles(folder: string, settings: () => Promise<PageSettings>, firstScript = '') {
   const answer = (path: string, body: Buffer): PageFile => {
     const lasting = path.startsWith('/assets/')
     return {
@@ -44,14 +54,23 @@ export function pageFiles(folder: string, settings: () => Promise<PageSettings>)
       body,
     }
   }
+  const page = () => {
+    const script = firstScript && `<script>${firstScript.replaceAll('</script', '<\\/script')}</script>`
+    const html = readFileSync(join(folder, 'index.html'), 'utf8')
+    return answer('/index.html', Buffer.from(html.replace('<head>', () => '<head>' + script)))
+  }
+  const ready = readAhead(folder)
   return async (path: string): Promise<PageFile> => {
     if (path === '/settings.js')
       return answer(path, Buffer.from(`window.corvantaSettings = ${JSON.stringify(await settings())}`))
+    if (path === '/' || path === '/index.html') return page()
+    const early = await ready.get(path)
+    if (early) return answer(path, early)
     const file = normalize(join(folder, path))
     if (file.startsWith(normalize(folder) + sep) && existsSync(file) && statSync(file).isFile())
       return answer(path, readFileSync(file))
     if (extname(path))
       return { status: 404, headers: { 'Content-Type': 'text/plain' }, body: Buffer.from('') }
-    return answer('/index.html', readFileSync(join(folder, 'index.html')))
+    return page()
   }
 }

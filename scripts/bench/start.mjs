@@ -20,10 +20,9 @@ async function timeUntil(ready, command, args, env, profile) {
   const start = performance.now()
   const child = spawn(command, args, { stdio: 'ignore', env: { ...process.env, ...env } })
   const port = join(profile, 'DevToolsActivePort')
-  while (!existsSync(port)) await pause(5)
-  const browser = await chromium.connectOverCDP(
-    `http://127.0.0.1:${readFileSync(port, 'utf8').split('\n')[0]}`,
-  )
+  const written = () => existsSync(port) && readFileSync(port, 'utf8').split('\n')
+  while (!written()?.[1]) await pause(5)
+  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${written()[0]}`)
   for (;;) {
     const pages = browser.contexts()[0].pages()
     const answers = await Promise.all(pages.map((page) => page.evaluate(ready).catch(() => false)))

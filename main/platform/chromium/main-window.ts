@@ -64,31 +64,40 @@ export class ChromiumMainWindow implements MainWindow {
 
   private async start() {
     const { page, options } = this
-    this.watch()
-    this.guard()
     const own = JSON.stringify(this.origin)
     const scripts = readFileSync(hostFile('page-side.js'), 'utf8') + options.script
-    const source = `if (window.top === window && location.origin === ${own}) {${scripts}}`
+    const script = `if (window.top === window && location.origin === ${own}) {${scripts}}`
+    this.watch()
+    this.guard(script)
+    // A page from elsewhere cannot carry the script itself, and has to wait until it is laid.
+    if ('address' in options.page)
+      await page.send('Page.addScriptToEvaluateOnNewDocument', { source: script })
+    await this.traffic.start()
+    // At once: whatever the browser still does for its first, empty page is then saved.
+    const navigation = page.send('Page.navigate', { url: this.address })
+    void this.window.maximize().catch((error) => log.warn('Window', '창 크기 설정 실패:', error))
+    void this.allowServerRequests()
     await Promise.all([
       page.send('Page.enable'),
       page.send('Runtime.enable'),
       page.send('Runtime.addBinding', { name: 'corvantaSend' }),
-      page.send('Page.addScriptToEvaluateOnNewDocument', { source }),
-      this.traffic.start(),
     ])
-    void this.allowServerRequests()
-    void this.window.maximize().catch((error) => log.warn('Window', '창 크기 설정 실패:', error))
-    const { errorText } = await page.send('Page.navigate', { url: this.address })
+    const { errorText } = await navigation
     if (errorText) this.failed(this.address, errorText)
+    // The page may have been there before anybody listened.
+    const there = await this.window.evaluate(
+      `location.origin === ${own} && document.readyState !== 'loading'`,
+    )
+    if (there && !this.hasLoaded) void this.loaded()
     // The empty page of the start is no place to go back to.
     await page.send('Page.resetNavigationHistory').catch(() => {})
   }
 
   /** What comes from outside: files for the page, headers of the chats, and documents that lead elsewhere. */
-  private guard() {
+  private guard(script: string) {
     const { page, responses, settings } = this.options
     if ('folder' in page)
-      this.traffic.files = { origin: PAGE_ORIGIN, answer: pageFiles(page.folder, settings) }
+      this.traffic.files = { origin: PAGE_ORIGIN, answer: pageFiles(page.folder, settings, script) }
     this.traffic.headers = {
       hosts: responses.hosts,
       rewrite: (target, headers) => responses.rewrite(target, headers, this.origin),

@@ -11,13 +11,24 @@ export interface HostWay {
 
 declare global {
   interface Window {
-    corvantaSend(piece: string): void
+    corvantaSend?(piece: string): void
     corvantaHear(piece: string): void
     corvantaWay?: HostWay
   }
 }
 
-const send = window.corvantaSend
+const waiting: string[] = []
+
+/** The page may run before the host has laid its end of the way. */
+function send(piece: string) {
+  if (window.corvantaSend && !waiting.length) return window.corvantaSend(piece)
+  if (waiting.push(piece) === 1) sendWaiting()
+}
+function sendWaiting() {
+  if (!window.corvantaSend) return void setTimeout(sendWaiting, 5)
+  waiting.splice(0).forEach((piece) => window.corvantaSend!(piece))
+}
+
 const tellWindow = (about: 'away' | 'resized' | 'reload' | 'shortcut', value = '') =>
   void sendInPieces(JSON.stringify({ window: about, value }), send)
 
