@@ -2,25 +2,12 @@
 // the automation can be watched at work without touching the real ones. Prints how to point the program at them.
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { pathToFileURL } from 'node:url'
+import { load } from './load.mjs'
 import { prepare } from './prepare.mjs'
 
 await prepare()
-const { build } = await import('esbuild')
 const root = join(import.meta.dirname, '..')
-const outfile = join(root, 'dist/look-alikes/index.js')
-await build({
-  entryPoints: [join(root, 'main/automation/testing/look-alikes.ts')],
-  outfile,
-  bundle: true,
-  packages: 'external',
-  platform: 'node',
-  format: 'esm',
-  target: 'node20',
-  logLevel: 'warning',
-})
-
-const { startLookAlikes } = await import(pathToFileURL(outfile).href)
+const { startLookAlikes } = await load('main/automation/testing/look-alikes.ts')
 const { settings, close } = await startLookAlikes(Number(process.env.PORT ?? 4110))
 const file = join(root, 'data/look-alikes.json')
 mkdirSync(join(root, 'data'), { recursive: true })

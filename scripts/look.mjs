@@ -1,7 +1,6 @@
 // `node scripts/look.mjs /order order.png [/client client.png ...]`: pictures of the running program, 1920 by 1080.
 // Signs in with a demonstration account; LOGIN_ID names another one than "admin", or "none" for the login page.
-import { join } from 'node:path'
-import { pathToFileURL } from 'node:url'
+import { load } from './load.mjs'
 import { prepare } from './prepare.mjs'
 
 const wishes = process.argv.slice(2)
@@ -11,20 +10,7 @@ if (!wishes.length || wishes.length % 2) {
 }
 await prepare({ browser: true })
 
-const root = join(import.meta.dirname, '..')
-const outfile = join(root, 'node_modules/.cache/corvanta/program.mjs')
-const { build } = await import('esbuild')
-await build({
-  entryPoints: [join(root, 'e2e/program.ts')],
-  outfile,
-  bundle: true,
-  external: [join(root, 'scripts/*')],
-  packages: 'external',
-  platform: 'node',
-  format: 'esm',
-  logLevel: 'warning',
-})
-const { Program } = await import(pathToFileURL(outfile).href)
+const { Program } = await load('e2e/program.ts')
 
 const program = await Program.start({ records: process.env.RECORDS ?? 'year' })
 try {

@@ -1,24 +1,9 @@
 // How long the automation takes for a diabetes claim, against what the portal itself makes it wait.
-import { join } from 'node:path'
-import { pathToFileURL } from 'node:url'
-import { build } from 'esbuild'
-
-const root = join(import.meta.dirname, '../..')
+import { load } from '../load.mjs'
 
 /** Answers one row for each claim: what was measured, the milliseconds it took, and the most it may take. */
 export async function benchClaim() {
-  const outfile = join(root, 'dist/bench/claim.js')
-  await build({
-    entryPoints: [join(root, 'main/automation/testing/portal/measure-claim.ts')],
-    outfile,
-    bundle: true,
-    packages: 'external',
-    platform: 'node',
-    format: 'esm',
-    target: 'node20',
-    logLevel: 'warning',
-  })
-  const { measureClaims } = await import(pathToFileURL(outfile).href)
+  const { measureClaims } = await load('main/automation/testing/portal/measure-claim.ts')
   const { log } = console
   console.log = () => {}
   const times = await measureClaims(3).finally(() => (console.log = log))
@@ -28,10 +13,4 @@ export async function benchClaim() {
     // The first claim also starts the browser and signs in, which has no limit.
     limit: signIns ? null : Math.round(1.5 * waited + 1000),
   }))
-}
-
-if (process.argv[1] === import.meta.filename) {
-  const rows = await benchClaim()
-  console.table(rows)
-  process.exitCode = rows.some(({ took, limit }) => limit && took > limit) ? 1 : 0
 }

@@ -68,9 +68,3 @@ export async function benchComponents() {
     rmSync(folder, { recursive: true, force: true })
   }
 }
-
-if (process.argv[1] === import.meta.filename) {
-  const rows = await benchComponents()
-  console.table(rows)
-  process.exitCode = rows.some(({ took, limit }) => limit && took > limit) ? 1 : 0
-}

@@ -81,11 +81,14 @@ export async function benchOrderForm() {
       await session.send('HeapProfiler.collectGarbage')
       return (await session.send('Runtime.getHeapUsage')).usedSize / 1024
     }
-    // The engine keeps what it has learnt of the code; that ends after some hundred openings.
-    await page.evaluate(openAndClose, 300)
-    const before = await heap()
-    await page.evaluate(openAndClose, 200)
-    const grown = (await heap()) - before
+    // Whatever an opening leaves behind, every round leaves again; what the engine learns of the code, it learns once.
+    await page.evaluate(openAndClose, 100)
+    const sizes = [await heap()]
+    for (let round = 0; round < 4; round++) {
+      await page.evaluate(openAndClose, 50)
+      sizes.push(await heap())
+    }
+    const grown = 4 * Math.min(...sizes.slice(1).map((size, round) => size - sizes[round]))
 
     await page.getByRole('button', { name: '주문서 입력' }).click()
     await page.getByText('단건 입력').dblclick()
@@ -106,10 +109,4 @@ export async function benchOrderForm() {
   } finally {
     await program.close()
   }
-}
-
-if (process.argv[1] === import.meta.filename) {
-  const rows = await benchOrderForm()
-  console.table(rows)
-  process.exitCode = rows.some(({ took, limit }) => took > limit) ? 1 : 0
 }

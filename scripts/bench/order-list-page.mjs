@@ -1,30 +1,8 @@
 // The order list in a company with 20,000 orders: its first page and a changed tab, each against the bare cost, which is
 // the server's answer to the same question and the same rows written as plain HTML.
-import { join } from 'node:path'
-import { pathToFileURL } from 'node:url'
-import { build } from 'esbuild'
+import { median, startProgram } from './program.mjs'
 
-const root = join(import.meta.dirname, '../..')
 const ROUNDS = 15
-
-const median = (numbers) => numbers.toSorted((a, b) => a - b)[Math.floor(numbers.length / 2)]
-
-/** The program as its own tests start it. */
-async function startProgram() {
-  const outfile = join(root, 'dist/bench/program.mjs')
-  await build({
-    entryPoints: [join(root, 'e2e/program.ts')],
-    outfile,
-    bundle: true,
-    external: [join(root, 'scripts/*')],
-    packages: 'external',
-    platform: 'node',
-    format: 'esm',
-    logLevel: 'warning',
-  })
-  const { Program } = await import(pathToFileURL(outfile).href)
-  return Program.start({ records: 'large' })
-}
 
 /** Runs in the page: presses a tab and waits until its rows are painted; answers the milliseconds. */
 async function timeOfTab(label) {
@@ -70,7 +48,7 @@ async function bareTime(orderType) {
 
 /** Answers a row for each way of looking: what was measured, the milliseconds it took, and the most it may take. */
 export async function benchOrderListPage() {
-  const program = await startProgram()
+  const program = await startProgram({ records: 'large' })
   try {
     await program.signIn()
     const { page } = program
@@ -103,10 +81,4 @@ export async function benchOrderListPage() {
   } finally {
     await program.close()
   }
-}
-
-if (process.argv[1] === import.meta.filename) {
-  const rows = await benchOrderListPage()
-  console.table(rows)
-  process.exitCode = rows.some(({ took, limit }) => took > limit) ? 1 : 0
 }

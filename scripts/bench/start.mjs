@@ -121,8 +121,3 @@ export async function benchStart() {
     },
   ]
 }
-
-if (process.argv[1] === import.meta.filename) {
-  console.table(await benchStart())
-  process.exit()
-}

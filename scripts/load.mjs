@@ -1,0 +1,24 @@
+import { basename, join } from 'node:path'
+import { pathToFileURL } from 'node:url'
+
+const root = join(import.meta.dirname, '..')
+
+/** Imports a TypeScript module of the project, bundled so that plain Node can run it. */
+export async function load(path) {
+  const { build } = await import('esbuild')
+  const outfile = join(root, 'dist/scripts', `${basename(path, '.ts')}.mjs`)
+  await build({
+    entryPoints: [join(root, path)],
+    outfile,
+    bundle: true,
+    packages: 'external',
+    external: [join(root, 'scripts/*')],
+    alias: { '@bridge': join(root, 'bridge') },
+    platform: 'node',
+    format: 'esm',
+    target: 'node20',
+    sourcemap: true,
+    logLevel: 'warning',
+  })
+  return import(pathToFileURL(outfile).href)
+}
