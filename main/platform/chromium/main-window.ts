@@ -69,9 +69,11 @@ export class ChromiumMainWindow implements MainWindow {
     const script = `if (window.top === window && location.origin === ${own}) {${scripts}}`
     this.watch()
     this.guard(script)
-    // A page from elsewhere cannot carry the script itself, and has to wait until it is laid.
-    if ('address' in options.page)
+    if ('address' in options.page) {
+      // A page from elsewhere cannot carry the script itself, and has to wait until it is laid.
+      await page.send('Page.enable')
       await page.send('Page.addScriptToEvaluateOnNewDocument', { source: script })
+    }
     await this.traffic.start()
     // At once: whatever the browser still does for its first, empty page is then saved.
     const navigation = page.send('Page.navigate', { url: this.address })
