@@ -5,18 +5,19 @@ import { pictureOf } from './product-pictures'
 
 /**
  * The company's own stock: category, sub-category, name, model, maker, trade, sale price, monthly rent, supply price,
- * place, stock, safety stock. Sensors bear the names by which the support rules know how long one lasts.
+ * place, stock, safety stock. Safety stock is in pieces, also where the stock is counted in boxes. Sensors bear the names by
+ * which the support rules know how long one lasts.
  */
 const list = `
-당뇨용품 | 혈당측정검사지 | 하루결 혈당측정검사지 50매 | HG-50 | 도담케어 | 구입 | 15000 | 0 | 9000 | 나-1 | 640 | 100
-당뇨용품 | 혈당측정검사지 | 고운 혈당측정검사지 100매 | GU-100 | 아라바이오 | 구입 | 28000 | 0 | 17500 | 나-1 | 320 | 60
-당뇨용품 | 채혈침 | 살살 채혈침 30G 100개 | SL-30 | 도담케어 | 구입 | 6000 | 0 | 2800 | 나-2 | 410 | 80
-당뇨용품 | 인슐린주사기 | 가늘다 펜니들 32G 4mm 100개 | PN-324 | 아라바이오 | 구입 | 17000 | 0 | 10200 | 나-2 | 350 | 80
-당뇨용품 | 인슐린주사기 | 또박 인슐린 주사기 0.5ml 100개 | IS-05 | 한들의료기 | 구입 | 15000 | 0 | 8900 | 나-2 | 90 | 40
+당뇨용품 | 혈당측정검사지 | 하루결 혈당측정검사지 50매 | HG-50 | 도담케어 | 구입 | 15000 | 0 | 9000 | 나-1 | 640 | 5000
+당뇨용품 | 혈당측정검사지 | 고운 혈당측정검사지 100매 | GU-100 | 아라바이오 | 구입 | 28000 | 0 | 17500 | 나-1 | 320 | 6000
+당뇨용품 | 채혈침 | 살살 채혈침 30G 100개 | SL-30 | 도담케어 | 구입 | 6000 | 0 | 2800 | 나-2 | 410 | 8000
+당뇨용품 | 인슐린주사기 | 가늘다 펜니들 32G 4mm 100개 | PN-324 | 아라바이오 | 구입 | 17000 | 0 | 10200 | 나-2 | 350 | 8000
+당뇨용품 | 인슐린주사기 | 또박 인슐린 주사기 0.5ml 100개 | IS-05 | 한들의료기 | 구입 | 15000 | 0 | 8900 | 나-2 | 90 | 4000
 당뇨용품 | 연속혈당센서 | CareSens Air 센서 | CA-15 | 도담케어 | 구입 | 105000 | 0 | 88000 | 나-3 | 140 | 30
 당뇨용품 | 연속혈당센서 | FreeStyle Libre 2 센서 | FL-14 | 아라바이오 | 구입 | 98000 | 0 | 82000 | 나-3 | 110 | 30
 당뇨용품 | 혈당측정기 | 하루결 혈당측정기 | HG-M2 | 도담케어 | 구입 | 45000 | 0 | 26000 | 나-4 | 24 | 5
-당뇨용품(E) | 소모성재료 | 고운 채혈침 28G 50개 | GU-28 | 아라바이오 | 구입 | 4500 | 0 | 2100 | 나-4 | 180 | 40
+당뇨용품(E) | 소모성재료 | 고운 채혈침 28G 50개 | GU-28 | 아라바이오 | 구입 | 4500 | 0 | 2100 | 나-4 | 180 | 2000
 보조기기 | 수동휠체어 | 나들이 수동휠체어 일반형 | NW-20 | 한들의료기 | 구입 또는 대여 | 480000 | 22000 | 290000 | 다-1 | 18 | 4
 보조기기 | 수동휠체어 | 나들이 활동형 휠체어 | NW-A7 | 한들의료기 | 구입 | 1150000 | 0 | 820000 | 다-1 | 5 | 2
 보조기기 | 수동휠체어 | 나들이 리클라이닝 휠체어 | NW-R3 | 한들의료기 | 구입 | 850000 | 0 | 590000 | 다-1 | 4 | 2
@@ -53,8 +54,17 @@ const list = `
 기타용품 | | 배송비 | | | 구입 | 4000 | 0 | 0 | | 1000 | 0
 `
 
-/** Counted in boxes, with loose pieces beside them. */
-const boxes: Record<string, number> = { 'BS-D1': 10, 'HS-N1': 10 }
+/** Counted in boxes, with loose pieces beside them. Prescriptions are reckoned in pieces, their supplies sold in boxes. */
+const boxes: Record<string, number> = {
+  'HG-50': 50,
+  'GU-100': 100,
+  'SL-30': 100,
+  'PN-324': 100,
+  'IS-05': 100,
+  'GU-28': 50,
+  'BS-D1': 10,
+  'HS-N1': 10,
+}
 const colours: Record<string, string> = {
   'NW-20': '블루,그레이',
   'DH-W2': '레드,블랙',
