@@ -26,7 +26,7 @@ export class ChromiumMainWindow implements MainWindow {
   maximized = true
   private closing = false
   private reloading = false
-  private opensPopup = false
+  private popupsOpening = 0
   private hasLoaded = false
   private topContext = 0
   private window: BrowserWindow
@@ -138,7 +138,7 @@ export class ChromiumMainWindow implements MainWindow {
     void this.browser.devtools.ended.then(() => this.gone(options.on.lost))
     this.browser.onOpened((target) => {
       // Windows that the page opens by its own rule stay.
-      if (!this.opensPopup && !target.canAccessOpener) void this.turnAway(target.targetId)
+      if (!this.popupsOpening && !target.canAccessOpener) void this.turnAway(target.targetId)
     })
   }
 
@@ -223,7 +223,7 @@ export class ChromiumMainWindow implements MainWindow {
 
   /** A window beside the main one, with the same cookies and no way to the host. */
   async openPopup({ width, height, address, intercept }: PopupOptions) {
-    this.opensPopup = true
+    this.popupsOpening++
     let end = () => {}
     try {
       const [left, top] = [Math.max(0, (1920 - width) / 2), Math.max(0, (1080 - height) / 2)]
@@ -248,7 +248,7 @@ export class ChromiumMainWindow implements MainWindow {
       return { closed, close }
     } finally {
       end()
-      this.opensPopup = false
+      this.popupsOpening--
     }
   }
 
