@@ -1,6 +1,6 @@
 import { todayInKorea } from '@/core'
 import type { PickedClient, PickedInstitution } from '../pickers/picked'
-import { isAssistiveLine, isDiabetesLine, isOxygenLine, tradeOf } from '../shared/line-kinds'
+import { isAssistiveLine, isDiabetesLine, isOxygenLine, itemNameOf, tradeOf } from '../shared/line-kinds'
 import { numberOf, textOf, type OrderLineDraft, type RentalType } from '../shared/order-record'
 
 /** One row of the table: an order with its own customer, address, lines and periods. Days are "YYYY-MM-DD" or empty. */
@@ -124,7 +124,7 @@ export function addLine(row: BulkOrderRow, picked: OrderLineDraft): void {
 }
 
 /** How a line is shown. */
-export const lineName = (line: OrderLineDraft): string => line.name2 || line.name3 || line.name || '품목'
+export const lineName = (line: OrderLineDraft): string => itemNameOf(line) || '품목'
 export const getProductBarcode = (line: OrderLineDraft): string =>
   line.barcodes?.[0] || line.bcode || textOf(line.barcode) || '-'
 export const getProductPrice = (line: OrderLineDraft): number =>

@@ -1,10 +1,10 @@
-import { isAssistiveLine, isDiabetesLine, isOxygenLine, tradeOf } from './line-kinds'
+import { isAssistiveLine, isDiabetesLine, isOxygenLine, itemNameOf, tradeOf } from './line-kinds'
 import { numberOf, textOf, type OrderLineDraft } from './order-record'
 
 /** An order line as the claim calculator takes it. */
 export const toCalculatorLine = (line: OrderLineDraft) => ({
   id: line.num || line.b_product_id || 0,
-  name: line.name2 || line.name || '품목명 없음',
+  name: itemNameOf(line) || '품목명 없음',
   category: textOf(line.name1),
   name4: textOf(line.name4),
   price: numberOf(line.unitprice) || numberOf(line.buyprice) || numberOf(line.price),

@@ -52,6 +52,9 @@ export const isOxygenLine = (line: Line): boolean => line.name1 === '산소발�
 export const isAssistiveLine = (line: Line): boolean =>
   line.name1 === '보조기기' || nameHas(line, '보조기기', '지팡이', '목발', '워커')
 
+/** The item's own name. A stored line of the own stock bears its category in `name`. */
+export const itemNameOf = (line: Line): string => line.name2 || line.name3 || line.name || ''
+
 /** All that a line calls itself, in one text to search. */
 export const wordsOf = (line: Line): string =>
   [line.name0, line.name1, line.name, line.name2, line.name3, line.name4, line.pname, line.pitem]

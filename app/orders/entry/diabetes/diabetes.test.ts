@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import { toCalculatorLine } from '../../shared/calculator-line'
 import type { OrderLineDraft } from '../../shared/order-record'
 import { blankDraft, type DiabetesCalc } from '../order-draft'
 import { readFields } from './prescription-reading'
@@ -105,6 +106,7 @@ test('an earlier order gives its prices and conditions, not its units', () => {
   const stored = {
     b_product_id: 1_000_007,
     name: '당뇨용품',
+    name3: '검사지 50매',
     target: '구입',
     buyprice: '9000',
     options: { bcode: 'A' },
@@ -117,6 +119,7 @@ test('an earlier order gives its prices and conditions, not its units', () => {
     quantity: 1,
     barcodes: [''],
   })
+  expect(toCalculatorLine(lineToOrderAgain(stored)).name).toBe('검사지 50매')
   expect(conditionsOf({ diabetes_type: '임신성당뇨', payment_days: 0 })).toEqual({
     diabetesType: '임신중',
     totalPeriodDays: 0,

@@ -2,7 +2,7 @@ import { computed, reactive, ref, watch } from 'vue'
 import { $apiUrls, $http, $toast, companyKey, latest } from '@/core'
 import type { PickedClient, PreviousOrderPick } from '../../pickers/picked'
 import { ageFromResidentNumber, matchSensorProduct, type DiabetesType } from '../../shared/diabetes-support'
-import { isInsulinLine, isSensorLine } from '../../shared/line-kinds'
+import { isInsulinLine, isSensorLine, itemNameOf } from '../../shared/line-kinds'
 import type { OrderLineDraft } from '../../shared/order-record'
 import { setQuantity } from '../../shared/quantities'
 import type { DiabetesResults } from '../order-body'
@@ -67,7 +67,7 @@ export function useDiabetes(form: {
     })
   }
   const chooseSensorFor = (line: OrderLineDraft | undefined) =>
-    (calc.cgmProduct = (line && matchSensorProduct(line.name2 || line.name, line.name4)) || calc.cgmProduct)
+    (calc.cgmProduct = (line && matchSensorProduct(itemNameOf(line), line.name4)) || calc.cgmProduct)
   function setSensors(use: boolean) {
     if (!use) Object.assign(calc, WITHOUT_SENSORS)
     else {
