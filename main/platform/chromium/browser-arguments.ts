@@ -1,5 +1,6 @@
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { log } from '../../log'
 import { browserOptions } from '../browser'
 
 /** Tests and machines without a display run the same browser without a screen. */
@@ -61,8 +62,13 @@ function writePreferences(profile: string) {
     download: { ...kept.download, prompt_for_download: false },
     printing: { print_preview_sticky_settings: { appState: PRINT_CHOICES }, ...kept.printing },
   }
-  mkdirSync(join(profile, 'Default'), { recursive: true })
-  writeFileSync(file, JSON.stringify(preferences))
+  try {
+    mkdirSync(join(profile, 'Default'), { recursive: true })
+    writeFileSync(file, JSON.stringify(preferences))
+  } catch (error) {
+    // A full disk must not keep the window from opening.
+    log.warn('Window', '브라우저 설정 저장 실패:', error)
+  }
 }
 
 /** How the browser is started for a window of the program, with a profile of its own. */
