@@ -82,7 +82,11 @@ export async function createMainWindow() {
     },
     responses: chatHeaders(),
     on: {
-      text: (text, window) => void hearPage(text, (reply) => window.tell(reply)),
+      text: (text, window) => {
+        // The page may speak before the window is wholly open, and asks about the window itself.
+        setMainWindow(window)
+        void hearPage(text, (reply) => window.tell(reply))
+      },
       closeRequest: () => void requestQuit(),
       loaded: (window) => {
         connectPage((event, payload) => window.tell(eventText(event, payload)))

@@ -27,6 +27,7 @@ beforeAll(async () => {
   await new Promise<void>((resolve) => authorisation.listen(0, '127.0.0.1', resolve))
   origin = `http://127.0.0.1:${(authorisation.address() as AddressInfo).port}`
   const nothing = () => {}
+  let opened: Promise<unknown> | undefined
   await new Promise<void>((loaded, failed) => {
     const on = { text: nothing, closeRequest: nothing, loaded, loadFailed: failed, crashed: failed }
     const rest = { closed: nothing, lost: nothing, maximizeChanged: nothing, shortcut: nothing }
@@ -40,8 +41,10 @@ beforeAll(async () => {
       responses: { hosts: [], rewrite: (_, headers) => headers },
       on: { ...on, ...rest } as unknown as MainWindowOptions['on'],
     }
-    platform.openMainWindow(options).catch(failed)
+    opened = platform.openMainWindow(options)
+    opened.catch(failed)
   })
+  await opened
 })
 afterAll(async () => {
   await platform.close()
