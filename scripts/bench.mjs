@@ -22,13 +22,13 @@ for (const file of readdirSync(folder).filter((name) => name.endsWith('.mjs'))) 
     }
   }
 }
-const number = (value) => (value === undefined ? '' : Number(value.toPrecision(3)))
+const number = (value) => (value == null ? '' : Number(value.toPrecision(3)))
 console.table(
   rows.map(({ name, took, limit }) => ({
     measured: name,
     took: number(took),
     'at most': number(limit),
-    '': took === undefined ? 'failed' : limit === undefined || took <= limit ? 'ok' : 'TOO MUCH',
+    '': took == null ? 'failed' : limit == null || took <= limit ? 'ok' : 'TOO MUCH',
   })),
 )
 process.exit(0)
