@@ -3,7 +3,7 @@
  * A logout leaves nothing that tells of the user's work; an expired session also keeps unfinished work.
  */
 const KEPT_ALWAYS = ['dismissedNotiIds_', 'careDashboardCardVisibility', 'oxygenCareViewMode']
-const KEPT_ON_LOGIN_PAGE = ['lastPrescriptionCheck_', 'bulkOrder_', 'contract_bank_info_']
+const KEPT_ON_LOGIN_PAGE = ['lastPrescriptionCheck_', 'bulkOrder_', 'orderForm_', 'contract_bank_info_']
 
 export type PurgeReason = 'logout' | 'login-page'
 

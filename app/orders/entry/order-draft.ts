@@ -2,6 +2,7 @@ import type { PickedClient } from '../pickers/picked'
 import type { ClaimCopyEntry } from '../shared/claim-copy'
 import type { DiabetesType, InsulinUsage } from '../shared/diabetes-support'
 import type { OrderLineDraft } from '../shared/order-record'
+import type { SentOrder } from '../shared/stored-order'
 import { endOf, oneMonthEnd, oneYearEnd } from '../shared/periods'
 
 /**
@@ -29,6 +30,8 @@ export interface OrderDraft {
   /** Whose claim that is. */
   claimPatient: CustomerIdentity | null
   lastClient: PickedClient | null
+  /** What was sent last without an answer: it may have arrived. */
+  unanswered: SentOrder | null
 }
 
 export interface CustomerIdentity {
@@ -179,6 +182,7 @@ export function blankDraft(today: string, manager: string): OrderDraft {
     claimHistoryForCopy: [],
     claimPatient: null,
     lastClient: null,
+    unanswered: null,
   }
 }
 

@@ -32,6 +32,10 @@ async function signIn(id = 'admin') {
 
 beforeEach(async () => {
   if (await page.locator('.modal-overlay').count()) await page.goto(`${dev.origin}/order`)
+  await page.evaluate(() => {
+    for (const key of Object.keys(localStorage))
+      if (key.startsWith('orderForm_')) localStorage.removeItem(key)
+  })
 })
 
 const button = (name: string | RegExp) => page.getByRole('button', { name, exact: typeof name === 'string' })
@@ -122,7 +126,7 @@ test('the scanner adds lines, and leaves what is typed alone', async () => {
   await expect.poll(() => field('수량').inputValue()).toBe('2')
 })
 
-test('nothing typed is lost: by Escape, by the end of the session', async () => {
+test('nothing typed is lost: by Escape, by the end of the session, by a restart', async () => {
   await openForm()
   await page.keyboard.press('Escape')
   await page.locator('.OrderUpDiv').waitFor({ state: 'detached' })
@@ -139,6 +143,22 @@ test('nothing typed is lost: by Escape, by the end of the session', async () => 
   await openForm()
   await dialog('작성하던 주문서가 있습니다').getByRole('button', { name: '이어서 작성' }).click()
   await expect.poll(() => field('이메일').inputValue()).toBe('one@example.com')
+
+  await field('연락처1').fill('01012345678')
+  const isKept = () => page.evaluate(() => Object.keys(localStorage).some((key) => /^orderForm_/.test(key)))
+  await expect.poll(isKept).toBe(true)
+  await page.reload()
+  await openForm()
+  // Closing the question decides nothing.
+  await dialog('작성하던 주문서가 있습니다').waitFor()
+  await page.keyboard.press('Escape')
+  await page.locator('.OrderUpDiv').waitFor({ state: 'detached' })
+  await openForm()
+  await dialog('작성하던 주문서가 있습니다').getByRole('button', { name: '이어서 작성' }).click()
+  await expect.poll(() => field('연락처1').inputValue()).toBe('01012345678')
+  await page.keyboard.press('Escape')
+  await dialog('작성 중인 주문서를 닫을까요?').getByText('닫기').last().click()
+  await expect.poll(isKept).toBe(false)
 })
 
 test('a namesake brings nothing of the first one along', async () => {

@@ -3,6 +3,7 @@ import { $dialog, $globalState, isDemoAccount, todayInKorea } from '@/core'
 import type { OrderCopyHandoff } from './copied-order'
 import { useDiabetes } from './diabetes/useDiabetes'
 import { blankDraft, type OrderDraft } from './order-draft'
+import { useKeptDraft } from './set-aside'
 import { useClaimCopy } from './useClaimCopy'
 import { useCustomer } from './useCustomer'
 import { useMemo } from './useMemo'
@@ -18,6 +19,7 @@ export function createOrderForm(options: {
   /** An order that was begun and set aside. */
   draft?: OrderDraft | null
   initialData?: OrderCopyHandoff | null
+  onOrdered: () => void
   onStored: () => void
   onSaved: () => void
 }) {
@@ -30,11 +32,14 @@ export function createOrderForm(options: {
   const claims = useClaimCopy(draft, lines)
   const memo = useMemo(draft)
   const diabetes = useDiabetes({ draft, lines, customer, scanner })
+  const kept = useKeptDraft(draft)
   const submission = useSubmission({
     draft,
     claims,
     diabetesResults: diabetes.results,
     commentAdd: memo.commentAdd,
+    keep: kept.save,
+    onOrdered: options.onOrdered,
     onStored: options.onStored,
     onSaved: options.onSaved,
   })
@@ -80,6 +85,7 @@ export function createOrderForm(options: {
     memo: reactive(memo),
     diabetes,
     submission: reactive(submission),
+    kept,
     showModal_obj,
     isTestUser: isDemoAccount(),
   }

@@ -31,6 +31,10 @@ export function useSubmission(form: {
   claims: ClaimCopy
   diabetesResults: () => DiabetesResults
   commentAdd: () => void
+  /** Keeps the form in case that the program ends before there is an answer. */
+  keep: () => Promise<void>
+  /** The order itself is stored; what follows cannot undo it. */
+  onOrdered: () => void
   onStored: () => void
   onSaved: () => void
 }) {
@@ -38,8 +42,6 @@ export function useSubmission(form: {
   const client = draft.client_data_obj
   /** The kind that is being saved; null while nothing is. */
   const saving = ref<RentalType | null>(null)
-  /** What was sent last without an answer: it may have arrived. */
-  let unanswered: OrderBody | null = null
 
   /** One order at a time: another press is refused until this one has ended. */
   async function submitOrder(kind: RentalType = ''): Promise<void> {
@@ -127,14 +129,25 @@ export function useSubmission(form: {
   async function store(order: OrderBody): Promise<Stored | null> {
     try {
       const earlier = await settleUnanswered()
-      if (earlier !== 'none') return earlier
+      const stored = earlier === 'none' ? await send(order) : earlier
+      if (stored) form.onOrdered()
+      return stored
+    } catch (error) {
+      await tellFailure(error as HttpError)
+      return null
+    }
+  }
+
+  async function send(order: OrderBody): Promise<Stored> {
+    draft.unanswered = order
+    await form.keep()
+    try {
       const { data } = await $http.post<Stored>(`${$apiUrls.corvanta}/order`, order)
       noteStoredOrder(data.orderId)
       return data
     } catch (error) {
-      if (mayBeStored(error)) unanswered ??= order
-      await tellFailure(error as HttpError)
-      return null
+      if (!mayBeStored(error)) draft.unanswered = null
+      throw error
     }
   }
 
@@ -143,10 +156,10 @@ export function useSubmission(form: {
    * "none": it has not, or the user wants a second one.
    */
   async function settleUnanswered(): Promise<Stored | null | 'none'> {
-    if (!unanswered) return 'none'
-    const orderId = await findStoredOrder(unanswered)
+    if (!draft.unanswered) return 'none'
+    const orderId = await findStoredOrder(draft.unanswered)
     if (orderId === null) {
-      unanswered = null
+      draft.unanswered = null
       return 'none'
     }
     const answer = await $dialog.confirm({
@@ -159,7 +172,7 @@ export function useSubmission(form: {
       width: '480px',
     })
     if (!answer) return null
-    unanswered = null
+    draft.unanswered = null
     noteStoredOrder(orderId)
     return answer === 'ok' ? { orderId } : 'none'
   }

@@ -3,7 +3,7 @@ import type { HttpError } from '@/core'
 import { numberOf, textOf } from './order-record'
 
 /** An order as it was sent; the parts by which it is found again. */
-interface SentOrder {
+export interface SentOrder {
   orderdate: string | null
   name: string
   number: string
