@@ -1,4 +1,5 @@
 import { fork, type ChildProcess } from 'node:child_process'
+import { createServer } from 'node:net'
 import { join } from 'node:path'
 import { log } from './log'
 import { appFolder, isDevelopment, userData } from './paths'
@@ -9,6 +10,7 @@ const START_TIME = 60_000
 
 let child: ChildProcess | null = null
 let standIn = ''
+let placed: Promise<void> = Promise.resolve()
 let ready: Promise<void> = Promise.resolve()
 
 const named = () =>
@@ -19,6 +21,9 @@ export const serverOrigin = () => named() || standIn || 'http://127.0.0.1:3000'
 
 /** Base of every request to the central server; it ends in "/api". */
 export const apiBase = () => serverOrigin() + '/api'
+
+/** Settles when it is known where the server will answer: the page need not wait until it does. */
+export const serverPlaced = () => placed
 
 /** Settles when the stand-in answers requests; at once where a real server is set up. */
 export const serverReady = () => ready
@@ -45,9 +50,23 @@ function start(port: number): Promise<void> {
   })
 }
 
+function freePort(): Promise<number> {
+  return new Promise((resolve, reject) => {
+    const probe = createServer().once('error', reject)
+    probe.listen(0, '127.0.0.1', () => {
+      const address = probe.address()
+      probe.close(() => resolve(typeof address === 'object' && address ? address.port : 0))
+    })
+  })
+}
+
 /** Starts the stand-in server beside the program, unless a setting names the real one. */
 export function startStandIn() {
-  if (!named()) ready = start(0)
+  if (named()) return
+  // The page knows the address of an earlier one by now.
+  const port = standIn ? Promise.resolve(Number(new URL(standIn).port)) : freePort()
+  placed = port.then((number) => void (standIn = `http://127.0.0.1:${number}`))
+  ready = port.then(start)
 }
 
 export function stopStandIn(): Promise<void> {

@@ -1,4 +1,5 @@
 import type { IpcApiRequest, IpcApiResponse } from '@bridge'
+import { apiBase, serverReady } from '../central-server'
 import { handle } from '../channels'
 import { failureRecord, request } from './http'
 
@@ -13,6 +14,8 @@ export async function apiRequest({
   timeout,
 }: IpcApiRequest): Promise<IpcApiResponse> {
   try {
+    // The page is there before the stand-in server has written its first records.
+    if (url.startsWith(apiBase())) await serverReady()
     const verb = String(method || 'get').toUpperCase()
     const sent = new Headers({ 'Content-Type': 'application/json' })
     for (const [name, value] of Object.entries(headers ?? {})) sent.set(name, String(value))

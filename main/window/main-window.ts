@@ -1,6 +1,6 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { serverOrigin, serverReady } from '../central-server'
+import { serverOrigin, serverPlaced } from '../central-server'
 import { connectPage, send } from '../channels'
 import { confirmCard } from '../ask-user'
 import { log } from '../log'
@@ -77,7 +77,7 @@ export async function createMainWindow() {
     page: pagePlace(),
     script: readFileSync(hostFile('page-script.js'), 'utf8'),
     settings: async () => {
-      await serverReady()
+      await serverPlaced()
       return pageSettings(serverOrigin())
     },
     responses: chatHeaders(),
