@@ -28,6 +28,3 @@ export function shopHosts(shop: ShopKey): string[] {
   required(hosts[0] ?? '', SHOPS[shop], `shops.${shop}`)
   return hosts
 }
-
-/** Tracking sites of the couriers by their key; an empty text where none is set up. */
-export const courierSites = () => settings().couriers

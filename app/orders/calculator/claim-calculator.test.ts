@@ -1,0 +1,28 @@
+// @vitest-environment happy-dom
+import { enableAutoUnmount, mount } from '@vue/test-utils'
+import { afterEach, expect, test, vi } from 'vitest'
+import { barcodeScannerDetector } from '@/core'
+import ClaimCalculationPopup from './ClaimCalculationPopup.vue'
+
+enableAutoUnmount(afterEach)
+
+test('every opening begins anew, and the scanner is quiet only meanwhile', async () => {
+  const resume = vi.fn()
+  const pause = vi.spyOn(barcodeScannerDetector, 'pause').mockReturnValue(resume)
+  const line = { id: 1, name: '시험지', category: '', price: 1000, quantity: 2 }
+  const popup = mount(ClaimCalculationPopup, {
+    props: { show: false, selectedProducts: [line] },
+    attachTo: document.body,
+  })
+  const quantity = () => document.querySelector<HTMLInputElement>('[aria-label="시험지 수량"]')
+  expect(pause).not.toHaveBeenCalled()
+
+  await popup.setProps({ show: true })
+  document.querySelector<HTMLElement>('[aria-label="수량 늘리기"], [title="수량 늘리기"]')!.click()
+  await vi.waitFor(() => expect(quantity()!.value).toBe('3'))
+  await popup.setProps({ show: false })
+  await vi.waitFor(() => expect(resume).toHaveBeenCalledOnce())
+
+  await popup.setProps({ show: true })
+  await vi.waitFor(() => expect(quantity()!.value).toBe('2'))
+})
