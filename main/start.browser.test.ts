@@ -55,6 +55,12 @@ test('closing asks once, two wishes at once end in one clean end, and what was s
 
   const children = offspring(first.process.pid!)
   expect(children.length).toBeGreaterThan(2)
+  // In the moment of a page change and of a saved file, as at any other.
+  await page.evaluate(() => {
+    history.pushState(null, '', '#/elsewhere')
+    const href = URL.createObjectURL(new Blob(['1']))
+    Object.assign(document.createElement('a'), { href, download: '1.txt' }).click()
+  })
   await pressClose(first)
   await page.evaluate(() => window.DesktopBridge!.closeWindow())
   await page.getByText(question).waitFor()

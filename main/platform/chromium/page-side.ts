@@ -47,9 +47,11 @@ let loadingAnew = 0
 const navigation = (window as any).navigation as EventTarget
 navigation.addEventListener('navigate', (event: any) => {
   const target = new URL(event.destination.url)
-  if (target.origin === location.origin || event.hashChange) {
-    if (!event.hashChange) loadingAnew = Date.now()
-  } else if (event.cancelable) {
+  const savesFile = event.downloadRequest !== null && /^(blob|data):$/.test(target.protocol)
+  // The router changes the address and stays in the page, and so does a file that is saved.
+  if (event.destination.sameDocument || savesFile) return
+  if (target.origin === location.origin) loadingAnew = Date.now()
+  else if (event.cancelable) {
     event.preventDefault()
     tellWindow('away', target.href)
   }
