@@ -23,6 +23,7 @@ export {
   isDemoAccount,
   type GlobalState,
 } from './global-state'
+export { ask, mayBeCarriedOut, refusalOf, type AskOptions } from './http/ask'
 export { $http, type HttpClient } from './http/client'
 export { HttpError, isCanceled, type HttpRequest, type HttpResponse } from './http/error'
 export { fileToBase64 } from './http/form-data'

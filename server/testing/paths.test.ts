@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { readReply, serverPaths, type PathName } from '../../bridge/server'
 import { writeWorkbook, type Row } from '../engine'
 import { placeholderPicture } from '../sites/placeholder-picture'
 import { tables } from '../tables'
@@ -60,4 +61,11 @@ test.each(paths)('%s', async (on, keys = '', sample = '{}', account = 'admin') =
   } else {
     for (const name of keys ? keys.split(',') : []) expect(body, name).toHaveProperty(name)
   }
+  const declared = serverPaths[on as PathName]
+  if (declared) expect(readReply(declared, status, body)).toMatchObject({ outcome: 'done' })
+})
+
+test('every path that the page declares is tried here', () => {
+  const tried = paths.map(([on]) => on)
+  expect(Object.keys(serverPaths).filter((on) => !tried.includes(on))).toEqual([])
 })

@@ -41,7 +41,8 @@ beforeAll(async () => {
       const cors = { 'access-control-allow-origin': '*', 'access-control-allow-headers': '*, authorization' }
       if (request.method === 'OPTIONS')
         return reply.writeHead(204, { ...cors, 'access-control-allow-methods': '*' }).end()
-      if (path === '/api/slow') return setTimeout(() => reply.writeHead(200, cors).end('{}'), 150)
+      // Never answered: on a busy machine, any answer could come before the time is up.
+      if (path === '/api/slow') return
       const [status, data] = (answers[path] ?? answers['/api/echo'])(request, body)
       reply.writeHead(status, { ...cors, 'content-type': 'application/json' })
       reply.end(typeof data === 'string' ? data : JSON.stringify(data))

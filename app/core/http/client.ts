@@ -43,7 +43,7 @@ async function perform<T>(request: HttpRequest): Promise<HttpResponse<T>> {
     return await send(request, token)
   } catch (failure) {
     const error = failure as HttpError
-    if (error.response?.status !== 401 || !isServerAddress(request.url)) throw report(error, request)
+    if (error.response?.status !== 401 || !isServerAddress(request.url)) throw reportFault(error, request)
     if (desktop() || !token || isAuthExemptUrl(request.url)) throw handleUnauthorized(error, request)
     return prolongAndRepeat(error, request, token)
   }
@@ -61,11 +61,12 @@ async function prolongAndRepeat(
     return await send(request, fresh)
   } catch (failure) {
     const error = failure as HttpError
-    throw error.response?.status === 401 ? handleUnauthorized(error, request) : report(error, request)
+    throw error.response?.status === 401 ? handleUnauthorized(error, request) : reportFault(error, request)
   }
 }
 
-function report(error: HttpError, request: HttpRequest): HttpError {
+/** Tells the user of a fault that concerns every page alike, unless the caller wants to. Gives back the error to throw. */
+export function reportFault(error: HttpError, request: HttpRequest): HttpError {
   if (request.signal?.aborted || isCanceled(error)) return error
   console.error('API 에러:', request.url || 'Unknown URL', error.message)
   if (!request.silent) reportServerFailure(error)

@@ -1,5 +1,6 @@
 import { computed, onScopeDispose, ref } from 'vue'
-import { $apiUrls, $dialog, $http, companyKey, isReported } from '@/core'
+import type { Feedback } from '@bridge/server'
+import { $dialog, ask, companyKey, isReported } from '@/core'
 
 export interface FeedbackEntry {
   id: number
@@ -12,7 +13,7 @@ export interface FeedbackEntry {
   orderId: number
 }
 
-const toEntry = (feedback: Record<string, any>): FeedbackEntry => ({
+const toEntry = (feedback: Feedback): FeedbackEntry => ({
   id: feedback.id,
   author: feedback.manager ?? '',
   title: feedback.title ?? '',
@@ -43,9 +44,8 @@ export function useFeedbacks() {
   async function fetchFeedbacks(): Promise<void> {
     if (!companyKey()) return
     try {
-      const options = { params: { companykey: companyKey() }, silent: true }
-      const { data } = await $http.get(`${$apiUrls.corvanta}/getAllFeedbacks`, options)
-      if (data?.status === 'success' && data.data?.success) feedbacks.value = data.data.data.map(toEntry)
+      const { data } = await ask('GET /getAllFeedbacks', {}, { silent: true })
+      feedbacks.value = data.map(toEntry)
     } catch (error) {
       console.error('피드백 조회 실패:', (error as Error).message)
     }
@@ -53,9 +53,7 @@ export function useFeedbacks() {
 
   async function mark(id: number, isRead: boolean): Promise<void> {
     try {
-      const body = { readStatus: isRead ? 1 : 0 }
-      const { data } = await $http.put(`${$apiUrls.corvanta}/updateFeedback/${id}`, body)
-      if (data?.status !== 'success') throw new Error('refused')
+      await ask('PUT /updateFeedback/:id', { id, readStatus: isRead ? 1 : 0 })
       const entry = feedbacks.value.find((one) => one.id === id)
       if (entry) entry.isRead = isRead
     } catch (error) {

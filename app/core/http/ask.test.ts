@@ -1,0 +1,77 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { dialogRequests, settleDialog } from '../dialog'
+import { $getErrorMessage } from '../failure'
+import { $globalState } from '../global-state'
+import { ask, mayBeCarriedOut, refusalOf } from './ask'
+import type { HttpError } from './error'
+
+let answer: () => Response
+let sent: { url: string; method?: string; body?: unknown }[]
+const json = (body: unknown, status = 200) => new Response(JSON.stringify(body), { status })
+const failure = (work: Promise<unknown>) =>
+  work.then(
+    (reply) => expect.fail(`took ${JSON.stringify(reply)} for an answer`),
+    (error: HttpError) => error,
+  )
+
+beforeEach(() => {
+  window.corvantaSettings = { serverOrigin: 'http://central', brandSite: '', imageStorage: '' }
+  $globalState.company_key = 7
+  sent = []
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  vi.stubGlobal('fetch', async (url: string, { method, body }: RequestInit) => {
+    sent.push({ url, method, body })
+    return answer()
+  })
+})
+
+afterEach(() => dialogRequests.slice().forEach(({ id }) => settleDialog(id, undefined)))
+
+test('address, query, body and company come from one record; the reply comes without its frames', async () => {
+  answer = () => json({ status: 'success', data: { success: true, data: [{ id: 3 }] } })
+  expect((await ask('GET /getAllFeedbacks', {})).data).toEqual([{ id: 3 }])
+  await ask('PUT /updateFeedback/:id', { id: '3/4', readStatus: 1 })
+  expect(sent).toEqual([
+    { method: 'GET', url: 'http://central/api/getAllFeedbacks?companykey=7', body: undefined },
+    { method: 'PUT', url: 'http://central/api/updateFeedback/3%2F4', body: '{"readStatus":1}' },
+  ])
+})
+
+const html = '<!doctype html><title>점검 중</title>'
+test.each<[string, () => Response]>([
+  ['a page of a proxy', () => new Response(html, { headers: { 'content-type': 'text/html' } })],
+  ['nothing at all', () => new Response('')],
+  ['half a reply', () => json({ status: 'success', data: { success: true } })],
+  ['another kind of reply', () => json({ status: 'success', data: { success: true, data: {} } })],
+])('%s under status 200 is no answer, and the request may have been carried out', async (_, reply) => {
+  answer = reply
+  const error = await failure(ask('GET /getAllFeedbacks', {}))
+  expect([error.response?.status, mayBeCarriedOut(error)]).toEqual([502, true])
+  expect(dialogRequests).toMatchObject([{ text: expect.stringContaining('응답을 읽을 수 없습니다') }])
+})
+
+test('a page of a proxy does not make a change successful', async () => {
+  answer = () => new Response(html)
+  const error = await failure(ask('PUT /updateFeedback/:id', { id: 1, readStatus: 1 }, { silent: true }))
+  expect($getErrorMessage(error)).toContain('이미 처리되었을 수 있으니')
+  expect(dialogRequests).toEqual([])
+})
+
+test.each<[string, unknown, number, number]>([
+  ['by its status', { message: '이미 처리된 요청입니다.' }, 409, 409],
+  ['inside a success', { success: false, message: '이미 처리된 요청입니다.' }, 200, 400],
+  ['by a code inside a success', { code: 409, message: '이미 처리된 요청입니다.' }, 200, 409],
+  [
+    'in the inner frame',
+    { status: 'success', data: { success: false, message: '이미 처리된 요청입니다.' } },
+    200,
+    400,
+  ],
+])('a refusal %s carries the words of the server, for the page to tell', async (_, body, status, told) => {
+  answer = () => json(body, status)
+  const error = await failure(ask('PUT /updateFeedback/:id', { id: 1, readStatus: 1 }))
+  expect([error.response?.status, mayBeCarriedOut(error)]).toEqual([told, false])
+  expect(refusalOf(error).message).toBe('이미 처리된 요청입니다.')
+  expect(dialogRequests).toEqual([])
+})

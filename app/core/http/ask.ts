@@ -1,0 +1,107 @@
+import {
+  readReply,
+  serverPaths,
+  type Input,
+  type PathName,
+  type Refusal,
+  type Reply,
+  type ServerPath,
+} from '@bridge/server'
+import { $apiUrls } from '../api-urls'
+import { companyKey } from '../global-state'
+import { $http, reportFault } from './client'
+import { HttpError, RefusedPayload, type HttpRequest, type HttpResponse } from './error'
+
+export type AskOptions = Omit<HttpRequest, 'url' | 'method' | 'params' | 'data' | 'headers' | 'responseType'>
+
+/**
+ * Asks the central server: `const { data } = await ask('GET /getAllFeedbacks', {}, { silent: true })`. The answer is
+ * whole and without its frame. Whatever else comes back rejects as an `HttpError` with the best words there are.
+ */
+export async function ask<On extends PathName>(
+  on: On,
+  input: Input<On>,
+  options: AskOptions = {},
+): Promise<Reply<On>> {
+  const path: ServerPath<unknown, unknown> = serverPaths[on]
+  const request = { ...options, ...requestOf(on, path, { ...input }) }
+  const response = await $http.request(request)
+  const reading = readReply(path, response.status, response.data)
+  if (reading.outcome === 'done') return reading.reply as Reply<On>
+  throw reportFault(
+    reading.outcome === 'refused'
+      ? refusal(response, reading.said)
+      : unclearAnswer(response, `${on} answered without ${reading.missing.join(', ')}`),
+    request,
+  )
+}
+
+function requestOf(
+  on: string,
+  path: ServerPath<unknown, unknown>,
+  fields: Record<string, unknown>,
+): HttpRequest {
+  const { company, manner } = path
+  const [method, address] = on.split(' ')
+  const named = address.replace(/:(\w+)/g, (_, name: string) => {
+    const value = fields[name] ?? (name === 'companykey' ? companyKey() : '')
+    delete fields[name]
+    return encodeURIComponent(String(value))
+  })
+  if (company) fields[company] ??= companyKey()
+  const request = {
+    method: method.toLowerCase(),
+    url: (manner.site ? $apiUrls.tevo : $apiUrls.corvanta) + named,
+  }
+  if (path.reply === 'bytes') Object.assign(request, { responseType: 'blob' })
+  if (manner.sends === 'form') return { ...request, data: formOf(fields) }
+  const asQuery = manner.sends !== 'body' && (method === 'GET' || method === 'DELETE')
+  return { ...request, [asQuery ? 'params' : 'data']: fields }
+}
+
+function formOf(fields: Record<string, unknown>): FormData {
+  const form = new FormData()
+  for (const [name, value] of Object.entries(fields)) {
+    for (const part of Array.isArray(value) ? value : [value]) {
+      if (part instanceof Blob) form.append(name, part)
+      else if (part !== undefined && part !== null) form.append(name, String(part))
+    }
+  }
+  return form
+}
+
+/** A no that came as a success. 401 is kept for the end of a session. */
+function refusal(response: HttpResponse, said: Refusal & { statusCode?: unknown }): HttpError {
+  const marks = [said.statusCode, said.code].map(Number)
+  const status = marks.find((mark) => mark >= 400 && mark < 500 && mark !== 401) ?? 400
+  return new HttpError(said.message || 'refused', response.config, {
+    response: { ...response, status, data: said },
+    code: 'ERR_BAD_REQUEST',
+  })
+}
+
+const UNREADABLE = '서버의 응답을 읽을 수 없습니다. 잠시 후 다시 시도해주세요.'
+const PERHAPS_DONE =
+  '서버가 처리 결과를 알려주지 않았습니다. 이미 처리되었을 수 있으니 확인 후 다시 시도해주세요.'
+
+/** Something between here and the server has answered in its place, or the answer is not whole. */
+function unclearAnswer(response: HttpResponse, what: string): HttpError {
+  const message = response.config.method === 'get' ? UNREADABLE : PERHAPS_DONE
+  return new HttpError(what, response.config, {
+    response: { ...response, status: 502, data: { message } },
+    code: 'ERR_BAD_RESPONSE',
+  })
+}
+
+/** What the server said with its no, such as `refusalOf(error).code`. */
+export const refusalOf = (error: unknown): Refusal => {
+  const said = (error as HttpError | null)?.response?.data
+  return typeof said === 'object' && said !== null ? said : {}
+}
+
+/** Whether a failed request may have been carried out all the same: nobody has said no to it. */
+export function mayBeCarriedOut(error: unknown): boolean {
+  const { response, cause } = error as HttpError
+  if (cause instanceof RefusedPayload) return false
+  return !response || response.status >= 500
+}

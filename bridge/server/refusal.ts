@@ -1,0 +1,6 @@
+/** What the server may say beside its words when it refuses. Each area adds what its paths say. */
+export interface Refusal {
+  message?: string
+  /** Such as "COMPANY_SUSPENDED", or a number in the manner of HTTP. */
+  code?: string | number
+}
