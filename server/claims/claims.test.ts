@@ -11,7 +11,7 @@ const ask = async (on: string, fields: Row = {}, as = 'admin') => {
   const { status, body } = await server.ask(on, fields, as)
   return { status, ...body }
 }
-const records = () => server.as(1).records
+const records = () => server.as().records
 
 /** An oxygen order of a client with both kinds of units, or another kind of order. */
 async function order(name: string, fields: Row = {}): Promise<number> {
@@ -126,7 +126,7 @@ test.each([
 })
 
 test('the board joins order, client, collected units and suspension', async () => {
-  const scope = server.as(1)
+  const scope = server.as()
   const units = ['가정용', '휴대용'].map((kind) => {
     const number = `B-${kind}`
     registerUnit(scope, { number, name: kind, kind: kind as '가정용' })

@@ -10,13 +10,13 @@ const ask = (on: string, fields: Row | FormData = {}) => server.ask(on, fields, 
 const register = async (fields: Row) => (await ask('POST /registerRecipient', fields)).body.data
 
 test('every client is counted once, and a filter finds category and eligibility', async () => {
-  const { data } = (await ask('GET /getClientStats/1')).body
-  const { total_count } = (await ask('GET /getClients/1')).body
+  const { data } = (await ask('GET /getClientStats/43')).body
+  const { total_count } = (await ask('GET /getClients/43')).body
   expect(Object.values(data).reduce((sum: number, count) => sum + Number(count), 0)).toBe(total_count)
   expect(data).toMatchObject({ non_benefit_oxygen_cnt: 2, non_benefit_assistance_cnt: 1, discount_cnt: 1 })
 
   const names = async (target: string) =>
-    (await ask('GET /getClients/1', { target, sort: 'name_asc' })).body.recipients.map((row: Row) => row.name)
+    (await ask('GET /getClients/43', { target, sort: 'name_asc' })).body.recipients.map((row: Row) => row.name)
   expect(await names('산소')).toEqual(['김하늘', '이바다'])
   expect(await names('기초')).toEqual(['이바다'])
   expect(await names('일반')).toEqual(['김하늘'])
@@ -52,11 +52,11 @@ test('the grid editor stores what it can and names the rest', async () => {
   ]
   const { body } = await ask('PUT /bulkUpdateRecipients', { recipients })
   expect(body.failedRows).toEqual([{ num: 99999, name: '없는 고객', error: '고객을 찾을 수 없습니다.' }])
-  expect(server.as(1).records.get('clients', id)).toMatchObject({ phone1: '0101' })
+  expect(server.as().records.get('clients', id)).toMatchObject({ phone1: '0101' })
 })
 
 test('customers of saved orders become clients once', async () => {
-  const { records } = server.as(1)
+  const { records } = server.as()
   for (const name of ['주문 고객', '주문 고객', '이바다'])
     records.add('orders', { name, number: '4809021000002' })
   records.add('orders', { name: '주문 고객', number: '7001011000009' })

@@ -21,7 +21,7 @@ async function startAt(now: string): Promise<RunningServer> {
 
 const MONDAY = '2026-10-12T06:00:00Z'
 let server: RunningServer
-const query = (sql: string, ...values: unknown[]): Row[] => server.as(1).records.query(sql, values)
+const query = (sql: string, ...values: unknown[]): Row[] => server.as(43).records.query(sql, values)
 
 beforeAll(async () => void (server = await startAt(MONDAY)))
 afterAll(async () => {
@@ -97,7 +97,7 @@ test.each(['2028-02-29T14:59:00Z', '2026-05-02T15:01:00Z'])(
   async (now) => {
     const other = await startAt(now)
     for (const [name, sql] of contradictions) {
-      const found = other.as(1).records.query(sql, sql.includes('?1') ? [dayText()] : [])
+      const found = other.as(43).records.query(sql, sql.includes('?1') ? [dayText()] : [])
       expect(found, name).toEqual([])
     }
   },
@@ -108,22 +108,22 @@ test.each([
   ['delivery_status', [1, 2, 3, 4, 5, 6]],
   ['claim_display_status', ['미청구', '반려', '서류준비중', '정보입력중', '청구완료', '청구진행중']],
 ])('orders of every %s, of all claims every stage', (column, values) => {
-  const found = query(`select distinct ${column} as value from orders where companykey = 1 order by 1`)
+  const found = query(`select distinct ${column} as value from orders where companykey = 43 order by 1`)
   expect(found.map(({ value }) => value)).toEqual(values)
 })
 
 test.each([
-  ['orders of today', 'select * from orders where companykey = 1 and orderdate = ?', 8],
+  ['orders of today', 'select * from orders where companykey = 43 and orderdate = ?', 8],
   [
     'deliveries planned ahead',
-    `select * from orders where companykey = 1 and json_extract(rest, '$.delivery_date') > ?`,
+    `select * from orders where companykey = 43 and json_extract(rest, '$.delivery_date') > ?`,
     5,
   ],
-  ['namesakes', `select * from clients where companykey = 1 and name = '김영수' and ? <> ''`, 6],
-  ['items that are used up', 'select * from stock_items where companykey = 1 and all_quantity <= 0 and ?', 2],
-  ['returns', 'select * from sale_returns where companykey = 1 and ?', 5],
-  ['repairs', 'select * from after_service_orders where companykey = 1 and ?', 5],
-  ['orders in the trash', 'select * from orders where companykey = 1 and deleted_at is not null and ?', 2],
+  ['namesakes', `select * from clients where companykey = 43 and name = '김영수' and ? <> ''`, 6],
+  ['items that are used up', 'select * from stock_items where companykey = 43 and all_quantity <= 0 and ?', 2],
+  ['returns', 'select * from sale_returns where companykey = 43 and ?', 5],
+  ['repairs', 'select * from after_service_orders where companykey = 43 and ?', 5],
+  ['orders in the trash', 'select * from orders where companykey = 43 and deleted_at is not null and ?', 2],
 ])('there are %s', (_, sql, least) => {
   expect(query(sql, '2026-10-12').length).toBeGreaterThanOrEqual(least)
 })
@@ -142,8 +142,8 @@ test('nobody is real: every resident number fails its check digit', () => {
 })
 
 test('attached papers open', async () => {
-  const { files } = server.as(1)
-  const [order] = query(`select owner from files where companykey = 1 and name like '%처방전.pdf'`)
+  const { files } = server.as(43)
+  const [order] = query(`select owner from files where companykey = 43 and name like '%처방전.pdf'`)
   const [paper] = files.list('order', order.owner).filter(({ type }) => type === 'application/pdf')
   const bytes = new Uint8Array(await (await fetch(paper.url)).arrayBuffer())
   expect(bytes.length).toBe(paper.size)
@@ -153,7 +153,7 @@ test('attached papers open', async () => {
 test('the company is the same at every first start', async () => {
   const orders = (one: RunningServer) =>
     one
-      .as(1)
+      .as(43)
       .records.query('select num, name, orderdate, product_names, total_amount from orders order by num')
   expect(orders(await startAt(MONDAY))).toEqual(orders(server))
 })

@@ -1,7 +1,7 @@
 import { hashPassword, OPERATOR, type Row, type Scope } from '../engine'
 
-/** Company keys of the two ordinary firms of the demonstration. */
-export const HANBIT = 1
+/** Company keys of the two ordinary firms of the demonstration. Pages offer virtual accounts to numbers 32 and 43 only. */
+export const HANBIT = 43
 export const SAEROM = 2
 
 /** All accounts of the demonstration share one password, which the README tells. */

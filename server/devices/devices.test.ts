@@ -11,7 +11,7 @@ beforeAll(async () => {
   server = await startForTest()
   for (const number of numbers) {
     const kind = number.startsWith('H') ? '가정용' : '휴대용'
-    registerUnit(server.as(1), { number, name: `${kind} 발생기`, kind })
+    registerUnit(server.as(), { number, name: `${kind} 발생기`, kind })
   }
 })
 afterAll(() => server.close())
@@ -20,8 +20,8 @@ const ask = async (on: string, fields: Row = {}) => {
   const { status, body } = await server.ask(on, fields, 'admin')
   return { status, ...body }
 }
-const unit = (number: string) => server.as(1).records.first('oxygen_devices', { oxy_number: number })!
-const item = (number: string) => server.as(1).records.first('stock_items', { bcode: number })!
+const unit = (number: string) => server.as().records.first('oxygen_devices', { oxy_number: number })!
+const item = (number: string) => server.as().records.first('stock_items', { bcode: number })!
 const line = (number: string) => ({
   id: item(number).num,
   quantity: 1,
@@ -30,13 +30,13 @@ const line = (number: string) => ({
 })
 const rent = (name: string, fields: Row, ...units: string[]) =>
   placeOrder(
-    server.as(1),
+    server.as(),
     { name, rental_type: 'o', rental_start: '2026-01-01', rental_end: '2026-01-31', ...fields },
     units.map(line),
   ).order.num as number
 const events = (number: string) =>
   server
-    .as(1)
+    .as()
     .records.list('oxygen_history', { oxy_number: number })
     .map((event) => event.history_type)
 const rentalEvents = async (num: number) =>
@@ -44,7 +44,7 @@ const rentalEvents = async (num: number) =>
 
 test('a rental pauses and resumes; with the facts of a return it ends', async () => {
   const num = rent('김하늘', {}, 'H-1', 'M-1')
-  const status = () => server.as(1).records.get('orders', num)!.rental_status
+  const status = () => server.as().records.get('orders', num)!.rental_status
   const steps: [string, Row, number, string, number][] = [
     ['POST /stopRental', { orderId: num }, 200, '대여가 중지되었습니다.', 2],
     ['POST /stopRental', { orderId: num }, 400, '이미 중지된 대여입니다.', 2],
@@ -124,7 +124,7 @@ test('a unit is replaced by a free one of its kind, and the order shows the new 
   const [product] = (await ask(`GET /orderDetail/${num}`)).products
   expect(product).toMatchObject({ b_product_id: item('H-3').num, options: { bcode: ['H-3'] } })
 
-  const { records } = server.as(1)
+  const { records } = server.as()
   const claim = records.add('oxygen_claims', { order_id: num, home_oxygen_number: 'H-3' })
   const pair = (oxygenNum: string, newOxygenNum: string) => ({
     oxygenNum: unit(oxygenNum).num,

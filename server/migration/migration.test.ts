@@ -9,7 +9,7 @@ beforeAll(async () => void (server = await startForTest()))
 afterAll(() => server.close())
 
 const ask = async (on: string, fields: Row | FormData = {}) => (await server.ask(on, fields, 'admin')).body
-const scope = () => server.as(1)
+const scope = () => server.as()
 
 async function upload(path: string, field: string, headers: string[], rows: unknown[][]): Promise<Row> {
   const form = new FormData()

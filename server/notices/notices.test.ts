@@ -7,7 +7,7 @@ beforeAll(async () => void (server = await startForTest()))
 afterAll(() => server.close())
 
 test('patients whose prescription ends in 30, 14, 7 or 1 days are told once', async () => {
-  const { records } = server.as(1)
+  const { records } = server.as()
   const order = (name: string, days: number, phone1 = '010') =>
     records.add('orders', { name, phone1, rental_type: 'o', oxygen_end: dayText(new Date(), days) })
   const told = order('알림', 14)

@@ -9,7 +9,7 @@ const units: Record<string, number> = {}
 
 beforeAll(async () => {
   server = await startForTest()
-  const scope = server.as(1)
+  const scope = server.as()
   strips = scope.records.add('stock_items', { name0: '당뇨용품', name3: '검사지', quantity: 10 }).num
   for (const [number, kind] of [
     ['H-1', '가정용'],
@@ -49,7 +49,7 @@ const place = async (name: string, ...products: Row[]) =>
 
 /** What the store has: strips and units, and who holds the units. */
 function store(...numbers: string[]) {
-  const { records } = server.as(1)
+  const { records } = server.as()
   const stockOf = (num: number) => records.get('stock_items', num)!.all_quantity
   return [
     stockOf(strips),
@@ -60,7 +60,7 @@ function store(...numbers: string[]) {
   ]
 }
 const lastEvent = (number: string) =>
-  server.as(1).records.first('oxygen_history', { oxy_number: number }, { sort: 'num desc' })!.history_type
+  server.as().records.first('oxygen_history', { oxy_number: number }, { sort: 'num desc' })!.history_type
 
 test('stock and units follow an order through every change and back', async () => {
   const free = [10, 'H-1 1 매장']
@@ -91,13 +91,13 @@ test('stock and units follow an order through every change and back', async () =
     expect([on, (await ask(on, fields)).status]).toEqual([on, 200])
     expect([on, ...store('H-1'), lastEvent('H-1')]).toEqual([on, ...expected, event])
   }
-  const log = server.as(1).records.list('stock_logs', { item: strips })
+  const log = server.as().records.list('stock_logs', { item: strips })
   expect(log.map((row) => row.quantity_change)).toEqual([-3, -2, 2, 3, -3, 3, -3, 3, -3, 3])
 })
 
 test('cancelling and collecting mark the order, and undoing brings its old state back', async () => {
   const num = await place('표시', stripLine(1))
-  const { records } = server.as(1)
+  const { records } = server.as()
   records.change('orders', num, { delivery_status: 5 })
   const state = () => {
     const { delivery_status, rental_status, is_canceled } = records.get('orders', num)!
@@ -161,7 +161,7 @@ test('devices are collected one by one, each can be undone, and the last one end
       products: [{ product_id: null, b_product_id: units[number], return_quantity: 1 }],
     })
   const facts = () => ask(`GET /checkReturnStatus/${num}`)
-  const waiting = () => server.as(1).records.count('retrieval_inspections', { product_barcode: 'M-1' })
+  const waiting = () => server.as().records.count('retrieval_inspections', { product_barcode: 'M-1' })
 
   await collect('M-1')
   const [entry] = (await facts()).partialReturns

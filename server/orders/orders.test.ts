@@ -9,7 +9,7 @@ const items: Record<string, number> = {}
 
 beforeAll(async () => {
   server = await startForTest()
-  const scope = server.as(1)
+  const scope = server.as()
   for (const [number, kind] of [
     ['H-1', '가정용'],
     ['M-1', '휴대용'],
@@ -31,10 +31,10 @@ const unitLine = (number: string) => ({
   selected_target: '대여',
   options: { bcode: [number] },
 })
-const place = (fields: Row, ...lines: Row[]) => placeOrder(server.as(1), fields, lines).order.num as number
+const place = (fields: Row, ...lines: Row[]) => placeOrder(server.as(), fields, lines).order.num as number
 const claimsOf = (order_id: number) =>
   server
-    .as(1)
+    .as()
     .records.list('oxygen_claims', { order_id })
     .map((claim) => `${claim.receipt_type} ${claim.status}`)
 
@@ -86,7 +86,7 @@ test('the list finds, sorts and counts', async () => {
 })
 
 test('an edited order keeps what its screen does not send back', async () => {
-  const { id: set } = server.as(1).records.add('product_sets', {
+  const { id: set } = server.as().records.add('product_sets', {
     name: '입원 세트',
     categories: [{ id: 1, category: '병원용품', name: '기저귀', quantity: 2, price: 5000 }],
   })
@@ -141,7 +141,7 @@ test('a collected line can be neither edited away nor brought back by an edit', 
 })
 
 test('the portable unit moves into an order of its own and back, and the claims go along', async () => {
-  const { records, files } = server.as(1)
+  const { records, files } = server.as()
   const customer = { name: '김하늘', number: '520314-2000001', rental_type: 'o', address: '수원' }
   const num = place(customer, unitLine('H-1'), unitLine('M-1'))
   const units = { home_oxygen_number: 'H-1', mobile_oxygen_number: 'M-1' }
@@ -194,7 +194,7 @@ test('a rental is taken out of the insurance and back into it', async () => {
   const num = place({ name: '전환', rental_type: 'o' }, unitLine('H-1'))
   const facts = async () => {
     const { hasOxygenGenerator, hasRentalProduct } = await ask(`GET /orderType/${num}`)
-    const unit = server.as(1).records.first('oxygen_devices', { oxy_number: 'H-1' })!
+    const unit = server.as().records.first('oxygen_devices', { oxy_number: 'H-1' })!
     return [hasOxygenGenerator, hasRentalProduct, unit.oxy_rental_status]
   }
   expect(await facts()).toEqual([true, true, '1'])
@@ -217,7 +217,7 @@ test('the memo thread shows its newest memo in the list', async () => {
 })
 
 test('a maker sees the orders of all companies that hold its goods, and marks only its own as paid', async () => {
-  const scope = server.as(1)
+  const scope = server.as()
   const bed = scope.records.add('stock_items', { name3: '전동침대', company: '다온침대', quantity: 5 }).num
   const line = { id: bed, quantity: 2, buyprice: 500_000 }
   const num = place({ name: '물류', delivery_method: 3 }, line, { id: items.strips })

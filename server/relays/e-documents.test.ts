@@ -32,7 +32,7 @@ test('a tax invoice is confirmed at once, found again, shown as a page and taken
 })
 
 test('an invoice of an earlier day lies with the tax office; another company cannot be named', async () => {
-  const { records } = server.as(1)
+  const { records } = server.as()
   records.add('e_documents', {
     kind: 'taxinvoice',
     mgt_key: 'OLD',
@@ -45,7 +45,7 @@ test('an invoice of an earlier day lies with the tax office; another company can
 })
 
 test('issuing in bulk writes the numbers into the claim records', async () => {
-  const { records } = server.as(1)
+  const { records } = server.as()
   const { num } = records.add('oxygen_claims', { name: '홍길동' })
   const document = { invoicerMgtKey: 'TI200', totalAmount: '5000', writeDate: '20260105', _oxygenDataId: num }
   await tax('bulkSubmit', { submitID: 'S1' })

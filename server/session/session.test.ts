@@ -8,7 +8,7 @@ afterAll(() => server.close())
 test('signing in answers a token, the person and the company, which /auth repeats', async () => {
   const { status, body } = await server.ask('POST /login', { id: 'admin', password: 'corvanta' })
   expect(status).toBe(200)
-  expect(body).toMatchObject({ statusCode: 200, userInfo: { id: 'admin', company_key: 1, role: 'admin' } })
+  expect(body).toMatchObject({ statusCode: 200, userInfo: { id: 'admin', company_key: 43, role: 'admin' } })
   expect(JSON.stringify(body)).not.toContain('"password"')
   const again = await server.ask('GET /auth', {}, body.token)
   expect(again.body).toMatchObject({ isLoggedIn: true, userInfo: body.userInfo })
@@ -58,11 +58,11 @@ test('people of companies that share data work in the other one as plain users, 
   expect(guest.userInfo).toMatchObject({ id: 'admin', company_key: 2, role: 'user', isAdmin: false })
   expect((await server.ask('PUT /updateCompanyInfo', { name: '바뀜' }, guest.token)).status).toBe(403)
   // The header asks with the key of the own company while the session belongs to the other.
-  const shared = await server.ask('GET /getSharedCompanies', { companykey: 1 }, guest.token)
+  const shared = await server.ask('GET /getSharedCompanies', { companykey: 43 }, guest.token)
   expect(shared.body.data).toEqual([{ num: 2, id: 2, name: '새롬의료기', bnum: '3058600226' }])
-  expect((await enter(guest.token, 1)).body.userInfo).toMatchObject({ company_key: 1, role: 'admin' })
+  expect((await enter(guest.token, 43)).body.userInfo).toMatchObject({ company_key: 43, role: 'admin' })
 
-  await server.ask('DELETE /deleteSharedCompany/2/1', {}, 'admin2')
+  await server.ask('DELETE /deleteSharedCompany/2/43', {}, 'admin2')
   expect((await server.ask('GET /auth', {}, guest.token)).status).toBe(401)
   expect((await enter('admin', 2)).status).toBe(403)
 })

@@ -8,7 +8,7 @@ afterAll(() => server.close())
 
 test('item pictures and product facts are there without a session, beside the API', async () => {
   const { key } = server
-    .as(1)
+    .as()
     .files.keep({ name: '휠체어.png', bytes: placeholderPicture }, { kind: 'product', owner: 1 })
   for (const name of ['icon.png', key]) {
     const reply = await fetch(`${server.url}/Product-image/${name}`)

@@ -5,7 +5,7 @@ let server: TestServer
 beforeAll(async () => void (server = await startForTest()))
 afterAll(() => server.close())
 
-const idOf = (userId: string) => server.as(1).allRecords.first('staff', { userId })!.id
+const idOf = (userId: string) => server.as().allRecords.first('staff', { userId })!.id
 
 test('colleagues see names, administrators also the payee accounts, nobody a password', async () => {
   const [seen, whole] = await Promise.all(

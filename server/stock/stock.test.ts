@@ -13,8 +13,8 @@ const ask = async (on: string, fields: Row | FormData = {}) => {
   return { status, ...body }
 }
 const add = (fields: Row) =>
-  server.as(1).records.add('stock_items', { name3: '품목', ...fields }).num as number
-const stored = (num: number) => server.as(1).records.get('stock_items', num)!
+  server.as().records.add('stock_items', { name3: '품목', ...fields }).num as number
+const stored = (num: number) => server.as().records.get('stock_items', num)!
 
 // [boxes, pieces in a box, loose pieces], what goes out, what is left, the whole in pieces.
 test.each<[number[], { change: number; pieces?: number }, number[], number]>([
@@ -25,7 +25,7 @@ test.each<[number[], { change: number; pieces?: number }, number[], number]>([
   [[5, 0, 4], { change: -2 }, [3, 4], 7],
 ])('%j boxes, %j: %j', ([quantity, pieces_per_box, piece_quantity], move, left, all) => {
   const num = add({ type: '박스', quantity, pieces_per_box, piece_quantity })
-  moveStock(server.as(1), num, { ...move, reason: '주문' })
+  moveStock(server.as(), num, { ...move, reason: '주문' })
   const item = stored(num)
   expect([[item.quantity, item.piece_quantity], item.all_quantity]).toEqual([left, all])
 })
@@ -110,7 +110,7 @@ test('a category is renamed in its items too, and its name stands once', async (
 })
 
 test('the picker offers own stock, sets, the insured list and the shops', async () => {
-  const { allRecords } = server.as(1)
+  const { allRecords } = server.as()
   allRecords.add('insured_products', {
     pitem: '이동욕조',
     pname: '접이식 욕조',

@@ -64,12 +64,12 @@ export async function measureOrderList(): Promise<Measured[]> {
     const request = await timeOf(() => ask('/getSets'))
     const rows: Measured[] = []
     for (const { name, query, where = '1', order = 'orderdate desc, num desc' } of pages) {
-      const found = `from orders where companykey = 1 and deleted_at is null
+      const found = `from orders where companykey = 43 and deleted_at is null
         and orderdate between '1999-01-01' and '2099-01-01' and ${where}`
       const size = query.contentsSize ?? '20'
       const sql = await timeOf(() => {
         file.all(`select count(*) ${found}`)
-        file.all('select count(*) from orders where companykey = 1 and deleted_at is null')
+        file.all('select count(*) from orders where companykey = 43 and deleted_at is null')
         file.all(`select * ${found} order by ${order} limit ${size}`)
       })
       const range = { sdate: '19990101', edate: '20990101', contentsSize: size }

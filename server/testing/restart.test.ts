@@ -24,7 +24,7 @@ test('a process that is killed in the middle of its writes leaves whole records,
       contents: `
         import { startServer } from './server'
         const server = await startServer({ dataDir: process.argv[2], quiet: true, records: 'few' })
-        const { records } = server.as(1)
+        const { records } = server.as(43)
         for (let order = 1; ; order++) {
           records.transaction(() => {
             const { num } = records.add('orders', { name: 'killed' })
@@ -50,7 +50,7 @@ test('a process that is killed in the middle of its writes leaves whole records,
   await ended
 
   const server = await startServer({ dataDir: folder, quiet: true })
-  const { records } = server.as(1)
+  const { records } = server.as(43)
   const orders = records.list('orders', { name: 'killed' })
   expect(orders.length).toBeGreaterThanOrEqual(5)
   expect(records.count('order_lines')).toBe(orders.length * 20)
@@ -67,13 +67,13 @@ test('records, files and sessions outlast a restart', async () => {
     body: JSON.stringify({ id: 'admin', password: 'corvanta' }),
   })
   const { token } = await login.json()
-  first.as(1).files.keep({ name: '한글 이름.txt', bytes: Buffer.from('내용') }, { kind: 'test', owner: 1 })
+  first.as(43).files.keep({ name: '한글 이름.txt', bytes: Buffer.from('내용') }, { kind: 'test', owner: 1 })
   await first.close()
 
   const second = await startServer({ dataDir: folder, quiet: true })
   const auth = await fetch(`${second.url}/api/auth`, { headers: { Authorization: `Bearer ${token}` } })
   expect(await auth.json()).toMatchObject({ isLoggedIn: true })
-  const [file] = second.as(1).files.list('test', 1)
+  const [file] = second.as(43).files.list('test', 1)
   const reply = await fetch(file.url)
   expect(reply.headers.get('content-type')).toBe('text/plain; charset=utf-8')
   expect(await reply.text()).toBe('내용')

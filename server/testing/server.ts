@@ -2,10 +2,13 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { startServer, type RunningServer } from '..'
-import type { Row } from '../engine'
+import { HANBIT } from '../demo/firms'
+import type { Row, Scope } from '../engine'
 
 export interface TestServer extends RunningServer {
   dataDir: string
+  /** The company of `admin` and `staff`, or another one. */
+  as(company?: number): Scope
   /** Asks a path such as "GET /getManagers". Fields go into the query of a GET and into the body otherwise. */
   ask(on: string, fields?: Row | FormData, as?: string): Promise<{ status: number; body: any }>
   /** The token of an account of the demonstration. */
@@ -45,6 +48,7 @@ export async function startForTest(dataDir = mkdtempSync(join(tmpdir(), 'server-
   }
   return {
     ...server,
+    as: (company = HANBIT) => server.as(company),
     dataDir,
     ask,
     token: tokenOf,

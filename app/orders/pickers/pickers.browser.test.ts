@@ -9,7 +9,7 @@ import { signedInPage } from '../../testing/signed-in-page'
 let dev: DevPage, server: TestServer, page: Page
 beforeAll(async () => {
   ;[dev, server] = await Promise.all([startDevPage(), startForTest()])
-  const scope = server.as(1)
+  const scope = server.as()
   for (let number = 1; number <= 14; number++) {
     scope.records.add('clients', {
       name: '한이름',
@@ -121,7 +121,7 @@ test('the newest search wins, whichever reply comes last', async () => {
 })
 
 test('a diabetes client comes with parts of an earlier order; Escape leads one step back', async () => {
-  const strips = server.as(1).records.first('stock_items', { name0: '당뇨용품' })!
+  const strips = server.as().records.first('stock_items', { name0: '당뇨용품' })!
   const customer = { name: '박가람', number: '6511201000003', orderdate: '2026-01-05', rental_type: 'd' }
   const products = [{ id: strips.num, quantity: 3, selected_target: '구입', buyprice: 15_000 }]
   const { body } = await server.ask('POST /order', { ...customer, products }, 'admin')
@@ -198,7 +198,7 @@ test('a product picked again grows its line, and Escape closes only what lies on
 test('a rented concentrator is not ordered; its return is registered, and nothing else is stopped', async () => {
   const renters = () =>
     server
-      .as(1)
+      .as()
       .records.list('oxygen_devices', { oxy_number: ['R-1', 'R-2'] }, { sort: 'oxy_number' })
       .map((unit) => unit.oxy_rental_name)
   await open('product-picker')
