@@ -11,11 +11,21 @@ const shares =
     .split(' ')
     .map((name, index) => `.${name}Width { width: ${10 + index * 5}%; }`)
 
+/**
+ * On a small PC the header draws the page smaller; letters then shrink less than everything else, so that they stay
+ * readable. Pixel widths that must hold a text grow with them.
+ */
+const TYPE_SCALE = 'clamp(1, calc(0.81 / var(--page-zoom, 1)), 1.14)'
+const font = Object.fromEntries(
+  Object.entries(themeTokens.font).map(([name, size]) => [name, `calc(${size} * var(--type-scale))`]),
+)
+
 /** Writes the tokens to the document; called once, before the first screen is drawn. */
 export function installTheme() {
   if (document.getElementById('theme-tokens')) return
   const style = document.createElement('style')
   style.id = 'theme-tokens'
-  style.textContent = [`:root {\n${cssVariables(themeTokens)}\n}`, ...shares].join('\n')
+  const variables = cssVariables({ typeScale: TYPE_SCALE, ...themeTokens, font })
+  style.textContent = [`:root {\n${variables}\n}`, ...shares].join('\n')
   document.head.prepend(style)
 }
