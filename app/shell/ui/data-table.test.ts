@@ -1,46 +1,69 @@
 // @vitest-environment happy-dom
-import { mount } from '@vue/test-utils'
-import { expect, test, vi } from 'vitest'
-import { h } from 'vue'
+import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
+import { afterEach, expect, test, vi } from 'vitest'
+import { defineComponent, h } from 'vue'
 import DataTable from './DataTable.vue'
+import { useList, type List, type ListOptions } from './useList'
 
-const rows = [
-  { id: 1, name: '김영자', price: 120000 },
-  { id: 2, name: '<b>이춘식</b>', price: 0 },
-  { id: 3, name: '박말순', price: null },
+enableAutoUnmount(afterEach)
+
+const people = [
+  { id: 1, name: '김영자', price: 120000, day: '2026-05-01 10:20:00', phone: '01012345678' },
+  { id: 2, name: '<b>이춘식</b>', price: 0, day: null, phone: '' },
+  { id: 3, name: '박말순', price: null, day: '', phone: null },
 ]
 const columns = [
   { key: 'name', label: '고객명', sort: true },
-  { key: 'price', label: '금액' },
+  { key: 'price', label: '금액', type: 'money' },
+  { key: 'day', label: '주문일', type: 'date' },
+  { key: 'phone', label: '연락처', type: 'phone' },
 ]
-const table = (props: Record<string, unknown> = {}, slots = {}) =>
-  mount(DataTable as any, { props: { columns, rows, rowKey: 'id', ...props }, slots })
 
-test('cells are text, numbers are grouped, a slot draws its own column', () => {
+function table(props: object = {}, slots: object = {}, options: Partial<ListOptions<any, any>> = {}) {
+  let list!: List
+  const host = defineComponent({
+    setup() {
+      list = useList({ key: 'id', rows: options.read ? undefined : () => people, ...options })
+      return () => h(DataTable as any, { list, columns, ...props }, slots)
+    },
+  })
+  const wrapper = mount(host)
+  return Object.assign(wrapper, { list })
+}
+const texts = (wrapper: ReturnType<typeof table>, row: number) =>
+  wrapper
+    .findAll('tbody tr')
+    [row].findAll('td')
+    .map((cell) => cell.text())
+
+test('the type of a column writes its cells, a slot draws its own', () => {
+  expect(texts(table(), 0)).toEqual(['김영자', '120,000', '2026-05-01', '010-1234-5678'])
+  expect(texts(table(), 2)).toEqual(['박말순', '', '', ''])
   const price = ({ value }: { value: number | null }) => h('i', value === null ? '미정' : `${value}원`)
-  expect(table().text()).toContain('<b>이춘식</b>')
-  expect(table().text()).toContain('120,000')
-  expect(
-    table({}, { price })
-      .findAll('i')
-      .map((cell) => cell.text()),
-  ).toEqual(['120000원', '0원', '미정'])
+  expect(texts(table({}, { price }), 2)[1]).toBe('미정')
+  expect(texts(table(), 1)[0]).toBe('<b>이춘식</b>')
 })
 
-test('select all covers the rows shown and keeps ticks from elsewhere', async () => {
-  const list = table({ selected: [9, 1], selectable: (row: { id: number }) => row.id !== 2 })
+test('a press on a head sorts, "select all" covers what can be ticked', async () => {
+  const list = table({ selectable: (row: { id: number }) => row.id !== 2 })
+  await list.find('.SortButton').trigger('click')
+  expect(list.findAll('tbody tr td:nth-child(2)').map((cell) => cell.text())).toEqual([
+    '<b>이춘식</b>',
+    '김영자',
+    '박말순',
+  ])
   const [all, ...boxes] = list.findAll<HTMLInputElement>('input')
-  expect([all.element.indeterminate, boxes[1].element.disabled]).toEqual([true, true])
+  await boxes[1].trigger('change')
+  expect([all.element.indeterminate, boxes[0].element.disabled]).toEqual([true, true])
   await all.trigger('change')
-  await list.setProps({ selected: [9, 1, 3] })
+  expect(list.list.selected.map(({ id }) => id)).toEqual([1, 3])
   await all.trigger('change')
-  await boxes[0].trigger('change')
-  expect(list.emitted('update:selected')).toEqual([[[9, 1, 3]], [[9]], [[9, 3]]])
+  expect(list.list.selected).toEqual([])
 })
 
 test('a row opens by click and by Enter, but not by its own controls', async () => {
   const open = vi.fn()
-  const list = table({ onRowClick: open, selected: [] }, { 'row-actions': () => h('button', '삭제') })
+  const list = table({ onRowClick: open, selectable: true }, { 'row-actions': () => h('button', '삭제') })
   const row = list.findAll('tbody tr')[0]
   await row.find('button').trigger('click')
   await row.find('input').trigger('click')
@@ -48,20 +71,28 @@ test('a row opens by click and by Enter, but not by its own controls', async () 
   await row.find('td:nth-child(2)').trigger('click')
   await row.trigger('keydown', { key: 'Enter' })
   await row.trigger('keydown', { key: ' ' })
-  expect(open.mock.calls.map(([opened]) => opened)).toEqual([rows[0], rows[0]])
-  expect(list.emitted('update:selected')).toEqual([[[1]]])
+  expect(open.mock.calls.map(([opened]) => opened.id)).toEqual([1, 1])
+  expect(list.list.selected.map(({ id }) => id)).toEqual([1])
 })
 
-test('an empty list says why', async () => {
-  const retry = vi.fn()
-  const list = table({ rows: [], emptyText: '주문이 없습니다.' })
+test('an empty list says that it loads, that it failed or that there is nothing', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const read = vi.fn(async (): Promise<typeof people> => {
+    throw new Error('closed')
+  })
+  const list = table({ emptyText: '주문이 없습니다.' }, {}, { read })
+  expect(list.text()).toContain('불러오는 중')
+  await flushPromises()
+  expect(list.text()).toContain('목록을 불러오지 못했습니다.')
+  read.mockResolvedValue([])
+  await list.find('.StateBlock button').trigger('click')
+  await flushPromises()
   expect(list.text()).toContain('주문이 없습니다.')
-  await list.setProps({ loading: true })
-  expect(list.text()).not.toContain('주문이 없습니다.')
-  await list.setProps({ loading: false, error: '서버가 응답하지 않습니다.', onRetry: retry })
-  expect(list.text()).toContain('서버가 응답하지 않습니다.')
-  await list.find('button:not(.SortButton)').trigger('click')
-  expect(retry).toHaveBeenCalledOnce()
+})
+
+test('of thousands of rows only those near the sight are drawn', () => {
+  const list = table({}, {}, { rows: () => Array.from({ length: 5000 }, (_, id) => ({ id })) })
+  expect(list.findAll('tbody td').length).toBeLessThan(300)
 })
 
 test('a text that is cut is told in full under the pointer, one that fits is not', async () => {

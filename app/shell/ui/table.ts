@@ -1,20 +1,78 @@
+import { $format } from '@/core'
+
+export type Key = string | number
+
+/** What a column holds. It sets the width, where the cells stand and how they are written. */
+export type ColumnType = keyof typeof columnTypes
+
 /** One column of a `DataTable`. */
 export interface Column<Row = any> {
   key: (keyof Row & string) | (string & {})
   label: string
-  /** A CSS length or share; columns without one share what is left. */
+  type?: ColumnType
+  /** A CSS length or share in place of the type's; texts without one share what is left. */
   width?: string
   align?: 'left' | 'center' | 'right'
   /** The head becomes a button. */
   sort?: boolean
   /** Hidden from the demonstration account. */
   blur?: boolean
-  /** The text of a cell that has no slot; numbers come with thousands separators by themselves. */
+  /** The text of a cell that has no slot, where the type does not say it all. */
   format?: (value: any, row: Row) => string | number
   /** Explains the column; shown below its head. */
   tip?: string
   /** Lines may break; else a long text is cut and shown in full as tooltip. */
   wrap?: boolean
+}
+
+const isNothing = (value: unknown) => value === null || value === undefined || value === ''
+const grouped = (value: unknown) =>
+  typeof value === 'number' ? value.toLocaleString('ko-KR') : isNothing(value) ? '' : String(value)
+
+/** Widths are what the longest usual value needs at `--font-base`. */
+export const columnTypes = {
+  text: { align: 'left', format: grouped },
+  name: { width: 88, align: 'left', format: grouped },
+  date: { width: 96, align: 'center', format: (value: any) => $format.dateString(value) },
+  phone: { width: 118, align: 'center', format: (value: any) => $format.phone(value) },
+  money: {
+    width: 104,
+    align: 'right',
+    format: (value: any) => (isNothing(value) ? '' : $format.price(value)),
+  },
+  count: { width: 64, align: 'right', format: grouped },
+  status: { width: 96, align: 'center', format: grouped },
+} as const satisfies Record<string, { width?: number; align: string; format: (value: any) => string }>
+
+/** Lengths in pixels grow with the letters of a small window. */
+const scaled = (length: string) => (length.endsWith('px') ? `calc(${length} * var(--type-scale, 1))` : length)
+
+/** The CSS width of a column; undefined where it takes what is left. */
+export function columnWidth({ type = 'text', width }: Column): string | undefined {
+  const typical = columnTypes[type] as { width?: number }
+  const length = width ?? (typical.width && `${typical.width}px`)
+  return length ? scaled(length) : undefined
+}
+
+/** Below this width a table scrolls sideways: fixed columns as they are, shares of the whole, and room for the others. */
+export function leastTableWidth(columns: readonly Column[], besides: number): string {
+  let fixed = besides
+  let share = 0
+  for (const { type = 'text', width } of columns) {
+    const typical = columnTypes[type] as { width?: number }
+    if (width?.endsWith('%')) share += parseFloat(width) / 100
+    else fixed += width?.endsWith('px') ? parseFloat(width) : (typical.width ?? 140)
+  }
+  return scaled(`${Math.round(fixed / Math.max(0.2, 1 - share))}px`)
+}
+
+/** What a cell without a slot shows. */
+export function cellText<Row extends object>(
+  { key, type = 'text', format }: Column<Row>,
+  row: Row,
+): string | number {
+  const value = row[key as keyof Row]
+  return format ? format(value, row) : columnTypes[type].format(value)
 }
 
 export interface Sorting {
@@ -34,15 +92,15 @@ const words = new Intl.Collator('ko-KR', { numeric: true })
 export function sortRows<Row extends object>(
   rows: readonly Row[],
   sorting: Sorting | null | undefined,
-  valueOf: (row: Row, key: string) => unknown = (row, key) => (row as Record<string, unknown>)[key],
+  valueOf: (row: Row) => unknown = (row) => row[sorting!.key as keyof Row],
 ): Row[] {
   if (!sorting) return [...rows]
   const sign = sorting.dir === 'asc' ? 1 : -1
-  const isEmpty = (value: unknown) => value === null || value === undefined || value === ''
   return rows
-    .map((row) => ({ row, value: valueOf(row, sorting.key) }))
+    .map((row) => ({ row, value: valueOf(row) }))
     .sort((a, b) => {
-      if (isEmpty(a.value) || isEmpty(b.value)) return Number(isEmpty(a.value)) - Number(isEmpty(b.value))
+      if (isNothing(a.value) || isNothing(b.value))
+        return Number(isNothing(a.value)) - Number(isNothing(b.value))
       return (
         sign *
         (typeof a.value === 'number' && typeof b.value === 'number'
@@ -53,8 +111,16 @@ export function sortRows<Row extends object>(
     .map(({ row }) => row)
 }
 
-/** What a cell without a slot shows. */
-export function cellText(value: unknown): string {
-  if (value === null || value === undefined || value === '') return ''
-  return typeof value === 'number' ? value.toLocaleString('ko-KR') : String(value)
+/** Case, blanks and hyphens make no difference: 01012345678 finds 010-1234-5678. */
+const plain = (text: string) => text.toLowerCase().replace(/[- ]/g, '')
+
+const isTold = (value: unknown) => typeof value === 'string' || typeof value === 'number'
+
+/** What a row is searched in, put together once for many searches. */
+export const searchText = (values: readonly unknown[]): string => plain(values.filter(isTold).join('\n'))
+
+/** Whether every one of the words is found in the text of a row. */
+export function findsAll(search: string): (text: string) => boolean {
+  const words = search.trim().split(/\s+/).map(plain)
+  return (text) => words.every((word) => text.includes(word))
 }

@@ -1,0 +1,198 @@
+// @vitest-environment happy-dom
+import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { defineComponent, h, ref, shallowRef } from 'vue'
+import { useList, type List, type ListOptions } from './useList'
+
+enableAutoUnmount(afterEach)
+beforeEach(() => void vi.spyOn(console, 'error').mockImplementation(() => {}))
+
+interface Device {
+  id: number
+  name: string
+  state?: string
+}
+const devices = (count: number, from = 1): Device[] =>
+  Array.from({ length: count }, (_, index) => ({ id: from + index, name: `기기 ${from + index}` }))
+
+/** The list of a component that lives as long as the test. */
+function listOf<Filter extends object>(options: ListOptions<Device, Filter>): List<Device, Filter> {
+  let list!: List<Device, Filter>
+  mount(defineComponent({ setup: () => ((list = useList(options)), () => h('i')) }))
+  return list
+}
+const ids = (list: List<Device>) => list.rows.map(({ id }) => id)
+
+/** A server with `count` devices that answers when the test lets it. */
+function server(count: number) {
+  const asked: {
+    question: any
+    signal: AbortSignal
+    answer: () => Promise<unknown>
+    refuse: () => Promise<unknown>
+  }[] = []
+  const state = { count }
+  const read = (question: any, { signal }: { signal: AbortSignal }) =>
+    new Promise<any>((resolve, reject) => {
+      const seen = { ...question }
+      const { page, size } = seen
+      const answer = () => {
+        const rows = devices(state.count).slice((page - 1) * size, page * size)
+        resolve({ rows, total: state.count })
+        return flushPromises()
+      }
+      const refuse = () => (reject(new Error('closed')), flushPromises())
+      asked.push({ question: seen, signal, answer, refuse })
+    })
+  return { asked, read, state }
+}
+
+test('what is set in one go is one request; a new question begins on page 1', async () => {
+  const { asked, read } = server(95)
+  const list = listOf({ key: 'id', filter: { state: 'all' }, read })
+  expect(list.loading).toBe(true)
+  await asked[0].answer()
+  expect([list.pages, list.total, ids(list).at(-1), list.loading]).toEqual([10, 95, 10, false])
+  list.page = 7
+  await flushPromises()
+  await asked[1].answer()
+  expect(ids(list)[0]).toBe(61)
+  list.search = '산소 '
+  list.filter.state = 'rented'
+  list.sort = { key: 'name', dir: 'desc' }
+  await flushPromises()
+  expect(asked.slice(2).map(({ question }) => question)).toEqual([
+    { state: 'rented', search: '산소', page: 1, size: 10, sort: { key: 'name', dir: 'desc' } },
+  ])
+  // The old rows stay until the answer comes.
+  expect(ids(list)[0]).toBe(61)
+})
+
+test('the newest question wins, whichever answer comes last', async () => {
+  const { asked, read } = server(95)
+  const list = listOf({ key: 'id', read })
+  list.page = 2
+  await flushPromises()
+  list.page = 3
+  await flushPromises()
+  await asked[2].answer()
+  await asked[0].answer()
+  await asked[1].refuse()
+  expect([ids(list)[0], list.loading, list.error]).toEqual([21, false, null])
+  expect(asked.map(({ signal }) => signal.aborted)).toEqual([true, true, false])
+})
+
+test('a page that lost its last row gives way to the one before', async () => {
+  const { asked, read, state } = server(11)
+  const list = listOf({ key: 'id', read, page: 2 })
+  await asked[0].answer()
+  state.count = 10
+  void list.reload()
+  await asked[1].answer()
+  await asked[2].answer()
+  expect([list.page, ids(list).length, asked.length]).toEqual([1, 10, 3])
+})
+
+test('a failure stands in place of the rows until a new try succeeds', async () => {
+  const { asked, read } = server(3)
+  const list = listOf({ key: 'id', read, failed: '기기를 불러오지 못했습니다.' })
+  await asked[0].answer()
+  void list.reload()
+  await asked[1].refuse()
+  expect([ids(list), list.error]).toEqual([[], '기기를 불러오지 못했습니다.'])
+  void list.reload()
+  await asked[2].answer()
+  expect([ids(list), list.error]).toEqual([[1, 2, 3], null])
+})
+
+test('what the request leaves out is done here: search, sort, pages', async () => {
+  const read = vi.fn(async ({ state }: { state: string }) =>
+    devices(25).map((device) => ({ ...device, state })),
+  )
+  const list = listOf({ key: 'id', filter: { state: 'free' }, size: 10, read })
+  await flushPromises()
+  list.sort = { key: 'id', dir: 'desc' }
+  list.page = 3
+  await flushPromises()
+  expect([ids(list), list.pages, list.total]).toEqual([[5, 4, 3, 2, 1], 3, 25])
+  list.search = '기기2'
+  await flushPromises()
+  expect([ids(list), list.page]).toEqual([[25, 24, 23, 22, 21, 20, 2], 1])
+  expect(read).toHaveBeenCalledTimes(1)
+  list.filter.state = 'rented'
+  await flushPromises()
+  expect(read).toHaveBeenCalledTimes(2)
+})
+
+test('rows held elsewhere are filtered and followed', () => {
+  const held = shallowRef(devices(3))
+  const list = listOf({
+    rows: () => held.value,
+    filter: { odd: true },
+    where: ({ id }, { odd }) => !odd || id % 2 === 1,
+  })
+  expect(ids(list)).toEqual([1, 3])
+  held.value = devices(2, 5)
+  list.filter.odd = false
+  expect(ids(list)).toEqual([5, 6])
+})
+
+test('only rows in sight stay ticked, unless the list keeps its ticks', async () => {
+  const lists = (['page', 'found', 'kept'] as const).map((ticks) =>
+    listOf({ key: 'id', size: 2, ticks, rows: () => devices(5) }),
+  )
+  for (const list of lists) {
+    list.tick([list.rows[1]], true)
+    list.page = 2
+    await flushPromises()
+    list.tick(list.inReach, true)
+    list.search = '3'
+    await flushPromises()
+  }
+  expect(lists.map(({ selected }) => selected.map(({ id }) => id))).toEqual([[], [3], [2, 3, 4]])
+})
+
+test('a known change needs no request', async () => {
+  const { asked, read } = server(3)
+  const list = listOf({ key: 'id', read })
+  await asked[0].answer()
+  list.patch([2, 99], { name: '새 이름' })
+  expect([list.rows[1].name, asked.length]).toEqual(['새 이름', 1])
+})
+
+test('a list rests until it is looked at, and reads anew whenever it wakes', async () => {
+  const { asked, read } = server(3)
+  const awake = ref(false)
+  const list = listOf({ key: 'id', read, when: () => awake.value })
+  list.search = '산소'
+  await flushPromises()
+  expect(asked).toHaveLength(0)
+  for (const shown of [true, false, true]) {
+    awake.value = shown
+    await flushPromises()
+  }
+  expect(asked.map(({ signal, question }) => [signal.aborted, question.search])).toEqual([
+    [true, '산소'],
+    [false, '산소'],
+  ])
+})
+
+test('the next start finds search, filter and page again', async () => {
+  localStorage.clear()
+  localStorage.setItem('token', 't')
+  const { asked, read } = server(95)
+  const options: ListOptions<Device, { state: string }> = {
+    key: 'id',
+    keptAs: 'devices',
+    filter: { state: 'all' },
+    read,
+  }
+  const list = listOf(options)
+  list.search = '산소'
+  list.filter.state = 'rented'
+  list.page = 4
+  await flushPromises()
+  sessionStorage.clear()
+  listOf(options)
+  expect(asked.at(-1)!.question).toMatchObject({ search: '산소', state: 'rented', page: 4 })
+})

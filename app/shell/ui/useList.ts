@@ -1,0 +1,335 @@
+import { computed, onScopeDispose, reactive, ref, shallowRef, toRaw, watch } from 'vue'
+import { failureReason, isCanceled, onlyNewest, usePageState } from '@/core'
+import { findsAll, searchText, sortRows, type Key, type Sorting } from './table'
+
+/** What a list asks for; the fields of its filter come on top. */
+export interface Wanted {
+  search: string
+  page: number
+  size: number
+  sort: Sorting | null
+}
+
+/** A page of the server's, with what it says about all that was found. */
+export interface FoundPage<Row> {
+  rows: readonly Row[]
+  /** Rows on all pages together. */
+  total: number
+  /** Left out, it follows from the size of a page. */
+  pages?: number
+}
+
+/** Passed on to the request: a newer question cancels it, and the list itself tells of its failure. */
+export interface ListRequest {
+  signal: AbortSignal
+  silent: true
+}
+
+export interface ListOptions<Row extends object, Filter extends object> {
+  /** The field that tells rows apart, or several as one text. Rows without one are told apart by themselves. */
+  key?: (keyof Row & string) | ((row: Row) => Key)
+  /**
+   * Answers a page, or all rows. What it takes of the first argument is the server's work: searching, sorting and paging
+   * that it leaves out are done here, without a request.
+   */
+  read?: (wanted: Wanted & Filter, request: ListRequest) => Promise<FoundPage<Row> | readonly Row[]>
+  /** Rows that are held elsewhere, in place of `read`. */
+  rows?: () => readonly Row[]
+  /** Conditions beside the search; fields of `list.filter`. */
+  filter?: Filter
+  /** Whether a row passes the filter, for conditions that are no question to the server. */
+  where?: (row: Row, filter: Filter) => boolean
+  /** What is searched here: texts and numbers of the row, unless told otherwise. */
+  searchIn?: (row: Row) => readonly unknown[]
+  /** Value that a column is sorted by here, where it is not the field of its name. */
+  sortBy?: Partial<Record<string, (row: Row) => unknown>>
+  /** Rows of a page: 10 of the server's; rows held here have no pages without it. */
+  size?: number
+  page?: number
+  search?: string
+  sort?: Sorting | null
+  /**
+   * What can be ticked together: the rows of the `page` in sight; all that were `found` here; or any, `kept` over pages
+   * and searches in the order in which they were ticked.
+   */
+  ticks?: 'page' | 'found' | 'kept'
+  /** While it answers false the list rests; whenever it wakes, it reads anew. */
+  when?: () => boolean
+  /** Name under which the next start of the program finds search, filter, page and size again. */
+  keptAs?: string
+  /** Said in place of the rows when they could not be read; the reason follows by itself. */
+  failed?: string
+}
+
+/** A list as `DataTable`, `Pager` and `SearchBox` take it. Setting `search`, `filter`, `sort`, `page` or `size` is all it takes. */
+export interface List<Row extends object = any, Filter extends object = any> {
+  /** The page in sight. */
+  readonly rows: readonly Row[]
+  /** All rows that were found, as far as they are here. */
+  readonly found: readonly Row[]
+  /** How many were found on all pages. */
+  readonly total: number
+  readonly pages: number
+  page: number
+  size: number
+  /** The words that are searched for. */
+  search: string
+  /** What stands in the search box; the next question takes it along. */
+  typed: string
+  sort: Sorting | null
+  filter: Filter
+  readonly loading: boolean
+  readonly error: string | null
+  readonly reason: string
+  /** The ticked rows. */
+  selected: readonly Row[]
+  /** Reads again: the same page, or another. */
+  reload(page?: number): Promise<void>
+  /** Changes rows where they stand; those that are not listed are let go. */
+  patch(keys: Key | readonly Key[], fields: Partial<Row>): void
+  keyOf(row: Row): Key
+  isTicked(row: Row): boolean
+  tick(rows: readonly Row[], on: boolean): void
+  /** Rows that "select all" covers. */
+  readonly inReach: readonly Row[]
+  /** Whether a search needs no request. */
+  readonly searchesHere: boolean
+  /** Counts the questions: the answer to a new one is read from its top. */
+  readonly question: number
+}
+
+const SERVER_PAGE = 10
+const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
+
+/** One way for all lists: pages of the server, whole lists, and rows that are held elsewhere. */
+export function useList<Row extends object, Filter extends object = Record<never, never>>(
+  options: ListOptions<Row, Filter>,
+): List<Row, Filter> {
+  const { read, rows: held, where, searchIn = Object.values, sortBy = {}, ticks = 'page', keptAs } = options
+  const kept = keptAs ? usePageState(keptAs, () => snapshot()) : undefined
+  const restored = (kept?.restored ?? {}) as Record<string, any>
+
+  const filter = reactive({ ...options.filter }) as Filter
+  for (const name of Object.keys(filter)) {
+    if (name in restored) (filter as Record<string, unknown>)[name] = restored[name]
+  }
+  const search = ref<string>(restored.searchQuery ?? options.search ?? '')
+  const typed = ref(search.value)
+  const sort = ref(options.sort ?? null)
+  const size = ref(Number(restored.itemsPerPage ?? options.size ?? SERVER_PAGE))
+  const page = ref<number>(restored.currentPage ?? options.page ?? 1)
+  const snapshot = () => ({
+    searchQuery: typed.value,
+    searchSubmitted: search.value,
+    currentPage: page.value,
+    itemsPerPage: size.value,
+    ...toRaw(filter),
+  })
+
+  // What the server is asked
+
+  /** What `read` has taken of its questions so far. */
+  const taken = new Set<string>()
+  const wanted = (): Wanted & Filter => ({
+    ...filter,
+    search: search.value,
+    page: page.value,
+    size: size.value,
+    sort: sort.value,
+  })
+  let asked = {} as Record<string, unknown>
+  const isAnswered = () => {
+    const now = wanted() as Record<string, unknown>
+    return [...taken].every((name) => isSame(now[name], asked[name]))
+  }
+  function watched(): Wanted & Filter {
+    const question = {} as Wanted & Filter
+    asked = wanted() as Record<string, unknown>
+    for (const [name, value] of Object.entries(asked)) {
+      const get = () => (taken.add(name), value)
+      Object.defineProperty(question, name, { get, enumerable: true })
+    }
+    return question
+  }
+
+  // What it answered
+
+  interface Answer extends Partial<FoundPage<Row>> {
+    rows: readonly Row[]
+    /** What of the question was the server's work. */
+    done: ReadonlySet<string>
+  }
+  const nothing: Answer = { rows: [], done: new Set() }
+  const answer = shallowRef(nothing)
+  const loading = ref(false)
+  const error = ref<string | null>(null)
+  const reason = ref('')
+  const question = ref(0)
+
+  const isPart = computed(() => answer.value.total !== undefined)
+  const all = computed(() => (held ? held() : answer.value.rows))
+  const passing = computed(() => (where ? all.value.filter((row) => where(row, filter)) : all.value))
+  const searchesHere = computed(() => !answer.value.done.has('search'))
+  const texts = computed(() => passing.value.map((row) => searchText(searchIn(row))))
+  const matching = computed(() => {
+    if (!search.value || !searchesHere.value) return passing.value
+    const isFound = findsAll(search.value)
+    return passing.value.filter((_, index) => isFound(texts.value[index]))
+  })
+  const found = computed(() =>
+    sort.value && !answer.value.done.has('sort')
+      ? sortRows(matching.value, sort.value, sortBy[sort.value.key])
+      : matching.value,
+  )
+  const total = computed(() => answer.value.total ?? found.value.length)
+  const pages = computed(() => {
+    const counted = options.size || isPart.value ? Math.ceil(total.value / size.value) : 1
+    return Math.max(1, answer.value.pages ?? counted)
+  })
+  const pageInSight = computed(() => (isPart.value ? page.value : Math.min(page.value, pages.value)))
+  const rows = computed(() => {
+    if (isPart.value || pages.value === 1) return found.value
+    return found.value.slice((pageInSight.value - 1) * size.value, pageInSight.value * size.value)
+  })
+
+  const start = onlyNewest()
+  const isAwake = () => options.when?.() ?? true
+  onScopeDispose(() => void start())
+
+  function takeTyped() {
+    if (typed.value.trim() !== search.value) search.value = typed.value.trim()
+  }
+
+  async function load(): Promise<void> {
+    if (!read || !isAwake()) return
+    const signal = start()
+    loading.value = true
+    if (ticks !== 'kept') ticked.value = []
+    try {
+      const reply = await read(watched(), { signal, silent: true })
+      if (signal.aborted) return
+      const next: Answer =
+        'rows' in reply ? { ...reply, done: new Set(taken) } : { rows: reply, done: new Set(taken) }
+      if (!Array.isArray(next.rows)) throw new Error('The answer holds no rows')
+      if (!next.rows.length && next.total !== undefined && page.value > 1) {
+        // The last page has lost its last row.
+        page.value = Math.max(1, Math.min(next.pages ?? Math.ceil(next.total / size.value), page.value - 1))
+        return load()
+      }
+      answer.value = next
+      error.value = null
+      // What was changed before it was known that the server is to be asked.
+      if (!isAnswered()) return load()
+    } catch (failure) {
+      if (signal.aborted) return
+      if (!isCanceled(failure)) {
+        console.error('목록 조회 실패:', (failure as Error).message)
+        answer.value = nothing
+        error.value = options.failed ?? '목록을 불러오지 못했습니다.'
+        reason.value = failureReason(failure, '')
+      }
+    }
+    loading.value = false
+  }
+
+  // Ticks
+
+  const keys = new WeakMap<object, number>()
+  let lastKey = 0
+  function keyOf(row: Row): Key {
+    const { key } = options
+    if (typeof key === 'function') return key(row)
+    if (key) return row[key] as Key
+    const raw = toRaw(row)
+    if (!keys.has(raw)) keys.set(raw, ++lastKey)
+    return keys.get(raw)!
+  }
+  const ticked = shallowRef<readonly Row[]>([])
+  const tickedKeys = computed(() => new Set(ticked.value.map(keyOf)))
+  const isTicked = (row: Row) => tickedKeys.value.has(keyOf(row))
+  const inReach = computed(() => (ticks === 'found' ? found.value : rows.value))
+  const selected = computed({
+    get: () => (ticks === 'kept' ? ticked.value : inReach.value.filter(isTicked)),
+    set: (chosen) => (ticked.value = [...chosen]),
+  })
+  function tick(changed: readonly Row[], on: boolean) {
+    const gone = new Set(changed.map(keyOf))
+    ticked.value = on
+      ? [...ticked.value, ...changed.filter((row) => !isTicked(row))]
+      : ticked.value.filter((row) => !gone.has(keyOf(row)))
+  }
+
+  // A new question begins on page 1; what is set in one go is one request.
+  watch(
+    () => JSON.stringify([search.value, filter, sort.value, size.value]),
+    () => (page.value = 1),
+    { flush: 'sync' },
+  )
+  watch(
+    () => JSON.stringify(wanted()),
+    () => {
+      question.value++
+      if (ticks === 'page') ticked.value = []
+      if (!isAnswered()) void load()
+    },
+  )
+  // The program may end at any moment.
+  if (kept) watch(() => JSON.stringify(snapshot()), kept.save)
+  watch(
+    isAwake,
+    (awake) => {
+      if (awake) return void load()
+      start()
+      loading.value = false
+    },
+    { immediate: true },
+  )
+
+  return reactive({
+    rows,
+    found,
+    total,
+    pages,
+    page: computed({
+      get: () => pageInSight.value,
+      set: (wish) => {
+        takeTyped()
+        page.value = wish
+      },
+    }),
+    size,
+    search: computed({
+      get: () => search.value,
+      set: (words) => {
+        typed.value = words
+        takeTyped()
+      },
+    }),
+    typed,
+    sort,
+    filter,
+    loading,
+    error,
+    reason,
+    selected,
+    async reload(wish?: number) {
+      takeTyped()
+      if (wish) page.value = wish
+      if (wish) question.value++
+      await load()
+    },
+    patch(which: Key | readonly Key[], fields: Partial<Row>) {
+      const wished = new Set([which].flat())
+      const change = (row: Row) => (wished.has(keyOf(row)) ? { ...row, ...fields } : row)
+      if (answer.value.rows.some((row) => wished.has(keyOf(row)))) {
+        answer.value = { ...answer.value, rows: answer.value.rows.map(change) }
+      }
+    },
+    keyOf,
+    isTicked,
+    tick,
+    inReach,
+    searchesHere,
+    question,
+  }) as unknown as List<Row, Filter>
+}

@@ -1,0 +1,76 @@
+import { computed, onBeforeUnmount, onMounted, ref, type Ref } from 'vue'
+
+const ROWS = 20
+/** What is drawn before anything has been measured. */
+const FIRST_BLOCKS = 2
+
+/**
+ * Thousands of rows are drawn in blocks as they come into sight; empty room of their height stands for the others.
+ * `area` scrolls and holds the table, whose drawn blocks are marked by `data-block`.
+ */
+export function useRowBlocks(area: Readonly<Ref<HTMLElement | null>>, count: () => number) {
+  const first = ref(0)
+  const last = ref(FIRST_BLOCKS - 1)
+  let heights: number[] = []
+  let rowHeight = 37
+
+  const rowsIn = (block: number) => Math.min(ROWS, count() - block * ROWS)
+  const heightOf = (block: number) => heights[block] ?? rowsIn(block) * rowHeight
+  function heightBetween(from: number, to: number): number {
+    let sum = 0
+    for (let block = from; block < to; block++) sum += heightOf(block)
+    return sum
+  }
+
+  const drawn = computed(() => {
+    const total = Math.ceil(count() / ROWS)
+    const to = Math.min(last.value + 1, total)
+    const from = Math.min(first.value, Math.max(0, to - 1))
+    return {
+      above: heightBetween(0, from),
+      below: heightBetween(to, total),
+      blocks: Array.from({ length: to - from }, (_, index) => ({
+        index: from + index,
+        start: (from + index) * ROWS,
+        end: (from + index + 1) * ROWS,
+      })),
+    }
+  })
+
+  function look() {
+    const box = area.value
+    if (!box) return
+    for (const block of box.querySelectorAll<HTMLElement>('tbody[data-block]')) {
+      const index = Number(block.dataset.block)
+      if (!block.offsetHeight) continue
+      heights[index] = block.offsetHeight
+      rowHeight = block.offsetHeight / rowsIn(index)
+    }
+    const total = Math.ceil(count() / ROWS)
+    // One more screen on both sides, so that scrolling shows no empty room.
+    const top = box.scrollTop - box.clientHeight
+    const bottom = box.scrollTop + 2 * box.clientHeight
+    let from = 0
+    let end = heightOf(0)
+    while (from < total - 1 && end < top) end += heightOf(++from)
+    let to = from
+    while (to < total - 1 && end < bottom) end += heightOf(++to)
+    first.value = from
+    last.value = Math.max(to, from + FIRST_BLOCKS - 1)
+  }
+
+  const observer = new ResizeObserver(look)
+  onMounted(() => observer.observe(area.value!))
+  onBeforeUnmount(() => observer.disconnect())
+
+  return {
+    drawn,
+    look,
+    toTop() {
+      heights = []
+      first.value = 0
+      last.value = Math.min(last.value, FIRST_BLOCKS - 1)
+      area.value?.scrollTo({ top: 0, behavior: 'instant' })
+    },
+  }
+}
