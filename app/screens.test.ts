@@ -1,22 +1,24 @@
-import { readdirSync, readFileSync } from 'node:fs'
-import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import type { AllowedComponentProps, VNodeProps } from 'vue'
+import { expect, expectTypeOf, test } from 'vitest'
+import type { ScreenName, Screens } from '@/core/screens'
 import { contentPolicy } from './content-policy'
-import { screens } from './screens'
+import type { screens } from './screens'
 
-/** A name that stands in no table would leave its button dead. */
-test('every screen that is opened by name stands in the table', () => {
-  const opened = /(?:openScreen(?:<[^(]*>)?\(\s*|<Screen[^>]*?\sname=)['"]([\w-]+)['"]/g
-  const unknown = readdirSync(import.meta.dirname, { recursive: true, encoding: 'utf8' })
-    .filter((file) => /\.(?:ts|vue)$/.test(file) && !file.endsWith('.test.ts'))
-    .flatMap((file) =>
-      [...readFileSync(join(import.meta.dirname, file), 'utf8').matchAll(opened)].map(([, name]) => ({
-        file,
-        name,
-      })),
-    )
-    .filter(({ name }) => !Object.hasOwn(screens, name))
-  expect(unknown).toEqual([])
+type PropsOf<Name extends ScreenName> = (typeof screens)[Name] extends () => Promise<{
+  default: new (...args: never) => { $props: infer Props }
+}>
+  ? Exclude<keyof Props, keyof VNodeProps | keyof AllowedComponentProps | 'show' | 'onUpdate:show'>
+  : never
+type Misfit = {
+  [Name in ScreenName]: [PropsOf<Name>] extends [never] // pending, or a frame that hands on what it gets
+    ? never
+    : Exclude<keyof NonNullable<Parameters<Screens[Name]>[0]>, PropsOf<Name>> extends never
+      ? never
+      : Name
+}[ScreenName]
+
+test('every finished screen takes what its area says (the type checker looks)', () => {
+  expectTypeOf<Misfit>().toEqualTypeOf<never>()
 })
 
 test('scripts run from the page itself and from the configured services alone', () => {

@@ -1,4 +1,4 @@
-import { pending, type ScreenSource } from '@/core/screens'
+import { pending, type ScreenName, type ScreenSource } from '@/core/screens'
 
 /**
  * Where every screen is. A finished one stands here as `() => import('./orders/list/OrderPage.vue')` and is loaded
@@ -29,7 +29,7 @@ export const pages = {
   IntakePage: pending('고객 응대'),
 } satisfies Record<string, ScreenSource>
 
-/** Dialog screens that other areas open by name: `openScreen('client-picker', { ... })`. */
+/** Screens that open over a page: `openScreen('client-picker')`. Each area's `screens.ts` says what they take. */
 export const screens = {
   // Orders
   'order-form': () => import('./orders/entry/OrderUpPage.vue'),
@@ -78,4 +78,4 @@ export const screens = {
   'institution-types': pending('거래처 유형'), // CompanyTypeModal
   'catalog-account': pending('쇼핑몰 계정'), // CatalogAccountModal
   'service-connections': pending('외부 서비스 연동'), // ApiModal
-} satisfies Record<string, ScreenSource>
+} satisfies Record<ScreenName, ScreenSource>

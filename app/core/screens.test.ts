@@ -1,18 +1,17 @@
 // @vitest-environment happy-dom
 import { flushPromises, mount } from '@vue/test-utils'
-import { defineComponent, h, ref, shallowRef } from 'vue'
+import { defineComponent, h, shallowRef } from 'vue'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { dialogRequests, settleDialog } from './dialog'
 import { latest } from './latest'
 import { setRouter } from './navigation'
-import Screen from './Screen.vue'
 import ScreenHost from './ScreenHost.vue'
 import { openedScreens, openScreen, pending, registerScreens } from './screens'
 import { session } from './session/session'
 
 const Picker = defineComponent({
   props: { show: Boolean, client: { type: String, default: '' } },
-  emits: ['update:show', 'done'],
+  emits: ['update:show', 'done', 'closeReturnModal'],
   setup:
     (props, { emit }) =>
     () =>
@@ -20,6 +19,7 @@ const Picker = defineComponent({
       h('div', [
         h('button', { class: 'pick', onClick: () => emit('done', props.client) }),
         h('button', { class: 'close', onClick: () => emit('update:show', false) }),
+        h('button', { class: 'cancel', onClick: () => emit('closeReturnModal') }),
       ]),
 })
 const told = () =>
@@ -28,9 +28,9 @@ const told = () =>
 beforeEach(() => {
   vi.useFakeTimers()
   registerScreens({
-    picker: async () => ({ default: Picker }),
-    later: pending('환자 관리 카드'),
-    broken: () => Promise.reject(new Error('offline')),
+    'client-picker': async () => ({ default: Picker }),
+    'care-card': pending('환자 관리 카드'),
+    'product-set': () => Promise.reject(new Error('offline')),
   })
 })
 afterEach(() => {
@@ -43,7 +43,7 @@ test.each([
   ['null when it is closed', '.close', null],
 ])('an opened screen answers %s, and is gone after it faded', async (_, button, answer) => {
   const host = mount(ScreenHost)
-  const result = openScreen('picker', { client: '홍길동' })
+  const result = openScreen('client-picker', { client: '홍길동' } as object)
   await flushPromises()
   await host.find(button).trigger('click')
   expect(await result).toBe(answer)
@@ -52,9 +52,23 @@ test.each([
   expect(openedScreens).toHaveLength(0)
 })
 
+test('a double press opens one screen, and every event named "close..." ends it', async () => {
+  const host = mount(ScreenHost)
+  const results = [openScreen('client-picker'), openScreen('client-picker')]
+  await flushPromises()
+  expect(host.findAll('.pick')).toHaveLength(1)
+  await host.find('.cancel').trigger('click')
+  expect(await Promise.all(results)).toEqual([null, null])
+  const again = openScreen('client-picker')
+  await flushPromises()
+  await host.find('.pick').trigger('click')
+  expect(await again).toBe('')
+  vi.runAllTimers()
+})
+
 test('nothing stays open for the next user', async () => {
   const host = mount(ScreenHost)
-  const result = openScreen('picker')
+  const result = openScreen('client-picker')
   await flushPromises()
   session.number++
   expect(await result).toBeNull()
@@ -66,14 +80,15 @@ test('a screen goes out of sight with its page and comes back with it as it was'
   const currentRoute = shallowRef(route('order', true))
   setRouter({ currentRoute } as any)
   const host = mount(ScreenHost)
-  const fromOrders = openScreen('picker', { client: '홍길동' })
+  const fromOrders = openScreen('client-picker', { client: '홍길동' } as object)
   await flushPromises()
   const opened = host.find('.pick').element
 
   currentRoute.value = route('intake', false)
   await flushPromises()
   expect(host.find('.pick').exists()).toBe(false)
-  const fromIntake = openScreen('picker')
+  vi.advanceTimersByTime(500)
+  const fromIntake = openScreen('client-picker')
   await flushPromises()
 
   currentRoute.value = route('order', true)
@@ -85,18 +100,15 @@ test('a screen goes out of sight with its page and comes back with it as it was'
 })
 
 test.each([
-  ['later', ['환자 관리 카드', '준비 중인 화면입니다.']],
-  ['broken', ['불러오기 실패', '화면을 불러오지 못했습니다. 창을 닫고 다시 시도해주세요.']],
-])('a screen that is %s answers with one message', async (name, message) => {
+  ['care-card', ['환자 관리 카드', '준비 중인 화면입니다.']],
+  ['product-set', ['불러오기 실패', '화면을 불러오지 못했습니다. 창을 닫고 다시 시도해주세요.']],
+] as const)('a screen that is %s answers with one message', async (name, message) => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
-  const open = ref(true)
-  const onClose = (show: boolean) => (open.value = show)
-  mount(Screen, { props: { name, show: true, 'onUpdate:show': onClose } })
+  const answer = openScreen(name)
   await flushPromises()
   expect(told()).toEqual([message])
   settleDialog(dialogRequests[0].id, undefined)
-  await flushPromises()
-  expect(open.value).toBe(false)
+  expect(await answer).toBeNull()
 })
 
 test('a late answer never replaces a newer one', async () => {

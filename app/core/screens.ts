@@ -1,11 +1,29 @@
 import { markRaw, shallowReactive, type Component } from 'vue'
 import { $dialog } from './dialog'
 import { shownPage } from './navigation'
+import { session } from './session/session'
 
 /**
- * Screens that other areas open by name. The table (`app/screens.ts`) says where each is; one that is not built yet
- * stands there as pending, so that its button answers and the list of what is missing is always at hand.
+ * Screens that open over the page, from any area: `await openScreen('client-picker')`. Each area declares its own beside
+ * its code, pending ones included: what a screen is given and what it answers.
+ *
+ *     declare module '@/core/screens' {
+ *       interface Screens {
+ *         'client-picker': (props?: { withOrderHistory?: boolean }) => PickedClient
+ *       }
+ *     }
+ *
+ * The table in `app/screens.ts` says where each is; one that is not built yet stands there as pending, so that its button
+ * answers and the list of what is missing is always at hand.
  */
+// eslint-disable-next-line @typescript-eslint/no-empty-object-type -- the areas fill it
+export interface Screens {}
+export type ScreenName = keyof Screens
+type Given<Name extends ScreenName> = Screens[Name] extends (...props: infer Props) => unknown ? Props : never
+type Answer<Name extends ScreenName> = Screens[Name] extends (...props: never) => infer Result
+  ? Exclude<Result, void>
+  : never
+
 type Load = () => Promise<{ default: Component }>
 export interface PendingScreen {
   pending: string
@@ -74,18 +92,35 @@ export interface OpenedScreen {
 export const openedScreens = shallowReactive<OpenedScreen[]>([])
 let nextId = 1
 
+/** A second press of the button that opens a screen means the same screen. */
+const DOUBLE_PRESS_MS = 400
+const justOpened = new Map<ScreenName, Promise<unknown>>()
+
 /**
- * Opens a dialog screen; answers what it emits as `done` (which also closes it), or null when it is closed otherwise.
- * Further events are listened to with props such as `onSaved`.
+ * Opens a screen; answers what it is `done` with, or null when it was closed otherwise. It also closes by itself on every
+ * event whose name begins with "close". Events are listened to with props such as `onSaved`. The props are given once:
+ * what must follow the opener is a reactive object or a function.
  */
-export async function openScreen<Result = any>(
-  name: string,
-  props: Record<string, unknown> = {},
-): Promise<Result | null> {
+export function openScreen<Name extends ScreenName>(
+  name: Name,
+  ...[props]: Given<Name>
+): Promise<Answer<Name> | null> {
+  const open = justOpened.get(name) as Promise<Answer<Name> | null> | undefined
+  if (open) return open
+  const answer = show<Answer<Name>>(name, { ...(props as object | undefined) })
+  justOpened.set(name, answer)
+  void answer.then(() => justOpened.delete(name))
+  return answer
+}
+
+async function show<Result>(name: ScreenName, props: Record<string, unknown>): Promise<Result | null> {
+  const user = session.number
+  const page = shownPage()
   const component = await loadScreen(name)
-  if (!component) return null
+  setTimeout(() => justOpened.delete(name), DOUBLE_PRESS_MS)
+  if (!component || session.number !== user) return null
   return new Promise((resolve) => {
     const finish = resolve as (result: unknown) => void
-    openedScreens.push({ id: nextId++, component, props, page: shownPage(), finish })
+    openedScreens.push({ id: nextId++, component, props, page, finish })
   })
 }

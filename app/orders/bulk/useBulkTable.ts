@@ -1,5 +1,5 @@
 import { computed, onBeforeUnmount, reactive, ref, toRaw, watch } from 'vue'
-import { $dialog, searchAddress } from '@/core'
+import { $dialog, searchAddress, $toast } from '@/core'
 import type { PickedClient, PickedInstitution } from '../pickers/picked'
 import type { OrderLineDraft } from '../shared/order-record'
 import { toDraft, useBulkDraft } from './bulk-draft'
@@ -134,8 +134,9 @@ export function useBulkTable() {
       fillRows(clients, opener, takeClient),
     handleCompanyMultiDetail: (institutions: PickedInstitution[]) =>
       fillRows(institutions, null, takeInstitution),
-    handleProductDetail: (line: OrderLineDraft, row: BulkOrderRow | null) => {
-      if (row && isOpen(row)) addLine(row, line)
+    handleProductDetail: (line: OrderLineDraft, row: BulkOrderRow) => {
+      if (isOpen(row)) addLine(row, line)
+      else $toast.warning('이미 제출된 주문입니다', { description: '품목을 추가할 수 없습니다.' })
     },
     openDaumPostcode: (row: BulkOrderRow) =>
       searchAddress(({ zonecode, address, buildingName = '' }) => {

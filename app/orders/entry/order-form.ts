@@ -1,5 +1,5 @@
 import { inject, provide, reactive, watch, type InjectionKey } from 'vue'
-import { $dialog, $globalState, isDemoAccount, todayInKorea } from '@/core'
+import { $dialog, $globalState, isDemoAccount, openScreen, todayInKorea } from '@/core'
 import type { OrderCopyHandoff } from './copied-order'
 import { useDiabetes } from './diabetes/useDiabetes'
 import { blankDraft, type OrderDraft } from './order-draft'
@@ -44,19 +44,14 @@ export function createOrderForm(options: {
     onSaved: options.onSaved,
   })
 
-  /** Which of the dialogs over the form is open. */
-  const showModal_obj = reactive({
-    client_up: false,
-    company_up: false,
-    product_up: false,
-    claim_up: false,
-    purchase_up: false,
-  })
-  watch(
-    () => Object.values(showModal_obj).some(Boolean),
-    (isCovered) => (isCovered ? scanner.disableBarcodeScanner() : scanner.enableBarcodeScanner()),
-    { flush: 'sync' },
-  )
+  let covers = 0
+  /** Opens a screen over the form, which leaves the scanner to it. */
+  const openOver: typeof openScreen = async (name, ...props) => {
+    if (!covers++) scanner.disableBarcodeScanner()
+    const answer = await openScreen(name, ...props)
+    if (!--covers) scanner.enableBarcodeScanner()
+    return answer
+  }
   // A scan counts as soon as a line was picked, also while the picker stays open.
   lines.onLineAdded(scanner.enableBarcodeScanner)
 
@@ -86,7 +81,7 @@ export function createOrderForm(options: {
     diabetes,
     submission: reactive(submission),
     kept,
-    showModal_obj,
+    openOver,
     isTestUser: isDemoAccount(),
   }
 }

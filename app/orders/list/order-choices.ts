@@ -11,8 +11,8 @@ export async function showOrderTypeChoice(dialogs: OrderDialogs): Promise<void> 
     singleDesc: '주문서 1건\n직접 입력',
     bulkDesc: '여러 건\n한번에 입력',
   })
-  if (choice === 'single') dialogs.openOrderForm()
-  if (choice === 'bulk') dialogs.showBulkModal = true
+  if (choice === 'single') await dialogs.openOrderForm()
+  if (choice === 'bulk') await dialogs.openBulkForm()
 }
 
 export async function showOrderManageChoice(list: OrderList, dialogs: OrderDialogs): Promise<void> {

@@ -1,4 +1,5 @@
-import { reactive, ref, shallowRef, watch } from 'vue'
+import { reactive, ref, shallowRef } from 'vue'
+import { openScreen } from '@/core'
 import type { OrderCopyHandoff } from '../entry/copied-order'
 import { Tab } from './order-tabs'
 import type { OrderListRow } from './order-row'
@@ -12,49 +13,43 @@ export interface KeptOrderDialogs {
 }
 
 /** The new order, the order itself and bulk entry, which open over the list and change it. */
-export function useOrderDialogs(list: OrderList) {
+export function useOrderDialogs(
+  list: OrderList,
+  { onOrderUpdated, onOrderClosed }: Record<'onOrderUpdated' | 'onOrderClosed', (num: number) => void>,
+) {
   const showModal = ref(false)
-  const showModifyModal = ref(false)
-  const showBulkModal = ref(false)
-  const duplicateCopyData = shallowRef<OrderCopyHandoff | null>(null)
   const selectedOrder = shallowRef<OrderListRow | null>(null)
 
-  function openOrderForm(prefill: OrderCopyHandoff | null = null): void {
-    duplicateCopyData.value = prefill
+  async function openOrderForm(initialData: OrderCopyHandoff | null = null): Promise<void> {
     showModal.value = true
+    await openScreen('order-form', { initialData, onFetchOrders: list.fetchOrders })
+    showModal.value = false
   }
-  // However the form is closed, the next one begins empty.
-  watch(showModal, (show) => {
-    if (!show) duplicateCopyData.value = null
-  })
+
+  const openBulkForm = () => openScreen('bulk-order', { onFetchOrders: list.fetchOrders })
 
   /** The board holds the whole range: it is not read again for one order. */
   const reloadPage = async () => {
     if (list.activeStatus !== Tab.delivery) await list.fetchOrders()
   }
 
-  function openModifyModal(order: OrderListRow): void {
+  async function openModifyModal(order: OrderListRow): Promise<void> {
     selectedOrder.value = { ...order }
-    showModifyModal.value = true
     void reloadPage()
-  }
-
-  function closeModal(): Promise<void> {
-    showModal.value = showModifyModal.value = false
-    selectedOrder.value = null
-    return reloadPage()
-  }
-
-  /** After a return or a repair was registered or cancelled. */
-  function closeRequestModal(): Promise<void> {
-    showModifyModal.value = false
-    selectedOrder.value = null
-    return list.fetchOrders()
-  }
-
-  function closeBulkModal(): Promise<void> {
-    showBulkModal.value = false
-    return list.fetchOrders()
+    await openScreen('order-detail', {
+      orderId: order.num,
+      orderData: order,
+      onOrderUpdated: () => onOrderUpdated(order.num),
+      onCloseReturnModal: list.fetchOrders,
+      onCloseAsModal: list.fetchOrders,
+      onPaymentUpdated: ({ orderId, payment }) => list.patchOrders([orderId], { payment }),
+      onClaimStatusChanged: ({ orderId, status }) =>
+        list.patchOrders([orderId], { claim_display_status: status }),
+    })
+    // Another one may have been opened meanwhile.
+    if (selectedOrder.value?.num === order.num) selectedOrder.value = null
+    onOrderClosed(order.num)
+    await reloadPage()
   }
 
   /** The intake page hands a customer over and leads here. */
@@ -64,7 +59,7 @@ export function useOrderDialogs(list: OrderList) {
     sessionStorage.removeItem('intakeToOrder')
     try {
       const customer = JSON.parse(handed)
-      openOrderForm({
+      void openOrderForm({
         order: {
           name: customer.name ?? '',
           number: customer.residentNumber ?? '',
@@ -83,28 +78,21 @@ export function useOrderDialogs(list: OrderList) {
 
   const snapshot = (): KeptOrderDialogs => ({
     showModal: showModal.value,
-    showModifyModal: showModifyModal.value,
+    showModifyModal: selectedOrder.value !== null,
     selectedOrderId: selectedOrder.value?.num ?? null,
   })
 
   /** Opens again what was open, once the list stands; an order that is not in it any more stays closed. */
   function restore(kept: Partial<KeptOrderDialogs>): void {
-    if (kept.showModal && !showModal.value) openOrderForm()
+    if (kept.showModal && !showModal.value) void openOrderForm()
     const order = kept.showModifyModal && list.filteredOrders.find(({ num }) => num === kept.selectedOrderId)
-    if (order) openModifyModal(order)
+    if (order) void openModifyModal(order)
   }
 
   return reactive({
-    showModal,
-    showModifyModal,
-    showBulkModal,
-    duplicateCopyData,
-    selectedOrder,
     openOrderForm,
+    openBulkForm,
     openModifyModal,
-    closeModal,
-    closeRequestModal,
-    closeBulkModal,
     checkIntakeData,
     snapshot,
     restore,

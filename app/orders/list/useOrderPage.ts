@@ -1,5 +1,5 @@
-import { onActivated, onBeforeUnmount, onMounted, watch } from 'vue'
-import { usePageState } from '@/core'
+import { onActivated, onMounted, watch } from 'vue'
+import { onPageEvents, usePageState } from '@/core'
 import { CLAIM_DONE } from './claim-status'
 import { kindOfTab } from './order-tabs'
 import { useClaimFacts } from './useClaimFacts'
@@ -13,42 +13,32 @@ export function useOrderPage() {
     ...dialogs.snapshot(),
   }))
   const list = useOrderList(restored)
-  const dialogs = useOrderDialogs(list)
+  const dialogs = useOrderDialogs(list, {
+    onOrderUpdated(num) {
+      claims.outdate(num)
+      void list.fetchOrders()
+    },
+    // An open order may get other claims.
+    onOrderClosed: (num) => claims.outdate(num),
+  })
   const claims = useClaimFacts(() => (kindOfTab(list.activeStatus) === null ? [] : list.orders))
 
   // The program may end at any moment.
   watch([list.snapshot, dialogs.snapshot], save)
 
-  // An open order may get other claims.
-  watch(
-    () => dialogs.selectedOrder,
-    (_, closed) => closed && claims.outdate(closed.num),
-  )
-  function onOrderUpdated() {
-    claims.outdate(dialogs.selectedOrder?.num)
-    void list.fetchOrders()
-  }
-
-  /** What other screens tell the page while it lives. */
-  const listeners: Record<string, (event: Event) => void> = {
-    'refresh-order-list': () => void list.fetchOrders(),
-    'claim-display-status-completed': (event) => {
-      const { orderIds } = (event as CustomEvent<{ orderIds?: number[] } | null>).detail ?? {}
-      if (orderIds) list.patchOrders(orderIds, { claim_display_status: CLAIM_DONE })
-    },
+  onPageEvents({
+    'refresh-order-list': list.fetchOrders,
+    'claim-display-status-completed': ({ orderIds = [] }) =>
+      list.patchOrders(orderIds, { claim_display_status: CLAIM_DONE }),
     'claim-deleted': () => claims.outdate(),
     'refresh-oxygen-patients': () => claims.outdate(),
-  }
+  })
 
   onMounted(async () => {
-    for (const [name, listener] of Object.entries(listeners)) addEventListener(name, listener)
     await list.fetchOrders()
     if (restored) dialogs.restore(restored)
   })
   onActivated(dialogs.checkIntakeData)
-  onBeforeUnmount(() => {
-    for (const [name, listener] of Object.entries(listeners)) removeEventListener(name, listener)
-  })
 
-  return { list, dialogs, claims, onOrderUpdated }
+  return { list, dialogs, claims }
 }

@@ -2,15 +2,12 @@ import type { OrderLineDraft } from '../shared/order-record'
 import type { StoredLine } from '../shared/stored-line'
 
 /**
- * What the three pickers take and hand back. Each is a dialog screen of its own (`v-model:show`): it brings its frame,
- * starts afresh at every opening and keeps the barcode scanner quiet while it is open. Clients, and a single institution,
- * close it; several institutions and products leave that to the opener.
+ * What the three pickers take and hand back. Each starts afresh at every opening and keeps the barcode scanner quiet while
+ * it is open. A pick closes it, except that of products, of which several may follow.
  *
- *     <ClientGetModal v-model:show="client_up" with-order-history @client-detail="..." @client-order-detail="..." />
- *     <CompanyGetModal v-model:show="company_up" multi-select @company-multi-detail="..." />
- *     <ProductGetPage v-model:show="product_up" :existing-products="lines" @product-detail="..." />
- *
- * Other areas open them by name: `openScreen('client-picker', { onClientDetail })`.
+ *     const client = await openScreen('client-picker')
+ *     void openScreen('institution-picker', { multiSelect: true, onCompanyMultiDetail: add })
+ *     void openScreen('product-picker', { existingProducts: lines, onProductDetail: add })
  */
 
 /** A client as the order screens take it over. */

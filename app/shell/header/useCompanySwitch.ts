@@ -1,10 +1,11 @@
-import { computed, onScopeDispose, ref } from 'vue'
+import { computed, ref } from 'vue'
 import {
   $apiUrls,
   $dialog,
   $globalState,
   $http,
   latest,
+  onPageEvents,
   reportFailure,
   storeSession,
   type StoredUserInfo,
@@ -70,9 +71,7 @@ export function useCompanySwitch() {
       sharedCompanies.value = []
     }
   }
-  const onSharesChanged = () => void fetchSharedCompanies()
-  addEventListener('sharedCompaniesChanged', onSharesChanged)
-  onScopeDispose(() => removeEventListener('sharedCompaniesChanged', onSharesChanged))
+  onPageEvents({ sharedCompaniesChanged: fetchSharedCompanies })
 
   async function switchTo(target: number): Promise<void> {
     if (isSwitching.value || target === current.value) return

@@ -1,12 +1,14 @@
-import { computed, onScopeDispose, ref } from 'vue'
+import { computed, ref } from 'vue'
 import {
   $apiUrls,
+  companyKey,
   $dialog,
   $http,
-  companyKey,
   isReported,
   isTokenValid,
   latest,
+  onPageEvents,
+  tellPage,
   type HttpResponse,
 } from '@/core'
 
@@ -51,9 +53,7 @@ export function useOrderTrash() {
     selectedIds.value = []
   }
 
-  const reload = () => void loadTrashOrders()
-  addEventListener('refresh-order-trash', reload)
-  onScopeDispose(() => removeEventListener('refresh-order-trash', reload))
+  onPageEvents({ 'refresh-order-trash': loadTrashOrders })
 
   /** One after the other; a refusal does not stop the rest. Null when the session ended, which the user knows. */
   async function forSelected(busy: string, send: (num: number) => Promise<HttpResponse>) {
@@ -93,7 +93,7 @@ export function useOrderTrash() {
     await (done
       ? $dialog.alert('success', '복원 완료', `${done}건의 주문서가 복원되었습니다.${alsoFailed(failed)}`)
       : $dialog.alert('error', '복원 실패', '주문서 복원 중 오류가 발생했습니다.'))
-    dispatchEvent(new Event('refresh-order-list'))
+    tellPage('refresh-order-list')
     await loadTrashOrders()
   }
 

@@ -8,7 +8,6 @@ import {
   type ProductCategory,
 } from '../categories/category-tree'
 import { refuseUnless, tellFailure } from '../failure'
-import type { ImageSearchSelection } from '../images/useImageSearch'
 import { OXYGEN_RENTS, totalOf } from '../stock-item'
 import {
   faultOf,
@@ -58,7 +57,7 @@ export function useNewProduct() {
   }
 
   async function openCategories() {
-    const added = await openScreen<{ category1Id: number; category2Id: number }>('product-category', {
+    const added = await openScreen('product-category', {
       onCategoryUpdated: fetchAllCategories,
     })
     if (added || !allCategories.value.length) await fetchAllCategories()
@@ -66,7 +65,7 @@ export function useNewProduct() {
   }
 
   async function searchImage() {
-    const found = await openScreen<ImageSearchSelection>('image-search', {
+    const found = await openScreen('image-search', {
       initialSearchQuery: product.name3,
     })
     if (!found) return

@@ -1,6 +1,6 @@
-import { computed, onScopeDispose, ref } from 'vue'
+import { computed, ref } from 'vue'
 import type { Feedback } from '@bridge/server'
-import { $dialog, ask, companyKey, isReported } from '@/core'
+import { $dialog, ask, companyKey, isReported, onPageEvents } from '@/core'
 
 export interface FeedbackEntry {
   id: number
@@ -64,8 +64,7 @@ export function useFeedbacks() {
   }
 
   void fetchFeedbacks()
-  addEventListener('feedback-updated', fetchFeedbacks)
-  onScopeDispose(() => removeEventListener('feedback-updated', fetchFeedbacks))
+  onPageEvents({ 'feedback-updated': fetchFeedbacks })
 
   return {
     feedbacks,

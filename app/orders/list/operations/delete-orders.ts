@@ -1,4 +1,4 @@
-import { $apiUrls, $dialog, $http, dialogParagraph, failureReason, isReported } from '@/core'
+import { $apiUrls, $dialog, dialogParagraph, failureReason, $http, isReported, tellPage } from '@/core'
 import { reportRun } from '../../shared/run-report'
 import type { OrderListRow } from '../order-row'
 import type { OrderList } from '../useOrderList'
@@ -46,6 +46,6 @@ const deleteSelectedOrders = (list: OrderList, orders: OrderListRow[]): Promise<
         failed: { title: '삭제 실패', summary: '주문서 삭제 중 오류가 발생했습니다.' },
       },
     )
-    dispatchEvent(new Event('refresh-order-trash'))
+    tellPage('refresh-order-trash')
     void list.fetchOrders()
   })

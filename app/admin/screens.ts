@@ -1,0 +1,15 @@
+/** The screens of this area, what they are given and what they answer, and what it tells the page. */
+declare module '@/core/screens' {
+  interface Screens {
+    'catalog-account': () => void
+    'service-connections': () => void
+  }
+}
+
+declare module '@/core/page-events' {
+  interface PageEvents {
+    /** A company shares its records with this one, or no longer. */
+    sharedCompaniesChanged: void
+  }
+}
+export {}

@@ -1,0 +1,20 @@
+// @vitest-environment happy-dom
+import { effectScope } from 'vue'
+import { expect, test } from 'vitest'
+import { onPageEvents, tellPage } from './page-events'
+
+test('events reach listeners while their scope lives, also from scripts that send nothing along', () => {
+  const heard: unknown[] = []
+  const scope = effectScope()
+  scope.run(() =>
+    onPageEvents({
+      'claim-deleted': (claim) => heard.push(claim),
+      'claim-display-status-completed': ({ orderIds = [] }) => heard.push(orderIds),
+    }),
+  )
+  tellPage('claim-deleted', { orderId: 3, claimId: 7 })
+  dispatchEvent(new Event('claim-display-status-completed'))
+  scope.stop()
+  tellPage('claim-deleted', { orderId: 4, claimId: 8 })
+  expect(heard).toEqual([{ orderId: 3, claimId: 7 }, []])
+})

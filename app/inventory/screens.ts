@@ -1,0 +1,20 @@
+import type { AddedPair } from './catalogue/categories/useCategories'
+import type { ImageSearchSelection } from './catalogue/images/useImageSearch'
+import type { PurchaseLine } from './catalogue/purchase/purchase-lines'
+import type { PurchaseOrderInfo } from './catalogue/purchase/purchase-order-info'
+import type { ProductSet } from './catalogue/sets/set-rows'
+
+/** The screens of this area, what they are given and what they answer. */
+declare module '@/core/screens' {
+  interface Screens {
+    'product-detail': () => void
+    /** Answers true when an item has been registered. */
+    'product-form': () => boolean
+    /** Answers an added pair of categories. */
+    'product-category': (props?: { onCategoryUpdated?: () => void }) => AddedPair
+    'product-set': (props?: { onSetCreated?: (set: ProductSet) => void }) => void
+    'image-search': (props: { initialSearchQuery?: string }) => ImageSearchSelection
+    /** Buys lines at their supplier shop. */
+    'purchase-order': (props: { products: PurchaseLine[]; orderInfo: PurchaseOrderInfo }) => void
+  }
+}

@@ -1,0 +1,67 @@
+import type { ClaimCalculationLine } from './calculator/calculator-lines'
+import type { OrderCopyHandoff } from './entry/copied-order'
+import type {
+  ClientPickerEvents,
+  InstitutionPickerEvents,
+  PickedClient,
+  PickedInstitution,
+  ProductPickerEvents,
+} from './pickers/picked'
+import type { CatalogItem } from './pickers/products/catalog-item'
+import type { OrderLineDraft } from './shared/order-record'
+
+/** The screens of this area, what they are given and what they answer, and what it tells the page. */
+declare module '@/core/screens' {
+  interface Screens {
+    /** Asks for nothing when it is given an order to copy or a customer. */
+    'order-form': (props?: { initialData?: OrderCopyHandoff | null; onFetchOrders?: () => void }) => void
+    'bulk-order': (props?: { onFetchOrders?: () => void }) => void
+    /** The order's own page; also takes the number of a return or a repair. */
+    'order-detail': (props: {
+      orderId: number | string
+      orderData?: object
+      parent?: 'order' | 'rental'
+      onOrderUpdated?: () => void
+      onCloseReturnModal?: () => void
+      onCloseAsModal?: () => void
+      onImagesUploaded?: () => void
+      onPaymentUpdated?: (change: { orderId: number; payment: string }) => void
+      onClaimStatusChanged?: (change: { orderId: number; status: string }) => void
+      onPatientTypeChanged?: (change: { orderId: number; patientType: string }) => void
+    }) => void
+    'claim-calculator': (props: {
+      selectedProducts?: ClaimCalculationLine[]
+      orderType?: string
+      residentNumber?: string
+    }) => void
+    /** With `multiSelect` it stays open and tells of the clients by `onClientMultiDetail`. */
+    'client-picker': (props?: {
+      multiSelect?: boolean
+      withOrderHistory?: boolean
+      onClientDetail?: (...picked: ClientPickerEvents['clientDetail']) => unknown
+      onClientMultiDetail?: (...picked: ClientPickerEvents['clientMultiDetail']) => unknown
+      onClientOrderDetail?: (...picked: ClientPickerEvents['clientOrderDetail']) => unknown
+    }) => PickedClient
+    'institution-picker': (props?: {
+      multiSelect?: boolean
+      onCompanyMultiDetail?: (...picked: InstitutionPickerEvents['companyMultiDetail']) => unknown
+    }) => PickedInstitution
+    /** Stays open: each pick is told by `onProductDetail`. */
+    'product-picker': (props: {
+      existingProducts?: OrderLineDraft[]
+      initialOxygenCategory?: string
+      filterOxygenOnly?: boolean
+      onProductDetail: (...picked: ProductPickerEvents['productDetail']) => unknown
+      onUpdateProduct?: (...picked: ProductPickerEvents['updateProduct']) => unknown
+    }) => void
+    'catalog-item': (props: { item: CatalogItem }) => void
+  }
+}
+
+declare module '@/core/page-events' {
+  interface PageEvents {
+    'refresh-order-list': void
+    'refresh-order-trash': void
+    'feedback-updated': void
+  }
+}

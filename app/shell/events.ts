@@ -1,0 +1,8 @@
+/** What the window's own buttons tell the header. */
+declare module '@/core/page-events' {
+  interface PageEvents {
+    'tevo:toggle-notifications': void
+    'tevo:toggle-account': void
+  }
+}
+export {}
