@@ -1,3 +1,4 @@
+import type { ClaimResult, ClaimTask, SentClaim } from './claims'
 import type {
   AutoCrawlRequest,
   AutoCrawlStatus,
@@ -74,10 +75,14 @@ export interface Requests {
   'get-running-crawls': () => RunningCrawl[]
   'prewarm-nhis': (request: PrewarmRequest) => Answer | { success: false; skipped: true }
   /**
-   * Names what to stop: a category ("claim", "nhis-register" ...) or the claim id of one run.
-   * Without a name, the look-up, claim or script run that is found first.
+   * Names what to stop: one run by its `claimId` or id, or a category ("claim", "nhis-register" ...). Without a name,
+   * everything that pages started. Answers when it has ended.
    */
-  'stop-crawling': (what?: string) => StopAnswer
+  'stop-crawling': (what?: string | number) => StopAnswer
+  /** Claims of a company that went out or may have, the latest first. */
+  'get-sent-claims': (companyKey: string | number) => SentClaim[]
+  /** The user has looked at the insurer's claim history: the claim is there, or it is not and may go out again. */
+  'settle-claim': (id: string, received: boolean) => Answer
   'get-crawling-status': (category?: string) => CrawlingStatus
   'save-crawling-files': (request: {
     claimId: string | number
@@ -195,11 +200,15 @@ export interface DesktopBridge {
   downloadVirtualExcel: Call<'download-virtual-excel'>
   startAutoCrawling: Call<'start-auto-crawling'>
   onAutoCrawlingResult: Subscribe<'auto-crawling-result'>
+  /** A claim always answers its outcome and never rejects. */
+  startCrawling(task: ClaimTask): Promise<ClaimResult>
   startCrawling(task: CrawlTask): Promise<CrawlResult>
   getRunningCrawls: Call<'get-running-crawls'>
   onCrawlingFinished: Subscribe<'crawling-finished'>
   prewarmNhis: Call<'prewarm-nhis'>
   stopCrawling: Call<'stop-crawling'>
+  getSentClaims: Call<'get-sent-claims'>
+  settleClaim: Call<'settle-claim'>
   closeBrowser: Refused
   getCrawlingProgress: Refused
   onCrawlingProgress: Subscribe<'crawling-progress'>

@@ -1,3 +1,4 @@
+import type { ClaimOutcome } from './claims'
 import type { CrawlClientInfo } from './crawl-client'
 import type { CrawledClaimRecord, MonthlyNhisAmount } from './claim-history'
 
@@ -108,7 +109,11 @@ export interface CrawlTask {
   /** `BUILTIN_ENGINE` asks for the program's own register look-up. */
   engine?: string
   client_info?: CrawlClientInfo
-  rental_info?: { order_id?: string | number; company_key?: string | number }
+  rental_info?: {
+    order_id?: string | number
+    company_key?: string | number
+    claim_data_id?: string | number
+  }
   products?: CrawlProduct[]
   /** Paths that `saveCrawlingFiles` answered. */
   files?: string[]
@@ -152,6 +157,10 @@ export interface CrawlResult {
   requiresRestart?: boolean
   /** What the user must still do himself after a run that ended well. */
   notice?: string
+  /** How a claim ended; every claim task answers it. */
+  outcome?: ClaimOutcome
+  /** What the insurer's portal said last, in its own words. */
+  portalSaid?: string
   /** The claim had gone out before, and the user did not want it sent again. */
   alreadySent?: boolean
   /** The run was stopped on request. */
@@ -196,6 +205,9 @@ export interface CrawlProgress {
 
 export interface RunningCrawl {
   id: string
+  /** The name that the page gave the run, and the order that it is for. */
+  claimId: string | null
+  orderId: string | null
   type: string | null
   targetTab: string | null
   startDate: string | null

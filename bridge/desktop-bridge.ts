@@ -106,6 +106,8 @@ export function createDesktopBridge(line: HostLine): DesktopBridge {
       on('crawling-finished')((run) => callback({ ...run, owned: ownRuns.has(run.id) })),
     prewarmNhis: request('prewarm-nhis'),
     stopCrawling: request('stop-crawling'),
+    getSentClaims: request('get-sent-claims'),
+    settleClaim: request('settle-claim'),
     closeBrowser: refused('close-browser'),
     getCrawlingProgress: refused('get-crawling-progress'),
     onCrawlingProgress: on('crawling-progress'),

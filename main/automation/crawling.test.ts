@@ -2,13 +2,23 @@ import { existsSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import type { CrawlResult, CrawlTask, FinishedCrawl, RunningCrawl, SavedCrawlFile, StopAnswer } from '@bridge'
+import type {
+  CrawlResult,
+  CrawlTask,
+  FinishedCrawl,
+  RunningCrawl,
+  SavedCrawlFile,
+  SentClaim,
+  StopAnswer,
+} from '@bridge'
 import { answer, connectPage, RejectedCall } from '../channels'
 import { usePlatform, type DesktopPlatform } from '../platform'
 import { registerCrawling } from './crawling'
 import { registerFlow, type Flow, type FlowRun } from './flows'
 import { answers, calls, resetStandIn, STAND_IN_CRAWLERS } from './testing/stand-in-crawlers'
 
+const askUser = vi.hoisted(() => vi.fn(async (_question: object) => ({ response: 1 })))
+vi.mock('../ask-user', () => ({ askUser }))
 vi.setConfig({ testTimeout: 30_000 })
 
 /** What reached the page. */
@@ -83,7 +93,7 @@ test('a claim runs on our own flow; its attachments go when it ends', async () =
 
   started[0].run.progress({ type: 'diabetes-claim', status: 'progress', message: '...' })
   started[0].finish({ success: true, claimSuccess: true })
-  expect(await claim).toEqual({ success: true, claimSuccess: true })
+  expect(await claim).toEqual({ success: true, claimSuccess: true, outcome: 'done' })
   expect(existsSync(path)).toBe(false)
   expect(events.map(([event]) => event)).toEqual(['crawling-progress', 'crawling-finished'])
   expect(finished()).toMatchObject([{ id: 'run_1', result: { success: true } }])
@@ -130,7 +140,69 @@ test('the same claim is not sent a second time while it is under way', async () 
   const other = start({ ...task, claimId: 'other', rental_info: { order_id: 10, company_key: 32 } })
   await begun(2)
   for (const { finish } of started) finish({ success: true })
-  expect(await Promise.all([claim, other])).toEqual([{ success: true }, { success: true }])
+  expect(await Promise.all([claim, other])).toMatchObject([{ outcome: 'done' }, { outcome: 'done' }])
+})
+
+const subject = (order_id: number, claim_data_id?: number) => ({ order_id, company_key: 32, claim_data_id })
+const sent = () => answer('get-sent-claims', [32]) as Promise<SentClaim[]>
+
+test('from the moment it may have left until its answer is known, a claim is perhaps sent', async () => {
+  const claim = start({ type: 'diabetes-claim', claimId: 'x', rental_info: subject(20, 7) })
+  await begun(1)
+  expect(await sent()).toEqual([])
+  started[0].run.sending()
+  const [perhaps] = await sent()
+  expect(perhaps).toMatchObject({ orderId: '20', claimDataId: '7', confirmed: false })
+  expect(await stop('x')).toMatchObject({ success: true })
+  const result = await claim
+  expect(result).toMatchObject({ outcome: 'unconfirmed', cancelled: true })
+  expect(result.error).toContain('공단 청구내역에서 접수 여부를 확인해 주세요')
+
+  // Another record of the order is another claim; the same one asks first, whatever its dates say now.
+  const other = start({ type: 'diabetes-claim', rental_info: subject(20, 8) })
+  await begun(2)
+  started[1].finish({ success: false, error: '[메뉴 이동] 실패' })
+  expect(await other).toMatchObject({ outcome: 'not-sent' })
+  const patient = { name: '홍길동', use_start_date: '2026-03-07', payment_days: 90 }
+  expect(
+    await start({ type: 'diabetes-claim', rental_info: subject(20, 7), client_info: patient }),
+  ).toMatchObject({
+    outcome: 'not-sent',
+    alreadySent: true,
+  })
+  expect(askUser.mock.calls[0]).toMatchObject([{ message: '홍길동 · 2026.03.07 ~ 2026.06.04' }])
+
+  // It goes out again and is refused: what was known of the first time still holds.
+  const again = start({ type: 'diabetes-claim', rental_info: subject(20, 7), sendAgain: true })
+  await begun(3)
+  started[2].run.sending()
+  started[2].finish({ success: false, outcome: 'refused', portalSaid: '이미 접수된 청구입니다.' })
+  expect(await again).toMatchObject({ outcome: 'refused', portalSaid: '이미 접수된 청구입니다.' })
+  expect(await sent()).toEqual([perhaps])
+  expect(await answer('settle-claim', [perhaps.id, true])).toEqual({ success: true })
+  expect(await sent()).toEqual([{ ...perhaps, confirmed: true }])
+  expect(await answer('settle-claim', [perhaps.id, false])).toEqual({ success: true })
+  expect(await sent()).toEqual([])
+})
+
+test.each([
+  ['a success', { success: true }, 'done'],
+  ['a claim that was turned down', { success: true, claimSuccess: false, claimError: '반려' }, 'refused'],
+  ['an unknown patient', { success: false, isPatientNotRegistered: true }, 'refused'],
+  ['a failure that it tells of', { success: false, error: '인증서를 찾을 수 없습니다' }, 'not-sent'],
+  [
+    'a closed browser',
+    { success: false, error: 'no such window: target window already closed' },
+    'unconfirmed',
+  ],
+])('a script answers %s', async (_, script, outcome) => {
+  answers['oxygen-claim'] = () => script
+  const task = { type: 'oxygen-claim', rental_info: subject(30), sendAgain: true, ...company }
+  expect(await start(task)).toMatchObject({ outcome })
+  expect((await sent()).map(({ confirmed }) => confirmed)).toEqual(
+    { done: [true], unconfirmed: [false] }[outcome] ?? [],
+  )
+  for (const { id } of await sent()) await answer('settle-claim', [id, false])
 })
 
 test('a stop by claim id ends that run and nothing else', async () => {
@@ -144,10 +216,10 @@ test('a stop by claim id ends that run and nothing else', async () => {
   expect(await two).toMatchObject({ cancelled: true })
   expect(started[0].run.signal.aborted).toBe(false)
   started[0].finish({ success: true })
-  expect(await one).toEqual({ success: true })
+  expect(await one).toMatchObject({ outcome: 'done' })
 })
 
-test('a stop without a name ends look-ups first, then claims, then the scripts', async () => {
+test('a stop without a name ends everything that runs, and answers when it has ended', async () => {
   answers['oxygen-claim'] = () => new Promise(() => {})
   const runs = [
     start({ type: 'oxygen-claim', ...company }),
@@ -156,7 +228,7 @@ test('a stop without a name ends look-ups first, then claims, then the scripts',
   ]
   await begun(2)
   await vi.waitFor(() => expect(calls).toHaveLength(1), 20_000)
-  expect(await stop()).toMatchObject({
+  expect(await stop('nhis-register')).toEqual({
     success: true,
     message: '공단 품목 조회가 중단되었습니다.',
     category: 'nhis-register',
@@ -165,8 +237,9 @@ test('a stop without a name ends look-ups first, then claims, then the scripts',
     success: false,
     message: 'nhis-register 크롤링이 실행 중이 아닙니다.',
   })
-  expect(await stop()).toMatchObject({ message: '공단 청구가 중단되었습니다.' })
-  expect(await stop()).toEqual({ success: true, message: '1개의 크롤링이 중단되었습니다.' })
+  expect(await running()).toHaveLength(2)
+  expect(await stop()).toEqual({ success: true, message: '2개의 크롤링이 중단되었습니다.' })
+  expect(await running()).toEqual([])
   expect(await stop()).toEqual({ success: false, message: '실행 중인 크롤링이 없습니다.' })
   for (const result of await Promise.all(runs))
     expect(result).toMatchObject({ success: false, cancelled: true })
@@ -181,7 +254,7 @@ test('a claim that the insurer has already taken is not reported as stopped', as
     success: false,
     message: '중단하기 전에 작업이 이미 완료되었습니다.',
   })
-  expect(await claim).toEqual({ success: true })
+  expect(await claim).toMatchObject({ outcome: 'done' })
 })
 
 test('a result that came while the page was being loaded anew is told to the new page', async () => {

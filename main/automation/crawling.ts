@@ -12,6 +12,7 @@ import { installScriptHooks, prewarmNhis, startCrawling } from './dispatcher'
 import { repeatMissedResults } from './finished-crawls'
 import { closeAutomationBrowsers } from './flows'
 import { activeRuns, runningCrawls } from './runs'
+import { sentClaims, settleClaim } from './sent-claims'
 import { repairAndRemember } from './scripts/integrity'
 import { hasReleaseFeed } from '../release-feed'
 import { collectLatestVersions, installWaitingScripts, updateCrawlerScripts } from './scripts/script-update'
@@ -34,6 +35,8 @@ export function registerCrawling() {
   })
   handle('prewarm-nhis', prewarmNhis)
   handle('stop-crawling', stopCrawling)
+  handle('get-sent-claims', sentClaims)
+  handle('settle-claim', settleClaim)
   handle('get-crawling-status', (category) => crawlers.status(category))
   handle('start-auto-crawling', startAutoCrawling)
   handle('update-crawlers-now', updateCrawlersNow)

@@ -1,7 +1,14 @@
-import type { CrawlProgress, CrawlResult, CrawlTask, PrewarmRequest } from '@bridge'
+import {
+  isClaimTask,
+  type CrawlProgress,
+  type CrawlResult,
+  type CrawlTask,
+  type PrewarmRequest,
+} from '@bridge'
 import { RejectedCall, send } from '../channels'
 import { cleanupCrawlingTemp } from '../files/crawling-temp'
 import { log } from '../log'
+import { readScriptAnswer, runClaim } from './claim-run'
 import { messageOf } from './common/redact'
 import { crawlers } from './crawlers'
 import {
@@ -13,6 +20,7 @@ import {
 import { announceFinished } from './finished-crawls'
 import { flowFor, type Flow } from './flows'
 import { activeRuns, claimIdOf, describeCrawl, trackRun, type Run } from './runs'
+import { claimKeyOf, isSameClaim } from './sent-claims'
 
 export function reportProgress(progress: CrawlProgress) {
   try {
@@ -64,12 +72,14 @@ async function ownFlow(type: string): Promise<Flow> {
 }
 
 /** Sends a task to the engine that serves its type. */
-async function dispatchCrawling(task: CrawlTask, run: Run): Promise<CrawlResult> {
+async function dispatchCrawling(task: CrawlTask, run: Run, sending = () => {}): Promise<CrawlResult> {
   const { signal } = run.stop
   if (run.engine === 'scripts') {
-    return crawlers.runTaskForType(scriptCategory(task.type), task, task.type, {
+    const answer = await crawlers.runTaskForType(scriptCategory(task.type), task, task.type, {
       headless: task.type === 'nhis-diabetes-register',
       signal,
+      // Nobody but the script knows when it presses the button.
+      onStart: sending,
       onWait: () =>
         reportProgress({
           type: task.type,
@@ -77,45 +87,50 @@ async function dispatchCrawling(task: CrawlTask, run: Run): Promise<CrawlResult>
           message: '앞선 작업이 끝나기를 기다리고 있습니다...',
         }),
     })
+    return isClaimTask(task.type) ? readScriptAnswer(answer) : answer
   }
+  return (await ownFlow(task.type)).run(task, { signal, progress: reportProgress, sending })
+}
+
+/** A claim of the program's own flows takes its attachments along when it ends, however it does. */
+async function runTask(task: CrawlTask, run: Run): Promise<CrawlResult> {
+  if (!isClaimTask(task.type)) return dispatchCrawling(task, run)
   try {
-    return await (await ownFlow(task.type)).run(task, { signal, progress: reportProgress })
+    return await runClaim(task, run.stop.signal, (sending) => dispatchCrawling(task, run, sending))
   } finally {
-    if (run.engine === 'claim') await cleanupCrawlingTemp(claimIdOf(task))
+    if (run.engine === 'claim' && run.claimId) await cleanupCrawlingTemp(run.claimId)
   }
 }
 
-/** The same step of the same order is still being worked on: a second one would reach the insurer twice. */
-function isUnderWay({ type, claimId, subject }: Pick<Run, 'type' | 'claimId' | 'subject'>) {
-  return activeRuns().some(
+/** The same claim is still being worked on: a second run would reach the insurer twice. */
+const isUnderWay = ({ type, claimId, claim }: Pick<Run, 'type' | 'claimId' | 'claim'>) =>
+  activeRuns().some(
     (run) =>
-      run.type === type && ((claimId && run.claimId === claimId) || (subject && run.subject === subject)),
+      run.type === type &&
+      ((claimId && run.claimId === claimId) || (claim && run.claim && isSameClaim(run.claim, claim))),
   )
-}
 
-/** Runs a page's task. The call fails where the task can't be run at all; every other failure is the answer. */
+/**
+ * Runs a page's task. A claim always answers how it ended. Any other call fails where the task can't be run at all; every
+ * other failure is the answer.
+ */
 export async function startCrawling(given: CrawlTask & { __runId?: string }): Promise<CrawlResult> {
   const { __runId, ...rest } = given ?? {}
   const task = rest as CrawlTask
   const id = __runId || `${task.type || 'crawl'}_${Date.now()}`
   const crawl = describeCrawl(id, task)
-  const { order_id, company_key } = task.rental_info ?? {}
-  const described = {
-    crawl,
-    type: task.type ?? '',
-    claimId: claimIdOf(task),
-    subject: order_id ? `${company_key}/${order_id}` : '',
-  }
+  const described = { crawl, type: task.type ?? '', claimId: claimIdOf(task), claim: claimKeyOf(task) }
   if (isUnderWay(described))
     return {
       success: false,
       claimSuccess: false,
+      outcome: 'not-sent',
       error: '같은 청구가 이미 진행 중입니다. 끝나기를 기다리거나 중단한 뒤 다시 시도해 주세요.',
     }
 
   let result: CrawlResult = { success: false }
   try {
-    result = await trackRun({ ...described, ...route(task) }, (run) => dispatchCrawling(task, run))
+    result = await trackRun({ ...described, ...route(task) }, (run) => runTask(task, run))
     return result
   } catch (error) {
     const text = messageOf(error)
@@ -133,7 +148,7 @@ export function prewarmNhis(request: PrewarmRequest) {
   const described = {
     crawl: null,
     claimId: '',
-    subject: '',
+    claim: null,
     type,
     engine: 'claim',
     category: 'nhis-claim',

@@ -6,11 +6,19 @@ export interface FlowRun {
   signal: AbortSignal
   /** Tells the page what the run is doing; never fails. */
   progress(event: CrawlProgress): void
+  /**
+   * A claim calls it right before it presses the button that sends. Throws when that cannot be written down: then it
+   * must not be pressed.
+   */
+  sending(): void
 }
 
 /** One of the program's own automations. Its module is loaded when the first task needs it. */
 export interface Flow {
-  /** Answers a record for every failure; a stopped run answers `cancelled: true` with its text. */
+  /**
+   * Answers a record for every failure; a stopped run answers `cancelled: true` with its text. A claim that the insurer
+   * has turned down answers `outcome: 'refused'` with `portalSaid`.
+   */
   run(task: CrawlTask, run: FlowRun): Promise<CrawlResult>
   /** Signs in ahead of the first claim. The dispatcher does not wait for it. */
   prewarm?(request: PrewarmRequest, run: Pick<FlowRun, 'signal'>): Promise<unknown>

@@ -1,12 +1,13 @@
 import type { CrawlResult, CrawlTask, RunningCrawl } from '@bridge'
+import type { ClaimKey } from './sent-claims'
 
 /** A task that is being worked on, or waits for its turn. */
 export interface Run {
   /** What pages see of it; an early sign-in is no crawl and has none. */
   crawl: RunningCrawl | null
   claimId: string
-  /** Which order and company it is for, so that the same claim is not started twice. */
-  subject: string
+  /** Which claim it is, so that the same one is not started twice. */
+  claim: ClaimKey | null
   type: string
   /** The program's own claims and look-ups, or the crawler scripts. */
   engine: 'claim' | 'lookup' | 'scripts'
@@ -34,6 +35,8 @@ export function describeCrawl(id: string, task: CrawlTask): RunningCrawl {
     text(task.companykey ?? task.companyKey) ?? text(task.rental_info?.company_key) ?? text(task.branchId)
   return {
     id,
+    claimId: claimIdOf(task) || null,
+    orderId: text(task.rental_info?.order_id),
     type: text(task.type),
     targetTab: text(task.targetTab),
     startDate: text(task.startDate),

@@ -21,15 +21,13 @@ async function end(runs: Run[]) {
   }
 }
 
-async function stopRuns(runs: Run[], message: (count: number) => string): Promise<StopAnswer> {
+async function stopRuns(runs: Run[], message: string): Promise<StopAnswer> {
   const { stopped, finished } = await end(runs)
-  const [{ category }] = runs
-  if (stopped) return { success: true, message: message(stopped), category }
-  if (finished) return { success: false, message: '중단하기 전에 작업이 이미 완료되었습니다.', category }
+  if (stopped) return { success: true, message }
+  if (finished) return { success: false, message: '중단하기 전에 작업이 이미 완료되었습니다.' }
   return {
     success: false,
     error: '중단을 요청했지만 아직 끝나지 않았습니다. 잠시 후 다시 확인해 주세요.',
-    category,
   }
 }
 
@@ -41,31 +39,31 @@ const messageFor = ({ engine, category }: Run) =>
       : `${category} 크롤링이 중단되었습니다.`
 
 /**
- * Stops what is named: one run by its claim id, or everything of a category. Without a name, the register look-ups,
- * else the program's own claims, else the script runs that pages started.
+ * Stops what is named: one run by its claim id, or everything of a category. Without a name, everything that pages
+ * started. Answers when it has ended.
  */
-export async function stopCrawling(what?: string): Promise<StopAnswer> {
+export async function stopCrawling(what?: string | number): Promise<StopAnswer> {
   try {
+    const name = String(what ?? '')
     const runs = activeRuns()
-    if (!what || what === 'nhis-register') closeLeftovers()
-    if (what) {
-      const named = runs.filter((run) => run.claimId === what || run.crawl?.id === what)
-      const chosen = named.length ? named : runs.filter((run) => run.category === what)
-      if (chosen.length) return await stopRuns(chosen, () => messageFor(chosen[0]))
-      if (what === 'auto-crawl' && (await stopBackgroundCrawl()))
-        return { success: true, message: `${what} 크롤링이 중단되었습니다.`, category: what }
-      return { success: false, message: `${what} 크롤링이 실행 중이 아닙니다.` }
+    if (!name || name === 'nhis-register') closeLeftovers()
+    const isNamed = (run: Run) => run.claimId === name || run.crawl?.id === name
+    const chosen = !name
+      ? runs
+      : runs.some(isNamed)
+        ? runs.filter(isNamed)
+        : runs.filter((run) => run.category === name)
+    if (chosen.length) {
+      const [{ engine, category }] = chosen
+      const isOneKind = chosen.every((run) => run.category === category) && (name || engine !== 'scripts')
+      return isOneKind
+        ? { ...(await stopRuns(chosen, messageFor(chosen[0]))), category }
+        : await stopRuns(chosen, `${chosen.length}개의 크롤링이 중단되었습니다.`)
     }
-    for (const engine of ['lookup', 'claim'] as const) {
-      const own = runs.filter((run) => run.engine === engine)
-      if (own.length) return await stopRuns(own, () => messageFor(own[0]))
-    }
-    if (!runs.length) return { success: false, message: '실행 중인 크롤링이 없습니다.' }
-    const { category: _, ...answer } = await stopRuns(
-      runs,
-      (count) => `${count}개의 크롤링이 중단되었습니다.`,
-    )
-    return answer
+    if (name === 'auto-crawl' && (await stopBackgroundCrawl()))
+      return { success: true, message: `${name} 크롤링이 중단되었습니다.`, category: name }
+    const message = name ? `${name} 크롤링이 실행 중이 아닙니다.` : '실행 중인 크롤링이 없습니다.'
+    return { success: false, message }
   } catch (error) {
     return { success: false, error: messageOf(error) }
   }

@@ -44,14 +44,21 @@ export class ClaimSteps {
         return null
       }
       if (detail) this.log('personal', detail)
-      throw this.failure(label, await reasonOf(this.page, error), message)
+      const reason = await reasonOf(this.page, error)
+      const said = reason instanceof PortalRefusal ? reason.text : undefined
+      throw this.failure(label, reason.message, message, said)
     }
   }
 
   /** The error of a step, with what the user can do something about. */
-  failure(label: string, reason: string, details?: string) {
+  failure(label: string, reason: string, details?: string, portalSaid?: string) {
     const message = this.messages[label] ?? `${label} 중 오류가 발생했습니다.`
-    return new ClaimProcessError(label, redact(reason ? `${message} ${reason}` : message), details)
+    return new ClaimProcessError(
+      label,
+      redact(reason ? `${message} ${reason}` : message),
+      details,
+      portalSaid,
+    )
   }
 
   /** The result of a claim that ended with this error. */
@@ -61,7 +68,9 @@ export class ClaimSteps {
     this.log('error', `청구등록 실패 — ${message}`)
     const details = own ? error.technicalDetails : error instanceof Error && redact(error.stack ?? '')
     if (details) this.log('error', `상세: ${details}`)
-    return { success: false, message, error: message, step: own ? error.step : this.current }
+    const refused =
+      own && error.portalSaid ? { outcome: 'refused' as const, portalSaid: error.portalSaid } : {}
+    return { success: false, message, error: message, step: own ? error.step : this.current, ...refused }
   }
 }
 
@@ -77,18 +86,18 @@ async function clearTheWay(page: Page, log: FlowLog) {
   }
 }
 
-/** Why a step failed, as far as the portal or the error tells it; else the empty text. */
-async function reasonOf(page: Page, error: unknown): Promise<string> {
+/** Why a step failed, as far as the portal or the error tells it; else an empty text. */
+async function reasonOf(page: Page, error: unknown): Promise<Error> {
   for (let cause = error; cause instanceof Error; cause = cause.cause)
-    if (cause instanceof TellUser) return cause.message
+    if (cause instanceof TellUser) return cause
   try {
     assertOpen(page)
     const text = await readAlertText(page)
-    if (text) return new PortalRefusal(text).message
+    if (text) return new PortalRefusal(text)
     if (await within(isSignedOut(page), 1000, false))
-      return '공단 로그인이 끊겼습니다. 다시 실행하면 새로 로그인합니다.'
+      return new TellUser('공단 로그인이 끊겼습니다. 다시 실행하면 새로 로그인합니다.')
   } catch {
     // The window is gone, which the error itself says.
   }
-  return friendlyError(messageOf(error), '')
+  return new Error(friendlyError(messageOf(error), ''))
 }

@@ -32,6 +32,8 @@ export class ClaimProcessError extends Error {
     readonly step: string,
     readonly userMessage: string,
     technicalDetails?: string | null,
+    /** The insurer's own words, when it was the insurer who said no. */
+    readonly portalSaid?: string,
   ) {
     super(userMessage)
     this.name = 'ClaimProcessError'

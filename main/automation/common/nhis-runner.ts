@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import type { CrawlResult, CrawlTask, PrewarmRequest } from '@bridge'
 import { askUser } from '../../ask-user'
-import type { Flow } from '../flows'
+import type { Flow, FlowRun } from '../flows'
 import { armDialogHandler } from './browser'
 import { errorForUser, friendlyError, isClosedBrowser } from './errors'
 import { createLogger } from './flow-log'
@@ -16,7 +16,7 @@ const LOGIN_STEP = '공단 로그인'
 const NO_CERTIFICATE = '인증서 이름 또는 비밀번호가 없습니다.'
 
 /** A claim on the signed-in portal page. Never throws for what the portal does. */
-export type ClaimFlow = (page: Page, task: CrawlTask) => Promise<CrawlResult>
+export type ClaimFlow = (page: Page, task: CrawlTask, run: FlowRun) => Promise<CrawlResult>
 
 interface RunnerOptions {
   /** Names the flow in logs and messages. */
@@ -108,8 +108,9 @@ async function mayCloseForms() {
 export function createNhisRunner({ label, loadRunner, leavesForm = false }: RunnerOptions): Flow {
   const log = createLogger(label)
 
-  async function claim(task: CrawlTask, signal: AbortSignal): Promise<CrawlResult> {
+  async function claim(task: CrawlTask, run: FlowRun): Promise<CrawlResult> {
     const start = performance.now()
+    const { signal } = run
     const { name, password } = certificateOf(task)
     let page: Page | undefined
     let dialogs: ReturnType<typeof armDialogHandler> | undefined
@@ -122,7 +123,7 @@ export function createNhisRunner({ label, loadRunner, leavesForm = false }: Runn
 
       const flow = await loadRunner()
       dialogs = armDialogHandler(page, { onDialog: (text) => log('warn', `공단 알림창: ${text}`) })
-      const result = await flow(page, task)
+      const result = await flow(page, task, run)
       // What the insurer has confirmed stays confirmed, also when the stop came a moment too late.
       if (signal.aborted && result.claimSuccess !== true) return cancelled()
       timing(`${label}${result.success ? '' : ` — 실패 ${result.step ?? ''}`}`, start)
@@ -151,13 +152,13 @@ export function createNhisRunner({ label, loadRunner, leavesForm = false }: Runn
   }
 
   return {
-    async run(task, { signal }) {
+    async run(task, run) {
       const { name, password } = certificateOf(task)
       keepSecret(password, task.client_info && residentParts(task.client_info).back)
       log('info', `========== ${label} ==========`)
       // Before the browser is touched: a task without certificate must not run in another company's session.
       if (!name || !password) return failed(NO_CERTIFICATE, { step: LOGIN_STEP })
-      const result = await inTurn(signal, () => claim(task, signal), cancelled)
+      const result = await inTurn(run.signal, () => claim(task, run), cancelled)
       if (result.cancelled) log('info', '사용자가 중지했습니다.')
       return result
     },

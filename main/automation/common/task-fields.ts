@@ -27,6 +27,23 @@ export function firstGiven(...values: unknown[]): string {
   return ''
 }
 
+/** The days that a claim is for, as far as it names them. */
+export function describePeriod(info: Partial<CrawlClientInfo> = {}): string {
+  const from = toYmd(firstGiven(info.use_start_date, info.useStartDate))
+  const days = Number(firstGiven(info.payment_days, info.paymentDays))
+  if (from && days > 0) {
+    const [year, month, day] = [from.slice(0, 4), from.slice(4, 6), from.slice(6)].map(Number)
+    const last = new Date(Date.UTC(year, month - 1, day + days - 1)).toISOString().slice(0, 10)
+    return `${formatDate(from)} ~ ${formatDate(last)}`
+  }
+  const [start, end] = [
+    [info.useHomeStartDate, info.useHomeEndDate],
+    [info.useMobileStartDate, info.useMobileEndDate],
+    [from || info.purchaseDate, ''],
+  ].find(([first]) => formatDate(first)) ?? ['', '']
+  return [start, end].map(formatDate).filter(Boolean).join(' ~ ')
+}
+
 /** 1, "1", true and "true" tick a box. */
 export const isTicked = (value: unknown) => ['1', 'true'].includes(String(value))
 

@@ -14,7 +14,7 @@ beforeEach(() => {
   around.portal.saved.length = around.portal.sent.length = 0
 })
 
-/** A claim as the order detail sends it; the number of the month makes it another claim. */
+/** A claim as the order detail sends it, of a month and an order of its own. */
 const claim = (
   month: number,
   changes: Partial<CrawlTask> = {},
@@ -22,6 +22,7 @@ const claim = (
 ): CrawlTask => ({
   type: 'diabetes-claim',
   claimId: 'run-1',
+  rental_info: { company_key: 32, order_id: month },
   client_info: {
     name: '홍길동',
     resident_num1: '600101',
@@ -59,6 +60,7 @@ test('a whole claim reaches the insurer field by field and is sent once', async 
   expect(await run(claim(3, { files }, documents))).toEqual({
     success: true,
     claimSuccess: true,
+    outcome: 'done',
     message: '당뇨소모성재료 청구등록이 완료되었습니다.',
     claimId: 'run-1',
   })
@@ -181,7 +183,7 @@ test('a claim whose confirmation was lost goes out again only if the user wants 
   const { portal } = around
   portal.trouble = { send: 'lost' }
   const lost = await run(claim(7))
-  expect(lost).toMatchObject({ success: false, step: '최종 제출' })
+  expect(lost).toMatchObject({ outcome: 'unconfirmed', step: '최종 제출' })
   expect(lost.error).toContain('접수 여부를 확인해 주세요')
   portal.trouble = {}
 

@@ -1,27 +1,26 @@
 import type { Page } from 'playwright-core'
 import type { CrawlClientInfo, CrawlResult, CrawlTask } from '@bridge'
+import { waitForRest } from '../common/activity'
 import { ClaimSteps, type StepOptions } from '../common/claim-steps'
 import { attachFilesViaPopup, click, createLogger, dumpFrameState, mainFrame, tryClick } from '../common/nhis'
 import { createNhisRunner } from '../common/nhis-runner'
-import { followAnswers, PortalRefusal, TellUser } from '../common/portal-answers'
-import { forgetSent, maySend, rememberSent } from '../common/sent-claims'
-import { certificateOf, firstGiven, residentParts, toYmd } from '../common/task-fields'
-import { buildTaxItems, describeClaim, purchaseDate, usageLines, useStartDate } from './claim-fields'
+import { followAnswers, TellUser } from '../common/portal-answers'
+import type { FlowRun } from '../flows'
+import { firstGiven } from '../common/task-fields'
+import { buildTaxItems, describeClaim, usageLines } from './claim-fields'
 import { DiabetesClaimForm } from './claim-form'
 import { ProductUsage } from './claim-products'
 import { SELECTORS, STEP_ERROR_MESSAGES, STEPS } from './claim-screen'
 import { enterTaxDocuments } from './claim-tax'
 
 const log = createLogger('당뇨청구')
-const UNCONFIRMED = '전송 결과를 확인하지 못했습니다. 공단 청구내역에서 접수 여부를 확인해 주세요.'
 const NOT_SENT = '청구를 전송하지 않았습니다.'
 
 /** Registers one claim for diabetes consumables on the signed-in portal page and sends it. Never throws. */
-export async function run(page: Page, task: CrawlTask): Promise<CrawlResult> {
+export async function run(page: Page, task: CrawlTask, { sending }: FlowRun): Promise<CrawlResult> {
   const info = task.client_info ?? ({} as CrawlClientInfo)
   const files = task.files ?? []
   const steps = new ClaimSteps(page, log, STEP_ERROR_MESSAGES)
-  const identity = identityOf(task, info)
   /** What went wrong in lines of the claim: it is saved for the user to look at, but not sent. */
   const faults: { step: string; text: string }[] = []
 
@@ -32,20 +31,6 @@ export async function run(page: Page, task: CrawlTask): Promise<CrawlResult> {
   log('personal', `${firstGiven(info.name) || '알 수 없음'}님 당뇨소모성재료 청구등록 시작`)
   log('personal', describeClaim(info, task))
   try {
-    // A stop closes the window, also while the question is open.
-    const closed = new Promise<false>((resolve) => page.once('close', () => resolve(false)))
-    if (!(await Promise.race([maySend(identity), closed]))) {
-      const message = '이미 공단에 보낸 청구라서 다시 보내지 않았습니다. 공단 청구내역을 확인해 주세요.'
-      log('warn', message)
-      return {
-        success: false,
-        claimSuccess: false,
-        message,
-        error: message,
-        step: steps.current,
-        alreadySent: true,
-      }
-    }
     await steps.run(STEPS.NAVIGATION, async () => {
       await click(page, SELECTORS.MENU.FIRST)
       await click(page, SELECTORS.MENU.CLAIM)
@@ -131,38 +116,16 @@ export async function run(page: Page, task: CrawlTask): Promise<CrawlResult> {
     )
   }
 
-  /** Presses "전송" once. Until the portal says what became of it, the claim counts as possibly sent. */
+  /** Presses "전송" once, when the button can be pressed. */
   async function send() {
-    rememberSent(identity, false)
-    try {
-      await click(await mainFrame(page), SELECTORS.BUTTONS.FINAL_SUBMIT)
-    } catch (error) {
-      if (!String(error).includes('performing click action')) forgetSent(identity)
-      throw error
-    }
-    try {
-      const { confirmed, text } = await followAnswers(page, log)
-      if (!confirmed) throw new TellUser(`${UNCONFIRMED}${text && ` (공단 알림: ${text})`}`)
-    } catch (error) {
-      if (error instanceof PortalRefusal && !/이미|중복/.test(error.text)) forgetSent(identity)
-      throw error
-    }
-    rememberSent(identity, true)
+    const screen = await mainFrame(page)
+    await waitForRest(page)
+    sending()
+    await click(screen, SELECTORS.BUTTONS.FINAL_SUBMIT)
+    const { confirmed, text } = await followAnswers(page, log)
+    if (!confirmed) throw new TellUser(text || '공단의 답이 없습니다.')
     log('info', '최종 제출 완료')
   }
-}
-
-/** What makes two tasks the same claim to the insurer, whichever screen sent them. */
-function identityOf(task: CrawlTask, info: CrawlClientInfo): string[] {
-  const { front, back } = residentParts(info)
-  const dates = [info.diabetesDate, purchaseDate(info), useStartDate(info)].map(toYmd)
-  return [
-    'diabetes',
-    certificateOf(task).name,
-    front + back,
-    ...dates,
-    String(info.continuousGlucose === true),
-  ]
 }
 
 /** The engine of the task "diabetes-claim". */

@@ -7,7 +7,7 @@ import { messageOf } from '../common/redact'
 import type { Flow, FlowRun } from '../flows'
 import { isSwitchedOn } from '../switches'
 
-export interface Lookup extends FlowRun {
+export interface Lookup extends Omit<FlowRun, 'sending'> {
   page: Page
   log: FlowLog
 }

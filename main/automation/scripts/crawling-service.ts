@@ -34,6 +34,8 @@ interface ScriptRun {
   signal?: AbortSignal
   /** Called when another run of the same category has to end first. */
   onWait?(): void
+  /** Called when the script begins its work; what it throws ends the run. */
+  onStart?(): void
 }
 
 async function within<T>(limit: number, work: Promise<T>): Promise<T> {
@@ -145,7 +147,7 @@ export class CrawlingService {
     category: string,
     task: CrawlTask,
     type: string,
-    { headless, signal }: ScriptRun,
+    { headless, signal, onStart }: ScriptRun,
   ): Promise<CrawlResult> {
     const options: RunOptions = headless ? { headless: true } : {}
     const release = keepAwake()
@@ -155,9 +157,12 @@ export class CrawlingService {
       const { browser, runner } = instance
       runner.driver = await browser.getSafeDriver(false, options)
       runner.isInitialized = true
-      if (!signal?.aborted) return runner.executeCrawling(type, task, options)
-      await this.endRun(category, instance)
-      return stoppedResult()
+      if (signal?.aborted) {
+        await this.endRun(category, instance)
+        return stoppedResult()
+      }
+      onStart?.()
+      return runner.executeCrawling(type, task, options)
     }
     try {
       const work = drive()

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { CrawlTask } from '@bridge'
 import { hideAutomationWindows } from '../../common/browser'
+import { runClaim } from '../../claim-run'
 import { closeAutomationBrowsers, type Flow } from '../../flows'
 import { startPortal } from './index'
 
@@ -33,4 +34,6 @@ export async function portalSurroundings() {
 export const certificate = { certificateName: '한빛메디케어', cert_password: 'demo-only' }
 
 export const runTask = (flow: Flow, task: CrawlTask, signal = new AbortController().signal) =>
-  flow.run({ ...certificate, ...task }, { signal, progress: () => {} })
+  runClaim(task, signal, (sending) =>
+    flow.run({ ...certificate, ...task }, { signal, progress: () => {}, sending }),
+  )

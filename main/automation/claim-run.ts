@@ -1,0 +1,109 @@
+import type { ClaimResult, CrawlResult, CrawlTask, SentClaim } from '@bridge'
+import { askUser } from '../ask-user'
+import { log } from '../log'
+import { mainWindow } from '../window/current'
+import { messageOf } from './common/redact'
+import { describePeriod } from './common/task-fields'
+import { claimKeyOf, earlierSent, rememberSent, takeBack } from './sent-claims'
+
+const LOOK_AT_HISTORY = '공단 청구내역에서 접수 여부를 확인해 주세요.'
+const UNCONFIRMED = `전송 결과를 확인하지 못했습니다. ${LOOK_AT_HISTORY}`
+const NOT_AGAIN = `이미 공단에 보낸 청구라서 다시 보내지 않았습니다. ${LOOK_AT_HISTORY}`
+
+/**
+ * Runs a claim so that it reaches the insurer once and its outcome is known. `work` calls `sending` right before the
+ * claim may leave: from then on it counts as perhaps sent, until the insurer's own word has been read.
+ */
+export async function runClaim(
+  task: CrawlTask,
+  signal: AbortSignal,
+  work: (sending: () => void) => Promise<CrawlResult>,
+): Promise<ClaimResult> {
+  const key = claimKeyOf(task)
+  const way = { begun: false }
+  try {
+    const earlier = key ? earlierSent(key) : undefined
+    if (earlier && !task.sendAgain && !(await wantsItAgain(task, earlier, signal)))
+      return signal.aborted ? stopped() : { ...notSent(NOT_AGAIN), alreadySent: true }
+
+    const sending = () => {
+      if (key) rememberSent(key, false)
+      way.begun = true
+    }
+    const result = judge(await work(sending).catch(failure), way.begun)
+    if (key && way.begun && result.outcome !== 'unconfirmed') {
+      if (result.outcome === 'done') rememberSent(key, true)
+      else takeBack(key, earlier)
+    }
+    return result
+  } catch (error) {
+    return judge(failure(error), way.begun)
+  }
+}
+
+const failure = (error: unknown): CrawlResult => ({ success: false, error: messageOf(error) })
+
+const notSent = (error: string) =>
+  ({ success: false, claimSuccess: false, outcome: 'not-sent', message: error, error }) as const
+
+const stopped = () => {
+  const error = '사용자가 청구를 중지했습니다.'
+  return { ...notSent(error), outcome: 'stopped', cancelled: true } as const
+}
+
+/** The one rule for every claim: see `ClaimOutcome`. */
+function judge(result: CrawlResult, mayHaveLeft: boolean): ClaimResult {
+  const { success, claimSuccess, outcome, portalSaid = '', error = '청구하지 못했습니다.' } = result
+  if (success && claimSuccess !== false) return { ...result, outcome: 'done' }
+  const failed = { ...result, success: false, claimSuccess: false, error }
+  if (outcome === 'refused') return { ...failed, outcome, portalSaid }
+  if (outcome !== 'not-sent' && mayHaveLeft) {
+    const text = UNCONFIRMED + (portalSaid && ` (공단 알림: ${portalSaid})`)
+    return { ...failed, outcome: 'unconfirmed', message: text, error: text }
+  }
+  return { ...failed, outcome: result.cancelled ? 'stopped' : 'not-sent' }
+}
+
+const BROKEN_OFF =
+  /timeout|exceeded|closed|disconnected|not reachable|no such window|invalid session|net::|ECONN|시간.{0,4}초과|응답|닫혔/i
+
+/**
+ * What an answer of the crawler scripts says about a claim. A failure that they tell of happened before the claim went
+ * out; one that broke them off leaves it open.
+ */
+export function readScriptAnswer(result: CrawlResult): CrawlResult {
+  const { success, claimSuccess, claimError, notification, error = '' } = result
+  if (success && claimSuccess !== false) return result
+  const refused = (portalSaid: string) =>
+    ({ ...result, outcome: 'refused', portalSaid, error: portalSaid }) as const
+  if (success) return refused(claimError || '청구 처리 중 실패가 발생했습니다.')
+  if (notification || result.isPatientNotRegistered) return refused(notification || '환자 등록이 필요합니다.')
+  const isOpen = result.cancelled || result.isBrowserClosed || BROKEN_OFF.test(error)
+  return isOpen ? result : { ...result, outcome: 'not-sent' }
+}
+
+async function wantsItAgain(task: CrawlTask, earlier: SentClaim, signal: AbortSignal) {
+  const when = new Intl.DateTimeFormat('ko-KR', { dateStyle: 'long', timeStyle: 'short' }).format(
+    earlier.sentAt,
+  )
+  const patient = [task.client_info?.name, describePeriod(task.client_info)].filter(Boolean).join(' · ')
+  // The portal's window lies over the program's, and with it over the question.
+  await mainWindow()
+    ?.focus()
+    .catch((error) => log.warn('Crawling', '질문 창을 앞으로 가져오지 못했습니다:', messageOf(error)))
+  const { response } = await askUser({
+    type: 'question',
+    buttons: ['다시 보내기', '보내지 않음'],
+    defaultId: 1,
+    cancelId: 1,
+    title: '이미 보낸 청구',
+    message: patient || `주문 ${earlier.orderId}`,
+    detail: [
+      earlier.confirmed
+        ? `${when}에 공단으로 전송되었습니다.`
+        : `${when}에 전송했으나 공단의 확인을 받지 못했습니다. 접수되었을 수 있습니다.`,
+      '공단 청구내역을 먼저 확인해 주세요. 다시 보내면 같은 청구가 두 번 접수될 수 있습니다.',
+    ].join('\n'),
+  })
+  return response === 0 && !signal.aborted
+}
