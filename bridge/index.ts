@@ -1,4 +1,5 @@
-export * from './channels'
+export type * from './channels'
+export type { DesktopBridge } from './desktop-bridge'
 export * from './records'
 export * from './crawl'
 export * from './crawl-client'
