@@ -24,3 +24,11 @@ export async function reportFailure(error: unknown, title: string, fallback?: st
   console.error(`${title}:`, (error as Error)?.message ?? error)
   await $dialog.alert('error', title, $getErrorMessage(error, fallback))
 }
+
+/** The one dialog for a request that was sent `silent`: what has failed and, where it is known, why. */
+export async function tellFailure(error: unknown, what: string): Promise<void> {
+  if (isReported(error)) return
+  console.error(what, (error as Error).message)
+  const reason = failureReason(error, '')
+  await $dialog.alert('error', '오류', reason && reason !== what ? `${what}\n${reason}` : what)
+}

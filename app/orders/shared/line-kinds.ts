@@ -1,16 +1,12 @@
+import { SHOPS, type ShopKey } from '@bridge/index'
 import { CATALOG_MIN_ID, numberOf, textOf, type OrderLineDraft } from './order-record'
 
 /** What kind of thing a line is. Every screen asks here, so that all agree. */
 type Line = Partial<OrderLineDraft>
 
-export const CATALOG_SITES = ['haimedi', 'eroum', 'kaha', 'medall'] as const
-export type CatalogSite = (typeof CATALOG_SITES)[number]
-export const CATALOG_SITE_LABELS: Record<CatalogSite, string> = {
-  haimedi: '하이메디',
-  eroum: '이로움',
-  kaha: '가하',
-  medall: '늘푸른',
-}
+export type CatalogSite = ShopKey
+export const CATALOG_SITE_LABELS: Record<CatalogSite, string> = SHOPS
+export const CATALOG_SITES = Object.keys(SHOPS) as CatalogSite[]
 export const isCatalogSite = (key: unknown): key is CatalogSite => CATALOG_SITES.includes(key as CatalogSite)
 
 /** The trade of a line: the one chosen for it, else the only one that its item allows. */

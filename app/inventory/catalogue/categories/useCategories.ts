@@ -1,6 +1,6 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
-import { $apiUrls, $dialog, $http, companyKey, isReported } from '@/core'
-import { refuseUnless, tellFailure } from '../failure'
+import { $apiUrls, companyKey, $dialog, $http, isReported, tellFailure } from '@/core'
+import { refuseUnless } from '../failure'
 import { fetchCategories, type ProductCategory, type Subcategory } from './category-tree'
 import { useCategoryName } from './useCategoryName'
 

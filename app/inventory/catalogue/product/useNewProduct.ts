@@ -1,5 +1,5 @@
 import { computed, reactive, ref, shallowRef, toRaw } from 'vue'
-import { $apiUrls, $dialog, $http, $toast, companyKey, openScreen } from '@/core'
+import { $apiUrls, companyKey, $dialog, $http, openScreen, tellFailure, $toast } from '@/core'
 import {
   fetchCategories,
   findCategory,
@@ -7,7 +7,7 @@ import {
   type Choice,
   type ProductCategory,
 } from '../categories/category-tree'
-import { refuseUnless, tellFailure } from '../failure'
+import { refuseUnless } from '../failure'
 import { OXYGEN_RENTS, totalOf } from '../stock-item'
 import {
   faultOf,

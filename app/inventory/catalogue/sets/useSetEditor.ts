@@ -1,8 +1,7 @@
 import { computed, ref, shallowRef } from 'vue'
-import { $apiUrls, $dialog, $http, companyKey } from '@/core'
+import { $apiUrls, companyKey, $dialog, $http, mayDiscard, tellFailure } from '@/core'
 import { fetchCategories, type ProductCategory } from '../categories/category-tree'
-import { mayDiscard } from '../discard'
-import { refuseUnless, tellFailure } from '../failure'
+import { refuseUnless } from '../failure'
 import { blankRow, isBlankRow, rowsOfSet, setItemsOf, type ProductSet, type SetRowDraft } from './set-rows'
 
 const LARGEST_ADDITION = 50

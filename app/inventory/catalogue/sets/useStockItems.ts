@@ -1,7 +1,7 @@
 import { computed, onBeforeUnmount, reactive, ref, watch } from 'vue'
-import { $apiUrls, $http, companyKey, everyPage, queue } from '@/core'
+import { $apiUrls, companyKey, everyPage, $http, queue, tellFailure } from '@/core'
 import { findCategory, subcategoriesOf, type Choice, type ProductCategory } from '../categories/category-tree'
-import { refuseUnless, tellFailure } from '../failure'
+import { refuseUnless } from '../failure'
 import type { StockItem } from '../stock-item'
 
 /** An item as a list shows it; old ones have a `name` instead of `name3`. */

@@ -1,9 +1,18 @@
-import { $apiUrls, $dialog, dialogParagraph, failureReason, $http, isReported, tellPage } from '@/core'
-import { reportRun } from '../../shared/run-report'
+import {
+  $apiUrls,
+  $dialog,
+  dialogParagraph,
+  failureReason,
+  $http,
+  isReported,
+  reportRun,
+  tellPage,
+  untilFault,
+  whileBusy,
+} from '@/core'
 import type { OrderListRow } from '../order-row'
 import type { OrderList } from '../useOrderList'
 import { customerName } from './concentrators'
-import { untilFault, whileBusy } from './flow'
 
 export async function confirmDeleteOrders(list: OrderList): Promise<void> {
   const orders = list.selectedOrders

@@ -1,8 +1,7 @@
-import { $apiUrls, $dialog, $http } from '@/core'
+import { $apiUrls, $dialog, $http, untilFault, whileBusy } from '@/core'
 import type { OrderCopyHandoff } from '../../entry/copied-order'
 import type { OrderDialogs } from '../useOrderDialogs'
 import type { OrderList } from '../useOrderList'
-import { untilFault, whileBusy } from './flow'
 import { theOneTicked } from './one-order'
 
 /** The claims of the order; without them it can be copied all the same. */

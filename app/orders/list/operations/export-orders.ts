@@ -1,12 +1,11 @@
 import { mdiFileDocumentMultipleOutline } from '@mdi/js'
 import { ref } from 'vue'
-import { $dialog, exportSheet, reportFailure, todayInKorea, type Choice } from '@/core'
+import { type Choice, $dialog, exportSheet, reportFailure, todayInKorea, whileBusy } from '@/core'
 import { chooseEntryType } from '../../shared/choose-entry'
 import type { OrderKind } from '../../shared/order-kind'
 import { rangeQuery, readAllOrders } from '../order-requests'
 import { kindOfTab } from '../order-tabs'
 import type { OrderList } from '../useOrderList'
-import { whileBusy } from './flow'
 import { orderSheet } from './order-sheet'
 
 /** While it runs, its button says so and takes no click. */

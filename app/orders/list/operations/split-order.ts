@@ -1,11 +1,9 @@
-import { $apiUrls, $dialog, $http, companyKey } from '@/core'
+import { $apiUrls, companyKey, $dialog, $http, reportRun, runEach, untilFault, whileBusy } from '@/core'
 import { isCollected, type StoredLine } from '../../shared/stored-line'
 import { textOf } from '../../shared/order-record'
-import { reportRun, runEach } from '../../shared/run-report'
 import type { OrderListRow } from '../order-row'
 import type { OrderList } from '../useOrderList'
 import { concentratorsOf, isConcentrator, readOxygenOrders } from './concentrators'
-import { untilFault, whileBusy } from './flow'
 import { hasBothTypes, type SplittableOrder, type SplitRequest } from './split-request'
 import SplitSelection from './SplitSelection.vue'
 

@@ -1,4 +1,5 @@
-import { $dialog, isReported } from '@/core'
+import { $dialog } from './dialog'
+import { isReported } from './failure'
 
 /** Tells in one dialog what stopped an operation before its end, unless the user knows already. */
 export async function untilFault(fault: string, operation: () => Promise<unknown>): Promise<void> {
@@ -19,4 +20,18 @@ export async function whileBusy<T>(title: string, text: string, work: () => Prom
   } finally {
     notice.close()
   }
+}
+
+/** Asked before a form with unsaved entries closes. */
+export async function mayDiscard(title: string): Promise<boolean> {
+  const answer = await $dialog.confirm({
+    kind: 'question',
+    title,
+    text: '입력한 내용은 저장되지 않습니다.',
+    ok: '닫기',
+    cancel: '계속 작성',
+    danger: true,
+    focus: 'cancel',
+  })
+  return answer === 'ok'
 }

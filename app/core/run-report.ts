@@ -1,15 +1,9 @@
-import {
-  $dialog,
-  dialogInfoBox,
-  dialogParagraph,
-  escapeHtml,
-  failureReason,
-  HttpError,
-  isReported,
-  type HttpResponse,
-} from '@/core'
+import { $dialog } from './dialog'
+import { dialogInfoBox, dialogParagraph, escapeHtml } from './dialog-html'
+import { failureReason, isReported } from './failure'
+import { HttpError, type HttpResponse } from './http/error'
 
-/** What became of several orders that were worked on in one go. */
+/** What became of several things that were worked on in one go. */
 export interface RunOutcome {
   total: number
   done: number
