@@ -307,7 +307,7 @@ export function useList<Row extends object, Filter extends object = Record<never
     }),
     typed,
     sort,
-    filter,
+    filter: computed({ get: () => filter, set: (wish) => void Object.assign(filter, wish) }),
     loading,
     error,
     reason,

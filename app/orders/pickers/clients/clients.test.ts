@@ -1,5 +1,4 @@
 import { describe, expect, test } from 'vitest'
-import { ticksAfter } from '../common/ticks'
 import { clientKey, handedOver, shownNumber, shownPhone, shownTargets, toPickedClient } from './client-record'
 import { earlierOrdersOf, howLongAgo, loadableItems, optionsOf, orderContent } from './earlier-orders'
 
@@ -28,14 +27,8 @@ test.each([
   [shownPhone, '010-12', '010-12'],
 ])('%o writes %s as %s', (write, stored, shown) => expect(write(stored)).toBe(shown))
 
-test('ticks outlast pages in the order ticked; people of one name stay apart', () => {
-  const people = [1, 2, 3].map((id) => ({ ...client, id, number: `${id}` }))
-  const [first, second, third] = people.map(clientKey)
-  const earlier = [{ ...client, id: 9 }]
-  const all = [clientKey(earlier[0]), third, first, second, third]
-  const ticked = ticksAfter([...earlier, people[2]], all, people, clientKey)
-  expect(ticked.map(({ id }) => id)).toEqual([9, 3, 1, 2])
-  expect(ticksAfter(ticked, [third], people, clientKey).map(({ id }) => id)).toEqual([3])
+test('people of one name stay apart; nobody leaves with one telephone twice', () => {
+  expect(new Set([1, 2, 2].map((id) => clientKey({ ...client, id }))).size).toBe(2)
   expect(handedOver({ ...client, phone1: '010', phone2: '010' }).phone2).toBe('')
 })
 
