@@ -1,8 +1,22 @@
+import { claimPaths } from './claims'
+import { clientPaths } from './clients'
+import { companyPaths } from './company'
+import { devicePaths } from './devices'
 import { memoPaths } from './memos'
+import { orderPaths } from './orders'
+import { sessionPaths } from './session'
+import { stockPaths } from './stock'
 
 /** Every path of the central server that the page asks. */
 export const serverPaths = {
+  ...claimPaths,
+  ...clientPaths,
+  ...companyPaths,
+  ...devicePaths,
   ...memoPaths,
+  ...orderPaths,
+  ...sessionPaths,
+  ...stockPaths,
 }
 
 type Paths = typeof serverPaths
@@ -21,6 +35,13 @@ export type Input<On extends PathName> = Paths[On]['takes'] & {
 }
 export type Reply<On extends PathName> = Paths[On]['reply']
 
-export * from './memos'
+export type * from './claims'
+export type * from './clients'
+export type * from './company'
+export type * from './devices'
+export type * from './memos'
+export type * from './orders'
+export type * from './session'
+export type * from './stock'
 export { readReply, type ServerPath } from './path'
 export type { Refusal } from './refusal'

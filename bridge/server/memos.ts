@@ -14,6 +14,7 @@ export interface Feedback {
 }
 
 export const memoPaths = {
+  'POST /comment/:orderId': takes<{ manager: string; text: string; files?: File[] }>(null, { sends: 'form' }),
   'GET /getAllFeedbacks': takes('companykey', { frame: 'doubled' }).gives({ data: list<Feedback>() }),
   'PUT /updateFeedback/:id': takes<{ readStatus: 0 | 1 }>(null, { frame: 'doubled' }),
 }

@@ -60,13 +60,13 @@ test('a page of a proxy does not make a change successful', async () => {
 
 test.each<[string, unknown, number, number]>([
   ['by its status', { message: '이미 처리된 요청입니다.' }, 409, 409],
-  ['inside a success', { success: false, message: '이미 처리된 요청입니다.' }, 200, 400],
+  ['inside a success', { success: false, message: '이미 처리된 요청입니다.' }, 200, 200],
   ['by a code inside a success', { code: 409, message: '이미 처리된 요청입니다.' }, 200, 409],
   [
     'in the inner frame',
     { status: 'success', data: { success: false, message: '이미 처리된 요청입니다.' } },
     200,
-    400,
+    200,
   ],
 ])('a refusal %s carries the words of the server, for the page to tell', async (_, body, status, told) => {
   answer = () => json(body, status)

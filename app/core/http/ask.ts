@@ -70,10 +70,10 @@ function formOf(fields: Record<string, unknown>): FormData {
   return form
 }
 
-/** A no that came as a success. 401 is kept for the end of a session. */
+/** A no that came as a success: it counts with the status that it names. 401 is kept for the end of a session. */
 function refusal(response: HttpResponse, said: Refusal & { statusCode?: unknown }): HttpError {
   const marks = [said.statusCode, said.code].map(Number)
-  const status = marks.find((mark) => mark >= 400 && mark < 500 && mark !== 401) ?? 400
+  const status = marks.find((mark) => mark >= 400 && mark < 500 && mark !== 401) ?? response.status
   return new HttpError(said.message || 'refused', response.config, {
     response: { ...response, status, data: said },
     code: 'ERR_BAD_REQUEST',

@@ -17,7 +17,7 @@ export async function sendDirectly(request: HttpRequest): Promise<HttpResponse> 
       headers,
       body: /^(?:get|head)$/i.test(method) ? undefined : asJson ? JSON.stringify(data) : (data as BodyInit),
       credentials: request.withCredentials ? 'include' : 'same-origin',
-      signal: ends.length ? AbortSignal.any(ends) : undefined,
+      signal: ends.length > 1 ? AbortSignal.any(ends) : ends[0],
     })
     body = await readBody(reply, request.responseType)
   } catch (error) {

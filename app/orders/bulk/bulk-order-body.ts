@@ -1,6 +1,7 @@
+import type { NewRecipient } from '@bridge/server'
 import { $globalState, companyKey } from '@/core'
 import { toOrderLines } from '../shared/order-lines'
-import { CUSTOMER_TYPES, type Recipient } from '../shared/recipient-check'
+import { CUSTOMER_TYPES } from '../shared/recipient-check'
 import {
   determineRentalType,
   hasOxygenProduct,
@@ -20,12 +21,11 @@ function pickedRecordOf({ clientData: picked, name, number }: BulkOrderRow): Pic
 }
 
 /** The row's customer as the client register takes a new one. */
-export function toRecipient(row: BulkOrderRow): Recipient {
+export function toRecipient(row: BulkOrderRow): NewRecipient {
   const picked = pickedRecordOf(row)
   return {
     name: row.name,
     number: row.number,
-    companykey: companyKey(),
     address: row.address,
     address_detail: row.addressdetail,
     address2: '',
@@ -40,8 +40,8 @@ export function toRecipient(row: BulkOrderRow): Recipient {
 }
 
 /** The customers of these rows who can be looked up, each once. */
-export function recipientsOf(rows: BulkOrderRow[]): Recipient[] {
-  const recipients = new Map<string, Recipient>()
+export function recipientsOf(rows: BulkOrderRow[]): NewRecipient[] {
+  const recipients = new Map<string, NewRecipient>()
   for (const row of rows) {
     const key = JSON.stringify([row.name, row.number])
     if (row.name && row.number && !recipients.has(key)) recipients.set(key, toRecipient(row))

@@ -2,7 +2,9 @@
 import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent, nextTick } from 'vue'
-import { $globalState, $http, dialogRequests, HttpError, session, settleDialog } from '@/core'
+import type { OrderRecord } from '@bridge/server'
+import { $globalState, dialogRequests, session, settleDialog } from '@/core'
+import { fakeServer, refusal, silence } from '@/testing/fake-server'
 import type { BulkOrderRow } from './bulk-row'
 import { useBulkSubmission, type BulkSubmission } from './useBulkSubmission'
 import { useBulkTable, type BulkTable } from './useBulkTable'
@@ -14,39 +16,27 @@ let table: BulkTable
 let submission: BulkSubmission
 let events: string[]
 /** Orders that the server has stored. */
-let stored: Record<string, any>[]
+let stored: StoredOrder[]
 let lastNumber = 100
-/** Answers the next order in place of the server: a status, or silence after the order was stored. */
-let answers: (number | 'silence' | undefined)[]
+/** Answers the next order in place of the server: a status, or nothing to be heard after the order was stored. */
+let answers: (number | 'silence' | 'page of a proxy' | undefined)[]
+/** Happens while the server is busy with the next order. */
+let meanwhile: (() => void) | undefined
 
-const refusal = (status?: number) =>
-  new HttpError(
-    'refused',
-    { url: '' },
-    status ? { response: { status, data: { message: '거절' } } as any } : {},
-  )
+type StoredOrder = OrderRecord & { num: number }
 
-async function post(url: string, body: any) {
-  if (!url.endsWith('/order')) return { data: { success: true, exists: true } } as any
+function store(order: OrderRecord) {
+  meanwhile?.()
+  meanwhile = undefined
   const answer = answers.shift()
   if (typeof answer === 'number') throw refusal(answer)
-  stored.push({ num: ++lastNumber, ...body })
-  if (answer === 'silence') throw refusal()
+  stored.push({ num: ++lastNumber, ...order })
+  if (answer === 'silence') throw silence()
+  if (answer === 'page of a proxy') return '<!doctype html>'
   const warning = { productId: 1, productName: '검사지', before: 0, requested: 1, after: -1 }
-  return { data: { orderId: lastNumber, stockWarnings: [warning] } } as any
+  return { orderId: lastNumber, stockWarnings: [warning] }
 }
-async function get(url: string) {
-  const num = Number(url.split('/').at(-1))
-  const order = stored.find((one) => one.num === num)
-  return { data: order ? { order, products: order.products } : { orders: stored } } as any
-}
-const put = vi.fn(async (url: string, body: any) => {
-  Object.assign(
-    stored.find(({ num }) => url.endsWith(`/${num}`))!,
-    body,
-  )
-  return { data: {} } as any
-})
+const storedAs = (num: unknown) => stored.find((order) => order.num === Number(num))!
 
 beforeEach(() => {
   localStorage.clear()
@@ -56,9 +46,13 @@ beforeEach(() => {
     revealSecrets: async (kept: string[]) => kept.map((text) => decodeURIComponent(atob(text))),
   } as never
   ;[stored, answers, events] = [[], [], []]
-  vi.spyOn($http, 'post').mockImplementation(post)
-  vi.spyOn($http, 'get').mockImplementation(get)
-  vi.spyOn($http, 'put').mockImplementation(put)
+  fakeServer({
+    'POST /checkAndRegisterRecipient': () => ({ exists: true }),
+    'POST /order': store,
+    'GET /orders': () => ({ orders: stored }),
+    'GET /orderDetail/:id': ({ id }) => ({ order: storedAs(id), products: storedAs(id).products }),
+    'PUT /order/:id': ({ id, ...order }) => void Object.assign(storedAs(id), order),
+  })
   vi.spyOn(console, 'error').mockImplementation(() => {})
 })
 
@@ -132,7 +126,7 @@ test('a refused row says why and is the only one that the next run sends', async
 test('an order whose answer was lost is not sent again, also after a restart; what was corrected since is kept', async () => {
   const page = await open()
   fill('가', '나', '나')
-  answers = [undefined, 'silence', 'silence']
+  answers = [undefined, 'silence', 'page of a proxy']
   void submit()
   await vi.waitFor(() => expect(title()).toBe('대량 주문 부분 완료'))
   page.unmount()
@@ -179,10 +173,7 @@ test('the end of the session ends the run, and signing out takes the draft along
 test('rows that were added during a run wait for the next one', async () => {
   await open()
   fill('가')
-  vi.mocked($http.post).mockImplementationOnce(async (url, body) => {
-    table.addRow()
-    return post(url, body)
-  })
+  meanwhile = () => table.addRow()
   void submit()
   await vi.waitFor(() => expect(title()).toBe('대량 주문 완료'))
   await press('ok')

@@ -1,9 +1,18 @@
 import { ref } from 'vue'
-import { $apiUrls, $dialog, $http, $notify, escapeHtml, failureReason, session, type HttpError } from '@/core'
+import {
+  $dialog,
+  $notify,
+  ask,
+  escapeHtml,
+  failureReason,
+  mayBeCarriedOut,
+  session,
+  type HttpError,
+} from '@/core'
 import type { StockWarning } from '../shared/order-record'
 import { aboutMany, registerNewRecipients } from '../shared/recipient-check'
 import { mergeStockWarnings, showStockWarnings } from '../shared/stock-warnings'
-import { findStoredOrder, mayBeStored, noteStoredOrder } from '../shared/stored-order'
+import { findStoredOrder, noteStoredOrder } from '../shared/stored-order'
 import type { BulkDraft } from './bulk-draft'
 import { buildOrderData, recipientsOf } from './bulk-order-body'
 import { isSent, quantityOf, validateRow, type BulkOrderRow } from './bulk-row'
@@ -104,7 +113,7 @@ export function useBulkSubmission(
 
   interface Stored {
     orderId: number
-    stockWarnings?: StockWarning[]
+    stockWarnings?: StockWarning[] | null
   }
 
   /** An order that was sent before and never answered is looked for first; what was changed since is changed there. */
@@ -115,16 +124,16 @@ export function useBulkSubmission(
     if (row._orderId) {
       if (row._unanswered === text) return { orderId: row._orderId }
       row._unanswered = ''
-      const { data } = await $http.put(`${$apiUrls.corvanta}/order/${row._orderId}`, order, { silent: true })
-      return { ...data, orderId: row._orderId }
+      const id = row._orderId
+      return { ...(await ask('PUT /order/:id', { id, ...order }, { silent: true })), orderId: id }
     }
     row._unanswered = text
     // The program may end before there is an answer.
     await draft.saveToStorage()
     try {
-      return (await $http.post<Stored>(`${$apiUrls.corvanta}/order`, order, { silent: true })).data
+      return await ask('POST /order', order, { silent: true })
     } catch (error) {
-      if (!mayBeStored(error)) row._unanswered = ''
+      if (!mayBeCarriedOut(error)) row._unanswered = ''
       throw error
     }
   }

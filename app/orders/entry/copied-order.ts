@@ -1,4 +1,4 @@
-import { $apiUrls, $http, deliveryMethodLabel } from '@/core'
+import { ask, deliveryMethodLabel } from '@/core'
 import { commaList } from '../shared/comma-list'
 import type { StoredClaim } from '../shared/claim-copy'
 import { numberOf, OWN_STOCK_MIN_ID, textOf, type OrderLineDraft } from '../shared/order-record'
@@ -55,8 +55,8 @@ export async function fetchChoices(line: OrderLineDraft): Promise<void> {
   if (numberOf(line.b_product_id) >= OWN_STOCK_MIN_ID) return
   try {
     const request = { target: line.target, number: line.code }
-    const { data } = await $http.post(`${$apiUrls.tevo}/orderupproductload`, request, { silent: true })
-    const [choices] = data.result ?? []
+    const { result } = await ask('POST /orderupproductload', request, { silent: true })
+    const choices = result?.[0]
     line.colorOptions = commaList(choices?.color)
     line.sizeOptions = commaList(choices?.size)
   } catch (error) {

@@ -1,3 +1,4 @@
+import type { DiabetesClaimRecord } from '@bridge/server'
 import { $globalState, companyKey, DELIVERY_METHODS } from '@/core'
 import { normalizeNameTag } from '../shared/name-tag'
 import { toOrderLines } from '../shared/order-lines'
@@ -90,11 +91,9 @@ function toDiabetesClaimInfo(
 }
 
 /** The claim that a new diabetes order begins with. */
-export function toDiabetesClaim({ client_data_obj: client, ...draft }: OrderDraft, orderId: unknown) {
+export function toDiabetesClaim({ client_data_obj: client, ...draft }: OrderDraft): DiabetesClaimRecord {
   const { diabetesCalc: calc, diabetesClaimInfo: info } = draft
   return {
-    orderId,
-    companyKey: companyKey(),
     name: client.name,
     residentNumber: client.number.replaceAll('-', '') || null,
     phone: plainPhone(client.phone1) || null,

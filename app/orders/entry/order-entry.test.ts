@@ -82,8 +82,8 @@ describe('the order that is sent', () => {
   })
 
   test('the claim of a new diabetes order says whether it is for sensors', () => {
-    const claim = toDiabetesClaim(draftWith([]), 5)
-    expect(claim).toMatchObject({ orderId: 5, residentNumber: null, paymentDays: 90, continuousGlucose: 1 })
+    const claim = toDiabetesClaim(draftWith([]))
+    expect(claim).toMatchObject({ residentNumber: null, paymentDays: 90, continuousGlucose: 1 })
   })
 })
 

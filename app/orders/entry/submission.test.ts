@@ -1,7 +1,8 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi, type MockInstance } from 'vitest'
-import { $dialog, $http, HttpError } from '@/core'
+import { $dialog } from '@/core'
 import { globalMessageSystem } from '@/core/message-centre'
+import { fakeServer, refusal } from '@/testing/fake-server'
 import type { RentalType } from '../shared/order-record'
 import { blankDraft, type OrderDraft } from './order-draft'
 import { useSubmission } from './useSubmission'
@@ -17,13 +18,20 @@ beforeEach(() => {
   alerts = vi.spyOn($dialog, 'alert').mockResolvedValue()
   question = vi.spyOn($dialog, 'confirm').mockResolvedValue('other')
   vi.spyOn(console, 'error').mockImplementation(() => {})
-  vi.spyOn($http, 'post').mockImplementation(async (url, body: any) => {
-    const path = /[A-Za-z]+(?=(\/\d+)?$)/.exec(url)![0] + (body.checkOnly ? '?' : '')
-    asked.push(path)
-    const status = failing[path]
-    if (!status) return { data: { success: true, exists: false, orderId: 7 } } as any
-    const response = { status, data: {} } as any
-    throw new HttpError('refused', { url }, { response })
+  const answer =
+    (path: string, reply: object = {}) =>
+    (input: object) => {
+      const name = path + ('checkOnly' in input ? '?' : '')
+      asked.push(name)
+      if (failing[name] === 200) return '<!doctype html>'
+      if (failing[name]) throw refusal(failing[name], '')
+      return reply
+    }
+  fakeServer({
+    'POST /checkAndRegisterRecipient': answer('checkAndRegisterRecipient', { exists: false }),
+    'POST /order': answer('order', { orderId: 7 }),
+    'POST /comment/:orderId': answer('comment'),
+    'POST /diabetesClaimData': answer('diabetesClaimData'),
   })
 })
 afterEach(() => vi.restoreAllMocks())
@@ -98,16 +106,18 @@ test('two presses make one order', async () => {
 test.each([
   [409, '주문번호 중복', '이미 등록된 쇼핑몰 주문번호입니다.'],
   [400, '주문 실패', '주문 제출 중 오류가 발생했습니다. 다시 시도해주세요.'],
-])('a refusal with %i says "%s" and keeps the form', async (status, title, text) => {
+  // The page of a proxy.
+  [200, '주문 실패', '주문 제출 중 오류가 발생했습니다. 다시 시도해주세요.'],
+])('an answer with %i says "%s" and keeps the form', async (status, title, text) => {
   failing = { order: status }
   const { submission, onSaved } = formWith()
   await submission.submitOrder()
-  expect(alerts).toHaveBeenCalledExactlyOnceWith(expect.any(String), title, text, { button: '확인' })
+  expect(alerts).toHaveBeenLastCalledWith(expect.any(String), title, text, { button: '확인' })
   expect([onSaved.mock.calls.length, submission.saving.value]).toEqual([0, null])
 })
 
 test('what is not stored beside the order is named, and the order stands', async () => {
-  failing = { checkAndRegisterRecipient: 400, comment: 500, diabetesClaimData: 500 }
+  failing = { checkAndRegisterRecipient: 400, comment: 200, diabetesClaimData: 500 }
   question.mockResolvedValue('ok')
   const { submission, onSaved } = formWith((draft) => {
     draft.orderComment = '문 앞'

@@ -1,5 +1,5 @@
 import { computed } from 'vue'
-import { $apiUrls, $http, companyKey } from '@/core'
+import { ask } from '@/core'
 import {
   claimGroupsOf,
   followLines,
@@ -41,25 +41,18 @@ export function useClaimCopy(draft: OrderDraft, lines: OrderLines) {
     isClaimOfCustomer.value ? draft.claimHistoryForCopy.filter((claim) => claim._selected) : [],
   )
 
-  async function createClaim(claim: ClaimCopyEntry, orderId: unknown): Promise<void> {
-    const path = $apiUrls.corvanta
-    const companykey = companyKey()
-    const { data: reply } = await $http.post(
-      `${path}/oxygenClaimData`,
-      writtenClaim(claim, orderId, companykey),
-      { silent: true },
-    )
-    if (reply.success !== true) throw new Error(reply.message || '청구 이력이 저장되지 않았습니다.')
-    const { oxygenDataId } = reply.data
+  async function createClaim(claim: ClaimCopyEntry, orderId: number): Promise<void> {
+    const silent = { silent: true }
+    const { data } = await ask('POST /oxygenClaimData', { orderId, ...writtenClaim(claim) }, silent)
     for (const group of claimGroupsOf(claim)) {
-      await $http
-        .post(`${path}/claimGroup`, { oxygenDataId, companykey, ...group }, { silent: true })
-        .catch((error: Error) => console.error('청구 그룹 등록 실패:', error.message))
+      await ask('POST /claimGroup', { oxygenDataId: data.oxygenDataId, ...group }, silent).catch((error) =>
+        console.error('청구 그룹 등록 실패:', (error as Error).message),
+      )
     }
   }
 
   /** One record for each ticked claim, one after the other; a failure does not stop the next. */
-  async function createClaimRecordsForCopy(orderId: unknown, claims = selectedClaims.value) {
+  async function createClaimRecordsForCopy(orderId: number, claims = selectedClaims.value) {
     const result = { successCount: 0, failCount: 0 }
     for (const claim of claims) {
       try {

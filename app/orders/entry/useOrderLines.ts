@@ -1,5 +1,5 @@
 import { computed, nextTick } from 'vue'
-import { $apiUrls, $dialog, $http, $toast, companyKey, todayInKorea } from '@/core'
+import { $dialog, $toast, ask, todayInKorea } from '@/core'
 import {
   isCatalogRow,
   isOxygenGenerator,
@@ -74,12 +74,8 @@ export function useOrderLines(draft: OrderDraft) {
   /** Looks a scanned code up. Several scans may be under way; each is filed when its answer comes. */
   async function handleScan(code: string): Promise<void> {
     try {
-      const { data: reply } = await $http.post(`${$apiUrls.corvanta}/ProductCodeMapping`, {
-        bcode: code,
-        companykey: companyKey(),
-      })
-      if (reply.statusCode !== 200 || reply.success !== true || !reply.data) return
-      const matches = matchesOf(reply.data)
+      const { data } = await ask('POST /ProductCodeMapping', { bcode: code })
+      const matches = matchesOf(data)
       if (matches.length === 1) fileScan(matches[0], code)
       else if (matches.length === 2) addScanned(matches, code)
       else if (matches.length > 2) await chooseScanned(matches, code)

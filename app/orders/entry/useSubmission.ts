@@ -1,22 +1,22 @@
 import { mdiPackageVariantClosed, mdiStorefrontOutline, mdiTruckOutline } from '@mdi/js'
 import { ref, toRaw } from 'vue'
+import type { DiabetesClaimRecord, NewRecipient, StockWarning } from '@bridge/server'
 import {
-  $apiUrls,
   $dialog,
   $getErrorMessage,
   $globalState,
-  $http,
   $notify,
-  companyKey,
+  ask,
   isCompany,
+  mayBeCarriedOut,
   type HttpError,
 } from '@/core'
 import { tradeOf } from '../shared/line-kinds'
 import type { RentalType } from '../shared/order-record'
-import { CUSTOMER_TYPES, registerNewRecipients, type Recipient } from '../shared/recipient-check'
+import { CUSTOMER_TYPES, registerNewRecipients } from '../shared/recipient-check'
 import { formatOxygenRentalConflicts } from '../shared/rental-conflicts'
 import { showStockWarnings } from '../shared/stock-warnings'
-import { findStoredOrder, mayBeStored, noteStoredOrder } from '../shared/stored-order'
+import { findStoredOrder, noteStoredOrder } from '../shared/stored-order'
 import { toDiabetesClaim, toOrderRecord, type DiabetesResults, type OrderBody } from './order-body'
 import type { OrderDraft } from './order-draft'
 import type { ClaimCopy } from './useClaimCopy'
@@ -93,7 +93,7 @@ export function useSubmission(form: {
     const extras = {
       images: [...toRaw(draft.imageFiles)],
       claims: [...claims.selectedClaims.value],
-      diabetesClaim: kind === 'd' && !draft.isCopyMode ? toDiabetesClaim(draft, null) : null,
+      diabetesClaim: kind === 'd' && !draft.isCopyMode ? toDiabetesClaim(draft) : null,
     }
     const stored = await store(order)
     if (!stored) return
@@ -101,12 +101,11 @@ export function useSubmission(form: {
     await storeExtras(stored, order, extras, missing)
   }
 
-  const recipientOf = (kind: RentalType): Recipient => {
+  const recipientOf = (kind: RentalType): NewRecipient => {
     const { postcode_obj: addresses } = draft
     return {
       name: client.name,
       number: client.number,
-      companykey: companyKey(),
       address: addresses.address1,
       address_detail: addresses.detailAddress1,
       address2: addresses.address2,
@@ -122,7 +121,7 @@ export function useSubmission(form: {
 
   interface Stored {
     orderId: number
-    stockWarnings?: unknown
+    stockWarnings?: StockWarning[] | null
   }
 
   /** Posts the order; null when it is not stored, and the user knows why. */
@@ -142,11 +141,11 @@ export function useSubmission(form: {
     draft.unanswered = order
     await form.keep()
     try {
-      const { data } = await $http.post<Stored>(`${$apiUrls.corvanta}/order`, order)
-      noteStoredOrder(data.orderId)
-      return data
+      const stored = await ask('POST /order', order)
+      noteStoredOrder(stored.orderId)
+      return stored
     } catch (error) {
-      if (!mayBeStored(error)) draft.unanswered = null
+      if (!mayBeCarriedOut(error)) draft.unanswered = null
       throw error
     }
   }
@@ -193,13 +192,21 @@ export function useSubmission(form: {
   async function storeExtras(
     { orderId, stockWarnings }: Stored,
     order: OrderBody,
-    extras: { images: File[]; claims: OrderDraft['claimHistoryForCopy']; diabetesClaim: object | null },
+    extras: {
+      images: File[]
+      claims: OrderDraft['claimHistoryForCopy']
+      diabetesClaim: DiabetesClaimRecord | null
+    },
     missing: unknown[],
   ): Promise<void> {
     const { images, diabetesClaim } = extras
     if (order.comment || images.length) {
       const isSent = await attempt('메모 등록 실패:', () =>
-        commentFormDataSubmit(orderId, order.comment, images),
+        ask(
+          'POST /comment/:orderId',
+          { orderId, manager: $globalState.manager_name, text: order.comment, files: images },
+          { silent: true },
+        ),
       )
       if (isSent) form.onStored()
       else
@@ -211,7 +218,7 @@ export function useSubmission(form: {
     if (failCount) missing.push(`복사한 청구 이력 ${failCount}건`)
     if (diabetesClaim) {
       const isSent = await attempt('당뇨 청구 정보 등록 실패:', () =>
-        $http.post(`${$apiUrls.corvanta}/diabetesClaimData`, { ...diabetesClaim, orderId }, { silent: true }),
+        ask('POST /diabetesClaimData', { ...diabetesClaim, orderId }, { silent: true }),
       )
       if (!isSent) missing.push('당뇨 청구 정보')
     }
@@ -230,22 +237,14 @@ export function useSubmission(form: {
     form.onSaved()
   }
 
-  async function attempt(what: string, work: () => Promise<{ data?: any }>): Promise<boolean> {
+  async function attempt(what: string, work: () => Promise<unknown>): Promise<boolean> {
     try {
-      const { data } = await work()
-      return data?.success !== false
+      await work()
+      return true
     } catch (error) {
       console.error(what, (error as Error).message)
       return false
     }
-  }
-
-  function commentFormDataSubmit(orderId: number, text: string, images: File[]) {
-    const data = new FormData()
-    data.append('manager', $globalState.manager_name)
-    data.append('text', text)
-    for (const image of images) data.append('files', image, image.name)
-    return $http.post(`${$apiUrls.corvanta}/comment/${orderId}`, data, { silent: true })
   }
 
   return { saving, submitOrder }

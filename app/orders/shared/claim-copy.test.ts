@@ -122,9 +122,7 @@ test('what is written begins anew: first stage, no documents, plain numbers, loc
     status: '청구완료',
     tax_invoice: '2024',
   })
-  expect(writtenClaim(entry, 7, 11)).toMatchObject({
-    orderId: 7,
-    companykey: 11,
+  expect(writtenClaim(entry)).toMatchObject({
     residentNumber: '5203142000001',
     phone: '01000001001',
     doctorLicense: '123',

@@ -1,3 +1,4 @@
+import type { OxygenClaimRecord } from '@bridge/server'
 import { dateTextFormatter } from '@/core/date-text'
 import { dayOf, endOf, monthEnd, oneMonthEnd } from './periods'
 import { textOf, type OrderLineDraft } from './order-record'
@@ -189,14 +190,12 @@ export function followLines(entry: ClaimCopyEntry, lines: OrderLineDraft[]): voi
 }
 
 /** The new claim as the server takes it: the source's counts and periods at the first stage, without documents. */
-export function writtenClaim(entry: ClaimCopyEntry, orderId: unknown, companykey: unknown) {
+export function writtenClaim(entry: ClaimCopyEntry): OxygenClaimRecord {
   const data = entry.prescriptionData
   const flag = (value: unknown) => (value ? 1 : 0)
   const numbered = (name: string, items: boolean[]) =>
     Object.fromEntries(items.map((item, index) => [`${name}${index + 1}`, flag(item)]))
   return {
-    orderId,
-    companykey,
     ...Object.fromEntries([...TEXTS, ...COUNTS].map(([field, , written = field]) => [written, data[field]])),
     ...Object.fromEntries(DAYS.map(([field, , written = field]) => [written, data[field] || null])),
     ...Object.fromEntries(FLAGS.map(([field]) => [field, flag(data[field])])),

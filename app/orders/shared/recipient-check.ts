@@ -1,44 +1,25 @@
-import { $apiUrls, $dialog, $http, escapeHtml } from '@/core'
+import type { NewRecipient } from '@bridge/server'
+import { $dialog, ask, escapeHtml } from '@/core'
 import type { RentalType } from './order-record'
-
-/** The customer of an order as the client register takes a new one. */
-export interface Recipient {
-  name: string
-  number: string
-  companykey: unknown
-  address: string
-  address_detail: string
-  address2: string
-  address_detail2: string
-  guard_name: string
-  guard_target: string
-  manager: string
-  /** Without hyphens. */
-  phone1: string
-  phone2: string
-  customer_type: string
-}
 
 export const CUSTOMER_TYPES: Record<RentalType, string> = { '': '일반', o: '산소', a: '보장구', d: '당뇨' }
 
-const send = (recipient: Recipient, options: { checkOnly?: true }) =>
-  $http.post(`${$apiUrls.corvanta}/checkAndRegisterRecipient`, { ...recipient, ...options }, { silent: true })
-
 /** Whoever cannot be looked up counts as known. */
-async function isNew(recipient: Recipient): Promise<boolean> {
+async function isNew(recipient: NewRecipient): Promise<boolean> {
   try {
-    const { data } = await send(recipient, { checkOnly: true })
-    return data.success === true && data.exists === false
+    const request = { ...recipient, checkOnly: true } as const
+    const { exists } = await ask('POST /checkAndRegisterRecipient', request, { silent: true })
+    return exists === false
   } catch (error) {
     console.error('고객 조회 실패:', (error as Error).message)
     return false
   }
 }
 
-async function register(recipient: Recipient): Promise<boolean> {
+async function register(recipient: NewRecipient): Promise<boolean> {
   try {
-    const { data } = await send(recipient, {})
-    return data?.success !== false
+    await ask('POST /checkAndRegisterRecipient', recipient, { silent: true })
+    return true
   } catch (error) {
     console.error('고객 등록 실패:', (error as Error).message)
     return false
@@ -47,10 +28,10 @@ async function register(recipient: Recipient): Promise<boolean> {
 
 const QUESTION = '고객 등록도 함께 진행하시겠습니까?'
 /** The question about the customer of one order. */
-export const aboutOne = ([{ name, number }]: Recipient[]): string =>
+export const aboutOne = ([{ name, number }]: NewRecipient[]): string =>
   `<b>${escapeHtml(name)}</b> (${escapeHtml(number)}) 님은<br>등록되지 않은 신규 고객입니다.<br><br>${QUESTION}`
 /** The question about those of many orders. */
-export const aboutMany = (recipients: Recipient[]): string =>
+export const aboutMany = (recipients: NewRecipient[]): string =>
   ['다음 고객이 등록되지 않은 신규 고객입니다.<br>']
     .concat(recipients.map(({ name, number }) => `<b>${escapeHtml(name)}</b> (${escapeHtml(number)})`))
     .concat(`<br>${QUESTION}`)
@@ -61,10 +42,10 @@ export const aboutMany = (recipients: Recipient[]): string =>
  * form; else the customers whose registration failed. The orders can be saved all the same.
  */
 export async function registerNewRecipients(
-  recipients: Recipient[],
-  question: (fresh: Recipient[]) => string = aboutOne,
-): Promise<Recipient[] | null> {
-  const fresh: Recipient[] = []
+  recipients: NewRecipient[],
+  question: (fresh: NewRecipient[]) => string = aboutOne,
+): Promise<NewRecipient[] | null> {
+  const fresh: NewRecipient[] = []
   for (const recipient of recipients) if (await isNew(recipient)) fresh.push(recipient)
   if (!fresh.length) return []
   const answer = await $dialog.confirm({
@@ -77,7 +58,7 @@ export async function registerNewRecipients(
     width: '480px',
   })
   if (!answer) return null
-  const failed: Recipient[] = []
+  const failed: NewRecipient[] = []
   if (answer === 'ok') for (const one of fresh) if (!(await register(one))) failed.push(one)
   return failed
 }

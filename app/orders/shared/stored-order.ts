@@ -1,5 +1,5 @@
-import { $apiUrls, $http, companyKey } from '@/core'
-import type { HttpError } from '@/core'
+import type { StoredLine } from '@bridge/server'
+import { ask } from '@/core'
 import { numberOf, textOf } from './order-record'
 
 /** An order as it was sent; the parts by which it is found again. */
@@ -18,16 +18,10 @@ export interface SentOrder {
 const known = new Set<number>()
 export const noteStoredOrder = (num: unknown) => void known.add(Number(num))
 
-/** Whether a failed request may have been carried out all the same. */
-export const mayBeStored = (error: unknown): boolean => {
-  const { response } = error as HttpError
-  return !response || response.status >= 500
-}
-
 /** A memo may come back with other line ends. */
 const plainText = (text: unknown) => textOf(text).replace(/\s+/g, ' ')
 
-const linesOf = (products: Record<string, any>[]): string =>
+const linesOf = (products: Pick<StoredLine, 'quantity' | 'buyprice' | 'rentprice'>[]): string =>
   products
     .map((line) => [line.quantity, line.buyprice, line.rentprice].map(numberOf).join())
     .sort()
@@ -39,20 +33,17 @@ const linesOf = (products: Record<string, any>[]): string =>
  */
 export async function findStoredOrder(sent: SentOrder): Promise<number | null> {
   const day = textOf(sent.orderdate).replaceAll('-', '')
-  const params = {
-    companykey: companyKey(),
+  const { orders } = await ask('GET /orders', {
     search: sent.number || sent.phone1 || sent.name,
     ...(day ? { sdate: day, edate: day } : {}),
     ...{ page: 1, contentsSize: 100 },
-  }
-  const { data } = await $http.get(`${$apiUrls.corvanta}/orders`, { params })
-  const candidates = (data.orders ?? [])
-    .filter((row: any) => !known.has(Number(row.num)))
-    .filter((row: any) => textOf(row.order_name ?? row.name) === sent.name.trim())
-    .sort((one: any, other: any) => other.num - one.num)
+  })
+  const candidates = orders
+    .filter((row) => !known.has(Number(row.num)))
+    .filter((row) => textOf(row.order_name ?? row.name) === sent.name.trim())
+    .sort((one, other) => other.num - one.num)
   for (const { num } of candidates) {
-    const { data: detail } = await $http.get(`${$apiUrls.corvanta}/orderDetail/${num}`)
-    const { order = {}, products = [] } = detail
+    const { order, products } = await ask('GET /orderDetail/:id', { id: num })
     const isIt =
       textOf(order.number) === textOf(sent.number) &&
       textOf(order.rental_type) === sent.rental_type &&

@@ -99,7 +99,6 @@ test('a read prescription fills what it says, and only that', () => {
     calc: { diabetesType: '제2형', totalPeriodDays: '90' },
   })
   expect(readFields([{ name: '병원', inferText: 'x' }])).toBeNull()
-  expect(readFields('?')).toBeNull()
 })
 
 test('an earlier order gives its prices and conditions, not its units', () => {

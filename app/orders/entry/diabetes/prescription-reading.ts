@@ -1,11 +1,7 @@
-import { $apiUrls, $dialog, $getErrorMessage, $http, companyKey, dateTextFormatter, isReported } from '@/core'
+import type { RecognisedField } from '@bridge/server'
+import { $dialog, $getErrorMessage, ask, dateTextFormatter, isReported, type HttpError } from '@/core'
 import type { DiabetesCalc, DiabetesClaimInfo } from '../order-draft'
 import { calcTypeOf, claimTypeOf } from './previous-order'
-
-export interface RecognisedField {
-  name?: string
-  inferText?: string
-}
 
 const MAX_SIZE = 50 * 1024 * 1024
 const dayOf = (text: string) => dateTextFormatter.stringify(dateTextFormatter.parse(text))
@@ -38,9 +34,9 @@ const readers: Record<string, (text: string) => Reading | null> = {
 }
 
 /** The recognised fields as inputs of the panel, or null when there is none among them. */
-export function readFields(fields: unknown): Reading | null {
+export function readFields(fields: RecognisedField[]): Reading | null {
   const reading: Reading = { info: {}, calc: {} }
-  for (const { name, inferText } of Array.isArray(fields) ? (fields as RecognisedField[]) : []) {
+  for (const { name, inferText } of fields) {
     const read = name && inferText ? readers[name]?.(inferText.trim()) : null
     if (!read) continue
     Object.assign(reading.info, read.info)
@@ -58,27 +54,24 @@ export async function readPrescription(file: File): Promise<Reading | null> {
     tell('warning', '파일 크기 초과', '50MB 이하의 파일만 업로드 가능합니다.')
     return null
   }
-  const form = new FormData()
-  form.append('file', file)
-  form.append('companykey', String(companyKey()))
   const busy = $dialog.busy('OCR 분석 중...', '처방전을 분석하고 있습니다.')
   try {
-    const { data: reply } = await $http.post(`${$apiUrls.corvanta}/diabetesAnalyzePrescription`, form, {
-      timeout: 60_000,
-    })
+    const { data } = await ask('POST /diabetesAnalyzePrescription', { file }, { timeout: 60_000 })
     busy.close()
-    if (!reply.success || !reply.data) {
-      tell('warning', '분석 결과 없음', reply.message || '처방전에서 정보를 추출하지 못했습니다.')
-      return null
-    }
-    const reading = readFields(reply.data)
+    const reading = readFields(data)
     if (reading) tell('success', 'OCR 분석 완료', '분석이 완료되었습니다. 내용을 확인해주세요.')
     else tell('warning', '분석 결과 없음', '처방전에서 인식 가능한 항목을 찾지 못했습니다.')
     return reading
   } catch (error) {
     busy.close()
-    if (!isReported(error))
-      tell('error', 'OCR 분석 실패', $getErrorMessage(error, 'OCR 분석 중 오류가 발생했습니다.'))
+    // The server has looked at the file and found nothing to read.
+    const isInVain = (error as HttpError).response?.status === 200
+    const text = $getErrorMessage(
+      error,
+      isInVain ? '처방전에서 정보를 추출하지 못했습니다.' : 'OCR 분석 중 오류가 발생했습니다.',
+    )
+    if (isInVain) tell('warning', '분석 결과 없음', text)
+    else if (!isReported(error)) tell('error', 'OCR 분석 실패', text)
     return null
   }
 }

@@ -1,5 +1,5 @@
 import { computed, reactive, ref, watch } from 'vue'
-import { $apiUrls, $http, $toast, companyKey, latest } from '@/core'
+import { $toast, ask, latest } from '@/core'
 import type { PickedClient, PreviousOrderPick } from '../../pickers/picked'
 import { ageFromResidentNumber, matchSensorProduct, type DiabetesType } from '../../shared/diabetes-support'
 import { isInsulinLine, isSensorLine, itemNameOf } from '../../shared/line-kinds'
@@ -150,9 +150,9 @@ export function useDiabetes(form: {
   /** Adds what the server has registered for the picked client; an answer for an earlier one comes to nothing. */
   async function applyDiabetesProductsForRecipient(client: PickedClient) {
     if (!client.id) return
-    const url = `${$apiUrls.corvanta}/getRecipientDiabetesProducts/${encodeURIComponent(client.id)}`
-    const { data: reply } = await newest($http.get(url, { params: { companykey: companyKey() } }))
-    for (const product of reply.data?.products ?? []) {
+    const request = ask('GET /getRecipientDiabetesProducts/:recipientId', { recipientId: client.id })
+    const { data } = await newest(request)
+    for (const product of data?.products ?? []) {
       const line = lines.handleProductDetail(product)
       if (line) line._fromRecipient = true
     }

@@ -1,0 +1,183 @@
+import { list, maybe, record, takes } from './path'
+
+/** Days come as "YYYY-MM-DD" or as a time whose Korean day counts, flags as 1 and 0, cycle counts as "3차". */
+type Day = string | null
+type Flag = number | null
+
+type Side = 'home' | 'mobile'
+type SideDays = `${Side}_${'contract_start' | 'contract_end' | 'start' | 'end'}_date`
+type TestResult = `gas_item${1 | 2 | 3 | 4 | 5 | 6 | 7}` | `oxygen_item${1 | 2 | 3 | 4 | 5}`
+
+/** Documents issued for a claim; the second of each where its two devices are invoiced apart. */
+interface ClaimDocuments {
+  tax_invoice?: string | null
+  tax_invoice_date?: Day
+  tax_invoice_amount?: number | string | null
+  cash_receipt?: string | null
+  cash_receipt_date?: Day
+  cash_receipt_amount?: number | string | null
+  tax_invoice2?: string | null
+  tax_invoice_date2?: Day
+  tax_invoice_amount2?: number | string | null
+  cash_receipt2?: string | null
+  cash_receipt_date2?: Day
+  cash_receipt_amount2?: number | string | null
+  /** Management keys: of the tax invoice, the cash receipt and the second tax invoice. */
+  mgt_key?: string | null
+  mgt_key2?: string | null
+  mgt_key3?: string | null
+}
+
+/** What every claim says of its patient and prescription. */
+interface ClaimBasics extends ClaimDocuments {
+  num: number
+  order_id?: number | null
+  name?: string
+  /** Resident number, 13 digits. */
+  number?: string
+  phone?: string
+  /** The stage that the claim has reached, such as "청구등록". */
+  status?: string
+  created_at?: string
+  updated_at?: string
+}
+
+/** One oxygen claim of one cycle, as the server keeps it. */
+export interface OxygenClaim
+  extends ClaimBasics, Partial<Record<SideDays, Day>>, Partial<Record<TestResult, Flag>> {
+  disease_name?: string
+  disease_code?: string
+  doctor_number?: string
+  specialist_number?: string
+  oxygen_date?: Day
+  start_date?: Day
+  end_date?: Day
+  /** "최초" or "재진". */
+  issuance_type?: string
+  /** "가정용", "휴대용" or "동시접수". */
+  receipt_type?: string
+  patient_type?: string
+  home_oxygen_number?: string | null
+  mobile_oxygen_number?: string | null
+  home_count?: string | null
+  mobile_count?: string | null
+  renewal_home?: Flag
+  renewal_mobile?: Flag
+  previous_same?: Flag
+  temporary?: Flag
+  device_replaced?: Flag
+  sub_type_changed_date?: Day
+  claim_completed_at?: string | null
+}
+
+export interface DiabetesClaim extends ClaimBasics {
+  diabetes_date?: Day
+  /** "제1형당뇨", "제2형당뇨" or "임신성당뇨". */
+  diabetes_type?: string
+  /** "투여" or "미투여". */
+  insulin_type?: string
+  disease_code?: string
+  disease_name?: string
+  doctor_number?: string
+  specialist_number?: string
+  blood_count?: number | null
+  insulin_count?: number | null
+  payment_days?: number | null
+  purchase_date?: Day
+  use_start_date?: Day
+  continuous_glucose?: Flag
+  cgm_lot?: string | null
+  claim_completed_date?: Day
+}
+
+type WrittenSide = 'home' | 'mobile'
+type WrittenDays = `${WrittenSide}${'ContractStart' | 'ContractEnd' | 'Start' | 'End'}Date`
+type WrittenResult = `gasItem${1 | 2 | 3 | 4 | 5 | 6 | 7}` | `oxygenItem${1 | 2 | 3 | 4 | 5}`
+
+/** An oxygen claim as it is written; some fields are read back under other names. */
+export interface OxygenClaimRecord
+  extends Partial<Record<WrittenDays, Day>>, Partial<Record<WrittenResult, Flag>> {
+  name?: string
+  residentNumber?: string
+  phone?: string
+  diseaseName?: string
+  diseaseCode?: string
+  doctorLicense?: string
+  specialistLicense?: string
+  oxygenDate?: Day
+  startDate?: Day
+  endDate?: Day
+  issuanceType?: string
+  receiptType?: string
+  patientType?: string
+  homeOxygenNumber?: string
+  mobileOxygenNumber?: string
+  homeCount?: string
+  mobileCount?: string
+  renewalHome?: Flag
+  renewalMobile?: Flag
+  previousSame?: Flag
+  temporary?: Flag
+  status?: string
+  taxInvoice?: string
+  taxInvoiceDate?: Day
+  taxInvoiceAmount?: number | string
+  taxInvoice2?: string
+  taxInvoiceDate2?: Day
+  taxInvoiceAmount2?: number | string
+  cashReceipt?: string
+  cashReceiptDate?: Day
+  cashReceiptAmount?: number | string
+  cashReceipt2?: string
+  cashReceiptDate2?: Day
+  cashReceiptAmount2?: number | string
+}
+
+export interface DiabetesClaimRecord {
+  name?: string
+  residentNumber?: string | null
+  phone?: string | null
+  prescriptionDate?: Day
+  diabetesType?: string
+  insulinType?: string
+  diseaseCode?: string
+  diseaseName?: string
+  doctorLicense?: string
+  specialistLicense?: string
+  purchaseDate?: Day
+  useStartDate?: Day
+  bloodSugarCount?: number
+  insulinInjectionCount?: number
+  paymentDays?: number
+  continuousGlucose?: Flag
+  /** Always a new record, also where the order has one. */
+  forceNew?: boolean
+}
+
+/** A pair of label and text, as a prescription was read. */
+export interface RecognisedField {
+  name?: string
+  inferText?: string
+}
+
+export const claimPaths = {
+  'GET /oxygenClaimData/:orderId': takes().gives({ data: list<OxygenClaim>() }),
+  'POST /oxygenClaimData': takes<{ orderId: number } & OxygenClaimRecord>('companykey').gives({
+    data: record<{ oxygenDataId: number }>(),
+  }),
+  'GET /diabetesClaimData/:orderId': takes().gives({ data: list<DiabetesClaim>() }),
+  'POST /diabetesClaimData': takes<{ orderId: number } & DiabetesClaimRecord>('companyKey').gives({
+    data: maybe<{ diabetesDataId: number }>(),
+  }),
+  'POST /diabetesAnalyzePrescription': takes<{ file: File }>('companykey', { sends: 'form' }).gives({
+    data: list<RecognisedField>(),
+  }),
+  'POST /claimGroup': takes<{
+    oxygenDataId: number
+    /** "monthly", "basic" or "folder". */
+    groupType: string
+    claimMonth?: number | null
+    claimYear?: number | null
+    folderId?: number
+  }>('companykey'),
+}

@@ -1,0 +1,119 @@
+import { list, maybe, record, takes } from './path'
+
+/** A client as lists show it. */
+export interface ClientRecord {
+  id: number
+  /** "급여" or "비급여". */
+  type?: string
+  name: string
+  /** Recognition number of a 급여 client, resident number of a 비급여 client. */
+  number: string
+  target?: string
+  /** "일반", "산소", "당뇨" or "보장구". */
+  customer_type?: string
+  sub_type?: string
+  address?: string
+  address_detail?: string
+  address2?: string
+  address_detail2?: string
+  address2Detail?: string
+  address_num?: string
+  guard_name?: string
+  guard_target?: string
+  guardname?: string
+  guardtarget?: string
+  guard_resident?: string
+  manager?: string
+  phone1?: string
+  phone2?: string
+  remark?: string
+  memo?: string
+  center_name?: string
+  gender?: string
+  isNonBenefit?: boolean
+  source?: string
+  created_at?: string
+  company_id?: number | string | null
+  user_id?: number | string | null
+  bank_accout?: string
+  bank_admin?: string
+  bank_name?: string
+  bank_phone?: string
+  bank_resident?: string
+  msgno?: string
+  ranker?: string
+  rcgt?: string
+  sale?: number | string
+}
+
+/** The customer of an order as the client register takes a new one. Telephone numbers have no hyphens. */
+export interface NewRecipient {
+  name: string
+  number: string
+  address: string
+  address_detail: string
+  address2: string
+  address_detail2: string
+  guard_name: string
+  guard_target: string
+  manager: string
+  phone1: string
+  phone2: string
+  customer_type: string
+}
+
+/** A partner institution. */
+export interface PartnerInstitution {
+  num?: number
+  company_id: string
+  company_name: string
+  address?: string
+  tel?: string
+  email?: string
+  /** A favourite of the company's. */
+  favorite?: boolean
+}
+
+export const clientPaths = {
+  'GET /getClients/:companykey': takes<{
+    page: number
+    limit: number
+    search?: string
+    target?: string
+    type?: string
+    /** Such as "name_asc". */
+    sort?: string
+  }>().gives({
+    recipients: list<ClientRecord>(),
+    total_count: maybe<number>(),
+    total_page: maybe<number>(),
+  }),
+  /** `checkOnly` looks up by name and number and registers nobody. */
+  'POST /checkAndRegisterRecipient': takes<NewRecipient & { checkOnly?: true }>('companykey').gives({
+    exists: maybe<boolean>(),
+  }),
+  /** What a client of diabetes supplies bought last, as lines of an order. */
+  'GET /getRecipientDiabetesProducts/:recipientId': takes('companykey').gives({
+    data: maybe<{ products?: Record<string, unknown>[] }>(),
+  }),
+
+  'GET /getCompany': takes<{
+    search: string
+    /** "00" and "000" are all. */
+    type: string
+    area: string
+    page: number
+    perPage: number
+    favorite_filter: string
+    include_stats: boolean
+  }>('company_key').gives({
+    companies: list<PartnerInstitution>(),
+    total: maybe<number>(),
+    total_pages: maybe<number>(),
+    current_page: maybe<number>(),
+  }),
+  /** Makes an institution a favourite, or no longer one. */
+  'POST /updateFavorite/:companyId': takes('company_key').gives({
+    data: record<{ favorite: boolean; message: string }>(),
+  }),
+}

@@ -1,0 +1,320 @@
+import { list, maybe, record, some, takes } from './path'
+
+/** What an order holds. */
+export interface OrderFlags {
+  hasOxygenGenerator?: boolean
+  hasDiabetesProduct?: boolean
+  hasAssistanceProduct?: boolean
+  hasRentalProduct?: boolean
+}
+
+/** An order as it is sent. Days are "YYYY-MM-DD"; null is none. */
+export interface OrderRecord {
+  orderdate: string | null
+  name: string
+  /** Tells namesakes apart. */
+  name_tag?: string
+  /** 인정번호, or the resident number. */
+  number: string
+  resident?: string
+  addressnum: string
+  address: string
+  addressdetail: string
+  addressnum2: string
+  address2: string
+  address2detail: string
+  email: string
+  guardname: string
+  guardtarget: string
+  phone1: string
+  phone2: string
+  centername: string
+  manager: string
+  rental_start: string | null
+  rental_end: string | null
+  oxygen_start: string | null
+  oxygen_end: string | null
+  oxygen_first_start: string | null
+  diabetes_start: string | null
+  diabetes_end: string | null
+  /** Prescription and results of the calculation, with a diabetes order. */
+  diabetesClaimInfo?: object | null
+  /** "" general, "o" oxygen, "d" diabetes, "a" assistive. */
+  rental_type: string
+  business?: string
+  delivery_method: number
+  delivery_status: number
+  delivery_date: string | null
+  delivery_time: number
+  delivery_request?: string | null
+  comment: string
+  payment: string
+  products: OrderLineRecord[]
+  /** Who enters it. */
+  member_id: string
+}
+
+/** A line of an order as it is sent. Lists in `options` have an entry for each unit, or one for the line. */
+export interface OrderLineRecord {
+  id: number | string | null
+  buyprice: number | null
+  rentprice: number | null
+  quantity: number
+  selected_target?: string
+  options: { size: string[]; color: string[]; note: string[]; bcode: string[]; icode: (string | null)[] }
+}
+
+/** An item of which an order takes more than there are. */
+export interface StockWarning {
+  productId: number | string
+  productName?: string
+  before?: number
+  requested: number
+  after: number
+}
+
+/** An order as it is stored: what was sent, and what has become of it. */
+export interface StoredOrder extends OrderFlags, Partial<Omit<OrderRecord, 'products' | 'comment'>> {
+  num: number
+  comment?: string | null
+  rental_id?: number | null
+  oxygen_type?: string | null
+  /** 3 collected, 2 stopped. */
+  rental_status?: number
+  /** 5: deleted. */
+  status?: number
+  claim_display_status?: string
+  is_canceled?: number | boolean
+  cancel_date?: string | null
+  cancel_reason?: string | null
+  cancel_manager?: string | null
+  auto_send?: number
+  auto_send_message?: string | null
+  install_hope_time?: string | null
+  install_confirm_time?: string | null
+  shop_order_number?: string | null
+  logistics_order_number?: string | null
+  cnum?: string | null
+}
+
+export interface OrderQuery {
+  /** Pages begin with 1. */
+  page?: number
+  contentsSize?: number
+  /** "YYYYMMDD" */
+  sdate?: string
+  edate?: string
+  search?: string
+  /** "oxygen", "diabetes", "assistance", "rental" or "normal". */
+  orderType?: string
+  /** Further conditions; several values of one are joined by commas. */
+  [condition: string]: unknown
+}
+
+/**
+ * An order as lists show it and their operations read it. Texts called "list" hold one entry for each line of the order,
+ * commas between them.
+ */
+export interface OrderListRow extends OrderFlags {
+  /** The order's number; of a return or a repair, the number under which it is opened. */
+  num: number
+  status?: number
+  orderdate?: string
+  /** The customer. */
+  order_name?: string
+  name_tag?: string
+  name?: string
+  /** 인정번호 */
+  number?: string
+  phone1?: string
+  phone2?: string
+  guardname?: string
+  guardtarget?: string
+  addressnum?: string
+  address?: string
+  addressdetail?: string
+  addressnum2?: string
+  address2?: string
+  address2detail?: string
+  /** The partner institution. */
+  centername?: string
+  manager?: string
+  comment?: string
+  delivery_method?: number | string | null
+  delivery_status?: number | string | null
+  delivery_request?: string
+  install_hope_time?: string
+  install_confirm_time?: string
+  shop_order_number?: string
+  logistics_order_number?: string
+  target?: string
+  rental_id?: number | string | null
+  rental_start?: string
+  rental_end?: string
+  oxygen_first_start?: string
+  oxygen_start?: string
+  oxygen_end?: string
+  is_canceled?: boolean | number
+  cancel_date?: string
+  cancel_reason?: string
+  cancel_manager?: string
+  /** Lists: the five name levels of own stock, then names of other sources. */
+  b_name0?: string
+  b_name1?: string
+  b_name2?: string
+  b_name3?: string
+  b_name4?: string
+  name2?: string
+  hub_name1?: string
+  catalog_name?: string
+  /** List of supplier shops. */
+  catalog_source?: string
+  /** Lists. */
+  bcode?: string
+  product_bcode?: string
+  size?: string
+  note?: string
+  item_quantities?: string
+  quantity?: number
+  total_quantity?: number
+  returned_quantity?: number | string
+  hasSetProduct?: boolean
+  set_names?: string
+  payment?: string
+  /** How far the claim is, as it is shown. */
+  claim_display_status?: string
+  as_start_date?: string
+  return_start_date?: string
+}
+
+/** A line of an order as it is stored. A collected one has a negative quantity. */
+export interface StoredLine {
+  /** The number of the line itself; its item has one of those below. */
+  id: number
+  b_product_id?: number | null
+  product_id?: number | null
+  hub_product_id?: number | null
+  num?: number | string | null
+  name?: string | null
+  name0?: string | null
+  name1?: string | null
+  name2?: string | null
+  name3?: string | null
+  name4?: string | null
+  code?: string
+  bcode?: string
+  icode?: string
+  quantity: number
+  piece_quantity?: number
+  pieces_per_box?: number
+  type?: string
+  target?: string
+  selected_target?: string | null
+  buyprice?: number | null
+  rentprice?: number | null
+  supplyprice?: number | null
+  price?: number | null
+  price2?: number | null
+  price3?: number | null
+  /** Lists, or texts with commas. */
+  options?: Partial<Record<'bcode' | 'color' | 'size' | 'note' | 'icode', (string | null)[] | string>>
+  color?: string
+  size?: string
+  company?: string | null
+  tax?: string
+  location?: string
+  stock_quantity?: number
+  safety?: number
+  rental_id?: number | null
+  isSetItem?: number | boolean
+  product_set_id?: number | null
+  set_item_id?: string | null
+  set_name?: string | null
+  set_items?: {
+    id?: number
+    num?: number
+    category?: string
+    name?: string
+    quantity?: number
+    price?: number
+  }[]
+  isCatalogItem?: number | boolean
+  catalogNum?: number | string | null
+  catalog_product_id?: number | string | null
+  catalogSource?: string
+  catalogSourceUrl?: string
+  catalogImageUrl?: string
+  catalogShopPrice?: number
+  catalogName?: string
+  catalog_option?: string
+  pitem?: string
+  pname?: string
+  pcode?: string
+}
+
+/** A payment of an order. Some screens write, others read these names with an underscore. */
+export interface OrderPayment {
+  id: number
+  paymentType: string
+  /** "YYYY-MM-DD" */
+  paymentDate: string
+  paymentAmount: number
+  /** "대기", "미납" or "납부". */
+  paymentStatus: string
+  memo?: string | null
+  created_at?: string
+}
+
+export interface TrashedOrder {
+  num: number
+  order_name: string
+  orderdate: string
+  deleted_at: string
+  /** Such as "구입". */
+  order_type: string
+  /** With commas between them. */
+  product_names: string
+}
+
+export const orderPaths = {
+  'GET /orders': takes<OrderQuery>('companykey').gives({
+    orders: list<OrderListRow>(),
+    currentPage: maybe<number>(),
+    totalPages: maybe<number>(),
+    totalOrders: maybe<number>(),
+    /** The first number counts the orders of all kinds. */
+    status_cnt: maybe<number[]>(),
+  }),
+  'GET /orderStatusCounts': takes<{ sdate?: string; edate?: string }>('companykey').gives({
+    status_cnt: list<number>(),
+  }),
+  'GET /orderDetail/:id': takes().gives({ order: record<StoredOrder>(), products: list<StoredLine>() }),
+  /** A short stock refuses nothing, it warns. 409 is a shop order number that is known. */
+  'POST /order': takes<OrderRecord>('companykey').gives({
+    orderId: some<number>(),
+    stockWarnings: maybe<StockWarning[]>(),
+  }),
+  /** 409 tells of units that somebody else rents. */
+  'PUT /order/:id': takes<Partial<OrderRecord>>('companykey').gives({
+    stockWarnings: maybe<StockWarning[]>(),
+  }),
+  /** Into the trash. */
+  'DELETE /order/:id': takes(),
+  'PUT /order/:id/convertToOxygen': takes(),
+  'PUT /order/:id/convertToRental': takes(),
+  'POST /separateClaim': takes<{ oxygenDataId: number; productIds: (number | string)[] }>('companykey').gives(
+    {
+      message: maybe<string>(),
+      data: maybe<{ narrowedClaimCount?: number; keptPendingCombinedCount?: number; message?: string }>(),
+    },
+  ),
+  'POST /mergeOrders': takes<{ targetOrderId: number; sourceOrderIds: number[] }>('companykey').gives({
+    message: maybe<string>(),
+    data: maybe<{ removedDuplicateClaimCount?: number; keptOverlapClaimCount?: number; message?: string }>(),
+  }),
+  'GET /getPaymentHistory/:orderId': takes().gives({ data: list<OrderPayment>() }),
+
+  'GET /orderTrash': takes('companykey').gives({ data: list<TrashedOrder>(), trashCount: maybe<number>() }),
+  'PUT /orderRestore/:id': takes(),
+  'DELETE /orderPermanent/:id': takes(),
+}

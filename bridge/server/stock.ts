@@ -1,0 +1,247 @@
+import { list, maybe, some, takes } from './path'
+
+export type ItemTarget = '구입' | '대여' | '구입 또는 대여'
+export type ItemUnit = '낱개' | '박스'
+
+/** An item of the company's own stock. */
+export interface StockItem {
+  num: number
+  companykey?: number | string
+  /** Names of the two categories. */
+  name0?: string
+  name1?: string
+  /** Of an oxygen concentrator: "가정용" or "휴대용". */
+  name2?: string
+  /** The item's name. */
+  name3?: string
+  /** Its model. */
+  name4?: string
+  code?: string
+  bcode?: string
+  /** Insurance code of a diabetes consumable. */
+  icode?: string
+  /** Maker. */
+  company?: string
+  target?: ItemTarget | ''
+  type?: ItemUnit
+  /** In the unit of `type`: pieces or whole boxes. */
+  quantity?: number | string
+  pieces_per_box?: number | string
+  /** Loose pieces beside the boxes. */
+  piece_quantity?: number | string
+  /** The whole stock in pieces. */
+  all_quantity?: number
+  /** In pieces; 0 when not set. */
+  safety?: number
+  price?: number
+  price2?: number
+  price3?: number
+  /** Some lists carry the prices under these names, too. */
+  buyprice?: number
+  rentprice?: number
+  supplyprice?: number
+  color?: string
+  size?: string
+  tax?: string
+  location?: string
+  note?: string
+  hashtags?: string[] | string
+  imageUrl?: string
+  image_url?: string
+  options?: Partial<Record<'bcode' | 'color' | 'size', string[]>>
+  product_condition?: string
+  productStatus?: number
+}
+
+/** An item of the stock, or a set, as pickers of products list it. */
+export interface ListedItem extends StockItem {
+  name?: string
+  isSet?: boolean
+  set_name?: string
+  set_items?: { id?: number; category?: string; name?: string; quantity?: number; price?: number }[]
+  total_price?: number
+}
+
+/** An item of the list of products that the insurance pays for. */
+export interface InsuredItem {
+  num?: number
+  id?: number
+  pitem?: string
+  pname?: string
+  pcode?: string
+  company_name?: string
+  target?: string
+  color?: unknown
+  size?: unknown
+  buy_price?: number | string
+  rent_price?: number | string
+  price?: unknown
+  state?: string
+  tax?: string
+}
+
+/** An item of a supplier shop's catalogue. */
+export interface CatalogItem {
+  canonical_id?: number | string | null
+  /** The shop: "haimedi", "eroum", "kaha" or "medall". */
+  source?: string
+  name?: string
+  category?: string
+  sub_category?: string
+  /** Thumbnail. */
+  image?: string
+  main_image_url?: string
+  /** Addresses, or the JSON text of a list of them. */
+  detail_images?: string[] | string
+  shop_price?: number | string | null
+  list_price?: number | string | null
+  source_price?: number | string | null
+  /** Nothing or 0: free. */
+  source_shipping_fee?: number | string | null
+  source_code?: string
+  unified_category?: string
+  source_category?: string
+  /** The item's page in the shop. */
+  source_url?: string
+  created_at?: string
+  is_out_of_stock?: boolean
+  online_sale_blocked?: boolean
+  /** A record, or its JSON text. */
+  options?: CatalogOptions | string | null
+}
+
+export interface CatalogOptions {
+  dimensions?: { name?: string; values?: unknown[] }[]
+  /** What can be bought: one value of each dimension. */
+  variants?: { select?: Record<string, unknown> }[]
+}
+
+/** A category of the first level with those below it; items are filed under the names. */
+export interface ProductCategory {
+  num: number
+  name: string
+  subcategories?: { num: number; name: string }[] | null
+}
+
+/** One line of a set. It keeps names and a price of its own and no tie to the stock. */
+export interface ProductSetItem {
+  id?: number
+  /** "당뇨용품 > 혈당측정", a first category alone, any text, or nothing. */
+  category: string
+  name: string
+  quantity: number
+  price: number
+}
+export interface ProductSet {
+  id: number
+  name: string
+  categories: ProductSetItem[]
+}
+
+/** A picture as the server found it on the web. */
+export interface ImageSearchHit {
+  id: string | number
+  link: string
+  thumbnail: string
+  title: string
+  sizewidth: number | string
+  sizeheight: number | string
+}
+
+/** What a scanned code stands for: a stock item, or one of a catalogue. */
+export interface ScannedItem extends Omit<ListedItem, 'num' | 'target'> {
+  num?: number | string
+  target?: string
+  b_product_id?: number
+  stock_quantity?: number
+  isCatalogItem?: boolean | number
+  catalogNum?: number | string | null
+  source?: string
+}
+
+export const stockPaths = {
+  'GET /getAllProducts': takes<{ search: string }>('companykey').gives({
+    data: { b_productlist: list<{ products: ListedItem[] }>() },
+  }),
+  'GET /getNewProducts': takes('companykey').gives({ data: list<ListedItem>() }),
+  'GET /getProductsFromNest': takes<{ search: string }>().gives(list<InsuredItem>()),
+  'POST /getProducts': takes<{
+    /** 0: all rows. */
+    page: number
+    search?: string
+    /** Names. */
+    category?: string
+    subcategory?: string
+    location?: string
+    status?: number | ''
+  }>('companykey').gives({
+    contentsList: list<ListedItem>(),
+    totalPages: maybe<number>(),
+    totalItems: maybe<number>(),
+  }),
+  'GET /productImageUrl': takes<{ productId: number | string; code: string }>().gives({
+    url: maybe<string>(),
+  }),
+  /** 409 and the like tell why an item is not taken; the number of a new one is not told. */
+  'POST /registerProducts': takes<NewStockItem>('companykey', { sends: 'form', status: 201 }),
+  'POST /ProductCodeMapping': takes<{ bcode: string }>('companykey').gives({
+    data: maybe<{ products?: ScannedItem[] } & ScannedItem>(),
+  }),
+
+  'GET /getNoninsuredCategories': takes<{ source: string }>().gives({ data: list<string>() }),
+  'POST /getNoninsuredProducts': takes<{
+    source: string
+    search: string
+    category: string
+    page: number
+  }>().gives({ contentsList: list<CatalogItem>(), totalPages: maybe<number>() }),
+  /** Colours and sizes of an insured item, with commas between them. */
+  'POST /orderupproductload': takes<{ target?: string; number?: string | null }>(null, {
+    site: 'brand',
+  }).gives({
+    result: maybe<{ color?: string; size?: string }[]>(),
+  }),
+
+  'GET /getAllCategories': takes('companykey').gives({ data: list<ProductCategory>() }),
+  'GET /checkCategory': takes<{ category_level: 1 | 2; category_name: string }>('companykey').gives({
+    exists: some<boolean>(),
+  }),
+  'POST /createCategory': takes<{ category1_name: string; category2_name: string }>('companykey').gives({
+    category1Id: some<number>(),
+    category2Id: some<number>(),
+  }),
+  'PUT /updateCategory': takes<{
+    category_level: 1 | 2
+    category_id: number
+    parent_id: number | null
+    new_name: string
+  }>('companykey'),
+  'DELETE /deleteCategory': takes<{ category_level: 1 | 2; category_id: number }>('companykey', {
+    sends: 'body',
+  }),
+
+  'GET /getSets': takes('companykey').gives({ data: list<ProductSet>() }),
+  'POST /createSet': takes<{ name: string; categories: ProductSetItem[] }>('companykey').gives({
+    data: some<ProductSet>(),
+  }),
+  'PUT /updateSet/:id': takes<{ name: string; categories: ProductSetItem[] }>('companykey'),
+  'DELETE /deleteSet/:id': takes('companykey'),
+
+  'GET /naver/searchImages': takes<{ query: string; display: number; start: number; sort: string }>().gives({
+    data: { images: list<ImageSearchHit>() },
+  }),
+}
+
+/** A form: what is not known goes as an empty text. */
+export interface NewStockItem {
+  name0?: string
+  name1?: string
+  name3: string
+  category1_id?: number
+  category2_id?: number
+  image?: File
+  /** A picture of the web, which the server fetches. */
+  imageUrl?: string
+  imageTitle?: string
+  [field: string]: unknown
+}
