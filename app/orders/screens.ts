@@ -1,4 +1,3 @@
-import type { ClaimCalculationLine } from './calculator/calculator-lines'
 import type { OrderCopyHandoff } from './entry/copied-order'
 import type {
   ClientPickerEvents,
@@ -8,7 +7,7 @@ import type {
   ProductPickerEvents,
 } from './pickers/picked'
 import type { CatalogItem } from './pickers/products/catalog-item'
-import type { OrderLineDraft } from './shared/order-record'
+import type { OrderLine } from './shared/line'
 
 /** The screens of this area, what they are given and what they answer, and what it tells the page. */
 declare module '@/core/screens' {
@@ -30,7 +29,7 @@ declare module '@/core/screens' {
       onPatientTypeChanged?: (change: { orderId: number; patientType: string }) => void
     }) => void
     'claim-calculator': (props: {
-      selectedProducts?: ClaimCalculationLine[]
+      selectedProducts?: OrderLine[]
       orderType?: string
       residentNumber?: string
     }) => void
@@ -48,7 +47,7 @@ declare module '@/core/screens' {
     }) => PickedInstitution
     /** Stays open: each pick is told by `onProductDetail`. */
     'product-picker': (props: {
-      existingProducts?: OrderLineDraft[]
+      existingProducts?: OrderLine[]
       initialOxygenCategory?: string
       filterOxygenOnly?: boolean
       onProductDetail: (...picked: ProductPickerEvents['productDetail']) => unknown

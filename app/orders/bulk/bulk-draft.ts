@@ -1,4 +1,5 @@
 import { companyKey, todayInKorea } from '@/core'
+import { lineOfKept } from '../shared/line-sources'
 import { readKept, useKeptText } from '../shared/kept-text'
 import { noteStoredOrder } from '../shared/stored-order'
 import { createEmptyRow, isSent, type BulkOrderRow } from './bulk-row'
@@ -30,6 +31,7 @@ export function readDraft(text: string): Pick<BulkOrderDraft, 'rows' | 'nextRowI
     ...createEmptyRow(row.id),
     ...row,
     orderdate: row.orderdate || todayInKorea(),
+    products: (row.products ?? []).map(lineOfKept),
   }))
   if (!rows.length) return null
   return { rows, nextRowId: kept.nextRowId || Math.max(...rows.map((row) => row.id)) + 1 }

@@ -1,12 +1,11 @@
 import type { NewRecipient } from '@bridge/server'
 import { $globalState, companyKey } from '@/core'
-import { toOrderLines } from '../shared/order-lines'
 import { CUSTOMER_TYPES } from '../shared/recipient-check'
+import { toSentLines } from '../shared/sent-lines'
 import {
   determineRentalType,
   hasOxygenProduct,
   hasRentalProduct,
-  quantityOf,
   type BulkOrderRow,
   type PickedRecord,
 } from './bulk-row'
@@ -89,7 +88,7 @@ export function buildOrderData(row: BulkOrderRow) {
     delivery_time: 0,
     comment: '',
     payment: '현금',
-    products: toOrderLines(row.products.map((line) => ({ ...line, quantity: quantityOf(line) }))),
+    products: toSentLines(row.products),
     member_id: $globalState.id,
     companykey: companyKey(),
   }

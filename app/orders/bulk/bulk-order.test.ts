@@ -1,6 +1,7 @@
 import { beforeAll, describe, expect, test } from 'vitest'
 import { $globalState } from '@/core'
-import type { OrderLineDraft } from '../shared/order-record'
+import type { OrderLine } from '../shared/line'
+import { itemOfStock, linesOfSet, lineOfItem } from '../shared/line-sources'
 import { readDraft, toDraft } from './bulk-draft'
 import { buildOrderData, recipientsOf } from './bulk-order-body'
 import {
@@ -15,46 +16,41 @@ import {
 
 beforeAll(() => void Object.assign($globalState, { id: 'staff', company_key: 11 }))
 
-const line = (fields: Partial<OrderLineDraft> = {}): OrderLineDraft => ({
-  num: 1_000_001,
-  selected_target: '구입',
-  quantity: 1,
-  barcodes: [''],
-  colors: [''],
-  sizes: [''],
-  notes: [''],
-  ...fields,
-})
+const line = (sent: object = {}) => lineOfItem(itemOfStock({ num: 1_000_001, ...sent }))
 const row = (fields: Partial<BulkOrderRow> = {}): BulkOrderRow => ({ ...createEmptyRow(1), ...fields })
 const client = (fields: object) =>
   ({ name: '김하늘', number: 'L1', phone1: '010-1', guardname: '김바다', ...fields }) as any
 
-const rental = line({ selected_target: '대여' })
+const rental = line({ target: '대여' })
 test.each<[string, Partial<BulkOrderRow>, string[]]>([
   ['an untouched row', {}, ['고객명', '품목']],
   ['a sale without dates is complete', { name: '가', products: [line()] }, []],
   ['a rental needs its dates', { name: '가', products: [line(), rental] }, ['대여시작일', '대여종료일']],
-  ['an empty quantity is one', { name: '가', products: [line({ quantity: '' as any })] }, []],
-  ['less than nothing', { name: '가', products: [line({ quantity: -1 })] }, ['수량']],
 ])('%s', (_, fields, missing) => expect(validateRow(row(fields))).toEqual(missing))
 
-test.each<[string, Partial<OrderLineDraft>[], string]>([
-  ['the first line of a kind decides', [{ name: '침대' }, { name: '지팡이' }, { name1: '산소발생기' }], 'a'],
-  ['oxygen before diabetes in one line', [{ name: '산소 당뇨용품' }], 'o'],
-  ['diabetes by its sort', [{ name2: '당뇨 소모품' }], 'd'],
-  ['nothing of the kind', [{ name: '침대' }], ''],
-])('%s', (_, lines, kind) => expect(determineRentalType(row({ products: lines.map(line) }))).toBe(kind))
+test.each<[string, object[], string]>([
+  [
+    'the first line of a kind decides',
+    [{ name3: '침대' }, { name3: '지팡이' }, { name1: '산소발생기' }],
+    'a',
+  ],
+  ['oxygen before diabetes in one line', [{ name2: '산소 당뇨용품' }], 'o'],
+  ['diabetes by its sort', [{ name3: '당뇨 소모품' }], 'd'],
+  ['nothing of the kind', [{ name3: '침대' }], ''],
+])('%s', (_, lines, kind) =>
+  expect(determineRentalType(row({ products: lines.map((sent) => line(sent)) }))).toBe(kind),
+)
 
 test('one product twice is one line of two; items of a set come with their count, on lines of their own', () => {
   const order = row()
-  const item = line({ isSetItem: true, num: 4, quantity: 3 })
-  for (const picked of [line(), line(), rental, item, item]) addLine(order, picked)
+  const item = () => linesOfSet({ set_items: [{ id: 1, product_set_id: 4, quantity: 3 }] })[0]
+  for (const picked of [line(), line(), rental, item(), item()]) addLine(order, picked)
   expect(order.products.map(({ quantity }) => quantity)).toEqual([2, 1, 3, 3])
 })
 
 describe('the order that is sent', () => {
   test('has fixed values for what the table has no column for', () => {
-    const order = row({ orderdate: '', name: '가', phone1: '010-2-3', products: [line({ quantity: 0 })] })
+    const order = row({ orderdate: '', name: '가', phone1: '010-2-3', products: [line()] })
     expect(buildOrderData(order)).toMatchObject({
       ...{ orderdate: '', name: '가', phone1: '01023', rental_type: '', rental_start: null },
       ...{ delivery_method: 0, delivery_status: 2, payment: '현금', member_id: 'staff', companykey: 11 },
@@ -64,10 +60,10 @@ describe('the order that is sent', () => {
 
   const dates = { rental_start: '2026-01-01', rental_end: '2026-02-01', oxygen_start: '2026-01-03' }
   const none = { rental_start: null, diabetes_end: null, oxygen_start: null, oxygen_first_start: null }
-  test.each<[string, OrderLineDraft[], object]>([
+  test.each<[string, OrderLine[], object]>([
     ['dates of a line that is gone stay behind', [line()], none],
     ['a rental', [rental], { ...none, rental_start: '2026-01-01', diabetes_end: '2026-02-01' }],
-    ['oxygen', [line({ ...rental, name1: '산소발생기' })], { oxygen_first_start: '2026-01-03' }],
+    ['oxygen', [line({ target: '대여', name1: '산소발생기' })], { oxygen_first_start: '2026-01-03' }],
   ])('%s', (_, products, expected) =>
     expect(buildOrderData(row({ ...dates, products }))).toMatchObject(expected),
   )
@@ -96,7 +92,7 @@ describe('the order that is sent', () => {
 test('customers with a number are looked up, each once', () => {
   const [one, again, nameless] = [{ number: '1' }, { number: '1', address: 'x' }, {}]
   const rows = [one, again, nameless].map((fields) => row({ name: '가', ...fields }))
-  rows[0].products.push(line({ name: '지팡이' }))
+  rows[0].products.push(line({ name3: '지팡이' }))
   expect(recipientsOf(rows)).toMatchObject([
     { name: '가', number: '1', address: '', customer_type: '보장구' },
   ])

@@ -1,7 +1,8 @@
 import { todayInKorea } from '@/core'
 import type { PickedClient, PickedInstitution } from '../pickers/picked'
-import { isAssistiveLine, isDiabetesLine, isOxygenLine, itemNameOf, tradeOf } from '../shared/line-kinds'
-import { numberOf, textOf, type OrderLineDraft, type RentalType } from '../shared/order-record'
+import { addPiece, isSameItem, type OrderLine } from '../shared/line'
+import { isAssistiveItem, isDiabetesItem, isOxygenItem, isRental } from '../shared/line-kinds'
+import { textOf, type RentalType } from '../shared/order-record'
 
 /** One row of the table: an order with its own customer, address, lines and periods. Days are "YYYY-MM-DD" or empty. */
 export interface BulkOrderRow {
@@ -15,7 +16,7 @@ export interface BulkOrderRow {
   addressnum: string
   address: string
   addressdetail: string
-  products: OrderLineDraft[]
+  products: OrderLine[]
   /** The client that was picked last, and the institution's name. */
   clientData: PickedRecord | null
   rental_start: string
@@ -62,31 +63,26 @@ export const isLocked = (row: BulkOrderRow): boolean => isSent(row) || row._stat
 export const hasCustomer = (row: BulkOrderRow): boolean =>
   textOf(row.name) !== '' || textOf(row.number) !== ''
 
-const isRental = (line: OrderLineDraft) => tradeOf(line) === '대여'
 export const hasRentalProduct = (row: BulkOrderRow): boolean => row.products.some(isRental)
-export const hasOxygenProduct = (row: BulkOrderRow): boolean => row.products.some(isOxygenLine)
+export const hasOxygenProduct = (row: BulkOrderRow): boolean =>
+  row.products.some(({ item }) => isOxygenItem(item))
 
 /** The kind of the order: the first line that is of one decides. */
 export function determineRentalType({ products }: BulkOrderRow): RentalType {
-  for (const line of products) {
-    if (isOxygenLine(line)) return 'o'
-    if (isDiabetesLine(line)) return 'd'
-    if (isAssistiveLine(line)) return 'a'
+  for (const { item } of products) {
+    if (isOxygenItem(item)) return 'o'
+    if (isDiabetesItem(item)) return 'd'
+    if (isAssistiveItem(item)) return 'a'
   }
   return ''
 }
 
-/** An empty field counts as one. */
-export const quantityOf = (line: OrderLineDraft): number => numberOf(line.quantity) || 1
-
 /** What the row still needs before it can be sent. */
 export function validateRow(row: BulkOrderRow): string[] {
-  const quantity = row.products.reduce((total, line) => total + quantityOf(line), 0)
   const rents = hasRentalProduct(row)
   const needed: [item: string, isMissing: boolean][] = [
     ['고객명', !textOf(row.name)],
     ['품목', !row.products.length],
-    ['수량', row.products.length > 0 && quantity < 1],
     ['대여시작일', rents && !row.rental_start],
     ['대여종료일', rents && !row.rental_end],
   ]
@@ -112,20 +108,10 @@ export function takeInstitution(row: BulkOrderRow, { company, phone2, address2 }
   Object.assign(row, { name: company, phone1: phone2, address: address2, clientData })
 }
 
-const productOf = (line: OrderLineDraft) =>
-  [line.num || line.id, line.catalogNum ?? '', tradeOf(line)].join(' ')
-
 /** The same product again makes one more of it; the items of a set are lines of their own. */
-export function addLine(row: BulkOrderRow, picked: OrderLineDraft): void {
-  const isSame = (line: OrderLineDraft) => !line.isSetItem && productOf(line) === productOf(picked)
-  const known = picked.isSetItem ? undefined : row.products.find(isSame)
-  if (known) known.quantity = quantityOf(known) + 1
-  else row.products.push({ ...picked, quantity: picked.isSetItem ? quantityOf(picked) : 1 })
+export function addLine(row: BulkOrderRow, picked: OrderLine): void {
+  const isSame = ({ item, trade }: OrderLine) => trade === picked.trade && isSameItem(item, picked.item)
+  const known = row.products.find(isSame)
+  if (known) addPiece(known)
+  else row.products.push(picked)
 }
-
-/** How a line is shown. */
-export const lineName = (line: OrderLineDraft): string => itemNameOf(line) || '품목'
-export const getProductBarcode = (line: OrderLineDraft): string =>
-  line.barcodes?.[0] || line.bcode || textOf(line.barcode) || '-'
-export const getProductPrice = (line: OrderLineDraft): number =>
-  numberOf(line.price || line.buyprice || line.rentprice || line.unitprice)

@@ -5,6 +5,7 @@ import { defineComponent, nextTick } from 'vue'
 import type { OrderRecord } from '@bridge/server'
 import { $globalState, dialogRequests, session, settleDialog } from '@/core'
 import { fakeServer, refusal, silence } from '@/testing/fake-server'
+import { itemOfStock, lineOfItem } from '../shared/line-sources'
 import type { BulkOrderRow } from './bulk-row'
 import { useBulkSubmission, type BulkSubmission } from './useBulkSubmission'
 import { useBulkTable, type BulkTable } from './useBulkTable'
@@ -71,15 +72,7 @@ async function open() {
   return page
 }
 
-const line = () => ({
-  num: 1_000_001,
-  quantity: 1,
-  selected_target: '구입',
-  barcodes: [],
-  colors: [],
-  sizes: [],
-  notes: [],
-})
+const line = () => lineOfItem(itemOfStock({ num: 1_000_001 }))
 /** Leaves the table with these customers, each with a product. */
 function fill(...names: string[]) {
   table.rows.splice(names.length)

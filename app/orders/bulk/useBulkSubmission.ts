@@ -15,7 +15,7 @@ import { mergeStockWarnings, showStockWarnings } from '../shared/stock-warnings'
 import { findStoredOrder, noteStoredOrder } from '../shared/stored-order'
 import type { BulkDraft } from './bulk-draft'
 import { buildOrderData, recipientsOf } from './bulk-order-body'
-import { isSent, quantityOf, validateRow, type BulkOrderRow } from './bulk-row'
+import { isSent, validateRow, type BulkOrderRow } from './bulk-row'
 
 const OK = { button: '확인' }
 const FAILED = '제출 실패'
@@ -88,10 +88,8 @@ export function useBulkSubmission(
   async function submit(row: BulkOrderRow, warnings: StockWarning[]): Promise<boolean> {
     // It may have been edited since the run began.
     const missing = validateRow(row)
-    const isCounted = row.products.every((line) => Number.isInteger(quantityOf(line)) && quantityOf(line) > 0)
     let status: number | undefined
     if (missing.length) fail(row, `${missing.join(', ')} 필수`)
-    else if (!isCounted) fail(row, `${FAILED}: 수량은 1 이상의 정수여야 합니다`)
     else {
       row._status = 'submitting'
       try {

@@ -1,7 +1,7 @@
 import { computed, onBeforeUnmount, reactive, ref, toRaw, watch } from 'vue'
 import { $dialog, searchAddress, $toast } from '@/core'
 import type { PickedClient, PickedInstitution } from '../pickers/picked'
-import type { OrderLineDraft } from '../shared/order-record'
+import type { OrderLine } from '../shared/line'
 import { toDraft, useBulkDraft } from './bulk-draft'
 import {
   addLine,
@@ -134,7 +134,7 @@ export function useBulkTable() {
       fillRows(clients, opener, takeClient),
     handleCompanyMultiDetail: (institutions: PickedInstitution[]) =>
       fillRows(institutions, null, takeInstitution),
-    handleProductDetail: (line: OrderLineDraft, row: BulkOrderRow) => {
+    handleProductDetail: (line: OrderLine, row: BulkOrderRow) => {
       if (isOpen(row)) addLine(row, line)
       else $toast.warning('이미 제출된 주문입니다', { description: '품목을 추가할 수 없습니다.' })
     },

@@ -1,27 +1,30 @@
-import { numberOf, wholeNumber } from '../shared/order-record'
+import type { OrderLine } from '../shared/line'
+import { wholeNumber } from '../shared/order-record'
 
-/** A ticked order line as an order screen hands it to the calculator. */
-export interface ClaimCalculationLine {
-  id: number | string
+/** A line as the calculator tries it out: its quantity is the calculator's own. */
+export interface CalculatorLine {
+  /** Its place among the lines. */
+  id: number
   name: string
   category: string
-  name4?: string
+  model: string
   /** Of a box where the line is sold by the box. */
   price: number
   quantity: number
-  type?: string
-  pieces_per_box?: number | string
-  [field: string]: unknown
+  isBox: boolean
+  pieces: number
 }
+
+export const toCalculatorLine = ({ item, price, quantity }: OrderLine, id: number): CalculatorLine => ({
+  id,
+  ...{ name: item.name, category: item.subcategory, model: item.model },
+  ...{ price, quantity, isBox: item.isBox, pieces: item.pieces },
+})
 
 export const MAX_QUANTITY = 999
 /** What was typed, held to what the calculator reckons with. */
 export const quantityOf = (typed: unknown): number => Math.min(MAX_QUANTITY, Math.max(1, wholeNumber(typed)))
 
-export const isBoxLine = (line: ClaimCalculationLine): boolean => line.type === '박스'
+export const suppliedPieces = ({ quantity, pieces }: CalculatorLine): number => quantity * pieces
 
-export const suppliedPieces = (line: ClaimCalculationLine): number =>
-  line.quantity * (isBoxLine(line) ? wholeNumber(line.pieces_per_box) || 1 : 1)
-
-export const purchaseTotal = (line: ClaimCalculationLine): number =>
-  numberOf(line.price) * numberOf(line.quantity)
+export const purchaseTotal = ({ price, quantity }: CalculatorLine): number => price * quantity

@@ -5,7 +5,7 @@ import {
   DEVICE_CATEGORIES,
   searchDevices,
 } from './assistive-calculation'
-import { quantityOf, type ClaimCalculationLine } from './calculator-lines'
+import { quantityOf, type CalculatorLine } from './calculator-lines'
 import {
   changeType,
   consumableShares,
@@ -17,11 +17,13 @@ import {
 const sensorLine = {
   id: 1,
   name: '리브레 센서',
-  name4: 'FreeStyle Libre 2',
+  model: 'FreeStyle Libre 2',
   category: '연속혈당측정용 전극',
   price: 100_000,
   quantity: 7,
-} satisfies ClaimCalculationLine
+  isBox: false,
+  pieces: 1,
+} satisfies CalculatorLine
 
 describe('sensors', () => {
   test('in the order make it a sensor claim', () =>
@@ -51,7 +53,7 @@ describe('sensors', () => {
 })
 
 test('rows say how much of what', () => {
-  const box = { id: 2, name: '시험지', category: '', price: 20_000, quantity: 3, type: '박스' }
+  const box = { ...sensorLine, name: '시험지', price: 20_000, quantity: 3, isBox: true }
   expect(consumableShares([box], 1_000_000)[0]).toMatchObject({
     qtyDesc: '3박스 × 20,000원',
     insurer: 54_000,

@@ -2,6 +2,7 @@
 import { enableAutoUnmount, mount } from '@vue/test-utils'
 import { afterEach, expect, test, vi } from 'vitest'
 import { barcodeScannerDetector } from '@/core'
+import { itemOfStock, lineOfItem } from '../shared/line-sources'
 import ClaimCalculationPopup from './ClaimCalculationPopup.vue'
 
 enableAutoUnmount(afterEach)
@@ -9,7 +10,7 @@ enableAutoUnmount(afterEach)
 test('every opening begins anew, and the scanner is quiet only meanwhile', async () => {
   const resume = vi.fn()
   const pause = vi.spyOn(barcodeScannerDetector, 'pause').mockReturnValue(resume)
-  const line = { id: 1, name: '시험지', category: '', price: 1000, quantity: 2 }
+  const line = lineOfItem(itemOfStock({ name3: '시험지', price: 1000 }))
   const popup = mount(ClaimCalculationPopup, {
     props: { show: false, selectedProducts: [line] },
     attachTo: document.body,
@@ -19,10 +20,10 @@ test('every opening begins anew, and the scanner is quiet only meanwhile', async
 
   await popup.setProps({ show: true })
   document.querySelector<HTMLElement>('[aria-label="수량 늘리기"], [title="수량 늘리기"]')!.click()
-  await vi.waitFor(() => expect(quantity()!.value).toBe('3'))
+  await vi.waitFor(() => expect(quantity()!.value).toBe('2'))
   await popup.setProps({ show: false })
   await vi.waitFor(() => expect(resume).toHaveBeenCalledOnce())
 
   await popup.setProps({ show: true })
-  await vi.waitFor(() => expect(quantity()!.value).toBe('2'))
+  await vi.waitFor(() => expect(quantity()!.value).toBe('1'))
 })

@@ -9,8 +9,8 @@ import {
   type InsulinUsage,
   type Shares,
 } from '../shared/diabetes-support'
-import { numberOf, wholeNumber } from '../shared/order-record'
-import { isBoxLine, purchaseTotal, type ClaimCalculationLine } from './calculator-lines'
+import { wholeNumber } from '../shared/order-record'
+import { purchaseTotal, type CalculatorLine } from './calculator-lines'
 
 /** What the diabetes tab asks; numbers are the digits that were typed. */
 export interface PrescriptionInput {
@@ -67,30 +67,30 @@ const priced = (quantity: number, unit: string, price: number) =>
   `${quantity}${unit} × ${$format.price(price)}원`
 
 /** The consumables, line by line. */
-export function consumableShares(lines: ClaimCalculationLine[], capTotal: number): SharesRow[] {
+export function consumableShares(lines: CalculatorLine[], capTotal: number): SharesRow[] {
   const shares = spreadCap(lines.map(purchaseTotal), capTotal)
   return shares.map((share, index) => {
     const line = lines[index]
     return {
       name: line.name,
-      qtyDesc: priced(line.quantity, isBoxLine(line) ? '박스' : '개', numberOf(line.price)),
+      qtyDesc: priced(line.quantity, line.isBox ? '박스' : '개', line.price),
       ...share,
     }
   })
 }
 
-export const findSensorLine = (lines: ClaimCalculationLine[]): ClaimCalculationLine | undefined =>
-  lines.find((line) => line.category?.includes('연속혈당측정용'))
+export const findSensorLine = (lines: CalculatorLine[]): CalculatorLine | undefined =>
+  lines.find((line) => line.category.includes('연속혈당측정용'))
 
 /** The first sensor line; a quantity of 0 counts as one. */
-export function sensorShares(input: PrescriptionInput, lines: ClaimCalculationLine[]) {
+export function sensorShares(input: PrescriptionInput, lines: CalculatorLine[]) {
   if (!usesSensors(input)) return null
   const line = findSensorLine(lines)
   const isChild = input.diabetesType === '제1형' && wholeNumber(input.patientAge) < 19
   const support = sensorSupportOf({
     product: input.cgmProduct,
     days: wholeNumber(input.totalPeriodDays),
-    price: wholeNumber(line?.price),
+    price: line?.price ?? 0,
     quantity: line?.quantity || 1,
     dailyRate: sensorRate(input),
     insurerPercent: isChild ? 90 : 70,
@@ -120,7 +120,7 @@ export function changeType(input: PrescriptionInput, type: DiabetesType): Prescr
 }
 
 /** An order with a sensor in it is a sensor claim: what is not chosen yet follows from that. */
-export function detectSensors(input: PrescriptionInput, lines: ClaimCalculationLine[]): PrescriptionInput {
+export function detectSensors(input: PrescriptionInput, lines: CalculatorLine[]): PrescriptionInput {
   const line = findSensorLine(lines)
   if (!line || input.useCGM) return input
   return {
@@ -131,6 +131,6 @@ export function detectSensors(input: PrescriptionInput, lines: ClaimCalculationL
         ? '투여'
         : input.insulinUsage || (input.diabetesType === '임신중' ? '투여' : ''),
     useCGM: true,
-    cgmProduct: matchSensorProduct(line.name, line.name4) ?? input.cgmProduct,
+    cgmProduct: matchSensorProduct(line.name, line.model) ?? input.cgmProduct,
   }
 }

@@ -1,9 +1,9 @@
 import type { DiabetesClaimRecord } from '@bridge/server'
 import { $globalState, companyKey, DELIVERY_METHODS } from '@/core'
 import { normalizeNameTag } from '../shared/name-tag'
-import { toOrderLines } from '../shared/order-lines'
+import { toSentLines } from '../shared/sent-lines'
 import { wholeNumber, type RentalType } from '../shared/order-record'
-import { isRentalLine } from '../shared/line-kinds'
+import { isRental } from '../shared/line-kinds'
 import type { OrderDraft } from './order-draft'
 
 /** Results of the support calculation that travel with a diabetes order. */
@@ -24,7 +24,7 @@ export const getDeliveryMethodCode = (label: string): number =>
 export function toOrderRecord(draft: OrderDraft, kind: RentalType, results: DiabetesResults) {
   const { client_data_obj: client, postcode_obj: addresses, store_products: lines } = draft
   const daysIf = (wanted: boolean, day: string) => (wanted ? dayOrNull(day) : null)
-  const isRental = lines.some(isRentalLine)
+  const rents = lines.some(isRental)
   return {
     orderdate: dayOrNull(client.orderdate),
     name: client.name,
@@ -44,8 +44,8 @@ export function toOrderRecord(draft: OrderDraft, kind: RentalType, results: Diab
     phone2: plainPhone(client.phone2),
     centername: client.centername,
     manager: client.manager,
-    rental_start: daysIf(isRental, client.rental_start),
-    rental_end: daysIf(isRental, client.rental_end),
+    rental_start: daysIf(rents, client.rental_start),
+    rental_end: daysIf(rents, client.rental_end),
     oxygen_start: daysIf(kind === 'o', client.oxygen_start),
     oxygen_end: daysIf(kind === 'o', client.oxygen_end),
     oxygen_first_start: daysIf(kind === 'o', client.oxygen_first_start),
@@ -61,7 +61,7 @@ export function toOrderRecord(draft: OrderDraft, kind: RentalType, results: Diab
     delivery_request: client.delivery_request || null,
     comment: draft.orderComment,
     payment: draft.storePaymentMethod || '현금',
-    products: toOrderLines(lines),
+    products: toSentLines(lines),
     member_id: $globalState.id,
     companykey: companyKey(),
   }

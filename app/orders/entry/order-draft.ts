@@ -1,7 +1,8 @@
 import type { PickedClient } from '../pickers/picked'
 import type { ClaimCopyEntry } from '../shared/claim-copy'
 import type { DiabetesType, InsulinUsage } from '../shared/diabetes-support'
-import type { OrderLineDraft } from '../shared/order-record'
+import { addressesOf, type Addresses } from '../shared/addresses'
+import type { OrderLine } from '../shared/line'
 import type { SentOrder } from '../shared/stored-order'
 import { endOf, oneMonthEnd, oneYearEnd } from '../shared/periods'
 
@@ -11,9 +12,9 @@ import { endOf, oneMonthEnd, oneYearEnd } from '../shared/periods'
  */
 export interface OrderDraft {
   client_data_obj: ClientData
-  postcode_obj: PostcodeData
+  postcode_obj: Addresses
   /** The lines, always this one list: the product picker works on it, too. */
-  store_products: OrderLineDraft[]
+  store_products: OrderLine[]
   /** The memo, a line feed between its lines. */
   orderComment: string
   /** The memo line that is being typed. */
@@ -63,16 +64,6 @@ export interface ClientData extends CustomerIdentity {
   delivery_time: string
   delivery_date: string
   delivery_request: string
-}
-
-/** Address 1 is where the order is delivered. */
-export interface PostcodeData {
-  postcode1: string
-  address1: string
-  detailAddress1: string
-  postcode2: string
-  address2: string
-  detailAddress2: string
 }
 
 export const PAYMENT_METHODS = ['현금', '카드', '가상계좌', '기타'] as const
@@ -143,14 +134,7 @@ export function blankDraft(today: string, manager: string): OrderDraft {
       delivery_date: '',
       delivery_request: '',
     },
-    postcode_obj: {
-      postcode1: '',
-      address1: '',
-      detailAddress1: '',
-      postcode2: '',
-      address2: '',
-      detailAddress2: '',
-    },
+    postcode_obj: addressesOf({}),
     store_products: [],
     orderComment: '',
     orderCommentAdd: '',
@@ -187,10 +171,7 @@ export function blankDraft(today: string, manager: string): OrderDraft {
 }
 
 /** What nobody has entered: how lines are shown, and choices that are fetched for them. */
-const notEntered = new Set([
-  ...['selected', 'expanded', 'isEditingPrice', '_selected', '_expanded'],
-  ...['colorOptions', 'sizeOptions'],
-])
+const notEntered = new Set(['_selected', '_expanded', 'colors', 'sizes'])
 
 /** The content of a draft as one text: two drafts with the same text hold the same. */
 export const contentOf = (draft: OrderDraft): string =>

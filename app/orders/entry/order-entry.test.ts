@@ -1,25 +1,17 @@
 import { beforeAll, describe, expect, test, vi } from 'vitest'
 import { $globalState } from '@/core'
-import type { OrderLineDraft, RentalType } from '../shared/order-record'
-import { copyLines, copyOrderFields } from './copied-order'
-import { addressesOf, isSameCustomer } from './customer'
-import { calculateTotalQuantity, calculateUnitPrice, getTotalPriceDifference } from './line-view'
+import { addressesOf } from '../shared/addresses'
+import { mixesTrades, tradeFaultOf, type OrderLine } from '../shared/line'
+import { itemOfStock, lineOfItem } from '../shared/line-sources'
+import type { RentalType } from '../shared/order-record'
+import { copyOrderFields } from './copied-order'
+import { isSameCustomer } from './customer'
 import { toDiabetesClaim, toOrderRecord } from './order-body'
 import { blankDraft, type OrderDraft } from './order-draft'
-import { mixesTrades, toFormLine, tradeFaultOf } from './picked-line'
-import { addUnit, lineOfCode, lineOfMatch } from './scanned-product'
 
 beforeAll(() => void Object.assign($globalState, { id: 'staff', company_key: 11 }))
 
-const line = (fields: Partial<OrderLineDraft> = {}): OrderLineDraft => ({
-  num: 1_000_001,
-  quantity: 1,
-  barcodes: [''],
-  colors: [],
-  sizes: [],
-  notes: [''],
-  ...fields,
-})
+const line = (target: string, price = 1) => lineOfItem(itemOfStock({ target, price, price2: price }))
 
 test.each([
   ['2023-01-31', '2023-03-02', '2024-01-30'],
@@ -32,21 +24,21 @@ test.each([
 
 describe('the order that is sent', () => {
   const results = { diabetesSummary: { capTotal: 1 }, cgmCalculationResult: null, diabetesTotals: null }
-  function draftWith(lines: OrderLineDraft[]): OrderDraft {
+  function draftWith(lines: OrderLine[]): OrderDraft {
     const draft = blankDraft('2024-03-01', '한지우')
     draft.store_products.push(...lines)
     Object.assign(draft.client_data_obj, { phone1: '010-1234-5678', name_tag: 'a b', deliveryMethod: '택배' })
     Object.assign(draft.diabetesCalc, { totalPeriodDays: '90', bloodTestCount: '', useCGM: true })
     return draft
   }
-  const rental = line({ target: '대여', unitprice: 120_000 })
+  const rental = line('대여')
   const noPeriods = {
     ...{ rental_start: null, rental_end: null, oxygen_start: null, oxygen_end: null },
     ...{ oxygen_first_start: null, diabetes_start: null, diabetes_end: null, diabetesClaimInfo: null },
   }
 
-  test.each<[string, RentalType, OrderLineDraft[], object]>([
-    ['a sale has no periods', '', [line({ target: '구입', unitprice: 1 })], noPeriods],
+  test.each<[string, RentalType, OrderLine[], object]>([
+    ['a sale has no periods', '', [line('구입')], noPeriods],
     [
       'a rental has its own',
       '',
@@ -62,7 +54,7 @@ describe('the order that is sent', () => {
     [
       'diabetes adds prescription and support',
       'd',
-      [line({ target: '구입' })],
+      [line('구입')],
       {
         diabetes_start: '2024-03-01',
         oxygen_start: null,
@@ -87,74 +79,13 @@ describe('the order that is sent', () => {
   })
 })
 
-describe('a picked line', () => {
-  test.each<[string, Partial<OrderLineDraft>, string]>([
-    ['rental only, wanted as a sale', { target: '대여', selected_target: '구입' }, '대여 전용'],
-    ['sale only, wanted as a rental', { target: '구입', selected_target: '대여' }, '구입 전용'],
-    ['either way', { target: '구입 또는 대여', selected_target: '대여' }, ''],
-  ])('%s', (_, picked, fault) => expect(tradeFaultOf(picked)).toContain(fault))
-
-  test.each<[string, Partial<OrderLineDraft>, Partial<OrderLineDraft>, boolean]>([
-    ['a rental beside a sale', { target: '대여' }, { selected_target: '구입' }, true],
-    ['a sale beside a scanned rental', { target: '구입' }, { target: '대여' }, true],
-    ['two sales', { target: '구입' }, { target: '구입' }, false],
-  ])('%s mixes trades: %s', (_, picked, other, mixed) => expect(mixesTrades(picked, [other])).toBe(mixed))
-
-  test('comes with its own barcode, first choices, and as often as its set holds it', () => {
-    const picked = { num: 1_000_002, bcode: 'B-1', buyprice: 500, sizeOptions: ['S', 'M'], quantity: 4 }
-    expect(toFormLine(picked)).toMatchObject({ quantity: 1, barcodes: ['B-1'], sizes: ['S'], notes: [''] })
-    const item = toFormLine({ ...picked, num: 12, isSetItem: true })
-    expect(item).toMatchObject({ quantity: 4, barcodes: ['', '', '', ''], setBuyprice: 2000 })
-  })
-})
-
-describe('a scanned product', () => {
-  const wheelchair = { num: 1_000_003, code: 'W', name2: '이동', name3: '휠체어', price: 9, price2: 4 }
-
-  test.each<[string, object, object]>([
-    ['a sale', { target: '구입' }, { name2: '휠체어', unitprice: 9, selected_target: undefined }],
-    ['for rent only: at the rental price', { target: '대여' }, { unitprice: 4 }],
-    ['either way: as a sale', { target: '구입 또는 대여' }, { unitprice: 9, selected_target: '구입' }],
-    [
-      'of the older shape',
-      { name: '지팡이', name2: '', name3: '', buyprice: 7 },
-      { name2: '지팡이', unitprice: 7 },
-    ],
-  ])('%s', (_, match, added) =>
-    expect(lineOfMatch({ ...wheelchair, ...match }, '8801')).toMatchObject({ barcodes: ['8801'], ...added }),
-  )
-
-  test.each<[string, Partial<OrderLineDraft>, object, boolean]>([
-    ['joins the line of its code', { code: 'W' }, wheelchair, true],
-    ['without a code it joins none', {}, { ...wheelchair, code: undefined }, false],
-    ['a concentrator stays alone', { code: 'W', name1: '산소발생기', bcode: 'other' }, wheelchair, false],
-  ])('%s', (_, fields, match, joins) =>
-    expect(lineOfCode([line(fields)], match, '8801') !== undefined).toBe(joins),
-  )
-
-  test('fills an empty barcode first, and then makes the line longer', () => {
-    const two = line({ quantity: 2, barcodes: ['A', ''], notes: ['', ''] })
-    addUnit(two, { size: 'L' }, 'B')
-    expect(two).toMatchObject({ quantity: 2, barcodes: ['A', 'B'], sizes: ['', 'L'] })
-    addUnit(two, {}, 'C')
-    expect(two).toMatchObject({ quantity: 3, barcodes: ['A', 'B', 'C'], notes: ['', '', ''] })
-  })
-})
-
-test.each<[string, Partial<OrderLineDraft>, [number, number, number]]>([
-  [
-    'a box',
-    { type: '박스', buyprice: 10_001, pieces_per_box: 2, piece_quantity: 1, quantity: 3 },
-    [5001, 7, 0],
-  ],
-  ['single pieces', { buyprice: 12_000, originalBuyPrice: 10_000, quantity: 3 }, [0, 3, 6000]],
-  ['a rental', { selected_target: '대여', rentprice: 90, originalRentPrice: 100, quantity: 2 }, [0, 2, -20]],
-  ['from a scan', { buyprice: 5 }, [0, 1, 0]],
-])('figures of %s', (_, fields, figures) => {
-  const one = line(fields)
-  expect([calculateUnitPrice(one), calculateTotalQuantity(one), getTotalPriceDifference(one)]).toEqual(
-    figures,
-  )
+test('one order is a sale or a rental, and nothing is sold that is only for rent', () => {
+  expect(tradeFaultOf({ ...line('대여'), trade: '구입' })).toContain('대여 전용')
+  expect(tradeFaultOf({ ...line('구입 또는 대여'), trade: '대여' })).toBe('')
+  expect([mixesTrades(line('대여'), [line('구입')]), mixesTrades(line('구입'), [line('구입')])]).toEqual([
+    true,
+    false,
+  ])
 })
 
 test.each([
@@ -164,12 +95,14 @@ test.each([
   [{ name: '김하늘', number: '1' }, { name: '이바다', number: '1' }, false],
 ])('%j and %j are one customer: %s', (one, other, same) => expect(isSameCustomer(one, other)).toBe(same))
 
-test('addresses come in two spellings; an empty one counts', () => {
+test('addresses are spelt in five ways; an empty one counts', () => {
   const found = addressesOf({ address_num: '16429', address: '보기로 1', addressnum2: '', address_num2: '1' })
   expect(found).toMatchObject({ postcode1: '16429', address1: '보기로 1', postcode2: '', address2: '' })
+  for (const name of ['address2detail', 'addressdetail2', 'address_detail2', 'address2Detail'])
+    expect(addressesOf({ [name]: '2층' }).detailAddress2).toBe('2층')
 })
 
-test('a copied order keeps its periods and leaves its own day, memo and collected lines behind', () => {
+test('a copied order keeps its periods and leaves its own day and memo behind', () => {
   vi.useFakeTimers({ now: new Date('2024-05-19T23:30:00Z') }) // 08:30 in Korea
   const draft = blankDraft('2024-05-20', '한지우')
   const order = {
@@ -185,12 +118,5 @@ test('a copied order keeps its periods and leaves its own day, memo and collecte
     ...{ oxygen_start: '2024-03-01', oxygen_end: '2024-12-31', rental_end: '2024-06-19' },
     ...{ deliveryMethod: '물류 (기관배송)', delivery_time: '1', delivery_date: '' },
   })
-  const lines = copyLines([
-    { num: 5, quantity: 3, options: { bcode: 'A,B' }, name: '당뇨용품', price: 7 },
-    { num: 6, quantity: -1 },
-  ])
-  expect(lines).toMatchObject([
-    { name0: '당뇨용품', barcodes: ['A', 'B', ''], unitprice: 7, setUnitprice: 21 },
-  ])
   vi.useRealTimers()
 })

@@ -1,4 +1,5 @@
 import { $globalState, $toast, companyKey } from '@/core'
+import { lineOfKept } from '../shared/line-sources'
 import { readKept, useKeptText } from '../shared/kept-text'
 import type { OrderDraft } from './order-draft'
 
@@ -20,10 +21,15 @@ export const useKeptDraft = (draft: OrderDraft) =>
   )
 export type KeptDraft = ReturnType<typeof useKeptDraft>
 
+function readDraft(text: string): OrderDraft {
+  const draft: OrderDraft = JSON.parse(text)
+  return { ...draft, store_products: draft.store_products.map(lineOfKept) }
+}
+
 /** What this user has left; what somebody else left in memory is dropped. */
 export async function findDraft(): Promise<OrderDraft | null> {
   if (kept?.owner !== draftOwner()) kept = null
-  return kept?.draft ?? readKept<OrderDraft>(keyOf(draftOwner()), WHAT, JSON.parse)
+  return kept?.draft ?? readKept(keyOf(draftOwner()), WHAT, readDraft)
 }
 
 /** The draft goes on in a form, which keeps it from now on. */

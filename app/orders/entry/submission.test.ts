@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi, type MockInstance } from 'vite
 import { $dialog } from '@/core'
 import { globalMessageSystem } from '@/core/message-centre'
 import { fakeServer, refusal } from '@/testing/fake-server'
+import { itemOfStock, lineOfItem } from '../shared/line-sources'
 import type { RentalType } from '../shared/order-record'
 import { blankDraft, type OrderDraft } from './order-draft'
 import { useSubmission } from './useSubmission'
@@ -38,8 +39,7 @@ afterEach(() => vi.restoreAllMocks())
 
 function formWith(change: (draft: OrderDraft) => void = () => {}) {
   const draft = blankDraft('2024-03-01', '한지우')
-  const line = { num: 1, quantity: 1, target: '구입', barcodes: [], sizes: [], colors: [], notes: [] }
-  draft.store_products.push(line)
+  draft.store_products.push(lineOfItem(itemOfStock({ num: 1_000_001, target: '구입 또는 대여' })))
   Object.assign(draft.client_data_obj, { name: '김하늘', number: '1' })
   change(draft)
   const none = { diabetesSummary: null, cgmCalculationResult: null, diabetesTotals: null }
@@ -87,7 +87,7 @@ test.each<[string, RentalType, (draft: OrderDraft) => void, string[]]>([
     'a rental without an end is refused after the look-up',
     '',
     (draft) => {
-      draft.store_products[0].target = '대여'
+      draft.store_products[0].trade = '대여'
       draft.client_data_obj.rental_end = ''
     },
     ['checkAndRegisterRecipient?'],

@@ -8,7 +8,8 @@ import {
   writtenClaim,
   type ClaimCopyEntry,
 } from '../shared/claim-copy'
-import { copyLines, copyOrderFields, fetchChoices, type OrderCopyHandoff } from './copied-order'
+import { copyLines } from '../shared/line-sources'
+import { copyOrderFields, fetchChoices, type OrderCopyHandoff } from './copied-order'
 import { isSameCustomer } from './customer'
 import type { OrderDraft } from './order-draft'
 import type { OrderLines } from './useOrderLines'

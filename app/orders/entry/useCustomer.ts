@@ -1,9 +1,10 @@
 import { ref } from 'vue'
 import { $dialog, searchAddress } from '@/core'
 import type { PickedClient, PickedInstitution } from '../pickers/picked'
+import { addressesOf } from '../shared/addresses'
 import { promptNameTagSplit } from '../shared/name-tag'
 import { fetchStaffNames } from '../shared/staff'
-import { addressesOf, forgetPerson, isSameCustomer, takeClient } from './customer'
+import { forgetPerson, isSameCustomer, takeClient } from './customer'
 import type { OrderDraft } from './order-draft'
 
 export interface ClientPickOptions {

@@ -1,25 +1,19 @@
-import { computed, nextTick } from 'vue'
+import { computed, nextTick, reactive } from 'vue'
 import { $dialog, $toast, ask, todayInKorea } from '@/core'
 import {
-  isCatalogRow,
-  isOxygenGenerator,
-  isPurchasable,
-  isRentalLine,
-  opensDiabetesPanel,
-} from '../shared/line-kinds'
-import { numberOf, wholeNumber, type OrderLineDraft } from '../shared/order-record'
+  addPiece,
+  isOneDevice,
+  isSameItem,
+  lineTotal,
+  mixesTrades,
+  tradeFaultOf,
+  type OrderLine,
+} from '../shared/line'
+import { isOxygenGenerator, isRental, opensDiabetesPanel } from '../shared/line-kinds'
+import { lineOfScan } from '../shared/line-sources'
 import { endOf, nextMonthSameDay } from '../shared/periods'
-import { lineTotal, setQuantity } from '../shared/quantities'
 import type { OrderDraft } from './order-draft'
-import { isRentalBound, mixesTrades, toFormLine, tradeFaultOf } from './picked-line'
-import {
-  addUnit,
-  lineOfCode,
-  lineOfMatch,
-  matchesOf,
-  nameOfMatch,
-  type BarcodeMatch,
-} from './scanned-product'
+import { matchesOf, nameOfMatch, type BarcodeMatch } from './scan-matches'
 import ScannedProducts from './ScannedProducts.vue'
 
 const SHORT = { duration: 2000 }
@@ -28,16 +22,16 @@ const bulleted = (matches: BarcodeMatch[]) => matches.map((match) => `• ${name
 /** The lines of the order: how they arrive, change and go, and what they add up to. */
 export function useOrderLines(draft: OrderDraft) {
   const lines = draft.store_products
-  const addedHooks: ((line: OrderLineDraft) => void)[] = []
+  const addedHooks: ((line: OrderLine) => void)[] = []
   const changedHooks: (() => void)[] = []
 
   /** Runs for every line that is added, whatever it comes from, with the line as it stands in the list. */
-  const onLineAdded = (hook: (line: OrderLineDraft) => void) => void addedHooks.push(hook)
+  const onLineAdded = (hook: (line: OrderLine) => void) => void addedHooks.push(hook)
   /** Runs after a line was added or deleted, once the screen shows it. */
   const onLinesChanged = (hook: () => void) => void changedHooks.push(hook)
   const tellChange = () => void nextTick(() => changedHooks.forEach((hook) => hook()))
 
-  function append(line: OrderLineDraft): OrderLineDraft {
+  function append(line: OrderLine): OrderLine {
     lines.push(line)
     const added = lines[lines.length - 1]
     addedHooks.forEach((hook) => hook(added))
@@ -46,15 +40,13 @@ export function useOrderLines(draft: OrderDraft) {
   }
 
   /** Adds a picked line; null when it does not fit, and the user has been told why. */
-  function handleProductDetail(picked: Partial<OrderLineDraft> | null | undefined): OrderLineDraft | null {
-    if (!picked) return null
-    const fault = tradeFaultOf(picked)
+  function handleProductDetail(line: OrderLine): OrderLine | null {
+    const fault = tradeFaultOf(line)
     if (fault) {
       $toast.warning('거래 유형 불일치', { description: fault, ...SHORT })
       return null
     }
-    const line = toFormLine(picked)
-    if (isRentalBound(line)) {
+    if (isRental(line)) {
       const { client_data_obj: client } = draft
       client.rental_start ||= todayInKorea()
       client.rental_end ||= endOf(nextMonthSameDay, todayInKorea())
@@ -86,19 +78,20 @@ export function useOrderLines(draft: OrderDraft) {
   }
 
   function fileScan(match: BarcodeMatch, code: string) {
-    if (lines.some((line) => isOxygenGenerator(line) && line.barcodes.includes(code))) {
+    const scanned = lineOfScan(match, code)
+    const same = lines.find(({ item }) => isSameItem(item, scanned.item))
+    if (same && isOneDevice(scanned.item)) {
       $toast.info('이미 추가된 산소발생기입니다', { description: code, ...SHORT })
       return
     }
-    const line = lineOfCode(lines, match, code)
-    if (line) addUnit(line, match, code)
-    else append(lineOfMatch(match, code))
+    if (same) addPiece(same, scanned.units[0])
+    else append(scanned)
     $toast.success('바코드 스캔 성공', { description: nameOfMatch(match), ...SHORT })
   }
 
   /** Different products with one barcode: each is a line of its own. */
   function addScanned(matches: BarcodeMatch[], code: string) {
-    for (const match of matches) append(lineOfMatch(match, code))
+    for (const match of matches) append(lineOfScan(match, code))
     const description = `${matches.length}개의 제품이 추가되었습니다:\n${bulleted(matches)}`
     $toast.success('바코드 스캔 성공', { description })
   }
@@ -114,12 +107,12 @@ export function useOrderLines(draft: OrderDraft) {
       await $dialog.alert('warning', '최소 1개 제품을 선택해주세요.', undefined, { button: '확인' })
       return
     }
-    for (const match of chosen) append(lineOfMatch(match, code))
+    for (const match of chosen) append(lineOfScan(match, code))
     $toast.success('품목 추가 완료', { description: bulleted(chosen) })
   }
 
   /** Takes away every line of which the test is true. */
-  function removeStoreProducts(test: (line: OrderLineDraft) => boolean) {
+  function removeStoreProducts(test: (line: OrderLine) => boolean) {
     for (let index = lines.length - 1; index >= 0; index--) if (test(lines[index])) lines.splice(index, 1)
   }
 
@@ -128,12 +121,9 @@ export function useOrderLines(draft: OrderDraft) {
     tellChange()
   }
 
-  /** One more or one less; a line never falls below one. */
-  const stepQuantity = (line: OrderLineDraft, step: 1 | -1) =>
-    setQuantity(line, (wholeNumber(line.quantity) || 1) + step)
-
-  const some = (test: (line: OrderLineDraft) => boolean) => computed(() => lines.some(test))
-  const sum = (amount: (line: OrderLineDraft) => number) =>
+  const ticks = reactive(new Set<OrderLine>())
+  const some = (test: (line: OrderLine) => boolean) => computed(() => lines.some(test))
+  const sum = (amount: (line: OrderLine) => number) =>
     computed(() => lines.reduce((total, line) => total + amount(line), 0))
 
   return {
@@ -143,14 +133,15 @@ export function useOrderLines(draft: OrderDraft) {
     handleScan,
     removeStoreProducts,
     deleteProduct,
-    stepQuantity,
-    hasRentalProduct: some(isRentalLine),
-    hasOxygenGenerator: some(isOxygenGenerator),
-    hasDiabetesProduct: some(opensDiabetesPanel),
-    hasCatalogProduct: some(isPurchasable),
-    isCatalogOrder: some(isCatalogRow),
+    /** The ticked lines, which the claim calculator takes. */
+    ticks,
+    hasRentalProduct: some(isRental),
+    hasOxygenGenerator: some(({ item }) => isOxygenGenerator(item)),
+    hasDiabetesProduct: some(({ item }) => opensDiabetesPanel(item)),
+    hasCatalogProduct: some(({ item }) => item.shop !== null),
+    isCatalogOrder: some(({ item }) => item.from === 'shop'),
     totalStorePrice: sum(lineTotal),
-    totalStoreQuantity: sum((line) => numberOf(line.quantity)),
+    totalStoreQuantity: sum(({ quantity }) => quantity),
   }
 }
 export type OrderLines = ReturnType<typeof useOrderLines>

@@ -11,7 +11,7 @@ import {
   mayBeCarriedOut,
   type HttpError,
 } from '@/core'
-import { tradeOf } from '../shared/line-kinds'
+import { isRental } from '../shared/line-kinds'
 import type { RentalType } from '../shared/order-record'
 import { CUSTOMER_TYPES, registerNewRecipients } from '../shared/recipient-check'
 import { formatOxygenRentalConflicts } from '../shared/rental-conflicts'
@@ -83,8 +83,8 @@ export function useSubmission(form: {
     const unregistered = isKnownByNumber ? await registerNewRecipients([recipientOf(kind)]) : []
     if (!unregistered) return
 
-    const isRental = draft.store_products.some((line) => tradeOf(line) === '대여')
-    if (isRental && !(client.rental_start && client.rental_end)) {
+    const rents = draft.store_products.some(isRental)
+    if (rents && !(client.rental_start && client.rental_end)) {
       return refuse('대여 상품이 포함되어 있습니다. 대여 시작일과 종료일을 입력해주세요.')
     }
 

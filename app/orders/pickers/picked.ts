@@ -1,5 +1,5 @@
-import type { OrderLineDraft } from '../shared/order-record'
-import type { StoredLine } from '../shared/stored-line'
+import type { OrderLine } from '../shared/line'
+import type { StoredLine } from '../shared/line-sources'
 
 /**
  * What the three pickers take and hand back. Each starts afresh at every opening and keeps the barcode scanner quiet while
@@ -103,7 +103,7 @@ export interface InstitutionPickerEvents {
 export interface ProductPickerProps {
   show: boolean
   /** The opener's own lines, not copies: the line of an item that is picked again grows in place. */
-  existingProducts?: OrderLineDraft[]
+  existingProducts?: OrderLine[]
   /** Opens with this category chosen and searched for. */
   initialOxygenCategory?: string
   /** Own stock other than oxygen concentrators is refused. */
@@ -111,7 +111,7 @@ export interface ProductPickerProps {
 }
 export interface ProductPickerEvents {
   /** A new line; a set gives one for each of its items. The picker stays open. */
-  productDetail: [line: OrderLineDraft]
+  productDetail: [line: OrderLine]
   /** A line of `existingProducts` whose quantity has been raised. */
-  updateProduct: [line: OrderLineDraft]
+  updateProduct: [line: OrderLine]
 }

@@ -181,8 +181,8 @@ test('a product picked again grows its line, and Escape closes only what lies on
   await expect
     .poll(async () => (await picked()).map(([event]) => event))
     .toEqual(['line', 'raised', 'raised'])
-  const barcodes = Array(3).fill('8800000000011 (DM0001)')
-  expect((await picked())[0][1]).toMatchObject({ quantity: 3, barcodes })
+  const units = [{ barcode: '8800000000011 (DM0001)' }]
+  expect((await picked())[0][1]).toMatchObject({ quantity: 3, units })
 
   await row('수동 휠체어').getByRole('button', { name: '대여' }).click()
   await notice('현재 주문에는 구입 제품만 추가할 수 있습니다.').waitFor()
@@ -222,7 +222,7 @@ test('a rented concentrator is not ordered; its return is registered, and nothin
   await page.keyboard.press('Escape')
 
   await row('R-1').click()
-  await expect.poll(picked).toMatchObject([['line', { bcode: 'R-1', quantity: 1 }]])
+  await expect.poll(picked).toMatchObject([['line', { units: [{ barcode: 'R-1' }], quantity: 1 }]])
   await row('R-1').click()
   await notice('이미 주문에 있는 산소발생기입니다.').waitFor()
 

@@ -8,18 +8,11 @@ import {
   type PrescriptionData,
   type StoredClaim,
 } from './claim-copy'
-import type { OrderLineDraft } from './order-record'
+import type { OrderLine } from './line'
+import { itemOfStock, lineOfItem } from './line-sources'
 
-const device = (kind: string, barcode = ''): OrderLineDraft => ({
-  name1: '산소발생기',
-  name2: `${kind} 산소발생기`,
-  name3: `${kind} 5L`,
-  quantity: 1,
-  barcodes: [barcode],
-  colors: [],
-  sizes: [],
-  notes: [],
-})
+const device = (kind: string, bcode = ''): OrderLine =>
+  lineOfItem(itemOfStock({ name1: '산소발생기', name2: kind, name3: `${kind} 5L`, bcode }))
 const [home, mobile] = [device('가정용', 'H-1'), device('휴대용', 'X')]
 
 test.each<[string, (string | null)[], number]>([
@@ -50,7 +43,7 @@ const usage = ({ prescriptionData: data, billingCount }: ReturnType<typeof toCla
   ],
 })
 
-test.each<[string, StoredClaim, OrderLineDraft[], Partial<PrescriptionData>, object]>([
+test.each<[string, StoredClaim, OrderLine[], Partial<PrescriptionData>, object]>([
   [
     'a portable device beside the one at home',
     { home_start_date: '2024-03-15', home_count: '2차' },

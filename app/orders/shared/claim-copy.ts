@@ -1,7 +1,8 @@
 import type { OxygenClaimRecord } from '@bridge/server'
 import { dateTextFormatter } from '@/core/date-text'
 import { dayOf, endOf, monthEnd, oneMonthEnd } from './periods'
-import { textOf, type OrderLineDraft } from './order-record'
+import type { OrderLine } from './line'
+import { textOf } from './order-record'
 
 /**
  * An order that is copied brings one oxygen claim along: the record whose prescription is nearest to today. It is
@@ -148,17 +149,17 @@ export function toClaimEntry(claim: StoredClaim): ClaimCopyEntry {
 }
 
 /** The first concentrator for home and the first portable one on the order; one line can be both. */
-function concentratorsOf(lines: OrderLineDraft[]) {
-  const devices = lines.filter((line) => textOf(line.name1).includes('산소발생기'))
+function concentratorsOf(lines: readonly OrderLine[]) {
+  const devices = lines.filter(({ item }) => item.subcategory.includes('산소발생기'))
   const first = (word: string) =>
-    devices.find((line) => textOf(line.name2).includes(word) || textOf(line.name).includes(word))
+    devices.find(({ item }) => item.kind.includes(word) || item.name.includes(word))
   return { home: first('가정용'), mobile: first('휴대용') }
 }
 
-const deviceNumber = (line: OrderLineDraft | undefined) => line?.barcodes?.[0] || textOf(line?.name3)
+const deviceNumber = (line: OrderLine | undefined) => line?.units[0].barcode || line?.item.name || ''
 
 /** Brings the entry in step with the concentrators on the order. What is filled in already stays where it still fits. */
-export function followLines(entry: ClaimCopyEntry, lines: OrderLineDraft[]): void {
+export function followLines(entry: ClaimCopyEntry, lines: readonly OrderLine[]): void {
   const { home, mobile } = concentratorsOf(lines)
   const data = entry.prescriptionData
   const receiptType: ReceiptType = home ? (mobile ? '동시접수' : '가정용') : mobile ? '휴대용' : ''

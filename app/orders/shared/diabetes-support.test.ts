@@ -11,7 +11,8 @@ import {
   type InsulinUsage,
 } from './diabetes-support'
 import { percentOf } from '@/core/money'
-import type { OrderLineDraft } from './order-record'
+import { setQuantity } from './line'
+import { itemOfStock, lineOfItem } from './line-sources'
 
 test('money is shared exactly, halves upwards', () => {
   expect(percentOf(163_845, 70)).toBe(114_692)
@@ -93,18 +94,16 @@ test('sensors: the order form counts whole ones, the calculator a last part too'
 })
 
 test('how many a prescription covers', () => {
+  const line = (quantity: number, sent: object) => {
+    const made = lineOfItem(itemOfStock(sent))
+    setQuantity(made, quantity)
+    return made
+  }
   const lines = [
-    {
-      name0: '당뇨용품',
-      name1: '혈당시험지',
-      name2: '스트립',
-      type: '박스',
-      pieces_per_box: 50,
-      quantity: 8,
-    },
-    { name0: '당뇨용품', name1: '인슐린관련용품', name2: '펜니들', quantity: 10 },
-    { name0: '소모품', name2: '거즈', quantity: 1 },
-  ] as OrderLineDraft[]
+    line(8, { name0: '당뇨용품', name1: '혈당시험지', type: '박스', pieces_per_box: 50 }),
+    line(10, { name0: '당뇨용품', name1: '인슐린관련용품', name3: '펜니들' }),
+    line(1, { name0: '소모품', name3: '거즈' }),
+  ]
   const allowed = allowedQuantities(lines, { days: 90, bloodTests: 4, injections: 0 })
   expect(allowed).toMatchObject([
     { allowableQty: 7, currentQty: 8, isBox: true, countMissing: false },

@@ -1,9 +1,9 @@
 import { describe, expect, test } from 'vitest'
-import { toCalculatorLine } from '../../shared/calculator-line'
-import type { OrderLineDraft } from '../../shared/order-record'
+import { setQuantity } from '../../shared/line'
+import { itemOfStock, lineOfItem, lineToOrderAgain } from '../../shared/line-sources'
 import { blankDraft, type DiabetesCalc } from '../order-draft'
 import { readFields } from './prescription-reading'
-import { conditionsOf, lineToOrderAgain } from './previous-order'
+import { conditionsOf } from './previous-order'
 import {
   purchaseGuidesOf,
   quantityGuideOf,
@@ -17,30 +17,14 @@ const calcOf = (fields: Partial<DiabetesCalc>) => ({
   ...blankDraft('2026-03-02', '').diabetesCalc,
   ...fields,
 })
-const line = (fields: Partial<OrderLineDraft>) =>
-  ({
-    name0: '당뇨용품',
-    quantity: 1,
-    barcodes: [],
-    colors: [],
-    sizes: [],
-    notes: [],
-    ...fields,
-  }) as OrderLineDraft
-const strips = line({
-  name1: '혈당시험지',
-  name3: '시험지',
-  type: '박스',
-  pieces_per_box: 50,
-  quantity: 8,
-  unitprice: 20_000,
-})
-const sensor = line({
-  name1: '연속혈당측정용 전극',
-  name2: 'FreeStyle Libre',
-  quantity: 7,
-  unitprice: 70_000,
-})
+const line = (quantity: number, sent: object) => {
+  const made = lineOfItem(itemOfStock({ name0: '당뇨용품', ...sent }))
+  setQuantity(made, quantity)
+  return made
+}
+const box = { type: '박스', pieces_per_box: 50, price: 20_000 }
+const strips = line(8, { name1: '혈당시험지', name3: '시험지', ...box })
+const sensor = line(7, { name1: '연속혈당측정용 전극', name2: 'FreeStyle Libre', price: 70_000 })
 
 describe('consumables', () => {
   const calc = calcOf({
@@ -112,13 +96,9 @@ test('an earlier order gives its prices and conditions, not its units', () => {
     quantity: 3,
   }
   expect(lineToOrderAgain(stored)).toMatchObject({
-    num: 1_000_007,
-    name0: '당뇨용품',
-    unitprice: 9000,
-    quantity: 1,
-    barcodes: [''],
+    item: { num: 1_000_007, category: '당뇨용품', name: '검사지 50매' },
+    ...{ price: 9000, quantity: 1, units: [{ barcode: '' }], cameWith: 'earlier order' },
   })
-  expect(toCalculatorLine(lineToOrderAgain(stored)).name).toBe('검사지 50매')
   expect(conditionsOf({ diabetes_type: '임신성당뇨', payment_days: 0 })).toEqual({
     diabetesType: '임신중',
     totalPeriodDays: 0,

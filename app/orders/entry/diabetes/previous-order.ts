@@ -1,6 +1,4 @@
-import { fromStoredLine, type StoredLine } from '../../shared/stored-line'
 import type { DiabetesType } from '../../shared/diabetes-support'
-import type { OrderLineDraft } from '../../shared/order-record'
 import type { DiabetesCalc, DiabetesClaimInfo } from '../order-draft'
 
 /** The claim's names of the types, and the calculation's. */
@@ -11,20 +9,6 @@ export const claimTypeOf = (type: string): DiabetesClaimInfo['diabetesType'] =>
 
 export const calcTypeOf = (claimType: string): DiabetesType =>
   (Object.entries(CLAIM_TYPES).find(([, name]) => name === claimType)?.[0] ?? '') as DiabetesType
-
-/** A line of an earlier order as a new pick: its item and prices, without the units that were delivered then. */
-export function lineToOrderAgain(stored: StoredLine): OrderLineDraft {
-  const line = fromStoredLine({ ...stored, quantity: 1 })
-  return {
-    ...line,
-    target: stored.target,
-    bcode: '',
-    barcodes: [''],
-    piece_quantity: 0,
-    colorOptions: [],
-    sizeOptions: [],
-  }
-}
 
 /** Prescription conditions out of a stored claim; what it does not hold stays as it was. */
 export function conditionsOf(claim: Record<string, any>): Partial<DiabetesCalc> {

@@ -1,5 +1,5 @@
 import { $format } from '@/core'
-import { allowedQuantities, productNameOf } from '../../shared/diabetes-quantities'
+import { allowedQuantities } from '../../shared/diabetes-quantities'
 import {
   diabetesTotalsOf,
   notApplicableMessage,
@@ -8,15 +8,13 @@ import {
   sumOf,
   supportCapOf,
 } from '../../shared/diabetes-support'
-import { isDiabetesSupplyLine, isSensorLine } from '../../shared/line-kinds'
-import { numberOf, wholeNumber, type OrderLineDraft } from '../../shared/order-record'
+import { lineTotal, type OrderLine } from '../../shared/line'
+import { isDiabetesSupply, isSensor } from '../../shared/line-kinds'
+import { wholeNumber } from '../../shared/order-record'
 import type { DiabetesCalc } from '../order-draft'
 
 /** An age that nobody has entered counts as an adult's. */
 export const ADULT = 19
-
-const priceOf = (line: OrderLineDraft): number =>
-  Math.round(numberOf(line.unitprice) || numberOf(line.buyprice) || numberOf(line.price))
 
 const NOTHING = diabetesTotalsOf(0, 0)
 
@@ -34,28 +32,23 @@ function questionsOf(calc: DiabetesCalc, age: number, hasSensorLine: boolean) {
 }
 
 /** All that the diabetes panel shows for what was entered and for the lines of the order. */
-export function supportView(calc: DiabetesCalc, lines: OrderLineDraft[]) {
+export function supportView(calc: DiabetesCalc, lines: OrderLine[]) {
   const age = calc.patientAge === '' ? ADULT : wholeNumber(calc.patientAge)
   const days = wholeNumber(calc.totalPeriodDays)
   const injections = wholeNumber(calc.insulinCount)
   const { diabetesType: type, insulinUsage: insulin } = calc
-  const sensorLine = lines.find(isSensorLine)
+  const sensorLine = lines.find(({ item }) => isSensor(item))
   const asks = questionsOf(calc, age, sensorLine !== undefined)
 
   const cap = supportCapOf({ type, insulin, age, injections, days })
-  const supplies = lines.filter(isDiabetesSupplyLine)
+  const supplies = lines.filter(({ item }) => isDiabetesSupply(item))
   const items =
     cap && !calc.useCGM
-      ? supplies.map((line) => {
-          const quantity = numberOf(line.quantity)
-          const unit = line.type === '박스' ? '박스' : '개'
-          const price = priceOf(line)
-          return {
-            name: productNameOf(line),
-            qtyDesc: `${quantity}${unit} × ${$format.price(price)}원`,
-            itemTotal: price * quantity,
-          }
-        })
+      ? supplies.map((line) => ({
+          name: line.item.name,
+          qtyDesc: `${line.quantity}${line.item.isBox ? '박스' : '개'} × ${$format.price(line.price)}원`,
+          itemTotal: lineTotal(line),
+        }))
       : []
   const totals =
     cap && items.length > 0
@@ -67,8 +60,8 @@ export function supportView(calc: DiabetesCalc, lines: OrderLineDraft[]) {
       ? sensorSupportOf({
           product: calc.cgmProduct,
           days,
-          price: priceOf(sensorLine),
-          quantity: numberOf(sensorLine.quantity),
+          price: sensorLine.price,
+          quantity: sensorLine.quantity,
           dailyRate: sensorDailyRate(age, calc.hasInsulinPump),
           insurerPercent: 70,
           rounding: 'down',
@@ -179,11 +172,11 @@ export function summaryOf(calc: DiabetesCalc, { days, items, sensor, totals }: S
 export function quantityMatches(
   calc: DiabetesCalc,
   view: SupportView,
-): [line: OrderLineDraft, quantity: number][] {
+): [line: OrderLine, quantity: number][] {
   if (calc.useCGM) {
     const most = view.sensor ? coveredSensors(view.sensor) : 0
     const line = view.sensorLine
-    return line && most > 0 && numberOf(line.quantity) !== most ? [[line, most]] : []
+    return line && most > 0 && line.quantity !== most ? [[line, most]] : []
   }
   return view.allowed
     .filter(

@@ -2,16 +2,16 @@ import { computed, reactive, ref, watch } from 'vue'
 import { $toast, ask, latest } from '@/core'
 import type { PickedClient, PreviousOrderPick } from '../../pickers/picked'
 import { ageFromResidentNumber, matchSensorProduct, type DiabetesType } from '../../shared/diabetes-support'
-import { isInsulinLine, isSensorLine, itemNameOf } from '../../shared/line-kinds'
-import type { OrderLineDraft } from '../../shared/order-record'
-import { setQuantity } from '../../shared/quantities'
+import { setQuantity, type OrderLine } from '../../shared/line'
+import { isInsulinItem, isSensor } from '../../shared/line-kinds'
+import { itemOfStock, lineOfItem, lineToOrderAgain } from '../../shared/line-sources'
 import type { DiabetesResults } from '../order-body'
 import type { DiabetesCalc, OrderDraft } from '../order-draft'
 import type { Customer } from '../useCustomer'
 import type { OrderLines } from '../useOrderLines'
 import type { Scanner } from '../useScanner'
 import { readPrescription } from './prescription-reading'
-import { claimTypeOf, conditionsOf, doctorOf, lineToOrderAgain } from './previous-order'
+import { claimTypeOf, conditionsOf, doctorOf } from './previous-order'
 import {
   purchaseGuidesOf,
   quantityGuideOf,
@@ -66,20 +66,20 @@ export function useDiabetes(form: {
       ...WITHOUT_SENSORS,
     })
   }
-  const chooseSensorFor = (line: OrderLineDraft | undefined) =>
-    (calc.cgmProduct = (line && matchSensorProduct(itemNameOf(line), line.name4)) || calc.cgmProduct)
+  const chooseSensorFor = (line: OrderLine | undefined) =>
+    (calc.cgmProduct = (line && matchSensorProduct(line.item.name, line.item.model)) || calc.cgmProduct)
   function setSensors(use: boolean) {
     if (!use) Object.assign(calc, WITHOUT_SENSORS)
     else {
       calc.useCGM = true
-      if (!calc.cgmProduct) chooseSensorFor(products.find(isSensorLine))
+      if (!calc.cgmProduct) chooseSensorFor(products.find(({ item }) => isSensor(item)))
     }
   }
 
   // Insulin supplies tell of insulin, and a sensor of type 1.
   lines.onLineAdded((line) => {
-    if (isInsulinLine(line)) calc.insulinUsage = '투여'
-    if (!isSensorLine(line)) return
+    if (isInsulinItem(line.item)) calc.insulinUsage = '투여'
+    if (!isSensor(line.item)) return
     if (calc.diabetesType !== '제1형') handleDiabetesTypeChange('제1형')
     Object.assign(calc, { insulinUsage: '투여', useCGM: true })
     chooseSensorFor(line)
@@ -116,11 +116,8 @@ export function useDiabetes(form: {
     let skipped = 0
     for (const stored of parts.items ? earlier : []) {
       const line = lines.handleProductDetail(lineToOrderAgain(stored))
-      if (!line) skipped++
-      else {
-        line._fromPrevOrder = true
-        if (stored.quantity > 1) setQuantity(line, stored.quantity)
-      }
+      if (line) setQuantity(line, stored.quantity)
+      else skipped++
     }
     if (claim && parts.calc) {
       Object.assign(calc, conditionsOf(claim))
@@ -138,7 +135,7 @@ export function useDiabetes(form: {
   function undoPreviousOrder({ silent = false } = {}) {
     const load = draft.prevOrderLoad
     if (!load) return
-    lines.removeStoreProducts((line) => Boolean(line._fromPrevOrder))
+    lines.removeStoreProducts((line) => line.cameWith === 'earlier order')
     Object.assign(calc, load.snapshot.calc)
     Object.assign(info, load.snapshot.claimInfo)
     draft.prevOrderLoad = null
@@ -153,12 +150,11 @@ export function useDiabetes(form: {
     const request = ask('GET /getRecipientDiabetesProducts/:recipientId', { recipientId: client.id })
     const { data } = await newest(request)
     for (const product of data?.products ?? []) {
-      const line = lines.handleProductDetail(product)
-      if (line) line._fromRecipient = true
+      lines.handleProductDetail({ ...lineOfItem(itemOfStock(product)), cameWith: 'client' })
     }
   }
   customer.onClientPicked((client, { historyHandled }) => {
-    lines.removeStoreProducts((line) => Boolean(line._fromRecipient))
+    lines.removeStoreProducts((line) => line.cameWith === 'client')
     if (!historyHandled) {
       applyDiabetesProductsForRecipient(client).catch((error: Error) =>
         console.error('고객 당뇨 품목 조회 실패:', error.message),

@@ -1,4 +1,5 @@
 import type { PurchaseOrderInfo } from '@/inventory'
+import type { OrderLine } from '../../shared/line'
 import type { OrderDraft } from '../order-draft'
 
 /** Who gets the goods, and when: what the shop is to be told of the order. */
@@ -17,3 +18,11 @@ export function purchaseOrderInfo({
     deliveryRequest: client.delivery_date ? `${client.delivery_date} ${half}` : '',
   }
 }
+
+/** The lines as the purchase window lists them. */
+export const purchaseLines = (lines: readonly OrderLine[]) =>
+  lines.map(({ item, price, quantity, units, option }) => ({
+    ...{ code: item.code, name: item.name, company: item.company },
+    ...{ quantity, unitprice: price, option, notes: units.map(({ note }) => note) },
+    ...{ isCatalogItem: item.from === 'shop', source: item.shop?.key, source_url: item.shop?.page },
+  }))

@@ -1,6 +1,6 @@
 import { $apiUrls, companyKey, $dialog, $http, reportRun, runEach, untilFault, whileBusy } from '@/core'
-import { isCollected, type StoredLine } from '../../shared/stored-line'
-import { textOf } from '../../shared/order-record'
+import type { StoredLine } from '../../shared/line-sources'
+import { numberOf, textOf } from '../../shared/order-record'
 import type { OrderListRow } from '../order-row'
 import type { OrderList } from '../useOrderList'
 import { concentratorsOf, isConcentrator, readOxygenOrders } from './concentrators'
@@ -16,7 +16,7 @@ async function inspect(order: OrderListRow): Promise<SplittableOrder | null> {
   const claim = claims.data?.success === true ? claims.data.data?.[0] : undefined
   const lines: StoredLine[] = detail.data?.products ?? []
   const units = lines
-    .filter((line) => isConcentrator(line.name1) && !isCollected(line))
+    .filter((line) => isConcentrator(line.name1) && numberOf(line.quantity) >= 0)
     .map((line) => ({
       type: textOf(line.name2),
       model: textOf(line.name3),

@@ -1,4 +1,5 @@
 import { $format } from '@/core'
+import { addressesOf } from '../../shared/addresses'
 import type { PickedClient } from '../picked'
 
 /** A client as the server lists it. */
@@ -45,7 +46,7 @@ export function toPickedClient(record: ClientRecord): PickedClient {
     user_id: record.user_id,
     address2: record.address2 || '',
     address_detail: record.address_detail || '',
-    address_detail2: record.address_detail2 || record.address2Detail || '',
+    address_detail2: addressesOf(record).detailAddress2,
     address_num: record.address_num || '',
     bank_accout: record.bank_accout || '',
     bank_admin: record.bank_admin || '',

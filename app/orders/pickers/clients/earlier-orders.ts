@@ -1,6 +1,6 @@
 import { commaList } from '../../shared/comma-list'
 import { numberOf, textOf } from '../../shared/order-record'
-import type { StoredLine } from '../../shared/stored-line'
+import type { StoredLine } from '../../shared/line-sources'
 import type { PickedClient, PreviousOrderParts } from '../picked'
 
 /** One earlier diabetes order of a client. */

@@ -1,4 +1,5 @@
-import { numberOf, CATALOG_MIN_ID, type OrderLineDraft } from '../../shared/order-record'
+import type { OrderLine } from '../../shared/line'
+import { lineOfShopItem } from '../../shared/line-sources'
 import { CATALOG_SITE_LABELS, isCatalogSite } from '../../shared/line-kinds'
 
 /** An item of a supplier shop's catalogue as the server lists it. */
@@ -74,64 +75,8 @@ export function catalogOptionChoices(item: CatalogItem): string[] {
   return known.length === 1 ? texts(listOf(known[0].values)) : []
 }
 
-/** The same text always gives the same number, so that an item is known again in every order. */
-function numberOfText(text: string): number {
-  let hash = 0
-  for (const character of text) hash = (Math.imul(hash, 31) + character.codePointAt(0)!) >>> 0
-  return hash
-}
-
-export function toCatalogLine(item: CatalogItem): OrderLineDraft {
-  const id = item.canonical_id ?? null
-  const code = String(id ?? '')
-  const shop = getCatalogSourceLabel(item.source)
-  const price = numberOf(item.shop_price)
-  const choices = catalogOptionChoices(item)
-  const name = item.name ?? ''
-  return {
-    num: CATALOG_MIN_ID + numberOfText(code),
-    code,
-    bcode: code,
-    catalogNum: id,
-    name: item.category || shop,
-    name0: item.category || shop,
-    name1: item.sub_category || item.category || '',
-    name2: name,
-    name3: name,
-    name4: '',
-    color: '',
-    size: '',
-    pitem: '',
-    pname: '',
-    pcode: '',
-    buyprice: price,
-    price,
-    unitprice: price,
-    selectedPrice: price,
-    setBuyprice: price,
-    setUnitprice: price,
-    rentprice: 0,
-    supplyprice: 0,
-    setRentprice: 0,
-    target: '구입',
-    selected_target: '구입',
-    quantity: 1,
-    barcodes: [''],
-    colors: [''],
-    sizes: [''],
-    notes: [''],
-    options: { bcode: [''], color: [''], size: [''], note: [''] },
-    colorOptions: [],
-    sizeOptions: [],
-    option: choices[0] ?? '',
-    optionList: choices,
-    company: shop,
-    isCatalogItem: true,
-    source: item.source,
-    source_url: item.source_url ?? '',
-    main_image_url: item.image ?? '',
-  }
-}
+export const toCatalogLine = (item: CatalogItem): OrderLine =>
+  lineOfShopItem(item, getCatalogSourceLabel(item.source), catalogOptionChoices(item))
 
 /** Shown where a thumbnail cannot be loaded. */
 export const catalogDefaultImage = `data:image/svg+xml,${encodeURIComponent(

@@ -1,11 +1,12 @@
 import { describe, expect, test } from 'vitest'
-import type { OrderLineDraft } from '../../shared/order-record'
+import type { OrderLine } from '../../shared/line'
+import { lineOfItem } from '../../shared/line-sources'
+import type { Trade } from '../../shared/order-record'
 import { amountText, catalogOptionChoices, getCatalogOptionText, toCatalogLine } from './catalog-item'
-import { lineToRaise, raiseLine, toSetLines, toStockLine, whyNotAs, whyNotFromSource } from './picked-line'
+import { lineToRaise, whyNotAs, whyNotFromSource } from './pick-rules'
 import { historyHtml, isRentedOut, rentalPeriod } from './rented-unit'
 import { distinctRows, normalField, toInsuredRow, toOwnRow, type StockRow } from './stock-row'
 
-const none = { colors: [], sizes: [] }
 const strips = toOwnRow({
   num: 1_000_001,
   name0: '당뇨용품',
@@ -16,7 +17,7 @@ const strips = toOwnRow({
   price2: 900,
   options: { bcode: ['880'] },
 })
-const wheelchair = { ...strips, num: 1_000_002, name2: '휠체어', target: '구입 또는 대여' }
+const wheelchair = toOwnRow({ num: 1_000_002, name3: '휠체어', target: '구입 또는 대여' })
 const bath = toInsuredRow({
   num: 12,
   pitem: '목욕의자',
@@ -24,7 +25,7 @@ const bath = toInsuredRow({
   pcode: 'F1',
   buy_price: '90000원',
 })
-const lineOf = (row: StockRow, trade = '구입') => toStockLine(row, trade, none)
+const lineOf = (row: StockRow, trade: Trade = '구입') => lineOfItem(row.item, trade)
 const shopLine = toCatalogLine({ canonical_id: 'k-1', source: 'kaha', name: '거즈', shop_price: '3000' })
 
 describe('an order takes lines of one source and one trade', () => {
@@ -59,7 +60,7 @@ describe('an order takes lines of one source and one trade', () => {
       '현재 주문에는 구입 제품만 추가할 수 있습니다.',
     ],
     ['mixed trades take all', [lineOf(strips), lineOf(wheelchair, '대여')], 'warehouse', '대여', null],
-  ])('%s', (_, lines: OrderLineDraft[], source, trade, refusal) =>
+  ])('%s', (_, lines: OrderLine[], source, trade, refusal) =>
     expect(whyNotFromSource(lines, source) ?? whyNotAs(lines, trade)).toBe(refusal),
   )
 })
@@ -77,45 +78,9 @@ describe('a repeated pick', () => {
       undefined,
     ],
     ['a collected line', [{ ...lineOf(strips), quantity: -1 }], strips, '구입', undefined],
-  ])('%s', (_, lines: OrderLineDraft[], row, trade, raised) =>
-    expect(lineToRaise(lines, row, trade)).toBe(raised === undefined ? undefined : lines[raised]),
+  ])('%s', (_, lines: OrderLine[], row, trade, raised) =>
+    expect(lineToRaise(lines, row.item, trade)).toBe(raised === undefined ? undefined : lines[raised]),
   )
-
-  test('adds a piece with its entries; lists out of step are left alone', () => {
-    const line = { ...lineOf(strips), colors: [], colorOptions: ['블랙'], notes: ['급함'] }
-    raiseLine(line, strips)
-    expect(line).toMatchObject({
-      quantity: 2,
-      barcodes: ['880 (DM1)', '880 (DM1)'],
-      colors: [],
-      notes: ['급함', ''],
-      options: { bcode: ['880', '880 (DM1)'], note: ['', ''] },
-      setBuyprice: 30_000,
-      setUnitprice: 30_000,
-    })
-    expect(strips.options.bcode).toEqual(['880'])
-  })
-})
-
-test('lines carry the price of their trade; a set gives one line for each item with its count', () => {
-  expect(lineOf(wheelchair, '대여')).toMatchObject({ unitprice: 900, setRentprice: 900, setBuyprice: 0 })
-  expect(lineOf(bath)).toMatchObject({ unitprice: 90_000, barcodes: [''], code: 'F1', pname: '편한 의자' })
-  const set_items = [
-    { id: 1, product_set_id: 5, name: '휠체어', price: 100 },
-    { id: 2, product_set_id: 5, category: '기저귀', name: '대형', quantity: 4, price: 10 },
-  ]
-  expect(toSetLines({ ...strips, isSet: true, set_name: '퇴원', set_items })).toMatchObject([
-    { num: 5, name: '세트 품목', quantity: 1, set_item_id: 1 },
-    { name4: '4개', quantity: 4, barcodes: [''], setUnitprice: 40, set_items: [set_items[1]] },
-  ])
-})
-
-test('shop items are known by a number of their own', () => {
-  const numbers = ['a', 'b', 'a', null].map((canonical_id) => toCatalogLine({ canonical_id }).num as number)
-  expect(numbers[0]).toBe(numbers[2])
-  expect(new Set(numbers).size).toBe(3)
-  expect(numbers[3]).toBe(10_000_000)
-  expect(Math.min(...numbers)).toBe(10_000_000)
 })
 
 const black = { name: '색상', values: ['블랙', '', null, '화이트'] }

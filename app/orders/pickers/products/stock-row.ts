@@ -1,7 +1,10 @@
-import { numberOf, OWN_STOCK_MIN_ID, wholeNumber, type SetItem } from '../../shared/order-record'
+import type { Item } from '../../shared/line'
+import { itemOfInsured, itemOfStock } from '../../shared/line-sources'
+import { numberOf, OWN_STOCK_MIN_ID, wholeNumber } from '../../shared/order-record'
 
 /** A row of the own-stock tab: an own item, a set, or an item of the insured list. It keeps all that the server sent. */
 export interface StockRow {
+  item: Item
   num?: number | string | null
   id?: number | string | null
   code?: string | null
@@ -23,7 +26,7 @@ export interface StockRow {
   rentprice: number
   isSet?: boolean
   set_name?: string
-  set_items?: SetItem[]
+  set_items?: Record<string, any>[]
   image_url?: string
   [field: string]: any
 }
@@ -43,6 +46,7 @@ export function normalField(value: unknown): string | null {
 
 export const toOwnRow = (item: Sent): StockRow => ({
   ...item,
+  item: itemOfStock(item),
   name: item.name2 || item.name3 || '',
   name2: item.name3 || item.name2 || '',
   size: normalField(item.size),
@@ -58,6 +62,7 @@ export const toOwnRow = (item: Sent): StockRow => ({
 
 export const toNewRow = (item: Sent): StockRow => ({
   ...item,
+  item: itemOfStock(item),
   name: item.name2,
   name2: item.name3,
   size: item.size ?? null,
@@ -69,6 +74,7 @@ export const toNewRow = (item: Sent): StockRow => ({
 
 export const toInsuredRow = (item: Sent): StockRow => ({
   ...item,
+  item: itemOfInsured(item),
   name: item.pitem || '',
   name2: item.pname || '',
   size: normalField(item.size),
@@ -90,6 +96,7 @@ export function toSetRow(item: Sent): StockRow {
   const price = item.price || item.total_price || 0
   return {
     ...item,
+    item: itemOfStock(item),
     name: item.name0 || '세트',
     name2: item.set_name || item.name3 || item.name2 || '',
     buyprice: item.buyprice || price,

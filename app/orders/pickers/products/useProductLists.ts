@@ -1,8 +1,8 @@
 import { computed, onBeforeUnmount, ref, shallowRef } from 'vue'
 import { $apiUrls, $dialog, $http, companyKey, isReported, latest } from '@/core'
-import { isOxygenDeviceLine } from '../../shared/line-kinds'
+import { isOxygenDevice } from '../../shared/line-kinds'
 import type { CatalogItem } from './catalog-item'
-import { OWN_STOCK } from './picked-line'
+import { OWN_STOCK } from './pick-rules'
 import { distinctRows, toInsuredRow, toNewRow, toOwnRow, toSetRow, type StockRow } from './stock-row'
 
 /** A category button that is pressed. All but the sets filter by searching for their name. */
@@ -72,7 +72,7 @@ export function useProductLists(onOxygenShown: () => void) {
       }
       // A search in vain leaves what was found before.
       if (!inVain || onlySets) products.value = rows
-      if (rows.some((row) => isOxygenDeviceLine(row as Sent))) onOxygenShown()
+      if (rows.some((row) => isOxygenDevice(row.item))) onOxygenShown()
     } catch (failure) {
       isLoading.value = false
       if (!products.value.length) error.value = '품목 목록을 불러오지 못했습니다.'

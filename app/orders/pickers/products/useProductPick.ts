@@ -1,19 +1,12 @@
 import { nextTick, onBeforeUnmount } from 'vue'
 import { $apiUrls, $http, $toast } from '@/core'
 import { commaList } from '../../shared/comma-list'
-import { isOxygenDeviceLine } from '../../shared/line-kinds'
-import type { OrderLineDraft } from '../../shared/order-record'
+import { addPiece, isOneDevice, type Item, type OrderLine } from '../../shared/line'
+import { isOxygenDevice } from '../../shared/line-kinds'
+import { lineOfItem, linesOfSet } from '../../shared/line-sources'
+import type { Trade } from '../../shared/order-record'
 import { toCatalogLine, type CatalogItem } from './catalog-item'
-import {
-  lineToRaise,
-  OWN_STOCK,
-  raiseLine,
-  toSetLines,
-  toStockLine,
-  whyNotAs,
-  whyNotFromSource,
-  type Choices,
-} from './picked-line'
+import { lineToRaise, OWN_STOCK, whyNotAs, whyNotFromSource } from './pick-rules'
 import type { StockRow } from './stock-row'
 import type { useRentalCheck } from './useRentalCheck'
 
@@ -21,12 +14,12 @@ const EITHER = '구입 또는 대여'
 const tell = (kind: 'success' | 'warning' | 'error', text: string) => $toast[kind](text, { duration: 1500 })
 
 /** Colours and sizes to choose from: own items bring them along, the brand site knows those of the insured list. */
-async function choicesOf(row: StockRow): Promise<Choices> {
-  if (row.name0) return { colors: commaList(row.color), sizes: commaList(row.size) }
+async function choicesOf({ item }: StockRow): Promise<Pick<Item, 'colors' | 'sizes'>> {
+  if (item.from === 'stock') return item
   try {
     const { data } = await $http.post(
       `${$apiUrls.tevo}/orderupproductload`,
-      { target: row.target, number: row.code },
+      { target: item.target, number: item.code },
       { silent: true },
     )
     const found = data?.result?.[0]
@@ -37,16 +30,14 @@ async function choicesOf(row: StockRow): Promise<Choices> {
   }
 }
 
-const mentionsOxygen = ({ name0, name1, name2, name3, name }: StockRow): boolean =>
-  [name1, name2, name, name3].some((text) => text?.includes('산소발생기')) ||
-  Boolean(name0?.includes('호흡(석션용품)'))
+const mentionsOxygen = (item: Item) => isOxygenDevice(item) || item.name.includes('산소발생기')
 
 interface Opener {
   /** The order's own lines. */
-  lines: () => OrderLineDraft[]
+  lines: () => OrderLine[]
   onlyOxygen: () => boolean
-  add: (line: OrderLineDraft) => void
-  raised: (line: OrderLineDraft) => void
+  add: (line: OrderLine) => void
+  raised: (line: OrderLine) => void
 }
 
 /** Turns picked rows into order lines, or says why not. */
@@ -65,14 +56,15 @@ export function useProductPick(opener: Opener, rental: ReturnType<typeof useRent
   }
 
   /** The way a row is taken; null while the user has yet to choose. */
-  const tradeOf = (row: StockRow) => (row.target === EITHER ? row.selected_target || null : row.target)
+  const tradeOf = (row: StockRow) =>
+    (row.target === EITHER ? row.selected_target || null : row.target) as Trade | null
 
   async function pickRow(row: StockRow) {
     const wrongSource = whyNotFromSource(opener.lines(), OWN_STOCK)
     if (wrongSource) return tell('warning', wrongSource)
-    if (isOxygenDeviceLine(row as Partial<OrderLineDraft>) && !(await rental.checkOxygenRental(row))) return
+    if (isOxygenDevice(row.item) && !(await rental.checkOxygenRental(row))) return
     if (row.isSet && row.set_items?.length) {
-      toSetLines(row).forEach(opener.add)
+      linesOfSet(row).forEach(opener.add)
       return tell('success', `${row.set_name || row.name3 || '세트'} 세트 구성품이 추가되었습니다.`)
     }
     const trade = tradeOf(row)
@@ -80,19 +72,20 @@ export function useProductPick(opener: Opener, rental: ReturnType<typeof useRent
     const wrongTrade = whyNotAs(opener.lines(), trade)
     if (wrongTrade) return tell('warning', wrongTrade)
 
-    const line = lineToRaise(opener.lines(), row, trade)
+    const line = lineToRaise(opener.lines(), row.item, trade)
     if (line) {
-      if (rental.isUnit(row)) return tell('warning', '이미 주문에 있는 산소발생기입니다.')
-      raiseLine(line, row)
+      const isDevice = isOneDevice(row.item) || rental.isUnit(row)
+      if (isDevice) return tell('warning', '이미 주문에 있는 산소발생기입니다.')
+      if (!addPiece(line)) return tell('warning', '더 추가할 수 없는 수량입니다.')
       opener.raised(line)
       return tell('success', `${row.name2} 수량이 증가되었습니다.`)
     }
-    if (opener.onlyOxygen() && !mentionsOxygen(row))
+    if (opener.onlyOxygen() && !mentionsOxygen(row.item))
       return tell('warning', '산소발생기 품목만 선택할 수 있습니다.')
 
-    const choices = await choicesOf(row)
+    const { colors, sizes } = await choicesOf(row)
     if (!isOpen) return
-    opener.add(toStockLine(row, trade, choices))
+    opener.add(lineOfItem({ ...row.item, colors, sizes }, trade))
     if (!opener.onlyOxygen()) tell('success', `${row.name2} 품목이 추가되었습니다.`)
   }
 

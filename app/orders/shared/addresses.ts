@@ -1,0 +1,28 @@
+import { textOf } from './order-record'
+
+/** Where a customer lives and where an order goes: address 1 is the delivery address. */
+export interface Addresses {
+  postcode1: string
+  address1: string
+  detailAddress1: string
+  postcode2: string
+  address2: string
+  detailAddress2: string
+}
+
+/** The first spelling that the record has at all, be it empty. */
+const either = (record: Record<string, unknown>, ...names: string[]) =>
+  textOf(names.map((name) => record[name]).find((value) => value !== undefined && value !== null))
+
+/** The two addresses of an order, a client or an institution, which the server spells in five ways. */
+export const addressesOf = (record: Record<string, any>): Addresses => ({
+  postcode1: either(record, 'addressnum', 'address_num'),
+  address1: either(record, 'address'),
+  detailAddress1: either(record, 'addressdetail', 'address_detail'),
+  postcode2: either(record, 'addressnum2', 'address_num2'),
+  address2: either(record, 'address2'),
+  detailAddress2: either(
+    record,
+    ...['address2detail', 'addressdetail2', 'address_detail2', 'address2Detail'],
+  ),
+})

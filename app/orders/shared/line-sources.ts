@@ -1,0 +1,238 @@
+import { commaList, entriesOf } from './comma-list'
+import { isCatalogSite } from './line-kinds'
+import { emptyUnit, firstUnit, unitCount, type Item, type OrderLine } from './line'
+import { numberOf, OWN_STOCK_MIN_ID, textOf, wholeNumber, type Trade } from './order-record'
+
+/**
+ * Everything that can become a line of an order, a function for each source. Only this file and `sent-lines.ts` know
+ * how the server spells what a line holds.
+ */
+type Sent = Record<string, any>
+/** An order line as the server returns it with an order. */
+export type StoredLine = Record<string, any>
+
+/** The first value that is there at all, as a number. */
+const firstNumber = (...values: unknown[]): number =>
+  numberOf(values.find((value) => value !== null && value !== undefined && value !== ''))
+
+const isOwnNumber = (num: unknown) => numberOf(num) >= OWN_STOCK_MIN_ID
+const isRented = (trade: unknown) => trade === '대여'
+const tradeOf = (trade: unknown): Trade => (isRented(trade) ? '대여' : '구입')
+
+/** The facts that all sources spell alike; the rest is each source's own. */
+const itemOf = (sent: Sent, own: Pick<Item, 'from' | 'num'> & Partial<Item>): Item => ({
+  category: textOf(sent.name0),
+  subcategory: textOf(sent.name1),
+  kind: textOf(sent.name2 || sent.name3),
+  name: textOf(sent.name3 || sent.name2 || sent.name),
+  model: textOf(sent.name4),
+  company: textOf(sent.company),
+  code: textOf(sent.code),
+  barcode: textOf(sent.bcode),
+  insuranceCode: textOf(sent.icode),
+  target: textOf(sent.target) || '구입',
+  salePrice: firstNumber(sent.buyprice, sent.price),
+  rentalPrice: firstNumber(sent.rentprice, sent.price2),
+  supplyPrice: firstNumber(sent.supplyprice, sent.price3),
+  listPrice: Number.isFinite(sent.price) ? sent.price : null,
+  isBox: sent.type === '박스',
+  pieces: (sent.type === '박스' && Math.trunc(numberOf(sent.pieces_per_box))) || 1,
+  stock: firstNumber(sent.stock_quantity, sent.all_quantity),
+  location: textOf(sent.location),
+  colors: commaList(sent.color),
+  sizes: commaList(sent.size),
+  set: null,
+  shop: isCatalogSite(sent.source)
+    ? { key: sent.source, page: textOf(sent.source_url), picture: textOf(sent.main_image_url), options: [] }
+    : null,
+  ...own,
+})
+
+function lineOf(item: Item, chosen: Partial<OrderLine> = {}): OrderLine {
+  const trade = chosen.trade ?? tradeOf(item.target)
+  const price = chosen.price ?? (isRented(trade) ? item.rentalPrice : item.salePrice)
+  return {
+    item,
+    trade,
+    price,
+    quantity: 1,
+    units: [firstUnit(item)],
+    loosePieces: 0,
+    option: item.shop?.options[0] ?? '',
+    firstPrice: price,
+    cameWith: null,
+    num: null,
+    ...chosen,
+  }
+}
+
+/** A barcode as its field shows it: diabetes supplies carry their insurance code behind it. */
+export function shownBarcode({ category, barcode, insuranceCode }: Item): string {
+  const isDiabetes = category.startsWith('당뇨용품')
+  return [barcode, isDiabetes && barcode && insuranceCode && `(${insuranceCode})`].filter(Boolean).join(' ')
+}
+
+/** An item of the own stock, as the server lists it. */
+export const itemOfStock = (sent: Sent): Item => itemOf(sent, { from: 'stock', num: sent.num ?? null })
+
+const insuredNames = ({ pitem, pname, pcode, company_name, company }: Sent): Partial<Item> => ({
+  ...{ category: textOf(pitem), subcategory: '', kind: textOf(pitem) },
+  ...{ name: textOf(pname), code: textOf(pcode), company: textOf(company_name || company) },
+})
+
+/** A product of the insurer's list. */
+export const itemOfInsured = (sent: Sent): Item =>
+  itemOf(sent, {
+    from: 'insured',
+    num: sent.id ?? sent.num ?? null,
+    ...insuredNames(sent),
+    salePrice: wholeNumber(sent.buy_price),
+    rentalPrice: wholeNumber(sent.rent_price),
+  })
+
+/** A picked item. What can be had either way is sold unless the pick says otherwise. */
+export const lineOfItem = (item: Item, trade?: Trade): OrderLine =>
+  lineOf(item, {
+    ...(trade && { trade }),
+    units: [firstUnit(item, item.from === 'stock' ? shownBarcode(item) : '')],
+  })
+
+/** A product set: a line for each of its items, as often as the set holds it. */
+export const linesOfSet = ({ set_name, name3, set_items }: Sent): OrderLine[] =>
+  ((set_items ?? []) as Sent[]).map((sent) => {
+    const quantity = numberOf(sent.quantity) || 1
+    const category = textOf(sent.category) || '세트 품목'
+    const item = itemOf(sent, {
+      from: 'set',
+      num: sent.product_set_id ?? null,
+      ...{ category, subcategory: category, kind: category, name: textOf(sent.name), model: `${quantity}개` },
+      set: { num: sent.product_set_id, name: textOf(set_name || name3), item: textOf(sent.id ?? sent.num) },
+    })
+    return lineOf(item, { quantity, units: Array.from({ length: quantity }, () => emptyUnit()) })
+  })
+
+/** An item of a supplier shop's catalogue with the options that it is sold in. */
+export function lineOfShopItem(sent: Sent, shopName: string, options: string[]): OrderLine {
+  const category = textOf(sent.category) || shopName
+  const price = numberOf(sent.shop_price)
+  const code = textOf(sent.canonical_id)
+  return lineOf(
+    itemOf(sent, {
+      from: 'shop',
+      num: sent.canonical_id ?? null,
+      ...{ category, subcategory: textOf(sent.sub_category) || textOf(sent.category), kind: category },
+      ...{ name: textOf(sent.name), company: shopName, code, barcode: code, target: '구입' },
+      ...{ salePrice: price, listPrice: price, colors: [], sizes: [] },
+      shop: {
+        key: textOf(sent.source),
+        page: textOf(sent.source_url),
+        picture: textOf(sent.image),
+        options,
+      },
+    }),
+  )
+}
+
+/** A product that the server knows a scanned code to stand for. What can be had either way is sold. */
+export function lineOfScan(sent: Sent, code: string): OrderLine {
+  // Older products have their name in `name`.
+  const match = sent.name && !sent.name2 ? { ...sent, name2: sent.name, name3: '' } : sent
+  const from = match.isCatalogItem ? 'shop' : isOwnNumber(match.num) ? 'stock' : 'insured'
+  // Concentrators are told apart by the code on the device.
+  const item = itemOf(match, {
+    from,
+    num: (match.isCatalogItem ? match.catalogNum : match.num) ?? null,
+    barcode: code,
+    ...(from === 'shop' && { colors: [], sizes: [] }),
+  })
+  const units = [{ ...firstUnit(item, code), note: textOf(match.note) }]
+  return lineOf(item, { units, loosePieces: numberOf(match.piece_quantity), firstPrice: null })
+}
+
+/** Lines of a set are stored with all items of the set; the line itself is one of them. */
+function storedSetItem(sent: Sent): Partial<Item> {
+  const items: Sent[] = Array.isArray(sent.set_items) ? sent.set_items : []
+  const numberIn = ({ id, num }: Sent) => numberOf(id ?? num)
+  const shown = items.find((one) => numberIn(one) === Number.parseInt(sent.set_item_id, 10)) ?? items[0]
+  const category = textOf(shown?.category || sent.name) || '세트 품목'
+  return {
+    ...{ category, subcategory: category, kind: category },
+    name: textOf(shown?.name ?? sent.name2),
+    model: textOf(sent.name4) || (items.length ? `${items.length}개 품목` : ''),
+    set: { num: sent.product_set_id, name: textOf(sent.set_name), item: textOf(sent.set_item_id) },
+  }
+}
+
+function storedShopItem(sent: Sent): Partial<Item> {
+  const option = textOf(sent.catalog_option ?? sent.option)
+  return {
+    ...{ colors: [], sizes: [] },
+    shop: {
+      key: textOf(sent.catalogSource ?? sent.source),
+      page: textOf(sent.catalogSourceUrl ?? sent.source_url),
+      picture: textOf(sent.catalogImageUrl ?? sent.main_image_url),
+      options: Array.isArray(sent.optionList) ? sent.optionList : option ? [option] : [],
+    },
+  }
+}
+
+/** A line of a stored order. A collected one keeps its quantity below zero. */
+export function lineOfStored(sent: Sent): OrderLine {
+  const isShopItem = Boolean(sent.isCatalogItem || sent.catalog_product_id)
+  const own = sent.b_product_id || sent.product_id || sent.num || sent.id || null
+  // The first category stands in `name` where the line has none of its own.
+  const facts = itemOf({ ...sent, name0: sent.name0 || sent.name }, { from: 'stock', num: own })
+  const item: Item = sent.product_set_id
+    ? { ...facts, from: 'set', num: sent.product_set_id, ...storedSetItem(sent) }
+    : isShopItem
+      ? { ...facts, from: 'shop', num: sent.catalogNum || sent.catalog_product_id, ...storedShopItem(sent) }
+      : isOwnNumber(own)
+        ? facts
+        : { ...facts, from: 'insured', ...(sent.pname ? insuredNames(sent) : {}) }
+
+  const line = lineOf(item, {
+    trade: tradeOf(sent.selected_target),
+    quantity: numberOf(sent.quantity) || 1,
+    loosePieces: numberOf(sent.piece_quantity),
+    option: textOf(sent.catalog_option ?? sent.option),
+    num: numberOf(sent.num ?? sent.id) || null,
+  })
+  const count = unitCount(line)
+  const [barcodes, colors, sizes, notes] = ['bcode', 'color', 'size', 'note'].map((name) =>
+    entriesOf(sent.options?.[name], count),
+  )
+  line.units = barcodes.map((barcode, at) => ({
+    barcode,
+    color: colors[at],
+    size: sizes[at],
+    note: notes[at],
+  }))
+  return line
+}
+
+/** The lines of a stored order as lines of a new one. What was collected is history and stays behind. */
+export const copyLines = (stored: unknown): OrderLine[] =>
+  (Array.isArray(stored) ? (stored as Sent[]) : [])
+    .filter(({ quantity }) => numberOf(quantity) >= 0)
+    .map((line) => ({ ...lineOfStored(line), num: null }))
+
+/** A stored line ordered anew: its item and prices, without the pieces that were delivered then. */
+export function lineToOrderAgain(stored: Sent): OrderLine {
+  const line = lineOfStored({ ...stored, quantity: 1, piece_quantity: 0, options: null })
+  return { ...line, num: null, cameWith: 'earlier order' }
+}
+
+/** A line out of unfinished work that was kept, also by an earlier version of the program. */
+export function lineOfKept(kept: OrderLine | Sent): OrderLine {
+  if ('item' in kept && kept.item) return kept as OrderLine
+  const { barcodes, colors, sizes, notes, unitprice, ...old } = kept as Sent
+  const prices = old.selected_target === '대여' ? { rentprice: unitprice } : { buyprice: unitprice }
+  const options = { bcode: barcodes, color: colors, size: sizes, note: notes }
+  const line = lineOfStored({
+    ...old,
+    ...(unitprice === undefined ? {} : prices),
+    ...{ name3: old.name3 || old.name2, selected_target: old.selected_target || old.target, options },
+  })
+  const cameWith = old._fromRecipient ? 'client' : old._fromPrevOrder ? 'earlier order' : null
+  return { ...line, num: null, cameWith }
+}
