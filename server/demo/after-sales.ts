@@ -1,15 +1,22 @@
 import type { Row } from '../engine'
 import { orderKind } from '../effects'
-import { ask, type Company } from './company'
-import { dayAfter } from './diary'
+import { ask, workingTime, type Company } from './company'
+import { dayAfter } from './days'
 
-const returnReasons = ['사이즈가 맞지 않음', '색상 불만족', '중복 구매', '사용 전 반품 요청', '포장 파손']
+/** The kinds under which goods come back: another thing was sent, it is broken, faulty, or no longer wanted. */
+const returnReasons: [type: number, note: string][] = [
+  [0, '주문한 색상과 다른 색상이 배송됨'],
+  [1, '배송 중 포장과 모서리 파손'],
+  [3, '버튼이 눌리지 않음'],
+  [4, '사이즈가 맞지 않음'],
+  [4, '중복 구매로 사용 전 반품'],
+]
 const faults = [
-  '바퀴 소음',
+  '바퀴에서 소음이 나고 한쪽으로 쏠림',
   '전원이 켜지지 않음',
-  '브레이크 헐거움',
+  '브레이크가 헐거움',
   '리모컨 작동 불량',
-  '공기가 새는 것 같음',
+  '공기가 새어 매트리스가 꺼짐',
 ]
 const notes = [
   ['방문 일정 확인', '보호자와 통화가 안 됩니다. 방문 전에 다시 한번 연락 부탁드립니다.'],
@@ -17,6 +24,58 @@ const notes = [
   ['재고 확인', '같은 색상 재고가 없어 다른 색으로 안내드렸습니다. 승인 부탁드립니다.'],
   ['수납 확인 요청', '입금자명이 다릅니다. 고객 보호자 이름인지 확인해 주세요.'],
 ]
+
+/** The lines that an order has of the own stock: what a shop delivered goes back to the shop. */
+export const ownLines = ({ scope }: Company, { num }: Row): Row[] =>
+  scope.records
+    .list('order_lines', { order_id: num, quantity: { from: 1 } })
+    .filter(({ b_product_id }) => b_product_id)
+
+const namesOf = ({ code, name, name1, name2, name3, name4 }: Row) => ({
+  ...{ code, name: name || name1, name1, name2: name2 || name3, name3, name4 },
+})
+
+export function requestReturn(
+  company: Company,
+  order: Row,
+  lines: Row[],
+  reason = company.chance.pick(returnReasons),
+) {
+  const { name, number, phone1, address, addressnum, addressdetail, manager, orderdate, delivery_method } =
+    order
+  const [returnType, returnRequestNote] = reason
+  ask(company, 'POST /registerReturnOrders', {
+    ...{ originalOrderId: order.num, returnStatus: 0, returnType, returnRequestNote },
+    order_info: {
+      ...{ orderdate, name, number, phone1, addressnum, address, addressdetail, manager, delivery_method },
+      status: 1,
+    },
+    return_products: lines.map((line) => ({
+      ...{ id: line.b_product_id, ...namesOf(line), quantity: -line.quantity, piece_quantity: 0 },
+      ...{ buyprice: line.buyprice ?? 0, rentprice: line.rentprice ?? 0, options: line.options },
+      selected_target: line.selected_target,
+    })),
+  })
+}
+
+export function requestRepair(
+  company: Company,
+  order: Row,
+  line: Row,
+  note = company.chance.pick(faults),
+): void {
+  const bcode = line.options?.bcode?.[0] ?? ''
+  ask(company, 'POST /registerAsOrders', {
+    ...{ orderId: order.num, asRequestNote: note },
+    products: [
+      {
+        ...{ id: line.b_product_id, ...namesOf(line), bcode, quantity: 1, as_reason: note },
+        ...{ buyprice: line.buyprice ?? 0, rentprice: line.rentprice ?? 0, options: { bcode } },
+        selected_target: line.selected_target,
+      },
+    ],
+  })
+}
 
 /** Goods that come back, devices that need repair, and remarks between colleagues; each goes its steps in time. */
 export function noteAfterSales(company: Company, order: Row): void {
@@ -26,42 +85,33 @@ export function noteAfterSales(company: Company, order: Row): void {
     const { deleted_at, is_canceled, return_date } = records.get('orders', order.num)!
     return !deleted_at && !is_canceled && !return_date
   }
-  // What a shop delivered goes back to the shop.
-  const line = records.list('order_lines', { order_id: order.num }).find(({ b_product_id }) => b_product_id)
-  if (!line) return
-  const products = [{ id: line.b_product_id, quantity: 1, selected: true }]
-  const from = (days: number) => dayAfter(order.orderdate, days)
+  const at = (days: number) => `${dayAfter(order.orderdate, days)} ${workingTime(chance)}`
 
   if (orderKind(order) === 'normal' && chance.isTrue(0.07)) {
     const start = chance.between(3, 12)
-    const fields = { returnType: chance.between(0, 1), returnRequestNote: chance.pick(returnReasons) }
-    diary.note(`${from(start)} 10:20:00`, () => {
-      if (!isOpen()) return
-      ask(company, 'POST /registerReturnOrders', {
-        ...fields,
-        originalOrderId: order.num,
-        returnProducts: products,
-      })
+    diary.note(at(start), () => {
+      const lines = ownLines(company, order)
+      if (!isOpen() || !lines.length) return
+      requestReturn(company, order, lines.slice(0, 1))
       const { return_id: returnOrderId } = records.first('sale_returns', { original_order_id: order.num })!
       for (const returnStatus of [1, 2, 3, 4]) {
-        diary.note(`${from(start + returnStatus * 2)} 14:00:00`, () => {
-          ask(company, 'POST /changeReturnOrderStatus', { returnOrderId, returnStatus })
-        })
+        const step = () => ask(company, 'POST /changeReturnOrderStatus', { returnOrderId, returnStatus })
+        diary.note(at(start + returnStatus * 2), step)
       }
     })
   }
 
-  if (line.price >= 200_000 && chance.isTrue(0.16)) {
+  const [device] = ownLines(company, order).filter(({ price }) => price >= 200_000)
+  if (device && chance.isTrue(0.16)) {
     const start = chance.between(20, 200)
-    const asRequestNote = chance.pick(faults)
-    diary.note(`${from(start)} 11:40:00`, () => {
+    diary.note(at(start), () => {
       if (!isOpen()) return
-      ask(company, 'POST /registerAsOrders', { orderId: order.num, asRequestNote, products })
+      requestRepair(company, order, device)
       const { as_id: asOrderId } = records.first('after_service_orders', { order_id: order.num })!
       for (const asStatus of [1, 2, 3, 4]) {
-        diary.note(`${from(start + asStatus * 3)} 15:10:00`, () => {
-          ask(company, 'PUT /updateAsStatus', { asOrderId, asStatus })
-        })
+        diary.note(at(start + asStatus * 3), () =>
+          ask(company, 'PUT /updateAsStatus', { asOrderId, asStatus }),
+        )
       }
     })
   }
@@ -69,17 +119,11 @@ export function noteAfterSales(company: Company, order: Row): void {
   const memo = records.first('order_memos', { order_id: order.num })
   if (memo && chance.isTrue(0.12)) {
     const [title, content] = chance.pick(notes)
-    const feedback = {
-      orderId: order.num,
-      commentId: memo.num,
-      manager: chance.pick(company.staff),
-      title,
-      content,
-    }
-    ask(company, 'POST /createFeedback', feedback)
+    const manager = chance.pick(company.staff)
+    ask(company, 'POST /createFeedback', { orderId: order.num, commentId: memo.num, manager, title, content })
     const { id } = records.first('order_feedbacks', { comment_id: memo.num })!
-    diary.note(`${from(chance.between(1, 20))} 17:00:00`, () => {
-      ask(company, 'PUT /updateFeedback/:id', { id, readStatus: 1 })
-    })
+    diary.note(at(chance.between(1, 20)), () =>
+      ask(company, 'PUT /updateFeedback/:id', { id, readStatus: 1 }),
+    )
   }
 }

@@ -1,9 +1,9 @@
-import { monthsLater, timeText, type Row } from '../engine'
+import { timeText, type Row } from '../engine'
 import { digitsOf } from '../clients/tables'
 import type { Customer } from './clients'
-import { workingTime, type Company } from './company'
-import { issueInvoice, issueReceipt } from './issued-papers'
-import { dayAfter } from './diary'
+import type { Company } from './company'
+import { dayAfter, daysBetween } from './days'
+import { issueInvoice, issueReceipt, keepOnClaim } from './issued-papers'
 
 /** Stages in the order in which a claim goes through them, and how many days after its period it gets there. */
 const generalStages: [number, string][] = [
@@ -12,107 +12,17 @@ const generalStages: [number, string][] = [
   [6, '위임내역등록'],
   [1, '환자등록'],
 ]
-const basicStages: [number, string][] = [
-  [12, '청구완료'],
-  [4, '서류전송'],
-  [-400, '서류준비'],
-]
 
-const daysBetween = (from: string, to: string) => Math.round((Date.parse(to) - Date.parse(from)) / 86_400_000)
-
-function stageOf(company: Company, claimable: string, isBasic = false): string {
+function stageOf(company: Company, claimable: string): string {
   const days = daysBetween(claimable, company.diary.today) - (company.chance.isTrue(0.04) ? 14 : 0)
-  return (isBasic ? basicStages : generalStages).find(([after]) => days >= after)?.[1] ?? '청구정보저장'
+  return generalStages.find(([after]) => days >= after)?.[1] ?? '청구정보저장'
 }
-
-const diseases = [
-  ['J44.9', '상세불명의 만성 폐쇄성 폐질환'],
-  ['J84.1', '섬유증을 동반한 기타 간질성 폐질환'],
-  ['I27.0', '원발성 폐동맥고혈압'],
-  ['J47', '기관지확장증'],
-]
 
 const patientOf = ({ client }: Customer): Row => ({
   name: client.name,
   number: digitsOf(client.number),
   phone: client.phone1,
 })
-
-/** The month under which a claim is worked on: that in which its period ends, after a month's last day the next. */
-function claimMonth(end: string): Row {
-  const [claim_year, claim_month] = dayAfter(end, 1).split('-').map(Number)
-  return end.slice(0, 7) === dayAfter(end, 1).slice(0, 7)
-    ? { claim_year: Number(end.slice(0, 4)), claim_month: Number(end.slice(5, 7)) }
-    : { claim_year, claim_month }
-}
-
-/** A claim for every month in which an oxygen customer has the concentrator. */
-export function noteOxygenClaims(
-  company: Company,
-  customer: Customer,
-  order: Row,
-  receipt_type: string,
-): void {
-  const { scope, chance, diary } = company
-  const { records } = scope
-  const { sub_type } = customer.client
-  const isBasic = sub_type === '기초'
-  const [disease_code, disease_name] = chance.pick(diseases)
-  const sides =
-    receipt_type === '동시접수' ? ['home', 'mobile'] : [receipt_type === '가정용' ? 'home' : 'mobile']
-  const licences = { doctor_number: chance.digits(5), specialist_number: chance.digits(4) }
-  const units = records.list('oxygen_devices', { order_id: order.num })
-  const numberOf = (side: string) =>
-    units.find((unit) => (unit.oxy_rental_type === '0') === (side === 'mobile'))?.oxy_number ?? ''
-  const earlier = chance.isTrue(0.4) ? chance.between(1, 5) : 0
-  const first = order.orderdate
-
-  for (let cycle = 1; cycle <= 12 - earlier; cycle++) {
-    const start = monthsLater(first, cycle - 1)
-    const end = dayAfter(monthsLater(first, cycle), -1)
-    const usage = Object.fromEntries(
-      sides.flatMap((side) => [
-        [`${side}_oxygen_number`, numberOf(side)],
-        [`${side}_start_date`, start],
-        [`${side}_end_date`, end],
-        [`${side}_count`, `${cycle + earlier}차`],
-        [`${side}_contract_start_date`, first],
-        [`${side}_contract_end_date`, order.oxygen_end],
-      ]),
-    )
-    diary.note(`${dayAfter(start, 1)} ${workingTime(chance)}`, () => {
-      const current = records.get('orders', order.num)!
-      if (current.return_date || current.deleted_at || current.is_canceled) return
-      const status = stageOf(company, end, isBasic)
-      const isDone = status === '청구완료'
-      const price = (sides.includes('home') ? 120_000 : 0) + (sides.includes('mobile') ? 200_000 : 0)
-      const isGeneral = sub_type === '일반'
-      const rent = receipt_type === '동시접수' ? '산소발생기 임대료' : `${receipt_type} 산소발생기 임대료`
-      const isInvoiced = isDone || status === '청구등록'
-      const claim = records.add('oxygen_claims', {
-        ...{ order_id: order.num, ...patientOf(customer), ...licences, disease_code, disease_name },
-        ...{ oxygen_date: first, start_date: first, end_date: order.oxygen_end },
-        ...{ issuance_type: earlier ? '재진' : '최초', receipt_type, patient_type: sub_type, status },
-        ...{
-          gas_item1: 1,
-          gas_item2: chance.between(0, 1),
-          renewal_home: 0,
-          renewal_mobile: 0,
-          temporary: 0,
-          previous_same: 0,
-        },
-        ...usage,
-        ...(isInvoiced ? issueInvoice(company, customer, end, isGeneral ? price * 0.9 : price, rent) : {}),
-        ...(isInvoiced && isGeneral ? issueReceipt(company, customer, end, price * 0.1, rent) : {}),
-        ...(isDone && { claim_completed_at: `${dayAfter(end, 14)} 16:20:00` }),
-      })
-      const group = { oxygen_data_id: claim.num, folder_id: null }
-      records.add('claim_groups', { ...group, group_type: 'monthly', ...claimMonth(end) })
-      if (isBasic)
-        records.add('claim_groups', { ...group, group_type: 'basic', claim_year: null, claim_month: null })
-    })
-  }
-}
 
 /** A claim for every order of consumables, over the days for which they were prescribed. */
 export function noteDiabetesClaim(company: Company, customer: Customer, order: Row): void {
@@ -123,7 +33,7 @@ export function noteDiabetesClaim(company: Company, customer: Customer, order: R
   const isInvoiced = status === '청구완료' || status === '청구등록'
   const isGeneral = customer.client.sub_type === '일반'
   const total = order.total_amount
-  scope.records.add('diabetes_claims', {
+  const claim = scope.records.add('diabetes_claims', {
     ...{ order_id: order.num, ...patientOf(customer), status },
     diabetes_date: info.prescriptionDate,
     diabetes_type: info.diabetesType,
@@ -135,15 +45,15 @@ export function noteDiabetesClaim(company: Company, customer: Customer, order: R
     ...{ blood_count: info.bloodSugarCount, insulin_count: info.insulinInjectionCount },
     ...{ purchase_date: day, use_start_date: day, payment_days: info.paymentDays },
     continuous_glucose: info.useCGM ? 1 : 0,
-    ...(isInvoiced
-      ? issueInvoice(company, customer, day, isGeneral ? Math.round(total * 0.9) : total, '당뇨소모성재료')
-      : {}),
-    ...(isInvoiced && isGeneral
-      ? issueReceipt(company, customer, day, Math.round(total * 0.1), '당뇨소모성재료')
-      : {}),
     claim_completed_date: status === '청구완료' ? dayAfter(day, 18) : null,
     cgm_lot: info.useCGM ? `LOT${chance.digits(6)}` : '',
   })
+  if (!isInvoiced) return
+  const name = '당뇨소모성재료'
+  const amount = isGeneral ? Math.round(total * 0.9) : total
+  keepOnClaim(company, 'diabetes', claim, issueInvoice(company, customer, day, [{ name, amount }]))
+  if (!isGeneral) return
+  keepOnClaim(company, 'diabetes', claim, issueReceipt(company, customer, Math.round(total * 0.1), name))
 }
 
 /** Claims for devices know three stages only. */
@@ -161,7 +71,7 @@ export function noteAssistiveClaim(
   const basis = Math.min(device.support, paid)
   const claim_amount = Math.round(basis * (customer.client.sub_type === '일반' ? 0.9 : 1))
   const isDone = status === '청구완료'
-  scope.records.add('assistance_claims', {
+  const claim = scope.records.add('assistance_claims', {
     ...{ order_id: order.num, ...patientOf(customer), status },
     ...{ disability_name: device.disability, severe_disability: 1, non_severe_disability: 0 },
     // The two columns are crossed: the "name" holds the class, the "category" the item.
@@ -183,9 +93,11 @@ export function noteAssistiveClaim(
     actual_purchase_amount: String(paid),
     personal_amount: String(paid - claim_amount),
     claim_amount: String(claim_amount),
-    ...(isDone ? issueInvoice(company, customer, day, claim_amount, device.item) : {}),
     claim_completed_date: isDone ? dayAfter(day, 20) : null,
   })
+  if (!isDone) return
+  const lines = [{ name: device.item, amount: claim_amount }]
+  keepOnClaim(company, 'assistance', claim, issueInvoice(company, customer, day, lines))
 }
 
 export interface AssistiveDevice {

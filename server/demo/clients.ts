@@ -2,7 +2,7 @@ import { inThePast, type Row } from '../engine'
 import { addClient } from '../clients/client'
 import type { Chance } from './chance'
 import type { Company } from './company'
-import { dayAfter } from './diary'
+import { dayAfter } from './days'
 import { inventAddress, inventName, inventPhone, inventResidentNumber } from './people'
 
 /** What a client comes for, which decides about most of their orders. */
@@ -23,16 +23,16 @@ const remarks = [
 ]
 
 /** Clients of long-term care are known by their recognition number, the others by their resident number. */
-function classesOf(chance: Chance, need: Need): Row {
+function classesOf(chance: Chance, need: Need, eligibility?: string): Row {
   if (need === 'care') {
-    const target = chance.of({ 일반: 55, 감경: 25, 기초: 12, 의료급여: 8 })
+    const target = eligibility ?? chance.of({ 일반: 55, 감경: 25, 기초: 12, 의료급여: 8 })
     return { type: '급여', target, number: `L00${chance.digits(8)}` }
   }
   const [oldest, youngest] = need === 'diabetes' ? [1941, 2012] : [1932, 1968]
   return {
     type: '비급여',
     customer_type: categories[need],
-    sub_type: chance.of({ 일반: 72, 차상위: 12, 기초: 16 }),
+    sub_type: eligibility ?? chance.of({ 일반: 72, 차상위: 12, 기초: 16 }),
     number: inventResidentNumber(chance, oldest, youngest),
   }
 }
@@ -42,28 +42,39 @@ function isLeftOut(chance: Chance): boolean {
   return chance.isTrue(0.05)
 }
 
-export function addClients({ scope, chance, diary, staff }: Company, count: number): Customer[] {
+/** Somebody who came to the company on that day. */
+export function addCustomer(
+  { scope, chance, staff }: Company,
+  day: string,
+  need: Need,
+  known: { name?: string; eligibility?: string } = {},
+): Customer {
+  const classes = classesOf(chance, need, known.eligibility)
+  const isYoung = /-[34]|^[7-9]\d{5}-/.test(classes.number)
+  const hasGuardian = need === 'care' || chance.isTrue(0.3)
+  const fields = {
+    name: known.name ?? inventName(chance, isYoung ? 'young' : 'old'),
+    ...classes,
+    phone1: isLeftOut(chance) ? '' : inventPhone(chance),
+    phone2: chance.isTrue(0.25) ? inventPhone(chance) : '',
+    ...(isLeftOut(chance) ? {} : inventAddress(chance)),
+    guard_name: hasGuardian ? inventName(chance, 'young') : '',
+    guard_target: hasGuardian
+      ? chance.pick(['자녀', '배우자', '며느리', '사위', '손자녀', '요양보호사'])
+      : '',
+    manager: chance.pick(staff),
+    remark: chance.isTrue(0.12) ? chance.pick(remarks) : '',
+  }
+  return { need, client: inThePast(`${day} 10:00:00`, () => addClient(scope.records, fields)) }
+}
+
+/** The company's customers in the order in which they came. */
+export function addCustomers(company: Company, count: number): Customer[] {
+  const { chance, diary } = company
   return Array.from({ length: count }, (_, index) => {
-    const need = chance.of(needs)
-    // Three of one name, so that telling them apart has to work.
-    const classes = classesOf(chance, need)
-    const isYoung = /-[34]|^[7-9]\d{5}-/.test(classes.number)
-    const name = index % 97 < 3 ? '김영수' : inventName(chance, isYoung ? 'young' : 'old')
-    const hasGuardian = need === 'care' || chance.isTrue(0.3)
-    const fields = {
-      name,
-      ...classes,
-      phone1: isLeftOut(chance) ? '' : inventPhone(chance),
-      phone2: chance.isTrue(0.25) ? inventPhone(chance) : '',
-      ...(isLeftOut(chance) ? {} : inventAddress(chance)),
-      guard_name: hasGuardian ? inventName(chance, 'young') : '',
-      guard_target: hasGuardian
-        ? chance.pick(['자녀', '배우자', '며느리', '사위', '손자녀', '요양보호사'])
-        : '',
-      manager: chance.pick(staff),
-      remark: chance.isTrue(0.12) ? chance.pick(remarks) : '',
-    }
     const day = dayAfter(diary.today, -Math.round(370 * (1 - index / count)) - 1)
-    return { need, client: inThePast(`${day} 10:00:00`, () => addClient(scope.records, fields)) }
+    // Three of one name, so that telling them apart has to work.
+    const name = index % 97 < 3 ? '김영수' : undefined
+    return addCustomer(company, day, chance.of(needs), { name })
   })
 }

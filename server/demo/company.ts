@@ -16,6 +16,8 @@ export interface Company {
   goods: Map<string, Row>
   /** Partner institutions that send customers. */
   institutions: string[]
+  /** How many tax documents it has issued so far. */
+  issuedPapers: number
   /** Papers of orders before that day are not in the computer. */
   keepsPapersSince: string
 }

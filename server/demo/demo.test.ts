@@ -2,9 +2,9 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { PDFDocument } from 'pdf-lib'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
 import { startServer, type RunningServer } from '..'
-import { dayText, type Row } from '../engine'
+import { dayText, type Records, type Row } from '../engine'
 
 const folders: string[] = []
 const servers: RunningServer[] = []
@@ -56,9 +56,36 @@ const contradictions: [string, string][] = [
   [
     'a unit whose last event says something else than its state',
     `select unit.oxy_number from oxygen_devices unit join oxygen_history event on event.num = (
-       select max(num) from oxygen_history where oxy_number = unit.oxy_number and companykey = unit.companykey)
+       select max(num) from oxygen_history where oxy_number = unit.oxy_number and companykey = unit.companykey
+         and json_extract(rest, '$.history_type') <> '점검')
      where json_extract(event.rest, '$.history_type') <> '교체'
        and (unit.oxy_status = '1') <> (json_extract(event.rest, '$.history_type') in ('대여', '재개'))`,
+  ],
+  [
+    'goods that leave the store when a customer sends them back',
+    `select id from stock_logs where json_extract(rest, '$.change_reason') = '반품'
+       and json_extract(rest, '$.quantity_change') < 0`,
+  ],
+  [
+    'an electricity discount that names a claim of another order, or no product, kind or period',
+    `select target.num from electric_discounts target left join oxygen_claims claim
+       on claim.num = json_extract(target.rest, '$.oxygen_id')
+     where claim.order_id <> target.order_id or json_extract(target.rest, '$.product_name') is null
+       or json_extract(target.rest, '$.rental_type') is null or json_extract(target.rest, '$.rental_end') is null`,
+  ],
+  [
+    'a cash receipt that lacks what its window shows',
+    `select id from e_documents where kind = 'cashbill' and (select count(*) from json_each(rest, '$.record')
+       where key in ('mgtKey', 'confirmNum', 'tradeDT', 'tradeDate', 'totalAmount', 'supplyCost', 'tax', 'tradeType',
+         'tradeUsage', 'tradeOpt', 'taxationType', 'franchiseCorpNum', 'identityNum') and value <> '') < 13`,
+  ],
+  [
+    'a member whose account is drawn twice in a month',
+    'select member_id from cms_withdrawals group by companykey, member_id, substr(withdraw_date, 1, 6) having count(*) > 1',
+  ],
+  [
+    'a bank account that was overdrawn',
+    `select id from bank_transactions where cast(json_extract(rest, '$.Balance') as integer) < 0`,
   ],
   [
     'an order whose memo is not the newest of its thread',
@@ -87,46 +114,101 @@ const contradictions: [string, string][] = [
   ],
 ]
 
-test.each(contradictions)('nothing contradicts itself: %s', (_, sql) => {
-  expect(query(sql, ...(sql.includes('?1') ? ['2026-10-12'] : []))).toEqual([])
-})
+const claimsAt = (status: string, type: string) =>
+  `select 1 from oxygen_claims where status = '${status}' and json_extract(rest, '$.patient_type') = '${type}'`
+const having = (table: string, field: string, value: string) =>
+  `select 1 from ${table} where json_extract(rest, '$.${field}') = '${value}'`
 
-// Days in which months end, the company is closed, or the day has hardly begun.
-test.each(['2028-02-29T14:59:00Z', '2026-05-02T15:01:00Z'])(
-  'nor does it when it begins at %s',
-  async (now) => {
-    const other = await startAt(now)
-    for (const [name, sql] of contradictions) {
-      const found = other.as(43).records.query(sql, sql.includes('?1') ? [dayText()] : [])
-      expect(found, name).toEqual([])
-    }
+/** What the screens of the main company have to show, and of how much at least; ?1 is today. */
+const shown: [string, number, string][] = [
+  ['orders of today', 8, 'select 1 from orders where orderdate = ?1'],
+  ['deliveries ahead', 5, `select 1 from orders where json_extract(rest, '$.delivery_date') > ?1`],
+  ['namesakes', 6, `select 1 from clients where name = '김영수'`],
+  ['used up items', 2, 'select 1 from stock_items where all_quantity <= 0'],
+  ['orders in the trash', 2, 'select 1 from orders where deleted_at is not null'],
+  ...['oxygen', 'diabetes', 'assistance', 'rental', 'normal'].map((kind): [string, number, string] => [
+    `orders of the kind ${kind}`,
+    20,
+    `select 1 from orders where kind = '${kind}'`,
+  ]),
+  ...[1, 2, 3, 4, 5, 6].map((status): [string, number, string] => [
+    `orders with the delivery status ${status}`,
+    1,
+    `select 1 from orders where delivery_status = ${status}`,
+  ]),
+  ...['미청구', '정보입력중', '서류준비중', '청구진행중', '청구완료', '반려'].map(
+    (status): [string, number, string] => [
+      `orders that read ${status}`,
+      1,
+      `select 1 from orders where claim_display_status = '${status}'`,
+    ],
+  ),
+  ...['청구정보저장', '환자등록', '위임내역등록', '청구등록', '청구완료'].map(
+    (status): [string, number, string] => [`claims at ${status}`, 1, claimsAt(status, '일반')],
+  ),
+  ...['서류준비', '서류전송', '청구완료'].map((status): [string, number, string] => [
+    `claims of basic recipients at ${status}`,
+    1,
+    claimsAt(status, '기초'),
+  ]),
+  ...[0, 1, 2, 3, 4].flatMap((status): [string, number, string][] => [
+    [
+      `returns at step ${status}`,
+      status === 0 || status === 4 ? 1 : 0,
+      `select 1 from sale_returns where return_status = ${status}`,
+    ],
+    [
+      `repairs at step ${status}`,
+      status === 0 || status === 4 ? 1 : 0,
+      `select 1 from after_service_orders where as_status = ${status}`,
+    ],
+  ]),
+  ...['납부', '미납', '대기'].map((status): [string, number, string] => [
+    `payments ${status}`,
+    3,
+    having('order_payments', 'payment_status', status),
+  ]),
+  ['suspended therapies', 2, having('claim_suspensions', 'action', '중지')],
+  ['open rejections', 1, 'select 1 from claim_rejections where resolved = 0'],
+  ['renewed prescriptions', 3, `select 1 from oxygen_claims where json_extract(rest, '$.renewal_home') = 1`],
+  ['collected devices of running orders', 3, 'select 1 from partial_collections'],
+  ['extended rentals', 20, `select 1 from rental_history where type = '연장'`],
+  [
+    'expired rentals',
+    1,
+    `select 1 from orders where kind = 'rental' and rental_status = 0 and period_end < ?1`,
+  ],
+  ['paid accounts', 5, 'select 1 from virtual_accounts where REGDT is not null'],
+  ['unpaid accounts', 2, `select 1 from virtual_accounts where REGDT is null and RESULTCD = 'D000'`],
+  ['accounts that the bank refused', 1, `select 1 from virtual_accounts where RESULTCD <> 'D000'`],
+]
+
+// A usual day, the last of the year, one on which the company is closed, and days that end or have hardly begun.
+describe.each([MONDAY, '2026-12-31T03:00:00Z', '2028-02-29T14:59:00Z', '2026-05-02T15:01:00Z'])(
+  'a company that begins at %s',
+  (now) => {
+    let day = ''
+    let records: Records
+    const found = (sql: string) => records.query(sql, sql.includes('?1') ? [day] : [])
+    beforeAll(async () => {
+      const server = await startAt(now)
+      day = dayText()
+      records = server.as(43).records
+    })
+
+    test('does not contradict itself', () => {
+      const wrong = contradictions.map(([name, sql]) => [name, found(sql)]).filter(([, rows]) => rows.length)
+      expect(wrong).toEqual([])
+    })
+
+    test('has something of everything', () => {
+      const own = (sql: string) =>
+        found(`${sql} ${sql.includes(' where ') ? 'and' : 'where'} companykey = 43`)
+      const missing = shown.filter(([, least, sql]) => own(sql).length < least).map(([name]) => name)
+      expect(missing).toEqual([])
+    })
   },
 )
-
-test.each([
-  ['kind', ['assistance', 'diabetes', 'normal', 'oxygen', 'rental']],
-  ['delivery_status', [1, 2, 3, 4, 5, 6]],
-  ['claim_display_status', ['미청구', '반려', '서류준비중', '정보입력중', '청구완료', '청구진행중']],
-])('orders of every %s, of all claims every stage', (column, values) => {
-  const found = query(`select distinct ${column} as value from orders where companykey = 43 order by 1`)
-  expect(found.map(({ value }) => value)).toEqual(values)
-})
-
-test.each([
-  ['orders of today', 'select * from orders where companykey = 43 and orderdate = ?', 8],
-  [
-    'deliveries planned ahead',
-    `select * from orders where companykey = 43 and json_extract(rest, '$.delivery_date') > ?`,
-    5,
-  ],
-  ['namesakes', `select * from clients where companykey = 43 and name = '김영수' and ? <> ''`, 6],
-  ['items that are used up', 'select * from stock_items where companykey = 43 and all_quantity <= 0 and ?', 2],
-  ['returns', 'select * from sale_returns where companykey = 43 and ?', 5],
-  ['repairs', 'select * from after_service_orders where companykey = 43 and ?', 5],
-  ['orders in the trash', 'select * from orders where companykey = 43 and deleted_at is not null and ?', 2],
-])('there are %s', (_, sql, least) => {
-  expect(query(sql, '2026-10-12').length).toBeGreaterThanOrEqual(least)
-})
 
 test('nobody is real: every resident number fails its check digit', () => {
   const numbers = query(`select digits from clients where length(digits) = 13`).map(({ digits }) => digits)

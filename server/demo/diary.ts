@@ -1,10 +1,5 @@
 import { inThePast, timeText } from '../engine'
-
-/** The day that lies some days after another, or before it. */
-export function dayAfter(day: string, days: number): string {
-  const [year, month, date] = day.split('-').map(Number)
-  return new Date(Date.UTC(year, month - 1, date + days)).toISOString().slice(0, 10)
-}
+import { dayAfter } from './days'
 
 /**
  * What happens in a company, noted in any order. Played back it happens in the order of time, each entry at its own

@@ -119,7 +119,7 @@ export function addServices({ records }: Scope): void {
     start_dt: '20240101',
     end_dt: null,
   })
-  for (let index = 1; index <= 20; index++) {
+  for (let index = 1; index <= 200; index++) {
     records.add('virtual_account_numbers', { acc: `7900000${String(index).padStart(7, '0')}` })
   }
 }

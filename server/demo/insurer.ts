@@ -2,7 +2,7 @@ import type { Row } from '../engine'
 import { inThePast } from '../engine'
 import { digitsOf } from '../clients/tables'
 import { ask, type Company } from './company'
-import { dayAfter } from './diary'
+import { dayAfter } from './days'
 
 const states: Record<string, string> = { 청구완료: '지급처리', 청구등록: '지급의뢰' }
 

@@ -1,73 +1,80 @@
-import type { Row } from '../engine'
+import { timeText, type Row } from '../engine'
+import { issueDocument } from '../relays/e-documents'
 import { digitsOf } from '../clients/tables'
 import type { Customer } from './clients'
-import type { Company } from './company'
+import { ask, type Company } from './company'
 
-interface Paper {
-  kind: 'taxinvoice' | 'cashbill'
-  day: string
-  /** With the tax. */
-  total: number
-  itemName: string
+/** A line of a tax invoice; the amount includes the tax. */
+export interface InvoiceLine {
+  name: string
+  amount: number
+  /** A unit's number. */
+  spec?: string
 }
 
-/** Keeps a paper with its parties and amounts, so that screens can open it; of older ones the number is all there is. */
-function keep(
-  company: Company,
-  { client }: Customer,
-  { kind, day, total, itemName }: Paper,
-  numbers: Row,
-): string {
-  const { scope, chance, keepsPapersSince } = company
-  if (day < keepsPapersSince) return ''
+const compact = (day: string) => day.replaceAll('-', '')
+const taxOf = (amount: number) => amount - Math.round(amount / 1.1)
+
+/** The number of a document says when it was made; no two are the same. */
+const keyOf = (company: Company, prefix: string) =>
+  `${prefix}${Date.parse(`${timeText().replace(' ', 'T')}+09:00`) + ++company.issuedPapers}`
+
+/** Issues a tax invoice as the document window does, and answers what the claim record keeps of it. */
+export function issueInvoice(company: Company, { client }: Customer, day: string, lines: InvoiceLine[]): Row {
+  const { scope } = company
   const firm = scope.allRecords.get('companies', scope.company)!
-  const mgt_key = `${kind === 'cashbill' ? 'CR' : 'TI'}${chance.digits(13)}`
-  const [cost, tax] = [total - Math.round(total / 11), Math.round(total / 11)].map(String)
-  const record = {
-    ...{ itemName, supplyCostTotal: cost, taxTotal: tax, totalAmount: String(total), taxType: '과세' },
-    ...{ mgtKey: mgt_key, invoicerMgtKey: mgt_key, writeDate: day.replaceAll('-', ''), stateCode: '300' },
-    ...{ invoicerCorpNum: firm.bnum, invoicerCorpName: firm.name, invoicerCEOName: firm.ceo_name },
-    ...{ franchiseCorpNum: firm.bnum, franchiseCorpName: firm.name, customerName: client.name },
+  const total = lines.reduce((sum, { amount }) => sum + amount, 0)
+  const taxTotal = lines.reduce((sum, { amount }) => sum + taxOf(amount), 0)
+  const issued = issueDocument(scope, 'taxinvoice', {
+    ...{ issueType: '정발행', taxType: '과세', chargeDirection: '정과금', purposeType: '청구' },
+    ...{ writeDate: compact(day), supplyCostTotal: total - taxTotal, taxTotal, totalAmount: total },
+    ...{ invoicerMgtKey: keyOf(company, 'TI'), invoicerCorpNum: firm.bnum, invoicerCorpName: firm.name },
+    ...{ invoicerCEOName: firm.ceo_name, invoicerAddr: firm.address, invoicerEmail: firm.company_email },
+    ...{ invoicerBizType: firm.industry, invoicerBizClass: firm.type },
     ...{ invoiceeType: '개인', invoiceeCorpNum: digitsOf(client.number), invoiceeCorpName: client.name },
-    ...numbers,
-    detailList: [{ serialNum: 1, itemName, qty: '1', unitCost: cost, supplyCost: cost, tax }],
-  }
-  scope.records.add('e_documents', { kind, mgt_key, state: 'issued', day, record })
-  return mgt_key
-}
-
-/** Issues the tax invoice of a claim and answers what it leaves on the record. */
-export function issueInvoice(
-  company: Company,
-  customer: Customer,
-  day: string,
-  total: number,
-  itemName: string,
-): Row {
-  const number = `${day.replaceAll('-', '')}${company.chance.digits(16)}`
-  const numbers = { ntsConfirmNum: number, ntsconfirmNum: number }
+    ...{ invoiceeCEOName: client.name, invoiceeAddr: `${client.address} ${client.address_detail}`.trim() },
+    detailList: lines.map(({ name, amount, spec = '' }, index) => ({
+      ...{ serialNum: index + 1, purchaseDT: compact(day), itemName: name, qty: '1', spec, remark: '' },
+      ...{ unitCost: String(amount), supplyCost: String(amount - taxOf(amount)), tax: String(taxOf(amount)) },
+    })),
+  })
   return {
-    tax_invoice: number,
-    tax_invoice_date: day,
-    tax_invoice_amount: String(total),
-    mgt_key: keep(company, customer, { kind: 'taxinvoice', day, total, itemName }, numbers),
+    taxInvoice: issued.ntsConfirmNum,
+    taxInvoiceDate: day,
+    taxInvoiceAmount: String(total),
+    taxInvoiceMgtKey: issued.mgtKey,
   }
 }
 
 /** The same for the cash receipt over the patient's share. */
-export function issueReceipt(
-  company: Company,
-  customer: Customer,
-  day: string,
-  total: number,
-  itemName: string,
-): Row {
-  const number = company.chance.digits(9)
-  const numbers = { confirmNum: number, tradeDate: day.replaceAll('-', '') }
+export function issueReceipt(company: Company, { client }: Customer, total: number, itemName: string): Row {
+  const { scope } = company
+  const firm = scope.allRecords.get('companies', scope.company)!
+  const issued = issueDocument(scope, 'cashbill', {
+    ...{ mgtKey: keyOf(company, 'CR'), tradeType: '승인거래', tradeUsage: '소득공제용', tradeOpt: '일반' },
+    ...{ taxationType: '과세', totalAmount: String(total), supplyCost: String(total - taxOf(total)) },
+    ...{ tax: String(taxOf(total)), serviceFee: '0', franchiseCorpNum: firm.bnum },
+    ...{ franchiseCorpName: firm.name, franchiseCEOName: firm.ceo_name, franchiseAddr: firm.address },
+    ...{ franchiseTEL: firm.phone, customerName: client.name, itemName },
+    identityNum: digitsOf(client.phone1) || digitsOf(client.number),
+  })
   return {
-    cash_receipt: number,
-    cash_receipt_date: day,
-    cash_receipt_amount: String(total),
-    mgt_key2: keep(company, customer, { kind: 'cashbill', day, total, itemName }, numbers),
+    cashReceipt: issued.confirmNum,
+    cashReceiptDate: timeText().slice(0, 10),
+    cashReceiptAmount: String(total),
+    cashReceiptMgtKey: issued.mgtKey,
   }
+}
+
+const claimIds = { oxygen: 'oxygenDataId', diabetes: 'diabetesDataId', assistance: 'assistanceDataId' }
+
+/** Notes issued papers on the claim for which they were made. */
+export function keepOnClaim(
+  company: Company,
+  claimType: keyof typeof claimIds,
+  { num, order_id: orderId }: Row,
+  papers: Row,
+): void {
+  const documentInfo = { ...papers, [claimIds[claimType]]: num }
+  ask(company, 'PUT /updateClaimDocumentInfo', { orderId, claimType, documentInfo })
 }

@@ -1,11 +1,13 @@
-import { monthsLater, type Row } from '../engine'
+import type { Row } from '../engine'
 import { registerUnit } from '../effects'
-import { noteAssistiveClaim, noteDiabetesClaim, noteOxygenClaims, type AssistiveDevice } from './claims'
+import { noteAssistiveClaim, noteDiabetesClaim, type AssistiveDevice } from './claims'
 import type { Customer, Need } from './clients'
 import { ask, type Company } from './company'
-import { dayAfter } from './diary'
+import { dayAfter, monthsOn } from './days'
 import { keepPicture } from './goods'
 import { lineOf, type OrderPlan } from './orders'
+import { noteTherapy } from './oxygen-therapy'
+import { notePartialReturn, noteRent } from './rentals'
 import { catalogueLine, insuredLine } from './shops'
 
 type Planner = (company: Company, customer: Customer, day: string) => OrderPlan
@@ -14,8 +16,8 @@ type Planner = (company: Company, customer: Customer, day: string) => OrderPlan
 export function addUnits({ scope, customers }: Company): void {
   const patients = customers.filter(({ need }) => need === 'oxygen').length
   const stock = [
-    ['가정용', 'H', '숨결 가정용 산소발생기 HC-500', Math.ceil(patients * 1.05) + 5],
-    ['휴대용', 'P', '숨결 휴대용 산소발생기 P2', Math.ceil(patients * 0.45) + 5],
+    ['가정용', 'H', '숨결 가정용 산소발생기 HC-500', Math.ceil(patients * 1.05) + 12],
+    ['휴대용', 'P', '숨결 휴대용 산소발생기 P2', Math.ceil(patients * 0.45) + 8],
   ] as const
   for (const [kind, letter, name, count] of stock) {
     for (let index = 1; index <= count; index++) {
@@ -31,12 +33,20 @@ const oxygen: Planner = (company, customer, day) => {
   const { scope, chance } = company
   const kinds = { 가정용: ['1'], 휴대용: ['0'], 동시접수: ['1', '0'] }
   const receipt = chance.of({ 가정용: 62, 동시접수: 30, 휴대용: 8 })
-  const end = dayAfter(monthsLater(day, 12), -1)
+  // Some come with a prescription under which another firm has lent them a concentrator before.
+  const start = chance.isTrue(0.4) ? monthsOn(day, -chance.between(1, 11)) : day
+  const end = dayAfter(monthsOn(start, 12), -1)
   return {
     isRental: true,
     fields: {
-      rental_type: 'o',
-      ...{ rental_start: day, rental_end: end, oxygen_start: day, oxygen_end: end, oxygen_first_start: day },
+      ...{ rental_type: 'o', oxygen_type: receipt === '동시접수' ? '가정용/휴대용' : receipt },
+      ...{
+        rental_start: day,
+        rental_end: end,
+        oxygen_start: start,
+        oxygen_end: end,
+        oxygen_first_start: start,
+      },
     },
     lines: () =>
       kinds[receipt].flatMap((oxy_rental_type) => {
@@ -44,7 +54,10 @@ const oxygen: Planner = (company, customer, day) => {
         const item = free && scope.records.first('stock_items', { bcode: free.oxy_number })
         return item ? [lineOf(item, { rent: true })] : []
       }),
-    then: (order) => noteOxygenClaims(company, customer, order, receipt),
+    then: (order) => {
+      noteTherapy(company, customer, order, receipt)
+      if (chance.isTrue(0.15)) notePartialReturn(company, order)
+    },
   }
 }
 
@@ -185,10 +198,16 @@ const care: Planner = (company, _, day) => {
   if (chance.isTrue(0.08)) return { fields: {}, lines: () => [insuredLine(scope, chance)] }
   if (chance.isTrue(0.5)) return { fields: {}, lines: () => basket(company, careGoods) }
   const models = new Set([chance.pick(onLoan), ...(chance.isTrue(0.3) ? [chance.pick(onLoan)] : [])])
+  // Most pay month by month, some take a device for a year.
+  const rental_end = chance.isTrue(0.65) ? dayAfter(day, 29) : dayAfter(monthsOn(day, 12), -1)
   return {
     isRental: true,
-    fields: { rental_start: day, rental_end: dayAfter(monthsLater(day, 12), -1) },
+    fields: { rental_start: day, rental_end },
     lines: () => [...models].map((model) => lineOf(goods.get(model)!, { rent: true })),
+    then: (order) => {
+      noteRent(company, order)
+      if (chance.isTrue(0.25)) notePartialReturn(company, order)
+    },
   }
 }
 

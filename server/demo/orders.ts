@@ -4,8 +4,9 @@ import { cancelOrder, placeOrder, trashOrder } from '../orders/order'
 import { noteAfterSales } from './after-sales'
 import { earlierToday, workingTime, type Company } from './company'
 import type { Customer } from './clients'
-import { dayAfter } from './diary'
-import { notePayment } from './money'
+import { dayAfter } from './days'
+import { noteMemos } from './memos'
+import { notePayment } from './payments'
 import { attachPapers } from './papers'
 
 /** What is on an order beside its customer, and how it reaches them. */
@@ -25,15 +26,6 @@ const requests = [
   '경비실에 맡겨주세요',
   '오후 2시 이후 방문',
   '부재 시 보호자에게 전화',
-]
-const memos = [
-  '보호자 통화 완료, 방문일 확정',
-  '처방전 원본은 다음 방문 때 받기로 함',
-  '사용법 설명 필요 (처음 쓰시는 분)',
-  '기존 제품 회수 후 설치',
-  '세금계산서는 월말에 한꺼번에 발행',
-  '요양보호사 통해 주문, 결제는 자녀가 함',
-  '지난번과 같은 제품으로 요청하심',
 ]
 const endings = ['요양병원 입원', '사망', '증상 호전', '시설 입소', '이사', '다른 제품으로 변경']
 
@@ -88,14 +80,12 @@ const methods: Record<Customer['need'], Record<string, number>> = {
 /** Notes in the diary how an order is taken; what becomes of it follows from there. */
 export function noteOrder(company: Company, customer: Customer, day: string, plan: OrderPlan): void {
   const { scope, chance, diary } = company
-  const { records } = scope
   const moment = day === diary.today ? earlierToday(chance, diary.now) : `${day} ${workingTime(chance)}`
   const delivery_method = Number(chance.of(methods[customer.need]))
   // Most go out at once, some are planned for a day that suits the customer; what is fetched has arrived.
   const wait = chance.isTrue(0.2) ? chance.between(3, 12) : chance.between(0, 2)
   const isFetched = delivery_method === 1 && !wait
   const delivery_date = dayAfter(day, wait)
-  const comment = chance.isTrue(0.35) ? chance.pick(memos) : ''
   const fields = {
     ...customerFields(company, customer),
     ...{ orderdate: day, delivery_method, delivery_date, delivery_time: chance.between(0, 1) },
@@ -109,12 +99,9 @@ export function noteOrder(company: Company, customer: Customer, day: string, pla
   }
   diary.note(moment, () => {
     const { order } = placeOrder(scope, fields, plan.lines())
-    if (comment) {
-      records.add('order_memos', { order_id: order.num, manager: order.manager, text: comment })
-      records.change('orders', order.num, { comment })
-    }
+    noteMemos(company, order)
     plan.then?.(order)
-    notePayment(company, order, customer.client.sub_type)
+    notePayment(company, order, customer)
     noteAfterSales(company, order)
     if (day > company.keepsPapersSince) attachPapers(company, order)
     noteDelivery(company, order, { wait, isFetched, isRental: plan.isRental })

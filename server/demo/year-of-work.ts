@@ -1,37 +1,51 @@
-import { Draft, inThePast, type Row, type Scope } from '../engine'
+import { Draft, inThePast, type Scope } from '../engine'
 import { changeItem, moveStock } from '../effects'
+import { ownLines, requestRepair, requestReturn } from './after-sales'
+import { addBankLog, addCardLog, addLedger } from './bank-log'
 import { Chance } from './chance'
 import { showClaimStages } from './claims'
-import { addClients, type Need } from './clients'
+import { addCustomer, addCustomers, type Need } from './clients'
 import { ask, type Company } from './company'
-import { dayAfter, Diary } from './diary'
+import { dayAfter } from './days'
+import { Diary } from './diary'
 import { addGoods, scarce } from './goods'
 import { addInstitutions } from './institutions'
 import { addFolders, addInsurerRows } from './insurer'
-import { addBankLog, addLedger, addTransfers } from './money'
+import { addTransfers } from './transfers'
 import { addInsurerProducts, addUnits, planOrder } from './order-kinds'
 import { trashOrder } from '../orders/order'
-import { noteOrder } from './orders'
+import { lineOf, noteOrder } from './orders'
 import { addOxygenCare } from './oxygen-care'
 import { addCompanyPapers } from './papers'
+import { inventPhone } from './people'
 
 export interface Size {
   clients: number
   orders: number
 }
 
-/** What the customers of today came for, so that the day shows a bit of everything. */
-const today: Need[] = [
-  'sale',
-  'oxygen',
-  'diabetes',
-  'care',
-  'assistive',
-  'diabetes',
-  'sale',
-  'oxygen',
-  'care',
-  'sale',
+/**
+ * What some customers of the last days came for, so that today shows a bit of everything, and oxygen claims at each of
+ * their first stages: how many days ago, the need, and the eligibility where it matters.
+ */
+const lately: [number, Need, string?][] = [
+  [8, 'oxygen', '일반'],
+  [7, 'oxygen', '차상위'],
+  [5, 'oxygen', '일반'],
+  [4, 'oxygen', '차상위'],
+  [2, 'oxygen', '일반'],
+  [1, 'oxygen', '기초'],
+  [1, 'oxygen', '일반'],
+  [0, 'sale'],
+  [0, 'oxygen', '일반'],
+  [0, 'diabetes'],
+  [0, 'care'],
+  [0, 'assistive'],
+  [0, 'diabetes'],
+  [0, 'sale'],
+  [0, 'oxygen', '기초'],
+  [0, 'care'],
+  [0, 'sale'],
 ]
 
 /** The days of the orders, in order: more of them lately, few on Saturdays, next to none on Sundays. */
@@ -68,20 +82,25 @@ function addTodaysRequests(company: Company): void {
     deleted_at: null,
     orderdate: { from: dayAfter(company.diary.today, -25) },
   }
-  const fresh = records
+  const [order, other, mistake] = records
     .list('orders', { ...lately, kind: 'normal' })
-    .filter(({ num }) => !records.first('sale_returns', { original_order_id: num }))
-  const products = ({ num }: Row) => [
-    { id: records.first('order_lines', { order_id: num })!.b_product_id, quantity: 1 },
-  ]
-  const own = fresh.filter((order) => products(order)[0].id)
-  if (own.length < 3) return
-  const [order, other, mistake] = own
-  const returned = { originalOrderId: order.num, returnType: 0, returnRequestNote: '사이즈가 맞지 않음' }
-  ask(company, 'POST /registerReturnOrders', { ...returned, returnProducts: products(order) })
-  const repair = { orderId: other.num, asRequestNote: '전원이 켜지지 않음', products: products(other) }
-  ask(company, 'POST /registerAsOrders', repair)
+    .filter((order) => !records.first('sale_returns', { original_order_id: order.num }))
+    .filter((order) => ownLines(company, order).length)
+  if (!mistake) return
+  requestReturn(company, order, ownLines(company, order), [4, '사이즈가 맞지 않음'])
+  requestRepair(company, other, ownLines(company, other)[0], '전원이 켜지지 않음')
   trashOrder(company.scope, mistake.num)
+}
+
+/** Two people of one name bought the same thing and pay the same way: only the telephone tells whose deposit came. */
+function addNamesakes(company: Company): void {
+  const item = company.goods.get('DH-F1')!
+  for (const days of [6, 5]) {
+    const day = dayAfter(company.diary.today, -days)
+    const customer = addCustomer(company, day, 'sale', { name: '김영수', eligibility: '일반' })
+    const fields = { payment: '가상계좌', phone1: inventPhone(company.chance) }
+    noteOrder(company, customer, day, { fields, lines: () => [lineOf(item)] })
+  }
 }
 
 /** Some rentals are over; somebody is on the way to fetch the devices. */
@@ -113,7 +132,7 @@ export function addYearOfWork(stored: Scope, seed: number, { clients, orders }: 
   const company: Company = {
     scope: { ...stored, records, user: { ...stored.user, name: staff[0] } },
     ...{ chance, diary, staff },
-    ...{ customers: [], goods: new Map(), institutions: [] },
+    ...{ customers: [], goods: new Map(), institutions: [], issuedPapers: 0 },
     keepsPapersSince: dayAfter(diary.today, orders > 1000 ? -10 : -150),
   }
   const plenty = Math.ceil(orders / 600)
@@ -124,23 +143,24 @@ export function addYearOfWork(stored: Scope, seed: number, { clients, orders }: 
     addCompanyPapers(company)
     addInsurerProducts(company)
   })
-  company.customers = addClients(company, clients)
+  company.customers = addCustomers(company, clients)
   inThePast(`${dayAfter(diary.today, -369)} 09:30:00`, () => addUnits(company))
   noteDeliveries(company, plenty)
 
   // Some clients never order, all others come once before they come again.
   const willCome = clients * 0.93
   let known = 0
-  for (const [index, day] of orderDays(company, orders - today.length).entries()) {
+  for (const [index, day] of orderDays(company, orders - lately.length).entries()) {
     const isFirst = !known || (known < willCome && chance.isTrue((willCome - known) / (orders - index)))
     const customer = company.customers[isFirst ? known++ : chance.between(0, known - 1)]
     noteOrder(company, customer, day, planOrder(company, customer, day, isFirst))
   }
-  for (const need of today) {
-    const customer = company.customers.findLast((customer) => customer.need === need)!
-    noteOrder(company, customer, diary.today, planOrder(company, customer, diary.today, true))
-    company.customers.splice(company.customers.indexOf(customer), 1)
+  for (const [days, need, eligibility] of lately) {
+    const day = dayAfter(diary.today, -days)
+    const customer = addCustomer(company, dayAfter(day, -1), need, { eligibility })
+    noteOrder(company, customer, day, planOrder(company, customer, day, true))
   }
+  addNamesakes(company)
   diary.playBack()
 
   for (const [model, quantity] of Object.entries(scarce)) {
@@ -154,6 +174,7 @@ export function addYearOfWork(stored: Scope, seed: number, { clients, orders }: 
   addInsurerRows(company)
   addFolders(company)
   addBankLog(company)
+  addCardLog(company)
   addLedger(company)
   addTransfers(company)
   records.write()

@@ -52,7 +52,7 @@ function heldBy(records: Records, orders: number[]): Holdings {
     }
     for (const { products } of records.list('sale_returns', back)) {
       for (const { b_product_id, quantity } of products ?? []) {
-        if (b_product_id) count(b_product_id, quantity, 0)
+        if (b_product_id) count(b_product_id, -Math.abs(Number(quantity) || 0), 0)
       }
     }
   }

@@ -1,0 +1,154 @@
+import type { Row } from '../engine'
+import { digitsOf } from '../clients/tables'
+import { workingTime, type Company } from './company'
+import { dayAfter, workday } from './days'
+
+/** A movement on the company's account. */
+interface Movement {
+  day: string
+  /** Below zero what went out. */
+  amount: number
+  remark: string
+  office: string
+  /** The claim that the insurer pays with it. */
+  claim?: Row
+}
+
+const won = (value: unknown) => Number(value) || 0
+const insurer = '국민건강보험'
+
+/** What the insurer pays for finished claims, each under the birth date of its patient. */
+function insurerPayments({ scope }: Company): Movement[] {
+  const { records } = scope
+  const done = { status: '청구완료' }
+  const remark = (claim: Row, word = '요양비') => `${word}${digitsOf(claim.number).slice(0, 6)}`
+  const pay = (day: string, amount: number, text: string, claim?: Row) => {
+    return { day: workday(day), amount, remark: text, office: insurer, claim }
+  }
+  return [
+    ...records.list('oxygen_claims', done).map((claim) => {
+      const amount = won(claim.tax_invoice_amount) + won(claim.tax_invoice_amount2)
+      return pay(dayAfter(claim.claim_completed_at.slice(0, 10), 5), amount, remark(claim))
+    }),
+    ...records
+      .list('diabetes_claims', done)
+      .map((claim) => pay(dayAfter(claim.purchase_date, 19), won(claim.tax_invoice_amount), remark(claim))),
+    ...records
+      .list('assistance_claims', done)
+      .map((claim) =>
+        pay(dayAfter(claim.purchase_date, 24), won(claim.claim_amount), remark(claim, '보조기기'), claim),
+      ),
+  ]
+}
+
+/** What customers pay in themselves, under their names: also under that of a namesake. */
+function customerPayments({ scope }: Company): Movement[] {
+  const { records } = scope
+  return records
+    .list('order_payments', { payment_status: '납부' })
+    .filter(({ payment_type }) => payment_type !== '카드')
+    .map(({ order_id, payment_type, payment_date, payment_amount }) => ({
+      ...{ day: payment_date, amount: payment_amount, remark: records.get('orders', order_id)!.name },
+      office: payment_type === '가상계좌' ? '가상계좌' : '타행이체',
+    }))
+}
+
+/** What goes out every month: to whom, how much, on which date. */
+const expenses: [string, number, number][] = [
+  ['숨결메디칼', 2_800_000, 8],
+  ['도담케어', 3_600_000, 12],
+  ['한들의료기', 2_100_000, 18],
+  ['사무실 임대료', 1_650_000, 25],
+  ['급여 이체', 9_800_000, 10],
+  ['통신요금', 187_000, 21],
+]
+
+function regularExpenses({ diary }: Company): Movement[] {
+  return Array.from({ length: 365 }, (_, days) => dayAfter(diary.today, -days)).flatMap((day) =>
+    expenses
+      .filter(([, , date]) => date === Number(day.slice(8)))
+      .map(([remark, amount]) => ({ day, amount: -amount, remark, office: '인터넷뱅킹' })),
+  )
+}
+
+/** The company's account over the year. */
+export function addBankLog(company: Company): void {
+  const { scope, chance, diary } = company
+  const { records } = scope
+  const account = records.first('bank_accounts', {})
+  if (!account) return
+  const movements = [insurerPayments, customerPayments, regularExpenses]
+    .flatMap((listOf) => listOf(company))
+    .filter(({ day, amount }) => day <= diary.today && amount)
+    .sort((one, other) => (one.day < other.day ? -1 : Number(one.day > other.day)))
+  // The account was never empty, whatever the year brought.
+  let sum = 0
+  let balance = 26_000_000 - Math.min(0, ...movements.map(({ amount }) => (sum += amount)))
+  const recent = dayAfter(diary.today, -60)
+  let paid = 0
+  for (const { day, amount, remark, office, claim } of movements) {
+    // Of the devices that were paid lately one payment comes in short and one has not come at all.
+    const lately = claim && day >= recent ? ++paid % 4 : 0
+    if (lately === 2) continue
+    const value = lately === 1 ? amount - 25_000 : amount
+    balance += value
+    const time = `${day} ${day === diary.today ? '09:00:00' : workingTime(chance)}`.replace(/\D/g, '')
+    const TransRefKey = `${time}${chance.digits(6)}`
+    records.add('bank_transactions', {
+      ...{ BankAccountNum: account.account_no, TransDT: time, TransRefKey, Balance: String(balance) },
+      ...{ Deposit: String(Math.max(value, 0)), Withdraw: String(Math.max(-value, 0)) },
+      ...{ TransType: value < 0 ? '출금' : '입금', TransOffice: office, TransRemark1: remark, Memo: '' },
+    })
+    // Older payments have been matched with their claims already, the latest wait for it.
+    if (claim && day < recent) {
+      const deposit = { deposit_date: day, deposit_amount: amount, deposit_ref_key: TransRefKey }
+      records.change('assistance_claims', claim.num, deposit)
+    }
+  }
+}
+
+const merchants: [string, number, number][] = [
+  ['한빛주유소', 45, 95],
+  ['하이패스 자동충전', 50, 50],
+  ['가온정비공업사', 80, 420],
+  ['다담문구', 8, 60],
+  ['새들식당', 24, 110],
+  ['클라우드 저장공간', 22, 22],
+  ['로켓택배 후불정산', 150, 480],
+]
+
+/** What the staff paid with the company's cards; some of it was given back. */
+export function addCardLog({ scope, chance, diary }: Company): void {
+  const cards = ['5310-****-****-1107', '9440-****-****-2218']
+  for (let days = 180; days >= 0; days--) {
+    const day = dayAfter(diary.today, -days)
+    if (days && !chance.isTrue(0.6)) continue
+    const [MerchantName, from, to] = chance.pick(merchants)
+    const isRefund = chance.isTrue(0.05)
+    const amount = chance.between(from, to) * 1000
+    scope.records.add('card_approvals', {
+      ...{ CardNumber: chance.pick(cards), ApprovalNumber: chance.digits(8), MerchantName },
+      UseDate: `${day} ${days ? workingTime(chance) : '00:10:00'}`.replace(/\D/g, ''),
+      ...{ UseAmount: String(amount), InstallmentMonths: amount > 300_000 ? '3' : '', CardType: '법인' },
+      ...{ TransactionType: isRefund ? 'refund' : 'purchase', Memo: '' },
+    })
+  }
+}
+
+/** The ledger that staff write by hand. */
+export function addLedger({ chance, diary, scope }: Company): void {
+  for (let index = 0; index < 80; index++) {
+    const paid_at = dayAfter(diary.today, -Math.floor(180 * chance.next() ** 1.6))
+    const isIn = chance.isTrue(0.65)
+    scope.records.add('ledger_entries', {
+      type: isIn ? '입금' : '출금',
+      status: paid_at > dayAfter(diary.today, -10) && chance.isTrue(0.4) ? '대기' : '완료',
+      ...{ paid_at, billing_month: dayAfter(paid_at, -chance.between(0, 25)).slice(0, 7) },
+      method: chance.of({ 무통장: 40, CMS: 25, 카드: 15, 현금: 12, 기타: 8 }),
+      amount: chance.between(12, 900) * 1000,
+      memo: isIn
+        ? chance.pick(['대여료', '본인부담금', '요양원 정산', ''])
+        : chance.pick(['소모품 구입', '택배비', '차량 유지비', '수리비']),
+    })
+  }
+}

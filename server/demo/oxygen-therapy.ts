@@ -1,0 +1,282 @@
+import { dayText, type Row } from '../engine'
+import { changeOrder } from '../orders/order'
+import { digitsOf } from '../clients/tables'
+import type { Customer } from './clients'
+import { ask, workingTime, type Company } from './company'
+import { dayAfter, daysBetween, endOfMonth, monthsOn, workday } from './days'
+import { issueInvoice, issueReceipt, keepOnClaim, type InvoiceLine } from './issued-papers'
+
+type Side = 'home' | 'mobile'
+interface Period {
+  start: string
+  end: string
+}
+
+const sidesOf: Record<string, Side[]> = { 가정용: ['home'], 휴대용: ['mobile'], 동시접수: ['home', 'mobile'] }
+const nameOf = { home: '가정용', mobile: '휴대용' }
+/** After so many months the count of claims begins anew. */
+const rounds = { home: 12, mobile: 24 }
+
+/** A home unit is claimed from day to day of two months, a portable one by the calendar month. */
+function usageOf(side: Side, first: string, cycle: number): Period {
+  if (side === 'home') {
+    return { start: monthsOn(first, cycle), end: dayAfter(monthsOn(first, cycle + 1), -1) }
+  }
+  const start = cycle ? monthsOn(`${first.slice(0, 7)}-01`, cycle) : first
+  return { start, end: endOfMonth(start) }
+}
+
+/** The rent of a month; a portable unit that was out for two weeks or less costs half. */
+const rentOf = (side: Side, { start, end }: Period) =>
+  side === 'home' ? 120_000 : daysBetween(start, end) <= 14 ? 100_000 : 200_000
+
+const diseases = [
+  ['J449', '상세불명의 만성 폐쇄성 폐질환'],
+  ['J449', '상세불명의 만성 폐쇄성 폐질환'],
+  ['J841', '섬유증을 동반한 기타 간질성 폐질환'],
+  ['I270', '원발성 폐동맥고혈압'],
+  ['J47', '기관지확장증'],
+]
+
+const rejections = [
+  ['서류미비', '처방전의 발행일이 보이지 않습니다. 다시 스캔하여 제출해주세요.'],
+  ['기간오류', '사용기간이 처방기간과 맞지 않습니다.'],
+  ['차수오류', '이미 지급된 차수입니다. 청구차수를 확인해주세요.'],
+  ['금액오류', '세금계산서 금액이 청구금액과 다릅니다.'],
+  ['자격오류', '청구 기간 중 자격이 변동되었습니다.'],
+]
+
+const troubles = [
+  '공단 화면이 응답하지 않았습니다. (30초 초과)',
+  '처방전 첨부파일을 찾을 수 없습니다.',
+  '공동인증서 로그인에 실패했습니다.',
+  '이미 접수된 청구입니다. 공단 화면에서 확인해주세요.',
+]
+
+/** What the first weeks of a therapy look like: after how many days its first record is at which stage. */
+const firstStages: [number, string][] = [
+  [3, '환자등록'],
+  [6, '위임내역등록'],
+  [10, '청구등록'],
+]
+
+/**
+ * The therapy of an oxygen customer: month by month a claim, which begins when the one before is paid, new prescriptions,
+ * stays in hospital, and what the insurer sends back.
+ */
+export function noteTherapy(company: Company, customer: Customer, order: Row, receipt_type: string): void {
+  const { scope, chance, diary } = company
+  const { records } = scope
+  const { client } = customer
+  const isBasic = client.sub_type === '기초'
+  const isGeneral = client.sub_type === '일반'
+  const first: string = order.orderdate
+  const sides = sidesOf[receipt_type]
+  const [diseaseCode, diseaseName] = chance.pick(diseases)
+  // Some came with a prescription that another firm had begun to claim.
+  const earlier =
+    daysBetween(order.oxygen_start, first) > 20 ? Math.round(daysBetween(order.oxygen_start, first) / 30) : 0
+  const prescription = {
+    ...{ diseaseCode, diseaseName, doctorLicense: chance.digits(5), specialistLicense: chance.digits(4) },
+    ...{
+      oxygenDate: dayAfter(order.oxygen_start, -chance.between(0, 4)),
+      issuanceType: earlier ? '재진' : '최초',
+    },
+    ...(chance.isTrue(0.6) ? { gasItem1: 1, gasItem2: chance.between(0, 1) } : { oxygenItem1: 1 }),
+  }
+  let [prescribedFrom, prescribedTo]: string[] = [order.oxygen_start, order.oxygen_end]
+
+  const on = (day: string, work: () => void) => diary.note(`${workday(day)} ${workingTime(chance)}`, work)
+  const current = () => records.get('orders', order.num)
+  const isPaused = () =>
+    records.first('claim_suspensions', { order_id: order.num }, { sort: 'num desc' })?.action === '중지'
+  const setStage = (num: number, status: string) =>
+    ask(company, 'PUT /oxygenClaimStatus/:num', { num, status })
+
+  /** What is claimed of a month: up to the day on which the unit came back. */
+  function periodsOf(cycle: number, { return_date }: Row): Partial<Record<Side, Period>> {
+    const periods = sides.map((side) => [side, usageOf(side, first, cycle)] as const)
+    return Object.fromEntries(
+      periods
+        .filter(([, { start }]) => !return_date || start <= return_date)
+        .map(([side, { start, end }]) => [
+          side,
+          { start, end: return_date && return_date < end ? return_date : end },
+        ]),
+    )
+  }
+
+  function begin(cycle: number): void {
+    const now = current()
+    if (!now || now.deleted_at || now.is_canceled) return
+    const periods = periodsOf(cycle, now)
+    const used = sides.filter((side) => periods[side])
+    if (!used.length) return
+    if (isPaused()) {
+      diary.note(`${dayAfter(dayText(), 7)} 10:00:00`, () => begin(cycle))
+      return
+    }
+    const start = periods[used[0]]!.start
+    const isRenewal = start > prescribedTo
+    if (isRenewal) {
+      prescribedFrom = dayAfter(prescribedTo, 1)
+      prescribedTo = dayAfter(monthsOn(prescribedFrom, 12), -1)
+      Object.assign(prescription, {
+        oxygenDate: dayAfter(prescribedFrom, -chance.between(2, 12)),
+        issuanceType: '재진',
+      })
+      const period = { oxygen_start: prescribedFrom, oxygen_end: prescribedTo }
+      changeOrder(scope, now.num, { ...period, rental_end: prescribedTo })
+    }
+    const numberOf = (side: Side) =>
+      records.first('oxygen_devices', { order_id: now.num, oxy_rental_type: side === 'home' ? '1' : '0' })
+        ?.oxy_number
+    const usage = used.flatMap((side) => [
+      [`${side}OxygenNumber`, numberOf(side) ?? ''],
+      [`${side}StartDate`, periods[side]!.start],
+      [`${side}EndDate`, periods[side]!.end],
+      [`${side}Count`, `${((cycle + earlier) % rounds[side]) + 1}차`],
+      [`${side}ContractStartDate`, prescribedFrom],
+      [`${side}ContractEndDate`, prescribedTo],
+      [`renewal${side === 'home' ? 'Home' : 'Mobile'}`, isRenewal ? 1 : 0],
+    ])
+    const { oxygenDataId: num } = ask(company, 'POST /oxygenClaimData', {
+      ...{ orderId: now.num, name: client.name, residentNumber: digitsOf(client.number) },
+      ...{ phone: client.phone1, patientType: client.sub_type, ...prescription },
+      ...{ startDate: prescribedFrom, endDate: prescribedTo, previousSame: 0, temporary: 0 },
+      receiptType: used.length > 1 ? '동시접수' : nameOf[used[0]],
+      ...Object.fromEntries(usage),
+      ...(cycle && !isBasic ? { status: '청구등록' } : {}),
+    }).data
+    const end = used
+      .map((side) => periods[side]!.end)
+      .sort()
+      .at(-1)!
+    joinGroups(num, end)
+    if (!cycle && !isBasic) {
+      for (const [days, stage] of firstStages) {
+        diary.note(`${dayAfter(first, days)} 09:10:00`, () => setStage(num, stage))
+      }
+    }
+    // Nothing is claimed before the month is over and the first steps are done.
+    const ready = [dayAfter(end, 1), dayAfter(dayText(), cycle ? 0 : 12)].sort().at(-1)!
+    on(dayAfter(ready, chance.between(0, 3)), () => invoice(num, cycle))
+    if (isBasic) diary.note(`${dayAfter(ready, 2)} 08:50:00`, () => setStage(num, '서류전송'))
+    on(dayAfter(ready, chance.between(5, 10)), () => send(num, cycle))
+  }
+
+  /** The month in which a claim is worked on: that in which its period ends, after a month's last day the next. */
+  function joinGroups(oxygenDataId: number, end: string): void {
+    const [claimYear, claimMonth] = (end === endOfMonth(end) ? dayAfter(end, 1) : end).split('-').map(Number)
+    ask(company, 'POST /claimGroup', { oxygenDataId, groupType: 'monthly', claimMonth, claimYear })
+    if (isBasic) ask(company, 'POST /claimGroup', { oxygenDataId, groupType: 'basic' })
+  }
+
+  /** Of a portable and a home unit some firms invoice each by itself. */
+  const isSplit = chance.isTrue(0.4)
+
+  function invoice(num: number, cycle: number): void {
+    const periods = periodsOf(cycle, current() ?? {})
+    const used = sides.filter((side) => periods[side])
+    if (!used.length) return
+    const lines = used.map((side): InvoiceLine => {
+      const rent = rentOf(side, periods[side]!)
+      const { start, end } = periods[side]!
+      const spec = records.get('oxygen_claims', num)?.[`${side}_oxygen_number`] ?? ''
+      const name = `${nameOf[side]} 산소발생기 임대료 (${start} ~ ${end})`
+      return { name, amount: isGeneral ? rent * 0.9 : rent, spec }
+    })
+    const ends = used.map((side) => periods[side]!.end)
+    const note = (papers: Row) => keepOnClaim(company, 'oxygen', { num, order_id: order.num }, papers)
+    if (isSplit && lines.length > 1) {
+      const papers = lines.map((line, index) => issueInvoice(company, customer, ends[index], [line]))
+      note(papers[0])
+      note(Object.fromEntries(Object.entries(papers[1]).map(([name, value]) => [`${name}2`, value])))
+    } else note(issueInvoice(company, customer, ends.sort().at(-1)!, lines))
+    const share = used.reduce((sum, side) => sum + rentOf(side, periods[side]!) * 0.1, 0)
+    // Whoever has no share of their own gets no receipt, and now and then it is forgotten.
+    if (isGeneral && chance.isTrue(0.93)) {
+      note(
+        issueReceipt(
+          company,
+          customer,
+          share,
+          `${used.map((side) => nameOf[side]).join('·')} 산소발생기 임대료`,
+        ),
+      )
+    }
+  }
+
+  /** The claim goes to the insurer, who now and then sends it back once. */
+  function send(num: number, cycle: number): void {
+    const claim = records.get('oxygen_claims', num)!
+    const { return_date } = current()!
+    for (const side of sides) {
+      // The unit came back in the middle of the month.
+      const end = claim[`${side}_end_date`]
+      if (return_date && end > return_date)
+        records.change('oxygen_claims', num, { [`${side}_end_date`]: return_date })
+    }
+    if (!isBasic && chance.isTrue(0.05)) {
+      ask(company, 'POST /automationFailure', {
+        ...{ patientId: num, patientName: client.name, orderId: order.num, failureStep: '청구등록' },
+        failureReason: chance.pick(troubles),
+      })
+    }
+    if (chance.isTrue(0.08)) {
+      const [rejectCategory, rejectReason] = chance.pick(rejections)
+      ask(company, 'POST /claimReject', {
+        ...{ orderId: order.num, claimType: 'oxygen', claimDataId: num, rejectCategory, rejectReason },
+      })
+      on(dayAfter(dayText(), chance.between(6, 16)), () => complete(num, cycle))
+    } else complete(num, cycle)
+  }
+
+  function complete(num: number, cycle: number): void {
+    if (isBasic) setStage(num, '청구완료')
+    else {
+      ask(company, 'POST /claimCrawlResult', {
+        orderId: order.num,
+        claimDataId: num,
+        claimType: 'oxygen',
+        step: '청구등록',
+      })
+    }
+    for (const { num } of records.list('claim_rejections', { order_id: order.num, resolved: 0 })) {
+      records.change('claim_rejections', num, { resolved: 1 })
+    }
+    begin(cycle + 1)
+  }
+
+  diary.note(`${first} 18:30:00`, () => begin(0))
+  if (chance.isTrue(0.12)) noteHospital(company, customer, order)
+}
+
+/** A stay in hospital: the claims pause until the patient is home again. Some do not come home. */
+function noteHospital(company: Company, { client }: Customer, order: Row): void {
+  const { scope, chance, diary } = company
+  const start = dayAfter(order.orderdate, chance.between(8, 160))
+  const back = dayAfter(start, chance.between(9, 45))
+  const isDeath = chance.isTrue(0.15)
+  const reason = chance.pick(['폐렴으로 입원', '고관절 수술', '정밀 검사'])
+  const suspend = (fields: Row) =>
+    ask(company, 'POST /oxygenSuspension', { orderId: order.num, patientName: client.name, ...fields })
+  const isOut = () => {
+    const now = scope.records.get('orders', order.num)
+    return now && !now.return_date && !now.deleted_at && !now.is_canceled
+  }
+  diary.note(`${start} 14:20:00`, () => {
+    if (!isOut()) return
+    const category = { category: '입원', categoryStartDate: start, categoryEndDate: null }
+    suspend({ action: '중지', actionDate: start, reason, ...category })
+    diary.note(`${back} 09:40:00`, () => {
+      if (!isOut()) return
+      if (!isDeath) return void suspend({ action: '재개', actionDate: back, reason: '', category: null })
+      suspend({ action: '중지', actionDate: back, reason: '', category: '사망', categoryStartDate: back })
+      const about = { returnDate: dayAfter(back, 4), returnReason: '사망', returnManager: order.manager }
+      diary.note(`${about.returnDate} 10:30:00`, () => {
+        if (isOut()) ask(company, 'POST /stopRental', { orderId: order.num, ...about })
+      })
+    })
+  })
+}

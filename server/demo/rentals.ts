@@ -1,0 +1,86 @@
+import { dayText, type Row } from '../engine'
+import { ask, workingTime, type Company } from './company'
+import { dayAfter, daysBetween } from './days'
+
+const methods = { CMS: 45, 카드: 25, 현금: 20, 가상계좌: 10 }
+
+/** What a rented device costs in a month. */
+const rentOf = ({ scope }: Company, order: Row): number =>
+  scope.records
+    .list('order_lines', { order_id: order.num, quantity: { from: 1 } })
+    .reduce((sum, line) => sum + (Number(line.rentprice) || 0) * line.quantity, 0)
+
+/**
+ * A rental is paid for by the month: the first one when it begins, every further one when it is extended. Some are
+ * forgotten and wait for it.
+ */
+export function noteRent(company: Company, order: Row): void {
+  const { scope, chance, diary } = company
+  const paymentType = chance.of(methods)
+  const base = { orderId: order.num, rentalId: order.rental_id, paymentType }
+  const stateOf = (amount: Row) => ({
+    ...base,
+    ...amount,
+    paymentStatus: chance.of({ 납부: 90, 미납: 6, 대기: 4 }),
+  })
+  const first = rentOf(company, order)
+  ask(company, 'POST /saveRentalHistory', {
+    ...stateOf({ type: '결제', paymentAmount: String(first) }),
+    ...{ memo: null, date: `${order.orderdate}T02:00:00.000Z` },
+  })
+
+  const extendLater = (end: string) => {
+    // Most are extended some days before the end, few come to an end and are extended when somebody notices.
+    const day = dayAfter(end, chance.isTrue(0.8) ? -chance.between(1, 6) : chance.between(1, 9))
+    diary.note(`${day} ${workingTime(chance)}`, () => {
+      const now = scope.records.get('orders', order.num)!
+      const amount = rentOf(company, now)
+      if (now.deleted_at || now.is_canceled || now.return_date || now.rental_status || !amount) return
+      const next = dayAfter(now.rental_end, 30)
+      ask(company, 'POST /updateRental/:orderId', { orderId: now.num, rental_end: next })
+      ask(company, 'POST /saveRentalHistory', {
+        ...stateOf({ type: '연장', paymentAmount: String(amount) }),
+        memo: `대여 종료일이 1개월(30일) 연장되어 ${next}로 변경되었습니다.`,
+        date: `${dayText()}T05:00:00.000Z`,
+      })
+      extendLater(next)
+    })
+  }
+  if (daysBetween(order.rental_start, order.rental_end) < 40) extendLater(order.rental_end)
+
+  if (chance.isTrue(0.08)) notePause(company, order)
+}
+
+/** Some pause their rental while they are away. */
+function notePause(company: Company, order: Row): void {
+  const { scope, chance, diary } = company
+  const start = dayAfter(order.orderdate, chance.between(10, 70))
+  const isIn = (rental_status: number) => {
+    const now = scope.records.get('orders', order.num)!
+    return !now.deleted_at && !now.is_canceled && !now.return_date && now.rental_status === rental_status
+  }
+  diary.note(`${start} 13:10:00`, () => {
+    if (!isIn(0)) return
+    ask(company, 'POST /stopRental', { orderId: order.num })
+    diary.note(`${dayAfter(start, chance.between(10, 60))} 13:10:00`, () => {
+      if (isIn(2)) ask(company, 'POST /cancelStopRental/:orderId', { orderId: order.num })
+    })
+  })
+}
+
+/** One of several devices comes back before the others. */
+export function notePartialReturn(company: Company, order: Row): void {
+  const { scope, chance, diary } = company
+  const day = dayAfter(order.orderdate, chance.between(12, 130))
+  diary.note(`${day} 15:40:00`, () => {
+    const now = scope.records.get('orders', order.num)!
+    const lines = scope.records.list('order_lines', { order_id: order.num, quantity: { from: 1 } })
+    if (now.deleted_at || now.is_canceled || now.return_date || lines.length < 2) return
+    const { b_product_id, product_id, quantity } = chance.pick(lines)
+    ask(company, 'POST /registerReturn', {
+      ...{ orderId: order.num, returnDate: day, returnManager: order.manager },
+      returnReason: chance.pick(['고장', '사용하지 않음', '다른 제품으로 변경']),
+      products: [{ b_product_id, product_id, return_quantity: quantity }],
+    })
+  })
+}

@@ -1,0 +1,95 @@
+import type { Row } from '../engine'
+import { digitsOf } from '../clients/tables'
+import type { Company } from './company'
+import { dayAfter, endOfMonth, monthsOn, workday } from './days'
+
+/** What the bank says of a member: 0 waiting, 1 registered, 2 refused, 3 ended; most are registered. */
+const memberStates = [1, 1, 0, 1, 2, 1, 1, 3, 1, 1, 1, 1, 0, 1, 1, 3, 1, 1, 2, 1, 1, 1]
+const banks = ['011', '004', '088', '020']
+
+const compact = (day: string) => day.replaceAll('-', '')
+
+/** Clients whose monthly rent is drawn from their account. */
+export function addTransfers(company: Company): void {
+  const { scope, chance, customers } = company
+  const { records } = scope
+  const payers = customers.filter(({ need, client }) => need === 'care' && client.phone1)
+  for (const [index, status] of memberStates.entries()) {
+    const client = payers[index]?.client
+    if (!client) return
+    const member = records.add('cms_members', {
+      ...{
+        member_id: `M${String(index + 1).padStart(4, '0')}`,
+        member_name: client.name,
+        client_id: client.id,
+      },
+      ...{ hp_no: client.phone1, bank_cd: chance.pick(banks), account_no: `000${chance.digits(8)}` },
+      ...{ account_name: client.name, id_no: inventBirth(client, chance.between(320101, 551228)) },
+      ...{ email: '', agreement_type: 'pdf', status },
+    })
+    addAgreement(company, member)
+    if (status === 1 || status === 3) addWithdrawals(company, member, index)
+  }
+}
+
+/** Recognition numbers of long-term care tell no birth date. */
+const inventBirth = ({ number }: Row, otherwise: number) =>
+  /^\d/.test(number) ? digitsOf(number).slice(0, 6) : String(otherwise)
+
+/**
+ * One withdrawal a month on a bank day about the 15th, of a member who left only the older ones. This month's may be done,
+ * refused, being taken back, taken back or still ahead.
+ */
+function addWithdrawals(
+  { scope, chance, diary }: Company,
+  { member_id, member_name, status }: Row,
+  index: number,
+) {
+  const { records } = scope
+  const req_amt = chance.pick([22_000, 30_000, 52_000, 63_000])
+  const now = `${diary.today.slice(0, 7)}-15`
+  const draw = (day: string, state: number) => {
+    const fields = {
+      member_id,
+      member_name,
+      withdraw_date: compact(day),
+      req_amt,
+      account_desc: '대여료',
+      status: state,
+    }
+    const { id } = records.add('cms_withdrawals', fields)
+    records.change('cms_withdrawals', id, { message_no: String(id).padStart(8, '0') })
+  }
+  for (let month = 5; month >= (status === 3 ? 2 : 1); month--) {
+    draw(workday(monthsOn(now, -month)), chance.isTrue(0.06) ? 2 : 1)
+  }
+  if (status === 3) return
+  const next = workday(dayAfter(diary.today, 2 + (index % 3)))
+  const isOver = workday(now) < diary.today
+  if (isOver && index % 3) draw(workday(now), index % 4 ? 1 : 2)
+  else if (index % 2 || endOfMonth(diary.today) < next)
+    draw(next, index % 8 === 1 ? 3 : index % 8 === 5 ? 4 : 0)
+}
+
+/** The form by which a customer allows the transfer. */
+function addAgreement({ scope, diary }: Company, member: Row): void {
+  const firm = scope.allRecords.get('companies', scope.company)!
+  const [start_year, start_month] = monthsOn(diary.today, -5).split('-')
+  scope.records.add('cms_agreements', {
+    ...{ member_id: member.member_id, apply_type: '신규', org_name: firm.name, org_ceo_name: firm.ceo_name },
+    ...{ org_address: firm.address, org_business_no: firm.bnum, transfer_reason: '복지용구 대여료' },
+    ...{ org_bank_desc: firm.name, payment_amount: '', payer_no: member.member_id, payment_method: '계좌' },
+    ...{
+      start_year,
+      start_month,
+      withdraw_day: '15',
+      applicant_name: member.member_name,
+      holder_relation: '본인',
+    },
+    ...{ applicant_phone: '', applicant_mobile: member.hp_no, holder_name: member.account_name },
+    ...{ holder_birth: member.id_no, bank_name: '', holder_business_no: '', account_no: member.account_no },
+    ...{ holder_phone: member.hp_no, privacy_agree: true, third_party_agree: true },
+    ...{ apply_date: `${start_year}-${start_month}-02`, sign_applicant: member.member_name },
+    sign_holder: member.account_name,
+  })
+}
