@@ -4,7 +4,7 @@ import { digitsOf } from '../clients/tables'
 /** The three kinds of claim records: wide, and alike in what is searched and joined. */
 const claim = (renames: Record<string, string>, status: string): Table => ({
   key: 'num',
-  columns: { order_id: 'integer', name: 'text', number: 'text', digits: 'text', status: 'text' },
+  columns: { order_id: 'orders', name: 'text', number: 'text', digits: 'text', status: 'text' },
   indexes: ['order_id', 'companykey, digits'],
   defaults: { status },
   renames: { resident_number: 'number', ...renames },
@@ -31,21 +31,25 @@ export const claimTables: Tables = {
   assistance_claims: claim({}, '청구정보저장'),
   claim_rejections: {
     key: 'num',
-    columns: { order_id: 'integer', resolved: 'integer' },
+    columns: { order_id: 'orders', resolved: 'integer' },
     indexes: ['order_id'],
     defaults: { resolved: 0 },
   },
   /** An oxygen claim is stopped or resumed; the newest entry of an order decides. */
-  claim_suspensions: { key: 'num', columns: { order_id: 'integer' }, indexes: ['order_id'] },
+  claim_suspensions: { key: 'num', columns: { order_id: 'orders' }, indexes: ['order_id'] },
   /** `group_type` is "monthly", "basic" or "folder". */
   claim_groups: {
     key: 'group_id',
-    columns: { oxygen_data_id: 'integer', group_type: 'text', folder_id: 'integer' },
+    columns: { oxygen_data_id: 'oxygen_claims', group_type: 'text', folder_id: 'claim_folders' },
     indexes: ['oxygen_data_id', 'folder_id'],
   },
-  claim_folders: { columns: { parent_id: 'integer' } },
-  automation_failures: { key: 'num', columns: { claim_type: 'text' }, defaults: { claim_type: 'oxygen' } },
-  batteries: { columns: { order_id: 'integer' } },
+  claim_folders: { columns: { parent_id: 'claim_folders' } },
+  automation_failures: {
+    key: 'num',
+    columns: { claim_type: 'text', order_id: 'orders' },
+    defaults: { claim_type: 'oxygen' },
+  },
+  batteries: { columns: { order_id: 'orders' } },
   /** Rows as the insurer's site gave them, one list per tab. */
   insurer_rows: { columns: { tab: 'text' }, indexes: ['companykey, tab'], names: 'as sent' },
   insurer_crawls: { columns: { tab: 'text' } },

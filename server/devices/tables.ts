@@ -10,8 +10,8 @@ export const deviceTables: Tables = {
       oxy_status: 'text',
       oxy_rental_type: 'text',
       oxy_rental_name: 'text',
-      order_id: 'integer',
-      rental_id: 'integer',
+      order_id: 'orders',
+      rental_id: 'orders',
     },
     indexes: ['companykey, oxy_number', 'order_id', 'rental_id'],
     defaults: {
@@ -25,19 +25,19 @@ export const deviceTables: Tables = {
   oxygen_history: {
     key: 'num',
     // Staff write the day of an event themselves.
-    columns: { oxy_number: 'text', rental_id: 'integer', created_at: 'text' },
+    columns: { oxy_number: 'text', rental_id: 'orders', created_at: 'text' },
     indexes: ['companykey, oxy_number'],
   },
   oxygen_schedules: { key: 'num', columns: { oxy_number: 'text', start_date: 'text' } },
   /** What happened to a rental: extensions, payments, and what the server notes itself. */
-  rental_history: { key: 'num', columns: { order_id: 'integer', type: 'text' }, indexes: ['order_id'] },
+  rental_history: { key: 'num', columns: { order_id: 'orders', type: 'text' }, indexes: ['order_id'] },
   electric_discounts: {
     key: 'num',
-    columns: { oxy_number: 'text', patient_name: 'text', order_id: 'integer' },
+    columns: { oxy_number: 'text', patient_name: 'text', order_id: 'orders' },
   },
   basic_recipients: {
     key: 'num',
-    columns: { client_id: 'integer', patient_name: 'text' },
+    columns: { client_id: 'clients', patient_name: 'text' },
     defaults: {
       guarantee_institution: null,
       medical_aid_institution: null,
@@ -50,18 +50,18 @@ export const deviceTables: Tables = {
     },
   },
   /** Institutions that stood on a recipient's claim forms before. */
-  recipient_institutions: { columns: { recipient_num: 'integer' }, indexes: ['recipient_num'] },
+  recipient_institutions: { columns: { recipient_num: 'basic_recipients' }, indexes: ['recipient_num'] },
   inspection_targets: {
     key: 'num',
     columns: { oxy_number: 'text', status: 'text' },
     defaults: { status: '대기' },
   },
-  inspection_sheets: { key: 'num', columns: { target_num: 'integer' } },
+  inspection_sheets: { key: 'num', columns: { target_num: 'inspection_targets' } },
   /** Units that came back; `collection` names the partial collection with which one did, 0 a whole one. */
   retrieval_inspections: {
     key: 'num',
-    columns: { product_barcode: 'text', order_id: 'integer', collection: 'integer' },
+    columns: { product_barcode: 'text', order_id: 'orders', collection: 'integer' },
   },
-  care_cards: { key: 'num', columns: { patient_id: 'integer', device_number: 'text' } },
+  care_cards: { key: 'num', columns: { patient_id: 'orders', device_number: 'text' } },
   patient_signatures: { columns: { patient_name: 'text', resident_number: 'text' } },
 }

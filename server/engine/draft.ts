@@ -125,10 +125,6 @@ export class Draft extends Records {
   }
 
   private put(table: string, row: Row): Row {
-    for (const [name, value] of Object.entries(row)) {
-      if (typeof value === 'boolean') row[name] = Number(value)
-      else if (value === undefined) delete row[name]
-    }
     const draft = this.draft(table)
     draft.rows.set(row[this.key(table)], row)
     this.index(draft, row, 'add')

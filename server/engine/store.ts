@@ -1,3 +1,4 @@
+import { refuse } from './call'
 import { SqlFile } from './database'
 import { timeText } from './dates'
 
@@ -7,8 +8,12 @@ export type Row = Record<string, any>
 export interface Table {
   /** Name of the record's number, in replies and in paths: "id" where nothing else is said. */
   key?: string
-  /** What is filtered, joined or sorted gets a column. All other fields are kept as they come and need no mention. */
-  columns?: Record<string, 'integer' | 'real' | 'text'>
+  /**
+   * What is filtered, joined or sorted gets a column. All other fields are kept as they come and need no mention. A
+   * column that names a record of another table has that table as its type (`order_id: 'orders'`): what is written
+   * there must be a record of the same company.
+   */
+  columns?: Record<string, 'integer' | 'real' | 'text' | (string & {})>
   /** Lists of columns that are looked up often, such as "order_id" or "companykey, orderdate". */
   indexes?: string[]
   /** One list for all companies. */
@@ -49,6 +54,25 @@ export interface Choice {
 
 const everyTable = { companykey: 'integer', created_at: 'text', updated_at: 'text' } as const
 
+const columnTypes = new WeakMap<Table, Record<string, string>>()
+
+/** All columns of a table but its number. */
+function columnsOf(table: Table): Record<string, string> {
+  let types = columnTypes.get(table)
+  if (!types) columnTypes.set(table, (types = { ...everyTable, ...table.columns }))
+  return types
+}
+
+/** A value as a column of that type holds it, `undefined` when it cannot. */
+function fitting(value: unknown, type: string): unknown {
+  if (value === null) return null
+  if (typeof value === 'object') return undefined
+  if (type === 'text') return typeof value === 'string' ? value : String(Number(value))
+  if (value === '') return null
+  const number = Number(value)
+  return Number.isFinite(number) ? number : undefined
+}
+
 /** Creates what is missing, so that a table may gain columns between two starts without losing a record. */
 export function prepareTables(file: SqlFile, tables: Tables): void {
   file.define('create table if not exists numbers (name text primary key, last integer not null)')
@@ -61,7 +85,9 @@ export function prepareTables(file: SqlFile, tables: Tables): void {
   }
   for (const [name, table] of Object.entries(tables)) {
     const key = records.key(name)
-    const columns = Object.entries({ ...everyTable, ...table.columns }).filter(([column]) => column !== key)
+    const columns = Object.entries(columnsOf(table))
+      .filter(([column]) => column !== key)
+      .map(([column, type]) => [column, type in tables ? 'integer' : type])
     const fields = present.get(name)
     if (!fields) {
       const list = columns.map(([column, type]) => `"${column}" ${type}, `).join('')
@@ -107,7 +133,7 @@ export class Records {
     })
     const page = choice.limit === undefined ? '' : ' limit ? offset ?'
     if (page) values.push(choice.limit, choice.offset ?? 0)
-    return this.query(`select * from "${table}" ${sql} order by ${sort.join(', ')}${page}`, values)
+    return this.rows(`select * from "${table}" ${sql} order by ${sort.join(', ')}${page}`, values)
   }
 
   first(table: string, where: Where, choice: Choice = {}): Row | undefined {
@@ -163,11 +189,31 @@ export class Records {
     return this.file.run(`delete from "${table}" ${sql}`, values)
   }
 
-  /** For views over several tables. The caller names the company itself; values go in as parameters only. */
+  /**
+   * For views over several tables. Whatever they join, a company finds its own records in them and nobody else's. Values
+   * go in as parameters only.
+   */
   query(sql: string, values: unknown[] = []): Row[] {
+    return this.rows(this.ofCompany(sql), values)
+  }
+
+  private rows(sql: string, values: unknown[]): Row[] {
     return this.file
       .all(sql, values)
       .map(({ rest, ...row }) => (rest ? Object.assign(row, JSON.parse(rest)) : row))
+  }
+
+  /** Puts the company's part of every table in the place of the table. */
+  private ofCompany(sql: string): string {
+    if (this.company === null) return sql
+    const words = new Set(sql.match(/\w+/g))
+    const parts = Object.keys(this.tables)
+      .filter((table) => words.has(table) && !this.tables[table].shared)
+      .map(
+        (table) =>
+          `"${table}" as not materialized (select * from main."${table}" where companykey = ${Number(this.company)})`,
+      )
+    return parts.length ? `with ${parts.join(', ')} ${sql}` : sql
   }
 
   transaction<T>(work: () => T): T {
@@ -187,8 +233,7 @@ export class Records {
   field(table: string, name: string, alias = ''): string {
     if (!/^[\p{L}\p{N}_]+$/u.test(name)) throw new Error(`"${name}" is no field`)
     const at = alias && `${alias}.`
-    const column =
-      name === this.key(table) || name in everyTable || name in (this.definition(table).columns ?? {})
+    const column = name === this.key(table) || name in columnsOf(this.definition(table))
     return column ? `${at}"${name}"` : `json_extract(${at}rest, '$."${name}"')`
   }
 
@@ -205,15 +250,16 @@ export class Records {
   protected newRow(table: string, values: Row): Row {
     const { defaults, shared, derived } = this.definition(table)
     const now = timeText()
-    const row: Row = { created_at: now, updated_at: now, ...defaults, ...values }
+    const row: Row = { created_at: now, updated_at: now, ...defaults }
+    this.fill(table, values, row)
     row[this.key(table)] = this.number(table, values[this.key(table)])
     if (this.company !== null && !shared) row.companykey = this.company
     return Object.assign(row, derived?.(row))
   }
 
   protected changedRow(table: string, before: Row, values: Row): Row {
-    const named = Object.fromEntries(Object.entries(values).filter(([, value]) => value !== undefined))
-    const after: Row = { ...before, updated_at: timeText(), ...named }
+    const after: Row = { ...before, updated_at: timeText() }
+    this.fill(table, values, after)
     Object.assign(after, this.definition(table).derived?.(after))
     after[this.key(table)] = before[this.key(table)]
     if (this.company !== null) after.companykey = before.companykey
@@ -259,14 +305,30 @@ export class Records {
     return Number(wanted) || counted[0].last
   }
 
+  /** Puts values into a record as its columns hold them. Refuses to name a record that the company does not have. */
+  private fill(table: string, values: Row, row: Row): void {
+    const types = columnsOf(this.definition(table))
+    for (const name in values) {
+      const given = values[name]
+      if (given === undefined) continue
+      const type = types[name]
+      const value = type ? fitting(given, type) : typeof given === 'boolean' ? Number(given) : given
+      if (value === undefined) refuse(400, `값이 올바르지 않습니다: ${name}`, { fields: [name] })
+      if (type in this.tables && value && value !== row[name] && !this.get(type, value)) {
+        refuse(404, `연결할 정보를 찾을 수 없습니다: ${name}`, { fields: [name] })
+      }
+      row[name] = value
+    }
+  }
+
   private split(table: string, row: Row): { columns: Row; rest: Row } {
     const columns: Row = {}
     const rest: Row = {}
-    const own = { [this.key(table)]: true, ...everyTable, ...this.definition(table).columns }
-    for (const [name, given] of Object.entries(row)) {
-      if (given === undefined) continue
-      const value = typeof given === 'boolean' ? Number(given) : given
-      if (name in own) columns[name] = value
+    const own = columnsOf(this.definition(table))
+    const key = this.key(table)
+    for (const [name, value] of Object.entries(row)) {
+      if (value === undefined) continue
+      if (name === key || name in own) columns[name] = value
       else rest[name] = value
     }
     return { columns, rest }

@@ -3,7 +3,7 @@ import { addClient, samePerson } from '../clients/client'
 
 export const intakeTables: Tables = {
   /** First consultations; the customer's fields lose their prefix "patient". */
-  intake_records: { columns: { recipient_id: 'integer' } },
+  intake_records: { columns: { recipient_id: 'clients' } },
 }
 
 const categories: Record<string, string> = { oxygen: '산소', diabetes: '당뇨', assistive: '보장구' }

@@ -4,7 +4,7 @@ export const noticeTables: Tables = {
   /** Messages to patients whose oxygen prescription runs out. Nothing leaves this server: the log is all there is. */
   prescription_notices: {
     key: 'num',
-    columns: { order_id: 'integer', noti_type: 'text', oxygen_end: 'text', status: 'text' },
+    columns: { order_id: 'orders', noti_type: 'text', oxygen_end: 'text', status: 'text' },
     indexes: ['order_id'],
   },
 }

@@ -100,7 +100,7 @@ export const orderTables: Tables = {
    */
   order_lines: {
     columns: {
-      order_id: 'integer',
+      order_id: 'orders',
       b_product_id: 'integer',
       product_id: 'integer',
       quantity: 'integer',
@@ -112,11 +112,11 @@ export const orderTables: Tables = {
     derived: (row) => ({ item_name: lineName(row), amount: lineAmount(row) }),
     names: 'as sent',
   },
-  order_payments: { columns: { order_id: 'integer' }, indexes: ['order_id'] },
-  order_memos: { key: 'num', columns: { order_id: 'integer' }, indexes: ['order_id'] },
+  order_payments: { columns: { order_id: 'orders' }, indexes: ['order_id'] },
+  order_memos: { key: 'num', columns: { order_id: 'orders' }, indexes: ['order_id'] },
   /** Notices to colleagues about a memo. */
   order_feedbacks: {
-    columns: { order_id: 'integer', comment_id: 'integer', read_status: 'integer' },
+    columns: { order_id: 'orders', comment_id: 'order_memos', read_status: 'integer' },
     names: 'camel',
     defaults: { read_status: 0 },
   },
@@ -126,7 +126,7 @@ export const orderTables: Tables = {
     sequence: 'orders',
     columns: {
       return_order_id: 'integer',
-      original_order_id: 'integer',
+      original_order_id: 'orders',
       return_status: 'integer',
       return_date: 'text',
       deleted_at: 'text',
@@ -141,7 +141,7 @@ export const orderTables: Tables = {
     sequence: 'orders',
     columns: {
       as_order_id: 'integer',
-      order_id: 'integer',
+      order_id: 'orders',
       as_status: 'integer',
       as_date: 'text',
       deleted_at: 'text',
@@ -151,5 +151,5 @@ export const orderTables: Tables = {
     derived: (row) => ({ as_order_id: row.as_id }),
   },
   /** Devices that were collected one by one from an order that goes on. */
-  partial_collections: { key: 'num', columns: { order_id: 'integer' }, indexes: ['order_id'] },
+  partial_collections: { key: 'num', columns: { order_id: 'orders' }, indexes: ['order_id'] },
 }

@@ -4,7 +4,7 @@ export const paymentTables: Tables = {
   ledger_entries: { key: 'num', columns: { paid_at: 'text' }, names: 'camel' },
   /** Members of the automatic transfer (CMS). `status`: 0 waiting, 1 registered, 2 failed, 3 ended. */
   cms_members: {
-    columns: { member_id: 'text', status: 'integer', client_id: 'integer' },
+    columns: { member_id: 'text', status: 'integer', client_id: 'clients' },
     indexes: ['member_id'],
     defaults: { status: 0, bank_cd: '', account_no: '', account_name: '', id_no: '', hp_no: '', email: '' },
   },

@@ -55,7 +55,7 @@ export const stockTables: Tables = {
     derived: (row) => ({ all_quantity: piecesOf(row) }),
   },
   /** What changed a quantity, in pieces: "stock_in", "stock_out" or "stock_adjustment". */
-  stock_logs: { columns: { item: 'integer' }, indexes: ['item', 'companykey, created_at'] },
+  stock_logs: { columns: { item: 'stock_items' }, indexes: ['item', 'companykey, created_at'] },
   /** Two levels: a category without `parent` is one of the first. Items hold the names, not the numbers. */
   categories: { key: 'num', columns: { name: 'text', parent: 'integer' } },
   product_sets: { columns: { name: 'text' } },

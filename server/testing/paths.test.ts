@@ -34,7 +34,7 @@ afterAll(() => server.close())
 // Whatever a path before this one removed is there again: record 1 of every table.
 beforeEach(() => {
   const { records, allRecords } = server.as()
-  for (const name of Object.keys(tables)) {
+  for (const name of ['orders', ...Object.keys(tables)]) {
     if (!allRecords.get(name, 1)) records.add(name, { [records.key(name)]: 1, order_id: 1, name: '홍길동' })
   }
 })

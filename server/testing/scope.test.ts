@@ -1,16 +1,16 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { HANBIT, SAEROM } from '../demo/firms'
 import type { Row } from '../engine'
 import { startForTest, type TestServer } from './server'
 
 let server: TestServer
 beforeAll(async () => {
   server = await startForTest()
-  for (const [company, owner] of [
-    [1, '우리'],
-    [2, '남'],
+  for (const [company, owner, num] of [
+    [HANBIT, '우리', 5001],
+    [SAEROM, '남', 5002],
   ] as const) {
     const { records, files } = server.as(company)
-    const num = 5000 + company
     const common = { name: owner, patient_name: owner, order_id: num }
     for (const table of [
       'orders',
@@ -23,8 +23,10 @@ beforeAll(async () => {
     }
     records.add('staff', { id: num, userId: `staff-${num}`, name: owner })
     records.add('automation_failures', { ...common, num })
+    records.add('clients', { ...common, id: num })
+    records.add('basic_recipients', { num, client_id: num })
     records.add('patient_signatures', { ...common, resident_number: '1', signature_data: owner })
-    records.add('oxygen_devices', { num, oxy_number: `OXY-${company}`, oxy_status: String(company - 1) })
+    records.add('oxygen_devices', { num, oxy_number: `OXY-${num}`, oxy_status: String(num - 5001) })
     files.keep(
       { name: `${owner}.pdf`, bytes: Buffer.from('%PDF-1.4') },
       { kind: 'company paper', owner: company },
@@ -66,6 +68,33 @@ test.each<[string, Row?]>([
   const before = snapshot()
   expect((await server.ask(on, fields, 'admin')).status).toBe(404)
   expect(snapshot()).toEqual(before)
+})
+
+test.each<[string, Row]>([
+  ['POST /updateOxygen', { num: 5001, order_id: 5002 }],
+  ['PUT /oxygenClaimData/5001', { orderId: 5002 }],
+  ['PUT /updateBasicRecipient', { num: 5001, clientId: 5002 }],
+  ['POST /oxygenSuspension', { orderId: 5002, action: '중지' }],
+  ['POST /savePaymentHistory', { orderId: 5002 }],
+  ['POST /claimGroup', { oxygenDataId: 5002, groupType: 'basic' }],
+  ['POST /addElectricDiscounts', { targets: [{ order_id: 5002, oxy_number: 'X' }] }],
+])('%s links no record of another company', async (on, fields) => {
+  const { status, body } = await server.ask(on, fields, 'admin')
+  expect([status, typeof body.message]).toEqual([404, 'string'])
+})
+
+test('a number that another company bears joins nothing of it', async () => {
+  const { allRecords } = server.as()
+  allRecords.change('orders', 5002, { address: '남의 집' })
+  for (const table of ['oxygen_devices', 'oxygen_claims']) allRecords.change(table, 5001, { order_id: 5002 })
+  for (const path of ['getOxygenList', 'getAllOxygenPatients']) {
+    const { body } = await server.ask(`GET /${path}`, {}, 'admin')
+    expect([path, body.data.length > 0, JSON.stringify(body).includes('남의 집')]).toEqual([
+      path,
+      true,
+      false,
+    ])
+  }
 })
 
 function snapshot() {
