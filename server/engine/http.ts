@@ -121,6 +121,11 @@ export function sendFailure(reply: FastifyReply, error: unknown, where: string):
   const status = known?.status ?? (error as { statusCode?: number }).statusCode ?? 500
   if (status >= 500) console.error(`[Server] ${where}:`, error)
   const message =
-    known?.message ?? (status >= 500 ? '서버에서 오류가 발생했습니다.' : '요청을 읽을 수 없습니다.')
+    known?.message ??
+    (status >= 500
+      ? '서버에서 오류가 발생했습니다.'
+      : status === 413
+        ? '보낸 내용이 너무 큽니다.'
+        : '요청을 읽을 수 없습니다.')
   return reply.status(status).send({ success: false, statusCode: status, message, ...known?.fields })
 }

@@ -41,6 +41,8 @@ export type Route = Action & {
   for?: Right
   /** The page may name another company than that of its session here; the handler judges it. */
   otherCompany?: true
+  /** How many megabytes a body may have, when it is not as many as others. */
+  limit?: number
   /** The path lies beside "/api": this server stands in for another site there. */
   site?: true
   /** Refuses, or prepares the input. */

@@ -5,13 +5,15 @@ import multipart from '@fastify/multipart'
 import fastify, { type FastifyRequest } from 'fastify'
 import { OPERATOR, refuse, Refusal, type Call, type Scope, type User } from './call'
 import { SqlFile } from './database'
-import { Files, fileTables } from './files'
+import { Files, fileTables, type Upload } from './files'
 import { forget, readBodies, readRequest, sendAnswer, sendBytes, sendFailure, sendFile } from './http'
 import { inSnakeCase } from './names'
+import { disturbAnswers, type SayNext } from './next'
+import { answeredOnce, answerTables } from './once'
 import { perform } from './operations'
 import type { Route } from './route'
 import { Tokens, type Claims } from './secrets'
-import { prepareTables, Records, type Tables } from './store'
+import { prepareTables, Records, type Row, type Tables } from './store'
 
 export interface ServeOptions {
   port?: number
@@ -37,9 +39,13 @@ export interface RunningServer {
   close(): Promise<void>
   /** The scope of a company, for records that code makes and for tests. */
   as(company: number): Scope
+  /** Says how the next answer of a path comes out: lost, late, refused or changed. */
+  next: SayNext
 }
 
-const gigabyte = 1024 ** 3
+const megabyte = 1024 ** 2
+/** Megabytes of a body: of somebody who is signed in, of anybody else, and of one file. */
+const limits = { session: 64, everybody: 1, file: 1024 }
 const nobody: User = { num: 0, userId: '', name: '', role: '', superadmin: false, home: null }
 
 export function isAdministrator(user: User): boolean {
@@ -50,14 +56,13 @@ export async function serve(parts: Parts, options: ServeOptions): Promise<Runnin
   const log = (text: string) => options.quiet || console.log(`[Server] ${text}`)
   mkdirSync(options.dataDir, { recursive: true })
   const file = new SqlFile(join(options.dataDir, 'records.db'))
-  const tables = { ...fileTables, ...parts.tables }
+  const tables = { ...fileTables, ...answerTables, ...parts.tables }
   file.transaction(() => prepareTables(file, tables))
   const allRecords = new Records(file, tables)
   const tokens = new Tokens(options.dataDir)
   const folder = join(options.dataDir, 'files')
 
   const app = fastify({
-    bodyLimit: gigabyte,
     exposeHeadRoutes: false,
     forceCloseConnections: true,
     // Some callers append "/api/..." to a base that ends in "/api" already.
@@ -66,7 +71,10 @@ export async function serve(parts: Parts, options: ServeOptions): Promise<Runnin
   await app.register(cors, { origin: true, credentials: true, methods: ['GET', 'POST', 'PUT', 'DELETE'] })
   readBodies(app)
   sendBytes(app)
-  await app.register(multipart, { limits: { fileSize: gigabyte, fieldSize: gigabyte, files: 50 } })
+  await app.register(multipart, {
+    limits: { fileSize: limits.file * megabyte, fieldSize: limits.session * megabyte, files: 50 },
+  })
+  const next = disturbAnswers(app)
 
   const address = { origin: '' }
   const allFiles = new Files(folder, address, allRecords)
@@ -75,14 +83,14 @@ export async function serve(parts: Parts, options: ServeOptions): Promise<Runnin
     return { company, user, records, allRecords, files: allFiles.of(records), tokens, origin: address.origin }
   }
 
-  /** Whose session this is and whether it may ask this; the company named in the request only has to agree. */
-  function admit(route: Route, request: FastifyRequest, named: unknown): Scope {
+  /** Whose session this is, and whether it may ask this: known before a byte of the body is read. */
+  function admit(route: Route, request: FastifyRequest): Scope {
     const token = /^Bearer (\S+)$/.exec(request.headers.authorization ?? '')?.[1]
     const claims = token ? tokens.read(token) : undefined
     const user = claims && parts.userOf(allRecords, claims)
-    if (route.for === 'everybody') return scope(claims?.companykey ?? (Number(named) || 0), user ?? nobody)
+    const company = claims?.companykey ?? 0
+    if (route.for === 'everybody') return scope(user ? company : 0, user ?? nobody)
     if (!user) throw new Refusal(401, '로그인이 필요합니다.')
-    const company = claims!.companykey ?? 0
     const operator = company === OPERATOR && (user.home === OPERATOR || user.superadmin)
     if (route.for === 'superadmins' && !user.superadmin) refuse(403, '슈퍼관리자 권한이 필요합니다.')
     if (!company && route.for !== 'superadmins' && !route.otherCompany)
@@ -90,36 +98,41 @@ export async function serve(parts: Parts, options: ServeOptions): Promise<Runnin
     if (route.for?.startsWith('operator') && !operator) refuse(403, '운영사만 사용할 수 있습니다.')
     if (route.for?.endsWith('administrators') && !isAdministrator(user))
       refuse(403, '관리자 권한이 필요합니다.')
-    if (Number(named) && Number(named) !== company && !route.otherCompany) {
-      refuse(403, '다른 업체의 정보에는 접근할 수 없습니다.')
-    }
     return scope(company, user)
   }
 
-  for (const route of parts.routes) {
+  /** The request as its handler reads it. The company that it names only has to agree with the session. */
+  function callOf(route: Route, scope: Scope, sent: Row, uploads: Upload[]): Call {
+    const { companykey, company_key, ...input } = inSnakeCase(sent)
+    const named = Number(companykey || company_key) || 0
+    if (named && named !== scope.company && !route.otherCompany && route.for !== 'everybody') {
+      refuse(403, '다른 업체의 정보에는 접근할 수 없습니다.')
+    }
+    return { ...scope, input, sent, uploads, named }
+  }
+
+  const admitted = new WeakMap<FastifyRequest, Scope>()
+  const sayNext: Route = { on: 'POST /next', run: ({ sent }) => next(sent.on, sent) }
+  for (const route of [...parts.routes, sayNext]) {
     const [method, path] = route.on.split(' ')
     app.route({
       method: method as 'GET',
       url: route.site ? path : `/api${path}`,
+      bodyLimit: (route.limit ?? limits[route.for === 'everybody' ? 'everybody' : 'session']) * megabyte,
+      onRequest: async (request) => void admitted.set(request, admit(route, request)),
       handler: async (request, reply) => {
         const { sent, uploads } = await readRequest(request, join(folder, 'incoming'))
         try {
-          const { companykey, company_key, ...input } = inSnakeCase(sent)
-          const named = companykey || company_key
-          const call: Call = {
-            ...admit(route, request, named),
-            input,
-            sent,
-            uploads,
-            named: Number(named) || 0,
-          }
-          const answer = allRecords.transaction(() => {
-            route.before?.(call)
-            const fields = perform(route, call)
-            // The transaction would be over before the work is done.
-            if (fields instanceof Promise) throw new Error(`${route.on} must not wait`)
-            return fields
-          })
+          const call = callOf(route, admitted.get(request)!, sent, uploads)
+          const answer = allRecords.transaction(() =>
+            answeredOnce(call, route.on, () => {
+              route.before?.(call)
+              const fields = perform(route, call)
+              // The transaction would be over before the work is done.
+              if (fields instanceof Promise) throw new Error(`${route.on} must not wait`)
+              return fields
+            }),
+          )
           if (route.status) reply.status(route.status)
           return await sendAnswer(reply, answer, route.frame)
         } finally {
@@ -154,6 +167,7 @@ export async function serve(parts: Parts, options: ServeOptions): Promise<Runnin
   return {
     url: address.origin,
     as,
+    next,
     async close() {
       await app.close()
       file.close()

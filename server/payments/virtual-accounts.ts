@@ -199,5 +199,5 @@ export const virtualAccountRoutes: Route[] = [
     only: ['enabled', 'exclude_holiday', 'max_count', 'send_hour', 'send_minute'],
     for: 'administrators',
   },
-  { on: 'POST /downloadVirtualExcel', run: workbook, for: 'everybody' },
+  { on: 'POST /downloadVirtualExcel', run: workbook, for: 'everybody', limit: 32 },
 ]
