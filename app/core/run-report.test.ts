@@ -3,14 +3,13 @@ import { dialogRequests, HttpError, settleDialog, type HttpResponse } from '@/co
 import { reportRun, runEach } from './run-report'
 
 const config = { url: '/api/mergeOrders' }
-const reply = (data: object, status = 200) => ({ data, status, config }) as HttpResponse
 const refused = (status: number, data: object) =>
-  Promise.reject(new HttpError('refused', config, { response: reply(data, status) }))
+  Promise.reject(new HttpError('refused', config, { response: { data, status, config } as HttpResponse }))
 
-const answers: Record<string, () => Promise<HttpResponse>> = {
-  김하늘: async () => reply({ success: true, message: '정리했습니다' }),
-  이바다: async () => reply({ success: false, message: '이미 <병합>됨' }),
-  박가람: async () => reply({ success: false }),
+const answers: Record<string, () => Promise<{ message?: string }>> = {
+  김하늘: async () => ({ message: '정리했습니다' }),
+  이바다: () => refused(200, { message: '이미 <병합>됨' }),
+  박가람: () => refused(200, {}),
   최누리: () => refused(409, { message: '취소된 주문서입니다.' }),
   정다솜: () =>
     Promise.reject(new HttpError('timeout of 30000ms exceeded', config, { code: 'ECONNABORTED' })),

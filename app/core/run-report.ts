@@ -1,7 +1,6 @@
 import { $dialog } from './dialog'
 import { dialogInfoBox, dialogParagraph, escapeHtml } from './dialog-html'
 import { failureReason, isReported } from './failure'
-import { HttpError, type HttpResponse } from './http/error'
 
 /** What became of several things that were worked on in one go. */
 export interface RunOutcome {
@@ -12,25 +11,27 @@ export interface RunOutcome {
   failures: string[]
 }
 
-interface Work<Item> {
+interface Work<Item, Reply> {
   /** Whom a remark or a failure is about. */
   name: (item: Item) => string
-  send: (item: Item) => Promise<HttpResponse>
+  send: (item: Item) => Promise<Reply>
   /** What the user should know of an accepted request. */
-  note?: (reply: any) => string | undefined
+  note?: (reply: Reply) => string | null | undefined
   /** Where nobody says why one failed. */
   fault: string
 }
 
 /** One request after another; a refusal does not stop the others. Rejects only when the session has ended. */
-export async function runEach<Item>(items: readonly Item[], work: Work<Item>): Promise<RunOutcome> {
+export async function runEach<Item, Reply>(
+  items: readonly Item[],
+  work: Work<Item, Reply>,
+): Promise<RunOutcome> {
   const outcome: RunOutcome = { total: items.length, done: 0, notes: [], failures: [] }
   for (const item of items) {
     try {
-      const response = await work.send(item)
-      if (response.data?.success !== true) throw new HttpError('refused', response.config, { response })
+      const reply = await work.send(item)
       outcome.done++
-      const note = work.note?.(response.data)
+      const note = work.note?.(reply)
       if (note) outcome.notes.push(`${work.name(item)}: ${note}`)
     } catch (error) {
       if (isReported(error)) throw error

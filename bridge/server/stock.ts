@@ -164,7 +164,10 @@ export const stockPaths = {
     data: { b_productlist: list<{ products: ListedItem[] }>() },
   }),
   'GET /getNewProducts': takes('companykey').gives({ data: list<ListedItem>() }),
-  'GET /getProductsFromNest': takes<{ search: string }>().gives(list<InsuredItem>()),
+  /** A bare list, or one under either name. */
+  'GET /getProductsFromNest': takes<{ search: string }>().gives(
+    some<InsuredItem[] | { data?: InsuredItem[]; products?: InsuredItem[] }>(),
+  ),
   'POST /getProducts': takes<{
     /** 0: all rows. */
     page: number

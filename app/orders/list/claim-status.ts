@@ -1,3 +1,4 @@
+import type { DiabetesClaim, OxygenClaim } from '@bridge/server'
 import { isClaimKind, orderKind } from '../shared/order-kind'
 import type { OrderListRow } from './order-row'
 import { kindOfTab, Tab, type OrderTab } from './order-tabs'
@@ -30,8 +31,12 @@ export function showsClaims(tab: OrderTab, orders: readonly OrderListRow[]): boo
 }
 
 /** The newest record comes first and speaks for the order. */
-export function claimFactsOf(kind: 'oxygen' | 'diabetes', records: Record<string, any>[]): ClaimFacts | null {
-  const [newest] = records
+export function claimFactsOf(
+  kind: 'oxygen' | 'diabetes',
+  records: (OxygenClaim | DiabetesClaim)[],
+): ClaimFacts | null {
+  // What only oxygen claims have is missing in the others.
+  const newest: OxygenClaim | undefined = records[0]
   if (!newest) return null
   return {
     receiptType: newest.receipt_type ?? '',

@@ -50,9 +50,10 @@ describe('rows', () => {
     const products = [
       { name3: '수동 휠체어', name0: '보조기기', quantity: 1 },
       { name1: '욕창예방', quantity: 2 },
-      {},
+      { quantity: 0 },
     ]
     const record = {
+      return_id: 9,
       return_order_id: 9,
       original_order_name: '김하늘',
       return_date: '2025-03-02',
@@ -75,7 +76,7 @@ describe('rows', () => {
   })
 
   test('repairs go by their order number, which their records call otherwise', () => {
-    const rows = toAsRows([{ as_order_id: 5 }, { as_order_id: 6 }, { as_order_id: 5 }])
+    const rows = toAsRows([5, 6, 5].map((num) => ({ as_id: num, as_order_id: num, as_date: '2025-03-02' })))
     expect(rows.map(({ num }) => num)).toEqual([5, 6])
   })
 })
@@ -147,7 +148,10 @@ describe('claims', () => {
   )
 
   test('the newest record speaks for the order, all count for diabetes', () => {
-    const records = [{ home_count: '2차', patient_type: '기초' }, { home_count: '1차' }]
+    const records = [
+      { num: 2, home_count: '2차', patient_type: '기초' },
+      { num: 1, home_count: '1차' },
+    ]
     expect(claimFactsOf('oxygen', records)).toMatchObject({
       homeCount: '2차',
       patientType: '기초',

@@ -1,81 +1,7 @@
+import type { OrderListRow, Repair, ReturnedLine, SaleReturn } from '@bridge/server'
 import { numberOf, textOf } from '../shared/order-record'
-import type { OrderTypeFlags } from '../shared/order-kind'
 
-/**
- * An order as the list shows it and its operations read it. Texts called "list" hold one entry for each line of the
- * order, commas between them (see `commaList`).
- */
-export interface OrderListRow extends OrderTypeFlags {
-  /** The order's number; of a return or a repair, the number under which it is opened. */
-  num: number
-  status?: number
-  orderdate?: string
-  /** The customer. */
-  order_name?: string
-  name_tag?: string
-  name?: string
-  /** 인정번호 */
-  number?: string
-  phone1?: string
-  phone2?: string
-  guardname?: string
-  guardtarget?: string
-  addressnum?: string
-  address?: string
-  addressdetail?: string
-  addressnum2?: string
-  address2?: string
-  address2detail?: string
-  /** The partner institution. */
-  centername?: string
-  manager?: string
-  comment?: string
-  delivery_method?: number | string | null
-  delivery_status?: number | string | null
-  delivery_request?: string
-  install_hope_time?: string
-  install_confirm_time?: string
-  shop_order_number?: string
-  logistics_order_number?: string
-  target?: string
-  rental_id?: number | string | null
-  rental_start?: string
-  rental_end?: string
-  oxygen_first_start?: string
-  oxygen_start?: string
-  oxygen_end?: string
-  is_canceled?: boolean | number
-  cancel_date?: string
-  cancel_reason?: string
-  cancel_manager?: string
-  /** Lists: the five name levels of own stock, then names of other sources. */
-  b_name0?: string
-  b_name1?: string
-  b_name2?: string
-  b_name3?: string
-  b_name4?: string
-  name2?: string
-  hub_name1?: string
-  catalog_name?: string
-  /** List of supplier shops. */
-  catalog_source?: string
-  /** Lists. */
-  bcode?: string
-  product_bcode?: string
-  size?: string
-  note?: string
-  item_quantities?: string
-  quantity?: number
-  total_quantity?: number
-  returned_quantity?: number | string
-  hasSetProduct?: boolean
-  set_names?: string
-  payment?: string
-  /** How far the claim is, as it is shown. */
-  claim_display_status?: string
-  as_start_date?: string
-  return_start_date?: string
-}
+export type { OrderListRow }
 
 /** Goods that a customer sends back, as a row. */
 export interface ReturnRow extends OrderListRow {
@@ -92,12 +18,10 @@ export interface AsRow extends OrderListRow {
   as_order_id: number
   as_date: string
   product_names?: string
-  comment_memo?: string
+  comment_memo?: string | null
   as_request_note?: string
   as_status: number
 }
-
-type Reply = Record<string, any>
 
 /** Whatever is read page by page may come twice when an order is added meanwhile. */
 function withoutRepeats<Row extends { num: number }>(rows: Row[]): Row[] {
@@ -116,17 +40,19 @@ export function toOrderRows(orders: OrderListRow[]): OrderListRow[] {
   return withoutRepeats(shown).map((order) => ({ ...order, target: shownTarget(order) }))
 }
 
-const productName = (product: Reply): string =>
+const productName = (product: ReturnedLine): string =>
   product.name3 || product.name2 || product.name1 || product.name0 || product.product_name || '반품품목'
 
 /** One for each item; where the items are not told, their sum. */
-const quantitiesOf = ({ products, total_quantity }: Reply): number[] =>
-  products?.length ? products.map((product: Reply) => numberOf(product.quantity)) : [numberOf(total_quantity)]
+const quantitiesOf = ({ products, total_quantity }: SaleReturn | Repair): number[] =>
+  products?.length
+    ? products.map((product: ReturnedLine) => numberOf(product.quantity))
+    : [numberOf(total_quantity)]
 
 /** Returns and repairs lack an order's own fields; with them, they can be shown, opened and copied like one. */
-export function toReturnRows(records: Reply[]): ReturnRow[] {
+export function toReturnRows(records: SaleReturn[]): ReturnRow[] {
   const rows = records.map((record): ReturnRow => {
-    const products: Reply[] = Array.isArray(record.products) ? record.products : []
+    const products = record.products ?? []
     const names = products.length ? products.map(productName).join(', ') : record.product_names || '반품품목'
     const quantities = quantitiesOf(record)
     const quantity = quantities.reduce((sum, one) => sum + one, 0)
@@ -152,7 +78,7 @@ export function toReturnRows(records: Reply[]): ReturnRow[] {
   return withoutRepeats(rows)
 }
 
-export function toAsRows(records: Reply[]): AsRow[] {
+export function toAsRows(records: Repair[]): AsRow[] {
   const rows = records.map((record): AsRow => ({
     ...record,
     num: record.as_order_id,
@@ -162,7 +88,7 @@ export function toAsRows(records: Reply[]): AsRow[] {
     order_name: record.original_order_name,
     b_name3: record.product_names,
     item_quantities: quantitiesOf(record).join(','),
-    comment: record.comment_memo,
+    comment: textOf(record.comment_memo),
     as_status: record.as_status ?? 0,
   }))
   return withoutRepeats(rows)

@@ -1,5 +1,5 @@
 import { onActivated, onDeactivated, onScopeDispose, shallowReactive, watch } from 'vue'
-import { $apiUrls, $http, isCanceled, onlyNewest } from '@/core'
+import { ask, isCanceled, onlyNewest } from '@/core'
 import { orderKind } from '../shared/order-kind'
 import { claimFactsOf, claimStateOf, needsFacts, type ClaimFacts } from './claim-status'
 import type { OrderListRow } from './order-row'
@@ -34,9 +34,9 @@ export function useClaimFacts(rows: () => readonly OrderListRow[]) {
     const kind = orderKind(order) === 'diabetes' ? 'diabetes' : 'oxygen'
     let facts: ClaimFacts | null = null
     try {
-      const url = `${$apiUrls.corvanta}/${kind}ClaimData/${order.num}`
-      const { data } = await $http.get(url, { signal, silent: true })
-      if (data?.success) facts = claimFactsOf(kind, data.data ?? [])
+      const claims = { orderId: order.num }
+      const { data } = await ask(`GET /${kind}ClaimData/:orderId`, claims, { signal, silent: true })
+      facts = claimFactsOf(kind, data)
     } catch (error) {
       if (isCanceled(error)) return
       console.error(`청구 정보 조회 실패 (${order.num}):`, (error as Error).message)

@@ -1,8 +1,8 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
-import { $dialog, isReported, onlyNewest, todayInKorea } from '@/core'
+import { $dialog, ask, isReported, onlyNewest, todayInKorea } from '@/core'
 import { presetSpan, type DateSpan } from '@/core/date-text'
 import type { Sorting } from '@/shell/ui'
-import { rangeQuery, readAllOrders, readOrderPage } from './order-requests'
+import { rangeQuery, readAllOrders } from './order-requests'
 import { toOrderRows, type OrderListRow } from './order-row'
 import { kindOfTab, Tab, type OrderTab } from './order-tabs'
 import { painted } from './painted'
@@ -82,8 +82,8 @@ export function useOrderList(kept?: Partial<KeptOrderList> | null) {
   async function loadPage(signal: AbortSignal): Promise<void> {
     const { key, dir } = sort.value ?? {}
     const place = { page: currentPage.value, contentsSize: contentsSize.value, sort_key: key, sort_dir: dir }
-    const reply = await readOrderPage({ ...query(), ...place }, { signal })
-    const found = reply.orders ?? []
+    const reply = await ask('GET /orders', { ...query(), ...place }, { signal })
+    const found = reply.orders
     if (!found.length && currentPage.value > 1) {
       // The last page has lost its last order.
       currentPage.value = Math.max(1, Math.min(reply.totalPages ?? 1, currentPage.value - 1))

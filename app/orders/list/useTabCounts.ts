@@ -1,7 +1,7 @@
 import { reactive, ref, shallowRef, type Ref } from 'vue'
-import { companyKey, isCanceled, onlyNewest } from '@/core'
+import { companyKey, isCanceled, onlyNewest, type AskOptions } from '@/core'
 import type { DateSpan } from '@/core/date-text'
-import { countOrders, countOrdersOf, readRepairs, readReturns, type ReadOptions } from './order-requests'
+import { countOrders, countOrdersOf, readRepairs, readReturns } from './order-requests'
 import type { AsRow, ReturnRow } from './order-row'
 import { Tab, type OrderTab } from './order-tabs'
 
@@ -25,7 +25,7 @@ export function useTabCounts(range: Ref<DateSpan>, searchQuery: Ref<string>) {
   /** Rows that follow the range and the search word; none after a failure. */
   function follow<Row>(
     rows: Ref<Row[]>,
-    ask: (range: DateSpan, word: string, options: ReadOptions) => Promise<Row[]>,
+    ask: (range: DateSpan, word: string, options: AskOptions) => Promise<Row[]>,
   ) {
     const start = onlyNewest()
     return async () => {

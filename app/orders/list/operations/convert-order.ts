@@ -1,13 +1,4 @@
-import {
-  $apiUrls,
-  $dialog,
-  $http,
-  $toast,
-  dialogParagraph,
-  dialogSmallNote,
-  escapeHtml,
-  reportFailure,
-} from '@/core'
+import { $dialog, $toast, ask, dialogParagraph, dialogSmallNote, escapeHtml, reportFailure } from '@/core'
 import { orderKind } from '../../shared/order-kind'
 import type { OrderListRow } from '../order-row'
 import type { OrderList } from '../useOrderList'
@@ -21,8 +12,8 @@ const sentence = (order: OrderListRow, what: string) =>
 /** How many payments the order has; null when nobody can say. */
 async function countPayments(num: number): Promise<number | null> {
   try {
-    const { data } = await $http.get(`${$apiUrls.corvanta}/getPaymentHistory/${num}`, { silent: true })
-    return Array.isArray(data?.data) ? data.data.length : 0
+    const { data } = await ask('GET /getPaymentHistory/:orderId', { orderId: num }, { silent: true })
+    return data.length
   } catch (error) {
     console.error('결제 이력 조회 실패:', (error as Error).message)
     return null
@@ -47,18 +38,18 @@ const conversions = {
   rental: {
     title: '산소 주문서로 전환',
     html: toOxygenConfirmHtml,
-    path: 'convertToOxygen',
+    path: 'PUT /order/:id/convertToOxygen',
     done: '산소 주문서로 전환했습니다',
     description: '주문서 수정에서 산소 처방기간을 입력하세요.',
   },
   oxygen: {
     title: '일반 대여로 전환',
     html: toRentalConfirmHtml,
-    path: 'convertToRental',
+    path: 'PUT /order/:id/convertToRental',
     done: '일반 대여로 전환했습니다',
     description: undefined,
   },
-}
+} as const
 
 /** Turns a general rental into an oxygen order, or the other way round. */
 export async function convertOrderType(list: OrderList): Promise<void> {
@@ -82,7 +73,7 @@ export async function convertOrderType(list: OrderList): Promise<void> {
   })
   if (answer !== 'ok') return
   try {
-    await $http.put(`${$apiUrls.corvanta}/order/${order.num}/${path}`)
+    await ask(path, { id: order.num })
   } catch (error) {
     return reportFailure(error, '전환할 수 없습니다', '주문서 전환 중 오류가 발생했습니다.')
   }

@@ -1,9 +1,8 @@
 import {
-  $apiUrls,
   $dialog,
   dialogParagraph,
   failureReason,
-  $http,
+  ask,
   isReported,
   reportRun,
   tellPage,
@@ -32,9 +31,7 @@ export async function confirmDeleteOrders(list: OrderList): Promise<void> {
 const deleteSelectedOrders = (list: OrderList, orders: OrderListRow[]): Promise<void> =>
   untilFault('주문서 삭제 처리 중 오류가 발생했습니다.', async () => {
     const answers = await whileBusy('삭제 중...', '주문서를 삭제하고 있습니다.', () =>
-      Promise.allSettled(
-        orders.map(({ num }) => $http.delete(`${$apiUrls.corvanta}/order/${num}`, { silent: true })),
-      ),
+      Promise.allSettled(orders.map(({ num }) => ask('DELETE /order/:id', { id: num }, { silent: true }))),
     )
     const failures = answers.flatMap((answer, index) => {
       if (answer.status === 'fulfilled') return []
@@ -43,9 +40,7 @@ const deleteSelectedOrders = (list: OrderList, orders: OrderListRow[]): Promise<
       return `${customerName(orders[index]) || '고객'}: ${failureReason(answer.reason, '삭제 실패')}`
     })
     const total = orders.length
-    const done = answers.filter(
-      (answer) => answer.status === 'fulfilled' && answer.value.status === 200,
-    ).length
+    const done = total - failures.length
     await reportRun(
       { total, done, notes: [], failures },
       {

@@ -1,14 +1,13 @@
-import { $apiUrls, $dialog, $http, untilFault, whileBusy } from '@/core'
-import type { OrderCopyHandoff } from '../../entry/copied-order'
+import type { OxygenClaim } from '@bridge/server'
+import { ask, untilFault, whileBusy } from '@/core'
 import type { OrderDialogs } from '../useOrderDialogs'
 import type { OrderList } from '../useOrderList'
 import { theOneTicked } from './one-order'
 
 /** The claims of the order; without them it can be copied all the same. */
-async function readClaims(num: number): Promise<Record<string, unknown>[]> {
+async function readClaims(orderId: number): Promise<OxygenClaim[]> {
   try {
-    const { data } = await $http.get(`${$apiUrls.corvanta}/oxygenClaimData/${num}`, { silent: true })
-    return (data?.success === true && data.data) || []
+    return (await ask('GET /oxygenClaimData/:orderId', { orderId }, { silent: true })).data
   } catch (error) {
     console.error('산소 청구 이력 조회 실패:', (error as Error).message)
     return []
@@ -24,12 +23,8 @@ export async function duplicateOrder(list: OrderList, dialogs: OrderDialogs): Pr
   if (!ticked) return
   await untilFault('주문서 정보를 불러오는 중 오류가 발생했습니다.', async () => {
     const [detail, claimHistory] = await whileBusy('주문서 정보 조회 중...', '', () =>
-      Promise.all([
-        $http.get<OrderCopyHandoff>(`${$apiUrls.corvanta}/orderDetail/${ticked.num}`),
-        readClaims(ticked.num),
-      ]),
+      Promise.all([ask('GET /orderDetail/:id', { id: ticked.num }), readClaims(ticked.num)]),
     )
-    if (!detail.data?.order) return $dialog.alert('error', '오류', '주문서 정보를 불러올 수 없습니다.')
-    dialogs.openOrderForm({ ...detail.data, claimHistory })
+    dialogs.openOrderForm({ ...detail, claimHistory })
   })
 }

@@ -1,4 +1,4 @@
-import { $apiUrls, companyKey, $dialog, $http, reportRun, runEach, untilFault, whileBusy } from '@/core'
+import { $dialog, ask, reportRun, runEach, untilFault, whileBusy } from '@/core'
 import type { OrderList } from '../useOrderList'
 import { readOxygenOrders } from './concentrators'
 import { toMergeGroups, type MergeGroup, type MergeRequest } from './merge-groups'
@@ -25,11 +25,7 @@ async function askForMerge(groups: MergeGroup[]): Promise<MergeRequest[] | null>
 }
 
 const send = ({ targetOrderId, sourceOrderIds }: MergeRequest) =>
-  $http.post(
-    `${$apiUrls.corvanta}/mergeOrders`,
-    { targetOrderId, sourceOrderIds, companykey: companyKey() },
-    { silent: true },
-  )
+  ask('POST /mergeOrders', { targetOrderId, sourceOrderIds }, { silent: true })
 
 /** Joins orders on which one customer has a concentrator for the home and a portable one. */
 export const mergeOrders = (list: OrderList): Promise<void> =>
@@ -50,7 +46,7 @@ export const mergeOrders = (list: OrderList): Promise<void> =>
         name: ({ name }) => name,
         send,
         note: ({ data }) =>
-          data?.removedDuplicateClaimCount > 0 || data?.keptOverlapClaimCount > 0 ? data.message : undefined,
+          data?.removedDuplicateClaimCount || data?.keptOverlapClaimCount ? data.message : undefined,
         fault: '병합 실패',
       }),
     )

@@ -1,6 +1,6 @@
-import { $apiUrls, companyKey, $dialog, $http, reportRun, runEach, untilFault, whileBusy } from '@/core'
-import type { StoredLine } from '../../shared/line-sources'
-import { numberOf, textOf } from '../../shared/order-record'
+import { $dialog, ask, reportRun, runEach, untilFault, whileBusy } from '@/core'
+import { isCollected } from '../../shared/line'
+import { textOf } from '../../shared/order-record'
 import type { OrderListRow } from '../order-row'
 import type { OrderList } from '../useOrderList'
 import { concentratorsOf, isConcentrator, readOxygenOrders } from './concentrators'
@@ -10,13 +10,12 @@ import SplitSelection from './SplitSelection.vue'
 /** The list does not know about claims and products: the order itself is asked. */
 async function inspect(order: OrderListRow): Promise<SplittableOrder | null> {
   const [claims, detail] = await Promise.all([
-    $http.get(`${$apiUrls.corvanta}/oxygenClaimData/${order.num}`),
-    $http.get(`${$apiUrls.corvanta}/orderDetail/${order.num}`),
+    ask('GET /oxygenClaimData/:orderId', { orderId: order.num }),
+    ask('GET /orderDetail/:id', { id: order.num }),
   ])
-  const claim = claims.data?.success === true ? claims.data.data?.[0] : undefined
-  const lines: StoredLine[] = detail.data?.products ?? []
-  const units = lines
-    .filter((line) => isConcentrator(line.name1) && numberOf(line.quantity) >= 0)
+  const claim = claims.data.at(0)
+  const units = detail.products
+    .filter((line) => isConcentrator(line.name1) && !isCollected(line))
     .map((line) => ({
       type: textOf(line.name2),
       model: textOf(line.name3),
@@ -40,11 +39,7 @@ async function findSplittable(orders: OrderListRow[]): Promise<SplittableOrder[]
 }
 
 const send = ({ oxygenDataId, productIds }: SplitRequest) =>
-  $http.post(
-    `${$apiUrls.corvanta}/separateClaim`,
-    { oxygenDataId, companykey: companyKey(), productIds },
-    { silent: true },
-  )
+  ask('POST /separateClaim', { oxygenDataId, productIds }, { silent: true })
 
 /** Moves portable concentrators out of orders that also hold one for the home, each into an order of its own. */
 export const splitOrder = (list: OrderList): Promise<void> =>
@@ -89,7 +84,7 @@ export const splitOrder = (list: OrderList): Promise<void> =>
         name: ({ orderName }) => orderName,
         send,
         note: ({ data }) =>
-          data?.narrowedClaimCount > 0 || data?.keptPendingCombinedCount > 0 ? data.message : undefined,
+          data?.narrowedClaimCount || data?.keptPendingCombinedCount ? data.message : undefined,
         fault: '분리 실패',
       }),
     )
