@@ -2,7 +2,8 @@ import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { parseCommentedJson, readSettings } from './settings'
+import { parseCommentedJson } from './commented-json'
+import { readSettings } from './settings'
 
 const folder = mkdtempSync(join(tmpdir(), 'settings-'))
 const file = (text: string) => {
@@ -10,17 +11,16 @@ const file = (text: string) => {
   writeFileSync(path, text)
   return path
 }
+const standard = readSettings(join(folder, 'none.json')).settings
 
 test('the commented example is valid and holds the standard values', () => {
   const example = new URL('../settings.example.jsonc', import.meta.url)
-  expect(parseCommentedJson(readFileSync(example, 'utf8'))).toEqual(
-    readSettings(join(folder, 'none.json')).settings,
-  )
+  expect(parseCommentedJson(readFileSync(example, 'utf8')).value).toEqual(standard)
 })
 
 test('given values replace single standard values', () => {
   const { settings, faults } = readSettings(
-    file(`{ "server": "https://server.example/", /* shops */ "shops": { "kaha": ["a.example"], },
+    file(`\uFEFF{ "server": "https://server.example/", /* shops */ "shops": { "kaha": ["a.example"], },
       "chat": { "channelKeys": { "some-login": "some-key" } } }`),
   )
   expect(faults).toEqual([])
@@ -29,13 +29,18 @@ test('given values replace single standard values', () => {
   expect(settings.chat).toMatchObject({ supportKey: 'corvanta', channelKeys: { 'some-login': 'some-key' } })
 })
 
-test('whatever is wrong is told, and the program runs on with the standard values', () => {
-  expect(readSettings(file('{ "server": ')).faults[0]).toMatch('설정 파일을 읽을 수 없습니다')
-  const { settings, faults } = readSettings(file('{ "server": 5, "shop": {}, "couriers": { "cj": null } }'))
-  expect(faults).toEqual([
-    '"server" 값의 형식이 올바르지 않습니다.',
-    '"shop"은(는) 알 수 없는 설정입니다.',
-    '"couriers.cj" 값의 형식이 올바르지 않습니다.',
-  ])
-  expect(settings.couriers.cj).toBe('https://trace.cjlogistics.com')
+test.each([
+  ['a missing comma', '{\n  "server": "https://a.example" // ours\n  "portal": ""\n}', '3번째 줄을'],
+  ['an open quotation mark', '{\n  /* two\n  lines */ "server": "https://a.example\n}', '3번째 줄을'],
+  ['a word without quotation marks', '{ "server":\n  https }', '2번째 줄을'],
+  ['an end that is missing', '{ "shops": {\n  "kaha": []\n', '3번째 줄을'],
+  ['a character that means nothing', '{\n  // our own\n  @ }', '3번째 줄을'],
+  ['something after the end', '{}\n}', '2번째 줄을'],
+  ['a misspelt name', '{\n  "sever": "https://a.example"\n}', '2번째 줄: "sever"은(는) 알 수 없는'],
+  ['a value of another kind', '{ "couriers": {\n  "cj": null } }', '2번째 줄: "couriers.cj" 값의 형식이'],
+  ['an address without its beginning', '{\n\n"server": "a.example" }', '3번째 줄: "server" 주소는'],
+])('%s is told with its line, and the standard value holds', (_, text, fault) => {
+  const read = readSettings(file(text))
+  expect(read.faults).toEqual([expect.stringContaining(fault)])
+  expect(read.settings).toEqual(standard)
 })

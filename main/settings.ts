@@ -1,6 +1,7 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { PageSettings } from '@bridge'
+import { parseCommentedJson } from './commented-json'
 import { log } from './log'
 import { userData } from './paths'
 
@@ -59,27 +60,29 @@ const standard: Settings = {
   },
 }
 
-/** JSON that may hold comments and trailing commas. */
-export function parseCommentedJson(text: string): unknown {
-  const outsideTexts = (source: string, unwanted: RegExp) =>
-    source.replace(new RegExp(`"(?:\\\\.|[^"\\\\])*"|${unwanted.source}`, 'g'), (part) =>
-      part[0] === '"' ? part : '',
-    )
-  const bare = outsideTexts(text.replace(/^\uFEFF/, ''), /\/\/[^\n]*|\/\*[\s\S]*?\*\//)
-  return JSON.parse(outsideTexts(bare, /,(?=\s*[}\]])/))
-}
-
 const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
+
+/** Settings that hold one address each; a web address without its beginning leads nowhere. */
+const ADDRESSES = [
+  'server',
+  'brandSite',
+  'imageStorage',
+  'postcodeScript',
+  'homepage',
+  'portal',
+  'publicSite',
+]
+const isAddress = (text: string) => /^https?:\/\/[^/\s]/i.test(text) && URL.canParse(text)
 
 /**
  * Lays the given values over the standard ones; a value of the wrong kind is reported and left out. An empty standard
  * record takes texts under any name.
  */
-export function mergeSettings<T extends object>(
+function mergeSettings<T extends object>(
   base: T,
   given: unknown,
-  report: (fault: string) => void,
+  report: (name: string, fault: string) => void,
   path = '',
 ): T {
   const merged = { ...base } as Record<string, unknown>
@@ -87,42 +90,59 @@ export function mergeSettings<T extends object>(
   for (const [key, value] of Object.entries(isRecord(given) ? given : {})) {
     const name = path + key
     const wanted = merged[key] ?? anyName
-    if (wanted === undefined) report(`"${name}"은(는) 알 수 없는 설정입니다.`)
+    if (wanted === undefined) report(name, `"${name}"은(는) 알 수 없는 설정입니다.`)
     else if (isRecord(wanted) && isRecord(value))
       merged[key] = mergeSettings(wanted, value, report, name + '.')
     else if (Array.isArray(wanted) && Array.isArray(value) && value.every((item) => typeof item === 'string'))
       merged[key] = value
-    else if (typeof wanted === 'string' && typeof value === 'string')
-      merged[key] = value.trim().replace(/\/+$/, '')
-    else report(`"${name}" 값의 형식이 올바르지 않습니다.`)
+    else if (typeof wanted === 'string' && typeof value === 'string') {
+      const text = value.trim().replace(/\/+$/, '')
+      if (text && ADDRESSES.includes(name) && !isAddress(text))
+        report(name, `"${name}" 주소는 "https://" 또는 "http://"로 시작해야 합니다: ${text}`)
+      else merged[key] = text
+    } else report(name, `"${name}" 값의 형식이 올바르지 않습니다.`)
   }
   return merged as T
 }
 
 export const settingsFile = () => process.env.CORVANTA_SETTINGS || join(userData(), 'settings.json')
 
-/** Reads the file anew; whatever is wrong with it is told in words and the standard value holds. */
-export function readSettings(file = settingsFile()): { settings: Settings; faults: string[] } {
+/** Reads the file anew; whatever is wrong with it is told in words, and the value of `base` holds. */
+export function readSettings(file = settingsFile(), base = standard) {
   const faults: string[] = []
-  let given: unknown = {}
-  try {
-    if (existsSync(file)) given = parseCommentedJson(readFileSync(file, 'utf8'))
-    else if (process.env.CORVANTA_SETTINGS) faults.push('설정 파일을 찾을 수 없습니다.')
-  } catch (error) {
-    faults.push(`설정 파일을 읽을 수 없습니다: ${(error as Error).message}`)
+  if (!existsSync(file)) {
+    if (process.env.CORVANTA_SETTINGS) faults.push('설정 파일을 찾을 수 없습니다.')
+    return { settings: base, faults }
   }
-  return { settings: mergeSettings(standard, given, (fault) => faults.push(fault)), faults }
+  try {
+    const { value, lineOf } = parseCommentedJson(readFileSync(file, 'utf8'))
+    const report = (name: string, fault: string) => faults.push(`${lineOf(name)}번째 줄: ${fault}`)
+    return { settings: mergeSettings(base, value, report), faults }
+  } catch (error) {
+    return { settings: base, faults: [(error as Error).message] }
+  }
 }
 
 let current: Settings | null = null
 
 export function settings(): Settings {
-  if (!current) {
-    const read = readSettings()
-    for (const fault of read.faults) log.warn('Settings', `${fault} (${settingsFile()})`)
-    current = read.settings
-  }
-  return current
+  return (current ??= readSettings().settings)
+}
+
+/**
+ * Looks at the file before anything is started. A small fault goes to the log; where no server is known because of one,
+ * this throws: the demonstration must not stand in for the firm's own data.
+ */
+export function checkSettings() {
+  const { settings, faults } = readSettings()
+  const where = `설정 파일: ${settingsFile()}`
+  if (faults.length && !settings.server) throw new Error([...faults, where].join('\n'))
+  for (const fault of faults) log.warn('Settings', `${fault} (${where})`)
+}
+
+/** Outside sites that hold from now on, except where the settings file names others. */
+export function offerSites(sites: Pick<Settings, 'portal' | 'publicSite' | 'shops'>) {
+  current = readSettings(settingsFile(), { ...standard, ...sites }).settings
 }
 
 /** Where the page finds the outside world, with the central server at the given origin. */

@@ -6,6 +6,7 @@ import {
 } from './automation/crawling'
 import { startStandIn, stopStandIn } from './central-server'
 import { mirrorConsole, sendLogLine } from './console-mirror'
+import { openDemonstrationSites } from './demonstration'
 import { deliverKakaoDeepLink, findKakaoDeepLink } from './kakao/deep-link'
 import { log } from './log'
 import { isPackaged } from './paths'
@@ -103,6 +104,7 @@ async function start() {
   }
 
   startStandIn()
+  openDemonstrationSites()
   hearSystem()
   planCleanup()
   registerChannels()

@@ -24,6 +24,16 @@ const root = join(import.meta.dirname, '..')
 const here = `${process.platform}-${process.arch}`
 const WINDOWS = 'win32-x64'
 
+const TAKEN_ALONG = [
+  'assets',
+  'templates',
+  'settings.example.jsonc',
+  'crawlers',
+  // What the demonstration shows in place of the outside world.
+  'main/automation/testing/portal/pages',
+  'main/automation/testing/crawlers',
+]
+
 /** Packages of thousands of files, of which only a few are used. */
 const BUNDLED = ['exceljs']
 
@@ -120,7 +130,7 @@ export async function layOut({ version, platform = here, out, compression = 6 })
   copyBuilt(join(root, 'dist/page'), join(program, 'dist/page'), ['index.html'])
   copyBuilt(join(root, 'dist/host'), join(program, 'dist/host'), ['start.js'])
   copyBuilt(join(root, 'dist/server'), join(program, 'dist/server'), ['serve.js'])
-  for (const name of ['assets', 'templates', 'settings.example.jsonc', 'crawlers'])
+  for (const name of TAKEN_ALONG)
     if (existsSync(join(root, name))) copy(join(root, name), join(program, name))
   for (const name of FONTS)
     copy(

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { serverOrigin, serverPlaced } from '../central-server'
 import { connectPage, send } from '../channels'
 import { confirmCard } from '../ask-user'
+import { sitesOpen } from '../demonstration'
 import { log } from '../log'
 import { appFolder, hostFile, isDevelopment } from '../paths'
 import { platform, type LoadFailure } from '../platform'
@@ -77,7 +78,7 @@ export async function createMainWindow() {
     page: pagePlace(),
     script: readFileSync(hostFile('page-script.js'), 'utf8'),
     settings: async () => {
-      await serverPlaced()
+      await Promise.all([serverPlaced(), sitesOpen()])
       return pageSettings(serverOrigin())
     },
     responses: chatHeaders(),

@@ -249,6 +249,19 @@ test('rows of the insurer replace those of their days; an empty list empties the
   expect(await days()).toEqual([])
 })
 
+test('the insurer shows its file to whoever has the certificate of the company', async () => {
+  const row = { 접수입력일자: '2026-01-05', 수진자명: '홍길동' }
+  await ask('POST /saveCrawledClaims', { targetTab: 'diabetes', claimData: { claimData: [row] } })
+  const file = async (certificate_name: string, cert_password: string) => {
+    const headers = { 'Content-Type': 'application/json' }
+    const body = JSON.stringify({ certificate_name, cert_password })
+    return (await fetch(`${server.url}/insurer`, { method: 'POST', headers, body })).json()
+  }
+  expect((await file('한빛메디케어', 'demo-only')).data).toMatchObject({ diabetes: [row], oxygen: [] })
+  expect((await file('한빛메디케어', 'guess')).success).toBe(false)
+  expect((await file('', '')).success).toBe(false)
+})
+
 test('no company reaches the claims of another', async () => {
   const num = await order('우리')
   const id = await claim('oxygen', num)

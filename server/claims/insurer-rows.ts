@@ -1,4 +1,13 @@
-import { refuse, timeText, type Call, type Route, type Row, without } from '../engine'
+import {
+  refuse,
+  timeText,
+  type Call,
+  type Records,
+  type Route,
+  type Row,
+  type Where,
+  without,
+} from '../engine'
 
 /** How pages call a tab, how its rows are filed, and the list of a post that holds them; the others may be there, empty. */
 const tabs: Record<string, { tab: string; list: string }> = {
@@ -8,9 +17,9 @@ const tabs: Record<string, { tab: string; list: string }> = {
   prosthetic: { tab: 'assistance', list: 'claimData3' },
 }
 
-const stored = ({ records }: Call, tab: string) =>
+const stored = (records: Records, where: Where) =>
   records
-    .list('insurer_rows', { tab })
+    .list('insurer_rows', where)
     .map((row) => without(row, 'id', 'tab', 'companykey', 'created_at', 'updated_at'))
 
 /** The day of a row, which bears the insurer's own column names or ours. */
@@ -31,11 +40,13 @@ function save(call: Call): Row {
   call.records.remove('insurer_rows', { id: gone.map((row) => row.id) })
   for (const row of rows) call.records.add('insurer_rows', { ...without(row, 'id'), tab })
   call.records.save('insurer_crawls', { tab }, { at: timeText() })
-  return { data: stored(call, tab), message: `${rows.length}건이 저장되었습니다.` }
+  return { data: stored(call.records, { tab }), message: `${rows.length}건이 저장되었습니다.` }
 }
 
 function list(call: Call): Row {
-  const claims = Object.fromEntries(Object.values(tabs).map(({ tab }) => [tab, stored(call, tab)]))
+  const claims = Object.fromEntries(
+    Object.values(tabs).map(({ tab }) => [tab, stored(call.records, { tab })]),
+  )
   return { data: { claims, total: Object.values(claims).flat().length } }
 }
 
@@ -55,6 +66,20 @@ function saveAmounts({ records, input }: Call): void {
   }
 }
 
+/** The insurer's own site: everything on file of a company's claims, for whoever has the company's certificate. */
+function insurersFile({ allRecords, input }: Call): Row {
+  const { certificate_name: name, cert_password: password } = input
+  const firm = allRecords
+    .list('companies')
+    .find((company) => name && company.certificate_id === name && company.certificate_pw === password)
+  if (!firm) refuse(403, '인증서 이름이나 비밀번호가 올바르지 않습니다.')
+  const { num: companykey } = firm
+  const lists = Object.values(tabs).map(({ tab }) => [tab, stored(allRecords, { companykey, tab })])
+  return {
+    data: { ...Object.fromEntries(lists), amounts: allRecords.list('insurer_amounts', { companykey }) },
+  }
+}
+
 export const insurerRowRoutes: Route[] = [
   { on: 'POST /saveCrawledClaims', run: save },
   { on: 'GET /getSavedClaims', run: list },
@@ -68,4 +93,5 @@ export const insurerRowRoutes: Route[] = [
     on: 'DELETE /deleteAllMonthlyNhisAmount',
     run: ({ records }) => void records.remove('insurer_amounts', {}),
   },
+  { on: 'POST /insurer', run: insurersFile, for: 'everybody', site: true },
 ]

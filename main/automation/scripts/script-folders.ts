@@ -1,5 +1,6 @@
 import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join, resolve } from 'node:path'
+import { isDemonstration, standInScripts } from '../../demonstration'
 import { log } from '../../log'
 import { appFolder, isPackaged, userData } from '../../paths'
 
@@ -23,6 +24,10 @@ export function crawlerFolders(): CrawlerFolders {
   const candidates = named ? [resolve(named)] : [...new Set([resolve('crawlers'), unpacked])]
   return { packaged: false, primary: candidates[0], unpacked, candidates }
 }
+
+/** Where scripts may be loaded from. The demonstration runs its own: real ones would go to the real sites. */
+export const scriptSources = () =>
+  isDemonstration() && !process.env.CORVANTA_CRAWLERS ? [standInScripts()] : crawlerFolders().candidates
 
 /** Names of the scripts directly inside a folder; an unreadable folder has none. */
 export function listScriptFiles(folder: string): string[] {

@@ -4,7 +4,7 @@ import { dirname, join, sep } from 'node:path'
 import { log } from '../../log'
 import { inspectDriverRuntime } from './driver-runtime'
 import type { LogStreamer, ProfileCleanup, ScriptBrowser, ScriptRunner } from './script-contract'
-import { crawlerFolders } from './script-folders'
+import { scriptSources } from './script-folders'
 
 export const CRAWLER_MODULE_MISSING = 'CRAWLER_MODULE_MISSING'
 const DAMAGED =
@@ -50,7 +50,7 @@ export class ScriptModules {
   private streamerFactory: (() => LogStreamer | null) | null = null
   private classes: ScriptClasses | null = null
 
-  constructor(private readonly candidates: () => string[] = () => crawlerFolders().candidates) {}
+  constructor(private readonly candidates: () => string[] = scriptSources) {}
 
   /** True once scripts have been loaded that may load others later. */
   get inUse() {
@@ -92,6 +92,7 @@ export class ScriptModules {
   /** Prefers a copy whose driver library is whole. */
   private chooseFolder(): string | null {
     const complete = this.candidates().filter((folder) => existsSync(join(folder, 'webDriverManager.js')))
+    if (complete.length < 2) return complete[0] ?? this.path
     const sound = complete.filter((folder) => {
       const { ok, missing } = inspectDriverRuntime(folder)
       if (!ok) log.warn('Crawler', `드라이버 구성 손상 (${folder}): ${missing.slice(0, 5).join(', ')}`)
@@ -100,7 +101,7 @@ export class ScriptModules {
     if (this.path && sound.includes(this.path)) return this.path
     if (sound[0] && this.path)
       log.info('Crawler', `logStreamer 와 다른 폴더에서 크롤러를 불러옵니다: ${sound[0]}`)
-    return sound[0] ?? complete[0] ?? this.path
+    return sound[0] ?? complete[0]
   }
 
   /** Throws `CrawlerModuleMissing` where the scripts can't be loaded. */

@@ -34,7 +34,7 @@ export const redirect = (location: string, headers: Record<string, string> = {})
 export const escapeHtml = (text: string) =>
   text.replace(/[&<>"]/g, (character) => `&#${character.charCodeAt(0)};`)
 
-/** Serves a look-alike site on the loopback address. A text is a page; nothing is "not found". */
+/** Serves a look-alike site on the loopback address, at another port where its own is taken. A text is a page; nothing is "not found". */
 export async function startSite(
   answer: (visit: Visit) => Promise<Reply | string | undefined> | Reply | string | undefined,
   port = 0,
@@ -61,9 +61,11 @@ export async function startSite(
     } = typeof reply === 'string' ? { body: reply } : reply
     response.writeHead(status, { 'content-type': 'text/html; charset=utf-8', ...headers }).end(text)
   })
-  await new Promise<void>((resolve, reject) => {
-    server.once('error', reject).listen(port, '127.0.0.1', resolve)
-  })
+  const listen = (at: number) =>
+    new Promise<void>((resolve, reject) => {
+      server.once('error', reject).listen(at, '127.0.0.1', resolve)
+    })
+  await listen(port).catch(() => listen(0))
   const site: Site = {
     port: (server.address() as AddressInfo).port,
     visits: [],

@@ -1,0 +1,69 @@
+/** A text that is no JSON; `line` is where reading it came to an end. */
+export class JsonFault extends Error {
+  constructor(readonly line: number) {
+    super(`${line}번째 줄을 읽을 수 없습니다. 쉼표, 따옴표, 괄호가 맞는지 확인해 주세요.`)
+  }
+}
+
+const BETWEEN = /(?:\s|\/\/[^\n]*|\/\*[^]*?\*\/)*/y
+const TOKEN = /"(?:[^"\\\n]|\\.)*"|[{}[\],:]|[-+.\w]+|$/y
+
+/**
+ * Reads JSON that may hold comments and trailing commas, as people write it by hand. `lineOf` names the line of a value
+ * by its path, such as "chat.supportKey".
+ */
+export function parseCommentedJson(text: string) {
+  const lines = new Map<string, number>()
+  let line = 1
+  let end = text.startsWith('\uFEFF') ? 1 : 0
+  let token = ''
+
+  function take(what: RegExp) {
+    what.lastIndex = end
+    const [found] = what.exec(text) ?? []
+    if (found === undefined) throw new JsonFault(line)
+    end = what.lastIndex
+    return found
+  }
+  function next() {
+    line += take(BETWEEN).split('\n').length - 1
+    return (token = take(TOKEN))
+  }
+  function plain(): unknown {
+    try {
+      return JSON.parse(token)
+    } catch {
+      throw new JsonFault(line)
+    }
+  }
+  /** The parts between two brackets, with a comma after each but the last. */
+  function each(close: string, read: () => void) {
+    for (next(); token !== close; next()) {
+      read()
+      if (next() === close) return
+      if (token !== ',') throw new JsonFault(line)
+    }
+  }
+  function value(path: string): unknown {
+    lines.set(path, line)
+    if (token === '[') {
+      const list: unknown[] = []
+      each(']', () => list.push(value(`${path}[]`)))
+      return list
+    }
+    if (token !== '{') return plain()
+    const record: [string, unknown][] = []
+    each('}', () => {
+      const key = plain()
+      if (typeof key !== 'string' || next() !== ':') throw new JsonFault(line)
+      next()
+      record.push([key, value(path ? `${path}.${key}` : key)])
+    })
+    return Object.fromEntries(record)
+  }
+
+  next()
+  const parsed = value('')
+  if (next()) throw new JsonFault(line)
+  return { value: parsed, lineOf: (path: string) => lines.get(path) ?? 1 }
+}
