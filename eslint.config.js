@@ -25,4 +25,9 @@ export default ts.config(
       'no-console': 'off',
     },
   },
+  {
+    // Crawler scripts are loaded with `require`, these too.
+    files: ['main/automation/testing/crawlers/*.js'],
+    rules: { '@typescript-eslint/no-require-imports': 'off' },
+  },
 )
