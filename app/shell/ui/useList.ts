@@ -266,6 +266,15 @@ export function useList<Row extends object, Filter extends object = Record<never
     { flush: 'sync' },
   )
   watch(
+    isAwake,
+    (awake) => {
+      if (awake) return void load()
+      start()
+      loading.value = false
+    },
+    { immediate: true },
+  )
+  watch(
     () => JSON.stringify(wanted()),
     () => {
       question.value++
@@ -275,16 +284,6 @@ export function useList<Row extends object, Filter extends object = Record<never
   )
   // The program may end at any moment.
   if (kept) watch(() => JSON.stringify(snapshot()), kept.save)
-  watch(
-    isAwake,
-    (awake) => {
-      if (awake) return void load()
-      start()
-      loading.value = false
-    },
-    { immediate: true },
-  )
-
   return reactive({
     rows,
     found,

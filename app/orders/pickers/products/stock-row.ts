@@ -117,6 +117,9 @@ export function distinctRows(rows: StockRow[]): StockRow[] {
   })
 }
 
+export const stockKey = ({ num, code, bcode, name2, size, color }: StockRow): string =>
+  [num, code, bcode, name2, size, color].join('|')
+
 export const isOwnStock = ({ num }: StockRow): boolean => numberOf(num) >= OWN_STOCK_MIN_ID
 
 /** A code as it is shown: diabetes supplies carry their insurance code behind it. */

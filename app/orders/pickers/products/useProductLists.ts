@@ -1,9 +1,18 @@
-import { computed, onBeforeUnmount, ref, shallowRef } from 'vue'
-import { $apiUrls, $dialog, $http, companyKey, isReported, latest } from '@/core'
+import { computed, ref, shallowRef } from 'vue'
+import { $apiUrls, $dialog, $http, companyKey, latest } from '@/core'
+import { useList, type ListRequest } from '@/shell/ui'
 import { isOxygenDevice } from '../../shared/line-kinds'
 import type { CatalogItem } from './catalog-item'
 import { OWN_STOCK } from './pick-rules'
-import { distinctRows, toInsuredRow, toNewRow, toOwnRow, toSetRow, type StockRow } from './stock-row'
+import {
+  distinctRows,
+  stockKey,
+  toInsuredRow,
+  toNewRow,
+  toOwnRow,
+  toSetRow,
+  type StockRow,
+} from './stock-row'
 
 /** A category button that is pressed. All but the sets filter by searching for their name. */
 export interface CategoryChoice {
@@ -15,94 +24,74 @@ export const NEW_ITEMS = '새로운품목'
 
 type Sent = Record<string, any>
 
-const ask = async (path: string, params: Sent) =>
-  (await $http.get(`${$apiUrls.corvanta}${path}`, { params })).data
+const fetchList = async (path: string, params: Sent, request: ListRequest) =>
+  (await $http.get(`${$apiUrls.corvanta}${path}`, { params, ...request })).data
 
 const listIn = (value: unknown): Sent[] => (Array.isArray(value) ? value : [])
 
-async function fetchOwnStock(search: string): Promise<Sent[]> {
-  const { data } = await ask('/getAllProducts', { search, companykey: companyKey() })
+async function fetchOwnStock(search: string, request: ListRequest): Promise<Sent[]> {
+  const { data } = await fetchList('/getAllProducts', { search, companykey: companyKey() }, request)
   return listIn(data?.b_productlist).flatMap(({ products }) => listIn(products))
 }
 
-async function fetchInsured(search: string): Promise<Sent[]> {
-  const reply = await ask('/getProductsFromNest', { search })
+async function fetchInsured(search: string, request: ListRequest): Promise<Sent[]> {
+  const reply = await fetchList('/getProductsFromNest', { search }, request)
   return listIn([reply, reply?.data, reply?.products].find(Array.isArray))
 }
 
+async function findStock(search: string, onlySets: boolean, request: ListRequest): Promise<StockRow[]> {
+  if (search === NEW_ITEMS) {
+    const { data } = await fetchList('/getNewProducts', { companykey: companyKey() }, request)
+    return listIn(data).map(toNewRow)
+  }
+  if (onlySets) return (await fetchOwnStock('', request)).filter(({ isSet }) => isSet === true).map(toSetRow)
+  const [own, insured] = await Promise.all([fetchOwnStock(search, request), fetchInsured(search, request)])
+  return distinctRows([...own.map(toOwnRow), ...insured.map(toInsuredRow)])
+}
+
 /** What the product picker lists: own stock with the insured list, or the catalogue of a supplier shop. */
-export function useProductLists(onOxygenShown: () => void) {
+export function useProductLists(onOxygenShown: () => void, category?: CategoryChoice) {
   const sourceTab = ref(OWN_STOCK)
-  const searchQuery = ref('')
-  const choice = ref<CategoryChoice | null>(null)
-  const products = ref<StockRow[]>([])
-  const catalogCategories = shallowRef<string[]>([])
-  const selectedCatalogCategory = ref('')
-  const catalogProducts = shallowRef<CatalogItem[]>([])
-  const isLoading = ref(false)
-  const error = ref<string | null>(null)
   const isOwnStockTab = computed(() => sourceTab.value === OWN_STOCK)
+  const failed = '품목 목록을 불러오지 못했습니다.'
 
-  const newest = latest()
-  const newestCategories = latest()
-  // A reply to a picker that has been closed shows no message.
-  onBeforeUnmount(() => void newest(Promise.resolve()))
-
-  async function findStock(search: string, onlySets: boolean): Promise<StockRow[]> {
-    if (search === NEW_ITEMS) {
-      return listIn((await ask('/getNewProducts', { companykey: companyKey() })).data).map(toNewRow)
-    }
-    if (onlySets) return (await fetchOwnStock('')).filter(({ isSet }) => isSet === true).map(toSetRow)
-    const [own, insured] = await Promise.all([fetchOwnStock(search), fetchInsured(search)])
-    return distinctRows([...own.map(toOwnRow), ...insured.map(toInsuredRow)])
-  }
-
-  async function loadStock() {
-    isLoading.value = true
-    error.value = null
-    const search = searchQuery.value.trim()
-    const onlySets = choice.value?.group === 'sets'
-    try {
-      const rows = await newest(findStock(search, onlySets))
-      isLoading.value = false
-      const inVain = !rows.length && (onlySets || (search !== '' && search !== NEW_ITEMS))
-      if (inVain) {
-        const text = onlySets ? '세트 품목이 없습니다.' : `'${search}' 검색어에 해당하는 제품이 없습니다.`
-        void $dialog.alert('info', '검색 결과 없음', text)
-      }
-      // A search in vain leaves what was found before.
-      if (!inVain || onlySets) products.value = rows
+  const pressed = ref(category ?? null)
+  const stock = useList({
+    key: stockKey,
+    search: category?.value,
+    filter: { onlySets: false },
+    when: () => isOwnStockTab.value,
+    failed,
+    async read({ search, onlySets }, request): Promise<readonly StockRow[]> {
+      const rows = await findStock(search, onlySets, request)
       if (rows.some((row) => isOxygenDevice(row.item))) onOxygenShown()
-    } catch (failure) {
-      isLoading.value = false
-      if (!products.value.length) error.value = '품목 목록을 불러오지 못했습니다.'
-      if (isReported(failure)) return
-      void $dialog.alert('error', '오류 발생', '데이터를 불러오는 중 오류가 발생했습니다.')
-    }
-  }
+      if (rows.length || search === NEW_ITEMS || !(search || onlySets)) return rows
+      const text = onlySets ? '세트 품목이 없습니다.' : `'${search}' 검색어에 해당하는 제품이 없습니다.`
+      void $dialog.alert('info', '검색 결과 없음', text)
+      // A search in vain leaves what was found before.
+      return onlySets ? rows : stock.found
+    },
+  })
+  /** What is typed takes the place of a category, which is itself a search; sets stay sets. */
+  const choice = computed(() =>
+    stock.filter.onlySets || pressed.value?.value === stock.search ? pressed.value : null,
+  )
 
-  async function loadCatalog() {
-    isLoading.value = true
-    error.value = null
-    const request = $http.post(
-      `${$apiUrls.corvanta}/getNoninsuredProducts`,
-      {
-        source: sourceTab.value,
-        search: searchQuery.value.trim(),
-        category: selectedCatalogCategory.value,
-        page: 1,
-      },
-      { silent: true },
-    )
-    try {
-      catalogProducts.value = listIn((await newest(request)).data?.contentsList)
-    } catch {
-      catalogProducts.value = []
-      error.value = '품목 목록을 불러오지 못했습니다.'
-    }
-    isLoading.value = false
-  }
+  const catalog = useList({
+    key: ({ source, canonical_id }: CatalogItem) => `${source}-${canonical_id}`,
+    filter: { source: '', category: '' },
+    when: () => !isOwnStockTab.value,
+    failed,
+    async read({ source, search, category }, request): Promise<CatalogItem[]> {
+      const wanted = { source, search, category, page: 1 }
+      const { data } = await $http.post(`${$apiUrls.corvanta}/getNoninsuredProducts`, wanted, request)
+      return data.contentsList
+    },
+  })
+  const list = computed(() => (isOwnStockTab.value ? stock : catalog))
 
+  const catalogCategories = shallowRef<string[]>([])
+  const newestCategories = latest()
   async function loadCatalogCategories(source: string) {
     const request = $http.get(`${$apiUrls.corvanta}/getNoninsuredCategories`, {
       params: { source },
@@ -112,54 +101,39 @@ export function useProductLists(onOxygenShown: () => void) {
     catalogCategories.value = reply?.data?.success ? (listIn(reply.data.data) as unknown as string[]) : []
   }
 
-  const load = () => (isOwnStockTab.value ? loadStock() : loadCatalog())
-
   function switchSourceTab(tab: string) {
     if (tab === sourceTab.value) return
     sourceTab.value = tab
-    // The category of the own stock is still in force, and it is a search.
-    searchQuery.value = (isOwnStockTab.value && choice.value?.value) || ''
-    selectedCatalogCategory.value = ''
     catalogCategories.value = []
-    catalogProducts.value = []
-    products.value = []
-    if (!isOwnStockTab.value) void loadCatalogCategories(tab)
-    void load()
-  }
-
-  function search() {
-    // What is typed takes the place of a category, which is itself a search; sets stay sets.
-    const { group, value } = choice.value ?? {}
-    if (isOwnStockTab.value && group !== 'sets' && value !== searchQuery.value.trim()) choice.value = null
-    void load()
+    // The category of the own stock is still in force, and it is a search.
+    if (isOwnStockTab.value) stock.search = choice.value?.value ?? ''
+    else {
+      catalog.search = ''
+      catalog.filter = { source: tab, category: '' }
+      void loadCatalogCategories(tab)
+    }
   }
 
   /** A second press on a category lets it go. */
   function chooseCategory(group: CategoryChoice['group'], value: string) {
     const isChosen = choice.value?.group === group && choice.value.value === value
-    choice.value = isChosen || !value ? null : { group, value }
-    searchQuery.value = choice.value?.value ?? ''
-    void load()
+    pressed.value = isChosen || !value ? null : { group, value }
+    stock.filter.onlySets = pressed.value?.group === 'sets'
+    stock.search = pressed.value?.value ?? ''
   }
 
   function selectCatalogCategory(name: string) {
-    selectedCatalogCategory.value = selectedCatalogCategory.value === name ? '' : name
-    void load()
+    catalog.filter.category = catalog.filter.category === name ? '' : name
   }
 
   return {
     sourceTab,
     isOwnStockTab,
-    searchQuery,
+    list,
+    stock,
+    catalog,
     choice,
-    products,
     catalogCategories,
-    selectedCatalogCategory,
-    catalogProducts,
-    isLoading,
-    error,
-    load,
-    search,
     switchSourceTab,
     chooseCategory,
     selectCatalogCategory,
