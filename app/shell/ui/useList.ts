@@ -30,9 +30,13 @@ export interface ListOptions<Row extends object, Filter extends object> {
   key?: (keyof Row & string) | ((row: Row) => Key)
   /**
    * Answers a page, or all rows. What it takes of the first argument is the server's work: searching, sorting and paging
-   * that it leaves out are done here, without a request.
+   * that it leaves out are done here, without a request. What arrives in pieces can be shown meanwhile.
    */
-  read?: (wanted: Wanted & Filter, request: ListRequest) => Promise<FoundPage<Row> | readonly Row[]>
+  read?: (
+    wanted: Wanted & Filter,
+    request: ListRequest,
+    show: (soFar: readonly object[]) => void,
+  ) => Promise<FoundPage<Row> | readonly Row[]>
   /** Rows that are held elsewhere, in place of `read`. */
   rows?: () => readonly Row[]
   /** Conditions beside the search; fields of `list.filter`. */
@@ -205,11 +209,20 @@ export function useList<Row extends object, Filter extends object = Record<never
     const signal = start()
     loading.value = true
     if (ticks !== 'kept') ticked.value = []
-    try {
-      const reply = await read(watched(), { signal, silent: true })
+    const answerOf = (reply: FoundPage<Row> | readonly Row[]): Answer => ({
+      ...('rows' in reply ? reply : { rows: reply }),
+      done: new Set(taken),
+    })
+    function show(soFar: readonly object[]) {
       if (signal.aborted) return
-      const next: Answer =
-        'rows' in reply ? { ...reply, done: new Set(taken) } : { rows: reply, done: new Set(taken) }
+      answer.value = answerOf(soFar as readonly Row[])
+      error.value = null
+      loading.value = false
+    }
+    try {
+      const reply = await read(watched(), { signal, silent: true }, show)
+      if (signal.aborted) return
+      const next = answerOf(reply)
       if (!Array.isArray(next.rows)) throw new Error('The answer holds no rows')
       if (!next.rows.length && next.total !== undefined && page.value > 1) {
         // The last page has lost its last row.
