@@ -1,0 +1,53 @@
+import type { OrderRecord, StoredOrder } from '@bridge/server'
+import { normalizeNameTag } from '../../shared/name-tag'
+import { numberOf, textOf } from '../../shared/order-record'
+import { dayOf } from '../../shared/periods'
+
+const TEXTS = [
+  ...(['name', 'name_tag', 'number', 'resident', 'email', 'guardname', 'guardtarget'] as const),
+  ...(['phone1', 'phone2', 'centername', 'manager', 'oxygen_type', 'install_confirm_time'] as const),
+  ...(['addressnum', 'address', 'addressdetail', 'addressnum2', 'address2', 'address2detail'] as const),
+] as const
+const DAYS = [
+  ...(['orderdate', 'rental_start', 'rental_end', 'oxygen_first_start', 'oxygen_start'] as const),
+  ...(['oxygen_end', 'diabetes_start', 'diabetes_end', 'delivery_date'] as const),
+] as const
+/** Codes as selects hold them. */
+const CODES = { delivery_method: '1', delivery_status: '0', delivery_time: '0' }
+
+/** What staff can change of a stored order, lines aside, under the server's names. Days are "YYYY-MM-DD" or "". */
+export type OrderFields = Record<
+  (typeof TEXTS)[number] | (typeof DAYS)[number] | keyof typeof CODES,
+  string
+>
+
+export const fieldsOf = (order: Partial<StoredOrder>): OrderFields => {
+  const fields = {} as OrderFields
+  for (const name of TEXTS) fields[name] = textOf(order[name])
+  for (const name of DAYS) fields[name] = dayOf(order[name])
+  for (const [name, none] of Object.entries(CODES)) {
+    fields[name as keyof typeof CODES] = textOf(order[name as keyof typeof CODES]) || none
+  }
+  return fields
+}
+
+/** The fields as the save sends them. The order date goes along only when it was changed. */
+export function sentFields(
+  fields: OrderFields,
+  stored: OrderFields,
+): Omit<Partial<OrderRecord>, 'products'> & { oxygen_type: string; install_confirm_time: string | null } {
+  const days = Object.fromEntries(DAYS.map((name) => [name, fields[name] || null]))
+  return {
+    ...fields,
+    ...days,
+    orderdate: fields.orderdate === stored.orderdate ? null : fields.orderdate || null,
+    name_tag: normalizeNameTag(fields.name_tag),
+    phone1: fields.phone1.replaceAll('-', ''),
+    phone2: fields.phone2.replaceAll('-', ''),
+    business: '',
+    delivery_method: numberOf(fields.delivery_method),
+    delivery_status: numberOf(fields.delivery_status),
+    delivery_time: numberOf(fields.delivery_time),
+    install_confirm_time: fields.install_confirm_time || null,
+  }
+}

@@ -1,0 +1,185 @@
+import { computed, inject, provide, reactive, shallowRef, toRaw, type InjectionKey } from 'vue'
+import type { OrderFlags, StoredLine, StoredOrder } from '@bridge/server'
+import { $dialog, $getErrorMessage, $globalState, ask, isReported, latest, refusalOf } from '@/core'
+import type { OrderLine } from '../../shared/line'
+import { lineOfStored } from '../../shared/line-sources'
+import { orderKind } from '../../shared/order-kind'
+import { formatOxygenRentalConflicts } from '../../shared/rental-conflicts'
+import { toSentLines } from '../../shared/sent-lines'
+import { showStockWarnings } from '../../shared/stock-warnings'
+import { askAboutClashes } from './clashes'
+import { mergeEdits } from './merge'
+import { resolveOrder, type OpenedAs } from './opened-as'
+import { fieldsOf, sentFields, type OrderFields } from './order-fields'
+
+/** What the page tells its opener. */
+export interface OrderNews {
+  orderUpdated: () => void
+  paymentUpdated: (payment: string) => void
+  claimStatusChanged: (status: string) => void
+  patientTypeChanged: (patientType: string) => void
+  imagesUploaded: () => void
+  closeModal: () => void
+  closeReturnModal: () => void
+  closeAsModal: () => void
+}
+
+interface Editable {
+  fields: OrderFields
+  lines: OrderLine[]
+}
+
+const flagsIn = ({
+  hasOxygenGenerator,
+  hasDiabetesProduct,
+  hasAssistanceProduct,
+  hasRentalProduct,
+}: OrderFlags): OrderFlags => ({ hasOxygenGenerator, hasDiabetesProduct, hasAssistanceProduct, hasRentalProduct })
+const linesOf = (products: StoredLine[]) => products.map(lineOfStored)
+/** Two states of an order are compared as they would be sent. */
+const comparable = ({ fields, lines }: Editable) => ({ ...fields, lines: toSentLines(lines, 'stored') })
+
+/**
+ * The stored order that the page shows, and its edits. Every region reads and writes `fields` and `lines`; what a region
+ * keeps for itself (payments, documents, memos ...) it loads by `order.id` when the order is `ready`.
+ */
+export function createOrder(given: number, tell: OrderNews) {
+  /** As last read from the server; the edits are what differs from it. */
+  const stored = shallowRef<StoredOrder>({ num: given })
+  const base = shallowRef<Editable>({ fields: fieldsOf({}), lines: [] })
+  const savingHooks: (() => Promise<boolean>)[] = []
+  const savedHooks: (() => Promise<unknown>)[] = []
+
+  const order = reactive({
+    phase: 'loading' as 'loading' | 'ready' | 'failed',
+    /** Why it could not be read. */
+    fault: '',
+    /** Its own number, also where the page was opened with that of a return or a repair. */
+    id: given,
+    opened: { as: 'order' } as OpenedAs,
+    /** What it holds, by the server's word alone. */
+    flags: {} as OrderFlags,
+    kind: computed(() => orderKind(order.flags)),
+    stored: computed(() => stored.value),
+    fields: fieldsOf({}),
+    lines: [] as OrderLine[],
+    isChanged: computed(
+      (): boolean => JSON.stringify(comparable(order)) !== JSON.stringify(comparable(base.value)),
+    ),
+    isSaving: false,
+    tell,
+    load,
+    save,
+    /**
+     * Asked before a save, in the order of registration: false ends it. A region that does its own thing with a change,
+     * such as the collection of devices, does it here.
+     */
+    onSaving: (hook: () => Promise<boolean>) => void savingHooks.push(hook),
+    /** Awaited after the order is stored and before the user reads so. */
+    onSaved: (hook: () => Promise<unknown>) => void savedHooks.push(hook),
+  })
+
+  /** Takes what the server has now; what was changed here and not yet saved stays. */
+  function take(reply: { order: StoredOrder; products: StoredLine[] }) {
+    const theirs = { fields: fieldsOf(reply.order), lines: linesOf(reply.products) }
+    const { merged, clashes } = mergeEdits(comparable(base.value), comparable(order), comparable(theirs))
+    const { lines, ...fields } = merged
+    order.fields = fields
+    if (JSON.stringify(lines) === JSON.stringify(toSentLines(theirs.lines, 'stored'))) order.lines = theirs.lines
+    base.value = { fields: theirs.fields, lines: linesOf(reply.products) }
+    stored.value = reply.order
+    return clashes
+  }
+
+  const newest = latest()
+  /** Reads the order, at the start and after everything that changes it on the server. A late answer changes nothing. */
+  async function load(): Promise<void> {
+    if (order.phase === 'failed') order.phase = 'loading'
+    const options = { silent: true }
+    try {
+      const { id, opened, detail, flags } = await newest(
+        resolveOrder(given).then(async ({ id, opened }) => {
+          const [detail, flags] = await Promise.all([
+            ask('GET /orderDetail/:id', { id }, options),
+            ask('GET /orderType/:id', { id }, options).catch(() => null),
+          ])
+          return { id, opened, detail, flags: flags ?? flagsIn(detail.order) }
+        }),
+      )
+      Object.assign(order, { id, opened, flags })
+      take(detail)
+      order.phase = 'ready'
+    } catch (error) {
+      if (isReported(error)) return
+      console.error('주문 데이터를 가져오는 중 오류가 발생했습니다:', (error as Error).message)
+      if (order.phase === 'ready') return
+      order.fault = $getErrorMessage(error, '주문서를 불러오지 못했습니다.')
+      order.phase = 'failed'
+    }
+  }
+
+  /** Answers whether the order is stored. Nothing typed is lost when it is not. */
+  async function save(): Promise<boolean> {
+    if (order.phase !== 'ready' || order.isSaving) return false
+    order.isSaving = true
+    try {
+      for (const hook of savingHooks) if (!(await hook())) return false
+      if (!(await store())) return false
+      for (const hook of savedHooks) await hook()
+    } catch (error) {
+      await tellRefusal(error)
+      return false
+    } finally {
+      order.isSaving = false
+    }
+    await $dialog.alert('success', '주문 수정 성공', '주문 수정이 성공적으로 제출되었습니다.', { button: '확인' })
+    tell.orderUpdated()
+    await load()
+    return true
+  }
+
+  /** Colleagues and other windows may have changed the order since it was read: it is read once more, then written. */
+  async function store(): Promise<boolean> {
+    const options = { silent: true }
+    const now = await ask('GET /orderDetail/:id', { id: order.id }, options)
+    const clashes = take(now)
+    if (clashes.length && !(await askAboutClashes(clashes))) return false
+    const { fields, lines } = order
+    const { stockWarnings } = await ask(
+      'PUT /order/:id',
+      {
+        id: order.id,
+        ...sentFields(fields, base.value.fields),
+        comment: now.order.comment ?? '',
+        products: toSentLines(lines, 'stored'),
+        member_id: $globalState.id,
+        auto_send: now.order.auto_send ? 1 : 0,
+      },
+      options,
+    )
+    // What was typed while this ran is an edit of what is stored now.
+    base.value = { fields: { ...fields }, lines: structuredClone(toRaw(lines)) }
+    showStockWarnings(stockWarnings)
+    return true
+  }
+
+  return order
+}
+
+async function tellRefusal(error: unknown) {
+  if (isReported(error)) return
+  console.error('주문 제출 중 오류가 발생했습니다:', (error as Error).message)
+  const text = $getErrorMessage(error, '주문 수정 중 오류가 발생했습니다.')
+  const isConflict = (error as { response?: { status: number } }).response?.status === 409
+  const html = isConflict ? formatOxygenRentalConflicts(refusalOf(error).message) : null
+  if (html) await $dialog.alert('warning', '산소발생기 대여 안내', undefined, { html, button: '확인' })
+  else if (isConflict) await $dialog.alert('warning', '주문 수정 불가', text, { button: '확인' })
+  else await $dialog.alert('error', '주문 수정 실패', text, { button: '확인' })
+}
+
+export type StoredOrderState = ReturnType<typeof createOrder>
+
+const key: InjectionKey<StoredOrderState> = Symbol('stored order')
+export const provideOrder = (order: StoredOrderState) => provide(key, order)
+/** The order of the page that this region belongs to. */
+export const useOrder = (): StoredOrderState => inject(key)!
