@@ -3,7 +3,7 @@ import type { OrderFlags, StoredLine, StoredOrder } from '@bridge/server'
 import { $dialog, $getErrorMessage, $globalState, ask, isReported, latest, refusalOf } from '@/core'
 import type { OrderLine } from '../../shared/line'
 import { lineOfStored } from '../../shared/line-sources'
-import { orderKind } from '../../shared/order-kind'
+import { orderKind, type OrderKind } from '../../shared/order-kind'
 import { formatOxygenRentalConflicts } from '../../shared/rental-conflicts'
 import { toSentLines } from '../../shared/sent-lines'
 import { showStockWarnings } from '../../shared/stock-warnings'
@@ -59,7 +59,7 @@ export function createOrder(given: number, tell: OrderNews) {
     opened: { as: 'order' } as OpenedAs,
     /** What it holds, by the server's word alone. */
     flags: {} as OrderFlags,
-    kind: computed(() => orderKind(order.flags)),
+    kind: computed((): OrderKind => orderKind(order.flags)),
     stored: computed(() => stored.value),
     fields: fieldsOf({}),
     lines: [] as OrderLine[],
