@@ -33,7 +33,7 @@ export const pages = {
 export const screens = {
   // Orders
   'order-form': () => import('./orders/entry/OrderUpPage.vue'),
-  'order-detail': pending('주문서 수정'), // OrderModifyPage
+  'order-detail': () => import('./orders/detail/OrderModifyPage.vue'),
   'bulk-order': () => import('./orders/bulk/BulkOrderPage.vue'),
   'claim-calculator': () => import('./orders/calculator/ClaimCalculationPopup.vue'),
   'client-picker': () => import('./orders/pickers/ClientGetModal.vue'),

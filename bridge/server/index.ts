@@ -3,6 +3,7 @@ import { clientPaths } from './clients'
 import { companyPaths } from './company'
 import { devicePaths } from './devices'
 import { memoPaths } from './memos'
+import { orderPagePaths } from './order-page'
 import { orderPaths } from './orders'
 import { sessionPaths } from './session'
 import { stockPaths } from './stock'
@@ -15,6 +16,7 @@ export const serverPaths = {
   ...devicePaths,
   ...memoPaths,
   ...orderPaths,
+  ...orderPagePaths,
   ...sessionPaths,
   ...stockPaths,
 }

@@ -54,6 +54,14 @@ export interface OrderRecord {
   member_id: string
 }
 
+/** What is sent of a stored order besides. */
+export interface OrderChange extends Partial<OrderRecord> {
+  oxygen_type?: string
+  /** "YYYY-MM-DD HH:mm" */
+  install_confirm_time?: string | null
+  auto_send?: 0 | 1
+}
+
 /** A line of an order as it is sent. Lists in `options` have an entry for each unit, or one for the line. */
 export interface OrderLineRecord {
   id: number | string | null
@@ -364,7 +372,7 @@ export const orderPaths = {
     stockWarnings: maybe<StockWarning[]>(),
   }),
   /** 409 tells of units that somebody else rents. */
-  'PUT /order/:id': takes<Partial<OrderRecord>>('companykey').gives({
+  'PUT /order/:id': takes<OrderChange>('companykey').gives({
     stockWarnings: maybe<StockWarning[]>(),
   }),
   /** Into the trash. */

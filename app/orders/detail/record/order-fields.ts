@@ -1,4 +1,4 @@
-import type { OrderRecord, StoredOrder } from '@bridge/server'
+import type { OrderChange, StoredOrder } from '@bridge/server'
 import { normalizeNameTag } from '../../shared/name-tag'
 import { numberOf, textOf } from '../../shared/order-record'
 import { dayOf } from '../../shared/periods'
@@ -16,10 +16,7 @@ const DAYS = [
 const CODES = { delivery_method: '1', delivery_status: '0', delivery_time: '0' }
 
 /** What staff can change of a stored order, lines aside, under the server's names. Days are "YYYY-MM-DD" or "". */
-export type OrderFields = Record<
-  (typeof TEXTS)[number] | (typeof DAYS)[number] | keyof typeof CODES,
-  string
->
+export type OrderFields = Record<(typeof TEXTS)[number] | (typeof DAYS)[number] | keyof typeof CODES, string>
 
 export const fieldsOf = (order: Partial<StoredOrder>): OrderFields => {
   const fields = {} as OrderFields
@@ -32,10 +29,7 @@ export const fieldsOf = (order: Partial<StoredOrder>): OrderFields => {
 }
 
 /** The fields as the save sends them. The order date goes along only when it was changed. */
-export function sentFields(
-  fields: OrderFields,
-  stored: OrderFields,
-): Omit<Partial<OrderRecord>, 'products'> & { oxygen_type: string; install_confirm_time: string | null } {
+export function sentFields(fields: OrderFields, stored: OrderFields): OrderChange {
   const days = Object.fromEntries(DAYS.map((name) => [name, fields[name] || null]))
   return {
     ...fields,

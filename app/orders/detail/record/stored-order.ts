@@ -1,4 +1,4 @@
-import { computed, inject, provide, reactive, shallowRef, toRaw, type InjectionKey } from 'vue'
+import { computed, inject, provide, reactive, shallowRef, type InjectionKey } from 'vue'
 import type { OrderFlags, StoredLine, StoredOrder } from '@bridge/server'
 import { $dialog, $getErrorMessage, $globalState, ask, isReported, latest, refusalOf } from '@/core'
 import type { OrderLine } from '../../shared/line'
@@ -34,9 +34,14 @@ const flagsIn = ({
   hasDiabetesProduct,
   hasAssistanceProduct,
   hasRentalProduct,
-}: OrderFlags): OrderFlags => ({ hasOxygenGenerator, hasDiabetesProduct, hasAssistanceProduct, hasRentalProduct })
+}: OrderFlags): OrderFlags => ({
+  hasOxygenGenerator,
+  hasDiabetesProduct,
+  hasAssistanceProduct,
+  hasRentalProduct,
+})
 const linesOf = (products: StoredLine[]) => products.map(lineOfStored)
-/** Two states of an order are compared as they would be sent. */
+/** An order as it would be sent: so two states of it are compared. */
 const comparable = ({ fields, lines }: Editable) => ({ ...fields, lines: toSentLines(lines, 'stored') })
 
 /**
@@ -46,7 +51,7 @@ const comparable = ({ fields, lines }: Editable) => ({ ...fields, lines: toSentL
 export function createOrder(given: number, tell: OrderNews) {
   /** As last read from the server; the edits are what differs from it. */
   const stored = shallowRef<StoredOrder>({ num: given })
-  const base = shallowRef<Editable>({ fields: fieldsOf({}), lines: [] })
+  const base = shallowRef(comparable({ fields: fieldsOf({}), lines: [] }))
   const savingHooks: (() => Promise<boolean>)[] = []
   const savedHooks: (() => Promise<unknown>)[] = []
 
@@ -63,9 +68,7 @@ export function createOrder(given: number, tell: OrderNews) {
     stored: computed(() => stored.value),
     fields: fieldsOf({}),
     lines: [] as OrderLine[],
-    isChanged: computed(
-      (): boolean => JSON.stringify(comparable(order)) !== JSON.stringify(comparable(base.value)),
-    ),
+    isChanged: computed((): boolean => JSON.stringify(comparable(order)) !== JSON.stringify(base.value)),
     isSaving: false,
     tell,
     load,
@@ -82,11 +85,12 @@ export function createOrder(given: number, tell: OrderNews) {
   /** Takes what the server has now; what was changed here and not yet saved stays. */
   function take(reply: { order: StoredOrder; products: StoredLine[] }) {
     const theirs = { fields: fieldsOf(reply.order), lines: linesOf(reply.products) }
-    const { merged, clashes } = mergeEdits(comparable(base.value), comparable(order), comparable(theirs))
+    const { merged, clashes } = mergeEdits(base.value, comparable(order), comparable(theirs))
     const { lines, ...fields } = merged
     order.fields = fields
-    if (JSON.stringify(lines) === JSON.stringify(toSentLines(theirs.lines, 'stored'))) order.lines = theirs.lines
-    base.value = { fields: theirs.fields, lines: linesOf(reply.products) }
+    if (JSON.stringify(lines) === JSON.stringify(toSentLines(theirs.lines, 'stored')))
+      order.lines = theirs.lines
+    base.value = comparable(theirs)
     stored.value = reply.order
     return clashes
   }
@@ -132,7 +136,9 @@ export function createOrder(given: number, tell: OrderNews) {
     } finally {
       order.isSaving = false
     }
-    await $dialog.alert('success', '주문 수정 성공', '주문 수정이 성공적으로 제출되었습니다.', { button: '확인' })
+    await $dialog.alert('success', '주문 수정 성공', '주문 수정이 성공적으로 제출되었습니다.', {
+      button: '확인',
+    })
     tell.orderUpdated()
     await load()
     return true
@@ -144,21 +150,21 @@ export function createOrder(given: number, tell: OrderNews) {
     const now = await ask('GET /orderDetail/:id', { id: order.id }, options)
     const clashes = take(now)
     if (clashes.length && !(await askAboutClashes(clashes))) return false
-    const { fields, lines } = order
+    const sent = comparable(order)
     const { stockWarnings } = await ask(
       'PUT /order/:id',
       {
         id: order.id,
-        ...sentFields(fields, base.value.fields),
+        ...sentFields(order.fields, base.value),
         comment: now.order.comment ?? '',
-        products: toSentLines(lines, 'stored'),
+        products: sent.lines,
         member_id: $globalState.id,
         auto_send: now.order.auto_send ? 1 : 0,
       },
       options,
     )
     // What was typed while this ran is an edit of what is stored now.
-    base.value = { fields: { ...fields }, lines: structuredClone(toRaw(lines)) }
+    base.value = sent
     showStockWarnings(stockWarnings)
     return true
   }

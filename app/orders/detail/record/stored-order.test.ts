@@ -1,0 +1,102 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { StoredLine, StoredOrder } from '@bridge/server'
+import { $dialog } from '@/core'
+import { fakeServer, refusal } from '@/testing/fake-server'
+import { setQuantity } from '../../shared/line'
+import { createOrder, type OrderNews } from './stored-order'
+
+const line = (fields: object = {}) =>
+  ({ id: 1, b_product_id: 1_000_005, name3: '마스크', quantity: 1, buyprice: 100, ...fields }) as StoredLine
+let stored: StoredOrder, products: StoredLine[], sent: Record<string, any>[]
+let returns: object[], repairs: object[]
+let failing = false
+
+const news = {} as OrderNews
+const open = async (given = 7) => {
+  const order = createOrder(given, news)
+  await order.load()
+  return order
+}
+
+beforeEach(() => {
+  stored = { num: 7, name: '김하늘', phone1: '010-1111-2222', orderdate: '2026-03-02', comment: '메모' }
+  products = [line()]
+  ;[sent, returns, repairs, failing] = [[], [], [], false]
+  news.orderUpdated = vi.fn()
+  vi.spyOn($dialog, 'alert').mockResolvedValue()
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  fakeServer({
+    'GET /getReturnOrders': () => ({ data: returns }),
+    'GET /getAsOrders': () => ({ data: repairs }),
+    'GET /orderType/:id': () => ({
+      ...{ hasRentalProduct: false, hasOxygenGenerator: false },
+      ...{ hasDiabetesProduct: false, hasAssistanceProduct: false },
+    }),
+    'GET /orderDetail/:id': ({ id }) => {
+      if (failing) throw refusal(500)
+      return { order: { ...stored, num: Number(id) }, products }
+    },
+    'PUT /order/:id': (body) => void sent.push(body),
+  })
+})
+afterEach(() => vi.restoreAllMocks())
+
+test.each([
+  ['an order', 7, 7, 'order'],
+  ['a return by its own order', 50, 7, 'return'],
+  ['a repair by its own order', 60, 8, 'repair'],
+  // Records of returns are counted by themselves: return 12 is not order 12.
+  ['an order that has the number of a return record', 12, 12, 'order'],
+])('%s opens the order it belongs to', async (_, given, id, as) => {
+  returns = [{ return_id: 12, return_order_id: 50, original_order_id: 7 }]
+  repairs = [{ as_id: 13, as_order_id: 60, order_id: 8 }]
+  const order = await open(given)
+  expect([order.phase, order.id, order.opened.as]).toEqual(['ready', id, as])
+})
+
+test('an order that could not be read saves nothing and can be read again', async () => {
+  failing = true
+  const order = await open()
+  expect([order.phase, await order.save(), sent]).toEqual(['failed', false, []])
+  failing = false
+  await order.load()
+  expect([order.phase, order.fields.name, order.isChanged]).toEqual(['ready', '김하늘', false])
+})
+
+test('what others have changed meanwhile stays; what was typed here is stored', async () => {
+  const order = await open()
+  order.fields.phone1 = '010-3333-4444'
+  setQuantity(order.lines[0], 3)
+  stored = { ...stored, address: '서울 종로구', comment: '새 메모', auto_send: 1 }
+  expect(await order.save()).toBe(true)
+  expect(sent[0]).toMatchObject({
+    ...{ phone1: '01033334444', address: '서울 종로구', comment: '새 메모', auto_send: 1, orderdate: null },
+    products: [{ id: 1_000_005, quantity: 3, buyprice: 100 }],
+  })
+  expect(news.orderUpdated).toHaveBeenCalledOnce()
+})
+
+test.each([
+  ['stored on a yes', 'ok' as const, 1],
+  ['kept here on a no', null, 0],
+])('the same changed twice is asked about: %s', async (_, answer, times) => {
+  const question = vi.spyOn($dialog, 'confirm').mockResolvedValue(answer)
+  const order = await open()
+  order.fields.name = '김하늘A'
+  stored = { ...stored, name: '김하늘B' }
+  await order.save()
+  expect(question.mock.calls[0][0].html).toContain('고객성함')
+  expect([sent.length, order.fields.name]).toEqual([times, times ? '김하늘B' : '김하늘A'])
+})
+
+test('reading the order again keeps what was typed, and a region can end a save', async () => {
+  const order = await open()
+  order.fields.email = 'a@b.kr'
+  stored = { ...stored, phone2: '02-1' }
+  products = [line(), line({ id: 2, quantity: -1 })]
+  await order.load()
+  expect([order.fields.email, order.fields.phone2, order.lines.length]).toEqual(['a@b.kr', '02-1', 2])
+  order.onSaving(async () => false)
+  expect([await order.save(), sent, order.isChanged]).toEqual([false, [], true])
+})
