@@ -74,8 +74,7 @@ export interface DiabetesClaim extends ClaimBasics {
   diabetes_date?: Day
   /** "제1형당뇨", "제2형당뇨" or "임신성당뇨". */
   diabetes_type?: string
-  /** "투여" or "미투여". */
-  insulin_type?: string
+  insulin_type?: '투여' | '미투여' | ''
   disease_code?: string
   disease_name?: string
   doctor_number?: string

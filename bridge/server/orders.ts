@@ -1,11 +1,13 @@
 import { list, maybe, record, some, takes } from './path'
 
+type Flag = boolean | number
+
 /** What an order holds. */
 export interface OrderFlags {
-  hasOxygenGenerator?: boolean
-  hasDiabetesProduct?: boolean
-  hasAssistanceProduct?: boolean
-  hasRentalProduct?: boolean
+  hasOxygenGenerator?: Flag
+  hasDiabetesProduct?: Flag
+  hasAssistanceProduct?: Flag
+  hasRentalProduct?: Flag
 }
 
 /** An order as it is sent. Days are "YYYY-MM-DD"; null is none. */
@@ -255,6 +257,7 @@ export interface StoredLine {
     price?: number
   }[]
   isCatalogItem?: number | boolean
+  isHubProduct?: number | boolean
   catalogNum?: number | string | null
   catalog_product_id?: number | string | null
   catalogSource?: string

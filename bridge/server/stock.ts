@@ -75,7 +75,6 @@ export interface InsuredItem {
   size?: unknown
   buy_price?: number | string
   rent_price?: number | string
-  price?: unknown
   state?: string
   tax?: string
 }
@@ -120,7 +119,7 @@ export interface CatalogOptions {
 export interface ProductCategory {
   num: number
   name: string
-  subcategories?: { num: number; name: string }[] | null
+  subcategories?: { num: number; name: string }[]
 }
 
 /** One line of a set. It keeps names and a price of its own and no tie to the stock. */

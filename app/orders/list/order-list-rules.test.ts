@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest'
-import { orderKind, type OrderTypeFlags } from '../shared/order-kind'
+import type { OrderFlags } from '@bridge/server'
+import { orderKind } from '../shared/order-kind'
 import {
   claimCountText,
   claimFactsOf,
@@ -18,7 +19,7 @@ const order = (fields: Partial<OrderListRow> = {}): OrderListRow => ({ num: 1, .
 const oxygen = { hasOxygenGenerator: true }
 const diabetes = { hasDiabetesProduct: true }
 
-test.each<[OrderTypeFlags, string]>([
+test.each<[OrderFlags, string]>([
   [{ hasOxygenGenerator: true, hasAssistanceProduct: true, hasRentalProduct: true }, 'oxygen'],
   [{ hasDiabetesProduct: true, hasAssistanceProduct: true }, 'diabetes'],
   [{ hasAssistanceProduct: true, hasRentalProduct: true }, 'assistance'],

@@ -1,5 +1,5 @@
+import type { DiabetesClaim, StoredLine } from '@bridge/server'
 import type { OrderLine } from '../shared/line'
-import type { StoredLine } from '../shared/line-sources'
 
 /**
  * What the three pickers take and hand back. Each starts afresh at every opening and keeps the barcode scanner quiet while
@@ -59,7 +59,7 @@ export interface PreviousOrderPick {
   /** Stored lines of that order with the quantity to take; empty unless `parts.items`. */
   products: (StoredLine & { quantity: number })[]
   /** The order's diabetes claim as stored. */
-  claim: Record<string, any> | null
+  claim: DiabetesClaim | null
   parts: PreviousOrderParts
 }
 export interface PreviousOrderParts {

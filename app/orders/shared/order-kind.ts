@@ -1,10 +1,4 @@
-/** What an order holds, as the server tells it with every order. */
-export interface OrderTypeFlags {
-  hasOxygenGenerator?: boolean
-  hasDiabetesProduct?: boolean
-  hasAssistanceProduct?: boolean
-  hasRentalProduct?: boolean
-}
+import type { OrderFlags } from '@bridge/server'
 
 export type OrderKind = 'oxygen' | 'diabetes' | 'assistance' | 'rental' | 'normal'
 
@@ -17,7 +11,7 @@ export const ORDER_KIND_LABELS: Record<OrderKind, string> = {
 }
 
 /** An order that holds several things goes by the first of them. */
-export function orderKind(order: OrderTypeFlags): OrderKind {
+export function orderKind(order: OrderFlags): OrderKind {
   if (order.hasOxygenGenerator) return 'oxygen'
   if (order.hasDiabetesProduct) return 'diabetes'
   if (order.hasAssistanceProduct) return 'assistance'

@@ -1,3 +1,4 @@
+import type { DiabetesClaim } from '@bridge/server'
 import type { DiabetesType } from '../../shared/diabetes-support'
 import type { DiabetesCalc, DiabetesClaimInfo } from '../order-draft'
 
@@ -11,7 +12,7 @@ export const calcTypeOf = (claimType: string): DiabetesType =>
   (Object.entries(CLAIM_TYPES).find(([, name]) => name === claimType)?.[0] ?? '') as DiabetesType
 
 /** Prescription conditions out of a stored claim; what it does not hold stays as it was. */
-export function conditionsOf(claim: Record<string, any>): Partial<DiabetesCalc> {
+export function conditionsOf(claim: Partial<DiabetesClaim>): Partial<DiabetesCalc> {
   const conditions: Partial<DiabetesCalc> = {}
   if (claim.diabetes_type) conditions.diabetesType = calcTypeOf(claim.diabetes_type)
   if (claim.insulin_type) conditions.insulinUsage = claim.insulin_type
@@ -21,7 +22,7 @@ export function conditionsOf(claim: Record<string, any>): Partial<DiabetesCalc> 
   return conditions
 }
 
-export const doctorOf = (claim: Record<string, any>) => ({
+export const doctorOf = (claim: DiabetesClaim) => ({
   diseaseCode: String(claim.disease_code ?? ''),
   doctorLicense: String(claim.doctor_number ?? ''),
   specialistLicense: String(claim.specialist_number ?? ''),

@@ -1,9 +1,7 @@
+import type { ClientRecord } from '@bridge/server'
 import { $format } from '@/core'
 import { addressesOf } from '../../shared/addresses'
 import type { PickedClient } from '../picked'
-
-/** A client as the server lists it. */
-export type ClientRecord = Record<string, any>
 
 export type ClientType = 'all' | 'recipients' | 'b_recipients'
 export const CLIENT_TYPES: { value: ClientType; label: string }[] = [

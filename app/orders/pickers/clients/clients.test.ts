@@ -68,7 +68,7 @@ describe('earlier diabetes orders', () => {
   })
 
   test('offer what can be ordered again', () => {
-    const line = { b_product_id: 1_000_001, name3: '검사지', quantity: '2', buyprice: 100, rentprice: 9 }
+    const line = { id: 1, b_product_id: 1_000_001, name3: '검사지', quantity: 2, buyprice: 100, rentprice: 9 }
     const lines = [
       line,
       { ...line, selected_target: '대여' },
@@ -76,7 +76,7 @@ describe('earlier diabetes orders', () => {
       { ...line, isHubProduct: 1 },
       { ...line, product_set_id: 3 },
     ]
-    const content = orderContent(lines, [{ payment_days: 0, insulin_type: '' }])
+    const content = orderContent(lines, [{ num: 1, payment_days: 0, insulin_type: '' }])
     expect(loadableItems(content).map(({ price, quantity }) => [price, quantity])).toEqual([
       [100, 2],
       [9, 2],
@@ -86,7 +86,7 @@ describe('earlier diabetes orders', () => {
       '1개 값',
       '입력된 값 없음',
     ])
-    expect(optionsOf(orderContent(lines.slice(2), undefined)).some(({ enabled }) => enabled)).toBe(false)
+    expect(optionsOf(orderContent(lines.slice(2), [])).some(({ enabled }) => enabled)).toBe(false)
   })
 
   test.each([

@@ -1,6 +1,6 @@
+import type { DiabetesClaim, OrderListRow, StoredLine } from '@bridge/server'
 import { commaList } from '../../shared/comma-list'
 import { numberOf, textOf } from '../../shared/order-record'
-import type { StoredLine } from '../../shared/line-sources'
 import type { PickedClient, PreviousOrderParts } from '../picked'
 
 /** One earlier diabetes order of a client. */
@@ -25,14 +25,14 @@ export const isIdentified = ({ name, number }: PickedClient): boolean =>
 
 const ORDERS_SHOWN = 20
 
-function summaryOf(row: Record<string, any>): string {
+function summaryOf(row: OrderListRow): string {
   const names = commaList(row.b_name3 || row.name2)
   if (!names.length) return '품목 없음'
   return names.length > 1 ? `${names[0]} 외 ${names.length - 1}건` : names[0]
 }
 
 /** The client's own diabetes orders among those found by name, the newest first. */
-export function earlierOrdersOf(client: PickedClient, rows: Record<string, any>[]): PreviousOrderEntry[] {
+export function earlierOrdersOf(client: PickedClient, rows: OrderListRow[]): PreviousOrderEntry[] {
   return rows
     .filter(
       (row) =>
@@ -64,7 +64,7 @@ type LabelledValue = [label: string, value: string]
 
 export interface OrderContent {
   items: PreviewItem[]
-  claim: { raw: Record<string, any>; calcRows: LabelledValue[]; doctorRows: LabelledValue[] } | null
+  claim: { raw: DiabetesClaim; calcRows: LabelledValue[]; doctorRows: LabelledValue[] } | null
 }
 
 function toItem(line: StoredLine): PreviewItem {
@@ -79,7 +79,7 @@ function toItem(line: StoredLine): PreviewItem {
   }
 }
 
-function claimOf(raw: Record<string, any>): OrderContent['claim'] {
+function claimOf(raw: DiabetesClaim): OrderContent['claim'] {
   const counted = (value: unknown, unit: string) => (textOf(value) ? `${textOf(value)}${unit}` : '')
   return {
     raw,
@@ -100,10 +100,9 @@ function claimOf(raw: Record<string, any>): OrderContent['claim'] {
 }
 
 /** What an earlier order holds. Collected lines have a negative quantity and are left out. */
-export function orderContent(lines: unknown, claims: unknown): OrderContent {
-  const claim = Array.isArray(claims) ? claims[0] : null
+export function orderContent(lines: StoredLine[], [claim]: DiabetesClaim[]): OrderContent {
   return {
-    items: (Array.isArray(lines) ? lines : []).map(toItem).filter(({ quantity }) => quantity > 0),
+    items: lines.map(toItem).filter(({ quantity }) => quantity > 0),
     claim: claim ? claimOf(claim) : null,
   }
 }

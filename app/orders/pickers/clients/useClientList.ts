@@ -1,4 +1,4 @@
-import { $apiUrls, $dialog, $http } from '@/core'
+import { $dialog, ask } from '@/core'
 import { useList } from '@/shell/ui'
 import { requireCompany } from '../common/company'
 import { clientKey, TARGETS, toPickedClient, type ClientType } from './client-record'
@@ -13,7 +13,7 @@ export function useClientList() {
     filter: { type: 'all' as ClientType, target: '' },
     failed: '고객 목록을 불러오지 못했습니다.',
     async read({ type, target, search, page, size, sort }, request) {
-      const params = {
+      const wanted = {
         search,
         type: TYPE_CODES[type],
         target,
@@ -21,13 +21,13 @@ export function useClientList() {
         limit: size,
         sort: sort ? `${sort.key}_${sort.dir}` : '',
       }
-      const address = `${$apiUrls.corvanta}/getClients/${await requireCompany()}`
-      const { data } = await $http.get(address, { params, timeout: 300_000, ...request })
-      const rows = data.recipients.map(toPickedClient)
+      await requireCompany()
+      const reply = await ask('GET /getClients/:companykey', wanted, { timeout: 300_000, ...request })
+      const rows = reply.recipients.map(toPickedClient)
       if (search && !rows.length) {
         void $dialog.alert('info', '검색 결과 없음', `${search} 검색 결과가 없습니다.`)
       }
-      return { rows, total: data.total_count || 0, pages: data.total_page || 1 }
+      return { rows, total: reply.total_count ?? 0, pages: reply.total_page || 1 }
     },
   })
   function changeType(type: ClientType) {

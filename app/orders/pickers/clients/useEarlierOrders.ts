@@ -1,5 +1,5 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
-import { $apiUrls, $http, $toast } from '@/core'
+import { $toast, ask } from '@/core'
 import type { PickedClient, PreviousOrderParts, PreviousOrderPick } from '../picked'
 import { clientKey, handedOver } from './client-record'
 import {
@@ -23,11 +23,8 @@ const everything = (): PreviousOrderParts => ({ items: true, calc: true, doctor:
 async function findOrders(client: PickedClient): Promise<PreviousOrderEntry[]> {
   if (!isIdentified(client)) return []
   try {
-    const { data } = await $http.get(`${$apiUrls.corvanta}/orders`, {
-      params: { search: client.name.trim(), page: 1, contentsSize: 50 },
-      silent: true,
-    })
-    return earlierOrdersOf(client, Array.isArray(data?.orders) ? data.orders : [])
+    const wanted = { search: client.name.trim(), page: 1, contentsSize: 50 }
+    return earlierOrdersOf(client, (await ask('GET /orders', wanted, { silent: true })).orders)
   } catch {
     $toast.warning('지난 주문서를 불러오지 못했습니다.', { description: '고객 정보만 불러옵니다.' })
     return []
@@ -54,10 +51,10 @@ export function useEarlierOrders() {
   async function loadPreview(num: number) {
     const shown = reactive<PreviousOrderPreview>({ loading: true, error: '', content: null })
     previews.set(num, shown)
-    const claims = $http.get(`${$apiUrls.corvanta}/diabetesClaimData/${num}`).catch(() => null)
+    const claims = ask('GET /diabetesClaimData/:orderId', { orderId: num }).catch(() => null)
     try {
-      const { data } = await $http.get(`${$apiUrls.corvanta}/orderDetail/${num}`)
-      shown.content = orderContent(data?.products, (await claims)?.data?.data)
+      const { products } = await ask('GET /orderDetail/:id', { id: num })
+      shown.content = orderContent(products, (await claims)?.data ?? [])
     } catch {
       shown.error = '주문서 내용을 불러오지 못했습니다.'
     } finally {

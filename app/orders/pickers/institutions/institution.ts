@@ -1,15 +1,5 @@
+import type { PartnerInstitution } from '@bridge/server'
 import type { PickedInstitution } from '../picked'
-
-/** A partner institution as the server lists it. */
-export interface PartnerInstitution {
-  company_id: string
-  company_name: string
-  address?: string
-  tel?: string
-  email?: string
-  /** A favourite of the company's. */
-  favorite?: boolean
-}
 
 export const ALL_TYPES = '00'
 export const INSTITUTION_TYPES = [

@@ -1,42 +1,9 @@
+import type { CatalogItem, CatalogOptions } from '@bridge/server'
 import type { OrderLine } from '../../shared/line'
 import { lineOfShopItem } from '../../shared/line-sources'
 import { CATALOG_SITE_LABELS, isCatalogSite } from '../../shared/line-kinds'
 
-/** An item of a supplier shop's catalogue as the server lists it. */
-export interface CatalogItem {
-  canonical_id?: number | string | null
-  /** The shop: "haimedi", "eroum", "kaha" or "medall". */
-  source?: string
-  name?: string
-  category?: string
-  sub_category?: string
-  /** Thumbnail. */
-  image?: string
-  main_image_url?: string
-  /** Addresses, or the JSON text of a list of them. */
-  detail_images?: string[] | string
-  shop_price?: number | string | null
-  list_price?: number | string | null
-  source_price?: number | string | null
-  /** Nothing or 0: free. */
-  source_shipping_fee?: number | string | null
-  source_code?: string
-  unified_category?: string
-  source_category?: string
-  /** The item's page in the shop. */
-  source_url?: string
-  created_at?: string
-  is_out_of_stock?: boolean
-  online_sale_blocked?: boolean
-  /** A record, or its JSON text. */
-  options?: CatalogOptions | string | null
-}
-
-interface CatalogOptions {
-  dimensions?: { name?: string; values?: unknown[] }[]
-  /** What can be bought: one value of each dimension. */
-  variants?: { select?: Record<string, unknown> }[]
-}
+export type { CatalogItem }
 
 export const getCatalogSourceLabel = (key: string | undefined): string =>
   isCatalogSite(key) ? CATALOG_SITE_LABELS[key] : key || '-'

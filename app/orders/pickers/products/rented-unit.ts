@@ -1,34 +1,7 @@
+import type { OxygenDevice, OxygenHistoryEntry } from '@bridge/server'
 import { $format, escapeHtml } from '@/core'
 import { textOf } from '../../shared/order-record'
 import type { StockRow } from './stock-row'
-
-/** A concentrator as the server lists it. */
-export interface OxygenDevice {
-  num: number
-  /** Management number: the barcode of the stock item. */
-  oxy_number: string
-  oxy_name?: string
-  /** 1 rented, 0 in stock; a number or a text. */
-  oxy_status?: number | string
-  /** 1 for a home unit. */
-  oxy_rental_type?: number | string
-  oxy_rental_name?: string
-  rental_id?: number | string | null
-  order_id?: number | string | null
-  rental_start?: string | null
-  rental_end?: string | null
-  oxy_rental_start?: string | null
-  oxy_rental_end?: string | null
-}
-
-export interface OxygenHistoryEntry {
-  num: number
-  history_type?: string
-  category?: string
-  customer_name?: string
-  notes?: string
-  created_at?: string
-}
 
 export const unitNumberOf = (row: StockRow): string => textOf(row.bcode || row.code)
 

@@ -1,3 +1,4 @@
+import type { InsuredItem, ListedItem } from '@bridge/server'
 import type { Item } from '../../shared/line'
 import { itemOfInsured, itemOfStock } from '../../shared/line-sources'
 import { numberOf, OWN_STOCK_MIN_ID, wholeNumber } from '../../shared/order-record'
@@ -30,7 +31,6 @@ export interface StockRow {
   image_url?: string
   [field: string]: any
 }
-type Sent = Record<string, any>
 
 /** Colours and sizes come as a text, a list or a list of records. */
 export function normalField(value: unknown): string | null {
@@ -44,7 +44,7 @@ export function normalField(value: unknown): string | null {
   return texts.join(', ') || null
 }
 
-export const toOwnRow = (item: Sent): StockRow => ({
+export const toOwnRow = (item: ListedItem): StockRow => ({
   ...item,
   item: itemOfStock(item),
   name: item.name2 || item.name3 || '',
@@ -60,11 +60,11 @@ export const toOwnRow = (item: Sent): StockRow => ({
   set_items: item.set_items ?? [],
 })
 
-export const toNewRow = (item: Sent): StockRow => ({
+export const toNewRow = (item: ListedItem): StockRow => ({
   ...item,
   item: itemOfStock(item),
-  name: item.name2,
-  name2: item.name3,
+  name: item.name2 ?? '',
+  name2: item.name3 ?? '',
   size: item.size ?? null,
   color: item.color ?? null,
   buyprice: item.buyprice || 0,
@@ -72,7 +72,7 @@ export const toNewRow = (item: Sent): StockRow => ({
   target: item.target || '구입',
 })
 
-export const toInsuredRow = (item: Sent): StockRow => ({
+export const toInsuredRow = (item: InsuredItem): StockRow => ({
   ...item,
   item: itemOfInsured(item),
   name: item.pitem || '',
@@ -86,13 +86,12 @@ export const toInsuredRow = (item: Sent): StockRow => ({
   company_name: item.company_name ?? '',
   state: item.state ?? '',
   tax: item.tax ?? '',
-  price: Array.isArray(item.price) ? item.price.join(', ') : (item.price ?? []),
   pitem: item.pitem ?? '',
   pname: item.pname ?? '',
   pcode: item.pcode ?? '',
 })
 
-export function toSetRow(item: Sent): StockRow {
+export function toSetRow(item: ListedItem): StockRow {
   const price = item.price || item.total_price || 0
   return {
     ...item,

@@ -1,16 +1,14 @@
 import { ref, shallowRef } from 'vue'
-import { $apiUrls, $dialog, $http, $toast, latest } from '@/core'
+import { $dialog, $toast, ask, latest } from '@/core'
 import type { StockRow } from './stock-row'
 
 /** The address of a row's picture, made new each time so that a replaced picture is fetched anew. */
 async function getImageUrl({ num, code }: StockRow): Promise<string | null> {
   if (!num && !code) return null
   try {
-    const { data } = await $http.get(`${$apiUrls.corvanta}/productImageUrl`, {
-      params: { productId: num || '', code: code || '' },
-      silent: true,
-    })
-    return data?.url ? `${data.url}${data.url.includes('?') ? '&' : '?'}t=${Date.now()}` : null
+    const wanted = { productId: num || '', code: code || '' }
+    const { url } = await ask('GET /productImageUrl', wanted, { silent: true })
+    return url ? `${url}${url.includes('?') ? '&' : '?'}t=${Date.now()}` : null
   } catch {
     return null
   }

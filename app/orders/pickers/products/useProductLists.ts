@@ -1,8 +1,8 @@
+import type { CatalogItem, InsuredItem, ListedItem } from '@bridge/server'
 import { computed, ref, shallowRef } from 'vue'
-import { $apiUrls, $dialog, $http, companyKey, latest } from '@/core'
+import { $dialog, ask, latest } from '@/core'
 import { useList, type ListRequest } from '@/shell/ui'
 import { isOxygenDevice } from '../../shared/line-kinds'
-import type { CatalogItem } from './catalog-item'
 import { OWN_STOCK } from './pick-rules'
 import {
   distinctRows,
@@ -22,28 +22,18 @@ export interface CategoryChoice {
 export const SETS = '세트'
 export const NEW_ITEMS = '새로운품목'
 
-type Sent = Record<string, any>
-
-const fetchList = async (path: string, params: Sent, request: ListRequest) =>
-  (await $http.get(`${$apiUrls.corvanta}${path}`, { params, ...request })).data
-
-const listIn = (value: unknown): Sent[] => (Array.isArray(value) ? value : [])
-
-async function fetchOwnStock(search: string, request: ListRequest): Promise<Sent[]> {
-  const { data } = await fetchList('/getAllProducts', { search, companykey: companyKey() }, request)
-  return listIn(data?.b_productlist).flatMap(({ products }) => listIn(products))
+async function fetchOwnStock(search: string, request: ListRequest): Promise<ListedItem[]> {
+  const { data } = await ask('GET /getAllProducts', { search }, request)
+  return data.b_productlist.flatMap(({ products }) => products)
 }
 
-async function fetchInsured(search: string, request: ListRequest): Promise<Sent[]> {
-  const reply = await fetchList('/getProductsFromNest', { search }, request)
-  return listIn([reply, reply?.data, reply?.products].find(Array.isArray))
+async function fetchInsured(search: string, request: ListRequest): Promise<InsuredItem[]> {
+  const reply = await ask('GET /getProductsFromNest', { search }, request)
+  return Array.isArray(reply) ? reply : (reply.data ?? reply.products ?? [])
 }
 
 async function findStock(search: string, onlySets: boolean, request: ListRequest): Promise<StockRow[]> {
-  if (search === NEW_ITEMS) {
-    const { data } = await fetchList('/getNewProducts', { companykey: companyKey() }, request)
-    return listIn(data).map(toNewRow)
-  }
+  if (search === NEW_ITEMS) return (await ask('GET /getNewProducts', {}, request)).data.map(toNewRow)
   if (onlySets) return (await fetchOwnStock('', request)).filter(({ isSet }) => isSet === true).map(toSetRow)
   const [own, insured] = await Promise.all([fetchOwnStock(search, request), fetchInsured(search, request)])
   return distinctRows([...own.map(toOwnRow), ...insured.map(toInsuredRow)])
@@ -84,8 +74,7 @@ export function useProductLists(onOxygenShown: () => void, category?: CategoryCh
     failed,
     async read({ source, search, category }, request): Promise<CatalogItem[]> {
       const wanted = { source, search, category, page: 1 }
-      const { data } = await $http.post(`${$apiUrls.corvanta}/getNoninsuredProducts`, wanted, request)
-      return data.contentsList
+      return (await ask('POST /getNoninsuredProducts', wanted, request)).contentsList
     },
   })
   const list = computed(() => (isOwnStockTab.value ? stock : catalog))
@@ -93,12 +82,8 @@ export function useProductLists(onOxygenShown: () => void, category?: CategoryCh
   const catalogCategories = shallowRef<string[]>([])
   const newestCategories = latest()
   async function loadCatalogCategories(source: string) {
-    const request = $http.get(`${$apiUrls.corvanta}/getNoninsuredCategories`, {
-      params: { source },
-      silent: true,
-    })
-    const reply = await newestCategories(request.catch(() => null))
-    catalogCategories.value = reply?.data?.success ? (listIn(reply.data.data) as unknown as string[]) : []
+    const request = ask('GET /getNoninsuredCategories', { source }, { silent: true })
+    catalogCategories.value = (await newestCategories(request.catch(() => null)))?.data ?? []
   }
 
   function switchSourceTab(tab: string) {

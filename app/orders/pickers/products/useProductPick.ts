@@ -1,5 +1,5 @@
 import { nextTick, onBeforeUnmount } from 'vue'
-import { $apiUrls, $http, $toast } from '@/core'
+import { $toast, ask } from '@/core'
 import { commaList } from '../../shared/comma-list'
 import { addPiece, isOneDevice, type Item, type OrderLine } from '../../shared/line'
 import { isOxygenDevice } from '../../shared/line-kinds'
@@ -17,12 +17,9 @@ const tell = (kind: 'success' | 'warning' | 'error', text: string) => $toast[kin
 async function choicesOf({ item }: StockRow): Promise<Pick<Item, 'colors' | 'sizes'>> {
   if (item.from === 'stock') return item
   try {
-    const { data } = await $http.post(
-      `${$apiUrls.tevo}/orderupproductload`,
-      { target: item.target, number: item.code },
-      { silent: true },
-    )
-    const found = data?.result?.[0]
+    const wanted = { target: item.target, number: item.code }
+    const { result } = await ask('POST /orderupproductload', wanted, { silent: true })
+    const found = result?.[0]
     return { colors: commaList(found?.color), sizes: commaList(found?.size) }
   } catch (error) {
     console.error('품목 옵션 조회 실패:', (error as Error).message)

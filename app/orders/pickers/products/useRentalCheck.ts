@@ -1,38 +1,22 @@
+import type { OxygenDevice, OxygenHistoryEntry } from '@bridge/server'
 import { shallowRef } from 'vue'
-import { $apiUrls, $dialog, $http, $toast, companyKey, escapeHtml, reportFailure } from '@/core'
+import { $dialog, $toast, ask, escapeHtml, reportFailure } from '@/core'
 import type { ReturnFacts } from '../../shared/return-fields'
 import { fetchStaffNames } from '../../shared/staff'
-import {
-  isOut,
-  isRentedOut,
-  rentedHtml,
-  unitNumberOf,
-  type OxygenDevice,
-  type OxygenHistoryEntry,
-} from './rented-unit'
+import { isOut, isRentedOut, rentedHtml, unitNumberOf } from './rented-unit'
 import ReturnForm from './ReturnForm.vue'
 import type { StockRow } from './stock-row'
 
 const STOP_FAILED = '회수등록 및 대여 중지 처리 중 오류가 발생했습니다.'
 const bold = (text: unknown) => `<b>${escapeHtml(text)}</b>`
 
-async function fetchUnits(search?: string): Promise<OxygenDevice[]> {
-  const { data } = await $http.get(`${$apiUrls.corvanta}/getOxygenList`, {
-    params: { companykey: companyKey(), search },
-    silent: true,
-  })
-  if (!data?.success || !Array.isArray(data.data)) throw new Error('산소발생기 목록을 받지 못했습니다.')
-  return data.data
-}
+const fetchUnits = async (search?: string): Promise<OxygenDevice[]> =>
+  (await ask('GET /getOxygenList', { search }, { silent: true })).data
 
 async function fetchHistory(oxy_number: string): Promise<OxygenHistoryEntry[]> {
   try {
-    const { data } = await $http.get(`${$apiUrls.corvanta}/getOxygenHistory`, {
-      params: { companykey: companyKey(), oxy_number },
-      silent: true,
-    })
-    const entries: OxygenHistoryEntry[] = data?.success && Array.isArray(data.data) ? data.data : []
-    return [...new Map(entries.map((entry) => [entry.num, entry])).values()]
+    const { data } = await ask('GET /getOxygenHistory', { oxy_number }, { silent: true })
+    return [...new Map(data.map((entry) => [entry.num, entry])).values()]
   } catch {
     return []
   }
@@ -134,14 +118,13 @@ export function useRentalCheck() {
     { devices, ...facts }: ReturnFacts & { devices: OxygenDevice[] },
     isPartial: boolean,
   ) {
-    const body = { companykey: companyKey(), ...facts }
     const rentalId = unit.rental_id ?? null
     if (isPartial) {
       const oxygenNums = devices.map(({ num }) => Number(num))
-      await $http.post(`${$apiUrls.corvanta}/partialStopRental`, { ...body, rentalId, oxygenNums })
+      await ask('POST /partialStopRental', { ...facts, rentalId, oxygenNums })
     } else {
       const orderId = unit.order_id ?? null
-      await $http.post(`${$apiUrls.corvanta}/stopRental`, { ...body, orderId, rentalId })
+      await ask('POST /stopRental', { ...facts, orderId, rentalId })
     }
     const numbers = devices.map(({ oxy_number }) => oxy_number).join(', ')
     const renter = bold(unit.oxy_rental_name)
