@@ -87,3 +87,37 @@ test('a date that does not exist is no date; the arrow keys choose one', async (
   expect(await field.inputValue()).toBe('2024-03-01')
   await page.keyboard.press('Escape')
 })
+
+test('a PDF of ten pages is paged through, and what lies under the pointer is enlarged and drawn sharp', async () => {
+  await page.goto(`${dev.origin}/gallery?section=papers`)
+  await page.click('text=크게 보기')
+  const viewer = page.locator('.AttachmentViewer.whole')
+  await viewer.getByTitle('다음 쪽').click()
+  expect(await viewer.locator('.AttachmentHeader').innerText()).toContain('2 / 10쪽')
+  const picture = viewer.locator('.AttachmentImage:not(.coming)')
+  const edge = () => picture.evaluate((image: HTMLImageElement) => image.naturalHeight)
+  const before = (await picture.boundingBox())!
+  expect(await edge()).toBe(2400)
+
+  // A tenth from the left, a quarter from the top
+  const [x, y] = [before.x + before.width / 10, before.y + before.height / 4]
+  await page.mouse.move(x, y)
+  for (let step = 0; step < 6; step++) await page.mouse.wheel(0, -100)
+  await expect.poll(edge, { timeout: 20_000 }).toBeGreaterThan(3000)
+  const after = (await picture.boundingBox())!
+  expect(after.height / before.height).toBeGreaterThan(3)
+  expect((y - after.y) / after.height).toBeCloseTo(1 / 4, 1)
+  await page.keyboard.press('Escape')
+})
+
+test('a day of the calendar lists what it had no room for', async () => {
+  await page.goto(`${dev.origin}/gallery?section=charts`)
+  const more = page.locator('.CalendarMoreEvents').first()
+  const hidden = Number((await more.innerText()).slice(1))
+  await more.click()
+  expect(await page.getByRole('menuitem').count()).toBe(hidden + 3)
+  const last = page.getByRole('menuitem').last()
+  const label = await last.innerText()
+  await last.click()
+  expect(await page.locator('.CardTools').first().innerText()).toContain(label.trim())
+})

@@ -1,0 +1,116 @@
+import type { PDFDocumentProxy, PDFWorker } from 'pdfjs-dist'
+import { readDocumentZoom } from './zoom'
+
+/** Turns the pages of PDFs into pictures. The renderer is loaded when the first PDF is shown. */
+
+/** The longer side, in pixels, of the first picture of a page, and of the largest that is ever drawn. */
+export const PDF_FIRST_RENDER_EDGE = 2400
+export const PDF_MAX_RENDER_EDGE = 5000
+
+/** Decoders for scans, what Korean fonts need that a file only names, and ticks and other signs. */
+const auxiliaryFiles = import.meta.glob<string>(
+  [
+    '/../node_modules/pdfjs-dist/wasm/{jbig2,openjpeg}.wasm',
+    '/../node_modules/pdfjs-dist/cmaps/{KSC,UniKS,Adobe-Korea1-}*.bcmap',
+    '/../node_modules/pdfjs-dist/standard_fonts/Foxit{Symbol,Dingbats}.pfb',
+  ],
+  { query: '?url', import: 'default' },
+)
+
+class AuxiliaryFiles {
+  async fetch({ kind, filename }: { kind: string; filename: string }): Promise<Uint8Array> {
+    const path = Object.keys(auxiliaryFiles).find((path) => path.endsWith(`/${filename}`))
+    if (!path) throw new Error(`PDF 보조 파일이 없습니다: ${kind} ${filename}`)
+    const url = await auxiliaryFiles[path]()
+    const reply = await fetch(url)
+    if (!reply.ok) throw new Error(`PDF 보조 파일을 받지 못했습니다: ${url} (${reply.status})`)
+    return new Uint8Array(await reply.arrayBuffer())
+  }
+}
+
+export const PDF_DOCUMENT_OPTIONS = Object.freeze({
+  BinaryDataFactory: AuxiliaryFiles,
+  // The renderer leaves photographs to the browser, three times as fast, unless told that this is an old Chromium.
+  isImageDecoderSupported: true,
+})
+
+let renderer: Promise<typeof import('pdfjs-dist') & { worker: PDFWorker }> | undefined
+
+/** Whoever is going to show a PDF calls this early: its worker takes a moment to start, and all PDFs share it. */
+export function loadPdfRenderer() {
+  return (renderer ??= Promise.all([
+    import('pdfjs-dist'),
+    import('pdfjs-dist/build/pdf.worker.min.mjs?url'),
+  ]).then(
+    ([pdf, { default: script }]) => {
+      pdf.GlobalWorkerOptions.workerSrc = script
+      return { ...pdf, worker: new pdf.PDFWorker() }
+    },
+    (error) => {
+      renderer = undefined
+      throw error
+    },
+  ))
+}
+
+/** Opens a PDF by its address or from a file. The caller closes it: `document.loadingTask.destroy()`. */
+export async function openPdfDocument(source: string | Blob): Promise<PDFDocumentProxy> {
+  const bytes = async () => {
+    if (source instanceof Blob) return source.arrayBuffer()
+    const reply = await fetch(source)
+    if (!reply.ok) throw new Error(`HTTP ${reply.status}`)
+    return reply.arrayBuffer()
+  }
+  // Both take a moment: the file comes while the renderer loads.
+  const [pdf, data] = await Promise.all([loadPdfRenderer(), bytes().catch((error: Error) => error)])
+  const open = (from: { data: ArrayBuffer } | { url: string }) =>
+    pdf.getDocument({ ...PDF_DOCUMENT_OPTIONS, worker: pdf.worker, ...from }).promise
+  try {
+    if (data instanceof Error) throw data
+    return await open({ data })
+  } catch (error) {
+    if (source instanceof Blob) throw error
+    console.warn('PDF를 주소로 다시 엽니다:', error)
+    return open({ url: source })
+  }
+}
+
+/** One page in a canvas whose longer side has `edge` pixels. */
+async function drawPage(document: PDFDocumentProxy, edge: number, number: number) {
+  const page = await document.getPage(number)
+  const { width, height } = page.getViewport({ scale: 1 })
+  const viewport = page.getViewport({ scale: edge / Math.max(width, height) })
+  const canvas = globalThis.document.createElement('canvas')
+  canvas.width = Math.round(viewport.width)
+  canvas.height = Math.round(viewport.height)
+  await page.render({ canvas, viewport }).promise
+  return canvas
+}
+
+/** One page as a picture whose longer side has `edge` pixels. */
+export async function renderPdfPageToPng(
+  document: PDFDocumentProxy,
+  edge: number,
+  number = 1,
+  type: 'image/png' | 'image/jpeg' = 'image/png',
+): Promise<Blob> {
+  const canvas = await drawPage(document, edge, number)
+  const picture = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, type, 0.9))
+  // Gives the memory back at once.
+  canvas.width = canvas.height = 0
+  if (!picture) throw new Error('Blob 생성 실패')
+  return picture
+}
+
+/** How many pixels a picture shown at this size needs on its longer side to look sharp. */
+export function pdfTargetEdge(size?: { width: number; height: number } | null): number {
+  if (!size) return 0
+  return Math.max(size.width, size.height) * readDocumentZoom() * (globalThis.devicePixelRatio || 1)
+}
+
+/** The longer side at which to draw a page again that was drawn at `rendered`; 0 when it is sharp enough. */
+export function nextPdfRenderEdge(rendered: number, needed: number): number {
+  if (needed <= rendered * 1.1) return 0
+  const edge = Math.min(PDF_MAX_RENDER_EDGE, Math.ceil(needed * 1.25))
+  return edge > rendered ? edge : 0
+}

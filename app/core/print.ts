@@ -1,0 +1,28 @@
+import { desktop } from './environment'
+
+/** Opens the system's print dialog with a document of our own; rejects when there is none. */
+export async function printHtml(htmlContent: string): Promise<void> {
+  const host = desktop()
+  if (host) {
+    const answer = await host.printDocument({ htmlContent })
+    if (!answer.success) throw new Error(answer.error)
+    return
+  }
+  const frame = document.createElement('iframe')
+  frame.style.cssText = 'position: fixed; width: 0; height: 0; border: 0'
+  frame.srcdoc = htmlContent
+  const loaded = new Promise((resolve) => (frame.onload = resolve))
+  document.body.append(frame)
+  await loaded
+  frame.contentWindow!.onafterprint = () => frame.remove()
+  frame.contentWindow!.print()
+}
+
+/** Prints pictures, given as data addresses, each on a sheet of A4. */
+export const printPictures = (pictures: readonly string[]): Promise<void> =>
+  printHtml(`<!doctype html><meta charset="utf-8"><style>
+    @page { size: A4; margin: 8mm }
+    body { margin: 0 }
+    img { display: block; max-width: 100%; height: 280mm; margin: 0 auto; object-fit: contain; break-after: page }
+    img:last-child { break-after: auto }
+  </style>${pictures.map((picture) => `<img src="${picture}">`).join('')}`)

@@ -1,0 +1,75 @@
+import type { PDFDocumentProxy } from 'pdfjs-dist'
+import { onBeforeUnmount, reactive } from 'vue'
+import { nextPdfRenderEdge, openPdfDocument, PDF_FIRST_RENDER_EDGE, renderPdfPageToPng } from '@/core/pdf'
+
+interface PdfPage {
+  /** The address of its picture; empty until there is one. */
+  src: string
+  edge: number
+  drawing: boolean
+  failed: boolean
+}
+
+/**
+ * Pictures of PDF pages, drawn when they are first looked at and again, larger, when they are enlarged. Each file is
+ * opened once; everything is given back when the component goes.
+ */
+export function usePdfPictures() {
+  const documents = new Map<string, Promise<PDFDocumentProxy>>()
+  const pages = reactive(new Map<string, PdfPage>())
+  const pageCounts = reactive(new Map<string, number>())
+  let gone = false
+
+  function open(url: string) {
+    const known = documents.get(url)
+    if (known) return known
+    const opening = openPdfDocument(url)
+    documents.set(url, opening)
+    opening.then(
+      (document) => (gone ? void document.loadingTask.destroy() : pageCounts.set(url, document.numPages)),
+      () => documents.delete(url),
+    )
+    return opening
+  }
+
+  const pageOf = (url: string, number: number) => pages.get(`${url} ${number}`)
+
+  async function draw(url: string, number: number, edge = PDF_FIRST_RENDER_EDGE) {
+    const key = `${url} ${number}`
+    if (!pages.has(key)) pages.set(key, { src: '', edge: 0, drawing: false, failed: false })
+    const page = pages.get(key)!
+    if (page.drawing || page.edge >= edge) return
+    Object.assign(page, { drawing: true, failed: false })
+    try {
+      const picture = await renderPdfPageToPng(await open(url), edge, number)
+      if (gone) return
+      const before = page.src
+      Object.assign(page, { src: URL.createObjectURL(picture), edge })
+      // The old one is on the screen until the new one has been read.
+      if (before) setTimeout(() => URL.revokeObjectURL(before), 2000)
+    } catch (error) {
+      if (gone) return
+      console.error('PDF 첨부 미리보기 생성 실패:', error)
+      documents.delete(url)
+      page.failed = !page.src
+    } finally {
+      page.drawing = false
+    }
+  }
+
+  /** Draws a page again when it is shown with more pixels than it has. */
+  async function sharpen(url: string, number: number, needed: number) {
+    const page = pageOf(url, number)
+    const edge = page?.src && !page.drawing && nextPdfRenderEdge(page.edge, needed)
+    if (edge) await draw(url, number, edge)
+  }
+
+  onBeforeUnmount(() => {
+    gone = true
+    for (const { src } of pages.values()) if (src) URL.revokeObjectURL(src)
+    for (const document of documents.values())
+      document.then(({ loadingTask }) => loadingTask.destroy()).catch(() => {})
+  })
+
+  return { pageOf, draw, sharpen, open, pageCountOf: (url: string) => pageCounts.get(url) ?? 1 }
+}

@@ -1,0 +1,131 @@
+import {
+  ArcElement,
+  BarController,
+  BarElement,
+  CategoryScale,
+  Chart,
+  DoughnutController,
+  Filler,
+  Legend,
+  LinearScale,
+  LineController,
+  LineElement,
+  PointElement,
+  Tooltip,
+  type ChartConfiguration,
+  type Plugin,
+} from 'chart.js'
+import { readDocumentZoom, toPageUnits } from '@/core/zoom'
+import { themeTokens } from '../../theme/tokens'
+import type { ChartFacts } from './facts'
+
+Chart.register(BarController, BarElement, LineController, LineElement, PointElement, Filler)
+Chart.register(DoughnutController, ArcElement, CategoryScale, LinearScale, Legend, Tooltip)
+
+/** Colours of the parts of a chart, by their place. */
+export const CHART_PALETTE = [
+  '#0f4c5c',
+  '#fb8b24',
+  '#10b981',
+  '#6366f1',
+  '#ef4444',
+  '#3b82f6',
+  '#d97706',
+  '#8b5cf6',
+]
+
+/** The library takes the window's pixels for the page's own; a zoomed page has fewer. */
+const inPageUnits: Plugin = {
+  id: 'page-units',
+  beforeEvent(chart, args) {
+    if (args.replay) return
+    args.event.x = toPageUnits(args.event.x ?? 0)
+    args.event.y = toPageUnits(args.event.y ?? 0)
+    args.inChartArea = chart.isPointInArea(args.event as { x: number; y: number })
+  },
+}
+
+const number = (value: number) => value.toLocaleString('ko-KR')
+
+function configuration(facts: ChartFacts, fontSize: number): ChartConfiguration {
+  const { kind, labels, series, tip, axis = number } = facts
+  const round = kind === 'doughnut'
+  const lying = kind === 'rows'
+  // One series whose bars stand for things of their own: a colour each, and no legend.
+  const single = series.length === 1 && kind !== 'line'
+  const colourOf = (place: number) => CHART_PALETTE[place % CHART_PALETTE.length]
+  const values = {
+    beginAtZero: true,
+    border: { display: false },
+    grid: { color: themeTokens.border },
+    ticks: { callback: (value: string | number) => axis(Number(value)), precision: 0 },
+  }
+  const names = { grid: { display: false }, border: { color: themeTokens.border } }
+  return {
+    plugins: [inPageUnits],
+    type: kind === 'rows' || kind === 'bars' ? 'bar' : kind,
+    data: {
+      labels: [...labels],
+      datasets: series.map(({ label, values, colour, area }, place) => {
+        const own = colour ?? colourOf(place)
+        const colours = single && !colour ? labels.map((_, place) => colourOf(place)) : own
+        const look = { label, data: [...values], backgroundColor: colours }
+        if (round) return { ...look, borderColor: themeTokens.white, borderWidth: 2 }
+        if (kind !== 'line')
+          return { ...look, borderRadius: 6, borderSkipped: false, categoryPercentage: 0.7 }
+        return {
+          ...look,
+          borderColor: own,
+          backgroundColor: area ? `color-mix(in srgb, ${own} 10%, transparent)` : own,
+          fill: area,
+          tension: 0.4,
+          pointRadius: 4,
+          pointHoverRadius: 6,
+          pointBackgroundColor: own,
+        }
+      }),
+    },
+    options: {
+      animation: false,
+      // Sizes are ours: the page is zoomed, and the library measures the window's pixels.
+      responsive: false,
+      maintainAspectRatio: false,
+      indexAxis: lying ? 'y' : 'x',
+      color: themeTokens.text.body,
+      font: { family: themeTokens.fontFamily, size: fontSize },
+      interaction: { mode: 'nearest', axis: lying ? 'y' : 'x', intersect: round },
+      scales: round ? {} : lying ? { x: values, y: names } : { x: names, y: values },
+      plugins: {
+        legend: {
+          display: !single || round,
+          position: round ? 'bottom' : 'top',
+          labels: { usePointStyle: true, pointStyle: 'circle', padding: 16, boxHeight: 7 },
+        },
+        tooltip: {
+          backgroundColor: themeTokens.ink,
+          padding: 10,
+          usePointStyle: true,
+          callbacks: {
+            label: ({ parsed, dataset, dataIndex, datasetIndex }) => {
+              const value = round ? Number(parsed) : (parsed as { x: number; y: number })[lying ? 'x' : 'y']
+              const name = round ? labels[dataIndex] : (dataset.label ?? '')
+              return ` ${tip?.(value, datasetIndex, dataIndex) ?? `${name}: ${number(value)}`}`
+            },
+          },
+        },
+      },
+      ...(round && { cutout: '60%' }),
+    } as ChartConfiguration['options'],
+  }
+}
+
+/** Draws into a canvas of the box's size; `fit` follows the box, `end` gives everything back. */
+export function drawChart(canvas: HTMLCanvasElement, box: HTMLElement, facts: ChartFacts) {
+  const chart = new Chart(canvas, configuration(facts, parseFloat(getComputedStyle(box).fontSize) || 12))
+  function fit() {
+    chart.options.devicePixelRatio = (devicePixelRatio || 1) * readDocumentZoom()
+    chart.resize(box.clientWidth, box.clientHeight)
+  }
+  fit()
+  return { fit, end: () => chart.destroy() }
+}
