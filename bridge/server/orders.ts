@@ -86,6 +86,8 @@ export interface StockWarning {
 /** An order as it is stored: what was sent, and what has become of it. */
 export interface StoredOrder extends OrderFlags, Partial<Omit<OrderRecord, 'products' | 'comment'>> {
   num: number
+  /** "YYYY-MM-DD HH:mm:ss" in Korea. */
+  created_at?: string
   comment?: string | null
   rental_id?: number | null
   oxygen_type?: string | null
@@ -136,6 +138,8 @@ export interface OrderQuery {
 export interface OrderListRow extends OrderFlags {
   /** The order's number; of a return or a repair, the number under which it is opened. */
   num: number
+  /** As it was sent with the order; a server that keeps no keys has no such field. */
+  order_key?: string | null
   status?: number
   orderdate?: string
   /** The customer. */
@@ -369,9 +373,13 @@ export const orderPaths = {
     status_cnt: list<number>(),
   }),
   'GET /orderDetail/:id': takes().gives({ order: record<StoredOrder>(), products: list<StoredLine>() }),
-  /** A short stock refuses nothing, it warns. 409 is a shop order number that is known. */
-  'POST /order': takes<OrderRecord>('companykey').gives({
+  /**
+   * A short stock refuses nothing, it warns. 409 is a shop order number that is known. An order whose `order_key` is
+   * known is answered as `existing` and stays as it is.
+   */
+  'POST /order': takes<OrderRecord & { order_key?: string }>('companykey').gives({
     orderId: some<number>(),
+    existing: maybe<boolean>(),
     stockWarnings: maybe<StockWarning[]>(),
   }),
   /** 409 tells of units that somebody else rents. */

@@ -85,6 +85,16 @@ test('the list finds, sorts and counts', async () => {
   for (const num of nums.slice(0, 4)) await ask(`DELETE /order/${num}`)
 })
 
+test('an order that is sent again under its key stays the one that it is', async () => {
+  const order = { name: '한결', order_key: 'k-1', products: [{ id: items.strips, quantity: 1 }] }
+  const first = await ask('POST /order', order)
+  const again = await ask('POST /order', { ...order, name: '다른 이름' })
+  expect(again).toMatchObject({ orderId: first.orderId, existing: true })
+  const { order: stored } = await ask(`GET /orderDetail/${first.orderId}`)
+  expect(stored).toMatchObject({ name: '한결', order_key: 'k-1' })
+  await ask(`DELETE /order/${first.orderId}`)
+})
+
 test('an edited order keeps what its screen does not send back', async () => {
   const { id: set } = server.as().records.add('product_sets', {
     name: '입원 세트',

@@ -7,6 +7,10 @@ import { eraseRequest, setTrashed, trashedRequests } from './returns-and-repairs
 
 function place(call: Call): Reply {
   const { products, ...fields } = written(call, 'orders')
+  // Sent again because the first answer was lost.
+  const existing =
+    fields.order_key && call.records.first('orders', { order_key: fields.order_key, deleted_at: null })
+  if (existing) return bare({ orderId: existing.num, existing: true })
   const { order, stockWarnings } = orders.placeOrder(call, fields, products)
   return bare({ orderId: order.num, stockWarnings })
 }

@@ -25,7 +25,7 @@ function split(call: Call): Row {
   const settle = noteHoldings(call, order.num)
   const { num } = records.add(
     'orders',
-    without(order, 'num', 'created_at', 'updated_at', 'shop_order_number'),
+    without(order, 'num', 'created_at', 'updated_at', 'shop_order_number', 'order_key'),
   )
   for (const { id } of moving) records.change('order_lines', id, { order_id: num })
   for (const part of [order.num, num]) summarize(records, part)

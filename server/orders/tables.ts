@@ -59,6 +59,7 @@ export const orderTables: Tables = {
       delivery_method: 'integer',
       claim_display_status: 'text',
       shop_order_number: 'text',
+      order_key: 'text',
       logistics_order_number: 'text',
       oxygen_end: 'text',
       period_start: 'text',
@@ -70,6 +71,7 @@ export const orderTables: Tables = {
       'companykey, deleted_at, kind, orderdate',
       'companykey, digits',
       'companykey, name',
+      'companykey, order_key',
     ],
     defaults: {
       rental_type: '',

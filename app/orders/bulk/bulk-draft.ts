@@ -1,8 +1,8 @@
 import { companyKey, todayInKorea } from '@/core'
 import { lineOfKept } from '../shared/line-sources'
 import { readKept, useKeptText } from '../shared/kept-text'
-import { noteStoredOrder } from '../shared/stored-order'
-import { createEmptyRow, isSent, type BulkOrderRow } from './bulk-row'
+import { noteStoredOrder } from '../shared/order-delivery'
+import { createEmptyRow, isBlank, isSent, type BulkOrderRow } from './bulk-row'
 
 /** The table as it lies in the page's storage between two openings. */
 export interface BulkOrderDraft {
@@ -27,12 +27,11 @@ export const toDraft = (rows: readonly BulkOrderRow[], nextRowId: number): BulkO
 export function readDraft(text: string): Pick<BulkOrderDraft, 'rows' | 'nextRowId'> | null {
   const kept = JSON.parse(text) as Partial<BulkOrderDraft> | null
   if (!kept?.rows) return null
-  const rows = kept.rows.map((row) => ({
-    ...createEmptyRow(row.id),
-    ...row,
-    orderdate: row.orderdate || todayInKorea(),
-    products: (row.products ?? []).map(lineOfKept),
-  }))
+  const rows = kept.rows.map((sparse) => {
+    const row = { ...createEmptyRow(sparse.id), ...sparse, products: (sparse.products ?? []).map(lineOfKept) }
+    // A row that nobody has touched since yesterday is one of today.
+    return { ...row, orderdate: (!isBlank(row) && row.orderdate) || todayInKorea() }
+  })
   if (!rows.length) return null
   return { rows, nextRowId: kept.nextRowId || Math.max(...rows.map((row) => row.id)) + 1 }
 }
@@ -46,7 +45,7 @@ export function useBulkDraft(current: () => BulkOrderDraft) {
   async function loadFromStorage() {
     const draft = await readKept(key, what, readDraft)
     // An order that is stored is never taken for one that has yet to be found.
-    for (const row of draft?.rows ?? []) if (row._orderId) noteStoredOrder(row._orderId)
+    for (const row of draft?.rows ?? []) if (row._delivery.orderId) noteStoredOrder(row._delivery.orderId)
     return draft
   }
 

@@ -2,6 +2,7 @@ import { beforeAll, describe, expect, test } from 'vitest'
 import { $globalState } from '@/core'
 import type { OrderLine } from '../shared/line'
 import { itemOfStock, linesOfSet, lineOfItem } from '../shared/line-sources'
+import { newDelivery } from '../shared/order-delivery'
 import { readDraft, toDraft } from './bulk-draft'
 import { buildOrderData, recipientsOf } from './bulk-order-body'
 import {
@@ -100,7 +101,7 @@ test('customers with a number are looked up, each once', () => {
 
 test('a draft keeps what was typed and what was sent, not how it looked', () => {
   const rows = [
-    row({ name: '가', _status: 'success', _orderId: 7 }),
+    row({ name: '가', _status: 'success', _delivery: { ...newDelivery(), orderId: 7 } }),
     row({ id: 4, products: [line()], _status: 'error', _errorMsg: '품목 필수', _selected: true }),
   ]
   const text = JSON.stringify(toDraft(rows, 5))

@@ -2,6 +2,7 @@ import { todayInKorea } from '@/core'
 import type { PickedClient, PickedInstitution } from '../pickers/picked'
 import { addPiece, isSameItem, type OrderLine } from '../shared/line'
 import { isAssistiveItem, isDiabetesItem, isOxygenItem, isRental } from '../shared/line-kinds'
+import { newDelivery, type Delivery } from '../shared/order-delivery'
 import { textOf, type RentalType } from '../shared/order-record'
 
 /** One row of the table: an order with its own customer, address, lines and periods. Days are "YYYY-MM-DD" or empty. */
@@ -27,10 +28,7 @@ export interface BulkOrderRow {
   _status: 'pending' | 'submitting' | 'success' | 'error'
   _errorMsg: string
   _selected: boolean
-  /** The order as it was last sent, until there is an answer: it may have arrived. */
-  _unanswered: string
-  /** The number under which the order is stored. */
-  _orderId: number | null
+  _delivery: Delivery
 }
 
 export type PickedRecord = Partial<PickedClient> & { centername?: string; resident?: string; email?: string }
@@ -53,13 +51,15 @@ export const createEmptyRow = (id: number): BulkOrderRow => ({
   _status: 'pending',
   _errorMsg: '',
   _selected: false,
-  _unanswered: '',
-  _orderId: null,
+  _delivery: newDelivery(),
 })
 
 export const isSent = (row: BulkOrderRow): boolean => row._status === 'success'
 /** Sent, or on its way: what is typed now would not be in the order. */
 export const isLocked = (row: BulkOrderRow): boolean => isSent(row) || row._status === 'submitting'
+/** Nobody has typed anything in it. */
+export const isBlank = (row: BulkOrderRow): boolean =>
+  !row.products.length && ![row.name, row.number, row.phone1, row.address].some(textOf)
 export const hasCustomer = (row: BulkOrderRow): boolean =>
   textOf(row.name) !== '' || textOf(row.number) !== ''
 
@@ -88,6 +88,13 @@ export function validateRow(row: BulkOrderRow): string[] {
   ]
   return needed.filter(([, isMissing]) => isMissing).map(([item]) => item)
 }
+
+/** Periods that end before they begin. */
+export const backwardDays = (row: BulkOrderRow): string[] =>
+  [
+    hasRentalProduct(row) && row.rental_end < row.rental_start && '대여종료일',
+    hasOxygenProduct(row) && row.oxygen_end && row.oxygen_end < row.oxygen_start && '처방종료일',
+  ].filter((item) => typeof item === 'string')
 
 /** A client takes the row; its lines and dates stay. */
 export function takeClient(row: BulkOrderRow, client: PickedClient): void {

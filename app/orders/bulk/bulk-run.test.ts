@@ -128,7 +128,11 @@ test('an order whose answer was lost is not sent again, also after a restart; wh
 
   await open()
   expect(states()).toEqual(['success', 'pending', 'pending'])
-  table.rows[2].address = '서울'
+  table.rows[1].address = '서울'
+  // Without an answer the run ends: the others would wait in vain, too.
+  void submit()
+  await vi.waitFor(() => expect(states()).toEqual(['success', 'success', 'error']))
+  await vi.waitFor(() => expect(message().options.html).toContain('서버가 응답하지 않아'))
   void submit()
   await vi.waitFor(() => expect(title()).toBe('대량 주문 완료'))
   expect(stored.map(({ name, address }) => [name, address])).toEqual([

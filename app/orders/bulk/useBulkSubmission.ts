@@ -1,24 +1,29 @@
 import { ref } from 'vue'
-import {
-  $dialog,
-  $notify,
-  ask,
-  escapeHtml,
-  failureReason,
-  mayBeCarriedOut,
-  session,
-  type HttpError,
-} from '@/core'
+import { $dialog, $notify, escapeHtml, failureReason, session, type HttpError } from '@/core'
+import { deliver, StillUnderWay } from '../shared/order-delivery'
 import type { StockWarning } from '../shared/order-record'
 import { aboutMany, registerNewRecipients } from '../shared/recipient-check'
 import { mergeStockWarnings, showStockWarnings } from '../shared/stock-warnings'
-import { findStoredOrder, noteStoredOrder } from '../shared/stored-order'
 import type { BulkDraft } from './bulk-draft'
 import { buildOrderData, recipientsOf } from './bulk-order-body'
-import { isSent, validateRow, type BulkOrderRow } from './bulk-row'
+import { backwardDays, isSent, validateRow, type BulkOrderRow } from './bulk-row'
 
 const OK = { button: '확인' }
 const FAILED = '제출 실패'
+
+/** What keeps a row from being sent; empty when nothing does. */
+function faultOf(row: BulkOrderRow): string {
+  const [missing, backwards] = [validateRow(row), backwardDays(row)].map((items) => items.join(', '))
+  return missing ? `${missing} 필수` : backwards && `${backwards}이 시작일보다 빠릅니다`
+}
+
+type ServerState = 'answers' | 'silent' | 'signed out'
+function stateOf(error: unknown): ServerState {
+  const status = (error as HttpError).response?.status
+  if (status === 401) return 'signed out'
+  // A proxy that waits in vain speaks for the server.
+  return status === undefined || (status >= 502 && status <= 504) ? 'silent' : 'answers'
+}
 
 /**
  * Sends every row that is not sent yet, one after the other. A row that fails stays and is tried again by the next run;
@@ -51,13 +56,16 @@ export function useBulkSubmission(
   /** Answers what there is to tell when the run is over. */
   async function run(): Promise<(() => Promise<void>) | undefined> {
     const waiting = rows.filter((row) => !isSent(row))
-    const faults = waiting.flatMap((row) => {
-      const missing = validateRow(row)
-      if (missing.length) fail(row, `${missing.join(', ')} 필수`)
-      return missing.length ? [`<b>${rows.indexOf(row) + 1}번 행:</b> ${escapeHtml(missing.join(', '))}`] : []
-    })
-    if (faults.length) {
-      const html = `필수 항목이 누락되었습니다.<br><br>${faults.join('<br>')}`
+    const told = (faulty: (row: BulkOrderRow) => string[]) =>
+      waiting
+        .filter((row) => faulty(row).length)
+        .map((row) => `<b>${rows.indexOf(row) + 1}번 행:</b> ${escapeHtml(faulty(row).join(', '))}`)
+    const [missing, backwards] = [told(validateRow), told(backwardDays)]
+    if (missing.length || backwards.length) {
+      for (const row of waiting) if (faultOf(row)) fail(row, faultOf(row))
+      const html = missing.length
+        ? `필수 항목이 누락되었습니다.<br><br>${missing.join('<br>')}`
+        : `종료일이 시작일보다 빠릅니다.<br><br>${backwards.join('<br>')}`
       return () => $dialog.alert('warning', '입력 오류', undefined, { html, ...OK })
     }
     if (!waiting.length) return () => $dialog.alert('info', '알림', '제출할 주문서가 없습니다.', OK)
@@ -72,77 +80,53 @@ export function useBulkSubmission(
     }
 
     const warnings: StockWarning[] = []
-    let isSignedIn = true
+    let state: ServerState = 'answers'
     for (const row of waiting) {
-      isSignedIn = await submit(row, warnings)
-      if (!isSignedIn) break
+      state = await submit(row, warnings)
+      if (state !== 'answers') break
     }
     showStockWarnings(mergeStockWarnings(warnings))
-    return isSignedIn ? () => tellOutcome(waiting) : undefined
+    return state === 'signed out' ? undefined : () => tellOutcome(waiting, state === 'silent')
   }
 
   const fail = (row: BulkOrderRow, reason: string) =>
     Object.assign(row, { _status: 'error', _errorMsg: reason })
 
-  /** False when the session has ended: no other row would get through. */
-  async function submit(row: BulkOrderRow, warnings: StockWarning[]): Promise<boolean> {
+  /** Answers whether another row would get through. */
+  async function submit(row: BulkOrderRow, warnings: StockWarning[]): Promise<ServerState> {
     // It may have been edited since the run began.
-    const missing = validateRow(row)
-    let status: number | undefined
-    if (missing.length) fail(row, `${missing.join(', ')} 필수`)
+    const fault = faultOf(row)
+    let state: ServerState = 'answers'
+    if (fault) fail(row, fault)
     else {
       row._status = 'submitting'
       try {
-        const { orderId, stockWarnings } = await store(row)
-        noteStoredOrder(orderId)
-        Object.assign(row, { _status: 'success', _errorMsg: '', _unanswered: '', _orderId: orderId })
-        warnings.push(...(stockWarnings ?? []))
+        const stored = await deliver(buildOrderData(row), row._delivery, draft.saveToStorage)
+        if (stored) {
+          Object.assign(row, { _status: 'success', _errorMsg: '' })
+          warnings.push(...(stored.stockWarnings ?? []))
+        } else fail(row, '저장 여부 확인 필요')
       } catch (error) {
-        status = (error as HttpError).response?.status
         console.error('대량주문 제출 실패:', (error as Error).message)
-        fail(row, failureReason(error, FAILED))
+        const isUnderWay = error instanceof StillUnderWay
+        fail(row, isUnderWay ? error.message : failureReason(error, FAILED))
+        if (!isUnderWay) state = stateOf(error)
       }
     }
     if (isSent(row)) submittedCount.value++
     else failedCount.value++
     await draft.saveToStorage()
-    return status !== 401 && session.number === owner
+    return session.number === owner ? state : 'signed out'
   }
 
-  interface Stored {
-    orderId: number
-    stockWarnings?: StockWarning[] | null
-  }
-
-  /** An order that was sent before and never answered is looked for first; what was changed since is changed there. */
-  async function store(row: BulkOrderRow): Promise<Stored> {
-    const order = buildOrderData(row)
-    const text = JSON.stringify(order)
-    if (row._unanswered) row._orderId ??= await findStoredOrder(JSON.parse(row._unanswered))
-    if (row._orderId) {
-      if (row._unanswered === text) return { orderId: row._orderId }
-      row._unanswered = ''
-      const id = row._orderId
-      return { ...(await ask('PUT /order/:id', { id, ...order }, { silent: true })), orderId: id }
-    }
-    row._unanswered = text
-    // The program may end before there is an answer.
-    await draft.saveToStorage()
-    try {
-      return await ask('POST /order', order, { silent: true })
-    } catch (error) {
-      if (!mayBeCarriedOut(error)) row._unanswered = ''
-      throw error
-    }
-  }
-
-  async function tellOutcome(sent: BulkOrderRow[]): Promise<void> {
+  async function tellOutcome(sent: BulkOrderRow[], isCutOff: boolean): Promise<void> {
     const failures = sent.filter((row) => !isSent(row)).length
     const count = (number: number) => `<b>${number}건</b>`
     on.changed()
     if (failures) {
       const html =
         `성공: ${count(sent.length - failures)}, 실패: ${count(failures)}<br>` +
+        (isCutOff ? '서버가 응답하지 않아 멈추었습니다. 남은 주문은 그대로 있습니다.<br>' : '') +
         '실패한 주문을 수정 후 다시 제출할 수 있습니다.'
       return $dialog.alert('warning', '대량 주문 부분 완료', undefined, { html, ...OK })
     }

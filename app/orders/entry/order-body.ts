@@ -4,6 +4,7 @@ import { normalizeNameTag } from '../shared/name-tag'
 import { toSentLines } from '../shared/sent-lines'
 import { wholeNumber, type RentalType } from '../shared/order-record'
 import { isRental } from '../shared/line-kinds'
+import { isSameCustomer } from './customer'
 import type { OrderDraft } from './order-draft'
 
 /** Results of the support calculation that travel with a diabetes order. */
@@ -30,7 +31,7 @@ export function toOrderRecord(draft: OrderDraft, kind: RentalType, results: Diab
     name: client.name,
     name_tag: normalizeNameTag(client.name_tag),
     number: client.number,
-    resident: client.regident,
+    resident: draft.copiedFrom && isSameCustomer(draft.copiedFrom, client) ? client.regident : '',
     addressnum: addresses.postcode1,
     address: addresses.address1,
     addressdetail: addresses.detailAddress1,

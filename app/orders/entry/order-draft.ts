@@ -3,7 +3,7 @@ import type { ClaimCopyEntry } from '../shared/claim-copy'
 import type { DiabetesType, InsulinUsage } from '../shared/diabetes-support'
 import { addressesOf, type Addresses } from '../shared/addresses'
 import type { OrderLine } from '../shared/line'
-import type { SentOrder } from '../shared/stored-order'
+import { newDelivery, type Delivery } from '../shared/order-delivery'
 import { endOf, oneMonthEnd, oneYearEnd } from '../shared/periods'
 
 /**
@@ -28,11 +28,10 @@ export interface OrderDraft {
   isCopyMode: boolean
   /** One entry at most. */
   claimHistoryForCopy: ClaimCopyEntry[]
-  /** Whose claim that is. */
-  claimPatient: CustomerIdentity | null
+  /** Whose order was copied: the claim and the resident number are that person's alone. */
+  copiedFrom: CustomerIdentity | null
   lastClient: PickedClient | null
-  /** What was sent last without an answer: it may have arrived. */
-  unanswered: SentOrder | null
+  delivery: Delivery
 }
 
 export interface CustomerIdentity {
@@ -164,14 +163,14 @@ export function blankDraft(today: string, manager: string): OrderDraft {
     prevOrderLoad: null,
     isCopyMode: false,
     claimHistoryForCopy: [],
-    claimPatient: null,
+    copiedFrom: null,
     lastClient: null,
-    unanswered: null,
+    delivery: newDelivery(),
   }
 }
 
 /** What nobody has entered: how lines are shown, and choices that are fetched for them. */
-const notEntered = new Set(['_selected', '_expanded', 'colors', 'sizes'])
+const notEntered = new Set(['_selected', '_expanded', 'colors', 'sizes', 'delivery'])
 
 /** The content of a draft as one text: two drafts with the same text hold the same. */
 export const contentOf = (draft: OrderDraft): string =>

@@ -1,5 +1,6 @@
 import type { Page, Route } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { registerUnit } from '../../../server/effects'
 import { startForTest, type TestServer } from '../../../server/testing/server'
 import { startDevPage, type DevPage } from '../../testing/dev-page'
 
@@ -186,14 +187,15 @@ test('an answer that is lost makes no second order, and what is not stored is na
   }
   await page.route('**/api/order', lose, { times: 1 })
   await button(/일반 주문/).click()
-  await dialog('주문 실패').getByText('확인').click()
+  await dialog('주문 실패').getByRole('button').click()
 
+  await field('연락처1').fill('01012345678')
   await button(/일반 주문/).click()
-  await dialog('이미 저장된 주문서입니다').getByText('저장된 주문서로 마치기').click()
   await notices('주문은 저장되었지만 일부가 저장되지 않았습니다').getByText('메모').waitFor()
   await dialog('주문 성공').getByText('확인').click()
   await page.locator('.OrderUpDiv').waitFor({ state: 'detached' })
-  expect((await orders()).filter((one: any) => one.name === '한결')).toHaveLength(1)
+  const stored = (await orders()).filter((one: any) => one.name === '한결')
+  expect(stored.map((one: any) => one.phone1)).toEqual(['01012345678'])
 })
 
 test('a copied order brings its nearest claim along, for the same patient only', async () => {
@@ -225,11 +227,14 @@ test('a copied order brings its nearest claim along, for the same patient only',
   await field('고객성함').fill(name)
   await page.getByText('청구 이력 복사 (1건 선택)').waitFor()
 
+  // A device that nobody else has.
+  registerUnit(server.as(), { number: 'OXY-H-0002', name: '산소발생기', kind: '가정용' })
   await button('품목 삭제').click()
+  await page.getByText('청구 이력 복사 (0건 선택)').waitFor()
   await button('스캔 OFF').click()
-  await scan('8800000000028')
+  await scan('OXY-H-0002')
   await expect.poll(() => lines().count()).toBe(1)
-  await button(/일반 주문/).click()
+  await button(/산소발생기 주문/).click()
   await dialog('주문 성공').getByText('주문 및 청구 이력 1건이 성공적으로 복사되었습니다.').waitFor()
   const copy = (await orders()).find((one: any) => one.name === name && one.num !== orderId)
   const { body: copied } = await server.ask(`GET /oxygenClaimData/${copy.num}`, {}, 'admin')

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi, type MockInstance } from 'vitest'
+import { nextTick, reactive } from 'vue'
 import { $dialog } from '@/core'
 import { globalMessageSystem } from '@/core/message-centre'
 import { fakeServer, refusal } from '@/testing/fake-server'
@@ -11,11 +12,14 @@ import { useSubmission } from './useSubmission'
 /** What the server hears of an order, by what staff answer and by what fails. */
 let asked: string[]
 let failing: Record<string, number>
+let orders: Record<string, unknown>[]
+/** Happens while the server is busy with the order. */
+let meanwhile: () => void
 let alerts: MockInstance<typeof $dialog.alert>
 let question: MockInstance<typeof $dialog.confirm>
 
 beforeEach(() => {
-  ;[asked, failing] = [[], {}]
+  ;[asked, failing, orders, meanwhile] = [[], {}, [], () => {}]
   alerts = vi.spyOn($dialog, 'alert').mockResolvedValue()
   question = vi.spyOn($dialog, 'confirm').mockResolvedValue('other')
   vi.spyOn(console, 'error').mockImplementation(() => {})
@@ -26,11 +30,16 @@ beforeEach(() => {
       asked.push(name)
       if (failing[name] === 200) return '<!doctype html>'
       if (failing[name]) throw refusal(failing[name], '')
+      if (name === 'order') {
+        orders.push({ ...input })
+        meanwhile()
+      }
       return reply
     }
   fakeServer({
     'POST /checkAndRegisterRecipient': answer('checkAndRegisterRecipient', { exists: false }),
     'POST /order': answer('order', { orderId: 7 }),
+    'PUT /order/:id': answer('order/7'),
     'POST /comment/:orderId': answer('comment'),
     'POST /diabetesClaimData': answer('diabetesClaimData'),
   })
@@ -38,7 +47,7 @@ beforeEach(() => {
 afterEach(() => vi.restoreAllMocks())
 
 function formWith(change: (draft: OrderDraft) => void = () => {}) {
-  const draft = blankDraft('2024-03-01', '한지우')
+  const draft = reactive(blankDraft('2024-03-01', '한지우'))
   draft.store_products.push(lineOfItem(itemOfStock({ num: 1_000_001, target: '구입 또는 대여' })))
   Object.assign(draft.client_data_obj, { name: '김하늘', number: '1' })
   change(draft)
@@ -52,7 +61,7 @@ function formWith(change: (draft: OrderDraft) => void = () => {}) {
       createClaimRecordsForCopy: async () => ({ successCount: 0, failCount: 0 }),
     } as any,
   })
-  return { submission, onSaved }
+  return { submission, onSaved, draft }
 }
 
 test.each<[string, 'ok' | 'other' | null, string[]]>([
@@ -112,8 +121,60 @@ test.each([
   failing = { order: status }
   const { submission, onSaved } = formWith()
   await submission.submitOrder()
-  expect(alerts).toHaveBeenLastCalledWith(expect.any(String), title, text, { button: '확인' })
+  const told = expect.stringContaining(text)
+  expect(alerts).toHaveBeenLastCalledWith(expect.any(String), title, told, { button: '확인' })
   expect([onSaved.mock.calls.length, submission.saving.value]).toEqual([0, null])
+})
+
+test('what is typed while the server takes its time is stored, too', async () => {
+  const { submission, draft } = formWith()
+  meanwhile = () => (draft.client_data_obj.delivery_request = '벨 누르지 마세요')
+  question.mockResolvedValue('ok')
+  await submission.submitOrder()
+  expect(asked.slice(-2)).toEqual(['order', 'order/7'])
+  expect(question.mock.lastCall![0].title).toBe('저장하는 동안 내용이 바뀌었습니다')
+})
+
+const supply = () => lineOfItem(itemOfStock({ name0: '당뇨용품', name3: '검사지' }))
+test.each<[string, RentalType, (draft: OrderDraft) => void, string]>([
+  [
+    'a rental that ends before it begins',
+    '',
+    ({ client_data_obj: client, store_products: [line] }) => {
+      line.trade = '대여'
+      client.rental_end = '2024-02-29'
+    },
+    '대여 종료일이 시작일보다 빠릅니다.',
+  ],
+  [
+    'a prescription without its date',
+    'd',
+    (draft) => draft.store_products.push(supply()),
+    '처방전 발행일을 입력해주세요.',
+  ],
+])('%s is refused, and its field marked until it is mended', async (_, kind, change, text) => {
+  const { submission, draft } = formWith(change)
+  await submission.submitOrder(kind)
+  expect([alerts.mock.lastCall![2], asked.includes('order')]).toEqual([text, false])
+  expect(submission.fault.value?.text).toBe(text)
+  draft.client_data_obj.rental_end = draft.diabetesClaimInfo.prescriptionDate = '2024-03-31'
+  await nextTick()
+  expect(submission.fault.value).toBeNull()
+})
+
+test.each<['ok' | 'other' | null, string | undefined]>([
+  ['ok', 'd'],
+  ['other', ''],
+  [null, undefined],
+])('a filled prescription is not dropped by another button unasked: %s', async (answer, kind) => {
+  question.mockResolvedValue(answer)
+  const { submission } = formWith((draft) => {
+    draft.store_products.push(supply())
+    Object.assign(draft.diabetesClaimInfo, { prescriptionDate: '2024-03-01', diseaseCode: 'E11' })
+    draft.client_data_obj.number = ''
+  })
+  await submission.submitOrder()
+  expect(orders.map(({ rental_type }) => rental_type)).toEqual(kind === undefined ? [] : [kind])
 })
 
 test('what is not stored beside the order is named, and the order stands', async () => {

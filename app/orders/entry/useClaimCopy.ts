@@ -21,11 +21,10 @@ export function useClaimCopy(draft: OrderDraft, lines: OrderLines) {
     draft.store_products.splice(0, Infinity, ...copyLines(products))
     draft.store_products.forEach((line) => void fetchChoices(line))
     draft.isCopyMode = true
-    const claim = nearestClaim(claimHistory ?? [], new Date())
-    if (!claim) return
     const { name, number } = draft.client_data_obj
-    draft.claimPatient = { name, number }
-    draft.claimHistoryForCopy = [toClaimEntry(claim)]
+    draft.copiedFrom = { name, number }
+    const claim = nearestClaim(claimHistory ?? [], new Date())
+    if (claim) draft.claimHistoryForCopy = [toClaimEntry(claim)]
   }
 
   function syncOxygenProductsToClaims() {
@@ -36,10 +35,13 @@ export function useClaimCopy(draft: OrderDraft, lines: OrderLines) {
 
   /** A claim is its patient's. Whoever makes the order out to somebody else does not copy it. */
   const isClaimOfCustomer = computed(
-    () => draft.claimPatient !== null && isSameCustomer(draft.claimPatient, draft.client_data_obj),
+    () => draft.copiedFrom !== null && isSameCustomer(draft.copiedFrom, draft.client_data_obj),
   )
+  /** Without a concentrator there is nothing to claim oxygen for. */
   const selectedClaims = computed(() =>
-    isClaimOfCustomer.value ? draft.claimHistoryForCopy.filter((claim) => claim._selected) : [],
+    isClaimOfCustomer.value && lines.hasOxygenGenerator.value
+      ? draft.claimHistoryForCopy.filter((claim) => claim._selected)
+      : [],
   )
 
   async function createClaim(claim: ClaimCopyEntry, orderId: number): Promise<void> {

@@ -1,29 +1,32 @@
 import { mdiPackageVariantClosed, mdiStorefrontOutline, mdiTruckOutline } from '@mdi/js'
-import { ref, toRaw } from 'vue'
-import type { DiabetesClaimRecord, NewRecipient, StockWarning } from '@bridge/server'
+import { ref, shallowRef, toRaw, watch } from 'vue'
+import type { NewRecipient } from '@bridge/server'
 import {
   $dialog,
   $getErrorMessage,
   $globalState,
   $notify,
+  $toast,
   ask,
   isCompany,
   mayBeCarriedOut,
   type HttpError,
 } from '@/core'
-import { isRental } from '../shared/line-kinds'
+import { deliver, StillUnderWay, type Delivered } from '../shared/order-delivery'
 import type { RentalType } from '../shared/order-record'
 import { CUSTOMER_TYPES, registerNewRecipients } from '../shared/recipient-check'
 import { formatOxygenRentalConflicts } from '../shared/rental-conflicts'
 import { showStockWarnings } from '../shared/stock-warnings'
-import { findStoredOrder, noteStoredOrder } from '../shared/stored-order'
-import { toDiabetesClaim, toOrderRecord, type DiabetesResults, type OrderBody } from './order-body'
+import { toDiabetesClaim, toOrderRecord, type DiabetesResults } from './order-body'
 import type { OrderDraft } from './order-draft'
+import { faultOf, kindOfPrescription, ORDER_BUTTONS, type Fault } from './order-faults'
 import type { ClaimCopy } from './useClaimCopy'
 
 /** The operator's own company delivers general orders in three ways. */
 const HEAD_OFFICE_COMPANY_KEY = 32
 const OK = { button: '확인' }
+/** A save takes longer than usual. */
+const SLOW_MS = 10_000
 
 /** Saves the order with what belongs to it. `onSaved` is called when the user has read that it is done. */
 export function useSubmission(form: {
@@ -44,15 +47,42 @@ export function useSubmission(form: {
   const saving = ref<RentalType | null>(null)
 
   /** One order at a time: another press is refused until this one has ended. */
-  async function submitOrder(kind: RentalType = ''): Promise<void> {
+  async function submitOrder(pressed: RentalType = ''): Promise<void> {
     if (saving.value !== null) return
-    saving.value = kind
+    saving.value = pressed
+    const slow = setTimeout(() => {
+      $toast.info('서버의 응답이 늦어지고 있습니다', { description: '저장될 때까지 기다려주세요.' })
+    }, SLOW_MS)
     try {
+      const kind = await settleKind(pressed)
+      if (kind === null) return
+      saving.value = kind
       if (kind === '' && isCompany(HEAD_OFFICE_COMPANY_KEY) && !(await chooseDelivery())) return
       await processOrder(kind)
+    } catch (error) {
+      console.error('주문 제출 실패:', (error as Error).message)
+      await refuse('주문 제출 중 오류가 발생했습니다. 다시 시도해주세요.')
     } finally {
+      clearTimeout(slow)
       saving.value = null
     }
+  }
+
+  /** Another kind of order would drop a prescription that was filled in: the user says which one is meant. */
+  async function settleKind(pressed: RentalType): Promise<RentalType | null> {
+    const meant = kindOfPrescription(draft)
+    if (!meant || meant === pressed) return pressed
+    const [pressedName, meantName] = [ORDER_BUTTONS[pressed], ORDER_BUTTONS[meant]]
+    const answer = await $dialog.confirm({
+      kind: 'question',
+      title: `${meantName}이 아닙니까?`,
+      text: `입력한 처방 정보는 ${meantName}에만 저장됩니다.`,
+      ok: `${meantName}으로 저장`,
+      other: `${pressedName}으로 저장`,
+      cancel: '취소',
+      width: '520px',
+    })
+    return answer === 'ok' ? meant : answer === 'other' ? pressed : null
   }
 
   async function chooseDelivery(): Promise<boolean> {
@@ -83,22 +113,11 @@ export function useSubmission(form: {
     const unregistered = isKnownByNumber ? await registerNewRecipients([recipientOf(kind)]) : []
     if (!unregistered) return
 
-    const rents = draft.store_products.some(isRental)
-    if (rents && !(client.rental_start && client.rental_end)) {
-      return refuse('대여 상품이 포함되어 있습니다. 대여 시작일과 종료일을 입력해주세요.')
-    }
-
-    // The form stays usable while the order is on its way; what belongs to it is what it held now.
-    const order = toOrderRecord(draft, kind, form.diabetesResults())
-    const extras = {
-      images: [...toRaw(draft.imageFiles)],
-      claims: [...claims.selectedClaims.value],
-      diabetesClaim: kind === 'd' && !draft.isCopyMode ? toDiabetesClaim(draft) : null,
-    }
-    const stored = await store(order)
+    const stored = await store(kind)
     if (!stored) return
+    form.onOrdered()
     const missing = unregistered.map(({ name }) => `신규 고객 등록 (${name})`)
-    await storeExtras(stored, order, extras, missing)
+    await storeExtras(stored, kind, missing)
   }
 
   const recipientOf = (kind: RentalType): NewRecipient => {
@@ -119,61 +138,48 @@ export function useSubmission(form: {
     }
   }
 
-  interface Stored {
-    orderId: number
-    stockWarnings?: StockWarning[] | null
-  }
-
-  /** Posts the order; null when it is not stored, and the user knows why. */
-  async function store(order: OrderBody): Promise<Stored | null> {
+  /**
+   * Stores the order as it stands in the form, which stays usable meanwhile: what was typed while the server took its
+   * time is stored, too. Null when it is not stored whole, and the user knows why.
+   */
+  async function store(kind: RentalType): Promise<Delivered | null> {
     try {
-      const earlier = await settleUnanswered()
-      const stored = earlier === 'none' ? await send(order) : earlier
-      if (stored) form.onOrdered()
-      return stored
+      for (;;) {
+        const fault = faultOf(draft, kind)
+        if (fault) {
+          await showFault(fault)
+          return null
+        }
+        const order = toOrderRecord(draft, kind, form.diabetesResults())
+        const stored = await deliver(order, draft.delivery, form.keep)
+        if (!stored) return null
+        form.commentAdd()
+        const now = toOrderRecord(draft, kind, form.diabetesResults())
+        if (JSON.stringify(now) === JSON.stringify(order)) return stored
+        const answer = await $dialog.confirm({
+          kind: 'question',
+          title: '저장하는 동안 내용이 바뀌었습니다',
+          text: `주문번호 ${stored.orderId}(으)로 저장되었습니다.\n그 뒤에 입력한 내용도 저장할까요?`,
+          ok: '바뀐 내용도 저장',
+          cancel: '계속 작성',
+        })
+        if (answer !== 'ok') return null
+      }
     } catch (error) {
       await tellFailure(error as HttpError)
       return null
     }
   }
 
-  async function send(order: OrderBody): Promise<Stored> {
-    draft.unanswered = order
-    await form.keep()
-    try {
-      const stored = await ask('POST /order', order)
-      noteStoredOrder(stored.orderId)
-      return stored
-    } catch (error) {
-      if (!mayBeCarriedOut(error)) draft.unanswered = null
-      throw error
-    }
-  }
-
-  /**
-   * The last try ended without an answer. Before the order is sent again, the server is asked whether it has arrived.
-   * "none": it has not, or the user wants a second one.
-   */
-  async function settleUnanswered(): Promise<Stored | null | 'none'> {
-    if (!draft.unanswered) return 'none'
-    const orderId = await findStoredOrder(draft.unanswered)
-    if (orderId === null) {
-      draft.unanswered = null
-      return 'none'
-    }
-    const answer = await $dialog.confirm({
-      kind: 'question',
-      title: '이미 저장된 주문서입니다',
-      text: `앞서 응답을 받지 못한 주문이 주문번호 ${orderId}(으)로 저장되어 있습니다.\n한 건 더 저장하시겠습니까?`,
-      ok: '저장된 주문서로 마치기',
-      other: '한 건 더 저장',
-      cancel: '취소',
-      width: '480px',
-    })
-    if (!answer) return null
-    draft.unanswered = null
-    noteStoredOrder(orderId)
-    return answer === 'ok' ? { orderId } : 'none'
+  /** The field that is to be filled or corrected, until it is. */
+  const fault = shallowRef<Fault | null>(null)
+  watch(
+    () => fault.value && faultOf(draft, fault.value.kind)?.field !== fault.value.field,
+    (isMended) => isMended && (fault.value = null),
+  )
+  async function showFault(found: Fault): Promise<void> {
+    await refuse(found.text)
+    fault.value = found
   }
 
   async function tellFailure(error: HttpError): Promise<void> {
@@ -181,7 +187,9 @@ export function useSubmission(form: {
     // The session has ended; the form is set aside and waits for the next login.
     if (status === 401) return
     console.error('주문 저장 실패:', error.message)
-    if (status !== 409) return refuse('주문 제출 중 오류가 발생했습니다. 다시 시도해주세요.')
+    if (error instanceof StillUnderWay) return refuse(error.message)
+    const again = mayBeCarriedOut(error) ? '\n저장되었는지 먼저 확인하므로 두 번 저장되지 않습니다.' : ''
+    if (status !== 409) return refuse(`주문 제출 중 오류가 발생했습니다. 다시 시도해주세요.${again}`)
     const message = $getErrorMessage(error, '이미 등록된 쇼핑몰 주문번호입니다.')
     const html = formatOxygenRentalConflicts(message)
     if (html) await $dialog.alert('warning', '산소발생기 대여 안내', undefined, { html, ...OK })
@@ -190,31 +198,25 @@ export function useSubmission(form: {
 
   /** Memo, pictures and claims follow the order; whatever fails is named, and the order stands. */
   async function storeExtras(
-    { orderId, stockWarnings }: Stored,
-    order: OrderBody,
-    extras: {
-      images: File[]
-      claims: OrderDraft['claimHistoryForCopy']
-      diabetesClaim: DiabetesClaimRecord | null
-    },
+    { orderId, stockWarnings }: Delivered,
+    kind: RentalType,
     missing: unknown[],
   ): Promise<void> {
-    const { images, diabetesClaim } = extras
-    if (order.comment || images.length) {
+    const { orderComment: memo } = draft
+    const images = [...toRaw(draft.imageFiles)]
+    const diabetesClaim = kind === 'd' && !draft.isCopyMode ? toDiabetesClaim(draft) : null
+    if (memo || images.length) {
       const isSent = await attempt('메모 등록 실패:', () =>
         ask(
           'POST /comment/:orderId',
-          { orderId, manager: $globalState.manager_name, text: order.comment, files: images },
+          { orderId, manager: $globalState.manager_name, text: memo, files: images },
           { silent: true },
         ),
       )
       if (isSent) form.onStored()
-      else
-        missing.push(
-          ...[order.comment && '메모', images.length && `이미지 ${images.length}장`].filter(Boolean),
-        )
+      else missing.push(...[memo && '메모', images.length && `이미지 ${images.length}장`].filter(Boolean))
     }
-    const { successCount, failCount } = await claims.createClaimRecordsForCopy(orderId, extras.claims)
+    const { successCount, failCount } = await claims.createClaimRecordsForCopy(orderId)
     if (failCount) missing.push(`복사한 청구 이력 ${failCount}건`)
     if (diabetesClaim) {
       const isSent = await attempt('당뇨 청구 정보 등록 실패:', () =>
@@ -247,6 +249,6 @@ export function useSubmission(form: {
     }
   }
 
-  return { saving, submitOrder }
+  return { saving, fault, submitOrder }
 }
 export type Submission = ReturnType<typeof useSubmission>

@@ -1,0 +1,131 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, test, vi, type MockInstance } from 'vitest'
+import type { OrderRecord } from '@bridge/server'
+import { $dialog } from '@/core'
+import { fakeServer, refusal, silence } from '@/testing/fake-server'
+import { deliver, newDelivery, StillUnderWay, type Delivery } from './order-delivery'
+
+/** A server that stores orders and loses its answers; one that keeps the key of an order, and one that does not. */
+let stored: Record<string, any>[]
+let keepsKeys: boolean
+let answer: 'given' | 'lost' | 'lost with the order'
+let lastNumber = 0
+let question: MockInstance<typeof $dialog.confirm>
+const now = () => new Date(Date.now() + 9 * 3_600_000).toISOString().slice(0, 19).replace('T', ' ')
+
+function store({ order_key, ...order }: Record<string, any>) {
+  const known = keepsKeys && stored.find((one) => one.order_key === order_key)
+  if (known) return { orderId: known.num, existing: true }
+  if (answer !== 'lost with the order')
+    stored.push({ num: ++lastNumber, created_at: now(), ...order, ...(keepsKeys && { order_key }) })
+  if (answer !== 'given') throw silence()
+  return { orderId: lastNumber }
+}
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date('2026-03-02T05:00:00Z') })
+  ;[stored, keepsKeys, answer] = [[], true, 'given']
+  fakeServer({
+    'POST /order': store,
+    'PUT /order/:id': ({ id, ...order }) =>
+      void Object.assign(
+        stored.find(({ num }) => num === Number(id))!,
+        order,
+      ),
+    'GET /orders': () => ({ orders: stored }) as any,
+    'GET /orderDetail/:id': ({ id }) => {
+      const order = stored.find(({ num }) => num === Number(id))!
+      return { order, products: order.products }
+    },
+  })
+  question = vi.spyOn($dialog, 'confirm').mockResolvedValue(null)
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+})
+
+const line = { id: 1_000_001, quantity: 2, buyprice: 500, rentprice: null, options: { bcode: ['880'] } }
+const order = (fields: object = {}) =>
+  ({
+    ...{ orderdate: '2026-03-02', name: '매장', number: '', phone1: '', rental_type: '', member_id: 'staff' },
+    ...{ products: [line], comment: '', ...fields },
+  }) as unknown as OrderRecord
+const send = (delivery: Delivery, fields?: object) => deliver(order(fields), delivery, async () => {})
+
+test.each([true, false])(
+  'an order without an answer is stored once, as it was typed last (keys: %s)',
+  async (keys) => {
+    keepsKeys = keys
+    answer = 'lost'
+    const delivery = newDelivery()
+    await expect(send(delivery)).rejects.toThrow()
+    answer = 'given'
+    expect(await send(delivery, { comment: '문 앞' })).toMatchObject({ orderId: lastNumber })
+    expect(stored).toMatchObject([{ comment: '문 앞' }])
+    expect(await send(delivery, { comment: '문 앞' })).toEqual({ orderId: lastNumber })
+    expect(question).not.toHaveBeenCalled()
+  },
+)
+
+test('an order that did not arrive is sent again, whoever has bought the same', async () => {
+  const colleague = { ...order({ member_id: 'other' }), num: ++lastNumber, created_at: now() }
+  for (const keys of [true, false]) {
+    keepsKeys = keys
+    stored = [keys ? { ...colleague, order_key: null } : colleague]
+    const delivery = newDelivery()
+    answer = 'lost with the order'
+    await expect(send(delivery)).rejects.toThrow()
+    answer = 'given'
+    await send(delivery)
+    expect(stored).toHaveLength(2)
+  }
+  expect(question).not.toHaveBeenCalled()
+})
+
+test('a first try that arrives while the second is on its way changes nothing any more', async () => {
+  answer = 'lost with the order'
+  const delivery = newDelivery()
+  stored = [{ num: ++lastNumber, order_key: null }]
+  await expect(send(delivery)).rejects.toThrow()
+  answer = 'given'
+  const keep = async () => void store({ ...order(), order_key: delivery.key })
+  await deliver(order({ comment: '새로' }), delivery, keep)
+  expect(stored.slice(1)).toMatchObject([{ comment: '새로' }])
+})
+
+test.each<['ok' | 'other' | null, number, boolean]>([
+  ['ok', 1, true],
+  ['other', 2, true],
+  [null, 1, false],
+])('an older order that is alike is shown, not taken: %s', async (press, orders, isStored) => {
+  keepsKeys = false
+  question.mockResolvedValue(press)
+  stored = [{ ...order(), num: ++lastNumber, created_at: '2026-03-02 09:10:00' }]
+  const delivery = newDelivery()
+  answer = 'lost with the order'
+  await expect(send(delivery)).rejects.toThrow()
+  answer = 'given'
+  expect((await send(delivery)) !== null).toBe(isStored)
+  expect(question.mock.calls[0][0].html).toContain('2026-03-02 09:10')
+  expect(stored).toHaveLength(orders)
+})
+
+test('a slow server gets an order again only when it must have lost the first', async () => {
+  keepsKeys = false
+  answer = 'lost with the order'
+  const delivery = { ...newDelivery(), sent: order(), sentAt: Date.now() }
+  await expect(send(delivery)).rejects.toThrow(StillUnderWay)
+  vi.advanceTimersByTime(121_000)
+  answer = 'given'
+  await send(delivery)
+  expect(stored).toHaveLength(1)
+})
+
+test('a refusal leaves nothing to look for', async () => {
+  fakeServer({
+    'POST /order': () => {
+      throw refusal(409)
+    },
+  })
+  const delivery = newDelivery()
+  await expect(send(delivery)).rejects.toThrow()
+  expect(delivery.sent).toBeNull()
+})
