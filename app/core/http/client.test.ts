@@ -28,6 +28,7 @@ const answers: Record<string, (request: IncomingMessage, body: string) => [statu
     refreshable ? [200, { statusCode: 200, token: 'fresh' }] : [401, {}]
   ),
 }
+declare const window: Window & { happyDOM: { setURL(url: string): void } }
 let server: Server, base: string
 let refreshes = 0
 let refreshable = false
@@ -38,18 +39,17 @@ beforeAll(async () => {
     let body = ''
     request.on('data', (part) => (body += part))
     request.on('end', () => {
-      const cors = { 'access-control-allow-origin': '*', 'access-control-allow-headers': '*, authorization' }
-      if (request.method === 'OPTIONS')
-        return reply.writeHead(204, { ...cors, 'access-control-allow-methods': '*' }).end()
       // Never answered: on a busy machine, any answer could come before the time is up.
       if (path === '/api/slow') return
       const [status, data] = (answers[path] ?? answers['/api/echo'])(request, body)
-      reply.writeHead(status, { ...cors, 'content-type': 'application/json' })
+      reply.writeHead(status, { 'content-type': 'application/json' })
       reply.end(typeof data === 'string' ? data : JSON.stringify(data))
     })
   })
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
   base = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+  // The page comes from there, too: happy-dom loses a time-out while it asks another origin for leave.
+  window.happyDOM.setURL(`${base}/`)
 })
 afterAll(() => void server.close())
 

@@ -1,8 +1,7 @@
 import { nextTick } from 'vue'
-import { $apiUrls } from '../api-urls'
 import { $dialog } from '../dialog'
 import { clearGlobalState } from '../global-state'
-import { $http } from '../http/client'
+import { ask } from '../http/ask'
 import { globalMessageSystem } from '../message-centre'
 import { goTo } from '../navigation'
 import { clearAllStorage, type PurgeReason } from './purge'
@@ -15,7 +14,7 @@ let lastEnd: PurgeReason = 'login-page'
 export async function signOut(): Promise<void> {
   let heard = true
   try {
-    await $http.post(`${$apiUrls.corvanta}/logout`, undefined, { silent: true, timeout: 10_000 })
+    await ask('POST /logout', {}, { silent: true, timeout: 10_000 })
   } catch (error) {
     heard = false
     console.error('Logout failed:', (error as Error).message)

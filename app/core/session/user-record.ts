@@ -1,14 +1,6 @@
-/** The signed-in user and company as the server describes them; fields that it adds are kept as they come. */
-export interface StoredUserInfo {
-  id: string
-  role?: string
-  isSuperadmin?: boolean
-  isAdmin?: boolean
-  company_key?: string | number
-  company_id?: string | number
-  company_features?: string[]
-  [field: string]: unknown
-}
+import type { StoredUserInfo } from '@bridge/server'
+
+export type { StoredUserInfo }
 
 /** Never written to storage in the clear. */
 export const SECRET_FIELDS = [

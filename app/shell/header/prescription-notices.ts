@@ -1,17 +1,10 @@
-import { $apiUrls, $globalState, $http, globalMessageSystem } from '@/core'
+import type { PrescriptionNotice } from '@bridge/server'
+import { $globalState, ask, companyKey, globalMessageSystem } from '@/core'
 
 /**
  * The server tells patients by text message that their oxygen prescription runs out. The page asks it to do so once a day
  * and company, and files what came of it in the message centre.
  */
-interface PrescriptionNotiLog {
-  num: number
-  patient_name: string
-  noti_type: string
-  status: string
-  oxygen_end?: string | null
-}
-
 const KEPT_DISMISSALS = 200
 
 /** The UTC day: a check at eight in the morning does not stand in the way of the one after nine. */
@@ -29,9 +22,8 @@ export async function triggerPrescriptionCheck(): Promise<void> {
   // Before the request, so that one that fails is not repeated all day.
   localStorage.setItem(key, day)
   try {
-    const url = `${$apiUrls.corvanta}/notification/check-prescription`
-    const { data } = await $http.post(url, { companykey: Number(companykey) }, { silent: true })
-    const { totalTargets = 0, successCount = 0, failCount = 0 } = data?.data ?? {}
+    const { data } = await ask('POST /notification/check-prescription', {}, { silent: true })
+    const { totalTargets = 0, successCount = 0, failCount = 0 } = data ?? {}
     console.log(
       `[처방전 알림] 자동 발송 체크 완료 (회사: ${companykey}) - 대상: ${totalTargets}건, 성공: ${successCount}건, 실패: ${failCount}건`,
     )
@@ -43,26 +35,21 @@ export async function triggerPrescriptionCheck(): Promise<void> {
 
 /** Files the last week's messages to patients, but for those that are there already or were deleted by the user. */
 export async function fetchPrescriptionNotificationLogs(): Promise<void> {
-  const companykey = $globalState.company_key
-  if (!companykey) return
+  if (!companyKey()) return
   try {
-    const { data } = await $http.get(`${$apiUrls.corvanta}/notification/prescription-logs`, {
-      params: { companykey, days: 7 },
-      silent: true,
-      silentUnauthorized: true,
-    })
-    if (data?.success !== true || !Array.isArray(data.data)) return
+    const options = { silent: true, silentUnauthorized: true }
+    const { data } = await ask('GET /notification/prescription-logs', { days: 7 }, options)
     const known = new Set([
       ...getDismissedNotiIds(),
       ...globalMessageSystem.getMessages().map((message) => message.notiLogNum),
     ])
-    for (const log of data.data as PrescriptionNotiLog[]) if (!known.has(log.num)) fileNotice(log)
+    for (const log of data) if (!known.has(log.num)) fileNotice(log)
   } catch (error) {
     console.warn('[처방전 알림] 이력 조회 실패:', (error as Error).message)
   }
 }
 
-function fileNotice({ num, patient_name, noti_type, status, oxygen_end }: PrescriptionNotiLog): void {
+function fileNotice({ num, patient_name, noti_type, status, oxygen_end }: PrescriptionNotice): void {
   const sent = status === 'success'
   const outcome = sent ? '완료' : '실패'
   globalMessageSystem.addMessage({

@@ -1,6 +1,6 @@
 import type { AutoCrawlRequest } from '@bridge/index'
 import { onScopeDispose, ref } from 'vue'
-import { $apiUrls, $http, desktop, revealText, todayInKorea } from '@/core'
+import { ask, desktop, revealText, todayInKorea } from '@/core'
 import { crawlFailed, crawlNotice, lastCrawls, type CrawlNotice } from './auto-crawl'
 
 const LOG = '[AutoCrawling-Header]'
@@ -36,8 +36,8 @@ export function useAutoCrawl() {
       }
       if (await checkAlreadyCrawledToday(request.companyKey)) {
         console.log(`${LOG} 오늘 이미 크롤링 완료, 스킵`)
-        const body = { companykey: request.companyKey }
-        await $http.post(`${$apiUrls.corvanta}/logCrawlingSkipped`, body, { silent: true }).catch(() => {})
+        const company = { companykey: request.companyKey }
+        await ask('POST /logCrawlingSkipped', company, { silent: true }).catch(() => {})
         return
       }
       show({ status: 'started', text: '자동 크롤링 시작 중...' })
@@ -69,21 +69,20 @@ export function useAutoCrawl() {
 }
 
 /** A server that cannot say so lets the look-ups run. */
-async function checkAlreadyCrawledToday(companykey: unknown): Promise<boolean> {
+async function checkAlreadyCrawledToday(companykey?: number | string): Promise<boolean> {
   const today = todayInKorea()
-  const ask = async (path: string, params: object) => {
-    const options = { params: { companykey, ...params }, silent: true, silentUnauthorized: true }
-    return (await $http.get(`${$apiUrls.corvanta}/${path}`, options).catch(() => null))?.data?.data
-  }
+  const options = { silent: true, silentUnauthorized: true }
+  const unknown = () => ({ data: null })
+  const year = new Date().getFullYear()
   const [oxygen, delegation, months] = await Promise.all([
-    ask('getLastOxygenCrawlAt', {}),
-    ask('getLastDelegationCrawlAt', {}),
-    ask('getMonthlyNhisAmount', { year: new Date().getFullYear() }),
+    ask('GET /getLastOxygenCrawlAt', { companykey }, options).catch(unknown),
+    ask('GET /getLastDelegationCrawlAt', { companykey }, options).catch(unknown),
+    ask('GET /getMonthlyNhisAmount', { companykey, year }, options).catch(unknown),
   ])
   const last = lastCrawls(today, {
-    oxygen: oxygen?.lastCrawledAt,
-    delegation: delegation?.lastCrawledAt,
-    months,
+    oxygen: oxygen.data?.lastCrawledAt,
+    delegation: delegation.data?.lastCrawledAt,
+    months: months.data,
   })
   console.log(
     `${LOG} KST 오늘: ${today}, 산소발생기: ${last.oxygen}, 청구위임: ${last.delegation}, 월별금액: ${last.monthly}`,

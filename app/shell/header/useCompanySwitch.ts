@@ -1,21 +1,6 @@
 import { computed, ref } from 'vue'
-import {
-  $apiUrls,
-  $dialog,
-  $globalState,
-  $http,
-  latest,
-  onPageEvents,
-  reportFailure,
-  storeSession,
-  type StoredUserInfo,
-} from '@/core'
-
-export interface SharedCompany {
-  /** Company key. */
-  num: number
-  name: string
-}
+import type { SharedCompany } from '@bridge/server'
+import { $globalState, ask, latest, onPageEvents, reportFailure, storeSession } from '@/core'
 
 const SWITCH_KEYS = ['originalCompanyKey', 'originalCompanyName', 'isSwitchedCompany', 'currentCompanyKey']
 
@@ -35,12 +20,10 @@ export function forgetCompanySwitch(): void {
 
 const AWAY = {
   title: '업체 전환 실패',
-  refused: '업체 전환에 실패했습니다.',
   failed: '업체 전환 중 오류가 발생했습니다.',
 }
 const BACK = {
   title: '복귀 실패',
-  refused: '원래 업체로 복귀에 실패했습니다.',
   failed: '원래 업체로 복귀 중 오류가 발생했습니다.',
 }
 
@@ -62,10 +45,10 @@ export function useCompanySwitch() {
   /** Always those of the user's own company: the list stays the same wherever the user works. */
   async function fetchSharedCompanies(): Promise<void> {
     if (!home.value.num) return
-    const options = { params: { companykey: home.value.num }, silent: true, silentUnauthorized: true }
+    const options = { silent: true, silentUnauthorized: true }
     try {
-      const { data } = await newest($http.get(`${$apiUrls.corvanta}/getSharedCompanies`, options))
-      sharedCompanies.value = data?.success === true && Array.isArray(data.data) ? data.data : []
+      const request = ask('GET /getSharedCompanies', { companykey: home.value.num }, options)
+      sharedCompanies.value = (await newest(request)).data
     } catch (error) {
       console.error('[Header] 공유업체 목록 조회 실패:', (error as Error).message)
       sharedCompanies.value = []
@@ -81,18 +64,15 @@ export function useCompanySwitch() {
     isSwitching.value = true
     try {
       const request = { targetCompanyKey: target, originalCompanyKey }
-      const { data } = await $http.post(`${$apiUrls.corvanta}/switchCompany`, request)
-      if (data?.statusCode === 200) {
-        if (goingHome) forgetCompanySwitch()
-        else {
-          const kept = [originalCompanyKey, name, true, target]
-          SWITCH_KEYS.forEach((key, index) => localStorage.setItem(key, String(kept[index])))
-        }
-        await storeSession(data.token, data.userInfo as StoredUserInfo)
-        // Nothing more can be switched until the new page stands.
-        return location.reload()
+      const { token, userInfo } = await ask('POST /switchCompany', request)
+      if (goingHome) forgetCompanySwitch()
+      else {
+        const kept = [originalCompanyKey, name, true, target]
+        SWITCH_KEYS.forEach((key, index) => localStorage.setItem(key, String(kept[index])))
       }
-      void $dialog.alert('error', texts.title, data?.message || texts.refused)
+      await storeSession(token, userInfo)
+      // Nothing more can be switched until the new page stands.
+      return location.reload()
     } catch (error) {
       void reportFailure(error, texts.title, texts.failed)
     }

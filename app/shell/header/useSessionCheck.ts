@@ -1,8 +1,7 @@
 import { onScopeDispose } from 'vue'
 import { isNavigationFailure, useRouter } from 'vue-router'
 import {
-  $apiUrls,
-  $http,
+  ask,
   clearSession,
   currentUser,
   globalMessageSystem,
@@ -25,13 +24,10 @@ export function useSessionCheck(onCheck: () => void) {
     inFlight = true
     onCheck()
     try {
-      const { data } = await $http.get(`${$apiUrls.corvanta}/auth`, {
-        timeout: 5000,
-        silent: true,
-        silentUnauthorized: true,
-      })
-      if (data?.isLoggedIn === false) await handleAuthFailure()
-      else if (data?.isLoggedIn && storedToken() === token) await mergeUser(data.userInfo ?? {})
+      const options = { timeout: 5000, silent: true, silentUnauthorized: true }
+      const { isLoggedIn, userInfo } = await ask('GET /auth', {}, options)
+      if (!isLoggedIn) await handleAuthFailure()
+      else if (storedToken() === token) await mergeUser(userInfo ?? {})
     } catch (error) {
       const { response, message } = error as HttpError
       console.error('서버 인증 오류:', message)

@@ -1,38 +1,19 @@
-import { $apiUrls, $http, type DialogKind, type HttpError } from '@/core'
-import { accountPaths } from './account-paths'
+import type { VerifiedAccount } from '@bridge/server'
+import { ask, type DialogKind, type HttpError } from '@/core'
 
-export interface FoundAccount {
-  userId: string
-  createdAt?: string | null
-}
-
-/** Who the check has recognised. Whatever proof the server adds goes back to it with the new password. */
-export interface VerifiedAccount {
-  userNum: number
-  [proof: string]: unknown
-}
-
-interface Answer<T> {
-  success?: boolean
-  data?: T
-}
-
-const ask = async <T>(path: string, data: object): Promise<Answer<T>> =>
-  (await $http.post<Answer<T>>($apiUrls.corvanta + path, data, { silent: true })).data ?? {}
-
+const silent = { silent: true }
 const person = ({ name, phone }: { name: string; phone: string }) => ({
   name: name.trim(),
   phone: phone.trim().replaceAll('-', ''),
 })
 
-export const findIds = (who: { name: string; phone: string }) =>
-  ask<FoundAccount[]>(accountPaths.findId, person(who))
+export const findIds = (who: { name: string; phone: string }) => ask('POST /api/find-id', person(who), silent)
 
 export const verifyAccount = (who: { id: string; name: string; phone: string }) =>
-  ask<VerifiedAccount>(accountPaths.verify, { id: who.id.trim(), ...person(who) })
+  ask('POST /api/verify-for-reset', { id: who.id.trim(), ...person(who) }, silent)
 
 export const resetPassword = (account: VerifiedAccount, newPassword: string) =>
-  ask<unknown>(accountPaths.resetPassword, { ...account, newPassword })
+  ask('POST /api/reset-password', { ...account, newPassword }, silent)
 
 /** What the user is told after a step; `closes` ends the recovery. */
 export interface Outcome {

@@ -1,27 +1,11 @@
-import {
-  $apiUrls,
-  $dialog,
-  $http,
-  dialogRequests,
-  escapeHtml,
-  takeParkedAppUpdate,
-  type AppUpdate,
-} from '@/core'
+import type { Announcement } from '@bridge/server'
+import { $dialog, ask, dialogRequests, escapeHtml, takeParkedAppUpdate, type AppUpdate } from '@/core'
 import { findUpdateAnnouncement, parseReleaseNotes, type ReleaseNoteCategory } from '../release-notes'
-
-interface Announcement {
-  title?: string
-  content?: string
-}
 
 /** What the operator has published. Nobody has to wait for it, nor hear that it could not be fetched. */
 async function loadAnnouncements(type: 'info' | 'update', limit: number): Promise<Announcement[]> {
-  const { data } = await $http.get(`${$apiUrls.corvanta}/announcements`, {
-    params: { page: 1, limit, type },
-    timeout: 10_000,
-    silent: true,
-  })
-  return (data?.statusCode === 200 && data.data?.announcements) || []
+  const options = { timeout: 10_000, silent: true }
+  return (await ask('GET /announcements', { page: 1, limit, type }, options)).data.announcements
 }
 
 /** Shows the newest notice to everybody who comes to the login page, unless something else has to be read first. */

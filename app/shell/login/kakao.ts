@@ -1,4 +1,4 @@
-import { $apiUrls, $dialog, $http, getKakaoRedirectUri, pageSettings } from '@/core'
+import { $dialog, $getErrorMessage, ask, getKakaoRedirectUri, pageSettings } from '@/core'
 
 const FAILED = '카카오 로그인 실패'
 const FAULT = '카카오 로그인 중 오류가 발생했습니다.'
@@ -7,19 +7,15 @@ export const kakaoFailure = (text = FAULT) => $dialog.alert('error', FAILED, tex
 /** The address at Kakao where the user signs in; null when there is none or the user does not want to wait. */
 export async function askForKakaoPage(): Promise<string | null> {
   try {
-    const { data } = await $http.get(`${$apiUrls.corvanta}/kakaoAuthUrl`, {
-      params: { redirect_uri: getKakaoRedirectUri(), prompt: 'select_account' },
-      timeout: 3000,
-      silent: true,
-    })
-    if (data?.statusCode === 200 && data.authUrl) return data.authUrl
-    await kakaoFailure(data?.message)
+    const request = { redirect_uri: getKakaoRedirectUri(), prompt: 'select_account' }
+    return (await ask('GET /kakaoAuthUrl', request, { timeout: 3000, silent: true })).authUrl
   } catch (error) {
     console.error('카카오 로그인 오류:', (error as Error).message)
     const { code, message } = error as { code?: string; message?: string }
     const direct = directKakaoPage()
-    if (!direct || (code !== 'ECONNABORTED' && !message?.includes('timeout'))) await kakaoFailure()
-    else if (await goesOnAlone()) return direct
+    if (!direct || (code !== 'ECONNABORTED' && !message?.includes('timeout'))) {
+      await kakaoFailure($getErrorMessage(error, FAULT))
+    } else if (await goesOnAlone()) return direct
   }
   return null
 }

@@ -143,7 +143,7 @@ describe('the Kakao login', () => {
     [
       'refused by the server',
       { kakaoLoginCheck: ok({ statusCode: 400 }) },
-      [failed, '로그인 처리 중 오류가 발생했습니다.'],
+      [failed, '카카오 로그인 처리 중 오류가 발생했습니다.'],
     ],
     [
       'lost on the way',

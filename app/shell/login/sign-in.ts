@@ -1,3 +1,4 @@
+import type { Reply } from '@bridge/server'
 import {
   $dialog,
   $sendBranchId,
@@ -11,12 +12,7 @@ import {
 import { keepId } from './saved-id'
 
 /** What the server answers to an accepted login, by password or through Kakao. */
-export interface LoginReply {
-  token?: string
-  userInfo?: StoredUserInfo
-  /** The login ended an older session of the same account. */
-  sessionReplaced?: boolean
-}
+export type LoginReply = Reply<'POST /login' | 'POST /kakaoLoginCheck'>
 
 /** Starts the session. A super-administrator still has to choose a company; everybody else goes on to the orders. */
 export async function signIn(reply: LoginReply, saveId: boolean): Promise<'entered' | 'choose' | 'refused'> {

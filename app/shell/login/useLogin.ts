@@ -1,16 +1,16 @@
+import type { Refusal } from '@bridge/server'
 import { onBeforeUnmount, onMounted, reactive, ref } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import {
-  $apiUrls,
   $dialog,
   $getErrorMessage,
-  $http,
+  ask,
   clearSession,
   desktop,
   getKakaoRedirectUri,
   isDesktop,
+  refusalOf,
   resetForLogin,
-  type HttpError,
 } from '@/core'
 import { clearAllCookies } from '@/core/session/purge'
 import { showAnnouncement, showUpdateNotice } from './announcements'
@@ -18,16 +18,12 @@ import { askForKakaoPage, isOwnKakaoLogin, kakaoFailure, markKakaoStart, takeKak
 import { keepChoice, savedId } from './saved-id'
 import { signIn, type LoginReply } from './sign-in'
 
-interface Answer extends LoginReply {
-  statusCode?: number
-  message?: string
-  code?: string
-}
-
 interface KakaoReturn {
   code?: string | null
   error?: string | null
 }
+
+const OPTIONS = { withCredentials: true, silent: true }
 
 /** What the login page knows and does. `focusField` is called where the user should type next. */
 export function useLogin(focusField: (field: 'id' | 'password') => void) {
@@ -37,26 +33,23 @@ export function useLogin(focusField: (field: 'id' | 'password') => void) {
   /** A super-administrator has signed in and chooses a company. */
   const choosing = ref(false)
 
-  /** Ends the old session and asks for a new one. A failed request is a refusal too, in the server's words if it has any. */
-  async function ask(path: string, data: object, fault: string): Promise<Answer> {
+  /** Ends the old session and asks for a new one. Answers what the server has against it, or the fault; null when it is let in. */
+  async function enter(login: () => Promise<LoginReply>, fault: string): Promise<Refusal | null> {
     clearSession()
     clearAllCookies()
+    let reply: LoginReply
     try {
-      const options = { withCredentials: true, silent: true }
-      return (await $http.post<Answer>($apiUrls.corvanta + path, data, options)).data
+      reply = await login()
     } catch (error) {
       console.error('로그인 오류:', (error as Error).message)
-      const code = (error as HttpError).response?.data?.code
-      return { message: $getErrorMessage(error, fault), code }
+      return { message: $getErrorMessage(error, fault), code: refusalOf(error).code }
     }
-  }
-
-  async function enter(reply: Answer) {
     const result = await signIn(reply, form.saveId)
-    if (result === 'refused') return
+    if (result === 'refused') return null
     // The next person at this computer finds no password in the form.
     form.password = ''
     choosing.value = result === 'choose'
+    return null
   }
 
   async function submit() {
@@ -67,14 +60,13 @@ export function useLogin(focusField: (field: 'id' | 'password') => void) {
     }
     busy.value = 'password'
     const fault = '서버 오류로 인해 로그인에 실패했습니다.'
-    const reply = await ask('/login', { id: form.id, password: form.password }, fault)
-    const accepted = reply.statusCode === 200
-    if (accepted) await enter(reply)
+    const { id, password } = form
+    const refusal = await enter(() => ask('POST /login', { id, password }, OPTIONS), fault)
     busy.value = null
-    if (accepted) return
-    const suspended = reply.code === 'COMPANY_SUSPENDED'
+    if (!refusal) return
+    const suspended = refusal.code === 'COMPANY_SUSPENDED'
     const title = suspended ? '이용이 중지된 업체입니다' : '로그인 실패'
-    await $dialog.alert(suspended ? 'warning' : 'error', title, reply.message || fault)
+    await $dialog.alert(suspended ? 'warning' : 'error', title, refusal.message)
     focusField('password')
   }
 
@@ -106,12 +98,11 @@ export function useLogin(focusField: (field: 'id' | 'password') => void) {
 
   async function exchange(code: string) {
     busy.value = 'kakao'
-    const data = { code, redirect_uri: getKakaoRedirectUri() }
-    const reply = await ask('/kakaoLoginCheck', data, '카카오 로그인 처리 중 오류가 발생했습니다.')
-    const accepted = reply.statusCode === 200
-    if (accepted) await enter(reply)
+    const request = { code, redirect_uri: getKakaoRedirectUri() }
+    const fault = '카카오 로그인 처리 중 오류가 발생했습니다.'
+    const refusal = await enter(() => ask('POST /kakaoLoginCheck', request, OPTIONS), fault)
     busy.value = null
-    if (!accepted) await kakaoFailure(reply.message || '로그인 처리 중 오류가 발생했습니다.')
+    if (refusal) await kakaoFailure(refusal.message)
   }
 
   /** The user comes back from Kakao, through the page's own address or a link that the system gave to the program. */

@@ -1,14 +1,4 @@
-/** An order's oxygen claim, as the server lists it. */
-export interface ClaimRecord {
-  num: number
-  name?: string
-  status?: string
-  /** Such as "3차". */
-  home_count?: string | null
-  mobile_count?: string | null
-  start_date?: string | null
-  end_date?: string | null
-}
+import type { OxygenClaim } from '@bridge/server'
 
 export interface ClaimHistoryEntry {
   id: number
@@ -28,7 +18,7 @@ const day = (text: string) =>
   })
 
 /** The claims of an order, the one with the highest count first. */
-export function claimHistory(records: readonly ClaimRecord[]): ClaimHistoryEntry[] {
+export function claimHistory(records: readonly OxygenClaim[]): ClaimHistoryEntry[] {
   return records
     .map(({ num, status, home_count, mobile_count, start_date, end_date }) => ({
       id: num,

@@ -1,31 +1,11 @@
+import type { TrashedOrder } from '@bridge/server'
 import { computed, ref } from 'vue'
-import {
-  $apiUrls,
-  companyKey,
-  $dialog,
-  $http,
-  isReported,
-  isTokenValid,
-  latest,
-  onPageEvents,
-  tellPage,
-  type HttpResponse,
-} from '@/core'
-
-/** An order in the trash, as the server lists it. */
-export interface TrashEntry {
-  num: number
-  order_name: string
-  orderdate: string
-  deleted_at: string
-  order_type: string
-  product_names: string
-}
+import { companyKey, $dialog, ask, isReported, isTokenValid, latest, onPageEvents, tellPage } from '@/core'
 
 export function useOrderTrash() {
   const isLoading = ref(false)
   const failed = ref(false)
-  const trashItems = ref<TrashEntry[]>([])
+  const trashItems = ref<TrashedOrder[]>([])
   const trashCount = ref(0)
   const selectedIds = ref<number[]>([])
   const selectAllChecked = computed({
@@ -39,12 +19,9 @@ export function useOrderTrash() {
     isLoading.value = true
     failed.value = false
     try {
-      const options = { params: { companykey: companyKey() }, silent: true, silentUnauthorized: true }
-      const { data } = await newest($http.get(`${$apiUrls.corvanta}/orderTrash`, options))
-      if (data?.success === true) {
-        trashItems.value = data.data ?? []
-        trashCount.value = data.trashCount ?? 0
-      }
+      const reply = await newest(ask('GET /orderTrash', {}, { silent: true, silentUnauthorized: true }))
+      trashItems.value = reply.data
+      trashCount.value = reply.trashCount ?? 0
     } catch (error) {
       failed.value = true
       console.error('[휴지통] 목록 로드 오류:', (error as Error).message)
@@ -56,13 +33,13 @@ export function useOrderTrash() {
   onPageEvents({ 'refresh-order-trash': loadTrashOrders })
 
   /** One after the other; a refusal does not stop the rest. Null when the session ended, which the user knows. */
-  async function forSelected(busy: string, send: (num: number) => Promise<HttpResponse>) {
+  async function forSelected(busy: string, send: (num: number) => Promise<unknown>) {
     const notice = $dialog.busy(busy)
     const count = { done: 0, failed: 0 }
     try {
       for (const num of [...selectedIds.value]) {
         const accepted = await send(num).then(
-          ({ data }) => data?.success === true,
+          () => true,
           (error) => {
             if (isReported(error)) throw error
             return false
@@ -86,8 +63,9 @@ export function useOrderTrash() {
     const text = `선택한 ${chosen}건의 주문서를 복원하시겠습니까?`
     const question = { kind: 'question', title: '주문서 복원', text, ok: '복원', cancel: '취소' } as const
     if ((await $dialog.confirm(question)) !== 'ok') return
-    const url = `${$apiUrls.corvanta}/orderRestore`
-    const count = await forSelected('복원 중...', (num) => $http.put(`${url}/${num}`, {}, { silent: true }))
+    const count = await forSelected('복원 중...', (id) =>
+      ask('PUT /orderRestore/:id', { id }, { silent: true }),
+    )
     if (!count) return
     const { done, failed } = count
     await (done
@@ -103,9 +81,8 @@ export function useOrderTrash() {
     const text = `선택한 ${chosen}건의 주문서를 영구 삭제합니다.\n이 작업은 되돌릴 수 없습니다.`
     const question = { kind: 'warning', title: '영구 삭제', text, ok: '영구 삭제', cancel: '취소' } as const
     if ((await $dialog.confirm({ ...question, danger: true })) !== 'ok') return
-    const url = `${$apiUrls.corvanta}/orderPermanent`
-    const count = await forSelected('영구 삭제 중...', (num) =>
-      $http.delete(`${url}/${num}`, { silent: true }),
+    const count = await forSelected('영구 삭제 중...', (id) =>
+      ask('DELETE /orderPermanent/:id', { id }, { silent: true }),
     )
     if (!count) return
     const { done, failed } = count
