@@ -1,5 +1,4 @@
 import { dateTextFormatter } from '@/core/date-text'
-import { todayInKorea } from '@/core/format'
 
 /** Ends of rental and prescription periods, by the local calendar. A day beyond a month's end runs on into the next. */
 export const oneMonthEnd = (start: Date): Date =>
@@ -19,10 +18,4 @@ export function endOf(rule: (day: Date) => Date, day: string): string {
   return start ? dateTextFormatter.stringify(rule(start)) : ''
 }
 
-/** The day, as forms hold it, of whatever a record has: a plain day as it stands, a moment by the Korean clock. */
-export function dayOf(value: unknown): string {
-  const text = String(value ?? '').trim()
-  if (!/\dT\d/.test(text)) return dateTextFormatter.stringify(dateTextFormatter.parse(text.slice(0, 10)))
-  const moment = new Date(text)
-  return Number.isNaN(moment.getTime()) ? '' : todayInKorea(moment)
-}
+export { dayOf } from '@/core/days'

@@ -1,0 +1,98 @@
+import { addDays, addMonths, isMonthEnd, monthEnd, monthStart } from '@/core/days'
+import type { OxygenClaimForm } from './record'
+import { clearSide, KIND_OF, narrowReceiptType, nextCount, receiptTypeOf, sidesOf, type Side } from './sides'
+
+/** What a history of claims says of its order. */
+export interface OrderFacts {
+  /** The day on which all devices came back; "" while they have not. */
+  collectedOn: string
+  /** Kinds of device that the order holds now. */
+  held: readonly string[]
+  /** Devices that came back one by one. */
+  returns: readonly { kind: string; returnDate: string }[]
+  /** The patient's type as the client record has it; "" when nobody says. */
+  patientType: string
+}
+
+const end = (claim: OxygenClaimForm, side: Side) => claim[`${side}EndDate`]
+
+/** Ends a side on the day its device came back; true when it had not begun by then. */
+function cutSide(claim: OxygenClaimForm, side: Side, last: string): boolean {
+  if (!last) return false
+  const isOver = claim[`${side}StartDate`] > last
+  if (isOver) Object.assign(claim, { [`${side}StartDate`]: '', [`${side}EndDate`]: '' })
+  else if (end(claim, side) > last) claim[`${side}EndDate`] = last
+  return isOver
+}
+
+function cutUsage(claim: OxygenClaimForm, { collectedOn, held, returns }: OrderFacts): void {
+  for (const side of sidesOf(claim.receiptType)) {
+    // A device that came back while the order still holds another of its kind ends nothing.
+    const [first = ''] = returns
+      .filter(({ kind, returnDate }) => kind === KIND_OF[side] && returnDate && !held.includes(kind))
+      .map(({ returnDate }) => returnDate)
+      .sort()
+    if (cutSide(claim, side, first)) clearSide(claim, side)
+    cutSide(claim, side, collectedOn)
+  }
+}
+
+/** Whether the newest claim reaches the day on which the devices came back: nothing is left to claim. */
+export function isRetrievalComplete(newest: OxygenClaimForm | undefined, collectedOn: string): boolean {
+  if (!newest || !collectedOn) return false
+  return sidesOf(newest.receiptType).every((side) => !end(newest, side) || end(newest, side) >= collectedOn)
+}
+
+/**
+ * The claim of the next cycle, for the form and the board alike; null when the devices are back and nothing is left.
+ * A home cycle begins on the day after the last one and ends a month later, a portable one is the whole next month.
+ */
+export function nextClaim(source: OxygenClaimForm, order: OrderFacts): OxygenClaimForm | null {
+  const patientType = order.patientType || source.patientType || '일반'
+  const claim: OxygenClaimForm = {
+    ...source,
+    patientType,
+    status: patientType === '기초' ? '서류준비' : '청구등록',
+    receiptType: narrowReceiptType(source.receiptType, order.held),
+    ...{ renewalHome: false, renewalMobile: false },
+    ...{ taxInvoice: '', taxInvoiceDate: '', taxInvoiceAmount: '' },
+    ...{ taxInvoice2: '', taxInvoiceDate2: '', taxInvoiceAmount2: '' },
+    ...{ cashReceipt: '', cashReceiptDate: '', cashReceiptAmount: '' },
+    ...{ cashReceipt2: '', cashReceiptDate2: '', cashReceiptAmount2: '' },
+  }
+  const sides = sidesOf(claim.receiptType)
+  for (const side of sidesOf(source.receiptType)) if (!sides.includes(side)) clearSide(claim, side)
+  if (sides.includes('home')) {
+    const { homeStartDate, homeEndDate } = source
+    claim.homeStartDate = addDays(homeEndDate, 1) || addMonths(homeStartDate, 1)
+    claim.homeEndDate = addMonths(homeEndDate, 1)
+  }
+  if (sides.includes('mobile')) {
+    const month = source.mobileStartDate || source.mobileEndDate
+    claim.mobileStartDate = monthStart(month, 1)
+    claim.mobileEndDate = monthEnd(month, 1)
+  }
+  for (const side of sides) claim[`${side}Count`] = nextCount(source[`${side}Count`], side)
+
+  if (!order.collectedOn && !order.returns.length) return claim
+  cutUsage(claim, order)
+  const left = sides.filter((side) => claim[`${side}StartDate`] || end(claim, side))
+  if (!left.length) return null
+  claim.receiptType = receiptTypeOf(left)
+  return claim
+}
+
+/** The month under which a claim is filed: that of its end, or the next one when it ends with the month. */
+export function claimMonthOf(claim: OxygenClaimForm): {
+  claimMonth: number | null
+  claimYear: number | null
+} {
+  const { receiptType, homeStartDate, homeEndDate, mobileStartDate, mobileEndDate } = claim
+  const own = receiptType === '가정용' ? homeEndDate : sidesOf(receiptType).length ? mobileEndDate : ''
+  const day = own || mobileEndDate || homeEndDate || mobileStartDate || homeStartDate
+  if (!day) return { claimMonth: null, claimYear: null }
+  const [claimYear, claimMonth] = monthStart(day, isMonthEnd(day) ? 1 : 0)
+    .split('-')
+    .map(Number)
+  return { claimMonth, claimYear }
+}
