@@ -1,0 +1,138 @@
+import { describe, expect, test } from 'vitest'
+import type { AnyClaim, ClaimKind } from '../kinds'
+import { checkClaimConsistency, type ClaimValidationContext } from './consistency'
+import { guessDocumentType, missingDocuments } from './documents'
+import { findMissingClaimFields } from './missing-fields'
+import { diabetesUsePeriod, parseAmount } from './values'
+
+const claim = (fields: object = {}) => ({ num: 1, ...fields }) as AnyClaim
+
+test.each<[ClaimKind, object, number, string]>([
+  ['oxygen', {}, 10, '성명'],
+  ['oxygen', { receipt_type: '동시접수' }, 17, '성명'],
+  ['oxygen', { receipt_type: '휴대용', oxygen_item3: '1', cash_receipt: '7' }, 11, '성명'],
+  ['oxygen', { oxygen_item3: 2, name: ' ' }, 10, '성명'],
+  ['diabetes', { name: '김하늘', payment_days: 0 }, 9, '주민등록번호'],
+  ['assistance', { name: '김하늘', number: '1', tax_invoice: '2' }, 9, '장애명'],
+])('%s claim %j lacks %i fields, first %s', (kind, fields, count, first) => {
+  const missing = findMissingClaimFields(kind, claim(fields))
+  expect([missing.length, missing[0]]).toEqual([count, first])
+})
+
+const home = (from: string, to: string, more = {}) => ({
+  ...{ receipt_type: '가정용', home_start_date: from, home_end_date: to },
+  ...more,
+})
+
+describe('what does not fit', () => {
+  const today = '2024-06-15'
+  test.each<[string, ClaimKind, object, ClaimValidationContext, string[]]>([
+    [
+      'periods that end before they begin',
+      'oxygen',
+      home('2024-03-31', '2024-03-01T09:00:00', { start_date: '2024-05-01', end_date: '2024-04-01' }),
+      {},
+      [
+        '처방기간의 시작일이 종료일보다 늦습니다',
+        '가정용 사용기간의 시작일이 종료일보다 늦습니다',
+        '가정용 사용 시작일(2024-03-31)이 처방기간 시작(2024-05-01)보다 빠릅니다',
+      ],
+    ],
+    [
+      'use after the prescription and today',
+      'oxygen',
+      home('2024-07-01', '2024-07-31', { start_date: '2024-01-01', end_date: '2024-07-15' }),
+      { today },
+      [
+        '가정용 사용 종료일(2024-07-31)이 처방기간 종료(2024-07-15)를 넘습니다',
+        '가정용 사용 시작일(2024-07-01)이 오늘(2024-06-15) 이후입니다',
+      ],
+    ],
+    [
+      'a device that the order does not hold',
+      'oxygen',
+      { receipt_type: '휴대용', mobile_oxygen_number: 'B' },
+      { orderBarcodes: ['A '], oxygenType: '가정용' },
+      [
+        '휴대용 산소번호(B)가 주문 품목의 바코드에 없습니다',
+        '접수구분(휴대용)이 주문의 산소 유형(가정용)과 다릅니다',
+      ],
+    ],
+    [
+      'a cycle that was claimed, told once',
+      'oxygen',
+      home('2024-03-01', '2024-03-31', { home_count: '3차' }),
+      {
+        claimHistory: [1, 2, 3].map((num) =>
+          claim({ num, ...home('2024-03-31', '2024-04-30', { home_count: '3차' }) }),
+        ),
+      },
+      [
+        '가정용 청구차수(3차)가 다른 청구 이력과 중복됩니다',
+        '가정용 사용기간이 다른 청구 이력의 기간과 겹칩니다',
+      ],
+    ],
+    [
+      'nothing in a written date or a blank device',
+      'oxygen',
+      home('2024/07/01', '', { home_oxygen_number: ' ' }),
+      { today, orderBarcodes: ['A'], oxygenType: '가정용' },
+      [],
+    ],
+    [
+      'a birthday in month 13',
+      'diabetes',
+      { number: '501301-1234567' },
+      {},
+      ['주민등록번호의 생년월일이 유효하지 않습니다'],
+    ],
+    [
+      'no days',
+      'diabetes',
+      { payment_days: '0', use_start_date: '2024-01-01', purchase_date: '2024-01-02' },
+      {},
+      ['사용개시일(2024-01-01)이 구입일(2024-01-02)보다 빠릅니다', '총 처방일수가 0 이하입니다'],
+    ],
+    [
+      'supplies for days that have some',
+      'diabetes',
+      { payment_days: '90일', use_start_date: '2024-01-01' },
+      { claimHistory: [claim({ num: 2, payment_days: 30, use_start_date: '2024-03-30' })] },
+      ['사용기간(2024-01-01~2024-03-30)이 다른 청구 이력과 겹칩니다'],
+    ],
+    [
+      'amounts that do not add up',
+      'assistance',
+      { actual_purchase_amount: '1,000,000원', personal_amount: 100000, claim_amount: 950000 },
+      {},
+      ['본인부담금(100,000)과 청구액(950,000)의 합이 실구입액(1,000,000)과 다릅니다'],
+    ],
+    [
+      'a claim above what was paid',
+      'assistance',
+      { actual_purchase_amount: 1000000, claim_amount: 1100000, base_amount: 1050000 },
+      {},
+      ['청구액이 실구입액보다 큽니다', '청구액이 기준액보다 큽니다'],
+    ],
+  ])('%s', (_, kind, fields, context, expected) => {
+    const found = checkClaimConsistency(kind, claim(fields), context)
+    expect(found.map(({ text }) => text)).toEqual(expected)
+  })
+})
+
+test('documents are known by their names, and looked for by their types', () => {
+  expect(
+    ['주민등록증.jpg', '세금계산서 영수증.pdf', '영수증.pdf', 'IMG_1.jpg', null].map(guessDocumentType),
+  ).toEqual(['신분증', '세금계산서', '현금영수증', null, null])
+  const documents = [{ documentType: '신분증' }, { documentType: '현금영수증', selected: true }]
+  expect(missingDocuments('delegation', documents, true)).toEqual(['위임장(없음)', '신분증(체크 안 함)'])
+  expect(missingDocuments('basicClaim', documents, false)).toEqual(['처방전(없음)', '계약서(없음)'])
+})
+
+test('amounts and periods as they are stored', () => {
+  expect([parseAmount('1,200,000원'), parseAmount(''), parseAmount(0)]).toEqual([1200000, null, 0])
+  expect(diabetesUsePeriod({ use_start_date: '2024-01-30', payment_days: 3 })).toEqual([
+    '2024-01-30',
+    '2024-02-01',
+  ])
+})

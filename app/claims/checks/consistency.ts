@@ -1,0 +1,169 @@
+import type { DiabetesClaim, OxygenClaim } from '@bridge/server'
+import type { AnyClaim, AssistiveClaim, ClaimKind } from '../kinds'
+import { KIND_OF, sidesOf } from '../oxygen/sides'
+import {
+  dayPart,
+  diabetesUsePeriod,
+  isAfter,
+  isBlankValue,
+  isIsoDay,
+  parseAmount,
+  periodsOverlap,
+  type Period,
+} from './values'
+
+/** Why the insurer rejects claims. */
+export const CLAIM_REJECT_CATEGORIES = [
+  '서류미비',
+  '기간오류',
+  '차수오류',
+  '금액오류',
+  '자격오류',
+  '기타',
+] as const
+export type RejectCategory = (typeof CLAIM_REJECT_CATEGORIES)[number]
+
+/** Something in a claim that does not fit together. It is told; staff may go on. */
+export interface ClaimFinding {
+  text: string
+  rejectCategory: RejectCategory | null
+}
+export interface ClaimValidationContext {
+  orderBarcodes?: readonly string[]
+  /** "가정용", "휴대용" or "가정용/휴대용". */
+  oxygenType?: string
+  /** All claims of the order, this one included. */
+  claimHistory?: readonly AnyClaim[]
+  today?: string
+}
+type Report = (text: string, category?: RejectCategory) => void
+
+const others = <Claim extends AnyClaim>(claim: Claim, { claimHistory = [] }: ClaimValidationContext) =>
+  (claimHistory as readonly (Claim | null)[]).filter(
+    (other): other is Claim => Boolean(other) && other!.num !== claim.num,
+  )
+
+function checkNotAfterToday(label: string, day: unknown, today: unknown, report: Report): void {
+  if (isAfter(day, today))
+    report(`${label}(${dayPart(day)})이 오늘(${dayPart(today)}) 이후입니다`, '기간오류')
+}
+
+function checkOxygen(claim: OxygenClaim, context: ClaimValidationContext, report: Report): void {
+  const { start_date: start, end_date: end } = claim
+  const { orderBarcodes = [], oxygenType = '', today } = context
+  const sides = sidesOf(claim.receipt_type ?? '').map((side) => ({ side, label: KIND_OF[side] }))
+  const periodOf = (of: OxygenClaim, side: 'home' | 'mobile'): Period => [
+    of[`${side}_start_date`],
+    of[`${side}_end_date`],
+  ]
+
+  if (isAfter(start, end)) report('처방기간의 시작일이 종료일보다 늦습니다', '기간오류')
+  for (const { side, label } of sides) {
+    const [from, to] = periodOf(claim, side)
+    if (isAfter(from, to)) report(`${label} 사용기간의 시작일이 종료일보다 늦습니다`, '기간오류')
+    if (isAfter(start, from))
+      report(
+        `${label} 사용 시작일(${dayPart(from)})이 처방기간 시작(${dayPart(start)})보다 빠릅니다`,
+        '기간오류',
+      )
+    if (isAfter(to, end))
+      report(`${label} 사용 종료일(${dayPart(to)})이 처방기간 종료(${dayPart(end)})를 넘습니다`, '기간오류')
+  }
+  checkNotAfterToday('처방전 발행일', claim.oxygen_date, today, report)
+  for (const { side, label } of sides)
+    checkNotAfterToday(`${label} 사용 시작일`, claim[`${side}_start_date`], today, report)
+
+  const known = orderBarcodes.map((code) => code.trim()).filter(Boolean)
+  for (const { side, label } of sides) {
+    const number = claim[`${side}_oxygen_number`]
+    if (known.length && !isBlankValue(number) && !known.includes(String(number).trim()))
+      report(`${label} 산소번호(${number})가 주문 품목의 바코드에 없습니다`)
+  }
+  const ordered = oxygenType === '가정용/휴대용' ? '동시접수' : oxygenType
+  if (claim.receipt_type && ordered && claim.receipt_type !== ordered)
+    report(`접수구분(${claim.receipt_type})이 주문의 산소 유형(${oxygenType})과 다릅니다`)
+
+  for (const other of others(claim, context)) {
+    const sameDay = (one: unknown, two: unknown) => isIsoDay(one) && dayPart(one) === dayPart(two)
+    const samePrescription = sameDay(start, other.start_date) && sameDay(end, other.end_date)
+    const overlaps = sides.map(({ side }) => periodsOverlap(periodOf(claim, side), periodOf(other, side)))
+    sides.forEach(({ side, label }, at) => {
+      const count = claim[`${side}_count`]
+      const isRepeated = !isBlankValue(count) && count === other[`${side}_count`]
+      if (isRepeated && (samePrescription || overlaps[at]))
+        report(`${label} 청구차수(${count})가 다른 청구 이력과 중복됩니다`, '차수오류')
+    })
+    sides.forEach(({ label }, at) => {
+      if (overlaps[at]) report(`${label} 사용기간이 다른 청구 이력의 기간과 겹칩니다`, '기간오류')
+    })
+  }
+}
+
+function checkDiabetes(claim: DiabetesClaim, context: ClaimValidationContext, report: Report): void {
+  const { diabetes_date: prescribed, purchase_date: bought, use_start_date: used } = claim
+  if (isAfter(prescribed, bought))
+    report(`구입일(${dayPart(bought)})이 처방전 발행일(${dayPart(prescribed)})보다 빠릅니다`, '기간오류')
+  if (isAfter(bought, used))
+    report(`사용개시일(${dayPart(used)})이 구입일(${dayPart(bought)})보다 빠릅니다`, '기간오류')
+  const days = parseAmount(claim.payment_days)
+  if (days !== null && days <= 0) report('총 처방일수가 0 이하입니다', '기간오류')
+  checkNotAfterToday('처방전 발행일', prescribed, context.today, report)
+  checkNotAfterToday('구입일', bought, context.today, report)
+  checkNotAfterToday('사용개시일', used, context.today, report)
+
+  const period = diabetesUsePeriod(claim)
+  if (!period) return
+  for (const other of others(claim, context)) {
+    const known = diabetesUsePeriod(other)
+    if (known && periodsOverlap(period, known))
+      report(`사용기간(${period.join('~')})이 다른 청구 이력과 겹칩니다`, '기간오류')
+  }
+}
+
+function checkAssistance(claim: AssistiveClaim, { today }: ClaimValidationContext, report: Report): void {
+  const paid = parseAmount(claim.actual_purchase_amount)
+  const own = parseAmount(claim.personal_amount)
+  const claimed = parseAmount(claim.claim_amount)
+  const base = parseAmount(claim.base_amount)
+  const won = (amount: number) => amount.toLocaleString('ko-KR')
+  if (claimed !== null && paid !== null && claimed > paid) report('청구액이 실구입액보다 큽니다', '금액오류')
+  if (claimed !== null && base !== null && claimed > base) report('청구액이 기준액보다 큽니다', '금액오류')
+  if (claimed !== null && paid !== null && own !== null && own + claimed !== paid)
+    report(
+      `본인부담금(${won(own)})과 청구액(${won(claimed)})의 합이 실구입액(${won(paid)})과 다릅니다`,
+      '금액오류',
+    )
+  const { prescription_date: prescribed, purchase_date: bought } = claim
+  if (isAfter(prescribed, bought))
+    report(`구입일(${dayPart(bought)})이 처방일(${dayPart(prescribed)})보다 빠릅니다`, '기간오류')
+  checkNotAfterToday('처방일', prescribed, today, report)
+  checkNotAfterToday('구입일', bought, today, report)
+}
+
+function checkResidentBirthDate(number: unknown, report: Report): void {
+  const digits = String(number ?? '').replace(/\D/g, '')
+  if (digits.length !== 13) return
+  const [month, day] = [Number(digits.slice(2, 4)), Number(digits.slice(4, 6))]
+  if (month < 1 || month > 12 || day < 1 || day > 31) report('주민등록번호의 생년월일이 유효하지 않습니다')
+}
+
+const CHECKS = { oxygen: checkOxygen, diabetes: checkDiabetes, assistance: checkAssistance } as Record<
+  ClaimKind,
+  (claim: AnyClaim, context: ClaimValidationContext, report: Report) => void
+>
+
+/** What a claim says that contradicts itself, its order, today or the order's other claims; each thing once. */
+export function checkClaimConsistency(
+  kind: ClaimKind,
+  claim: AnyClaim | null | undefined,
+  context: ClaimValidationContext = {},
+): ClaimFinding[] {
+  if (!claim) return []
+  const findings = new Map<string, ClaimFinding>()
+  const report: Report = (text, category) => {
+    if (!findings.has(text)) findings.set(text, { text, rejectCategory: category ?? null })
+  }
+  checkResidentBirthDate(claim.number, report)
+  CHECKS[kind](claim, context, report)
+  return [...findings.values()]
+}

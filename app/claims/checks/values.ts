@@ -1,0 +1,35 @@
+import { addDays } from '@/core/days'
+
+/** How the checks of a claim read what the server has stored. */
+export const isBlankValue = (value: unknown): boolean =>
+  value === null || value === undefined || !String(value).trim()
+export const isTickedValue = (value: unknown): boolean => value === 1 || value === '1' || value === true
+export const dayPart = (value: unknown): string => String(value ?? '').slice(0, 10)
+export const isIsoDay = (value: unknown): boolean => /^\d{4}-\d{2}-\d{2}$/.test(dayPart(value))
+
+/** "1,200,000원" is 1200000; nothing is null. */
+export function parseAmount(value: unknown): number | null {
+  if (isBlankValue(value)) return null
+  const amount = Number(String(value).replace(/[^\d.-]/g, ''))
+  return Number.isFinite(amount) ? amount : null
+}
+
+/** Whether both are days and the first is the later one. */
+export const isAfter = (one: unknown, other: unknown): boolean =>
+  isIsoDay(one) && isIsoDay(other) && dayPart(one) > dayPart(other)
+
+export type Period = [start: unknown, end: unknown]
+export const periodsOverlap = ([start, end]: Period, [otherStart, otherEnd]: Period): boolean =>
+  [start, end, otherStart, otherEnd].every(isIsoDay) &&
+  dayPart(start) <= dayPart(otherEnd) &&
+  dayPart(otherStart) <= dayPart(end)
+
+/** For how long diabetes supplies last; null when nobody knows. */
+export function diabetesUsePeriod(claim: {
+  use_start_date?: unknown
+  payment_days?: unknown
+}): [string, string] | null {
+  const start = dayPart(claim.use_start_date)
+  const days = parseAmount(claim.payment_days) ?? 0
+  return isIsoDay(start) && days > 0 ? [start, addDays(start, days - 1)] : null
+}

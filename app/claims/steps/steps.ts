@@ -1,0 +1,174 @@
+import type { RequiredDocuments } from '../checks/documents'
+import type { ClaimKind } from '../kinds'
+
+/** The way of a claim from its first entry to the insurer's yes, as the order's page shows it. */
+export type ClaimFlow = 'insurer' | 'assistance' | 'basic'
+
+/** What pressing a step does. */
+export type StepAction = 'enter' | 'register-patient' | 'register-delegation' | 'send-claim'
+
+interface StepPlan {
+  label: string
+  short: string
+  action: StepAction
+  /** Told when the pointer rests on the step. */
+  opens: string
+  hint: string
+  /** Sends the checked documents. */
+  usesFiles?: boolean
+  requiredDocs?: RequiredDocuments
+}
+
+const OPENS_INPUT = '입력창이 열립니다'
+const OPENS_PORTAL = '공단 화면이 열리고 자동으로 진행됩니다'
+
+const STEPS: Record<ClaimFlow, StepPlan[]> = {
+  basic: [
+    {
+      label: '청구 정보 입력',
+      short: '정보입력',
+      action: 'enter',
+      opens: '청구 정보 입력창이 열립니다',
+      hint: '기초 환자 청구에 필요한 정보를 입력하세요.',
+    },
+    {
+      label: '서류준비',
+      short: '서류준비',
+      action: 'enter',
+      opens: '입력창이 열립니다 · 서류는 왼쪽 서류 카드에서 등록합니다',
+      hint: '청구에 보낼 서류를 준비·등록하세요.',
+      requiredDocs: 'basicClaim',
+    },
+    {
+      label: '서류전송',
+      short: '서류전송',
+      action: 'enter',
+      opens: '입력창이 열립니다 · 전송을 마친 뒤 상태를 변경해주세요',
+      hint: '준비한 서류를 공단에 전송한 뒤 상태를 올리세요.',
+      requiredDocs: 'basicClaim',
+    },
+  ],
+  assistance: [
+    {
+      label: '청구 정보 입력',
+      short: '정보입력',
+      action: 'enter',
+      opens: OPENS_INPUT,
+      hint: '보장구 청구에 필요한 정보를 입력하세요.',
+    },
+    {
+      label: '청구등록',
+      short: '청구등록',
+      action: 'send-claim',
+      opens: OPENS_PORTAL,
+      hint: '공단에 청구를 등록합니다.',
+      usesFiles: true,
+    },
+  ],
+  insurer: [
+    {
+      label: '청구 정보 입력',
+      short: '정보입력',
+      action: 'enter',
+      opens: OPENS_INPUT,
+      hint: '처방전·검사결과 등 청구 정보를 입력하세요.',
+    },
+    {
+      label: '환자 등록',
+      short: '환자등록',
+      action: 'register-patient',
+      opens: '팩스 전송 창이 열립니다',
+      hint: '처방전·급여대상자 등록신청서·위임인 신분증이 필요합니다.',
+      usesFiles: true,
+      requiredDocs: 'patientRegistration',
+    },
+    {
+      label: '위임내역등록',
+      short: '위임내역',
+      action: 'register-delegation',
+      opens: OPENS_PORTAL,
+      hint: '요양비 지급청구 위임장·신분증을 체크하세요.',
+      usesFiles: true,
+      requiredDocs: 'delegation',
+    },
+    {
+      label: '청구 등록',
+      short: '청구등록',
+      action: 'send-claim',
+      opens: OPENS_PORTAL,
+      hint: '공단에 제출할 서류를 체크한 뒤 진행하세요.',
+      usesFiles: true,
+    },
+  ],
+}
+
+/** The stages through which a claim goes, and how many steps are behind it in each. */
+const STAGES: Record<ClaimFlow, [stage: string, done: number][]> = {
+  basic: [
+    ['청구정보저장', 1],
+    ['서류준비', 1],
+    ['서류전송', 2],
+    ['청구완료', 3],
+  ],
+  assistance: [
+    ['청구정보저장', 1],
+    ['청구등록', 1],
+    ['청구완료', 2],
+  ],
+  insurer: [
+    ['청구정보저장', 1],
+    ['환자등록', 2],
+    ['위임내역등록', 2],
+    ['청구등록', 3],
+    ['청구완료', 4],
+  ],
+}
+
+/** Basic recipients of oxygen are claimed on paper. */
+export const flowOf = (kind: ClaimKind, patientType: string | null | undefined): ClaimFlow =>
+  kind === 'oxygen' && patientType === '기초' ? 'basic' : kind === 'assistance' ? 'assistance' : 'insurer'
+
+const stageOf = (stage: string) => (stage === '완료' ? '청구완료' : stage)
+
+/** The stage after this one; null at the end and for a stage of another way. */
+export function nextStage(flow: ClaimFlow, stage: string): string | null {
+  const stages = STAGES[flow].map(([name]) => name)
+  return stages[stages.indexOf(stageOf(stage)) + 1 || Infinity] ?? null
+}
+
+export interface ClaimState {
+  /** Null while the order has no claim. */
+  stage: string | null
+  /** The cycle, as in "3차". */
+  count: number | null
+}
+
+export type StepStatus = 'completed' | 'in-progress' | 'pending'
+export interface ClaimStep extends StepPlan {
+  step: number
+  /** Opens the insurer's portal instead of a form. */
+  isRun: boolean
+  status: StepStatus
+  statusText: string
+}
+
+export function claimSteps(flow: ClaimFlow, { stage, count }: ClaimState): ClaimStep[] {
+  const known = STAGES[flow].find(([name]) => name === stageOf(stage ?? ''))
+  const done = stage === null ? 0 : (known?.[1] ?? 0)
+  const isOver = done === STEPS[flow].length
+  return STEPS[flow].map((plan, step) => {
+    const status = step < done ? 'completed' : step === done ? 'in-progress' : 'pending'
+    const doneText = isOver && count ? `${count}차 완료` : '완료'
+    return {
+      ...plan,
+      step,
+      isRun: plan.opens === OPENS_PORTAL,
+      status,
+      statusText: { completed: doneText, 'in-progress': '진행중', pending: '대기중' }[status],
+    }
+  })
+}
+
+/** The step that is due; none when all are done. */
+export const currentStep = (steps: readonly ClaimStep[]): ClaimStep | undefined =>
+  steps.find(({ status }) => status !== 'completed')
