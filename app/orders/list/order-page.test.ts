@@ -153,13 +153,14 @@ test('ticks go with their rows', async () => {
   expect((dialogRequests.at(-1) as any).text).toBe('삭제할 주문서를 선택해주세요.')
 })
 
-test('a failed answer is told, with a way to try again', async () => {
+test('a failed answer is told once, in place of the rows, with a way to try again', async () => {
   const page = await open()
   held = 'orders'
   await tab(page, '당뇨')
   expect(page.text()).toContain('데이터를 불러오는 중입니다...')
   await waiting[0].answer({ orders: 'broken' })
-  expect(dialogRequests).toHaveLength(1)
+  expect(page.text()).toContain('주문 데이터를 불러오는 중 오류가 발생했습니다.')
+  expect([names(page), dialogRequests]).toEqual([[], []])
   held = null
   await press(page, '다시 시도')
   expect(names(page)).toEqual(['이바다'])

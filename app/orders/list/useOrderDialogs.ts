@@ -85,7 +85,7 @@ export function useOrderDialogs(
   /** Opens again what was open, once the list stands; an order that is not in it any more stays closed. */
   function restore(kept: Partial<KeptOrderDialogs>): void {
     if (kept.showModal && !showModal.value) void openOrderForm()
-    const order = kept.showModifyModal && list.filteredOrders.find(({ num }) => num === kept.selectedOrderId)
+    const order = kept.showModifyModal && list.shown.rows.find(({ num }) => num === kept.selectedOrderId)
     if (order) void openModifyModal(order)
   }
 

@@ -1,4 +1,4 @@
-import { onActivated, onMounted, watch } from 'vue'
+import { onActivated, watch } from 'vue'
 import { onPageEvents, usePageState } from '@/core'
 import { CLAIM_DONE } from './claim-status'
 import { kindOfTab } from './order-tabs'
@@ -21,7 +21,7 @@ export function useOrderPage() {
     // An open order may get other claims.
     onOrderClosed: (num) => claims.outdate(num),
   })
-  const claims = useClaimFacts(() => (kindOfTab(list.activeStatus) === null ? [] : list.orders))
+  const claims = useClaimFacts(() => (kindOfTab(list.activeStatus) === null ? [] : list.orders.rows))
 
   // The program may end at any moment.
   watch([list.snapshot, dialogs.snapshot], save)
@@ -34,10 +34,14 @@ export function useOrderPage() {
     'refresh-oxygen-patients': () => claims.outdate(),
   })
 
-  onMounted(async () => {
-    await list.fetchOrders()
-    if (restored) dialogs.restore(restored)
-  })
+  // What was open opens again once the list stands.
+  if (restored) {
+    watch(
+      () => list.shown.loading,
+      () => dialogs.restore(restored),
+      { once: true },
+    )
+  }
   onActivated(dialogs.checkIntakeData)
 
   return { list, dialogs, claims }

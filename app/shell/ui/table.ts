@@ -10,6 +10,8 @@ export interface Column<Row = any> {
   key: (keyof Row & string) | (string & {})
   label: string
   type?: ColumnType
+  /** What stands in the cell, where it is not the field of the column's name. */
+  value?: (row: Row) => unknown
   /** A CSS length or share in place of the type's; texts without one share what is left. */
   width?: string
   align?: 'left' | 'center' | 'right'
@@ -29,12 +31,16 @@ const isNothing = (value: unknown) => value === null || value === undefined || v
 const grouped = (value: unknown) =>
   typeof value === 'number' ? value.toLocaleString('ko-KR') : isNothing(value) ? '' : String(value)
 
+/** Only what is surely a telephone number gets hyphens; "010-1234-5678 (아들)" stays as it was written. */
+const phone = (value: unknown) =>
+  /^[\d -]{8,14}$/.test(String(value)) ? $format.phone(value) : grouped(value)
+
 /** Widths are what the longest usual value needs at `--font-base`. */
 export const columnTypes = {
   text: { align: 'left', format: grouped },
   name: { width: 88, align: 'left', format: grouped },
   date: { width: 96, align: 'center', format: (value: any) => $format.dateString(value) },
-  phone: { width: 118, align: 'center', format: (value: any) => $format.phone(value) },
+  phone: { width: 118, align: 'center', format: phone },
   money: {
     width: 104,
     align: 'right',
@@ -66,13 +72,13 @@ export function leastTableWidth(columns: readonly Column[], besides: number): st
   return scaled(`${Math.round(fixed / Math.max(0.2, 1 - share))}px`)
 }
 
+export const cellValue = <Row extends object>({ key, value }: Column<Row>, row: Row): any =>
+  value ? value(row) : row[key as keyof Row]
+
 /** What a cell without a slot shows. */
-export function cellText<Row extends object>(
-  { key, type = 'text', format }: Column<Row>,
-  row: Row,
-): string | number {
-  const value = row[key as keyof Row]
-  return format ? format(value, row) : columnTypes[type].format(value)
+export function cellText<Row extends object>(column: Column<Row>, row: Row): string | number {
+  const { type = 'text', format = columnTypes[type].format } = column
+  return format(cellValue(column, row), row)
 }
 
 export interface Sorting {

@@ -57,7 +57,7 @@ export interface ListOptions<Row extends object, Filter extends object> {
    * and searches in the order in which they were ticked.
    */
   ticks?: 'page' | 'found' | 'kept'
-  /** While it answers false the list rests; whenever it wakes, it reads anew. */
+  /** While it answers false the list rests, unless it is told to `reload`; whenever it wakes, it reads anew. */
   when?: () => boolean
   /** Name under which the next start of the program finds search, filter, page and size again. */
   keptAs?: string
@@ -86,7 +86,7 @@ export interface List<Row extends object = any, Filter extends object = any> {
   readonly error: string | null
   readonly reason: string
   /** The ticked rows. */
-  selected: readonly Row[]
+  selected: Row[]
   /** Reads again: the same page, or another. */
   reload(page?: number): Promise<void>
   /** Changes rows where they stand; those that are not listed are let go. */
@@ -132,8 +132,8 @@ export function useList<Row extends object, Filter extends object = Record<never
 
   // What the server is asked
 
-  /** What `read` has taken of its questions so far. */
-  const taken = new Set<string>()
+  /** What `read` has taken of the last question. */
+  let taken = new Set<string>()
   const wanted = (): Wanted & Filter => ({
     ...filter,
     search: search.value,
@@ -148,9 +148,10 @@ export function useList<Row extends object, Filter extends object = Record<never
   }
   function watched(): Wanted & Filter {
     const question = {} as Wanted & Filter
+    const mine = (taken = new Set())
     asked = wanted() as Record<string, unknown>
     for (const [name, value] of Object.entries(asked)) {
-      const get = () => (taken.add(name), value)
+      const get = () => (mine.add(name), value)
       Object.defineProperty(question, name, { get, enumerable: true })
     }
     return question
@@ -205,13 +206,13 @@ export function useList<Row extends object, Filter extends object = Record<never
   }
 
   async function load(): Promise<void> {
-    if (!read || !isAwake()) return
+    if (!read) return
     const signal = start()
     loading.value = true
     if (ticks !== 'kept') ticked.value = []
     const answerOf = (reply: FoundPage<Row> | readonly Row[]): Answer => ({
       ...('rows' in reply ? reply : { rows: reply }),
-      done: new Set(taken),
+      done: taken,
     })
     function show(soFar: readonly object[]) {
       if (signal.aborted) return
@@ -262,8 +263,8 @@ export function useList<Row extends object, Filter extends object = Record<never
   const isTicked = (row: Row) => tickedKeys.value.has(keyOf(row))
   const inReach = computed(() => (ticks === 'found' ? found.value : rows.value))
   const selected = computed({
-    get: () => (ticks === 'kept' ? ticked.value : inReach.value.filter(isTicked)),
-    set: (chosen) => (ticked.value = [...chosen]),
+    get: () => (ticks === 'kept' ? [...ticked.value] : inReach.value.filter(isTicked)),
+    set: (chosen: Row[]) => (ticked.value = [...chosen]),
   })
   function tick(changed: readonly Row[], on: boolean) {
     const gone = new Set(changed.map(keyOf))
@@ -281,7 +282,7 @@ export function useList<Row extends object, Filter extends object = Record<never
   watch(
     isAwake,
     (awake) => {
-      if (awake) return void load()
+      if (awake) return void (loading.value || load())
       start()
       loading.value = false
     },
@@ -292,7 +293,7 @@ export function useList<Row extends object, Filter extends object = Record<never
     () => {
       question.value++
       if (ticks === 'page') ticked.value = []
-      if (!isAnswered()) void load()
+      if (isAwake() && !isAnswered()) void load()
     },
   )
   // The program may end at any moment.
