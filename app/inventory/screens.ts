@@ -1,8 +1,8 @@
+import type { ProductSet } from '@bridge/server'
 import type { AddedPair } from './catalogue/categories/useCategories'
 import type { ImageSearchSelection } from './catalogue/images/useImageSearch'
 import type { PurchaseLine } from './catalogue/purchase/purchase-lines'
 import type { PurchaseOrderInfo } from './catalogue/purchase/purchase-order-info'
-import type { ProductSet } from './catalogue/sets/set-rows'
 
 /** The screens of this area, what they are given and what they answer. */
 declare module '@/core/screens' {

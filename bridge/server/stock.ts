@@ -234,16 +234,7 @@ export const stockPaths = {
   }),
 }
 
-/** A form: what is not known goes as an empty text. */
+/** A new item of the stock, with its picture; what is not known goes as an empty text. */
 export interface NewStockItem {
-  name0?: string
-  name1?: string
-  name3: string
-  category1_id?: number
-  category2_id?: number
-  image?: File
-  /** A picture of the web, which the server fetches. */
-  imageUrl?: string
-  imageTitle?: string
-  [field: string]: unknown
+  [field: string]: string | number | File
 }

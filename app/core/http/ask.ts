@@ -59,14 +59,16 @@ function requestOf(
   return { ...request, [asQuery ? 'params' : 'data']: fields }
 }
 
+/** Files come last: the server may need the other fields to know where they belong. */
 function formOf(fields: Record<string, unknown>): FormData {
   const form = new FormData()
-  for (const [name, value] of Object.entries(fields)) {
-    for (const part of Array.isArray(value) ? value : [value]) {
-      if (part instanceof Blob) form.append(name, part)
-      else if (part !== undefined && part !== null) form.append(name, String(part))
-    }
+  const parts = Object.entries(fields).flatMap(([name, value]) =>
+    [value].flat().map((part) => [name, part] as const),
+  )
+  for (const [name, part] of parts) {
+    if (!(part instanceof Blob || part === undefined || part === null)) form.append(name, String(part))
   }
+  for (const [name, part] of parts) if (part instanceof Blob) form.append(name, part)
   return form
 }
 

@@ -101,24 +101,23 @@ describe('a new item', () => {
       location1: '가',
       location2: '3',
     })
-    const fields = Object.fromEntries(registrationOf({ ...entered, hashtags: ['a', 'b'] }, supplies, null, 7))
+    const fields = registrationOf({ ...entered, hashtags: ['a', 'b'] }, supplies, null)
     expect(fields).toMatchObject({
       name0: 'Supplies',
       name1: '산소소모품',
-      all_quantity: '34',
+      all_quantity: 34,
       price2: '',
       location: '가-3',
       hashtags: '["a,b"]',
-      companykey: '7',
-      category1_id: '3',
-      category2_id: '4',
+      category1_id: 3,
+      category2_id: 4,
     })
     const picture = { url: 'https://a.example/1.jpg', title: '' }
-    const pieces = Object.fromEntries(registrationOf({ ...entered, type: '낱개' }, supplies, picture, 7))
+    const pieces = registrationOf({ ...entered, type: '낱개' }, supplies, picture)
     expect(pieces).toMatchObject({
       imageUrl: picture.url,
       imageTitle: '',
-      all_quantity: '3',
+      all_quantity: 3,
       pieces_per_box: '',
     })
     expect(pieces).not.toHaveProperty('hashtags')

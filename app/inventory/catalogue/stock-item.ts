@@ -1,57 +1,7 @@
+import type { ItemTarget, ItemUnit, StockItem } from '@bridge/server'
 import { $apiUrls } from '@/core'
 
-/** An item of the company's own stock as the server keeps it. */
-export interface StockItem {
-  num: number
-  companykey?: number | string
-  /** Names of the two categories. */
-  name0?: string
-  name1?: string
-  /** Of an oxygen concentrator: "가정용" or "휴대용". */
-  name2?: string
-  /** The item's name. */
-  name3?: string
-  /** Its model. */
-  name4?: string
-  code?: string
-  bcode?: string
-  /** Insurance code of a diabetes consumable. */
-  icode?: string
-  /** Maker. */
-  company?: string
-  target?: ItemTarget | ''
-  type?: ItemUnit
-  /** In the unit of `type`: pieces or whole boxes. */
-  quantity?: number | string
-  pieces_per_box?: number | string
-  /** Loose pieces beside the boxes. */
-  piece_quantity?: number | string
-  /** The whole stock in pieces. */
-  all_quantity?: number
-  /** In pieces; 0 when not set. */
-  safety?: number
-  price?: number
-  price2?: number
-  price3?: number
-  /** Some lists carry the prices under these names, too. */
-  buyprice?: number
-  rentprice?: number
-  supplyprice?: number
-  color?: string
-  size?: string
-  tax?: string
-  location?: string
-  note?: string
-  hashtags?: string[] | string
-  imageUrl?: string
-  image_url?: string
-  options?: Partial<Record<'bcode' | 'color' | 'size', string[]>>
-  product_condition?: string
-  productStatus?: number
-}
-
-export type ItemTarget = '구입' | '대여' | '구입 또는 대여'
-export type ItemUnit = '낱개' | '박스'
+export type { ItemTarget, ItemUnit, StockItem }
 
 export const ITEM_TARGETS: { value: ItemTarget; label: string }[] = [
   { value: '구입', label: '구입' },

@@ -1,5 +1,4 @@
-import { $apiUrls, $http, companyKey } from '@/core'
-import { refuseUnless } from '../failure'
+import { ask } from '@/core'
 
 export interface Subcategory {
   num: number
@@ -12,19 +11,8 @@ export interface ProductCategory extends Subcategory {
 }
 
 export async function fetchCategories(): Promise<ProductCategory[]> {
-  const { data } = await $http.get(`${$apiUrls.corvanta}/getAllCategories`, {
-    params: { companykey: companyKey() },
-    silent: true,
-  })
-  refuseUnless(data?.success, data?.message)
-  const tree: any[] = Array.isArray(data.data) ? data.data : []
-  return tree.map(({ num, name, subcategories }) => ({
-    num,
-    name,
-    subcategories: Array.isArray(subcategories)
-      ? subcategories.map((one) => ({ num: one.num, name: one.name }))
-      : [],
-  }))
+  const { data: tree } = await ask('GET /getAllCategories', {}, { silent: true })
+  return tree.map(({ subcategories, ...category }) => ({ ...category, subcategories: subcategories ?? [] }))
 }
 
 /** What a select has chosen: the number of a category, or nothing. */

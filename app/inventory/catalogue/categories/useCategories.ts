@@ -1,6 +1,5 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
-import { $apiUrls, companyKey, $dialog, $http, isReported, tellFailure } from '@/core'
-import { refuseUnless } from '../failure'
+import { $dialog, ask, isReported, tellFailure } from '@/core'
 import { fetchCategories, type ProductCategory, type Subcategory } from './category-tree'
 import { useCategoryName } from './useCategoryName'
 
@@ -59,13 +58,9 @@ export function useCategories(onChange: () => void) {
       if (!canCreate.value) return null
       try {
         const names = { category1_name: first.name.trim(), category2_name: second.name.trim() }
-        const { data } = await $http.post(`${$apiUrls.corvanta}/createCategory`, {
-          ...names,
-          companykey: companyKey(),
-        })
-        refuseUnless(data?.success)
+        const { category1Id, category2Id } = await ask('POST /createCategory', names)
         await $dialog.alert('success', '성공', '새 카테고리가 추가되었습니다.')
-        return { category1Id: data.category1Id, category2Id: data.category2Id }
+        return { category1Id, category2Id }
       } catch (error) {
         if (!isReported(error)) await $dialog.alert('warning', '알림', '이미 존재하는 카테고리입니다.')
         return null
@@ -89,18 +84,9 @@ export function useCategories(onChange: () => void) {
       const new_name = rename.name.trim()
       if (!new_name) return $dialog.alert('warning', '오류', '카테고리 이름을 입력해주세요.')
       try {
-        const { data } = await $http.put(
-          `${$apiUrls.corvanta}/updateCategory`,
-          {
-            category_level: level,
-            category_id: rename.num,
-            parent_id: rename.parentId,
-            new_name,
-            companykey: companyKey(),
-          },
-          { silent: true },
-        )
-        refuseUnless(data?.success, data?.message)
+        const { num: category_id, parentId: parent_id } = rename
+        const renamed = { category_level: level, category_id, parent_id, new_name }
+        await ask('PUT /updateCategory', renamed, { silent: true })
       } catch (error) {
         return tellFailure(error, '카테고리 수정 중 오류가 발생했습니다.')
       }
@@ -127,11 +113,7 @@ export function useCategories(onChange: () => void) {
   const deleteCategory = (level: Level, num: number) =>
     alone(async () => {
       try {
-        const { data } = await $http.delete(`${$apiUrls.corvanta}/deleteCategory`, {
-          data: { category_level: level, category_id: num, companykey: companyKey() },
-          silent: true,
-        })
-        refuseUnless(data?.success, data?.message)
+        await ask('DELETE /deleteCategory', { category_level: level, category_id: num }, { silent: true })
       } catch (error) {
         return tellFailure(error, '카테고리 삭제 중 오류가 발생했습니다.')
       }

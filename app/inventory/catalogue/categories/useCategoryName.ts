@@ -1,5 +1,5 @@
 import { onBeforeUnmount, reactive, watch } from 'vue'
-import { $apiUrls, $http, companyKey, isCanceled, onlyNewest } from '@/core'
+import { ask, isCanceled, onlyNewest } from '@/core'
 
 /** Rest after the last key before the server is asked. */
 const REST_MS = 300
@@ -29,14 +29,11 @@ export function useCategoryName(level: 1 | 2) {
     clearTimeout(timer)
     if (!field.name.trim()) return
     try {
-      const { data } = await $http.get(`${$apiUrls.corvanta}/checkCategory`, {
-        params: { category_level: level, category_name: field.name.trim(), companykey: companyKey() },
-        signal: start(),
-        silent: true,
-      })
-      const verdict = data.exists ? '이미 존재하는' : '사용 가능한'
+      const wanted = { category_level: level, category_name: field.name.trim() }
+      const { exists } = await ask('GET /checkCategory', wanted, { signal: start(), silent: true })
+      const verdict = exists ? '이미 존재하는' : '사용 가능한'
       Object.assign(field, {
-        valid: level === 1 || !data.exists,
+        valid: level === 1 || !exists,
         message: `${verdict} 카테고리${level} 입니다.`,
       })
     } catch (error) {

@@ -1,15 +1,6 @@
+import type { ImageSearchHit } from '@bridge/server'
 import { onBeforeUnmount, ref, shallowRef } from 'vue'
-import { $apiUrls, $dialog, $getErrorMessage, $http, isCanceled, isReported, onlyNewest } from '@/core'
-
-/** A picture as the server found it on the web. */
-export interface ImageSearchHit {
-  id: string | number
-  link: string
-  thumbnail: string
-  title: string
-  sizewidth: number | string
-  sizeheight: number | string
-}
+import { $dialog, $getErrorMessage, ask, isCanceled, isReported, onlyNewest } from '@/core'
 
 /** The chosen picture. Nothing has been fetched yet but its thumbnail. */
 export interface ImageSearchSelection {
@@ -42,13 +33,9 @@ export function useImageSearch(initialSearchQuery: string) {
   const start = onlyNewest()
 
   async function fetchPage(page: number): Promise<ImageSearchHit[]> {
-    const { data } = await $http.get(`${$apiUrls.corvanta}/naver/searchImages`, {
-      params: { query: searchQuery.value, display: PAGE, start: (page - 1) * PAGE + 1, sort: 'sim' },
-      signal: start(),
-      silent: true,
-    })
-    if (!data?.success) throw new Error(data?.message || '검색에 실패했습니다.')
-    const images: ImageSearchHit[] = data.data?.images ?? []
+    const wanted = { query: searchQuery.value, display: PAGE, start: (page - 1) * PAGE + 1, sort: 'sim' }
+    const { data } = await ask('GET /naver/searchImages', wanted, { signal: start(), silent: true })
+    const { images } = data
     canLoadMore.value = images.length >= PAGE
     currentPage = page
     return images

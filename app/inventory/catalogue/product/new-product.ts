@@ -1,3 +1,4 @@
+import type { NewStockItem } from '@bridge/server'
 import { joinLocation, totalOf, type ItemTarget, type ItemUnit } from '../stock-item'
 
 /** An item as it is entered. */
@@ -82,27 +83,27 @@ export function faultOf(product: NewProduct, categories: ChosenCategories): stri
 /** A file, or a picture of the web that the server fetches. */
 export type Picture = { file: File } | { url: string; title: string }
 
-/** What the server gets, in the order of the form. */
+/** What the server gets. What is not known goes as an empty text. */
 export function registrationOf(
   { location1, location2, hashtags, ...product }: NewProduct,
   { first, second }: ChosenCategories,
   picture: Picture | null,
-  companykey: number | string,
-): FormData {
-  const form = new FormData()
-  const add = (fields: Record<string, unknown>) => {
-    for (const [name, value] of Object.entries(fields)) form.append(name, String(value ?? ''))
-  }
-  add({ name0: first?.name, name1: second?.name })
-  if (picture && 'file' in picture) form.append('image', picture.file)
-  else if (picture) add({ imageUrl: picture.url, imageTitle: picture.title })
-  // One text in a list: that is how the server takes keywords from this form.
-  if (hashtags.length) add({ hashtags: JSON.stringify([hashtags.join(',')]) })
-  add({ location: joinLocation(location1, location2) })
+): NewStockItem {
   const boxes = product.type === '박스' ? {} : { pieces_per_box: null, piece_quantity: null }
-  add({ ...product, ...boxes, all_quantity: totalOf(product), companykey })
-  add({ category1_id: first?.num, category2_id: second?.num })
-  return form
+  const item = {
+    ...{ name0: first?.name, name1: second?.name, category1_id: first?.num, category2_id: second?.num },
+    ...product,
+    ...boxes,
+    all_quantity: totalOf(product),
+    location: joinLocation(location1, location2),
+  }
+  return {
+    ...Object.fromEntries(Object.entries(item).map(([name, value]) => [name, value ?? ''])),
+    ...(picture &&
+      ('file' in picture ? { image: picture.file } : { imageUrl: picture.url, imageTitle: picture.title })),
+    // One text in a list: that is how the server takes keywords from this form.
+    ...(hashtags.length && { hashtags: JSON.stringify([hashtags.join(',')]) }),
+  }
 }
 
 /** Such an item would go into rental orders for nothing. */

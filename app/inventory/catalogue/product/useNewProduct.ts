@@ -1,5 +1,5 @@
 import { computed, reactive, ref, shallowRef, toRaw } from 'vue'
-import { $apiUrls, companyKey, $dialog, $http, openScreen, tellFailure, $toast } from '@/core'
+import { $dialog, ask, openScreen, tellFailure, $toast } from '@/core'
 import {
   fetchCategories,
   findCategory,
@@ -7,7 +7,6 @@ import {
   type Choice,
   type ProductCategory,
 } from '../categories/category-tree'
-import { refuseUnless } from '../failure'
 import { OXYGEN_RENTS, totalOf } from '../stock-item'
 import {
   faultOf,
@@ -93,11 +92,8 @@ export function useNewProduct() {
     }
     isSaving.value = true
     try {
-      const form = registrationOf(product, chosen.value, picture.value, companyKey()!)
-      const { status, data } = await $http.post(`${$apiUrls.corvanta}/registerProducts`, form, {
-        silent: true,
-      })
-      refuseUnless(status === 201, data?.message)
+      const item = registrationOf(product, chosen.value, picture.value)
+      await ask('POST /registerProducts', item, { silent: true })
     } catch (error) {
       isSaving.value = false
       await tellFailure(error, '품목 등록 중 오류가 발생했습니다.')

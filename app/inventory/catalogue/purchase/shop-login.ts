@@ -1,19 +1,11 @@
 import type { CatalogCredentials } from '@bridge/index'
-import { $apiUrls, $http, companyKey } from '@/core'
-
-interface CatalogAccount extends CatalogCredentials {
-  site_id: string
-}
+import { ask } from '@/core'
 
 /** The company's login for a supplier shop, asked for afresh each time and kept nowhere; null when there is none. */
 export async function fetchCatalogCredentials(siteId: string): Promise<CatalogCredentials | null> {
   if (!siteId) return null
   try {
-    const { data } = await $http.get(`${$apiUrls.corvanta}/getCatalogAccounts`, {
-      params: { companykey: companyKey() },
-      silent: true,
-    })
-    const accounts: CatalogAccount[] = data?.success ? (data.data ?? []) : []
+    const { data: accounts } = await ask('GET /getCatalogAccounts', {}, { silent: true })
     const account = accounts.find(({ site_id }) => site_id === siteId)
     return account ? { login_id: account.login_id, login_pw: account.login_pw } : null
   } catch (error) {

@@ -1,3 +1,4 @@
+import type { ListedItem, ProductSet, ProductSetItem } from '@bridge/server'
 import {
   categoryText,
   findCategory,
@@ -5,22 +6,6 @@ import {
   type Choice,
   type ProductCategory,
 } from '../categories/category-tree'
-import type { StockItem } from '../stock-item'
-
-/** One line of a set. It keeps names and a price of its own and no tie to the stock. */
-export interface ProductSetItem {
-  id?: number
-  /** "당뇨용품 > 혈당측정", a first category alone, any text, or nothing. */
-  category: string
-  name: string
-  quantity: number
-  price: number
-}
-export interface ProductSet {
-  id: number
-  name: string
-  categories: ProductSetItem[]
-}
 
 /** A category that is typed instead of chosen. */
 export const CUSTOM = '__custom__'
@@ -83,7 +68,7 @@ export const rowsOfSet = ({ categories }: ProductSet): SetRowDraft[] =>
     : [blankRow()]
 
 /** One piece of a stock item. A category that is no longer in the tree is taken as text. */
-export function rowOfItem(item: StockItem & { name?: string }, tree: ProductCategory[]): SetRowDraft {
+export function rowOfItem(item: ListedItem, tree: ProductCategory[]): SetRowDraft {
   const first = tree.find(({ name }) => name === item.name0)
   return {
     category: first?.num ?? CUSTOM,

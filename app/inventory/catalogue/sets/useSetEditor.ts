@@ -1,8 +1,8 @@
 import { computed, ref, shallowRef } from 'vue'
-import { $apiUrls, companyKey, $dialog, $http, mayDiscard, tellFailure } from '@/core'
+import type { ProductSet } from '@bridge/server'
+import { $dialog, ask, mayDiscard, tellFailure } from '@/core'
 import { fetchCategories, type ProductCategory } from '../categories/category-tree'
-import { refuseUnless } from '../failure'
-import { blankRow, isBlankRow, rowsOfSet, setItemsOf, type ProductSet, type SetRowDraft } from './set-rows'
+import { blankRow, isBlankRow, rowsOfSet, setItemsOf, type SetRowDraft } from './set-rows'
 
 const LARGEST_ADDITION = 50
 
@@ -29,12 +29,7 @@ export function useSetEditor(onCreated: (set: ProductSet) => void) {
 
   async function loadMySets() {
     try {
-      const { data } = await $http.get(`${$apiUrls.corvanta}/getSets`, {
-        params: { companykey: companyKey() },
-        silent: true,
-      })
-      refuseUnless(data?.success, data?.message)
-      mySets.value = data.data ?? []
+      mySets.value = (await ask('GET /getSets', {}, { silent: true })).data
       setsState.value = 'empty'
     } catch (error) {
       console.error('세트 조회 실패:', (error as Error).message)
@@ -120,14 +115,11 @@ export function useSetEditor(onCreated: (set: ProductSet) => void) {
     const [done, failed] = id
       ? ['세트가 수정되었습니다.', '세트 수정 중 오류가 발생했습니다.']
       : ['세트가 생성되었습니다.', '세트 생성 중 오류가 발생했습니다.']
-    const body = { name, categories, companykey: companyKey() }
+    const set = { name, categories }
     isSaving.value = true
     try {
-      const { data } = id
-        ? await $http.put(`${$apiUrls.corvanta}/updateSet/${id}`, body, { silent: true })
-        : await $http.post(`${$apiUrls.corvanta}/createSet`, body, { silent: true })
-      refuseUnless(data?.success, data?.message)
-      if (!id) onCreated(data.data)
+      if (id) await ask('PUT /updateSet/:id', { id, ...set }, { silent: true })
+      else onCreated((await ask('POST /createSet', set, { silent: true })).data)
       await loadMySets()
       begin()
     } catch (error) {
@@ -155,11 +147,7 @@ export function useSetEditor(onCreated: (set: ProductSet) => void) {
     })
     if (answer !== 'ok') return
     try {
-      const { data } = await $http.delete(`${$apiUrls.corvanta}/deleteSet/${id}`, {
-        params: { companykey: companyKey() },
-        silent: true,
-      })
-      refuseUnless(data?.success, data?.message)
+      await ask('DELETE /deleteSet/:id', { id }, { silent: true })
     } catch (error) {
       return tellFailure(error, '세트 삭제 중 오류가 발생했습니다.')
     }

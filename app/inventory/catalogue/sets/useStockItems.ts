@@ -1,11 +1,7 @@
-import { $apiUrls, companyKey, everyPage, $http, queue } from '@/core'
+import type { ListedItem } from '@bridge/server'
+import { ask, everyPage, queue } from '@/core'
 import { useList } from '@/shell/ui'
 import { findCategory, subcategoriesOf, type Choice, type ProductCategory } from '../categories/category-tree'
-import { refuseUnless } from '../failure'
-import type { StockItem } from '../stock-item'
-
-/** An item as a list shows it; old ones have a `name` instead of `name3`. */
-export type ListedItem = StockItem & { name?: string }
 
 /** The company's whole stock, to choose from; its categories may still be on their way. */
 export function useStockItems(categoryList: () => ProductCategory[]) {
@@ -16,12 +12,11 @@ export function useStockItems(categoryList: () => ProductCategory[]) {
       const items = new Map<number, ListedItem>()
       const inTurn = queue()
       async function readPage(category: string, page: number) {
-        const wanted = { page, companykey: String(companyKey()), category, status: 0 }
-        const { data } = await inTurn(() => $http.post(`${$apiUrls.corvanta}/getProducts`, wanted, request))
-        refuseUnless(data?.code === 200 && Array.isArray(data.contentsList), data?.message)
-        for (const item of data.contentsList as ListedItem[]) items.set(item.num, item)
+        const wanted = { page, category, status: 0 }
+        const { contentsList, totalPages } = await inTurn(() => ask('POST /getProducts', wanted, request))
+        for (const item of contentsList) items.set(item.num, item)
         show([...items.values()])
-        return data as { totalPages?: number }
+        return { totalPages: totalPages ?? 1 }
       }
       await Promise.all(categoryList().map(({ name }) => everyPage((page) => readPage(name, page))))
       return [...items.values()]
