@@ -1,5 +1,5 @@
-import { firstRecords, type Amount } from './demo'
-import { serve, type RunningServer, type ServeOptions } from './engine'
+import { drawFile, firstRecords, type Amount } from './demo'
+import { serve, type RunningServer, type Scope, type ServeOptions } from './engine'
 import { routes } from './routes'
 import { userOf } from './session/user'
 import { tables } from './tables'
@@ -11,7 +11,8 @@ export interface StartOptions extends ServeOptions {
 
 /** Starts the stand-in for the firm's central server on the loopback address. */
 export function startServer({ records = 'year', ...options }: StartOptions): Promise<RunningServer> {
-  return serve({ tables, routes, userOf, firstRecords: (as) => firstRecords(as, records) }, options)
+  const first = (as: (company: number) => Scope) => firstRecords(as, records)
+  return serve({ tables, routes, userOf, firstRecords: first, draw: drawFile }, options)
 }
 
 export type { RunningServer }

@@ -4,6 +4,7 @@ import type { Customer } from './clients'
 import type { Company } from './company'
 import { dayAfter, daysBetween } from './days'
 import { issueInvoice, issueReceipt, keepOnClaim } from './issued-papers'
+import { attachPurchasePapers } from './papers'
 
 /** Stages in the order in which a claim goes through them, and how many days after its period it gets there. */
 const generalStages: [number, string][] = [
@@ -48,6 +49,7 @@ export function noteDiabetesClaim(company: Company, customer: Customer, order: R
     claim_completed_date: status === '청구완료' ? dayAfter(day, 18) : null,
     cgm_lot: info.useCGM ? `LOT${chance.digits(6)}` : '',
   })
+  if (day >= company.keepsPapersSince) attachPurchasePapers(company, order, claim)
   if (!isInvoiced) return
   const name = '당뇨소모성재료'
   const amount = isGeneral ? Math.round(total * 0.9) : total
@@ -95,6 +97,7 @@ export function noteAssistiveClaim(
     claim_amount: String(claim_amount),
     claim_completed_date: isDone ? dayAfter(day, 20) : null,
   })
+  if (day >= company.keepsPapersSince) attachPurchasePapers(company, order, claim)
   if (!isDone) return
   const lines = [{ name: device.item, amount: claim_amount }]
   keepOnClaim(company, 'assistance', claim, issueInvoice(company, customer, day, lines))

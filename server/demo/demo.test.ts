@@ -223,13 +223,18 @@ test('nobody is real: every resident number fails its check digit', () => {
   expect(numbers.filter(isValid)).toEqual([])
 })
 
-test('attached papers open', async () => {
+test('attached papers are drawn when somebody looks, and open', async () => {
   const { files } = server.as(43)
-  const [order] = query(`select owner from files where companykey = 43 and name like '%처방전.pdf'`)
-  const [paper] = files.list('order', order.owner).filter(({ type }) => type === 'application/pdf')
-  const bytes = new Uint8Array(await (await fetch(paper.url)).arrayBuffer())
-  expect(bytes.length).toBe(paper.size)
-  expect((await PDFDocument.load(bytes)).getPageCount()).toBe(1)
+  const ownerOf = (name: string) =>
+    query(`select owner from files where companykey = 43 and name like '%${name}'`)[0].owner
+  const papers = files.list('order', ['진료기록 10쪽.pdf', '신분증.png'].map(ownerOf))
+  for (const { name, url, size, type } of papers) {
+    const bytes = new Uint8Array(await (await fetch(url)).arrayBuffer())
+    expect(bytes.length).toBe(size)
+    if (type === 'image/png') expect(Buffer.from(bytes).toString('latin1', 1, 4)).toBe('PNG')
+    else if (name.includes('10쪽')) expect((await PDFDocument.load(bytes)).getPageCount()).toBe(10)
+    else expect((await PDFDocument.load(bytes)).getPageCount()).toBeGreaterThan(0)
+  }
 })
 
 test('the company is the same at every first start', async () => {

@@ -1,7 +1,6 @@
 import type { Row, Scope } from '../engine'
 import { changeItem } from '../effects'
 import { addCategory } from '../stock/categories'
-import { pictureOf } from './product-pictures'
 
 /**
  * The company's own stock: category, sub-category, name, model, maker, trade, sale price, monthly rent, supply price,
@@ -155,7 +154,7 @@ function floorPlan(items: Row[]): Row {
 
 /** The picture of an item of the store or of a shop's catalogue, filed under its number. */
 export function keepPicture({ files }: Scope, owner: string | number, ...names: string[]): void {
-  files.keep({ name: `${names.at(-1)}.png`, bytes: pictureOf(...names) }, { kind: 'product', owner })
+  files.keep({ name: `${names.at(-1)}.png`, sketch: { product: names } }, { kind: 'product', owner })
 }
 
 /** Fills the store with what the company begins its year with, and answers the items. */

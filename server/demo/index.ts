@@ -1,8 +1,10 @@
-import type { Scope } from '../engine'
+import type { Row, Scope } from '../engine'
 import { addFewRecords, addServices } from './few-records'
 import { addFirms, HANBIT, SAEROM } from './firms'
 import { addSharedLists } from './shared-lists'
 import { addShopLists, addShopLogins } from './shops'
+import { drawPaper } from './papers'
+import { pictureOf } from './product-pictures'
 import { addYearOfWork } from './year-of-work'
 
 /** How much a new store begins with: enough to sign in and open every list, a year of work, or a large company. */
@@ -21,3 +23,7 @@ export function firstRecords(as: (company: number) => Scope, amount: Amount): vo
   addYearOfWork(as(SAEROM), 2, { clients: 40, orders: 60 })
   as(HANBIT).allRecords.add('company_shares', { requester: HANBIT, target: SAEROM, status: 'approved' })
 }
+
+/** The bytes of a file of the first records, when somebody first opens it. */
+export const drawFile = (sketch: Row): Uint8Array =>
+  sketch.product ? pictureOf(...sketch.product) : drawPaper(sketch)

@@ -7,7 +7,6 @@ import type { Customer } from './clients'
 import { dayAfter } from './days'
 import { noteMemos } from './memos'
 import { notePayment } from './payments'
-import { attachPapers } from './papers'
 
 /** What is on an order beside its customer, and how it reaches them. */
 export interface OrderPlan {
@@ -103,7 +102,6 @@ export function noteOrder(company: Company, customer: Customer, day: string, pla
     plan.then?.(order)
     notePayment(company, order, customer)
     noteAfterSales(company, order)
-    if (day > company.keepsPapersSince) attachPapers(company, order)
     noteDelivery(company, order, { wait, isFetched, isRental: plan.isRental })
   })
 }

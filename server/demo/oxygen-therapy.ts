@@ -1,10 +1,11 @@
-import { dayText, type Row } from '../engine'
+import { dayText, inSnakeCase, type Row } from '../engine'
 import { changeOrder } from '../orders/order'
 import { digitsOf } from '../clients/tables'
 import type { Customer } from './clients'
 import { ask, workingTime, type Company } from './company'
 import { dayAfter, daysBetween, endOfMonth, monthsOn, workday } from './days'
 import { issueInvoice, issueReceipt, keepOnClaim, type InvoiceLine } from './issued-papers'
+import { attachPrescription, attachTherapyPapers } from './papers'
 
 type Side = 'home' | 'mobile'
 interface Period {
@@ -85,6 +86,13 @@ export function noteTherapy(company: Company, customer: Customer, order: Row, re
     ...(chance.isTrue(0.6) ? { gasItem1: 1, gasItem2: chance.between(0, 1) } : { oxygenItem1: 1 }),
   }
   let [prescribedFrom, prescribedTo]: string[] = [order.oxygen_start, order.oxygen_end]
+  const facts = (): Row => ({
+    ...inSnakeCase(prescription),
+    ...{ start_date: prescribedFrom, end_date: prescribedTo },
+    ...{ doctor_number: prescription.doctorLicense, specialist_number: prescription.specialistLicense },
+  })
+  const hasPapers = first >= company.keepsPapersSince
+  if (hasPapers) attachTherapyPapers(company, order, facts())
 
   const on = (day: string, work: () => void) => diary.note(`${workday(day)} ${workingTime(chance)}`, work)
   const current = () => records.get('orders', order.num)
@@ -127,6 +135,7 @@ export function noteTherapy(company: Company, customer: Customer, order: Row, re
       })
       const period = { oxygen_start: prescribedFrom, oxygen_end: prescribedTo }
       changeOrder(scope, now.num, { ...period, rental_end: prescribedTo })
+      if (hasPapers) attachPrescription(company, now, facts())
     }
     const numberOf = (side: Side) =>
       records.first('oxygen_devices', { order_id: now.num, oxy_rental_type: side === 'home' ? '1' : '0' })
@@ -162,7 +171,7 @@ export function noteTherapy(company: Company, customer: Customer, order: Row, re
     const ready = [dayAfter(end, 1), dayAfter(dayText(), cycle ? 0 : 12)].sort().at(-1)!
     on(dayAfter(ready, chance.between(0, 3)), () => invoice(num, cycle))
     if (isBasic) diary.note(`${dayAfter(ready, 2)} 08:50:00`, () => setStage(num, '서류전송'))
-    on(dayAfter(ready, chance.between(5, 10)), () => send(num, cycle))
+    on(dayAfter(ready, isBasic ? chance.between(8, 14) : chance.between(5, 10)), () => send(num, cycle))
   }
 
   /** The month in which a claim is worked on: that in which its period ends, after a month's last day the next. */

@@ -29,6 +29,8 @@ export interface Size {
  * their first stages: how many days ago, the need, and the eligibility where it matters.
  */
 const lately: [number, Need, string?][] = [
+  [36, 'oxygen', '기초'],
+  [35, 'oxygen', '기초'],
   [8, 'oxygen', '일반'],
   [7, 'oxygen', '차상위'],
   [5, 'oxygen', '일반'],
@@ -130,10 +132,10 @@ export function addYearOfWork(stored: Scope, seed: number, { clients, orders }: 
   const diary = new Diary()
   const staff = records.list('staff', { userId: { not: 'test' } }).map(({ name }) => name)
   const company: Company = {
-    scope: { ...stored, records, user: { ...stored.user, name: staff[0] } },
+    scope: { ...stored, records, files: stored.files.of(records), user: { ...stored.user, name: staff[0] } },
     ...{ chance, diary, staff },
     ...{ customers: [], goods: new Map(), institutions: [], issuedPapers: 0 },
-    keepsPapersSince: dayAfter(diary.today, orders > 1000 ? -10 : -150),
+    keepsPapersSince: dayAfter(diary.today, orders > 1000 ? -10 : -365),
   }
   const plenty = Math.ceil(orders / 600)
 

@@ -140,7 +140,7 @@ export class Draft extends Records {
     }
   }
 
-  /** The records among which those that fit must be: by its number, else by the first field that is named with a plain value. */
+  /** The records among which those that fit must be: by its number, else by the plain value that the fewest have. */
   private candidates(table: string, where: Where): Row[] {
     const draft = this.draft(table)
     const key = this.key(table)
@@ -148,8 +148,19 @@ export class Draft extends Records {
       const row = draft.rows.get(Number(where[key]))
       return row ? [row] : []
     }
-    const name = Object.keys(where).find((name) => isPlain(where[name]))
-    if (!name) return [...draft.rows.values()]
+    let fewest: Iterable<Row> = draft.rows.values()
+    let least = Infinity
+    for (const [name, wanted] of Object.entries(where)) {
+      if (!isPlain(wanted)) continue
+      const rows = this.indexOf(draft, name).get(textOf(wanted))
+      if (!rows?.size) return []
+      if (rows.size < least) [fewest, least] = [rows, rows.size]
+      if (least < 10) break
+    }
+    return [...fewest]
+  }
+
+  private indexOf(draft: DraftTable, name: string): Map<string, Set<Row>> {
     let values = draft.indexes.get(name)
     if (!values) {
       values = new Map()
@@ -159,7 +170,7 @@ export class Draft extends Records {
         values.set(value, (values.get(value) ?? new Set()).add(row))
       }
     }
-    return [...(values.get(textOf(where[name])) ?? [])]
+    return values
   }
 
   private sorted(table: string, rows: Row[], sort = this.key(table)): Row[] {

@@ -28,6 +28,12 @@ export interface NewFile {
   bytes: Uint8Array
 }
 
+/** A file that is drawn when somebody first looks at it; what `sketch` says is for whoever draws it. */
+export interface Sketch {
+  name: string
+  sketch: Row
+}
+
 /** Every stored file of every kind; whoever owns it may add fields of its own (a tag, a period). */
 export const fileTables: Tables = {
   files: {
@@ -68,29 +74,31 @@ export class Files {
     /** Known once the server listens. */
     private readonly address: { origin: string },
     private readonly records: Records,
+    private readonly draw: (sketch: Row) => Uint8Array = () => Buffer.alloc(0),
   ) {
     mkdirSync(join(folder, 'incoming'), { recursive: true })
   }
 
   of(records: Records): Files {
-    return new Files(this.folder, this.address, records)
+    return new Files(this.folder, this.address, records, this.draw)
   }
 
   /** Keeps a file for its owner, such as `{ kind: 'order', owner: 17 }`, and answers its row with its `url`. */
-  keep(file: Upload | NewFile, about: { kind: string; owner: string | number } & Row): Row {
+  keep(file: Upload | NewFile | Sketch, about: { kind: string; owner: string | number } & Row): Row {
     const key = randomBytes(16).toString('hex')
     const path = join(this.folder, key)
     if ('path' in file) copyFileSync(file.path, path)
-    else writeFileSync(path, file.bytes)
+    else if ('bytes' in file) writeFileSync(path, file.bytes)
     const row = this.records.add('files', {
       name: file.name.normalize('NFC'),
-      type: typeOfFile(file.name, file.type),
-      size: statSync(path).size,
+      ...('sketch' in file
+        ? { type: typeOfFile(file.name), size: 0, sketch: file.sketch }
+        : { type: typeOfFile(file.name, file.type), size: statSync(path).size }),
       ...about,
       owner: String(about.owner),
       key,
     })
-    return this.withAddress(row)
+    return 'sketch' in file ? row : this.withAddress(row)
   }
 
   /** The files of an owner, or of several, newest first, each with its `url`. */
@@ -149,6 +157,11 @@ export class Files {
   }
 
   private withAddress(row: Row): Row {
+    if (row.sketch) {
+      const bytes = this.draw(row.sketch)
+      writeFileSync(this.pathOf(row.key), bytes)
+      row = this.records.change('files', row.id, { size: bytes.length, sketch: null })!
+    }
     return { ...row, url: `${this.address.origin}/files/${row.key}/${encodeURIComponent(row.name)}` }
   }
 }

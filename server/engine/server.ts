@@ -31,6 +31,8 @@ export interface Parts {
   userOf(records: Records, claims: Claims): User | undefined
   /** Fills an empty store; `as` gives the scope of a company. */
   firstRecords(as: (company: number) => Scope): void
+  /** The bytes of a file that was kept as a sketch. */
+  draw?: (sketch: Row) => Uint8Array
 }
 
 export interface RunningServer {
@@ -77,7 +79,7 @@ export async function serve(parts: Parts, options: ServeOptions): Promise<Runnin
   const next = disturbAnswers(app)
 
   const address = { origin: '' }
-  const allFiles = new Files(folder, address, allRecords)
+  const allFiles = new Files(folder, address, allRecords, parts.draw)
   const scope = (company: number, user: User): Scope => {
     const records = allRecords.of(company)
     return { company, user, records, allRecords, files: allFiles.of(records), tokens, origin: address.origin }

@@ -1,0 +1,89 @@
+import type { Row } from '../../engine'
+import { orderKind } from '../../effects'
+import type { Company } from '../company'
+import { dayAfter } from '../days'
+import { pdfOf, pngOf, type Drawing } from './drawing'
+import * as forms from './forms'
+import * as pictures from './pictures'
+
+const papers = { ...forms, ...pictures }
+type Paper = keyof typeof papers
+
+/** Draws a paper from the facts that were known when it was attached; files are drawn when somebody first opens them. */
+export function drawPaper({ paper, facts, isPicture }: Row): Uint8Array {
+  const draw: (facts: Row) => Drawing | Drawing[] = papers[paper as Paper]
+  const pages = [draw(facts)].flat()
+  return isPicture ? pngOf(pages[0], 2) : pdfOf(pages)
+}
+
+/** Doctors who write prescriptions, and where. */
+const clinics = [
+  { clinic: '새솔호흡기내과의원', doctor: '윤해솔' },
+  { clinic: '가온내과의원', doctor: '서도담' },
+  { clinic: '한마음요양병원', doctor: '문가은' },
+]
+
+const customer = ['num', 'name', 'number', 'phone1', 'address', 'addressdetail', 'orderdate']
+const therapy = ['oxygen_type', 'oxygen_start', 'oxygen_end', 'product_names', 'bcode']
+
+const firmOf = ({ scope }: Company) => {
+  const { name, ceo_name, bnum, phone, address, industry } = scope.allRecords.get('companies', scope.company)!
+  return { name, ceo_name, bnum, phone, address, industry }
+}
+
+/** Attaches papers to an order that say what order and claim say. */
+function attacherFor(company: Company, order: Row, claim: Row) {
+  const about = Object.fromEntries([...customer, ...therapy].map((name) => [name, order[name]]))
+  const facts = { ...claim, ...about, ...clinics[order.num % clinics.length], firm: firmOf(company) }
+  return (name: string, paper: Paper, tag: string | null, more: Row = {}) => {
+    const isPicture = name.endsWith('.png')
+    const sketch = { paper, facts, isPicture }
+    company.scope.files.keep({ name, sketch }, { kind: 'order', owner: order.num, tag, ...more })
+  }
+}
+
+/** The prescription of an oxygen customer, which is good for a year. */
+export function attachPrescription(company: Company, order: Row, claim: Row): void {
+  const validity = { validity_start_date: claim.start_date, validity_end_date: claim.end_date }
+  attacherFor(company, order, claim)(`${order.name} 처방전.pdf`, 'oxygenPrescription', '처방전', validity)
+}
+
+/** What an oxygen therapy begins with. Papers that the patient signs come some days later, and now and then one is missing. */
+export function attachTherapyPapers(company: Company, order: Row, claim: Row): void {
+  const { chance, diary } = company
+  const attach = attacherFor(company, order, claim)
+  const { name } = order
+  const isThere = () => chance.isTrue(0.93)
+  attachPrescription(company, order, claim)
+  if (isThere()) attach(`${name} 검사결과지.pdf`, 'testResults', '검사결과지')
+  if (isThere()) attach(`${name} 표준계약서.pdf`, 'contract', '계약서')
+  if (chance.isTrue(0.3)) attach('설치 사진.png', 'installation', null)
+  if (chance.isTrue(0.06)) attach(`${name} 진료기록 10쪽.pdf`, 'hospitalRecord', '기타')
+  diary.note(`${dayAfter(order.orderdate, 2)} 11:30:00`, () => {
+    if (isThere()) attach(`${name} 급여대상자 등록신청서.pdf`, 'registration', '급여대상자 등록신청서')
+    if (isThere()) attach(`${name} 신분증.${chance.isTrue(0.6) ? 'png' : 'pdf'}`, 'identityCard', '신분증')
+  })
+  diary.note(`${dayAfter(order.orderdate, 5)} 16:10:00`, () => {
+    if (isThere()) attach(`${name} 위임장.pdf`, 'mandate', '위임장')
+  })
+}
+
+/** The prescription under which consumables or a device were bought. */
+export function attachPurchasePapers(company: Company, order: Row, claim: Row): void {
+  const paper = orderKind(order) === 'diabetes' ? 'diabetesPrescription' : 'devicePrescription'
+  if (company.chance.isTrue(0.92)) {
+    attacherFor(company, order, claim)(`${order.name} 처방전.pdf`, paper, '처방전')
+  }
+}
+
+/** The company's own papers: its stamp and what goes along with claims for assistive devices. */
+export function addCompanyPapers(company: Company): void {
+  const { files, company: owner } = company.scope
+  const firm = firmOf(company)
+  const stamp = { paper: 'stamp', facts: { firm }, isPicture: true }
+  files.keep({ name: '직인.png', sketch: stamp }, { kind: 'company image', owner: 'stamp' })
+  for (const title of ['사업자등록증', '보조기기 업소 등록증']) {
+    const sketch = { paper: 'licence', facts: { title, firm } }
+    files.keep({ name: `${title}.pdf`, sketch }, { kind: 'company paper', owner })
+  }
+}
