@@ -1,3 +1,4 @@
+import { legible } from './legible'
 import { themeTokens } from './tokens'
 
 /** A colour that carries meaning: text, ground and, where there are any, the border and the dot before the text. */
@@ -8,7 +9,14 @@ export interface Tone {
   readonly dot?: string
 }
 
-const { softTone, suspendedTone, basicStageTone } = themeTokens
+const { softTone, basicStageTone } = themeTokens
+
+/** The tone with a text that can be read; its dot keeps the full colour. */
+function readable(tone: Tone): Tone {
+  const fg = legible(tone.fg, tone.bg)
+  return fg === tone.fg ? tone : { ...tone, fg, dot: tone.dot ?? tone.fg }
+}
+const suspendedTone = readable(themeTokens.suspendedTone)
 
 /** The general tones, by name; what has no table of its own takes one of these. */
 export const toneNames = {
@@ -24,7 +32,7 @@ export function toneOf(tone: Tone | ToneName | undefined): Tone {
   return (typeof tone === 'string' ? toneNames[tone] : tone) ?? softTone.slate
 }
 
-const tone = (fg: string, bg: string, border?: string): Tone => ({ fg, bg, border })
+const tone = (fg: string, bg: string, border?: string): Tone => readable({ fg, bg, border })
 /** Text on a tint of a colour (red, green, blue), with a stronger tint as border. */
 const tinted = (fg: string, rgb: string): Tone => tone(fg, `rgba(${rgb}, 0.1)`, `rgba(${rgb}, 0.3)`)
 
@@ -36,13 +44,20 @@ function table(entries: Record<string, Tone>, other: Tone = softTone.slate): Ton
   })
 }
 
+/** What is ordered, rented and claimed has one colour on every screen. */
+const kinds = {
+  산소: tone('#a16207', '#fef9c3'),
+  당뇨: tone('#6d28d9', '#f0ebfe'),
+  보장구: tone('#15803d', '#dcfce7'),
+  대여: tone('#1d4ed8', '#e7effe'),
+}
 const benefit = {
   일반: tinted('#0d6efd', '13, 110, 253'),
   차상위: tinted('#d97706', '245, 158, 11'),
   기초: tinted('#db2777', '236, 72, 153'),
   의료급여: tinted('#7c3aed', '139, 92, 246'),
   감경: tinted('#158ea3', '21, 142, 163'),
-  보장구: tone('#15803d', '#dcfce7', '#4ade80'),
+  보장구: kinds.보장구,
 }
 const notEntered = tone('#475569', '#f1f5f9', 'rgba(71, 85, 105, 0.3)')
 
@@ -113,17 +128,14 @@ export const tones = {
     notEntered,
   ),
   /** The class of a client in client lists and pickers. */
-  clientTarget: table(
-    { ...benefit, 산소: tinted('#dc3545', '220, 53, 69'), 당뇨: tone('#00998b', '#e0f7f5', '#2dd4bf') },
-    tinted('#cc5803', '204, 88, 3'),
-  ),
+  clientTarget: table({ ...benefit, ...kinds }, tinted('#cc5803', '204, 88, 3')),
   /** Benefit types in claim forms and in the dialogs before a run. */
   formPatient: table(
     {
       기초: tone('#be185d', '#fce7f3', '#db2777'),
       차상위: tone('#b45309', '#fef3c7', '#d97706'),
       의료급여: tone('#6d28d9', '#ede9fe', '#7c3aed'),
-      산소: tone('#dc2626', '#fee2e2', '#dc3545'),
+      산소: kinds.산소,
       미등록: tone('#6b7280', '#f3f4f6', '#9ca3af'),
     },
     tone('#1e40af', '#dbeafe', '#0d6efd'),
@@ -181,10 +193,7 @@ export const tones = {
   /** The kind of an order, and the tabs of the order list. */
   orderKind: table({
     전체: toneNames.brand,
-    산소: tone('#a16207', '#fef9c3'),
-    당뇨: tone('#6d28d9', '#f0ebfe'),
-    보장구: tone('#1d4ed8', '#e7effe'),
-    대여: tone('#047857', '#e2f8ee'),
+    ...kinds,
     구입: softTone.slate,
     반품: tone('#be123c', '#ffe9ec'),
     'A/S': tone('#c2410c', '#ffefe0'),
@@ -206,16 +215,6 @@ export const tones = {
     불량: softTone.amber,
     '단순 변심': softTone.violet,
   }),
-  /** The kind of an order in the trash. */
-  trashKind: table(
-    {
-      산소: tone('#6d28d9', '#ede9fe'),
-      당뇨: tone('#0f766e', '#ccfbf1'),
-      보장구: tone('#15803d', '#dcfce7'),
-      대여: tone('#1d4ed8', '#dbeafe'),
-    },
-    tone('#c2410c', '#ffedd5'),
-  ),
   /** What has happened to an oxygen concentrator. */
   deviceHistory: table({
     대여: tone('#1d4ed8', '#dbeafe', '#93c5fd'),
