@@ -4,6 +4,8 @@ declare module '@/core/screens' {
     'document-issuance': () => void
     'bulk-issuance': () => void
     'order-documents': () => void
+    /** The text that a customer gets when a prescription runs out. */
+    'expiry-message': (props: { message: string }) => string
     'send-message': () => void
     'contract-documents': () => void
     'care-cost-claim': () => void

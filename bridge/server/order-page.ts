@@ -9,4 +9,10 @@ export const orderPagePaths = {
     hasDiabetesProduct: some<boolean>(),
     hasAssistanceProduct: some<boolean>(),
   }),
+  /** Whether the customer is told when the prescription runs out. */
+  'POST /notification/toggle-auto-send': takes<{
+    orderId: number
+    auto_send: boolean
+    auto_send_message?: string
+  }>(),
 }

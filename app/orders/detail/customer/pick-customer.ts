@@ -1,0 +1,45 @@
+import { addressesOf } from '../../shared/addresses'
+import { normalizeNameTag } from '../../shared/name-tag'
+import { textOf } from '../../shared/order-record'
+import { isSameCustomer } from '../../entry/customer'
+import type { PickedClient, PickedInstitution } from '../../pickers/picked'
+import type { OrderFields } from '../record/order-fields'
+
+const addressFields = (record: object): Partial<OrderFields> => {
+  const { postcode1, address1, detailAddress1, postcode2, address2, detailAddress2 } = addressesOf({
+    ...record,
+  })
+  return {
+    ...{ addressnum: postcode1, address: address1, addressdetail: detailAddress1 },
+    ...{ addressnum2: postcode2, address2, address2detail: detailAddress2 },
+  }
+}
+
+/** Another customer takes the place of the last one, of whom nothing stays behind. */
+export function takeClient(fields: OrderFields, picked: PickedClient): void {
+  const record = picked as unknown as Record<string, unknown>
+  if (!isSameCustomer(fields, picked)) {
+    Object.assign(fields, {
+      ...{ name_tag: '', resident: '', email: '', guardname: '', guardtarget: '', phone1: '', phone2: '' },
+    })
+  }
+  for (const name of Object.keys(fields) as (keyof OrderFields)[]) {
+    const value = record[name]
+    if (value !== undefined && value !== null) fields[name] = textOf(value)
+  }
+  Object.assign(fields, addressFields(record))
+  fields.name_tag = normalizeNameTag(fields.name_tag)
+  fields.centername = textOf(record.centername ?? record.center_name) || fields.centername
+}
+
+/** The institution gets the name, the second telephone number and the second address; the customer stays. */
+export function takeInstitution(fields: OrderFields, picked: PickedInstitution): void {
+  const record = picked as PickedInstitution & Record<string, unknown>
+  Object.assign(fields, {
+    centername: picked.company,
+    phone2: picked.phone2,
+    addressnum2: textOf(record.addressnum2),
+    address2: picked.address2,
+    address2detail: textOf(record.address2detail),
+  })
+}
