@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest'
+import type { OrderPayment, VirtualAccountRow } from '@bridge/server'
+import { changesByAccounts, isRowOf } from './account-payments'
+
+const payment = (id: number, memo: string, more: Partial<OrderPayment> = {}): OrderPayment => ({
+  ...{
+    id,
+    memo,
+    paymentType: '가상계좌',
+    paymentDate: '2026-03-02',
+    paymentAmount: 50000,
+    paymentStatus: '대기',
+  },
+  ...more,
+})
+const row = (VANO: string, more: VirtualAccountRow = {}): VirtualAccountRow => ({
+  ...{ VANO, PAYITEMAMT: '50000', PAYMASDT: '20260302', RESULTCD: 'D000', REGDT: '20260305' },
+  ...more,
+})
+
+test.each<[string, OrderPayment[], VirtualAccountRow[], [number, string | null][]]>([
+  ['paid by its account', [payment(1, '가상계좌: 123-45 (국민)')], [row('12345')], [[1, '납부']]],
+  ['not paid by another account of its amount', [payment(1, '가상계좌: 999')], [row('12345')], []],
+  [
+    'paid once: a settled payment uses up its row',
+    [payment(1, '가상계좌: 1', { paymentStatus: '납부' }), payment(2, '가상계좌: 신규생성')],
+    [row('1')],
+    [],
+  ],
+  ['a new account by its amount', [payment(1, '신규생성')], [row('7')], [[1, '납부']]],
+  ['two accounts of one amount decide nothing', [payment(1, '신규생성')], [row('7'), row('8')], []],
+  [
+    'an account from before the payment is none of it',
+    [payment(1, '신규생성')],
+    [row('7', { PAYMASDT: '20260228' })],
+    [],
+  ],
+  ['opened, not paid yet', [payment(1, '가상계좌: 1')], [row('1', { REGDT: null })], [[1, '미납']]],
+  ['not answered yet', [payment(1, '가상계좌: 1')], [row('1', { RESULTCD: null })], []],
+  ['never opened', [payment(1, '가상계좌: 1')], [row('1', { RESULTCD: 'E100' })], [[1, null]]],
+  ['cash is no matter of the bank', [payment(1, '가상계좌: 1', { paymentType: '현금' })], [row('1')], []],
+])('%s', (_, payments, rows, expected) => {
+  expect(changesByAccounts(payments, rows).map(({ id, status }) => [id, status])).toEqual(expected)
+})
+
+test.each<[string, VirtualAccountRow, boolean]>([
+  ['a namesake with another number', { CUSNM: '김하늘', MOBILENO: '010-9999-8888' }, false],
+  ['the same telephone', { CUSNM: '김하늘A', MOBILENO: '01011112222' }, true],
+  ['a row that has nothing but the name', { CUSNM: '김하늘' }, true],
+  ['nobody', {}, false],
+])('the account of %s', (_, account, expected) => {
+  expect(isRowOf(account, { name: '김하늘', phone1: '010-1111-2222', number: '5001011234567' })).toBe(
+    expected,
+  )
+})

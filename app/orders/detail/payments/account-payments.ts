@@ -1,0 +1,80 @@
+import type { OrderPayment, VirtualAccountRow } from '@bridge/server'
+import { dayOf } from '@/core/days'
+import { numberOf, textOf } from '../../shared/order-record'
+
+/** Payments into virtual accounts: which of the bank's rows belongs to which payment of an order, and what it says. */
+
+export const isPaid = (status: string | null | undefined): boolean =>
+  ['납부', '입금', '완료'].includes(status ?? '')
+
+const digits = (text: unknown) => textOf(text).replace(/\D/g, '')
+
+interface Customer {
+  name: string
+  phone1: string
+  number: string
+}
+
+/** Namesakes are told apart by telephone and resident number; a name counts alone where the row has neither. */
+export function isRowOf(row: VirtualAccountRow, customer: Customer): boolean {
+  const pairs = [
+    [digits(row.MOBILENO), digits(customer.phone1)],
+    [digits(row.RESIDNO), digits(customer.number)],
+  ].filter(([theirs, own]) => theirs && own)
+  if (pairs.length) return pairs.some(([theirs, own]) => theirs === own)
+  return Boolean(customer.name) && textOf(row.CUSNM) === customer.name
+}
+
+/** The account that the memo of a payment names, as "가상계좌: 123 (은행)". */
+const accountOf = ({ memo }: OrderPayment) => digits(/가상계좌\s*:\s*([\d\s-]+)/.exec(textOf(memo))?.[1])
+export const accountMemo = (account: string, bank?: string): string | null =>
+  account ? `가상계좌: ${account}${bank ? ` (${bank})` : ''}` : null
+
+const statusOf = ({ RESULTCD, REGDT }: VirtualAccountRow) =>
+  !RESULTCD ? '대기' : RESULTCD === 'D000' ? (REGDT ? '납부' : '미납') : null
+
+export interface PaymentChange {
+  id: number
+  /** Null: the account was never opened, so the payment goes. */
+  status: string | null
+}
+
+/**
+ * What the bank's rows change in an order's payments. A row belongs to the payment that names its account; one that was
+ * requested without a number belongs to the only row of its amount from its day on. What is not certain changes nothing.
+ */
+export function changesByAccounts(
+  payments: readonly OrderPayment[],
+  rows: readonly VirtualAccountRow[],
+): PaymentChange[] {
+  const waiting = payments.filter(({ paymentType }) => paymentType === '가상계좌')
+  const free = new Set(rows)
+  const changes: PaymentChange[] = []
+  const settle = (payment: OrderPayment, row: VirtualAccountRow | undefined) => {
+    if (!row) return
+    free.delete(row)
+    const status = statusOf(row)
+    // Money that was counted stays counted.
+    if (!isPaid(payment.paymentStatus) && status !== payment.paymentStatus)
+      changes.push({ id: payment.id, status })
+  }
+
+  for (const payment of waiting.filter(accountOf)) {
+    const known = [...free].filter(({ VANO }) => digits(VANO) === accountOf(payment))
+    const ofAmount = known.filter(
+      ({ PAYITEMAMT }) => numberOf(PAYITEMAMT) === numberOf(payment.paymentAmount),
+    )
+    settle(payment, ofAmount[0] ?? known[0])
+  }
+  for (const payment of waiting.filter((one) => !accountOf(one) && textOf(one.memo).includes('신규생성'))) {
+    const since = dayOf(payment.paymentDate)
+    const possible = [...free].filter(
+      ({ PAYITEMAMT, PAYMASDT }) =>
+        numberOf(PAYITEMAMT) === numberOf(payment.paymentAmount) &&
+        Boolean(since) &&
+        dayOf(PAYMASDT) >= since,
+    )
+    if (possible.length === 1) settle(payment, possible[0])
+  }
+  return changes
+}

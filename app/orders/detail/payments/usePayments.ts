@@ -1,0 +1,212 @@
+import { computed, reactive } from 'vue'
+import type { OrderPayment, VirtualAccountRow } from '@bridge/server'
+import {
+  $dialog,
+  $getErrorMessage,
+  $toast,
+  ask,
+  isCompany,
+  isReported,
+  latest,
+  reportFailure,
+  todayInKorea,
+} from '@/core'
+import { isClaimKind } from '../../shared/order-kind'
+import type { StoredOrderState } from '../record/stored-order'
+import { accountMemo, changesByAccounts, isPaid, isRowOf } from './account-payments'
+import PaymentForm, { type ReceivedPayment } from './PaymentForm.vue'
+
+export const PAYMENT_METHODS = ['현금', '카드', '가상계좌', '기타'] as const
+/** The company that lets its customers pay into accounts of their own. */
+const ACCOUNT_COMPANY = 32
+
+/** How an order is paid, and what has been paid. */
+export function usePayments(order: StoredOrderState) {
+  const options = { silent: true }
+  const state = reactive({
+    /** As the server has it. */
+    method: order.stored.payment || '현금',
+    entries: [] as OrderPayment[],
+    failed: false,
+    isChanging: false,
+    accounts: [] as VirtualAccountRow[],
+    isCounting: isCompany(ACCOUNT_COMPANY),
+    paid: computed((): number =>
+      state.entries
+        .filter(({ paymentStatus }) => isPaid(paymentStatus))
+        .reduce((sum, { paymentAmount }) => sum + (Number(paymentAmount) || 0), 0),
+    ),
+    load,
+    choose,
+    setStatus,
+    setMemo,
+    remove,
+    recordAccount,
+  })
+
+  const newest = latest()
+  async function load(): Promise<void> {
+    try {
+      const { data } = await newest(ask('GET /getPaymentHistory/:orderId', { orderId: order.id }, options))
+      state.entries = data
+      state.failed = false
+    } catch (error) {
+      console.error('결제 이력 조회 실패:', (error as Error).message)
+      state.failed = true
+    }
+  }
+
+  async function store(payment: string): Promise<void> {
+    await ask('PUT /order/:orderId/payment', { orderId: order.id, payment })
+    state.method = payment
+    order.tell.paymentUpdated(payment)
+  }
+
+  /** Cash and card are asked what was received; the method changes even if that cannot be stored, and the user is told. */
+  async function choose(method: string): Promise<void> {
+    if (state.isChanging || method === state.method) return
+    const isReceived = method === '현금' || method === '카드'
+    const received = isReceived
+      ? await $dialog.form<ReceivedPayment>(
+          PaymentForm,
+          { method },
+          { title: '결제 금액 입력', ok: '저장', cancel: '취소' },
+        )
+      : null
+    if (isReceived && !received) return
+    state.isChanging = true
+    try {
+      if (received) await record(method, received)
+      await store(method)
+      const description = `${method}(으)로 결제 수단이 변경되었습니다.`
+      $toast.success('결제 수단 변경 완료', { description, duration: 2000 })
+    } catch (error) {
+      await reportFailure(error, '결제 수단 변경 실패', '결제 수단 변경 중 오류가 발생했습니다.')
+    } finally {
+      state.isChanging = false
+    }
+  }
+
+  async function record(paymentType: string, received: ReceivedPayment) {
+    try {
+      const entry = { ...received, orderId: order.id, paymentType, paymentStatus: '납부' }
+      await ask('POST /savePaymentHistory', entry)
+    } catch (error) {
+      if (isReported(error)) throw error
+      const fallback = '결제 이력 저장 중 오류가 발생했습니다. 결제 수단은 변경되었습니다.'
+      await $dialog.alert('warning', '결제 이력 저장 실패', $getErrorMessage(error, fallback))
+    }
+    await load()
+  }
+
+  /** A virtual account was sent to the customer: its payment waits for the money. */
+  async function recordAccount(sent: { paymentAmount: number; vano?: string; bank?: string }): Promise<void> {
+    try {
+      await ask('POST /savePaymentHistory', {
+        ...{ orderId: order.id, paymentType: '가상계좌', paymentStatus: '대기', paymentDate: todayInKorea() },
+        paymentAmount: sent.paymentAmount,
+        memo: accountMemo(sent.vano ?? '', sent.bank),
+      })
+      await store('가상계좌')
+    } catch (error) {
+      await reportFailure(error, '결제 이력 저장 실패', '발송한 가상계좌를 결제 이력에 저장하지 못했습니다.')
+    }
+    await load()
+  }
+
+  const patch = (id: number, fields: Partial<OrderPayment>) => {
+    state.entries = state.entries.map((entry) => (entry.id === id ? { ...entry, ...fields } : entry))
+  }
+
+  async function setStatus(id: number, paymentStatus: string): Promise<boolean> {
+    try {
+      await ask('POST /updatePaymentStatus/:id', { id, paymentStatus })
+      patch(id, { paymentStatus })
+      return true
+    } catch (error) {
+      await reportFailure(error, '업데이트 실패', '결제 상태 업데이트 중 오류가 발생했습니다.')
+      return false
+    }
+  }
+
+  async function setMemo(id: number, memo: string): Promise<boolean> {
+    try {
+      await ask('POST /updatePaymentMemo/:id', { id, memo })
+      patch(id, { memo })
+      return true
+    } catch (error) {
+      await reportFailure(error, '메모 저장 실패', '메모를 저장하지 못했습니다.')
+      return false
+    }
+  }
+
+  async function remove(id: number): Promise<void> {
+    const answer = await $dialog.confirm({
+      kind: 'warning',
+      title: '결제 이력 삭제',
+      text: '해당 결제 이력을 삭제하시겠습니까?',
+      ok: '삭제',
+      cancel: '취소',
+      danger: true,
+    })
+    if (answer !== 'ok') return
+    try {
+      await ask('DELETE /deletePaymentHistory/:id', { id })
+    } catch (error) {
+      return reportFailure(error, '삭제 실패', '결제 이력 삭제 중 오류가 발생했습니다.')
+    }
+    await load()
+    await $dialog.alert('success', '삭제 완료', '결제 이력이 삭제되었습니다.', { button: '확인' })
+  }
+
+  async function findAccounts(): Promise<VirtualAccountRow[]> {
+    const { name, phone1, number } = order.fields
+    const words = [name, phone1, phone1.replaceAll('-', ''), number, number.replaceAll('-', '')]
+    const found = await Promise.all(
+      [...new Set(words.map((word) => word.trim()))].filter(Boolean).map((search) =>
+        ask(
+          'POST /virtualaccount/getlist',
+          { search, sdate: '1999-01-01', edate: '2099-01-01', status: '' },
+          options,
+        ).then(
+          ({ data }) => data,
+          () => [],
+        ),
+      ),
+    )
+    const rows = new Map(found.flat().map((row) => [row.REGSEQ ?? row.TRNO ?? row, row]))
+    return [...rows.values()].filter((row) => isRowOf(row, { name, phone1, number }))
+  }
+
+  /** Brings the payments in step with what the bank has received. */
+  async function followAccounts(): Promise<void> {
+    state.accounts = await findAccounts()
+    state.isCounting = false
+    const changes = changesByAccounts(state.entries, state.accounts)
+    if (!changes.length) return
+    const sent = changes.map(({ id, status }) =>
+      status === null
+        ? ask('DELETE /deletePaymentHistory/:id', { id }, options)
+        : ask('POST /updatePaymentStatus/:id', { id, paymentStatus: status }, options),
+    )
+    for (const result of await Promise.allSettled(sent)) {
+      if (result.status === 'rejected') console.error('[가상계좌 상태동기화] 실패:', result.reason.message)
+    }
+    await load()
+  }
+
+  async function begin(): Promise<void> {
+    if (!isClaimKind(order.kind) || isCompany(ACCOUNT_COMPANY)) await load()
+    // An order that was never given a method follows the account that it was sent.
+    const isOnlyAccounts =
+      state.entries.length && state.entries.every((one) => one.paymentType === '가상계좌')
+    if (state.method === '현금' && isOnlyAccounts) {
+      await store('가상계좌').catch((error) => console.error('결제 수단 업데이트 실패:', error.message))
+    }
+    if (isCompany(ACCOUNT_COMPANY)) await followAccounts()
+  }
+  void begin()
+
+  return state
+}
+export type Payments = ReturnType<typeof usePayments>
