@@ -34,8 +34,8 @@ function save({ records }: Call, items: Row[]): Row {
 }
 
 function deposit(call: Call): Row {
-  const { action, items = [], claim_id } = call.input
-  if (action === 'save') return save(call, items)
+  const { action, items, claim_id } = call.input
+  if (action === 'save') return save(call, items ?? [])
   if (action !== 'clear') refuse(400, '알 수 없는 요청입니다.')
   const open = { deposit_date: null, deposit_amount: null }
   if (!call.records.change('assistance_claims', claim_id, open)) refuse(404, '청구 정보를 찾을 수 없습니다.')
@@ -86,7 +86,12 @@ function saveBattery(call: Call, known?: Row): Row {
 
 export const assistanceRoutes: Route[] = [
   { on: 'GET /assistanceClaimData/:orderId', run: ofOrder('assistance_claims') },
-  { on: 'POST /assistanceClaimData', create: 'assistance_claims', before: flattenHearing },
+  {
+    on: 'POST /assistanceClaimData',
+    needs: ['orderId'],
+    create: 'assistance_claims',
+    before: flattenHearing,
+  },
   { on: 'PUT /assistanceClaimData/:num', update: 'assistance_claims', before: flattenHearing },
   {
     on: 'PUT /assistancePrescriptionData/:orderId',
@@ -102,11 +107,12 @@ export const assistanceRoutes: Route[] = [
       ...['base_amount', 'notice_amount', 'personal_amount', 'claim_amount'],
     ]),
   },
-  { on: 'POST /assistanceDeposit', run: deposit },
+  { on: 'POST /assistanceDeposit', needs: ['action', 'items[]?'], run: deposit },
   { on: 'GET /getAllAssistancePatients', run: patients('assistance_claims') },
   { on: 'GET /battery/:orderId', get: 'batteries', by: ['order_id'] },
   {
     on: 'POST /battery',
+    needs: ['orderId'],
     run: (call) =>
       saveBattery(call, call.records.first('batteries', { order_id: Number(call.input.order_id) || null })),
   },

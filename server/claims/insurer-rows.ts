@@ -81,13 +81,13 @@ function insurersFile({ allRecords, input }: Call): Row {
 }
 
 export const insurerRowRoutes: Route[] = [
-  { on: 'POST /saveCrawledClaims', run: save },
+  { on: 'POST /saveCrawledClaims', needs: ['targetTab', 'claimData'], run: save },
   { on: 'GET /getSavedClaims', run: list },
   { on: 'GET /getLastDelegationCrawlAt', run: lastCrawl('delegation') },
   { on: 'GET /getLastOxygenCrawlAt', run: lastCrawl('oxygen') },
   { on: 'DELETE /deleteAllDelegationClaims', run: clear('delegation') },
   { on: 'DELETE /deleteAllOxygenClaims', run: clear('oxygen') },
-  { on: 'POST /saveMonthlyNhisAmount', run: saveAmounts },
+  { on: 'POST /saveMonthlyNhisAmount', needs: ['year', 'monthlyAmounts[]'], run: saveAmounts },
   { on: 'GET /getMonthlyNhisAmount', list: 'insurer_amounts', by: ['year'], sort: 'year, month' },
   {
     on: 'DELETE /deleteAllMonthlyNhisAmount',

@@ -144,6 +144,7 @@ export const oxygenRoutes: Route[] = [
   { on: 'GET /oxygenClaimData/:orderId', run: claimsOfOrder },
   {
     on: 'POST /oxygenClaimData',
+    needs: ['orderId'],
     create: 'oxygen_claims',
     before: prepare,
     after: (_, claim) => ({ data: { ...claim, oxygenDataId: claim.num } }),
@@ -166,7 +167,7 @@ export const oxygenRoutes: Route[] = [
   { on: 'GET /getClaimOxygenDataList', list: 'oxygen_claims', sort: 'num desc' },
   { on: 'GET /getOxygenTaxDataByPatientInfo', run: papersOfPatient },
   { on: 'GET /oxygenSuspension/:orderId', list: 'claim_suspensions', by: ['order_id'], sort: 'num desc' },
-  { on: 'POST /oxygenSuspension', create: 'claim_suspensions' },
+  { on: 'POST /oxygenSuspension', needs: ['orderId', 'action'], create: 'claim_suspensions' },
   { on: 'DELETE /oxygenSuspension/:num', remove: 'claim_suspensions' },
   { on: 'DELETE /oxygenSuspension/all/:orderId', remove: 'claim_suspensions', by: ['order_id'] },
 ]

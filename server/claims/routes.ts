@@ -20,6 +20,7 @@ const failureRoutes: Route[] = [
   },
   {
     on: 'POST /automationFailure',
+    needs: ['patientName'],
     create: failures,
     after: (_, failure) => ({ data: { ...failure, id: failure.num } }),
   },
@@ -40,7 +41,7 @@ export const claimRoutes: Route[] = [
   ...stageRoutes,
   ...claimGroupRoutes,
   { on: 'GET /claimReject/:orderId', list: 'claim_rejections', by: ['order_id'], sort: 'num desc' },
-  { on: 'POST /claimReject', create: 'claim_rejections' },
+  { on: 'POST /claimReject', needs: ['orderId'], create: 'claim_rejections' },
   ...failureRoutes,
   ...issuedDocumentRoutes,
   ...insurerRowRoutes,

@@ -16,7 +16,9 @@ test('every client is counted once, and a filter finds category and eligibility'
   expect(data).toMatchObject({ non_benefit_oxygen_cnt: 2, non_benefit_assistance_cnt: 1, discount_cnt: 1 })
 
   const names = async (target: string) =>
-    (await ask('GET /getClients/43', { target, sort: 'name_asc' })).body.recipients.map((row: Row) => row.name)
+    (await ask('GET /getClients/43', { target, sort: 'name_asc' })).body.recipients.map(
+      (row: Row) => row.name,
+    )
   expect(await names('산소')).toEqual(['김하늘', '이바다'])
   expect(await names('기초')).toEqual(['이바다'])
   expect(await names('일반')).toEqual(['김하늘'])

@@ -67,5 +67,5 @@ function register({ records, input }: Call): Row {
 
 export const clientsFromOrdersRoutes: Route[] = [
   { on: 'POST /previewBulkMatch', run: preview },
-  { on: 'POST /executeBulkMatch', run: register },
+  { on: 'POST /executeBulkMatch', needs: ['orderNums[]'], run: register },
 ]

@@ -1,5 +1,6 @@
 import { randomInt } from 'node:crypto'
 import { hashPassword, refuse, type Call, type Route, type Row } from '../engine'
+import { namesWith } from './names'
 
 const features = ['diabetes', 'assistive', 'virtual_account']
 
@@ -10,7 +11,8 @@ function registerOffice({ allRecords, input }: Call): Row {
   if (!userId || /\s/.test(userId)) refuse(400, '로그인 아이디를 확인해주세요.')
   if (allRecords.first('staff', { userId })) refuse(409, '이미 사용 중인 아이디입니다.')
   const { name, ceo_name, phone, bnum, status = 200 } = input
-  const company = allRecords.add('companies', { name, ceo_name, phone, bnum, status })
+  const known_names = namesWith(allRecords, { num: 0, known_names: [] }, name)
+  const company = allRecords.add('companies', { name, known_names, ceo_name, phone, bnum, status })
   const initialPassword = String(randomInt(100_000_000)).padStart(8, '0')
   allRecords.of(company.num).add('staff', {
     userId,

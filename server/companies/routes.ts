@@ -1,5 +1,6 @@
 import { isAdministrator, shown, written, type Call, type Route, type Row } from '../engine'
 import { companyDocumentRoutes } from './documents'
+import { namesWith } from './names'
 import { provisioningRoutes } from './provisioning'
 import { sharingRoutes } from './sharing'
 
@@ -20,7 +21,11 @@ const ownFields = [
 ]
 
 function changeCompany(call: Call): Row {
-  call.allRecords.change('companies', call.company, written(call, 'companies', ownFields))
+  const { allRecords, company } = call
+  const firm = allRecords.get('companies', company)!
+  const fields = written(call, 'companies', ownFields)
+  const known_names = namesWith(allRecords, firm, fields.name ?? firm.name)
+  allRecords.change('companies', company, { ...fields, known_names })
   return { message: '회사 정보가 수정되었습니다.' }
 }
 
@@ -40,11 +45,23 @@ export const companyRoutes: Route[] = [
   { on: 'PUT /updateCompanyInfo', run: changeCompany, for: 'administrators' },
   { on: 'GET /getApiList', run: connections },
   // A second registration of a service renews the one that is there: every reader takes the first.
-  { on: 'POST /registerApi', save: 'service_connections', by: ['apiType'], for: 'administrators' },
+  {
+    on: 'POST /registerApi',
+    needs: ['apiType'],
+    save: 'service_connections',
+    by: ['apiType'],
+    for: 'administrators',
+  },
   { on: 'PUT /updateApi/:id', update: 'service_connections', for: 'administrators' },
   { on: 'DELETE /deleteApi/:id', remove: 'service_connections', for: 'administrators' },
   { on: 'GET /getCatalogAccounts', list: 'shop_logins' },
-  { on: 'POST /saveCatalogAccount', save: 'shop_logins', by: ['site_id'], for: 'administrators' },
+  {
+    on: 'POST /saveCatalogAccount',
+    needs: ['site_id'],
+    save: 'shop_logins',
+    by: ['site_id'],
+    for: 'administrators',
+  },
   { on: 'DELETE /deleteCatalogAccount/:num', remove: 'shop_logins', for: 'administrators' },
   ...companyDocumentRoutes,
   ...sharingRoutes,

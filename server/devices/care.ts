@@ -162,7 +162,11 @@ const signature = ({ input }: Call) => ({
 export const careRoutes: Route[] = [
   { on: 'GET /getTerminatedOxygenList', run: endedRentals },
   { on: 'GET /getElectricDiscounts', run: electricDiscounts },
-  { on: 'POST /addElectricDiscounts', run: addTargets('electric_discounts', ['oxy_number', 'patient_name']) },
+  {
+    on: 'POST /addElectricDiscounts',
+    needs: ['targets[]'],
+    run: addTargets('electric_discounts', ['oxy_number', 'patient_name']),
+  },
   { on: 'DELETE /deleteElectricDiscount', remove: 'electric_discounts' },
   {
     on: 'PUT /updateElectricDiscountKepcoDate',
@@ -184,7 +188,7 @@ export const careRoutes: Route[] = [
     }),
   },
   { on: 'POST /getOxygenCareByDevices', run: careCards },
-  { on: 'POST /saveOxygenCareList', run: saveCareCards },
+  { on: 'POST /saveOxygenCareList', needs: ['records[]'], run: saveCareCards },
   {
     on: 'GET /patient/signature',
     run: (call) => ({
@@ -193,6 +197,7 @@ export const careRoutes: Route[] = [
   },
   {
     on: 'POST /patient/signature',
+    needs: ['patientName', 'signatureData'],
     run: (call) =>
       void call.records.save('patient_signatures', signature(call), {
         signature_data: call.input.signature_data,

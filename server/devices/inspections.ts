@@ -65,6 +65,7 @@ export const inspectionRoutes: Route[] = [
   { on: 'GET /getInspectionList', list: 'inspection_targets' },
   {
     on: 'POST /addInspectionTargets',
+    needs: ['targets[]'],
     run: addTargets('inspection_targets', ['oxy_number', 'inspection_type']),
   },
   {
@@ -76,14 +77,19 @@ export const inspectionRoutes: Route[] = [
   { on: 'DELETE /deleteInspectionTarget/:num', remove: 'inspection_targets' },
   { on: 'GET /findOrCreateInspectionSheet/:targetNum', run: sheetOf },
   { on: 'GET /getInspectionSheetDetail/:sheetNum', run: sheetRows },
-  { on: 'PUT /updateInspectionSheet', update: 'inspection_sheets' },
+  { on: 'PUT /updateInspectionSheet', needs: ['rows[]?'], update: 'inspection_sheets' },
   {
     on: 'GET /getRetrievalInspections',
     list: 'retrieval_inspections',
     by: ['product_barcode'],
     sort: 'num desc',
   },
-  { on: 'POST /createRetrievalInspection', create: 'retrieval_inspections', before: noteReturn },
+  {
+    on: 'POST /createRetrievalInspection',
+    needs: ['product_barcode'],
+    create: 'retrieval_inspections',
+    before: noteReturn,
+  },
   { on: 'PUT /updateRetrievalInspection', update: 'retrieval_inspections' },
   { on: 'DELETE /deleteRetrievalInspection', remove: 'retrieval_inspections' },
 ]

@@ -77,7 +77,7 @@ function rentalOf(call: Call): Row {
 
 function extend(call: Call): Row {
   const order = rentalOf(call)
-  const months = Math.max(Math.trunc(Number(call.input.extend_months)) || 1, 1)
+  const months = Math.min(Math.max(Math.trunc(Number(call.input.extend_months)) || 1, 1), 120)
   const end = plainDay(order.rental_end ?? order.oxygen_end)
   if (order.rental_status || order.is_canceled) refuse(400, '대여 중인 주문만 연장할 수 있습니다.')
   if (!end) refuse(400, '대여 종료일이 없습니다.')
@@ -145,16 +145,17 @@ export const rentalRoutes: Route[] = [
   { on: 'POST /extendRental', run: extend },
   {
     on: 'POST /updateRental/:orderId',
+    needs: ['products[]?'],
     run: (call) => {
       changeOrder(call, call.input.order_id, written(call, 'orders'))
       return { message: '주문이 수정되었습니다.' }
     },
   },
   { on: 'POST /stopRental', run: stop },
-  { on: 'POST /partialStopRental', run: stopSome },
+  { on: 'POST /partialStopRental', needs: ['oxygenNums[]'], run: stopSome },
   { on: 'POST /cancelStopRental/:orderId', run: resume },
   { on: 'GET /getRentalHistory/:orderId', list: 'rental_history', by: ['order_id'], sort: 'num desc' },
-  { on: 'POST /saveRentalHistory', create: 'rental_history' },
+  { on: 'POST /saveRentalHistory', needs: ['orderId', 'type'], create: 'rental_history' },
   { on: 'DELETE /deleteRentalHistory/:num', remove: 'rental_history' },
   { on: 'PUT /updateRentalHistoryMemo/:num', update: 'rental_history', only: ['memo'] },
   { on: 'PUT /updateRentalHistoryPaymentStatus/:num', update: 'rental_history', only: ['payment_status'] },

@@ -99,5 +99,5 @@ function replaceMany(call: Call): Row {
 export const replacementRoutes: Route[] = [
   { on: 'GET /getReplaceableOxygens', run: candidates },
   { on: 'POST /replaceOxygenItem', run: replaceOne },
-  { on: 'POST /bulkReplaceOxygenItems', run: replaceMany },
+  { on: 'POST /bulkReplaceOxygenItems', needs: ['replaceItems[]'], run: replaceMany },
 ]

@@ -96,7 +96,7 @@ function history({ records, input }: Call): Row {
 export const unitRoutes: Route[] = [
   { on: 'GET /getOxygenList', run: list },
   { on: 'POST /registerOxygen', run: register },
-  { on: 'POST /bulkRegisterOxygen', run: registerMany },
+  { on: 'POST /bulkRegisterOxygen', needs: ['products[]'], run: registerMany },
   { on: 'DELETE /deleteOxygen', run: remove },
   {
     on: 'POST /updateOxygenMemo',
@@ -106,11 +106,11 @@ export const unitRoutes: Route[] = [
   },
   { on: 'POST /updateOxygen', run: change },
   { on: 'GET /getOxygenHistory', run: history },
-  { on: 'POST /createOxygenHistory', create: 'oxygen_history' },
+  { on: 'POST /createOxygenHistory', needs: ['oxy_number', 'history_type'], create: 'oxygen_history' },
   { on: 'POST /updateOxygenHistory', update: 'oxygen_history' },
   { on: 'DELETE /deleteOxygenHistory', remove: 'oxygen_history' },
   { on: 'GET /getOxygenSchedules', list: 'oxygen_schedules', by: ['oxy_number'], sort: 'start_date desc' },
-  { on: 'POST /createOxygenSchedule', create: 'oxygen_schedules' },
+  { on: 'POST /createOxygenSchedule', needs: ['oxy_number', 'start_date'], create: 'oxygen_schedules' },
   { on: 'POST /updateOxygenSchedule', update: 'oxygen_schedules' },
   { on: 'DELETE /deleteOxygenSchedule', remove: 'oxygen_schedules' },
   {

@@ -33,6 +33,8 @@ export type Route = Action & {
   key?: string
   /** What the records must be, or become, whatever the request says. */
   where?: Where
+  /** What a request must hold: `['orderId', 'products[]']`; see `checkNeeds`. */
+  needs?: string[]
   search?: string[]
   sort?: string
   /** The only fields that the request may write. */

@@ -8,6 +8,7 @@ import { SqlFile } from './database'
 import { Files, fileTables, type Upload } from './files'
 import { forget, readBodies, readRequest, sendAnswer, sendBytes, sendFailure, sendFile } from './http'
 import { inSnakeCase } from './names'
+import { checkNeeds } from './needs'
 import { disturbAnswers, type SayNext } from './next'
 import { answeredOnce, answerTables } from './once'
 import { perform } from './operations'
@@ -128,6 +129,7 @@ export async function serve(parts: Parts, options: ServeOptions): Promise<Runnin
           const call = callOf(route, admitted.get(request)!, sent, uploads)
           const answer = allRecords.transaction(() =>
             answeredOnce(call, route.on, () => {
+              if (route.needs) checkNeeds(route.needs, call)
               route.before?.(call)
               const fields = perform(route, call)
               // The transaction would be over before the work is done.

@@ -54,6 +54,9 @@ export interface Choice {
 
 const everyTable = { companykey: 'integer', created_at: 'text', updated_at: 'text' } as const
 
+/** Whatever a request calls a number of rows, as SQL takes it. */
+const countOf = (value: unknown) => Math.min(Math.max(Math.trunc(Number(value)) || 0, 0), 1e9)
+
 const columnTypes = new WeakMap<Table, Record<string, string>>()
 
 /** All columns of a table but its number. */
@@ -132,7 +135,7 @@ export class Records {
       return `${this.field(table, field)} ${direction.toLowerCase() === 'desc' ? 'desc' : 'asc'}`
     })
     const page = choice.limit === undefined ? '' : ' limit ? offset ?'
-    if (page) values.push(choice.limit, choice.offset ?? 0)
+    if (page) values.push(countOf(choice.limit), countOf(choice.offset))
     return this.rows(`select * from "${table}" ${sql} order by ${sort.join(', ')}${page}`, values)
   }
 

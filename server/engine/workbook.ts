@@ -25,7 +25,7 @@ export async function writeWorkbook({
 }: Sheet): Promise<Buffer> {
   const { default: excel } = await import('exceljs')
   const book = new excel.Workbook()
-  const sheet = book.addWorksheet(name.replace(/[\\/?*[\]:]/g, ' ').slice(0, 31) || 'Sheet1', {
+  const sheet = book.addWorksheet(name.replace(/[\\/?*[\]:]|^'|'$/g, ' ').slice(0, 31) || 'Sheet1', {
     views: [{ state: 'frozen', ySplit: 1 }],
   })
   sheet.columns = headers.map((header, index) => ({ header, width: widths[index] ?? 18 }))

@@ -153,4 +153,6 @@ function save(call: Call): Row {
   }
 }
 
-export const insurerHistoryRoutes: Route[] = [{ on: 'POST /saveOxygenMigrationData', run: save }]
+export const insurerHistoryRoutes: Route[] = [
+  { on: 'POST /saveOxygenMigrationData', needs: ['data[]'], run: save },
+]

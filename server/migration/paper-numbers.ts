@@ -119,6 +119,14 @@ const match = (list: string, matchRow: (call: Call, claims: Row[], row: Row) => 
 }
 
 export const paperNumberRoutes: Route[] = [
-  { on: 'POST /matchTaxInvoiceData', run: match('taxInvoiceRows', matchInvoice) },
-  { on: 'POST /matchCashReceiptData', run: match('cashReceiptRows', matchReceipt) },
+  {
+    on: 'POST /matchTaxInvoiceData',
+    needs: ['taxInvoiceRows[]'],
+    run: match('taxInvoiceRows', matchInvoice),
+  },
+  {
+    on: 'POST /matchCashReceiptData',
+    needs: ['cashReceiptRows[]'],
+    run: match('cashReceiptRows', matchReceipt),
+  },
 ]

@@ -8,14 +8,15 @@ import { unitHistoryRoutes } from './unit-history'
 
 /** A sheet that the page has put together itself. */
 function sheet({ sent }: Call) {
-  const { name = '목록', headers = [], rows = [], widths, redRows } = sent
+  const { headers, rows, widths, redRows } = sent
+  const name = String(sent.name || '목록')
   if (!headers.length) refuse(400, '엑셀로 만들 내용이 없습니다.')
   return workbookReply(`${name}.xlsx`, { name, headers, rows, widths, redRows })
 }
 
 /** Maps columns with equal headers; no outside service reads the file. */
 function convert({ sent }: Call): Row {
-  const rows: unknown[][] = sent.fullSourceData ?? sent.sourceExcelData ?? []
+  const rows: unknown[][] = (sent.fullSourceData ?? sent.sourceExcelData ?? []).filter(Array.isArray)
   const fields: string[] = sent.fixedHeaders ?? sent.targetFields ?? []
   const plain = (text: unknown) => String(text ?? '').replace(/\s/g, '')
   const start = rows.findIndex((row) =>
@@ -48,9 +49,13 @@ function styledWorkbook({ sent }: Call) {
 
 export const migrationRoutes: Route[] = [
   ...templateRoutes,
-  { on: 'POST /downloadCareDashboardExcel', run: sheet },
-  { on: 'POST /analyzeExcel', run: convert },
-  { on: 'POST /generateStyledExcel', run: styledWorkbook },
+  { on: 'POST /downloadCareDashboardExcel', needs: ['headers[]', 'rows[]'], run: sheet },
+  {
+    on: 'POST /analyzeExcel',
+    needs: ['fixedHeaders[]?', 'fullSourceData[]?', 'sourceExcelData[]?', 'targetFields[]?'],
+    run: convert,
+  },
+  { on: 'POST /generateStyledExcel', needs: ['mappedData[]', 'fixedHeaders[]'], run: styledWorkbook },
   ...orderImportRoutes,
   ...stockImportRoutes,
   ...unitHistoryRoutes,

@@ -92,6 +92,6 @@ function upload(call: Call): Row {
 }
 
 export const unitHistoryRoutes: Route[] = [
-  { on: 'POST /previewOxygenHistory', run: preview },
+  { on: 'POST /previewOxygenHistory', needs: ['rows[]'], run: preview },
   { on: 'POST /migrateOxygenHistory', run: upload },
 ]

@@ -44,7 +44,7 @@ function check({ records, allRecords, company }: Call): Row {
 }
 
 function log({ records, input }: Call): Row {
-  const since = dayText(new Date(), -(Number(input.days) || 7))
+  const since = dayText(new Date(), -Math.min(Number(input.days) || 7, 3650))
   return { data: records.list('prescription_notices', { created_at: { from: since } }, { sort: 'num desc' }) }
 }
 

@@ -165,6 +165,7 @@ export const collectionRoutes: Route[] = [
   },
   {
     on: 'POST /registerReturn',
+    needs: ['orderId', 'products[]'],
     run: (call) => {
       const order = findOrder(call, call.input.order_id)
       collect(call, order, chosenLines(call, order, call.input.products ?? []), call.sent)

@@ -201,7 +201,7 @@ test('returned goods are in stock from their inspection on, and no product is re
   const again = await ask('POST /checkReturnStatus', { order_id: num, products: [{ b_product_id: strips }] })
   expect(again).toMatchObject({ hasExistingReturn: true, existingProducts: ['검사지'] })
   expect((await ask('POST /registerReturnOrders', request)).status).toBe(409)
-  expect((await ask('POST /registerReturnOrders', { original_order_id: 99999 })).status).toBe(404)
+  expect((await ask('POST /registerReturnOrders', { ...request, original_order_id: 99999 })).status).toBe(404)
 
   const [row] = (await ask('GET /getReturnOrders', { returnSearch: '반품' })).data
   expect(row).toMatchObject({ original_order_name: '반품', product_names: '검사지', total_quantity: -4 })

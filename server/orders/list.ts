@@ -63,7 +63,7 @@ export function pageOf(
   size = 10,
 ): { limit: number; offset: number; page: number } {
   const limit = Math.min(Math.max(Math.trunc(Number(contents_size)) || size, 1), 1000)
-  const current = Math.max(Math.trunc(Number(page)) || 1, 1)
+  const current = Math.min(Math.max(Math.trunc(Number(page)) || 1, 1), 1e6)
   return { limit, offset: (current - 1) * limit, page: current }
 }
 

@@ -61,7 +61,7 @@ export const orderMemoRoutes: Route[] = [
     sort: 'id desc',
     frame: 'doubled',
   },
-  { on: 'POST /createFeedback', create: 'order_feedbacks', frame: 'doubled' },
+  { on: 'POST /createFeedback', needs: ['orderId'], create: 'order_feedbacks', frame: 'doubled' },
   { on: 'PUT /updateFeedback/:id', update: 'order_feedbacks', only: ['read_status'], frame: 'doubled' },
   {
     on: 'DELETE /deleteFeedback/:orderId',

@@ -69,8 +69,8 @@ export const orderCoreRoutes: Route[] = [
     on: 'GET /orderStatusCounts',
     run: ({ records, input }) => ({ status_cnt: [records.count('orders', inRange(input))] }),
   },
-  { on: 'POST /order', run: place },
-  { on: 'PUT /order/:id', run: change },
+  { on: 'POST /order', needs: ['name', 'products[]'], run: place },
+  { on: 'PUT /order/:id', needs: ['products[]?'], run: change },
   {
     on: 'DELETE /order/:id',
     run: (call) => {
@@ -92,7 +92,7 @@ export const orderCoreRoutes: Route[] = [
     },
   },
   { on: 'GET /orderDetail/:id', run: detail },
-  { on: 'POST /orderDetailsBatch', run: batch },
+  { on: 'POST /orderDetailsBatch', needs: ['orderIds[]'], run: batch },
   {
     on: 'GET /orderType/:id',
     run: (call) => ({ ...orderFlags(orders.findOrder(call, call.input.id)) }),

@@ -1,4 +1,6 @@
+import { knownNames } from '../companies/names'
 import { dayText, OPERATOR, refuse, type Call, type Route, type Row } from '../engine'
+import { pageOf } from './list'
 
 /** Makers with accounts of their own. The operator looks after all of them, a maker sees itself. */
 function offices({ allRecords, company }: Call): Row[] {
@@ -10,6 +12,9 @@ function offices({ allRecords, company }: Call): Row[] {
     .filter((office) => company === OPERATOR || office.companykey === company)
 }
 
+const namesOf = ({ allRecords }: Call, office?: Row): string[] =>
+  office ? knownNames(allRecords.get('companies', office.companykey)!) : []
+
 /** The office whose orders are asked for; nothing when the session may see none. */
 function officeOf(call: Call): Row | undefined {
   const open = offices(call)
@@ -18,7 +23,7 @@ function officeOf(call: Call): Row | undefined {
   return open.find(({ companykey }) => companykey === wanted) ?? refuse(403, '볼 수 없는 사업소입니다.')
 }
 
-/** Orders of all companies that go out through the logistics service and hold something of the maker (?1). */
+/** Orders of all companies that go out through the logistics service and hold something of the maker, by its names (?1). */
 const partnerOrders = `
   select orders.num, orders.orderdate, orders.name, orders.name as order_name, orders.phone1, orders.address,
     json_extract(orders.rest, '$.addressdetail') as addressdetail, orders.logistics_order_number,
@@ -27,11 +32,11 @@ const partnerOrders = `
     group_concat(line.item_name, ', ') as item_name, sum(line.quantity) as total_quantity,
     sum(line.amount) as total_amount
   from orders join order_lines line on line.order_id = orders.num
-  where line.company = ?1 and orders.deleted_at is null and orders.delivery_method = 3
+  where line.company in (select value from json_each(?1)) and orders.deleted_at is null and orders.delivery_method = 3
   group by orders.num`
 
 const found = `from (${partnerOrders})
-  where instr(name || ' ' || coalesce(phone1, '') || ' ' || coalesce(logistics_order_number, ''), ?2) > 0
+  where instr(coalesce(name, '') || ' ' || coalesce(phone1, '') || ' ' || coalesce(logistics_order_number, ''), ?2) > 0
     and orderdate between ?3 and ?4 and (?5 = 0 or delivery_status = ?5)`
 
 const sums = `count(*) as totalItems,
@@ -47,10 +52,9 @@ const sums = `count(*) as totalItems,
 
 function list(call: Call): Row {
   const { input, allRecords } = call
-  const size = Math.max(Number(input.limit) || 20, 1)
-  const page = Math.max(Number(input.page) || 1, 1)
+  const { limit, offset } = pageOf({ contents_size: input.limit, page: input.page }, 20)
   const conditions = [
-    officeOf(call)?.name ?? null,
+    JSON.stringify(namesOf(call, officeOf(call))),
     String(input.search ?? '').trim(),
     input.start_date || '0000',
     input.end_date || '9999',
@@ -65,17 +69,17 @@ function list(call: Call): Row {
   ])
   const orders = allRecords.query(`select * ${found} order by orderdate desc, num desc limit ?6 offset ?7`, [
     ...conditions,
-    ...[size, (page - 1) * size],
+    ...[limit, offset],
   ])
-  const totalPages = Math.max(1, Math.ceil(totalItems / size))
+  const totalPages = Math.max(1, Math.ceil(totalItems / limit))
   return { data: { orders, pagination: { totalItems, totalPages }, summary } }
 }
 
 /** The mark belongs to the maker's lines: another maker of the same order has its own. */
 function markDeposit(call: Call): Row {
   const { input, allRecords } = call
-  const office = officeOf(call)
-  const lines = office ? allRecords.list('order_lines', { order_id: input.num, company: office.name }) : []
+  const company = namesOf(call, officeOf(call))
+  const lines = allRecords.list('order_lines', { order_id: Number(input.num), company })
   if (!lines.length) refuse(404, '주문을 찾을 수 없습니다.')
   const deposit_done = String(input.deposit_done) === 'true' || input.deposit_done === 1 ? 1 : 0
   for (const { id } of lines) allRecords.change('order_lines', id, { deposit_done })

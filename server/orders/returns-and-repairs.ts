@@ -192,8 +192,16 @@ const cancel = (kind: Kind, number: string, message: string) => (call: Call) => 
 
 export const returnAndRepairRoutes: Route[] = [
   { on: 'GET /getReturnOrders', run: (call) => list(call, returns, call.input.return_search) },
-  { on: 'POST /checkReturnStatus', run: check(returns, 'hasExistingReturn') },
-  { on: 'POST /registerReturnOrders', run: registerReturn },
+  {
+    on: 'POST /checkReturnStatus',
+    needs: ['order_id', 'products[]'],
+    run: check(returns, 'hasExistingReturn'),
+  },
+  {
+    on: 'POST /registerReturnOrders',
+    needs: ['original_order_id', 'return_products[]'],
+    run: registerReturn,
+  },
   {
     on: 'POST /changeReturnOrderStatus',
     run: setStep(returns, 'return_order_id', '반품 상태가 변경되었습니다.'),
@@ -203,8 +211,8 @@ export const returnAndRepairRoutes: Route[] = [
     run: cancel(returns, 'return_order_id', '반품이 취소되었습니다.'),
   },
   { on: 'GET /getAsOrders', run: (call) => list(call, repairs, call.input.as_search) },
-  { on: 'POST /checkAsStatus', run: check(repairs, 'hasExistingAs') },
-  { on: 'POST /registerAsOrders', run: registerRepair },
+  { on: 'POST /checkAsStatus', needs: ['order_id', 'products[]'], run: check(repairs, 'hasExistingAs') },
+  { on: 'POST /registerAsOrders', needs: ['order_id', 'products[]'], run: registerRepair },
   { on: 'PUT /updateAsStatus', run: setStep(repairs, 'as_order_id', 'A/S 상태가 변경되었습니다.') },
   { on: 'DELETE /cancelAsOrder/:asOrderId', run: cancel(repairs, 'as_order_id', 'A/S가 취소되었습니다.') },
 ]

@@ -130,8 +130,8 @@ const convert =
   }
 
 export const splitAndMergeRoutes: Route[] = [
-  { on: 'POST /separateClaim', run: split },
-  { on: 'POST /mergeOrders', run: merge },
+  { on: 'POST /separateClaim', needs: ['oxygenDataId', 'productIds[]'], run: split },
+  { on: 'POST /mergeOrders', needs: ['targetOrderId', 'sourceOrderIds[]'], run: merge },
   { on: 'PUT /order/:id/convertToOxygen', run: convert('rental', { rental_type: 'o', private_rental: 0 }) },
   { on: 'PUT /order/:id/convertToRental', run: convert('oxygen', { rental_type: '', private_rental: 1 }) },
 ]

@@ -207,7 +207,7 @@ function endWithCollection(call: Call): Row {
 
 export const automaticTransferRoutes: Route[] = [
   { on: 'GET /thebill/getCmsMembers', run: members },
-  { on: 'POST /thebill/registerMember', run: register },
+  { on: 'POST /thebill/registerMember', needs: ['memberId', 'recipientIds[]?'], run: register },
   { on: 'POST /thebill/modifyMemberInfo', run: modify(false) },
   { on: 'POST /thebill/modifyMember', run: modify(true) },
   { on: 'DELETE /thebill/deleteMember', run: (call) => void end(call) },
@@ -233,7 +233,7 @@ export const automaticTransferRoutes: Route[] = [
       data: records.first('cms_agreements', { member_id: String(sent.memberId ?? '') }) ?? null,
     }),
   },
-  { on: 'POST /thebill/saveAgreementForm', save: 'cms_agreements', by: ['member_id'] },
+  { on: 'POST /thebill/saveAgreementForm', needs: ['memberId'], save: 'cms_agreements', by: ['member_id'] },
   { on: 'POST /thebill/uploadAgreement', run: uploadAgreement },
   { on: 'GET /thebill/getCmsWithdrawals', run: withdrawals },
   { on: 'POST /thebill/registerWithdrawal', run: withdraw },

@@ -36,7 +36,7 @@ function addMany(call: Call): Row {
 export const ledgerRoutes: Route[] = [
   { on: 'GET /payment/getDeposits', list: table, sort: 'paid_at desc, num desc' },
   { on: 'POST /payment/registerDeposit', create: table, before: checked },
-  { on: 'POST /payment/registerDeposits', run: addMany },
+  { on: 'POST /payment/registerDeposits', needs: ['entries[]'], run: addMany },
   { on: 'PUT /payment/updateDeposit/:num', update: table, before: checked },
   { on: 'DELETE /payment/deleteDeposit/:num', remove: table },
 ]

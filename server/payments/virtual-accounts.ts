@@ -179,6 +179,7 @@ export const virtualAccountRoutes: Route[] = [
   { on: 'GET /virtualaccount/comments', list: 'virtual_account_comments', by: ['vkey'], sort: 'id' },
   {
     on: 'POST /virtualaccount/comments',
+    needs: ['vkey', 'txt'],
     create: 'virtual_account_comments',
     only: ['vkey', 'txt', 'user_id', 'user_name'],
   },
@@ -199,5 +200,5 @@ export const virtualAccountRoutes: Route[] = [
     only: ['enabled', 'exclude_holiday', 'max_count', 'send_hour', 'send_minute'],
     for: 'administrators',
   },
-  { on: 'POST /downloadVirtualExcel', run: workbook, for: 'everybody', limit: 32 },
+  { on: 'POST /downloadVirtualExcel', needs: ['data[]'], run: workbook, for: 'everybody', limit: 32 },
 ]

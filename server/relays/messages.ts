@@ -2,13 +2,19 @@ import { bare, refuse, type Call, type Route, type Row } from '../engine'
 import { checkIssuer } from './e-documents'
 import { pageAddress } from './pages'
 
-const parsed = (form: unknown): Row =>
-  typeof form === 'string' ? JSON.parse(form || '{}') : ((form as Row) ?? {})
+/** The fields of a message: beside its files they come as one text. */
+function formOf({ sent }: Call): Row {
+  if (typeof sent.form !== 'string') return sent
+  try {
+    return { ...sent, ...JSON.parse(sent.form) }
+  } catch {
+    return refuse(400, '보낼 내용을 읽을 수 없습니다.', { fields: ['form'] })
+  }
+}
 
 /** Notes a message; nobody receives anything. */
 const send = (kind: string) => (call: Call) => {
-  const { form, ...sent } = call.sent
-  const content = { ...sent, ...parsed(form) }
+  const { form: _, ...content } = formOf(call)
   const receipt_num = `${Date.now()}${Math.floor(Math.random() * 900 + 100)}`
   const { id } = call.records.add('sent_messages', { kind, receipt_num, sender: call.user.name, content })
   for (const file of call.uploads) call.files.keep(file, { kind: 'message', owner: id })
@@ -41,7 +47,7 @@ function addAddress({ records, input }: Call): Row {
 const sentList = (call: Call) => ({ code: 1, url: pageAddress(call, 'messages') })
 
 export const messageRoutes: Route[] = [
-  { on: 'POST /popbill/sms/sendSMS', run: send('sms'), before: checkIssuer },
+  { on: 'POST /popbill/sms/sendSMS', needs: ['Receiver', 'Content'], run: send('sms'), before: checkIssuer },
   { on: 'POST /popbill/mms/sendMMS', run: send('mms'), before: checkIssuer },
   { on: 'POST /popbill/kakao/sendATS', run: send('notice'), before: checkIssuer },
   { on: 'POST /popbill/fax/sendFax', run: send('fax'), before: checkIssuer },
@@ -51,10 +57,10 @@ export const messageRoutes: Route[] = [
   { on: 'GET /popbill/fax/getSentListURL', run: sentList, before: checkIssuer },
   { on: 'GET /getFaxAddressBook', list: 'fax_addresses', sort: 'name' },
   { on: 'POST /addFaxAddress', run: addAddress },
-  { on: 'POST /bulkAddFaxAddress', run: addAddresses },
+  { on: 'POST /bulkAddFaxAddress', needs: ['entries[]'], run: addAddresses },
   { on: 'DELETE /deleteFaxAddress/:id', remove: 'fax_addresses' },
   { on: 'GET /getBranch', list: 'insurer_branches', search: ['area', 'name', 'address'], sort: 'area, name' },
-  { on: 'POST /registerBranch', create: 'insurer_branches' },
+  { on: 'POST /registerBranch', needs: ['name', 'fax'], create: 'insurer_branches' },
   { on: 'POST /editBranch/:num', update: 'insurer_branches' },
   { on: 'DELETE /deleteBranch/:num', remove: 'insurer_branches' },
 ]

@@ -11,6 +11,7 @@ export const floorPlanRoutes: Route[] = [
   },
   {
     on: 'POST /saveDrawing',
+    needs: ['nodes[]'],
     run: ({ records, files, input }) => {
       // The address of a background changes with the server's port; its key stays.
       const { name, canvas_width, canvas_height, nodes, background_url } = input

@@ -94,8 +94,8 @@ function registerConsumables({ records, input }: Call): Row {
 
 export const insurerProductRoutes: Route[] = [
   { on: 'GET /getNhisProductList', run: list },
-  { on: 'POST /saveNhisProductList', run: save },
-  { on: 'POST /matchNhisNoticePrice', run: matchPrices },
-  { on: 'POST /registerNhisProducts', run: registerAssistive },
-  { on: 'POST /registerDiabetesNhisProducts', run: registerConsumables },
+  { on: 'POST /saveNhisProductList', needs: ['products[]'], run: save },
+  { on: 'POST /matchNhisNoticePrice', needs: ['products[]'], run: matchPrices },
+  { on: 'POST /registerNhisProducts', needs: ['products[]'], run: registerAssistive },
+  { on: 'POST /registerDiabetesNhisProducts', needs: ['products[]'], run: registerConsumables },
 ]

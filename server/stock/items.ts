@@ -192,6 +192,7 @@ export const itemRoutes: Route[] = [
   { on: 'POST /updateProducts/:num', run: change },
   {
     on: 'POST /updateProductsBatch',
+    needs: ['products[]'],
     run: ({ records, input }) => {
       for (const { id, location } of (input.products ?? []) as Row[])
         records.change('stock_items', id, { location })
@@ -213,6 +214,7 @@ export const itemRoutes: Route[] = [
   },
   {
     on: 'POST /productTargetUpdate',
+    needs: ['productIds[]', 'target'],
     run: ({ records, input }) => {
       for (const id of (input.product_ids ?? []) as unknown[]) {
         records.change('stock_items', id, { target: input.target })
@@ -237,6 +239,7 @@ export const itemRoutes: Route[] = [
   },
   {
     on: 'POST /searchProductByBarcode',
+    needs: ['barcode'],
     run: ({ records, input }) => ({
       product:
         records.first('stock_items', { bcode: String(input.barcode ?? '') }) ??

@@ -1,20 +1,23 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import { readReply, serverPaths, type PathName, type ServerPath } from '../../bridge/server'
+import { HANBIT } from '../demo/firms'
 import { writeWorkbook, type Row } from '../engine'
 import { placeholderPicture } from '../sites/placeholder-picture'
 import { tables } from '../tables'
+import { oneOfEverything } from './one-of-everything'
 import { startForTest, type TestServer } from './server'
 
 /**
- * Every path that pages, host and scripts call; the names that they read in its reply; where record number 1 is not
- * enough, what to send ("@png" and "@xlsx" stand for files); and who asks when it is not the administrator.
+ * Every path that pages, host and scripts call; the names that they read in its reply; what they send ("$order" is a
+ * record of `oneOfEverything`, "@png" and "@xlsx" are files); and who asks when it is not the administrator.
  */
 const paths = readFileSync(join(import.meta.dirname, 'paths.tsv'), 'utf8')
   .trim()
   .split('\n')
   .map((line) => line.split('\t'))
+  .map(([on, keys = '', sample, account = 'admin']) => ({ on, keys, sample: sample || '{}', account }))
 
 let server: TestServer
 const files: Record<string, [Uint8Array, string]> = { '@png': [placeholderPicture, 'picture.png'] }
@@ -31,50 +34,77 @@ beforeAll(async () => {
 })
 afterAll(() => server.close())
 
-// Whatever a path before this one removed is there again: record 1 of every table.
-beforeEach(() => {
-  const { records, allRecords } = server.as()
-  for (const name of ['orders', ...Object.keys(tables)]) {
-    if (!allRecords.get(name, 1)) records.add(name, { [records.key(name)]: 1, order_id: 1, name: '홍길동' })
-  }
-})
+/** The fields of a line with the numbers of records that are there. */
+function filled(sample: string, made: Row): Row {
+  const value = (name: string) => made[name] ?? expect.fail(`There is no "$${name}"`)
+  return JSON.parse(
+    sample
+      .replace(/"\$(\w+)"/g, (_, name) => JSON.stringify(value(name)))
+      .replace(/\$(\w+)/g, (_, name) => value(name)),
+  )
+}
 
-function fieldsOf(input: Row): Row | FormData {
-  if (!Object.values(input).some((value) => value in files)) return input
+function ask(on: string, input: Row, account: string) {
+  const isNamed = (name: string) => on.includes(`:${name}`)
+  const path = on.replace(/:(\w+)/g, (_, name) =>
+    encodeURIComponent(name === 'companykey' ? HANBIT : input[name]),
+  )
+  const fields = Object.entries(input).filter(([name]) => !isNamed(name))
+  if (!fields.some(([, value]) => value in files))
+    return server.ask(path, Object.fromEntries(fields), account)
   const form = new FormData()
-  for (const [name, value] of Object.entries(input)) {
+  for (const [name, value] of fields) {
     const [bytes, fileName] = files[value] ?? []
     if (bytes) form.append(name, new Blob([bytes as BlobPart]), fileName)
     else form.append(name, String(value))
   }
-  return form
+  return server.ask(path, form, account)
 }
 
 /** Refused here whatever is sent. */
-const needsKakao = ['GET /kakaoAuthUrl', 'POST /kakaoLoginCheck']
+const needsKakao = (on: string) => on.toLowerCase().includes('kakao') && !on.includes('popbill')
 
-test.each(paths)('%s', async (on, keys = '', sample = '{}', account = 'admin') => {
-  const input: Row = { id: 1, num: 1, orderId: 1, ...JSON.parse(sample) }
-  const asked = on.replace(/:(\w+)/g, (_, name) => input[name] ?? 1)
-  const { status, body } = await server.ask(asked, fieldsOf(input), account)
-  if (status >= 400) {
-    // An ordinary refusal says why; a path that nobody serves or a fault of the server is neither.
-    expect([400, 403, 404, 409]).toContain(status)
-    expect(body).toMatchObject({ success: false, message: expect.not.stringContaining('알 수 없는 경로') })
-  } else {
-    for (const name of keys ? keys.split(',') : []) expect(body, name).toHaveProperty(name)
-  }
-  const path: ServerPath<unknown, unknown> | undefined = serverPaths[on as PathName]
-  if (path && !needsKakao.includes(on)) {
-    const { outcome } = readReply(path, status, body)
-    // A refusal shows nothing of a reply: where something is promised, the line must ask for what can be done.
-    const promises = /list|record|some/.test(JSON.stringify(path.reply) ?? '')
-    expect(outcome === 'refused' && !promises ? 'done' : outcome, body.message).toBe('done')
-  }
+test.each(paths)('$on', async ({ on, keys, sample, account }) => {
+  const { status, body } = await ask(on, filled(sample, oneOfEverything(server.as())), account)
+  if (needsKakao(on)) return expect(body).toMatchObject({ success: false, message: expect.any(String) })
+  expect([status < 300, body.success, body.message]).not.toContain(false)
+  for (const name of keys ? keys.split(',') : []) expect(body, name).toHaveProperty(name)
+  const declared: ServerPath<unknown, unknown> | undefined = serverPaths[on as PathName]
+  if (declared) expect(readReply(declared, status, body)).toMatchObject({ outcome: 'done' })
 })
 
+/** Something else than what belongs there. */
+const misshaped = (value: unknown) => (Array.isArray(value) ? [null] : { a: 1 })
+
+test('whatever is missing or misshaped, the server has an answer', async () => {
+  const made = oneOfEverything(server.as())
+  for (const { on, sample, account } of paths) {
+    const input = filled(sample, made)
+    const names = Object.keys(input).filter((name) => !on.includes(`:${name}`))
+    const inAddress = Object.fromEntries(Object.entries(input).filter(([name]) => !names.includes(name)))
+    const inputs = [inAddress, ...names.map((name) => ({ ...input, [name]: misshaped(input[name]) }))]
+    const replies = await Promise.all(inputs.map((input) => ask(on, input, account)))
+    const failed = replies.findIndex(({ status }) => status >= 500)
+    expect([on, inputs[failed]]).toEqual([on, undefined])
+  }
+}, 120_000)
+
+test('nobody of another company sees or changes a record by its number', async () => {
+  const made = oneOfEverything(server.as())
+  const own = Object.keys(tables).filter((table) => !tables[table].shared)
+  const all = () => own.map((table) => JSON.stringify(server.as().records.list(table)))
+  const before = all()
+  // Whoever has proved who they are sets a new password without a session.
+  for (const { on, sample } of paths.filter(({ on }) => on !== 'POST /api/reset-password')) {
+    const { body } = await ask(on, filled(sample, made), 'admin2')
+    expect([on, JSON.stringify(body).includes(made.secret)]).toEqual([on, false])
+  }
+  const after = all()
+  expect(own.filter((_, index) => after[index] !== before[index])).toEqual([])
+}, 60_000)
+
 test('every path that the page declares is tried here', () => {
-  const tried = paths.map(([on]) => on)
+  const tried = paths.map(({ on }) => on)
   const declared: [string, ServerPath<unknown, unknown>][] = Object.entries(serverPaths)
   const missing = declared.filter(([on, { manner }]) => !manner.site && !tried.includes(on))
   expect(missing.map(([on]) => on)).toEqual([])

@@ -46,7 +46,7 @@ test('a request that is repeated with its key is done once and answered alike', 
 })
 
 test('a refused request may come again with its key', async () => {
-  const keyed = { shop_order_number: 'S-1', requestKey: 'b1' }
+  const keyed = { ...order, shop_order_number: 'S-1', requestKey: 'b1' }
   const { num } = server.as().records.add('orders', { shop_order_number: 'S-1' })
   expect((await server.ask('POST /order', keyed, 'admin')).status).toBe(409)
   server.as().records.remove('orders', { num })

@@ -134,3 +134,17 @@ test.each([
   const reply = await server.ask(on, {}, account === 'nobody' ? undefined : account)
   expect([reply.status, typeof reply.body.message]).toEqual([status, 'string'])
 })
+
+test('a maker that takes the name of another does not get its orders', async () => {
+  const { records, allRecords } = server.as()
+  const maker = allRecords.get('companies', 3)!
+  const { num: other } = allRecords.add('companies', { name: '누리산업', known_names: ['누리산업'] })
+  allRecords.of(other).add('staff', { userId: 'nuri', name: '누리', role: 'manufacturer' })
+  for (const company of [maker.name, '누리산업']) {
+    const { num } = records.add('orders', { orderdate: '2026-01-05', delivery_method: 3 })
+    records.add('order_lines', { order_id: num, company, quantity: 1, name3: company })
+  }
+  await server.ask('PUT /updateCompanyInfo', { name: '누리산업' }, 'maker')
+  const { data } = (await server.ask('GET /partner/orders', {}, 'maker')).body
+  expect(data.orders.map((order: Row) => order.item_name)).toEqual([maker.name])
+})
