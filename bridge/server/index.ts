@@ -2,6 +2,7 @@ import { claimPaths } from './claims'
 import { clientPaths } from './clients'
 import { companyPaths } from './company'
 import { devicePaths } from './devices'
+import { documentPaths } from './documents'
 import { memoPaths } from './memos'
 import { orderPagePaths } from './order-page'
 import { orderPaths } from './orders'
@@ -14,6 +15,7 @@ export const serverPaths = {
   ...clientPaths,
   ...companyPaths,
   ...devicePaths,
+  ...documentPaths,
   ...memoPaths,
   ...orderPaths,
   ...orderPagePaths,
@@ -41,6 +43,7 @@ export type * from './claims'
 export type * from './clients'
 export type * from './company'
 export type * from './devices'
+export type * from './documents'
 export type * from './memos'
 export type * from './order-page'
 export type * from './orders'

@@ -1,0 +1,69 @@
+import type { OrderImage } from '@bridge/server'
+import { ask, type AskOptions } from '@/core'
+import { dayOf } from '@/core/days'
+
+/** A paper of an order: prescriptions, identity cards, invoices, contracts. Claims take them along. */
+export interface OrderDocument {
+  /** Its name in the server's store. */
+  key: string
+  fileName: string
+  /** What kind of paper; "" while nobody has said. */
+  documentType: string
+  registeredOn: string
+  url: string
+  thumbUrl: string
+  size: number
+}
+
+const documentOf = (image: OrderImage): OrderDocument => ({
+  key: image.key,
+  fileName: image.fileName || image.originalname || '',
+  documentType: image.tag ?? '',
+  registeredOn: dayOf(image.uploadDate ?? image.createdAt),
+  url: image.url || image.location || '',
+  thumbUrl: image.thumbUrl ?? '',
+  size: image.size ?? 0,
+})
+
+export async function readOrderDocuments(orderId: number, options?: AskOptions): Promise<OrderDocument[]> {
+  const { data } = await ask('GET /getOrderImage/:orderId', { orderId }, options)
+  return (data.images ?? []).map(documentOf)
+}
+
+const UPLOAD_TIMEOUT = 60_000
+
+/** Stores a file with an order; answers its key. */
+export async function storeOrderDocument(
+  orderId: number,
+  file: File,
+  documentType: string | null,
+  options?: AskOptions,
+): Promise<string> {
+  const { data } = await ask(
+    'POST /orderImageUpload/:orderId',
+    { orderId, images: file, ...(documentType && { documentType }) },
+    { timeout: UPLOAD_TIMEOUT, ...options },
+  )
+  return data.imageUrls[0]?.key ?? ''
+}
+
+/** What a file input offers, and what is taken. */
+export const DOCUMENT_FILES = '.jpg,.jpeg,.png,.pdf,application/haansoftpdf'
+
+export const extensionOf = (fileName: string): string =>
+  /[^.]\.([^.]+)$/.exec(fileName)?.[1].toLowerCase() ?? ''
+export const nameWithoutExtension = (fileName: string): string => fileName.replace(/(?<=[^.])\.[^.]*$/, '')
+
+export function formatFileSize(bytes: number): string {
+  if (!bytes) return bytes === 0 ? '0 B' : '-'
+  const step = Math.min(3, Math.floor(Math.log(bytes) / Math.log(1024)))
+  return `${(bytes / 1024 ** step).toFixed(step ? 1 : 0)} ${['B', 'KB', 'MB', 'GB'][step]}`
+}
+
+/** The prescriptions among the papers: those that are said to be some, else those that are called so. */
+export function prescriptionsOf(documents: readonly OrderDocument[]): OrderDocument[] {
+  const typed = documents.filter(({ documentType }) => documentType === '처방전')
+  return (typed.length ? typed : documents.filter(({ fileName }) => fileName.includes('처방'))).filter(
+    ({ url }) => url,
+  )
+}

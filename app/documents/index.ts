@@ -1,0 +1,2 @@
+/** What other areas use of the documents. Its screens are opened by name (`app/screens.ts`). */
+export * from './files/order-documents'
