@@ -1,9 +1,6 @@
 import type { Frame, Page } from 'playwright-core'
 import { typeIntoCell } from '../common/grids'
 import {
-  clickPopupButton,
-  ALERT_BUTTONS,
-  CALM,
   checkRadio,
   click,
   ensureChecked,
@@ -16,7 +13,7 @@ import {
   typeTab,
   type FlowLog,
 } from '../common/nhis'
-import { judgeAnswer, PortalRefusal } from '../common/portal-answers'
+import { answerMessage } from '../common/portal-messages'
 import { firstGiven, isTicked, residentParts, toYmd } from '../common/task-fields'
 import {
   doctorLicense,
@@ -88,7 +85,7 @@ export class AssistiveClaimForm {
     }
     await typeTab(screen, SELECTORS.DOCUMENT_NUMBER, number)
     await click(screen, SELECTORS.DOCUMENT_BUTTON)
-    await this.answerAlert()
+    await answerMessage(this.page, this.log)
     log('info', `문서번호 선택 완료: ${number}`)
     const data = await this.readBack('처방', PRESCRIPTION_FIELDS)
     if (data) log('info', `처방 데이터 추출 완료 (처방일자 ${data.prescriptionDate ?? '없음'})`)
@@ -259,12 +256,6 @@ export class AssistiveClaimForm {
         this.log('debug', `${name} 입력 완료: ${text}`)
       })
     }
-  }
-
-  private async answerAlert() {
-    const alert = await clickPopupButton(this.page, ALERT_BUTTONS, { quiet: CALM })
-    if (alert) this.log('info', `공단 알림: ${alert.text}`)
-    if (alert && judgeAnswer(alert.text) === 'refused') throw new PortalRefusal(alert.text)
   }
 
   private async readBack(what: string, selectors: Record<string, string>): Promise<ReadBack | null> {

@@ -55,7 +55,7 @@ export async function run(
   const notes = new Set<string>()
   const tell = (note: string) => void notes.add(note)
   const dialogs = armDialogHandler(page, {
-    accept: false,
+    accept: () => false,
     onDialog: (text) => tell(`${shopName(site)} 안내: ${text}`),
   })
   try {

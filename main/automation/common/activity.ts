@@ -12,6 +12,8 @@ const FORGOTTEN_AFTER = 60_000
 /** Sees whether a page still waits for its server, so that nobody has to wait a fixed time for a window that never opens. */
 class Activity {
   private readonly open = new Map<Request, number>()
+  /** How many requests the page has made. */
+  asked = 0
   private lastSign = performance.now()
   private watchers: (() => void)[] = []
 
@@ -26,6 +28,7 @@ class Activity {
     page.on('request', (request) => {
       if (BACKGROUND.has(request.resourceType())) return
       this.open.set(request, performance.now())
+      this.asked++
       sign()
     })
     page.on('requestfinished', end)

@@ -3,7 +3,7 @@ import { armDialogHandler } from './browser'
 import { clickAnyOf } from './fields'
 import type { FlowLog } from './flow-log'
 import { assertOpen, frameByName, visibleAnywhere, type Scope } from './frames'
-import { judgeAnswer, PortalRefusal } from './portal-answers'
+import { heed } from './portal-answers'
 import { readAlertText } from './popups'
 import { messageOf } from './redact'
 import { TIMEOUTS, until, within } from './until'
@@ -96,7 +96,7 @@ export async function attachFilesViaPopup(
   const refused = async () => {
     assertOpen(page)
     const text = dialogs.lastText() || (await readAlertText(page))
-    if (text && judgeAnswer(text) === 'refused') throw new PortalRefusal(text)
+    if (text) heed(text, 'enter')
   }
   page.on('filechooser', chooser.handler)
   try {

@@ -78,7 +78,10 @@ function leaveDialogsToUser(context: BrowserContext) {
  */
 export function armDialogHandler(
   target: Page | BrowserContext,
-  { accept = true, onDialog }: { accept?: boolean; onDialog?: (text: string) => void } = {},
+  {
+    accept = () => true,
+    onDialog,
+  }: { accept?: (text: string) => boolean; onDialog?: (text: string) => void } = {},
 ) {
   let last = ''
   const answer = (dialog: Dialog) => {
@@ -87,7 +90,7 @@ export function armDialogHandler(
       last = dialog.message()
       onDialog?.(last)
     }
-    void (accept || leaving ? dialog.accept() : dialog.dismiss()).catch(() => {})
+    void (leaving || accept(dialog.message()) ? dialog.accept() : dialog.dismiss()).catch(() => {})
   }
   const source = target as BrowserContext
   source.on('dialog', answer)

@@ -5,8 +5,9 @@ import { ClaimProcessError, friendlyError } from './errors'
 import type { FlowLog } from './flow-log'
 import { assertOpen } from './frames'
 import { isSignedOut } from './nhis-login'
-import { isSessionEnd, PortalRefusal, TellUser } from './portal-answers'
-import { findPopup, readAlertText } from './popups'
+import { isSessionEnd, PortalRefusal, portalSays, TellUser } from './portal-answers'
+import { answerMessage } from './portal-messages'
+import { ALERT_BUTTONS, clickPopupButton, readAlertText } from './popups'
 import { messageOf, redact } from './redact'
 import { within } from './until'
 
@@ -21,6 +22,8 @@ export interface StepOptions {
 export class ClaimSteps {
   /** The running step; it names a failure. */
   current = '시작'
+  /** Until something is entered, the portal's messages are notices to everybody; then they are answers. */
+  hasEntered = false
 
   constructor(
     private readonly page: Page,
@@ -32,33 +35,46 @@ export class ClaimSteps {
     this.current = label
     const start = performance.now()
     try {
-      await clearTheWay(this.page, this.log)
+      await waitForRest(this.page)
+      await this.clearTheWay()
       const value = await work()
       this.log('info', `단계 완료: ${label} (${Math.round(performance.now() - start)}ms)`)
       return value
     } catch (error) {
       if (error instanceof ClaimProcessError) throw error
       const message = messageOf(error)
-      if (soft) {
+      if (soft && !(error instanceof TellUser)) {
         this.log('warn', `${label} 중 오류 (계속 진행): ${message}`)
         return null
       }
       if (detail) this.log('personal', detail)
       const reason = await reasonOf(this.page, error)
-      const said = reason instanceof PortalRefusal ? reason.text : undefined
-      throw this.failure(label, reason.message, message, said)
+      throw this.failure(label, reason.message, message, {
+        ...(reason.portalSaid && { portalSaid: reason.portalSaid }),
+        ...(reason instanceof PortalRefusal && { outcome: 'refused' }),
+      })
+    }
+  }
+
+  /** Answers the messages that the portal has laid over the screen meanwhile. */
+  private async clearTheWay() {
+    const { page, log } = this
+    for (let count = 0; count < 5; count++) {
+      if (this.hasEntered) {
+        if (!(await answerMessage(page, log, { appear: 0, quiet: 0 }))) return
+        continue
+      }
+      const notice = await clickPopupButton(page, ALERT_BUTTONS, { appear: 0, quiet: 0 })
+      if (!notice) return
+      log('warn', `공단 알림: ${notice.text}`)
+      if (isSessionEnd(notice.text)) throw portalSays(notice.text)
     }
   }
 
   /** The error of a step, with what the user can do something about. */
-  failure(label: string, reason: string, details?: string, portalSaid?: string) {
+  failure(label: string, reason: string, details?: string, answer?: ClaimProcessError['answer']) {
     const message = this.messages[label] ?? `${label} 중 오류가 발생했습니다.`
-    return new ClaimProcessError(
-      label,
-      redact(reason ? `${message} ${reason}` : message),
-      details,
-      portalSaid,
-    )
+    return new ClaimProcessError(label, redact(reason ? `${message} ${reason}` : message), details, answer)
   }
 
   /** The result of a claim that ended with this error. */
@@ -68,36 +84,23 @@ export class ClaimSteps {
     this.log('error', `청구등록 실패 — ${message}`)
     const details = own ? error.technicalDetails : error instanceof Error && redact(error.stack ?? '')
     if (details) this.log('error', `상세: ${details}`)
-    const refused =
-      own && error.portalSaid ? { outcome: 'refused' as const, portalSaid: error.portalSaid } : {}
-    return { success: false, message, error: message, step: own ? error.step : this.current, ...refused }
-  }
-}
-
-/** Lets the portal finish its work and answers the messages that it laid over the screen meanwhile. */
-async function clearTheWay(page: Page, log: FlowLog) {
-  await waitForRest(page)
-  for (let count = 0; count < 5; count++) {
-    const popup = await findPopup(page, '#btn_Confirm', { appear: 0, quiet: 0, settle: 300, perFrame: 3000 })
-    if (!popup) return
-    log('warn', `공단 알림: ${popup.text}`)
-    await popup.click()
-    if (isSessionEnd(popup.text)) throw new PortalRefusal(popup.text)
+    const failure = { success: false, message, error: message }
+    return own ? { ...failure, step: error.step, ...error.answer } : { ...failure, step: this.current }
   }
 }
 
 /** Why a step failed, as far as the portal or the error tells it; else an empty text. */
-async function reasonOf(page: Page, error: unknown): Promise<Error> {
+async function reasonOf(page: Page, error: unknown): Promise<TellUser> {
   for (let cause = error; cause instanceof Error; cause = cause.cause)
     if (cause instanceof TellUser) return cause
   try {
     assertOpen(page)
     const text = await readAlertText(page)
-    if (text) return new PortalRefusal(text)
+    if (text) return portalSays(text)
     if (await within(isSignedOut(page), 1000, false))
       return new TellUser('공단 로그인이 끊겼습니다. 다시 실행하면 새로 로그인합니다.')
   } catch {
     // The window is gone, which the error itself says.
   }
-  return new Error(friendlyError(messageOf(error), ''))
+  return new TellUser(friendlyError(messageOf(error), ''))
 }

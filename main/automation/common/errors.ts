@@ -1,3 +1,4 @@
+import type { CrawlResult } from '@bridge'
 import { NoBrowserError } from '../../platform/browser'
 import { MissingAddress } from '../automation-settings'
 import { messageOf, redact } from './redact'
@@ -32,8 +33,8 @@ export class ClaimProcessError extends Error {
     readonly step: string,
     readonly userMessage: string,
     technicalDetails?: string | null,
-    /** The insurer's own words, when it was the insurer who said no. */
-    readonly portalSaid?: string,
+    /** What the insurer's portal had to do with it. */
+    readonly answer: Pick<CrawlResult, 'outcome' | 'portalSaid'> = {},
   ) {
     super(userMessage)
     this.name = 'ClaimProcessError'

@@ -33,13 +33,25 @@ function openMiddle(element: Element): { x: number; y: number } | null {
   return null
 }
 
+interface PressOptions {
+  timeout?: number
+  clickCount?: number
+  /** Called when the element can be clicked, right before it is. */
+  before?(): void
+}
+
 /** Clicks like a user as soon as the element lies open and the portal has nothing to do. */
-export async function press(locator: Locator, { timeout = TIMEOUTS.ELEMENT, clickCount = 1 } = {}) {
+export async function press(
+  locator: Locator,
+  { timeout = TIMEOUTS.ELEMENT, clickCount = 1, before }: PressOptions = {},
+) {
   const page = locator.page()
   const look = async () => !activityOf(page).waiting && locator.evaluate(openMiddle, undefined, { timeout })
   const middle = await ifItComes(page, look, { limit: timeout, quiet: 300 })
-  if (middle) await page.mouse.click(middle.x, middle.y, { clickCount })
   // Some elements are always covered by their own decoration, and the automation library has its ways with them.
+  if (!middle) await locator.click({ timeout, trial: true })
+  before?.()
+  if (middle) await page.mouse.click(middle.x, middle.y, { clickCount })
   else await locator.click({ timeout, clickCount })
 }
 

@@ -74,6 +74,21 @@ export const isLoggedInUrl = (url: string) => url !== '' && !/login|cert|xwup/.t
 export const isSignedOut = async (page: Page) =>
   !isLoggedInUrl(page.url()) || (await page.locator(LOGIN.LOGIN_BTN).first().isVisible())
 
+/** The firm that the portal greets in its head with "님", or an empty text where it greets nobody by name. */
+export const greetedFirm = (page: Page): Promise<string> =>
+  within(
+    page.evaluate(() => {
+      const names = [...document.querySelectorAll<HTMLElement>('body *')].flatMap((one) => {
+        const name = /^\s*(\S.{0,40}?)\s*님([\s,.!]|$)/.exec(one.textContent ?? '')?.[1]
+        const isGreeting = name && !/^(고객|회원|이용자|사용자|방문자)$/.test(name)
+        return isGreeting && one.checkVisibility() && one.getBoundingClientRect().top < 200 ? name : []
+      })
+      return names.at(-1) ?? ''
+    }),
+    1000,
+    '',
+  )
+
 /** The certificate that is called so, else the first whose name contains the given one. */
 export function pickCertificateIndex(rows: { text: string; title: string }[], name: string): number {
   const exact = rows.findIndex((row) => row.text.trim() === name || row.title.trim() === name)
@@ -259,7 +274,7 @@ async function waitForSignIn(page: Page, dialogText: () => string) {
     assertOpen(page)
     const calm = Math.min(activity.calmFor, performance.now() - start)
     if (calm < CALM) return null
-    if (calm > 2000 && judgeAnswer(dialogText()) === 'refused') return 'refused'
+    if (calm > 2000 && judgeAnswer(dialogText(), 'enter') !== 'unclear') return 'refused'
     const isBack = isLoggedInUrl(page.url()) && (await isPortalReady(page))
     return isBack && !(await visibleAnywhere(framesOfAllWindows(page), signs)) && 'in'
   }, TIMEOUTS.LOGIN_DONE)

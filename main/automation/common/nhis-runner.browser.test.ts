@@ -2,8 +2,8 @@ import type { CrawlResult, CrawlTask } from '@bridge'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
-import { certificate, portalSurroundings, runTask } from '../testing/portal/surroundings'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { certificate, patient, portalSurroundings, runTask } from '../testing/portal/surroundings'
 import { createNhisRunner, prewarmNhis } from './nhis-runner'
 
 let around: Awaited<ReturnType<typeof portalSurroundings>>
@@ -18,7 +18,7 @@ const flow = createNhisRunner({
   },
 })
 const run = (claimId: string, changes: Partial<CrawlTask> = {}, signal?: AbortSignal) =>
-  runTask(flow, { type: 'diabetes-claim', claimId, ...changes }, signal)
+  runTask(flow, { type: 'diabetes-claim', claimId, client_info: patient, ...changes }, signal)
 const starts = () => around.portal.visits.filter(({ path }) => path === '/portal/index.do').length
 
 beforeAll(async () => void (around = await portalSurroundings()))
@@ -26,6 +26,7 @@ afterAll(() => around.close())
 beforeEach(() => {
   during = async () => {}
   seen.length = around.portal.signIns.length = 0
+  around.portal.trouble = {}
 })
 
 test('every claim runs in the session of its own company', async () => {
@@ -39,8 +40,45 @@ test('every claim runs in the session of its own company', async () => {
     success: false,
     error: '인증서 이름 또는 비밀번호가 없습니다.',
   })
-  expect(seen).toEqual(['a: 한빛메디케어 님', 'b: 한빛메디케어 님', 'c: 새롬의료기 님'])
-  expect(portal.signIns).toEqual(['한빛메디케어', '새롬의료기'])
+  // Staff have signed in as another firm by hand, in the same window.
+  portal.signInByHand('한빛메디케어(구)')
+  await run('e', { certificateName: '새롬의료기' })
+  const saerom = ['c: 새롬의료기 님', 'e: 새롬의료기 님']
+  expect(seen).toEqual(['a: 한빛메디케어 님', 'b: 한빛메디케어 님', ...saerom])
+  expect(portal.signIns).toEqual(['한빛메디케어', '새롬의료기', '새롬의료기'])
+})
+
+test.each([
+  ['without a name', { name: ' ' }, /이름이 없어/],
+  ['with half a resident number', { resident_num2: '1******' }, /주민등록번호가 완전하지 않아/],
+])('a patient %s ends the claim before any window opens', async (_, change, reason) => {
+  const result = await run('a', { client_info: { ...patient, ...change }, certificateName: '없는회사' })
+  expect(result).toMatchObject({ outcome: 'not-sent', error: expect.stringMatching(reason) })
+})
+
+test.each([
+  ['a portal that never answers', 'silent'],
+  ['a page that is frozen', 'frozen'],
+] as const)('%s holds up neither a stop nor the next claim', async (_, trouble) => {
+  const { portal } = around
+  const stopIn = async (action: string) => {
+    portal.trouble = { [action]: trouble }
+    const stop = new AbortController()
+    const asked = () => portal.visits.filter(({ path }) => path.endsWith(action)).length
+    const before = asked()
+    const claim = run(action, {}, stop.signal)
+    await vi.waitUntil(() => asked() > before, { timeout: 20_000 })
+    const start = performance.now()
+    stop.abort()
+    expect(await claim).toMatchObject({ outcome: 'stopped' })
+    expect(performance.now() - start).toBeLessThan(10_000)
+  }
+  during = async (page) => void (await page.evaluate("portal.ask('save')"))
+  await stopIn('save')
+  await stopIn('start')
+  portal.trouble = {}
+  during = async () => {}
+  expect(await run('next')).toMatchObject({ outcome: 'done' })
 })
 
 test('claims wait for each other, and a stop ends its own claim only', async () => {

@@ -1,3 +1,4 @@
+import { setTimeout as pause } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
 import type { CrawlResult, CrawlTask, PrewarmRequest } from '@bridge'
 import { askUser } from '../../ask-user'
@@ -6,9 +7,10 @@ import { armDialogHandler } from './browser'
 import { errorForUser, friendlyError, isClosedBrowser } from './errors'
 import { createLogger } from './flow-log'
 import type { LoginRecord } from './nhis-login'
+import { isDuplicate, wouldLoseWork } from './portal-answers'
 import { leaveForm, leaveOnStartPage, signIn, signInAhead, stopPortal, wouldLoseForms } from './portal-window'
 import { keepSecret, messageOf } from './redact'
-import { certificateOf, residentParts } from './task-fields'
+import { certificateOf, patientProblem, residentParts } from './task-fields'
 import { timing } from './timing'
 
 const STOPPED = '사용자가 청구를 중지했습니다.'
@@ -22,6 +24,8 @@ interface RunnerOptions {
   /** Names the flow in logs and messages. */
   label: string
   loadRunner: () => Promise<ClaimFlow>
+  /** Why this claim cannot be made at all, told before any window opens; an empty text when it can. */
+  problem?: (task: CrawlTask) => string
   /** The flow ends with a filled form that the user checks and saves; its page stays as it is. */
   leavesForm?: boolean
 }
@@ -30,6 +34,8 @@ interface RunnerOptions {
 let line: Promise<unknown> = Promise.resolve()
 let inLine = 0
 let prewarming: Promise<LoginRecord> | null = null
+/** The portal goes back to its start page while the result is already on its way. */
+let returning: Promise<unknown> = Promise.resolve()
 
 const cancelled = (): CrawlResult => ({
   success: false,
@@ -50,18 +56,32 @@ const failed = (message: string, details: Partial<CrawlResult> = {}): CrawlResul
 const closedByUser = (page: Page | undefined, error = '') =>
   page?.isClosed() || isClosedBrowser(error) ? { isBrowserClosed: true } : {}
 
-/** Waits for its turn in the shared window. Whoever is stopped while waiting leaves at once. */
+/** How long a run whose window has gone may take to say how far it got. */
+const LAST_WORD = 300
+
+/**
+ * Waits for its turn in the shared window. Whoever is stopped while waiting leaves at once; whoever is stopped in his
+ * turn takes the window along and ends with it, whatever he is waiting for.
+ */
 function inTurn<T>(signal: AbortSignal, work: () => Promise<T>, stopped: () => T): Promise<T> {
   inLine++
   let started = false
+  let windowGone: Promise<unknown> | undefined
   const turn = line.then(async () => {
+    await returning
     if (signal.aborted) return stopped()
     started = true
-    signal.addEventListener('abort', stopPortal, { once: true })
+    const end = new Promise<T>((resolve) => {
+      const onAbort = () => {
+        windowGone = stopPortal()
+        void windowGone.then(() => pause(LAST_WORD)).then(() => resolve(stopped()))
+      }
+      signal.addEventListener('abort', onAbort, { once: true })
+    })
     try {
-      return await work()
+      return await Promise.race([work(), end])
     } finally {
-      signal.removeEventListener('abort', stopPortal)
+      await windowGone
     }
   })
   line = turn.catch(() => {}).finally(() => inLine--)
@@ -69,6 +89,14 @@ function inTurn<T>(signal: AbortSignal, work: () => Promise<T>, stopped: () => T
     signal.addEventListener('abort', () => started || resolve(stopped()), { once: true })
     turn.then(resolve, reject)
   })
+}
+
+/** Ends work on a page that the user closes, whatever it is waiting for. */
+async function whileOpen<T>(page: Page, work: Promise<T>): Promise<T> {
+  const closed = new Promise<never>((_, reject) =>
+    page.once('close', () => setTimeout(reject, LAST_WORD, new Error('Target page has been closed'))),
+  )
+  return Promise.race([work, closed])
 }
 
 /** Signs in while the user is still preparing a claim. A claim that runs or waits signs in by itself. */
@@ -105,7 +133,12 @@ async function mayCloseForms() {
 }
 
 /** Makes the engine of one kind of claim: it signs in, hands the portal page to the flow and reports the outcome. */
-export function createNhisRunner({ label, loadRunner, leavesForm = false }: RunnerOptions): Flow {
+export function createNhisRunner({
+  label,
+  loadRunner,
+  problem = ({ client_info }) => patientProblem(client_info),
+  leavesForm = false,
+}: RunnerOptions): Flow {
   const log = createLogger(label)
 
   async function claim(task: CrawlTask, run: FlowRun): Promise<CrawlResult> {
@@ -122,13 +155,21 @@ export function createNhisRunner({ label, loadRunner, leavesForm = false }: Runn
       if (!signedIn.record.success) return loginFailure(page, signedIn.record.error)
 
       const flow = await loadRunner()
-      dialogs = armDialogHandler(page, { onDialog: (text) => log('warn', `공단 알림창: ${text}`) })
-      const result = await flow(page, task, run)
-      // What the insurer has confirmed stays confirmed, also when the stop came a moment too late.
-      if (signal.aborted && result.claimSuccess !== true) return cancelled()
+      dialogs = armDialogHandler(page, {
+        accept: (text) => !isDuplicate(text) && !wouldLoseWork(text),
+        onDialog: (text) => log('warn', `공단 알림창: ${text}`),
+      })
+      const result = await whileOpen(page, flow(page, task, run))
+      // What the insurer has answered holds, also when the stop came a moment too late.
+      const isAnswered = result.success || result.outcome === 'refused'
+      if (signal.aborted && !isAnswered) return cancelled()
       timing(`${label}${result.success ? '' : ` — 실패 ${result.step ?? ''}`}`, start)
       if (!result.success) return { ...result, ...closedByUser(page, result.error) }
-      await (leavesForm ? leaveForm(page) : leaveOnStartPage(page))
+      if (leavesForm) await leaveForm(page)
+      else {
+        returning = leaveOnStartPage(page).finally(dialogs.dispose)
+        dialogs = undefined
+      }
       return result
     } catch (error) {
       if (signal.aborted) return cancelled()
@@ -158,6 +199,8 @@ export function createNhisRunner({ label, loadRunner, leavesForm = false }: Runn
       log('info', `========== ${label} ==========`)
       // Before the browser is touched: a task without certificate must not run in another company's session.
       if (!name || !password) return failed(NO_CERTIFICATE, { step: LOGIN_STEP })
+      const why = problem(task)
+      if (why) return failed(why)
       const result = await inTurn(run.signal, () => claim(task, run), cancelled)
       if (result.cancelled) log('info', '사용자가 중지했습니다.')
       return result

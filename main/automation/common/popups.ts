@@ -1,5 +1,5 @@
 import type { Frame, Page } from 'playwright-core'
-import { CALM, ifItComes } from './activity'
+import { activityOf, CALM, ifItComes } from './activity'
 import { clickSturdily } from './fields'
 import { isShown, waitForIdle } from './frames'
 import { TIMEOUTS, until, within } from './until'
@@ -21,6 +21,8 @@ export interface Popup {
   /** What the portal says beside the button. */
   text: string
   click(): Promise<boolean>
+  /** Answers a question with "아니오". */
+  decline(): Promise<boolean>
 }
 
 /** In the page: the first button that can be seen, with the words around it that are not names of buttons. */
@@ -73,14 +75,16 @@ export async function findPopup(
   // A message may be drawn before its words.
   if (!message.text) message = (await until(async () => (await look())?.text && look(), settle)) || message
   const { frame, selector, text } = message
-  return { selector, text, click: () => pressMessage(page, frame, selector, perFrame) }
+  const press = (button: string) => () => pressMessage(page, frame, button, perFrame)
+  return { selector, text, click: press(selector), decline: press('#btn_No') }
 }
 
 /**
  * Presses the button through the page, because a message is a frame of its own that has only just opened. Only if the
- * portal does nothing about it, the button is clicked once more like a user would.
+ * portal does nothing at all about it, the button is clicked once more like a user would.
  */
 async function pressMessage(page: Page, frame: Frame, selector: string, timeout: number): Promise<boolean> {
+  const before = activityOf(page).asked
   const pressed = await within(
     frame.evaluate((css) => {
       const seen = [...document.querySelectorAll<HTMLElement>(css)].find(
@@ -94,7 +98,9 @@ async function pressMessage(page: Page, frame: Frame, selector: string, timeout:
   )
   const isGone = async () => frame.isDetached() || !(await isShown(frame, selector))
   if (pressed && (await ifItComes(page, isGone, { quiet: 1000 }))) return true
-  return (await isGone()) || clickSturdily(frame.locator(selector).filter({ visible: true }).first(), timeout)
+  // A second press would ask the server for the same thing again.
+  if ((pressed && activityOf(page).asked > before) || (await isGone())) return true
+  return clickSturdily(frame.locator(selector).filter({ visible: true }).first(), timeout)
 }
 
 /** Clicks the button of a message and answers what the message said; null when none came or it could not be clicked. */

@@ -1,69 +1,96 @@
-import type { Page } from 'playwright-core'
-import type { FlowLog } from './flow-log'
-import { ALERT_BUTTONS, findPopup } from './popups'
-
 /*
  * What the portal's messages mean. Their exact texts differ from screen to screen; one that is read wrongly is mended
- * in these lists.
+ * in these lists, with a line in the test. Whatever they do not know is unclear.
  */
-const REFUSED = [
-  ...['오류', '실패', '불가', '초과', '중복', '이미', '만료', '거부', '제한', '누락', '필수', '점검'],
-  ...['않습니다', '않았습니다', '못했습니다', '못하였습니다', '없습니다', '다시 로그인'],
-  ...['입력', '선택'].flatMap((act) =>
-    ['하세요', '하십시오', '해 ', '해주', '하여 ', '하시기'].map((end) => act + end),
-  ),
+
+/** What the portal was asked to do when it spoke: take a value, save the claim, or send it to the insurer. */
+export type Asked = 'enter' | 'save' | 'send'
+/** `trouble`: it did not go well, and the portal does not say how far it got. */
+export type PortalAnswer = 'confirmed' | 'refused' | 'trouble' | 'unclear'
+
+/** Words about something else than this claim now: all is well, or what cannot be done with it afterwards. */
+const BESIDE_THE_POINT = [
+  /(이상|오류|문제|누락|중복|미비)[^.!?\n]{0,12}없(습니다|음|으며|고|이)/g,
+  /(재전송|재청구|재접수|수정|변경|삭제|취소|추가)[^.!?\n]{0,12}(불가|(할|하실|될) 수 없|되지 않)[^.!?\n]*/g,
 ]
-const CONFIRMED = /(저장|전송|송신|제출|접수|등록|신청|청구|처리)\S* ?(되었|됐|하였|했|완료)/
-/** Questions whose "예" would do something else than save or send this claim once. */
-const OTHER_QUESTION = ['이미', '중복', '삭제', '초기화', '취소하시겠']
+const TROUBLE = /오류|장애|통신|네트워크|세션|만료|다시 로그인|시간.{0,4}초과|응답/
+const DONE = '(되었|됐|하였|했|완료했|완료하였|완료되었|완료됐)(습니다|어요|음)'
+const WORK = '(저장|전송|송신|제출|접수|등록|신청|청구|처리|진행)'
+const REFUSED = [
+  /반려|거부|거절/,
+  /취소(되었|됐|하였|했)/,
+  new RegExp(`${WORK}[^.!?\\n]{0,8}(실패|불가|(되지|하지) ?(않|못)|(할|될|하실) 수 없)`),
+]
+/** Reasons to refuse; beside a yes they may be nothing but advice. */
+const OBJECTION = [
+  /누락|필수|잘못|초과|제한/,
+  /(않습니다|않았습니다|못했습니다|못하였습니다|없습니다)/,
+  /(입력|선택|첨부|작성)(하세요|하십시오|해 ?주|하여 ?주|하시기|하셔야| 바랍)/,
+]
+const done = (work: string) => new RegExp(`(${work})\\S* ?${DONE}|(${work})(이|가)? ?완료$`)
+const CONFIRMED = {
+  enter: /(?!)/,
+  save: done('저장|등록|처리'),
+  send: done('전송|송신|제출|접수|신청|청구|처리'),
+}
+/** In one sentence with a yes: it is less than was asked. */
+const NOT_QUITE = /임시|일부|예정|대기|보류|중입니다|하셔야|해야/
 
-export type PortalAnswer = 'confirmed' | 'refused' | 'unclear'
+/** The insurer has a claim for this already. A saved draft is no such claim. */
+export const isDuplicate = (text: string) =>
+  /이미|중복|동일한/.test(plainWords(text)) &&
+  /접수|전송|제출|지급|청구(된|되어|되었|하신|한 |내역|건)/.test(text) &&
+  !/(저장|작성)(된|하던|하신| ?중)/.test(text)
 
-export function judgeAnswer(text: string): PortalAnswer {
-  if (REFUSED.some((word) => text.includes(word))) return 'refused'
-  return CONFIRMED.test(text) ? 'confirmed' : 'unclear'
+const plainWords = (text: string) => BESIDE_THE_POINT.reduce((rest, words) => rest.replace(words, ''), text)
+
+export function judgeAnswer(text: string, asked: Asked): PortalAnswer {
+  const words = plainWords(text)
+  const says = (patterns: RegExp[]) => patterns.some((pattern) => pattern.test(words))
+  if (TROUBLE.test(words)) return 'trouble'
+  // After a send, what has arrived already may be the very claim that was sent.
+  if (isDuplicate(text)) return asked === 'send' ? 'trouble' : 'refused'
+  if (says(REFUSED)) return 'refused'
+  const isDone = words
+    .split(/[.!?\n]/)
+    .some((sentence) => CONFIRMED[asked].test(sentence.trim()) && !NOT_QUITE.test(sentence))
+  if (says(OBJECTION)) return isDone ? 'unclear' : 'refused'
+  return isDone ? 'confirmed' : 'unclear'
 }
 
-export const isSessionEnd = (text: string) => /세션|로그인/.test(text) && judgeAnswer(text) !== 'confirmed'
+/** Questions whose "예" would do something else than go on with this claim. */
+export const wouldLoseWork = (question: string) =>
+  /삭제|초기화|(취소|종료)하시겠|나가시겠|닫으시겠/.test(question)
+
+export const isSessionEnd = (text: string) => /세션|로그아웃|(다시|재) ?로그인|로그인이 필요/.test(text)
 
 /** A reason that the user reads as it stands. */
-export class TellUser extends Error {}
+export class TellUser extends Error {
+  constructor(
+    message: string,
+    /** The portal's own words, where it is the portal that speaks. */
+    readonly portalSaid = '',
+  ) {
+    super(message)
+  }
+}
+
+/** What the portal said, although nobody knows what it means for the claim. */
+export const portalSays = (text: string) => new TellUser(`공단 알림: ${text}`, text)
 
 /** The portal said no. */
 export class PortalRefusal extends TellUser {
-  constructor(readonly text: string) {
-    super(`공단 알림: ${text}`)
+  constructor(text: string) {
+    const said = `공단 알림: ${text}`
+    const duplicate = `같은 청구가 이미 접수되어 있습니다. 공단 청구내역을 확인해 주세요. (${said})`
+    super(isDuplicate(text) ? duplicate : said, text)
   }
 }
 
-/** As long as the portal works on it, a save or a send is waited for. */
-const ANSWER_LIMIT = 120_000
-/** A portal that has nothing to do and says nothing will not answer any more. */
-const SILENCE = 1500
-const MOST_MESSAGES = 5
-
-/**
- * Follows the portal's questions and messages after a save or a send: confirmed only by its own word. An unknown message
- * or silence is no confirmation; `text` is the last thing that it said. Throws when it refuses.
- */
-export async function followAnswers(page: Page, log: FlowLog): Promise<{ confirmed: boolean; text: string }> {
-  let text = ''
-  for (let count = 0; count < MOST_MESSAGES; count++) {
-    const popup = await findPopup(page, ['#btn_Yes', ...ALERT_BUTTONS], {
-      appear: ANSWER_LIMIT,
-      quiet: SILENCE,
-      settle: 300,
-      perFrame: 3000,
-    })
-    if (!popup) break
-    text = popup.text || '(내용 없음)'
-    log('info', `공단 알림: ${text}`)
-    const isQuestion = popup.selector === '#btn_Yes'
-    if (isQuestion && OTHER_QUESTION.some((word) => text.includes(word))) throw new PortalRefusal(text)
-    const answer = isQuestion ? 'unclear' : judgeAnswer(text)
-    await popup.click()
-    if (answer === 'refused') throw new PortalRefusal(text)
-    if (answer === 'confirmed') return { confirmed: true, text }
-  }
-  return { confirmed: false, text }
+/** Throws when the portal's message is no reason to go on; else says what it means. */
+export function heed(text: string, asked: Asked): 'confirmed' | 'unclear' {
+  const said = judgeAnswer(text, asked)
+  if (said === 'refused') throw new PortalRefusal(text)
+  if (said === 'trouble') throw portalSays(text)
+  return said
 }

@@ -3,19 +3,46 @@ import { uploadLimit } from './attachments'
 import { ClaimProcessError, friendlyError } from './errors'
 import { pickOptionIndex } from './fields'
 import { detectUnavailable, isLoggedInUrl, pickCertificateIndex } from './nhis-login'
-import { judgeAnswer } from './portal-answers'
+import { isDuplicate, judgeAnswer } from './portal-answers'
 import { keepSecret, redact } from './redact'
 import { firstGiven, formatDate, residentParts, toYmd } from './task-fields'
 
 test.each([
-  ['저장되었습니다.', 'confirmed'],
-  ['정상적으로 처리되었습니다. 접수번호를 확인하시기 바랍니다.', 'confirmed'],
-  ['전송이 완료되었습니다.', 'confirmed'],
-  ['저장되지 않았습니다.', 'refused'],
-  ['처방전 발행일을 입력하세요.', 'refused'],
-  ['이미 접수된 청구입니다.', 'refused'],
-  ['구입일 기준으로 지급일수를 확인해 주세요.', 'unclear'],
-])('the portal says "%s": %s', (text, answer) => expect(judgeAnswer(text)).toBe(answer))
+  ['save', '저장되었습니다.', 'confirmed'],
+  ['save', '임시저장되었습니다.', 'unclear'],
+  ['save', '저장되지 않았습니다.', 'refused'],
+  ['save', '처방전 발행일을 입력하세요.', 'refused'],
+  ['save', '저장되었습니다. 전송하셔야 접수가 완료됩니다.', 'confirmed'],
+  ['send', '전송하셔야 접수가 완료됩니다.', 'unclear'],
+  ['send', '저장되었습니다.', 'unclear'],
+  ['send', '임시저장되었습니다.', 'unclear'],
+  ['send', '정상적으로 처리되었습니다. 접수번호를 확인하시기 바랍니다.', 'confirmed'],
+  ['send', '정상적으로 전송되었습니다. 재전송은 불가합니다.', 'confirmed'],
+  ['send', '전송이 완료되었습니다. 전송된 청구는 수정할 수 없습니다.', 'confirmed'],
+  ['send', '오류 없이 접수되었습니다. 누락된 항목이 없습니다.', 'confirmed'],
+  ['send', '접수가 완료되었습니다만 서류 미비로 반려되었습니다.', 'refused'],
+  ['send', '반려 처리되었습니다.', 'refused'],
+  ['send', '청구 기간이 지나 접수할 수 없습니다.', 'refused'],
+  ['send', '저장된 청구가 없습니다.', 'refused'],
+  ['send', '접수되었습니다. 원본 영수증을 첨부해 주세요.', 'unclear'],
+  ['send', '일부 항목만 전송되었습니다.', 'unclear'],
+  ['send', '통신 오류로 전송에 실패하였습니다.', 'trouble'],
+  ['send', '세션이 만료되었습니다. 다시 로그인해 주세요.', 'trouble'],
+  ['send', '이미 접수된 청구입니다.', 'trouble'],
+  ['enter', '이미 접수된 청구입니다.', 'refused'],
+  ['enter', '구입일 기준으로 지급일수를 확인해 주세요.', 'unclear'],
+  ['enter', '해당 문서번호가 없습니다.', 'refused'],
+] as const)('asked to %s, the portal says "%s": %s', (asked, text, answer) =>
+  expect(judgeAnswer(text, asked)).toBe(answer),
+)
+
+test.each([
+  ['동일한 기간의 청구가 이미 접수되어 있습니다. 계속하시겠습니까?', true],
+  ['중복 청구된 내역이 있습니다. 진행하시겠습니까?', true],
+  ['이미 저장된 청구서가 있습니다. 불러오시겠습니까?', false],
+  ['중복된 청구가 없습니다. 전송하시겠습니까?', false],
+  ['작성하신 청구를 공단으로 전송하시겠습니까?', false],
+])('"%s" tells of a duplicate: %s', (text, answer) => expect(isDuplicate(text)).toBe(answer))
 
 test.each([
   ['02', 2],

@@ -1,13 +1,15 @@
 import type { BrowserContext, Page } from 'playwright-core'
 import { mergedDisableFeatures, openProfileWindow } from './browser'
 import { createLogger } from './flow-log'
-import { login, returnToPortal, type LoginRecord } from './nhis-login'
+import { greetedFirm, login, returnToPortal, type LoginRecord } from './nhis-login'
 import { messageOf } from './redact'
 import { createSessionStore } from './session'
 import { timing } from './timing'
 
 const NHIS_NAMESPACE = 'nhis-pw'
 const SITE_ID = 'nhis'
+/** Under this name lies the company that the program signed in last, and how the portal greets it. */
+const FIRM_ID = 'nhis-firm'
 const START_PAGE_LASTS = 120_000
 
 const store = createSessionStore(NHIS_NAMESPACE)
@@ -15,11 +17,11 @@ const log = createLogger('공단')
 
 /** The one window in which all claims run, and the company that signed in there. */
 let portal: { context: BrowserContext; account: string } | null = null
-/** The page that shows the portal's start page, and since when. */
+/** The page that shows the portal's start page as the program left it, and since when. */
 let startPage: { page: Page; since: number } | null = null
 /** Pages with a filled form that the user has still to save. */
 const waitingForms = new WeakSet<Page>()
-/** Settles when the last window is gone; until then its profile cannot be opened again. */
+/** Settles when the profile is free: not before a window that is opening is up, or gone again after a stop. */
 let closing: Promise<unknown> = Promise.resolve()
 
 function closePortal() {
@@ -59,58 +61,87 @@ async function openPortal(signal: AbortSignal): Promise<Page> {
     await closing
     signal.throwIfAborted()
     const start = performance.now()
-    const context = await openProfileWindow(store.profileDirFor(SITE_ID), [
+    const opening = openProfileWindow(store.profileDirFor(SITE_ID), [
       '--test-type',
       '--disable-background-timer-throttling',
       '--disable-backgrounding-occluded-windows',
       '--disable-renderer-backgrounding',
       ...mergedDisableFeatures(),
     ])
+    const closeIfStopped = async (context: BrowserContext) => {
+      if (signal.aborted) await context.close()
+    }
+    closing = opening.then(closeIfStopped).catch(() => {})
+    const context = await opening
+    signal.throwIfAborted()
     portal = { context, account: store.readStoredLoginId(SITE_ID) }
     context.once('close', () => {
       if (portal?.context === context) portal = startPage = null
     })
+    // In any of its pages the user may have signed in as somebody else.
+    const watch = (page: Page) =>
+      void page.on('framenavigated', (frame) => {
+        if (frame === page.mainFrame()) startPage = null
+      })
+    context.pages().forEach(watch)
+    context.on('page', watch)
     // Without it the portal cannot reach the security programs on this computer.
     await context
       .grantPermissions(['local-network-access'])
       .catch((error) => log('warn', `로컬 네트워크 권한 설정 불가: ${messageOf(error)}`))
     timing('브라우저 시작', start)
-    // A stop that came while the browser started found nothing to close.
-    if (signal.aborted) await closePortal()
     signal.throwIfAborted()
   }
   const { context } = portal
   return context.pages().find((page) => !waitingForms.has(page)) ?? (await context.newPage())
 }
 
-/** Signs in for a company. A session that is still open counts only if that company opened it. */
-export async function signIn(name: string, password: string, signal: AbortSignal) {
+interface SignIn {
+  page: Page
+  record: LoginRecord
+  /** The firm in whose name the portal speaks now, where it shows one. */
+  firm: string
+}
+
+/** Signs in for a company. A session that is still open counts only if the program opened it, for that company. */
+export async function signIn(name: string, password: string, signal: AbortSignal): Promise<SignIn> {
   await store.invalidateSessionIfAccountChanged(SITE_ID, name, closePortal)
-  const attempt = async (): Promise<{ page: Page; record: LoginRecord }> => {
+  const attempt = async (): Promise<SignIn> => {
     const page = await openPortal(signal)
     const alreadyOnPortal = startPage?.page === page && performance.now() - startPage.since < START_PAGE_LASTS
     startPage = null
     const start = performance.now()
     const record = await login(page, { certificateName: name, certPassword: password, alreadyOnPortal })
     timing(`로그인${record.success && record.alreadyLoggedIn ? ' (세션 재사용)' : ''}`, start)
-    return { page, record }
+    const firm = record.success ? await greetedFirm(page) : ''
+    // Whatever was stopped must not speak for the window that is open by now.
+    signal.throwIfAborted()
+    return { page, record, firm }
   }
-  const isForeign = ({ record }: { record: LoginRecord }) =>
-    record.success && record.alreadyLoggedIn === true && portal?.account !== name
+  const [account, greeting = ''] = store.readStoredLoginId(FIRM_ID).split('\n')
+  const known = account === name ? greeting : ''
+  const isForeign = ({ record, firm }: SignIn) =>
+    record.success &&
+    record.alreadyLoggedIn === true &&
+    (portal?.account !== name || Boolean(firm && known && firm !== known))
 
   let result = await attempt()
-  if (isForeign(result)) {
+  // A form that waits for the user would go with the window.
+  if (isForeign(result) && !openForms().length) {
+    log('warn', '공단 창이 다른 이름으로 로그인되어 있어 새로 로그인합니다.')
     await closePortal()
     await store.discardSession(SITE_ID)
     result = await attempt()
   }
   if (isForeign(result)) {
     const error = '다른 회사의 공단 로그인을 끝내지 못했습니다. 공단 창을 닫고 다시 시도해 주세요.'
-    return { page: result.page, record: { success: false, error } satisfies LoginRecord }
+    return { ...result, record: { success: false, error } }
   }
   if (result.record.success && portal) {
+    const firm = result.firm || (result.record.alreadyLoggedIn ? known : '')
     portal.account = name
     store.writeStoredLoginId(SITE_ID, name)
+    store.writeStoredLoginId(FIRM_ID, `${name}\n${firm}`)
   }
   return result
 }

@@ -12,11 +12,29 @@ export function toYmd(value: unknown): string {
 /** 2024.03.05, or the empty text. */
 export const formatDate = (value: unknown) => toYmd(value).replace(/^(\d{4})(\d{2})(\d{2})$/, '$1.$2.$3')
 
-/** The two parts of a resident number as a claim carries them; a hyphen that came along is dropped. */
-export const residentParts = (info: CrawlClientInfo) => ({
-  front: digitsOf(info.resident_num1),
-  back: digitsOf(info.resident_num2),
-})
+/** The two parts of a resident number, which a claim carries apart or whole; a hyphen that came along is dropped. */
+export function residentParts({ resident_num, resident_num1, resident_num2 }: Partial<CrawlClientInfo>) {
+  const [front, back] = [resident_num1, resident_num2].map(digitsOf)
+  const whole = digitsOf(resident_num)
+  return front || back ? { front, back } : { front: whole.slice(0, 6), back: whole.slice(6) }
+}
+
+/** Why nobody could tell for whom a claim is, or an empty text. */
+export function patientProblem(info: Partial<CrawlClientInfo> = {}): string {
+  const { front, back } = residentParts(info)
+  if (!firstGiven(info.name)) return '수진자 이름이 없어 청구할 수 없습니다.'
+  if (front.length !== 6 || back.length !== 7)
+    return '수진자의 주민등록번호가 완전하지 않아 청구할 수 없습니다.'
+  return ''
+}
+
+/** Whether a value is the one that the portal shows, of which some letters may be masked. */
+export function agrees(shown: string, wanted: string): boolean {
+  const plain = (text: string) => text.normalize('NFC').replace(/\s/g, '').toLowerCase()
+  const visible = plain(shown).split(/[*＊●○]+/)
+  const pattern = visible.map((part) => part.replace(/[^\p{L}\p{N}]/gu, '\\$&')).join('.+')
+  return new RegExp(`^${pattern}$`, 'u').test(plain(wanted))
+}
 
 /** The first value that is given, as trimmed text. Fields with two names are read with it. */
 export function firstGiven(...values: unknown[]): string {

@@ -2,9 +2,6 @@ import type { Frame, Page } from 'playwright-core'
 import type { CrawlClientInfo } from '@bridge'
 import { ifItComes } from '../common/activity'
 import {
-  ALERT_BUTTONS,
-  clickPopupButton,
-  CALM,
   click,
   fill,
   fillIfChanged,
@@ -18,7 +15,8 @@ import {
   type FlowLog,
 } from '../common/nhis'
 import { TellUser } from '../common/portal-answers'
-import { firstGiven, residentParts, toYmd } from '../common/task-fields'
+import { answerMessage } from '../common/portal-messages'
+import { agrees, firstGiven, residentParts, toYmd } from '../common/task-fields'
 import {
   isPregnancy,
   matchDiabetesType,
@@ -30,14 +28,23 @@ import {
 import { SELECTORS } from './claim-screen'
 
 const { FORM, FRAME, LOOKUP } = SELECTORS
+/** The portal offers to go on with a claim that was saved earlier. */
+const SAVED_CLAIM = /불러오/
+const bare = (text: string) => text.replace(/[^\p{L}\p{N}]/gu, '').toUpperCase()
 
 /** The fields of the claim screen, section by section. Each public method is one step of the claim. */
 export class DiabetesClaimForm {
+  /** The portal may draw its screen anew between two steps. */
+  screen!: Frame
+  /** What was entered, by the names of the fields: `value` where the portal must show the very same. */
+  private readonly entered = new Map<string, { selector: string; value?: string }>()
+
   constructor(
     private readonly page: Page,
-    private readonly screen: Frame,
     private readonly info: CrawlClientInfo,
     private readonly log: FlowLog,
+    /** Hears of every value that did not get into its field: such a claim must not be sent. */
+    private readonly fault: (text: string) => void,
   ) {}
 
   async patient() {
@@ -49,38 +56,44 @@ export class DiabetesClaimForm {
     this.log('info', '수진자 정보 입력 완료')
   }
 
-  /** The portal may ask something about the patient; the claim goes on. */
-  async patientQuestion() {
-    const asked = await clickPopupButton(this.page, ['#btn_Yes', '#btn_Confirm'], { quiet: CALM })
-    if (!asked) return
-    this.log('info', `확인 팝업 "예" 클릭 완료 (${asked.text})`)
-    await waitForIdle(this.page)
+  /** The portal may ask about the patient, and whether to go on with what was saved for him. */
+  async patientQuestion(takeSaved: boolean) {
+    const decline = takeSaved ? undefined : SAVED_CLAIM
+    while (await answerMessage(this.page, this.log, { decline })) await waitForIdle(this.page)
   }
 
-  /** The screen must show the patient of this claim; what the portal masks cannot be compared. */
-  async checkPatient() {
+  /** Whether the screen shows another claim of this patient, which was saved and never sent. */
+  async holdsAnother(): Promise<boolean> {
+    const { info } = this
+    const dates = [info.diabetesDate, purchaseDate(info), useStartDate(info)].map(toYmd)
+    const shown = await this.shown([FORM.PRESCRIPTION_DATE, FORM.PURCHASE_DATE, FORM.USE_START_DATE])
+    return shown.map(toYmd).some((date, index) => date && dates[index] && date !== dates[index])
+  }
+
+  /** The screen must show the patient of this claim, and still hold what was entered. */
+  async check() {
     const { front, back } = residentParts(this.info)
-    const wanted = {
-      [FORM.NAME]: firstGiven(this.info.name),
-      [FORM.RESIDENT_1]: front,
-      [FORM.RESIDENT_2]: back,
-    }
-    for (const [selector, value] of Object.entries(wanted)) {
-      const shown = await this.screen.locator(selector).first().inputValue({ timeout: TIMEOUTS.ELEMENT })
-      if (!/[*●]/.test(shown) && shown.trim() !== value)
-        throw new TellUser('화면의 수진자가 청구할 수진자와 다릅니다.')
+    const patient = await this.shown([FORM.NAME, FORM.RESIDENT_1, FORM.RESIDENT_2])
+    if (![firstGiven(this.info.name), front, back].every((value, index) => agrees(patient[index], value)))
+      throw new TellUser('화면의 수진자가 청구할 수진자와 다릅니다.')
+    const fields = [...this.entered]
+    const shown = await this.shown(fields.map(([, { selector }]) => selector))
+    for (const [index, [name, { value }]] of fields.entries()) {
+      if (value ? bare(shown[index]) === bare(value) : shown[index]) continue
+      this.fault(`${name}: 입력한 값이 화면에 없습니다`)
+      this.entered.delete(name)
     }
   }
+
+  private shown = (selectors: string[]): Promise<string[]> =>
+    this.screen.evaluate(
+      (all) => all.map((css) => document.querySelector<HTMLInputElement>(css)?.value.trim() ?? ''),
+      selectors,
+    )
 
   async prescription() {
-    const { info, screen, log } = this
-    const issued = toYmd(info.diabetesDate)
-    if (issued && (await fillIfChanged(screen, FORM.PRESCRIPTION_DATE, issued))) {
-      const start = performance.now()
-      const alert = await this.leaveField(FORM.PRESCRIPTION_DATE)
-      const took = `(${Math.round(performance.now() - start)}ms)`
-      log('info', `처방전 발행일 입력 — ${alert ? '알림 처리' : '알림 없음'} ${took}`)
-    }
+    const { info, log } = this
+    await this.dateField('처방전 발행일', FORM.PRESCRIPTION_DATE, firstGiven(info.diabetesDate))
     const kind = matchDiabetesType(info.diabetesType)
     if (kind) {
       const chosen = await this.selectIfChanged(FORM.DIABETES_TYPE, kind)
@@ -94,26 +107,27 @@ export class DiabetesClaimForm {
     const use = matchInsulinType(this.info.insulinType)
     const visible = (selector: string) => this.screen.locator(selector).first().isVisible()
     if (!use || !((await visible(FORM.INSULIN)) || (await visible(`${FORM.INSULIN}_button`)))) return
-    await this.optional('인슐린투여 선택 실패 (건너뜀)', () => this.selectIfChanged(FORM.INSULIN, use))
+    await this.attempt('인슐린투여 선택 실패', () => this.selectIfChanged(FORM.INSULIN, use))
   }
 
   private async continuousGlucose() {
     const box = this.screen.locator(FORM.CGM).first()
-    await this.optional('연속혈당측정 체크 실패', async () => {
+    await this.attempt('연속혈당측정 체크 실패', async () => {
       if (await box.isChecked({ timeout: TIMEOUTS.ELEMENT })) return
-      if (await box.isDisabled())
-        return this.log('warn', '연속혈당측정 비활성 - 해당 당뇨구분에서 비대상으로 보임, 건너뜀')
+      if (await box.isDisabled()) throw new Error('이 당뇨구분에서는 선택할 수 없습니다')
       const label = this.screen.locator(`label[for="${FORM.CGM.slice(1)}"]`).first()
       if (await label.count()) await label.click({ timeout: TIMEOUTS.LONG })
       else await box.click({ force: true, timeout: TIMEOUTS.LONG })
-      const ticked = await box.isChecked()
-      this.log(ticked ? 'info' : 'warn', `연속혈당측정 체크 ${ticked ? '완료' : '미반영'}`)
+      if (!(await box.isChecked())) throw new Error('화면에 반영되지 않았습니다')
+      this.log('info', '연속혈당측정 체크 완료')
     })
   }
 
   async doctor() {
     const number = firstGiven(this.info.doctorNumber)
-    if (!number || !(await fillIfChanged(this.screen, FORM.DOCTOR, number))) return
+    if (!number) return
+    this.entered.set('의사면허번호', { selector: FORM.DOCTOR, value: number })
+    if (!(await fillIfChanged(this.screen, FORM.DOCTOR, number))) return
     await click(this.screen, FORM.DOCTOR_SEARCH)
     const popup = await popupFrame(this.page, FRAME.SPECIALIST)
     if (!popup) return
@@ -130,7 +144,9 @@ export class DiabetesClaimForm {
 
   async disease() {
     const code = firstGiven(this.info.diseaseCode)
-    if (!code || !(await fillIfChanged(this.screen, FORM.DISEASE, code))) return
+    if (!code) return
+    this.entered.set('상병코드', { selector: FORM.DISEASE, value: code })
+    if (!(await fillIfChanged(this.screen, FORM.DISEASE, code))) return
     await click(this.screen, FORM.DISEASE_SEARCH)
     const popup = await popupFrame(this.page, FRAME.DISEASE)
     if (!popup) return
@@ -156,7 +172,7 @@ export class DiabetesClaimForm {
       )
       const index = Math.max(
         0,
-        texts.findIndex((cells) => cells.includes(code)),
+        texts.findIndex((cells) => cells.map(bare).includes(bare(code))),
       )
       this.log('debug', `${name} 조회 결과 ${texts.length}건 → ${index + 1}번째 행 선택`)
       await press(found.nth(index).locator('td').first(), { timeout: TIMEOUTS.LONG, clickCount: 2 })
@@ -172,7 +188,7 @@ export class DiabetesClaimForm {
       ['혈당검사횟수', FORM.BLOOD_COUNT, firstGiven(bloodCount)],
       ['인슐린주사횟수', FORM.INSULIN_COUNT, firstGiven(insulinCount)],
     ])
-      if (value) await this.optional(`${name} 입력 실패`, () => fillIfChanged(this.screen, selector, value))
+      if (value) await this.enter(name, selector, value)
   }
 
   async datesAndDays() {
@@ -189,9 +205,7 @@ export class DiabetesClaimForm {
   async paymentDays() {
     const days = paymentDays(this.info)
     if (!days) return
-    await this.optional('지급일수 입력 실패', async () => {
-      if (await fillIfChanged(this.screen, FORM.PAYMENT_DAYS, days)) await this.pressTab(FORM.PAYMENT_DAYS)
-    })
+    await this.enter('지급일수', FORM.PAYMENT_DAYS, days, () => this.pressTab(FORM.PAYMENT_DAYS))
   }
 
   private async glucoseValues() {
@@ -209,13 +223,9 @@ export class DiabetesClaimForm {
     ]
     for (const [name, selector, value, isDate] of values) {
       const given = firstGiven(value)
-      const text = isDate ? toYmd(given) : given
-      if (given && !text) this.log('warn', `${name} 날짜가 유효하지 않음 - 건너뜀: ${given}`)
-      if (!text) continue
-      await this.optional(`${name} 입력 실패`, async () => {
-        if (await this.screen.locator(selector).first().isVisible())
-          await fillIfChanged(this.screen, selector, text)
-      })
+      if (!given || !(await this.screen.locator(selector).first().isVisible())) continue
+      if (isDate) await this.dateField(name, selector, given)
+      else await this.enter(name, selector, given)
     }
     this.log('info', '연속혈당측정 정보 입력 완료')
   }
@@ -223,10 +233,18 @@ export class DiabetesClaimForm {
   private async dateField(name: string, selector: string, value: string) {
     if (!value) return
     const date = toYmd(value)
-    if (!date) return this.log('warn', `${name}이 유효하지 않음 - 건너뜀: ${value}`)
-    await this.optional(`${name} 입력 실패`, async () => {
-      if (await fillIfChanged(this.screen, selector, date)) await this.leaveField(selector)
+    if (!date) return this.fault(`${name}이 날짜가 아닙니다: ${value}`)
+    await this.enter(name, selector, date, () => this.leaveField(selector))
+  }
+
+  /** Fills a field unless it shows the value already, and leaves it, which makes the portal check it. */
+  private async enter(name: string, selector: string, value: string, leave?: () => Promise<unknown>) {
+    await this.attempt(`${name} 입력 실패`, async () => {
+      const isThere = async () => (await this.screen.locator(selector).count()) > 0
+      if (!(await ifItComes(this.page, isThere))) throw new Error('화면에 없는 항목입니다')
+      if (await fillIfChanged(this.screen, selector, value)) await leave?.()
       else this.log('debug', `${name} 이미 입력됨 - 건너뜀`)
+      this.entered.set(name, { selector })
     })
   }
 
@@ -236,9 +254,7 @@ export class DiabetesClaimForm {
   /** Leaving a date makes the portal check it; what it has to say is answered. */
   private async leaveField(selector: string) {
     await this.pressTab(selector)
-    const alert = await clickPopupButton(this.page, ALERT_BUTTONS, { quiet: CALM })
-    if (alert) this.log('info', `공단 알림: ${alert.text}`)
-    return alert !== null
+    return answerMessage(this.page, this.log)
   }
 
   private async selectIfChanged(selector: string, wanted: string) {
@@ -251,13 +267,15 @@ export class DiabetesClaimForm {
     return true
   }
 
-  /** A value that the claim can do without. */
-  private async optional(failure: string, work: () => Promise<unknown>) {
+  /** What does not get into the form is told, and the rest goes on, so that the user finds it filled in. */
+  private async attempt(failure: string, work: () => Promise<unknown>) {
     try {
       await work()
     } catch (error) {
-      if (this.page.isClosed()) throw error
-      this.log('warn', `${failure}: ${messageOf(error)}`)
+      if (this.page.isClosed() || error instanceof TellUser) throw error
+      const reason = messageOf(error)
+      this.log('warn', `${failure}: ${reason}`)
+      this.fault(/[가-힣]/.test(reason) ? `${failure}: ${reason}` : failure)
     }
   }
 }

@@ -2,12 +2,8 @@ import type { Frame, Page } from 'playwright-core'
 import { ifItComes, waitForRest } from '../common/activity'
 import { rowsWith, typeIntoCell, visibleRows } from '../common/grids'
 import {
-  ALERT_BUTTONS,
-  clickPopupButton,
-  CALM,
   click,
   clickAnyOf,
-  dismissAlertPopups,
   dumpFrameState,
   fill,
   isShown,
@@ -21,12 +17,11 @@ import {
   visibleAnywhere,
   type FlowLog,
 } from '../common/nhis'
-import { judgeAnswer, PortalRefusal } from '../common/portal-answers'
+import { answerMessage, MESSAGES } from '../common/portal-messages'
 import type { UsageLine } from './claim-fields'
 import { SELECTORS } from './claim-screen'
 
 const { BUTTONS, CHOICE, FRAME, GRID } = SELECTORS
-const MESSAGES = ['#btn_Yes', ...ALERT_BUTTONS]
 
 /** Enters the used products in their pop-up. Answers what could not be entered: such a claim must not be sent. */
 export class ProductUsage {
@@ -44,14 +39,13 @@ export class ProductUsage {
       this.log('info', '등록할 제품 없음 - 건너뜀')
       return []
     }
-    await this.closeAlerts()
     const popup = await this.open()
     await popup.locator(GRID.USAGE).waitFor({ state: 'visible', timeout: TIMEOUTS.ELEMENT })
 
     const missing = await this.notYetEntered(popup, lines)
     for (const index of missing.keys())
       await clickAnyOf(popup, BUTTONS.ADD_PRODUCT_ROW, `행추가 ${index + 1}/${missing.length}`, this.log)
-    const rows = await this.emptyRows(popup)
+    const rows = (await this.rows(popup)).flatMap(({ number, isEmpty }) => (isEmpty ? number : []))
     for (const [index, line] of missing.entries()) {
       const name = `제품 ${index + 1}/${missing.length}`
       try {
@@ -70,12 +64,6 @@ export class ProductUsage {
   private fault(text: string) {
     this.faults.push(text)
     this.log('warn', text)
-  }
-
-  private async closeAlerts() {
-    const text = await readAlertText(this.page)
-    const closed = await dismissAlertPopups(this.page, undefined, { appear: 0 })
-    if (closed) this.log('warn', `제품사용내역 전 공단 알림 ${closed}건 닫음${text && `: ${text}`}`)
   }
 
   private async open(): Promise<Frame> {
@@ -110,17 +98,19 @@ export class ProductUsage {
     }
     const entered = lines.length - missing.length
     if (entered) this.log('info', `이미 입력된 제품 ${entered}건은 그대로 둡니다`)
+    const others = (await this.rows(popup)).filter(({ isEmpty }) => !isEmpty).length - entered
+    if (others > 0) this.fault(`제품사용내역에 이 청구와 맞지 않는 행이 ${others}건 있습니다`)
     return missing
   }
 
-  /** Row numbers without product, quantity and amount, from the top. */
-  private emptyRows(popup: Frame): Promise<number[]> {
+  /** The numbers of the rows, and which have neither product nor quantity nor amount. */
+  private rows(popup: Frame): Promise<{ number: number; isEmpty: boolean }[]> {
     return visibleRows(popup, GRID.USAGE).evaluateAll((rows) =>
       rows.flatMap((row) => {
         const cell = (column: number) => row.querySelector<HTMLElement>(`[id$="_${column}"][id*="_cell_"]`)
         const product = cell(4)
         const isEmpty = [4, 10, 13].every((column) => /^[\s0]*$/.test(cell(column)?.innerText ?? ''))
-        return product && isEmpty ? [Number(/_cell_(\d+)_/.exec(product.id)?.[1])] : []
+        return product ? { number: Number(/_cell_(\d+)_/.exec(product.id)?.[1]), isEmpty } : []
       }),
     )
   }
@@ -135,9 +125,9 @@ export class ProductUsage {
     else await this.chooseBySearch(choice, line.code)
 
     if (this.isSensorClaim) {
-      await press(cell(11).locator('button').first()).catch(() =>
-        this.log('warn', '식별번호 등록 버튼을 찾을 수 없습니다'),
-      )
+      await press(cell(11).locator('button').first()).catch((error) => {
+        throw new Error('식별번호 등록 버튼을 누르지 못했습니다', { cause: error })
+      })
       this.log('info', '연속혈당측정용 - 구입수량 스킵')
     } else await this.editCell(popup, row, 10, 'CASH_PRDCT_USE_QTY', '구입수량', line.quantity)
     await this.editCell(popup, row, 13, 'CASH_PRDCT_PRDCT_AMT', '구입금액', line.total)
@@ -218,8 +208,7 @@ export class ProductUsage {
       await clickAnyOf(popup, BUTTONS.PRODUCT_APPLY, '적용', this.log)
       const isDone = async () => popup.isDetached() || (await visibleAnywhere(this.page.frames(), MESSAGES))
       if ((await ifItComes(this.page, isDone)) && !popup.isDetached()) {
-        const answer = await clickPopupButton(this.page, MESSAGES, { quiet: CALM })
-        if (answer && judgeAnswer(answer.text) === 'refused') throw new PortalRefusal(answer.text)
+        await answerMessage(this.page, this.log)
       }
       this.log('info', '제품사용내역 등록 완료')
     } catch (error) {

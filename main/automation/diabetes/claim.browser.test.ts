@@ -10,7 +10,8 @@ let around: Awaited<ReturnType<typeof portalSurroundings>>
 beforeAll(async () => void (around = await portalSurroundings()))
 afterAll(() => around.close())
 beforeEach(() => {
-  Object.assign(around.portal, { trouble: {}, largestFile: 1_000_000 })
+  const words = { save: '저장되었습니다.', send: '전송이 완료되었습니다.' }
+  Object.assign(around.portal, { trouble: {}, largestFile: 1_000_000, words, missingFields: [] })
   around.portal.saved.length = around.portal.sent.length = 0
 })
 
@@ -109,7 +110,6 @@ test('a sensor claim of the dashboard: its keys, a long list without search, no 
     continuousGlucose: true,
     cgmMonitoringStartDate: '20260401',
     cgmWearingDays: 14,
-    cgmHba1cTestDate: '2026-13-01',
   }
   expect(await run(claim(4, { products: [sensor] }, dashboard))).toMatchObject({ success: true })
   expect(portal.sent[0]).toMatchObject({
@@ -120,7 +120,6 @@ test('a sensor claim of the dashboard: its keys, a long list without search, no 
       cal_buy_dd_input: '2026.04.06',
       cal_util_term_fr_dt_input: '2026.04.01',
       inp_data_cnt03: '14',
-      cal_enfo_dt_input: '',
     },
     products: [
       {
@@ -135,29 +134,46 @@ test('a sensor claim of the dashboard: its keys, a long list without search, no 
   expect(portal.signIns).toEqual(['한빛메디케어'])
 })
 
+const NO_MESSAGE = '저장되었다는 확인을 받지 못했습니다'
 test.each([
+  ['a refused save', { save: { say: '처방전 발행일을 입력하세요.' } }, 'refused', '저장 처리', '입력하세요'],
   [
-    'a refused save',
-    { save: { say: '처방전 발행일을 입력하세요.' } },
-    '저장 처리',
-    '처방전 발행일을 입력하세요.',
+    'a refusal while entering',
+    { date: { say: '처방전 기간이 아닙니다. 접수할 수 없습니다.' } },
+    'refused',
+    '처방정보 입력',
+    '없습니다',
   ],
-  ['a save without an answer', { save: 'broken' }, '저장 처리', '저장되었다는 확인을 받지 못했습니다'],
-  ['another patient on the screen', { patient: { name: '김철수' } }, '저장 처리', '수진자와 다릅니다'],
-  ['a session that ends in the middle', { doctors: 'expired' }, '', '로그인'],
+  ['a save without an answer', { save: 'broken' }, 'not-sent', '저장 처리', NO_MESSAGE],
+  [
+    'another patient on the screen',
+    { patient: { name: '김*수' } },
+    'not-sent',
+    '저장 처리',
+    '수진자와 다릅니다',
+  ],
+  [
+    'a value that the portal drops',
+    { date: { clear: 'cal_buy_dt_input' } },
+    'not-sent',
+    '저장 처리',
+    '사용개시일',
+  ],
+  ['a session that ends in the middle', { save: 'expired' }, 'not-sent', '저장 처리', '로그인'],
   [
     'a file that is too large',
-    { upload: { say: '첨부파일 크기가 제한 용량을 초과하였습니다.' } },
+    { upload: { say: '제한 용량을 초과하였습니다.' } },
+    'refused',
     '파일 첨부',
-    '초과하였습니다',
+    '초과',
   ],
 ] as const)(
   '%s is named with its step and its reason, and nothing is sent',
-  async (_, trouble, step, reason) => {
+  async (_, trouble, outcome, step, reason) => {
     const { portal, file } = around
     portal.trouble = trouble
     const result = await run(claim(5, { files: [file('처방전.pdf')] }))
-    expect(result).toMatchObject({ success: false, claimSuccess: false })
+    expect(result).toMatchObject({ success: false, claimSuccess: false, outcome })
     expect(result.step).toContain(step)
     expect(result.error).toContain(`[${result.step}]`)
     expect(result.error).toContain(reason)
@@ -165,32 +181,44 @@ test.each([
   },
 )
 
-test('a claim with a product that the insurer does not know is saved without it, but not sent', async () => {
+test('what an earlier attempt has saved is found again; a product unknown to the insurer keeps the claim back', async () => {
+  const { portal } = around
   const unknown = { name: '?', product_name: '?', quantity: 1, barcode: '99999', price: 1000 }
-  const products = [unknown, { ...unknown, barcode: '' }, ...claim(6).products!]
-  const result = await run(claim(6, { products }))
-  expect(result).toMatchObject({ success: false, step: '제품사용내역 등록' })
+  const { products = [] } = claim(6)
+  const result = await run(claim(6, { products: [unknown, ...products] }))
+  expect(result).toMatchObject({ outcome: 'not-sent', step: '제품사용내역 등록' })
   expect(result.error).toContain("장비코드 '99999'")
-  expect(around.portal.saved.at(-1)?.products.map((row) => row.HSNHM_OX_PRDCT_CD)).toEqual([
-    '',
-    '',
-    '10002-007',
-  ])
-  expect(around.portal.sent).toHaveLength(0)
+  expect(portal.saved.at(-1)?.products.map((row) => row.HSNHM_OX_PRDCT_CD)).toEqual(['', '10002-007'])
+  expect(portal.sent).toHaveLength(0)
+
+  portal.trouble = { save: 'lost' }
+  portal.missingFields = ['inp_data_cnt13']
+  expect(await run(claim(6))).toMatchObject({ outcome: 'not-sent', step: '검사 횟수 입력' })
+  portal.trouble = {}
+  portal.missingFields = []
+  expect(await run(claim(6))).toMatchObject({ outcome: 'done' })
+  expect(new Set(portal.saved.map(({ draft }) => draft)).size).toBe(1)
+  expect(portal.sent[0].products.filter((row) => row.PRDCT_NM)).toHaveLength(1)
 })
 
-test('a claim whose confirmation was lost goes out again only if the user wants it', async () => {
+test('a claim whose answer was lost is perhaps sent; the portal knows it again, also under corrected dates', async () => {
   const { portal } = around
-  portal.trouble = { send: 'lost' }
+  portal.words.send = '전송하셔야 접수가 완료됩니다.'
   const lost = await run(claim(7))
   expect(lost).toMatchObject({ outcome: 'unconfirmed', step: '최종 제출' })
   expect(lost.error).toContain('접수 여부를 확인해 주세요')
-  portal.trouble = {}
+  expect(lost.error).toContain(portal.words.send)
+  portal.words.send = '정상적으로 전송되었습니다. 재전송은 불가합니다.'
 
-  expect(await run(claim(7))).toMatchObject({ success: false, alreadySent: true })
-  expect(portal.sent).toHaveLength(1)
+  const corrected = { diabetesDate: '2026-07-04' }
+  expect(await run(claim(7, {}, corrected))).toMatchObject({ outcome: 'not-sent', alreadySent: true })
   askUser.mockResolvedValueOnce({ response: 0 })
-  expect(await run(claim(7))).toMatchObject({ success: true })
-  expect(portal.sent).toHaveLength(2)
-  expect(askUser).toHaveBeenCalledTimes(2)
+  const again = await run(claim(7, {}, corrected))
+  expect(again).toMatchObject({ outcome: 'refused' })
+  expect(again.error).toContain('같은 청구가 이미 접수되어 있습니다')
+  expect(portal.sent).toHaveLength(1)
+
+  const nextMonth = { ...claim(8), rental_info: claim(7).rental_info, sendAgain: true }
+  expect(await run(nextMonth)).toMatchObject({ outcome: 'done' })
+  expect(portal.sent[1].fields.cal_buy_dt_input).toBe('2026.08.07')
 })

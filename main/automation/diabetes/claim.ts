@@ -1,12 +1,22 @@
 import type { Page } from 'playwright-core'
 import type { CrawlClientInfo, CrawlResult, CrawlTask } from '@bridge'
-import { waitForRest } from '../common/activity'
+import { activityOf } from '../common/activity'
 import { ClaimSteps, type StepOptions } from '../common/claim-steps'
-import { attachFilesViaPopup, click, createLogger, dumpFrameState, mainFrame, tryClick } from '../common/nhis'
+import {
+  attachFilesViaPopup,
+  click,
+  createLogger,
+  dumpFrameState,
+  mainFrame,
+  press,
+  tryClick,
+} from '../common/nhis'
 import { createNhisRunner } from '../common/nhis-runner'
-import { followAnswers, TellUser } from '../common/portal-answers'
+import { portalSays, TellUser } from '../common/portal-answers'
+import { followAnswers } from '../common/portal-messages'
 import type { FlowRun } from '../flows'
-import { firstGiven } from '../common/task-fields'
+import { firstGiven, patientProblem } from '../common/task-fields'
+import { claimKeyOf } from '../sent-claims'
 import { buildTaxItems, describeClaim, usageLines } from './claim-fields'
 import { DiabetesClaimForm } from './claim-form'
 import { ProductUsage } from './claim-products'
@@ -24,35 +34,37 @@ export async function run(page: Page, task: CrawlTask, { sending }: FlowRun): Pr
   /** What went wrong in lines of the claim: it is saved for the user to look at, but not sent. */
   const faults: { step: string; text: string }[] = []
 
-  const formOf = async () => new DiabetesClaimForm(page, await mainFrame(page), info, log)
-  const onForm = <T>(label: string, work: (form: DiabetesClaimForm) => Promise<T>, options?: StepOptions) =>
-    steps.run(label, async () => work(await formOf()), options)
+  const form = new DiabetesClaimForm(page, info, log, (text) => collect(steps.current, [text]))
+  const onForm = (label: string, work: () => Promise<unknown>, options?: StepOptions) =>
+    steps.run(
+      label,
+      async () => {
+        form.screen = await mainFrame(page)
+        await work()
+      },
+      options,
+    )
 
   log('personal', `${firstGiven(info.name) || '알 수 없음'}님 당뇨소모성재료 청구등록 시작`)
   log('personal', describeClaim(info, task))
   try {
-    await steps.run(STEPS.NAVIGATION, async () => {
-      await click(page, SELECTORS.MENU.FIRST)
-      await click(page, SELECTORS.MENU.CLAIM)
-      log('info', '요양비청구등록 메뉴 이동 완료')
-    })
-    await onForm(STEPS.BASIC_INFO, (form) => form.patient(), { detail: `수진자: ${firstGiven(info.name)}` })
-    await onForm(STEPS.CONFIRM_POPUP, (form) => form.patientQuestion(), { soft: true })
-    await onForm(STEPS.PRESCRIPTION, (form) => form.prescription())
-    await onForm(STEPS.DOCTOR, (form) => form.doctor(), {
+    await begin(true)
+    if (await form.holdsAnother()) await begin(false)
+    await onForm(STEPS.PRESCRIPTION, () => form.prescription())
+    await onForm(STEPS.DOCTOR, () => form.doctor(), {
       detail: `의사면허번호: ${firstGiven(info.doctorNumber) || '없음'}`,
     })
-    await onForm(STEPS.DISEASE, (form) => form.disease(), {
+    await onForm(STEPS.DISEASE, () => form.disease(), {
       detail: `상병코드: ${firstGiven(info.diseaseCode) || '없음'}`,
     })
-    await onForm(STEPS.TEST_COUNT, (form) => form.testCounts())
-    await onForm(STEPS.DATE_PAYMENT, (form) => form.datesAndDays())
+    await onForm(STEPS.TEST_COUNT, () => form.testCounts())
+    await onForm(STEPS.DATE_PAYMENT, () => form.datesAndDays())
     await steps.run(STEPS.PRODUCT, async () => {
       const usage = new ProductUsage(page, log, info.continuousGlucose === true)
       collect(STEPS.PRODUCT, await usage.enter(usageLines(task.products)))
     })
     // The list of products may have changed the number of days.
-    await onForm(STEPS.DATE_PAYMENT, (form) => form.paymentDays())
+    await onForm(STEPS.DATE_PAYMENT, () => form.paymentDays())
     await steps.run(STEPS.SAVE, save)
     await steps.run(STEPS.TAX_DATA, async () =>
       collect(STEPS.TAX_DATA, await enterTaxDocuments(page, log, buildTaxItems(info))),
@@ -82,6 +94,19 @@ export async function run(page: Page, task: CrawlTask, { sending }: FlowRun): Pr
     return { ...result, claimSuccess: false }
   }
 
+  /** Opens the screen for the patient. What an earlier attempt has saved is taken up again, not saved a second time. */
+  async function begin(takeSaved: boolean) {
+    steps.hasEntered = false
+    await steps.run(STEPS.NAVIGATION, async () => {
+      await click(page, SELECTORS.MENU.FIRST)
+      await click(page, SELECTORS.MENU.CLAIM)
+      log('info', '요양비청구등록 메뉴 이동 완료')
+    })
+    await onForm(STEPS.BASIC_INFO, () => form.patient(), { detail: `수진자: ${firstGiven(info.name)}` })
+    steps.hasEntered = true
+    await onForm(STEPS.CONFIRM_POPUP, () => form.patientQuestion(takeSaved), { soft: true })
+  }
+
   function collect(step: string, texts: string[]) {
     faults.push(...texts.map((text) => ({ step, text })))
   }
@@ -93,22 +118,25 @@ export async function run(page: Page, task: CrawlTask, { sending }: FlowRun): Pr
 
   /** Only the portal's own word makes a claim saved. */
   async function save() {
-    const screen = await mainFrame(page)
-    await (await formOf()).checkPatient()
+    const screen = (form.screen = await mainFrame(page))
+    await form.check()
     // A cover that a closed pop-up left behind.
     await screen.evaluate(
       (css) => document.querySelector<HTMLElement>(css)?.style.setProperty('display', 'none'),
       SELECTORS.MODAL,
     )
     const tried: string[] = []
+    const before = activityOf(page).asked
     for (const selector of SELECTORS.BUTTONS.SAVE) {
       if (!(await tryClick(screen, selector))) {
         tried.push(`${selector}(못 누름)`)
         continue
       }
-      const { confirmed, text } = await followAnswers(page, log)
+      const { confirmed, text } = await followAnswers(page, log, 'save')
       if (confirmed) return log('info', '저장 완료')
-      if (text) throw new TellUser(`저장되었다는 확인을 받지 못했습니다. (공단 알림: ${text})`)
+      // It may have been saved: another button would save it twice.
+      if (text || activityOf(page).asked > before)
+        throw new TellUser(`저장되었다는 확인을 받지 못했습니다.${text && ` (공단 알림: ${text})`}`)
       tried.push(`${selector}(팝업 없음)`)
     }
     throw new Error(
@@ -116,17 +144,22 @@ export async function run(page: Page, task: CrawlTask, { sending }: FlowRun): Pr
     )
   }
 
-  /** Presses "전송" once, when the button can be pressed. */
+  /** Presses "전송" once. */
   async function send() {
     const screen = await mainFrame(page)
-    await waitForRest(page)
-    sending()
-    await click(screen, SELECTORS.BUTTONS.FINAL_SUBMIT)
-    const { confirmed, text } = await followAnswers(page, log)
-    if (!confirmed) throw new TellUser(text || '공단의 답이 없습니다.')
+    await press(screen.locator(SELECTORS.BUTTONS.FINAL_SUBMIT).first(), { before: sending })
+    const { confirmed, text } = await followAnswers(page, log, 'send')
+    if (!confirmed) throw portalSays(text)
     log('info', '최종 제출 완료')
   }
 }
 
 /** The engine of the task "diabetes-claim". */
-export const diabetesClaim = createNhisRunner({ label: '당뇨청구', loadRunner: async () => run })
+export const diabetesClaim = createNhisRunner({
+  label: '당뇨청구',
+  loadRunner: async () => run,
+  // Without its order nobody could know it again, and it might be sent twice.
+  problem: (task) =>
+    patientProblem(task.client_info) ||
+    (claimKeyOf(task) ? '' : '어느 주문의 청구인지 알 수 없어 청구할 수 없습니다.'),
+})

@@ -8,6 +8,8 @@ import { devices, diseases, doctors, prescriptions, products } from './records'
 /** What a page of the portal sent to the server. */
 export interface ReceivedClaim {
   kind: 'diabetes' | 'assistive'
+  /** The same for every save of one claim. */
+  draft: string
   /** The certificate that was signed in. */
   account: string
   fields: Record<string, string | boolean>
@@ -18,9 +20,9 @@ export interface ReceivedClaim {
 
 /**
  * How an answer goes wrong: with another content, such as a message to `say`, without any usable answer, with the work
- * done and the answer lost, or because the session has ended.
+ * done and the answer lost, because the session has ended, because none ever comes, or in a page that freezes.
  */
-export type Trouble = Record<string, string> | 'broken' | 'lost' | 'expired'
+export type Trouble = Record<string, string> | 'broken' | 'lost' | 'expired' | 'silent' | 'frozen'
 
 export interface LookAlikePortal extends Site {
   /** What the program's setting "portal" must say. */
@@ -37,11 +39,17 @@ export interface LookAlikePortal extends Site {
   largestFile: number
   /** Faults by the name of the request: "save", "send", "patient", "upload" ... */
   trouble: Record<string, Trouble | undefined>
+  /** What it says after work that it has done. */
+  words: { save: string; send: string }
+  /** Ids of fields that the claim screens do not have today. */
+  missingFields: string[]
   signIns: string[]
   saved: ReceivedClaim[]
   sent: ReceivedClaim[]
   /** Ends every session, as after a long pause. */
   expireSessions(): void
+  /** Somebody signs in by hand, in the same browser. */
+  signInByHand(name: string): void
 }
 
 const types: Record<string, string> = { '.html': 'text/html', '.js': 'text/javascript', '.css': 'text/css' }
@@ -49,7 +57,9 @@ const demoPassword = 'demo-only'
 
 /** A look-alike of the insurer's care portal, for tests and for watching a claim being filled in. */
 export async function startPortal(port = 0): Promise<LookAlikePortal> {
-  const sessions = new Map<string, { account: string; draft?: ReceivedClaim }>()
+  const sessions = new Map<string, { account: string }>()
+  /** Claims that were saved and not sent yet. */
+  const drafts = new Map<string, ReceivedClaim>()
   const pages = join(appFolder(), 'main/automation/testing/portal/pages')
   let due = 0
   let waited = 0
@@ -80,10 +90,12 @@ export async function startPortal(port = 0): Promise<LookAlikePortal> {
     return answer(action, data, visit.cookies.session ?? '')
   }, port)
 
-  function answer(action: string, data: any, key: string): Reply {
+  function answer(action: string, data: any, key: string): Reply | Promise<Reply> {
     const session = sessions.get(key)
     const trouble = portal.trouble[action]
     if (trouble === 'broken') return { status: 500, body: '' }
+    if (trouble === 'silent') return new Promise(() => {})
+    if (trouble === 'frozen') return json({ freeze: true })
     if (trouble === 'expired') sessions.clear()
     else if (typeof trouble === 'object') return json(trouble)
     const open: Record<string, () => object> = {
@@ -91,6 +103,7 @@ export async function startPortal(port = 0): Promise<LookAlikePortal> {
         account: session?.account ?? '',
         certificateWindow: portal.certificateWindow,
         certificateDelay: portal.certificateDelay,
+        missingFields: portal.missingFields,
       }),
       certificates: () => ({ names: portal.certificates.map(({ name }) => name) }),
     }
@@ -108,10 +121,17 @@ export async function startPortal(port = 0): Promise<LookAlikePortal> {
     return trouble === 'lost' ? { status: 502, body: '' } : reply
   }
 
-  function work(action: string, data: any, session: { account: string; draft?: ReceivedClaim }): object {
+  function work(action: string, data: any, { account }: { account: string }): object {
     switch (action) {
-      case 'patient':
-        return { question: '수진자 자격을 확인하였습니다. 청구를 계속하시겠습니까?' }
+      case 'patient': {
+        const draft = [...drafts.values()].findLast(
+          (one) => one.account === account && patientOf(one.fields) === patientOf(data),
+        )
+        return {
+          question: '수진자 자격을 확인하였습니다. 청구를 계속하시겠습니까?',
+          ...(draft && { draft, found: '이미 저장된 청구서가 있습니다. 불러오시겠습니까?' }),
+        }
+      }
       case 'date':
         return data.id === 'cal_buy_dd_input' ? { say: '구입일 기준으로 지급일수를 확인해 주세요.' } : {}
       case 'doctors':
@@ -130,15 +150,21 @@ export async function startPortal(port = 0): Promise<LookAlikePortal> {
         return data.size > portal.largestFile
           ? { say: '첨부파일 크기가 제한 용량을 초과하였습니다.' }
           : { ok: true }
-      case 'save':
-        session.draft = { ...data, account: session.account }
-        portal.saved.push(session.draft as ReceivedClaim)
-        return { say: '저장되었습니다.' }
-      case 'send':
-        if (!session.draft) return { say: '저장된 청구가 없습니다.' }
-        portal.sent.push(session.draft)
-        session.draft = undefined
-        return { say: '전송이 완료되었습니다.' }
+      case 'save': {
+        const claim = { ...data, account, draft: data.draft || crypto.randomUUID() } as ReceivedClaim
+        drafts.set(claim.draft, claim)
+        portal.saved.push(claim)
+        return { draft: claim.draft, say: portal.words.save }
+      }
+      case 'send': {
+        const claim = drafts.get(data.draft)
+        if (!claim) return { say: '저장된 청구가 없습니다.' }
+        if (!data.anyway && portal.sent.some((one) => periodOf(one) === periodOf(claim)))
+          return { question: '동일한 기간의 청구가 이미 접수되어 있습니다. 계속하시겠습니까?' }
+        portal.sent.push(claim)
+        drafts.delete(data.draft)
+        return { say: portal.words.send }
+      }
       default:
         return {}
     }
@@ -157,13 +183,20 @@ export async function startPortal(port = 0): Promise<LookAlikePortal> {
     maintenance: '',
     largestFile: 10 * 1024 * 1024,
     trouble: {},
+    words: { save: '저장되었습니다.', send: '전송이 완료되었습니다.' },
+    missingFields: [],
     signIns: [],
     saved: [],
     sent: [],
     expireSessions: () => sessions.clear(),
+    signInByHand: (account: string) => sessions.forEach((session) => (session.account = account)),
   })
   return portal
 }
+
+const patientOf = (fields: ReceivedClaim['fields']) =>
+  `${fields.inp_sujinjaJuminNo1}${fields.inp_sujinjaJuminNo2}`
+const periodOf = ({ fields }: ReceivedClaim) => `${patientOf(fields)} ${fields.cal_buy_dt_input}`
 
 const plain = (code: string) => code.replaceAll('-', '')
 

@@ -38,6 +38,7 @@ export async function measureClaims(count: number): Promise<ClaimTime[]> {
 const claimOf = (index: number, files: string[]): CrawlTask => ({
   type: 'diabetes-claim',
   claimId: `bench-${index}`,
+  rental_info: { company_key: 32, order_id: index + 1 },
   client_info: {
     name: '홍길동',
     resident_num1: '600101',

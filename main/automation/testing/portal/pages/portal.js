@@ -33,6 +33,7 @@ if (window === top) {
       document.body.append(frame)
     })
   window.portal = {
+    missingFields: [],
     say: (text) => message('alert', text, [['btn_Confirm', '확인']]),
     confirm: async (text) =>
       (await message('confirm', text, [
@@ -50,6 +51,8 @@ if (window === top) {
       } catch {
         // The page shows nothing, as such portals do.
       }
+      // A script that never ends.
+      while (reply?.freeze);
       bar(-1)
       if (reply?.expired) {
         await portal.say('세션이 만료되었습니다. 다시 로그인해 주세요.')
@@ -105,6 +108,7 @@ const toDate = (text) => text.replace(/\D/g, '').replace(/^(\d{4})(\d{2})(\d{2})
 export function fields(rows, left = () => {}) {
   const block = make('<div class="fields"></div>')
   for (const [id, name, kind = 'text', what] of rows) {
+    if (portal.missingFields.includes(id)) continue
     const row = make(`<div class="field"><label for="${id}">${name}</label></div>`)
     if (kind === 'combo') row.append(combo(id, what, (value) => left(id, value)))
     else if (kind === 'select')
@@ -213,7 +217,11 @@ export function grid(id, body, columns, drawn = []) {
     }
     document.body.append(layer)
   }
-  drawn.forEach((values) => add(values))
+  const draw = (all) => {
+    rows().forEach((row) => row.remove())
+    all.forEach((values) => add(values))
+  }
+  draw(drawn)
   const values = () =>
     rows().map((row) =>
       Object.fromEntries(
@@ -224,7 +232,7 @@ export function grid(id, body, columns, drawn = []) {
         }),
       ),
     )
-  return { root, add, set, values }
+  return { root, add, set, values, draw }
 }
 
 /** Everything that the screen shows, by the ids of its fields. */
@@ -237,6 +245,16 @@ export const shownFields = () =>
         return [one.id, one.type === 'checkbox' || one.type === 'radio' ? one.checked : one.value]
       }),
   )
+
+/** Fills the screen with what was saved. */
+export function showFields(values) {
+  for (const [id, value] of Object.entries(values)) {
+    const field = document.getElementById(id)
+    if (field?.matches('.combo')) field.querySelector('span').textContent = value
+    else if (typeof value === 'boolean') field.checked = value
+    else if (field) field.value = value
+  }
+}
 
 /** The button "제출서류첨부" and the like: opens the upload pop-up inside the screen and collects what was taken over. */
 export function upload(taken) {
