@@ -55,6 +55,29 @@ test('keys of a field stay with the field, those of a scan are withheld', () => 
   expect(onScan).toHaveBeenCalledOnce()
 })
 
+test('a scan that lands in a field is one, and the field holds what it held; quick fingers type', () => {
+  const onScan = vi.fn()
+  attach({ onScan, inFields: true })
+  const field = document.querySelector('input')!
+  /** Types into the field, so many milliseconds a character. */
+  function type(text: string, pace: number) {
+    for (const key of [...text, 'Enter']) {
+      const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })
+      vi.advanceTimersByTime(pace)
+      Object.defineProperty(event, 'timeStamp', { value: Date.now() })
+      if (field.dispatchEvent(event) && key !== 'Enter') field.value += key
+    }
+  }
+  field.value = '3'
+  type('8801234567890', 5)
+  expect([field.value, onScan.mock.calls]).toEqual(['3', [['8801234567890']]])
+  type('01012345678', 80)
+  field.dataset.takesScans = ''
+  type('9', 5)
+  type('OXY-001', 5)
+  expect([field.value, onScan.mock.calls.length]).toEqual(['3010123456789OXY-001', 1])
+})
+
 test('whoever paused or replaced a scan gives it back, in any order and more than once', () => {
   const order = vi.fn()
   const item = vi.fn()

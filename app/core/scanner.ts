@@ -10,6 +10,11 @@ export interface ScannerSettings {
   endKeys?: string[]
   /** Withhold the keys of a run from the page. */
   swallowKeys?: boolean
+  /**
+   * Hear scans that land in a field, too: the field gets back what it held. Nobody types that fast. Fields that take
+   * scans themselves bear `data-takes-scans`.
+   */
+  inFields?: boolean
   onScan: (code: string) => void
   onReject?: (reason: ScanFault) => void
 }
@@ -33,6 +38,44 @@ function isEditable(target: EventTarget | null): boolean {
   if (target instanceof HTMLInputElement)
     return !['button', 'checkbox', 'radio', 'submit', 'reset', 'file', 'range', 'color'].includes(target.type)
   return target instanceof HTMLTextAreaElement || target instanceof HTMLSelectElement
+}
+
+/** Between two characters of a scanner, in milliseconds; quick fingers take twice as long. */
+const SCANNER_MS = 50
+
+/** What runs into a field, how many of its characters came as from a scanner, and what the field held before. */
+interface Burst {
+  field: HTMLInputElement | HTMLTextAreaElement
+  held: string
+  code: string
+  quick: number
+  last: number
+}
+let burst: Burst | null = null
+
+/** Hears a scan that lands in a field. */
+function hearInField(event: KeyboardEvent, settings: Required<ScannerSettings>) {
+  const { target: field, timeStamp } = event
+  const isField = field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement
+  if (!isField || event.isComposing || field.closest('[data-takes-scans]')) return
+  if (burst?.field !== field || timeStamp - burst.last > settings.quietMs) burst = null
+  const character = characterOf(event)
+  if (character) {
+    burst ??= { field, held: field.value, code: '', quick: 0, last: -Infinity }
+    if (timeStamp - burst.last <= SCANNER_MS) burst.quick++
+    burst.code += character
+    burst.last = timeStamp
+  } else if (settings.endKeys.includes(event.key) && burst) {
+    const { held, code, quick } = burst
+    burst = null
+    // A busy page may hold up a key or two.
+    if (code.length < settings.minLength || quick < 0.7 * code.length) return
+    event.preventDefault()
+    event.stopImmediatePropagation()
+    field.value = held
+    field.dispatchEvent(new Event('input', { bubbles: true }))
+    settings.onScan(code)
+  }
 }
 
 /** What was asked for, the newest last and in force; no settings keep quiet. Taking one away brings back the one before. */
@@ -63,7 +106,8 @@ function characterOf(event: KeyboardEvent): string {
 
 function onKeydown(event: KeyboardEvent) {
   const settings = inForce()
-  if (!settings || isEditable(event.target) || event.ctrlKey || event.altKey || event.metaKey) return
+  if (!settings || event.ctrlKey || event.altKey || event.metaKey) return
+  if (isEditable(event.target)) return void (settings.inFields && hearInField(event, settings))
   const ends = settings.endKeys.includes(event.key)
   const character = ends ? '' : characterOf(event)
   // Enter and the space bar press the focused button, unless a run is under way.
@@ -104,6 +148,7 @@ export const barcodeScannerDetector = {
       quietMs: 100,
       endKeys: ['Enter'],
       swallowKeys: false,
+      inFields: false,
       onReject: () => {},
       ...settings,
     }),

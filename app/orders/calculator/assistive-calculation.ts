@@ -12,7 +12,8 @@ export interface AssistiveInput {
   disabilityType: string
   type: string
   standardAmount: string
-  announcedAmount: string
+  /** Null until somebody types. */
+  announcedAmount: string | null
 }
 
 export function searchDevices(keyword: string) {

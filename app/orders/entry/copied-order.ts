@@ -7,6 +7,7 @@ import type { StoredLine } from '../shared/line-sources'
 import { textOf } from '../shared/order-record'
 import { dayOf } from '../shared/periods'
 import type { OrderDraft, PaymentMethod } from './order-draft'
+import { matchesOf } from './scan-matches'
 
 /** What the form is opened with: an order to copy, or a customer from a first consultation (without lines). */
 export interface OrderCopyHandoff {
@@ -38,14 +39,22 @@ export function copyOrderFields(draft: OrderDraft, order: OrderCopyHandoff['orde
   Object.assign(draft.postcode_obj, addressesOf(order))
 }
 
-/** Products of the insurer's list have their colours and sizes on the brand's site. Without an answer there is no choice. */
-export async function fetchChoices(line: OrderLine): Promise<void> {
-  const { from, target, code: number } = line.item
-  if (from !== 'insured' || !number) return
+/**
+ * A stored line does not know the colours and sizes of its item: the brand's site has those of the insurer's list, the
+ * stock its own. Without an answer there is no choice.
+ */
+export async function fetchChoices({ item }: OrderLine): Promise<void> {
+  const { from, num, target, code: number, barcode: bcode } = item
+  const silent = { silent: true }
   try {
-    const { result } = await ask('POST /orderupproductload', { target, number }, { silent: true })
-    const choices = result?.[0]
-    Object.assign(line.item, { colors: commaList(choices?.color), sizes: commaList(choices?.size) })
+    let choices: { color?: unknown; size?: unknown } | undefined
+    if (from === 'insured' && number) {
+      choices = (await ask('POST /orderupproductload', { target, number }, silent)).result?.[0]
+    } else if (from === 'stock' && bcode) {
+      const { data } = await ask('POST /ProductCodeMapping', { bcode }, silent)
+      choices = matchesOf(data).find((match) => match.num === num)
+    }
+    if (choices) Object.assign(item, { colors: commaList(choices.color), sizes: commaList(choices.size) })
   } catch (error) {
     console.error('색상·사이즈 조회 실패:', (error as Error).message)
   }

@@ -26,12 +26,14 @@ export function toOrderRecord(draft: OrderDraft, kind: RentalType, results: Diab
   const { client_data_obj: client, postcode_obj: addresses, store_products: lines } = draft
   const daysIf = (wanted: boolean, day: string) => (wanted ? dayOrNull(day) : null)
   const rents = lines.some(isRental)
+  // The form has no field for what a copied order brings along of its customer: nobody else gets it.
+  const isCopiedPerson = draft.copiedFrom !== null && isSameCustomer(draft.copiedFrom, client)
   return {
     orderdate: dayOrNull(client.orderdate),
     name: client.name,
     name_tag: normalizeNameTag(client.name_tag),
     number: client.number,
-    resident: draft.copiedFrom && isSameCustomer(draft.copiedFrom, client) ? client.regident : '',
+    resident: isCopiedPerson ? client.regident : '',
     addressnum: addresses.postcode1,
     address: addresses.address1,
     addressdetail: addresses.detailAddress1,
@@ -59,7 +61,7 @@ export function toOrderRecord(draft: OrderDraft, kind: RentalType, results: Diab
     delivery_status: 2,
     delivery_date: dayOrNull(client.delivery_date),
     delivery_time: wholeNumber(client.delivery_time),
-    delivery_request: client.delivery_request || null,
+    delivery_request: (isCopiedPerson && client.delivery_request) || null,
     comment: draft.orderComment,
     payment: draft.storePaymentMethod || '현금',
     products: toSentLines(lines),

@@ -114,9 +114,18 @@ test('the scanner adds lines, and leaves what is typed alone', async () => {
   await notices('바코드 스캔 성공').waitFor()
   await expect.poll(() => lines().count()).toBe(1)
 
-  await field('연락처1').click()
-  await scan('01012345678')
-  expect([await field('연락처1').inputValue(), await lines().count()]).toEqual(['01012345678', 1])
+  await field('연락처1').pressSequentially('0101234', { delay: 60 })
+  await field('연락처1').press('Enter')
+  expect([await field('연락처1').inputValue(), await lines().count()]).toEqual(['0101234', 1])
+  // A scan is one wherever the cursor stands; without the scanner it is no quantity.
+  await field('수량').click()
+  await scan('8800000000028')
+  await expect.poll(() => field('수량').inputValue()).toBe('2')
+  await button('스캔 ON').click()
+  await field('수량').click()
+  await scan('8800000000028')
+  expect(await field('수량').inputValue()).toBe('2')
+  await button('스캔 OFF').click()
 
   await button('거래처 불러오기').click()
   const search = page.getByPlaceholder('거래처명을 입력하세요')
@@ -124,7 +133,7 @@ test('the scanner adds lines, and leaves what is typed alone', async () => {
   await page.locator('.close-button').last().click()
   await search.waitFor({ state: 'detached' })
   await scan('8800000000028')
-  await expect.poll(() => field('수량').inputValue()).toBe('2')
+  await expect.poll(() => field('수량').inputValue()).toBe('3')
 })
 
 test('nothing typed is lost: by Escape, by the end of the session, by a restart', async () => {

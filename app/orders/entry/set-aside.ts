@@ -1,47 +1,60 @@
 import { $globalState, $toast, companyKey } from '@/core'
 import { lineOfKept } from '../shared/line-sources'
 import { readKept, useKeptText } from '../shared/kept-text'
-import type { OrderDraft } from './order-draft'
+import { blankDraft, type OrderDraft } from './order-draft'
 
 /**
- * An order that is being entered waits for the same user when the session ends or the program does: in memory as it is,
- * and in the page's storage without its pictures.
+ * Orders that are being entered wait for the same user when the session ends or the program does, each by itself: in
+ * memory as they are, and in the page's storage without their pictures.
  */
-let kept: { owner: string; draft: OrderDraft } | null = null
+export interface KeptDraft {
+  key: string
+  draft: OrderDraft
+}
+const inMemory = new Map<string, OrderDraft>()
 
 const WHAT = '주문서'
-const keyOf = (owner: string) => `orderForm_${owner}`
-export const draftOwner = (): string => `${$globalState.id}@${companyKey()}`
+const ownKeys = () => `orderForm_${$globalState.id}@${companyKey()}`
+export const keyOfDraft = ({ delivery }: OrderDraft): string => `${ownKeys()}_${delivery.key}`
 
-export const setDraftAside = (owner: string, draft: OrderDraft) => void (kept = { owner, draft })
+export const setDraftAside = ({ key, draft }: KeptDraft) => void inMemory.set(key, draft)
 
 export const useKeptDraft = (draft: OrderDraft) =>
-  useKeptText(keyOf(draftOwner()), WHAT, () =>
+  useKeptText(keyOfDraft(draft), WHAT, () =>
     JSON.stringify({ ...draft, imageFiles: draft.imageFiles.map(({ name }) => name) }),
   )
-export type KeptDraft = ReturnType<typeof useKeptDraft>
 
 function readDraft(text: string): OrderDraft {
-  const draft: OrderDraft = JSON.parse(text)
+  const draft: OrderDraft = { ...blankDraft('', ''), ...JSON.parse(text) }
   return { ...draft, store_products: draft.store_products.map(lineOfKept) }
 }
 
-/** What this user has left; what somebody else left in memory is dropped. */
-export async function findDraft(): Promise<OrderDraft | null> {
-  if (kept?.owner !== draftOwner()) kept = null
-  return kept?.draft ?? readKept(keyOf(draftOwner()), WHAT, readDraft)
+/** What this user has left, the newest first; what somebody else left in memory is dropped. */
+export async function findDrafts(): Promise<KeptDraft[]> {
+  for (const key of inMemory.keys()) if (!key.startsWith(ownKeys())) inMemory.delete(key)
+  const keys = new Set([...inMemory.keys(), ...Object.keys(localStorage)])
+  const found: KeptDraft[] = []
+  for (const key of [...keys]
+    .filter((key) => key.startsWith(ownKeys()))
+    .sort()
+    .reverse()) {
+    const draft = inMemory.get(key) ?? (await readKept(key, WHAT, readDraft))
+    if (draft) found.push({ key, draft })
+  }
+  return found
 }
 
 /** The draft goes on in a form, which keeps it from now on. */
-export function takeDraftUp(draft: OrderDraft): OrderDraft {
-  kept = null
+export function takeDraftUp({ key, draft }: KeptDraft): OrderDraft {
+  inMemory.delete(key)
+  if (key !== keyOfDraft(draft)) localStorage.removeItem(key)
   const lost = draft.imageFiles.filter((file) => !(file instanceof File))
   if (lost.length === 0) return draft
   $toast.warning('이미지를 다시 첨부해 주세요', { description: lost.join(', ') })
   return { ...draft, imageFiles: [] }
 }
 
-export function dropDraft() {
-  kept = null
-  localStorage.removeItem(keyOf(draftOwner()))
+export function dropDraft({ key }: KeptDraft) {
+  inMemory.delete(key)
+  localStorage.removeItem(key)
 }

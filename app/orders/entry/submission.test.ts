@@ -128,7 +128,7 @@ test.each([
 
 test('what is typed while the server takes its time is stored, too', async () => {
   const { submission, draft } = formWith()
-  meanwhile = () => (draft.client_data_obj.delivery_request = '벨 누르지 마세요')
+  meanwhile = () => (draft.client_data_obj.guardname = '김바다')
   question.mockResolvedValue('ok')
   await submission.submitOrder()
   expect(asked.slice(-2)).toEqual(['order', 'order/7'])

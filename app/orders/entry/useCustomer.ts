@@ -26,7 +26,9 @@ export function useCustomer(draft: OrderDraft) {
   async function handleClientDetail(picked: PickedClient, options: ClientPickOptions = {}): Promise<void> {
     const { lastClient } = draft
     const isNamesake = Boolean(lastClient?.id && picked.id && lastClient.id !== picked.id)
-    if (lastClient && (isNamesake || !isSameCustomer(lastClient, picked))) leftHooks.forEach((hook) => hook())
+    // Whoever was typed in with a number is somebody, too.
+    const before = lastClient ?? (client.number ? client : null)
+    if (before && (isNamesake || !isSameCustomer(before, picked))) leftHooks.forEach((hook) => hook())
     if (isNamesake || !isSameCustomer(client, picked)) {
       forgetPerson(client)
       for (const claim of draft.claimHistoryForCopy) claim._selected = false

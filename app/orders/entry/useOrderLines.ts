@@ -39,7 +39,7 @@ export function useOrderLines(draft: OrderDraft) {
     return added
   }
 
-  /** Adds a picked line; null when it does not fit, and the user has been told why. */
+  /** Adds a line, wherever it comes from; null when it does not fit, and the user has been told why. */
   function handleProductDetail(line: OrderLine): OrderLine | null {
     const fault = tradeFaultOf(line)
     if (fault) {
@@ -69,32 +69,31 @@ export function useOrderLines(draft: OrderDraft) {
       const { data } = await ask('POST /ProductCodeMapping', { bcode: code })
       const matches = matchesOf(data)
       if (matches.length === 1) fileScan(matches[0], code)
-      else if (matches.length === 2) addScanned(matches, code)
-      else if (matches.length > 2) await chooseScanned(matches, code)
+      else if (matches.length === 2) {
+        const added = addScanned(matches, code)
+        const description = `${added.length}개의 제품이 추가되었습니다:\n${bulleted(added)}`
+        if (added.length) $toast.success('바코드 스캔 성공', { description })
+      } else if (matches.length > 2) await chooseScanned(matches, code)
     } catch (error) {
       console.error('바코드 조회 실패:', (error as Error).message)
       $toast.error('바코드 스캔 실패', { description: '바코드 매칭에 실패했습니다.', ...SHORT })
     }
   }
 
+  /** The scanned piece joins its line, or becomes one. */
   function fileScan(match: BarcodeMatch, code: string) {
-    const scanned = lineOfScan(match, code)
-    const same = lines.find(({ item }) => isSameItem(item, scanned.item))
+    const scanned = lineOfScan(match, code, lines[0]?.trade)
+    const same = lines.find((line) => line.trade === scanned.trade && isSameItem(line.item, scanned.item))
     if (same && isOneDevice(scanned.item)) {
       $toast.info('이미 추가된 산소발생기입니다', { description: code, ...SHORT })
-      return
+    } else if (same ? addPiece(same, scanned.units[0]) : handleProductDetail(scanned)) {
+      $toast.success('바코드 스캔 성공', { description: nameOfMatch(match), ...SHORT })
     }
-    if (same) addPiece(same, scanned.units[0])
-    else append(scanned)
-    $toast.success('바코드 스캔 성공', { description: nameOfMatch(match), ...SHORT })
   }
 
-  /** Different products with one barcode: each is a line of its own. */
-  function addScanned(matches: BarcodeMatch[], code: string) {
-    for (const match of matches) append(lineOfScan(match, code))
-    const description = `${matches.length}개의 제품이 추가되었습니다:\n${bulleted(matches)}`
-    $toast.success('바코드 스캔 성공', { description })
-  }
+  /** Several products with one barcode: each is a line of its own. Answers those that fit into the order. */
+  const addScanned = (matches: BarcodeMatch[], code: string) =>
+    matches.filter((match) => handleProductDetail(lineOfScan(match, code, lines[0]?.trade)))
 
   async function chooseScanned(matches: BarcodeMatch[], code: string) {
     const chosen = await $dialog.form<BarcodeMatch[]>(
@@ -107,8 +106,8 @@ export function useOrderLines(draft: OrderDraft) {
       await $dialog.alert('warning', '최소 1개 제품을 선택해주세요.', undefined, { button: '확인' })
       return
     }
-    for (const match of chosen) append(lineOfScan(match, code))
-    $toast.success('품목 추가 완료', { description: bulleted(chosen) })
+    const added = addScanned(chosen, code)
+    if (added.length) $toast.success('품목 추가 완료', { description: bulleted(added) })
   }
 
   /** Takes away every line of which the test is true. */

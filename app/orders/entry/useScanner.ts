@@ -2,7 +2,7 @@ import { onActivated, onBeforeUnmount, onDeactivated, ref } from 'vue'
 import { barcodeScannerDetector } from '@/core'
 
 /**
- * The form's scan switch. Fields need nothing: the detector leaves alone what is typed into one. Whoever covers the form
+ * The form's scan switch. Fields need nothing: what is typed stays, and a scan is one wherever it lands. Whoever covers the form
  * calls `disableBarcodeScanner`, and `enableBarcodeScanner` afterwards, which listens again only while the switch is on.
  */
 export function useScanner(onScan: (code: string) => void) {
@@ -24,6 +24,7 @@ export function useScanner(onScan: (code: string) => void) {
       quietMs: 300,
       endKeys: ['Enter'],
       swallowKeys: true,
+      inFields: true,
       onScan,
       onReject: (fault) => console.info('바코드로 읽지 않은 입력:', fault),
     })

@@ -133,8 +133,8 @@ export function lineOfShopItem(sent: Sent, shopName: string, options: string[]):
   )
 }
 
-/** A product that the server knows a scanned code to stand for. What can be had either way is sold. */
-export function lineOfScan(sent: Sent, code: string): OrderLine {
+/** A product that the server knows a scanned code to stand for. What can be had either way goes with the order, or is sold. */
+export function lineOfScan(sent: Sent, code: string, trade: Trade = '구입'): OrderLine {
   // Older products have their name in `name`.
   const match = sent.name && !sent.name2 ? { ...sent, name2: sent.name, name3: '' } : sent
   const from = match.isCatalogItem ? 'shop' : isOwnNumber(match.num) ? 'stock' : 'insured'
@@ -146,7 +146,9 @@ export function lineOfScan(sent: Sent, code: string): OrderLine {
     ...(from === 'shop' && { colors: [], sizes: [] }),
   })
   const units = [{ ...firstUnit(item, code), note: textOf(match.note) }]
-  return lineOf(item, { units, loosePieces: numberOf(match.piece_quantity), firstPrice: null })
+  const isEither = item.target === '구입 또는 대여'
+  const line = lineOf(item, { ...(isEither && { trade }), units, firstPrice: null })
+  return { ...line, loosePieces: numberOf(match.piece_quantity) }
 }
 
 /** Lines of a set are stored with all items of the set; the line itself is one of them. */

@@ -24,7 +24,8 @@ export const newDelivery = (): Delivery => ({
   ...{ sent: null, sentAt: 0, isCutShort: false },
 })
 
-const newKey = () => crypto.getRandomValues(new Uint32Array(4)).join('-')
+/** Later ones sort after earlier ones. */
+const newKey = () => [Date.now(), ...crypto.getRandomValues(new Uint32Array(3))].join('-')
 
 export interface Delivered {
   orderId: number

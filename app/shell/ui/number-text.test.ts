@@ -6,6 +6,7 @@ test.each([
   ['1,2345', '12,345', 12345],
   ['0070', '70', 70],
   ['5만원', '5', 5],
+  ['1200.5', '1,200.5', 1200],
   ['', '', null],
 ])('typed "%s"', (typed, shown, value) => {
   expect(groupDigits(typed)).toBe(shown)

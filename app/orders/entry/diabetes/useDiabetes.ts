@@ -5,8 +5,9 @@ import { ageFromResidentNumber, matchSensorProduct, type DiabetesType } from '..
 import { setQuantity, type OrderLine } from '../../shared/line'
 import { isInsulinItem, isSensor } from '../../shared/line-kinds'
 import { itemOfStock, lineOfItem, lineToOrderAgain } from '../../shared/line-sources'
+import { fetchChoices } from '../copied-order'
 import type { DiabetesResults } from '../order-body'
-import type { DiabetesCalc, OrderDraft } from '../order-draft'
+import { blankDraft, type DiabetesCalc, type OrderDraft } from '../order-draft'
 import type { Customer } from '../useCustomer'
 import type { OrderLines } from '../useOrderLines'
 import type { Scanner } from '../useScanner'
@@ -39,10 +40,11 @@ export function useDiabetes(form: {
 
   const residentAge = computed(() => ageFromResidentNumber(draft.client_data_obj.number))
   const knownAge = () => (residentAge.value === null ? '' : String(residentAge.value))
-  watch(residentAge, () => (calc.patientAge = knownAge() || calc.patientAge), {
-    immediate: true,
-    flush: 'sync',
-  })
+  watch(
+    () => draft.client_data_obj.number,
+    () => (calc.patientAge = knownAge() || calc.patientAge),
+    { immediate: true, flush: 'sync' },
+  )
   watch(
     () => calc.diabetesType,
     (type) => (info.diabetesType = claimTypeOf(type)),
@@ -76,14 +78,15 @@ export function useDiabetes(form: {
     }
   }
 
-  // Insulin supplies tell of insulin, and a sensor of type 1.
-  lines.onLineAdded((line) => {
+  /** Insulin supplies tell of insulin, and a sensor of type 1. */
+  function readLine(line: OrderLine) {
     if (isInsulinItem(line.item)) calc.insulinUsage = '투여'
     if (!isSensor(line.item)) return
     if (calc.diabetesType !== '제1형') handleDiabetesTypeChange('제1형')
     Object.assign(calc, { insulinUsage: '투여', useCGM: true })
     chooseSensorFor(line)
-  })
+  }
+  lines.onLineAdded(readLine)
 
   function matchDiabetesQuantities() {
     const matches = quantityMatches(calc, view.value)
@@ -98,9 +101,11 @@ export function useDiabetes(form: {
   }
 
   async function analyzePrescription(file: File) {
+    const patient = draft.lastClient
     const reading = await readPrescription(file)
     scanner.enableBarcodeScanner()
-    if (!reading) return
+    // It is the patient's for whom it was read.
+    if (!reading || draft.lastClient !== patient) return
     // The conditions first: the claim's fields follow them, and may then say more.
     Object.assign(calc, reading.calc)
     Object.assign(info, reading.info)
@@ -116,8 +121,11 @@ export function useDiabetes(form: {
     let skipped = 0
     for (const stored of parts.items ? earlier : []) {
       const line = lines.handleProductDetail(lineToOrderAgain(stored))
-      if (line) setQuantity(line, stored.quantity)
-      else skipped++
+      if (!line) skipped++
+      else {
+        setQuantity(line, stored.quantity)
+        void fetchChoices(line)
+      }
     }
     if (claim && parts.calc) {
       Object.assign(calc, conditionsOf(claim))
@@ -141,7 +149,14 @@ export function useDiabetes(form: {
     draft.prevOrderLoad = null
     if (!silent) $toast.info('불러오기 전으로 되돌렸습니다')
   }
-  customer.onClientLeft(() => undoPreviousOrder({ silent: true }))
+  customer.onClientLeft(() => {
+    undoPreviousOrder({ silent: true })
+    const { purchaseDate, useStartDate } = info
+    const blank = blankDraft('', '')
+    Object.assign(calc, blank.diabetesCalc)
+    Object.assign(info, blank.diabetesClaimInfo, { purchaseDate, useStartDate })
+    products.forEach(readLine)
+  })
 
   const newest = latest()
   /** Adds what the server has registered for the picked client; an answer for an earlier one comes to nothing. */

@@ -61,6 +61,8 @@ export function useProductPick(opener: Opener, rental: ReturnType<typeof useRent
     if (wrongSource) return tell('warning', wrongSource)
     if (isOxygenDevice(row.item) && !(await rental.checkOxygenRental(row))) return
     if (row.isSet && row.set_items?.length) {
+      const notSold = whyNotAs(opener.lines(), '구입')
+      if (notSold) return tell('warning', notSold)
       linesOfSet(row).forEach(opener.add)
       return tell('success', `${row.set_name || row.name3 || '세트'} 세트 구성품이 추가되었습니다.`)
     }
