@@ -12,10 +12,7 @@ export interface Tone {
 const { softTone, basicStageTone } = themeTokens
 
 /** The tone with a text that can be read; its dot keeps the full colour. */
-function readable(tone: Tone): Tone {
-  const fg = legible(tone.fg, tone.bg)
-  return fg === tone.fg ? tone : { ...tone, fg, dot: tone.dot ?? tone.fg }
-}
+const readable = (tone: Tone): Tone => ({ dot: tone.fg, ...tone, fg: legible(tone.fg, tone.bg) })
 const suspendedTone = readable(themeTokens.suspendedTone)
 
 /** The general tones, by name; what has no table of its own takes one of these. */
