@@ -69,8 +69,9 @@ export interface ListOptions<Row extends object, Filter extends object> {
 export interface List<Row extends object = any, Filter extends object = any> {
   /** The page in sight. */
   readonly rows: readonly Row[]
-  /** All rows that were found, as far as they are here. */
+  /** All rows that were found, as far as they are here, and all that are here at all. */
   readonly found: readonly Row[]
+  readonly all: readonly Row[]
   /** How many were found on all pages. */
   readonly total: number
   readonly pages: number
@@ -301,6 +302,7 @@ export function useList<Row extends object, Filter extends object = Record<never
   return reactive({
     rows,
     found,
+    all,
     total,
     pages,
     page: computed({
