@@ -1,6 +1,7 @@
 import { computed, ref, shallowRef } from 'vue'
 import type { ProductSet } from '@bridge/server'
 import { $dialog, ask, mayDiscard, tellFailure } from '@/core'
+import { useList } from '@/shell/ui'
 import { fetchCategories, type ProductCategory } from '../categories/category-tree'
 import { blankRow, isBlankRow, rowsOfSet, setItemsOf, type SetRowDraft } from './set-rows'
 
@@ -12,8 +13,11 @@ export function useSetEditor(onCreated: (set: ProductSet) => void) {
   const setRows = ref<SetRowDraft[]>([blankRow()])
   const editingSetId = ref<number | null>(null)
   const categoryList = shallowRef<ProductCategory[]>([])
-  const mySets = shallowRef<ProductSet[]>([])
-  const setsState = ref<'loading' | 'empty' | 'error'>('loading')
+  const mySets = useList({
+    key: 'id',
+    failed: '세트를 불러오지 못했습니다.',
+    read: async (_, request) => (await ask('GET /getSets', {}, request)).data,
+  })
   const isSaving = ref(false)
   /** The button that has just added rows. */
   const activeButton = ref<'single' | 'multiple' | null>(null)
@@ -27,17 +31,7 @@ export function useSetEditor(onCreated: (set: ProductSet) => void) {
     }
   }
 
-  async function loadMySets() {
-    try {
-      mySets.value = (await ask('GET /getSets', {}, { silent: true })).data
-      setsState.value = 'empty'
-    } catch (error) {
-      console.error('세트 조회 실패:', (error as Error).message)
-      setsState.value = 'error'
-    }
-  }
   void loadCategories()
-  void loadMySets()
 
   // Rows
   const content = computed(() => JSON.stringify([setName.value, setRows.value]))
@@ -120,7 +114,7 @@ export function useSetEditor(onCreated: (set: ProductSet) => void) {
     try {
       if (id) await ask('PUT /updateSet/:id', { id, ...set }, { silent: true })
       else onCreated((await ask('POST /createSet', set, { silent: true })).data)
-      await loadMySets()
+      await mySets.reload()
       begin()
     } catch (error) {
       return tellFailure(error, failed)
@@ -152,7 +146,7 @@ export function useSetEditor(onCreated: (set: ProductSet) => void) {
       return tellFailure(error, '세트 삭제 중 오류가 발생했습니다.')
     }
     if (id === editingSetId.value) cancelEdit()
-    await loadMySets()
+    await mySets.reload()
     await $dialog.alert('success', '삭제 완료', '세트가 삭제되었습니다.')
   }
 
@@ -162,8 +156,6 @@ export function useSetEditor(onCreated: (set: ProductSet) => void) {
     editingSetId,
     categoryList,
     mySets,
-    setsState,
-    loadMySets,
     isSaving,
     isTouched,
     activeButton,
