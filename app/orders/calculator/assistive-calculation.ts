@@ -16,13 +16,6 @@ export interface AssistiveInput {
   announcedAmount: string | null
 }
 
-export function searchDevices(keyword: string) {
-  const word = keyword.trim().toLowerCase()
-  return CALCULATOR_DEVICES.filter((row) =>
-    [row.disabilityType, row.itemName].some((text) => text.toLowerCase().includes(word)),
-  )
-}
-
 /** `linesTotal` stands in for the notified price until one is typed. */
 export function assistiveShares(input: AssistiveInput, linesTotal: number) {
   const standardAmount = wholeNumber(input.standardAmount)

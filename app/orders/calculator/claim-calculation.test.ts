@@ -1,10 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import {
-  assistiveShares,
-  CALCULATOR_DEVICES,
-  DEVICE_CATEGORIES,
-  searchDevices,
-} from './assistive-calculation'
+import { assistiveShares, CALCULATOR_DEVICES, DEVICE_CATEGORIES } from './assistive-calculation'
 import { quantityOf, type CalculatorLine } from './calculator-lines'
 import {
   changeType,
@@ -77,10 +72,8 @@ test('an assistive device costs the patient what lies above the support', () => 
   expect(assistiveShares({ ...input, announcedAmount: '' }, 0)).toBeNull()
 })
 
-test('the list of devices is searched by kind and name', () => {
+test('devices and quantities', () => {
   expect(CALCULATOR_DEVICES).toHaveLength(81)
   expect(DEVICE_CATEGORIES).toHaveLength(8)
-  expect(searchDevices('tlso').map((row) => row.id)).toEqual([38])
-  expect(searchDevices('골반보조기')).toHaveLength(1)
   expect(['0', '1000', '12a', 'x'].map(quantityOf)).toEqual([1, 999, 12, 1])
 })

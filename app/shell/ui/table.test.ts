@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { nextSorting, sortRows } from './table'
+import { cellText, findsAll, nextSorting, searchText, sortRows, type ColumnType } from './table'
 
 const rows = [
   { name: '이춘식', count: '10차', price: 500 },
@@ -22,3 +22,27 @@ test('a head goes from ascending to descending to none', () => {
   const second = nextSorting(first, 'price')
   expect([first?.dir, second?.dir, nextSorting(second, 'price')]).toEqual(['asc', 'desc', null])
 })
+
+test.each([
+  ['01012345678', true],
+  ['김영자 산소', true],
+  ['산소 김영자', true],
+  ['5l', true],
+  ['이춘식', false],
+  ['산소 이춘식', false],
+])('"%s" is looked for in all fields, whatever its case, blanks and hyphens: %s', (search, isFound) => {
+  const text = searchText(['김영자', '010-1234-5678', null, '가정용 산소발생기 5L'])
+  expect(findsAll(search)(text)).toBe(isFound)
+})
+
+test.each<[ColumnType, unknown, string]>([
+  ['phone', '0212345678', '02-1234-5678'],
+  ['phone', '010-1234-5678 (아들)', '010-1234-5678 (아들)'],
+  ['money', 0, '0'],
+  ['money', null, ''],
+  ['date', '2026-05-01 09:30:00', '2026-05-01'],
+  ['count', 1200, '1,200'],
+  ['text', undefined, ''],
+])('a column of type %s writes %s as "%s"', (type, value, text) =>
+  expect(cellText({ key: 'value', label: '', type }, { value })).toBe(text),
+)
