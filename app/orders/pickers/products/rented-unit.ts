@@ -46,7 +46,7 @@ export function historyHtml(entries: OxygenHistoryEntry[], unit: OxygenDevice): 
   const more = entries.length - lines.length
   const rest = more > 0 ? `외 ${more}건은 산소발생기 이력에서 볼 수 있습니다.` : ''
   return (
-    '<div style="margin-top:16px;padding:10px 14px;border-radius:8px;background:var(--bg-soft);font-size:13px;text-align:left">' +
+    '<div style="margin-top:16px;padding:10px 14px;border-radius:8px;background:var(--bg-soft);font-size:var(--font-base);text-align:left">' +
     `<b>${escapeHtml(title.filter(Boolean).join(' '))}</b>` +
     `<div style="max-height:200px;margin-top:6px;overflow-y:auto">${lines.join('')}</div>` +
     `<small style="color:var(--text-sub)">${rest}</small></div>`
