@@ -26,6 +26,27 @@ export default ts.config(
     },
   },
   {
+    files: ['app/**/*.{ts,vue}'],
+    ignores: ['app/core/**', 'app/testing/**'],
+    rules: {
+      'no-restricted-imports': [
+        'error',
+        {
+          paths: [
+            { name: '@/core', importNames: ['$http'], message: 'Ask the server: ask("GET /orders", ...).' },
+          ],
+        },
+      ],
+      'no-restricted-syntax': [
+        'error',
+        {
+          selector: 'MemberExpression[object.name="$apiUrls"][property.name!="s3Bucket"]',
+          message: 'A path of the server is declared in bridge/server and asked by `ask`.',
+        },
+      ],
+    },
+  },
+  {
     // Crawler scripts are loaded with `require`, these too.
     files: ['main/automation/testing/crawlers/*.js'],
     rules: { '@typescript-eslint/no-require-imports': 'off' },

@@ -8,6 +8,7 @@ import { orderPagePaths } from './order-page'
 import { orderPaths } from './orders'
 import { sessionPaths } from './session'
 import { stockPaths } from './stock'
+import { workbookPaths } from './workbooks'
 
 /** Every path of the central server that the page asks. */
 export const serverPaths = {
@@ -21,6 +22,7 @@ export const serverPaths = {
   ...orderPagePaths,
   ...sessionPaths,
   ...stockPaths,
+  ...workbookPaths,
 }
 
 type Paths = typeof serverPaths
@@ -49,5 +51,6 @@ export type * from './order-page'
 export type * from './orders'
 export type * from './session'
 export type * from './stock'
+export type * from './workbooks'
 export { readReply, type ServerPath } from './path'
 export type { Refusal } from './refusal'

@@ -39,7 +39,7 @@ export const orderPagePaths = {
     hasDiabetesProduct: some<boolean>(),
     hasAssistanceProduct: some<boolean>(),
   }),
-  'PUT /order/:orderId/payment': takes<{ payment: string }>(),
+  'PUT /order/:id/payment': takes<{ payment: string }>(),
   'POST /savePaymentHistory': takes<NewPayment & { orderId: number }>(),
   'POST /updatePaymentStatus/:id': takes<{ paymentStatus: string }>(),
   'POST /updatePaymentMemo/:id': takes<{ memo: string }>(),

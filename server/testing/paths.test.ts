@@ -69,8 +69,9 @@ test.each(paths)('$on', async ({ on, keys, sample, account }) => {
   if (needsKakao(on)) return expect(body).toMatchObject({ success: false, message: expect.any(String) })
   expect([status < 300, body.success, body.message]).not.toContain(false)
   for (const name of keys ? keys.split(',') : []) expect(body, name).toHaveProperty(name)
+  const reply = Buffer.isBuffer(body) ? new Blob([body as BlobPart]) : body
   const declared: ServerPath<unknown, unknown> | undefined = serverPaths[on as PathName]
-  if (declared) expect(readReply(declared, status, body)).toMatchObject({ outcome: 'done' })
+  if (declared) expect(readReply(declared, status, reply)).toMatchObject({ outcome: 'done' })
 })
 
 /** Something else than what belongs there. */

@@ -8,7 +8,8 @@ import type { HttpError } from './error'
 
 let answer: () => Response
 let sent: { url: string; method?: string; body?: unknown }[]
-const json = (body: unknown, status = 200) => new Response(JSON.stringify(body), { status })
+const json = (body: unknown, status = 200) =>
+  new Response(JSON.stringify(body), { status, headers: { 'content-type': 'application/json' } })
 const failure = (work: Promise<unknown>) =>
   work.then(
     (reply) => expect.fail(`took ${JSON.stringify(reply)} for an answer`),
@@ -36,6 +37,16 @@ test('address, query, body and company come from one record; the reply comes wit
     { method: 'GET', url: 'http://central/api/getAllFeedbacks?companykey=7', body: undefined },
     { method: 'PUT', url: 'http://central/api/updateFeedback/3%2F4', body: '{"readStatus":1}' },
   ])
+})
+
+test.each([
+  ['a refusal', () => json({ success: false, message: '권한이 없습니다.' }), '권한이 없습니다.'],
+  ['a page', () => new Response('<p>', { headers: { 'content-type': 'text/html' } }), '확인 후 다시'],
+])('%s is no workbook', async (_, reply, words) => {
+  answer = reply
+  const sheet = { name: '목록', headers: [], rows: [] }
+  const error = await failure(ask('POST /downloadCareDashboardExcel', sheet, { silent: true }))
+  expect($getErrorMessage(error)).toContain(words)
 })
 
 const html = '<!doctype html><title>점검 중</title>'

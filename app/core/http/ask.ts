@@ -26,7 +26,7 @@ export async function ask<On extends PathName>(
   const path: ServerPath<unknown, unknown> = serverPaths[on]
   const request = { ...options, ...requestOf(on, path, { ...input }) }
   const response = await $http.request(request)
-  const reading = readReply(path, response.status, response.data)
+  const reading = readReply(path, response.status, await bodyOf(response))
   if (reading.outcome === 'done') return reading.reply as Reply<On>
   throw reportFault(
     reading.outcome === 'refused'
@@ -34,6 +34,11 @@ export async function ask<On extends PathName>(
       : unclearAnswer(response, `${on} answered without ${reading.missing.join(', ')}`),
     request,
   )
+}
+
+/** In place of a file there may come a record that says why not. */
+async function bodyOf({ data }: HttpResponse): Promise<unknown> {
+  return data instanceof Blob && data.type.includes('json') ? JSON.parse(await data.text()) : data
 }
 
 function requestOf(

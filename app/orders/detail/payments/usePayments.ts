@@ -57,7 +57,7 @@ export function usePayments(order: StoredOrderState) {
   }
 
   async function store(payment: string): Promise<void> {
-    await ask('PUT /order/:orderId/payment', { orderId: order.id, payment })
+    await ask('PUT /order/:id/payment', { id: order.id, payment })
     state.method = payment
     order.tell.paymentUpdated(payment)
   }
