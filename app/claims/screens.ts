@@ -1,22 +1,9 @@
 /** The screens of this area, what they are given and what they answer, and what it tells the page. */
 declare module '@/core/screens' {
   interface Screens {
-    'oxygen-claim': (props: {
-      orderId: number | string
-      claimType?: string
-      orderData?: object
-      products?: unknown[]
-      rentalTypes?: object
-      memberData?: object
-      additionalData?: object
-      prescriptionImageUrl?: unknown
-      onClaimInfoSaved?: () => void
-      onClaimDeleted?: (claim: { orderId: number; claimId: number }) => void
-      onPatientTypeChanged?: (patientType: string) => void
-      onClaimStepChanged?: () => void
-    }) => void
-    'diabetes-claim': () => void
-    'assistive-claim': () => void
+    'oxygen-claim': (props: ClaimFormProps) => void
+    'diabetes-claim': (props: ClaimFormProps) => void
+    'assistive-claim': (props: ClaimFormProps) => void
     'diabetes-register': () => void
     'care-card': () => void
     'basic-recipient': () => void
@@ -42,10 +29,28 @@ export interface ClaimLookedAt {
   patientName?: string
   claimType?: string
   orderData?: object
-  products?: unknown[]
+  products?: readonly unknown[]
   rentalTypes?: object
   memberData?: object
   additionalData?: object
   prescriptionImageUrl?: unknown
   autoOpen?: boolean
+}
+
+/** What the three claim forms are given. */
+export interface ClaimFormProps {
+  orderId: number | string
+  claimType?: string
+  /** The claim that is shown first; else the newest. */
+  initialClaimId?: number | string
+  orderData?: object
+  products?: readonly unknown[]
+  rentalTypes?: object
+  memberData?: object
+  additionalData?: object
+  prescriptionImageUrl?: unknown
+  onClaimInfoSaved?: () => void
+  onClaimDeleted?: (claim: { orderId: number; claimId: number }) => void
+  onPatientTypeChanged?: (patientType: string) => void
+  onClaimStepChanged?: () => void
 }

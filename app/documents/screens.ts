@@ -4,6 +4,13 @@ declare module '@/core/screens' {
     'document-issuance': () => void
     'bulk-issuance': () => void
     'order-documents': () => void
+    /** Registers a patient: faxes the papers to a branch of the insurer. */
+    'branch-fax': (props: {
+      orderId: number
+      patient: { name: string; residentNum: string; phone: string; startDate: string; endDate: string }
+      files: readonly { fileName: string; url: string }[]
+      onPatientRegistered?: () => void
+    }) => void
     /** The text that a customer gets when a prescription runs out. */
     'expiry-message': (props: { message: string }) => string
     'send-message': () => void

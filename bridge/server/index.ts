@@ -1,3 +1,4 @@
+import { claimProgressPaths } from './claim-progress'
 import { claimPaths } from './claims'
 import { clientPaths } from './clients'
 import { companyPaths } from './company'
@@ -12,6 +13,7 @@ import { workbookPaths } from './workbooks'
 
 /** Every path of the central server that the page asks. */
 export const serverPaths = {
+  ...claimProgressPaths,
   ...claimPaths,
   ...clientPaths,
   ...companyPaths,
@@ -41,6 +43,7 @@ export type Input<On extends PathName> = Paths[On]['takes'] & {
 }
 export type Reply<On extends PathName> = Paths[On]['reply']
 
+export type * from './claim-progress'
 export type * from './claims'
 export type * from './clients'
 export type * from './company'

@@ -1,5 +1,5 @@
-import type { DiabetesClaim, OxygenClaim } from '@bridge/server'
-import type { AnyClaim, AssistiveClaim, ClaimKind } from '../kinds'
+import type { AssistiveClaim, DiabetesClaim, OxygenClaim } from '@bridge/server'
+import type { AnyClaim, ClaimKind } from '../kinds'
 import { KIND_OF, sidesOf } from '../oxygen/sides'
 import {
   dayPart,

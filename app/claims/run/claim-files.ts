@@ -1,0 +1,83 @@
+import type { CrawlFile } from '@bridge/index'
+import { $dialog, desktop, dialogInfoBox, dialogParagraph, escapeHtml } from '@/core'
+
+export interface ClaimFile {
+  fileName: string
+  url: string
+  documentType: string
+}
+export interface PreparedFiles {
+  /** Where the host has them. */
+  saved: { name: string; path: string }[]
+  failed: { name: string; reason: string }[]
+}
+
+const looksLikePage = (bytes: Uint8Array) =>
+  /^\s*<(!doctype|html|\?xml)/i.test(new TextDecoder().decode(bytes.slice(0, 64)))
+
+async function fetchFile({ fileName, url, documentType }: ClaimFile): Promise<CrawlFile> {
+  const reply = await fetch(url)
+  if (!reply.ok) throw new Error(`다운로드 실패 (HTTP ${reply.status})`)
+  const type = reply.headers.get('content-type') || 'application/octet-stream'
+  const data = new Uint8Array(await reply.arrayBuffer())
+  if (!data.length) throw new Error('내용이 비어 있음')
+  // An expired address answers with a page that says so.
+  if (type.includes('html') || looksLikePage(data)) throw new Error('파일 대신 안내 페이지가 왔습니다')
+  return { name: fileName, data, size: data.length, type, documentType: documentType || 'unknown' }
+}
+
+/** Fetches the papers of a claim and hands them to the host, which keeps them as long as the run lasts. */
+export async function prepareCrawlingFiles(
+  files: readonly ClaimFile[],
+  claimId: string,
+): Promise<PreparedFiles> {
+  const failed: PreparedFiles['failed'] = []
+  const fetched: CrawlFile[] = []
+  const results = await Promise.allSettled(files.map(fetchFile))
+  results.forEach((result, at) => {
+    if (result.status === 'fulfilled') fetched.push(result.value)
+    else failed.push({ name: files[at].fileName, reason: result.reason.message || '알 수 없는 오류' })
+  })
+  if (!fetched.length) return { saved: [], failed }
+  const failAll = (reason: string) => fetched.map(({ name }) => ({ name, reason }))
+  const host = desktop()
+  if (!host)
+    return { saved: [], failed: [...failed, ...failAll('데스크톱 프로그램에서만 첨부할 수 있습니다')] }
+  const answer = await host.saveCrawlingFiles({ files: fetched, claimId }).catch((error: Error) => ({
+    success: false as const,
+    error: error.message,
+  }))
+  if (!answer.success) return { saved: [], failed: [...failed, ...failAll(answer.error || '임시 저장 실패')] }
+  const { files: saved = [], failed: refused = [] } = answer
+  return {
+    saved: saved.map((file) => ({ name: file.originalName || file.name, path: file.path || file.name })),
+    failed: [...failed, ...refused.map(({ name, error }) => ({ name, reason: error || '임시 저장 실패' }))],
+  }
+}
+
+/** Asks before a claim goes out without papers that were meant to go along. */
+export async function confirmCrawlingFiles(
+  wanted: number,
+  { saved, failed }: PreparedFiles,
+): Promise<boolean> {
+  if (!failed.length && saved.length === wanted) return true
+  const answer = await $dialog.confirm({
+    kind: 'warning',
+    title: '일부 서류를 첨부할 수 없습니다',
+    html: [
+      `체크 <b>${wanted}</b>건 중 <b>${saved.length}</b>건만 준비되었습니다.`,
+      failed.length && dialogParagraph('첨부 불가'),
+      failed.length &&
+        dialogInfoBox(failed.map(({ name, reason }) => `• ${escapeHtml(name)} (${escapeHtml(reason)})`)),
+      saved.length && dialogParagraph('첨부 예정'),
+      saved.length && dialogInfoBox(saved.map(({ name }) => `• ${escapeHtml(name)}`)),
+      dialogParagraph('그대로 진행하면 위 서류 없이 청구가 등록됩니다.'),
+    ]
+      .filter(Boolean)
+      .join(''),
+    ok: '이대로 진행',
+    cancel: '중단하고 확인',
+    focus: 'cancel',
+  })
+  return answer === 'ok'
+}

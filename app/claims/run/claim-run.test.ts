@@ -1,0 +1,167 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { ClaimTask } from '@bridge/index'
+import { $dialog } from '@/core'
+import { fakeServer, refusal } from '@/testing/fake-server'
+import { claimRun, type ClaimJob } from './claim-run'
+import { clientInfoOf, type ClaimOrder } from './claim-task'
+import { recordWaiting, unrecordedClaims } from './stored-results'
+
+const order: ClaimOrder = {
+  ...{ id: 7, oxygenType: '', oxygenStart: '', oxygenEnd: '', rentalStart: '2026-01-05', diabetesStart: '' },
+  products: [],
+}
+const job = (more: Partial<ClaimJob> = {}): ClaimJob => ({
+  ...{ kind: 'oxygen', step: '청구등록', orderId: 7, claim: { num: 3 }, patient: '김하늘' },
+  ...{ info: { name: '김하늘' }, products: [], files: [] },
+  ...more,
+})
+let tasks: ClaimTask[]
+let result: object | Promise<object>
+let isAway: boolean
+let recorded: object[]
+
+beforeEach(() => {
+  ;[tasks, recorded, isAway] = [[], [], false]
+  result = { success: true, outcome: 'done' }
+  localStorage.clear()
+  vi.useFakeTimers({ shouldAdvanceTime: true, advanceTimeDelta: 400 })
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  window.DesktopBridge = {
+    isDesktop: true,
+    startCrawling: async (task: ClaimTask) => (tasks.push(task), result),
+    stopCrawling: vi.fn(async () => ({ success: true })),
+    saveCrawlingFiles: async ({ files }: { files: { name: string }[] }) => ({
+      success: true,
+      files: files.map(({ name }) => ({ name, originalName: name, path: `/tmp/${name}` })),
+      failed: [],
+    }),
+  } as never
+  fakeServer({
+    'POST /claimCrawlResult': (claim) => {
+      if (isAway) throw refusal(502)
+      recorded.push(claim)
+    },
+  })
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+  vi.unstubAllGlobals()
+  window.DesktopBridge = undefined
+})
+
+test('a claim is known to the insurer by its order and record, and to our server once it is accepted', async () => {
+  expect(await claimRun.send(job())).toMatchObject({ outcome: 'done', isRecorded: true })
+  expect(tasks[0]).toMatchObject({ type: 'oxygen-claim', rental_info: { order_id: 7, claim_data_id: 3 } })
+  expect(recorded).toEqual([{ orderId: 7, claimDataId: 3, claimType: 'oxygen', step: '청구등록' }])
+  expect([claimRun.running, unrecordedClaims()]).toEqual([null, []])
+})
+
+test('what our server could not hear is told again, and never sent again', async () => {
+  isAway = true
+  expect(await claimRun.send(job())).toMatchObject({ outcome: 'done', isRecorded: false })
+  expect(unrecordedClaims()).toMatchObject([{ claimDataId: 3 }])
+  isAway = false
+  await recordWaiting()
+  expect([tasks.length, recorded.length, unrecordedClaims()]).toEqual([1, 1, []])
+})
+
+test.each([
+  ['refused', { outcome: 'refused', error: '자격이 없습니다' }],
+  ['unconfirmed', { outcome: 'unconfirmed', error: '청구내역을 확인하세요' }],
+  ['not-registered', { outcome: 'not-sent', error: '', isPatientNotRegistered: true }],
+])('%s is no success and records nothing', async (outcome, answer) => {
+  result = { success: false, ...answer }
+  expect((await claimRun.send(job())).outcome).toBe(outcome)
+  expect([recorded, unrecordedClaims()]).toEqual([[], []])
+})
+
+test('a second claim waits for the first, which alone is stopped', async () => {
+  let end = (_: object) => {}
+  result = new Promise<object>((resolve) => (end = resolve))
+  const first = claimRun.send(job())
+  expect(await claimRun.send(job({ orderId: 8 }))).toMatchObject({ outcome: 'not-sent' })
+  const { id } = claimRun.running!
+  await claimRun.stop()
+  expect(window.DesktopBridge!.stopCrawling).toHaveBeenCalledWith(id)
+  end({ success: false, outcome: 'stopped', error: '' })
+  expect([(await first).outcome, claimRun.running, tasks.length]).toEqual(['stopped', null, 1])
+})
+
+test('papers that cannot be fetched are named, and the user decides', async () => {
+  const replies: Record<string, Response> = {
+    good: new Response('%PDF-1', { headers: { 'content-type': 'application/pdf' } }),
+    expired: new Response('<!doctype html>', { headers: { 'content-type': 'application/pdf' } }),
+    gone: new Response('', { status: 404 }),
+  }
+  vi.stubGlobal('fetch', async (url: string) => replies[url])
+  const question = vi.spyOn($dialog, 'confirm').mockResolvedValue(null)
+  const files = Object.keys(replies).map((url) => ({ fileName: `${url}.pdf`, url, documentType: '' }))
+  expect((await claimRun.send(job({ files }))).outcome).toBe('given-up')
+  expect(question.mock.calls[0][0].html).toMatch(
+    /expired\.pdf \(파일 대신.*gone\.pdf \(다운로드 실패 \(HTTP 404\)\)/s,
+  )
+  expect(tasks).toEqual([])
+})
+
+const claim = (fields: object) => ({ num: 1, number: '500101-1234567', ...fields }) as never
+const devices = (home: boolean, mobile: boolean, both: boolean) => ({
+  ...{ homeOxygen: home, mobileOxygen: mobile, simultaneousOxygen: both },
+})
+const bothDevices = {
+  ...{ home_oxygen_number: 'A', home_start_date: '2026-01-01' },
+  ...{ mobile_oxygen_number: 'B', mobile_start_date: '2026-01-01' },
+}
+test.each([
+  [
+    'the order holds both',
+    '청구등록',
+    '가정용/휴대용',
+    { receipt_type: '가정용' },
+    devices(true, true, true),
+  ],
+  [
+    'the record has both',
+    '청구등록',
+    '',
+    bothDevices,
+    { ...devices(false, false, true), receiptType: '동시접수' },
+  ],
+  ['the record has both, for a delegation', '위임내역등록', '', bothDevices, devices(true, true, false)],
+  [
+    'a claim',
+    '청구등록',
+    '휴대용',
+    { start_date: '2026-01-31T15:00:00Z', gas_item2: '1', home_count: '3차' },
+    {
+      oxygenSdate: '20260201',
+      bloodGasItem2: true,
+      bloodGasItem1: false,
+      homeBillingCount: '3차',
+      issuanceType: '최초',
+      resident_num1: '500101',
+      resident_num2: '1234567',
+    },
+  ],
+  ['a delegation', '위임내역등록', '가정용', {}, { resident_num: '5001011234567', oxygenSdate: '20260105' }],
+] as const)('what the portal is told when %s', (_, step, oxygenType, fields, expected) => {
+  expect(clientInfoOf('oxygen', step, claim(fields), { ...order, oxygenType })).toMatchObject(expected)
+})
+
+test('diabetes and assistive claims bring their own fields', () => {
+  const diabetes = clientInfoOf(
+    'diabetes',
+    '청구등록',
+    claim({ purchase_date: '2026-02-01', cgm_lot: 'L1', continuous_glucose: 1 }),
+    order,
+  )
+  expect(diabetes).toMatchObject({ purchase_date: '20260201', lot: 'L1', continuousGlucose: true })
+  const device = clientInfoOf(
+    'assistance',
+    '청구등록',
+    claim({ device_lr: 'L', insp_doctor_license_no: '9', claim_amount: 5 }),
+    order,
+  )
+  expect(device).toMatchObject({ deviceLR: 'L', inspDoctorLicenseNo: '9', claimAmount: 5, prescInstSame: 0 })
+})

@@ -1,0 +1,97 @@
+import { reactive, toRaw } from 'vue'
+import type { ClaimResult, CrawlClientInfo, CrawlProduct } from '@bridge/index'
+import { $globalState, companyKey, desktop, tellPage } from '@/core'
+import type { AnyClaim, ClaimKind } from '../kinds'
+import { confirmCrawlingFiles, prepareCrawlingFiles, type ClaimFile } from './claim-files'
+import { taskTypeOf, type ClaimRunStep } from './claim-task'
+import { recordAccepted } from './stored-results'
+
+/** One claim on its way to the insurer. */
+export interface ClaimJob {
+  kind: ClaimKind
+  step: ClaimRunStep
+  orderId: number
+  claim: AnyClaim
+  patient: string
+  info: CrawlClientInfo
+  products: CrawlProduct[]
+  files: readonly ClaimFile[]
+}
+
+export type ClaimEnd =
+  /** `isRecorded` false: the insurer has it, and our server hears of it later. */
+  | { outcome: 'done'; isRecorded: boolean; result: ClaimResult }
+  /** The insurer does not know the patient yet. */
+  | { outcome: 'not-registered' }
+  /** `error` is for the user. */
+  | { outcome: 'refused' | 'unconfirmed' | 'stopped' | 'not-sent'; error: string }
+  /** The user thought better of it. */
+  | { outcome: 'given-up' }
+
+export interface RunningClaim {
+  id: string
+  kind: ClaimKind
+  step: ClaimRunStep
+  orderId: number
+  patient: string
+}
+
+/** Claims of all pages share the insurer's portal: one runs at a time, and goes on when its page is left. */
+export const claimRun = reactive({
+  running: null as RunningClaim | null,
+  send: sendClaim,
+  stop,
+})
+
+async function sendClaim(job: ClaimJob): Promise<ClaimEnd> {
+  const host = desktop()
+  if (!host) return { outcome: 'not-sent', error: '공단 청구는 데스크톱 프로그램에서만 진행할 수 있습니다.' }
+  if (claimRun.running) {
+    const { patient, step } = claimRun.running
+    return { outcome: 'not-sent', error: `${patient}님의 ${step}이(가) 아직 진행 중입니다.` }
+  }
+  const { kind, step, orderId, patient, claim } = job
+  const id = crypto.randomUUID()
+  claimRun.running = { id, kind, step, orderId, patient }
+  try {
+    const files = await prepareCrawlingFiles(job.files, id)
+    if (!(await confirmCrawlingFiles(job.files.length, files))) return { outcome: 'given-up' }
+    const task = {
+      claimId: id,
+      type: taskTypeOf(kind, step),
+      certificateName: $globalState.company_certificate_id,
+      cert_password: $globalState.company_certificate_pw,
+      client_info: toRaw(job.info),
+      rental_info: { company_key: companyKey(), order_id: orderId, claim_data_id: claim.num },
+      products: toRaw(job.products),
+      files: files.saved.map(({ path }) => path),
+    }
+    const result = (await host.startCrawling(JSON.parse(JSON.stringify(task)))) as ClaimResult
+    return await endOf(result, job)
+  } catch (error) {
+    // Whether it went out, nobody can say any more.
+    return { outcome: 'unconfirmed', error: (error as Error).message }
+  } finally {
+    if (claimRun.running?.id === id) claimRun.running = null
+  }
+}
+
+async function endOf(result: ClaimResult, { kind, step, orderId, claim }: ClaimJob): Promise<ClaimEnd> {
+  if (result.outcome !== 'done') {
+    if (result.isPatientNotRegistered) return { outcome: 'not-registered' }
+    return { outcome: result.outcome, error: result.error }
+  }
+  const accepted = { orderId, claimDataId: claim.num, claimType: kind, step }
+  const isRecorded = await recordAccepted(accepted)
+  tellPage('refresh-oxygen-patients', {})
+  if (kind === 'oxygen' && step === '청구등록') tellPage('refresh-oxygen-history')
+  return { outcome: 'done', isRecorded, result }
+}
+
+/** Ends this run and nothing else; true when it has ended. What became of the claim, `send` answers. */
+async function stop(): Promise<boolean> {
+  const id = claimRun.running?.id
+  if (!id) return true
+  const answer = await desktop()?.stopCrawling(id)
+  return answer?.success === true
+}

@@ -1,0 +1,28 @@
+import type { ClaimOrder } from '@/claims'
+import type { OrderLine } from '../../shared/line'
+import { isOxygenItem, wordsOf } from '../../shared/line-kinds'
+import type { StoredOrderState } from '../record/stored-order'
+
+/** Which concentrators an order holds, in the words of the order record. */
+export function determineOxygenType(lines: readonly OrderLine[]): string {
+  const words = lines.filter(({ item }) => isOxygenItem(item)).map(({ item }) => wordsOf(item))
+  const [home, mobile] = ['가정', '휴대'].map((word) => words.some((text) => text.includes(word)))
+  return home && mobile ? '가정용/휴대용' : mobile ? '휴대용' : '가정용'
+}
+
+export const oxygenNumbers = (lines: readonly OrderLine[]): string[] =>
+  lines.flatMap(({ units }) => units.map(({ barcode }) => barcode.trim())).filter(Boolean)
+
+/** What the portal is told of the order beside its claim. */
+export const claimOrderOf = ({ id, fields, lines, kind }: StoredOrderState): ClaimOrder => ({
+  id,
+  oxygenType: kind === 'oxygen' ? determineOxygenType(lines) : '',
+  oxygenStart: fields.oxygen_start,
+  oxygenEnd: fields.oxygen_end,
+  rentalStart: fields.rental_start,
+  diabetesStart: fields.diabetes_start,
+  products: lines.map(({ item, quantity, price, units }) => ({
+    ...{ id: item.num ?? '', name: item.name, product_name: item.name, quantity, price },
+    barcode: units[0]?.barcode || item.barcode,
+  })),
+})

@@ -1,0 +1,280 @@
+import {
+  checkClaimConsistency,
+  claimRun,
+  clientInfoOf,
+  findMissingClaimFields,
+  missingDocuments,
+  REQUIRED_CLAIM_DOCUMENTS,
+  unrecordedClaims,
+  type AnyClaim,
+  type ClaimEnd,
+  type ClaimRunStep,
+  type RequiredDocuments,
+} from '@/claims'
+import {
+  $dialog,
+  $globalState,
+  $toast,
+  ask,
+  desktop,
+  dialogInfoBox,
+  dialogParagraph,
+  escapeHtml,
+  globalMessageSystem,
+  openScreen,
+  reportFailure,
+  todayInKorea,
+  type MessageType,
+} from '@/core'
+import type { StoredOrderState } from '../record/stored-order'
+import { claimOrderOf, determineOxygenType, oxygenNumbers } from './claim-order'
+import { confirmClaimSubmission, KIND_LABELS } from './confirm-claim'
+import { cycleOf, readClaims, type Claim } from './useClaim'
+import type { Documents } from './useDocuments'
+
+/** The steps of a claim that reach the insurer, with the questions before and the words after. */
+export function claimSubmission(
+  order: StoredOrderState,
+  claim: Claim,
+  documents: Documents,
+  enterClaim: () => unknown,
+) {
+  const name = () => order.fields.name || '고객'
+  const label = KIND_LABELS[claim.kind]
+
+  const tell = (type: MessageType, title: string, text: string) => {
+    $toast[type](title, { description: text, duration: type === 'success' ? undefined : 8000 })
+    globalMessageSystem.addMessage({ type, title: `${name()}님 ${label} ${title}`, text })
+  }
+
+  async function isEntered(step: string): Promise<boolean> {
+    if (claim.latest) return true
+    const answer = await $dialog.confirm({
+      kind: 'warning',
+      title: '청구 정보를 먼저 입력하세요',
+      html:
+        dialogParagraph('이 주문서에 저장된 청구 정보가 없습니다.') +
+        dialogParagraph(`<b>${step}</b>은(는) 저장된 청구 정보를 공단 화면에 채워 넣는 단계라`) +
+        dialogParagraph('<b>청구 정보 입력</b>을 먼저 마쳐야 진행할 수 있습니다.'),
+      ok: '청구 정보 입력',
+      cancel: '닫기',
+    })
+    if (answer === 'ok') enterClaim()
+    return false
+  }
+
+  /** A claim is under way: it goes on, or is stopped, and no other begins before it has ended. */
+  async function isFree(): Promise<boolean> {
+    const { running } = claimRun
+    if (!running) return true
+    const answer = await $dialog.confirm({
+      kind: 'warning',
+      title: `${running.step} 진행 중`,
+      text: `${running.patient}님의 ${running.step}이(가) 아직 진행 중입니다.\n중단하면 다시 시작할 수 있습니다.`,
+      ok: '중단하기',
+      cancel: '기다리기',
+      focus: 'cancel',
+    })
+    if (answer !== 'ok') return false
+    const notice = $dialog.busy('중단하는 중입니다...')
+    const isStopped = await claimRun.stop().finally(() => notice.close())
+    if (isStopped) {
+      const description = `다시 ${running.step} 버튼을 눌러 진행하세요.`
+      $toast.success(`${running.step} 중단`, { description, duration: 5000 })
+    } else $toast.error(`${running.step} 중단 실패`, { description: '잠시 후 다시 시도하세요.' })
+    return false
+  }
+
+  async function papersAreRead(title: string, intro: string, needed: RequiredDocuments): Promise<boolean> {
+    const files = documents.files.map((file) => ({ ...file, selected: documents.ticked.has(file.key) }))
+    const lacking = missingDocuments(needed, files, true)
+    const lines = REQUIRED_CLAIM_DOCUMENTS[needed].map((type) => {
+      const paper = [type].flat().join(' 또는 ')
+      const fault = lacking.find((text) => text.startsWith(paper))
+      if (!fault) return `✓ ${paper} — 선택됨`
+      return fault.endsWith('(없음)')
+        ? `✗ ${paper} — 없음 (미분류 파일은 목록에서 유형을 지정하세요)`
+        : `△ ${paper} — 등록됨 · 체크 안 함`
+    })
+    const answer = await $dialog.confirm({
+      kind: 'info',
+      title,
+      html:
+        dialogParagraph(intro) +
+        dialogInfoBox(lines.map(escapeHtml)) +
+        dialogParagraph(`현재 선택된 파일: ${documents.selected.length}개`),
+      ok: '계속 진행',
+      cancel: '취소',
+    })
+    return answer === 'ok'
+  }
+
+  async function registerPatient(): Promise<void> {
+    if (!(await isEntered('환자 등록'))) return
+    const intro = '환자 등록에 필요한 서류입니다. (서류 유형 기준)'
+    if (!(await papersAreRead('필수 서류 안내', intro, 'patientRegistration'))) return
+    const { fields } = order
+    await openScreen('branch-fax', {
+      patient: {
+        ...{ name: fields.name, residentNum: fields.number, phone: fields.phone1 },
+        startDate: fields.oxygen_start || fields.diabetes_start,
+        endDate: fields.oxygen_end || fields.diabetes_end,
+      },
+      orderId: order.id,
+      files: documents.selected,
+      onPatientRegistered: () => void Promise.all([claim.load(), order.load()]),
+    })
+  }
+
+  async function registerDelegation(): Promise<void> {
+    const step = '위임내역등록'
+    if (!(await isFree()) || !(await isEntered(step))) return
+    const intro = '위임내역등록에 권장되는 서류입니다. (서류 유형 기준)'
+    if (documents.selected.length < 2 && !(await papersAreRead('서류 안내', intro, 'delegation'))) return
+    const isDiabetes = claim.kind === 'diabetes'
+    const sensor = isDiabetes
+      ? await $dialog.confirm({
+          kind: 'question',
+          title: '연속혈당측정용 전극(센서)',
+          text: '연속혈당측정용 전극(센서)도 같이 위임하시겠습니까?',
+          ok: '예, 같이 위임',
+          other: '아니오',
+          cancel: '취소',
+        })
+      : 'other'
+    if (sensor === null) return
+    const [newest] = await claimsNow()
+    if (!newest) return
+    if (!['청구등록', '위임내역등록'].includes(newest.status ?? '')) {
+      const text = `현재 상태가 '${newest.status || '알 수 없음'}'입니다. '청구등록' 또는 '위임내역등록' 상태에서만 진행할 수 있습니다. 공단 등록을 이미 마쳤다면 '상태만 올리기'로 단계를 옮기세요.`
+      return $dialog.alert('warning', `${step} 불가`, text, { button: '확인' })
+    }
+    await run(step, newest, isDiabetes ? { diabetesSensor: sensor === 'ok' } : {})
+  }
+
+  async function claimsNow(): Promise<AnyClaim[]> {
+    try {
+      return await readClaims(claim.kind, order.id)
+    } catch (error) {
+      await reportFailure(
+        error,
+        '청구 정보 조회 실패',
+        '청구 데이터를 가져올 수 없습니다. 잠시 후 다시 시도하세요.',
+      )
+      return []
+    }
+  }
+
+  async function sendClaim(): Promise<void> {
+    const step = '청구등록'
+    if (!(await isFree()) || !(await isEntered(step))) return
+    const accepted = new Set(unrecordedClaims().map(({ claimDataId }) => claimDataId))
+    const claims = await claimsNow()
+    const candidates = claims
+      .filter(({ num, status }) => !accepted.has(num) && (claim.kind === 'assistance' || status === step))
+      .sort((one, other) => cycleOf(other) - cycleOf(one))
+    if (!candidates.length) {
+      if (!claims.length) return
+      return $dialog.alert('warning', '청구 진행 불가', "'청구등록' 상태인 청구 데이터가 없습니다.", {
+        button: '확인',
+      })
+    }
+    const chosen = candidates.length === 1 ? candidates[0] : await choose(candidates)
+    if (!chosen) return
+    const issues = checkClaimConsistency(claim.kind, chosen, {
+      orderBarcodes: oxygenNumbers(order.lines),
+      oxygenType: claim.kind === 'oxygen' ? determineOxygenType(order.lines) : '',
+      claimHistory: claims,
+      today: todayInKorea(),
+    }).map(({ text }) => text)
+    const checked = { missing: findMissingClaimFields(claim.kind, chosen), issues }
+    if (await confirmClaimSubmission(claim, checked, documents.selected)) await run(step, chosen)
+  }
+
+  async function choose(candidates: AnyClaim[]): Promise<AnyClaim | null> {
+    const { default: ClaimChoice } = await import('./ClaimChoice.vue')
+    return $dialog.form<AnyClaim>(
+      ClaimChoice,
+      { claims: candidates },
+      { title: '청구 이력 선택', ok: '선택', cancel: '취소', width: '500px' },
+    )
+  }
+
+  async function run(step: ClaimRunStep, chosen: AnyClaim, more: object = {}): Promise<void> {
+    const claimOrder = claimOrderOf(order)
+    const info = { ...clientInfoOf(claim.kind, step, chosen, claimOrder), ...more }
+    if (claim.kind === 'oxygen' && step === '청구등록' && !(info.oxygenSdate && info.oxygenEdate)) {
+      const lacking = info.oxygenSdate ? '처방기간 종료일' : '처방기간 시작일'
+      return $dialog.alert(
+        'warning',
+        '청구 진행 불가',
+        `${lacking}이 없습니다. 청구 정보를 먼저 입력해주세요.`,
+      )
+    }
+    tell('info', `${step} 시작`, `${name()}님의 ${label} ${step}이 시작되었습니다.`)
+    if (step === '청구등록' && claim.kind !== 'oxygen') {
+      const { company_certificate_id: certificateName, company_certificate_pw: cert_password } = $globalState
+      if (certificateName && cert_password) {
+        const type = claim.kind === 'diabetes' ? 'diabetes-claim' : 'assistance-claim'
+        void desktop()?.prewarmNhis({ type, certificateName, cert_password })
+      }
+    }
+    const stop = claim.kind === 'assistance' ? storeWhatThePortalKnows() : undefined
+    const end = await claimRun
+      .send({
+        ...{ kind: claim.kind, step, orderId: order.id, claim: chosen, patient: name() },
+        ...{ info, products: claimOrder.products, files: documents.selected },
+      })
+      .finally(() => stop?.())
+    await tellEnd(step, end)
+  }
+
+  /** The portal fills in what it knows of a device; the claim takes it over. */
+  function storeWhatThePortalKnows() {
+    return desktop()?.onCrawlingProgress?.(({ type, status, data }) => {
+      if (status === 'extracted') void storeExtracted(type, data)
+    })
+  }
+  async function storeExtracted(type: string, data: unknown) {
+    const paths = {
+      'assistance-prescription-data': 'PUT /assistancePrescriptionData/:orderId',
+      'assistance-purchase-data': 'PUT /assistancePurchaseData/:orderId',
+    } as const
+    const path = paths[type as keyof typeof paths]
+    if (!path || typeof data !== 'object') return
+    await ask(path, { ...data, orderId: order.id }, { silent: true }).catch((error) =>
+      console.warn('[OrderModify] 공단 정보 저장 실패:', error.message),
+    )
+  }
+
+  async function tellEnd(step: ClaimRunStep, end: ClaimEnd): Promise<void> {
+    if (end.outcome === 'given-up') return
+    if (end.outcome === 'not-registered') {
+      tell('warning', '환자 등록 필요', '아직 환자 등록이 되지 않았습니다. 환자 등록이 필요합니다.')
+    } else if (end.outcome === 'done') {
+      const { data } = end.result as { data?: { prescriptionData?: object; purchaseData?: object } }
+      if (data?.prescriptionData) await storeExtracted('assistance-prescription-data', data.prescriptionData)
+      if (data?.purchaseData) await storeExtracted('assistance-purchase-data', data.purchaseData)
+      if (end.result.notice) await $dialog.alert('info', `${step} 안내`, end.result.notice)
+      if (step === '청구등록' && end.isRecorded) order.tell.claimStatusChanged('청구완료')
+      if (end.isRecorded) tell('success', `${step} 완료`, `${name()}님의 ${label} ${step}이 완료되었습니다.`)
+      else
+        tell(
+          'warning',
+          '청구 상태 반영 대기',
+          '공단 처리는 끝났지만 서버에 아직 반영하지 못했습니다. 연결되면 자동으로 반영하니 다시 청구하지 마세요.',
+        )
+    } else if (end.outcome === 'stopped') {
+      tell('info', `${step} 취소`, end.error || `${step}이 취소되었습니다.`)
+    } else if (end.outcome === 'unconfirmed') {
+      const text = `${end.error}\n공단 청구내역에서 접수 여부를 확인하세요. 확인 전에는 다시 청구하지 마세요.`
+      tell('warning', `${step} 확인 필요`, text)
+      await $dialog.alert('warning', `${step} 확인 필요`, text)
+    } else {
+      tell('error', `${step} 실패`, end.error || `${step} 중 에러가 발생하여 실패하였습니다.`)
+    }
+    await Promise.all([claim.load(), order.load()])
+  }
+
+  return { registerPatient, registerDelegation, sendClaim }
+}

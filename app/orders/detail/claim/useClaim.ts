@@ -1,0 +1,140 @@
+import { computed, reactive } from 'vue'
+import type { ClaimReject } from '@bridge/server'
+import {
+  checkClaimConsistency,
+  claimGuide,
+  claimRun,
+  claimSteps,
+  countOf,
+  findMissingClaimFields,
+  flowOf,
+  nextStage,
+  recordWaiting,
+  unrecordedClaims,
+  type AnyClaim,
+  type ClaimFinding,
+  type ClaimGuide,
+  type ClaimKind,
+  type ClaimStep,
+  type Reject,
+} from '@/claims'
+import { $toast, ask, latest, onPageEvents, reportFailure, todayInKorea } from '@/core'
+import { nameWithoutExtension } from '@/documents'
+import type { StoredOrderState } from '../record/stored-order'
+import { determineOxygenType, oxygenNumbers } from './claim-order'
+import type { Documents } from './useDocuments'
+
+const STAGE_PATHS = {
+  oxygen: 'PUT /oxygenClaimStatus/:num',
+  diabetes: 'PUT /diabetesClaimStatus/:num',
+  assistance: 'PUT /assistanceClaimStatus/:num',
+} as const
+
+/** Reads the claims of an order, the newest first. */
+export function readClaims(kind: ClaimKind, orderId: number): Promise<AnyClaim[]> {
+  const options = { silent: true }
+  const reads = {
+    oxygen: () => ask('GET /oxygenClaimData/:orderId', { orderId }, options),
+    diabetes: () => ask('GET /diabetesClaimData/:orderId', { orderId }, options),
+    assistance: () => ask('GET /assistanceClaimData/:orderId', { orderId }, options),
+  }
+  return reads[kind]().then(({ data }) => data)
+}
+
+const rowOf = (claim: AnyClaim | undefined) => (claim ?? {}) as Record<string, string | null | undefined>
+export const cycleOf = (claim: AnyClaim): number =>
+  Math.max(countOf(rowOf(claim).home_count), countOf(rowOf(claim).mobile_count))
+
+/** How far the order's claim is, what is due next, and what still looks wrong. */
+export function useClaim(order: StoredOrderState, documents: Documents) {
+  const kind = order.kind as ClaimKind
+  const state = reactive({
+    kind,
+    phase: 'loading' as 'loading' | 'ready' | 'failed',
+    claims: [] as AnyClaim[],
+    rejects: [] as ClaimReject[],
+    isRunning: computed((): boolean => claimRun.running?.orderId === order.id),
+    latest: computed((): AnyClaim | undefined => state.claims[0]),
+    stage: computed((): string | null => (state.latest ? state.latest.status || '청구정보저장' : null)),
+    steps: computed((): ClaimStep[] =>
+      claimSteps(flowOf(kind, rowOf(state.latest).patient_type), {
+        stage: state.stage,
+        count: state.latest ? cycleOf(state.latest) || null : null,
+      }),
+    ),
+    next: computed((): string | null =>
+      state.stage === null ? null : nextStage(flowOf(kind, rowOf(state.latest).patient_type), state.stage),
+    ),
+    openRejects: computed((): Reject[] =>
+      state.rejects
+        .filter(({ resolved }) => !resolved)
+        .map(({ reject_category, reject_reason }) => ({ category: reject_category, reason: reject_reason })),
+    ),
+    missing: computed((): string[] => findMissingClaimFields(kind, state.latest)),
+    findings: computed((): ClaimFinding[] =>
+      checkClaimConsistency(kind, state.latest, {
+        orderBarcodes: oxygenNumbers(order.lines),
+        oxygenType: kind === 'oxygen' ? determineOxygenType(order.lines) : '',
+        claimHistory: state.claims,
+        today: todayInKorea(),
+      }),
+    ),
+    guide: computed((): ClaimGuide =>
+      claimGuide({
+        steps: state.steps,
+        state: { stage: state.stage, count: state.latest ? cycleOf(state.latest) || null : null },
+        isRunning: state.isRunning,
+        rejects: state.openRejects,
+        documents: documents.files.map(({ key, fileName, documentType }) => ({
+          ...{ documentType, name: nameWithoutExtension(fileName), selected: documents.ticked.has(key) },
+        })),
+        missingFields: state.missing,
+        findings: state.findings,
+      }),
+    ),
+    load,
+    loadRejects,
+    advance,
+  })
+
+  const newest = latest()
+  async function load(): Promise<void> {
+    void loadRejects()
+    try {
+      // What the insurer has accepted counts, also where our server could not hear it yet.
+      if (unrecordedClaims().length) await recordWaiting()
+      state.claims = await newest(readClaims(kind, order.id))
+      state.phase = 'ready'
+    } catch (error) {
+      console.error('청구 상태 로드 실패:', (error as Error).message)
+      if (state.phase === 'loading') state.phase = 'failed'
+    }
+  }
+
+  async function loadRejects(): Promise<void> {
+    try {
+      const { data } = await ask('GET /claimReject/:orderId', { orderId: order.id }, { silent: true })
+      state.rejects = data
+    } catch (error) {
+      console.warn('반려 기록 조회 실패:', (error as Error).message)
+    }
+  }
+  void load()
+  onPageEvents({ 'refresh-oxygen-patients': load, 'claim-deleted': load })
+
+  /** Moves the claim on by hand, without the insurer's portal. */
+  async function advance(): Promise<void> {
+    const { next, latest: claim } = state
+    if (!next || !claim || state.isRunning) return
+    try {
+      await ask(STAGE_PATHS[kind], { num: claim.num, status: next })
+    } catch (error) {
+      return reportFailure(error, '오류', '청구 단계를 변경하지 못했습니다.')
+    }
+    await load()
+    $toast.success('청구 단계 변경', { description: `${next} 단계로 옮겼습니다.` })
+  }
+
+  return state
+}
+export type Claim = ReturnType<typeof useClaim>
