@@ -1,3 +1,4 @@
+import { spawnSync } from 'node:child_process'
 import { existsSync, mkdirSync, readFileSync } from 'node:fs'
 import { homedir, tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
@@ -7,29 +8,56 @@ const once = <T>(make: () => T) => {
   return () => (value ??= make())
 }
 
-function created(folder: string) {
-  mkdirSync(folder, { recursive: true })
-  return folder
+/** A folder that the program cannot do without. */
+function created(what: string, folder: string) {
+  try {
+    mkdirSync(folder, { recursive: true })
+    return folder
+  } catch (error) {
+    const text = `${what} 폴더를 만들 수 없습니다: ${folder}\n드라이브가 연결되어 있고 쓸 수 있는지 확인해 주세요.`
+    throw new Error(text, { cause: error })
+  }
 }
 
 /** What the program keeps between starts: sign-in, settings, logs, automation profiles. `CORVANTA_USER_DATA` names another place. */
 export function userData(): string {
-  const named = process.env.CORVANTA_USER_DATA
-  if (named) return created(named)
+  return created('데이터', process.env.CORVANTA_USER_DATA || systemUserData())
+}
+
+function systemUserData() {
   const home = homedir()
   if (process.platform === 'win32')
-    return created(join(process.env.APPDATA ?? join(home, 'AppData/Roaming'), 'Corvanta'))
-  if (process.platform === 'darwin') return created(join(home, 'Library/Application Support/Corvanta'))
-  return created(join(process.env.XDG_CONFIG_HOME || join(home, '.config'), 'corvanta'))
+    return join(process.env.APPDATA ?? join(home, 'AppData/Roaming'), 'Corvanta')
+  if (process.platform === 'darwin') return join(home, 'Library/Application Support/Corvanta')
+  return join(process.env.XDG_CONFIG_HOME || join(home, '.config'), 'corvanta')
 }
 
 /** The user's Downloads folder as the system names it. `CORVANTA_DOWNLOADS` names another one. */
 export function downloads(): string {
-  return created(process.env.CORVANTA_DOWNLOADS || systemDownloads())
+  return created('다운로드', process.env.CORVANTA_DOWNLOADS || systemDownloads())
 }
+
+/** The user may have moved the folder, to another drive for instance; the registry knows where it is. */
+export function downloadsInRegistry(answer: Buffer, env: NodeJS.ProcessEnv = process.env) {
+  const read = (encoding: string) => new TextDecoder(encoding, { fatal: true }).decode(answer)
+  let text: string
+  try {
+    text = read('utf-8')
+  } catch {
+    text = read('euc-kr') // What a Korean Windows speaks on its console.
+  }
+  const folder = /REG_(?:EXPAND_)?SZ\s+(.+?)\s*$/m.exec(text)?.[1]
+  return folder?.replace(/%([^%]+)%/g, (whole, name) => env[name] ?? whole)
+}
+const SHELL_FOLDERS = 'HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\Explorer\\User Shell Folders'
+const DOWNLOADS = '{374DE290-123F-4565-9164-39C4925E467B}'
 
 const systemDownloads = once(() => {
   const fallback = join(homedir(), 'Downloads')
+  if (process.platform === 'win32') {
+    const { stdout } = spawnSync('reg', ['query', SHELL_FOLDERS, '/v', DOWNLOADS], { windowsHide: true })
+    return (stdout && downloadsInRegistry(stdout)) || fallback
+  }
   if (process.platform !== 'linux') return fallback
   const table = join(process.env.XDG_CONFIG_HOME || join(homedir(), '.config'), 'user-dirs.dirs')
   const entry = existsSync(table) && /^XDG_DOWNLOAD_DIR="(.+)"/m.exec(readFileSync(table, 'utf8'))

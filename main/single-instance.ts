@@ -1,28 +1,30 @@
 import { createHash } from 'node:crypto'
-import { rmSync } from 'node:fs'
+import { realpathSync, rmSync } from 'node:fs'
 import { connect, createServer, type Server } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { userData } from './paths'
 
-/** A first start answers at once; one that hangs for so long does not count as running. */
+/** A first start answers at once, unless it is busy. */
 const ANSWER_TIME = 2000
 
-/** One name for each user-data folder; a socket's path may only be short. */
+/** One name for each user-data folder, however its path is written. On Windows and Linux it ends with its process. */
 function address() {
-  const name = 'corvanta-' + createHash('sha256').update(userData()).digest('hex').slice(0, 16)
-  return process.platform === 'win32' ? `\\\\.\\pipe\\${name}` : join(tmpdir(), name)
+  const folder = realpathSync.native(userData())
+  const name = 'corvanta-' + createHash('sha256').update(folder).digest('hex').slice(0, 16)
+  if (process.platform === 'win32') return `\\\\.\\pipe\\${name}`
+  return process.platform === 'linux' ? `\0${name}` : join(tmpdir(), name)
 }
 
-/** Hands the arguments to the running program; false when none answers. */
+/** Hands the arguments to the running program; false when there is none. One that does not answer is only busy. */
 function handOver(args: string[]): Promise<boolean> {
   return new Promise((resolve) => {
     const socket = connect(address())
-    const end = (taken: boolean) => {
+    const end = (runs: boolean) => {
       socket.destroy()
-      resolve(taken)
+      resolve(runs)
     }
-    socket.setTimeout(ANSWER_TIME, () => end(false))
+    socket.setTimeout(ANSWER_TIME, () => end(true))
     socket.on('error', () => end(false))
     socket.on('data', () => end(true))
     socket.on('connect', () => socket.write(JSON.stringify(args) + '\n'))
@@ -46,28 +48,18 @@ function listenForOthers(onSecondStart: (args: string[]) => void): Promise<Serve
   })
 }
 
-/** Makes sure that the program runs once. The lock belongs to the process: killed, it leaves none behind. */
-export class SingleInstance {
-  private server: Server | null = null
-
-  constructor(private onSecondStart: (args: string[]) => void) {}
-
-  /** False when the program runs already; that one has then got the arguments. */
-  async take(args: string[] = []): Promise<boolean> {
-    for (let tries = 0; tries < 3 && !this.server; tries++) {
-      this.server = await listenForOthers(this.onSecondStart)
-      if (this.server) break
-      if (await handOver(args)) return false
-      // Nobody answers: the socket was left by a program that was killed.
-      if (process.platform !== 'win32') rmSync(address(), { force: true })
-    }
-    this.server?.unref()
-    return this.server !== null
+/**
+ * Makes sure that only one program works on a user-data folder, until its process has ended. False when another one
+ * does; that one has then got the arguments.
+ */
+export async function isOnlyInstance(args: string[], onSecondStart: (args: string[]) => void) {
+  for (let tries = 0; tries < 3; tries++) {
+    const server = await listenForOthers(onSecondStart)
+    server?.unref()
+    if (server) return true
+    if (await handOver(args)) return false
+    // It has just ended, or was killed and has left its name behind.
+    if (process.platform === 'darwin') rmSync(address(), { force: true })
   }
-
-  release(): Promise<void> {
-    const server = this.server
-    this.server = null
-    return new Promise((resolve) => (server ? server.close(() => resolve()) : resolve()))
-  }
+  return false
 }

@@ -1,4 +1,7 @@
 import { execFileSync } from 'node:child_process'
+import { mkdtempSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { afterEach, expect, test } from 'vitest'
 import { eventually, Program, type ProgramOptions } from '../e2e/program'
 
@@ -145,4 +148,47 @@ test('a page that cannot be loaded is told, and the window can be closed', async
   expect(await program.answerBox('확인')).toMatch(
     /페이지를 로드할 수 없습니다[^]*ERR_CONNECTION_REFUSED|ERR_UNSAFE_PORT/,
   )
+})
+
+const folder = mkdtempSync(join(tmpdir(), 'start-'))
+const inTheWay = join(folder, 'file')
+writeFileSync(inTheWay, '')
+const settings = (text: string) => {
+  const file = join(mkdtempSync(join(folder, 'settings-')), 'settings.json')
+  writeFileSync(file, text)
+  return { CORVANTA_SETTINGS: file }
+}
+
+test.each<[string, Record<string, string>, string]>([
+  [
+    'a data folder that cannot be made',
+    { CORVANTA_USER_DATA: join(inTheWay, 'data') },
+    '데이터 폴더를 만들 수 없습니다',
+  ],
+  [
+    'a missing drive for downloads',
+    { CORVANTA_DOWNLOADS: join(inTheWay, 'down') },
+    '다운로드 폴더를 만들 수 없습니다',
+  ],
+  ['a typo in the settings', settings('{\n  "server" "https://a.example"\n}'), '2번째 줄을 읽을 수 없습니다'],
+  ['a server without http', settings('{ "server": "a.example" }'), '"server" 주소는 "https://"'],
+])('%s is told, and the start fails', async (_, env, reason) => {
+  const program = await Program.launch({ env })
+  running.push(program)
+  expect(await program.answerBox('확인')).toContain(reason)
+  expect(await program.ended).toBe(1)
+})
+
+test('a second start leaves the data alone while the first is too busy to answer', async () => {
+  const first = await start()
+  first.process.kill('SIGSTOP')
+  try {
+    const second = await Program.launch({ userData: first.userData })
+    running.push(second)
+    expect(await second.answerBox('확인')).toContain('앱이 이미 실행 중입니다.')
+    expect(await second.ended).toBe(0)
+  } finally {
+    first.process.kill('SIGCONT')
+  }
+  expect(await touches(first)).toBe('UNKNOWN')
 })

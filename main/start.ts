@@ -9,25 +9,28 @@ import { mirrorConsole, sendLogLine } from './console-mirror'
 import { openDemonstrationSites } from './demonstration'
 import { deliverKakaoDeepLink, findKakaoDeepLink } from './kakao/deep-link'
 import { log } from './log'
-import { isPackaged } from './paths'
+import { downloads, isPackaged } from './paths'
 import { platform, usePlatform } from './platform'
 import { ChromiumPlatform } from './platform/chromium'
 import { atQuit } from './quit/clean-up'
 import { isQuitting, quit, requestQuit } from './quit/quit'
 import { killStrayProcesses } from './quit/stray-processes'
 import { registerChannels } from './register-channels'
-import { SingleInstance } from './single-instance'
+import { checkSettings } from './settings'
+import { isOnlyInstance } from './single-instance'
 import { startUpdates, updaterService } from './update'
 import { mainWindow } from './window/current'
 import { createMainWindow, showError } from './window/main-window'
 import { onShortcut } from './window/shortcuts'
 
-const instance = new SingleInstance((args) => {
+/** The user has started the program once more: its window comes to the front. */
+function hearSecondStart(args: string[]) {
+  if (isQuitting()) return
   void mainWindow()
     ?.focus()
     .catch(() => {})
   deliverKakaoDeepLink(findKakaoDeepLink(args))
-})
+}
 
 /** What is put away at quit, side by side. */
 function planCleanup() {
@@ -37,12 +40,6 @@ function planCleanup() {
   atQuit({ name: '크롤러 로그', run: flushCrawlerLog, within: 1500 })
   atQuit({ name: '대체 서버', run: stopStandIn, within: 1500, resume: startStandIn })
   atQuit({ name: '남은 프로세스', run: killStrayProcesses, within: 3000 })
-  atQuit({
-    name: '단일 인스턴스 락',
-    run: () => instance.release(),
-    within: 500,
-    resume: async () => void (await instance.take()),
-  })
 }
 
 /** A fault in one place must not take the program down; the user learns of it. */
@@ -84,24 +81,26 @@ async function registerLinks() {
   )
 }
 
-async function start() {
-  surviveFaults()
-  mirrorConsole()
-  usePlatform(new ChromiumPlatform())
-  const args = process.argv.slice(2)
+async function tellThatItRuns() {
+  log.info('App', '앱이 이미 실행 중입니다. 종료합니다.')
+  await platform().messageBox({
+    type: 'info',
+    title: '테보의료기',
+    message: '앱이 이미 실행 중입니다.',
+    detail: '이전 실행이 종료되는 중이라면 잠시 후 다시 실행해 주세요.',
+    buttons: ['확인'],
+  })
+}
 
-  if (!(await instance.take(args))) {
-    if (findKakaoDeepLink(args)) process.exit(0)
-    log.info('App', '앱이 이미 실행 중입니다. 종료합니다.')
-    await platform().messageBox({
-      type: 'info',
-      title: '테보의료기',
-      message: '앱이 이미 실행 중입니다.',
-      detail: '이전 실행이 종료되는 중이라면 잠시 후 다시 실행해 주세요.',
-      buttons: ['확인'],
-    })
+async function start() {
+  const args = process.argv.slice(2)
+  if (!(await isOnlyInstance(args, hearSecondStart))) {
+    if (!findKakaoDeepLink(args)) await tellThatItRuns()
     process.exit(0)
   }
+  // Without a place for what it saves, or without the firm's server, the program is of no use.
+  downloads()
+  checkSettings()
 
   startStandIn()
   openDemonstrationSites()
@@ -110,16 +109,25 @@ async function start() {
   registerChannels()
   if (!isPackaged()) onShortcut('Ctrl+Shift+U', () => void updaterService.previewUpdateFlow())
   deliverKakaoDeepLink(findKakaoDeepLink(args))
-  try {
-    await killStrayProcesses()
-    await createMainWindow()
-  } catch (error) {
-    log.error('Background', '창 생성 실패:', error)
-    await showError('앱 시작 실패', `앱을 시작하는 중 오류가 발생했습니다.\n\n${(error as Error).message}`)
-    return quit()
-  }
+  await killStrayProcesses()
+  await createMainWindow()
   prepareCrawlers()
   registerLinks().catch((error) => log.warn('App', 'URL 스킴 등록 실패 (무시):', error))
+}
+
+/** The user learns why no window comes, and whoever started the program by its exit code. */
+async function fail(error: unknown) {
+  log.error('App', '앱 시작 실패:', error)
+  await platform().messageBox({
+    type: 'error',
+    title: '앱 시작 실패',
+    message: '앱을 시작하는 중 오류가 발생했습니다.',
+    detail: error instanceof Error ? error.message : String(error),
+  })
+  await quit(1)
+}
+
+async function keepUpToDate() {
   await Promise.all([
     startUpdates().catch((error) => log.warn('AutoUpdater', '초기 체크 실패:', error)),
     updateCrawlersAtStart().catch((error) => log.warn('Crawler Update', '업데이트 실패:', error)),
@@ -127,4 +135,7 @@ async function start() {
   setTimeout(() => updaterService.scheduleAutoUpdate(), 5000)
 }
 
-void start()
+surviveFaults()
+mirrorConsole()
+usePlatform(new ChromiumPlatform())
+void start().then(keepUpToDate, fail)

@@ -12,7 +12,6 @@ export const ownFont = (name: string) => join(appFolder(), 'node_modules/pretend
 export function fontEnvironment(): Record<string, string> {
   const folder = ownFont('public/static/alternative')
   if (process.platform !== 'linux' || !existsSync(folder)) return {}
-  const file = join(userData(), 'fonts.conf')
   const system = process.env.FONTCONFIG_FILE ?? '/etc/fonts/fonts.conf'
   const text = `<?xml version="1.0"?><!DOCTYPE fontconfig SYSTEM "fonts.dtd">
 <fontconfig>
@@ -21,9 +20,10 @@ export function fontEnvironment(): Record<string, string> {
 </fontconfig>
 `
   try {
+    const file = join(userData(), 'fonts.conf')
     writeFileSync(file, text)
     return { FONTCONFIG_FILE: file }
   } catch {
-    return {} // On a full disk the system's fonts must do.
+    return {} // Without a place for the file the system's fonts must do.
   }
 }

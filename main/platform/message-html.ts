@@ -1,4 +1,5 @@
 import type { MessageBox } from './index'
+import { programIcon } from './program-icon'
 
 const escape = (text: string) =>
   text.replace(/[&<>"]/g, (character) => `&#${character.charCodeAt(0)};`).replace(/\n/g, '<br>')
@@ -36,7 +37,7 @@ export function messageHtml({ type = 'none', title, message, detail = '', ...box
         `<button data-index="${index}" class="${index ? '' : 'first'}">${escape(label)}</button>`,
     )
     .reverse()
-  return `<!doctype html><html lang="ko"><meta charset="utf-8"><title>${escape(title)}</title><style>${STYLE}</style>
+  return `<!doctype html><html lang="ko"><meta charset="utf-8"><title>${escape(title)}</title>${programIcon()}<style>${STYLE}</style>
 <main role="alertdialog" aria-labelledby="message">${icon}<div><b id="message">${escape(message)}</b><p>${escape(detail)}</p></div></main>
 <footer>${choices.join('')}</footer>
 <script>

@@ -50,7 +50,7 @@ export async function requestQuit() {
   await quit()
 }
 
-async function end() {
+async function end(code: number) {
   quitting = true
   // Not waited for: the window of a frozen page may never answer.
   void mainWindow()
@@ -59,14 +59,14 @@ async function end() {
   await cleanupOnQuit()
   const forced = setTimeout(() => {
     log.warn('App', '종료 후처리 지연 — 강제 종료')
-    process.exit(0)
+    process.exit(code)
   }, LONGEST_TAIL)
   if (installationWaits()) clearTimeout(forced)
   await platform().close()
-  process.exit(0)
+  process.exit(code)
 }
 
 /** Ends the program without a question; once, however often it is called. */
-export function quit(): Promise<void> {
-  return (ending ??= end())
+export function quit(code = 0): Promise<void> {
+  return (ending ??= end(code))
 }

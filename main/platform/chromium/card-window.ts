@@ -1,4 +1,5 @@
 import type { CardOptions, ChildWindow } from '../index'
+import { programIcon } from '../program-icon'
 import { isHeadless, windowBrowser } from './browser-arguments'
 
 /** A small window on a page built in memory, which the caller then drives through the automation library. */
@@ -28,6 +29,10 @@ export async function openCardWindow(
     page.once('crash', () => resolve())
   }).then(() => context.close().catch(() => {}))
   await page.setContent(options.html)
-  await page.evaluate((title) => void (document.title ||= title), options.title)
+  const finish = ([title, icon]: string[]) => {
+    document.title ||= title
+    document.head.insertAdjacentHTML('beforeend', icon)
+  }
+  await page.evaluate(finish, [options.title, programIcon()])
   return { page, closed, close: () => page.close().catch(() => {}) }
 }

@@ -89,9 +89,9 @@ export class ChromiumPlatform implements DesktopPlatform {
     this.boxes.add(browser)
     try {
       const { window, devtools } = browser
-      await window.started()
       await window.center(size.width, size.height).catch(() => {})
-      const chosen = window.evaluate(`document.write(${JSON.stringify(messageHtml(box))}); window.choice`)
+      await browser.open(messageHtml(box))
+      const chosen = window.evaluate('window.choice')
       return await Promise.race([
         chosen,
         browser.closed(window.targetId).then(() => -1),

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { log } from '../../log'
-import { hostFile, userData } from '../../paths'
+import { downloads, hostFile, userData } from '../../paths'
 import { isSystemAddress } from '../../window/window-rule'
 import type { MainWindow, MainWindowOptions, PopupOptions } from '../index'
 import { pageFiles } from '../page-files'
@@ -79,6 +79,9 @@ export class ChromiumMainWindow implements MainWindow {
     const navigation = page.send('Page.navigate', { url: this.address })
     void this.window.maximize().catch((error) => log.warn('Window', '창 크기 설정 실패:', error))
     void this.allowServerRequests()
+    this.root
+      .send('Browser.setDownloadBehavior', { behavior: 'allow', downloadPath: downloads() })
+      .catch((error) => log.warn('Window', '다운로드 폴더:', error))
     await Promise.all([
       page.send('Page.enable'),
       page.send('Runtime.enable'),

@@ -1,8 +1,7 @@
-import { log } from '../../log'
-import { downloads } from '../../paths'
 import { windowBrowser } from './browser-arguments'
 import { BrowserWindow } from './browser-window'
 import { DevtoolsBrowser } from './devtools'
+import { PageTraffic } from './page-traffic'
 
 interface Target {
   targetId: string
@@ -38,10 +37,21 @@ export class ProgramBrowser {
     await root.send('Target.setDiscoverTargets', { discover: true })
     const { targetId } = await first
     opened.clear()
-    root
-      .send('Browser.setDownloadBehavior', { behavior: 'allow', downloadPath: downloads() })
-      .catch((error) => log.warn('Window', '다운로드 폴더:', error))
     return new ProgramBrowser(devtools, await BrowserWindow.of(devtools, targetId), opened)
+  }
+
+  /** Shows a page that is built in memory. It needs an address of its own, or the window gets no icon. */
+  async open(html: string) {
+    const address = 'https://window.localhost/'
+    const { page } = this.window
+    const traffic = new PageTraffic(page)
+    const answer = { status: 200, headers: { 'Content-Type': 'text/html' }, body: Buffer.from(html) }
+    traffic.files = { origin: new URL(address).origin, answer: async () => answer }
+    await traffic.start()
+    await page.send('Page.enable')
+    const loaded = new Promise((resolve) => page.on('Page.domContentEventFired', resolve))
+    await page.send('Page.navigate', { url: address })
+    await loaded
   }
 
   /** Hears of every further window of this browser. */
