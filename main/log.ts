@@ -31,6 +31,23 @@ export function withoutSecrets(data: unknown, depth = 0): unknown {
   )
 }
 
+const patients = new Set<string>()
+
+/** From now on the log file shows this name as "○○○". The console and the page, which nobody keeps, still tell it. */
+export function keepOutOfLogFile(name: unknown) {
+  const text = String(name ?? '').trim()
+  if (text.length > 1) patients.add(text)
+}
+
+/** Saved documents and attachments are called after patients; errors of the disk name them with their path. */
+const DOCUMENT = /([/\\])[^/\\'"\n]*[가-힣][^/\\'"\n]*(\.\w{2,5})\b/g
+
+function withoutPatients(line: string) {
+  let text = line.replace(DOCUMENT, '$1○○○$2')
+  for (const name of patients) text = text.replaceAll(name, '○○○')
+  return text
+}
+
 function toFile(line: string) {
   try {
     const folder = join(userData(), 'logs')
@@ -38,7 +55,7 @@ function toFile(line: string) {
     mkdirSync(folder, { recursive: true })
     if (existsSync(file) && statSync(file).size > MAX_FILE_SIZE)
       renameSync(file, join(folder, 'main.old.log'))
-    appendFileSync(file, line + '\n')
+    appendFileSync(file, withoutPatients(line) + '\n')
   } catch {
     // A full or read-only disk must not stop the program; the console still has the line.
   }

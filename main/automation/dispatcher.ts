@@ -7,7 +7,7 @@ import {
 } from '@bridge'
 import { RejectedCall, send } from '../channels'
 import { cleanupCrawlingTemp } from '../files/crawling-temp'
-import { log } from '../log'
+import { keepOutOfLogFile, log } from '../log'
 import { readScriptAnswer, runClaim } from './claim-run'
 import { messageOf } from './common/redact'
 import { crawlers } from './crawlers'
@@ -92,13 +92,13 @@ async function dispatchCrawling(task: CrawlTask, run: Run, sending = () => {}): 
   return (await ownFlow(task.type)).run(task, { signal, progress: reportProgress, sending })
 }
 
-/** A claim of the program's own flows takes its attachments along when it ends, however it does. */
+/** A claim takes its attachments along when it ends, however it does. */
 async function runTask(task: CrawlTask, run: Run): Promise<CrawlResult> {
   if (!isClaimTask(task.type)) return dispatchCrawling(task, run)
   try {
     return await runClaim(task, run.stop.signal, (sending) => dispatchCrawling(task, run, sending))
   } finally {
-    if (run.engine === 'claim' && run.claimId) await cleanupCrawlingTemp(run.claimId)
+    if (run.claimId) await cleanupCrawlingTemp(run.claimId)
   }
 }
 
@@ -117,6 +117,7 @@ const isUnderWay = ({ type, claimId, claim }: Pick<Run, 'type' | 'claimId' | 'cl
 export async function startCrawling(given: CrawlTask & { __runId?: string }): Promise<CrawlResult> {
   const { __runId, ...rest } = given ?? {}
   const task = rest as CrawlTask
+  keepOutOfLogFile(task.client_info?.name)
   const id = __runId || `${task.type || 'crawl'}_${Date.now()}`
   const crawl = describeCrawl(id, task)
   const described = { crawl, type: task.type ?? '', claimId: claimIdOf(task), claim: claimKeyOf(task) }

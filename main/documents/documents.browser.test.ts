@@ -1,5 +1,5 @@
 import { once } from 'node:events'
-import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -34,6 +34,7 @@ beforeAll(async () => {
   writeFileSync(join(folder, 'none.conf'), `<fontconfig><cachedir>${folder}/fonts</cachedir></fontconfig>`)
   await once(server.listen(0, '127.0.0.1'), 'listening')
   base = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+  mkdirSync(join(folder, 'corvanta_print/999999999'), { recursive: true })
   registerDocuments()
 })
 afterAll(async () => {
@@ -74,10 +75,12 @@ test('Korean text is set in a font that the program brings along', async () => {
   expect(page.left).toBeCloseTo(0.8 + 8 / 96, 1)
 })
 
-test('five documents of 10 MB at once come out whole, and nothing of them stays on the disk', async () => {
+test('five documents of 10 MB at once come out whole, and read nothing of this computer', async () => {
   const noise = Buffer.alloc(7_500_000, 7).toString('base64')
+  const secret = join(folder, 'secret.txt')
+  writeFileSync(secret, '비밀')
   const body = (name: string) =>
-    `<h1>${name} 첫 쪽</h1><h1 style="page-break-before:always">${name} 둘째 쪽</h1><!--${noise}-->`
+    `<h1>${name} 첫 쪽</h1><iframe src="file://${secret}"></iframe><h1 style="page-break-before:always">${name} 둘째 쪽</h1><!--${noise}-->`
   const names = ['가', '나', '다', '라', '마']
   const answers = await Promise.all(
     names.map((name) => ask('print-to-pdf', { htmlContent: body(name), options: { marginsType: 2 } })),
@@ -86,11 +89,14 @@ test('five documents of 10 MB at once come out whole, and nothing of them stays 
   expect(documents.map((pages) => pages.map(({ text }) => text))).toEqual(
     names.map((name) => [`${name} 첫 쪽`, `${name} 둘째 쪽`]),
   )
-  await vi.waitFor(() => expect(readdirSync(join(folder, 'corvanta_print'))).toEqual([]), 5000)
+  expect(readdirSync(join(folder, 'corvanta_print', String(process.pid)))).toEqual([])
 
   const merged = await ask('merge-pdfs', { pdfBuffers: [answers[1].data, answers[0].data] })
   expect((await read(merged.data)).map(({ text }) => text[0])).toEqual(['나', '나', '가', '가'])
 })
+
+test('what a killed program left of its documents is gone', () =>
+  expect(existsSync(join(folder, 'corvanta_print/999999999'))).toBe(false))
 
 test('a list with an unreadable PDF is not merged at all; an empty list gives a document without pages', async () => {
   const broken = await ask('merge-pdfs', { pdfBuffers: [Buffer.from('<html>').toString('base64')] })

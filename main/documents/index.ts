@@ -4,6 +4,7 @@ import { capturePage } from './capture'
 import { mergePdfs } from './merge'
 import { addressToPdf, htmlToPdf } from './pdf'
 import { printHtml } from './print'
+import { removePrintFiles } from './print-files'
 import { readTemplate } from './templates'
 
 const inBase64 = async (pdf: Promise<Buffer>) => ({ data: (await pdf).toString('base64') })
@@ -24,4 +25,5 @@ export function registerDocuments() {
     attempt('팝업 창 캡처 오류:', () => capturePage(url, width, height)),
   )
   handle('read-html-file', (name) => readTemplate(name))
+  void removePrintFiles()
 }

@@ -1,10 +1,7 @@
-import { randomUUID } from 'node:crypto'
-import { mkdir, rm, writeFile } from 'node:fs/promises'
-import { join } from 'node:path'
-import { pathToFileURL } from 'node:url'
+import { rm } from 'node:fs/promises'
 import type { Page } from 'playwright-core'
-import { temporary } from '../paths'
 import { withOwnFont } from './fonts'
+import { writePrintFile } from './print-files'
 
 /** Characters of the percent-encoded document. A larger one travels as a file: as a message it would hold up every other window. */
 const LARGEST_MESSAGE = 1.5 * 1024 * 1024
@@ -17,27 +14,33 @@ const SCRIPT_TIME = 1000
 export const travelsAsFile = (html: string) =>
   HEAD.length + encodeURIComponent(Buffer.from(html).toString()).length > LARGEST_MESSAGE
 
-async function writePrintFile(html: string) {
-  const folder = join(temporary(), 'corvanta_print')
-  await mkdir(folder, { recursive: true })
-  const file = join(folder, `print_${Date.now()}_${randomUUID().slice(0, 6)}.html`)
-  // The mark in front says that the text is UTF-8, whatever the document says itself.
-  await writeFile(file, '\uFEFF' + html, { mode: 0o600 })
-  return file
-}
-
-/** Puts a document into a window and waits until its pictures and fonts are there. */
+/**
+ * Puts a document into a window and waits until its pictures and fonts are there. Whatever its size, it is written into
+ * the window's own page: opened as a file it could read others on this computer.
+ */
 export async function loadPrintHtml(page: Page, html: string) {
   const document = withOwnFont(html)
-  if (travelsAsFile(html)) {
-    const file = await writePrintFile(document)
-    page.once('close', () => void rm(file, { force: true }).catch(() => {}))
-    await page.goto(pathToFileURL(file).href, { waitUntil: 'commit', timeout: 0 })
-    await untilComplete(page)
-  } else {
-    await untilComplete(page, { html: document })
-  }
+  if (travelsAsFile(html)) await writeFromFile(page, document)
+  await untilComplete(page, { html: travelsAsFile(html) ? '' : document })
   if (/<script/i.test(html)) await page.waitForTimeout(SCRIPT_TIME)
+}
+
+async function writeFromFile(page: Page, html: string) {
+  const file = await writePrintFile(html)
+  try {
+    const input = await page.evaluateHandle(() =>
+      Object.assign(document.createElement('input'), { type: 'file' }),
+    )
+    await input.setInputFiles(file)
+    await input.evaluate(async ({ files }) => {
+      const text = await files![0].text()
+      document.open()
+      document.write(text)
+      document.close()
+    })
+  } finally {
+    await rm(file, { force: true }).catch(() => {})
+  }
 }
 
 /** Waits for styles, pictures and fonts; with `html` the window shows that document first. */

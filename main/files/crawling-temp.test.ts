@@ -2,7 +2,8 @@ import { mkdirSync, mkdtempSync, readdirSync, rmSync, utimesSync } from 'node:fs
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { cleanupCrawlingTemp, crawlingTempRoot, sweepCrawlingTemp } from './crawling-temp'
+import { cleanupOnQuit } from '../quit/clean-up'
+import { cleanupCrawlingTemp, crawlingTempFolder, crawlingTempRoot, sweepCrawlingTemp } from './crawling-temp'
 
 let folder: string
 beforeEach(() => {
@@ -35,4 +36,10 @@ test('the sweep takes what is older than a day', async () => {
   utimesSync(join(crawlingTempRoot(), '7'), old, old)
   await sweepCrawlingTemp()
   expect(left()).toEqual(['8'])
+})
+
+test('attachments whose run never began go with the program', async () => {
+  crawlingTempFolder(8)
+  await cleanupOnQuit()
+  expect(left()).toEqual(['7'])
 })

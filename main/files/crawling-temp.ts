@@ -3,17 +3,27 @@ import { readdir, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { log } from '../log'
 import { temporary } from '../paths'
+import { atQuit } from '../quit/clean-up'
 import { safeFileName } from './safe-name'
 
 /** Holds the attachments of claims that are being registered, in one folder for each claim. */
 export const crawlingTempRoot = () => join(temporary(), 'corvanta_crawling')
+
+const used = new Set<string>()
+
+/** Attachments whose run never began go with the program. */
+const removeUsed = () =>
+  Promise.all([...used].map((folder) => rm(folder, { recursive: true, force: true }).catch(() => {})))
+atQuit({ name: '임시 첨부 정리', run: removeUsed, within: 500 })
 
 /** The attachment folder of one claim. An id that would lead elsewhere is refused: the folder gets deleted later. */
 export function crawlingTempFolder(claimId: unknown): string {
   const id = String(claimId ?? '').trim()
   const name = /[/\\]/.test(id) ? '' : safeFileName(id, '')
   if (!name) throw new Error('청구 번호가 올바르지 않습니다.')
-  return join(crawlingTempRoot(), name)
+  const folder = join(crawlingTempRoot(), name)
+  used.add(folder)
+  return folder
 }
 
 /** Removes one claim's attachments; never fails its caller. */

@@ -1,6 +1,14 @@
-import { createWriteStream, existsSync, readdirSync, renameSync, rmSync } from 'node:fs'
+import {
+  createWriteStream,
+  existsSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+} from 'node:fs'
 import { rm, writeFile } from 'node:fs/promises'
-import { join, parse } from 'node:path'
+import { basename, dirname, join, parse } from 'node:path'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { downloads } from '../paths'
@@ -26,37 +34,40 @@ export function diskFailure(error: unknown): unknown {
   return text ? new Error(text, { cause: error }) : error
 }
 
-/** "보고서.xlsx", then "보고서 (1).xlsx" and so on: the first that no file has yet. */
-function freeName(folder: string, name: string) {
-  const { name: stem, ext } = parse(name)
-  let free = name
-  for (let number = 1; existsSync(join(folder, free)); number++) free = `${stem} (${number})${ext}`
-  return free
+const hasSameContent = (one: string, other: string) =>
+  statSync(one).size === statSync(other).size && readFileSync(one).equals(readFileSync(other))
+
+/** "보고서.xlsx", then "보고서 (1).xlsx" and so on: the first that no file has yet, or that has the same content. */
+function placeFor(part: string, wanted: string) {
+  const folder = dirname(part)
+  const { name: stem, ext } = parse(wanted)
+  for (let number = 0; ; number++) {
+    const place = join(folder, number ? `${stem} (${number})${ext}` : wanted)
+    if (!existsSync(place) || hasSameContent(part, place)) return place
+  }
 }
 
 const PART = /^\.corvanta-(\d+)-\d+\.part$/
 let parts = 0
 
 /**
- * Puts a file into the Downloads folder and answers where it went. It appears there when it is complete: a broken
- * transfer or a full disk leaves neither half a file nor a damaged older one.
+ * Puts a file into the Downloads folder and answers where it went. It appears there when it is complete, and never takes
+ * the place of another one: staff may have gone on working on that.
  */
 export async function writeDownload(
   fileName: unknown,
   content: Uint8Array | ReadableStream<Uint8Array>,
-  { replace = true } = {},
 ): Promise<{ filePath: string; fileName: string }> {
-  const folder = downloads()
-  const wanted = safeFileName(fileName)
-  const part = join(folder, `.corvanta-${process.pid}-${++parts}.part`)
+  const part = join(downloads(), `.corvanta-${process.pid}-${++parts}.part`)
   try {
     if (content instanceof Uint8Array) await writeFile(part, content)
     else await pipeline(Readable.fromWeb(content as never), createWriteStream(part))
-    const name = replace ? wanted : freeName(folder, wanted)
-    const filePath = join(folder, name)
-    renameSync(part, filePath)
+    if (!statSync(part).size) throw new Error('파일에 내용이 없습니다.')
+    const filePath = placeFor(part, safeFileName(fileName))
+    if (existsSync(filePath)) await rm(part)
+    else renameSync(part, filePath)
     written.add(filePath)
-    return { filePath, fileName: name }
+    return { filePath, fileName: basename(filePath) }
   } catch (error) {
     await rm(part, { force: true })
     throw diskFailure(error)

@@ -59,6 +59,24 @@ test('a file that the program did not save is not opened', async () => {
   expect(openFile).not.toHaveBeenCalled()
 })
 
+test('no file takes the place of another one; the same one saved again is not doubled', async () => {
+  const names = async (...saved: [string, string?][]) => {
+    const found = []
+    for (const one of saved) found.push((await save(...one)).fileName)
+    return found
+  }
+  expect(await names(['김/a.pdf', 'YQ=='], ['이/a.pdf', 'Yg=='], ['이/a.pdf', 'Yg=='])).toEqual([
+    'a.pdf',
+    'a (1).pdf',
+    'a (1).pdf',
+  ])
+  writeFileSync(join(folder, 'a.pdf'), 'edited')
+  expect(await names(['a.pdf', 'YQ=='])).toEqual(['a (2).pdf'])
+  expect(readFileSync(join(folder, 'a.pdf'), 'utf8')).toBe('edited')
+  expect(await save('empty.pdf', '')).toMatchObject({ success: false })
+  expect(readdirSync(folder)).toHaveLength(3)
+})
+
 test('a full disk is named, leaves no half file and keeps the older one', async () => {
   await save('계약서.pdf')
   disk.full = true

@@ -6,7 +6,7 @@ import { openReply, transportFailure, USER_AGENT } from './http'
 /** Without a byte for this long the transfer counts as lost. */
 const SILENCE = 60_000
 
-/** Puts a file from an address into the Downloads folder and opens it. An older file of that name stays as it is. */
+/** Puts a file from an address into the Downloads folder. */
 export async function downloadFile(url: string, fileName: string) {
   const stop = new AbortController()
   const silent = () => stop.abort(new DOMException('', 'TimeoutError'))
@@ -21,7 +21,7 @@ export async function downloadFile(url: string, fileName: string) {
       },
     })
     const content = reply.body?.pipeThrough(awake) ?? new Uint8Array()
-    return await writeDownload(fileName, content, { replace: false })
+    return await writeDownload(fileName, content)
   } catch (error) {
     throw transportFailure(error, SILENCE)
   } finally {

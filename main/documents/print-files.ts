@@ -1,0 +1,35 @@
+import { randomUUID } from 'node:crypto'
+import { mkdir, readdir, rm, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { temporary } from '../paths'
+import { atQuit } from '../quit/clean-up'
+
+/** Each running program has a folder of its own, named after its process. */
+const root = () => join(temporary(), 'corvanta_print')
+
+export async function writePrintFile(html: string) {
+  const folder = join(root(), String(process.pid))
+  await mkdir(folder, { recursive: true, mode: 0o700 })
+  const file = join(folder, `print_${Date.now()}_${randomUUID().slice(0, 6)}.html`)
+  await writeFile(file, html, { mode: 0o600 })
+  return file
+}
+
+const isRunning = (id: string) => {
+  try {
+    return process.kill(Number(id), 0)
+  } catch {
+    return false
+  }
+}
+
+/** Removes what this program wrote, and what killed ones have left behind. */
+export async function removePrintFiles() {
+  const names = await readdir(root()).catch(() => [])
+  const ended = names.filter((name) => name === String(process.pid) || !isRunning(name))
+  await Promise.all(
+    ended.map((name) => rm(join(root(), name), { recursive: true, force: true }).catch(() => {})),
+  )
+}
+
+atQuit({ name: '인쇄 파일 정리', run: removePrintFiles, within: 500 })

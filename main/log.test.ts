@@ -1,0 +1,26 @@
+import { mkdtempSync, readFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, test, vi } from 'vitest'
+import { keepOutOfLogFile, log } from './log'
+
+test('the log file names no patient and no secret; the console tells who it is about', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'log-'))
+  vi.stubEnv('CORVANTA_USER_DATA', folder)
+  const shown = vi.spyOn(console, 'warn').mockImplementation(() => {})
+  keepOutOfLogFile('홍길동')
+  log.warn('공단', '홍길동 님은 이미 청구되었습니다.')
+  log.warn(
+    '',
+    '저장 실패:',
+    new Error("EACCES: permission denied, open 'C:\\\\내 문서\\\\김하늘 계약서.pdf'"),
+  )
+  log.warn('Bridge', '실패:', { cert_password: 'secret-1', resident_number: '600101-1234567' })
+
+  const kept = readFileSync(join(folder, 'logs/main.log'), 'utf8')
+  expect(kept).not.toMatch(/홍길동|김하늘|secret-1|600101/)
+  expect(kept).toContain('○○○ 님은 이미 청구되었습니다.')
+  expect(kept).toContain('내 문서')
+  expect(shown.mock.calls[0][0]).toContain('홍길동')
+  vi.unstubAllEnvs()
+})
