@@ -45,8 +45,9 @@ type AssistiveText =
   | 'receipt_type'
   | 'created_at'
 
+/** A day of completion that is left out stays as it was; null clears it. */
 const stage = () =>
-  takes<{ status: string }>().gives({
+  takes<{ status: string; claimCompletedDate?: string | null }>().gives({
     /** All claims of these orders are complete now. */
     data: maybe<{ allCompleted?: boolean; updatedOrderIds?: number[] }>(),
   })

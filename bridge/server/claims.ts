@@ -89,6 +89,18 @@ export interface DiabetesClaim extends ClaimBasics {
   claim_completed_date?: Day
 }
 
+/** Claims of an order rest from one entry on, and go on from another. */
+export interface Suspension {
+  num: number
+  action: '중지' | '재개'
+  action_date: string
+  reason?: string | null
+  /** "입원", "사망" or "기타". */
+  category?: string | null
+  category_start_date?: Day
+  category_end_date?: Day
+}
+
 type WrittenSide = 'home' | 'mobile'
 type WrittenDays = `${WrittenSide}${'ContractStart' | 'ContractEnd' | 'Start' | 'End'}Date`
 type WrittenResult = `gasItem${1 | 2 | 3 | 4 | 5 | 6 | 7}` | `oxygenItem${1 | 2 | 3 | 4 | 5}`
@@ -160,14 +172,60 @@ export interface RecognisedField {
 }
 
 export const claimPaths = {
-  'GET /oxygenClaimData/:orderId': takes().gives({ data: list<OxygenClaim>() }),
+  /** The claims of an order, the newest first, and what the order says about them. */
+  'GET /oxygenClaimData/:orderId': takes().gives({
+    data: list<OxygenClaim>(),
+    recipientCustomerType: maybe<string>(),
+    /** 2: stopped. */
+    rentalStatus: maybe<number>(),
+    /** 4: collected. */
+    deliveryStatus: maybe<number>(),
+    /** When the devices were collected. */
+    retrievalDate: maybe<string>(),
+    /** The kinds that are still with the patient: "가정용", "휴대용". */
+    deviceTypes: maybe<string[]>(),
+    partialReturns: maybe<{ kind: string; returnDate: string }[]>(),
+    /** What the order knows of the patient while there is no claim. */
+    patientInfo: maybe<Omit<OxygenClaim, 'num'>>(),
+  }),
   'POST /oxygenClaimData': takes<{ orderId: number } & OxygenClaimRecord>('companykey').gives({
     data: record<{ oxygenDataId: number }>(),
   }),
-  'GET /diabetesClaimData/:orderId': takes().gives({ data: list<DiabetesClaim>() }),
+  'PUT /oxygenClaimData/:num': takes<{ orderId?: number } & OxygenClaimRecord>('companykey'),
+  /** 409 with `issuedDocuments`, unless it is forced. */
+  'DELETE /oxygenClaimData/:num': takes<{ force?: true }>(),
+  'PUT /oxygenClaimPatientType/:num': takes<{ patientType: string; subTypeChangedDate: Day }>(),
+  /** The patient's type, and that of all oxygen claims that are not complete. */
+  'PUT /recipientPatientType/:orderId': takes<{ patientType: string; subTypeChangedDate?: Day }>(),
+  'POST /processOcr': takes<{ file: File; claimType: string }>(null, { sends: 'form' }).gives({
+    data: maybe<RecognisedField[]>(),
+    testResultReview: maybe<{ status?: string; reasons?: string[] }>(),
+  }),
+
+  /** The newest first: it says whether claims rest. */
+  'GET /oxygenSuspension/:orderId': takes().gives({ data: list<Suspension>() }),
+  'POST /oxygenSuspension': takes<{
+    orderId: number
+    action: '중지' | '재개'
+    actionDate: string
+    reason: string
+    category: string | null
+    categoryStartDate: Day
+    categoryEndDate: Day
+    patientName: string | null
+  }>('companykey'),
+  'DELETE /oxygenSuspension/:num': takes(),
+  'DELETE /oxygenSuspension/all/:orderId': takes(),
+
+  'GET /diabetesClaimData/:orderId': takes().gives({
+    data: list<DiabetesClaim>(),
+    recipientCustomerType: maybe<string>(),
+  }),
   'POST /diabetesClaimData': takes<{ orderId: number } & DiabetesClaimRecord>('companyKey').gives({
     data: maybe<{ diabetesDataId: number }>(),
   }),
+  /** What is left out stays as it was. */
+  'PUT /diabetesClaimData/:num': takes<DiabetesClaimRecord>('companyKey'),
   'POST /diabetesAnalyzePrescription': takes<{ file: File }>('companykey', { sends: 'form' }).gives({
     data: list<RecognisedField>(),
   }),

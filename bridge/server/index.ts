@@ -1,3 +1,4 @@
+import { afterSalesPaths } from './after-sales'
 import { claimProgressPaths } from './claim-progress'
 import { claimPaths } from './claims'
 import { clientPaths } from './clients'
@@ -13,6 +14,7 @@ import { workbookPaths } from './workbooks'
 
 /** Every path of the central server that the page asks. */
 export const serverPaths = {
+  ...afterSalesPaths,
   ...claimProgressPaths,
   ...claimPaths,
   ...clientPaths,
@@ -43,6 +45,7 @@ export type Input<On extends PathName> = Paths[On]['takes'] & {
 }
 export type Reply<On extends PathName> = Paths[On]['reply']
 
+export type * from './after-sales'
 export type * from './claim-progress'
 export type * from './claims'
 export type * from './clients'

@@ -278,58 +278,6 @@ export interface StoredLine {
 /** The numbers under which an item may be known. */
 export type ItemNumbers = Pick<StoredLine, 'b_product_id' | 'product_id' | 'hub_product_id'>
 
-/** An item of a return or a repair. */
-export interface ReturnedLine {
-  b_product_id?: number | null
-  product_id?: number | null
-  quantity: number
-  name0?: string | null
-  name1?: string | null
-  name2?: string | null
-  name3?: string | null
-  product_name?: string
-}
-
-/** What a return and a repair tell of the order that they belong to. */
-interface AfterSale {
-  original_order_name?: string
-  original_order_date?: string
-  phone1?: string
-  phone2?: string
-  manager?: string
-  /** The newest memo of that order. */
-  comment_memo?: string | null
-  /** With commas between them. */
-  product_names?: string
-  total_quantity?: number
-  products?: ReturnedLine[] | null
-}
-
-/** Goods that a customer sends back. */
-export interface SaleReturn extends AfterSale {
-  return_id: number
-  /** From the same row of numbers as orders. */
-  return_order_id: number
-  original_order_id?: number
-  return_date: string
-  /** 0 to 4. */
-  return_status?: number
-  return_type?: number
-  return_request_note?: string
-}
-
-/** A device that came in for repair. */
-export interface Repair extends AfterSale {
-  as_id: number
-  /** From the same row of numbers as orders. */
-  as_order_id: number
-  order_id?: number
-  as_date: string
-  /** 0 to 4. */
-  as_status?: number
-  as_request_note?: string
-}
-
 /** A payment of an order. Some screens write, others read these names with an underscore. */
 export interface OrderPayment {
   id: number
@@ -352,12 +300,6 @@ export interface TrashedOrder {
   order_type: string
   /** With commas between them. */
   product_names: string
-}
-
-interface DaySpan {
-  /** "YYYY-MM-DD" */
-  startDate: string
-  endDate: string
 }
 
 export const orderPaths = {
@@ -398,10 +340,6 @@ export const orderPaths = {
     message: maybe<string>(),
     data: maybe<{ removedDuplicateClaimCount?: number; keptOverlapClaimCount?: number; message?: string }>(),
   }),
-  'GET /getReturnOrders': takes<DaySpan & { returnSearch: string }>('companykey').gives({
-    data: list<SaleReturn>(),
-  }),
-  'GET /getAsOrders': takes<DaySpan & { asSearch: string }>('companykey').gives({ data: list<Repair>() }),
   'GET /getPaymentHistory/:orderId': takes().gives({ data: list<OrderPayment>() }),
 
   'GET /orderTrash': takes('companykey').gives({ data: list<TrashedOrder>(), trashCount: maybe<number>() }),

@@ -3,4 +3,8 @@ export interface Refusal {
   message?: string
   /** Such as "COMPANY_SUSPENDED", or a number in the manner of HTTP. */
   code?: string | number
+  /** Documents that were issued for a claim, which keep it from being deleted. */
+  issuedDocuments?: { label: string; mgtKey: string }[]
+  /** With "PENDING_WITHDRAWAL": how many there are. */
+  pendingWithdrawals?: number
 }

@@ -190,6 +190,8 @@ export const stockPaths = {
     data: maybe<{ products?: ScannedItem[] } & ScannedItem>(),
   }),
 
+  'POST /ColorTableGet': takes().gives({ data: list<{ num: number; name: string }>() }),
+
   'GET /getNoninsuredCategories': takes<{ source: string }>().gives({ data: list<string>() }),
   'POST /getNoninsuredProducts': takes<{
     source: string

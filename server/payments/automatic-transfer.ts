@@ -164,6 +164,10 @@ function uploadAgreement(call: Call): Row {
   return { message: '동의서가 등록되었습니다.' }
 }
 
+/** How many withdrawals of a member are still without a result. */
+const pendingWithdrawals = ({ records }: Call, { member_id }: Row): number =>
+  records.list('cms_withdrawals', { member_id, status: [0, 3] }).length
+
 /** Members whose transfer should end with a collection: those linked to the order's customer. */
 function endingWith(call: Call): Row {
   const order = call.records.get('orders', call.sent.orderId)
@@ -176,7 +180,7 @@ function endingWith(call: Call): Row {
     memberId: member.member_id,
     memberName: member.member_name,
     recipient: { id: client!.id, name: client!.name },
-    pendingWithdrawals: call.records.list('cms_withdrawals', { member_id: member.member_id, status: [0, 3] }),
+    pendingWithdrawals: pendingWithdrawals(call, member),
     otherActiveOrders: others.map(({ num, name, orderdate }) => ({ num, name, orderdate })),
     status: member.status,
   }))
@@ -191,14 +195,11 @@ function endingWith(call: Call): Row {
 
 function endWithCollection(call: Call): Row {
   const member = findMember(call)
-  const pendingWithdrawals = call.records.list('cms_withdrawals', {
-    member_id: member.member_id,
-    status: [0, 3],
-  })
-  if (pendingWithdrawals.length) {
+  const pending = pendingWithdrawals(call, member)
+  if (pending) {
     refuse(409, '대기 중인 출금이 있어 해지할 수 없습니다.', {
       code: 'PENDING_WITHDRAWAL',
-      pendingWithdrawals,
+      pendingWithdrawals: pending,
     })
   }
   end(call)

@@ -1,0 +1,184 @@
+import type { OrderRecord, StockWarning, StoredLine } from './orders'
+import { list, maybe, record, some, takes } from './path'
+
+/** An item of a return or a repair. */
+export interface ReturnedLine {
+  b_product_id?: number | null
+  product_id?: number | null
+  quantity: number
+  name0?: string | null
+  name1?: string | null
+  name2?: string | null
+  name3?: string | null
+  product_name?: string
+}
+
+/** What a return and a repair tell of the order that they belong to. */
+interface AfterSale {
+  original_order_name?: string
+  original_order_date?: string
+  phone1?: string
+  phone2?: string
+  manager?: string
+  /** The newest memo of that order. */
+  comment_memo?: string | null
+  /** With commas between them. */
+  product_names?: string
+  total_quantity?: number
+  products?: ReturnedLine[] | null
+}
+
+/** Goods that a customer sends back. */
+export interface SaleReturn extends AfterSale {
+  return_id: number
+  /** From the same row of numbers as orders. */
+  return_order_id: number
+  original_order_id?: number
+  return_date: string
+  /** 0 to 4. */
+  return_status?: number
+  return_type?: number
+  return_request_note?: string
+}
+
+/** A device that came in for repair. */
+export interface Repair extends AfterSale {
+  as_id: number
+  /** From the same row of numbers as orders. */
+  as_order_id: number
+  order_id?: number
+  as_date: string
+  /** 0 to 4. */
+  as_status?: number
+  as_request_note?: string
+}
+
+/** A line that goes back or is repaired, as it stands in the order. */
+export interface SentBackLine extends Partial<Omit<StoredLine, 'id' | 'quantity'>> {
+  id?: number | string | null
+  /** Below zero in a return. */
+  quantity: number
+  /** What is to be repaired. */
+  as_reason?: string
+}
+
+/** The order that a return belongs to, as it stood when it was asked for. */
+export interface ReturnedOrder extends Partial<Omit<OrderRecord, 'products' | 'name'>> {
+  name: string
+  oxygen_type?: string | null
+}
+
+/** When, why and by whom rented devices were collected. */
+export interface Collection {
+  /** "YYYY-MM-DD" */
+  returnDate: string
+  returnReason: string
+  returnManager: string
+}
+
+/** A device that was collected before the others of its order. */
+export interface PartialCollection extends Collection {
+  num: number
+  /** "가정용" or "휴대용". */
+  productKind?: string
+  productName?: string
+  oxyNumber?: string
+}
+
+/** An automatic transfer that should end with a collection. */
+export interface TransferMember {
+  memberId: string
+  /** Who pays. */
+  memberName: string
+  recipient?: { name?: string } | null
+  /** How many withdrawals are still without a result; it ends when there is none. */
+  pendingWithdrawals: number
+  otherActiveOrders?: { num?: number; name?: string; orderdate?: string }[]
+}
+
+interface DaySpan {
+  /** "YYYY-MM-DD" */
+  startDate: string
+  endDate: string
+}
+
+export const afterSalesPaths = {
+  'GET /getReturnOrders': takes<DaySpan & { returnSearch: string }>('companykey').gives({
+    data: list<SaleReturn>(),
+  }),
+  'GET /getAsOrders': takes<DaySpan & { asSearch: string }>('companykey').gives({ data: list<Repair>() }),
+  /** Whether some of these lines are in a return already. */
+  'POST /checkReturnStatus': takes<LinesOfOrder>().gives({
+    hasExistingReturn: some<boolean>(),
+    existingProducts: maybe<string[]>(),
+  }),
+  /** 409: some of it has been returned already. */
+  'POST /registerReturnOrders': takes<{
+    original_order_id: number
+    return_date: string
+    return_status: number
+    return_type: number
+    return_request_note: string
+    order_info: ReturnedOrder
+    return_products: SentBackLine[]
+  }>(),
+  'POST /changeReturnOrderStatus': takes<{ return_order_id: number; return_status: number }>(),
+  'DELETE /cancelReturnOrder/:returnOrderId': takes(),
+
+  'POST /checkAsStatus': takes<LinesOfOrder>().gives({
+    hasExistingAs: some<boolean>(),
+    existingProducts: maybe<string[]>(),
+  }),
+  /** 409: some of it is in repair already. */
+  'POST /registerAsOrders': takes<{
+    order_id: number
+    as_start_date: string
+    as_request_note: string
+    products: SentBackLine[]
+  }>(),
+  'PUT /updateAsStatus': takes<{ as_order_id: number; as_status: number }>(),
+  'DELETE /cancelAsOrder/:asOrderId': takes(),
+
+  'GET /checkReturnStatus/:orderId': takes().gives({
+    isReturned: some<boolean>(),
+    returnInfo: maybe<Collection>(),
+    partialReturns: maybe<PartialCollection[]>(),
+  }),
+  'POST /registerReturn': takes<
+    Collection & {
+      orderId: number
+      products: { product_id: number | null; b_product_id: number | null; return_quantity: number }[]
+    }
+  >('companykey'),
+  /** 409: a device is rented to somebody else meanwhile. */
+  'POST /cancelReturnRental': takes<{ orderId: number }>('companykey'),
+  'POST /cancelPartialReturn': takes<{ returnNum: number }>('companykey'),
+
+  'POST /cancelOrder': takes<{
+    orderId: number
+    cancelDate: string
+    cancelReason: string
+    cancelManager: string
+    restoreStock: boolean
+  }>('companykey'),
+  /** Takes the goods out of the stock again. */
+  'POST /revokeCancelOrder': takes<{ orderId: number }>('companykey').gives({
+    data: maybe<{ stockWarnings?: StockWarning[] }>(),
+  }),
+
+  'GET /thebill/returnTermination': takes<{ orderId: number }>().gives({
+    data: record<{
+      members?: TransferMember[]
+      /** They may belong to the customer, but nobody can tell. */
+      uncertain?: { name?: string }[]
+      terminated?: { memberName?: string; memberId?: string }[]
+    }>(),
+  }),
+  /** Code "PENDING_WITHDRAWAL": withdrawals are still without a result. */
+  'POST /thebill/returnTermination': takes<{ orderId: number; memberId: string }>(),
+}
+
+interface LinesOfOrder {
+  order_id: number
+  products: { code?: string | null; b_product_id?: number | string | null }[]
+}
