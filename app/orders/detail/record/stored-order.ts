@@ -68,6 +68,8 @@ export function createOrder(given: number, tell: OrderNews) {
     stored: computed(() => stored.value),
     fields: fieldsOf({}),
     lines: [] as OrderLine[],
+    /** As they are stored, without the edits. */
+    storedLines: [] as OrderLine[],
     isChanged: computed((): boolean => JSON.stringify(comparable(order)) !== JSON.stringify(base.value)),
     isSaving: false,
     tell,
@@ -92,6 +94,7 @@ export function createOrder(given: number, tell: OrderNews) {
       order.lines = theirs.lines
     base.value = comparable(theirs)
     stored.value = reply.order
+    order.storedLines = linesOf(reply.products)
     return clashes
   }
 

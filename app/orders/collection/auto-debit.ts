@@ -1,0 +1,182 @@
+import type { AutoDebitMember } from '@bridge/server'
+import {
+  $dialog,
+  $notify,
+  ask,
+  dialogDangerNote,
+  dialogInfoBox,
+  dialogParagraph,
+  dialogSection,
+  dialogSmallNote,
+  escapeHtml,
+  failureReason,
+  refusalOf,
+} from '@/core'
+
+/**
+ * Patients who pay their rent by automatic bank transfer go on paying after their device has come back. So a collection
+ * asks before, ends the transfer after, and says what it could not end.
+ */
+export interface AutoDebitPlan {
+  /** False: the collection does not take place. */
+  proceed: boolean
+  /** Whose transfers end after the collection. */
+  members: AutoDebitMember[]
+  /** The user has chosen between both and the collection alone. */
+  asked: boolean
+  /** Their transfers wait for the result of a withdrawal. */
+  held: AutoDebitMember[]
+}
+const nothingToEnd = (more: Partial<AutoDebitPlan> = {}): AutoDebitPlan => ({
+  ...{ proceed: true, members: [], asked: false, held: [] },
+  ...more,
+})
+
+const options = { silent: true }
+const BY_HAND = '결제관리 &gt; CMS'
+const HELD_HINT = '출금 결과가 나온 뒤 결제관리 > CMS 에서 해지하세요.'
+const UNCERTAIN_HINT = `주민번호가 없어 같은 사람인지 확인할 수 없습니다.<br><b>${BY_HAND}</b> 에서 직접 확인하세요.`
+const STAYS_ENDED = '회수를 취소해도 해지된 자동이체는<br>되살아나지 않습니다.'
+const PAYS_SO = '이 환자는 CMS 자동이체로 대여료를 내고 있습니다.'
+
+export function autoDebitMemberLabel({ recipient, memberName }: AutoDebitMember): string {
+  const patient = recipient?.name || memberName || ''
+  return memberName && memberName !== patient ? `${patient}님 (납부자 ${memberName})` : `${patient}님`
+}
+const labels = (members: readonly AutoDebitMember[]) =>
+  members.map((one) => escapeHtml(autoDebitMemberLabel(one)))
+const heldLines = (members: readonly AutoDebitMember[]) =>
+  members.map((one) => `${escapeHtml(autoDebitMemberLabel(one))} · 대기 출금 ${one.pendingWithdrawals}건`)
+const heldNotice = (label: string, count: number) => `${label} · 대기 출금 ${count}건\n${HELD_HINT}`
+
+type Uncertain = readonly { name?: string | null }[]
+/** What cannot be ended now, and why. */
+function caveats(held: readonly AutoDebitMember[], uncertain: Uncertain): string {
+  const names = uncertain.map(({ name }) => `${escapeHtml(name)}님`)
+  return [
+    held.length &&
+      dialogSection(
+        '해지 보류 — 결과를 기다리는 출금이 있습니다',
+        dialogInfoBox(heldLines(held), 'warn') + dialogSmallNote(escapeHtml(HELD_HINT)),
+      ),
+    names.length &&
+      dialogSection('확인 필요 — 해지하지 않습니다', dialogInfoBox(names) + dialogSmallNote(UNCERTAIN_HINT)),
+  ]
+    .filter(Boolean)
+    .join('')
+}
+
+async function askBoth(members: readonly AutoDebitMember[], reason: string, extra = '') {
+  const answer = await $dialog.confirm({
+    kind: 'warning',
+    title: 'CMS 자동이체 회원입니다',
+    html:
+      dialogParagraph(PAYS_SO) +
+      dialogInfoBox(labels(members)) +
+      dialogParagraph(`${reason}<br>자동이체도 함께 해지할까요?`) +
+      dialogDangerNote(STAYS_ENDED) +
+      extra,
+    ok: '회수 + 자동이체 해지',
+    other: '회수만',
+    cancel: '취소',
+    focus: 'cancel',
+  })
+  return answer === 'ok' ? 'both' : answer === 'other' ? 'returnOnly' : 'cancel'
+}
+
+const confirm = async (title: string, html: string, ok: string) =>
+  (await $dialog.confirm({ kind: 'warning', title, html, ok, cancel: '취소', focus: 'cancel' })) === 'ok'
+
+/** Before a collection: what becomes of the patient's transfers? */
+export async function planAutoDebitTermination(orderId: number): Promise<AutoDebitPlan> {
+  let status
+  try {
+    status = (await ask('GET /thebill/returnTermination', { orderId }, options)).data
+  } catch {
+    const text = '회수는 진행합니다. CMS 자동이체 회원이라면 결제관리 > CMS 에서 직접 해지하세요.'
+    $notify('warning', '자동이체 확인 실패', text)
+    return nothingToEnd()
+  }
+  const { members = [], uncertain = [] } = status ?? {}
+  if (!members.length && !uncertain.length) return nothingToEnd()
+  const ready = members.filter(({ pendingWithdrawals }) => Number(pendingWithdrawals) === 0)
+  const held = members.filter(({ pendingWithdrawals }) => Number(pendingWithdrawals) > 0)
+
+  if (ready.some(({ otherActiveOrders }) => otherActiveOrders?.length)) {
+    const reason = '이 환자에게 <b>다른 진행 중인 대여</b>가 남아 있습니다.'
+    const choice = await askBoth(ready, reason, caveats(held, uncertain))
+    if (choice === 'cancel') return nothingToEnd({ proceed: false })
+    return { proceed: true, asked: true, held, members: choice === 'both' ? ready : [] }
+  }
+  if (ready.length) {
+    const html =
+      dialogParagraph(`${PAYS_SO}<br>회수를 마치면 자동이체도 함께 해지됩니다.`) +
+      dialogInfoBox(labels(ready)) +
+      dialogDangerNote(STAYS_ENDED) +
+      caveats(held, uncertain)
+    const proceed = await confirm('CMS 자동이체도 함께 해지됩니다', html, '회수 + 자동이체 해지')
+    return { proceed, asked: false, held, members: proceed ? ready : [] }
+  }
+  const intro = held.length
+    ? '결과를 기다리는 출금이 있어<br>자동이체 해지를 <b>보류</b>합니다.'
+    : '이 환자에게 연결된 CMS 자동이체가 있지만<br>자동이체는 <b>해지하지 않습니다</b>.'
+  const html =
+    dialogParagraph(intro) + caveats(held, uncertain) + dialogParagraph('기기 회수는 그대로 진행됩니다.')
+  const title = held.length ? 'CMS 자동이체 해지 보류' : 'CMS 자동이체 확인 필요'
+  return nothingToEnd({ proceed: await confirm(title, html, '회수 진행'), held })
+}
+
+/** Some rented devices stay: the transfer may be wanted for them. Null: no collection. */
+export async function confirmAutoDebitForPartialReturn(
+  plan: AutoDebitPlan,
+  remaining: boolean,
+): Promise<AutoDebitPlan | null> {
+  if (!remaining || plan.asked || !plan.members.length) return plan
+  const reason = '회수하지 않은 <b>대여 품목</b>이 이 주문서에 남아 있습니다.'
+  const choice = await askBoth(plan.members, reason)
+  if (choice === 'cancel') return null
+  return { ...plan, asked: true, members: choice === 'both' ? plan.members : [] }
+}
+
+/** After a collection: ends the transfers, one after the other, and tells of each. */
+export async function terminateAutoDebits(orderId: number, { members, held }: AutoDebitPlan): Promise<void> {
+  for (const one of held) {
+    $notify(
+      'warning',
+      'CMS 자동이체 해지 보류',
+      heldNotice(autoDebitMemberLabel(one), one.pendingWithdrawals),
+    )
+  }
+  for (const one of members) {
+    const label = autoDebitMemberLabel(one)
+    try {
+      await ask('POST /thebill/returnTermination', { orderId, memberId: one.memberId }, options)
+      $notify('success', 'CMS 자동이체 해지 완료', label)
+    } catch (error) {
+      const said = refusalOf(error) as { code?: unknown; pendingWithdrawals?: number }
+      if (said.code === 'PENDING_WITHDRAWAL') {
+        $notify('warning', 'CMS 자동이체 해지 보류', heldNotice(label, said.pendingWithdrawals ?? 1))
+        continue
+      }
+      const reason = failureReason(error, (error as Error).message)
+      const text = `${label}\n회수는 완료됐습니다. 결제관리 > CMS 에서 직접 해지하세요.\n(${reason})`
+      $notify('warning', 'CMS 자동이체 해지 실패', text)
+    }
+  }
+}
+
+/** Before a collection is taken back: transfers that ended with it stay ended. */
+export async function confirmCollectionCancelWithAutoDebit(orderId: number): Promise<boolean> {
+  const status = await ask('GET /thebill/returnTermination', { orderId }, options).catch(() => null)
+  const ended = status?.data?.terminated ?? []
+  if (!ended.length) return true
+  const html =
+    dialogParagraph(
+      '이 환자에게 연결된 자동이체가 해지된 상태입니다.<br>회수를 취소해도 자동이체는 <b>해지된 채로</b> 남습니다.',
+    ) +
+    dialogInfoBox(
+      ended.map(({ memberName, memberId }) => `납부자 ${escapeHtml(memberName)} (${escapeHtml(memberId)})`),
+    ) +
+    dialogSmallNote(`다시 자동이체를 받으려면 <b>${BY_HAND}</b> 에서 신규 등록해야 합니다.`)
+  return confirm('CMS 자동이체는 되살아나지 않습니다', html, '회수 취소 진행')
+}

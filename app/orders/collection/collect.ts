@@ -1,0 +1,146 @@
+import type { PartialReturn } from '@bridge/server'
+import {
+  $dialog,
+  ask,
+  dialogInfoBox,
+  dialogLabelValueBox,
+  dialogParagraph,
+  dialogSmallNote,
+  escapeHtml,
+  failureReason,
+  isReported,
+  type HttpError,
+} from '@/core'
+import { isRental } from '../shared/line-kinds'
+import type { OrderLine } from '../shared/line'
+import { fetchStaffNames } from '../shared/staff'
+import {
+  confirmAutoDebitForPartialReturn,
+  confirmCollectionCancelWithAutoDebit,
+  planAutoDebitTermination,
+  terminateAutoDebits,
+} from './auto-debit'
+import CollectionForm, { type CollectionChoice } from './CollectionForm.vue'
+
+/** Rented devices come back from a patient, and sometimes that is taken back. The order's page and that of rentals ask here. */
+
+const options = { silent: true }
+const alert = (kind: 'success' | 'error', title: string, html: string) =>
+  $dialog.alert(kind, title, undefined, { html, button: '확인' })
+
+/** Whether something rented stays with the patient. */
+export const hasRemainingRentalLines = (lines: readonly OrderLine[], chosen: readonly OrderLine[]): boolean =>
+  lines.some((line) => !chosen.includes(line) && isRental(line) && line.quantity > 0)
+
+const returned = ({ item, quantity }: OrderLine) => ({
+  product_id: item.from === 'stock' ? null : item.num,
+  b_product_id: item.from === 'stock' ? item.num : null,
+  return_quantity: quantity || 1,
+})
+
+/** Registers a collection with all that belongs to it; true when it is registered. */
+export async function collectDevices(orderId: number, lines: readonly OrderLine[]): Promise<boolean> {
+  if (!lines.length) {
+    const note = '품목을 먼저 추가한 뒤 다시 시도하세요.'
+    const text = dialogParagraph('이 주문서에는 회수할 품목이 없습니다.') + dialogSmallNote(note)
+    await alert('error', '회수할 물품이 없습니다', text)
+    return false
+  }
+  const [first, staff] = await Promise.all([planAutoDebitTermination(orderId), fetchStaffNames()])
+  if (!first.proceed) return false
+  const choice = await $dialog.form<CollectionChoice>(
+    CollectionForm,
+    { lines, staff },
+    { title: '회수등록', ok: '회수등록', cancel: '취소', width: '900px', focus: 'first' },
+  )
+  if (!choice) return false
+  const { lines: chosen, ...facts } = choice
+  const plan = await confirmAutoDebitForPartialReturn(first, hasRemainingRentalLines(lines, chosen))
+  if (!plan) return false
+  try {
+    await ask('POST /registerReturn', { orderId, ...facts, products: chosen.map(returned) }, options)
+  } catch (error) {
+    if (isReported(error)) return false
+    const reason = escapeHtml(failureReason(error, '회수등록 중 오류가 발생했습니다.'))
+    const note = '입력한 내용을 확인한 뒤 다시 시도하세요.<br>문제가 계속되면 관리자에게 문의하세요.'
+    await alert('error', '회수등록에 실패했습니다', dialogParagraph(reason) + dialogSmallNote(note))
+    return false
+  }
+  await alert(
+    'success',
+    '회수등록이 완료되었습니다',
+    dialogLabelValueBox([
+      ['회수일자', facts.returnDate],
+      ['담당자', facts.returnManager || '-'],
+      ['사유', facts.returnReason || '-'],
+    ]),
+  )
+  await terminateAutoDebits(orderId, plan)
+  return true
+}
+
+const sure = async (title: string, html: string, ok: string) =>
+  (await $dialog.confirm({ kind: 'warning', title, html, ok, cancel: '닫기', focus: 'cancel' })) === 'ok'
+
+/** The whole order goes back to the state before its collection; true when it has. */
+export async function cancelCollection(orderId: number): Promise<boolean> {
+  if (!(await confirmCollectionCancelWithAutoDebit(orderId))) return false
+  const html =
+    dialogParagraph('주문서를 회수 전 상태로 되돌립니다.') +
+    dialogInfoBox([
+      '배송 상태 → <b>배송대기</b>',
+      '대여 상태 → <b>대여중</b>',
+      '품목 수량·산소발생기 배정 → 회수 전으로',
+    ]) +
+    dialogSmallNote('회수일자·사유·담당자 기록은 지워집니다.')
+  if (!(await sure('회수등록을 취소하시겠습니까?', html, '회수등록 취소'))) return false
+  try {
+    await ask('POST /cancelReturnRental', { orderId }, options)
+  } catch (error) {
+    if (isReported(error)) return false
+    const reason = dialogParagraph(escapeHtml(failureReason(error, '회수등록 취소 중 오류가 발생했습니다.')))
+    const isElsewhere = (error as HttpError).response?.status === 409
+    const note = '그 산소발생기의 다른 대여를 먼저 정리한 뒤 다시 시도하세요.'
+    await alert(
+      'error',
+      '회수등록을 취소하지 못했습니다',
+      isElsewhere ? reason + dialogSmallNote(note) : reason,
+    )
+    return false
+  }
+  const text = dialogParagraph('주문서가 <b>대여중</b> 상태로 돌아왔습니다.')
+  await alert('success', '회수등록이 취소되었습니다', text)
+  return true
+}
+
+export function partialReturnLabel({ productKind, productName, oxyNumber }: PartialReturn): string {
+  const name = [productKind, productName].filter(Boolean).join(' ')
+  return [name, oxyNumber].filter(Boolean).join(' · ') || '산소발생기'
+}
+
+/** One device goes back to the patient; true when it has. */
+export async function cancelPartialReturn(entry: PartialReturn): Promise<boolean> {
+  const device = `<b>${escapeHtml(partialReturnLabel(entry))}</b>`
+  const html =
+    dialogParagraph(`${device} 한 대만 회수 전으로 되돌립니다.`) +
+    dialogInfoBox([
+      '품목 수량·산소발생기 배정 → 회수 전으로',
+      '주문서의 다른 기기와 배송·대여 상태는 그대로',
+    ]) +
+    dialogSmallNote('이 기기의 회수일자·사유·담당자 기록과 회수제품점검은 지워집니다.')
+  if (!(await sure('부분 회수를 취소하시겠습니까?', html, '부분 회수 취소'))) return false
+  try {
+    await ask('POST /cancelPartialReturn', { returnNum: entry.num }, options)
+  } catch (error) {
+    if (isReported(error)) return false
+    const reason = escapeHtml(failureReason(error, '부분 회수 취소 중 오류가 발생했습니다.'))
+    await alert('error', '부분 회수를 취소하지 못했습니다', dialogParagraph(reason))
+    return false
+  }
+  await alert(
+    'success',
+    '부분 회수가 취소되었습니다',
+    dialogParagraph(`${device} 이(가) 다시 대여 중으로 돌아왔습니다.`),
+  )
+  return true
+}

@@ -1,0 +1,149 @@
+import { reactive } from 'vue'
+import type { PartialReturn, ReturnRecord } from '@bridge/server'
+import { $dialog, ask, latest, reportFailure, tellPage } from '@/core'
+import { cancelCollection, cancelPartialReturn, collectDevices } from '../../collection/collect'
+import { isCollected } from '../../shared/line'
+import { fetchStaffNames } from '../../shared/staff'
+import { showStockWarnings } from '../../shared/stock-warnings'
+import type { StoredOrderState } from '../record/stored-order'
+import CancelForm, { type OrderCancellation } from './CancelForm.vue'
+
+const COLLECTED = '4'
+const CANCELED = '6'
+
+/**
+ * What came back of an order, and whether it was cancelled. Choosing "회수완료" or "취소" as delivery status, and leaving
+ * "취소", takes effect here when the order is saved, in place of the plain save.
+ */
+export function useCollection(order: StoredOrderState) {
+  const state = reactive({
+    whole: null as ReturnRecord | null,
+    partial: [] as PartialReturn[],
+    takeBack,
+    takeBackOne,
+    revoke: async () => {
+      if (!(await revokeCancellation(false))) return
+      await $dialog.alert('success', '취소가 철회되었습니다', undefined, { button: '확인' })
+      await order.load()
+    },
+  })
+
+  const newest = latest()
+  async function load(): Promise<void> {
+    const question = ask('GET /checkReturnStatus/:orderId', { orderId: order.id }, { silent: true })
+    try {
+      const { isReturned, returnInfo, partialReturns } = await newest(question)
+      state.whole = isReturned ? (returnInfo ?? null) : null
+      state.partial = partialReturns
+    } catch (error) {
+      console.error('회수 정보 조회 실패:', (error as Error).message)
+    }
+  }
+  void load()
+
+  async function refresh(): Promise<void> {
+    await Promise.all([order.load(), load()])
+    tellPage('refresh-oxygen-patients', {})
+  }
+
+  async function takeBack() {
+    if (await cancelCollection(order.id)) await refresh()
+  }
+  async function takeBackOne(entry: PartialReturn) {
+    if (await cancelPartialReturn(entry)) await refresh()
+  }
+
+  const stored = () => String(order.stored.delivery_status ?? '')
+  const goBack = () => (order.fields.delivery_status = stored())
+
+  /** What else was typed is not stored by these: the user decides before it is put aside. */
+  async function nothingElseIsLost(): Promise<boolean> {
+    const chosen = order.fields.delivery_status
+    goBack()
+    if (!order.isChanged) return true
+    const answer = await $dialog.confirm({
+      kind: 'warning',
+      title: '저장하지 않은 수정 내용이 있습니다',
+      text: '먼저 수정한 내용을 저장한 뒤 배송상태를 바꾸세요. 지금 계속하면 수정 내용은 화면에 남고 저장되지는 않습니다.',
+      ok: '계속',
+      cancel: '돌아가기',
+      focus: 'cancel',
+    })
+    if (answer !== 'ok') order.fields.delivery_status = chosen
+    return answer === 'ok'
+  }
+
+  /** A collected line that is given a quantity again would be a device in two places. */
+  const revivesReturns = () =>
+    (stored() === COLLECTED && order.fields.delivery_status !== COLLECTED && state.whole !== null) ||
+    order.lines.some((line) => line.num !== null && returnedLines().has(line.num) && !isCollected(line))
+  const returnedLines = () => new Set(order.storedLines.filter(isCollected).map(({ num }) => num))
+
+  order.onSaving(async () => {
+    const chosen = order.fields.delivery_status
+    if (revivesReturns()) {
+      const text = '회수를 되돌리려면 배송상태나 수량을 바꾸지 말고 배송정보의 [회수취소] 버튼을 사용하세요.'
+      await $dialog.alert('warning', '회수된 주문서', text, { button: '확인' })
+      return false
+    }
+    if (chosen === COLLECTED && stored() !== COLLECTED) {
+      if (!(await nothingElseIsLost())) return false
+      if (await collectDevices(order.id, order.storedLines)) order.tell.orderUpdated()
+      await refresh()
+      return false
+    }
+    if (chosen === CANCELED && stored() !== CANCELED && !order.stored.is_canceled) {
+      if (!(await nothingElseIsLost())) return false
+      if (await cancelOrder()) order.tell.orderUpdated()
+      await order.load()
+      return false
+    }
+    if (order.stored.is_canceled && stored() === CANCELED && chosen !== CANCELED) {
+      if (await revokeCancellation(true)) return true
+      goBack()
+      return false
+    }
+    return true
+  })
+
+  async function cancelOrder(): Promise<boolean> {
+    const cancellation = await $dialog.form<OrderCancellation>(
+      CancelForm,
+      { staff: await fetchStaffNames() },
+      { title: '주문서 취소', ok: '취소 등록', cancel: '돌아가기', danger: true, focus: 'first' },
+    )
+    if (!cancellation) return false
+    try {
+      await ask('POST /cancelOrder', { orderId: order.id, ...cancellation, restoreStock: true })
+    } catch (error) {
+      await reportFailure(error, '주문서 취소 실패', '주문서 취소 중 오류가 발생했습니다.')
+      return false
+    }
+    const text = '취소 사유는 배송정보에서 확인할 수 있습니다.'
+    await $dialog.alert('success', '주문서가 취소되었습니다', text, { button: '확인' })
+    return true
+  }
+
+  async function revokeCancellation(thenSave: boolean): Promise<boolean> {
+    const then = thenSave ? '고른 배송상태로 저장합니다.' : '배송상태를 취소 전으로 되돌립니다.'
+    const answer = await $dialog.confirm({
+      kind: 'warning',
+      title: '주문서 취소를 철회할까요?',
+      text: `취소 때 되돌린 재고를 다시 출고하고, ${then}`,
+      ok: '철회',
+      cancel: '취소',
+    })
+    if (answer !== 'ok') return false
+    try {
+      const { data } = await ask('POST /revokeCancelOrder', { orderId: order.id })
+      showStockWarnings(data?.stockWarnings)
+    } catch (error) {
+      await reportFailure(error, '취소 철회 실패', '주문서 취소 철회 중 오류가 발생했습니다.')
+      return false
+    }
+    order.tell.orderUpdated()
+    return true
+  }
+
+  return state
+}

@@ -1,0 +1,188 @@
+import {
+  $dialog,
+  ask,
+  escapeHtml,
+  failureReason,
+  isReported,
+  reportFailure,
+  todayInKorea,
+  type HttpError,
+} from '@/core'
+import { isCollected, type OrderLine } from '../../shared/line'
+import { numberOf } from '../../shared/order-record'
+import { toSentLines } from '../../shared/sent-lines'
+import type { StoredOrderState } from '../record/stored-order'
+import { sentFields } from '../record/order-fields'
+import RequestForm, { type RequestChoice } from './RequestForm.vue'
+import { AS_ORDER_STEPS, RETURN_ORDER_STEPS } from './request-steps'
+import StepForm from './StepForm.vue'
+
+const texts = ({ units }: OrderLine) => ({
+  size: units.map(({ size }) => size),
+  color: units.map(({ color }) => color),
+  bcode: units.map(({ barcode }) => barcode),
+  note: units.map(({ note }) => note),
+})
+const names = ({ item }: OrderLine) => ({
+  ...{ code: item.code, name: item.category, name1: item.subcategory, name2: item.name },
+  ...{ name3: item.name, name4: item.model },
+})
+
+/** Goods that are returned or repaired: requests of their own, which belong to the order. */
+export function useRequests(order: StoredOrderState) {
+  const options = { silent: true }
+
+  const choose = (kind: 'return' | 'repair', title: string, ok: string) =>
+    $dialog.form<RequestChoice>(
+      RequestForm,
+      { kind, lines: order.storedLines.filter((line) => !isCollected(line)) },
+      { title, ok, cancel: '취소', width: '860px', focus: 'first' },
+    )
+
+  const known = (what: string, products: readonly string[] = []) =>
+    $dialog.alert('warning', '이미 접수된 품목 존재', undefined, {
+      html: `다음 품목은 이미 ${what} 접수되었습니다:<br>${products.map(escapeHtml).join('<br>')}`,
+    })
+
+  async function fail(error: unknown, title: string, missing: string) {
+    if (isReported(error)) return
+    const status = (error as HttpError).response?.status
+    await $dialog.alert(
+      'error',
+      title,
+      status === 404 ? missing : failureReason(error, '처리 중 오류가 발생했습니다.'),
+    )
+  }
+
+  async function requestReturn() {
+    const choice = await choose('return', '반품 주문', '반품주문')
+    if (!choice) return
+    const sent = toSentLines(choice.lines, 'stored')
+    const products = choice.lines.map(({ item }) => ({ code: item.code, b_product_id: item.num }))
+    try {
+      const found = await ask('POST /checkReturnStatus', { order_id: order.id, products }, options)
+      if (found.hasExistingReturn) return known('반품', found.existingProducts ?? [])
+      await ask(
+        'POST /registerReturnOrders',
+        {
+          original_order_id: order.id,
+          return_date: todayInKorea(),
+          return_status: 0,
+          return_type: numberOf(choice.type),
+          return_request_note: choice.note.slice(0, 500),
+          order_info: {
+            ...sentFields(order.fields, order.fields),
+            orderdate: order.fields.orderdate,
+            status: 1,
+          },
+          return_products: choice.lines.map((line, at) => ({
+            ...sent[at],
+            ...names(line),
+            id: line.item.num,
+            quantity: -Math.abs(line.quantity || 1),
+            options: texts(line),
+            location: line.item.location,
+            stock_quantity: line.item.stock,
+          })),
+        },
+        options,
+      )
+    } catch (error) {
+      return fail(error, '반품 등록 실패', '원본 주문서를 찾을 수 없습니다.')
+    }
+    await $dialog.alert('success', '반품 등록 성공', '반품 처리가 완료되었습니다.', { button: '확인' })
+    order.tell.closeReturnModal()
+  }
+
+  async function requestRepair() {
+    const choice = await choose('repair', 'A/S 접수', 'A/S 접수')
+    if (!choice) return
+    const products = choice.lines.map((line) => {
+      const [unit] = line.units
+      const { category, name, code, num } = line.item
+      return {
+        ...{ id: num, code, bcode: unit?.barcode ?? '', name: category, name2: name, quantity: 1 },
+        ...{ as_reason: choice.note, selected_target: line.trade },
+        ...{ buyprice: line.item.salePrice, rentprice: line.item.rentalPrice },
+        options: {
+          size: unit?.size ?? '',
+          color: unit?.color ?? '',
+          note: unit?.note ?? '',
+          bcode: unit?.barcode ?? '',
+        },
+      }
+    })
+    try {
+      const found = await ask('POST /checkAsStatus', { order_id: order.id, products }, options)
+      if (found.hasExistingAs) return known('AS', found.existingProducts ?? [])
+      const request = {
+        order_id: order.id,
+        as_start_date: choice.date,
+        as_request_note: choice.note,
+        products,
+      }
+      await ask('POST /registerAsOrders', request, options)
+    } catch (error) {
+      return fail(error, 'A/S 접수 실패', '주문서를 찾을 수 없습니다.')
+    }
+    await $dialog.alert('success', 'A/S 접수 완료', 'A/S 접수가 완료되었습니다.')
+    order.tell.closeAsModal()
+    order.tell.closeModal()
+  }
+
+  async function changeStep() {
+    const { opened } = order
+    if (opened.as === 'order') return
+    const isReturn = opened.as === 'return'
+    const current = numberOf(isReturn ? opened.request.return_status : opened.request.as_status)
+    const what = isReturn ? '반품' : 'A/S'
+    const chosen = await $dialog.form<{ status: number }>(
+      StepForm,
+      { current, steps: isReturn ? RETURN_ORDER_STEPS : AS_ORDER_STEPS },
+      { title: `${what} 상태 변경`, ok: '상태 변경', cancel: '취소' },
+    )
+    if (!chosen) return
+    const { status } = chosen
+    try {
+      if (isReturn) {
+        const { return_order_id } = opened.request
+        await ask('POST /changeReturnOrderStatus', { return_order_id, return_status: status })
+      } else await ask('PUT /updateAsStatus', { as_order_id: opened.request.as_order_id, as_status: status })
+    } catch (error) {
+      return reportFailure(error, '오류', `${what} 상태 변경 중 오류가 발생했습니다.`)
+    }
+    await $dialog.alert('success', '성공', `${what} 상태가 변경되었습니다.`, { button: '확인' })
+    order.tell.orderUpdated()
+    await order.load()
+  }
+
+  async function withdraw() {
+    const { opened } = order
+    if (opened.as === 'order') return
+    const what = opened.as === 'return' ? '반품' : 'A/S'
+    const answer = await $dialog.confirm({
+      kind: 'warning',
+      title: `${what} 취소 확인`,
+      text: `정말로 ${what === '반품' ? '반품을' : 'A/S를'} 취소하시겠습니까?\n취소 후에는 되돌릴 수 없습니다.`,
+      ok: '취소하기',
+      cancel: '돌아가기',
+      danger: true,
+    })
+    if (answer !== 'ok') return
+    try {
+      const { message } =
+        opened.as === 'return'
+          ? await ask('DELETE /cancelReturnOrder/:returnOrderId', {
+              returnOrderId: opened.request.return_order_id,
+            })
+          : await ask('DELETE /cancelAsOrder/:asOrderId', { asOrderId: opened.request.as_order_id })
+      await $dialog.alert('success', `${what} 취소 완료`, message ?? undefined, { button: '확인' })
+    } catch (error) {
+      return reportFailure(error, '오류', `${what} 취소 중 오류가 발생했습니다.`)
+    }
+    if (opened.as === 'return') order.tell.closeReturnModal()
+    else order.tell.closeAsModal()
+  }
+
+  return { requestReturn, requestRepair, changeStep, withdraw }
+}
