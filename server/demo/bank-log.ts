@@ -30,13 +30,19 @@ function insurerPayments({ scope }: Company): Movement[] {
       const amount = won(claim.tax_invoice_amount) + won(claim.tax_invoice_amount2)
       return pay(dayAfter(claim.claim_completed_at.slice(0, 10), 5), amount, remark(claim))
     }),
-    ...records
-      .list('diabetes_claims', done)
-      .map((claim) => pay(dayAfter(claim.purchase_date, 19), won(claim.tax_invoice_amount), remark(claim))),
+    ...records.list('diabetes_claims', done).map((claim) => {
+      const amount = won(claim.tax_invoice_amount) - won(claim.cash_receipt_amount)
+      return pay(dayAfter(claim.claim_completed_date, 4), amount, remark(claim))
+    }),
     ...records
       .list('assistance_claims', done)
       .map((claim) =>
-        pay(dayAfter(claim.purchase_date, 24), won(claim.claim_amount), remark(claim, '보조기기'), claim),
+        pay(
+          dayAfter(claim.claim_completed_date, 4),
+          won(claim.claim_amount),
+          remark(claim, '보조기기'),
+          claim,
+        ),
       ),
   ]
 }
@@ -55,12 +61,12 @@ function customerPayments({ scope }: Company): Movement[] {
 
 /** What goes out every month: to whom, how much, on which date. */
 const expenses: [string, number, number][] = [
-  ['숨결메디칼', 2_800_000, 8],
-  ['도담케어', 3_600_000, 12],
-  ['한들의료기', 2_100_000, 18],
-  ['사무실 임대료', 1_650_000, 25],
-  ['급여 이체', 9_800_000, 10],
+  ['숨결메디칼', 1_140_000, 8],
+  ['급여 이체', 4_260_000, 10],
+  ['도담케어', 1_380_000, 12],
+  ['한들의료기', 920_000, 18],
   ['통신요금', 187_000, 21],
+  ['사무실 임대료', 850_000, 25],
 ]
 
 function regularExpenses({ diary }: Company): Movement[] {

@@ -151,6 +151,55 @@ const shown: [string, number, string][] = [
     1,
     claimsAt(status, '기초'),
   ]),
+  ...['청구정보저장', '환자등록', '위임내역등록', '청구등록', '청구완료', '서류준비', '서류전송'].map(
+    (status): [string, number, string] => [
+      `diabetes claims at ${status}`,
+      1,
+      `select 1 from diabetes_claims where status = '${status}'`,
+    ],
+  ),
+  ...['청구정보저장', '청구등록', '청구완료'].map((status): [string, number, string] => [
+    `claims for devices at ${status}`,
+    1,
+    `select 1 from assistance_claims where status = '${status}'`,
+  ]),
+  ['hearing aids', 1, `select 1 from assistance_claims where json_extract(rest, '$.device_lr') = '좌'`],
+  ['batteries', 2, 'select 1 from batteries'],
+  ...['oxygen', 'diabetes'].map((kind): [string, number, string] => [
+    `failures of ${kind} claims`,
+    1,
+    `select 1 from automation_failures where claim_type = '${kind}'`,
+  ]),
+  ...['지급처리', '승인', '반려', '지급불가'].map((status): [string, number, string] => [
+    `${status} at the insurer`,
+    1,
+    having('insurer_rows', 'claim_status', status),
+  ]),
+  ['claims in folders', 5, `select 1 from claim_groups where group_type = 'folder'`],
+  ...['taxinvoice', 'cashbill', 'statement'].map((kind): [string, number, string] => [
+    `documents of the kind ${kind}`,
+    3,
+    `select 1 from e_documents where kind = '${kind}'`,
+  ]),
+  ['documents of today', 1, 'select 1 from e_documents where day = ?1'],
+  ['cancelled documents', 1, `select 1 from e_documents where state = 'cancelled'`],
+  [
+    'second invoices',
+    5,
+    `select 1 from oxygen_claims where json_extract(rest, '$.tax_invoice2') is not null`,
+  ],
+  ['notices to patients', 1, 'select 1 from prescription_notices'],
+  ['fax numbers', 5, 'select 1 from fax_addresses'],
+  ['first talks', 10, 'select 1 from intake_records'],
+  ['filled inspection sheets', 5, 'select 1 from inspection_sheets'],
+  ['checks of returned units', 1, having('retrieval_inspections', 'judgment', '합격')],
+  ...[0, 1, 2, 3].map((status): [string, number, string] => [
+    `members at state ${status}`,
+    1,
+    `select 1 from cms_members where status = ${status}`,
+  ]),
+  ['withdrawals ahead', 1, 'select 1 from cms_withdrawals where status = 0'],
+  ['failed withdrawals', 1, 'select 1 from cms_withdrawals where status = 2'],
   ...[0, 1, 2, 3, 4].flatMap((status): [string, number, string][] => [
     [
       `returns at step ${status}`,

@@ -103,23 +103,17 @@ export function addFewRecords(as: (company: number) => Scope): void {
 }
 
 /** The outside services that a company is connected with. */
-export function addServices({ records }: Scope): void {
-  records.add('service_connections', { apiType: 'popbill', popbillCorpNum: 'hanbit' })
-  records.add('service_connections', { apiType: 'thebill', thebillId: 'hanbit', thebillApiKey: 'demo-only' })
+export function addServices({ records, allRecords, company }: Scope, id: string): void {
+  const firm = allRecords.get('companies', company)!
+  records.add('service_connections', { apiType: 'popbill', popbillCorpNum: id })
+  records.add('service_connections', { apiType: 'thebill', thebillId: id, thebillApiKey: 'demo-only' })
   records.add('service_connections', {
-    apiType: 'barobill',
-    barobillID: 'hanbit',
-    barobillCorpNum: '2148700115',
-    barobillCorpName: '한빛메디케어',
-    barobillCEOName: '한지우',
+    ...{ apiType: 'barobill', barobillID: id, barobillCorpNum: firm.bnum, barobillCorpName: firm.name },
+    barobillCEOName: firm.ceo_name,
   })
-  records.add('bank_accounts', {
-    account_no: '00000000001',
-    bank_nm: '농협은행',
-    start_dt: '20240101',
-    end_dt: null,
-  })
-  for (let index = 1; index <= 200; index++) {
-    records.add('virtual_account_numbers', { acc: `7900000${String(index).padStart(7, '0')}` })
+  const account_no = `${company}`.padStart(11, '0')
+  records.add('bank_accounts', { account_no, bank_nm: '농협은행', start_dt: '20240101', end_dt: null })
+  for (let index = 1; index <= 140; index++) {
+    records.add('virtual_account_numbers', { acc: `79${company}00${String(index).padStart(8, '0')}` })
   }
 }

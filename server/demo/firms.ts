@@ -95,3 +95,23 @@ export function addFirms(as: (company: number) => Scope): void {
     password,
   })
 }
+
+const neighbours: [name: string, ceo: string, bnum: string, town: string][] = [
+  ['가온의료기', '서지안', '1108600448', '서울특별시 관악구 샘터로 4'],
+  ['늘봄메디칼', '남도윤', '3128700559', '충청남도 천안시 서북구 늘봄로 55'],
+  ['하늘산소케어', '유채원', '2218800660', '강원특별자치도 춘천시 하늘채로 6'],
+]
+
+/** Firms that share their data with the main one, ask to, are asked, or have refused. */
+export function addNeighbours({ allRecords, company }: Scope): void {
+  const [asks, isAsked, refuses] = neighbours.map(([name, ceo_name, bnum, address]) => {
+    const firm = { name, ceo_name, bnum, address, type: '의료기기', industry: '도소매' }
+    return allRecords.add('companies', firm).num
+  })
+  const share = (requester: number, target: number, status: string) =>
+    allRecords.add('company_shares', { requester, target, status })
+  share(company, SAEROM, 'approved')
+  share(asks, company, 'waiting')
+  share(company, isAsked, 'waiting')
+  share(company, refuses, 'rejected')
+}

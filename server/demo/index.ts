@@ -1,6 +1,6 @@
-import type { Row, Scope } from '../engine'
+import { OPERATOR, type Row, type Scope } from '../engine'
 import { addFewRecords, addServices } from './few-records'
-import { addFirms, HANBIT, SAEROM } from './firms'
+import { addFirms, addNeighbours, HANBIT, SAEROM } from './firms'
 import { addSharedLists } from './shared-lists'
 import { addShopLists, addShopLogins } from './shops'
 import { drawPaper } from './papers'
@@ -13,15 +13,17 @@ export type Amount = 'few' | 'year' | 'large'
 /** Fills a new store. Every function adds one kind of records; the order is that in which they build on each other. */
 export function firstRecords(as: (company: number) => Scope, amount: Amount): void {
   addFirms(as)
-  addSharedLists(as)
-  addServices(as(HANBIT))
+  addSharedLists(as, amount === 'few' ? 'few' : 'all')
+  addServices(as(HANBIT), 'hanbit')
   if (amount === 'few') return addFewRecords(as)
   addShopLists(as(HANBIT))
   addShopLogins(as(HANBIT), 'hanbit')
   const size = amount === 'large' ? { clients: 5000, orders: 20_000 } : { clients: 300, orders: 600 }
   addYearOfWork(as(HANBIT), 1, size)
-  addYearOfWork(as(SAEROM), 2, { clients: 40, orders: 60 })
-  as(HANBIT).allRecords.add('company_shares', { requester: HANBIT, target: SAEROM, status: 'approved' })
+  addYearOfWork(as(SAEROM), 2, { clients: 30, orders: 55 })
+  addServices(as(OPERATOR), 'corvanta')
+  addYearOfWork(as(OPERATOR), 3, { clients: 30, orders: 55 })
+  addNeighbours(as(HANBIT))
 }
 
 /** The bytes of a file of the first records, when somebody first opens it. */

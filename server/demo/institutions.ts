@@ -1,3 +1,4 @@
+import { OPERATOR } from '../engine'
 import type { Company } from './company'
 import { inventAddress, inventName } from './people'
 
@@ -23,7 +24,11 @@ const names: [type: string, name: string][] = [
 
 /** The institutions that the company works with, some of them marked as favourites; answers their names. */
 export function addInstitutions({ scope, chance }: Company): string[] {
-  const { allRecords, records, company } = scope
+  const { allRecords, records, files, company } = scope
+  // What the operator adds, every company sees: it has its list already.
+  if (company === OPERATOR) {
+    return allRecords.list('institutions', { companykey: OPERATOR }).map(({ company_name }) => company_name)
+  }
   for (const [index, [company_type, company_name]] of names.entries()) {
     const { address } = inventAddress(chance)
     const number = String(company * 100 + index).padStart(5, '0')
@@ -37,6 +42,17 @@ export function addInstitutions({ scope, chance }: Company): string[] {
         industry: '사회복지 서비스',
       },
     })
+    if (index % 2 === 0) {
+      const firm = {
+        name: company_name,
+        ceo_name: '대표자',
+        bnum: `00000${number}`,
+        address,
+        industry: '사회복지',
+      }
+      const sketch = { paper: 'licence', facts: { title: '사업자등록증', firm }, isPicture: true }
+      files.keep({ name: '사업자등록증.png', sketch }, { kind: 'business license', owner: num })
+    }
     if (index % 3 === 0) records.add('institution_favorites', { institution: num })
   }
   return names.map(([, name]) => name)

@@ -1,124 +1,152 @@
-import type { Row } from '../engine'
-import { inThePast } from '../engine'
+import { inThePast, type Row } from '../engine'
 import { digitsOf } from '../clients/tables'
 import { ask, type Company } from './company'
-import { dayAfter } from './days'
-
-const states: Record<string, string> = { 청구완료: '지급처리', 청구등록: '지급의뢰' }
+import { dayAfter, workday } from './days'
 
 /** Numbers as the insurer's site shows them. */
 const masked = (number: unknown) => `${digitsOf(number).slice(0, 6)}-${digitsOf(number).slice(6, 7)}******`
 
 const person = (claim: Row) => ({ patient_name: claim.name, patient_number: masked(claim.number) })
 
+/** What became of claims that were not paid. */
+const refusals = [
+  ['지급불가', '동일 기간에 다른 업소의 청구가 이미 지급되었습니다.'],
+  ['반려', '처방전 발행일과 사용기간이 일치하지 않습니다.'],
+  ['지급불가', '사용기간 중 요양기관 입원 기간이 포함되어 있습니다.'],
+  ['반려', '세금계산서 승인번호를 확인할 수 없습니다.'],
+  ['지급불가', '급여대상자 등록 이전의 사용기간입니다.'],
+  ['급여제한', '보험료 체납으로 급여가 제한된 대상자입니다.'],
+]
+
+/** The insurer has paid older claims and works on the latest; one in twelve it refuses, among them those of a namesake. */
+function outcomeOf({ diary }: Company, { name }: Row, sent: string, amount: number, index: number): Row {
+  const isRefused = index % 12 === 5 || (name === '김영수' && index % 5 === 2)
+  if (isRefused) {
+    const [claim_status, reject_reason] = refusals[Math.floor(index / 5) % refusals.length]
+    return { claim_status, reject_reason, amount: '0', payment_date: '' }
+  }
+  const paid = workday(dayAfter(sent, 5))
+  if (paid > diary.today) {
+    const claim_status = workday(dayAfter(sent, 2)) > diary.today ? '지급의뢰' : '승인'
+    return { claim_status, reject_reason: '', amount: '', payment_date: '' }
+  }
+  return { claim_status: '지급처리', reject_reason: '', amount: String(amount), payment_date: paid }
+}
+
+const rents = {
+  home: ['산소치료(가정용)', 108_000, 120_000],
+  mobile: ['산소치료(휴대용)', 180_000, 200_000],
+} as const
+
+/** A row for each unit that was claimed. */
+function oxygenRows(company: Company): Row[] {
+  const done = company.scope.records.list('oxygen_claims', { status: '청구완료' })
+  return done.flatMap((claim, index) =>
+    (['home', 'mobile'] as const).flatMap((side) => {
+      const [start_date, end_date] = [claim[`${side}_start_date`], claim[`${side}_end_date`]]
+      if (!start_date) return []
+      const [benefit_type, general, full] = rents[side]
+      const claim_date = claim.claim_completed_at.slice(0, 10)
+      const amount = claim.patient_type === '일반' ? general : full
+      const outcome = outcomeOf(company, claim, claim_date, amount, index)
+      return { ...person(claim), claim_date, benefit_type, start_date, end_date, ...outcome }
+    }),
+  )
+}
+
+function diabetesRows(company: Company): Row[] {
+  const done = company.scope.records.list('diabetes_claims', { status: '청구완료' })
+  return done.map((claim, index) => {
+    const { use_start_date: start_date, payment_days, claim_completed_date: claim_date } = claim
+    const amount = Number(claim.tax_invoice_amount) - (Number(claim.cash_receipt_amount) || 0)
+    return {
+      ...{ ...person(claim), claim_date, start_date, end_date: dayAfter(start_date, payment_days - 1) },
+      benefit_type: claim.continuous_glucose ? '연속혈당측정용 전극' : '당뇨병 소모성 재료',
+      ...outcomeOf(company, claim, claim_date, amount, index),
+    }
+  })
+}
+
+function deviceRows(company: Company): Row[] {
+  const done = company.scope.records.list('assistance_claims', { status: '청구완료' })
+  return done.map((claim, index) => ({
+    ...{ ...person(claim), claim_date: claim.claim_completed_date, branch_area: '수원한빛지사' },
+    assistance_device_name: claim.assistance_device_category,
+    ...outcomeOf(company, claim, claim.claim_completed_date, Number(claim.claim_amount), index),
+  }))
+}
+
+/** Whom the company may claim for; the newest wait for the insurer's word. */
+function delegationRows({ scope, diary }: Company): Row[] {
+  const orders = scope.records.list('orders', { kind: 'oxygen', deleted_at: null, is_canceled: 0 })
+  return orders.map((order, index) => {
+    const claim_date = workday(dayAfter(order.orderdate, 6))
+    const isWaiting = dayAfter(claim_date, 3) > diary.today
+    const isRefused = !isWaiting && index % 17 === 3
+    return {
+      ...{ ...person(order), claim_date, branch_name: '수원한빛지사', benefit_type: '산소치료' },
+      ...{ start_date: order.oxygen_start, end_date: order.oxygen_end, phone: order.phone1 },
+      claim_status: isWaiting ? '접수대기' : isRefused ? '반려' : '승인',
+      reject_reason: isRefused ? '위임장의 서명이 신분증과 다릅니다.' : '',
+      ...{ financial_institution: '농협은행', account_number: '00000000001', account_holder: '한빛메디케어' },
+    }
+  })
+}
+
 /** What the insurer's site says of the company's claims, as a look-up of last evening has stored it. */
 export function addInsurerRows(company: Company): void {
-  const { scope, chance, diary } = company
-  const { records } = scope
-  const sent = (table: string) => records.list(table, { status: Object.keys(states) })
-  const claimRow = (
-    claim: Row,
-    benefit_type: string,
-    start: string,
-    end: string,
-    amount: unknown,
-    wait: number,
-  ) => {
-    const isRejected = claim.status === '청구등록' && chance.isTrue(0.2)
-    const claim_date = dayAfter(end, wait)
-    return {
-      ...{ ...person(claim), claim_date, benefit_type, start_date: start, end_date: end },
-      claim_status: isRejected ? '반려' : states[claim.status],
-      amount: claim.status === '청구완료' ? String(amount) : '',
-      reject_reason: isRejected ? '처방전 발행일 확인 필요' : '',
-      payment_date: claim.status === '청구완료' ? dayAfter(claim_date, 5) : '',
-    }
-  }
-  const oxygen = sent('oxygen_claims').map((claim) => {
-    const side = claim.home_start_date ? 'home' : 'mobile'
-    const kind = `산소치료(${side === 'home' ? '가정용' : '휴대용'})`
-    return claimRow(
-      claim,
-      kind,
-      claim[`${side}_start_date`],
-      claim[`${side}_end_date`],
-      claim.tax_invoice_amount,
-      10,
-    )
-  })
-  const diabetes = sent('diabetes_claims').map((claim) => {
-    const kind = claim.continuous_glucose ? '연속혈당측정용 전극' : '당뇨병 소모성재료'
-    return claimRow(claim, kind, claim.use_start_date, claim.purchase_date, claim.tax_invoice_amount, 12)
-  })
-  const assistance = sent('assistance_claims').map((claim) => ({
-    ...{
-      ...person(claim),
-      claim_date: dayAfter(claim.purchase_date, 12),
-      claim_status: states[claim.status],
-    },
-    ...{ assistance_device_name: claim.assistance_device_category, amount: claim.claim_amount },
-    ...{ reject_reason: '', branch_area: '한빛지사' },
-  }))
-  const delegations = records
-    .list('orders', { kind: 'oxygen', deleted_at: null, is_canceled: 0 })
-    .map((order) => ({
-      ...{
-        ...person(order),
-        claim_status: '승인',
-        branch_name: '한빛지사',
-        claim_date: dayAfter(order.orderdate, 3),
-      },
-      ...{
-        benefit_type: '산소치료',
-        start_date: order.oxygen_start,
-        end_date: order.oxygen_end,
-        phone: order.phone1,
-      },
-      ...{
-        reject_reason: '',
-        financial_institution: '농협은행',
-        account_number: '00000000001',
-        account_holder: '한빛메디케어',
-      },
-    }))
+  const { today } = company.diary
+  const known = ({ claim_date }: Row) => claim_date < today
+  const [oxygen, diabetes] = [oxygenRows(company), diabetesRows(company)].map((rows) => rows.filter(known))
   const lists: [string, string, Row[]][] = [
     ['oxygen', 'claimData', oxygen],
     ['diabetes', 'claimData', diabetes],
-    ['prosthetic', 'claimData3', assistance],
-    ['claim-list', 'claimData2', delegations],
+    ['prosthetic', 'claimData3', deviceRows(company).filter(known)],
+    ['claim-list', 'claimData2', delegationRows(company).filter(known)],
   ]
-  inThePast(`${dayAfter(diary.today, -1)} 18:30:00`, () => {
+  inThePast(`${dayAfter(today, -1)} 18:30:00`, () => {
     for (const [targetTab, list, rows] of lists) {
       ask(company, 'POST /saveCrawledClaims', { targetTab, claimData: { [list]: rows } })
     }
-    for (const year of [Number(diary.today.slice(0, 4)) - 1, Number(diary.today.slice(0, 4))]) {
+    const thisYear = Number(today.slice(0, 4))
+    // Of the years before these records the amounts are all there is.
+    for (const year of [thisYear - 4, thisYear - 3, thisYear - 2]) {
+      const monthlyAmounts = Array.from({ length: 12 }, (_, index) => {
+        const count = 22 + (year % 5) * 6 + ((index * 7) % 9)
+        return { month: index + 1, amount: count * 114_300, count }
+      })
+      ask(company, 'POST /saveMonthlyNhisAmount', { year, monthlyAmounts })
+    }
+    for (const year of [thisYear - 1, thisYear]) {
       const monthlyAmounts = Array.from({ length: 12 }, (_, index) => {
         const month = `${year}-${String(index + 1).padStart(2, '0')}`
         const paid = [...oxygen, ...diabetes].filter((row) => row.payment_date.startsWith(month))
-        return {
-          month: index + 1,
-          amount: paid.reduce((sum, row) => sum + Number(row.amount), 0),
-          count: paid.length,
-        }
+        const amount = paid.reduce((sum, row) => sum + Number(row.amount), 0)
+        return { month: index + 1, amount, count: paid.length }
       })
       ask(company, 'POST /saveMonthlyNhisAmount', { year, monthlyAmounts })
     }
   })
 }
 
-/** Folders in which staff have put claims aside. */
+/** Folders in which staff have put claims aside: some below others, one still empty. */
 export function addFolders(company: Company): void {
   const { scope, chance } = company
   const folder = (folderName: string, parentId?: number): number =>
     ask(company, 'POST /claimFolder', { folderName, parentId }).data.id
   const open = folder('확인 필요')
-  const folders = [open, folder('서류 보완', open), folder('요양원 합산 청구'), folder('휴대용 갱신 예정')]
+  const papers = folder('서류 보완', open)
+  const folders = [
+    open,
+    papers,
+    folder('신분증 재요청', papers),
+    folder('요양원 합산 청구'),
+    folder('휴대용 갱신 예정'),
+  ]
+  folder('내년 이월')
   const waiting = scope.records.list('oxygen_claims', { status: { not: '청구완료' } })
-  for (const claim of waiting.filter(() => chance.isTrue(0.3))) {
-    ask(company, 'POST /claimGroup', {
-      oxygenDataId: claim.num,
-      groupType: 'folder',
-      folderId: chance.pick(folders),
-    })
+  for (const claim of waiting.filter(() => chance.isTrue(0.4))) {
+    const folderId = chance.pick(folders)
+    ask(company, 'POST /claimGroup', { oxygenDataId: claim.num, groupType: 'folder', folderId })
   }
 }

@@ -16,7 +16,7 @@ const compact = (day: string) => day.replaceAll('-', '')
 const taxOf = (amount: number) => amount - Math.round(amount / 1.1)
 
 /** The number of a document says when it was made; no two are the same. */
-const keyOf = (company: Company, prefix: string) =>
+export const documentKey = (company: Company, prefix: string) =>
   `${prefix}${Date.parse(`${timeText().replace(' ', 'T')}+09:00`) + ++company.issuedPapers}`
 
 /** Issues a tax invoice as the document window does, and answers what the claim record keeps of it. */
@@ -28,7 +28,11 @@ export function issueInvoice(company: Company, { client }: Customer, day: string
   const issued = issueDocument(scope, 'taxinvoice', {
     ...{ issueType: '정발행', taxType: '과세', chargeDirection: '정과금', purposeType: '청구' },
     ...{ writeDate: compact(day), supplyCostTotal: total - taxTotal, taxTotal, totalAmount: total },
-    ...{ invoicerMgtKey: keyOf(company, 'TI'), invoicerCorpNum: firm.bnum, invoicerCorpName: firm.name },
+    ...{
+      invoicerMgtKey: documentKey(company, 'TI'),
+      invoicerCorpNum: firm.bnum,
+      invoicerCorpName: firm.name,
+    },
     ...{ invoicerCEOName: firm.ceo_name, invoicerAddr: firm.address, invoicerEmail: firm.company_email },
     ...{ invoicerBizType: firm.industry, invoicerBizClass: firm.type },
     ...{ invoiceeType: '개인', invoiceeCorpNum: digitsOf(client.number), invoiceeCorpName: client.name },
@@ -51,7 +55,12 @@ export function issueReceipt(company: Company, { client }: Customer, total: numb
   const { scope } = company
   const firm = scope.allRecords.get('companies', scope.company)!
   const issued = issueDocument(scope, 'cashbill', {
-    ...{ mgtKey: keyOf(company, 'CR'), tradeType: '승인거래', tradeUsage: '소득공제용', tradeOpt: '일반' },
+    ...{
+      mgtKey: documentKey(company, 'CR'),
+      tradeType: '승인거래',
+      tradeUsage: '소득공제용',
+      tradeOpt: '일반',
+    },
     ...{ taxationType: '과세', totalAmount: String(total), supplyCost: String(total - taxOf(total)) },
     ...{ tax: String(taxOf(total)), serviceFee: '0', franchiseCorpNum: firm.bnum },
     ...{ franchiseCorpName: firm.name, franchiseCEOName: firm.ceo_name, franchiseAddr: firm.address },

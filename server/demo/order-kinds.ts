@@ -1,6 +1,7 @@
 import type { Row } from '../engine'
 import { registerUnit } from '../effects'
-import { noteAssistiveClaim, noteDiabetesClaim, type AssistiveDevice } from './claims'
+import { noteDeviceClaim, type AssistiveDevice } from './device-claims'
+import { noteDiabetesClaims } from './diabetes-claims'
 import type { Customer, Need } from './clients'
 import { ask, type Company } from './company'
 import { dayAfter, monthsOn } from './days'
@@ -61,9 +62,26 @@ const oxygen: Planner = (company, customer, day) => {
   }
 }
 
+const diagnoses = {
+  first: {
+    ...{ diabetesType: '제1형당뇨', calcDiabetesType: '제1형' },
+    ...{ diseaseCode: 'E109', diseaseName: '합병증을 동반하지 않은 1형 당뇨병' },
+  },
+  second: {
+    ...{ diabetesType: '제2형당뇨', calcDiabetesType: '제2형' },
+    ...{ diseaseCode: 'E119', diseaseName: '합병증을 동반하지 않은 2형 당뇨병' },
+  },
+  expecting: {
+    ...{ diabetesType: '임신성당뇨', calcDiabetesType: '임신중' },
+    ...{ diseaseCode: 'O244', diseaseName: '임신 중 생긴 당뇨병' },
+  },
+}
+
 const diabetes: Planner = (company, customer, day) => {
   const { chance, goods } = company
-  const isFirstType = chance.isTrue(0.25)
+  // Young women may have it for the time before a child is born.
+  const isExpecting = /^9[2-9]\d{4}-2/.test(customer.client.number)
+  const isFirstType = !isExpecting && chance.isTrue(0.25)
   const useCGM = isFirstType && chance.isTrue(0.8)
   const paymentDays = chance.pick([30, 60, 90, 90, 90])
   const counts = { bloodSugarCount: chance.pick([2, 3, 4]), insulinInjectionCount: chance.pick([1, 2, 3, 4]) }
@@ -88,9 +106,10 @@ const diabetes: Planner = (company, customer, day) => {
       diabetes_end: dayAfter(day, paymentDays - 1),
       diabetes_claim_info: {
         ...{ prescriptionDate: dayAfter(day, -chance.between(0, 6)), purchaseDate: day, useStartDate: day },
-        diabetesType: isFirstType ? '제1형당뇨' : '제2형당뇨',
-        calcDiabetesType: isFirstType ? '제1형' : '제2형',
-        ...{ insulinType: '투여', calcInsulinUsage: '투여', diseaseCode: isFirstType ? 'E10.9' : 'E11.9' },
+        ...(isExpecting
+          ? { ...diagnoses.expecting, expectedDeliveryDate: dayAfter(day, chance.between(30, 150)) }
+          : diagnoses[isFirstType ? 'first' : 'second']),
+        ...{ insulinType: '투여', calcInsulinUsage: '투여' },
         ...{ doctorLicense: chance.digits(5), specialistLicense: chance.digits(4) },
         ...{
           paymentDays,
@@ -101,7 +120,7 @@ const diabetes: Planner = (company, customer, day) => {
       },
     },
     lines: () => lines.map(([model, quantity]) => lineOf(goods.get(model)!, { quantity })),
-    then: (order) => noteDiabetesClaim(company, customer, order),
+    then: (order) => noteDiabetesClaims(company, customer, order),
   }
 }
 
@@ -113,6 +132,7 @@ const devices: [model: string, group: string, item: string, disability: string, 
   ['NW-A7', wheelchairs, '1823 수동휠체어-활동형', '지체장애', 1_000_000],
   ['NW-R3', wheelchairs, '1825 수동휠체어-리클라이닝형', '뇌병변장애', 800_000],
   ['NW-20', walkingAids, '1822 수동휠체어-일반형', '뇌병변장애', 480_000],
+  ['GD-H1', '40 보청기', '3101 보청기', '청각장애', 1_310_000],
   ['DM-A', walkingAids, '1821 욕창예방매트리스', '뇌병변장애', 400_000],
   ['PG-C1', walkingAids, '1820 욕창예방방석', '지체장애', 250_000],
   [
@@ -149,7 +169,7 @@ const assistive: Planner = (company, customer) => {
   return {
     fields: { rental_type: 'a' },
     lines: () => [lineOf(product)],
-    then: (order) => noteAssistiveClaim(company, customer, order, device),
+    then: (order) => noteDeviceClaim(company, customer, order, device),
   }
 }
 

@@ -6,6 +6,7 @@ import { earlierToday, workingTime, type Company } from './company'
 import type { Customer } from './clients'
 import { dayAfter } from './days'
 import { noteMemos } from './memos'
+import { noteOrderDocuments } from './order-documents'
 import { notePayment } from './payments'
 
 /** What is on an order beside its customer, and how it reaches them. */
@@ -101,6 +102,7 @@ export function noteOrder(company: Company, customer: Customer, day: string, pla
     noteMemos(company, order)
     plan.then?.(order)
     notePayment(company, order, customer)
+    noteOrderDocuments(company, customer, order)
     noteAfterSales(company, order)
     noteDelivery(company, order, { wait, isFetched, isRental: plan.isRental })
   })

@@ -1,6 +1,7 @@
 import { dayText, inSnakeCase, type Row } from '../engine'
 import { changeOrder } from '../orders/order'
 import { digitsOf } from '../clients/tables'
+import { rejections } from './claim-steps'
 import type { Customer } from './clients'
 import { ask, workingTime, type Company } from './company'
 import { dayAfter, daysBetween, endOfMonth, monthsOn, workday } from './days'
@@ -37,14 +38,6 @@ const diseases = [
   ['J841', '섬유증을 동반한 기타 간질성 폐질환'],
   ['I270', '원발성 폐동맥고혈압'],
   ['J47', '기관지확장증'],
-]
-
-const rejections = [
-  ['서류미비', '처방전의 발행일이 보이지 않습니다. 다시 스캔하여 제출해주세요.'],
-  ['기간오류', '사용기간이 처방기간과 맞지 않습니다.'],
-  ['차수오류', '이미 지급된 차수입니다. 청구차수를 확인해주세요.'],
-  ['금액오류', '세금계산서 금액이 청구금액과 다릅니다.'],
-  ['자격오류', '청구 기간 중 자격이 변동되었습니다.'],
 ]
 
 const troubles = [
@@ -91,6 +84,8 @@ export function noteTherapy(company: Company, customer: Customer, order: Row, re
     ...{ start_date: prescribedFrom, end_date: prescribedTo },
     ...{ doctor_number: prescription.doctorLicense, specialist_number: prescription.specialistLicense },
   })
+  if (chance.isTrue(0.8))
+    ask(company, 'POST /notification/toggle-auto-send', { orderId: order.num, autoSend: 1 })
   const hasPapers = first >= company.keepsPapersSince
   if (hasPapers) attachTherapyPapers(company, order, facts())
 

@@ -3,13 +3,15 @@ import { orderKind } from '../effects'
 import { ask, workingTime, type Company } from './company'
 import type { Customer } from './clients'
 import { dayAfter } from './days'
+import { diabetesShare } from './diabetes-claims'
 
 /** What the customer pays: of goods that the insurer helps to pay for only their share. */
-function shareOf(order: Row, eligibility: string): number {
+function shareOf(company: Company, order: Row, eligibility: string): number {
   const kind = orderKind(order)
   if (kind === 'oxygen') return 0
-  if (kind === 'normal' || kind === 'rental') return order.total_amount
-  return eligibility === '일반' ? Math.round(order.total_amount * 0.1) : 0
+  if (kind === 'diabetes') return diabetesShare(company, order, eligibility)
+  const claim = company.scope.records.first('assistance_claims', { order_id: order.num })
+  return claim ? Number(claim.personal_amount) : order.total_amount
 }
 
 /** Why the bank refuses to open an account, with its codes. */
@@ -21,7 +23,7 @@ const refusals = [
 /** The customer pays on the day of the order, by instalments, or through an account made for them within some days. */
 export function notePayment(company: Company, order: Row, { client }: Customer): void {
   const { chance, diary } = company
-  const amount = shareOf(order, client.sub_type)
+  const amount = shareOf(company, order, client.sub_type)
   if (amount < 500) return
   if (order.payment === '가상계좌' && order.phone1) return payThroughAccount(company, order, amount)
   const save = (

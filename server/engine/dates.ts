@@ -25,8 +25,8 @@ export function timeText(moment?: Date): string {
 
 /** A day as "YYYY-MM-DD"; `days` counts on from it. */
 export function dayText(moment?: Date, days = 0): string {
-  if (!days) return timeText(moment).slice(0, 10)
-  return timeText(new Date((moment ?? new Date()).getTime() + days * 86_400_000)).slice(0, 10)
+  const day = timeText(moment).slice(0, 10)
+  return days ? new Date(Date.parse(day) + days * 86_400_000).toISOString().slice(0, 10) : day
 }
 
 /** Any of the ways in which pages write a day (ISO time, YYYYMMDD, "YYYY-MM-DD ...") as "YYYY-MM-DD", else null. */

@@ -54,6 +54,12 @@ export class Draft extends Records {
     return this.sorted(table, found, choice.sort).slice(offset, offset + (choice.limit ?? Infinity))
   }
 
+  override get(table: string, number: unknown): Row | undefined {
+    return this.definition(table).shared
+      ? this.stored.get(table, number)
+      : this.draft(table).rows.get(Number(number))
+  }
+
   override count(table: string, where: Where = {}, search?: Choice['search']): number {
     return this.definition(table).shared
       ? this.stored.count(table, where, search)

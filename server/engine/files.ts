@@ -101,6 +101,15 @@ export class Files {
     return 'sketch' in file ? row : this.withAddress(row)
   }
 
+  /** Gives another owner of the same kind files of their own with the same bytes. */
+  copyAll(kind: string, from: string | number, to: string | number): void {
+    for (const row of this.records.list('files', { kind, owner: String(from) })) {
+      const key = randomBytes(16).toString('hex')
+      if (!row.sketch) copyFileSync(this.pathOf(row.key), join(this.folder, key))
+      this.records.add('files', { ...row, id: undefined, owner: String(to), key })
+    }
+  }
+
   /** The files of an owner, or of several, newest first, each with its `url`. */
   list(kind: string, owner: string | number | (string | number)[]): Row[] {
     const whose = Array.isArray(owner) ? owner.map(String) : String(owner)

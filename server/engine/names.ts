@@ -1,8 +1,16 @@
 import type { Row } from './store'
 
+const known = new Map<string, string>()
+
 /** `taxInvoiceDate` → `tax_invoice_date`; names that are already lower or all upper case stay as they are. */
 export function snakeCase(name: string): string {
-  return name.replace(/([a-z0-9])([A-Z]+)/g, (_, end, start) => `${end}_${start.toLowerCase()}`)
+  let snake = known.get(name)
+  if (snake === undefined) {
+    snake = name.replace(/([a-z0-9])([A-Z]+)/g, (_, end, start) => `${end}_${start.toLowerCase()}`)
+    // Requests may name anything; what they really name are some hundred fields.
+    if (known.size < 2000) known.set(name, snake)
+  }
+  return snake
 }
 
 /** `tax_invoice_date` → `taxInvoiceDate`. */

@@ -329,11 +329,9 @@ export class Records {
     const rest: Row = {}
     const own = columnsOf(this.definition(table))
     const key = this.key(table)
-    for (const [name, value] of Object.entries(row)) {
-      if (value === undefined) continue
-      if (name === key || name in own) columns[name] = value
-      else rest[name] = value
-    }
+    // Always in the same order, so that the same columns make the same statement.
+    for (const name of [key, ...Object.keys(own)]) if (row[name] !== undefined) columns[name] = row[name]
+    for (const name in row) if (!(name in columns) && row[name] !== undefined) rest[name] = row[name]
     return { columns, rest }
   }
 

@@ -17,7 +17,7 @@ function check({ records, allRecords, company }: Call): Row {
   const companyName = allRecords.get('companies', company)?.name ?? ''
   const totals = { totalTargets: 0, successCount: 0, failCount: 0 }
   for (const days of daysBefore) {
-    const oxygen_end = dayText(new Date(), days)
+    const oxygen_end = dayText(undefined, days)
     const due = records.list('orders', {
       auto_send: 1,
       oxygen_end,

@@ -30,14 +30,7 @@ function split(call: Call): Row {
   for (const { id } of moving) records.change('order_lines', id, { order_id: num })
   for (const part of [order.num, num]) summarize(records, part)
   settle({ reason: '주문서 분리' }, num)
-  for (const file of files.list('order', order.num).reverse()) {
-    const { tag, validity_start_date, validity_end_date, validity_period } = file
-    const about = { tag, validity_start_date, validity_end_date, validity_period }
-    files.keep(
-      { name: file.name, type: file.type, bytes: files.bytes(file.key) },
-      { kind: 'order', owner: num, ...about },
-    )
-  }
+  files.copyAll('order', order.num, num)
   const { narrowed, pending } = splitClaims(records, order.num, num)
   const notes = [
     narrowed && `동시접수 청구 ${narrowed}건을 가정용과 휴대용으로 나누었습니다.`,

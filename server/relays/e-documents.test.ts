@@ -8,7 +8,7 @@ afterAll(() => server.close())
 const account = { CorpNum: '214-87-00115', company_bnum: '2148700115', UserID: 'hanbit' }
 const tax = (path: string, fields: object) =>
   server.ask(
-    `${path.startsWith('get') ? 'GET' : 'POST'} /popbill/taxinvoice/${path}`,
+    `${path === 'getInfos' || !path.startsWith('get') ? 'POST' : 'GET'} /popbill/taxinvoice/${path}`,
     { ...account, ...fields },
     'admin',
   )
@@ -29,6 +29,7 @@ test('a tax invoice is confirmed at once, found again, shown as a page and taken
 
   expect((await tax('cancelIssue', { mgtKey: 'TI100' })).body.code).toBe(1)
   expect((await tax('getDetailInfo', { mgtKey: 'TI100' })).status).toBe(404)
+  expect((await tax('getInfos', { mgtKeyList: ['TI100'] })).body).toMatchObject([{ stateCode: '400' }])
 })
 
 test('an invoice of an earlier day lies with the tax office; another company cannot be named', async () => {

@@ -39,6 +39,10 @@ export function findDocument({ records }: Scope, kind: Kind, mgtKey: unknown): R
   return records.first('e_documents', { kind, mgt_key: String(mgtKey ?? ''), state: 'issued' })
 }
 
+function cancelDocument({ records }: Scope, { id, record }: Row): void {
+  records.change('e_documents', id, { state: 'cancelled', record: { ...record, stateCode: '400' } })
+}
+
 const issue = (kind: Kind, field: string) => (call: Call) => {
   const data = issueDocument(call, kind, call.sent[field] ?? {})
   return { code: 1, message: '발행되었습니다.', data }
@@ -51,7 +55,9 @@ const detail = (kind: Kind) => (call: Call) => {
 
 const infos = (kind: Kind) => (call: Call) => {
   const keys: unknown[] = call.sent.mgtKeyList ?? []
-  return bare(keys.flatMap((key) => findDocument(call, kind, key)?.record ?? []))
+  // Lists also tell of documents that were cancelled.
+  const found = call.records.list('e_documents', { kind, mgt_key: keys.map(String) })
+  return bare(found.map(({ record }) => record))
 }
 
 /** On the day of issue a tax invoice can still be taken back; later it lies with the tax office. */
@@ -62,7 +68,7 @@ function cancelTaxInvoice(call: Call): Row {
     const message = '발행완료 상태의 세금계산서만 취소할 수 있습니다. 이미 국세청에 전송되었습니다.'
     refuse(400, message, { popbillError: { code: -11002030, message } })
   }
-  call.records.change('e_documents', document.id, { state: 'cancelled' })
+  cancelDocument(call, document)
   return { code: 1, message: '발행이 취소되었습니다.' }
 }
 
@@ -71,7 +77,7 @@ function cancelCashReceipt(call: Call): Row {
   const receipts = call.records.list('e_documents', { kind: 'cashbill', state: 'issued' })
   const original = receipts.find(({ record }) => record.confirmNum === orgConfirmNum)
   if (!original) refuse(404, '취소할 현금영수증을 찾을 수 없습니다.')
-  call.records.change('e_documents', original.id, { state: 'cancelled' })
+  cancelDocument(call, original)
   return { code: 1, message: '취소되었습니다.', data: { mgtKey } }
 }
 

@@ -157,3 +157,6 @@ export const licence = (facts: Row) =>
     ])
     .say('위와 같이 등록하였음을 증명합니다.')
     .sign('2019-03-04', '관할 관청장', '관청')
+
+/** A leaflet that comes with an announcement. */
+export const guide = ({ title, content }: Row) => sayAll(new Form(title), String(content).split('\n'))

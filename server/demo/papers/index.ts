@@ -13,7 +13,8 @@ type Paper = keyof typeof papers
 export function drawPaper({ paper, facts, isPicture }: Row): Uint8Array {
   const draw: (facts: Row) => Drawing | Drawing[] = papers[paper as Paper]
   const pages = [draw(facts)].flat()
-  return isPicture ? pngOf(pages[0], 2) : pdfOf(pages)
+  // A whole page is large enough as it is.
+  return isPicture ? pngOf(pages[0], pages[0].width > 500 ? 1 : 2) : pdfOf(pages)
 }
 
 /** Doctors who write prescriptions, and where. */

@@ -1,0 +1,58 @@
+import { ask, type Company } from './company'
+import { dayAfter, workday } from './days'
+import type { Row } from '../engine'
+
+/** Why the insurer sends a claim back. */
+export const rejections = [
+  ['서류미비', '처방전의 발행일이 보이지 않습니다. 다시 스캔하여 제출해주세요.'],
+  ['기간오류', '사용기간이 처방기간과 맞지 않습니다.'],
+  ['차수오류', '이미 지급된 차수입니다. 청구차수를 확인해주세요.'],
+  ['금액오류', '세금계산서 금액이 청구금액과 다릅니다.'],
+  ['자격오류', '청구 기간 중 자격이 변동되었습니다.'],
+]
+
+type Kind = 'diabetes' | 'assistance'
+
+/**
+ * Takes the claim of a purchase through its stages: so many days after the purchase it is at each of them. Some fail once in
+ * the automation, some are sent back; those end a week later.
+ */
+export function noteSteps(
+  company: Company,
+  kind: Kind,
+  claim: Row,
+  stages: [days: number, stage: string][],
+): void {
+  const { scope, chance, diary } = company
+  const { num, order_id: orderId, purchase_date, name: patientName } = claim
+  const isLate = chance.isTrue(0.1)
+  for (const [days, status] of stages) {
+    const isDone = status === '청구완료'
+    const day = workday(dayAfter(purchase_date, days + (isDone && isLate ? 8 : 0)))
+    diary.note(`${day} 10:40:00`, () => {
+      if (!scope.records.get('orders', orderId) || scope.records.get('orders', orderId)!.is_canceled) return
+      const claimCompletedDate = isDone ? day : null
+      ask(company, `PUT /${kind}ClaimStatus/:num`, { num, status, claimCompletedDate })
+      for (const { num } of isDone ? scope.records.list('claim_rejections', { order_id: orderId }) : []) {
+        scope.records.change('claim_rejections', num, { resolved: 1 })
+      }
+    })
+    if (!isDone || !isLate) continue
+    diary.note(`${workday(dayAfter(purchase_date, days - 2))} 15:20:00`, () => {
+      if (chance.isTrue(0.5)) {
+        const [rejectCategory, rejectReason] = chance.pick(rejections)
+        ask(company, 'POST /claimReject', {
+          ...{ orderId, claimType: kind, claimDataId: num, rejectCategory, rejectReason },
+        })
+      } else {
+        ask(company, 'POST /automationFailure', {
+          ...{ patientId: orderId, patientName, orderId, claimType: kind, failureStep: '청구등록' },
+          failureReason: chance.pick([
+            '처방전 첨부파일을 찾을 수 없습니다.',
+            '공단 화면이 응답하지 않았습니다. (30초 초과)',
+          ]),
+        })
+      }
+    })
+  }
+}

@@ -1,0 +1,108 @@
+import { trashOrder } from '../orders/order'
+import { ownLines, requestRepair, requestReturn } from './after-sales'
+import { addCustomer, type Need } from './clients'
+import { ask, type Company } from './company'
+import { dayAfter } from './days'
+import { planOrder } from './order-kinds'
+import { lineOf, noteOrder } from './orders'
+import { inventPhone } from './people'
+
+/**
+ * What some customers of the last days came for, so that today shows a bit of everything, and oxygen claims at each of
+ * their first stages: how many days ago, the need, and the eligibility where it matters.
+ */
+const lately: [number, Need, string?][] = [
+  [14, 'assistive', '일반'],
+  [11, 'assistive', '기초'],
+  [9, 'diabetes', '일반'],
+  [6, 'diabetes', '기초'],
+  [5, 'diabetes', '일반'],
+  [3, 'diabetes', '차상위'],
+  [36, 'oxygen', '기초'],
+  [35, 'oxygen', '기초'],
+  [8, 'oxygen', '일반'],
+  [7, 'oxygen', '차상위'],
+  [5, 'oxygen', '일반'],
+  [4, 'oxygen', '차상위'],
+  [2, 'oxygen', '일반'],
+  [1, 'oxygen', '기초'],
+  [1, 'oxygen', '일반'],
+  [0, 'sale'],
+  [0, 'oxygen', '일반'],
+  [0, 'diabetes'],
+  [0, 'care'],
+  [0, 'assistive'],
+  [0, 'diabetes'],
+  [0, 'sale'],
+  [0, 'oxygen', '기초'],
+  [0, 'care'],
+  [0, 'sale'],
+]
+
+export const LATEST_ORDERS = lately.length
+
+/** The customers of the last days come, whoever else does. */
+export function noteLatestOrders(company: Company): void {
+  for (const [days, need, eligibility] of lately) {
+    const day = dayAfter(company.diary.today, -days)
+    const customer = addCustomer(company, dayAfter(day, -1), need, { eligibility })
+    noteOrder(company, customer, day, planOrder(company, customer, day, true))
+  }
+  noteNamesakes(company)
+}
+
+/** Something came back today, something broke, and an order had been taken by mistake. */
+function addTodaysRequests(company: Company): void {
+  const { records } = company.scope
+  const lately = {
+    delivery_status: 1,
+    deleted_at: null,
+    orderdate: { from: dayAfter(company.diary.today, -25) },
+  }
+  const [order, other, mistake] = records
+    .list('orders', { ...lately, kind: 'normal' })
+    .filter((order) => !records.first('sale_returns', { original_order_id: order.num }))
+    .filter((order) => ownLines(company, order).length)
+  if (!mistake) return
+  requestReturn(company, order, ownLines(company, order), [4, '사이즈가 맞지 않음'])
+  requestRepair(company, other, ownLines(company, other)[0], '전원이 켜지지 않음')
+  trashOrder(company.scope, mistake.num)
+}
+
+/** Two people of one name bought the same thing and pay the same way: only the telephone tells whose deposit came. */
+function noteNamesakes(company: Company): void {
+  const item = company.goods.get('DH-F1')!
+  for (const days of [6, 5]) {
+    const day = dayAfter(company.diary.today, -days)
+    const customer = addCustomer(company, day, 'sale', { name: '김영수', eligibility: '일반' })
+    const fields = { payment: '가상계좌', phone1: inventPhone(company.chance) }
+    noteOrder(company, customer, day, { fields, lines: () => [lineOf(item)] })
+  }
+}
+
+/** Some rentals are over; somebody is on the way to fetch the devices. */
+function sendForCollection({ scope, diary }: Company): void {
+  const running = { kind: 'rental', delivery_status: 1, orderdate: { to: dayAfter(diary.today, -30) } }
+  for (const { num } of scope.records.list('orders', running, { limit: 3 })) {
+    scope.records.change('orders', num, { delivery_status: 3 })
+  }
+}
+
+/** Some customers have the portable concentrator on an order of its own. */
+function splitOrders(company: Company): void {
+  const { records } = company.scope
+  const claims = records.list('oxygen_claims', { status: '청구정보저장' })
+  const joint = claims.filter(({ receipt_type }) => receipt_type === '동시접수')
+  for (const { num, order_id } of joint.slice(0, 3)) {
+    const lines = records.list('order_lines', { order_id, quantity: { from: 1 } })
+    const productIds = lines.filter(({ name2 }) => name2 === '휴대용')
+    if (productIds.length) ask(company, 'POST /separateClaim', { oxygenDataId: num, productIds })
+  }
+}
+
+/** What lies on the desk this morning. */
+export function addTodaysWork(company: Company): void {
+  sendForCollection(company)
+  addTodaysRequests(company)
+  splitOrders(company)
+}

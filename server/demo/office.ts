@@ -1,0 +1,101 @@
+import type { Row } from '../engine'
+import { ask, workingTime, type Company } from './company'
+import { dayAfter } from './days'
+import { inventAddress, inventName, inventPhone, inventResidentNumber } from './people'
+
+/** Which papers a first talk asks for. */
+const papers: Record<string, string[]> = {
+  oxygen: ['prescription', 'benefitApplication', 'idCard', 'standardContract', 'claimDelegation'],
+  diabetes: ['prescription', 'benefitApplication', 'idCard', 'claimDelegation'],
+  assistive: ['prescription', 'idCard', 'taxInvoice', 'cashReceipt'],
+}
+
+/** First talks with people who came in or rang up; the last ones still miss papers. */
+function addConsultations({ customers, ...company }: Company): void {
+  const whole = { customers, ...company }
+  const { chance, diary } = company
+  for (let index = 13; index >= 0; index--) {
+    const purchaseType = ['oxygen', 'diabetes', 'assistive'][index % 3]
+    const isNew = index % 4 > 0
+    const known = customers[index].client
+    const { address_num, address, address_detail } = inventAddress(chance)
+    const person = isNew
+      ? {
+          ...{ patientName: inventName(chance), patientPhone: inventPhone(chance), patientAddress: address },
+          ...{ patientZipCode: address_num, patientAddressDetail: address_detail },
+          patientResidentNumber: inventResidentNumber(chance, 1938, 1970),
+        }
+      : {
+          patientName: known.name,
+          patientPhone: known.phone1,
+          recipientId: known.id,
+          patientResidentNumber: known.number,
+        }
+    const ready = (place: number) => (index > 3 || place < 2 ? 'ready' : 'missing')
+    diary.note(`${dayAfter(diary.today, -index * 2)} ${index ? workingTime(chance) : '00:01:00'}`, () => {
+      ask(whole, 'POST /intake/save', {
+        ...{ isNew, purchaseType, ...person, patientGuardianPhone: '' },
+        eligibility: ['general', 'basic', 'chasangwi', 'general'][index % 4],
+        assistiveProduct:
+          purchaseType === 'assistive' ? '30 전동휠체어·의료용스쿠터·이동식전동리프트·수동휠체어' : null,
+        diabetesProduct: purchaseType === 'diabetes' ? ['consumables', 'cgm'][index % 2] : null,
+        documents: Object.fromEntries(papers[purchaseType].map((name, place) => [name, ready(place)])),
+      })
+    })
+  }
+}
+
+/** Messages of the last weeks, and the fax numbers that staff wrote down. */
+function addMessages(company: Company): void {
+  const { scope, chance, diary } = company
+  const { bnum, name } = scope.allRecords.get('companies', scope.company)!
+  const numbers = scope.allRecords
+    .list('institutions', { companykey: scope.company })
+    .filter(({ fax }: Row) => fax)
+  const entries = numbers.map(({ company_name, fax }: Row) => ({
+    name: company_name.replaceAll(' ', ''),
+    fax_number: fax,
+  }))
+  diary.note(`${dayAfter(diary.today, -200)} 10:00:00`, () =>
+    ask(company, 'POST /bulkAddFaxAddress', { entries }),
+  )
+  const texts: [string, string][] = [
+    ['sms/sendSMS', '산소발생기 정기점검 방문 예정입니다.'],
+    ['mms/sendMMS', '필터 청소 방법을 사진으로 안내드립니다.'],
+    ['kakao/sendATS', '주문하신 상품이 발송되었습니다.'],
+    ['fax/sendFax', '급여대상자 등록신청서'],
+  ]
+  for (let days = 28; days > 0; days -= 2) {
+    const [path, content] = chance.pick(texts)
+    const { client } = chance.pick(company.customers)
+    const form = { receiver: client.phone1, receiverName: client.name, content: `[${name}] ${content}` }
+    diary.note(`${dayAfter(diary.today, -days)} ${workingTime(chance)}`, () => {
+      ask(company, `POST /popbill/${path}`, { CorpNum: bnum, company_bnum: bnum, form })
+    })
+  }
+}
+
+/** Messages to patients whose prescription runs out, sent by themselves every morning. */
+function addNotices(company: Company): void {
+  const { diary } = company
+  for (let days = 14; days >= 0; days--) {
+    const time = `${dayAfter(diary.today, -days)} ${days ? '08:05:00' : '00:02:00'}`
+    diary.note(time, () => ask(company, 'POST /notification/check-prescription', {}))
+  }
+}
+
+export function noteOfficeWork(company: Company): void {
+  addConsultations(company)
+  addMessages(company)
+  addNotices(company)
+}
+
+/** Some who ordered never became clients: the bulk matching finds them. */
+export function forgetSomeClients({ scope, customers }: Company): void {
+  const buyers = customers.filter(
+    ({ need, client }) => need === 'sale' && scope.records.first('orders', { name: client.name }),
+  )
+  for (const { client } of buyers.filter((_, index) => index % 3 === 1).slice(0, 11)) {
+    scope.records.remove('clients', { id: client.id })
+  }
+}

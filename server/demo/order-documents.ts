@@ -1,0 +1,72 @@
+import { timeText, type Row } from '../engine'
+import { orderKind } from '../effects'
+import { issueDocument } from '../relays/e-documents'
+import type { Customer } from './clients'
+import { ask, type Company } from './company'
+import { dayAfter } from './days'
+import { documentKey, issueInvoice, issueReceipt } from './issued-papers'
+
+/** A statement of what was delivered, as the order's document window sends it. */
+function issueStatement(company: Company, order: Row, lines: Row[]): Row {
+  const { scope } = company
+  const firm = scope.allRecords.get('companies', scope.company)!
+  const day = timeText().slice(0, 10).replaceAll('-', '')
+  const total = lines.reduce((sum, { amount }) => sum + amount, 0)
+  const [supply, tax] = [Math.round(total / 1.1), total - Math.round(total / 1.1)].map(String)
+  const issued = issueDocument(scope, 'statement', {
+    ...{
+      itemCode: '121',
+      mgtKey: documentKey(company, 'ST'),
+      writeDate: day,
+      taxType: '과세',
+      purposeType: '영수',
+    },
+    ...{ supplyCostTotal: supply, taxTotal: tax, totalAmount: String(total) },
+    ...{ senderCorpNum: firm.bnum, senderCorpName: firm.name, senderCEOName: firm.ceo_name },
+    ...{ senderAddr: firm.address, senderTEL: firm.phone, senderEmail: firm.company_email },
+    ...{ receiverHP: order.phone1, receiverCorpName: order.name, receiverTEL: order.phone1 },
+    detailList: lines.map((line, index) => ({
+      ...{
+        serialNum: index + 1,
+        purchaseDT: day,
+        itemName: line.name3 ?? line.name2,
+        qty: String(line.quantity),
+      },
+      ...{
+        unitCost: String(Math.round(line.amount / line.quantity / 1.1)),
+        supplyCost: '',
+        tax: '',
+        remark: '',
+      },
+    })),
+  })
+  return {
+    ...{ statementMgtKey: issued.mgtKey, statementDocumentNum: issued.documentNum },
+    ...{ statementDate: timeText().slice(0, 10), statementAmount: String(total) },
+  }
+}
+
+/** Invoices, receipts and statements for what no insurer pays; some are issued today, and one is taken back again. */
+export function noteOrderDocuments(company: Company, customer: Customer, order: Row): void {
+  const { scope, chance, diary } = company
+  const kind = orderKind(order)
+  if ((kind !== 'normal' && kind !== 'rental') || order.total_amount < 10_000 || !chance.isTrue(0.3)) return
+  const wanted = chance.of({ invoice: 40, receipt: 35, statement: 25 })
+  const claimType = 'oxygen'
+  diary.note(`${dayAfter(order.orderdate, chance.between(0, 3))} 08:45:00`, () => {
+    const now = scope.records.get('orders', order.num)!
+    const lines = scope.records.list('order_lines', { order_id: order.num, quantity: { from: 1 } })
+    if (now.is_canceled || now.deleted_at || !lines.length) return
+    const items = lines.map((line) => ({ name: line.name3 ?? line.name2, amount: line.amount }))
+    const issue = {
+      invoice: () => issueInvoice(company, customer, timeText().slice(0, 10), items),
+      receipt: () => issueReceipt(company, customer, order.total_amount, items[0].name),
+      statement: () => issueStatement(company, order, lines),
+    }
+    const documentInfo = issue[wanted]()
+    ask(company, 'PUT /updateClaimDocumentInfo', { orderId: order.num, claimType, documentInfo })
+    if (wanted === 'invoice' && chance.isTrue(0.15)) {
+      ask(company, 'POST /popbill/taxinvoice/cancelIssue', { mgtKey: documentInfo.taxInvoiceMgtKey })
+    }
+  })
+}
