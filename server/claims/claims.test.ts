@@ -277,3 +277,30 @@ test('no company reaches the claims of another', async () => {
   expect(JSON.stringify(await ask('GET /getAllOxygenPatients', {}, 'admin2'))).not.toContain('우리')
   expect(records().get('oxygen_claims', id)!.status).toBe('청구정보저장')
 })
+
+test('documents issued without a claim belong to the order and leave its claims alone', async () => {
+  const orderId = await order('문서')
+  const id = await claim('oxygen', orderId, { taxInvoice: '111', taxInvoiceMgtKey: 'C-1' })
+  const note = (documentInfo: Row) =>
+    ask('PUT /updateClaimDocumentInfo', { orderId, claimType: 'oxygen', documentInfo })
+  const issued = async (fields: Row) =>
+    (await ask('GET /checkDocumentIssuance', { orderId, claimType: 'oxygen', ...fields })).taxInvoice
+  await note({ taxInvoice: '222', taxInvoiceMgtKey: 'O-1' })
+  expect([await issued({}), await issued({ claimId: id })]).toEqual(['222', '111'])
+  await note({ taxInvoice: '333', oxygenDataId: id })
+  expect([await issued({}), await issued({ claimId: id })]).toEqual(['222', '333'])
+})
+
+test.each([
+  ['processOcr', { claimType: 'oxygen' }, ['처방전 발행일', '산소치료 처방기간', '산소포화도 검사결과1']],
+  ['diabetesAnalyzePrescription', {}, ['처방일자', '당뇨구분', '총 처방기간']],
+  ['assistanceAnalyzeImage', { analyzeType: 'barcode' }, ['standardCode']],
+  ['assistanceAnalyzeImage', { analyzeType: 'documentNumber' }, ['documentNumber']],
+])('%s reads what a form can use (%o)', async (path, fields, names) => {
+  const form = new FormData()
+  for (const [name, value] of Object.entries({ ...fields })) form.append(name, value)
+  form.append(path === 'assistanceAnalyzeImage' ? 'files' : 'file', new Blob(['x']), '처방전.jpg')
+  const { data } = (await server.ask(`POST /${path}`, form, 'admin')).body
+  const read = Array.isArray(data) ? Object.fromEntries(data.map((row) => [row.name, row.inferText])) : data
+  for (const name of names) expect(read[name]).toEqual(expect.any(String))
+})

@@ -17,16 +17,11 @@ const documents = [
 /** The second cash receipt of a record has a number only. */
 const secondReceipt = ['cash_receipt2', '', '현금영수증 2']
 
-/** The named record, else the newest of that kind. Orders without a claim keep their documents themselves. */
+/** The claim record that is named. What is issued without one belongs to the order and never to one of its claims. */
 function recordOf({ records, input }: Call, named: unknown): { table: string; row: Row } {
-  const table = tables[input.claim_type] ?? 'oxygen_claims'
-  const order_id = Number(input.order_id)
-  const row = Number(named)
-    ? records.get(table, named)
-    : records.first(table, { order_id }, { sort: 'num desc' })
-  if (row) return { table, row }
-  const order = records.get('orders', order_id)
-  return order ? { table: 'orders', row: order } : refuse(404, '주문을 찾을 수 없습니다.')
+  const table = named ? (tables[input.claim_type] ?? 'oxygen_claims') : 'orders'
+  const row = records.get(table, named || input.order_id)
+  return row ? { table, row } : refuse(404, '주문 또는 청구 정보를 찾을 수 없습니다.')
 }
 
 function issued(call: Call): Row {
@@ -60,7 +55,7 @@ function note(call: Call): Row {
   const { oxygen_data_id, assistance_data_id, diabetes_data_id, ...info } = inSnakeCase(
     call.sent.documentInfo ?? {},
   )
-  const { table, row } = recordOf(call, oxygen_data_id ?? assistance_data_id ?? diabetes_data_id)
+  const { table, row } = recordOf(call, oxygen_data_id || assistance_data_id || diabetes_data_id)
   const fields = Object.entries(info).map(([name, value]) => [keyColumns[name] ?? name, value])
   call.records.change(table, row.num, Object.fromEntries(fields))
   return { message: '문서 정보가 저장되었습니다.' }

@@ -220,3 +220,31 @@ test('care cards, basic recipients and electricity discounts follow the units', 
   await ask('POST /cancelReturnRental', { orderId: num })
   expect(await returned()).toBeNull()
 })
+
+test('a unit that gets another number stays the same unit; a number that is taken is refused', async () => {
+  const num = rent('번호', {}, 'H-2')
+  const { num: device } = unit('H-2')
+  const change = (fields: Row) => ask('POST /updateOxygen', { num: device, oxy_status: '1', ...fields })
+  expect((await change({ oxy_number: 'H-3' })).status).toBe(409)
+  expect((await change({ oxy_number: 'H-2B' })).status).toBe(200)
+  expect(unit('H-2B')).toMatchObject({ num: device, oxy_status: '1', oxy_rental_name: '번호', order_id: num })
+  expect([events('H-2').length, events('H-2B').at(-1)]).toEqual([0, '대여'])
+  const [line] = (await ask(`GET /orderDetail/${num}`)).products
+  expect([line.options.bcode, item('H-2B').num]).toEqual([['H-2B'], line.b_product_id])
+
+  await change({ oxy_number: 'H-2', oxy_rental_name: '이웃' })
+  await ask(`DELETE /order/${num}`)
+  await change({ oxy_status: '1', oxy_rental_name: '직접 대여' })
+  expect(unit('H-2')).toMatchObject({ oxy_status: '1', oxy_rental_name: '직접 대여' })
+  await change({ oxy_status: '0' })
+  expect(unit('H-2')).toMatchObject({ oxy_status: '0', oxy_rental_name: '매장' })
+})
+
+test('an event in a history keeps the day that staff give it', async () => {
+  const event = { oxy_number: 'H-1', history_type: '점검', created_at: '2026-01-05' }
+  const { insertId: num } = await ask('POST /createOxygenHistory', event)
+  const day = () => server.as().records.get('oxygen_history', num)!.created_at
+  expect(day()).toBe('2026-01-05')
+  await ask('POST /updateOxygenHistory', { ...event, num, created_at: '2026-01-06' })
+  expect(day()).toBe('2026-01-06')
+})

@@ -1,5 +1,6 @@
 import { refuse, written, type Call, type Route, type Row } from '../engine'
-import { addHistory, clientOfOrder, isRented, registerUnit, setUnitState } from '../effects'
+import { addHistory, clientOfOrder, isRented, registerUnit, setUnitState, unitOf } from '../effects'
+import { renumberUnit } from './renumbering'
 
 /** How a unit's kind is told in SQL. */
 export const unitKind = `iif(oxy_rental_type = '0', '휴대용', '가정용')`
@@ -60,20 +61,26 @@ function find({ records, input }: Call): Row {
   return records.get('oxygen_devices', input.num) ?? refuse(404, '산소발생기를 찾을 수 없습니다.')
 }
 
-/** The card of a unit: staff correct its data, and may say that it is free again. */
+/** The card of a unit: staff correct its data, and say whether it is free. */
 function change(call: Call): Row {
   const { records } = call
   const unit = find(call)
-  const { oxy_status, oxy_rental_type, ...fields } = written(call, 'oxygen_devices')
-  const becomesFree = String(oxy_status) === '0' && isRented(unit)
+  const fields = written(call, 'oxygen_devices')
+  const number = String(fields.oxy_number ?? unit.oxy_number).trim()
+  if (!number) refuse(400, '관리번호를 입력해주세요.')
+  const owner = unitOf(records, number)
+  if (owner && owner.num !== unit.num) refuse(409, `이미 등록된 관리번호입니다. (${number})`)
+  // A field that is left empty in the form says nothing about the unit.
   records.change('oxygen_devices', unit.num, {
     ...fields,
-    oxy_rental_type: oxy_rental_type ?? unit.oxy_rental_type,
-    oxy_rental_name: fields.oxy_rental_name ?? unit.oxy_rental_name,
+    oxy_number: number,
+    oxy_rental_type: fields.oxy_rental_type ?? undefined,
+    oxy_rental_name: fields.oxy_rental_name ?? undefined,
   })
-  if (becomesFree) {
-    setUnitState(records, unit.oxy_number, null)
-    addHistory(call, unit.oxy_number, '해제', { customer: unit.oxy_rental_name, rental: unit.rental_id })
+  if (number !== unit.oxy_number) renumberUnit(records, unit.oxy_number, number)
+  if (String(fields.oxy_status) === '0' && isRented(unit)) {
+    setUnitState(records, number, null)
+    addHistory(call, number, '해제', { customer: unit.oxy_rental_name, rental: unit.rental_id })
   }
   return { message: '제품 정보가 수정되었습니다.' }
 }

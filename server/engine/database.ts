@@ -6,7 +6,9 @@ type Statement = { all(values: unknown[]): any[]; run(values: unknown[]): { chan
 function bindable(value: unknown): unknown {
   if (value === undefined || value === null) return null
   if (typeof value === 'boolean') return value ? 1 : 0
-  if (typeof value === 'number' || typeof value === 'string' || typeof value === 'bigint') return value
+  // The driver takes every number for a fraction, and text columns would hold "45.0".
+  if (typeof value === 'number') return Number.isSafeInteger(value) ? BigInt(value) : value
+  if (typeof value === 'string' || typeof value === 'bigint') return value
   return JSON.stringify(value)
 }
 

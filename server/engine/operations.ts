@@ -19,8 +19,7 @@ export function written({ records, input, sent }: Call, table: string, only?: st
   const { renames = {}, secret = [], names, columns = {} } = records.tables[table]
   const key = records.key(table)
   // The time of creation is ours, except where the table says that people write it.
-  const own = (name: string) =>
-    name === key || steering.has(name) || (name === 'created_at' && !(name in columns))
+  const own = (name: string) => name === key || (steering.has(name) && !(name in columns))
   return Object.fromEntries(
     Object.entries(names === 'as sent' ? sent : input)
       .filter(([name]) => !own(name) && (!only || only.includes(name)))

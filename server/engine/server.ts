@@ -10,7 +10,6 @@ import { forget, readBodies, readRequest, sendAnswer, sendBytes, sendFailure, se
 import { inSnakeCase } from './names'
 import { checkNeeds } from './needs'
 import { disturbAnswers, type SayNext } from './next'
-import { answeredOnce, answerTables } from './once'
 import { perform } from './operations'
 import type { Route } from './route'
 import { Tokens, type Claims } from './secrets'
@@ -59,7 +58,7 @@ export async function serve(parts: Parts, options: ServeOptions): Promise<Runnin
   const log = (text: string) => options.quiet || console.log(`[Server] ${text}`)
   mkdirSync(options.dataDir, { recursive: true })
   const file = new SqlFile(join(options.dataDir, 'records.db'))
-  const tables = { ...fileTables, ...answerTables, ...parts.tables }
+  const tables = { ...fileTables, ...parts.tables }
   file.transaction(() => prepareTables(file, tables))
   const allRecords = new Records(file, tables)
   const tokens = new Tokens(options.dataDir)
@@ -127,16 +126,14 @@ export async function serve(parts: Parts, options: ServeOptions): Promise<Runnin
         const { sent, uploads } = await readRequest(request, join(folder, 'incoming'))
         try {
           const call = callOf(route, admitted.get(request)!, sent, uploads)
-          const answer = allRecords.transaction(() =>
-            answeredOnce(call, route.on, () => {
-              if (route.needs) checkNeeds(route.needs, call)
-              route.before?.(call)
-              const fields = perform(route, call)
-              // The transaction would be over before the work is done.
-              if (fields instanceof Promise) throw new Error(`${route.on} must not wait`)
-              return fields
-            }),
-          )
+          const answer = allRecords.transaction(() => {
+            if (route.needs) checkNeeds(route.needs, call)
+            route.before?.(call)
+            const fields = perform(route, call)
+            // The transaction would be over before the work is done.
+            if (fields instanceof Promise) throw new Error(`${route.on} must not wait`)
+            return fields
+          })
           if (route.status) reply.status(route.status)
           return await sendAnswer(reply, answer, route.frame)
         } finally {

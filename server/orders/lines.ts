@@ -113,8 +113,10 @@ export function summarize(records: Records, order: number): Row {
 }
 
 /** Lines as order screens read them: beside each own item stands what the stock knows of it now. */
-export function readLines(records: Records, where: Row): Row[] {
-  const lines = records.list('order_lines', where)
+export const readLines = (records: Records, where: Row): Row[] =>
+  withStock(records, records.list('order_lines', where))
+
+export function withStock(records: Records, lines: Row[]): Row[] {
   const wanted = [...new Set(lines.map((line) => line.b_product_id).filter(Boolean))]
   const items = new Map(
     (wanted.length ? records.list('stock_items', { num: wanted }) : []).map((item) => [item.num, item]),

@@ -1,5 +1,6 @@
 import { dayText, plainDay, refuse, type Call, type Route, type Row } from '../engine'
 import { noteHoldings } from '../effects'
+import { withStock } from './lines'
 import { findOrder } from './order'
 import { lineName } from './summary'
 
@@ -53,10 +54,13 @@ function find({ records, input }: Call, kind: Kind, isTrashed = false): Row[] {
      order by request.${kind.day} desc, request.${kind.key} desc`,
     [records.company, from, to],
   )
+  const lines = rows.flatMap((row): Row[] => row.products ?? [])
+  const known = withStock(records, lines)
   return rows.map((row) => {
-    const products: Row[] = row.products ?? []
+    const products = known.splice(0, row.products?.length ?? 0)
     return {
       ...row,
+      products: products.map((product) => ({ ...product, product_name: lineName(product) })),
       product_names: products.map(lineName).join(', '),
       total_quantity: products.reduce((sum, { quantity }) => sum + quantity, 0),
     }
@@ -79,9 +83,26 @@ function linesOf({ records }: Call, order: Row, wanted: Row[]): Row[] {
     const line =
       lines.find((line) => number && [line.b_product_id, line.product_id].includes(number)) ??
       lines.find((line) => product.code && line.code === product.code)
-    const { b_product_id, product_id, name, name0, name1, name2, name3, name4, company, target } = line ?? {}
-    const facts = { b_product_id, product_id, name, name0, name1, name2, name3, name4, company, target }
-    return line ? { ...product, ...facts } : product
+    if (!line) return product
+    const { b_product_id, product_id, name, name0, name1, name2, name3, name4, company, target, icode } = line
+    const facts = {
+      b_product_id,
+      product_id,
+      name,
+      name0,
+      name1,
+      name2,
+      name3,
+      name4,
+      company,
+      target,
+      icode,
+    }
+    const prices = {
+      buyprice: product.buyprice || line.buyprice,
+      rentprice: product.rentprice || line.rentprice,
+    }
+    return { ...product, ...facts, ...prices }
   })
 }
 
@@ -120,7 +141,12 @@ function registerReturn(call: Call): Row {
   const { original_order_id, return_date, return_type, return_request_note, return_products } = call.input
   const order = call.records.get('orders', original_order_id)
   if (!order || order.deleted_at) refuse(404, '원본 주문서를 찾을 수 없습니다.')
-  register(call, returns, order, return_products ?? [], {
+  // What comes back is counted below zero, however it was sent.
+  const products = (return_products as Row[]).map((product) => ({
+    ...product,
+    quantity: -Math.abs(Number(product.quantity) || 1),
+  }))
+  register(call, returns, order, products, {
     return_date: plainDay(return_date) ?? dayText(),
     return_type: Number(return_type) || 0,
     return_request_note,

@@ -1,5 +1,4 @@
 import { dayText, refuse, type Call, type Route, type Row } from '../engine'
-import { clientOf } from '../effects/clients'
 import { bankCodes } from './banks'
 import { scheduleOf } from './transfer-schedule'
 
@@ -91,12 +90,39 @@ function statusOf(call: Call): Row {
   return { data: { results, summary: { total: ids.length, failed: results.filter(({ ok }) => !ok).length } } }
 }
 
-function changes({ sent }: Call): Row {
-  const { searchDt = today(), endDt = searchDt } = sent
-  const day = (text: string) => Date.parse(text.replace(/^(\d{4})(\d\d)(\d\d)$/, '$1-$2-$3'))
+/**
+ * What the bank reports of the members in some days: here that the first one has moved to another account, that the second
+ * has not, and that nobody knows whom the third report means.
+ */
+function changes({ records, sent }: Call): Row {
+  const { searchDt = today(), endDt = searchDt, status } = sent
+  const day = (text: string) => Date.parse(String(text).replace(/^(\d{4})(\d\d)(\d\d)$/, '$1-$2-$3'))
   const days = Math.round((day(endDt) - day(searchDt)) / 86_400_000) + 1
   if (!(days >= 1 && days <= 31)) refuse(400, '조회 기간은 최대 31일입니다.')
-  return { data: { searchDt, endDt, days, rows: [], summary: { total: 0, applied: 0, needsReview: 0 } } }
+  const members = records.list(
+    'cms_members',
+    { status: 1, account_no: { not: '' } },
+    { sort: 'id', limit: 3 },
+  )
+  const rows = members.map((member, index) => {
+    const newAccountNo = index ? member.account_no : `${member.account_no.slice(0, -1)}${endDt.slice(-1)}`
+    const isNew = newAccountNo !== member.account_no
+    if (isNew && status === 'C') records.change('cms_members', member.id, { account_no: newAccountNo })
+    const action = index === 2 ? 'review' : isNew && status === 'C' ? 'applied' : 'skipped'
+    return {
+      ...{
+        searchDt: endDt,
+        memberId: member.member_id,
+        memberName: member.member_name,
+        causeText: '금융결제원',
+      },
+      ...{ oldAccountNo: member.account_no, newAccountNo: status === 'C' ? newAccountNo : '', action },
+      message: action === 'review' ? '같은 이름의 회원이 있어 확인이 필요합니다.' : '',
+    }
+  })
+  const count = (action: string) => rows.filter((row) => row.action === action).length
+  const summary = { total: rows.length, applied: count('applied'), needsReview: count('review') }
+  return { data: { searchDt, endDt, days, rows, summary } }
 }
 
 function withdrawals({ records, sent }: Call): Row {
@@ -164,43 +190,59 @@ function uploadAgreement(call: Call): Row {
   return { message: '동의서가 등록되었습니다.' }
 }
 
-/** How many withdrawals of a member are still without a result. */
-const pendingWithdrawals = ({ records }: Call, { member_id }: Row): number =>
-  records.list('cms_withdrawals', { member_id, status: [0, 3] }).length
+/** Withdrawals of a member whose result the bank has not told yet. */
+const pendingOf = ({ records }: Call, member: Row): number =>
+  records.count('cms_withdrawals', { member_id: member.member_id, status: [0, 3] })
 
-/** Members whose transfer should end with a collection: those linked to the order's customer. */
+/** The members who pay for an order's patient. Where a number is missing, a name alone does not prove it. */
+function payersOf({ records }: Call, order: Row): { sure: Row[]; uncertain: Row[] } {
+  const payers = (clients: Row[]) =>
+    records.list('cms_members', { client_id: clients.map((client) => client.id) }, { sort: 'id' })
+  const namesakes = records.list('clients', { name: order.name })
+  return {
+    sure: order.digits ? payers(records.list('clients', { digits: order.digits })) : [],
+    uncertain: payers(namesakes.filter(({ digits }) => !digits || !order.digits)),
+  }
+}
+
+/** What somebody should know before an order is collected: whose transfer would then pay for nothing. */
 function endingWith(call: Call): Row {
-  const order = call.records.get('orders', call.sent.orderId)
-  const client = order && clientOf(call.records, order)
-  const linked = client ? call.records.list('cms_members', { client_id: client.id }) : []
-  const others = client
-    ? call.records.list('orders', { name: client.name, delivery_status: [1, 2, 5], num: { not: order!.num } })
+  const { records, input } = call
+  const order = records.get('orders', input.order_id) ?? refuse(404, '주문을 찾을 수 없습니다.')
+  const running = { rental_id: { not: null }, rental_status: 0, is_canceled: 0, deleted_at: null }
+  const others = order.digits
+    ? records.list('orders', { ...running, digits: order.digits, num: { not: order.num } })
     : []
-  const shown = linked.map((member) => ({
+  const shown = (member: Row) => ({
     memberId: member.member_id,
     memberName: member.member_name,
-    recipient: { id: client!.id, name: client!.name },
-    pendingWithdrawals: pendingWithdrawals(call, member),
-    otherActiveOrders: others.map(({ num, name, orderdate }) => ({ num, name, orderdate })),
-    status: member.status,
-  }))
+    recipient: { id: member.client_id, name: order.name },
+    pendingWithdrawals: pendingOf(call, member),
+    otherActiveOrders: others.map(({ num, orderdate, product_names }) => ({ num, orderdate, product_names })),
+  })
+  const { sure, uncertain } = payersOf(call, order)
+  const hasEnded = (member: Row) => member.status === 3
   return {
     data: {
-      members: shown.filter(({ status }) => status !== 3),
-      uncertain: [],
-      terminated: shown.filter(({ status }) => status === 3),
+      members: sure.filter((member) => !hasEnded(member)).map(shown),
+      uncertain: uncertain
+        .filter((member) => !hasEnded(member))
+        .map((member) => ({ name: member.member_name })),
+      terminated: sure.filter(hasEnded).map(shown),
     },
   }
 }
 
 function endWithCollection(call: Call): Row {
+  const order = call.records.get('orders', call.input.order_id) ?? refuse(404, '주문을 찾을 수 없습니다.')
   const member = findMember(call)
-  const pending = pendingWithdrawals(call, member)
-  if (pending) {
-    refuse(409, '대기 중인 출금이 있어 해지할 수 없습니다.', {
-      code: 'PENDING_WITHDRAWAL',
-      pendingWithdrawals: pending,
-    })
+  if (!payersOf(call, order).sure.some(({ id }) => id === member.id)) {
+    refuse(409, '이 주문서의 환자에게 연결된 자동이체가 아닙니다.')
+  }
+  const pendingWithdrawals = pendingOf(call, member)
+  if (pendingWithdrawals) {
+    const more = { code: 'PENDING_WITHDRAWAL', pendingWithdrawals }
+    refuse(409, '결과를 기다리는 출금이 있어 해지할 수 없습니다.', more)
   }
   end(call)
   return { message: '자동이체가 해지되었습니다.' }

@@ -48,11 +48,35 @@ test('a transfer member is registered, drawn from, and held while a withdrawal w
   expect((await draw('20200101')).status).toBe(400)
   const { messageNo } = (await draw(date)).body.data
 
-  const end = () => ask('POST /thebill/returnTermination', { memberId: 'M-1' })
-  expect((await end()).body.code).toBe('PENDING_WITHDRAWAL')
+  const { records } = server.as()
+  const { name, number } = records.get('clients', 1)!
+  const order = (fields: Row) => records.add('orders', { name, number, ...fields }).num as number
+  const [orderId, running, stranger] = [{}, { rental_type: 'o' }, { rental_type: 'o', number: '1' }].map(
+    order,
+  )
+  order({ rental_type: 'o', rental_status: 2 })
+  // A namesake without a number may be somebody else.
+  const { id } = records.add('clients', { name })
+  records.add('cms_members', { member_id: 'M-2', member_name: '납부자', client_id: id, status: 1 })
+  const { data } = (await ask('GET /thebill/returnTermination', { orderId })).body
+  expect(data).toEqual({
+    members: [
+      expect.objectContaining({
+        memberId: 'M-1',
+        pendingWithdrawals: 1,
+        otherActiveOrders: [expect.objectContaining({ num: running })],
+      }),
+    ],
+    uncertain: [{ name: '납부자' }],
+    terminated: [],
+  })
+
+  const end = (order = orderId) => ask('POST /thebill/returnTermination', { orderId: order, memberId: 'M-1' })
+  expect((await end(stranger)).body.code).toBeUndefined()
+  expect((await end()).body).toMatchObject({ code: 'PENDING_WITHDRAWAL', pendingWithdrawals: 1 })
   await ask('DELETE /thebill/deleteWithdrawal', { withdrawDate: date, messageNo })
   expect((await end()).status).toBe(200)
-  const [{ status, bankName }] = (await ask('GET /thebill/getCmsMembers')).body.data
+  const [, { status, bankName }] = (await ask('GET /thebill/getCmsMembers')).body.data
   expect([status, bankName]).toEqual([3, '농협'])
 })
 
@@ -72,4 +96,25 @@ test('a virtual account is issued, waits for a deposit and is paid', async () =>
   await ask('POST /virtualaccount/simulateDeposit', { vkey: REGSEQ })
   expect(await list('미납')).toEqual([])
   expect(await list('납부')).toHaveLength(1)
+
+  await ask('POST /virtualaccount/comments', { vkey: REGSEQ, txt: '통화함', user_name: '한지우' })
+  const comments = await ask('GET /virtualaccount/comments', { vkey: REGSEQ })
+  expect(comments.body.data).toMatchObject([{ txt: '통화함', vkey: String(REGSEQ) }])
+})
+
+test('an account that the bank refused is asked for again', async () => {
+  const { records } = server.as()
+  const failed = { CUSNM: '이바다', VANO: '79000000000011', RESULTCD: 'E001', RESULTMSG: '계좌 오류' }
+  const { REGSEQ } = records.add('virtual_accounts', failed)
+  // Meanwhile somebody else has got its number.
+  records.add('virtual_accounts', { CUSNM: '김하늘', VANO: failed.VANO, RESULTCD: 'D000' })
+  await ask('POST /virtualaccount/resend_and_recreate', { cusnm: failed.CUSNM, vano: failed.VANO })
+  await ask('POST /virtualaccount/getlist')
+  const { VANO, RESULTCD, RESULTMSG } = records.get('virtual_accounts', REGSEQ)!
+  expect([VANO !== failed.VANO, RESULTCD, RESULTMSG]).toEqual([true, 'D000', ''])
+  for (const { id } of records.list('virtual_account_numbers'))
+    records.remove('virtual_account_numbers', { id })
+  const again = records.add('virtual_accounts', failed)
+  const request = { cusnm: again.CUSNM, vano: again.VANO }
+  expect((await ask('POST /virtualaccount/resend_and_recreate', request)).body.code).toBe(400)
 })

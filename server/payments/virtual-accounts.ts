@@ -31,13 +31,17 @@ function list({ records, sent }: Call): Row {
     },
     { search: { text: sent.search, in: ['CUSNM', 'MOBILENO', 'VANO'] }, sort: 'PAYMASDT desc, REGSEQ desc' },
   )
-  const shown =
-    sent.status === '등록실패' ? rows.filter((row) => row.RESULTCD && row.RESULTCD !== 'D000') : rows
+  const shown = sent.status === '등록실패' ? rows.filter(hasFailed) : rows
   return { data: shown }
 }
 
 function numbers({ records }: Call): Row {
-  const used = new Map(records.list('virtual_accounts').map((row) => [row.VANO, row]))
+  const used = new Map(
+    records
+      .list('virtual_accounts')
+      .filter((row) => !hasFailed(row))
+      .map((row) => [row.VANO, row]),
+  )
   const accounts = records.list('virtual_account_numbers')
   const use_list = accounts.flatMap(({ acc }) => {
     const row = used.get(acc)
@@ -46,6 +50,11 @@ function numbers({ records }: Call): Row {
   const notuse_list = accounts.filter(({ acc }) => !used.has(acc)).map(({ acc }) => ({ acc }))
   return { data: { use_cnt: use_list.length, notuse_cnt: notuse_list.length, use_list, notuse_list } }
 }
+
+const freeNumber = (call: Call): string | undefined => numbers(call).data.notuse_list[0]?.acc
+
+/** The bank has said no; without a word from it a request is still under way. */
+const hasFailed = ({ RESULTCD }: Row) => Boolean(RESULTCD) && RESULTCD !== 'D000'
 
 function create(call: Call): Row {
   const {
@@ -63,8 +72,7 @@ function create(call: Call): Row {
     return { code: 400, success: false, message: '필수 항목을 입력해주세요.' }
   if (!(Number(payamt) >= 500))
     return { code: 400, success: false, message: '금액은 500원 이상이어야 합니다.' }
-  const free = numbers(call).data.notuse_list[0]?.acc
-  const account = vano && vano !== '신규생성' ? String(vano) : free
+  const account = vano && vano !== '신규생성' ? String(vano) : freeNumber(call)
   if (!account) return { code: 400, success: false, message: '사용 가능한 가상계좌가 없습니다.' }
   const today = compact(dayText())
   const row = call.records.add('virtual_accounts', {
@@ -98,6 +106,19 @@ function resend(call: Call): Row {
   const { REGSEQ, send_count } = describedAccount(call)
   call.records.change('virtual_accounts', REGSEQ, { send_count: Number(send_count) + 1 })
   return { message: '안내 문자가 재발송되었습니다.' }
+}
+
+/** Asks the bank anew for an account that it has refused, with another number where somebody else has got the first one. */
+function recreate(call: Call): Row {
+  const { records } = call
+  const account = describedAccount(call)
+  if (!hasFailed(account)) return resend(call)
+  const isTaken = records.list('virtual_accounts', { VANO: account.VANO }).some((row) => !hasFailed(row))
+  const VANO = isTaken ? freeNumber(call) : account.VANO
+  if (!VANO) return { code: 400, success: false, message: '사용 가능한 가상계좌가 없습니다.' }
+  const waiting = { RESULTCD: null, RESULTMSG: '', send_count: Number(account.send_count) + 1 }
+  records.change('virtual_accounts', account.REGSEQ, { VANO, ...waiting })
+  return { message: '가상계좌가 다시 발급되었습니다.' }
 }
 
 function remove({ records, sent }: Call): Row {
@@ -173,7 +194,7 @@ export const virtualAccountRoutes: Route[] = [
   { on: 'POST /virtualaccount/getacc', run: numbers },
   { on: 'POST /virtualaccount/create', run: create },
   { on: 'POST /virtualaccount/resend', run: resend },
-  { on: 'POST /virtualaccount/resend_and_recreate', run: resend },
+  { on: 'POST /virtualaccount/resend_and_recreate', run: recreate },
   { on: 'POST /virtualaccount/delete', run: remove },
   { on: 'POST /virtualaccount/simulateDeposit', run: pay, for: 'administrators' },
   { on: 'GET /virtualaccount/comments', list: 'virtual_account_comments', by: ['vkey'], sort: 'id' },

@@ -1,4 +1,5 @@
 import { bare, refuse, type Call, type Route, type Row } from '../engine'
+import { branchRoutes } from './branches'
 import { checkIssuer } from './e-documents'
 import { pageAddress } from './pages'
 
@@ -59,8 +60,5 @@ export const messageRoutes: Route[] = [
   { on: 'POST /addFaxAddress', run: addAddress },
   { on: 'POST /bulkAddFaxAddress', needs: ['entries[]'], run: addAddresses },
   { on: 'DELETE /deleteFaxAddress/:id', remove: 'fax_addresses' },
-  { on: 'GET /getBranch', list: 'insurer_branches', search: ['area', 'name', 'address'], sort: 'area, name' },
-  { on: 'POST /registerBranch', needs: ['name', 'fax'], create: 'insurer_branches' },
-  { on: 'POST /editBranch/:num', update: 'insurer_branches' },
-  { on: 'DELETE /deleteBranch/:num', remove: 'insurer_branches' },
+  ...branchRoutes,
 ]

@@ -10,6 +10,9 @@ export const relayTables: Tables = {
   /** Text messages, notices and faxes that a real server would have sent. */
   sent_messages: { columns: { kind: 'text', receipt_num: 'text' } },
   fax_addresses: { columns: { name: 'text', fax_number: 'text' } },
-  /** Branch offices of the insurer: one list for all companies. */
-  insurer_branches: { key: 'num', shared: true, columns: { area: 'text', name: 'text', address: 'text' } },
+  /** Branch offices of the insurer: those of no company are there for all; see `branches.ts`. */
+  insurer_branches: {
+    key: 'num',
+    columns: { area: 'text', name: 'text', address: 'text', instead_of: 'integer' },
+  },
 }

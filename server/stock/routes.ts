@@ -2,6 +2,7 @@ import type { Route } from '../engine'
 import { categoryRoutes } from './categories'
 import { stockFigureRoutes } from './figures'
 import { floorPlanRoutes } from './floor-plan'
+import { imageSearchRoutes } from './image-search'
 import { insurerProductRoutes } from './insurer-products'
 import { itemRoutes } from './items'
 import { pickerRoutes } from './picker'
@@ -14,5 +15,5 @@ export const stockRoutes: Route[] = [
   ...categoryRoutes,
   ...insurerProductRoutes,
   { on: 'POST /ColorTableGet', list: 'colors' },
-  { on: 'GET /naver/searchImages', answer: { data: { images: [] } } },
+  ...imageSearchRoutes,
 ]

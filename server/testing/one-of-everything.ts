@@ -157,7 +157,8 @@ function make(scope: Scope): Row {
     }).num,
     branch: add('insurer_branches', { area: '경기', name: '한빛지사', fax: '0310009002' }),
     quietMember:
-      add('cms_members', { member_id: `Q${mark}`, member_name: '김하늘', status: 1 }) && `Q${mark}`,
+      add('cms_members', { member_id: `Q${mark}`, member_name: '김하늘', client_id: client, status: 1 }) &&
+      `Q${mark}`,
     compactToday: dayText().replaceAll('-', ''),
     ...{
       mark,

@@ -31,28 +31,6 @@ test('a body is not read without a session, nor beyond its limit', async () => {
   expect(await answerToSize('/order', 700 * megabyte, { Authorization })).toBe(413)
 })
 
-test('a request that is repeated with its key is done once and answered alike', async () => {
-  const before = orders()
-  const keyed = { ...order, requestKey: 'a1' }
-  const first = await server.ask('POST /order', keyed, 'admin')
-  expect(await server.ask('POST /order', keyed, 'admin')).toEqual(first)
-  expect(orders()).toBe(before + 1)
-  expect(JSON.stringify(server.as().records.get('orders', first.body.orderId))).not.toContain('a1')
-  // The key of another company, or of another path, says nothing.
-  expect((await server.ask('POST /order', keyed, 'admin2')).body.orderId).not.toBe(first.body.orderId)
-  expect(
-    (await server.ask('POST /intake/save', { patientName: '홍길동', requestKey: 'a1' }, 'admin')).status,
-  ).toBe(200)
-})
-
-test('a refused request may come again with its key', async () => {
-  const keyed = { ...order, shop_order_number: 'S-1', requestKey: 'b1' }
-  const { num } = server.as().records.add('orders', { shop_order_number: 'S-1' })
-  expect((await server.ask('POST /order', keyed, 'admin')).status).toBe(409)
-  server.as().records.remove('orders', { num })
-  expect((await server.ask('POST /order', keyed, 'admin')).status).toBe(200)
-})
-
 test('answers can be lost, late, refused or changed, as often as was said', async () => {
   const before = orders()
   server.next('POST /order', { lost: true })
