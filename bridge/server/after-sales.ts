@@ -54,8 +54,9 @@ export interface Repair extends AfterSale {
 }
 
 /** A line that goes back or is repaired, as it stands in the order. */
-export interface SentBackLine extends Partial<Omit<StoredLine, 'id' | 'quantity'>> {
+export interface SentBackLine extends Partial<Omit<StoredLine, 'id' | 'quantity' | 'product_set_id'>> {
   id?: number | string | null
+  product_set_id?: number | string | null
   /** Below zero in a return. */
   quantity: number
   /** What is to be repaired. */
@@ -66,6 +67,8 @@ export interface SentBackLine extends Partial<Omit<StoredLine, 'id' | 'quantity'
 export interface ReturnedOrder extends Partial<Omit<OrderRecord, 'products' | 'name'>> {
   name: string
   oxygen_type?: string | null
+  /** 1: open. */
+  status?: number
 }
 
 /** When, why and by whom rented devices were collected. */
@@ -123,7 +126,7 @@ export const afterSalesPaths = {
     return_products: SentBackLine[]
   }>(),
   'POST /changeReturnOrderStatus': takes<{ return_order_id: number; return_status: number }>(),
-  'DELETE /cancelReturnOrder/:returnOrderId': takes(),
+  'DELETE /cancelReturnOrder/:returnOrderId': takes().gives({ message: maybe<string>() }),
 
   'POST /checkAsStatus': takes<LinesOfOrder>().gives({
     hasExistingAs: some<boolean>(),
@@ -137,7 +140,7 @@ export const afterSalesPaths = {
     products: SentBackLine[]
   }>(),
   'PUT /updateAsStatus': takes<{ as_order_id: number; as_status: number }>(),
-  'DELETE /cancelAsOrder/:asOrderId': takes(),
+  'DELETE /cancelAsOrder/:asOrderId': takes().gives({ message: maybe<string>() }),
 
   'GET /checkReturnStatus/:orderId': takes().gives({
     isReturned: some<boolean>(),
@@ -147,7 +150,11 @@ export const afterSalesPaths = {
   'POST /registerReturn': takes<
     Collection & {
       orderId: number
-      products: { product_id: number | null; b_product_id: number | null; return_quantity: number }[]
+      products: {
+        product_id: number | string | null
+        b_product_id: number | string | null
+        return_quantity: number
+      }[]
     }
   >('companykey'),
   /** 409: a device is rented to somebody else meanwhile. */

@@ -2,7 +2,6 @@ import { afterSalesPaths } from './after-sales'
 import { claimProgressPaths } from './claim-progress'
 import { claimPaths } from './claims'
 import { clientPaths } from './clients'
-import { collectionPaths } from './collections'
 import { companyPaths } from './company'
 import { devicePaths } from './devices'
 import { documentPaths } from './documents'
@@ -19,7 +18,6 @@ export const serverPaths = {
   ...claimProgressPaths,
   ...claimPaths,
   ...clientPaths,
-  ...collectionPaths,
   ...companyPaths,
   ...devicePaths,
   ...documentPaths,
@@ -51,7 +49,6 @@ export type * from './after-sales'
 export type * from './claim-progress'
 export type * from './claims'
 export type * from './clients'
-export type * from './collections'
 export type * from './company'
 export type * from './devices'
 export type * from './documents'

@@ -1,4 +1,4 @@
-import type { AutoDebitMember } from '@bridge/server'
+import type { TransferMember } from '@bridge/server'
 import {
   $dialog,
   $notify,
@@ -21,11 +21,11 @@ export interface AutoDebitPlan {
   /** False: the collection does not take place. */
   proceed: boolean
   /** Whose transfers end after the collection. */
-  members: AutoDebitMember[]
+  members: TransferMember[]
   /** The user has chosen between both and the collection alone. */
   asked: boolean
   /** Their transfers wait for the result of a withdrawal. */
-  held: AutoDebitMember[]
+  held: TransferMember[]
 }
 const nothingToEnd = (more: Partial<AutoDebitPlan> = {}): AutoDebitPlan => ({
   ...{ proceed: true, members: [], asked: false, held: [] },
@@ -39,19 +39,19 @@ const UNCERTAIN_HINT = `주민번호가 없어 같은 사람인지 확인할 수
 const STAYS_ENDED = '회수를 취소해도 해지된 자동이체는<br>되살아나지 않습니다.'
 const PAYS_SO = '이 환자는 CMS 자동이체로 대여료를 내고 있습니다.'
 
-export function autoDebitMemberLabel({ recipient, memberName }: AutoDebitMember): string {
+export function autoDebitMemberLabel({ recipient, memberName }: TransferMember): string {
   const patient = recipient?.name || memberName || ''
   return memberName && memberName !== patient ? `${patient}님 (납부자 ${memberName})` : `${patient}님`
 }
-const labels = (members: readonly AutoDebitMember[]) =>
+const labels = (members: readonly TransferMember[]) =>
   members.map((one) => escapeHtml(autoDebitMemberLabel(one)))
-const heldLines = (members: readonly AutoDebitMember[]) =>
+const heldLines = (members: readonly TransferMember[]) =>
   members.map((one) => `${escapeHtml(autoDebitMemberLabel(one))} · 대기 출금 ${one.pendingWithdrawals}건`)
 const heldNotice = (label: string, count: number) => `${label} · 대기 출금 ${count}건\n${HELD_HINT}`
 
 type Uncertain = readonly { name?: string | null }[]
 /** What cannot be ended now, and why. */
-function caveats(held: readonly AutoDebitMember[], uncertain: Uncertain): string {
+function caveats(held: readonly TransferMember[], uncertain: Uncertain): string {
   const names = uncertain.map(({ name }) => `${escapeHtml(name)}님`)
   return [
     held.length &&
@@ -66,7 +66,7 @@ function caveats(held: readonly AutoDebitMember[], uncertain: Uncertain): string
     .join('')
 }
 
-async function askBoth(members: readonly AutoDebitMember[], reason: string, extra = '') {
+async function askBoth(members: readonly TransferMember[], reason: string, extra = '') {
   const answer = await $dialog.confirm({
     kind: 'warning',
     title: 'CMS 자동이체 회원입니다',

@@ -1,4 +1,4 @@
-import type { PartialReturn } from '@bridge/server'
+import type { PartialCollection } from '@bridge/server'
 import {
   $dialog,
   ask,
@@ -113,13 +113,13 @@ export async function cancelCollection(orderId: number): Promise<boolean> {
   return true
 }
 
-export function partialReturnLabel({ productKind, productName, oxyNumber }: PartialReturn): string {
+export function partialReturnLabel({ productKind, productName, oxyNumber }: PartialCollection): string {
   const name = [productKind, productName].filter(Boolean).join(' ')
   return [name, oxyNumber].filter(Boolean).join(' · ') || '산소발생기'
 }
 
 /** One device goes back to the patient; true when it has. */
-export async function cancelPartialReturn(entry: PartialReturn): Promise<boolean> {
+export async function cancelPartialReturn(entry: PartialCollection): Promise<boolean> {
   const device = `<b>${escapeHtml(partialReturnLabel(entry))}</b>`
   const html =
     dialogParagraph(`${device} 한 대만 회수 전으로 되돌립니다.`) +

@@ -1,5 +1,5 @@
 import { reactive } from 'vue'
-import type { PartialReturn, ReturnRecord } from '@bridge/server'
+import type { Collection, PartialCollection } from '@bridge/server'
 import { $dialog, ask, latest, reportFailure, tellPage } from '@/core'
 import { cancelCollection, cancelPartialReturn, collectDevices } from '../../collection/collect'
 import { isCollected } from '../../shared/line'
@@ -17,8 +17,8 @@ const CANCELED = '6'
  */
 export function useCollection(order: StoredOrderState) {
   const state = reactive({
-    whole: null as ReturnRecord | null,
-    partial: [] as PartialReturn[],
+    whole: null as Collection | null,
+    partial: [] as PartialCollection[],
     takeBack,
     takeBackOne,
     revoke: async () => {
@@ -34,7 +34,7 @@ export function useCollection(order: StoredOrderState) {
     try {
       const { isReturned, returnInfo, partialReturns } = await newest(question)
       state.whole = isReturned ? (returnInfo ?? null) : null
-      state.partial = partialReturns
+      state.partial = partialReturns ?? []
     } catch (error) {
       console.error('회수 정보 조회 실패:', (error as Error).message)
     }
@@ -49,7 +49,7 @@ export function useCollection(order: StoredOrderState) {
   async function takeBack() {
     if (await cancelCollection(order.id)) await refresh()
   }
-  async function takeBackOne(entry: PartialReturn) {
+  async function takeBackOne(entry: PartialCollection) {
     if (await cancelPartialReturn(entry)) await refresh()
   }
 

@@ -72,6 +72,7 @@ export function useRequests(order: StoredOrderState) {
           return_request_note: choice.note.slice(0, 500),
           order_info: {
             ...sentFields(order.fields, order.fields),
+            name: order.fields.name,
             orderdate: order.fields.orderdate,
             status: 1,
           },
