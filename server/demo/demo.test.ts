@@ -192,6 +192,13 @@ const shown: [string, number, string][] = [
   ['fax numbers', 5, 'select 1 from fax_addresses'],
   ['first talks', 10, 'select 1 from intake_records'],
   ['filled inspection sheets', 5, 'select 1 from inspection_sheets'],
+  [
+    'recipients who are not on the list yet',
+    1,
+    `select 1 from clients where customer_type = '산소' and sub_type = '기초' and id not in (select client_id from basic_recipients)`,
+  ],
+  ['care cards', 5, 'select 1 from care_cards'],
+  ['signatures', 5, 'select 1 from patient_signatures'],
   ['checks of returned units', 1, having('retrieval_inspections', 'judgment', '합격')],
   ...[0, 1, 2, 3].map((status): [string, number, string] => [
     `members at state ${status}`,

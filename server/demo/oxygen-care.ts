@@ -1,6 +1,7 @@
 import type { Row } from '../engine'
 import { ask, type Company } from './company'
 import { dayAfter, monthsOn } from './days'
+import { signatureOf } from './papers'
 
 /** Some units broke down and were replaced by others. */
 function replaceUnits(company: Company): void {
@@ -145,10 +146,86 @@ function inspectReturned(company: Company): void {
   }
 }
 
+/** What the law wants to be kept of a patient: checks, lessons and visits, signed by both sides. */
+function addCareCards(company: Company, units: Row[]): void {
+  const { scope, chance, diary, staff } = company
+  const firm = scope.allRecords.get('companies', scope.company)!
+  const orders = [...new Set(units.map((unit) => unit.order_id))].filter((_, index) => index % 4 === 1)
+  for (const num of orders) {
+    const order = scope.records.get('orders', num)!
+    const inspector = signatureOf(chance.pick(staff))
+    const patient = signatureOf(order.name)
+    const visits = [4, 2]
+      .map((months) => monthsOn(diary.today, -months))
+      .filter((day) => day > order.orderdate)
+    ask(company, 'POST /saveOxygenCareList', {
+      records: units
+        .filter((unit) => unit.order_id === num)
+        .map((unit) => ({
+          ...{
+            num: null,
+            patient_id: num,
+            patient_name: order.name,
+            patient_phone: order.phone1,
+            birth_date: '',
+          },
+          ...{ check_date: order.orderdate, edu_date: order.orderdate, install_date: order.orderdate },
+          ...{
+            device_type: unit.oxy_rental_type === '0' ? 'portable' : 'home',
+            device_number: unit.oxy_number,
+          },
+          ...{ device_name: unit.oxy_name, contract_period: `${order.oxygen_start} ~ ${order.oxygen_end}` },
+          ...{ flow_rate_lpm: '2', oxygen_concentration: '93', alarm_working: 1, inspection_result: '정상' },
+          ...{
+            actions_taken: '',
+            inspector_sign: inspector,
+            patient_sign: patient,
+            retrieve_date: '',
+            notes: '',
+          },
+          ...{ perf_check_equipment: 1, perf_check_alarm: 1, perf_check_cleaning: 1 },
+          ...{ edu_check_usage: 1, edu_check_emergency: 1, edu_check_other: 0 },
+          ...{ provider_name: firm.name, provider_phone: firm.phone, provider_callcenter: firm.phone },
+          visit_rows: visits.map((date) => ({
+            ...{
+              date,
+              flowRate: '2',
+              oxygenConc: String(chance.between(91, 95)),
+              noiseLevel: '41',
+              alarmStatus: '정상',
+            },
+            ...{ actions: '필터 청소', result: '정상', inspectorSign: inspector, patientSign: patient },
+          })),
+        })),
+    })
+    const signed = { patientName: order.name, residentNumber: order.number, signatureData: patient }
+    ask(company, 'POST /patient/signature', signed)
+  }
+}
+
+/** The state pays for these patients. Some changed their institution, some have signed, and some are not on the list yet. */
+function completeRecipients(company: Company): void {
+  const { scope, chance } = company
+  const towns = ['수원시청', '화성시청', '강서구청']
+  for (const [index, { num, patient_name }] of scope.records.list('basic_recipients').entries()) {
+    if (index % 6 === 5) {
+      ask(company, 'DELETE /deleteBasicRecipient', { num })
+      continue
+    }
+    if (index % 6 === 4) continue
+    for (const guarantee_institution of index % 3 ? [towns[index % 3]] : towns.slice(0, 2)) {
+      ask(company, 'PUT /updateBasicRecipient', {
+        ...{ num, guarantee_institution, medical_aid_institution: '새솔호흡기내과의원' },
+        ...{ medical_institution_code: `31${chance.digits(6)}`, visit_type: 2, bank_name: '농협은행' },
+        ...{ account_number: `000${chance.digits(9)}`, account_holder: patient_name },
+      })
+    }
+  }
+}
+
 /** What belongs to concentrators that are out: inspections, electricity discounts, admissions, failures of the automation. */
 export function addOxygenCare(company: Company): void {
-  const { scope, chance } = company
-  const { records } = scope
+  const { records } = company.scope
   replaceUnits(company)
   const units = records.list('oxygen_devices', { oxy_status: '1' }).filter((unit) => unit.order_id)
   addInspections(company, units)
@@ -156,15 +233,8 @@ export function addOxygenCare(company: Company): void {
   addAdmissions(company, units)
   inspectReturned(company)
 
-  for (const recipient of records.list('basic_recipients')) {
-    if (chance.isTrue(0.2)) continue
-    ask(company, 'PUT /updateBasicRecipient', {
-      ...{ num: recipient.num, guarantee_institution: chance.pick(['수원시청', '화성시청', '강서구청']) },
-      ...{ medical_aid_institution: '새솔호흡기내과의원', medical_institution_code: `31${chance.digits(6)}` },
-      ...{ visit_type: 2, bank_name: '농협은행', account_number: `000${chance.digits(9)}` },
-      account_holder: recipient.patient_name,
-    })
-  }
+  addCareCards(company, units)
+  completeRecipients(company)
 
   const waiting = records.list('oxygen_claims', { status: ['환자등록', '위임내역등록'] })
   for (const [index, claim] of waiting.entries()) {

@@ -38,6 +38,8 @@ export class Drawing {
   constructor(
     readonly width = 595,
     readonly height = 842,
+    /** Nothing is behind the strokes, so that a seal or signature can lie over words. */
+    readonly isClear = false,
   ) {}
 
   line(points: [number, number][], weight = 0.8, colour = ink, isRound = false): this {
@@ -245,9 +247,9 @@ function chunk(name: string, data: Buffer): Buffer {
 }
 
 /** The drawing as a PNG of so many pixels for each unit. */
-export function pngOf({ width, height, marks }: Drawing, scale = 1, paper: Colour = [255, 255, 255]): Buffer {
+export function pngOf({ width, height, marks, isClear }: Drawing, scale = 1): Buffer {
   const [columns, rows] = [Math.round(width * scale), Math.round(height * scale)]
-  const pixels = Buffer.alloc(columns * rows * 3, Buffer.from(paper))
+  const pixels = Buffer.alloc(columns * rows * 3, 255)
 
   /** Colours each pixel by how much of it the piece covers. */
   const draw = ([x0, y0, x1, y1]: number[], weight: number, colour: Colour) => {
@@ -314,6 +316,8 @@ export function pngOf({ width, height, marks }: Drawing, scale = 1, paper: Colou
   return Buffer.concat([
     Buffer.from([137, 80, 78, 71, 13, 10, 26, 10]),
     chunk('IHDR', head),
+    // White is what does not show.
+    ...(isClear ? [chunk('tRNS', Buffer.from([0, 255, 0, 255, 0, 255]))] : []),
     chunk('IDAT', deflateSync(lines, { level: 3 })),
     chunk('IEND', Buffer.alloc(0)),
   ])

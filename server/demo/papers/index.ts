@@ -88,3 +88,15 @@ export function addCompanyPapers(company: Company): void {
     files.keep({ name: `${title}.pdf`, sketch }, { kind: 'company paper', owner })
   }
 }
+
+const signatures = new Map<string, string>()
+
+/** A person's signature as the pages store it. */
+export function signatureOf(name: string): string {
+  let data = signatures.get(name)
+  if (!data) {
+    data = `data:image/png;base64,${pngOf(pictures.signature({ name })).toString('base64')}`
+    signatures.set(name, data)
+  }
+  return data
+}

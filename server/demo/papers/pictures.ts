@@ -20,11 +20,11 @@ export function identityCard({ name, number, address = '', addressdetail = '' }:
 }
 
 /** The company's seal on white paper. */
-export const stamp = ({ firm }: Row): Drawing => new Drawing(72, 72).seal(firm.name, 36, 36, 32)
+export const stamp = ({ firm }: Row): Drawing => new Drawing(72, 72, true).seal(firm.name, 36, 36, 32)
 
 /** A name as its owner writes it. */
 export const signature = ({ name }: Row): Drawing =>
-  new Drawing(150, 56).text(name, 14, 10, { size: 34, colour: ink }).line([[10, 48], [70, 40], [140, 46]], 1.4, ink, true) // prettier-ignore
+  new Drawing(150, 56, true).text(name, 14, 10, { size: 34, colour: ink }).line([[10, 48], [70, 40], [140, 46]], 1.4, ink, true) // prettier-ignore
 
 /** A concentrator beside the patient's bed, as staff photograph it after they have set it up. */
 export function installation(): Drawing {
