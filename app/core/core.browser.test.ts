@@ -41,7 +41,7 @@ test('secrets are unreadable in storage, also after a restart', async () => {
 test('pictures shrink before they are sent; whatever cannot be read stays as it is', async () => {
   const page = await emptyPage()
   const forms = await load(page, 'http/form-data.ts')
-  const result = await forms.evaluate(async ({ compressImage, processFormData }) => {
+  const result = await forms.evaluate(async ({ compressImage, withSmallPictures }) => {
     const canvas = new OffscreenCanvas(2400, 1200)
     const noise = new ImageData(2400, 1200)
     for (let at = 0; at < noise.data.length; at++) noise.data[at] = at % 4 === 3 ? 255 : (at * 7919) % 251
@@ -55,19 +55,19 @@ test('pictures shrink before they are sent; whatever cannot be read stays as it 
     }
     const form = new FormData()
     form.append('photo', photo)
-    const { photo: entry } = (await processFormData(form, true)).formDataObject
+    const small = (await withSmallPictures(form)).get('photo') as File
     const broken = new File(['no picture'], 'x.png', { type: 'image/png' })
     return {
       plain: await size(await compressImage(photo)),
-      upload: await size(await (await fetch(entry.fileData)).blob()),
-      name: entry.fileName,
-      smaller: entry.fileSize < entry.originalSize && entry.originalSize === photo.size,
+      sent: await size(small),
+      name: small.name,
+      smaller: small.size < photo.size,
       broken: (await compressImage(broken)) === broken,
     }
   })
   expect(result).toEqual({
     plain: [800, 400],
-    upload: [1200, 600],
+    sent: [1200, 600],
     name: '사진.jpg',
     smaller: true,
     broken: true,
@@ -91,7 +91,10 @@ test('the page starts: signed out on the login page, signed in on the orders, an
   await page.waitForURL('**/order')
   const core = await load(page, 'index.ts')
   await core.evaluate(({ $http, $apiUrls }) => $http.get(`${$apiUrls.corvanta}/orders`).catch(() => {}))
-  await page.getByText('서버에 연결할 수 없습니다. 인터넷 연결을 확인해주세요.').waitFor()
+  await page
+    .locator('.MessageDialog')
+    .getByText('서버에 연결할 수 없습니다. 인터넷 연결을 확인해주세요.')
+    .waitFor()
   expect(faults).toEqual([])
   await page.close()
 })

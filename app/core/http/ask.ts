@@ -10,9 +10,16 @@ import {
 import { $apiUrls } from '../api-urls'
 import { companyKey } from '../global-state'
 import { $http, reportFault } from './client'
+import { withSmallPictures } from './form-data'
 import { HttpError, RefusedPayload, type HttpRequest, type HttpResponse } from './error'
 
-export type AskOptions = Omit<HttpRequest, 'url' | 'method' | 'params' | 'data' | 'headers' | 'responseType'>
+export interface AskOptions extends Omit<
+  HttpRequest,
+  'url' | 'method' | 'params' | 'data' | 'headers' | 'responseType'
+> {
+  /** The pictures of a form need not arrive as they were taken. */
+  shrinkPictures?: boolean
+}
 
 /**
  * Asks the central server: `const { data } = await ask('GET /getAllFeedbacks', {}, { silent: true })`. The answer is
@@ -21,10 +28,11 @@ export type AskOptions = Omit<HttpRequest, 'url' | 'method' | 'params' | 'data' 
 export async function ask<On extends PathName>(
   on: On,
   input: Input<On>,
-  options: AskOptions = {},
+  { shrinkPictures, ...options }: AskOptions = {},
 ): Promise<Reply<On>> {
   const path: ServerPath<unknown, unknown> = serverPaths[on]
   const request = { ...options, ...requestOf(on, path, { ...input }) }
+  if (shrinkPictures && request.data instanceof FormData) request.data = await withSmallPictures(request.data)
   const response = await $http.request(request)
   const reading = readReply(path, response.status, await bodyOf(response))
   if (reading.outcome === 'done') return reading.reply as Reply<On>

@@ -237,10 +237,14 @@ describe('forms in the desktop program', () => {
     })
   })
 
-  test('other forms travel as a record with their files as data addresses', async () => {
-    const { data } = await $http.post(`${base}/api/other`, form())
-    expect(JSON.parse(data.body)).toEqual({ memo: '확인', file: 'data:application/pdf;base64,JVBERi0x' })
-  })
+  test.each(['processOcr', 'assistanceAnalyzeImage', 'uploadRecipientsExcel'])(
+    'files for %s arrive as files',
+    async (path) => {
+      const { data } = await $http.post(`${base}/api/${path}`, form())
+      expect(data.body).toMatch(/filename="처방전.pdf"\r\nContent-Type: application\/pdf\r\n\r\n%PDF-1/)
+      expect(host.uploadFile).not.toHaveBeenCalled()
+    },
+  )
 
   test('a file that is too large is refused with its reason, once', async () => {
     const file = new File([], '스캔.pdf', { type: 'application/pdf' })

@@ -33,18 +33,14 @@ export function fitWithin(
   return [Math.max(1, Math.round(width * ratio)), Math.max(1, Math.round(height * ratio))]
 }
 
-/** Shrinks a picture before it travels; other files pass unchanged up to 30 MB. */
+/** Makes a picture smaller; whatever is none, or cannot be read, stays as it is. */
 export async function compressImage(
   file: File,
   maxWidth = 800,
   maxHeight = 600,
   quality = 0.6,
 ): Promise<File> {
-  if (!file.type.startsWith('image/')) {
-    refuseAbove(DOCUMENT_LIMIT, file, file.type === 'application/pdf' ? 'PDF 파일' : '비이미지 파일')
-    return file
-  }
-  const picture = await createImageBitmap(file).catch(() => null)
+  const picture = file.type.startsWith('image/') && (await createImageBitmap(file).catch(() => null))
   if (!picture) return file
   const [width, height] = fitWithin(picture.width, picture.height, maxWidth, maxHeight)
   const canvas = document.createElement('canvas')
@@ -63,47 +59,38 @@ export async function compressImage(
   return new File([result], file.name, { type: result.type, lastModified: Date.now() })
 }
 
-/** A form as a plain record: its files as upload entries, or as bare data addresses when they travel as JSON. */
-export async function processFormData(
-  form: FormData,
-  forUpload = false,
-): Promise<{ formDataObject: Record<string, unknown>; fileCount: number }> {
-  const formDataObject: Record<string, unknown> = {}
-  const files: [key: string, file: File][] = []
-  for (const [key, value] of form) {
-    if (typeof value === 'string') {
-      formDataObject[key] = value
-      continue
-    }
-    refuseAbove(forUpload ? PAYLOAD_LIMIT : DOCUMENT_LIMIT, value, '파일')
-    formDataObject[key] = null
-    files.push([key, value])
+/** The same form with its pictures as small as they can be and still be read. */
+export async function withSmallPictures(form: FormData): Promise<FormData> {
+  const small = new FormData()
+  for (const [name, value] of form) {
+    small.append(name, typeof value === 'string' ? value : await compressImage(value, 1200, 900, 0.8))
   }
-  await Promise.all(
-    files.map(async ([key, file]) => {
-      const compressed = await (forUpload ? compressImage(file, 1200, 900, 0.8) : compressImage(file))
-      const fileData = await fileToBase64(compressed)
-      formDataObject[key] = forUpload ? uploadEntry(file, compressed, fileData) : fileData
-    }),
-  )
-  return { formDataObject, fileCount: files.length }
+  return small
 }
 
-function uploadEntry(original: File, compressed: File, fileData: string): UploadFileEntry {
-  return {
-    isFile: true,
-    fileName: compressed.name,
-    fileType: compressed.type,
-    fileSize: compressed.size,
-    originalSize: original.size,
-    base64Size: fileData.length,
-    fileData,
-  }
-}
-
-export function refuseLargePayload(payload: Record<string, unknown>): void {
-  const size = JSON.stringify(payload).length
+/** A form as the host's upload service takes it, its files as texts. */
+export async function uploadRecord(form: FormData): Promise<Record<string, unknown>> {
+  const entries = [...form].map(async ([name, value]) => {
+    if (typeof value === 'string') return [name, value]
+    const isPicture = value.type.startsWith('image/')
+    const what = isPicture ? '파일' : value.type === 'application/pdf' ? 'PDF 파일' : '비이미지 파일'
+    refuseAbove(isPicture ? PAYLOAD_LIMIT : DOCUMENT_LIMIT, value, what)
+    return [name, uploadEntry(value, await fileToBase64(value))]
+  })
+  const record = Object.fromEntries(await Promise.all(entries))
+  const size = JSON.stringify(record).length
   if (size > PAYLOAD_LIMIT) {
     throw new RefusedPayload(`전체 전송 데이터가 너무 큽니다: ${megabytes(size)}MB > 50MB`)
   }
+  return record
 }
+
+const uploadEntry = (file: File, fileData: string): UploadFileEntry => ({
+  isFile: true,
+  fileName: file.name,
+  fileType: file.type,
+  fileSize: file.size,
+  originalSize: file.size,
+  base64Size: fileData.length,
+  fileData,
+})

@@ -5,9 +5,9 @@ import { storedToken } from '../session/token'
 import { decodeObject } from '../text-repair'
 import { sendDirectly } from './direct'
 import { HttpError, type HttpRequest, type HttpResponse } from './error'
-import { processFormData, refuseLargePayload } from './form-data'
+import { uploadRecord } from './form-data'
 import { sanitizeForIPC, withQuery } from './plain-data'
-import { uploadRoad, uploadTarget } from './upload-road'
+import { uploadTarget, type UploadTarget } from './upload-road'
 
 /** How long an answer may take when the caller sets no limit. */
 export const DEFAULT_TIMEOUT = 30_000
@@ -18,12 +18,8 @@ export async function sendThroughHost(request: HttpRequest): Promise<HttpRespons
     if (!(request.data instanceof FormData)) {
       return readAnswer(await callHost(request, request.data), request, 'API 요청 실패', decodeObject)
     }
-    const road = uploadRoad(request.url)
-    if (road === 'direct') return await sendDirectly(request)
-    if (road === 'bridge') return await upload(request, request.data)
-    const { formDataObject } = await processFormData(request.data)
-    const asJson = { ...request, headers: { ...request.headers, 'Content-Type': 'application/json' } }
-    return readAnswer(await callHost(asJson, formDataObject), request, 'API 요청 실패', decodeObject)
+    const target = uploadTarget(request.url, request.data)
+    return target ? await upload(request, request.data, target) : await sendDirectly(request)
   } catch (error) {
     if (error instanceof HttpError) throw error
     const failure = new HttpError((error as Error)?.message || 'IPC 통신 실패', request, {
@@ -42,13 +38,11 @@ function callHost(request: HttpRequest, data: unknown): Promise<IpcApiResponse> 
   return desktop()!.apiRequest(request.method ?? 'get', url, sanitizeForIPC(data), headers, timeout)
 }
 
-async function upload(request: HttpRequest, form: FormData): Promise<HttpResponse> {
-  const { formDataObject } = await processFormData(form, true)
-  refuseLargePayload(formDataObject)
-  const { type, config } = uploadTarget(request.url, formDataObject)
+async function upload(request: HttpRequest, form: FormData, target: UploadTarget): Promise<HttpResponse> {
+  const record = await uploadRecord(form)
   const token = storedToken()
   if (!token) throw createUnauthorizedError(request)
-  const reply = await desktop()!.uploadFile(type, formDataObject, { ...config, token })
+  const reply = await desktop()!.uploadFile(target.type, record, { ...target.config, token })
   return readAnswer(reply, request, '파일 업로드 실패', (data) => data)
 }
 

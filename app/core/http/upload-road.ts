@@ -1,18 +1,5 @@
-/** Multipart forms that the page sends to the server itself, in the desktop program too. */
-const direct = [
-  '/popbill/fax/sendFax',
-  '/popbill/mms/sendMMS',
-  '/registerClient',
-  '/announcements',
-  '/registerProducts',
-  '/updateProducts',
-  '/uploadDrawingBackground',
-  '/thebill/uploadAgreement',
-  '/comment/',
-  'AnalyzePrescription',
-]
-/** Forms whose files the host posts. */
-const bridge = [
+/** Forms that the desktop program's host posts; the page sends all others itself. */
+const posted = [
   '/documents/upload',
   '/files/upload',
   '/attachments/upload',
@@ -21,23 +8,21 @@ const bridge = [
   'uploadRecipientFile',
 ]
 
-/** How a form leaves the desktop program: straight, through the host's upload service, or as a plain record. */
-export function uploadRoad(url: string): 'direct' | 'bridge' | 'json' {
-  if (direct.some((path) => url.includes(path))) return 'direct'
-  return bridge.some((path) => url.includes(path)) ? 'bridge' : 'json'
+export interface UploadTarget {
+  /** By which the host knows the path. */
+  type: string
+  config: Record<string, unknown>
 }
 
-/** What the host's upload service needs to know besides the form. */
-export function uploadTarget(
-  url: string,
-  form: Record<string, unknown>,
-): { type: string; config: Record<string, unknown> } {
+/** What the host's upload service needs to know besides the form; null where the page sends it. */
+export function uploadTarget(url: string, form: FormData): UploadTarget | null {
+  if (!posted.some((path) => url.includes(path))) return null
   if (url.includes('orderImageUpload')) {
     const orderId = url.split(/[?#]/)[0].replace(/\/$/, '').split('/').pop()
     return { type: 'orderImages', config: { orderId } }
   }
   if (url.includes('uploadRecipientFile')) {
-    const { recipientId, recipientName } = form
+    const [recipientId, recipientName] = [form.get('recipientId'), form.get('recipientName')]
     return { type: 'recipientFiles', config: { recipientId, recipientName } }
   }
   return { type: 'documents', config: {} }

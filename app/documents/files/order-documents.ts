@@ -42,7 +42,7 @@ export async function storeOrderDocument(
   const { data } = await ask(
     'POST /orderImageUpload/:orderId',
     { orderId, images: file, ...(documentType && { documentType }) },
-    { timeout: UPLOAD_TIMEOUT, ...options },
+    { timeout: UPLOAD_TIMEOUT, shrinkPictures: true, ...options },
   )
   return data.imageUrls[0]?.key ?? ''
 }
