@@ -1,53 +1,56 @@
-import { createApp, h, nextTick, shallowRef } from 'vue'
+import { createApp, h, nextTick } from 'vue'
 import { $dialog, dialogRequests, settleDialog } from '../../app/core/dialog'
 import { installTheme } from '../../app/shell/theme'
 import DataTable from '../../app/shell/ui/DataTable.vue'
 import DialogHost from '../../app/shell/ui/dialogs/DialogHost.vue'
+import { useList, type List } from '../../app/shell/ui/useList'
 
 /** The page that `components.mjs` measures. */
 installTheme()
 const keys = Array.from({ length: 15 }, (_, index) => `c${index}`)
-const columns = keys.map((key) => ({ key, label: key }))
-const rows = Array.from({ length: 1000 }, (_, row) => ({
+const columns = keys.map((key) => ({ key, label: key, sort: true }))
+const names = '김영자 이춘식 박말순 최병호 정순덕 강대원 조옥희'.split(' ')
+const rows = Array.from({ length: 5000 }, (_, row) => ({
   id: row,
-  ...Object.fromEntries(keys.map((key, index) => [key, `${row} 김영자 ${index}`])),
+  ...Object.fromEntries(
+    keys.map((key, index) => [key, `${names[(row * 7919 + index) % 7]} ${(row * 31) % 997}`]),
+  ),
 }))
 
 const room = document.body.appendChild(document.createElement('div'))
-/** Runs, draws, and says how long both took. */
-function time(run: () => void): number {
-  const start = performance.now()
-  run()
-  void room.offsetHeight
-  return performance.now() - start
-}
+room.style.cssText = 'display: flex; height: 900px'
 
-/** Mounts the table, then writes the very same markup as text. */
-function compareTable() {
-  const app = createApp({ render: () => h(DataTable as any, { columns, rows, rowKey: 'id' }) })
-  const component = time(() => app.mount(room))
-  const html = room.innerHTML
-  app.unmount()
-  const plain = time(() => (room.innerHTML = html))
-  room.innerHTML = ''
-  return { component, plain }
-}
-
-/** One tick box changes: how long until it is drawn. */
-async function updateTable() {
-  const selected = shallowRef<number[]>([])
+/** A table of 5,000 rows, as a board of claims or rentals has: the milliseconds until each change is laid out. */
+async function timeTable() {
+  let list!: List
   const app = createApp({
-    render: () => h(DataTable as any, { columns, rows, rowKey: 'id', selected: selected.value }),
+    setup() {
+      list = useList({ key: 'id', rows: () => rows, ticks: 'found' })
+      return () => h(DataTable as any, { list, columns, selectable: true })
+    },
   })
-  app.mount(room)
-  void room.offsetHeight
-  const start = performance.now()
-  selected.value = [500]
-  await nextTick()
-  void room.offsetHeight
-  const took = performance.now() - start
+  async function time(change: () => void) {
+    const start = performance.now()
+    change()
+    await nextTick()
+    void room.offsetHeight
+    const took = performance.now() - start
+    await new Promise((painted) => requestAnimationFrame(() => setTimeout(painted)))
+    return took
+  }
+  const times = {
+    first: await time(() => app.mount(room)),
+    search: await time(() => (list.search = '영자 99')),
+    sort: await time(() => ((list.search = ''), (list.sort = { key: 'c3', dir: 'asc' }))),
+    scroll: await time(() => {
+      const area = room.querySelector('.scroll')!
+      area.scrollTop = area.scrollHeight / 2
+      area.dispatchEvent(new Event('scroll'))
+    }),
+    tick: await time(() => list.tick([list.rows[2500]], true)),
+  }
   app.unmount()
-  return took
+  return times
 }
 
 createApp(DialogHost).mount(document.body.appendChild(document.createElement('div')))
@@ -61,4 +64,4 @@ async function openAndCloseDialogs(count: number) {
   }
 }
 
-Object.assign(window, { compareTable, updateTable, openAndCloseDialogs })
+Object.assign(window, { timeTable, openAndCloseDialogs })

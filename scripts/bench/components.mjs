@@ -1,4 +1,4 @@
-// The shared components: a large table against the same rows as plain HTML, and what 200 dialogs leave in memory.
+// The shared components: a table of 5,000 rows, and what 200 dialogs leave in memory.
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -38,11 +38,8 @@ export async function benchComponents() {
     await page.addScriptTag({ path: join(folder, 'page.js') })
 
     const runs = []
-    for (let run = 0; run < 11; run++) runs.push(await page.evaluate('compareTable()'))
-    const [component, plain] = ['component', 'plain'].map((kind) =>
-      median(runs.slice(2).map((run) => run[kind])),
-    )
-    const update = await page.evaluate('updateTable()')
+    for (let run = 0; run < 11; run++) runs.push(await page.evaluate('timeTable()'))
+    const took = (change) => Math.round(median(runs.map((run) => run[change])))
 
     const session = await page.context().newCDPSession(page)
     const heap = async () => {
@@ -55,12 +52,11 @@ export async function benchComponents() {
     const grown = (await heap()) - before
 
     return [
-      {
-        name: `표 1,000행 × 15열 표시, 같은 내용의 HTML ${Math.round(plain)}ms`,
-        took: Math.round(component),
-        limit: Math.round(2 * plain),
-      },
-      { name: '그 표에서 한 줄 선택', took: Math.round(update) },
+      { name: '표 5,000행 × 15열: 첫 화면', took: took('first'), limit: 100 },
+      { name: '그 표에서 검색', took: took('search'), limit: 100 },
+      { name: '그 표에서 정렬', took: took('sort'), limit: 100 },
+      { name: '그 표에서 가운데로 스크롤', took: took('scroll'), limit: 50 },
+      { name: '그 표에서 한 줄 선택', took: took('tick'), limit: 50 },
       { name: '대화상자 200번 여닫은 뒤 늘어난 메모리 (KB)', took: Math.round(grown), limit: 200 },
     ]
   } finally {

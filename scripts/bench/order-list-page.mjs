@@ -1,5 +1,5 @@
 // The order list in a company with 20,000 orders: its first page and a changed tab, each against the bare cost, which is
-// the server's answer to the same question and the same rows written as plain HTML.
+// the server's answer to the same question and the rows in sight written as plain HTML.
 import { median, startProgram } from './program.mjs'
 
 const ROUNDS = 15
@@ -7,7 +7,7 @@ const ROUNDS = 15
 /** Runs in the page: presses a tab and waits until its rows are painted; answers the milliseconds. */
 async function timeOfTab(label) {
   const tabs = [...document.querySelectorAll('.OrderTableButtonArea button')]
-  const table = document.querySelector('.OrderTableArea tbody')
+  const table = document.querySelector('.OrderTableArea table')
   const before = table.textContent
   const start = performance.now()
   const changed = new Promise((done) => {
@@ -31,7 +31,7 @@ async function bareTime(orderType) {
   const headers = { Authorization: `Bearer ${localStorage.getItem('token')}` }
   const area = document.querySelector('.OrderTableArea .TableArea')
   const copy = area.cloneNode(true)
-  const body = copy.querySelector('tbody')
+  const body = copy.querySelector('table')
   const markup = body.innerHTML
   area.after(copy)
   area.style.display = 'none'
@@ -55,7 +55,7 @@ export async function benchOrderListPage() {
     await page.locator('.OrderTableArea').waitFor()
     await page.getByRole('button', { name: '전체', exact: true }).click()
     await page.locator('.PageSize select').selectOption({ label: '100' })
-    await page.waitForFunction(() => document.querySelectorAll('.OrderTableArea tbody tr').length === 100)
+    await page.waitForFunction(() => document.querySelectorAll('.OrderTableArea tbody tr').length > 20)
 
     const times = { first: [], firstBare: [], tab: [], tabBare: [] }
     for (let round = 0; round < ROUNDS; round++) {

@@ -47,7 +47,7 @@ export const columnTypes = {
     format: (value: any) => (isNothing(value) ? '' : $format.price(value)),
   },
   count: { width: 64, align: 'right', format: grouped },
-  status: { width: 96, align: 'center', format: grouped },
+  status: { width: 108, align: 'center', format: grouped },
 } as const satisfies Record<string, { width?: number; align: string; format: (value: any) => string }>
 
 /** Lengths in pixels grow with the letters of a small window. */

@@ -1,8 +1,8 @@
 import { computed, onBeforeUnmount, onMounted, ref, type Ref } from 'vue'
 
-const ROWS = 20
+const ROWS = 10
 /** What is drawn before anything has been measured. */
-const FIRST_BLOCKS = 2
+const FIRST_BLOCKS = 4
 
 /**
  * Thousands of rows are drawn in blocks as they come into sight; empty room of their height stands for the others.
@@ -47,9 +47,9 @@ export function useRowBlocks(area: Readonly<Ref<HTMLElement | null>>, count: () 
       rowHeight = block.offsetHeight / rowsIn(index)
     }
     const total = Math.ceil(count() / ROWS)
-    // One more screen on both sides, so that scrolling shows no empty room.
-    const top = box.scrollTop - box.clientHeight
-    const bottom = box.scrollTop + 2 * box.clientHeight
+    // Half a screen more on both sides, so that scrolling shows no empty room.
+    const top = box.scrollTop - box.clientHeight / 2
+    const bottom = box.scrollTop + 1.5 * box.clientHeight
     let from = 0
     let end = heightOf(0)
     while (from < total - 1 && end < top) end += heightOf(++from)
