@@ -121,3 +121,17 @@ test('a day of the calendar lists what it had no room for', async () => {
   await last.click()
   expect(await page.locator('.CardTools').first().innerText()).toContain(label.trim())
 })
+
+test('a table of thousands draws what is in sight, down to its last row, and a new order begins at the top', async () => {
+  await page.goto(`${dev.origin}/gallery?section=tables`)
+  await page.click('text="5,000건"')
+  const area = page.locator('.TableArea .scroll')
+  const lastShown = () => page.locator('.DataTable tbody tr[tabindex]').last().innerText()
+  await expect.poll(() => area.evaluate((box) => box.scrollHeight)).toBeGreaterThan(150_000)
+  await area.evaluate((box) => (box.scrollTop = box.scrollHeight))
+  await expect.poll(lastShown).toContain('245001')
+  expect(await page.locator('.DataTable tbody tr').count()).toBeLessThan(100)
+  await page.getByRole('button', { name: '주문번호' }).click()
+  await expect.poll(() => area.evaluate((box) => box.scrollTop)).toBe(0)
+  expect(await page.locator('.DataTable tbody tr[tabindex]').first().innerText()).toContain('245001')
+})

@@ -29,8 +29,8 @@ export interface ListOptions<Row extends object, Filter extends object> {
   /** The field that tells rows apart, or several as one text. Rows without one are told apart by themselves. */
   key?: (keyof Row & string) | ((row: Row) => Key)
   /**
-   * Answers a page, or all rows. What it takes of the first argument is the server's work: searching, sorting and paging
-   * that it leaves out are done here, without a request. What arrives in pieces can be shown meanwhile.
+   * Answers a page, or all rows, which are then sorted and paged here. What it takes of the first argument is asked anew
+   * when it changes; a search that it leaves out is done here. What arrives in pieces can be shown meanwhile.
    */
   read?: (
     wanted: Wanted & Filter,
@@ -162,10 +162,10 @@ export function useList<Row extends object, Filter extends object = Record<never
 
   interface Answer extends Partial<FoundPage<Row>> {
     rows: readonly Row[]
-    /** What of the question was the server's work. */
-    done: ReadonlySet<string>
+    /** The server has searched already. */
+    searched?: boolean
   }
-  const nothing: Answer = { rows: [], done: new Set() }
+  const nothing: Answer = { rows: [] }
   const answer = shallowRef(nothing)
   const loading = ref(false)
   const error = ref<string | null>(null)
@@ -175,7 +175,7 @@ export function useList<Row extends object, Filter extends object = Record<never
   const isPart = computed(() => answer.value.total !== undefined)
   const all = computed(() => (held ? held() : answer.value.rows))
   const passing = computed(() => (where ? all.value.filter((row) => where(row, filter)) : all.value))
-  const searchesHere = computed(() => !answer.value.done.has('search'))
+  const searchesHere = computed(() => !answer.value.searched)
   const texts = computed(() => passing.value.map((row) => searchText(searchIn(row))))
   const matching = computed(() => {
     if (!search.value || !searchesHere.value) return passing.value
@@ -183,7 +183,7 @@ export function useList<Row extends object, Filter extends object = Record<never
     return passing.value.filter((_, index) => isFound(texts.value[index]))
   })
   const found = computed(() =>
-    sort.value && !answer.value.done.has('sort')
+    sort.value && !isPart.value
       ? sortRows(matching.value, sort.value, sortBy[sort.value.key])
       : matching.value,
   )
@@ -213,7 +213,7 @@ export function useList<Row extends object, Filter extends object = Record<never
     if (ticks !== 'kept') ticked.value = []
     const answerOf = (reply: FoundPage<Row> | readonly Row[]): Answer => ({
       ...('rows' in reply ? reply : { rows: reply }),
-      done: taken,
+      searched: taken.has('search'),
     })
     function show(soFar: readonly object[]) {
       if (signal.aborted) return
