@@ -50,8 +50,8 @@ export const matchFiles = (paths: string[], keywords: string[]) =>
   paths.filter((path) => keywords.some((word) => fileNameOf(path).normalize('NFC').includes(word)))
 
 export const prescriptionDate = (info: AssistiveInfo) =>
-  toYmd(firstGiven(info.prescriptionDate, info.prescription_date, info.prescriptionIssueDate))
-export const purchaseDate = (info: AssistiveInfo) => toYmd(firstGiven(info.purchaseDate, info.purchase_date))
+  firstGiven(info.prescriptionDate, info.prescription_date, info.prescriptionIssueDate)
+export const purchaseDate = (info: AssistiveInfo) => firstGiven(info.purchaseDate, info.purchase_date)
 export const doctorLicense = (info: AssistiveInfo) =>
   firstGiven(info.doctorLicenseNo, info.doctor_license_no, info.licenseNo)
 export const doctorName = (info: AssistiveInfo) => firstGiven(info.doctorName, info.doctor_name)

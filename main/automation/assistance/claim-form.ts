@@ -1,6 +1,8 @@
 import type { Frame, Page } from 'playwright-core'
+import type { ClaimSteps } from '../common/claim-steps'
 import { typeIntoCell } from '../common/grids'
 import {
+  assertThere,
   checkRadio,
   click,
   ensureChecked,
@@ -43,6 +45,7 @@ export class AssistiveClaimForm {
     private readonly screen: Frame,
     private readonly info: AssistiveInfo,
     private readonly log: FlowLog,
+    private readonly steps: ClaimSteps,
   ) {
     this.code = getCategoryCode(info.assistanceDeviceName)
     this.ids = byCategory(this.code)
@@ -95,11 +98,7 @@ export class AssistiveClaimForm {
   async prescription() {
     const { info, ids, screen, log } = this
     if (this.code === '30') return log('debug', '보조기기 처방 입력 건너뜀 (문서번호 선택으로 처리)')
-    const date = prescriptionDate(info)
-    if (date) {
-      await typeTab(screen, ids.PRESCRIPTION_DATE, date)
-      log('info', `처방일자 입력 완료: ${date}`)
-    }
+    await this.date('처방일자', ids.PRESCRIPTION_DATE, prescriptionDate(info))
     const license = doctorLicense(info)
     if (license) {
       await fill(screen, ids.DOCTOR_LICENSE, license)
@@ -145,12 +144,8 @@ export class AssistiveClaimForm {
   /** Answers what the portal knows about the device. The row of a hearing aid has other columns and is not read. */
   async purchase(): Promise<ReadBack | null> {
     const { info, ids, screen, log } = this
-    const date = purchaseDate(info)
-    if (date) {
-      await typeTab(screen, ids.PURCHASE_DATE, date)
-      log('info', `구입일자 입력 완료: ${date}`)
-    }
-    await this.optional('구입 행 선택 실패', () => click(screen, ids.ROW_CHECK))
+    await this.date('구입일자', ids.PURCHASE_DATE, purchaseDate(info))
+    await this.steps.attempt('구입 행 선택 실패', () => click(screen, ids.ROW_CHECK))
     const standardCode = firstGiven(info.standardCode)
     if (standardCode) {
       await this.cell(ids.STANDARD_CODE, standardCode)
@@ -158,7 +153,7 @@ export class AssistiveClaimForm {
     }
     const ear = firstGiven(info.deviceLR)
     if (this.code === '40' && ear)
-      await this.optional('좌/우 선택 실패', async () => {
+      await this.steps.attempt('좌/우 선택 실패', async () => {
         await click(screen, ids.EAR)
         const isRight = ear.includes('우') || ear.toUpperCase() === 'R'
         await click(screen, isRight ? SELECTORS.RIGHT_EAR : SELECTORS.LEFT_EAR, TIMEOUTS.LONG)
@@ -187,11 +182,7 @@ export class AssistiveClaimForm {
       await ensureChecked(screen, INSPECTION_40.SAME_INSTITUTION)
       log('info', '처방기관 동일 체크 완료 (의사·기관 자동 복사)')
     }
-    const date = toYmd(info.inspectionDate)
-    if (date) {
-      await typeTab(screen, INSPECTION_40.DATE, date)
-      log('info', `검수일자 입력 완료: ${date}`)
-    }
+    await this.date('검수일자', INSPECTION_40.DATE, firstGiven(info.inspectionDate))
     if (!isSame)
       await this.values([
         ['검수 의사면허번호', INSPECTION_40.DOCTOR_LICENSE, info.inspDoctorLicenseNo],
@@ -212,11 +203,11 @@ export class AssistiveClaimForm {
     if (!items.length) return log('info', '세금계산서·현금영수증 정보 없음 - 국세청자료 처리 건너뜀')
     log('debug', `====== 국세청자료 ${items.length}건 ======`)
     for (const index of items.keys())
-      await this.optional(`행추가 실패 (${index + 1}/${items.length})`, () =>
+      await this.steps.attempt(`행추가 실패 (${index + 1}/${items.length})`, () =>
         click(screen, SELECTORS.ADD_ROW),
       )
     for (const [row, { label, option, date, docNo, amount }] of items.entries())
-      await this.optional(`[${label}] 처리 실패`, async () => {
+      await this.steps.attempt(`[${label}] 처리 실패`, async () => {
         const cell = (column: number) => `#${SELECTORS.TAX_GRID}_cell_${row}_${column}`
         await click(screen, cell(2))
         await click(screen, `${SELECTORS.TAX_OPTION}${option}`, TIMEOUTS.LONG)
@@ -227,7 +218,8 @@ export class AssistiveClaimForm {
           ['합계금액', 5, amount],
         ]
         for (const [name, column, value] of columns)
-          if (value) await this.optional(`[${label}] ${name} 입력 실패`, () => this.cell(cell(column), value))
+          if (value)
+            await this.steps.attempt(`[${label}] ${name} 입력 실패`, () => this.cell(cell(column), value))
         log('info', `[${label}] 입력 완료`)
       })
   }
@@ -243,15 +235,24 @@ export class AssistiveClaimForm {
     await this.showDoctors()
   }
 
+  private async date(name: string, selector: string, given: string) {
+    if (!given) return
+    const date = toYmd(given)
+    if (!date) return this.steps.fault(`${name}가 날짜가 아닙니다: ${given}`)
+    await typeTab(this.screen, selector, date)
+    this.log('info', `${name} 입력 완료: ${date}`)
+  }
+
   private cell = (selector: string, value: string) =>
     typeIntoCell(this.screen, this.screen.locator(selector).first(), value, { leaveWith: 'Tab' })
 
-  /** Values that the claim can do without; 0 is a value. */
+  /** 0 is a value. */
   private async values(rows: [string, string, unknown][]) {
     for (const [name, selector, value] of rows) {
       const text = firstGiven(value)
       if (!text) continue
-      await this.optional(`${name} 입력 실패`, async () => {
+      await this.steps.attempt(`${name} 입력 실패`, async () => {
+        await assertThere(this.screen, selector)
         await fill(this.screen, selector, text)
         this.log('debug', `${name} 입력 완료: ${text}`)
       })
@@ -275,15 +276,6 @@ export class AssistiveClaimForm {
     } catch (error) {
       this.log('warn', `${what} 데이터 추출 실패: ${messageOf(error)}`)
       return null
-    }
-  }
-
-  private async optional(failure: string, work: () => Promise<unknown>) {
-    try {
-      await work()
-    } catch (error) {
-      if (this.page.isClosed()) throw error
-      this.log('warn', `${failure}: ${messageOf(error)}`)
     }
   }
 }

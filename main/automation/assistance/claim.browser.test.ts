@@ -13,7 +13,6 @@ let around: Awaited<ReturnType<typeof portalSurroundings>>
 let page: Page
 const flow = createNhisRunner({
   label: '보장구청구',
-  leavesForm: true,
   loadRunner: async () => (used, task) => {
     page = used
     return run(used, task)
@@ -113,28 +112,29 @@ test('a wheelchair: the prescription is taken over, the form waits for the user,
   })
 })
 
+const hearing: Partial<CrawlClientInfo> = {
+  assistanceDeviceName: '40 보청기',
+  assistanceDeviceCategory: '3101 보청기',
+  prescriptionDate: '2026.03.01',
+  doctorLicenseNo: '54321',
+  doctorName: '김하늘',
+  patientStatus: '난청',
+  standardCode: 'A-3101',
+  deviceLR: 'r',
+  actualPurchaseAmount: 1_110_000,
+  prescPureToneLeft: 0,
+  prescPureToneRight: 65,
+  prescSpeechDiscRight: '70',
+  prescInstSame: 1,
+  inspectionDate: '20260310',
+  inspPureToneLeft: 30,
+  taxInvoice: 'T-1',
+  taxInvoiceDate: '20260306',
+  taxInvoiceAmount: 1_110_000,
+}
+
 test('a hearing aid: its audiometry, ear and inspection; the form before it stays open for the user', async () => {
   const earlier = page
-  const hearing: Partial<CrawlClientInfo> = {
-    assistanceDeviceName: '40 보청기',
-    assistanceDeviceCategory: '3101 보청기',
-    prescriptionDate: '2026.03.01',
-    doctorLicenseNo: '54321',
-    doctorName: '김하늘',
-    patientStatus: '난청',
-    standardCode: 'A-3101',
-    deviceLR: 'r',
-    actualPurchaseAmount: 1_110_000,
-    prescPureToneLeft: 0,
-    prescPureToneRight: 65,
-    prescSpeechDiscRight: '70',
-    prescInstSame: 1,
-    inspectionDate: '20260310',
-    inspPureToneLeft: 30,
-    taxInvoice: 'T-1',
-    taxInvoiceDate: '20260306',
-    taxInvoiceAmount: 1_110_000,
-  }
   const result = await runTask(flow, task(hearing, ['검사 확인서.pdf']))
   expect(result).toMatchObject({ success: true, data: { prescriptionData: null, purchaseData: null } })
   expect(await saveByHand()).toMatchObject({
@@ -177,6 +177,14 @@ test('a failure names its step and keeps what was read before it', async () => {
   const unknown = await runTask(flow, task({ ...wheelchair, documentNumber: 'D-0' }))
   expect(unknown).toMatchObject({ success: false, step: '위임/청구인정보 입력' })
   expect(unknown.error).toContain('해당 문서번호가 없습니다.')
+
+  // What did not get into the form is named, and the user finds the rest of it.
+  around.portal.missingFields = ['txtLftHrgVl40']
+  const result40 = await runTask(flow, task({ ...hearing, inspectionDate: '2026-13-10' }))
+  around.portal.missingFields = []
+  expect(result40).toMatchObject({ outcome: 'not-sent', step: '보조기기 처방 입력' })
+  expect(result40.error).toMatch(/처방 순음청력\(좌\).*검수일자가 날짜가 아닙니다: 2026-13-10/)
+  expect((await saveByHand()).fields).toMatchObject({ txtRgtHrgVl40: '65', txtLftHrgVl340: '30' })
 })
 
 test('neither a stop nor another company closes a form that waits for the user, unless he agrees', async () => {

@@ -23,6 +23,7 @@ import { AssistiveClaimForm, type ReadBack } from './claim-form'
 import { SELECTORS, STEP_ERROR_MESSAGES, STEPS } from './claim-screen'
 
 const log = createLogger('보장구청구')
+const FINISH_BY_HAND = '공단 창에 남은 화면에서 직접 입력하고 저장하거나, 고친 뒤 다시 실행해 주세요.'
 
 /**
  * Fills in a claim for an assistive device on the signed-in portal page and attaches its documents. Saving is left to the
@@ -53,10 +54,11 @@ export async function run(page: Page, task: CrawlTask): Promise<CrawlResult> {
       const count = await dismissAlertPopups(page)
       log('debug', count ? `알림 팝업 ${count}개 처리` : '알림 팝업 없음')
     })
-    const form = new AssistiveClaimForm(page, await mainFrame(page), info, log)
+    const form = new AssistiveClaimForm(page, await mainFrame(page), info, log, steps)
     await steps.run(STEPS.BASIC_INFO, () => form.recipient(), {
       detail: `품목명: ${info.assistanceDeviceName || '없음'} / 명칭: ${info.assistanceDeviceCategory || '없음'}`,
     })
+    steps.hasEntered = true
     await steps.run(STEPS.ACCOUNT, () => form.account())
     prescriptionData = await steps.run(STEPS.DELEGATE, () => form.delegation())
     await steps.run(STEPS.PRESCRIPTION, () => form.prescription())
@@ -66,6 +68,11 @@ export async function run(page: Page, task: CrawlTask): Promise<CrawlResult> {
     const left = await steps.run(STEPS.FILE_ATTACH, () => attach(page, files, code))
     await steps.run(STEPS.SAVE, () => form.handOver())
     log('info', '입력 완료 - 화면 상단으로 이동 (최종 저장은 사용자가 확인 후 직접)')
+    const incomplete = steps.incomplete(FINISH_BY_HAND)
+    if (incomplete) {
+      const failed = steps.result(incomplete, '')
+      return { ...failed, notice: noticeFor(left ?? []), data: data('실패', '보장구 청구등록 실패') }
+    }
     return {
       success: true,
       message: '보장구 청구등록에 성공했습니다.',
@@ -116,5 +123,4 @@ const noticeFor = (left: string[]) =>
 export const assistanceClaim = createNhisRunner({
   label: '보장구청구',
   loadRunner: async () => run,
-  leavesForm: true,
 })

@@ -22,6 +22,8 @@ export interface StepOptions {
 export class ClaimSteps {
   /** The running step; it names a failure. */
   current = '시작'
+  /** What did not get into the claim, the first of it first. */
+  private readonly faults: { step: string; text: string }[] = []
   /** Until something is entered, the portal's messages are notices to everybody; then they are answers. */
   hasEntered = false
 
@@ -54,6 +56,33 @@ export class ClaimSteps {
         ...(reason instanceof PortalRefusal && { outcome: 'refused' }),
       })
     }
+  }
+
+  /** Something is missing or wrong. The rest is entered all the same, for the user to find; but it must not be sent. */
+  fault(text: string) {
+    this.faults.push({ step: this.current, text })
+    this.log('warn', text)
+  }
+
+  /** Enters a part of the claim without which the others can still be entered. */
+  async attempt(failure: string, work: () => Promise<unknown>) {
+    try {
+      await work()
+    } catch (error) {
+      if (this.page.isClosed() || error instanceof TellUser) throw error
+      const reason = messageOf(error)
+      if (/[가-힣]/.test(reason)) return this.fault(`${failure}: ${reason}`)
+      this.log('warn', reason)
+      this.fault(failure)
+    }
+  }
+
+  /** The error of a claim in which something is missing; null for a whole one. */
+  incomplete(advice: string): ClaimProcessError | null {
+    const [first] = this.faults
+    if (!first) return null
+    const all = this.faults.map(({ text }) => text)
+    return this.failure(first.step, `${all.slice(0, 3).join(', ')}. ${advice}`, all.join('\n'))
   }
 
   /** Answers the messages that the portal has laid over the screen meanwhile. */

@@ -6,6 +6,7 @@ import { messageOf } from './redact'
 import { TIMEOUTS } from './until'
 
 const first = (scope: Scope, selector: string): Locator => scope.locator(selector).first()
+const pageOf = (scope: Scope): Page => ('page' in scope ? scope.page() : scope)
 const asText = (value: unknown) => String(value ?? '')
 
 /**
@@ -61,6 +62,12 @@ export const click = (scope: Scope, selector: string, timeout = TIMEOUTS.ELEMENT
 export const fill = (scope: Scope, selector: string, value: unknown, timeout = TIMEOUTS.ELEMENT) =>
   first(scope, selector).fill(asText(value), { timeout })
 
+/** Throws when the screen has no such field, without waiting for it once the portal has nothing to do. */
+export async function assertThere(scope: Scope, selector: string) {
+  const count = () => scope.locator(selector).count()
+  if (!(await ifItComes(pageOf(scope), count))) throw new Error('화면에 없는 항목입니다')
+}
+
 /** Fills and leaves the field, which makes the portal check it. */
 export async function typeTab(scope: Scope, selector: string, value: unknown, timeout = TIMEOUTS.ELEMENT) {
   await fill(scope, selector, value, timeout)
@@ -83,8 +90,6 @@ export function pickOptionIndex(texts: string[], wanted: string): number {
     .map((text) => text.trim())
     .findIndex((text) => !text.startsWith('[선택]') && (text === name || text.startsWith(name + ' ')))
 }
-
-const pageOf = (scope: Scope): Page => ('page' in scope ? scope.page() : scope)
 
 /** Chooses an option by its text, in a native list or in the portal's own combo box. */
 export async function selectByText(

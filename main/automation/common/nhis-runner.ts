@@ -17,7 +17,10 @@ const STOPPED = '사용자가 청구를 중지했습니다.'
 const LOGIN_STEP = '공단 로그인'
 const NO_CERTIFICATE = '인증서 이름 또는 비밀번호가 없습니다.'
 
-/** A claim on the signed-in portal page. Never throws for what the portal does. */
+/**
+ * A claim on the signed-in portal page. Never throws for what the portal does. With a `notice` its form stays open, for
+ * the user to finish.
+ */
 export type ClaimFlow = (page: Page, task: CrawlTask, run: FlowRun) => Promise<CrawlResult>
 
 interface RunnerOptions {
@@ -26,8 +29,6 @@ interface RunnerOptions {
   loadRunner: () => Promise<ClaimFlow>
   /** Why this claim cannot be made at all, told before any window opens; an empty text when it can. */
   problem?: (task: CrawlTask) => string
-  /** The flow ends with a filled form that the user checks and saves; its page stays as it is. */
-  leavesForm?: boolean
 }
 
 /** Claims and early sign-ins, one after the other. */
@@ -137,7 +138,6 @@ export function createNhisRunner({
   label,
   loadRunner,
   problem = ({ client_info }) => patientProblem(client_info),
-  leavesForm = false,
 }: RunnerOptions): Flow {
   const log = createLogger(label)
 
@@ -164,8 +164,8 @@ export function createNhisRunner({
       const isAnswered = result.success || result.outcome === 'refused'
       if (signal.aborted && !isAnswered) return cancelled()
       timing(`${label}${result.success ? '' : ` — 실패 ${result.step ?? ''}`}`, start)
-      if (!result.success) return { ...result, ...closedByUser(page, result.error) }
-      if (leavesForm) await leaveForm(page)
+      if (result.notice) await leaveForm(page)
+      else if (!result.success) return { ...result, ...closedByUser(page, result.error) }
       else {
         returning = leaveOnStartPage(page).finally(dialogs.dispose)
         dialogs = undefined

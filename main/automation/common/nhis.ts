@@ -2,6 +2,7 @@
 export { TIMEOUTS } from './until'
 export { mainFrame, visibleAnywhere, isShown, waitForIdle, dumpFrameState } from './frames'
 export {
+  assertThere,
   press,
   click,
   fill,
@@ -18,6 +19,7 @@ export {
   ALERT_BUTTONS,
   clickPopupButton,
   dismissAlertPopups,
+  openPopup,
   popupFrame,
   putAside,
   readAlertText,

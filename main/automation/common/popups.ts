@@ -136,7 +136,8 @@ export const popupFrame = (page: Page, urlPart: string, limit = TIMEOUTS.PAGE): 
   ifItComes(page, async () => openPopup(page, urlPart), { limit })
 
 const hidden = new WeakSet<Frame>()
-const openPopup = (page: Page, urlPart: string) =>
+/** The frame of a pop-up that is open now. */
+export const openPopup = (page: Page, urlPart: string) =>
   page.frames().find((frame) => frame.url().includes(urlPart) && !hidden.has(frame))
 
 /**

@@ -1,11 +1,12 @@
 import type { Frame, Page } from 'playwright-core'
 import type { CrawlClientInfo } from '@bridge'
 import { ifItComes } from '../common/activity'
+import type { ClaimSteps } from '../common/claim-steps'
 import {
+  assertThere,
   click,
   fill,
   fillIfChanged,
-  messageOf,
   popupFrame,
   press,
   selectByText,
@@ -43,8 +44,7 @@ export class DiabetesClaimForm {
     private readonly page: Page,
     private readonly info: CrawlClientInfo,
     private readonly log: FlowLog,
-    /** Hears of every value that did not get into its field: such a claim must not be sent. */
-    private readonly fault: (text: string) => void,
+    private readonly steps: ClaimSteps,
   ) {}
 
   async patient() {
@@ -80,7 +80,7 @@ export class DiabetesClaimForm {
     const shown = await this.shown(fields.map(([, { selector }]) => selector))
     for (const [index, [name, { value }]] of fields.entries()) {
       if (value ? bare(shown[index]) === bare(value) : shown[index]) continue
-      this.fault(`${name}: 입력한 값이 화면에 없습니다`)
+      this.steps.fault(`${name}: 입력한 값이 화면에 없습니다`)
       this.entered.delete(name)
     }
   }
@@ -107,12 +107,12 @@ export class DiabetesClaimForm {
     const use = matchInsulinType(this.info.insulinType)
     const visible = (selector: string) => this.screen.locator(selector).first().isVisible()
     if (!use || !((await visible(FORM.INSULIN)) || (await visible(`${FORM.INSULIN}_button`)))) return
-    await this.attempt('인슐린투여 선택 실패', () => this.selectIfChanged(FORM.INSULIN, use))
+    await this.steps.attempt('인슐린투여 선택 실패', () => this.selectIfChanged(FORM.INSULIN, use))
   }
 
   private async continuousGlucose() {
     const box = this.screen.locator(FORM.CGM).first()
-    await this.attempt('연속혈당측정 체크 실패', async () => {
+    await this.steps.attempt('연속혈당측정 체크 실패', async () => {
       if (await box.isChecked({ timeout: TIMEOUTS.ELEMENT })) return
       if (await box.isDisabled()) throw new Error('이 당뇨구분에서는 선택할 수 없습니다')
       const label = this.screen.locator(`label[for="${FORM.CGM.slice(1)}"]`).first()
@@ -233,15 +233,14 @@ export class DiabetesClaimForm {
   private async dateField(name: string, selector: string, value: string) {
     if (!value) return
     const date = toYmd(value)
-    if (!date) return this.fault(`${name}이 날짜가 아닙니다: ${value}`)
+    if (!date) return this.steps.fault(`${name}이 날짜가 아닙니다: ${value}`)
     await this.enter(name, selector, date, () => this.leaveField(selector))
   }
 
   /** Fills a field unless it shows the value already, and leaves it, which makes the portal check it. */
   private async enter(name: string, selector: string, value: string, leave?: () => Promise<unknown>) {
-    await this.attempt(`${name} 입력 실패`, async () => {
-      const isThere = async () => (await this.screen.locator(selector).count()) > 0
-      if (!(await ifItComes(this.page, isThere))) throw new Error('화면에 없는 항목입니다')
+    await this.steps.attempt(`${name} 입력 실패`, async () => {
+      await assertThere(this.screen, selector)
       if (await fillIfChanged(this.screen, selector, value)) await leave?.()
       else this.log('debug', `${name} 이미 입력됨 - 건너뜀`)
       this.entered.set(name, { selector })
@@ -265,17 +264,5 @@ export class DiabetesClaimForm {
     if (shown === wanted) return false
     await selectByText(this.screen, selector, wanted)
     return true
-  }
-
-  /** What does not get into the form is told, and the rest goes on, so that the user finds it filled in. */
-  private async attempt(failure: string, work: () => Promise<unknown>) {
-    try {
-      await work()
-    } catch (error) {
-      if (this.page.isClosed() || error instanceof TellUser) throw error
-      const reason = messageOf(error)
-      this.log('warn', `${failure}: ${reason}`)
-      this.fault(/[가-힣]/.test(reason) ? `${failure}: ${reason}` : failure)
-    }
   }
 }

@@ -1,5 +1,6 @@
 import type { Frame, Page } from 'playwright-core'
 import { ifItComes, waitForRest } from '../common/activity'
+import type { ClaimSteps } from '../common/claim-steps'
 import { rowsWith, typeIntoCell, visibleRows } from '../common/grids'
 import {
   click,
@@ -11,6 +12,7 @@ import {
   messageOf,
   popupFrame,
   press,
+  openPopup,
   putAside,
   readAlertText,
   TIMEOUTS,
@@ -23,22 +25,18 @@ import { SELECTORS } from './claim-screen'
 
 const { BUTTONS, CHOICE, FRAME, GRID } = SELECTORS
 
-/** Enters the used products in their pop-up. Answers what could not be entered: such a claim must not be sent. */
+/** Enters the used products in their pop-up. */
 export class ProductUsage {
-  private readonly faults: string[] = []
-
   constructor(
     private readonly page: Page,
     private readonly log: FlowLog,
+    private readonly steps: ClaimSteps,
     /** Sensors for continuous measuring: chosen from a long list, registered by number, without a quantity. */
     private readonly isSensorClaim: boolean,
   ) {}
 
-  async enter(lines: UsageLine[]): Promise<string[]> {
-    if (!lines.length) {
-      this.log('info', '등록할 제품 없음 - 건너뜀')
-      return []
-    }
+  async enter(lines: UsageLine[]) {
+    if (!lines.length) return this.log('info', '등록할 제품 없음 - 건너뜀')
     const popup = await this.open()
     await popup.locator(GRID.USAGE).waitFor({ state: 'visible', timeout: TIMEOUTS.ELEMENT })
 
@@ -48,22 +46,14 @@ export class ProductUsage {
     const rows = (await this.rows(popup)).flatMap(({ number, isEmpty }) => (isEmpty ? number : []))
     for (const [index, line] of missing.entries()) {
       const name = `제품 ${index + 1}/${missing.length}`
-      try {
+      await this.steps.attempt(`${name} 처리 실패`, async () => {
         if (rows[index] === undefined) throw new Error('빈 행이 없습니다')
         await this.enterLine(popup, rows[index], line)
-      } catch (error) {
-        if (this.page.isClosed()) throw error
-        this.fault(`${name} 처리 실패: ${messageOf(error)}`)
-        await putAside(this.page, FRAME.PRODUCT_CHOICE)
-      }
+      })
+      // A choice that failed still lies over the list.
+      if (openPopup(this.page, FRAME.PRODUCT_CHOICE)) await putAside(this.page, FRAME.PRODUCT_CHOICE)
     }
-    await this.apply(popup)
-    return this.faults
-  }
-
-  private fault(text: string) {
-    this.faults.push(text)
-    this.log('warn', text)
+    await this.steps.attempt('적용 버튼 클릭 실패', () => this.apply(popup))
   }
 
   private async open(): Promise<Frame> {
@@ -99,7 +89,7 @@ export class ProductUsage {
     const entered = lines.length - missing.length
     if (entered) this.log('info', `이미 입력된 제품 ${entered}건은 그대로 둡니다`)
     const others = (await this.rows(popup)).filter(({ isEmpty }) => !isEmpty).length - entered
-    if (others > 0) this.fault(`제품사용내역에 이 청구와 맞지 않는 행이 ${others}건 있습니다`)
+    if (others > 0) this.steps.fault(`제품사용내역에 이 청구와 맞지 않는 행이 ${others}건 있습니다`)
     return missing
   }
 
@@ -204,16 +194,9 @@ export class ProductUsage {
   }
 
   private async apply(popup: Frame) {
-    try {
-      await clickAnyOf(popup, BUTTONS.PRODUCT_APPLY, '적용', this.log)
-      const isDone = async () => popup.isDetached() || (await visibleAnywhere(this.page.frames(), MESSAGES))
-      if ((await ifItComes(this.page, isDone)) && !popup.isDetached()) {
-        await answerMessage(this.page, this.log)
-      }
-      this.log('info', '제품사용내역 등록 완료')
-    } catch (error) {
-      if (this.page.isClosed()) throw error
-      this.fault(`적용 버튼 클릭 실패: ${messageOf(error)}`)
-    }
+    await clickAnyOf(popup, BUTTONS.PRODUCT_APPLY, '적용', this.log)
+    const isDone = async () => popup.isDetached() || (await visibleAnywhere(this.page.frames(), MESSAGES))
+    if ((await ifItComes(this.page, isDone)) && !popup.isDetached()) await answerMessage(this.page, this.log)
+    this.log('info', '제품사용내역 등록 완료')
   }
 }

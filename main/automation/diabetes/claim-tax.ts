@@ -1,4 +1,5 @@
 import type { Page } from 'playwright-core'
+import type { ClaimSteps } from '../common/claim-steps'
 import { cellOf, columnTexts, rowsWith, typeIntoCell, visibleRows } from '../common/grids'
 import { click, formatDate, mainFrame, messageOf, press, TIMEOUTS, type FlowLog } from '../common/nhis'
 import type { DiabetesTaxItem } from './claim-fields'
@@ -10,23 +11,16 @@ const OPTIONS = 'td[id^="G_grd_tbbibo64___selectbox_DOC_TYPE_CD_itemTable_"]'
 export const exactTextRegex = (text: string) =>
   new RegExp(`^\\s*${text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')}\\s*$`)
 
-/** Enters tax invoices and cash receipts. Answers what could not be entered: such a claim must not be sent. */
+/** Enters tax invoices and cash receipts. */
 export async function enterTaxDocuments(
   page: Page,
   log: FlowLog,
+  steps: ClaimSteps,
   items: DiabetesTaxItem[],
-): Promise<string[]> {
-  if (!items.length) {
-    log('info', '세금계산서·현금영수증 정보 없음 - 국세청자료 처리 건너뜀')
-    return []
-  }
+) {
+  if (!items.length) return log('info', '세금계산서·현금영수증 정보 없음 - 국세청자료 처리 건너뜀')
   const screen = await mainFrame(page)
   const rows = visibleRows(screen, SELECTORS.GRID.TAX)
-  const faults: string[] = []
-  const fault = (text: string) => {
-    faults.push(text)
-    log('warn', text)
-  }
 
   // An earlier attempt may have saved some of them already.
   const missing: DiabetesTaxItem[] = []
@@ -42,20 +36,12 @@ export async function enterTaxDocuments(
     .evaluate((box) => void (box.scrollTop = box.scrollHeight), undefined, { timeout: TIMEOUTS.SHORT })
     .catch(() => {})
 
-  for (const item of missing) {
-    try {
-      await enterItem(item)
-    } catch (error) {
-      if (page.isClosed()) throw error
-      fault(`[${item.label}] 처리 실패: ${messageOf(error)}`)
-    }
-  }
-  return faults
+  for (const item of missing) await steps.attempt(`[${item.label}] 처리 실패`, () => enterItem(item))
 
   async function enterItem({ label, docType, date, docNo, amount }: DiabetesTaxItem) {
     const kinds = await columnTexts(rows, 'DOC_TYPE_CD')
     const free = kinds.findIndex((text) => ['', '[선택]'].includes(text.trim()))
-    if (free < 0) return fault(`[${label}] 빈 행([선택])을 찾을 수 없음`)
+    if (free < 0) return steps.fault(`[${label}] 빈 행([선택])을 찾을 수 없음`)
     const row = rows.nth(free)
     await press(cellOf(row, 'DOC_TYPE_CD'), { timeout: TIMEOUTS.LONG })
     const option = screen.locator(OPTIONS).filter({ hasText: exactTextRegex(docType) })
@@ -67,12 +53,10 @@ export async function enterTaxDocuments(
       ['합계금액', 'TRST_AMT', amount],
     ]
     for (const [name, column, value] of columns) {
-      if (!value) continue
-      try {
-        await typeIntoCell(screen, cellOf(row, column), value)
-      } catch (error) {
-        fault(`[${label}] ${name} 입력 실패: ${messageOf(error)}`)
-      }
+      if (value)
+        await steps.attempt(`[${label}] ${name} 입력 실패`, () =>
+          typeIntoCell(screen, cellOf(row, column), value),
+        )
     }
     const won = Number(amount.replace(/\D/g, ''))
     const shown = [won ? `${won.toLocaleString('ko-KR')}원` : '', formatDate(date), docNo].filter(Boolean)

@@ -31,10 +31,7 @@ export async function run(page: Page, task: CrawlTask, { sending }: FlowRun): Pr
   const info = task.client_info ?? ({} as CrawlClientInfo)
   const files = task.files ?? []
   const steps = new ClaimSteps(page, log, STEP_ERROR_MESSAGES)
-  /** What went wrong in lines of the claim: it is saved for the user to look at, but not sent. */
-  const faults: { step: string; text: string }[] = []
-
-  const form = new DiabetesClaimForm(page, info, log, (text) => collect(steps.current, [text]))
+  const form = new DiabetesClaimForm(page, info, log, steps)
   const onForm = (label: string, work: () => Promise<unknown>, options?: StepOptions) =>
     steps.run(
       label,
@@ -59,16 +56,13 @@ export async function run(page: Page, task: CrawlTask, { sending }: FlowRun): Pr
     })
     await onForm(STEPS.TEST_COUNT, () => form.testCounts())
     await onForm(STEPS.DATE_PAYMENT, () => form.datesAndDays())
-    await steps.run(STEPS.PRODUCT, async () => {
-      const usage = new ProductUsage(page, log, info.continuousGlucose === true)
-      collect(STEPS.PRODUCT, await usage.enter(usageLines(task.products)))
-    })
+    await steps.run(STEPS.PRODUCT, () =>
+      new ProductUsage(page, log, steps, info.continuousGlucose === true).enter(usageLines(task.products)),
+    )
     // The list of products may have changed the number of days.
     await onForm(STEPS.DATE_PAYMENT, () => form.paymentDays())
     await steps.run(STEPS.SAVE, save)
-    await steps.run(STEPS.TAX_DATA, async () =>
-      collect(STEPS.TAX_DATA, await enterTaxDocuments(page, log, buildTaxItems(info))),
-    )
+    await steps.run(STEPS.TAX_DATA, () => enterTaxDocuments(page, log, steps, buildTaxItems(info)))
     await steps.run(
       STEPS.FILE_ATTACH,
       async () =>
@@ -82,14 +76,15 @@ export async function run(page: Page, task: CrawlTask, { sending }: FlowRun): Pr
     )
     await steps.run(STEPS.FINAL_SUBMIT, async () => {
       await save()
-      if (!faults.length) await send()
+      const incomplete = steps.incomplete(NOT_SENT)
+      if (incomplete) throw incomplete
+      await send()
     })
-    if (faults.length) throw firstFault()
     const message = '당뇨소모성재료 청구등록이 완료되었습니다.'
     return { success: true, claimSuccess: true, message, claimId: task.claimId ?? task.claim_id ?? 'unknown' }
   } catch (thrown) {
     // What fails after a faulty line is mostly its consequence.
-    const error = faults.length && !page.isClosed() ? firstFault() : thrown
+    const error = (!page.isClosed() && steps.incomplete(NOT_SENT)) || thrown
     const result = steps.result(error, '당뇨소모성재료 청구등록 중 오류가 발생했습니다.')
     return { ...result, claimSuccess: false }
   }
@@ -105,15 +100,6 @@ export async function run(page: Page, task: CrawlTask, { sending }: FlowRun): Pr
     await onForm(STEPS.BASIC_INFO, () => form.patient(), { detail: `수진자: ${firstGiven(info.name)}` })
     steps.hasEntered = true
     await onForm(STEPS.CONFIRM_POPUP, () => form.patientQuestion(takeSaved), { soft: true })
-  }
-
-  function collect(step: string, texts: string[]) {
-    faults.push(...texts.map((text) => ({ step, text })))
-  }
-
-  function firstFault() {
-    const [{ step, text }] = faults
-    return steps.failure(step, `${text}. ${NOT_SENT}`, faults.map((fault) => fault.text).join('\n'))
   }
 
   /** Only the portal's own word makes a claim saved. */
