@@ -8,11 +8,15 @@ export const confirmCard = new ConfirmCard({
   window: mainWindow,
   pageResponds: async () => (await mainWindow()?.responds(PAGE_TIME)) ?? false,
   showCard: () => send('confirm-card:show'),
-  messageBox: (box) => platform().messageBox(box),
+  messageBox: (box, signal) => platform().messageBox(box, signal),
 })
 
-/** Asks through a card in the main window, or by a message box where there is no page to show it. */
-export const askUser = (question: ConfirmCardRequest) => confirmCard.ask(question)
+/**
+ * Asks through a card in the main window, or by a message box where there is no page to show it. The signal takes the
+ * question back.
+ */
+export const askUser = (question: ConfirmCardRequest, signal?: AbortSignal) =>
+  confirmCard.ask(question, signal)
 
 export function registerConfirmCard() {
   handle('confirm-card:pull', () => confirmCard.pull())

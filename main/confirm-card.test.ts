@@ -57,6 +57,19 @@ test('a page that does not take the question is too late for it', async () => {
   expect(await answer).toEqual({ response: 0 })
 })
 
+test('a question that nobody needs any more is taken back, shown or not', async () => {
+  const { card, state, boxes } = setUp()
+  const [shown, waiting] = [new AbortController(), new AbortController()]
+  const answers = [card.ask(QUIT, shown.signal), card.ask(UPDATE, waiting.signal)]
+  card.pull()
+  waiting.abort()
+  shown.abort()
+  expect(await Promise.all(answers)).toEqual([{ response: 1 }, { response: 1 }])
+  expect(state.shown).toBe(2)
+  expect(card.pull()).toBeNull()
+  expect(boxes).toEqual([])
+})
+
 test('a hidden window shows no card', () => {
   const { card, boxes, state } = setUp()
   state.visible = false

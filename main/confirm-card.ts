@@ -7,7 +7,7 @@ interface Surroundings {
   /** Whether the page still runs its scripts. */
   pageResponds(): Promise<boolean>
   showCard(): void
-  messageBox(box: MessageBox): Promise<{ response: number }>
+  messageBox(box: MessageBox, signal?: AbortSignal): Promise<{ response: number }>
 }
 
 interface Question {
@@ -16,6 +16,8 @@ interface Question {
   finish(answer: { response: number }): void
   /** asked: the page has not taken it yet; taken: the card is on the screen; box: a message box asks instead. */
   state: 'queued' | 'asked' | 'taken' | 'box'
+  /** Aborted when nobody needs the answer any more. */
+  signal?: AbortSignal
   fallback?: NodeJS.Timeout
 }
 
@@ -28,8 +30,12 @@ export class ConfirmCard {
 
   constructor(private around: Surroundings) {}
 
-  /** One question at a time: an equal one shares the answer of the open one, a different one waits for its turn. */
-  ask(request: ConfirmCardRequest): Promise<{ response: number }> {
+  /**
+   * One question at a time: an equal one shares the answer of the open one, a different one waits for its turn. With the
+   * signal it is taken back, as if it had been cancelled.
+   */
+  ask(request: ConfirmCardRequest, signal?: AbortSignal): Promise<{ response: number }> {
+    if (signal?.aborted) return Promise.resolve({ response: request.cancelId })
     const key = JSON.stringify(request)
     const equal = this.questions.find((question) => JSON.stringify(question.request) === key)
     if (equal) {
@@ -38,8 +44,9 @@ export class ConfirmCard {
     }
     let finish!: Question['finish']
     const answer = new Promise<{ response: number }>((resolve) => (finish = resolve))
-    const question: Question = { request, answer, finish, state: 'queued' }
+    const question: Question = { request, answer, finish, state: 'queued', signal }
     this.questions.push(question)
+    signal?.addEventListener('abort', () => this.takeBack(question), { once: true })
     if (this.questions.length === 1) this.present(question)
     return answer
   }
@@ -90,7 +97,7 @@ export class ConfirmCard {
     question.state = 'box'
     const { type, buttons, defaultId, cancelId, title, message, detail } = question.request
     this.around
-      .messageBox({ type, buttons, defaultId, cancelId, title, message, detail })
+      .messageBox({ type, buttons, defaultId, cancelId, title, message, detail }, question.signal)
       .catch(() => ({ response: cancelId }))
       .then((answer) => this.finish(question, answer.response))
   }
@@ -98,6 +105,17 @@ export class ConfirmCard {
   /** Asked again while the card is on the screen: a page that froze under it can't be answered any more. */
   private async rescue(question: Question) {
     if (question.state === 'taken' && !(await this.around.pageResponds())) this.pageFroze()
+  }
+
+  private takeBack(question: Question) {
+    if (this.questions[0] !== question) {
+      this.questions = this.questions.filter((one) => one !== question)
+      return question.finish({ response: question.request.cancelId })
+    }
+    const isShown = question.state === 'taken'
+    this.finish(question, question.request.cancelId)
+    // The page looks again, finds no question and closes its card.
+    if (isShown && !this.questions.length) this.around.showCard()
   }
 
   private finish(question: Question, response: number) {

@@ -91,19 +91,22 @@ async function wantsItAgain(task: CrawlTask, earlier: SentClaim, signal: AbortSi
   await mainWindow()
     ?.focus()
     .catch((error) => log.warn('Crawling', '질문 창을 앞으로 가져오지 못했습니다:', messageOf(error)))
-  const { response } = await askUser({
-    type: 'question',
-    buttons: ['다시 보내기', '보내지 않음'],
-    defaultId: 1,
-    cancelId: 1,
-    title: '이미 보낸 청구',
-    message: patient || `주문 ${earlier.orderId}`,
-    detail: [
-      earlier.confirmed
-        ? `${when}에 공단으로 전송되었습니다.`
-        : `${when}에 전송했으나 공단의 확인을 받지 못했습니다. 접수되었을 수 있습니다.`,
-      '공단 청구내역을 먼저 확인해 주세요. 다시 보내면 같은 청구가 두 번 접수될 수 있습니다.',
-    ].join('\n'),
-  })
-  return response === 0 && !signal.aborted
+  const { response } = await askUser(
+    {
+      type: 'question',
+      buttons: ['다시 보내기', '보내지 않음'],
+      defaultId: 1,
+      cancelId: 1,
+      title: '이미 보낸 청구',
+      message: patient || `주문 ${earlier.orderId}`,
+      detail: [
+        earlier.confirmed
+          ? `${when}에 공단으로 전송되었습니다.`
+          : `${when}에 전송했으나 공단의 확인을 받지 못했습니다. 접수되었을 수 있습니다.`,
+        '공단 청구내역을 먼저 확인해 주세요. 다시 보내면 같은 청구가 두 번 접수될 수 있습니다.',
+      ].join('\n'),
+    },
+    signal,
+  )
+  return response === 0
 }

@@ -170,7 +170,7 @@ test('from the moment it may have left until its answer is known, a claim is per
     outcome: 'not-sent',
     alreadySent: true,
   })
-  expect(askUser.mock.calls[0]).toMatchObject([{ message: '홍길동 · 2026.03.07 ~ 2026.06.04' }])
+  expect(askUser.mock.calls[0][0]).toMatchObject({ message: '홍길동 · 2026.03.07 ~ 2026.06.04' })
 
   // It goes out again and is refused: what was known of the first time still holds.
   const again = start({ type: 'diabetes-claim', rental_info: subject(20, 7), sendAgain: true })

@@ -120,7 +120,13 @@ export async function startCrawling(given: CrawlTask & { __runId?: string }): Pr
   keepOutOfLogFile(task.client_info?.name)
   const id = __runId || `${task.type || 'crawl'}_${Date.now()}`
   const crawl = describeCrawl(id, task)
-  const described = { crawl, type: task.type ?? '', claimId: claimIdOf(task), claim: claimKeyOf(task) }
+  const described = {
+    crawl,
+    type: task.type ?? '',
+    patient: task.client_info?.name ?? '',
+    claimId: claimIdOf(task),
+    claim: claimKeyOf(task),
+  }
   if (isUnderWay(described))
     return {
       success: false,
@@ -148,6 +154,7 @@ export function prewarmNhis(request: PrewarmRequest) {
   if (!isBuiltinClaimEngineOn(type)) return { success: false as const, skipped: true as const }
   const described = {
     crawl: null,
+    patient: '',
     claimId: '',
     claim: null,
     type,

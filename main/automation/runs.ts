@@ -1,4 +1,4 @@
-import type { CrawlResult, CrawlTask, RunningCrawl } from '@bridge'
+import { isClaimTask, type CrawlResult, type CrawlTask, type RunningCrawl } from '@bridge'
 import type { ClaimKey } from './sent-claims'
 
 /** A task that is being worked on, or waits for its turn. */
@@ -9,6 +9,8 @@ export interface Run {
   /** Which claim it is, so that the same one is not started twice. */
   claim: ClaimKey | null
   type: string
+  /** Whom it is for. */
+  patient: string
   /** The program's own claims and look-ups, or the crawler scripts. */
   engine: 'claim' | 'lookup' | 'scripts'
   /** Name under which it can be stopped: "nhis-claim", "nhis-register" or the scripts' category. */
@@ -24,6 +26,12 @@ export const activeRuns = () => [...runs]
 
 /** Crawls that pages started and that have not ended, the oldest first. */
 export const runningCrawls = (): RunningCrawl[] => activeRuns().flatMap(({ crawl }) => crawl ?? [])
+
+/** Claims that would be cut off if the program ended now, by the names of their patients. */
+export const claimsUnderWay = (): string[] =>
+  activeRuns()
+    .filter(({ type, crawl }) => crawl && isClaimTask(type))
+    .map(({ patient }) => patient || '이름 없음')
 
 const text = (value: unknown) =>
   value === undefined || value === null || value === '' ? null : String(value)

@@ -8,8 +8,11 @@ export interface DesktopPlatform {
   openCard(options: CardOptions): Promise<ChildWindow>
   /** A window on an outside page, with the cookies of the main window and without the bridge. */
   openPopup(options: PopupOptions): Promise<Omit<ChildWindow, 'page'>>
-  /** A question or notice outside the page; `response` is the index of the chosen button. Never rejects. */
-  messageBox(box: MessageBox): Promise<{ response: number }>
+  /**
+   * A question or notice outside the page; `response` is the index of the chosen button. Never rejects. The signal closes
+   * it unanswered.
+   */
+  messageBox(box: MessageBox, signal?: AbortSignal): Promise<{ response: number }>
   /** Hands an address to the system: http, https, mailto and tel only. */
   openExternal(address: string): Promise<void>
   /** Opens a file with its usual program; answers an error text, or the empty text. */

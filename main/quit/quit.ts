@@ -1,5 +1,6 @@
 import type { ConfirmCardRequest } from '@bridge'
 import { askUser } from '../ask-user'
+import { claimsUnderWay } from '../automation/runs'
 import { log } from '../log'
 import { platform } from '../platform'
 import { mainWindow } from '../window/current'
@@ -31,11 +32,18 @@ export function markQuitting(on = true) {
   if (!on) ending = null
 }
 
+function claimsToLose() {
+  const [first, ...others] = claimsUnderWay()
+  if (!first) return ''
+  const whose = others.length ? `${first}님 외 ${others.length}건` : `${first}님`
+  return `${whose}의 공단 청구가 진행 중입니다. 종료하면 중단되며, 접수 여부를 확인해야 할 수 있습니다.\n`
+}
+
 /** Asks the user; several requests at once share one question. */
 export async function confirmQuit(): Promise<boolean> {
   if (quitting) return true
   try {
-    const { response } = await askUser(QUESTION)
+    const { response } = await askUser({ ...QUESTION, detail: claimsToLose() + QUESTION.detail })
     if (response === 0) quitting = true
     return response === 0
   } catch (error) {

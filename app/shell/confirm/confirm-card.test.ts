@@ -64,9 +64,10 @@ test('focuses the default button, asks once, and Escape answers without reaching
   expect(behind).toHaveBeenCalledTimes(1)
   ask()
   await flushPromises()
+  const shown = document.querySelector('[role=dialog]')
   ask()
   await flushPromises()
-  expect(host.pullConfirmCard).toHaveBeenCalledTimes(1)
+  expect(document.querySelector('[role=dialog]')).toBe(shown)
   expect(document.activeElement?.textContent?.trim()).toBe('취소')
 
   expect(press('Escape').defaultPrevented).toBe(true)
@@ -74,6 +75,16 @@ test('focuses the default button, asks once, and Escape answers without reaching
   expect(host.respondConfirmCard.mock.calls).toEqual([[1]])
   expect(behind).toHaveBeenCalledTimes(1)
   expect(document.querySelector('[role=dialog]')).toBeNull()
+})
+
+test('a question that the host takes back is gone', async () => {
+  ask()
+  await flushPromises()
+  host.pullConfirmCard.mockResolvedValueOnce(null as never)
+  ask()
+  await flushPromises()
+  expect(document.querySelector('[role=dialog]')).toBeNull()
+  expect(host.respondConfirmCard).not.toHaveBeenCalled()
 })
 
 test('a button answers with its own number', async () => {

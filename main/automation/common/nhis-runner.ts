@@ -120,16 +120,19 @@ export async function prewarmNhis(request: PrewarmRequest, { signal }: { signal:
   return prewarming
 }
 
-async function mayCloseForms() {
-  const { response } = await askUser({
-    type: 'question',
-    buttons: ['닫고 계속', '취소'],
-    defaultId: 1,
-    cancelId: 1,
-    title: '저장하지 않은 청구',
-    message: '다른 회사로 입력한 보장구 청구 화면이 공단 창에 열려 있습니다.',
-    detail: '계속하면 그 화면이 닫힙니다. 아직 저장하지 않았다면 먼저 저장해 주세요.',
-  })
+async function mayCloseForms(signal: AbortSignal) {
+  const { response } = await askUser(
+    {
+      type: 'question',
+      buttons: ['닫고 계속', '취소'],
+      defaultId: 1,
+      cancelId: 1,
+      title: '저장하지 않은 청구',
+      message: '다른 회사로 입력한 보장구 청구 화면이 공단 창에 열려 있습니다.',
+      detail: '계속하면 그 화면이 닫힙니다. 아직 저장하지 않았다면 먼저 저장해 주세요.',
+    },
+    signal,
+  )
   return response === 0
 }
 
@@ -148,7 +151,7 @@ export function createNhisRunner({
     let page: Page | undefined
     let dialogs: ReturnType<typeof armDialogHandler> | undefined
     try {
-      if (wouldLoseForms(name) && !(await mayCloseForms())) return cancelled()
+      if (wouldLoseForms(name) && !(await mayCloseForms(signal))) return cancelled()
       const signedIn = await signIn(name, password, signal)
       page = signedIn.page
       if (signal.aborted) return cancelled()

@@ -69,10 +69,10 @@ export class ChromiumPlatform implements DesktopPlatform {
     }
   }
 
-  async messageBox(box: MessageBox) {
+  async messageBox(box: MessageBox, signal?: AbortSignal) {
     const cancel = box.cancelId ?? Math.max(0, (box.buttons?.length ?? 1) - 1)
     try {
-      const response = await this.askByBox(box)
+      const response = await this.askByBox(box, signal)
       return { response: response < 0 ? cancel : response }
     } catch (error) {
       log.error('Window', `${box.title}: ${box.message}`, error)
@@ -82,7 +82,7 @@ export class ChromiumPlatform implements DesktopPlatform {
   }
 
   /** In a browser of its own, so that it does not depend on what has just failed. -1: closed without a choice. */
-  private async askByBox(box: MessageBox): Promise<number> {
+  private async askByBox(box: MessageBox, signal?: AbortSignal): Promise<number> {
     const profile = temporaryProfile()
     const size = { width: 460, height: messageHeight(box) }
     const browser = await ProgramBrowser.start(profile, size, this.lookedInto())
@@ -96,6 +96,9 @@ export class ChromiumPlatform implements DesktopPlatform {
         chosen,
         browser.closed(window.targetId).then(() => -1),
         devtools.ended.then(() => -1),
+        new Promise<number>((resolve) =>
+          signal?.addEventListener('abort', () => resolve(-1), { once: true }),
+        ),
       ])
     } finally {
       await browser.devtools.close()
