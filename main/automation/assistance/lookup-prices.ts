@@ -1,6 +1,7 @@
 import type { CrawlResult, CrawlTask } from '@bridge'
 import { publicSiteAddress } from '../automation-settings'
 import { errorForUser } from '../common/errors'
+import { TellUser } from '../common/portal-answers'
 import { keepSecret, messageOf } from '../common/redact'
 import type { Lookup } from '../public-site/lookup'
 import {
@@ -66,6 +67,7 @@ async function readProducts({ page, log, progress }: Lookup) {
 
   const found: Row[] = []
   let incomplete = 0
+  let reason = '잠시 후 다시 시도해 주세요.'
   for (const [index, { value, name }] of makers.entries()) {
     progress({
       type,
@@ -97,9 +99,15 @@ async function readProducts({ page, log, progress }: Lookup) {
     } catch (error) {
       throwIfClosed(page, error)
       incomplete++
+      if (error instanceof TellUser) {
+        reason = error.message
+        await openPublicPage(page, publicSiteAddress(LIST.path), LIST.makers)
+      }
       log('warn', `조회 실패 — 건너뜁니다: ${name} (${messageOf(error)})`)
     }
   }
+  if (!found.length && incomplete)
+    throw new TellUser(`제조사 ${incomplete}곳의 품목을 읽지 못했습니다. ${reason}`)
   const message = `총 ${found.length}개 품목 조회 완료 (${makers.length - incomplete}개 제조사)`
   progress({ type, status: 'complete', message, totalCount: found.length })
   log('info', message)

@@ -1,9 +1,11 @@
+import { readFile } from 'node:fs/promises'
+import { basename } from 'node:path'
 import type { FileChooser, Frame, Page } from 'playwright-core'
 import { armDialogHandler } from './browser'
 import { clickAnyOf } from './fields'
 import type { FlowLog } from './flow-log'
 import { assertOpen, frameByName, visibleAnywhere, type Scope } from './frames'
-import { heed } from './portal-answers'
+import { heed, TellUser } from './portal-answers'
 import { readAlertText } from './popups'
 import { messageOf } from './redact'
 import { TIMEOUTS, until, within } from './until'
@@ -16,6 +18,26 @@ const UPLOAD = {
   SEND: 'button.button.small.red',
   APPLY: '#btnApplyNormal',
   SAVED_CELL: 'td:has-text("저장완료")',
+}
+
+const WHY_UNREADABLE: Record<string, string> = {
+  ENOENT: '파일이 없습니다',
+  EACCES: '읽을 권한이 없습니다',
+  EPERM: '읽을 권한이 없습니다',
+}
+
+/** Names the attachments that cannot be read, each with its reason; an empty text when all can. */
+export async function unreadableFiles(files: string[] = []): Promise<string> {
+  const faults = await Promise.all(
+    files.map(async (path) => {
+      const why = await readFile(path).then(
+        ({ length }) => (length ? '' : '빈 파일입니다'),
+        ({ code }) => WHY_UNREADABLE[code] ?? `읽을 수 없습니다 (${code})`,
+      )
+      return why ? [`${basename(path)} (${why})`] : []
+    }),
+  )
+  return faults.flat().length ? `첨부 파일을 읽을 수 없습니다: ${faults.flat().join(', ')}` : ''
 }
 
 /** Hands all files to the first file chooser that opens, and nothing to later ones. */
@@ -86,6 +108,8 @@ export async function attachFilesViaPopup(
   }: { open: readonly string[]; files?: string[]; label?: string; log: FlowLog },
 ) {
   if (!files.length) return log('debug', `${label} 올릴 파일 없음 - 건너뜀`)
+  const unreadable = await unreadableFiles(files)
+  if (unreadable) throw new TellUser(unreadable)
   const chooser = createFileChooserHandler(files, (count, error) =>
     error
       ? log('warn', `${label} 파일 선택창 처리 실패: ${messageOf(error)}`)

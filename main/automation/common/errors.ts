@@ -1,6 +1,7 @@
 import type { CrawlResult } from '@bridge'
 import { NoBrowserError } from '../../platform/browser'
 import { MissingAddress } from '../automation-settings'
+import { TellUser } from './portal-answers'
 import { messageOf, redact } from './redact'
 
 const CLOSED = /has been closed|Target (page|closed)/i
@@ -11,6 +12,8 @@ export const isClosedBrowser = (text: string) => CLOSED.test(text)
 export function friendlyError(text: string, fallback: string): string {
   if (isClosedBrowser(text))
     return '브라우저 창이 닫혀 작업을 완료하지 못했습니다. 창을 닫지 말고 다시 시도해 주세요.'
+  if (text.includes('ERR_HTTP_RESPONSE_CODE_FAILURE'))
+    return '사이트가 오류로 답했습니다. 잠시 후 다시 시도해 주세요.'
   if (/timeout|exceeded/i.test(text))
     return '사이트 응답이 지연되어 시간이 초과되었습니다. 잠시 후 다시 시도해 주세요.'
   if (/net::|ERR_|ENOTFOUND|ECONNREFUSED|ECONNRESET/i.test(text))
@@ -18,10 +21,12 @@ export function friendlyError(text: string, fallback: string): string {
   return fallback
 }
 
-/** What went wrong in the user's words: a missing browser or setting speaks for itself. */
+const SPEAKS_FOR_ITSELF = [NoBrowserError, MissingAddress, TellUser]
+
+/** What went wrong in the user's words. */
 export const errorForUser = (error: unknown, fallback: string): string =>
-  error instanceof NoBrowserError || error instanceof MissingAddress
-    ? error.message
+  SPEAKS_FOR_ITSELF.some((kind) => error instanceof kind)
+    ? (error as Error).message
     : friendlyError(messageOf(error), fallback)
 
 /** The step of a claim that failed, in the user's words and, for the log, in the engineer's. */

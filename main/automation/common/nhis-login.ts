@@ -2,10 +2,11 @@ import type { Page } from 'playwright-core'
 import { portalAddress } from '../automation-settings'
 import { activityOf, CALM } from './activity'
 import { armDialogHandler } from './browser'
+import { errorForUser } from './errors'
 import { clickSturdily } from './fields'
 import { createLogger } from './flow-log'
 import { assertOpen, visibleAnywhere } from './frames'
-import { judgeAnswer } from './portal-answers'
+import { judgeAnswer, TellUser } from './portal-answers'
 import { keepSecret, messageOf } from './redact'
 import { until, within } from './until'
 
@@ -55,12 +56,15 @@ export interface LoginRequest {
   /** The page shows the portal's start page already, so it is not loaded again. */
   alreadyOnPortal?: boolean
 }
-export type LoginRecord = { success: true; alreadyLoggedIn?: true } | { success: false; error: string }
+export type LoginRecord =
+  | { success: true; alreadyLoggedIn?: true }
+  /** `error` is the engineer's text, `message` the user's. */
+  | { success: false; error: string; message?: string }
 
 const log = createLogger('공단로그인')
 
 /** Ends the login with a text for the user. */
-class LoginFailure extends Error {}
+class LoginFailure extends TellUser {}
 
 /** What a portal under maintenance says, or null. */
 export function detectUnavailable(text: string): string | null {
@@ -99,7 +103,10 @@ export function pickCertificateIndex(rows: { text: string; title: string }[], na
 async function openStartPage(page: Page) {
   for (let attempt = 1; ; attempt++)
     try {
-      return await page.goto(portalAddress(PORTAL_PATH), { waitUntil: 'domcontentloaded' })
+      const response = await page.goto(portalAddress(PORTAL_PATH), { waitUntil: 'domcontentloaded' })
+      const status = response?.status() ?? 200
+      if (status < 400) return
+      throw new LoginFailure(`공단 첫 화면이 열리지 않습니다 (오류 ${status}). 잠시 후 다시 시도해 주세요.`)
     } catch (error) {
       if (attempt === 3 || !String(error).includes('interrupted by another navigation')) throw error
       await page.waitForLoadState('domcontentloaded')
@@ -120,6 +127,7 @@ export async function login(
 ): Promise<LoginRecord> {
   keepSecret(certPassword)
   const dialogs = armDialogHandler(page.context())
+  let fallback = '공단 첫 화면을 열지 못했습니다. 잠시 후 다시 시도해 주세요.'
   const windows = new Set(page.context().pages())
   try {
     if (!alreadyOnPortal) await openStartPage(page)
@@ -131,6 +139,7 @@ export async function login(
     }
     if (!certificateName || !certPassword) throw new LoginFailure('인증서 이름 또는 비밀번호가 없습니다.')
 
+    fallback = '공단 로그인에 실패했습니다. 인증서와 비밀번호를 확인해 주세요.'
     await openCertificateWindow(page)
     await chooseCertificate(page, certificateName)
     await enterPassword(page, certPassword)
@@ -143,7 +152,7 @@ export async function login(
     // A certificate window that stays open would be taken for the next one's.
     for (const window of page.context().pages())
       if (!windows.has(window)) await window.close().catch(() => {})
-    return { success: false, error: message }
+    return { success: false, error: message, message: errorForUser(error, fallback) }
   } finally {
     dialogs.dispose()
   }

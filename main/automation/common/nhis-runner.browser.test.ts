@@ -49,10 +49,15 @@ test('every claim runs in the session of its own company', async () => {
 })
 
 test.each([
-  ['without a name', { name: ' ' }, /이름이 없어/],
-  ['with half a resident number', { resident_num2: '1******' }, /주민등록번호가 완전하지 않아/],
-])('a patient %s ends the claim before any window opens', async (_, change, reason) => {
-  const result = await run('a', { client_info: { ...patient, ...change }, certificateName: '없는회사' })
+  ['a patient without a name', { client_info: { ...patient, name: ' ' } }, /이름이 없어/],
+  [
+    'half a resident number',
+    { client_info: { ...patient, resident_num2: '1******' } },
+    /번호가 완전하지 않아/,
+  ],
+  ['an attachment that is gone', { files: ['/nowhere/처방전.pdf'] }, /: 처방전.pdf \(파일이 없습니다\)$/],
+])('%s ends the claim before any window opens', async (_, changes, reason) => {
+  const result = await run('a', { ...changes, certificateName: '없는회사' })
   expect(result).toMatchObject({ outcome: 'not-sent', error: expect.stringMatching(reason) })
 })
 
@@ -134,6 +139,12 @@ test.each([
     {},
     /점검\/오류 안내가 감지되었습니다/,
   ],
+  [
+    'a start page that fails',
+    () => void (around.portal.trouble = { index: 'broken' }),
+    {},
+    /^공단 첫 화면이 열리지 않습니다 \(오류 500\)/,
+  ],
 ])('%s is told, and the next claim works at once', async (_, prepare, changes, reason) => {
   // After a failed claim the next one looks at the portal anew.
   during = async () => ({ success: false })
@@ -145,7 +156,7 @@ test.each([
   const result = await run('a', changes)
   expect(result).toMatchObject({ success: false, claimSuccess: false, step: '공단 로그인' })
   expect(result.error).toMatch(reason)
-  around.portal.maintenance = ''
+  Object.assign(around.portal, { maintenance: '', trouble: {} })
   expect(await run('b')).toMatchObject({ success: true })
   expect(seen).toEqual(['b: 한빛메디케어 님'])
 })

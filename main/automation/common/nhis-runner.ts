@@ -3,8 +3,9 @@ import type { Page } from 'playwright-core'
 import type { CrawlResult, CrawlTask, PrewarmRequest } from '@bridge'
 import { askUser } from '../../ask-user'
 import type { Flow, FlowRun } from '../flows'
+import { unreadableFiles } from './attachments'
 import { armDialogHandler } from './browser'
-import { errorForUser, friendlyError, isClosedBrowser } from './errors'
+import { errorForUser, isClosedBrowser } from './errors'
 import { createLogger } from './flow-log'
 import type { LoginRecord } from './nhis-login'
 import { isDuplicate, wouldLoseWork } from './portal-answers'
@@ -30,6 +31,8 @@ interface RunnerOptions {
   /** Why this claim cannot be made at all, told before any window opens; an empty text when it can. */
   problem?: (task: CrawlTask) => string
 }
+
+type LoginFailed = Extract<LoginRecord, { success: false }>
 
 /** Claims and early sign-ins, one after the other. */
 let line: Promise<unknown> = Promise.resolve()
@@ -155,7 +158,7 @@ export function createNhisRunner({
       const signedIn = await signIn(name, password, signal)
       page = signedIn.page
       if (signal.aborted) return cancelled()
-      if (!signedIn.record.success) return loginFailure(page, signedIn.record.error)
+      if (!signedIn.record.success) return loginFailure(page, signedIn.record)
 
       const flow = await loadRunner()
       dialogs = armDialogHandler(page, {
@@ -185,14 +188,9 @@ export function createNhisRunner({
     }
   }
 
-  function loginFailure(page: Page, error: string) {
+  function loginFailure(page: Page, { error, message = error }: LoginFailed) {
     log('error', `공단 로그인 실패: ${error}`)
-    const message = friendlyError(error, '공단 로그인에 실패했습니다. 인증서와 비밀번호를 확인해 주세요.')
-    return failed(message, {
-      error: friendlyError(error, error),
-      step: LOGIN_STEP,
-      ...closedByUser(page, error),
-    })
+    return failed(message, { step: LOGIN_STEP, ...closedByUser(page, error) })
   }
 
   return {
@@ -202,7 +200,7 @@ export function createNhisRunner({
       log('info', `========== ${label} ==========`)
       // Before the browser is touched: a task without certificate must not run in another company's session.
       if (!name || !password) return failed(NO_CERTIFICATE, { step: LOGIN_STEP })
-      const why = problem(task)
+      const why = problem(task) || (await unreadableFiles(task.files))
       if (why) return failed(why)
       const result = await inTurn(run.signal, () => claim(task, run), cancelled)
       if (result.cancelled) log('info', '사용자가 중지했습니다.')

@@ -67,6 +67,7 @@ test.each([
   ['Target page, context or browser has been closed; Timeout 30000ms exceeded', /창이 닫혀/],
   ['page.goto: Timeout 30000ms exceeded.', /시간이 초과/],
   ['page.goto: net::ERR_CONNECTION_REFUSED', /연결하지 못했습니다/],
+  ['page.goto: net::ERR_HTTP_RESPONSE_CODE_FAILURE at https://p/', /오류로 답했습니다/],
   ['무엇인가', /^기본$/],
 ])('%s', (text, shown) => expect(friendlyError(text, '기본')).toMatch(shown))
 

@@ -1,5 +1,6 @@
 import type { CrawlResult, LookupShortfall } from '@bridge'
 import { publicSiteAddress } from '../automation-settings'
+import { TellUser } from '../common/portal-answers'
 import { messageOf } from '../common/redact'
 import type { Lookup } from './lookup'
 import {
@@ -40,6 +41,7 @@ export async function lookUpKinds<Key extends string>(
 
   const products: Record<string, string>[] = []
   const shortfalls: LookupShortfall[] = []
+  const failed: { kind: string; reason: string }[] = []
   for (const [index, kind] of kinds.entries()) {
     if (!Object.hasOwn(list.codes, kind)) {
       log('warn', `품목코드를 몰라 건너뜁니다: ${kind}`)
@@ -58,6 +60,10 @@ export async function lookUpKinds<Key extends string>(
       await submitSearch(page, list.searchButton, list.rows)
     } catch (error) {
       throwIfClosed(page, error)
+      if (error instanceof TellUser) {
+        failed.push({ kind, reason: error.message })
+        await openPublicPage(page, publicSiteAddress(list.path), list.kindList)
+      }
       log('warn', `검색 실패 — 건너뜁니다: ${kind} (${messageOf(error)})`)
       continue
     }
@@ -82,6 +88,8 @@ export async function lookUpKinds<Key extends string>(
     else log('info', `${kind}: 조회 결과가 없습니다.`)
   }
 
+  // How many there would have been is not known: a part would pass for the whole.
+  if (failed.length) throw new TellUser(`${failed.map(({ kind }) => kind).join(', ')}: ${failed[0].reason}`)
   const totalCount = products.length
   progress({ type, status: 'complete', message: `총 ${totalCount}개 제품 조회 완료`, totalCount })
   return {

@@ -133,6 +133,20 @@ test('notice prices are stored in the name of the user; what is missing is told'
   expect(matched.products.every(({ itemCode, noticePrice }) => itemCode && noticePrice)).toBe(true)
 })
 
+test('a site that answers with an error has not answered "none"', async () => {
+  site.brokenPages = [1]
+  const { result, events } = start(diabetesRegister, { selectedItems: ['채혈침'] })
+  expect(await result).toMatchObject({
+    success: false,
+    error: '채혈침: 공단 홈페이지가 오류로 답했습니다 (500). 잠시 후 다시 시도해 주세요.',
+  })
+  expect(events.some(({ status }) => status === 'complete')).toBe(false)
+  expect(await start(noticePriceSave, {}).result).toMatchObject({
+    success: false,
+    error: expect.stringContaining('오류로 답했습니다'),
+  })
+})
+
 test('a site that cannot be reached is told in the words of the user', async () => {
   await site.close()
   expect(await start(modelRegister, { selectedItems: [] }).result).toMatchObject({

@@ -1,6 +1,7 @@
-import type { Page } from 'playwright-core'
+import type { Page, Response } from 'playwright-core'
 import { ifItComes } from '../common/activity'
 import type { FlowLog } from '../common/flow-log'
+import { TellUser } from '../common/portal-answers'
 import { messageOf } from '../common/redact'
 import { exactNumber, pairsToRecord, parseTotalInfo, toInt, type FieldTable } from './table-rules'
 
@@ -39,8 +40,12 @@ export function throwIfClosed(page: Page, error: unknown) {
 const contentLoaded = (page: Page) =>
   page.waitForLoadState('domcontentloaded', { timeout: TIMEOUT.PAGE }).catch(() => {})
 
+const siteFailed = (status: number) =>
+  new TellUser(`공단 홈페이지가 오류로 답했습니다 (${status}). 잠시 후 다시 시도해 주세요.`)
+
 export async function openPublicPage(page: Page, address: string, element: string) {
-  await page.goto(address, { waitUntil: 'domcontentloaded', timeout: TIMEOUT.PAGE })
+  const response = await page.goto(address, { waitUntil: 'domcontentloaded', timeout: TIMEOUT.PAGE })
+  if (response && response.status() >= 400) throw siteFailed(response.status())
   await page.locator(element).first().waitFor({ state: 'attached', timeout: TIMEOUT.ELEMENT })
 }
 
@@ -56,7 +61,7 @@ export async function selectOptionByValue(page: Page, selector: string, value: s
   await list.selectOption({ value })
 }
 
-/** Presses the search button and waits until the old result is gone. */
+/** Presses the search button and waits until the old result is gone. Throws when the site answers with an error. */
 export async function submitSearch(page: Page, button: string, rows: string) {
   const result = page.locator(rows).first()
   const old = (await result.count()) ? await result.elementHandle() : null
@@ -65,9 +70,20 @@ export async function submitSearch(page: Page, button: string, rows: string) {
     old
       ? old.evaluate((row) => !row.isConnected).catch(() => true)
       : result.count().then((count) => count > 0)
-  await page.locator(button).first().click({ timeout: TIMEOUT.ELEMENT })
-  await ifItComes(page, isNew, { limit: TIMEOUT.ELEMENT, quiet: 1000 })
-  await contentLoaded(page)
+  let failure = 0
+  const watch = (response: Response) => {
+    const isAnswer = ['document', 'xhr', 'fetch'].includes(response.request().resourceType())
+    if (isAnswer && response.status() >= 500) failure = response.status()
+  }
+  page.on('response', watch)
+  try {
+    await page.locator(button).first().click({ timeout: TIMEOUT.ELEMENT })
+    await ifItComes(page, isNew, { limit: TIMEOUT.ELEMENT, quiet: 1000 })
+    await contentLoaded(page)
+  } finally {
+    page.off('response', watch)
+  }
+  if (failure) throw siteFailed(failure)
 }
 
 /** Whether the search has a result row. */

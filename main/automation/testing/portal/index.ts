@@ -37,7 +37,7 @@ export interface LookAlikePortal extends Site {
   /** Text of a maintenance notice in place of the start page. */
   maintenance: string
   largestFile: number
-  /** Faults by the name of the request: "save", "send", "patient", "upload" ... */
+  /** Faults by the name of the request: "index", "save", "send", "patient", "upload" ... */
   trouble: Record<string, Trouble | undefined>
   /** What it says after work that it has done. */
   words: { save: string; send: string }
@@ -73,6 +73,8 @@ export async function startPortal(port = 0): Promise<LookAlikePortal> {
       if (--due === 0) waited += performance.now() - since
     }
     if (visit.path === '/') return redirect('/portal/index.do')
+    if (visit.path === '/portal/index.do' && portal.trouble.index === 'broken')
+      return { status: 500, body: '서비스를 처리할 수 없습니다.' }
     if (visit.path === '/portal/index.do')
       return portal.maintenance ? `<p>${portal.maintenance}</p>` : readFile(join(pages, 'index.html'), 'utf8')
     const page = /^\/portal\/ui\/([\w-]+\.(html|js|css))$/.exec(visit.path)?.[1]
