@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { faintTexts } from '../../testing/faint-texts'
 import { startDevPage, type DevPage } from '../../testing/dev-page'
 
 /** The shared components in a real browser: where popups stand, what Escape closes, where the focus goes. */
@@ -75,12 +76,14 @@ test('Escape closes what lies on top, one at a time, and the focus goes back whe
   ])
 })
 
-test('a date that does not exist is no date; the arrow keys choose one', async () => {
+test('a date that does not exist changes nothing; the arrow keys choose one', async () => {
   await openFrame()
   const field = page.locator('[data-test=date]')
-  await field.fill('2023-02-29')
-  await field.press('Enter')
-  expect(await field.inputValue()).toBe('')
+  for (const typed of ['20240227', '2023-02-29']) {
+    await field.fill(typed)
+    await field.press('Enter')
+  }
+  expect(await field.inputValue()).toBe('2024-02-27')
   await field.fill('2024-02-28')
   await field.press('Enter')
   for (const key of ['ArrowDown', 'ArrowRight', 'ArrowRight', 'Enter']) await page.keyboard.press(key)
@@ -134,4 +137,14 @@ test('a table of thousands draws what is in sight, down to its last row, and a n
   await page.getByRole('button', { name: '주문번호' }).click()
   await expect.poll(() => area.evaluate((box) => box.scrollTop)).toBe(0)
   expect(await page.locator('.DataTable tbody tr[tabindex]').first().innerText()).toContain('245001')
+})
+
+test('whatever the shared components write can be read', async () => {
+  const faint: string[] = []
+  for (const section of ['controls', 'fields', 'tables', 'cards', 'lists', 'charts', 'dialogs']) {
+    await page.goto(`${dev.origin}/gallery?section=${section}`)
+    await page.waitForSelector('.Card')
+    faint.push(...(await faintTexts(page)))
+  }
+  expect(faint).toEqual([])
 })
