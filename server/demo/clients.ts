@@ -50,15 +50,15 @@ export function addCustomer(
   known: { name?: string; eligibility?: string } = {},
 ): Customer {
   const classes = classesOf(chance, need, known.eligibility)
-  const isYoung = /-[34]|^[7-9]\d{5}-/.test(classes.number)
+  const kind = { isYoung: /-[34]|^[7-9]\d{5}-/.test(classes.number), isWoman: /-[24]/.test(classes.number) }
   const hasGuardian = need === 'care' || chance.isTrue(0.3)
   const fields = {
-    name: known.name ?? inventName(chance, isYoung ? 'young' : 'old'),
+    name: known.name ?? inventName(chance, need === 'care' ? {} : kind),
     ...classes,
     phone1: isLeftOut(chance) ? '' : inventPhone(chance),
     phone2: chance.isTrue(0.25) ? inventPhone(chance) : '',
     ...(isLeftOut(chance) ? {} : inventAddress(chance)),
-    guard_name: hasGuardian ? inventName(chance, 'young') : '',
+    guard_name: hasGuardian ? inventName(chance, { isYoung: true }) : '',
     guard_target: hasGuardian
       ? chance.pick(['자녀', '배우자', '며느리', '사위', '손자녀', '요양보호사'])
       : '',

@@ -1,5 +1,7 @@
+import type { Row } from '../engine'
 import { trashOrder } from '../orders/order'
 import { ownLines, requestRepair, requestReturn } from './after-sales'
+import { rejections } from './claim-steps'
 import { addCustomer, type Need } from './clients'
 import { ask, type Company } from './company'
 import { dayAfter } from './days'
@@ -100,9 +102,23 @@ function splitOrders(company: Company): void {
   }
 }
 
+/** The insurer sent some claims back since yesterday, each for another reason. */
+function sendBack(company: Company): void {
+  const { records } = company.scope
+  const isOver = (claim: Row) => (claim.home_end_date ?? claim.mobile_end_date) < company.diary.today
+  const oxygen = records.list('oxygen_claims', { status: '청구등록' }).filter(isOver).slice(-3)
+  const diabetes = records.list('diabetes_claims', { status: '청구등록' }).slice(-1)
+  for (const [index, { num, order_id: orderId, payment_days }] of [...oxygen, ...diabetes].entries()) {
+    const [rejectCategory, rejectReason] = rejections[index]
+    const claimType = payment_days ? 'diabetes' : 'oxygen'
+    ask(company, 'POST /claimReject', { orderId, claimType, claimDataId: num, rejectCategory, rejectReason })
+  }
+}
+
 /** What lies on the desk this morning. */
 export function addTodaysWork(company: Company): void {
   sendForCollection(company)
   addTodaysRequests(company)
   splitOrders(company)
+  sendBack(company)
 }

@@ -81,7 +81,9 @@ const diabetes: Planner = (company, customer, day) => {
   const { chance, goods } = company
   // Young women may have it for the time before a child is born.
   const isExpecting = /^9[2-9]\d{4}-2/.test(customer.client.number)
-  const isFirstType = !isExpecting && chance.isTrue(0.25)
+  // The first type begins early in life, the second late.
+  const isFirstType =
+    !isExpecting && chance.isTrue(/^\d{6}-[34]|^[89]/.test(customer.client.number) ? 0.85 : 0.1)
   const useCGM = isFirstType && chance.isTrue(0.8)
   const paymentDays = chance.pick([30, 60, 90, 90, 90])
   const counts = { bloodSugarCount: chance.pick([2, 3, 4]), insulinInjectionCount: chance.pick([1, 2, 3, 4]) }

@@ -3,14 +3,22 @@ import type { Chance } from './chance'
 
 const surnames =
   '김김김김김이이이이박박박최최정정강조윤장임한오서신권황안송홍유고문양손배백허남심노하곽성차주우구'
-/** Given names go with the age. */
+/** Given names go with the generation and the sex. */
 const givenNames = {
-  old:
-    '영수 영호 정호 성호 상철 종수 병철 기영 동수 재호 광수 춘식 만수 대식 용길 태식 창호 판석 영자 순자 정자 춘자 경자 ' +
-    '옥순 복순 말순 영숙 정숙 미숙 경숙 은숙 명희 순희 영희 정희 금례 분남 점순 귀례 옥희',
-  young:
-    '하늘 현우 지훈 민재 서준 도현 준서 시우 하준 지민 수빈 예은 서연 지우 하은 유진 은지 혜진 미영 지영 소영 보람 가온 ' +
-    '나래 다은',
+  old: {
+    man: '영수 영호 정호 성호 상철 종수 병철 기영 동수 재호 광수 춘식 만수 대식 용길 태식 창호 판석',
+    woman:
+      '영자 순자 정자 춘자 경자 옥순 복순 말순 영숙 정숙 미숙 경숙 은숙 명희 순희 영희 정희 금례 분남 점순 귀례 옥희',
+  },
+  young: {
+    man: '현우 지훈 민재 서준 도현 준서 시우 하준 지민 유찬 가온',
+    woman: '하늘 수빈 예은 서연 지우 하은 유진 은지 혜진 미영 지영 소영 보람 나래 다은',
+  },
+}
+
+export interface Kind {
+  isYoung?: boolean
+  isWoman?: boolean
 }
 
 /** Names that try a column's width, and people from abroad. */
@@ -64,18 +72,27 @@ export function inventAddress(chance: Chance): Row {
 export const inventPhone = (chance: Chance) => `0100000${chance.digits(4)}`
 
 /** A resident number with a wrong check digit: it can belong to nobody. */
-export function inventResidentNumber(chance: Chance, oldest: number, youngest: number): string {
+export function inventResidentNumber(
+  chance: Chance,
+  oldest: number,
+  youngest: number,
+  isWoman = chance.isTrue(0.5),
+): string {
   const two = (number: number) => String(number).padStart(2, '0')
   const year = chance.between(oldest, youngest)
   const century = year < 2000 ? 1 : 3
   const born = `${two(year % 100)}${two(chance.between(1, 12))}${two(chance.between(1, 28))}`
-  const digits = `${born}${century + chance.between(0, 1)}${chance.digits(5)}`
+  const digits = `${born}${century + Number(isWoman)}${chance.digits(5)}`
   const sum = [...digits].reduce((total, digit, index) => total + Number(digit) * ((index % 8) + 2), 0)
   const right = (11 - (sum % 11)) % 10
   return `${digits.slice(0, 6)}-${digits.slice(6)}${(right + chance.between(1, 9)) % 10}`
 }
 
-export function inventName(chance: Chance, age: keyof typeof givenNames = 'old'): string {
+export function inventName(
+  chance: Chance,
+  { isYoung = false, isWoman = chance.isTrue(0.5) }: Kind = {},
+): string {
   if (chance.isTrue(0.015)) return chance.pick(longNames)
-  return chance.pick([...surnames]) + chance.pick(givenNames[age].split(' '))
+  const names = givenNames[isYoung ? 'young' : 'old'][isWoman ? 'woman' : 'man']
+  return chance.pick([...surnames]) + chance.pick(names.split(' '))
 }

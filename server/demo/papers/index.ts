@@ -17,12 +17,18 @@ export function drawPaper({ paper, facts, isPicture }: Row): Uint8Array {
   return isPicture ? pngOf(pages[0], pages[0].width > 500 ? 1 : 2) : pdfOf(pages)
 }
 
-/** Doctors who write prescriptions, and where. */
-const clinics = [
-  { clinic: '새솔호흡기내과의원', doctor: '윤해솔' },
-  { clinic: '가온내과의원', doctor: '서도담' },
-  { clinic: '한마음요양병원', doctor: '문가은' },
-]
+/** Doctors who write prescriptions for each kind of order, and where. */
+const clinics: Record<string, { clinic: string; doctor: string }[]> = {
+  oxygen: [
+    { clinic: '새솔호흡기내과의원', doctor: '윤해솔' },
+    { clinic: '맑은숨호흡기내과의원', doctor: '서도담' },
+  ],
+  diabetes: [
+    { clinic: '가온내과의원', doctor: '문가은' },
+    { clinic: '다정한내분비내과의원', doctor: '한유찬' },
+  ],
+  assistance: [{ clinic: '새솔재활의학과의원', doctor: '윤해솔' }],
+}
 
 const customer = ['num', 'name', 'number', 'phone1', 'address', 'addressdetail', 'orderdate']
 const therapy = ['oxygen_type', 'oxygen_start', 'oxygen_end', 'product_names', 'bcode']
@@ -35,7 +41,8 @@ const firmOf = ({ scope }: Company) => {
 /** Attaches papers to an order that say what order and claim say. */
 function attacherFor(company: Company, order: Row, claim: Row) {
   const about = Object.fromEntries([...customer, ...therapy].map((name) => [name, order[name]]))
-  const facts = { ...claim, ...about, ...clinics[order.num % clinics.length], firm: firmOf(company) }
+  const known = clinics[orderKind(order)] ?? clinics.oxygen
+  const facts = { ...claim, ...about, ...known[order.num % known.length], firm: firmOf(company) }
   return (name: string, paper: Paper, tag: string | null, more: Row = {}) => {
     const isPicture = name.endsWith('.png')
     const sketch = { paper, facts, isPicture }
