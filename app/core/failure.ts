@@ -1,12 +1,12 @@
 import { $dialog } from './dialog'
-import { HttpError, isCanceled } from './http/error'
+import { HttpError, isCanceled, refusalOf } from './http/error'
 import { globalFailureText } from './http/failure-notice'
 
 const UNKNOWN_FAILURE = '처리 중 오류가 발생했습니다.'
 
 /** The server's own words for a failed request, else the fallback. */
 export function $getErrorMessage(error: unknown, fallback = UNKNOWN_FAILURE): string {
-  const message = (error as HttpError | null)?.response?.data?.message
+  const { message } = refusalOf(error)
   return typeof message === 'string' && message ? message : fallback
 }
 

@@ -49,7 +49,7 @@ export type GlobalState = ReturnType<typeof nobody> & {
   is_desktop: boolean
   is_production: boolean
   /** Pages keep records of their own here, such as a run that outlives its page; they go with the session. */
-  [key: string]: any
+  [key: string]: unknown
 }
 
 /** The signed-in user and company, and what pages share while the session lasts. Held in memory only. */
@@ -68,7 +68,7 @@ export function $setGlobalState(key: string, value: unknown): void {
 
 /** The one way from a user record into the state: at start, login, session check and company switch. */
 export function fillGlobalState(record: StoredUserInfo): void {
-  const user = decodeObject(record) as Record<string, any>
+  const user = decodeObject(record) as Record<string, unknown>
   const empty = nobody() as Record<string, unknown>
   for (const [key, value] of Object.entries(user)) $globalState[key] = value ?? empty[key] ?? ''
   const name = user.user_name || user.manager_name || user.name || ''
@@ -81,7 +81,7 @@ export function fillGlobalState(record: StoredUserInfo): void {
     company_name: company,
     company_key: companyKeyOf(user),
     role: isSuperadmin(user) ? 'superadmin' : (user.role ?? ''),
-    isAdmin: user.isAdmin === true || ['admin', 'master'].includes(user.role),
+    isAdmin: user.isAdmin === true || ['admin', 'master'].includes(String(user.role)),
     company_features: Array.isArray(user.company_features) ? user.company_features : [],
   })
   handOverBranchId($globalState.company_key)

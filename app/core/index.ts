@@ -24,9 +24,9 @@ export {
   isDemoAccount,
   type GlobalState,
 } from './global-state'
-export { ask, mayBeCarriedOut, refusalOf, type AskOptions } from './http/ask'
+export { ask, mayBeCarriedOut, type AskOptions } from './http/ask'
 export { $http, type HttpClient } from './http/client'
-export { HttpError, isCanceled, type HttpRequest, type HttpResponse } from './http/error'
+export { HttpError, isCanceled, refusalOf, type HttpRequest, type HttpResponse } from './http/error'
 export { fileToBase64 } from './http/form-data'
 export { latest, onlyNewest } from './latest'
 export { globalMessageSystem, type GlobalMessage, type MessageType } from './message-centre'

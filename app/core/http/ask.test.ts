@@ -3,8 +3,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { dialogRequests, settleDialog } from '../dialog'
 import { $getErrorMessage } from '../failure'
 import { $globalState } from '../global-state'
-import { ask, mayBeCarriedOut, refusalOf } from './ask'
-import type { HttpError } from './error'
+import { ask, mayBeCarriedOut } from './ask'
+import { refusalOf, type HttpError } from './error'
 
 let answer: () => Response
 let sent: { url: string; method?: string; body?: unknown }[]

@@ -108,12 +108,6 @@ function unclearAnswer(response: HttpResponse, what: string): HttpError {
   })
 }
 
-/** What the server said with its no, such as `refusalOf(error).code`. */
-export const refusalOf = (error: unknown): Refusal => {
-  const said = (error as HttpError | null)?.response?.data
-  return typeof said === 'object' && said !== null ? said : {}
-}
-
 /** Whether a failed request may have been carried out all the same: nobody has said no to it. */
 export function mayBeCarriedOut(error: unknown): boolean {
   const { response, cause } = error as HttpError

@@ -8,7 +8,7 @@ import { isReported, reportFailure } from '../failure'
 import { dismissNoticeOnLoginPage, SESSION_EXPIRED_MESSAGE } from '../session/expired'
 import { session } from '../session/session'
 import { $http } from './client'
-import type { HttpError } from './error'
+import { refusalOf, type HttpError } from './error'
 import { sendDirectly } from './direct'
 
 /** A small central server: the path says what it answers. */
@@ -117,8 +117,9 @@ describe.each(['browser', 'desktop'])('in the %s', (edition) => {
     })
     localStorage.removeItem('token')
     const headers = { Authorization: 'Bearer null' }
-    expect((await $http.get(`${base}/api/orders`, { headers })).data.auth).toBeNull()
-    expect((await $http.delete(`${base}/api/files`, { data: { id: 7 } })).data.body).toBe('{"id":7}')
+    expect((await $http.get(`${base}/api/orders`, { headers })).data).toMatchObject({ auth: null })
+    const file = { data: { id: 7 } }
+    expect((await $http.delete(`${base}/api/files`, file)).data).toMatchObject({ body: '{"id":7}' })
   })
 
   test('a refusal is for the page to report, once', async () => {
@@ -167,7 +168,7 @@ describe.each(['browser', 'desktop'])('in the %s', (edition) => {
     localStorage.setItem('userInfo', '{"id":"kim"}')
     const errors = await together(5, () => failing($http.get(`${base}/api/private`)))
     errors.forEach((error) => void reportFailure(error, '조회 실패'))
-    expect(errors[4].response?.data.message).toBe(SESSION_EXPIRED_MESSAGE)
+    expect(refusalOf(errors[4]).message).toBe(SESSION_EXPIRED_MESSAGE)
     expect(shown()).toEqual([SESSION_EXPIRED_MESSAGE])
     await failing($http.get(`${base}/api/broken`))
     expect(shown()).toEqual([SESSION_EXPIRED_MESSAGE])
@@ -181,7 +182,7 @@ describe.each(['browser', 'desktop'])('in the %s', (edition) => {
 
   test('a wrong password is no expired session, and a silent check shows nothing', async () => {
     const error = await failing($http.post(`${base}/api/login`, {}))
-    expect(error.response?.data.message).toBe('비밀번호가 다릅니다.')
+    expect(refusalOf(error).message).toBe('비밀번호가 다릅니다.')
     expect(localStorage.getItem('token')).toBe('old')
     await failing($http.get(`${base}/api/private`, { silentUnauthorized: true }))
     expect(localStorage.getItem('token')).toBeNull()
@@ -207,7 +208,7 @@ test('a browser prolongs its session once for all requests that were refused tog
   refreshes = 0
   refreshable = true
   const replies = await together(5, () => $http.get(`${base}/api/private`))
-  expect(replies.map(({ data }) => data.rows)).toEqual([3, 3, 3, 3, 3])
+  expect(replies.map(({ data }) => data)).toEqual(Array(5).fill({ rows: 3 }))
   expect(refreshes).toBe(1)
   expect(localStorage.getItem('token')).toBe('fresh')
 })
@@ -241,7 +242,8 @@ describe('forms in the desktop program', () => {
     'files for %s arrive as files',
     async (path) => {
       const { data } = await $http.post(`${base}/api/${path}`, form())
-      expect(data.body).toMatch(/filename="처방전.pdf"\r\nContent-Type: application\/pdf\r\n\r\n%PDF-1/)
+      const part = 'filename="처방전.pdf"\r\nContent-Type: application/pdf\r\n\r\n%PDF-1'
+      expect(data).toMatchObject({ body: expect.stringContaining(part) })
       expect(host.uploadFile).not.toHaveBeenCalled()
     },
   )

@@ -37,7 +37,7 @@ function send(request: HttpRequest, token: string | null): Promise<HttpResponse>
   return forThisUser(request, sendDirectly({ ...prepared, timeout }))
 }
 
-async function perform<T>(request: HttpRequest): Promise<HttpResponse<T>> {
+async function perform(request: HttpRequest): Promise<HttpResponse> {
   const token = storedToken()
   try {
     return await send(request, token)
@@ -73,14 +73,14 @@ export function reportFault(error: HttpError, request: HttpRequest): HttpError {
   return error
 }
 
-function request<T = any>(options: HttpRequest): Promise<HttpResponse<T>> {
+function request(options: HttpRequest): Promise<HttpResponse> {
   const { signal } = options
-  if (!signal) return perform<T>(options)
+  if (!signal) return perform(options)
   if (signal.aborted) return Promise.reject(new CanceledError(options))
   return new Promise((resolve, reject) => {
     const cancel = () => reject(new CanceledError(options))
     signal.addEventListener('abort', cancel, { once: true })
-    void perform<T>(options)
+    void perform(options)
       .then(resolve, reject)
       .finally(() => signal.removeEventListener('abort', cancel))
   })
@@ -89,11 +89,10 @@ function request<T = any>(options: HttpRequest): Promise<HttpResponse<T>> {
 /** The one client of all pages. Rejects with `HttpError`; one that carries `_globallyHandled` has been reported. */
 export const $http = Object.assign(request, {
   request,
-  get: <T = any>(url: string, options?: Options) => request<T>({ ...options, url, method: 'get' }),
-  post: <T = any>(url: string, data?: unknown, options?: Options) =>
-    request<T>({ ...options, url, data, method: 'post' }),
-  put: <T = any>(url: string, data?: unknown, options?: Options) =>
-    request<T>({ ...options, url, data, method: 'put' }),
-  delete: <T = any>(url: string, options?: Options) => request<T>({ ...options, url, method: 'delete' }),
+  get: (url: string, options?: Options) => request({ ...options, url, method: 'get' }),
+  post: (url: string, data?: unknown, options?: Options) =>
+    request({ ...options, url, data, method: 'post' }),
+  put: (url: string, data?: unknown, options?: Options) => request({ ...options, url, data, method: 'put' }),
+  delete: (url: string, options?: Options) => request({ ...options, url, method: 'delete' }),
 })
 export type HttpClient = typeof $http

@@ -1,3 +1,5 @@
+import type { Refusal } from '@bridge/server'
+
 export interface HttpRequest {
   url: string
   method?: string
@@ -19,8 +21,8 @@ export interface HttpRequest {
   responseType?: 'json' | 'text' | 'blob' | 'arraybuffer'
 }
 
-export interface HttpResponse<T = any> {
-  data: T
+export interface HttpResponse {
+  data: unknown
   status: number
   statusText: string
   headers: Record<string, string>
@@ -58,3 +60,11 @@ export const isCanceled = (error: unknown): boolean => (error as HttpError | nul
 
 /** Something that this page refuses to send; the message tells the user why. */
 export class RefusedPayload extends Error {}
+
+/** What the server said with its no, such as `refusalOf(error).code`. */
+export function refusalOf(error: unknown): Refusal {
+  const said = (error as HttpError | null)?.response?.data
+  if (typeof said !== 'object' || said === null) return {}
+  const { message } = said as { message?: unknown }
+  return Array.isArray(message) ? { ...said, message: message.join(', ') } : said
+}

@@ -1,6 +1,6 @@
 import { $dialog } from '../dialog'
 import { isSessionNoticeOpen } from '../session/expired'
-import { RefusedPayload, type HttpError } from './error'
+import { RefusedPayload, refusalOf, type HttpError } from './error'
 
 const UNREACHABLE = '서버에 연결할 수 없습니다. 인터넷 연결을 확인해주세요.'
 const TOO_SLOW = '서버 응답 시간이 초과되었습니다. 잠시 후 다시 시도해주세요.'
@@ -12,7 +12,7 @@ export function globalFailureText(error: HttpError): string | null {
   if (error.code === 'ECONNABORTED') return TOO_SLOW
   if (!error.response || error.code === 'ERR_NETWORK') return UNREACHABLE
   if (error.response.status < 500) return null
-  const message = error.response.data?.message
+  const { message } = refusalOf(error)
   return typeof message === 'string' && message ? message : SERVER_FAULT
 }
 

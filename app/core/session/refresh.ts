@@ -1,3 +1,4 @@
+import type { StoredUserInfo } from '@bridge/server'
 import { $apiUrls } from '../api-urls'
 import { sendDirectly } from '../http/direct'
 import { mergeUser } from './session'
@@ -13,9 +14,15 @@ export function refreshSession(refused: string): Promise<string | null> {
   return running
 }
 
+interface Renewal {
+  statusCode?: number
+  token?: string
+  userInfo?: StoredUserInfo
+}
+
 async function askForToken(refused: string): Promise<string | null> {
   try {
-    const { data } = await sendDirectly({
+    const reply = await sendDirectly({
       method: 'post',
       url: `${$apiUrls.corvanta}/refreshToken`,
       data: {},
@@ -23,10 +30,11 @@ async function askForToken(refused: string): Promise<string | null> {
       timeout: 5000,
     })
     // The user may have signed out, or another one in, while the answer was on its way.
-    if (data?.statusCode !== 200 || !data.token || storedToken() !== refused) return null
-    localStorage.setItem('token', data.token)
-    if (data.userInfo) await mergeUser(data.userInfo)
-    return data.token
+    const { statusCode, token, userInfo } = (reply.data ?? {}) as Renewal
+    if (statusCode !== 200 || !token || storedToken() !== refused) return null
+    localStorage.setItem('token', token)
+    if (userInfo) await mergeUser(userInfo)
+    return token
   } catch (error) {
     console.error('토큰 갱신 실패:', (error as Error).message)
     return null
