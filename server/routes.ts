@@ -12,6 +12,7 @@ import { noticeRoutes } from './notices/routes'
 import { orderRoutes } from './orders/routes'
 import { paymentRoutes } from './payments/routes'
 import { eDocumentRoutes } from './relays/e-documents'
+import { journalRoutes } from './relays/journal'
 import { messageRoutes } from './relays/messages'
 import { pageRoutes } from './relays/pages'
 import { sessionRoutes } from './session/routes'
@@ -35,6 +36,7 @@ export const routes: Route[] = [
   ...paymentRoutes,
   ...eDocumentRoutes,
   ...messageRoutes,
+  ...journalRoutes,
   ...pageRoutes,
   ...migrationRoutes,
   ...hostRoutes,

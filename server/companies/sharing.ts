@@ -53,8 +53,10 @@ function requestSharing({ allRecords, company, input }: Call): Row {
   if (!text || !others.length) refuse(404, '일치하는 업체를 찾을 수 없습니다.')
   if (others.length > 1) refuse(409, '같은 이름의 업체가 여러 곳입니다. 사업자등록번호로 요청해주세요.')
   const target = others[0].num
-  if (shareData(allRecords, company, target)) return { data: { isAlreadyShared: true } }
-  if (between(allRecords, company, target, 'waiting')) return { data: { isAlreadyPending: true } }
+  if (shareData(allRecords, company, target))
+    return { data: { isAlreadyShared: true, isAlreadyPending: false } }
+  if (between(allRecords, company, target, 'waiting'))
+    return { data: { isAlreadyShared: false, isAlreadyPending: true } }
   allRecords.remove('company_shares', { requester: company, target, status: 'rejected' })
   allRecords.add('company_shares', { requester: company, target, status: 'waiting' })
   return {

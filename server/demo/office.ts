@@ -1,4 +1,5 @@
 import type { Row } from '../engine'
+import { sendOut, type Channel } from '../relays/journal'
 import { ask, workingTime, type Company } from './company'
 import { dayAfter } from './days'
 import { inventAddress, inventName, inventPhone, inventResidentNumber } from './people'
@@ -48,7 +49,7 @@ function addConsultations({ customers, ...company }: Company): void {
 /** Messages of the last weeks, and the fax numbers that staff wrote down. */
 function addMessages(company: Company): void {
   const { scope, chance, diary } = company
-  const { bnum, name } = scope.allRecords.get('companies', scope.company)!
+  const { name } = scope.allRecords.get('companies', scope.company)!
   const numbers = scope.allRecords
     .list('institutions', { companykey: scope.company })
     .filter(({ fax }: Row) => fax)
@@ -59,18 +60,18 @@ function addMessages(company: Company): void {
   diary.note(`${dayAfter(diary.today, -200)} 10:00:00`, () =>
     ask(company, 'POST /bulkAddFaxAddress', { entries }),
   )
-  const texts: [string, string][] = [
-    ['sms/sendSMS', '산소발생기 정기점검 방문 예정입니다.'],
-    ['mms/sendMMS', '필터 청소 방법을 사진으로 안내드립니다.'],
-    ['kakao/sendATS', '주문하신 상품이 발송되었습니다.'],
-    ['fax/sendFax', '급여대상자 등록신청서'],
+  const texts: [Channel, string][] = [
+    ['sms', '산소발생기 정기점검 방문 예정입니다.'],
+    ['mms', '필터 청소 방법을 사진으로 안내드립니다.'],
+    ['notice', '주문하신 상품이 발송되었습니다.'],
+    ['fax', '급여대상자 등록신청서'],
   ]
   for (let days = 28; days > 0; days -= 2) {
-    const [path, content] = chance.pick(texts)
+    const [channel, text] = chance.pick(texts)
     const { client } = chance.pick(company.customers)
-    const form = { receiver: client.phone1, receiverName: client.name, content: `[${name}] ${content}` }
+    const message = { receiver: client.phone1, receiver_name: client.name, text: `[${name}] ${text}` }
     diary.note(`${dayAfter(diary.today, -days)} ${workingTime(chance)}`, () => {
-      ask(company, `POST /popbill/${path}`, { CorpNum: bnum, company_bnum: bnum, form })
+      sendOut(scope, channel, message)
     })
   }
 }

@@ -1,4 +1,5 @@
 import { dayText, type Call, type Route, type Row, type Tables } from '../engine'
+import { sendOut } from '../relays/journal'
 
 export const noticeTables: Tables = {
   /** Messages to patients whose oxygen prescription runs out. Nothing leaves this server: the log is all there is. */
@@ -13,7 +14,8 @@ const daysBefore = [30, 14, 7, 1]
 const defaultText = '[{company}] {name}님, 처방전 만료 {days}일 전입니다. 처방전 재발급 후 전달 부탁드립니다.'
 
 /** Writes the messages that are due today, each once. */
-function check({ records, allRecords, company }: Call): Row {
+function check(call: Call): Row {
+  const { records, allRecords, company } = call
   const companyName = allRecords.get('companies', company)?.name ?? ''
   const totals = { totalTargets: 0, successCount: 0, failCount: 0 }
   for (const days of daysBefore) {
@@ -29,13 +31,16 @@ function check({ records, allRecords, company }: Call): Row {
       if (records.first('prescription_notices', notice)) continue
       const values: Row = { name: order.name, company: companyName, days }
       const text = String(order.auto_send_message || defaultText)
+      const message = text.replace(/\{(name|company|days)\}/g, (_, name) => String(values[name]))
       records.add('prescription_notices', {
         ...notice,
         patient_name: order.name,
         phone: order.phone1,
-        message: text.replace(/\{(name|company|days)\}/g, (_, name) => String(values[name])),
+        message,
         status: order.phone1 ? 'success' : 'failed',
       })
+      if (order.phone1)
+        sendOut(call, 'sms', { receiver: order.phone1, receiver_name: order.name, text: message })
       totals.totalTargets++
       totals[order.phone1 ? 'successCount' : 'failCount']++
     }

@@ -1,4 +1,5 @@
 import { dayText, refuse, type Call, type Route, type Row } from '../engine'
+import { sendOut } from '../relays/journal'
 import { bankCodes } from './banks'
 import { scheduleOf } from './transfer-schedule'
 
@@ -15,6 +16,10 @@ function withClients(call: Call, member: Row): Row {
     recipients: client ? [{ id: client.id, name: client.name }] : [],
   }
 }
+
+/** What the bank would be asked for. */
+const tellBank = (call: Call, member_id: unknown, text: string) =>
+  void sendOut(call, 'bank', { receiver: member_id, text, content: call.sent })
 
 function findMember({ records, sent }: Call, id: unknown = sent.memberId): Row {
   const member = records.first('cms_members', { member_id: String(id ?? '') })
@@ -52,6 +57,7 @@ function register(call: Call): Row {
     client_id: client?.id ?? null,
     status: 0,
   })
+  tellBank(call, memberId, '회원 등록')
   const recipientLink = { requested: recipientIds.length, linked: client ? 1 : 0, error: null }
   return { message: '회원이 등록되었습니다.', data: { recipientLink } }
 }
@@ -62,11 +68,14 @@ const modify = (withAccount: boolean) => (call: Call) => {
   // The bank looks at a new account again.
   const values = withAccount ? { ...contact, ...account, status: 0 } : contact
   call.records.change('cms_members', findMember(call).id, values)
+  if (withAccount) tellBank(call, call.sent.memberId, '계좌 변경')
   return { message: '회원 정보가 수정되었습니다.' }
 }
 
 function end(call: Call, id?: unknown): void {
-  call.records.change('cms_members', findMember(call, id).id, { status: 3 })
+  const member = findMember(call, id)
+  call.records.change('cms_members', member.id, { status: 3 })
+  tellBank(call, member.member_id, '해지')
 }
 
 /** The bank has answered by the time somebody asks. */
@@ -154,6 +163,7 @@ function withdraw(call: Call): Row {
   })
   const message_no = String(id).padStart(8, '0')
   call.records.change('cms_withdrawals', id, { message_no })
+  tellBank(call, memberId, `출금 ${reqAmt}원`)
   return { message: '출금이 등록되었습니다.', data: { messageNo: message_no } }
 }
 
@@ -173,9 +183,10 @@ function withdrawalResult(call: Call): Row {
 }
 
 function cancelWithdrawal(call: Call): Row {
-  const { id, status } = findWithdrawal(call)
+  const { id, status, member_id } = findWithdrawal(call)
   if (status !== 0) refuse(409, '대기 중인 출금만 취소할 수 있습니다.')
   call.records.change('cms_withdrawals', id, { status: 4 })
+  tellBank(call, member_id, '출금 취소')
   return { message: '출금이 취소되었습니다.' }
 }
 

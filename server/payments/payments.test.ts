@@ -91,8 +91,8 @@ test('a virtual account is issued, waits for a deposit and is paid', async () =>
   expect((await ask('POST /virtualaccount/create', { ...request, payamt: '499' })).body.code).toBe(400)
   expect((await ask('POST /virtualaccount/create', request)).body.code).toBe(200)
   const list = async (status: string) => (await ask('POST /virtualaccount/getlist', { status })).body.data
-  const [{ REGSEQ, RESULTCD }] = await list('미납')
-  expect(RESULTCD).toBe('D000')
+  expect(await list('등록대기')).toHaveLength(1)
+  const [{ REGSEQ }] = await list('미납')
   await ask('POST /virtualaccount/simulateDeposit', { vkey: REGSEQ })
   expect(await list('미납')).toEqual([])
   expect(await list('납부')).toHaveLength(1)

@@ -26,7 +26,7 @@ export const paymentTables: Tables = {
       RESULTCD: 'text',
       REGDT: 'text',
     },
-    defaults: { RESULTCD: null, RESULTMSG: '', REGDT: null, PAYDAY: null, send_count: 1 },
+    defaults: { RESIDNO: '', RESULTCD: null, RESULTMSG: '', REGDT: null, PAYDAY: null, send_count: 1 },
   },
   /** Account numbers that the bank gave the company for customers. */
   virtual_account_numbers: { columns: { acc: 'text' } },

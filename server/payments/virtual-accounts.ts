@@ -10,14 +10,11 @@ import {
 } from '../engine'
 import { digitsOf } from '../clients/tables'
 import { uploadedRows } from '../clients/workbook'
+import { sendOut } from '../relays/journal'
 
 const compact = (day: string | null) => (day ?? '').replaceAll('-', '')
 
 function list({ records, sent }: Call): Row {
-  // The bank has confirmed a request by the next time that somebody looks.
-  for (const { REGSEQ } of records.list('virtual_accounts', { RESULTCD: null })) {
-    records.change('virtual_accounts', REGSEQ, { RESULTCD: 'D000' })
-  }
   const all = (value: unknown) => !value || value === '전체'
   const from = compact(plainDay(sent.sdate)) || undefined
   const to = compact(plainDay(sent.edate)) || undefined
@@ -28,11 +25,18 @@ function list({ records, sent }: Call): Row {
       PAYITEMNM: all(sent.paymentType) ? undefined : sent.paymentType,
       ...(sent.status === '납부' ? { RESULTCD: 'D000', REGDT: { not: null } } : {}),
       ...(sent.status === '미납' ? { RESULTCD: 'D000', REGDT: null } : {}),
+      ...(sent.status === '등록대기' ? { RESULTCD: null } : {}),
     },
-    { search: { text: sent.search, in: ['CUSNM', 'MOBILENO', 'VANO'] }, sort: 'PAYMASDT desc, REGSEQ desc' },
+    {
+      search: { text: sent.search, in: ['CUSNM', 'MOBILENO', 'RESIDNO', 'VANO'] },
+      sort: 'PAYMASDT desc, REGSEQ desc',
+    },
   )
-  const shown = sent.status === '등록실패' ? rows.filter(hasFailed) : rows
-  return { data: shown }
+  // The bank has confirmed a request by the next time that somebody looks.
+  for (const { REGSEQ } of rows.filter((row) => row.RESULTCD === null)) {
+    records.change('virtual_accounts', REGSEQ, { RESULTCD: 'D000' })
+  }
+  return { data: sent.status === '등록실패' ? rows.filter(hasFailed) : rows }
 }
 
 function numbers({ records }: Call): Row {
@@ -75,8 +79,12 @@ function create(call: Call): Row {
   const account = vano && vano !== '신규생성' ? String(vano) : freeNumber(call)
   if (!account) return { code: 400, success: false, message: '사용 가능한 가상계좌가 없습니다.' }
   const today = compact(dayText())
+  const client = call.records
+    .list('clients', { name: cusnm })
+    .find(({ phone1, phone2 }) => [phone1, phone2].map(digitsOf).includes(digitsOf(mobile)))
   const row = call.records.add('virtual_accounts', {
     CUSNM: cusnm,
+    RESIDNO: client?.digits ?? '',
     MOBILENO: digitsOf(mobile),
     CONTENT1: content1,
     VANO: account,
@@ -92,7 +100,14 @@ function create(call: Call): Row {
     CREATED_AT: timeText(),
   })
   call.records.change('virtual_accounts', row.REGSEQ, { TRNO: `T${String(row.REGSEQ).padStart(9, '0')}` })
+  tellCustomer(call, row)
   return { message: '가상계좌가 발급되었습니다.' }
+}
+
+/** The customer gets the account number and the amount by text message. */
+function tellCustomer(call: Call, { MOBILENO, CUSNM, VANO, PAYITEMNM, PAYITEMAMT }: Row): void {
+  const text = `${PAYITEMNM} ${PAYITEMAMT}원을 농협 ${VANO} 계좌로 입금해주세요.`
+  sendOut(call, 'sms', { receiver: MOBILENO, receiver_name: CUSNM, text })
 }
 
 /** The stored account that a request describes with the values of its record. */
@@ -103,8 +118,9 @@ function describedAccount({ records, sent }: Call): Row {
 }
 
 function resend(call: Call): Row {
-  const { REGSEQ, send_count } = describedAccount(call)
-  call.records.change('virtual_accounts', REGSEQ, { send_count: Number(send_count) + 1 })
+  const account = describedAccount(call)
+  call.records.change('virtual_accounts', account.REGSEQ, { send_count: Number(account.send_count) + 1 })
+  tellCustomer(call, account)
   return { message: '안내 문자가 재발송되었습니다.' }
 }
 
@@ -117,7 +133,7 @@ function recreate(call: Call): Row {
   const VANO = isTaken ? freeNumber(call) : account.VANO
   if (!VANO) return { code: 400, success: false, message: '사용 가능한 가상계좌가 없습니다.' }
   const waiting = { RESULTCD: null, RESULTMSG: '', send_count: Number(account.send_count) + 1 }
-  records.change('virtual_accounts', account.REGSEQ, { VANO, ...waiting })
+  tellCustomer(call, records.change('virtual_accounts', account.REGSEQ, { VANO, ...waiting })!)
   return { message: '가상계좌가 다시 발급되었습니다.' }
 }
 

@@ -32,8 +32,11 @@ test('a tax invoice is confirmed at once, found again, shown as a page and taken
   expect((await tax('getInfos', { mgtKeyList: ['TI100'] })).body).toMatchObject([{ stateCode: '400' }])
 })
 
-test('an invoice of an earlier day lies with the tax office; another company cannot be named', async () => {
+test('an invoice that lies with the tax office stays; another company cannot be named', async () => {
   const { records } = server.as()
+  await tax('registIssueTaxInvoice', { taxInvoiceData: { invoicerMgtKey: 'SENT' } })
+  await tax('sendToNTS', { mgtKey: 'SENT' })
+  expect((await tax('cancelIssue', { mgtKey: 'SENT' })).body.popbillError.code).toBe(-11002030)
   records.add('e_documents', {
     kind: 'taxinvoice',
     mgt_key: 'OLD',

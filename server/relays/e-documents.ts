@@ -1,6 +1,7 @@
 import { randomInt } from 'node:crypto'
 import { bare, dayText, refuse, type Call, type Route, type Row, type Scope } from '../engine'
 import { digitsOf } from '../clients/tables'
+import { sendOut } from './journal'
 import { pageAddress } from './pages'
 
 type Kind = 'taxinvoice' | 'cashbill' | 'statement'
@@ -8,12 +9,14 @@ type Kind = 'taxinvoice' | 'cashbill' | 'statement'
 const randomDigits = (count: number) => Array.from({ length: count }, () => randomInt(10)).join('')
 const compactDay = () => dayText().replaceAll('-', '')
 
-/** A company issues in its own name only. */
+/** A company issues in its own name only, and under its own account with the relay. */
 export function checkIssuer(call: Call): void {
   const own = digitsOf(call.allRecords.get('companies', call.company)?.bnum)
   for (const given of [call.sent.CorpNum, call.sent.company_bnum]) {
     if (given && digitsOf(given) !== own) refuse(403, '사업자번호가 로그인한 업체와 다릅니다.')
   }
+  const account = call.records.first('service_connections', { apiType: 'popbill' })?.popbillCorpNum
+  if (call.sent.UserID && account && call.sent.UserID !== account) refuse(403, '팝빌 아이디가 다릅니다.')
 }
 
 /** Keeps a document under its management key and confirms it at once: without a number it would not count as issued. */
@@ -43,8 +46,18 @@ function cancelDocument({ records }: Scope, { id, record }: Row): void {
   records.change('e_documents', id, { state: 'cancelled', record: { ...record, stateCode: '400' } })
 }
 
+/** The receiver of a document hears of it by mail or message. */
+function tell(call: Call, kind: Kind, record: Row, text: string): void {
+  const { invoiceeCorpNum, receiverHP, identityNum, invoiceeCorpName, receiverCorpName, customerName } =
+    record
+  const receiver = invoiceeCorpNum ?? receiverHP ?? identityNum ?? ''
+  const receiver_name = invoiceeCorpName ?? receiverCorpName ?? customerName ?? ''
+  sendOut(call, kind, { receiver, receiver_name, text, content: record })
+}
+
 const issue = (kind: Kind, field: string) => (call: Call) => {
   const data = issueDocument(call, kind, call.sent[field] ?? {})
+  tell(call, kind, data, '발행')
   return { code: 1, message: '발행되었습니다.', data }
 }
 
@@ -60,15 +73,24 @@ const infos = (kind: Kind) => (call: Call) => {
   return bare(found.map(({ record }) => record))
 }
 
-/** On the day of issue a tax invoice can still be taken back; later it lies with the tax office. */
+function sendToTaxOffice(call: Call): Row {
+  const document = findDocument(call, 'taxinvoice', call.sent.mgtKey)
+  if (!document) refuse(404, '세금계산서를 찾을 수 없습니다.')
+  call.records.change('e_documents', document.id, { reported: 1 })
+  tell(call, 'taxinvoice', document.record, '국세청 전송')
+  return { code: 1, message: '전송되었습니다.' }
+}
+
+/** A tax invoice can be taken back until it lies with the tax office: on the next day, or once it was sent there. */
 function cancelTaxInvoice(call: Call): Row {
   const document = findDocument(call, 'taxinvoice', call.sent.mgtKey)
   if (!document) refuse(404, '세금계산서를 찾을 수 없습니다.')
-  if (document.day < dayText()) {
+  if (document.reported || document.day < dayText()) {
     const message = '발행완료 상태의 세금계산서만 취소할 수 있습니다. 이미 국세청에 전송되었습니다.'
     refuse(400, message, { popbillError: { code: -11002030, message } })
   }
   cancelDocument(call, document)
+  tell(call, 'taxinvoice', document.record, '발행 취소')
   return { code: 1, message: '발행이 취소되었습니다.' }
 }
 
@@ -78,6 +100,7 @@ function cancelCashReceipt(call: Call): Row {
   const original = receipts.find(({ record }) => record.confirmNum === orgConfirmNum)
   if (!original) refuse(404, '취소할 현금영수증을 찾을 수 없습니다.')
   cancelDocument(call, original)
+  tell(call, 'cashbill', original.record, '발행 취소')
   return { code: 1, message: '취소되었습니다.', data: { mgtKey } }
 }
 
@@ -98,7 +121,9 @@ const bulkResult = (kind: 'taxinvoice' | 'cashbill') => (call: Call) => {
   if (!submission) refuse(404, '제출 내역을 찾을 수 없습니다.')
   const results = ((call.sent.documents ?? []) as Row[]).map((document) => {
     const key = document.invoicerMgtKey ?? document.mgtKey
-    const record = findDocument(call, kind, key)?.record ?? issueDocument(call, kind, document)
+    const known = findDocument(call, kind, key)?.record
+    const record = known ?? issueDocument(call, kind, document)
+    if (!known) tell(call, kind, record, '발행')
     noteOnClaim(call, kind, document, record)
     return { ...document, ...record, code: 1, message: '성공' }
   })
@@ -168,7 +193,7 @@ const plainRoutes: Route[] = [
   {
     on: 'POST /popbill/taxinvoice/sendToNTS',
     needs: ['mgtKey'],
-    answer: { code: 1, message: '전송되었습니다.' },
+    run: sendToTaxOffice,
   },
   { on: 'POST /popbill/taxinvoice/cancelIssue', run: cancelTaxInvoice },
   { on: 'GET /popbill/taxinvoice/getPopUpURL', run: address('taxinvoice') },

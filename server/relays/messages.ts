@@ -1,6 +1,8 @@
 import { bare, refuse, type Call, type Route, type Row } from '../engine'
+import { digitsOf } from '../clients/tables'
 import { branchRoutes } from './branches'
 import { checkIssuer } from './e-documents'
+import { sendOut } from './journal'
 import { pageAddress } from './pages'
 
 /** The fields of a message: beside its files they come as one text. */
@@ -13,12 +15,16 @@ function formOf({ sent }: Call): Row {
   }
 }
 
-/** Notes a message; nobody receives anything. */
-const send = (kind: string) => (call: Call) => {
+/** The relay wants to know whom a message goes to, and what it says; a fax is its files. */
+const send = (kind: 'sms' | 'mms' | 'notice' | 'fax') => (call: Call) => {
   const { form: _, ...content } = formOf(call)
-  const receipt_num = `${Date.now()}${Math.floor(Math.random() * 900 + 100)}`
-  const { id } = call.records.add('sent_messages', { kind, receipt_num, sender: call.user.name, content })
-  for (const file of call.uploads) call.files.keep(file, { kind: 'message', owner: id })
+  const first: Row = [content.msgs ?? content.rcvs].flat()[0] ?? {}
+  const receiver = digitsOf(first.rcv ?? content.Receiver)
+  const text = content.Content ?? content.content ?? content.title ?? ''
+  if (!receiver) refuse(400, '받는 번호가 없습니다.')
+  if (kind === 'fax' ? !call.uploads.length : !String(text).trim()) refuse(400, '보낼 내용이 없습니다.')
+  const message = { receiver, receiver_name: first.rcvnm ?? content.ReceiverName ?? '', text, content }
+  const { receipt_num } = sendOut(call, kind, message, call.uploads)
   return { code: 1, message: '접수되었습니다.', receiptNum: receipt_num, receiptNumList: [receipt_num] }
 }
 
@@ -45,17 +51,17 @@ function addAddress({ records, input }: Call): Row {
   return { data: records.add('fax_addresses', { name, fax_number }) }
 }
 
-const sentList = (call: Call) => ({ code: 1, url: pageAddress(call, 'messages') })
+const sentList = (kind: string) => (call: Call) => ({ code: 1, url: pageAddress(call, kind) })
 
 export const messageRoutes: Route[] = [
-  { on: 'POST /popbill/sms/sendSMS', needs: ['Receiver', 'Content'], run: send('sms'), before: checkIssuer },
+  { on: 'POST /popbill/sms/sendSMS', run: send('sms'), before: checkIssuer },
   { on: 'POST /popbill/mms/sendMMS', run: send('mms'), before: checkIssuer },
   { on: 'POST /popbill/kakao/sendATS', run: send('notice'), before: checkIssuer },
   { on: 'POST /popbill/fax/sendFax', run: send('fax'), before: checkIssuer },
   { on: 'GET /popbill/kakao/listATSTemplate', run: () => bare([template]) },
-  { on: 'GET /popbill/sms/getSentSMSListURL', run: sentList, before: checkIssuer },
-  { on: 'GET /popbill/kakao/getSentKakaoListURL', run: sentList, before: checkIssuer },
-  { on: 'GET /popbill/fax/getSentListURL', run: sentList, before: checkIssuer },
+  { on: 'GET /popbill/sms/getSentSMSListURL', run: sentList('sms,mms'), before: checkIssuer },
+  { on: 'GET /popbill/kakao/getSentKakaoListURL', run: sentList('notice'), before: checkIssuer },
+  { on: 'GET /popbill/fax/getSentListURL', run: sentList('fax'), before: checkIssuer },
   { on: 'GET /getFaxAddressBook', list: 'fax_addresses', sort: 'name' },
   { on: 'POST /addFaxAddress', run: addAddress },
   { on: 'POST /bulkAddFaxAddress', needs: ['entries[]'], run: addAddresses },

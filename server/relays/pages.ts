@@ -60,11 +60,8 @@ function overview(documents: Row[]): string {
 const kinds: Record<string, string> = { sms: '문자', mms: '사진 문자', notice: '알림톡', fax: '팩스' }
 
 function messageList(messages: Row[]): string {
-  const rows = messages.map(({ kind, created_at, sender, content }) => {
-    const [first = {}] = content.msgs ?? content.rcvs ?? []
-    const receiver = content.ReceiverName ?? first.rcvnm ?? first.rcv ?? content.Receiver
-    const text = content.Content ?? content.content ?? content.title
-    const cells = [kinds[kind], created_at, sender, receiver, text]
+  const rows = messages.map(({ kind, created_at, sender, receiver, receiver_name, text }) => {
+    const cells = [kinds[kind], created_at, sender, [receiver_name, receiver].filter(Boolean).join(' '), text]
     return `<tr>${cells.map((value) => `<td>${escapeHtml(value)}</td>`).join('')}</tr>`
   })
   const head = ['종류', '접수 시각', '보낸 사람', '받는 사람', '내용']
@@ -76,8 +73,8 @@ function messageList(messages: Row[]): string {
 const page = (body: string) =>
   `<!doctype html><html lang="ko"><meta charset="utf-8"><title>전자문서</title><style>${style}</style><body>${body}</body></html>`
 
-/** The address of a page that anyone can open for ten minutes: the named documents, the document box, or the messages. */
-export function pageAddress(call: Call, kind: 'documents' | 'messages', ids: number[] = []): string {
+/** The address of a page that anyone can open for ten minutes: the named documents, the document box, or sent messages. */
+export function pageAddress(call: Call, kind: string, ids: number[] = []): string {
   const proof = call.tokens.sign(
     { user_num: 0, role: '', companykey: call.company, page: { kind, ids } },
     600,
@@ -92,8 +89,8 @@ function show(call: Call): Reply {
   const { kind, ids } = claims.page
   const latest = { sort: 'id desc', limit: 200 }
   const body =
-    kind === 'messages'
-      ? messageList(records.list('sent_messages', {}, latest))
+    kind !== 'documents'
+      ? messageList(records.list('journal', { kind: kind.split(',') }, latest))
       : ids.length
         ? records.list('e_documents', { id: ids }).map(whole).join('')
         : overview(records.list('e_documents', { state: 'issued' }, latest))

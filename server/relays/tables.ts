@@ -7,8 +7,8 @@ export const relayTables: Tables = {
     indexes: ['companykey, kind, mgt_key'],
   },
   bulk_submissions: { columns: { submit_id: 'text' }, names: 'as sent' },
-  /** Text messages, notices and faxes that a real server would have sent. */
-  sent_messages: { columns: { kind: 'text', receipt_num: 'text' } },
+  /** What a real server would have sent to somebody: see `sendOut`. */
+  journal: { columns: { kind: 'text', receiver: 'text', receipt_num: 'text' } },
   fax_addresses: { columns: { name: 'text', fax_number: 'text' } },
   /** Branch offices of the insurer: those of no company are there for all; see `branches.ts`. */
   insurer_branches: {
