@@ -1,14 +1,9 @@
 import type { NewRecipient } from '@bridge/server'
 import { $globalState, companyKey } from '@/core'
+import { kindOfLines } from '../shared/line-kinds'
 import { CUSTOMER_TYPES } from '../shared/recipient-check'
 import { toSentLines } from '../shared/sent-lines'
-import {
-  determineRentalType,
-  hasOxygenProduct,
-  hasRentalProduct,
-  type BulkOrderRow,
-  type PickedRecord,
-} from './bulk-row'
+import { hasOxygenProduct, hasRentalProduct, type BulkOrderRow, type PickedRecord } from './bulk-row'
 
 const plainPhone = (phone: string | undefined) => (phone ?? '').replaceAll('-', '')
 
@@ -34,7 +29,7 @@ export function toRecipient(row: BulkOrderRow): NewRecipient {
     manager: picked.manager ?? '',
     phone1: plainPhone(row.phone1),
     phone2: plainPhone(picked.phone2),
-    customer_type: CUSTOMER_TYPES[determineRentalType(row)],
+    customer_type: CUSTOMER_TYPES[kindOfLines(row.products)],
   }
 }
 
@@ -80,7 +75,7 @@ export function buildOrderData(row: BulkOrderRow) {
     oxygen_first_start: oxygenDay(row.oxygen_start),
     diabetes_start: rentalDay(row.rental_start),
     diabetes_end: rentalDay(row.rental_end),
-    rental_type: determineRentalType(row),
+    rental_type: kindOfLines(row.products),
     business: '',
     delivery_method: 0,
     delivery_status: 2,

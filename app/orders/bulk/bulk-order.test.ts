@@ -2,13 +2,13 @@ import { beforeAll, describe, expect, test } from 'vitest'
 import { $globalState } from '@/core'
 import type { OrderLine } from '../shared/line'
 import { itemOfStock, linesOfSet, lineOfItem } from '../shared/line-sources'
+import { kindOfLines } from '../shared/line-kinds'
 import { newDelivery } from '../shared/order-delivery'
 import { readDraft, toDraft } from './bulk-draft'
 import { buildOrderData, recipientsOf } from './bulk-order-body'
 import {
   addLine,
   createEmptyRow,
-  determineRentalType,
   takeClient,
   takeInstitution,
   validateRow,
@@ -38,9 +38,7 @@ test.each<[string, object[], string]>([
   ['oxygen before diabetes in one line', [{ name2: '산소 당뇨용품' }], 'o'],
   ['diabetes by its sort', [{ name3: '당뇨 소모품' }], 'd'],
   ['nothing of the kind', [{ name3: '침대' }], ''],
-])('%s', (_, lines, kind) =>
-  expect(determineRentalType(row({ products: lines.map((sent) => line(sent)) }))).toBe(kind),
-)
+])('%s', (_, lines, kind) => expect(kindOfLines(lines.map((sent) => line(sent)))).toBe(kind))
 
 test('one product twice is one line of two; items of a set come with their count, on lines of their own', () => {
   const order = row()

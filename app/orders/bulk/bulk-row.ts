@@ -1,9 +1,9 @@
 import { todayInKorea } from '@/core'
 import type { PickedClient, PickedInstitution } from '../pickers/picked'
 import { addPiece, isSameItem, type OrderLine } from '../shared/line'
-import { isAssistiveItem, isDiabetesItem, isOxygenItem, isRental } from '../shared/line-kinds'
+import { isOxygenItem, isRental } from '../shared/line-kinds'
 import { newDelivery, type Delivery } from '../shared/order-delivery'
-import { textOf, type RentalType } from '../shared/order-record'
+import { textOf } from '../shared/order-record'
 
 /** One row of the table: an order with its own customer, address, lines and periods. Days are "YYYY-MM-DD" or empty. */
 export interface BulkOrderRow {
@@ -66,16 +66,6 @@ export const hasCustomer = (row: BulkOrderRow): boolean =>
 export const hasRentalProduct = (row: BulkOrderRow): boolean => row.products.some(isRental)
 export const hasOxygenProduct = (row: BulkOrderRow): boolean =>
   row.products.some(({ item }) => isOxygenItem(item))
-
-/** The kind of the order: the first line that is of one decides. */
-export function determineRentalType({ products }: BulkOrderRow): RentalType {
-  for (const { item } of products) {
-    if (isOxygenItem(item)) return 'o'
-    if (isDiabetesItem(item)) return 'd'
-    if (isAssistiveItem(item)) return 'a'
-  }
-  return ''
-}
 
 /** What the row still needs before it can be sent. */
 export function validateRow(row: BulkOrderRow): string[] {

@@ -1,5 +1,6 @@
 import { SHOPS, type ShopKey } from '@bridge/index'
 import type { Item, OrderLine } from './line'
+import type { RentalType } from './order-record'
 
 /** What kind of thing an item is. Every screen asks here, so that all agree. */
 
@@ -48,3 +49,13 @@ export const isInsulinItem = ({ category, subcategory, name }: Item): boolean =>
 /** Diabetes consumables and their sensors: what the support calculation counts. */
 export const isDiabetesSupply = (item: Item): boolean =>
   isDiabetesItem(item) || item.subcategory.includes('연속혈당측정용')
+
+/** The kind of order that lines make: the first of them that is of one decides. */
+export function kindOfLines(lines: readonly OrderLine[]): RentalType {
+  for (const { item } of lines) {
+    if (isOxygenItem(item)) return 'o'
+    if (isDiabetesItem(item)) return 'd'
+    if (isAssistiveItem(item)) return 'a'
+  }
+  return ''
+}
