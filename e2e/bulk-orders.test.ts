@@ -78,7 +78,7 @@ test('a refused order is corrected after a restart and is the only one that is s
   await dialog('대량 주문 완료').getByText('총 1건의 주문이 성공적으로 제출되었습니다.').waitFor()
   await dialog('대량 주문 완료').getByText('확인').click()
   await row(1).waitFor({ state: 'detached' })
-  const listed = program.page.locator('.OrderTable tbody tr')
+  const listed = program.page.locator('.OrderTableArea tbody tr')
   await expect.poll(() => listed.count()).toBe(3)
   await openTable()
   expect(await names()).toEqual(['', '', ''])

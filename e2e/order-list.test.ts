@@ -33,7 +33,7 @@ test('range, tab and sorting, a restart and a reload', async () => {
   await placeOrders('정다솜', '나하늘', '가바다', '다가람')
   await program.signIn()
   let { page } = program
-  const names = () => page.locator('.OrderTable tbody tr td:nth-child(3)').allInnerTexts()
+  const names = () => page.locator('.OrderTableArea tbody tr td:nth-child(3)').allInnerTexts()
   const shown = (...expected: string[]) => expect.poll(names, { timeout: 10_000 }).toEqual(expected)
   const tab = () => page.locator('.OrderTableButtonArea [aria-selected=true]').innerText()
   const range = () =>

@@ -54,7 +54,7 @@ const shown = (...expected: string[]) =>
   expect
     .poll(
       async () => {
-        const cells = program.page.locator('.OrderTable tbody tr td:is(:nth-child(2), :nth-child(5))')
+        const cells = program.page.locator('.OrderTableArea tbody tr td:is(:nth-child(2), :nth-child(5))')
         const texts = await cells.allInnerTexts()
         return texts.flatMap((text, index) => (index % 2 ? [] : `${text} ${texts[index + 1]}`))
       },

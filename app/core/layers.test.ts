@@ -35,6 +35,24 @@ test('Escape goes to the layer opened last, whatever its level, and no further',
   document.removeEventListener('keydown', elsewhere)
 })
 
+test('the second press of a double click hits nothing that the first one brought to light', () => {
+  const heard = vi.fn()
+  document.body.addEventListener('click', heard)
+  const click = (detail: number) =>
+    document.body.dispatchEvent(new MouseEvent('click', { detail, bubbles: true }))
+  const { layer } = open('message')
+  click(1)
+  click(2)
+  closeLayer(layer)
+  click(3)
+  expect(heard).toHaveBeenCalledTimes(2)
+  click(1)
+  open('frame')
+  click(2)
+  expect(heard).toHaveBeenCalledTimes(3)
+  document.body.removeEventListener('click', heard)
+})
+
 test('the page underneath is locked while a frame is open; a list alone does not lock it', () => {
   open('popup')
   expect(document.body.style.overflow).toBe('')

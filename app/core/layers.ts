@@ -106,4 +106,22 @@ function onKeydown(event: KeyboardEvent) {
   top.escape()
 }
 
-if (typeof document !== 'undefined') document.addEventListener('keydown', onKeydown)
+/** What lay on top when a press began. */
+let pressed: Layer | undefined
+
+/**
+ * A double click means what it hits first. Its second press is for neither what the first one opened nor what came to
+ * light when it closed a dialog: it would undo what was confirmed.
+ */
+function onClick(event: MouseEvent) {
+  if (event.detail <= 1) pressed = topLayer()
+  else if (pressed !== topLayer()) {
+    event.preventDefault()
+    event.stopImmediatePropagation()
+  }
+}
+
+if (typeof document !== 'undefined') {
+  document.addEventListener('keydown', onKeydown)
+  document.addEventListener('click', onClick, true)
+}

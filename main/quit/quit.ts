@@ -16,7 +16,8 @@ const QUESTION: ConfirmCardRequest = {
   cancelId: 1,
   title: '프로그램 종료',
   message: '프로그램을 종료하시겠습니까?',
-  detail: '작성 중이던 내용이 있으면 저장되지 않습니다. 종료해도 앱은 언제든 다시 실행할 수 있습니다.',
+  detail:
+    '작성 중이던 주문서는 남아 있어 다음에 이어서 쓸 수 있습니다. 그 밖에 입력하던 내용은 저장되지 않습니다.',
   icon: 'quit',
 }
 

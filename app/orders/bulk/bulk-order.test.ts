@@ -8,6 +8,7 @@ import { readDraft, toDraft } from './bulk-draft'
 import { buildOrderData, recipientsOf } from './bulk-order-body'
 import {
   addLine,
+  backwardDays,
   createEmptyRow,
   takeClient,
   takeInstitution,
@@ -28,6 +29,16 @@ test.each<[string, Partial<BulkOrderRow>, string[]]>([
   ['a sale without dates is complete', { name: '가', products: [line()] }, []],
   ['a rental needs its dates', { name: '가', products: [line(), rental] }, ['대여시작일', '대여종료일']],
 ])('%s', (_, fields, missing) => expect(validateRow(row(fields))).toEqual(missing))
+
+test.each<[string, Partial<BulkOrderRow>, string[]]>([
+  ['without a prescription', {}, []],
+  ['that ends before it begins', { rental_end: '2025-12-31' }, ['대여종료일']],
+  ['with such a prescription', { oxygen_start: '2026-01-02', oxygen_end: '2026-01-01' }, ['처방종료일']],
+])('a rental %s', (_, days, wrong) => {
+  const products = [line({ target: '대여', name1: '산소발생기' })]
+  const order = row({ rental_start: '2026-01-01', rental_end: '2026-02-01', products, ...days })
+  expect(backwardDays(order)).toEqual(wrong)
+})
 
 test.each<[string, object[], string]>([
   [

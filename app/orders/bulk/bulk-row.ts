@@ -4,6 +4,7 @@ import { addPiece, isSameItem, type OrderLine } from '../shared/line'
 import { isOxygenItem, isRental } from '../shared/line-kinds'
 import { newDelivery, type Delivery } from '../shared/order-delivery'
 import { textOf } from '../shared/order-record'
+import { shownPhone } from '../shared/phone'
 
 /** One row of the table: an order with its own customer, address, lines and periods. Days are "YYYY-MM-DD" or empty. */
 export interface BulkOrderRow {
@@ -80,18 +81,17 @@ export function validateRow(row: BulkOrderRow): string[] {
 }
 
 /** Periods that end before they begin. */
-export const backwardDays = (row: BulkOrderRow): string[] =>
-  [
-    hasRentalProduct(row) && row.rental_end < row.rental_start && '대여종료일',
-    hasOxygenProduct(row) && row.oxygen_end && row.oxygen_end < row.oxygen_start && '처방종료일',
-  ].filter((item) => typeof item === 'string')
+export const backwardDays = (row: BulkOrderRow): string[] => [
+  ...(hasRentalProduct(row) && row.rental_end < row.rental_start ? ['대여종료일'] : []),
+  ...(hasOxygenProduct(row) && row.oxygen_end && row.oxygen_end < row.oxygen_start ? ['처방종료일'] : []),
+]
 
 /** A client takes the row; its lines and dates stay. */
 export function takeClient(row: BulkOrderRow, client: PickedClient): void {
   Object.assign(row, {
     name: client.name || '',
     number: client.number || '',
-    phone1: client.phone1 || '',
+    phone1: shownPhone(client.phone1 || ''),
     addressnum: client.address_num || '',
     address: client.address || '',
     addressdetail: client.address_detail || '',
@@ -102,7 +102,7 @@ export function takeClient(row: BulkOrderRow, client: PickedClient): void {
 /** The order is entered for the institution; number, postal code and detail address stay. */
 export function takeInstitution(row: BulkOrderRow, { company, phone2, address2 }: PickedInstitution): void {
   const clientData = { ...row.clientData, centername: company }
-  Object.assign(row, { name: company, phone1: phone2, address: address2, clientData })
+  Object.assign(row, { name: company, phone1: shownPhone(phone2), address: address2, clientData })
 }
 
 /** The same product again makes one more of it; the items of a set are lines of their own. */

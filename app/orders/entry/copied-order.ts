@@ -5,6 +5,7 @@ import type { StoredClaim } from '../shared/claim-copy'
 import type { OrderLine } from '../shared/line'
 import type { StoredLine } from '../shared/line-sources'
 import { textOf } from '../shared/order-record'
+import { shownPhone } from '../shared/phone'
 import { dayOf } from '../shared/periods'
 import type { OrderDraft, PaymentMethod } from './order-draft'
 import { matchesOf } from './scan-matches'
@@ -32,6 +33,8 @@ export function copyOrderFields(draft: OrderDraft, order: OrderCopyHandoff['orde
   for (const field of COPIED_TEXTS) client[field] = textOf(order[field])
   for (const field of COPIED_DAYS) client[field] = dayOf(order[field]) || client[field]
   client.regident = textOf(order.resident)
+  client.phone1 = shownPhone(client.phone1)
+  client.phone2 = shownPhone(client.phone2)
   client.manager = textOf(order.manager) || client.manager
   client.deliveryMethod = deliveryMethodLabel(order.delivery_method)
   client.delivery_time = textOf(order.delivery_time) || '0'

@@ -1,6 +1,7 @@
 import type { PickedClient } from '../pickers/picked'
 import { splitNameTag } from '../shared/name-tag'
 import { textOf } from '../shared/order-record'
+import { shownPhone } from '../shared/phone'
 import type { ClientData, CustomerIdentity } from './order-draft'
 
 const plainName = (name: unknown) => splitNameTag(name)?.name ?? textOf(name)
@@ -21,5 +22,7 @@ export function takeClient(form: ClientData, record: ClientRecord): void {
   for (const key of Object.keys(form) as (keyof ClientData)[]) {
     if (record[key] !== undefined && record[key] !== null) form[key] = String(record[key])
   }
+  form.phone1 = shownPhone(form.phone1)
+  form.phone2 = shownPhone(form.phone2)
   form.centername = textOf(record.centername ?? record.center_name) || form.centername
 }

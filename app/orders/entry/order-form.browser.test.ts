@@ -119,7 +119,8 @@ test('the scanner adds lines, and leaves what is typed alone', async () => {
   expect([await field('연락처1').inputValue(), await lines().count()]).toEqual(['0101234', 1])
   // A scan is one wherever the cursor stands; without the scanner it is no quantity.
   await field('수량').click()
-  await scan('8800000000028')
+  await Promise.all([...'8800000000028'].map((digit) => page.keyboard.press(digit)))
+  await page.keyboard.press('Enter')
   await expect.poll(() => field('수량').inputValue()).toBe('2')
   await button('스캔 ON').click()
   await field('수량').click()

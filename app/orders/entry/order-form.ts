@@ -38,6 +38,7 @@ export function createOrderForm(options: {
     claims,
     diabetesResults: diabetes.results,
     commentAdd: memo.commentAdd,
+    offerNameTagSplit: customer.offerNameTagSplit,
     keep: kept.save,
     onOrdered: options.onOrdered,
     onStored: options.onStored,

@@ -55,7 +55,7 @@ function formWith(change: (draft: OrderDraft) => void = () => {}) {
   const onSaved = vi.fn()
   const submission = useSubmission({
     ...{ draft, onSaved, onStored: () => {}, commentAdd: () => {}, diabetesResults: () => none },
-    ...{ keep: async () => {}, onOrdered: () => {} },
+    ...{ keep: async () => {}, onOrdered: () => {}, offerNameTagSplit: async () => {} },
     claims: {
       selectedClaims: { value: [] },
       createClaimRecordsForCopy: async () => ({ successCount: 0, failCount: 0 }),

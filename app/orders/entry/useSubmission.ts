@@ -34,6 +34,7 @@ export function useSubmission(form: {
   claims: ClaimCopy
   diabetesResults: () => DiabetesResults
   commentAdd: () => void
+  offerNameTagSplit: () => Promise<unknown>
   /** Keeps the form in case that the program ends before there is an answer. */
   keep: () => Promise<void>
   /** The order itself is stored; what follows cannot undo it. */
@@ -108,6 +109,7 @@ export function useSubmission(form: {
     if (!draft.store_products.length) return refuse('주문할 품목이 없습니다. 품목을 추가해주세요.')
     // A memo line that was typed and not entered yet belongs to the order, too.
     form.commentAdd()
+    await form.offerNameTagSplit()
 
     const isKnownByNumber = client.name && client.number
     const unregistered = isKnownByNumber ? await registerNewRecipients([recipientOf(kind)]) : []

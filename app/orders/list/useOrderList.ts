@@ -43,6 +43,8 @@ export function useOrderList(kept?: Partial<KeptOrderList> | null) {
   const activeStatus = ref<OrderTab>(kept?.activeStatus ?? Tab.all)
   const { typeCounts, orderCount, refreshCounts } = useTabCounts(range)
 
+  /** Less is asked for than all orders of the range. */
+  const isSearch = computed(() => searchQuery.value.trim() !== '' || hasCondition(searchParams.value))
   const query = () => ({
     ...rangeQuery(range.value),
     search: searchQuery.value.trim() || undefined,
@@ -61,11 +63,7 @@ export function useOrderList(kept?: Partial<KeptOrderList> | null) {
       const place = { page, contentsSize: size, sort_key: sort?.key, sort_dir: sort?.dir }
       const reply = await ask('GET /orders', { ...query(), ...place }, request)
       keepCount(reply)
-      if (
-        !reply.orders.length &&
-        page === 1 &&
-        (searchQuery.value.trim() || hasCondition(searchParams.value))
-      ) {
+      if (!reply.orders.length && page === 1 && isSearch.value) {
         void $dialog.alert('info', '검색 결과 없음', '조건에 맞는 주문 내역이 없습니다.')
       }
       const rows = toOrderRows(reply.orders).filter((order) => !order.return_start_date)
@@ -164,6 +162,7 @@ export function useOrderList(kept?: Partial<KeptOrderList> | null) {
     returns,
     repairs,
     shown,
+    isSearch,
     selectedOrders: computed(() => shown.value.selected),
     typeCounts,
     orderCount,

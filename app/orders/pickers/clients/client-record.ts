@@ -1,5 +1,4 @@
 import type { ClientRecord } from '@bridge/server'
-import { $format } from '@/core'
 import { addressesOf } from '../../shared/addresses'
 import type { PickedClient } from '../picked'
 
@@ -89,10 +88,4 @@ export function shownTargets({ type, target, customer_type, sub_type }: PickedCl
 export function shownNumber(number: string): string {
   const digits = number.replace(/\D/g, '')
   return number.includes('-') || digits.length !== 13 ? number : `${digits.slice(0, 6)}-${digits.slice(6)}`
-}
-
-/** Only what is surely a telephone number gets hyphens. */
-export function shownPhone(phone: string): string {
-  const digits = phone.replace(/\D/g, '')
-  return phone.includes('-') || !/^(02\d{7,8}|(?!02)\d{10,11})$/.test(digits) ? phone : $format.phone(digits)
 }

@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest'
-import { clientKey, handedOver, shownNumber, shownPhone, shownTargets, toPickedClient } from './client-record'
+import { clientKey, handedOver, shownNumber, shownTargets, toPickedClient } from './client-record'
+import { shownPhone } from '../../shared/phone'
 import { earlierOrdersOf, howLongAgo, loadableItems, optionsOf, orderContent } from './earlier-orders'
 
 const record = { id: 7, name: '박가람', number: '651120-1000003', type: '비급여', customer_type: '당뇨' }

@@ -1,0 +1,7 @@
+import { $format } from '@/core'
+
+/** Only what is surely a telephone number gets hyphens. */
+export function shownPhone(phone: string): string {
+  const digits = phone.replace(/\D/g, '')
+  return phone.includes('-') || !/^(02\d{7,8}|(?!02)\d{10,11})$/.test(digits) ? phone : $format.phone(digits)
+}
