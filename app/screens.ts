@@ -42,7 +42,7 @@ export const screens = {
   'catalog-item': () => import('./orders/pickers/CatalogDetailModal.vue'),
   'purchase-order': () => import('./inventory/catalogue/purchase/PurchaseOrderModal.vue'),
   // Claims
-  'oxygen-claim': pending('산소 청구 정보'), // ClaimInfoModal
+  'oxygen-claim': () => import('./claims/oxygen/form/ClaimInfoModal.vue'),
   'diabetes-claim': pending('당뇨 청구 정보'), // DiabetesClaimInfoModal
   'assistive-claim': pending('보장구 청구 정보'), // AssistanceClaimInfoModal
   'diabetes-register': pending('당뇨 소모성 재료 등록'), // DiabetesNhisRegisterModal

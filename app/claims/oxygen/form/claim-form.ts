@@ -1,0 +1,332 @@
+import { computed, inject, provide, reactive, type InjectionKey } from 'vue'
+import type { StoredOrder } from '@bridge/server'
+import {
+  $dialog,
+  $getErrorMessage,
+  ask,
+  companyKey,
+  isReported,
+  latest,
+  mayBeCarriedOut,
+  mayDiscard,
+  onPageEvents,
+  tellPage,
+} from '@/core'
+import { dayOf, monthEnd, periodEnd } from '@/core/days'
+import { devicesOf } from '../devices'
+import { countLabel, findDuplicateClaim, historyOf, type HistoryEntry } from '../history'
+import { claimMonthOf, isRetrievalComplete, nextClaim, type OrderFacts } from '../next-claim'
+import { blankClaim, sentClaim, type OxygenClaimForm } from '../record'
+import { narrowReceiptType, sidesOf, type Side } from '../sides'
+import { firstStageOf, isBasicRecipient, OXYGEN_PATIENT_TYPES } from '../stages'
+
+export interface ClaimNews {
+  saved: () => void
+  deleted: (claim: { orderId: number; claimId: number }) => void
+  patientTypeChanged: (patientType: string) => void
+  stepChanged: () => void
+}
+
+/** What belongs to the patient and the doctor, and goes from claim to claim. */
+const LASTING = [
+  ...(['name', 'residentNumber', 'phone', 'diseaseName', 'diseaseCode'] as const),
+  ...(['doctorLicense', 'specialistLicense'] as const),
+] as const
+
+/**
+ * The oxygen claims of an order and the one that is being edited. `claim` is either the selected one or, while none is
+ * selected, a new one. The server's word is never put over what was typed and not yet saved.
+ */
+export function createClaimForm(orderId: number, initialClaimId: number | null, tell: ClaimNews) {
+  let saved = ''
+  const content = () => JSON.stringify(form.claim)
+  const settle = () => void (saved = content())
+  /** Our own news need no second reading. */
+  let isTelling = false
+
+  const form = reactive({
+    orderId,
+    phase: 'loading' as 'loading' | 'ready' | 'failed',
+    history: [] as HistoryEntry[],
+    selectedId: null as number | null,
+    claim: blankClaim(),
+    /** Fields that the machine filled, or a new claim took over. */
+    marks: {} as Partial<Record<keyof OxygenClaimForm, 'ai' | 'changed'>>,
+    facts: { collectedOn: '', held: [], returns: [], patientType: '' } as OrderFacts,
+    order: null as StoredOrder | null,
+    devices: { home: '', mobile: '' },
+    isSuspended: false,
+    isSaving: false,
+    selected: computed((): HistoryEntry | undefined => form.history.find(({ id }) => id === form.selectedId)),
+    /** Which side of the form can be filled in; both while nobody has said. */
+    sides: computed((): Side[] => {
+      const sides = sidesOf(form.claim.receiptType)
+      return sides.length ? sides : ['home', 'mobile']
+    }),
+    isTouched: () => form.phase === 'ready' && content() !== saved,
+    load,
+    refresh,
+    select,
+    show,
+    begin,
+    startNew,
+    copy,
+    save,
+    setReceiptType,
+    setStart,
+    settle,
+    announce,
+  })
+
+  const newest = latest()
+  async function read() {
+    const options = { silent: true }
+    const [claims, detail] = await newest(
+      Promise.all([
+        ask('GET /oxygenClaimData/:orderId', { orderId }, options),
+        ask('GET /orderDetail/:id', { id: orderId }, options),
+      ]),
+    )
+    const isBack = claims.rentalStatus === 2 || claims.deliveryStatus === 4
+    const type = (claims.recipientCustomerType ?? '').trim()
+    form.facts = {
+      collectedOn: isBack ? dayOf(claims.retrievalDate) : '',
+      held: claims.deviceTypes ?? [],
+      returns: claims.partialReturns ?? [],
+      patientType: (OXYGEN_PATIENT_TYPES as readonly string[]).includes(type) ? type : '',
+    }
+    form.order = detail.order
+    form.devices = devicesOf(detail.products)
+    form.history = historyOf(claims.data, orderId)
+  }
+
+  const latestId = () => Math.max(...form.history.map(({ id }) => id))
+
+  async function load(): Promise<void> {
+    form.phase = 'loading'
+    try {
+      await read()
+      const wanted = form.history.find(({ id }) => id === initialClaimId)
+      if (form.history.length) show(wanted?.id ?? latestId())
+      else begin()
+      form.phase = 'ready'
+    } catch (error) {
+      if (isReported(error)) return
+      console.error('청구 이력 로드 오류:', (error as Error).message)
+      form.phase = 'failed'
+    }
+  }
+  void load()
+
+  /** Reads the history again. A claim that is being typed stays as it is; else `id`, or the newest one, is shown. */
+  async function refresh(id = form.selectedId): Promise<void> {
+    if (isTelling) return
+    const isTyped = form.isTouched()
+    const known = form.history.length
+    try {
+      await read()
+    } catch (error) {
+      return console.error('청구 이력 로드 오류:', (error as Error).message)
+    }
+    if (isTyped) return
+    const stays = form.history.some((entry) => entry.id === id) && form.history.length <= known
+    if (form.history.length) show(stays ? id! : latestId())
+    else begin()
+  }
+  onPageEvents({ 'refresh-oxygen-patients': () => refresh() })
+
+  /** Tells other pages; this one knows already. */
+  function announce(): void {
+    isTelling = true
+    tellPage('refresh-oxygen-patients', {})
+    isTelling = false
+  }
+
+  const edit = (claim: OxygenClaimForm) => {
+    form.claim = claim
+    form.marks = {}
+    fillPerson()
+    settle()
+  }
+  function fillPerson() {
+    const { claim, order } = form
+    claim.name ||= order?.name ?? ''
+    claim.residentNumber ||= (order?.resident || order?.number || '').replace(/\D/g, '').slice(0, 13)
+    claim.phone ||= order?.phone1 ?? ''
+  }
+
+  function show(id: number): void {
+    const entry = form.history.find((one) => one.id === id)
+    if (!entry) return
+    form.selectedId = id
+    edit({ ...entry.claim })
+  }
+
+  /** A click on a card: another claim, or, on the one that is shown, a new one. */
+  async function select(id: number): Promise<void> {
+    if (form.isTouched() && !(await mayDiscard('수정 중인 청구를 닫을까요?'))) return
+    if (id === form.selectedId) {
+      form.selectedId = null
+      edit(blankClaim({ issuanceType: '', patientType: form.facts.patientType || '일반' }))
+    } else show(id)
+  }
+
+  const refuse = (title: string, text: string) => $dialog.alert('warning', title, text, { button: '확인' })
+
+  /** A new claim, with what the order and the last one know. */
+  function begin(): void {
+    const { claim, order, devices, facts } = form
+    const kept = Object.fromEntries(LASTING.map((name) => [name, claim[name]]))
+    const type = order?.oxygen_type === '가정용/휴대용' ? '동시접수' : (order?.oxygen_type ?? '')
+    form.selectedId = null
+    edit(blankClaim({ ...kept, patientType: facts.patientType || '일반' }))
+    Object.assign(form.claim, {
+      startDate: dayOf(order?.oxygen_start),
+      endDate: dayOf(order?.oxygen_end),
+    })
+    setReceiptType(narrowReceiptType(type, facts.held))
+    if (form.sides.includes('home')) form.claim.homeOxygenNumber = devices.home
+    if (form.sides.includes('mobile')) form.claim.mobileOxygenNumber = devices.mobile
+    const marked = [...LASTING, 'homeOxygenNumber', 'mobileOxygenNumber', 'receiptType'] as const
+    form.marks = Object.fromEntries(
+      marked.filter((name) => form.claim[name]).map((name) => [name, 'changed']),
+    )
+    settle()
+  }
+
+  async function startNew(): Promise<void> {
+    const text = '청구가 중지된 환자입니다.\n재개 후 새로운 청구를 생성할 수 있습니다.'
+    if (form.isSuspended) return refuse('청구 생성 불가', text)
+    if (!form.isTouched() || (await mayDiscard('수정 중인 청구를 닫을까요?'))) begin()
+  }
+
+  /** The next cycle of the selected claim, to be looked at and saved. */
+  async function copy(): Promise<void> {
+    const { selected, facts, devices, history } = form
+    if (form.isSuspended)
+      return refuse('청구 생성 불가', '청구가 중지된 환자입니다.\n재개 후 청구 이력을 복사할 수 있습니다.')
+    const [last] = [...history].sort((one, other) => other.createdOn.localeCompare(one.createdOn))
+    const over = (reason: string) => $dialog.alert('info', '청구 생성 완료', reason, { button: '확인' })
+    const collected = facts.collectedOn ? `\n회수일: ${facts.collectedOn}` : ''
+    const isOver = `회수가 완료되어 더 이상 청구를 생성할 수 없습니다.${collected}`
+    if (isRetrievalComplete(last?.claim, facts.collectedOn)) return over(isOver)
+    if (!selected) return refuse('청구를 선택해주세요', '복사할 청구 이력을 먼저 선택해주세요.')
+    if (form.isTouched() && !(await mayDiscard('수정 중인 청구를 닫을까요?'))) return
+    const answer = await $dialog.confirm({
+      kind: 'question',
+      title: '청구 복사',
+      text: `"${countLabel(selected.claim)}" 청구 데이터를 폼에 복사하시겠습니까?`,
+      ok: '복사',
+      cancel: '취소',
+    })
+    if (answer !== 'ok') return
+    const next = nextClaim(selected.claim, facts)
+    if (!next) {
+      const reason = '부분 회수한 기기라 더 이상 이 접수구분의 청구를 생성할 수 없습니다.'
+      return over(facts.collectedOn ? isOver : reason)
+    }
+    const sides = sidesOf(next.receiptType)
+    form.selectedId = null
+    edit({
+      ...next,
+      homeOxygenNumber: sides.includes('home') ? devices.home || next.homeOxygenNumber : '',
+      mobileOxygenNumber: sides.includes('mobile') ? devices.mobile || next.mobileOxygenNumber : '',
+    })
+    // It exists on the screen alone until it is saved.
+    saved = ''
+    await $dialog.alert('success', '복사 완료', '청구 데이터가 폼에 복사되었습니다.', { button: '확인' })
+  }
+
+  async function save(): Promise<boolean> {
+    const { claim, selectedId, history, isSuspended } = form
+    if (form.isSaving || form.phase !== 'ready') return false
+    if (!companyKey()) {
+      await $dialog.alert('error', '회사 정보 없음', '회사 정보를 찾을 수 없습니다. 다시 로그인해주세요.')
+      return false
+    }
+    if (selectedId === null && isSuspended) {
+      await refuse('청구 생성 불가', '청구가 중지된 환자입니다.\n재개 후 새로운 청구를 생성할 수 있습니다.')
+      return false
+    }
+    const duplicate = findDuplicateClaim(claim, history, selectedId)
+    if (duplicate) {
+      const text = `접수구분·청구차수·사용기간이 같은 ${countLabel(duplicate.claim)} 청구가 이미 등록되어 있습니다.\n차수나 사용기간을 바꾼 뒤 저장해주세요.`
+      await refuse('이미 같은 청구가 있습니다', text)
+      return false
+    }
+    form.isSaving = true
+    const sent = { ...claim, status: claim.status || firstStageOf(claim.patientType) }
+    try {
+      const id = selectedId === null ? await create(sent) : await change(selectedId, sent)
+      // What was typed while it was stored is an edit of the stored claim.
+      if (JSON.stringify(claim) === JSON.stringify(form.claim)) settle()
+      else saved = JSON.stringify(sent)
+      form.selectedId = id
+      await refresh(id)
+    } catch (error) {
+      if (isReported(error)) return false
+      console.error('청구 정보 저장 오류:', (error as Error).message)
+      const text = $getErrorMessage(error, '저장 중 오류가 발생했습니다.')
+      await $dialog.alert('error', '저장 실패', text, { button: '확인' })
+      return false
+    } finally {
+      form.isSaving = false
+    }
+    tell.saved()
+    announce()
+    const text = '청구 정보가 성공적으로 저장되었습니다.'
+    await $dialog.alert('success', '저장 완료', text, { button: '확인' })
+    return true
+  }
+
+  async function change(num: number, claim: OxygenClaimForm): Promise<number> {
+    await ask('PUT /oxygenClaimData/:num', { num, orderId, ...sentClaim(claim) }, { silent: true })
+    return num
+  }
+
+  async function create(claim: OxygenClaimForm): Promise<number> {
+    let id: number
+    try {
+      const { data } = await ask('POST /oxygenClaimData', { orderId, ...sentClaim(claim) }, { silent: true })
+      id = data.oxygenDataId
+    } catch (error) {
+      // Nobody has answered: the claim may be there all the same, and is not stored a second time.
+      if (!mayBeCarriedOut(error)) throw error
+      const { data } = await ask('GET /oxygenClaimData/:orderId', { orderId }, { silent: true })
+      const stored = findDuplicateClaim(claim, historyOf(data, orderId), null)
+      if (!stored) throw error
+      id = stored.id
+    }
+    const group = (groupType: string, more = {}) =>
+      ask('POST /claimGroup', { oxygenDataId: id, groupType, ...more }, { silent: true }).catch((error) =>
+        console.error('청구 그룹 추가 실패:', error.message),
+      )
+    await group('monthly', claimMonthOf(claim))
+    if (isBasicRecipient(claim.patientType)) await group('basic')
+    return id
+  }
+
+  /** Opens the sides that the type covers, and fills in where their use begins. */
+  function setReceiptType(receiptType: string): void {
+    const { claim, order } = form
+    claim.receiptType = receiptType
+    for (const side of sidesOf(receiptType)) {
+      if (!claim[`${side}StartDate`]) setStart(side, dayOf(order?.rental_start))
+      claim[`${side}Count`] ||= '1차'
+      claim[`${side}OxygenNumber`] ||= form.devices[side]
+    }
+  }
+
+  /** A month of use: to the day before at home, to the month's end on the way. */
+  function setStart(side: Side, day: string): void {
+    form.claim[`${side}StartDate`] = day
+    if (day) form.claim[`${side}EndDate`] = side === 'home' ? periodEnd(day, 1) : monthEnd(day)
+  }
+
+  return form
+}
+export type ClaimFormState = ReturnType<typeof createClaimForm>
+
+const key: InjectionKey<ClaimFormState> = Symbol('oxygen claim form')
+export const provideClaimForm = (form: ClaimFormState) => provide(key, form)
+export const useClaimForm = (): ClaimFormState => inject(key)!

@@ -1,0 +1,100 @@
+import { reactive } from 'vue'
+import type { Suspension } from '@bridge/server'
+import { $dialog, ask, reportFailure, tellPage, todayInKorea } from '@/core'
+import type { ClaimFormState } from './claim-form'
+import SuspensionForm, { type SuspensionFacts } from './SuspensionForm.vue'
+
+/** Claims rest while a patient is in hospital, and end with a death. The newest entry decides. */
+export function useSuspension(form: ClaimFormState) {
+  const { orderId } = form
+  const state = reactive({ entries: [] as Suspension[], isChanging: false, toggle, remove, removeAll })
+
+  async function load(): Promise<void> {
+    try {
+      state.entries = (await ask('GET /oxygenSuspension/:orderId', { orderId }, { silent: true })).data
+      form.isSuspended = state.entries[0]?.action === '중지'
+    } catch (error) {
+      console.error('중지 상태 로드 오류:', (error as Error).message)
+    }
+  }
+  void load()
+
+  async function toggle(): Promise<void> {
+    if (state.isChanging) return
+    state.isChanging = true
+    await (form.isSuspended ? resume() : suspend()).finally(() => (state.isChanging = false))
+  }
+
+  const patient = () => form.claim.name || form.order?.name || '해당 환자'
+
+  async function suspend() {
+    const facts = await $dialog.form<SuspensionFacts>(
+      SuspensionForm,
+      { patient: patient() },
+      { title: '환자 중지', ok: '중지', cancel: '취소' },
+    )
+    if (facts) await store('중지', facts)
+  }
+
+  async function resume() {
+    const text = `"${patient()}" 환자의 청구를 재개하시겠습니까?`
+    const answer = await $dialog.confirm({
+      kind: 'question',
+      title: '환자 재개',
+      text,
+      ok: '재개',
+      cancel: '취소',
+    })
+    const none = { reason: '', category: null, categoryStartDate: null, categoryEndDate: null }
+    if (answer === 'ok') await store('재개', none)
+  }
+
+  async function store(
+    action: '중지' | '재개',
+    facts: Omit<SuspensionFacts, 'category'> & { category: string | null },
+  ) {
+    const patientName = form.claim.name || form.order?.name || null
+    try {
+      await ask('POST /oxygenSuspension', {
+        orderId,
+        action,
+        actionDate: todayInKorea(),
+        patientName,
+        ...facts,
+      })
+    } catch (error) {
+      return reportFailure(error, `${action} 실패`, `${action} 중 오류가 발생했습니다.`)
+    }
+    await load()
+    form.announce()
+    tellPage('refresh-oxygen-history')
+    const text = `환자의 청구가 성공적으로 ${action}되었습니다.`
+    await $dialog.alert('success', `${action} 완료`, text, { closeAfterMs: 2000 })
+  }
+
+  const sure = async (title: string, text: string, ok: string) =>
+    (await $dialog.confirm({ kind: 'warning', title, text, ok, cancel: '취소', danger: true })) === 'ok'
+
+  async function remove(num: number) {
+    if (!(await sure('이력 삭제', '해당 이력을 삭제하시겠습니까?', '삭제'))) return
+    try {
+      await ask('DELETE /oxygenSuspension/:num', { num })
+    } catch (error) {
+      return reportFailure(error, '삭제 실패', '이력 삭제 중 오류가 발생했습니다.')
+    }
+    await load()
+  }
+
+  async function removeAll() {
+    if (!(await sure('전체 이력 삭제', '모든 중지/재개 이력을 삭제하시겠습니까?', '전체 삭제'))) return
+    try {
+      await ask('DELETE /oxygenSuspension/all/:orderId', { orderId })
+    } catch (error) {
+      return reportFailure(error, '삭제 실패', '전체 이력 삭제 중 오류가 발생했습니다.')
+    }
+    await load()
+  }
+
+  return state
+}
+export type SuspensionState = ReturnType<typeof useSuspension>
