@@ -184,8 +184,12 @@ export class Program {
     await page.getByPlaceholder(/^비밀번호/).press('Enter')
     await page.removeLocatorHandler(notice)
     await page.getByText('로그인 성공').waitFor()
-    await page.keyboard.press('Escape')
-    await notice.waitFor({ state: 'detached' })
+    // An announcement that came while the password was typed follows at once.
+    for (let read = ''; await notice.count();) {
+      const text = (await notice.allInnerTexts()).join()
+      if (text !== read) await page.keyboard.press('Escape')
+      read = text
+    }
   }
 
   /** Opens a screen by its path, such as "/client". */

@@ -1,4 +1,5 @@
 import type { EventChannel, Events, MessageChannel, Messages, RequestChannel, Requests } from '@bridge'
+import { failureText } from './failure-text'
 import { log } from './log'
 
 type Reply<C extends RequestChannel> = ReturnType<Requests[C]>
@@ -53,13 +54,13 @@ export const servedChannels = () => [...requests.keys(), ...messages.keys()]
 /** A call that arrived from the main window's top frame. Rejects only for unknown channels and `RejectedCall`. */
 export async function answer(channel: string, args: unknown[]): Promise<unknown> {
   const handler = requests.get(channel)
-  if (!handler) throw new RejectedCall(`No handler for '${channel}'`)
+  if (!handler) throw new RejectedCall(`이 프로그램에 없는 기능입니다: ${channel}`)
   try {
     return await handler(...args)
   } catch (error) {
     if (error instanceof RejectedCall) throw error
     log.error('Bridge', `${channel}:`, error)
-    return { success: false, error: error instanceof Error ? error.message : String(error) }
+    return { success: false, error: failureText(error) }
   }
 }
 

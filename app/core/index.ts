@@ -53,7 +53,7 @@ export {
   visitedCompany,
 } from './session/session'
 export { resetForLogin, signOut } from './session/sign-out'
-export { isTokenValid, storedToken } from './session/token'
+export { issueTime, isTokenValid, storedToken } from './session/token'
 export { companyKeyOf, isSuperadmin, type CompanyKey, type StoredUserInfo } from './session/user-record'
 export { exportSheet, type SheetExportRequest } from './sheet-export'
 export { barcodeScannerDetector, type ScannerSettings } from './scanner'

@@ -4,6 +4,7 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { PDFDocument } from '@cantoo/pdf-lib'
 import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { Requests } from '@bridge'
@@ -97,6 +98,19 @@ test('five documents of 10 MB at once come out whole, and read nothing of this c
 
 test('what a killed program left of its documents is gone', () =>
   expect(existsSync(join(folder, 'corvanta_print/999999999'))).toBe(false))
+
+test('a PDF that is locked against changes is merged; one that nobody can open is named', async () => {
+  const locked = async (userPassword: string) => {
+    const document = await PDFDocument.create()
+    document.addPage().drawText('Issued')
+    await document.encrypt({ ownerPassword: 'owner', userPassword })
+    return Buffer.from(await document.save()).toString('base64')
+  }
+  const merged = await ask('merge-pdfs', { pdfBuffers: [await locked('')] })
+  expect((await read(merged.data)).map(({ text }) => text)).toEqual(['Issued'])
+  const refused = await ask('merge-pdfs', { pdfBuffers: [await locked(''), await locked('secret')] })
+  expect(refused.error).toBe('2번째 PDF를 읽을 수 없습니다: 암호가 걸려 있습니다.')
+})
 
 test('a list with an unreadable PDF is not merged at all; an empty list gives a document without pages', async () => {
   const broken = await ask('merge-pdfs', { pdfBuffers: [Buffer.from('<html>').toString('base64')] })

@@ -1,11 +1,16 @@
 /** Joins PDFs (base64) in the order of the list. One unreadable document fails the whole: nothing may go missing unseen. */
 export async function mergePdfs(documents: string[]): Promise<Buffer> {
-  const { PDFDocument } = await import('pdf-lib')
+  const { PDFDocument } = await import('@cantoo/pdf-lib')
   const merged = await PDFDocument.create()
   for (const [index, document] of documents.entries()) {
-    const source = await PDFDocument.load(Buffer.from(document, 'base64')).catch((error) => {
-      throw new Error(`${index + 1}번째 PDF를 읽을 수 없습니다: ${(error as Error).message}`)
-    })
+    // Many issued documents are locked against changes only: those open with an empty password.
+    const source = await PDFDocument.load(Buffer.from(document, 'base64'), { password: '' }).catch(
+      (error) => {
+        const locked = /password/i.test((error as Error).message)
+        const why = locked ? '암호가 걸려 있습니다.' : '파일이 손상되었거나 PDF가 아닙니다.'
+        throw new Error(`${index + 1}번째 PDF를 읽을 수 없습니다: ${why}`)
+      },
+    )
     for (const page of await merged.copyPages(source, source.getPageIndices())) merged.addPage(page)
   }
   return Buffer.from(await merged.save({ addDefaultPage: false }))

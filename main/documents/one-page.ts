@@ -26,7 +26,7 @@ export async function shrinkToOnePage(
   const zoom = pageZoom(await page.evaluate(() => document.body.scrollHeight))
   if (zoom < 1) await page.evaluate((zoom) => (document.body.style.zoom = String(zoom)), zoom)
   await page.waitForTimeout(500)
-  const { PDFDocument } = await import('pdf-lib')
+  const { PDFDocument } = await import('@cantoo/pdf-lib')
   let scale = BETWEEN_MARGINS
   let pdf = await print(scale)
   // The print layout may be higher than the one on the screen.

@@ -19,21 +19,6 @@ const written = new Set<string>()
 /** Whether this run of the program put the file there itself. */
 export const isOwnDownload = (path: string) => written.has(path)
 
-const reasons: Record<string, string> = {
-  ENOSPC: '디스크 공간이 부족하여 파일을 저장하지 못했습니다. 공간을 확보한 뒤 다시 시도해 주세요.',
-  EDQUOT: '디스크 할당량을 초과하여 파일을 저장하지 못했습니다.',
-  EROFS: '다운로드 폴더가 읽기 전용이어서 파일을 저장하지 못했습니다.',
-  EACCES: '파일을 저장할 권한이 없습니다. 같은 이름의 파일이 열려 있으면 닫고 다시 시도해 주세요.',
-  EPERM: '파일을 저장하지 못했습니다. 같은 이름의 파일이 열려 있으면 닫고 다시 시도해 주세요.',
-  EBUSY: '같은 이름의 파일이 다른 프로그램에서 열려 있습니다. 닫고 다시 시도해 주세요.',
-}
-
-/** Says in the user's words why the disk refused a file; other errors pass unchanged. */
-export function diskFailure(error: unknown): unknown {
-  const text = reasons[(error as NodeJS.ErrnoException)?.code ?? '']
-  return text ? new Error(text, { cause: error }) : error
-}
-
 const hasSameContent = (one: string, other: string) =>
   statSync(one).size === statSync(other).size && readFileSync(one).equals(readFileSync(other))
 
@@ -70,7 +55,7 @@ export async function writeDownload(
     return { filePath, fileName: basename(filePath) }
   } catch (error) {
     await rm(part, { force: true })
-    throw diskFailure(error)
+    throw error
   }
 }
 

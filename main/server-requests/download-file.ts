@@ -1,7 +1,7 @@
 import { handle } from '../channels'
 import { writeDownload } from '../files/downloads'
 import { openDocument } from '../files/open-document'
-import { openReply, transportFailure, USER_AGENT } from './http'
+import { openReply, USER_AGENT } from './http'
 
 /** Without a byte for this long the transfer counts as lost. */
 const SILENCE = 60_000
@@ -22,8 +22,6 @@ export async function downloadFile(url: string, fileName: string) {
     })
     const content = reply.body?.pipeThrough(awake) ?? new Uint8Array()
     return await writeDownload(fileName, content)
-  } catch (error) {
-    throw transportFailure(error, SILENCE)
   } finally {
     clearTimeout(timer)
   }

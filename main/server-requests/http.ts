@@ -1,3 +1,5 @@
+import { failureText } from '../failure-text'
+
 /** The server answered, but not with a 2xx status. */
 export class RefusedRequest extends Error {
   constructor(
@@ -5,17 +7,7 @@ export class RefusedRequest extends Error {
     readonly statusText: string,
     readonly data: unknown,
   ) {
-    super(`Request failed with status code ${status}`)
-  }
-}
-
-/** No answer came. `code` is the system's own, such as ECONNREFUSED. */
-export class LostRequest extends Error {
-  constructor(
-    message: string,
-    readonly code: string,
-  ) {
-    super(message)
+    super(`서버가 요청을 처리하지 못했습니다. (${status})`)
   }
 }
 
@@ -39,16 +31,6 @@ function decodeBody(text: string): unknown {
   }
 }
 
-/** Connection faults come wrapped; pages look for the system's own words, such as ECONNREFUSED. Other errors pass unchanged. */
-export function transportFailure(error: unknown, timeout: number): unknown {
-  const { name, message, cause } = error as Error & { cause?: Error & { code?: string; errors?: Error[] } }
-  if (name !== 'TypeError' && name !== 'TimeoutError') return error
-  const code = cause?.code ?? ''
-  if (name === 'TimeoutError' || /TIMEDOUT|_TIMEOUT$/.test(code))
-    return new LostRequest(`timeout of ${timeout}ms exceeded`, 'ETIMEDOUT')
-  return new LostRequest(cause?.errors?.[0]?.message || cause?.message || message, code)
-}
-
 /** Answers only a 2xx reply. Certificates are always verified; connections stay open for the next request. */
 export async function openReply(address: string, options: RequestInit): Promise<Response> {
   const reply = await fetch(address, options)
@@ -58,21 +40,17 @@ export async function openReply(address: string, options: RequestInit): Promise<
 
 /** A whole exchange with the central server or another service. */
 export async function request(address: string, { timeout, ...options }: Request) {
-  try {
-    const reply = await openReply(address, { ...options, signal: AbortSignal.timeout(timeout) })
-    const data = decodeBody(await reply.text())
-    return { data, status: reply.status, headers: Object.fromEntries(reply.headers) }
-  } catch (error) {
-    throw transportFailure(error, timeout)
-  }
+  const reply = await openReply(address, { ...options, signal: AbortSignal.timeout(timeout) })
+  const data = decodeBody(await reply.text())
+  return { data, status: reply.status, headers: Object.fromEntries(reply.headers) }
 }
 
 /** What the page's HTTP layer needs to tell an expired session, a conflict and a broken line apart. */
-export function failureRecord(error: unknown, fallback = 'API 요청 실패') {
+export function failureRecord(error: unknown) {
   const refused = error instanceof RefusedRequest ? error : null
   return {
     success: false as const,
-    error: (error as Error).message || fallback,
+    error: failureText(error),
     status: refused?.status ?? null,
     data: refused?.data ?? null,
   }

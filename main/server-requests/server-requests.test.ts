@@ -69,14 +69,14 @@ test('a refusal, a silent server and a closed port can be told apart', async () 
   respond = (_request, _body, response) => json(response, 409, { message: '이미 대여 중' })
   expect(await ask('api-request', { method: 'put', url: base })).toEqual({
     success: false,
-    error: 'Request failed with status code 409',
+    error: expect.stringContaining('409'),
     status: 409,
     data: { message: '이미 대여 중' },
   })
   respond = () => {}
   expect(await ask('api-request', { method: 'get', url: base, timeout: 50 })).toEqual({
     success: false,
-    error: 'timeout of 50ms exceeded',
+    error: expect.stringContaining('timeout'),
     status: null,
     data: null,
   })

@@ -62,7 +62,7 @@ export async function uploadFile({ type, formData, config = {} }: UploadRequest)
     })
     return { success: true, ...answer }
   } catch (error) {
-    return failureRecord(error, '파일 업로드 실패')
+    return failureRecord(error)
   }
 }
 

@@ -1,32 +1,26 @@
 import { apiBase } from '../central-server'
 import { handle } from '../channels'
-import { LostRequest, openReply, RefusedRequest, transportFailure, USER_AGENT } from './http'
+import { failureCode, failureText } from '../failure-text'
+import { openReply, RefusedRequest, USER_AGENT } from './http'
 
 const TIMEOUT = 60_000
 const WORKBOOK = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet'
 
 async function fetchWorkbook(rows: unknown) {
-  try {
-    const reply = await openReply(apiBase() + '/downloadVirtualExcel', {
-      method: 'POST',
-      headers: { 'Content-Type': 'application/json', 'User-Agent': USER_AGENT },
-      body: JSON.stringify({ data: rows }),
-      signal: AbortSignal.timeout(TIMEOUT),
-    })
-    return Buffer.from(await reply.arrayBuffer())
-  } catch (error) {
-    throw transportFailure(error, TIMEOUT)
-  }
+  const reply = await openReply(apiBase() + '/downloadVirtualExcel', {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json', 'User-Agent': USER_AGENT },
+    body: JSON.stringify({ data: rows }),
+    signal: AbortSignal.timeout(TIMEOUT),
+  })
+  return Buffer.from(await reply.arrayBuffer())
 }
 
 function inWords(error: unknown): string {
   if (error instanceof RefusedRequest) return `서버 오류: ${error.status} ${error.statusText}`.trim()
-  if (error instanceof LostRequest) {
-    if (/^(ENOTFOUND|EAI_AGAIN)$/.test(error.code))
-      return '서버에 연결할 수 없습니다. 인터넷 연결을 확인해주세요.'
-    if (error.code === 'ETIMEDOUT') return '서버 응답 시간이 초과되었습니다.'
-  }
-  return (error as Error).message || '엑셀 다운로드 중 오류가 발생했습니다.'
+  const code = failureCode(error)
+  if (/^(ENOTFOUND|EAI_AGAIN)$/.test(code)) return '서버에 연결할 수 없습니다. 인터넷 연결을 확인해주세요.'
+  return code === 'timeout' ? '서버 응답 시간이 초과되었습니다.' : failureText(error)
 }
 
 /** The server turns the virtual-account rows into a workbook. */

@@ -45,7 +45,7 @@ test('a channel without a handler refuses, with a text for the user', async () =
   const refusal = program.page.evaluate(() =>
     window.DesktopBridge!.closeBrowser().catch((error) => error.message),
   )
-  expect(await refusal).toBe("No handler for 'close-browser'")
+  expect(await refusal).toBe('이 프로그램에 없는 기능입니다: close-browser')
 })
 
 test('frames and child windows have no way to the host', async () => {

@@ -10,6 +10,8 @@ export interface Claims {
   companykey: number | null
   /** Not a session, but the permission to open one page without one. */
   page?: { kind: string; ids: number[] }
+  /** When it was issued and when it ends, in seconds. */
+  iat: number
   exp: number
 }
 
@@ -30,8 +32,9 @@ export class Tokens {
     this.key = readFileSync(path)
   }
 
-  sign(claims: Omit<Claims, 'exp'>, seconds = week): string {
-    const body = `${header}.${encode({ ...claims, exp: Math.floor(Date.now() / 1000) + seconds })}`
+  sign(claims: Omit<Claims, 'iat' | 'exp'>, seconds = week): string {
+    const now = Math.floor(Date.now() / 1000)
+    const body = `${header}.${encode({ ...claims, iat: now, exp: now + seconds })}`
     return `${body}.${this.signature(body)}`
   }
 

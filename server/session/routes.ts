@@ -6,7 +6,7 @@ import { userInfo, userOf } from './user'
 /** A new session of `account` in a company, as every way of signing in answers it. */
 function session(call: Call, account: Row, company: number | null): Row {
   const claims = { user_num: account.id, role: account.role, companykey: company }
-  const user = userOf(call.allRecords, { ...claims, exp: 0 })!
+  const user = userOf(call.allRecords, { ...claims, iat: 0, exp: 0 })!
   const records = call.allRecords.of(company ?? 0)
   return {
     token: call.tokens.sign({ ...claims, role: user.role }),

@@ -9,6 +9,7 @@ import {
   clearSession,
   currentUser,
   enterCompany,
+  followOtherWindows,
   mergeUser,
   restoreSession,
   session,
@@ -51,6 +52,17 @@ test.each([
   ['not readable', 'nonsense', true],
   ['missing', null, false],
 ])('a token that is %s', (_, value, valid) => expect(isTokenValid(value, 2_000_000)).toBe(valid))
+
+test('signing out in another window ends this one’s session too', async () => {
+  followOtherWindows()
+  await startSession('t', kim)
+  location.hash = '#/order'
+  window.dispatchEvent(new StorageEvent('storage', { key: 'userInfo' }))
+  expect(currentUser()?.id).toBe('kim')
+  localStorage.clear()
+  window.dispatchEvent(new StorageEvent('storage', { key: 'userInfo' }))
+  expect([currentUser(), session.signedIn, location.hash]).toEqual([null, false, '#/login'])
+})
 
 describe('the stored record', () => {
   test('holds no secret in the clear, and a restart reads all of it', async () => {

@@ -1,6 +1,7 @@
 import { reactive } from 'vue'
 import { clearGlobalState, fillGlobalState } from '../global-state'
 import { globalMessageSystem } from '../message-centre'
+import { openLoginPage } from '../navigation'
 import { protectSecrets, revealSecrets } from './secrets'
 import { isTokenValid, storedToken } from './token'
 import { companyKeyOf, isSuperadmin, SECRET_FIELDS, splitSecrets, type StoredUserInfo } from './user-record'
@@ -93,11 +94,16 @@ export const visitedCompany = (): string | null =>
     ? (localStorage.getItem('impersonatedCompanyName') ?? '')
     : null
 
-/** Another window of the same browser may sign somebody else in; this one must not go on with the last user's pages. */
+/** Another window of the same browser may sign out, or sign somebody else in; this one must not go on with the last user's pages. */
 export function followOtherWindows(): void {
-  window.addEventListener('storage', ({ key, newValue }) => {
-    if (key !== 'userInfo' || !newValue || !user) return
-    const next = JSON.parse(newValue) as StoredUserInfo
+  window.addEventListener('storage', ({ key }) => {
+    if (!user || (key !== 'userInfo' && key !== null)) return
+    const kept = localStorage.getItem('userInfo')
+    if (!kept) {
+      clearSession()
+      return openLoginPage()
+    }
+    const next = JSON.parse(kept) as StoredUserInfo
     if (next.id !== user.id || String(companyKeyOf(next)) !== String(companyKeyOf(user))) location.reload()
   })
 }

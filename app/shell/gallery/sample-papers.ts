@@ -23,7 +23,7 @@ function sheet(title: string, width = 1240, height = 1754): Promise<Blob> {
 
 /** Invented papers: a prescription of ten pages, a picture lying on its side, and a file that nobody can show. */
 export async function samplePapers(): Promise<Attachment[]> {
-  const { PDFDocument } = await import('pdf-lib')
+  const { PDFDocument } = await import('@cantoo/pdf-lib')
   const pdf = await PDFDocument.create()
   for (let page = 1; page <= 10; page++) {
     const picture = await pdf.embedJpg(await (await sheet(`산소치료 처방전 ${page}쪽`)).arrayBuffer())

@@ -1,4 +1,5 @@
 import type { Announcement } from '@bridge/server'
+import { watch } from 'vue'
 import { $dialog, ask, dialogRequests, escapeHtml, takeParkedAppUpdate, type AppUpdate } from '@/core'
 import { findUpdateAnnouncement, parseReleaseNotes, type ReleaseNoteCategory } from '../release-notes'
 
@@ -8,17 +9,31 @@ async function loadAnnouncements(type: 'info' | 'update', limit: number): Promis
   return (await ask('GET /announcements', { page: 1, limit, type }, options)).data.announcements
 }
 
-/** Shows the newest notice to everybody who comes to the login page, unless something else has to be read first. */
-export async function showAnnouncement(isWanted: () => boolean): Promise<void> {
+/**
+ * Shows the newest notice to everybody who comes to the login page. It never opens into a password that is being typed:
+ * then it waits until the login has gone through, and for whatever else has to be read first.
+ */
+export async function showAnnouncement(isWanted: () => boolean, isSigningIn: () => boolean): Promise<void> {
   try {
     const [notice] = await loadAnnouncements('info', 1)
-    if (!notice || !isWanted() || dialogRequests.length) return
+    if (!notice || !isWanted()) return
+    await until(() => !isSigningIn() && !dialogRequests.length)
     const options = { button: '확인', closeOnBackdrop: false }
     await $dialog.alert('info', notice.title || '공지사항', notice.content, options)
   } catch (error) {
     console.error('[공지사항] 로드 실패:', (error as Error).message)
   }
 }
+
+const until = (holds: () => boolean) =>
+  new Promise<void>((resolve) => {
+    if (holds()) return resolve()
+    const stop = watch(holds, (now) => {
+      if (!now) return
+      stop()
+      resolve()
+    })
+  })
 
 /** After a program update: which version runs now, and what is new in it. Waits until it has been read. */
 export async function showUpdateNotice(): Promise<void> {

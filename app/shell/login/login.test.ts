@@ -202,6 +202,43 @@ test('after a program update the login page tells what is new, then the notice o
   expect(message()).toEqual(['v1.1.0 안내', '[신규] 자동 청구'])
 })
 
+test('the notice of the day does not open into a password that is being typed', async () => {
+  let publish!: (reply: Reply) => void
+  answers.announcements = new Promise<Reply>((resolve) => (publish = resolve))
+  answers.login = ok({ token: 't', userInfo: user })
+  const { login } = await openLoginPage()
+  Object.assign(login.form, { id: 'kim', password: 'pw' })
+  publish(ok({ data: { announcements: [{ title: '점검 안내', content: '오늘 밤' }] } }))
+  await flushPromises()
+  expect(message()).toBeUndefined()
+
+  await login.submit()
+  expect(dialogRequests).toMatchObject([{ title: '로그인 성공' }])
+  settleDialog(dialogRequests[0].id, undefined)
+  await flushPromises()
+  expect(message()).toEqual(['점검 안내', '오늘 밤'])
+})
+
+test.each([
+  ['a week ahead: the login has ended before it began', 8, false],
+  ['two days behind', -2, true],
+  ['right', 0, true],
+])('a clock that is %s', async (_, days, entered) => {
+  const now = Date.now() / 1000 - days * 86_400
+  const token = `h.${btoa(JSON.stringify({ iat: now, exp: now + 7 * 86_400 }))}.s`
+  answers.login = ok({ token, userInfo: user })
+  const { login, path } = await openLoginPage()
+  Object.assign(login.form, { id: 'kim', password: 'pw' })
+  const done = login.submit()
+  await flushPromises()
+  if (days) {
+    expect(dialogRequests).toMatchObject([{ title: 'PC의 시계가 맞지 않습니다' }])
+    settleDialog(dialogRequests[0].id, undefined)
+  }
+  await done
+  expect(path()).toBe(entered ? '/order' : '/login')
+})
+
 test('account recovery asks for what is missing, in the order of the fields', () => {
   expect(missingDetail({ id: 'kim', name: '  ', phone: '' })?.text).toBe('이름을 입력해주세요.')
   expect(missingDetail({ name: '김하나', phone: '010' })).toBeUndefined()

@@ -3,7 +3,10 @@ import {
   $dialog,
   $sendBranchId,
   companyKeyOf,
+  dateTimeTextFormatter,
   goTo,
+  issueTime,
+  isTokenValid,
   isSuperadmin,
   protectText,
   startSession,
@@ -18,6 +21,7 @@ export type LoginReply = Reply<'POST /login' | 'POST /kakaoLoginCheck'>
 export async function signIn(reply: LoginReply, saveId: boolean): Promise<'entered' | 'choose' | 'refused'> {
   const { token, userInfo: user } = reply
   if (!token || !user?.id) return refuse('userId', '사용자 정보를 찾을 수 없습니다.')
+  if (!(await canWorkWithClock(token))) return 'refused'
   keepId(String(user.id), saveId)
   const company = companyKeyOf(user)
   if (isSuperadmin(user)) {
@@ -35,6 +39,23 @@ export async function signIn(reply: LoginReply, saveId: boolean): Promise<'enter
   // A page that cannot be loaded has been reported by the router.
   await goTo('/order').catch(() => {})
   return 'entered'
+}
+
+const HALF_A_DAY = 12 * 3_600_000
+
+/** Orders and claims take their dates from this computer. One that is so far ahead that the login has ended already cannot work. */
+async function canWorkWithClock(token: string): Promise<boolean> {
+  const [here, there] = [Date.now(), issueTime(token)]
+  if (Math.abs(here - there) > HALF_A_DAY || !isTokenValid(token)) {
+    const text = (time: number) => dateTimeTextFormatter.stringify(new Date(time))
+    const lines = [
+      `이 PC: ${text(here)}`,
+      `서버: ${text(there)}`,
+      '주문과 청구에 잘못된 날짜가 들어갑니다. PC의 날짜와 시간을 맞춘 뒤 다시 로그인해 주세요.',
+    ]
+    await $dialog.alert('warning', 'PC의 시계가 맞지 않습니다', lines.join('\n'))
+  }
+  return isTokenValid(token)
 }
 
 async function refuse(missing: string, text: string): Promise<'refused'> {

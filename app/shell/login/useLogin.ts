@@ -11,6 +11,7 @@ import {
   isDesktop,
   refusalOf,
   resetForLogin,
+  session,
 } from '@/core'
 import { clearAllCookies } from '@/core/session/purge'
 import { showAnnouncement, showUpdateNotice } from './announcements'
@@ -121,6 +122,8 @@ export function useLogin(focusField: (field: 'id' | 'password') => void) {
   const route = useRoute()
   const router = useRouter()
   let shown = true
+  const hasTyped = () => form.password !== '' || form.id !== savedId().id
+  const isSigningIn = () => busy.value !== null || (!session.signedIn && hasTyped())
   let endOfLinks: (() => void) | undefined
 
   onBeforeUnmount(() => {
@@ -142,7 +145,7 @@ export function useLogin(focusField: (field: 'id' | 'password') => void) {
     focusField(form.id ? 'password' : 'id')
 
     await showUpdateNotice()
-    void showAnnouncement(() => shown)
+    void showAnnouncement(() => shown, isSigningIn)
     if (code || error) await returnFromKakao({ code, error }, startedHere)
     await followKakaoLinks()
   })

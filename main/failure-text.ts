@@ -1,0 +1,47 @@
+const NO_NETWORK = '서버 주소를 찾을 수 없습니다. 인터넷 연결을 확인해 주세요.'
+const REFUSED = '서버에 연결할 수 없습니다. 잠시 후 다시 시도해 주세요.'
+const CUT_OFF = '서버와의 연결이 끊어졌습니다. 다시 시도해 주세요.'
+const CERTIFICATE = '서버의 보안 인증서를 확인할 수 없습니다. 이 PC의 날짜와 시간이 맞는지 확인해 주세요.'
+const IN_USE = '파일을 사용할 수 없습니다. 다른 프로그램에서 열려 있으면 닫고 다시 시도해 주세요.'
+
+/** What the codes of disk and network mean to the user. */
+const BY_CODE: Record<string, string> = {
+  ENOSPC: '디스크 공간이 부족합니다. 공간을 확보한 뒤 다시 시도해 주세요.',
+  EDQUOT: '디스크 할당량을 초과했습니다.',
+  EROFS: '폴더가 읽기 전용입니다.',
+  ENOENT: '파일이나 폴더를 찾을 수 없습니다.',
+  EACCES: IN_USE,
+  EPERM: IN_USE,
+  EBUSY: IN_USE,
+  ENOTFOUND: NO_NETWORK,
+  EAI_AGAIN: NO_NETWORK,
+  ENETUNREACH: NO_NETWORK,
+  EHOSTUNREACH: REFUSED,
+  ECONNREFUSED: REFUSED,
+  ECONNRESET: CUT_OFF,
+  EPIPE: CUT_OFF,
+  UND_ERR_SOCKET: CUT_OFF,
+  timeout: '서버가 제때 응답하지 않았습니다. 잠시 후 다시 시도해 주세요.',
+  ERR_INVALID_URL: '주소가 올바르지 않습니다.',
+}
+
+/** The word for a failure that the system uses, wherever it lies: connection faults come wrapped. */
+export function failureCode(error: unknown): string {
+  const { name, code, cause, message = '' } = (error ?? {}) as NodeJS.ErrnoException & { cause?: unknown }
+  if (name === 'TimeoutError' || /TIMEDOUT|_TIMEOUT$/.test(String(code))) return 'timeout'
+  if (typeof code === 'string') return code
+  if (/^not implemented/.test(message)) return 'ERR_INVALID_URL'
+  return cause ? failureCode(cause) : ''
+}
+
+/**
+ * Why something failed, in one line for the user. The technical word stays in brackets: pages look for it, and so does
+ * whoever is called for help.
+ */
+export function failureText(error: unknown): string {
+  const message = String((error as Error | null)?.message ?? error).split('\n')[0]
+  if (/[가-힣]/.test(message)) return message
+  const code = failureCode(error)
+  const text = BY_CODE[code] ?? (/CERT|SIGNATURE|^ERR_(SSL|TLS)/.test(code) ? CERTIFICATE : '')
+  return text ? `${text} (${code})` : `작업을 마치지 못했습니다. (${message})`
+}
