@@ -1,5 +1,6 @@
 import type { ShopKey } from '@bridge'
 import type { Page } from 'playwright-core'
+import { inCart, mayGoAlong, readCart } from './cart'
 import { selectHaimediOption } from './shop-option'
 import { openOrderForm, type OrderRequest } from './order-form'
 import { ACTION, appears, click, exists, open, quietAfter, setQuantity } from './page-steps'
@@ -86,7 +87,10 @@ async function addToCart(page: Page, shop: CartShop, line: PurchaseOrderItem, te
   }
 }
 
-/** Puts every line into the cart, orders the whole cart and fills the order form. Answers how many lines went in. */
+/**
+ * Puts every line into the cart, orders the whole cart and fills the order form. Answers how many of the lines are in it:
+ * one that an earlier attempt has put there stays as it is.
+ */
 export async function addToCartAll(
   page: Page,
   site: CartShopKey,
@@ -95,15 +99,36 @@ export async function addToCartAll(
   tell: Tell,
 ): Promise<number> {
   const shop: CartShop = CART_SHOPS[site]
+  const cart = shopPage(site, shop.cart, lines[0].url)
+  await open(page, cart)
+  const before = await readCart(page)
+  const known = new Map(lines.map((line) => [line, inCart(before, line)]))
+  const others = before.filter((row) => ![...known.values()].includes(row))
+  if (others.length && !(await mayGoAlong(others))) {
+    tell(`장바구니에 다른 상품이 있어 담지 않았습니다: ${others.map(({ name }) => name).join(', ')}`)
+    return 0
+  }
+
   let count = 0
-  for (const [index, line] of lines.entries()) {
-    if (index > 0) await open(page, line.url)
-    if (await addToCart(page, shop, line, tell)) count++
-    else tell(`'${line.name}'을(를) 장바구니에 담지 못했습니다.`)
+  for (const line of lines) {
+    const earlier = known.get(line)
+    if (earlier) {
+      const pieces = earlier.quantity ? ` ${earlier.quantity}개` : ''
+      tell(`'${line.name}'은(는) 장바구니에 이미${pieces} 있어 다시 담지 않았습니다. 수량을 확인해 주세요.`)
+    } else {
+      await open(page, line.url)
+      if (!(await addToCart(page, shop, line, tell))) {
+        tell(`'${line.name}'을(를) 장바구니에 담지 못했습니다.`)
+        continue
+      }
+    }
+    count++
   }
   // An empty hand must not order what an earlier visit left in the cart.
   if (!count) return 0
-  await open(page, shopPage(site, shop.cart, lines[0].url))
+  await open(page, cart)
+  if (!(await readCart(page)).length)
+    tell('장바구니의 내용을 읽지 못했습니다. 다른 상품이 섞였는지 확인해 주세요.')
   if (await exists(page, shop.orderAll)) await openOrderForm(page, shop.orderAll, request)
   return count
 }

@@ -5,7 +5,6 @@ import { errorForUser } from '../common/errors'
 import { createLogger } from '../common/flow-log'
 import { messageOf } from '../common/redact'
 import { ACTION, exists, open } from './page-steps'
-import { dropOtherAccount, inTurn } from './run-catalog'
 import { keepSession, shopSessions, storedState } from './shop-sessions'
 import { openSignedIn, usableAccount } from './sign-in'
 import { shopPage } from './sites'
@@ -57,17 +56,21 @@ export async function runCatalogDeposit(
     return { success: false, error: '예치금 정보를 찾을 수 없습니다.' }
   const site = canRead ? (siteId as DepositSite) : 'haimedi'
   const account = usableAccount(credentials)
-  if (await inTurn(() => dropOtherAccount(site, account)))
-    log('info', `${SHOPS[site]} 계정 변경 감지 — 이전 세션 폐기 후 새 계정으로 예치금을 조회합니다.`)
+  const keptFor = shopSessions.readStoredLoginId(site)
+  // The session that is kept belongs to the window in which orders are filled in: another account leaves both alone.
+  const isOther = Boolean(account && keptFor && keptFor !== account.login_id)
+  if (isOther) log('info', `${SHOPS[site]} 계정 변경 감지 — 새 계정으로 따로 로그인해 예치금을 조회합니다.`)
 
   let result: CatalogDepositResult
   let close = async () => {}
   try {
-    const { browser, context } = await openFreshBrowser({ hidden: true, storageState: storedState(site) })
+    const { browser, context } = await openFreshBrowser({
+      hidden: true,
+      storageState: isOther ? undefined : storedState(site),
+    })
     close = () => browser.close()
-    const signedInAs = shopSessions.readStoredLoginId(site)
-    result = await readDeposit(await context.newPage(), site, account, signedInAs)
-    await keepSession(context, site, account?.login_id)
+    result = await readDeposit(await context.newPage(), site, account, keptFor)
+    if (!isOther) await keepSession(context, site, account?.login_id)
   } catch (error) {
     log('error', `예치금 확인 오류 site=${site}: ${messageOf(error)}`)
     const fallback = '예치금 확인에 실패했습니다. 잠시 후 다시 시도해 주세요.'

@@ -2,13 +2,16 @@ import type { CatalogOrderItem } from '@bridge'
 import { mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { hideAutomationWindows } from '../common/browser'
 import { closeAutomationBrowsers } from '../flows'
 import { startShops, type ShopSites } from '../testing/shops'
 import { runCatalogDeposit } from './deposit'
 import { purchaseItems } from './purchase-items'
 import { runCatalog, shopWindow } from './run-catalog'
+
+const askUser = vi.hoisted(() => vi.fn(async (_question: { detail?: string }) => ({ response: 1 })))
+vi.mock('../../ask-user', () => ({ askUser }))
 
 const folder = mkdtempSync(join(tmpdir(), 'shops-'))
 const kept = (file: string) => join(folder, 'catalog-pw', file)
@@ -28,7 +31,7 @@ afterAll(async () => {
 })
 beforeEach(() => {
   for (const cart of Object.values(shops.carts)) cart.length = 0
-  shops.visits.length = 0
+  shops.visits.length = shops.bought.length = 0
 })
 
 const account = (id: string) => ({ login_id: id, login_pw: `${id}-pw` })
@@ -68,7 +71,7 @@ test('one product: option, quantity and order form are filled, the form stays in
   const url = shops.address('haimedi', '/goods/goods_view.php?goodsNo=1001')
   const result = await order([{ url, option: '색상: 블루', name: '센서 패치', quantity: 3 }], 'firm')
 
-  expect(shops.carts.haimedi).toEqual(['1001|블루 (+1,000원)|3'])
+  expect(shops.bought).toEqual(['1001|블루 (+1,000원)|3'])
   expect(await inFront()).toEqual({ path: '/order/order.php', heard: filledForm })
   expect(shops.placedOrders()).toBe(0)
   expect(result).toMatchObject({ success: true, loggedIn: true, buyNowClicked: true, site: 'haimedi' })
@@ -89,7 +92,7 @@ test('one product: option, quantity and order form are filled, the form stays in
 test('a bare address only opens the product page, beside the form that still waits', async () => {
   await runCatalog(purchaseItems(shops.address('haimedi', '/goods/goods_view.php?goodsNo=1002')))
   expect(await inFront()).toEqual({ path: '/goods/goods_view.php', heard: {} })
-  expect(shops.carts.haimedi).toEqual([])
+  expect(shops.bought).toEqual([])
   expect(
     shopWindow()!
       .pages()
@@ -119,6 +122,34 @@ test('several products go through the cart; what the shop refuses is told', asyn
       "'센서'을(를) 장바구니에 담지 못했습니다.",
     ].join('\n'),
   })
+})
+
+test('what lies in the cart is named before it goes along, and a repeated order doubles nothing', async () => {
+  const line = (goodsNo: number, option = '') => ({
+    url: shops.address('haimedi', `/goods/goods_view.php?goodsNo=${goodsNo}`),
+    name: `상품 ${goodsNo}`,
+    option,
+    quantity: 2,
+  })
+  const lines = [line(1001, '색상: 블루'), line(5)]
+  shops.carts.haimedi.push('1001|레드|1', '77||4')
+  expect(await order(lines, 'firm')).toMatchObject({
+    cartCount: 0,
+    warning: expect.stringContaining('상품 77'),
+  })
+  expect(askUser.mock.lastCall?.[0].detail).toContain('연속혈당측정기 센서 패치 (1개)\n상품 77 (4개)')
+  expect(shops.carts.haimedi).toHaveLength(2)
+
+  askUser.mockResolvedValue({ response: 0 })
+  expect(await order(lines, 'firm')).toMatchObject({ cartCount: 2 })
+  const full = ['1001|레드|1', '77||4', '1001|블루 (+1,000원)|2', '5||2']
+  expect(shops.carts.haimedi).toEqual(full)
+  expect(await order(lines, 'firm')).toMatchObject({
+    cartCount: 2,
+    warning: expect.stringContaining("'상품 5'은(는) 장바구니에 이미 2개 있어"),
+  })
+  expect(shops.carts.haimedi).toEqual(full)
+  expect((await inFront()).path).toBe('/order/order.php')
 })
 
 test('eroum: the simple-order form gets each product with its own option, quantity and request', async () => {
@@ -169,6 +200,10 @@ test('each shop keeps its own session, and another account signs in anew', async
   const before = shopWindow()
 
   const url = shops.address('haimedi', '/goods/goods_view.php?goodsNo=1002')
+  askUser.mockResolvedValue({ response: 1 })
+  expect(await order([{ url, name: '스왑' }], 'branch')).toMatchObject({ success: false })
+  expect(shopWindow()).toBe(before)
+  askUser.mockResolvedValue({ response: 0 })
   expect(await order([{ url, name: '스왑' }], 'branch')).toMatchObject({ loggedIn: true })
   expect(shopWindow()).not.toBe(before)
   expect(members()).toEqual(['haimedi.localhost branch'])
@@ -194,6 +229,11 @@ test('the deposit is read out of sight; a refused account is told and its passwo
     loggedIn: false,
     error: '하이메디 로그인이 필요합니다. 계정을 확인해 주세요.',
   })
+  // The forms that wait for the user stay, whoever's balance is asked for.
+  const before = shopWindow()!.pages().length
+  expect(await runCatalogDeposit(account('other'), 'kaha')).toMatchObject({ success: true })
+  expect(shopWindow()!.pages()).toHaveLength(before)
+  expect(readFileSync(kept('kaha.account'), 'utf8')).toBe('firm')
   shops.visits.length = 0
   expect(await runCatalogDeposit(account('firm'), 'medall')).toMatchObject({ success: false })
   expect(shops.visits).toEqual([])

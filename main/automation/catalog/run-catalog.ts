@@ -1,5 +1,6 @@
 import type { CatalogCredentials, CatalogOrderer, CatalogOrderResult, Failed, ShopKey } from '@bridge'
 import type { BrowserContext, Page } from 'playwright-core'
+import { askUser } from '../../ask-user'
 import { openProfileWindow } from '../common/browser'
 import { errorForUser } from '../common/errors'
 import { createLogger } from '../common/flow-log'
@@ -24,7 +25,7 @@ let current: ShopWindow | null = null
 let turn: Promise<unknown> = Promise.resolve()
 
 /** Requests for the window wait for each other; one that fails lets the next one begin. */
-export function inTurn<T>(work: () => Promise<T>): Promise<T> {
+function inTurn<T>(work: () => Promise<T>): Promise<T> {
   const mine = turn.then(work)
   turn = mine.catch(() => {})
   return mine
@@ -32,11 +33,31 @@ export function inTurn<T>(work: () => Promise<T>): Promise<T> {
 
 export const shopWindow = () => current?.context
 
-/** With another account than last time, nothing of the old session stays. */
-export async function dropOtherAccount(site: ShopKey | null, account: CatalogCredentials | null) {
-  if (!site || !account) return false
-  const close = () => current?.context.close()
-  return (await shopSessions.invalidateSessionIfAccountChanged(site, account.login_id, close)).changed
+const isWaiting = ({ forms }: ShopWindow, tab: Page) => forms.get(tab) === tab.url()
+
+/** With another account than last time, nothing of the old session stays. False when the user wants to keep its forms. */
+async function dropOtherAccount(site: ShopKey | null, account: CatalogCredentials | null) {
+  const before = site && shopSessions.readStoredLoginId(site)
+  if (!site || !account || !before || before === account.login_id) return true
+  const window = current
+  if (window?.context.pages().some((tab) => isWaiting(window, tab)) && !(await mayCloseForms())) return false
+  const close = () => window?.context.close()
+  await shopSessions.invalidateSessionIfAccountChanged(site, account.login_id, close)
+  log('info', `${shopName(site)} 계정 변경 감지 — 이전 세션 폐기 후 새 계정으로 로그인합니다.`)
+  return true
+}
+
+async function mayCloseForms() {
+  const { response } = await askUser({
+    type: 'question',
+    buttons: ['닫고 계속', '취소'],
+    defaultId: 1,
+    cancelId: 1,
+    title: '주문하지 않은 주문서',
+    message: '다른 쇼핑몰 계정으로 채운 주문서가 열려 있습니다.',
+    detail: '계속하면 그 주문서가 닫힙니다. 아직 주문하지 않았다면 먼저 주문해 주세요.',
+  })
+  return response === 0
 }
 
 async function openWindow(site: ShopKey | null): Promise<ShopWindow> {
@@ -52,8 +73,9 @@ async function openWindow(site: ShopKey | null): Promise<ShopWindow> {
 }
 
 /** A tab to work in. One whose order form still waits for the user is left alone. */
-async function freeTab({ context, forms }: ShopWindow) {
-  const page = context.pages().find((tab) => forms.get(tab) !== tab.url()) ?? (await context.newPage())
+async function freeTab(window: ShopWindow) {
+  const { context } = window
+  const page = context.pages().find((tab) => !isWaiting(window, tab)) ?? (await context.newPage())
   await page.bringToFront()
   return page
 }
@@ -65,12 +87,12 @@ export const runCatalog = (
   deliveryRequest = '',
   orderer: CatalogOrderer | null = null,
 ) =>
-  inTurn(async () => {
+  inTurn(async (): Promise<({ success: true } & CatalogOrderResult) | Failed> => {
     const site = detectSite(items[0]?.url ?? '')
     const name = shopName(site)
     const account = usableAccount(credentials)
-    if (await dropOtherAccount(site, account))
-      log('info', `${name} 계정 변경 감지 — 이전 세션 폐기 후 새 계정으로 로그인합니다.`)
+    if (!(await dropOtherAccount(site, account)))
+      return { success: false, error: '열려 있는 주문서를 마친 뒤 다시 발주해 주세요.' }
 
     const window = await openWindow(site)
     let result: ({ success: true } & CatalogOrderResult) | Failed

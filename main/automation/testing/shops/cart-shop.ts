@@ -111,12 +111,19 @@ const myPage = (look: Look) => `<p>${look.deposit}</p><table>
       <div class="pick_add_info"><em>압박 스타킹</em></div></div></td>
     <td><em>입금대기</em></td></tr></table>`
 
+const cartRow = (line: string) => {
+  const [goodsNo, option, count] = line.split('|')
+  return `<tr><td><input type="checkbox" name="cartSno[]" checked></td>
+    <td><a href="/goods/goods_view.php?goodsNo=${goodsNo}">${products[goodsNo]?.name ?? `상품 ${goodsNo}`}</a> ${option}</td>
+    <td>${count}개</td></tr>`
+}
+
 /** Pages of haimedi and kaha behind the sign-in. */
 export function cartShop(
   shop: Shop,
   member: string,
   { path, query, form }: Visit,
-  cart: string[],
+  { cart, bought }: { cart: string[]; bought: string[] },
 ): Reply | string | undefined {
   const look = looks[shop.key]
   const page = (title: string, content: string) => shopFrame(shop, member, title, content)
@@ -126,10 +133,13 @@ export function cartShop(
     case '/goods/option.php':
       return ''
     case '/order/cart_ps.php':
-      cart.push([form.get('goodsNo'), form.get('option'), form.get('count')].join('|'))
+      // What is bought at once never lies in the cart.
+      ;(query.has('direct') ? bought : cart).push(
+        [form.get('goodsNo'), form.get('option'), form.get('count')].join('|'),
+      )
       return ''
     case '/order/cart.php':
-      return page('장바구니', `<ul>${cart.map((line) => `<li>${line}</li>`).join('')}</ul>${look.orderAll}`)
+      return page('장바구니', `<table>${cart.map(cartRow).join('')}</table>${look.orderAll}`)
     case '/order/order.php':
       return member ? page('주문서 작성', orderForm) : redirect(shop.login)
     case '/mypage/index.php':

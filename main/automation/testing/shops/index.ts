@@ -32,6 +32,8 @@ export interface ShopSites extends Site {
   address(site: ShopKey, path: string): string
   /** Lines in each shop's cart: product number, option, count. */
   carts: Record<ShopKey, string[]>
+  /** The same for products that were bought at once. */
+  bought: string[]
   /** Orders that somebody really placed. */
   placedOrders(): number
 }
@@ -39,6 +41,7 @@ export interface ShopSites extends Site {
 /** Look-alikes of the four supplier shops. An account signs in with its own name followed by "-pw". */
 export async function startShops(port = 0): Promise<ShopSites> {
   const carts: ShopSites['carts'] = { haimedi: [], eroum: [], kaha: [], medall: [] }
+  const bought: string[] = []
   const site = await startSite((visit) => {
     const key = visit.host as ShopKey
     const shop = shops[key]
@@ -60,7 +63,7 @@ export async function startShops(port = 0): Promise<ShopSites> {
     if (visit.path === '/' || visit.path === '/main/index.php') return page('첫 화면', '')
     if (key === 'eroum') return eroumShop(shop, signedIn, visit)
     if (key === 'medall') return page('상품', '<p>전화로 주문해 주세요.</p>')
-    return cartShop(shop, signedIn, visit, carts[key])
+    return cartShop(shop, signedIn, visit, { cart: carts[key], bought })
   }, port)
   const origin = (key: string) => `http://${key}.localhost:${site.port}`
   return Object.assign(site, {
@@ -69,6 +72,7 @@ export async function startShops(port = 0): Promise<ShopSites> {
     ) as ShopSites['settings'],
     address: (key: ShopKey, path: string) => origin(key) + path,
     carts,
+    bought,
     placedOrders: () => site.visits.filter(({ path }) => ORDERS.includes(path)).length,
   })
 }

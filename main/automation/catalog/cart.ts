@@ -1,0 +1,68 @@
+import type { Page } from 'playwright-core'
+import { askUser } from '../../ask-user'
+import { mainWindow } from '../../window/current'
+import { extractGoodsNo } from './delivery-match'
+import { stripOptionLabel } from './option-match'
+import type { PurchaseOrderItem } from './purchase-items'
+
+/** A line that the shop keeps in its cart. */
+export interface CartLine {
+  goodsNo: string
+  name: string
+  /** Everything that the cart says about the line, its option included. */
+  text: string
+  /** 0 where the cart does not show it. */
+  quantity: number
+}
+
+/** The lines of the cart page that is open: what has a box to tick and leads to a product. */
+export async function readCart(page: Page): Promise<CartLine[]> {
+  const rows = await page.locator('tr, li').evaluateAll((all) =>
+    all.flatMap((row) => {
+      const links = [...row.querySelectorAll<HTMLAnchorElement>('a[href*="goodsNo="]')]
+      const box = row.querySelector('input[type="checkbox"]')
+      if (!links.length || !box || row.querySelector('tr, li input[type="checkbox"]')) return []
+      const squeeze = (text?: string | null) => text?.replace(/\s+/g, ' ').trim() ?? ''
+      const [name] = links.map((link) => squeeze(link.textContent)).sort((a, b) => b.length - a.length)
+      const field = row.querySelector<HTMLInputElement>('input[name*="Cnt"]')
+      const text = squeeze(row.textContent)
+      return {
+        address: links[0].href,
+        name,
+        text,
+        quantity: field?.value ?? /(\d+) ?개/.exec(text)?.[1] ?? '',
+      }
+    }),
+  )
+  return rows.map(({ address, quantity, ...row }) => ({
+    ...row,
+    goodsNo: extractGoodsNo(address),
+    quantity: Number(quantity) || 0,
+  }))
+}
+
+/** The cart's line for what is to be ordered: the same product in the same option. */
+export const inCart = (cart: CartLine[], { url, option }: PurchaseOrderItem) =>
+  cart.find(
+    ({ goodsNo, text }) =>
+      goodsNo === extractGoodsNo(url) && text.includes(stripOptionLabel(option).replace(/\s+/g, ' ')),
+  )
+
+const described = ({ name, quantity }: CartLine) => (quantity ? `${name} (${quantity}개)` : name)
+
+/** What was in the cart before goes along only if the user wants it: it may be for somebody else. */
+export async function mayGoAlong(others: CartLine[]): Promise<boolean> {
+  await mainWindow()
+    ?.focus()
+    .catch(() => {})
+  const { response } = await askUser({
+    type: 'question',
+    buttons: ['함께 주문', '취소'],
+    defaultId: 1,
+    cancelId: 1,
+    title: '장바구니에 담긴 상품',
+    message: `쇼핑몰 장바구니에 다른 상품이 ${others.length}건 있습니다.`,
+    detail: `${others.map(described).join('\n')}\n다른 고객의 주문일 수 있습니다. 함께 주문하지 않으려면 장바구니를 정리한 뒤 다시 발주해 주세요.`,
+  })
+  return response === 0
+}
