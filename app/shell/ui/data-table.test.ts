@@ -98,6 +98,7 @@ test('of thousands of rows only those near the sight are drawn', () => {
 test('a text that is cut is told in full under the pointer, one that fits is not', async () => {
   const cell = table().find('tbody td')
   const titleAt = async (scrollWidth: number) => {
+    Object.defineProperty(cell.element, 'clientWidth', { value: 100, configurable: true })
     Object.defineProperty(cell.element, 'scrollWidth', { value: scrollWidth, configurable: true })
     await cell.trigger('mouseover')
     return cell.attributes('title')
