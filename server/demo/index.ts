@@ -18,7 +18,7 @@ export function firstRecords(as: (company: number) => Scope, amount: Amount): vo
   if (amount === 'few') return addFewRecords(as)
   addShopLists(as(HANBIT))
   addShopLogins(as(HANBIT), 'hanbit')
-  const size = amount === 'large' ? { clients: 5000, orders: 20_000 } : { clients: 300, orders: 600 }
+  const size = amount === 'large' ? { clients: 5000, orders: 20_000 } : { clients: 230, orders: 450 }
   addYearOfWork(as(HANBIT), 1, size)
   addYearOfWork(as(SAEROM), 2, { clients: 30, orders: 55 })
   addServices(as(OPERATOR), 'corvanta')

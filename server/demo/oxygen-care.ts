@@ -150,7 +150,9 @@ function inspectReturned(company: Company): void {
 function addCareCards(company: Company, units: Row[]): void {
   const { scope, chance, diary, staff } = company
   const firm = scope.allRecords.get('companies', scope.company)!
-  const orders = [...new Set(units.map((unit) => unit.order_id))].filter((_, index) => index % 4 === 1)
+  const orders = [...new Set(units.map((unit) => unit.order_id))]
+    .filter((_, index) => index % 5 === 1)
+    .slice(0, 9)
   for (const num of orders) {
     const order = scope.records.get('orders', num)!
     const inspector = signatureOf(chance.pick(staff))

@@ -191,24 +191,21 @@ export function noteTherapy(company: Company, customer: Customer, order: Row, re
       return { name, amount: isGeneral ? rent * 0.9 : rent, spec }
     })
     const ends = used.map((side) => periods[side]!.end)
-    const note = (papers: Row) => keepOnClaim(company, 'oxygen', { num, order_id: order.num }, papers)
+    const papers: Row[] = []
     if (isSplit && lines.length > 1) {
-      const papers = lines.map((line, index) => issueInvoice(company, customer, ends[index], [line]))
-      note(papers[0])
-      note(Object.fromEntries(Object.entries(papers[1]).map(([name, value]) => [`${name}2`, value])))
-    } else note(issueInvoice(company, customer, ends.sort().at(-1)!, lines))
-    const share = used.reduce((sum, side) => sum + rentOf(side, periods[side]!) * 0.1, 0)
+      const [first, second] = lines.map((line, index) => issueInvoice(company, customer, ends[index], [line]))
+      papers.push(
+        first,
+        Object.fromEntries(Object.entries(second).map(([name, value]) => [`${name}2`, value])),
+      )
+    } else papers.push(issueInvoice(company, customer, ends.sort().at(-1)!, lines))
     // Whoever has no share of their own gets no receipt, and now and then it is forgotten.
     if (isGeneral && chance.isTrue(0.93)) {
-      note(
-        issueReceipt(
-          company,
-          customer,
-          share,
-          `${used.map((side) => nameOf[side]).join('·')} 산소발생기 임대료`,
-        ),
-      )
+      const share = used.reduce((sum, side) => sum + rentOf(side, periods[side]!) * 0.1, 0)
+      const name = `${used.map((side) => nameOf[side]).join('·')} 산소발생기 임대료`
+      papers.push(issueReceipt(company, customer, share, name))
     }
+    keepOnClaim(company, 'oxygen', { num, order_id: order.num }, Object.assign({}, ...papers))
   }
 
   /** The claim goes to the insurer, who now and then sends it back once. */
@@ -237,15 +234,7 @@ export function noteTherapy(company: Company, customer: Customer, order: Row, re
   }
 
   function complete(num: number, cycle: number): void {
-    if (isBasic) setStage(num, '청구완료')
-    else {
-      ask(company, 'POST /claimCrawlResult', {
-        orderId: order.num,
-        claimDataId: num,
-        claimType: 'oxygen',
-        step: '청구등록',
-      })
-    }
+    setStage(num, '청구완료')
     for (const { num } of records.list('claim_rejections', { order_id: order.num, resolved: 0 })) {
       records.change('claim_rejections', num, { resolved: 1 })
     }

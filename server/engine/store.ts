@@ -272,11 +272,11 @@ export class Records {
   protected insert(table: string, row: Row): Row {
     const { columns, rest } = this.split(table, row)
     const names = [...Object.keys(columns), 'rest']
-    const places = names.map(() => '?').join(', ')
-    this.file.run(
-      `insert into "${table}" (${names.map((name) => `"${name}"`).join(', ')}) values (${places})`,
-      [...Object.values(columns), JSON.stringify(rest)],
-    )
+    const places = '?, '.repeat(names.length - 1)
+    this.file.run(`insert into "${table}" ("${names.join('", "')}") values (${places}?)`, [
+      ...Object.values(columns),
+      JSON.stringify(rest),
+    ])
     return { ...columns, ...rest }
   }
 

@@ -318,7 +318,7 @@ export function pngOf({ width, height, marks, isClear }: Drawing, scale = 1): Bu
     chunk('IHDR', head),
     // White is what does not show.
     ...(isClear ? [chunk('tRNS', Buffer.from([0, 255, 0, 255, 0, 255]))] : []),
-    chunk('IDAT', deflateSync(lines, { level: 3 })),
+    chunk('IDAT', deflateSync(lines, { level: 3, windowBits: 12, memLevel: 6 })),
     chunk('IEND', Buffer.alloc(0)),
   ])
 }
