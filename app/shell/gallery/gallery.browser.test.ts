@@ -99,8 +99,8 @@ test('a PDF of ten pages is paged through, and what lies under the pointer is en
   expect(await viewer.locator('.AttachmentHeader').innerText()).toContain('2 / 10쪽')
   const picture = viewer.locator('.AttachmentImage:not(.coming)')
   const edge = () => picture.evaluate((image: HTMLImageElement) => image.naturalHeight)
+  await expect.poll(edge, { timeout: 20_000 }).toBe(2400)
   const before = (await picture.boundingBox())!
-  expect(await edge()).toBe(2400)
 
   // A tenth from the left, a quarter from the top
   const [x, y] = [before.x + before.width / 10, before.y + before.height / 4]

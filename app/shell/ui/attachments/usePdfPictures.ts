@@ -2,6 +2,8 @@ import type { PDFDocumentProxy } from 'pdfjs-dist'
 import { onBeforeUnmount, reactive } from 'vue'
 import { nextPdfRenderEdge, openPdfDocument, PDF_FIRST_RENDER_EDGE, renderPdfPageToPng } from '@/core/pdf'
 
+const FIRST_LOOK_EDGE = 1200
+
 interface PdfPage {
   /** The address of its picture; empty until there is one. */
   src: string
@@ -32,10 +34,20 @@ export function usePdfPictures() {
     return opening
   }
 
-  const pageOf = (url: string, number: number) => pages.get(`${url} ${number}`)
+  const keyOf = (url: string, number: number) => `${url} ${number}`
+  const pageOf = (url: string, number: number) => pages.get(keyOf(url, number))
+  let lookedAt = ''
 
-  async function draw(url: string, number: number, edge = PDF_FIRST_RENDER_EDGE) {
-    const key = `${url} ${number}`
+  /** The first look at a page comes from a small picture, in a third of the time; the sharp one follows at once. */
+  async function draw(url: string, number: number) {
+    const key = (lookedAt = keyOf(url, number))
+    if (!pages.get(key)?.src) await render(url, number, FIRST_LOOK_EDGE)
+    // Who leafs through a file does not wait for the pages in between.
+    if (lookedAt === key && !pages.get(key)!.failed) await render(url, number, PDF_FIRST_RENDER_EDGE)
+  }
+
+  async function render(url: string, number: number, edge: number) {
+    const key = keyOf(url, number)
     if (!pages.has(key)) pages.set(key, { src: '', edge: 0, drawing: false, failed: false })
     const page = pages.get(key)!
     if (page.drawing || page.edge >= edge) return
@@ -61,7 +73,7 @@ export function usePdfPictures() {
   async function sharpen(url: string, number: number, needed: number) {
     const page = pageOf(url, number)
     const edge = page?.src && !page.drawing && nextPdfRenderEdge(page.edge, needed)
-    if (edge) await draw(url, number, edge)
+    if (edge) await render(url, number, edge)
   }
 
   onBeforeUnmount(() => {
