@@ -1,11 +1,10 @@
+import { plainPhone } from '../shared/order-record'
 import type { NewRecipient } from '@bridge/server'
 import { $globalState, companyKey } from '@/core'
 import { kindOfLines } from '../shared/line-kinds'
 import { CUSTOMER_TYPES } from '../shared/recipient-check'
 import { toSentLines } from '../shared/sent-lines'
 import { hasOxygenProduct, hasRentalProduct, type BulkOrderRow, type PickedRecord } from './bulk-row'
-
-const plainPhone = (phone: string | undefined) => (phone ?? '').replaceAll('-', '')
 
 /** The picked client, as long as the row is still about that person: another one gets nobody else's guardian or phone. */
 function pickedRecordOf({ clientData: picked, name, number }: BulkOrderRow): PickedRecord {

@@ -8,7 +8,7 @@ import {
   type DiabetesType,
   type InsulinUsage,
   type Shares,
-} from '../shared/diabetes-support'
+} from '../diabetes/amounts'
 import { wholeNumber } from '../shared/order-record'
 import { purchaseTotal, type CalculatorLine } from './calculator-lines'
 

@@ -2,7 +2,7 @@ import type { DiabetesClaimRecord } from '@bridge/server'
 import { $globalState, companyKey, DELIVERY_METHODS } from '@/core'
 import { normalizeNameTag } from '../shared/name-tag'
 import { toSentLines } from '../shared/sent-lines'
-import { wholeNumber, type RentalType } from '../shared/order-record'
+import { wholeNumber, type RentalType, plainPhone } from '../shared/order-record'
 import { isRental } from '../shared/line-kinds'
 import { isSameCustomer } from './customer'
 import type { OrderDraft } from './order-draft'
@@ -14,7 +14,6 @@ export interface DiabetesResults {
   diabetesTotals: unknown
 }
 
-const plainPhone = (phone: string) => phone.replaceAll('-', '')
 const dayOrNull = (day: string) => day || null
 
 /** The code of a delivery method's label; 0 for none. */

@@ -1,6 +1,7 @@
+import type { InsulinUsage } from '../diabetes/amounts'
+import { blankCalc, type ClaimType, type DiabetesCalc } from '../diabetes/support'
 import type { PickedClient } from '../pickers/picked'
 import type { ClaimCopyEntry } from '../shared/claim-copy'
-import type { DiabetesType, InsulinUsage } from '../shared/diabetes-support'
 import { addressesOf, type Addresses } from '../shared/addresses'
 import type { OrderLine } from '../shared/line'
 import { newDelivery, type Delivery } from '../shared/order-delivery'
@@ -69,22 +70,10 @@ export const PAYMENT_METHODS = ['현금', '카드', '가상계좌', '기타'] as
 export type PaymentMethod = (typeof PAYMENT_METHODS)[number]
 
 /** Prescription conditions. Days and counts are digits while they are typed. */
-export interface DiabetesCalc {
-  diabetesType: DiabetesType
-  patientAge: string
-  insulinUsage: InsulinUsage
-  totalPeriodDays: number | string
-  bloodTestCount: number | string
-  insulinCount: number | string
-  useCGM: boolean
-  cgmProduct: string
-  hasInsulinPump: boolean
-}
-
 /** What the claim says of the prescription. */
 export interface DiabetesClaimInfo {
   prescriptionDate: string
-  diabetesType: '' | '제1형당뇨' | '제2형당뇨' | '임신성당뇨'
+  diabetesType: ClaimType
   insulinType: InsulinUsage
   diseaseCode: string
   doctorLicense: string
@@ -139,17 +128,7 @@ export function blankDraft(today: string, manager: string): OrderDraft {
     orderCommentAdd: '',
     imageFiles: [],
     storePaymentMethod: '현금',
-    diabetesCalc: {
-      diabetesType: '',
-      patientAge: '',
-      insulinUsage: '',
-      totalPeriodDays: 90,
-      bloodTestCount: 0,
-      insulinCount: 0,
-      useCGM: false,
-      cgmProduct: '',
-      hasInsulinPump: false,
-    },
+    diabetesCalc: blankCalc(),
     diabetesClaimInfo: {
       prescriptionDate: '',
       diabetesType: '',

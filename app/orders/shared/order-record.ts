@@ -28,3 +28,6 @@ export const wholeNumber = (value: unknown): number => Number.parseInt(String(va
 
 /** A value as trimmed text; nothing is the empty text. */
 export const textOf = (value: unknown): string => String(value ?? '').trim()
+
+/** A telephone number without its hyphens, as it is stored. */
+export const plainPhone = (phone?: string | null): string => (phone ?? '').replaceAll('-', '')

@@ -54,6 +54,7 @@ export function createOrder(given: number, tell: OrderNews) {
   const base = shallowRef(comparable({ fields: fieldsOf({}), lines: [] }))
   const savingHooks: (() => Promise<boolean>)[] = []
   const savedHooks: (() => Promise<unknown>)[] = []
+  const others = reactive<(() => boolean)[]>([])
 
   const order = reactive({
     phase: 'loading' as 'loading' | 'ready' | 'failed',
@@ -70,7 +71,11 @@ export function createOrder(given: number, tell: OrderNews) {
     lines: [] as OrderLine[],
     /** As they are stored, without the edits. */
     storedLines: [] as OrderLine[],
-    isChanged: computed((): boolean => JSON.stringify(comparable(order)) !== JSON.stringify(base.value)),
+    isChanged: computed(
+      (): boolean =>
+        JSON.stringify(comparable(order)) !== JSON.stringify(base.value) ||
+        others.some((isChanged) => isChanged()),
+    ),
     isSaving: false,
     tell,
     load,
@@ -82,6 +87,8 @@ export function createOrder(given: number, tell: OrderNews) {
     onSaving: (hook: () => Promise<boolean>) => void savingHooks.push(hook),
     /** Awaited after the order is stored and before the user reads so. */
     onSaved: (hook: () => Promise<unknown>) => void savedHooks.push(hook),
+    /** What a region holds that is stored along with the order counts as changed, too. */
+    alsoChanged: (isChanged: () => boolean) => void others.push(isChanged),
   })
 
   /** Takes what the server has now; what was changed here and not yet saved stays. */

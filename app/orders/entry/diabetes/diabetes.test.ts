@@ -1,9 +1,8 @@
 import { describe, expect, test } from 'vitest'
+import { blankCalc, conditionsOf, type DiabetesCalc } from '../../diabetes/support'
 import { setQuantity } from '../../shared/line'
 import { itemOfStock, lineOfItem, lineToOrderAgain } from '../../shared/line-sources'
-import { blankDraft, type DiabetesCalc } from '../order-draft'
 import { readFields } from './prescription-reading'
-import { conditionsOf } from './previous-order'
 import {
   purchaseGuidesOf,
   quantityGuideOf,
@@ -11,10 +10,10 @@ import {
   summaryOf,
   supportView,
   warningsOf,
-} from './support-view'
+} from '../../diabetes/support-view'
 
 const calcOf = (fields: Partial<DiabetesCalc>) => ({
-  ...blankDraft('2026-03-02', '').diabetesCalc,
+  ...blankCalc(),
   ...fields,
 })
 const line = (quantity: number, sent: object) => {

@@ -1,7 +1,7 @@
 import type { RecognisedField } from '@bridge/server'
 import { $dialog, $getErrorMessage, ask, dateTextFormatter, isReported, type HttpError } from '@/core'
-import type { DiabetesCalc, DiabetesClaimInfo } from '../order-draft'
-import { calcTypeOf, claimTypeOf } from './previous-order'
+import { calcTypeOf, claimTypeOf, type DiabetesCalc } from '../../diabetes/support'
+import type { DiabetesClaimInfo } from '../order-draft'
 
 const MAX_SIZE = 50 * 1024 * 1024
 const dayOf = (text: string) => dateTextFormatter.stringify(dateTextFormatter.parse(text))

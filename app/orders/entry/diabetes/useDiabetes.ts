@@ -1,28 +1,26 @@
-import { computed, reactive, ref, watch } from 'vue'
+import { reactive, ref, watch } from 'vue'
+import type { DiabetesClaim } from '@bridge/server'
 import { $toast, ask, latest } from '@/core'
+import { claimTypeOf, conditionsOf, useSupport } from '../../diabetes/support'
+import { quantityMatches } from '../../diabetes/support-view'
 import type { PickedClient, PreviousOrderPick } from '../../pickers/picked'
-import { ageFromResidentNumber, matchSensorProduct, type DiabetesType } from '../../shared/diabetes-support'
 import { setQuantity, type OrderLine } from '../../shared/line'
 import { isInsulinItem, isSensor } from '../../shared/line-kinds'
 import { itemOfStock, lineOfItem, lineToOrderAgain } from '../../shared/line-sources'
 import { fetchChoices } from '../copied-order'
 import type { DiabetesResults } from '../order-body'
-import { blankDraft, type DiabetesCalc, type OrderDraft } from '../order-draft'
+import { blankDraft, type OrderDraft } from '../order-draft'
 import type { Customer } from '../useCustomer'
 import type { OrderLines } from '../useOrderLines'
 import type { Scanner } from '../useScanner'
 import { readPrescription } from './prescription-reading'
-import { claimTypeOf, conditionsOf, doctorOf } from './previous-order'
-import {
-  purchaseGuidesOf,
-  quantityGuideOf,
-  quantityMatches,
-  summaryOf,
-  supportView,
-  warningsOf,
-} from './support-view'
 
-const WITHOUT_SENSORS = { useCGM: false, cgmProduct: '', hasInsulinPump: false }
+/** Who prescribed it, as an earlier claim says. */
+const doctorOf = (claim: DiabetesClaim) => ({
+  diseaseCode: String(claim.disease_code ?? ''),
+  doctorLicense: String(claim.doctor_number ?? ''),
+  specialistLicense: String(claim.specialist_number ?? ''),
+})
 const SHORT = { duration: 2000 }
 
 /**
@@ -38,13 +36,11 @@ export function useDiabetes(form: {
   const { draft, lines, customer, scanner } = form
   const { diabetesCalc: calc, diabetesClaimInfo: info, store_products: products } = draft
 
-  const residentAge = computed(() => ageFromResidentNumber(draft.client_data_obj.number))
-  const knownAge = () => (residentAge.value === null ? '' : String(residentAge.value))
-  watch(
-    () => draft.client_data_obj.number,
-    () => (calc.patientAge = knownAge() || calc.patientAge),
-    { immediate: true, flush: 'sync' },
-  )
+  const support = useSupport({
+    calc,
+    lines: () => products,
+    residentNumber: () => draft.client_data_obj.number,
+  })
   watch(
     () => calc.diabetesType,
     (type) => (info.diabetesType = claimTypeOf(type)),
@@ -56,40 +52,18 @@ export function useDiabetes(form: {
     { flush: 'sync' },
   )
 
-  const view = computed(() => supportView(calc, products))
-
-  /** Another type: what was answered for the old one goes, the age that is known stays. */
-  function handleDiabetesTypeChange(type: DiabetesType) {
-    Object.assign(calc, {
-      diabetesType: type,
-      insulinUsage: '',
-      patientAge: knownAge(),
-      insulinCount: 0,
-      ...WITHOUT_SENSORS,
-    })
-  }
-  const chooseSensorFor = (line: OrderLine | undefined) =>
-    (calc.cgmProduct = (line && matchSensorProduct(line.item.name, line.item.model)) || calc.cgmProduct)
-  function setSensors(use: boolean) {
-    if (!use) Object.assign(calc, WITHOUT_SENSORS)
-    else {
-      calc.useCGM = true
-      if (!calc.cgmProduct) chooseSensorFor(products.find(({ item }) => isSensor(item)))
-    }
-  }
-
   /** Insulin supplies tell of insulin, and a sensor of type 1. */
   function readLine(line: OrderLine) {
     if (isInsulinItem(line.item)) calc.insulinUsage = '투여'
     if (!isSensor(line.item)) return
-    if (calc.diabetesType !== '제1형') handleDiabetesTypeChange('제1형')
+    if (calc.diabetesType !== '제1형') support.handleDiabetesTypeChange('제1형')
     Object.assign(calc, { insulinUsage: '투여', useCGM: true })
-    chooseSensorFor(line)
+    support.chooseSensorFor(line)
   }
   lines.onLineAdded(readLine)
 
   function matchDiabetesQuantities() {
-    const matches = quantityMatches(calc, view.value)
+    const matches = quantityMatches(calc, support.view)
     for (const [line, quantity] of matches) setQuantity(line, quantity)
     if (matches.length > 0) {
       const description = `${matches.length}개 품목 수량을 구매 가능 최대치로 맞췄습니다.`
@@ -129,7 +103,7 @@ export function useDiabetes(form: {
     }
     if (claim && parts.calc) {
       Object.assign(calc, conditionsOf(claim))
-      if (claim.continuous_glucose) setSensors(true)
+      if (claim.continuous_glucose) support.setSensors(true)
     }
     if (claim && parts.doctor) Object.assign(info, doctorOf(claim))
     draft.prevOrderLoad = { num: order.num, orderdate: order.orderdate, snapshot }
@@ -178,35 +152,19 @@ export function useDiabetes(form: {
   })
 
   return reactive({
-    view,
-    warnings: computed(() => warningsOf(calc, view.value)),
-    purchaseGuides: computed(() => purchaseGuidesOf(calc, view.value)),
-    quantityGuide: computed(() => quantityGuideOf(calc, view.value)),
-    summary: computed(() => summaryOf(calc, view.value)),
+    support,
     /** The panel shows its summary alone. */
     collapsed: ref(false),
-    handleDiabetesTypeChange,
-    setSensors,
     matchDiabetesQuantities,
     analyzePrescription,
     applyPreviousOrder,
     undoPreviousOrder,
     /** What goes along with a diabetes order. */
     results: (): DiabetesResults => ({
-      diabetesSummary: view.value.cap,
-      cgmCalculationResult: view.value.sensor,
-      diabetesTotals: view.value.totals,
+      diabetesSummary: support.view.cap,
+      cgmCalculationResult: support.view.sensor,
+      diabetesTotals: support.view.totals,
     }),
   })
 }
 export type Diabetes = ReturnType<typeof useDiabetes>
-
-/** Keeps the digits of what was typed. */
-export const digitsInto = (
-  calc: DiabetesCalc,
-  field: 'patientAge' | 'totalPeriodDays' | 'bloodTestCount' | 'insulinCount',
-) =>
-  computed({
-    get: () => String(calc[field]),
-    set: (digits: string) => (calc[field] = digits),
-  })

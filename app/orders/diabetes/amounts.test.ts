@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { allowedQuantities } from './diabetes-quantities'
+import { allowedQuantities } from './quantities'
 import {
   ageFromResidentNumber,
   dailyCapOf,
@@ -9,10 +9,10 @@ import {
   spreadCap,
   type DiabetesType,
   type InsulinUsage,
-} from './diabetes-support'
+} from './amounts'
 import { percentOf } from '@/core/money'
-import { setQuantity } from './line'
-import { itemOfStock, lineOfItem } from './line-sources'
+import { setQuantity } from '../shared/line'
+import { itemOfStock, lineOfItem } from '../shared/line-sources'
 
 test('money is shared exactly, halves upwards', () => {
   expect(percentOf(163_845, 70)).toBe(114_692)

@@ -1,5 +1,5 @@
-import type { Item, OrderLine } from './line'
-import { isDiabetesItem, wordsOf } from './line-kinds'
+import type { Item, OrderLine } from '../shared/line'
+import { isDiabetesItem, wordsOf } from '../shared/line-kinds'
 
 export interface DailyCounts {
   days: number

@@ -1,5 +1,5 @@
 import { $format } from '@/core'
-import { allowedQuantities } from '../../shared/diabetes-quantities'
+import { allowedQuantities } from './quantities'
 import {
   diabetesTotalsOf,
   notApplicableMessage,
@@ -7,11 +7,11 @@ import {
   sensorSupportOf,
   sumOf,
   supportCapOf,
-} from '../../shared/diabetes-support'
-import { lineTotal, type OrderLine } from '../../shared/line'
-import { isDiabetesSupply, isSensor } from '../../shared/line-kinds'
-import { wholeNumber } from '../../shared/order-record'
-import type { DiabetesCalc } from '../order-draft'
+} from './amounts'
+import { lineTotal, type OrderLine } from '../shared/line'
+import { isDiabetesSupply, isSensor } from '../shared/line-kinds'
+import { wholeNumber } from '../shared/order-record'
+import type { DiabetesCalc } from './support'
 
 /** An age that nobody has entered counts as an adult's. */
 export const ADULT = 19
@@ -45,6 +45,7 @@ export function supportView(calc: DiabetesCalc, lines: OrderLine[]) {
   const items =
     cap && !calc.useCGM
       ? supplies.map((line) => ({
+          line,
           name: line.item.name,
           qtyDesc: `${line.quantity}${line.item.isBox ? '박스' : '개'} × ${$format.price(line.price)}원`,
           itemTotal: lineTotal(line),
@@ -146,6 +147,17 @@ export function quantityGuideOf(calc: DiabetesCalc, { allowed, days, supplies }:
     allowed.some((entry) => entry.countMissing && entry.countType === type)
   const counts = [lacks('blood') && '혈당검사 횟수', lacks('insulin') && '인슐린주사 횟수'].filter(Boolean)
   return counts.length > 0 ? `${counts.join(', ')}을(를) 입력하면 품목별 구매 가능 수량을 안내합니다.` : ''
+}
+
+/** What the patient pays of each line; the last one takes what rounding leaves over. */
+export function patientSharesOf({ items, sensor, sensorLine, totals }: SupportView): Map<OrderLine, number> {
+  if (sensor && sensorLine) return new Map([[sensorLine, sensor.patientTotal]])
+  if (totals.totalPurchase <= 0) return new Map()
+  const shares = items.map(({ itemTotal }) =>
+    Math.round((itemTotal * totals.totalPatient) / totals.totalPurchase),
+  )
+  shares[shares.length - 1] += totals.totalPatient - sumOf(shares)
+  return new Map(items.map(({ line }, index) => [line, shares[index]]))
 }
 
 /** What the closed panel says. */

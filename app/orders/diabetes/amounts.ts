@@ -1,4 +1,4 @@
-import { textOf } from './order-record'
+import { textOf } from '../shared/order-record'
 import { percentOf, proportionOf } from '@/core/money'
 
 /** What the insurer pays of diabetes consumables and glucose sensors. All amounts are whole won. */

@@ -1,0 +1,102 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { StoredLine } from '@bridge/server'
+import { $dialog, $toast } from '@/core'
+import { fakeServer, refusal } from '@/testing/fake-server'
+import { patientSharesOf } from '../../diabetes/support-view'
+import { createOrder, type OrderNews } from '../record/stored-order'
+import { useClaimConditions } from './claim-conditions'
+
+const supply = { b_product_id: 1_000_005, name0: '당뇨용품', type: '박스' }
+const products = [
+  {
+    ...supply,
+    id: 1,
+    name1: '혈당시험지',
+    name3: '시험지',
+    pieces_per_box: 50,
+    quantity: 6,
+    buyprice: 25_000,
+  },
+  {
+    ...{ ...supply, id: 2, name1: '인슐린주사기', name3: '주사침' },
+    ...{ pieces_per_box: 100, quantity: 2, buyprice: 20_000 },
+  },
+] as StoredLine[]
+const conditions = {
+  ...{ diabetes_type: '제2형당뇨', insulin_type: '투여' },
+  ...{ payment_days: 90, blood_count: 3, insulin_count: 2 },
+}
+let claims: object[], sent: [string, Record<string, unknown>][]
+let isDown = false
+
+const open = async () => {
+  const order = createOrder(7, { orderUpdated: () => {} } as OrderNews)
+  await order.load()
+  const panel = useClaimConditions(order)
+  await vi.waitFor(() => expect(panel.calc.diabetesType).toBe(claims.length ? '제2형' : ''))
+  return { order, panel }
+}
+
+beforeEach(() => {
+  ;[claims, sent, isDown] = [[{ num: 3, ...conditions }], [], false]
+  vi.spyOn($dialog, 'alert').mockResolvedValue()
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const write = (path: string) => (body: object) => {
+    if (isDown) throw refusal(500)
+    sent.push([path, { ...body }])
+    if (path === 'POST') claims = [{ num: 4, ...conditions }]
+    return { data: { diabetesDataId: 4 } }
+  }
+  fakeServer({
+    'GET /getReturnOrders': () => ({ data: [] }),
+    'GET /getAsOrders': () => ({ data: [] }),
+    'GET /orderType/:id': () => ({ hasDiabetesProduct: true }),
+    'GET /orderDetail/:id': () => ({ order: { num: 7, name: '김하늘', number: '600101-2234567' }, products }),
+    'PUT /order/:id': () => ({}),
+    'GET /diabetesClaimData/:orderId': () => ({ data: claims }),
+    'POST /diabetesClaimData': write('POST'),
+    'PUT /diabetesClaimData/:num': write('PUT'),
+  })
+})
+afterEach(() => vi.restoreAllMocks())
+
+test('what the patient pays is spread over the lines, to the won', async () => {
+  const { panel } = await open()
+  expect(panel.view.totals).toMatchObject({
+    totalInsurer: 145_800,
+    totalOverCap: 28_000,
+    totalPatient: 44_200,
+  })
+  expect([...patientSharesOf(panel.view).values()]).toEqual([34_895, 9_305])
+})
+
+test('a changed prescription counts as unsaved and is stored with the order', async () => {
+  const { order, panel } = await open()
+  expect(order.isChanged).toBe(false)
+  await order.save()
+  expect(sent).toEqual([])
+  panel.calc.bloodTestCount = '4'
+  expect(order.isChanged).toBe(true)
+  await order.save()
+  expect(sent).toMatchObject([['PUT', { bloodSugarCount: 4, diabetesType: '제2형당뇨' }]])
+  expect(order.isChanged).toBe(false)
+})
+
+test('an order without a claim begins one, once', async () => {
+  claims = []
+  const { order } = await open()
+  await order.save()
+  await order.save()
+  expect(sent).toMatchObject([['POST', { orderId: 7, name: '김하늘', residentNumber: '6001012234567' }]])
+})
+
+test('a prescription that could not be stored is told and stays unsaved', async () => {
+  const told = vi.spyOn($toast, 'error')
+  const { order, panel } = await open()
+  panel.calc.insulinCount = '3'
+  isDown = true
+  await order.save()
+  expect(told).toHaveBeenCalledOnce()
+  expect(order.isChanged).toBe(true)
+})

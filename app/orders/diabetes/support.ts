@@ -1,0 +1,87 @@
+import { computed, reactive, watch } from 'vue'
+import type { DiabetesClaim } from '@bridge/server'
+import type { OrderLine } from '../shared/line'
+import { isSensor } from '../shared/line-kinds'
+import { ageFromResidentNumber, matchSensorProduct, type DiabetesType, type InsulinUsage } from './amounts'
+import { purchaseGuidesOf, quantityGuideOf, summaryOf, supportView, warningsOf } from './support-view'
+
+/** What the prescription says, as it is being typed. */
+export interface DiabetesCalc {
+  diabetesType: DiabetesType
+  patientAge: string
+  insulinUsage: InsulinUsage
+  totalPeriodDays: number | string
+  bloodTestCount: number | string
+  insulinCount: number | string
+  useCGM: boolean
+  cgmProduct: string
+  hasInsulinPump: boolean
+}
+
+const WITHOUT_SENSORS = { useCGM: false, cgmProduct: '', hasInsulinPump: false }
+
+export const blankCalc = (): DiabetesCalc => ({
+  ...{ diabetesType: '', patientAge: '', insulinUsage: '' },
+  ...{ totalPeriodDays: 90, bloodTestCount: 0, insulinCount: 0 },
+  ...WITHOUT_SENSORS,
+})
+
+/** What the insurer supports of an order's lines under a prescription; it follows both. */
+export function useSupport(order: {
+  calc: DiabetesCalc
+  lines: () => OrderLine[]
+  residentNumber: () => string
+}) {
+  const { calc } = order
+  const residentAge = computed(() => ageFromResidentNumber(order.residentNumber()))
+  const knownAge = () => (residentAge.value === null ? '' : String(residentAge.value))
+  watch(order.residentNumber, () => (calc.patientAge = knownAge() || calc.patientAge), {
+    immediate: true,
+    flush: 'sync',
+  })
+  const view = computed(() => supportView(calc, order.lines()))
+
+  const chooseSensorFor = (line: OrderLine | undefined) =>
+    (calc.cgmProduct = (line && matchSensorProduct(line.item.name, line.item.model)) || calc.cgmProduct)
+
+  return reactive({
+    calc,
+    view,
+    warnings: computed(() => warningsOf(calc, view.value)),
+    purchaseGuides: computed(() => purchaseGuidesOf(calc, view.value)),
+    quantityGuide: computed(() => quantityGuideOf(calc, view.value)),
+    summary: computed(() => summaryOf(calc, view.value)),
+    /** Another type: what was answered for the old one goes, the age that is known stays. */
+    handleDiabetesTypeChange(type: DiabetesType) {
+      const unanswered = { insulinUsage: '', patientAge: knownAge(), insulinCount: 0 } as const
+      Object.assign(calc, unanswered, WITHOUT_SENSORS, { diabetesType: type })
+    },
+    chooseSensorFor,
+    setSensors(use: boolean) {
+      if (!use) return Object.assign(calc, WITHOUT_SENSORS)
+      calc.useCGM = true
+      if (!calc.cgmProduct) chooseSensorFor(order.lines().find(({ item }) => isSensor(item)))
+    },
+  })
+}
+export type DiabetesSupport = ReturnType<typeof useSupport>
+
+/** The claim's names of the types, and the calculation's. */
+const CLAIM_TYPES = { 제1형: '제1형당뇨', 제2형: '제2형당뇨', 임신중: '임신성당뇨' } as const
+export type ClaimType = (typeof CLAIM_TYPES)[keyof typeof CLAIM_TYPES] | ''
+
+export const claimTypeOf = (type: string): ClaimType => CLAIM_TYPES[type as keyof typeof CLAIM_TYPES] ?? ''
+
+export const calcTypeOf = (claimType: string): DiabetesType =>
+  (Object.entries(CLAIM_TYPES).find(([, name]) => name === claimType)?.[0] ?? '') as DiabetesType
+
+/** Prescription conditions out of a stored claim; what it does not hold stays as it was. */
+export function conditionsOf(claim: Partial<DiabetesClaim>): Partial<DiabetesCalc> {
+  const conditions: Partial<DiabetesCalc> = {}
+  if (claim.diabetes_type) conditions.diabetesType = calcTypeOf(claim.diabetes_type)
+  if (claim.insulin_type) conditions.insulinUsage = claim.insulin_type
+  if (claim.payment_days != null) conditions.totalPeriodDays = claim.payment_days
+  if (claim.blood_count != null) conditions.bloodTestCount = claim.blood_count
+  if (claim.insulin_count != null) conditions.insulinCount = claim.insulin_count
+  return conditions
+}
