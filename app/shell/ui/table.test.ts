@@ -17,10 +17,16 @@ test.each<[string, string, 'asc' | 'desc', number[]]>([
   expect(sortRows(rows, { key, dir })).toEqual(order.map((index) => rows[index])),
 )
 
-test('a head goes from ascending to descending to none', () => {
-  const first = nextSorting({ key: 'name', dir: 'desc' }, 'price')
-  const second = nextSorting(first, 'price')
-  expect([first?.dir, second?.dir, nextSorting(second, 'price')]).toEqual(['asc', 'desc', null])
+test('a head goes from ascending to descending to none, by what its column shows', () => {
+  const value = (row: { count: string }) => Number.parseInt(row.count)
+  const first = nextSorting({ key: 'name', dir: 'desc' }, { key: 'count', label: '', value })
+  const second = nextSorting(first, { key: 'count', label: '', value })
+  expect([first?.dir, second?.dir, nextSorting(second, { key: 'count', label: '' })]).toEqual([
+    'asc',
+    'desc',
+    null,
+  ])
+  expect(sortRows(rows, second!)[0].count).toBe('10차')
 })
 
 test.each([

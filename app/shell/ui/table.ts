@@ -84,12 +84,14 @@ export function cellText<Row extends object>(column: Column<Row>, row: Row): str
 export interface Sorting {
   key: string
   dir: 'asc' | 'desc'
+  /** What rows are sorted by here, where it is not the field of that name. */
+  by?: (row: any) => unknown
 }
 
 /** A press on a head: ascending, descending, none. */
-export function nextSorting(now: Sorting | null | undefined, key: string): Sorting | null {
-  if (now?.key !== key) return { key, dir: 'asc' }
-  return now.dir === 'asc' ? { key, dir: 'desc' } : null
+export function nextSorting(now: Sorting | null, { key, value: by }: Column): Sorting | null {
+  if (now?.key !== key) return { key, dir: 'asc', by }
+  return now.dir === 'asc' ? { key, dir: 'desc', by } : null
 }
 
 const words = new Intl.Collator('ko-KR', { numeric: true })
@@ -97,13 +99,11 @@ const words = new Intl.Collator('ko-KR', { numeric: true })
 /** Sorts by one field, empty values last in both directions. Rows that are equal keep their order. */
 export function sortRows<Row extends object>(
   rows: readonly Row[],
-  sorting: Sorting | null | undefined,
-  valueOf: (row: Row) => unknown = (row) => row[sorting!.key as keyof Row],
+  { key, dir, by = (row: Row) => row[key as keyof Row] }: Sorting,
 ): Row[] {
-  if (!sorting) return [...rows]
-  const sign = sorting.dir === 'asc' ? 1 : -1
+  const sign = dir === 'asc' ? 1 : -1
   return rows
-    .map((row) => ({ row, value: valueOf(row) }))
+    .map((row) => ({ row, value: by(row) }))
     .sort((a, b) => {
       if (isNothing(a.value) || isNothing(b.value))
         return Number(isNothing(a.value)) - Number(isNothing(b.value))

@@ -45,8 +45,6 @@ export interface ListOptions<Row extends object, Filter extends object> {
   where?: (row: Row, filter: Filter) => boolean
   /** What is searched here: texts and numbers of the row, unless told otherwise. */
   searchIn?: (row: Row) => readonly unknown[]
-  /** Value that a column is sorted by here, where it is not the field of its name. */
-  sortBy?: Partial<Record<string, (row: Row) => unknown>>
   /** Rows of a page: 10 of the server's; rows held here have no pages without it. */
   size?: number
   page?: number
@@ -110,7 +108,7 @@ const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.st
 export function useList<Row extends object, Filter extends object = Record<never, never>>(
   options: ListOptions<Row, Filter>,
 ): List<Row, Filter> {
-  const { read, rows: held, where, searchIn = Object.values, sortBy = {}, ticks = 'page', keptAs } = options
+  const { read, rows: held, where, searchIn = Object.values, ticks = 'page', keptAs } = options
   const kept = keptAs ? usePageState(keptAs, () => snapshot()) : undefined
   const restored = (kept?.restored ?? {}) as Record<string, any>
 
@@ -183,9 +181,7 @@ export function useList<Row extends object, Filter extends object = Record<never
     return passing.value.filter((_, index) => isFound(texts.value[index]))
   })
   const found = computed(() =>
-    sort.value && !isPart.value
-      ? sortRows(matching.value, sort.value, sortBy[sort.value.key])
-      : matching.value,
+    sort.value && !isPart.value ? sortRows(matching.value, sort.value) : matching.value,
   )
   const total = computed(() => answer.value.total ?? found.value.length)
   const pages = computed(() => {
