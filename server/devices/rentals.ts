@@ -23,6 +23,9 @@ const kinds: Row = {
 
 const sortColumns: Row = { name: 'name', rental_start: 'period_start', rental_end: 'period_end' }
 
+/** A filter that is not set comes as null or as an empty text. */
+const chosen = (value: unknown) => (value === null || value === '' ? undefined : value)
+
 /** Orders of one kind whose period touches the days that were asked for. */
 function list({ records, sent }: Call): Reply {
   const wanted: Row = sent.params ?? sent
@@ -30,8 +33,8 @@ function list({ records, sent }: Call): Reply {
   const where = {
     kind: kinds[wanted.type] ?? Object.values(kinds),
     deleted_at: null,
-    delivery_status: wanted.delivery_status ?? undefined,
-    rental_status: wanted.rental_status ?? undefined,
+    delivery_status: chosen(wanted.delivery_status),
+    rental_status: chosen(wanted.rental_status),
     period_start: { to: plainDay(wanted.endDate) },
     period_end: { from: plainDay(wanted.startDate) },
   }

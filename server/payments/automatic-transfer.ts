@@ -146,12 +146,15 @@ function withdrawals({ records, sent }: Call): Row {
   return { data: rows.map((row) => ({ ...row, statusText: withdrawalStates[row.status] })) }
 }
 
+/** Whether the bank still takes orders for that day. */
+const isOpen = (day: string) => scheduleOf(new Date()).withdraw.dates.some(({ date }) => date === day)
+
 function withdraw(call: Call): Row {
   const { memberId, withdrawDate, reqAmt, accountDesc = '' } = call.sent
   const member = findMember(call)
   if (member.status !== 1) refuse(409, '정상등록된 회원만 출금할 수 있습니다.')
   if (!(Number(reqAmt) > 0)) refuse(400, '출금 금액을 입력해주세요.')
-  if (!scheduleOf(new Date()).withdraw.dates.some(({ date }) => date === withdrawDate)) {
+  if (!isOpen(withdrawDate)) {
     refuse(400, '출금할 수 없는 날짜입니다. 출금 가능일을 확인해주세요.')
   }
   const { id } = call.records.add('cms_withdrawals', {
@@ -183,8 +186,9 @@ function withdrawalResult(call: Call): Row {
 }
 
 function cancelWithdrawal(call: Call): Row {
-  const { id, status, member_id } = findWithdrawal(call)
+  const { id, status, member_id, withdraw_date } = findWithdrawal(call)
   if (status !== 0) refuse(409, '대기 중인 출금만 취소할 수 있습니다.')
+  if (!isOpen(withdraw_date)) refuse(409, '취소할 수 있는 시간이 지났습니다.')
   call.records.change('cms_withdrawals', id, { status: 4 })
   tellBank(call, member_id, '출금 취소')
   return { message: '출금이 취소되었습니다.' }

@@ -43,17 +43,13 @@ function bankLog(call: Call): Row {
   const { rows, pages } = rowsOfPeriod(call, 'bank_transactions', 'TransDT', {
     BankAccountNum: call.sent.bankAccountNum || undefined,
   })
-  const direction = Number(call.sent.transDirection)
-  const transactions = rows.filter((row) =>
-    direction === 2 ? Number(row.Deposit) > 0 : direction === 3 ? Number(row.Withdraw) > 0 : true,
-  )
-  return { data: { transactions, data: { transactions, maxPageNum: pages } } }
+  return { data: { transactions: rows, data: { transactions: rows, maxPageNum: pages } } }
 }
 
 function cardLog(call: Call): Row {
-  const { rows, pages } = rowsOfPeriod(call, 'card_approvals', 'UseDate', {
-    CardNumber: call.sent.cardNum || undefined,
-  })
+  // The page does not know the cards' numbers and asks with one that stands for all of them.
+  const known = call.records.first('card_approvals', { CardNumber: String(call.sent.cardNum ?? '') })
+  const { rows, pages } = rowsOfPeriod(call, 'card_approvals', 'UseDate', { CardNumber: known?.CardNumber })
   return { data: { approvals: rows, data: { approvals: rows, maxPageNum: pages } } }
 }
 

@@ -88,7 +88,13 @@ function make(scope: Scope): Row {
     status: 1,
   })
   const message = `N${mark}`
-  add('cms_withdrawals', { member_id: member, withdraw_date: '20260115', message_no: message, req_amt: 1000 })
+  const withdrawalDay = scheduleOf(new Date()).withdraw.dates[0].date
+  add('cms_withdrawals', {
+    member_id: member,
+    withdraw_date: withdrawalDay,
+    message_no: message,
+    req_amt: 1000,
+  })
   const category = add('categories', { name: `분류 ${mark}`, parent: null })
   const account = {
     CUSNM: '김하늘',
@@ -180,7 +186,7 @@ function make(scope: Scope): Row {
     mobileItem: records.first('stock_items', { bcode: mobile })!.num,
     spareItem: records.first('stock_items', { bcode: spare })!.num,
     barcode: `W-${mark}`,
-    withdrawalDay: scheduleOf(new Date()).withdraw.dates[0].date,
+    withdrawalDay,
     otherOxygen: order(rental, rent(`H-${mark}-O`)),
     payment: add('order_payments', { order_id: sale, payment_status: '대기', payment_amount: 5000 }),
     feedback: add('order_feedbacks', { order_id: sale, comment_id: memo, title: '확인', manager: '한지우' }),
