@@ -6,6 +6,7 @@ import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { chromium, type Browser, type Page } from 'playwright-core'
 import { hostFile } from '../main/paths'
+import type { Next } from '../server/engine'
 // @ts-expect-error plain JavaScript
 import { build } from '../scripts/build.mjs'
 
@@ -111,6 +112,17 @@ export class Program {
   /** Where the stand-in server answers. */
   get server(): Promise<string> {
     return this.page.evaluate(() => window.corvantaSettings!.serverOrigin)
+  }
+
+  /** Says how the stand-in server's next answer to a path comes out: lost, late, refused or changed. Needs a signed-in user. */
+  async next(on: string, answer: Next) {
+    const token = await this.page.evaluate(() => localStorage.getItem('token'))
+    const reply = await fetch(`${await this.server}/api/next`, {
+      method: 'POST',
+      headers: { Authorization: `Bearer ${token}`, 'Content-Type': 'application/json' },
+      body: JSON.stringify({ on, ...answer }),
+    })
+    if (!reply.ok) throw new Error(`${on}: ${await reply.text()}`)
   }
 
   /** Finds the main window's page; needed again after the program has opened a new window. */
