@@ -10,7 +10,7 @@ import { oneOfEverything } from './one-of-everything'
 import { startForTest, type TestServer } from './server'
 
 /**
- * Every path that pages, host and scripts call; the names that they read in its reply; what they send ("$order" is a
+ * Every path that pages, host and scripts call; the names that they read in its reply; what they send ("$sale" is a
  * record of `oneOfEverything`, "@png" and "@xlsx" are files); and who asks when it is not the administrator.
  */
 const paths = readFileSync(join(import.meta.dirname, 'paths.tsv'), 'utf8')
@@ -35,14 +35,12 @@ beforeAll(async () => {
 afterAll(() => server.close())
 
 /** The fields of a line with the numbers of records that are there. */
-function filled(sample: string, made: Row): Row {
-  const value = (name: string) => made[name] ?? expect.fail(`There is no "$${name}"`)
-  return JSON.parse(
+const filled = (sample: string, one: (name: string) => unknown): Row =>
+  JSON.parse(
     sample
-      .replace(/"\$(\w+)"/g, (_, name) => JSON.stringify(value(name)))
-      .replace(/\$(\w+)/g, (_, name) => value(name)),
+      .replace(/"\$(\w+)"/g, (_, name) => JSON.stringify(one(name)))
+      .replace(/\$(\w+)/g, (_, name) => String(one(name))),
   )
-}
 
 function ask(on: string, input: Row, account: string) {
   const isNamed = (name: string) => on.includes(`:${name}`)
@@ -78,9 +76,8 @@ test.each(paths)('$on', async ({ on, keys, sample, account }) => {
 const misshaped = (value: unknown) => (Array.isArray(value) ? [null] : { a: 1 })
 
 test('whatever is missing or misshaped, the server has an answer', async () => {
-  const made = oneOfEverything(server.as())
   for (const { on, sample, account } of paths) {
-    const input = filled(sample, made)
+    const input = filled(sample, oneOfEverything(server.as()))
     const names = Object.keys(input).filter((name) => !on.includes(`:${name}`))
     const inAddress = Object.fromEntries(Object.entries(input).filter(([name]) => !names.includes(name)))
     const inputs = [inAddress, ...names.map((name) => ({ ...input, [name]: misshaped(input[name]) }))]
@@ -91,14 +88,17 @@ test('whatever is missing or misshaped, the server has an answer', async () => {
 }, 120_000)
 
 test('nobody of another company sees or changes a record by its number', async () => {
-  const made = oneOfEverything(server.as())
+  const one = oneOfEverything(server.as())
+  // Whoever has proved who they are sets a new password without a session.
+  const asked = paths
+    .filter(({ on }) => on !== 'POST /api/reset-password')
+    .map(({ on, sample }) => ({ on, input: filled(sample, one) }))
   const own = Object.keys(tables).filter((table) => !tables[table].shared)
   const all = () => own.map((table) => JSON.stringify(server.as().records.list(table)))
   const before = all()
-  // Whoever has proved who they are sets a new password without a session.
-  for (const { on, sample } of paths.filter(({ on }) => on !== 'POST /api/reset-password')) {
-    const { body } = await ask(on, filled(sample, made), 'admin2')
-    expect([on, JSON.stringify(body).includes(made.secret)]).toEqual([on, false])
+  for (const { on, input } of asked) {
+    const { body } = await ask(on, input, 'admin2')
+    expect([on, JSON.stringify(body).includes(one('secret'))]).toEqual([on, false])
   }
   const after = all()
   expect(own.filter((_, index) => after[index] !== before[index])).toEqual([])
