@@ -1,0 +1,61 @@
+import { computed, reactive, ref, watch } from 'vue'
+import { $dialog, $toast, ask, reportFailure } from '@/core'
+import { CLAIM_REJECTED, CLAIM_STEPS } from '../../list/claim-status'
+import type { StoredOrderState } from '../record/stored-order'
+import type { Claim } from './useClaim'
+
+export const CLAIM_STATES = [...CLAIM_STEPS, CLAIM_REJECTED]
+
+/** What staff say of the order's claim, for the list of orders. It moves no claim. */
+export function useClaimStatus(order: StoredOrderState, claim: Claim) {
+  /** Chosen here since the order was read. */
+  const chosen = ref<string | null>(null)
+  watch(
+    () => order.stored,
+    () => (chosen.value = null),
+  )
+
+  async function recordClaimReject(): Promise<boolean> {
+    const { default: RejectForm } = await import('./RejectForm.vue')
+    const reject = await $dialog.form<{ rejectCategory: string; rejectReason: string }>(
+      RejectForm,
+      {},
+      { title: '반려 사유 기록', ok: '기록', cancel: '취소', width: '460px' },
+    )
+    if (!reject) return false
+    const facts = { orderId: order.id, claimType: claim.kind, claimDataId: claim.latest?.num ?? null }
+    try {
+      await ask('POST /claimReject', { ...facts, ...reject })
+    } catch (error) {
+      reportFailure(error, '반려 기록 실패')
+      return false
+    }
+    void claim.loadRejects()
+    $toast.success('반려 사유를 기록했습니다')
+    return true
+  }
+
+  async function saveClaimDisplayStatus(status: string): Promise<void> {
+    if (state.isSaving || status === state.current) return
+    state.isSaving = true
+    const before = chosen.value
+    try {
+      if (status === CLAIM_REJECTED && !(await recordClaimReject())) return
+      chosen.value = status
+      await ask('POST /updateClaimDisplayStatus', { orderId: order.id, status })
+      order.tell.claimStatusChanged(status)
+    } catch (error) {
+      chosen.value = before
+      await reportFailure(error, '오류', '청구 상태 저장에 실패했습니다.')
+    } finally {
+      state.isSaving = false
+    }
+  }
+
+  const state = reactive({
+    current: computed((): string => chosen.value ?? (order.stored.claim_display_status || CLAIM_STATES[0])),
+    isSaving: false,
+    saveClaimDisplayStatus,
+  })
+  return state
+}
