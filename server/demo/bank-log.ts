@@ -103,7 +103,8 @@ export function addBankLog(company: Company): void {
     records.add('bank_transactions', {
       ...{ BankAccountNum: account.account_no, TransDT: time, TransRefKey, Balance: String(balance) },
       ...{ Deposit: String(Math.max(value, 0)), Withdraw: String(Math.max(-value, 0)) },
-      ...{ TransType: value < 0 ? '출금' : '입금', TransOffice: office, TransRemark1: remark, Memo: '' },
+      ...{ TransType: value < 0 ? '출금' : '입금', TransOffice: office, TransRemark1: remark },
+      Memo: office === '타행이체' && chance.isTrue(0.2) ? '보호자 이름으로 입금, 확인함' : '',
     })
     // Older payments have been matched with their claims already, the latest wait for it.
     if (claim && day < recent) {

@@ -11,6 +11,14 @@ export const rejections = [
   ['자격오류', '청구 기간 중 자격이 변동되었습니다.'],
 ]
 
+/** Why the automation gives up. */
+export const troubles = [
+  '공단 화면이 응답하지 않았습니다. (30초 초과)',
+  '처방전 첨부파일을 찾을 수 없습니다.',
+  '공동인증서 로그인에 실패했습니다.',
+  '이미 접수된 청구입니다. 공단 화면에서 확인해주세요.',
+]
+
 type Kind = 'diabetes' | 'assistance'
 
 /**
@@ -47,12 +55,18 @@ export function noteSteps(
       } else {
         ask(company, 'POST /automationFailure', {
           ...{ patientId: orderId, patientName, orderId, claimType: kind, failureStep: '청구등록' },
-          failureReason: chance.pick([
-            '처방전 첨부파일을 찾을 수 없습니다.',
-            '공단 화면이 응답하지 않았습니다. (30초 초과)',
-          ]),
+          ...failure(claim, chance.pick(troubles)),
         })
       }
     })
   }
 }
+
+/** What the automation notes of a step that failed. */
+export const failure = (claim: Row, reason: string): Row => ({
+  failureReason: reason,
+  errorDetails: {
+    ...{ claimId: String(claim.num), certificateName: '한빛메디케어', residentNumber: claim.number },
+    ...{ type: 'crawling_error', message: reason, duration: '31.4' },
+  },
+})

@@ -57,7 +57,7 @@ const contradictions: [string, string][] = [
     'a unit whose last event says something else than its state',
     `select unit.oxy_number from oxygen_devices unit join oxygen_history event on event.num = (
        select max(num) from oxygen_history where oxy_number = unit.oxy_number and companykey = unit.companykey
-         and json_extract(rest, '$.history_type') <> '점검')
+         and json_extract(rest, '$.history_type') not in ('점검', '중지'))
      where json_extract(event.rest, '$.history_type') <> '교체'
        and (unit.oxy_status = '1') <> (json_extract(event.rest, '$.history_type') in ('대여', '재개'))`,
   ],

@@ -79,11 +79,14 @@ export function addFirms(as: (company: number) => Scope): void {
       industry: '도소매',
       company_email: `office${firm.num}@example.com`,
       fax: firm.phone.replace(/.$/, '9'),
+      ...{ ceo_phone: staff[0][4], ceo_email: `${staff[0][0]}@example.com` },
       ...firm,
     })
     for (const feature of features) allRecords.add('company_features', { company: firm.num, feature })
     for (const [userId, name, department, role, phone] of staff) {
-      records.add('staff', { userId, name, department, role, phone, password })
+      const bank = { bank_name: '농협은행', bank_number: `000${phone.slice(3)}`, bank_username: name }
+      const email = `${userId}@example.com`
+      records.add('staff', { userId, name, department, role, phone, email, ...bank, password })
     }
   }
   const { allRecords } = as(OPERATOR)

@@ -35,7 +35,11 @@ export function addInstitutions({ scope, chance }: Company): string[] {
     const { num } = allRecords.add('institutions', {
       ...{ company_type, company_name, address, companykey: company },
       company_id: `4${company_type}${number}`,
-      ...{ tel: `03100${chance.digits(5)}`, fax: index % 4 ? `03100${chance.digits(5)}` : '' },
+      ...{
+        email: `office${number}@example.com`,
+        tel: `03100${chance.digits(5)}`,
+        fax: index % 4 ? `03100${chance.digits(5)}` : '',
+      },
       ...{
         company_ceo_name: inventName(chance),
         company_number: `00000${number}`,

@@ -42,8 +42,11 @@ const later: Record<string, [days: number, text: string][]> = {
 export function noteMemos(company: Company, order: Row): void {
   const { scope, chance, diary, staff } = company
   const write = (text: string, manager = chance.pick(staff)) => {
-    if (!scope.records.get('orders', order.num)?.deleted_at)
-      ask(company, 'POST /comment/:orderId', { orderId: order.num, manager, text })
+    if (scope.records.get('orders', order.num)?.deleted_at) return
+    const { num } = ask(company, 'POST /comment/:orderId', { orderId: order.num, manager, text }).data
+    if (!text.startsWith('설치 완료')) return
+    const sketch = { paper: 'installation', isPicture: true }
+    scope.files.keep({ name: '설치 사진.png', sketch }, { kind: 'memo', owner: num })
   }
   if (chance.isTrue(0.35)) write(chance.pick(first), order.manager)
   for (const [days, text] of later[orderKind(order)]) {

@@ -85,7 +85,14 @@ function addNotices(company: Company): void {
   }
 }
 
+/** Unpaid accounts are reminded of by themselves. */
+function setReminders(company: Company): void {
+  const times = { enabled: 1, excludeHoliday: 1, maxCount: 5, sendHour: 10, sendMinute: 0 }
+  ask(company, 'POST /virtualaccount/remind_config', times)
+}
+
 export function noteOfficeWork(company: Company): void {
+  setReminders(company)
   addConsultations(company)
   addMessages(company)
   addNotices(company)

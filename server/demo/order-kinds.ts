@@ -57,7 +57,7 @@ const oxygen: Planner = (company, customer, day) => {
       }),
     then: (order) => {
       noteTherapy(company, customer, order, receipt)
-      if (chance.isTrue(0.15)) notePartialReturn(company, order)
+      if (chance.isTrue(0.25)) notePartialReturn(company, order)
     },
   }
 }
@@ -228,7 +228,7 @@ const care: Planner = (company, _, day) => {
     lines: () => [...models].map((model) => lineOf(goods.get(model)!, { rent: true })),
     then: (order) => {
       noteRent(company, order)
-      if (chance.isTrue(0.25)) notePartialReturn(company, order)
+      if (chance.isTrue(0.5)) notePartialReturn(company, order)
     },
   }
 }

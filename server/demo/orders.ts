@@ -56,6 +56,8 @@ function customerFields({ chance, institutions }: Company, { client, need }: Cus
     name: client.name,
     name_tag: client.name_tag ?? '',
     number: client.number,
+    ...(/^\d/.test(client.number) && { resident: client.number }),
+    email: client.phone1.endsWith('7') ? `c${client.phone1.slice(-4)}@example.com` : '',
     phone1: client.phone1,
     phone2: client.phone2,
     addressnum: client.address_num,

@@ -1,4 +1,5 @@
 import type { Row } from '../engine'
+import { failure } from './claim-steps'
 import { ask, type Company } from './company'
 import { dayAfter, monthsOn } from './days'
 import { signatureOf } from './papers'
@@ -103,7 +104,25 @@ function addDiscounts(company: Company, units: Row[]): void {
         kepco_apply_date: chance.isTrue(0.7) ? dayAfter(diary.today, -chance.between(5, 200)) : null,
       }
     })
-  ask(company, 'POST /addElectricDiscounts', { targets })
+  ask(company, 'POST /addElectricDiscounts', { targets: [...targets, ...endedDiscounts(company)] })
+}
+
+/** Whoever gave the concentrator back has no right to it any more; the power company still has to be told. */
+function endedDiscounts({ scope }: Company): Row[] {
+  const ended = scope.records.list('orders', { kind: 'oxygen', delivery_status: 4 }).slice(-4)
+  return ended.flatMap((order) => {
+    const claim = scope.records.first('oxygen_claims', { order_id: order.num }, { sort: 'num desc' })
+    const line = scope.records
+      .list('order_lines', { order_id: order.num })
+      .find(({ name2 }) => name2 === '가정용')
+    if (!line || !claim) return []
+    return {
+      ...{ oxy_number: line.options.bcode[0], product_name: line.name3, rental_type: '가정용' },
+      ...{ patient_name: order.name, patient_ssn: order.number, address: order.address, order_id: order.num },
+      ...{ rental_start: order.rental_start, rental_end: order.rental_end, oxygen_id: claim.num },
+      kepco_apply_date: dayAfter(order.orderdate, 9),
+    }
+  })
 }
 
 /** Some patients are in hospital just now; their units know it too. */
@@ -117,6 +136,10 @@ function addAdmissions(company: Company, units: Row[]): void {
     const category = index % 2 ? { category: '기타' } : { category: '입원', categoryStartDate: start }
     const suspension = { orderId, patientName, action: '중지', actionDate: start, reason, ...category }
     ask(company, 'POST /oxygenSuspension', suspension)
+    ask(company, 'POST /createOxygenHistory', {
+      ...{ oxy_number: unit.oxy_number, history_type: '중지', category: index % 2 ? '기타' : '입원' },
+      ...{ customer_name: patientName, notes: reason, created_at: start },
+    })
     ask(company, 'POST /createOxygenSchedule', {
       ...{ oxy_number: unit.oxy_number, schedule_type: index % 2 ? '기타' : '입원', notes: reason },
       ...{ start_date: start, end_date: index % 2 ? dayAfter(start, 60) : null },
@@ -219,9 +242,22 @@ function completeRecipients(company: Company): void {
       ask(company, 'PUT /updateBasicRecipient', {
         ...{ num, guarantee_institution, medical_aid_institution: '새솔호흡기내과의원' },
         ...{ medical_institution_code: `31${chance.digits(6)}`, visit_type: 2, bank_name: '농협은행' },
-        ...{ account_number: `000${chance.digits(9)}`, account_holder: patient_name },
+        ...{ account_number: `000${chance.digits(9)}`, account_holder: patient_name, account_resident: '' },
       })
     }
+  }
+}
+
+/** Staff write on a unit's card what they noticed. */
+function writeUnitMemos({ scope }: Company): void {
+  const memos = [
+    '필터 덮개 교체함',
+    '소음 약간 있음, 다음 점검 때 확인',
+    '예비 배터리 함께 보관',
+    '외관 흠집 있음',
+  ]
+  for (const [index, { num }] of scope.records.list('oxygen_devices').entries()) {
+    if (index % 9 === 4) scope.records.change('oxygen_devices', num, { oxy_memo: memos[(index / 9) & 3] })
   }
 }
 
@@ -234,7 +270,7 @@ export function addOxygenCare(company: Company): void {
   addDiscounts(company, units)
   addAdmissions(company, units)
   inspectReturned(company)
-
+  writeUnitMemos(company)
   addCareCards(company, units)
   completeRecipients(company)
 
@@ -243,7 +279,8 @@ export function addOxygenCare(company: Company): void {
     if (index % 3) continue
     ask(company, 'POST /automationFailure', {
       ...{ patientId: claim.num, patientName: claim.name, orderId: claim.order_id, claimType: 'oxygen' },
-      ...{ failureStep: '위임내역등록', failureReason: '신분증 파일이 첨부되지 않았습니다.' },
+      failureStep: '위임내역등록',
+      ...failure(claim, '신분증 파일이 첨부되지 않았습니다.'),
     })
   }
 }

@@ -1,7 +1,7 @@
 import { dayText, inSnakeCase, type Row } from '../engine'
 import { changeOrder } from '../orders/order'
 import { digitsOf } from '../clients/tables'
-import { rejections } from './claim-steps'
+import { failure, rejections, troubles } from './claim-steps'
 import type { Customer } from './clients'
 import { ask, workingTime, type Company } from './company'
 import { dayAfter, daysBetween, endOfMonth, monthsOn, workday } from './days'
@@ -38,13 +38,6 @@ const diseases = [
   ['J841', '섬유증을 동반한 기타 간질성 폐질환'],
   ['I270', '원발성 폐동맥고혈압'],
   ['J47', '기관지확장증'],
-]
-
-const troubles = [
-  '공단 화면이 응답하지 않았습니다. (30초 초과)',
-  '처방전 첨부파일을 찾을 수 없습니다.',
-  '공동인증서 로그인에 실패했습니다.',
-  '이미 접수된 청구입니다. 공단 화면에서 확인해주세요.',
 ]
 
 /** What the first weeks of a therapy look like: after how many days its first record is at which stage. */
@@ -221,7 +214,7 @@ export function noteTherapy(company: Company, customer: Customer, order: Row, re
     if (!isBasic && chance.isTrue(0.05)) {
       ask(company, 'POST /automationFailure', {
         ...{ patientId: num, patientName: client.name, orderId: order.num, failureStep: '청구등록' },
-        failureReason: chance.pick(troubles),
+        ...failure(claim, chance.pick(troubles)),
       })
     }
     if (chance.isTrue(0.08)) {

@@ -75,7 +75,7 @@ function payThroughAccount(company: Company, order: Row, amount: number): void {
     },
     payitemnm: orderKind(order) === 'normal' || orderKind(order) === 'rental' ? '비급여' : '본인부담금',
     remark: order.product_names?.split(',')[0] ?? '',
-    content1: order.number,
+    ...{ content1: order.number, payreceiptno: chance.isTrue(0.5) ? order.phone1 : '' },
   })
   if (success === false) return
   const [{ REGSEQ: vkey, VANO }] = records.list('virtual_accounts', {}, { sort: 'REGSEQ desc', limit: 1 })
