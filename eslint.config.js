@@ -16,7 +16,7 @@ export default ts.config(
       'house/rooms': 'error',
       'vue/multi-word-component-names': 'off',
       'vue/no-v-html': 'error',
-      '@typescript-eslint/no-explicit-any': 'off',
+      '@typescript-eslint/no-explicit-any': 'error',
       '@typescript-eslint/no-unused-vars': [
         'error',
         { argsIgnorePattern: '^_', varsIgnorePattern: '^_', caughtErrors: 'none' },
@@ -45,6 +45,11 @@ export default ts.config(
         },
       ],
     },
+  },
+  {
+    // Tests stand in for parts of things.
+    files: ['**/*.test.ts', '**/testing/**', 'e2e/**'],
+    rules: { '@typescript-eslint/no-explicit-any': 'off' },
   },
   {
     // Crawler scripts are loaded with `require`, these too.

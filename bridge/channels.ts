@@ -37,6 +37,7 @@ import type {
 } from './records'
 
 /** One way between page and host. `shape` is its type: a function, or for an event what it carries. */
+// eslint-disable-next-line @typescript-eslint/no-explicit-any -- a channel of whatever shape
 export interface Channel<Kind extends string = string, Name extends string = string, Shape = any> {
   kind: Kind
   name: Name

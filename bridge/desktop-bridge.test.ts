@@ -57,7 +57,7 @@ test('bytes of every kind survive the way', () => {
     node: Buffer.from('한글'),
     plain: [1, null],
   }
-  const arrived = decode(encode(given))
+  const arrived = decode<any>(encode(given))
   expect(Buffer.from(arrived.buffer).equals(bytes)).toBe(true)
   expect([...arrived.part]).toEqual([5, 6, 7, 8])
   expect(Buffer.from(arrived.node).toString()).toBe('한글')

@@ -6,9 +6,9 @@ import type { UploadRequest } from './records'
 /** The way to the host, whatever carries it. */
 export interface HostLine {
   /** Settles with the host's answer; rejects with the host's own text. */
-  request(channel: string, args: unknown[]): Promise<any>
+  request(channel: string, args: unknown[]): Promise<unknown>
   message(channel: string, args: unknown[]): void
-  subscribe(event: string, listener: (payload: any) => void): () => void
+  subscribe(event: string, listener: (payload: unknown) => void): () => void
   unsubscribeAll(event: string): void
 }
 
@@ -16,7 +16,7 @@ const RANDOM = 'abcdefghijklmnopqrstuvwxyz0123456789'
 const runId = () =>
   `run_${Date.now()}_${Array.from({ length: 6 }, () => RANDOM[Math.floor(Math.random() * RANDOM.length)]).join('')}`
 
-const withoutPassword = (request: any) =>
+const withoutPassword = (request: unknown) =>
   request && typeof request === 'object'
     ? Object.fromEntries(Object.entries(request).filter(([key]) => !/pass|_pw$/i.test(key)))
     : request
@@ -33,7 +33,7 @@ type Method<C> =
 /** What the page calls for a channel. */
 function methodOf({ kind, name, log }: Channel, line: HostLine) {
   if (kind === 'event')
-    return (callback: (payload: any) => void) => {
+    return (callback: (payload: unknown) => void) => {
       const end = line.subscribe(name, (payload) => {
         if (log) console.log(`${log} 수신:`, payload)
         if (typeof callback === 'function') callback(payload)

@@ -11,7 +11,7 @@ const fromBase64 = (text: string) => Uint8Array.from(atob(text), (character) => 
 
 /** Plain data as a text. Bytes survive; functions and undefined fields are left out. */
 export function encode(value: unknown): string {
-  return JSON.stringify(value ?? null, function (this: any, key, item) {
+  return JSON.stringify(value ?? null, function (this: Record<string, unknown>, key, item) {
     // Some kinds of bytes have turned themselves into lists by the time `item` is read.
     const given = this[key]
     if (given instanceof ArrayBuffer) return { [BYTES]: toBase64(new Uint8Array(given)) }
@@ -21,7 +21,7 @@ export function encode(value: unknown): string {
   })
 }
 
-export function decode(text: string): any {
+export function decode<Said>(text: string): Said {
   if (!text.includes(`"${BYTES}"`)) return JSON.parse(text)
   return JSON.parse(text, (_, item) => (typeof item?.[BYTES] === 'string' ? fromBase64(item[BYTES]) : item))
 }

@@ -11,18 +11,19 @@ type MessageHandler<C extends MessageChannel> = (...args: Parameters<Messages[C]
 /** Throw this in a handler where the page's call must reject; any other error is answered as a failure record. */
 export class RejectedCall extends Error {}
 
-const requests = new Map<string, (...args: any[]) => unknown>()
-const messages = new Map<string, (...args: any[]) => unknown>()
+type Handler = (...args: unknown[]) => unknown
+const requests = new Map<string, Handler>()
+const messages = new Map<string, Handler>()
 let toPage: ((event: EventChannel, payload: unknown) => void) | null = null
 
 /** Answers a request of the page. What the handler throws reaches the page as `{success: false, error}`. */
 export function handle<C extends RequestChannel>(channel: C, handler: RequestHandler<C>) {
-  requests.set(channel, handler)
+  requests.set(channel, handler as Handler)
 }
 
 /** Receives a message of the page that gets no answer. */
 export function listen<C extends MessageChannel>(channel: C, handler: MessageHandler<C>) {
-  messages.set(channel, handler)
+  messages.set(channel, handler as Handler)
 }
 
 /** Tells the page; without a living page nothing happens. */

@@ -88,7 +88,7 @@ export class FormFault {
 }
 export const formFault = (message: string) => new FormFault(message)
 
-export type DialogRequest = { id: number; resolve: (answer: any) => void } & (
+export type DialogRequest = { id: number; resolve(answer: unknown): void } & (
   | { type: 'alert'; kind: DialogKind; title: string; text?: string; options: AlertOptions }
   | { type: 'confirm'; options: ConfirmOptions }
   | { type: 'prompt'; options: PromptOptions }

@@ -84,8 +84,10 @@ export interface StockWarning {
 }
 
 /** An order as it is stored: what was sent, and what has become of it. */
-export interface StoredOrder extends OrderFlags, Partial<Omit<OrderRecord, 'products' | 'comment'>> {
+export interface StoredOrder
+  extends OrderFlags, Partial<Omit<OrderRecord, 'products' | 'comment' | 'payment'>> {
   num: number
+  payment?: string | null
   /** "YYYY-MM-DD HH:mm:ss" in Korea. */
   created_at?: string
   comment?: string | null

@@ -1,4 +1,4 @@
-import { createApp, h, nextTick } from 'vue'
+import { createApp, h, nextTick, type Component } from 'vue'
 import { $dialog, dialogRequests, settleDialog } from '../../app/core/dialog'
 import { installTheme } from '../../app/shell/theme'
 import DataTable from '../../app/shell/ui/DataTable.vue'
@@ -26,7 +26,7 @@ async function timeTable() {
   const app = createApp({
     setup() {
       list = useList({ key: 'id', rows: () => rows, ticks: 'found' })
-      return () => h(DataTable as any, { list, columns, selectable: true })
+      return () => h(DataTable as Component, { list, columns, selectable: true })
     },
   })
   async function time(change: () => void) {

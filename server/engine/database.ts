@@ -1,3 +1,4 @@
+/* eslint-disable @typescript-eslint/no-explicit-any -- the driver has no types for what it answers */
 import Database from 'libsql'
 
 type Statement = { all(values: unknown[]): any[]; run(values: unknown[]): { changes: number } }

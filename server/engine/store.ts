@@ -3,6 +3,7 @@ import { SqlFile } from './database'
 import { timeText } from './dates'
 
 /** A record as modules see it: its number, its company, its columns and everything else in one flat object. */
+// eslint-disable-next-line @typescript-eslint/no-explicit-any -- every module knows its own records
 export type Row = Record<string, any>
 
 export interface Table {

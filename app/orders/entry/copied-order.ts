@@ -1,9 +1,9 @@
+import type { StoredLine, StoredOrder } from '@bridge/server'
 import { ask, deliveryMethodLabel } from '@/core'
 import { addressesOf } from '../shared/addresses'
 import { commaList } from '../shared/comma-list'
 import type { StoredClaim } from '../shared/claim-copy'
 import type { OrderLine } from '../shared/line'
-import type { StoredLine } from '../shared/line-sources'
 import { textOf } from '../shared/order-record'
 import { shownPhone } from '../shared/phone'
 import { dayOf } from '../shared/periods'
@@ -12,7 +12,7 @@ import { matchesOf } from './scan-matches'
 
 /** What the form is opened with: an order to copy, or a customer from a first consultation (without lines). */
 export interface OrderCopyHandoff {
-  order: Record<string, any>
+  order: Partial<StoredOrder>
   products?: StoredLine[]
   /** The oxygen claims of the copied order. */
   claimHistory?: StoredClaim[]

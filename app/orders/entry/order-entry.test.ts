@@ -107,7 +107,7 @@ test('a copied order keeps its periods and leaves its own day and memo behind', 
   const draft = blankDraft('2024-05-20', '한지우')
   const order = {
     ...{ name: '김하늘', resident: '520314', orderdate: '2024-01-02', comment: '메모', payment: null },
-    ...{ oxygen_start: '2024-03-01', oxygen_end: '2024-12-31', delivery_method: '3', delivery_time: 1 },
+    ...{ oxygen_start: '2024-03-01', oxygen_end: '2024-12-31', delivery_method: 3, delivery_time: 1 },
     ...{ delivery_date: '2024-01-05', address2detail: '2층' },
   }
   copyOrderFields(draft, order)

@@ -1,3 +1,4 @@
+import type { ScannedItem } from '@bridge/server'
 import { computed, nextTick, reactive } from 'vue'
 import { $dialog, $toast, ask, todayInKorea } from '@/core'
 import {
@@ -13,11 +14,11 @@ import { isOxygenGenerator, isRental, opensDiabetesPanel } from '../shared/line-
 import { lineOfScan } from '../shared/line-sources'
 import { endOf, nextMonthSameDay } from '../shared/periods'
 import type { OrderDraft } from './order-draft'
-import { matchesOf, nameOfMatch, type BarcodeMatch } from './scan-matches'
+import { matchesOf, nameOfMatch } from './scan-matches'
 import ScannedProducts from './ScannedProducts.vue'
 
 const SHORT = { duration: 2000 }
-const bulleted = (matches: BarcodeMatch[]) => matches.map((match) => `• ${nameOfMatch(match)}`).join('\n')
+const bulleted = (matches: ScannedItem[]) => matches.map((match) => `• ${nameOfMatch(match)}`).join('\n')
 
 /** The lines of the order: how they arrive, change and go, and what they add up to. */
 export function useOrderLines(draft: OrderDraft) {
@@ -81,7 +82,7 @@ export function useOrderLines(draft: OrderDraft) {
   }
 
   /** The scanned piece joins its line, or becomes one. */
-  function fileScan(match: BarcodeMatch, code: string) {
+  function fileScan(match: ScannedItem, code: string) {
     const scanned = lineOfScan(match, code, lines[0]?.trade)
     const same = lines.find((line) => line.trade === scanned.trade && isSameItem(line.item, scanned.item))
     if (same && isOneDevice(scanned.item)) {
@@ -92,11 +93,11 @@ export function useOrderLines(draft: OrderDraft) {
   }
 
   /** Several products with one barcode: each is a line of its own. Answers those that fit into the order. */
-  const addScanned = (matches: BarcodeMatch[], code: string) =>
+  const addScanned = (matches: ScannedItem[], code: string) =>
     matches.filter((match) => handleProductDetail(lineOfScan(match, code, lines[0]?.trade)))
 
-  async function chooseScanned(matches: BarcodeMatch[], code: string) {
-    const chosen = await $dialog.form<BarcodeMatch[]>(
+  async function chooseScanned(matches: ScannedItem[], code: string) {
+    const chosen = await $dialog.form<ScannedItem[]>(
       ScannedProducts,
       { matches },
       { title: '동일한 바코드를 가진 품목 스캔', ok: '선택 품목 추가', cancel: '취소', width: '500px' },

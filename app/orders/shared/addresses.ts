@@ -11,11 +11,15 @@ export interface Addresses {
 }
 
 /** The first spelling that the record has at all, be it empty. */
-const either = (record: Record<string, unknown>, ...names: string[]) =>
-  textOf(names.map((name) => record[name]).find((value) => value !== undefined && value !== null))
+const either = (record: object, ...names: string[]) =>
+  textOf(
+    names
+      .map((name) => (record as Record<string, unknown>)[name])
+      .find((value) => value !== undefined && value !== null),
+  )
 
 /** The two addresses of an order, a client or an institution, which the server spells in five ways. */
-export const addressesOf = (record: Record<string, any>): Addresses => ({
+export const addressesOf = (record: object): Addresses => ({
   postcode1: either(record, 'addressnum', 'address_num'),
   address1: either(record, 'address'),
   detailAddress1: either(record, 'addressdetail', 'address_detail'),

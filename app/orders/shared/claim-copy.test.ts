@@ -28,7 +28,7 @@ test.each<[string, (string | null)[], number]>([
 test.each<[StoredClaim, string]>([
   [{ receipt_type: '동시접수', home_count: '3차', mobile_count: '5차' }, '3차 / 5차'],
   [{ receipt_type: '가정용', home_count: '4차', mobile_count: '' }, '4차'],
-  [{ receipt_type: '동시접수', home_count: 4 }, '4차'],
+  [{ receipt_type: '동시접수', home_count: '4' }, '4차'],
   [{}, '1차'],
 ])('count of %j: %s', (claim, shown) => expect(toClaimEntry(claim).billingCount).toBe(shown))
 
@@ -109,7 +109,7 @@ test('what is written begins anew: first stage, no documents, plain numbers, loc
     receipt_type: '가정용',
     home_count: '3차',
     gas_item2: 1,
-    oxygen_item5: '1',
+    oxygen_item5: '1' as never,
     renewal_home: 1,
     patient_type: '기초',
     status: '청구완료',

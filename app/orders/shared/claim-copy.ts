@@ -1,4 +1,4 @@
-import type { OxygenClaimRecord } from '@bridge/server'
+import type { OxygenClaim, OxygenClaimRecord } from '@bridge/server'
 import { dateTextFormatter } from '@/core/date-text'
 import { dayOf, endOf, monthEnd, oneMonthEnd } from './periods'
 import type { OrderLine } from './line'
@@ -13,7 +13,7 @@ import { textOf } from './order-record'
 export type ReceiptType = '' | '가정용' | '휴대용' | '동시접수'
 
 /** A claim as the server returns it. */
-export type StoredClaim = Record<string, any>
+export type StoredClaim = Partial<OxygenClaim>
 
 /** What is claimed. Days are "YYYY-MM-DD" or empty, counts "3차" or empty. */
 export interface PrescriptionData {
@@ -65,7 +65,7 @@ const FIRST_STAGE = '청구정보저장'
 const ORDINARY_PATIENT = '일반'
 
 /** Fields of the form with the column that they come from, and the key under which they are written where it differs. */
-const TEXTS: [keyof PrescriptionData, column: string, written?: string][] = [
+const TEXTS: [keyof PrescriptionData, column: keyof OxygenClaim, written?: string][] = [
   ['name', 'name'],
   ['residentNumber', 'number'],
   ['phone', 'phone'],
@@ -78,11 +78,11 @@ const TEXTS: [keyof PrescriptionData, column: string, written?: string][] = [
   ['oxygenHomeGenerator', 'home_oxygen_number', 'homeOxygenNumber'],
   ['oxygenMobileGenerator', 'mobile_oxygen_number', 'mobileOxygenNumber'],
 ]
-const COUNTS: [keyof PrescriptionData, column: string, written: string][] = [
+const COUNTS: [keyof PrescriptionData, column: keyof OxygenClaim, written: string][] = [
   ['homeBillingCount', 'home_count', 'homeCount'],
   ['mobileBillingCount', 'mobile_count', 'mobileCount'],
 ]
-const DAYS: [keyof PrescriptionData, column: string, written?: string][] = [
+const DAYS: [keyof PrescriptionData, column: keyof OxygenClaim, written?: string][] = [
   ['oxygenSdate', 'start_date', 'startDate'],
   ['oxygenEdate', 'end_date', 'endDate'],
   ['oxygenDate', 'oxygen_date'],
@@ -95,14 +95,14 @@ const DAYS: [keyof PrescriptionData, column: string, written?: string][] = [
   ['useMobileStartDate', 'mobile_start_date', 'mobileStartDate'],
   ['useMobileEndDate', 'mobile_end_date', 'mobileEndDate'],
 ]
-const FLAGS: [keyof PrescriptionData, column: string][] = [
+const FLAGS: [keyof PrescriptionData, column: keyof OxygenClaim][] = [
   ['renewalHome', 'renewal_home'],
   ['renewalMobile', 'renewal_mobile'],
   ['previousSame', 'previous_same'],
   ['temporary', 'temporary'],
 ]
-const GAS_ITEMS = [1, 2, 3, 4, 5, 6, 7]
-const SATURATION_ITEMS = [1, 2, 3, 4, 5]
+const GAS_ITEMS = [1, 2, 3, 4, 5, 6, 7] as const
+const SATURATION_ITEMS = [1, 2, 3, 4, 5] as const
 
 /** The claim whose prescription begins nearest to now; of several, the first. One without a beginning comes last. */
 export function nearestClaim(claims: StoredClaim[], now: Date): StoredClaim | undefined {

@@ -1,3 +1,4 @@
+import type { CatalogItem, InsuredItem, ScannedItem, StoredLine } from '@bridge/server'
 import { commaList, entriesOf } from './comma-list'
 import { isCatalogSite } from './line-kinds'
 import { emptyUnit, firstUnit, unitCount, type Item, type OrderLine } from './line'
@@ -7,9 +8,19 @@ import { numberOf, OWN_STOCK_MIN_ID, textOf, wholeNumber, type Trade } from './o
  * Everything that can become a line of an order, a function for each source. Only this file and `sent-lines.ts` know
  * how the server spells what a line holds.
  */
-type Sent = Record<string, any>
-/** An order line as the server returns it with an order. */
-export type StoredLine = Record<string, any>
+type Sent = {
+  [Name in keyof (StoredLine & ScannedItem & InsuredItem & CatalogItem) | keyof EarlierLine]?: unknown
+}
+/** What lines were called by earlier versions of this program, in work that was kept. */
+interface EarlierLine extends Record<'barcodes' | 'colors' | 'sizes' | 'notes' | 'unitprice', unknown> {
+  option: unknown
+  optionList: unknown
+  _fromRecipient: unknown
+  _fromPrevOrder: unknown
+}
+
+/** The first number or name of an item that there is. */
+const idOf = (...values: unknown[]) => (values.find(Boolean) ?? null) as number | string | null
 
 /** The first value that is there at all, as a number. */
 const firstNumber = (...values: unknown[]): number =>
@@ -34,7 +45,7 @@ const itemOf = (sent: Sent, own: Pick<Item, 'from' | 'num'> & Partial<Item>): It
   salePrice: firstNumber(sent.buyprice, sent.price),
   rentalPrice: firstNumber(sent.rentprice, sent.price2),
   supplyPrice: firstNumber(sent.supplyprice, sent.price3),
-  listPrice: Number.isFinite(sent.price) ? sent.price : null,
+  listPrice: typeof sent.price === 'number' ? sent.price : null,
   isBox: sent.type === '박스',
   pieces: (sent.type === '박스' && Math.trunc(numberOf(sent.pieces_per_box))) || 1,
   stock: firstNumber(sent.stock_quantity, sent.all_quantity),
@@ -73,7 +84,7 @@ export function shownBarcode({ category, barcode, insuranceCode }: Item): string
 }
 
 /** An item of the own stock, as the server lists it. */
-export const itemOfStock = (sent: Sent): Item => itemOf(sent, { from: 'stock', num: sent.num ?? null })
+export const itemOfStock = (sent: Sent): Item => itemOf(sent, { from: 'stock', num: idOf(sent.num) })
 
 const insuredNames = ({ pitem, pname, pcode, company_name, company }: Sent): Partial<Item> => ({
   ...{ category: textOf(pitem), subcategory: '', kind: textOf(pitem) },
@@ -84,7 +95,7 @@ const insuredNames = ({ pitem, pname, pcode, company_name, company }: Sent): Par
 export const itemOfInsured = (sent: Sent): Item =>
   itemOf(sent, {
     from: 'insured',
-    num: sent.id ?? sent.num ?? null,
+    num: idOf(sent.id, sent.num),
     ...insuredNames(sent),
     salePrice: wholeNumber(sent.buy_price),
     rentalPrice: wholeNumber(sent.rent_price),
@@ -104,9 +115,13 @@ export const linesOfSet = ({ set_name, name3, set_items }: Sent): OrderLine[] =>
     const category = textOf(sent.category) || '세트 품목'
     const item = itemOf(sent, {
       from: 'set',
-      num: sent.product_set_id ?? null,
+      num: idOf(sent.product_set_id),
       ...{ category, subcategory: category, kind: category, name: textOf(sent.name), model: `${quantity}개` },
-      set: { num: sent.product_set_id, name: textOf(set_name || name3), item: textOf(sent.id ?? sent.num) },
+      set: {
+        num: idOf(sent.product_set_id),
+        name: textOf(set_name || name3),
+        item: textOf(sent.id ?? sent.num),
+      },
     })
     return lineOf(item, { quantity, units: Array.from({ length: quantity }, () => emptyUnit()) })
   })
@@ -119,7 +134,7 @@ export function lineOfShopItem(sent: Sent, shopName: string, options: string[]):
   return lineOf(
     itemOf(sent, {
       from: 'shop',
-      num: sent.canonical_id ?? null,
+      num: idOf(sent.canonical_id),
       ...{ category, subcategory: textOf(sent.sub_category) || textOf(sent.category), kind: category },
       ...{ name: textOf(sent.name), company: shopName, code, barcode: code, target: '구입' },
       ...{ salePrice: price, listPrice: price, colors: [], sizes: [] },
@@ -141,7 +156,7 @@ export function lineOfScan(sent: Sent, code: string, trade: Trade = '구입'): O
   // Concentrators are told apart by the code on the device.
   const item = itemOf(match, {
     from,
-    num: (match.isCatalogItem ? match.catalogNum : match.num) ?? null,
+    num: idOf(match.isCatalogItem ? match.catalogNum : match.num),
     barcode: code,
     ...(from === 'shop' && { colors: [], sizes: [] }),
   })
@@ -155,13 +170,14 @@ export function lineOfScan(sent: Sent, code: string, trade: Trade = '구입'): O
 function storedSetItem(sent: Sent): Partial<Item> {
   const items: Sent[] = Array.isArray(sent.set_items) ? sent.set_items : []
   const numberIn = ({ id, num }: Sent) => numberOf(id ?? num)
-  const shown = items.find((one) => numberIn(one) === Number.parseInt(sent.set_item_id, 10)) ?? items[0]
+  const shown =
+    items.find((one) => numberIn(one) === Number.parseInt(textOf(sent.set_item_id), 10)) ?? items[0]
   const category = textOf(shown?.category || sent.name) || '세트 품목'
   return {
     ...{ category, subcategory: category, kind: category },
     name: textOf(shown?.name ?? sent.name2),
     model: textOf(sent.name4) || (items.length ? `${items.length}개 품목` : ''),
-    set: { num: sent.product_set_id, name: textOf(sent.set_name), item: textOf(sent.set_item_id) },
+    set: { num: idOf(sent.product_set_id), name: textOf(sent.set_name), item: textOf(sent.set_item_id) },
   }
 }
 
@@ -181,13 +197,18 @@ function storedShopItem(sent: Sent): Partial<Item> {
 /** A line of a stored order. A collected one keeps its quantity below zero. */
 export function lineOfStored(sent: Sent): OrderLine {
   const isShopItem = Boolean(sent.isCatalogItem || sent.catalog_product_id)
-  const own = sent.b_product_id || sent.product_id || sent.num || sent.id || null
+  const own = idOf(sent.b_product_id, sent.product_id, sent.num, sent.id)
   // The first category stands in `name` where the line has none of its own.
   const facts = itemOf({ ...sent, name0: sent.name0 || sent.name }, { from: 'stock', num: own })
   const item: Item = sent.product_set_id
-    ? { ...facts, from: 'set', num: sent.product_set_id, ...storedSetItem(sent) }
+    ? { ...facts, from: 'set', num: idOf(sent.product_set_id), ...storedSetItem(sent) }
     : isShopItem
-      ? { ...facts, from: 'shop', num: sent.catalogNum || sent.catalog_product_id, ...storedShopItem(sent) }
+      ? {
+          ...facts,
+          from: 'shop',
+          num: idOf(sent.catalogNum, sent.catalog_product_id),
+          ...storedShopItem(sent),
+        }
       : isOwnNumber(own)
         ? facts
         : { ...facts, from: 'insured', ...(sent.pname ? insuredNames(sent) : {}) }
@@ -200,8 +221,9 @@ export function lineOfStored(sent: Sent): OrderLine {
     num: numberOf(sent.num ?? sent.id) || null,
   })
   const count = unitCount(line)
+  const options = (sent.options ?? {}) as Record<string, unknown>
   const [barcodes, colors, sizes, notes] = ['bcode', 'color', 'size', 'note'].map((name) =>
-    entriesOf(sent.options?.[name], count),
+    entriesOf(options[name], count),
   )
   line.units = barcodes.map((barcode, at) => ({
     barcode,

@@ -35,7 +35,7 @@ export interface Item {
   readonly colors: readonly string[]
   readonly sizes: readonly string[]
   /** The set, and the number of the item in it. */
-  readonly set: { readonly num: number | string; readonly name: string; readonly item: string } | null
+  readonly set: { readonly num: number | string | null; readonly name: string; readonly item: string } | null
   /** The shop that sells it, the item's page and picture there, and its options. */
   readonly shop: {
     readonly key: string

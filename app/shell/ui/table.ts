@@ -1,3 +1,4 @@
+/* eslint-disable @typescript-eslint/no-explicit-any -- what a cell holds is known to its column alone */
 import { $format } from '@/core'
 
 export type Key = string | number

@@ -64,6 +64,7 @@ export interface ListOptions<Row extends object, Filter extends object> {
 }
 
 /** A list as `DataTable`, `Pager` and `SearchBox` take it. Setting `search`, `filter`, `sort`, `page` or `size` is all it takes. */
+// eslint-disable-next-line @typescript-eslint/no-explicit-any -- tables and pagers take lists of everything
 export interface List<Row extends object = any, Filter extends object = any> {
   /** The page in sight. */
   readonly rows: readonly Row[]
@@ -110,17 +111,17 @@ export function useList<Row extends object, Filter extends object = Record<never
 ): List<Row, Filter> {
   const { read, rows: held, where, searchIn = Object.values, ticks = 'page', keptAs } = options
   const kept = keptAs ? usePageState(keptAs, () => snapshot()) : undefined
-  const restored = (kept?.restored ?? {}) as Record<string, any>
+  const restored = (kept?.restored ?? {}) as Record<string, unknown>
 
   const filter = reactive({ ...options.filter }) as Filter
   for (const name of Object.keys(filter)) {
     if (name in restored) (filter as Record<string, unknown>)[name] = restored[name]
   }
-  const search = ref<string>(restored.searchQuery ?? options.search ?? '')
+  const search = ref(String(restored.searchQuery ?? options.search ?? ''))
   const typed = ref(search.value)
   const sort = ref(options.sort ?? null)
   const size = ref(Number(restored.itemsPerPage ?? options.size ?? SERVER_PAGE))
-  const page = ref<number>(restored.currentPage ?? options.page ?? 1)
+  const page = ref(Number(restored.currentPage ?? options.page ?? 1))
   const snapshot = () => ({
     searchQuery: typed.value,
     searchSubmitted: search.value,

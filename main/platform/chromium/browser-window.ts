@@ -17,7 +17,7 @@ export class BrowserWindow {
   }
 
   /** Runs an expression in the page; a promise is waited for. */
-  async evaluate(expression: string): Promise<any> {
+  async evaluate<Value>(expression: string): Promise<Value> {
     const options = { expression, awaitPromise: true, returnByValue: true, userGesture: true }
     const { result, exceptionDetails } = await this.page.send('Runtime.evaluate', options)
     if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)

@@ -91,7 +91,7 @@ export class ChromiumPlatform implements DesktopPlatform {
       const { window, devtools } = browser
       await window.center(size.width, size.height).catch(() => {})
       await browser.open(messageHtml(box))
-      const chosen = window.evaluate('window.choice')
+      const chosen = window.evaluate<number>('window.choice')
       return await Promise.race([
         chosen,
         browser.closed(window.targetId).then(() => -1),

@@ -44,8 +44,13 @@ window.corvantaWay = way
 
 // Closing the window is held back for the host's question; loading the page anew is not.
 let loadingAnew = 0
-const navigation = (window as any).navigation as EventTarget
-navigation.addEventListener('navigate', (event: any) => {
+interface Navigation extends Event {
+  destination: { url: string; sameDocument: boolean }
+  downloadRequest: string | null
+}
+const { navigation } = window as unknown as { navigation: EventTarget }
+navigation.addEventListener('navigate', (given) => {
+  const event = given as Navigation
   const target = new URL(event.destination.url)
   const savesFile = event.downloadRequest !== null && /^(blob|data):$/.test(target.protocol)
   // The router changes the address and stays in the page, and so does a file that is saved.

@@ -27,18 +27,19 @@ export interface StockRow {
   rentprice: number
   isSet?: boolean
   set_name?: string
-  set_items?: Record<string, any>[]
+  set_items?: object[]
   image_url?: string
-  [field: string]: any
+  [field: string]: unknown
 }
 
 /** Colours and sizes come as a text, a list or a list of records. */
 export function normalField(value: unknown): string | null {
-  const entry = (one: any): unknown =>
-    one && typeof one === 'object'
-      ? one.name || one.value || one.label || one.size || one.color || Object.values(one).find(textMember)
-      : one
   const textMember = (member: unknown) => typeof member === 'string' && member !== ''
+  function entry(one: unknown): unknown {
+    if (typeof one !== 'object' || !one) return one
+    const { name, value, label, size, color }: Record<string, unknown> = { ...one }
+    return name || value || label || size || color || Object.values(one).find(textMember)
+  }
   const pieces = Array.isArray(value) ? value.map(entry) : String(value || '').split(',')
   const texts = pieces.map((piece) => String(piece ?? '').trim()).filter(Boolean)
   return texts.join(', ') || null
