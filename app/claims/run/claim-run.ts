@@ -33,7 +33,25 @@ export interface RunningClaim {
   kind: ClaimKind
   step: ClaimRunStep
   orderId: number
+  claimDataId: number
   patient: string
+  companyKey: string | number
+}
+
+const BEGUN = 'claimsBegun'
+/** Claims that were begun on this computer and whose end no page has seen yet. */
+function begun(): RunningClaim[] {
+  try {
+    const kept: unknown = JSON.parse(localStorage.getItem(BEGUN) ?? '[]')
+    return Array.isArray(kept) ? kept : []
+  } catch {
+    return []
+  }
+}
+const keep = (claims: RunningClaim[]) => localStorage.setItem(BEGUN, JSON.stringify(claims))
+function forget(id: string) {
+  keep(begun().filter((claim) => claim.id !== id))
+  if (claimRun.running?.id === id) claimRun.running = null
 }
 
 /** Claims of all pages share the insurer's portal: one runs at a time, and goes on when its page is left. */
@@ -41,6 +59,8 @@ export const claimRun = reactive({
   running: null as RunningClaim | null,
   send: sendClaim,
   stop,
+  begun,
+  forget,
 })
 
 async function sendClaim(job: ClaimJob): Promise<ClaimEnd> {
@@ -52,7 +72,8 @@ async function sendClaim(job: ClaimJob): Promise<ClaimEnd> {
   }
   const { kind, step, orderId, patient, claim } = job
   const id = crypto.randomUUID()
-  claimRun.running = { id, kind, step, orderId, patient }
+  const run = { id, kind, step, orderId, claimDataId: claim.num, patient, companyKey: companyKey() }
+  claimRun.running = run
   try {
     const files = await prepareCrawlingFiles(job.files, id)
     if (!(await confirmCrawlingFiles(job.files.length, files))) return { outcome: 'given-up' }
@@ -66,13 +87,14 @@ async function sendClaim(job: ClaimJob): Promise<ClaimEnd> {
       products: toRaw(job.products),
       files: files.saved.map(({ path }) => path),
     }
+    keep([...begun(), run])
     const result = (await host.startCrawling(JSON.parse(JSON.stringify(task)))) as ClaimResult
     return await endOf(result, job)
   } catch (error) {
     // Whether it went out, nobody can say any more.
     return { outcome: 'unconfirmed', error: (error as Error).message }
   } finally {
-    if (claimRun.running?.id === id) claimRun.running = null
+    forget(id)
   }
 }
 

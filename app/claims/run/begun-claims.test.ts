@@ -1,0 +1,56 @@
+// @vitest-environment happy-dom
+import { createApp, h } from 'vue'
+import { afterEach, expect, test, vi } from 'vitest'
+import { $toast } from '@/core'
+import { fakeServer } from '@/testing/fake-server'
+import { useBegunClaims } from './begun-claims'
+import { claimRun } from './claim-run'
+
+const begun = {
+  ...{ id: 'run-1', kind: 'oxygen', step: '청구등록', orderId: 7, claimDataId: 3 },
+  ...{ patient: '김하늘', companyKey: '' },
+}
+const sent = { type: 'oxygen-claim', claimDataId: '3' }
+const done = { success: true, outcome: 'done' }
+
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+  localStorage.clear()
+  window.DesktopBridge = undefined
+})
+
+test.each([
+  ['ends after a reload', { running: true, ends: done }, true, 'success'],
+  ['ended while the page was loaded anew', { ends: done }, true, 'success'],
+  ['was accepted before the program closed', { sent: { ...sent, confirmed: true } }, true, 'success'],
+  ['may have been accepted', { sent: { ...sent, confirmed: false } }, false, 'warning'],
+  ['never went out', {}, false, null],
+] as const)('a claim that %s', async (_, what, isRecorded, told) => {
+  const { running, ends, sent }: { running?: boolean; ends?: object; sent?: object } = what
+  vi.useFakeTimers()
+  localStorage.setItem('claimsBegun', JSON.stringify([begun]))
+  const recorded = vi.fn()
+  fakeServer({ 'POST /claimCrawlResult': recorded })
+  const toasts = { success: vi.spyOn($toast, 'success'), warning: vi.spyOn($toast, 'warning') }
+  let hear: (finished: object) => void = () => {}
+  window.DesktopBridge = {
+    isDesktop: true,
+    onCrawlingFinished: (heard: typeof hear) => ((hear = heard), () => {}),
+    getRunningCrawls: async () => (running ? [{ claimId: 'run-1' }] : []),
+    getSentClaims: async () => (sent ? [sent] : []),
+  } as never
+
+  const app = createApp({ setup: () => (useBegunClaims(), () => h('div')) })
+  app.mount(document.createElement('div'))
+  await vi.advanceTimersByTimeAsync(100)
+  expect(claimRun.running?.id).toBe(running ? 'run-1' : undefined)
+  if (ends) hear({ claimId: 'run-1', result: ends })
+  await vi.advanceTimersByTimeAsync(5000)
+
+  expect(recorded).toHaveBeenCalledTimes(isRecorded ? 1 : 0)
+  for (const kind of ['success', 'warning'] as const)
+    expect(toasts[kind]).toHaveBeenCalledTimes(kind === told ? 1 : 0)
+  expect([claimRun.running, claimRun.begun()]).toEqual([null, []])
+  app.unmount()
+})

@@ -1,0 +1,71 @@
+import { onBeforeUnmount, onMounted } from 'vue'
+import type { ClaimResult, FinishedCrawl } from '@bridge/index'
+import { $toast, companyKey, desktop, tellPage } from '@/core'
+import { claimRun, type RunningClaim } from './claim-run'
+import { taskTypeOf } from './claim-task'
+import { recordAccepted, recordWaiting } from './stored-results'
+
+/** Results that ended while the page was away are told right after it has asked for what is running. */
+const LATE_MS = 3000
+
+async function settle({ kind, step, orderId, claimDataId, patient }: RunningClaim, result: ClaimResult) {
+  const whose = `${patient}님의 ${step}`
+  if (result.outcome === 'done') {
+    await recordAccepted({ orderId, claimDataId, claimType: kind, step })
+    tellPage('refresh-oxygen-patients', {})
+    $toast.success(`${step} 완료`, { description: `${whose}이 완료되었습니다.` })
+  } else if (result.outcome === 'unconfirmed') {
+    const description = `${whose}이 접수되었는지 공단 청구내역에서 확인하세요. 확인 전에는 다시 청구하지 마세요.`
+    $toast.warning(`${step} 확인 필요`, { description, duration: Infinity })
+  } else $toast.error(`${step} 실패`, { description: result.error || `${whose}이 끝나지 못했습니다.` })
+}
+
+/**
+ * Claims go on when the page is loaded anew, and end with the program. What became of those that an earlier page had
+ * begun is recorded here, for whoever is signed in to their company.
+ */
+export function useBegunClaims(): void {
+  const host = desktop()
+  const mine = () => claimRun.begun().filter((claim) => claim.companyKey === companyKey())
+
+  async function onFinished({ claimId, owned, result }: FinishedCrawl) {
+    const claim = mine().find(({ id }) => id === claimId)
+    if (owned || !claim) return
+    claimRun.forget(claim.id)
+    await settle(claim, result as ClaimResult)
+  }
+
+  /** The program was closed, or fell, while these were under way. */
+  async function settleRest() {
+    const [running, sent] = await Promise.all([host!.getRunningCrawls(), host!.getSentClaims(companyKey())])
+    const ended = mine().filter(({ id }) => !running.some(({ claimId }) => claimId === id))
+    for (const claim of ended.filter(({ id }) => id !== claimRun.running?.id)) {
+      claimRun.forget(claim.id)
+      const type = taskTypeOf(claim.kind, claim.step)
+      const found = sent.find((one) => one.type === type && one.claimDataId === String(claim.claimDataId))
+      if (!found) continue
+      const error = ''
+      await settle(
+        claim,
+        found.confirmed
+          ? { success: true, outcome: 'done' }
+          : { success: false, outcome: 'unconfirmed', error },
+      )
+    }
+  }
+
+  let stopListening: (() => void) | undefined
+  let timer = 0
+  onMounted(async () => {
+    void recordWaiting()
+    if (!host || !mine().length) return
+    stopListening = host.onCrawlingFinished((finished) => void onFinished(finished))
+    const running = await host.getRunningCrawls()
+    claimRun.running ??= mine().find(({ id }) => running.some(({ claimId }) => claimId === id)) ?? null
+    timer = window.setTimeout(() => void settleRest(), LATE_MS)
+  })
+  onBeforeUnmount(() => {
+    stopListening?.()
+    clearTimeout(timer)
+  })
+}
