@@ -4,6 +4,7 @@ import { createPageRouter } from '@/core/router'
 import { registerScreens } from '@/core/screens'
 import { followOtherWindows, restoreSession } from '@/core/session/session'
 import AppRoot from '@/shell/AppRoot.vue'
+import { frameParts } from '@/shell/parts'
 import { installTheme } from '@/shell/theme'
 import { applyContentPolicy } from './content-policy'
 import { listenToHost } from './host-events'
@@ -13,6 +14,7 @@ import { screens } from './screens'
 applyContentPolicy()
 installTheme()
 registerScreens(screens)
+frameParts.floating.push({ load: () => import('./claims/run/BegunClaims'), perUser: true })
 await restoreSession()
 followOtherWindows()
 
