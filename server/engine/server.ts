@@ -123,6 +123,8 @@ export async function serve(parts: Parts, options: ServeOptions): Promise<Runnin
       bodyLimit: (route.limit ?? limits[route.for === 'everybody' ? 'everybody' : 'session']) * megabyte,
       onRequest: async (request) => void admitted.set(request, admit(route, request)),
       handler: async (request, reply) => {
+        // Nobody leaves files here without a session.
+        if (route.for === 'everybody' && request.isMultipart()) refuse(400, '로그인 후 파일을 보내주세요.')
         const { sent, uploads } = await readRequest(request, join(folder, 'incoming'))
         try {
           const call = callOf(route, admitted.get(request)!, sent, uploads)

@@ -31,6 +31,12 @@ test('a body is not read without a session, nor beyond its limit', async () => {
   expect(await answerToSize('/order', 700 * megabyte, { Authorization })).toBe(413)
 })
 
+test('files need a session', async () => {
+  const form = new FormData()
+  form.append('id', new Blob(['x'.repeat(100)]), 'id.txt')
+  expect((await server.ask('POST /login', form)).status).toBe(400)
+})
+
 test('answers can be lost, late, refused or changed, as often as was said', async () => {
   const before = orders()
   server.next('POST /order', { lost: true })
