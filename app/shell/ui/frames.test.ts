@@ -34,8 +34,10 @@ test('a frame hides with its kept-alive page, comes back as it was, and goes wit
   const open = ref(true)
   const Order = defineComponent(() => () => [
     h('p', '주문'),
-    h(ModalPage, { show: open.value, 'onUpdate:show': (value: boolean) => (open.value = value) }, () =>
-      h('input', { class: 'patient' }),
+    h(
+      ModalPage,
+      { title: '주문서 수정', show: open.value, 'onUpdate:show': (value: boolean) => (open.value = value) },
+      () => h('input', { class: 'patient' }),
     ),
   ])
   const Claim = defineComponent(() => () => h('p', '청구'))
@@ -62,6 +64,7 @@ test('a frame asks before it closes, but not when the session has ended', async 
   const Form = defineComponent(
     () => () =>
       h(ModalPage, {
+        title: '주문서 수정',
         show: open.value,
         'onUpdate:show': (value: boolean) => (open.value = value),
         beforeClose: () => Promise.resolve(answers.shift()!),
