@@ -25,6 +25,7 @@ export {
   type GlobalState,
 } from './global-state'
 export { ask, mayBeCarriedOut, type AskOptions } from './http/ask'
+export { createOnce } from './http/create-once'
 export { $http, type HttpClient } from './http/client'
 export { HttpError, isCanceled, refusalOf, type HttpRequest, type HttpResponse } from './http/error'
 export { fileToBase64 } from './http/form-data'

@@ -4,10 +4,10 @@ import {
   $dialog,
   $getErrorMessage,
   ask,
+  createOnce,
   companyKey,
   isReported,
   latest,
-  mayBeCarriedOut,
   mayDiscard,
   onPageEvents,
   tellPage,
@@ -284,19 +284,18 @@ export function createClaimForm(orderId: number, initialClaimId: number | null, 
     return num
   }
 
-  async function create(claim: OxygenClaimForm): Promise<number> {
-    let id: number
-    try {
-      const { data } = await ask('POST /oxygenClaimData', { orderId, ...sentClaim(claim) }, { silent: true })
-      id = data.oxygenDataId
-    } catch (error) {
-      // Nobody has answered: the claim may be there all the same, and is not stored a second time.
-      if (!mayBeCarriedOut(error)) throw error
+  const createClaim = createOnce(
+    async (claim: OxygenClaimForm) => {
+      const sent = { orderId, ...sentClaim(claim) }
+      return (await ask('POST /oxygenClaimData', sent, { silent: true })).data.oxygenDataId
+    },
+    async (claim) => {
       const { data } = await ask('GET /oxygenClaimData/:orderId', { orderId }, { silent: true })
-      const stored = findDuplicateClaim(claim, historyOf(data, orderId), null)
-      if (!stored) throw error
-      id = stored.id
-    }
+      return findDuplicateClaim(claim, historyOf(data, orderId), null)?.id
+    },
+  )
+  async function create(claim: OxygenClaimForm): Promise<number> {
+    const id = await createClaim(claim)
     const group = (groupType: string, more = {}) =>
       ask('POST /claimGroup', { oxygenDataId: id, groupType, ...more }, { silent: true }).catch((error) =>
         console.error('청구 그룹 추가 실패:', error.message),
