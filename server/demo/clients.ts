@@ -23,7 +23,7 @@ const remarks = [
 ]
 
 /** Clients of long-term care are known by their recognition number, the others by their resident number. */
-function classesOf(chance: Chance, need: Need, eligibility?: string): Row {
+function classesOf(chance: Chance, need: Need, eligibility?: string, isWoman?: boolean): Row {
   if (need === 'care') {
     const target = eligibility ?? chance.of({ 일반: 55, 감경: 25, 기초: 12, 의료급여: 8 })
     return { type: '급여', target, number: `L00${chance.digits(8)}` }
@@ -33,7 +33,7 @@ function classesOf(chance: Chance, need: Need, eligibility?: string): Row {
     type: '비급여',
     customer_type: categories[need],
     sub_type: eligibility ?? chance.of({ 일반: 72, 차상위: 12, 기초: 16 }),
-    number: inventResidentNumber(chance, oldest, youngest),
+    number: inventResidentNumber(chance, oldest, youngest, isWoman),
   }
 }
 
@@ -49,7 +49,8 @@ export function addCustomer(
   need: Need,
   known: { name?: string; eligibility?: string } = {},
 ): Customer {
-  const classes = classesOf(chance, need, known.eligibility)
+  // The names that are given are those of men.
+  const classes = classesOf(chance, need, known.eligibility, known.name ? false : undefined)
   const kind = { isYoung: /-[34]|^[7-9]\d{5}-/.test(classes.number), isWoman: /-[24]/.test(classes.number) }
   const hasGuardian = need === 'care' || chance.isTrue(0.3)
   const fields = {

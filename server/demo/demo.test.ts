@@ -125,6 +125,8 @@ const shown: [string, number, string][] = [
   ['deliveries ahead', 5, `select 1 from orders where json_extract(rest, '$.delivery_date') > ?1`],
   ['namesakes', 6, `select 1 from clients where name = '김영수'`],
   ['used up items', 2, 'select 1 from stock_items where all_quantity <= 0'],
+  ['scarce items', 2, 'select 1 from stock_items where all_quantity > 0 and all_quantity < safety'],
+  ['items at their safety stock', 1, 'select 1 from stock_items where all_quantity = safety and safety > 0'],
   ['orders in the trash', 2, 'select 1 from orders where deleted_at is not null'],
   ...['oxygen', 'diabetes', 'assistance', 'rental', 'normal'].map((kind): [string, number, string] => [
     `orders of the kind ${kind}`,
@@ -207,17 +209,9 @@ const shown: [string, number, string][] = [
   ]),
   ['withdrawals ahead', 1, 'select 1 from cms_withdrawals where status = 0'],
   ['failed withdrawals', 1, 'select 1 from cms_withdrawals where status = 2'],
-  ...[0, 1, 2, 3, 4].flatMap((status): [string, number, string][] => [
-    [
-      `returns at step ${status}`,
-      status === 0 || status === 4 ? 1 : 0,
-      `select 1 from sale_returns where return_status = ${status}`,
-    ],
-    [
-      `repairs at step ${status}`,
-      status === 0 || status === 4 ? 1 : 0,
-      `select 1 from after_service_orders where as_status = ${status}`,
-    ],
+  ...[0, 1, 2, 3, 4].flatMap((step): [string, number, string][] => [
+    [`returns at step ${step}`, 1, `select 1 from sale_returns where return_status = ${step}`],
+    [`repairs at step ${step}`, 1, `select 1 from after_service_orders where as_status = ${step}`],
   ]),
   ...['납부', '미납', '대기'].map((status): [string, number, string] => [
     `payments ${status}`,

@@ -54,6 +54,13 @@ const list = `
 기타용품 | | 배송비 | | | 구입 | 4000 | 0 | 0 | | 1000 | 0
 `
 
+/** What staff wrote about an item. */
+const notes: Record<string, string> = {
+  'DB-2M': '단종 예정, 남은 재고만 판매',
+  'NW-20': '색상 확인 후 출고',
+  'GD-H1': '시착용 1대 포함',
+}
+
 /** Counted in boxes, with loose pieces beside them. Prescriptions are reckoned in pieces, their supplies sold in boxes. */
 const boxes: Record<string, number> = {
   'HG-50': 50,
@@ -72,8 +79,10 @@ const colours: Record<string, string> = {
 }
 const sizes: Record<string, string> = { 'BS-U1': '90,95,100,105', 'BS-D1': 'L', 'NW-A7': '38cm,40cm,42cm' }
 
-/** Items that ran out or nearly did, and how many are left of them. */
+/** Items that ran out, nearly did, or are down to their safety stock, and how many are left of them. */
 export const scarce: Record<string, number> = {
+  'DD-R3': 4,
+  'PG-P3': 6,
   'FL-14': 0,
   'DB-3M': 2,
   'GM-B2': 0,
@@ -123,6 +132,7 @@ function rowsOf(): Row[] {
         ...(boxes[model] && { pieces_per_box: boxes[model] }),
         color: colours[model] ?? '',
         size: sizes[model] ?? '',
+        note: notes[model] ?? '',
         tax: name1.includes('휠체어') || name1 === '전동침대' ? '영세' : '과세',
       }
     })

@@ -1,4 +1,4 @@
-import type { Row } from '../engine'
+import { inThePast, type Row } from '../engine'
 import { trashOrder } from '../orders/order'
 import { ownLines, requestRepair, requestReturn } from './after-sales'
 import { rejections } from './claim-steps'
@@ -53,22 +53,35 @@ export function noteLatestOrders(company: Company): void {
   noteNamesakes(company)
 }
 
-/** Something came back today, something broke, and an order had been taken by mistake. */
+/** Goods on their way back and devices in repair, one at each step; and an order that had been taken by mistake. */
 function addTodaysRequests(company: Company): void {
   const { records } = company.scope
+  const { today } = company.diary
   const lately = {
     delivery_status: 1,
     deleted_at: null,
-    orderdate: { from: dayAfter(company.diary.today, -25) },
+    is_canceled: 0,
+    orderdate: { from: dayAfter(today, -60) },
   }
-  const [order, other, mistake] = records
+  const fresh = records
     .list('orders', { ...lately, kind: 'normal' })
-    .filter((order) => !records.first('sale_returns', { original_order_id: order.num }))
+    .filter(({ num }) => !records.first('sale_returns', { original_order_id: num }))
+    .filter(({ num }) => !records.first('after_service_orders', { order_id: num }))
     .filter((order) => ownLines(company, order).length)
-  if (!mistake) return
-  requestReturn(company, order, ownLines(company, order), [4, '사이즈가 맞지 않음'])
-  requestRepair(company, other, ownLines(company, other)[0], '전원이 켜지지 않음')
-  trashOrder(company.scope, mistake.num)
+  if (fresh.length < 11) return
+  for (const step of [0, 1, 2, 3, 4]) {
+    const [returned, broken] = fresh.splice(-2)
+    inThePast(`${dayAfter(today, -step)} 00:10:00`, () => {
+      requestReturn(company, returned, ownLines(company, returned))
+      requestRepair(company, broken, ownLines(company, broken)[0])
+      if (!step) return
+      const { return_id: returnOrderId } = records.first('sale_returns', { original_order_id: returned.num })!
+      const { as_id: asOrderId } = records.first('after_service_orders', { order_id: broken.num })!
+      ask(company, 'POST /changeReturnOrderStatus', { returnOrderId, returnStatus: step })
+      ask(company, 'PUT /updateAsStatus', { asOrderId, asStatus: step })
+    })
+  }
+  trashOrder(company.scope, fresh.at(-1)!.num)
 }
 
 /** Two people of one name bought the same thing and pay the same way: only the telephone tells whose deposit came. */
