@@ -95,10 +95,9 @@ const isNo = ({ success, statusCode, code, status }: Record<string, unknown>): b
 /** Reads an answer that came with a status of success. */
 export function readReply(path: ServerPath<unknown, unknown>, status: number, body: unknown): Reading {
   const { reply: promised, manner } = path
-  if (status === 204 && promised === undefined) return { outcome: 'done', reply: {} }
-  if (promised !== 'bytes' && (typeof body !== 'object' || body === null)) {
-    return { outcome: 'unclear', missing: ['record'] }
-  }
+  // Where nothing but success counts, a server may say no more than that.
+  if (promised === undefined && (status === 204 || body === 'OK')) return { outcome: 'done', reply: {} }
+  if (typeof body !== 'object' || body === null) return { outcome: 'unclear', missing: ['record'] }
   let reply = body as Record<string, unknown>
   if (isNo(reply)) return { outcome: 'refused', said: reply }
   if (manner.frame === 'doubled') {
