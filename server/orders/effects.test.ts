@@ -226,3 +226,15 @@ test('returned goods are in stock from their inspection on, and no product is re
   expect((await ask('GET /getReturnOrders')).data).toEqual([])
   await ask(`DELETE /order/${num}`)
 })
+
+test('a repair shows its products with what they cost and what the stock has', async () => {
+  const num = await place('수리', { ...stripLine(1), buyprice: 15_000 })
+  server.as().records.change('stock_items', strips, { price3: 9000, location: '나-2' })
+  const products = [{ id: strips, quantity: 1, as_reason: '불량' }]
+  await ask('POST /registerAsOrders', { order_id: num, as_start_date: '2026-01-05', products })
+  const [repair] = (await ask('GET /getAsOrders', { asSearch: '수리' })).data
+  expect(repair.products).toMatchObject([
+    { name3: '검사지', buyprice: 15_000, supplyprice: 9000, stock_quantity: store()[0], location: '나-2' },
+  ])
+  await ask(`DELETE /order/${num}`)
+})

@@ -118,3 +118,22 @@ test('an account that the bank refused is asked for again', async () => {
   const request = { cusnm: again.CUSNM, vano: again.VANO }
   expect((await ask('POST /virtualaccount/resend_and_recreate', request)).body.code).toBe(400)
 })
+
+test('the bank reports members who have moved to another account, once', async () => {
+  const { records } = server.as()
+  for (const id of ['C-1', 'C-2', 'C-3']) {
+    records.add('cms_members', { member_id: id, member_name: id, account_no: '1234567890', status: 1 })
+  }
+  const day = { status: 'C', searchDt: '20260105', endDt: '20260105' }
+  const actions = async () => {
+    const { rows, summary } = (await ask('GET /thebill/getMemberChanges', day)).body.data
+    expect(summary.total).toBe(rows.length)
+    return rows.map((row: Row) => row.action)
+  }
+  expect([await actions(), await actions()]).toEqual([
+    ['applied', 'skipped', 'review'],
+    ['skipped', 'skipped', 'review'],
+  ])
+  expect(records.first('cms_members', { member_id: 'C-1' })!.account_no).toBe('1234567895')
+  expect((await ask('GET /thebill/getMemberChanges', { ...day, endDt: '20260301' })).status).toBe(400)
+})

@@ -139,7 +139,8 @@ function recreate(call: Call): Row {
 
 function remove({ records, sent }: Call): Row {
   const account = records.get('virtual_accounts', sent.vkey) ?? refuse(404, '가상계좌를 찾을 수 없습니다.')
-  if (account.REGDT) return { code: 409, success: false, message: '입금이 완료된 가상계좌는 삭제할 수 없습니다.' }
+  if (account.REGDT)
+    return { code: 409, success: false, message: '입금이 완료된 가상계좌는 삭제할 수 없습니다.' }
   records.remove('virtual_accounts', { REGSEQ: account.REGSEQ })
   records.remove('virtual_account_comments', { vkey: String(sent.vkey) })
   return { message: '삭제되었습니다.' }

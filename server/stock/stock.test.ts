@@ -180,3 +180,12 @@ test('products of the insurer are saved, priced and taken into the own stock onc
   ])
   expect((await server.ask('POST /saveNhisProductList', { companykey: 1, products: [] })).status).toBe(401)
 })
+
+test('the image search finds pictures of the own products', async () => {
+  const { records, files } = server.as()
+  const { num } = records.add('stock_items', { name3: '접이식 보행기' })
+  const { url } = files.keep({ name: '보행기.png', bytes: Buffer.from('x') }, { kind: 'product', owner: num })
+  const search = async (query: string) => (await ask('GET /naver/searchImages', { query })).data.images
+  expect(await search('보행기 경량')).toMatchObject([{ link: url, title: '접이식 보행기' }])
+  expect(await search('없는 물건')).toEqual([])
+})
