@@ -21,7 +21,6 @@ export const patients =
   (table: string) =>
   ({ records }: Call): Row => ({
     data: records.query(
-      `select max(num) as num, name, number, order_id from ${table} where companykey = ? group by order_id order by 1 desc`,
-      [records.company],
+      `select max(num) as num, name, number, order_id from ${table} group by order_id order by 1 desc`,
     ),
   })

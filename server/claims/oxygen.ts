@@ -75,18 +75,17 @@ function board({ records }: Call): Row {
        json_extract(suspension.rest, '$.reason') as suspension_reason,
        json_extract(suspension.rest, '$.category') as suspension_category
      from oxygen_claims claim
-     left join orders on orders.num = claim.order_id and orders.companykey = claim.companykey
+     left join orders on orders.num = claim.order_id
      left join clients on ${clientOfOrder}
      left join (
        select order_id, json_extract(rest, '$.product_kind') as kind, max(json_extract(rest, '$.return_date')) as day,
          json_extract(rest, '$.return_reason') as reason
-       from partial_collections where companykey = ?1 group by 1, 2
+       from partial_collections group by 1, 2
      ) collected on collected.order_id = claim.order_id and collected.kind = json_extract(claim.rest, '$.receipt_type')
      left join claim_suspensions suspension on suspension.num =
        (select max(num) from claim_suspensions where order_id = claim.order_id)
-     where claim.companykey = ?1 and orders.deleted_at is null
+     where orders.deleted_at is null
      order by claim.num desc`,
-    [records.company],
   )
   return { data: data.map((row) => ({ ...row, is_returned: row.return_date ? 1 : 0 })) }
 }

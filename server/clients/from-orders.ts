@@ -9,8 +9,7 @@ export const categories: Record<string, string> = { o: '산소', d: '당뇨', a:
 function preview({ records }: Call): Row {
   const orders = records.query(
     `select max(num) as num, name, number, digits, rental_type, phone1, address, rest from orders
-     where companykey = ? and deleted_at is null and name <> '' group by name, digits order by num desc`,
-    [records.company],
+     where deleted_at is null and name <> '' group by name, digits order by num desc`,
   )
   const rows = orders.map((order) => ({
     known: Boolean(clientOf(records, order)),

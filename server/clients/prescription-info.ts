@@ -21,14 +21,12 @@ export function prescriptionInfo({ records }: Call): Row {
       .query(
         `select claim.order_id, ${claimFields} from oxygen_claims claim
          left join orders on orders.num = claim.order_id
-         where claim.companykey = ? and ${latest} and ${condition} order by claim.num`,
-        [records.company],
+         where ${latest} and ${condition} order by claim.num`,
       )
       .map(pick)
   const returned = records.query(
     `select distinct name, number from orders
-     where companykey = ? and rental_type = 'o' and delivery_status = 4 and deleted_at is null`,
-    [records.company],
+     where rental_type = 'o' and delivery_status = 4 and deleted_at is null`,
   )
   return {
     data: {

@@ -36,8 +36,8 @@ function list({ records, input }: Call): Row {
 function shortList({ records, input }: Call): Row {
   const data = records.query(
     `select id, name, type, customer_type, sub_type, target from clients
-     where companykey = ? and (? = '' or type = ?) order by name, id`,
-    [records.company, input.type ?? '', input.type ?? ''],
+     where ?1 = '' or type = ?1 order by name, id`,
+    [input.type ?? ''],
   )
   return { data }
 }
@@ -58,10 +58,7 @@ function counts({ records }: Call): Row {
     '비급여 당뇨': 'non_benefit_diabetes_cnt',
   }
   const data: Row = Object.fromEntries(Object.values(names).map((name) => [name, 0]))
-  const groups = records.query(
-    'select type, classes, count(*) as count from clients where companykey = ? group by type, classes',
-    [records.company],
-  )
+  const groups = records.query('select type, classes, count(*) as count from clients group by type, classes')
   for (const { type, classes, count } of groups) {
     const name = names[`${type} ${classes.split(' ')[0]}`]
     if (name) data[name] += count

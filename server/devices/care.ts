@@ -15,14 +15,13 @@ function endedRentals({ records }: Call): Row {
          json_extract(rest, '$.collection') as collection,
          coalesce(json_extract(rest, '$.options.bcode[0]'), json_extract(rest, '$.bcode')) as number
        from order_lines
-       where companykey = ?1 and quantity < 0 and instr(json_extract(rest, '$.name1'), '산소발생기') > 0) line
+       where quantity < 0 and instr(json_extract(rest, '$.name1'), '산소발생기') > 0) line
      join orders on orders.num = line.order_id and orders.deleted_at is null and orders.is_canceled = 0
      left join (select num, json_extract(rest, '$.return_date') as return_date from partial_collections) entry
        on entry.num = line.collection
-     left join (select oxy_number, ${unitKind} as kind from oxygen_devices where companykey = ?1) unit
+     left join (select oxy_number, ${unitKind} as kind from oxygen_devices) unit
        on unit.oxy_number = line.number
      group by orders.num order by return_date desc, orders.num desc`,
-    [records.company],
   )
   return { data }
 }
@@ -37,13 +36,13 @@ function electricDiscounts({ records, input }: Call): Row {
        select max(num) as num, oxy_number, rental_id, created_at as day,
          json_extract(rest, '$.history_type') as type, json_extract(rest, '$.notes') as notes
        from oxygen_history
-       where companykey = ?1 and json_extract(rest, '$.history_type') in ('대여', '회수', '재개', '교체', '해제')
+       where json_extract(rest, '$.history_type') in ('대여', '회수', '재개', '교체', '해제')
        group by oxy_number, rental_id
      ) event on event.oxy_number = target.oxy_number and event.rental_id = target.order_id
-     where target.companykey = ?1 and (?2 = ''
-       or instr(coalesce(target.patient_name, '') || ' ' || coalesce(target.oxy_number, ''), ?2))
+     where ?1 = ''
+       or instr(coalesce(target.patient_name, '') || ' ' || coalesce(target.oxy_number, ''), ?1)
      order by target.num desc`,
-    [records.company, String(input.search ?? '').trim()],
+    [String(input.search ?? '').trim()],
   )
   return { data }
 }
@@ -68,12 +67,12 @@ function recipients({ records, input }: Call): Row {
      from basic_recipients recipient
      left join clients on clients.id = recipient.client_id
      left join orders on orders.num = iif(clients.digits <> '',
-       (select max(num) from orders where companykey = recipient.companykey and digits = clients.digits and ${isRunning}),
-       (select max(num) from orders where companykey = recipient.companykey and name = clients.name and ${isRunning}))
+       (select max(num) from orders where digits = clients.digits and ${isRunning}),
+       (select max(num) from orders where name = clients.name and ${isRunning}))
      left join ${units} on units.order_id = orders.num
-     where recipient.companykey = ?1 and instr(coalesce(recipient.patient_name, ''), ?2) > 0
+     where instr(coalesce(recipient.patient_name, ''), ?1) > 0
      order by recipient.num`,
-    [records.company, String(input.search ?? '').trim()],
+    [String(input.search ?? '').trim()],
   )
   const receipt = ({ home_oxygen_number: home, mobile_oxygen_number: mobile }: Row) =>
     home && mobile ? '동시접수' : home ? '가정용' : mobile ? '휴대용' : ''
@@ -87,10 +86,9 @@ function recipientCandidates({ records }: Call): Row {
        orders.address as patient_address, json_extract(orders.rest, '$.rental_start') as rental_start,
        json_extract(orders.rest, '$.rental_end') as rental_end, units.*
      from orders join ${units} on units.order_id = orders.num join clients on ${clientOfOrder}
-     where orders.companykey = ? and clients.sub_type in ('기초', '의료급여')
+     where clients.sub_type in ('기초', '의료급여')
        and not exists (select 1 from basic_recipients where client_id = clients.id)
      order by orders.name`,
-    [records.company],
   )
   return { data }
 }

@@ -16,12 +16,11 @@ function candidates({ records, input }: Call): Row {
      from oxygen_devices unit
      left join orders on orders.num = unit.order_id
      left join stock_items item on item.num =
-       (select min(num) from stock_items where companykey = unit.companykey and bcode = unit.oxy_number)
-     where unit.companykey = ?1
-       and ${unitKind} = ?2
-       and (unit.rental_id is null or unit.rental_id <> ?3)
+       (select min(num) from stock_items where bcode = unit.oxy_number)
+     where ${unitKind} = ?1
+       and (unit.rental_id is null or unit.rental_id <> ?2)
      order by is_rented, unit.oxy_number`,
-    [records.company, input.kind, Number(input.exclude_rental_id) || 0],
+    [input.kind, Number(input.exclude_rental_id) || 0],
   )
   const withRented = Number(input.include_rented) === 1
   return {

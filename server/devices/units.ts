@@ -23,10 +23,10 @@ function list({ records, input }: Call): Row {
      left join orders on orders.num = unit.order_id
      left join clients on ${clientOfOrder}
      left join oxygen_claims claim on claim.num = (select max(num) from oxygen_claims where order_id = orders.num)
-     where unit.companykey = ?1 and (?2 = ''
-       or instr(unit.oxy_number || ' ' || coalesce(unit.oxy_name, '') || ' ' || coalesce(unit.oxy_rental_name, ''), ?2))
+     where ?1 = ''
+       or instr(unit.oxy_number || ' ' || coalesce(unit.oxy_name, '') || ' ' || coalesce(unit.oxy_rental_name, ''), ?1)
      order by unit.num`,
-    [records.company, search],
+    [search],
   )
   return { data }
 }

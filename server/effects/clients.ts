@@ -13,6 +13,6 @@ export function clientOf(records: Records, order: Row): Row | undefined {
 
 /** The same rule for views over many orders: `left join clients on ${clientOfOrder}`, beside a table `orders`. */
 export const clientOfOrder = `clients.id = coalesce(
-  (select min(id) from clients where companykey = orders.companykey and digits = orders.digits and orders.digits <> ''),
-  (select min(id) from clients where companykey = orders.companykey and name = trim(orders.name)
+  (select min(id) from clients where digits = orders.digits and orders.digits <> ''),
+  (select min(id) from clients where name = trim(orders.name)
      and (digits = '' or orders.digits = '')))`

@@ -49,10 +49,10 @@ function find({ records, input }: Call, kind: Kind, isTrashed = false): Row[] {
     `select request.*, orders.name as original_order_name, orders.orderdate as original_order_date,
        orders.phone1, orders.phone2, orders.manager, orders.comment as comment_memo
      from ${kind.table} request left join orders on orders.num = request.${kind.order}
-     where request.companykey = ? and request.${kind.day} between ? and ?
+     where request.${kind.day} between ? and ?
        and request.deleted_at is ${isTrashed ? 'not null' : 'null'}
      order by request.${kind.day} desc, request.${kind.key} desc`,
-    [records.company, from, to],
+    [from, to],
   )
   const lines = rows.flatMap((row): Row[] => row.products ?? [])
   const known = withStock(records, lines)

@@ -1,8 +1,8 @@
 import { dayText, type Call, type Route, type Row } from '../engine'
 
-/** Orders that count: neither cancelled nor in the trash, in the company and the days that were asked for. */
-const counted = `orders.companykey = ?1 and orders.deleted_at is null and orders.is_canceled = 0
-  and orders.orderdate between ?2 and ?3`
+/** Orders that count: neither cancelled nor in the trash, in the days that were asked for. */
+const counted = `orders.deleted_at is null and orders.is_canceled = 0
+  and orders.orderdate between ?1 and ?2`
 
 const periods: Record<string, string> = {
   daily: `substr(orderdate, 6, 2) || '.' || substr(orderdate, 9, 2)`,
@@ -11,9 +11,9 @@ const periods: Record<string, string> = {
   yearly: `substr(orderdate, 1, 4) || '년'`,
 }
 
-function range({ input, company }: Call): unknown[] {
+function range({ input }: Call): unknown[] {
   const year = Number(input.year) || dayText().slice(0, 4)
-  return [company, input.start_date || `${year}-01-01`, input.end_date || `${year}-12-31`]
+  return [input.start_date || `${year}-01-01`, input.end_date || `${year}-12-31`]
 }
 
 function revenueTrend(call: Call): Row[] {
@@ -28,8 +28,8 @@ function revenueTrend(call: Call): Row[] {
 function repeatCustomers(call: Call, keyword = ''): Row[] {
   return call.records.query(
     `select name as customer_name, count(*) as total_order_count from orders
-     where ${counted} and name not in ('', '매장') and instr(name, ?4) > 0
-     group by name, digits having count(*) > 1 or ?4 <> ''
+     where ${counted} and name not in ('', '매장') and instr(name, ?3) > 0
+     group by name, digits having count(*) > 1 or ?3 <> ''
      order by total_order_count desc, name limit 10`,
     [...range(call), keyword],
   )
@@ -45,14 +45,14 @@ const topLines = (label: string, name: string, sum: string, total: string) => `
 function today(call: Call): Row {
   const day = dayText()
   const claims = ['oxygen_claims', 'diabetes_claims', 'assistance_claims']
-    .map((table) => `(select count(*) from ${table} where companykey = ?1 and created_at >= ?2)`)
+    .map((table) => `(select count(*) from ${table} where created_at >= ?1)`)
     .join(' + ')
   const [kpi] = call.records.query(
     `select total(total_amount) as todayRevenue, count(*) as todayOrders, ${claims} as todayClaims,
-       (select count(*) from orders where companykey = ?1 and deleted_at is null and rental_id is not null
+       (select count(*) from orders where deleted_at is null and rental_id is not null
           and rental_status = 0) as activeRentals
      from orders where ${counted}`,
-    [call.company, day, day],
+    [day, day],
   )
   return kpi
 }
@@ -68,8 +68,8 @@ function collectionStatus(call: Call): Row[] {
          select coalesce(json_extract(rest, '$.payment_date'), created_at) as day,
            json_extract(rest, '$.payment_amount') as amount
          from order_payments
-         where companykey = ?1 and json_extract(rest, '$.payment_status') in ('납부', '입금', '완료'))
-       where substr(day, 1, 10) between ?2 and ?3)
+         where json_extract(rest, '$.payment_status') in ('납부', '입금', '완료'))
+       where substr(day, 1, 10) between ?1 and ?2)
      group by month order by month`,
     range(call),
   )

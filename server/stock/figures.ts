@@ -5,9 +5,8 @@ const isGoods = `instr(coalesce(name1, ''), '산소발생기') = 0`
 
 function safetyStock({ records }: Call): Row {
   const items = records.query(
-    `select * from stock_items where companykey = ? and (safety > 0 or all_quantity <= 0) and ${isGoods}
+    `select * from stock_items where (safety > 0 or all_quantity <= 0) and ${isGoods}
      order by all_quantity - safety, num`,
-    [records.company],
   )
   return { items }
 }
@@ -17,8 +16,7 @@ function stockValue({ records }: Call): Row {
     `select total(max(quantity, 0) * price) as totalValue, count(*) as totalProducts,
        count(*) filter (where price <= 0) as missingSupplyPrice
      from (select quantity, cast(json_extract(rest, '$.price3') as integer) as price from stock_items
-       where companykey = ? and ${isGoods})`,
-    [records.company],
+       where ${isGoods})`,
   )
   return { data }
 }
@@ -28,8 +26,8 @@ function recentMoves({ records, input }: Call): Row {
     `select count(*) filter (where type = 'stock_in') as inCount,
        count(*) filter (where type = 'stock_out') as outCount,
        count(*) filter (where type = 'stock_adjustment') as adjustCount
-     from (select json_extract(rest, '$.change_type') as type from stock_logs where companykey = ? and created_at >= ?)`,
-    [records.company, dayText()],
+     from (select json_extract(rest, '$.change_type') as type from stock_logs where created_at >= ?)`,
+    [dayText()],
   )
   const logs = records.list('stock_logs', {}, { sort: 'id desc', limit: Number(input.limit) || 20 })
   return {
@@ -49,10 +47,7 @@ function recentMoves({ records, input }: Call): Row {
 
 /** Places that hold something, and empty ones that stand on the floor plan. */
 function locations({ records }: Call): Row {
-  const held = records.query(
-    `select distinct location from stock_items where companykey = ? and trim(location) <> ''`,
-    [records.company],
-  )
+  const held = records.query(`select distinct location from stock_items where trim(location) <> ''`)
   const nodes: Row[] = records.first('floor_plans', {})?.nodes ?? []
   const planned = nodes.flatMap(({ location, cellMap }) => [location, ...Object.values(cellMap ?? {})])
   const codes = [...held.map((row) => row.location), ...planned.filter(Boolean)]

@@ -10,8 +10,7 @@ function list({ records, input }: Call): Row {
   const where = { item_name: input.item_name || undefined }
   const search = { text: input.search, in: ['item_name', 'item_code', 'model_name', 'company'] }
   const names = records.query(
-    `select distinct item_name from insurer_products where companykey = ? and item_name <> '' order by item_name`,
-    [records.company],
+    `select distinct item_name from insurer_products where item_name <> '' order by item_name`,
   )
   return {
     products: records.list('insurer_products', where, {
