@@ -26,6 +26,13 @@ export default ts.config(
     },
   },
   {
+    // A promise that nobody awaits swallows its failure: await it, or say `void` where it tells its own.
+    files: ['**/*.{ts,vue}'],
+    ignores: ['**/*.test.ts'],
+    languageOptions: { parserOptions: { projectService: true, extraFileExtensions: ['.vue'] } },
+    rules: { '@typescript-eslint/no-floating-promises': 'error' },
+  },
+  {
     files: ['app/**/*.{ts,vue}'],
     ignores: ['app/core/**', 'app/testing/**'],
     rules: {

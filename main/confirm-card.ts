@@ -96,7 +96,7 @@ export class ConfirmCard {
     clearTimeout(question.fallback)
     question.state = 'box'
     const { type, buttons, defaultId, cancelId, title, message, detail } = question.request
-    this.around
+    void this.around
       .messageBox({ type, buttons, defaultId, cancelId, title, message, detail }, question.signal)
       .catch(() => ({ response: cancelId }))
       .then((answer) => this.finish(question, answer.response))

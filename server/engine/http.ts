@@ -13,7 +13,7 @@ export function readBodies(app: FastifyInstance): void {
   app.removeAllContentTypeParsers()
   app.addContentTypeParser('application/json', { parseAs: 'string' }, (request, body, done) => {
     if (!String(body).trim()) done(null, {})
-    else json(request, String(body), done)
+    else void json(request, String(body), done)
   })
   app.addContentTypeParser(
     'application/x-www-form-urlencoded',

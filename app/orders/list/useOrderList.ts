@@ -103,7 +103,7 @@ export function useOrderList(kept?: Partial<KeptOrderList> | null) {
       if (!isLoading) await painted()
       if (isLoading || shown.value.loading) return
       for (const list of [returns, repairs]) if (list !== shown.value) void list.reload()
-      refreshCounts(activeStatus.value)
+      void refreshCounts(activeStatus.value)
     },
   )
 

@@ -27,7 +27,7 @@ export function useClaimStatus(order: StoredOrderState, claim: Claim) {
     try {
       await ask('POST /claimReject', { ...facts, ...reject })
     } catch (error) {
-      reportFailure(error, '반려 기록 실패')
+      await reportFailure(error, '반려 기록 실패')
       return false
     }
     void claim.loadRejects()

@@ -25,6 +25,6 @@ export async function duplicateOrder(list: OrderList, dialogs: OrderDialogs): Pr
     const [detail, claimHistory] = await whileBusy('주문서 정보 조회 중...', '', () =>
       Promise.all([ask('GET /orderDetail/:id', { id: ticked.num }), readClaims(ticked.num)]),
     )
-    dialogs.openOrderForm({ ...detail, claimHistory })
+    void dialogs.openOrderForm({ ...detail, claimHistory })
   })
 }

@@ -30,7 +30,7 @@ async function save(list: OrderList, kind: ExportKind, label: string): Promise<n
     const orderType = kind === 'all' ? undefined : kind
     const orders = await readAllOrders({ ...rangeQuery(list.range), orderType })
     const name = `${label}_주문서_${todayInKorea().replaceAll('-', '')}`
-    if (orders.length) await exportSheet(orderSheet(name, orders))
+    if (orders.length) await exportSheet(orderSheet(name, orders), { openToAll: true })
     return orders.length
   } finally {
     isExcelExporting.value = false
