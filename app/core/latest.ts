@@ -1,6 +1,6 @@
 /**
  * Lets only the newest of several overlapping requests through: `const run = latest()`, then
- * `const reply = await run($http.get(...))`. What comes after the `await` never runs for a superseded one.
+ * `const reply = await run(ask(...))`. What comes after the `await` never runs for a superseded one.
  */
 export function latest() {
   let newest = 0
@@ -16,7 +16,7 @@ export function latest() {
 }
 
 /**
- * The same with the requests themselves: `const start = onlyNewest()`, then `$http.get(url, { signal: start() })`. Each
+ * The same with the requests themselves: `const start = onlyNewest()`, then `ask(path, {}, { signal: start() })`. Each
  * start cancels what the last one began; the cancelled request rejects (`isCanceled`), so that its `finally` runs.
  */
 export function onlyNewest(): () => AbortSignal {

@@ -16,3 +16,15 @@ test.each([
 test('every path hears a no inside a success', () => {
   expect(reading('refused', { success: false, message: '이미 처리된 요청입니다.' })).toEqual(all)
 })
+
+test('every path is declared once, and its file is joined', () => {
+  const files = import.meta.glob<Record<string, object>>(['./*.ts', '!./index.ts', '!./*.test.ts'], {
+    eager: true,
+  })
+  const tables = Object.values(files).flatMap((file) =>
+    Object.keys(file)
+      .filter((name) => name.endsWith('Paths'))
+      .map((name) => file[name]),
+  )
+  expect(tables.flatMap(Object.keys).sort()).toEqual(all.toSorted())
+})
