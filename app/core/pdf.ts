@@ -1,4 +1,4 @@
-import type { PDFDocumentProxy, PDFWorker } from 'pdfjs-dist'
+import type { PDFDocumentProxy } from 'pdfjs-dist'
 import { readDocumentZoom } from './zoom'
 
 /** Turns the pages of PDFs into pictures. The renderer is loaded when the first PDF is shown. */
@@ -7,50 +7,13 @@ import { readDocumentZoom } from './zoom'
 export const PDF_FIRST_RENDER_EDGE = 2400
 export const PDF_MAX_RENDER_EDGE = 5000
 
-/** Decoders for scans, what Korean fonts need that a file only names, and ticks and other signs. */
-const auxiliaryFiles = import.meta.glob<string>(
-  [
-    '/../node_modules/pdfjs-dist/wasm/{jbig2,openjpeg}.wasm',
-    '/../node_modules/pdfjs-dist/cmaps/{KSC,UniKS,Adobe-Korea1-}*.bcmap',
-    '/../node_modules/pdfjs-dist/standard_fonts/Foxit{Symbol,Dingbats}.pfb',
-  ],
-  { query: '?url', import: 'default' },
-)
+let renderer: Promise<typeof import('./pdf-renderer')> | undefined
 
-class AuxiliaryFiles {
-  async fetch({ kind, filename }: { kind: string; filename: string }): Promise<Uint8Array> {
-    const path = Object.keys(auxiliaryFiles).find((path) => path.endsWith(`/${filename}`))
-    if (!path) throw new Error(`PDF 보조 파일이 없습니다: ${kind} ${filename}`)
-    const url = await auxiliaryFiles[path]()
-    const reply = await fetch(url)
-    if (!reply.ok) throw new Error(`PDF 보조 파일을 받지 못했습니다: ${url} (${reply.status})`)
-    return new Uint8Array(await reply.arrayBuffer())
-  }
-}
-
-export const PDF_DOCUMENT_OPTIONS = Object.freeze({
-  BinaryDataFactory: AuxiliaryFiles,
-  // The renderer leaves photographs to the browser, three times as fast, unless told that this is an old Chromium.
-  isImageDecoderSupported: true,
-})
-
-let renderer: Promise<typeof import('pdfjs-dist') & { worker: PDFWorker }> | undefined
-
-/** Whoever is going to show a PDF calls this early: its worker takes a moment to start, and all PDFs share it. */
+/** Whoever is going to show a PDF calls this early. */
 export function loadPdfRenderer() {
-  return (renderer ??= Promise.all([
-    import('pdfjs-dist'),
-    import('pdfjs-dist/build/pdf.worker.min.mjs?url'),
-  ]).then(
-    ([pdf, { default: script }]) => {
-      pdf.GlobalWorkerOptions.workerSrc = script
-      return { ...pdf, worker: new pdf.PDFWorker() }
-    },
-    (error) => {
-      renderer = undefined
-      throw error
-    },
-  ))
+  renderer ??= import('./pdf-renderer')
+  renderer.catch(() => (renderer = undefined))
+  return renderer
 }
 
 /** Opens a PDF by its address or from a file. The caller closes it: `document.loadingTask.destroy()`. */
@@ -62,16 +25,17 @@ export async function openPdfDocument(source: string | Blob): Promise<PDFDocumen
     return reply.arrayBuffer()
   }
   // Both take a moment: the file comes while the renderer loads.
-  const [pdf, data] = await Promise.all([loadPdfRenderer(), bytes().catch((error: Error) => error)])
-  const open = (from: { data: ArrayBuffer } | { url: string }) =>
-    pdf.getDocument({ ...PDF_DOCUMENT_OPTIONS, worker: pdf.worker, ...from }).promise
+  const [{ openDocument }, data] = await Promise.all([
+    loadPdfRenderer(),
+    bytes().catch((error: Error) => error),
+  ])
   try {
     if (data instanceof Error) throw data
-    return await open({ data })
+    return await openDocument({ data })
   } catch (error) {
     if (source instanceof Blob) throw error
     console.warn('PDF를 주소로 다시 엽니다:', error)
-    return open({ url: source })
+    return openDocument({ url: source })
   }
 }
 
