@@ -154,35 +154,26 @@ export class Program {
     return text
   }
 
+  private boxes: (Browser | undefined)[] = []
+
+  /** A message box has a browser of its own. Whoever looked into it before its page is there would see it half for ever. */
   private async messageBox(within?: number): Promise<Page> {
-    const among = async (pages: Page[]) => {
-      for (const page of pages) if (await page.$('[role=alertdialog]').catch(() => null)) return page
+    const find = async () => {
+      const profiles = readdirSync(tmpdir()).filter((name) =>
+        name.startsWith(`corvanta-window-${this.process.pid}-`),
+      )
+      for (const profile of profiles.map((name) => join(tmpdir(), name))) {
+        const port = debuggingPort(profile)
+        const list = port && (await fetch(`http://127.0.0.1:${port}/json/list`).catch(() => null))
+        if (!list || !(await list.json()).some(isBox)) continue
+        const browser = await connect(profile)
+        this.boxes.push(browser)
+        const box = pagesOf(browser).find((page) => isBox({ url: page.url() }))
+        if (box) return box
+      }
       return null
     }
-    const find = async () => {
-      const own = await among(this.children)
-      if (own) return own
-      await pause(500)
-      return among(await this.strayWindows())
-    }
     return eventually(find, 'a message box', within)
-  }
-
-  private strays = new Map<string, Browser | undefined>()
-
-  /** Windows in browsers of their own: what the program opens when the main window's browser is gone. */
-  private async strayWindows(): Promise<Page[]> {
-    const own = (name: string) => name.startsWith(`corvanta-window-${this.process.pid}-`)
-    const profiles = readdirSync(tmpdir())
-      .filter(own)
-      .map((name) => join(tmpdir(), name))
-    const found = [join(this.userData, 'windows'), ...profiles].map(async (profile) => {
-      // Somebody who looks in while the window is being made may see it half for ever.
-      await this.strays.get(profile)?.close()
-      this.strays.set(profile, await connect(profile))
-      return pagesOf(this.strays.get(profile))
-    })
-    return (await Promise.all(found)).flat()
   }
 
   /** Signs in on the login page; every demonstration account has the same password. */
@@ -212,7 +203,7 @@ export class Program {
 
   /** Ends the program as the system would, and removes its folders. */
   async close() {
-    for (const browser of [this.browser, ...this.strays.values()]) await browser?.close().catch(() => {})
+    for (const browser of [this.browser, ...this.boxes]) await browser?.close().catch(() => {})
     if (this.process.exitCode === null && this.process.signalCode === null) {
       this.process.kill('SIGTERM')
       const late = setTimeout(() => this.process.kill('SIGKILL'), 15_000)
@@ -230,11 +221,17 @@ const isProgramPage = (page: Page) => page.url().startsWith('https://corvanta.lo
 
 const pagesOf = (browser?: Browser) => browser?.contexts().flatMap((context) => context.pages()) ?? []
 
-/** Looks into a running browser by the port that it wrote down in its profile. */
-async function connect(profile: string): Promise<Browser | undefined> {
+const isBox = ({ url }: { url: string }) => url.startsWith('https://window.localhost')
+
+/** The port that a running browser wrote down in its profile. */
+function debuggingPort(profile: string) {
   const file = join(profile, 'DevToolsActivePort')
-  if (!existsSync(file)) return undefined
-  const [port] = readFileSync(file, 'utf8').split('\n')
+  return existsSync(file) ? readFileSync(file, 'utf8').split('\n')[0] : ''
+}
+
+async function connect(profile: string): Promise<Browser | undefined> {
+  const port = debuggingPort(profile)
+  if (!port) return undefined
   const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`).catch(() => undefined)
   // Without a listener this connection would answer the page's dialogs in the program's place.
   const leaveDialogs = (page: Page) => void page.on('dialog', () => {})

@@ -112,7 +112,9 @@ test('the window comes back after a crashed page and after a killed browser', as
   await program.findPage()
   expect(await touches(program)).toBe('UNKNOWN')
 
-  const [browser] = offspring(program.process.pid!).filter(({ command }) => /--app=/.test(command))
+  const [browser] = offspring(program.process.pid!).filter(
+    ({ command }) => /--remote-debugging-pipe/.test(command) && !/--type=/.test(command),
+  )
   process.kill(browser.id, 'SIGKILL')
   await program.findPage()
   expect(await touches(program)).toBe('UNKNOWN')

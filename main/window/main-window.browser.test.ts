@@ -1,4 +1,4 @@
-import { chmodSync, existsSync, mkdtempSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { chmodSync, existsSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -26,6 +26,25 @@ beforeAll(async () => {
 afterAll(async () => {
   await program?.close()
   foreign?.close()
+})
+
+test('the page draws the title bar, and there is one set of window buttons; also in a browser that cannot do it', async () => {
+  const userData = mkdtempSync(join(tmpdir(), 'plain-'))
+  writeFileSync(join(userData, 'plain-window'), '')
+  const plain = await Program.start({ userData })
+  const look = ({ page }: Program) =>
+    page.evaluate(() => ({
+      own: matchMedia('(display-mode: window-controls-overlay)').matches,
+      pageButtons: document.querySelector('.WindowButtons')!.getClientRects().length,
+      room: parseFloat(getComputedStyle(document.querySelector('.FloatingTitleBar')!).paddingRight) > 50,
+    }))
+  try {
+    expect(await look(program)).toEqual({ own: true, pageButtons: 0, room: true })
+    expect(await look(plain)).toEqual({ own: false, pageButtons: 0, room: false })
+  } finally {
+    await plain.close()
+    rmSync(userData, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 })
+  }
 })
 
 test('a file of 50 MB gets through, and other calls pass it on the way', async () => {

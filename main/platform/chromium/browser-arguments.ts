@@ -2,12 +2,19 @@ import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { log } from '../../log'
 import { browserOptions } from '../browser'
+import { withoutShortcuts } from './frameless'
 
 /** Tests and machines without a display run the same browser without a screen. */
 export const isHeadless = () => process.env.CORVANTA_HEADLESS === '1'
 
-/** Only an address with content gives a window without tabs and address bar. */
-const START_PAGE = 'data:text/html,<title>Corvanta</title>'
+/** A window without tabs and address bar, under the system's title strip. Only an address with content gives one. */
+export const PLAIN_WINDOW = ['--app=data:text/html,<title>Corvanta</title>']
+/** No window yet: the program's page then opens as an installed web app, whose page draws the title bar itself. */
+export const FRAMELESS_WINDOW = [
+  '--no-startup-window',
+  '--enable-devtools-pwa-handler',
+  '--enable-features=DesktopPWAsWindowControlsOverlayWithNoToggle',
+]
 
 /** What turns a browser into a program's window: no offers, no updates, no slowing down in the background. */
 const PROGRAM_WINDOW = [
@@ -30,7 +37,6 @@ const PROGRAM_WINDOW = [
   '--password-store=basic',
   '--use-mock-keychain',
   '--lang=ko',
-  `--app=${START_PAGE}`,
 ]
 
 /** A browser without a screen gets one, or the page would zoom itself to the browser's standard one. */
@@ -88,6 +94,6 @@ export function windowBrowser(profile: string, width: number, height: number, mo
       ...more,
     ],
     // The browser's own windows, such as the print dialog, speak Korean where it has the language.
-    env: { ...env, LANGUAGE: 'ko:en' },
+    env: withoutShortcuts({ ...env, LANGUAGE: 'ko:en' }),
   }
 }

@@ -4,8 +4,6 @@ type State = 'normal' | 'minimized' | 'maximized' | 'fullscreen'
 
 /** The system's window around a page: size, place and state, as far as every window of the program needs it. */
 export class BrowserWindow {
-  private windowId = 0
-
   private constructor(
     readonly targetId: string,
     readonly page: Devtools,
@@ -24,20 +22,9 @@ export class BrowserWindow {
     return result.value
   }
 
-  /** Waits until the page that the window starts with is there; anything written before would go with the one before it. */
-  async started() {
-    for (let tries = 0; tries < 200; tries++) {
-      const there = "location.protocol === 'data:' && document.readyState === 'complete'"
-      if (await this.evaluate(there).catch(() => false)) return
-      await new Promise((resolve) => setTimeout(resolve, 20))
-    }
-  }
-
-  private async bounds() {
-    if (this.windowId) return this.browser.send('Browser.getWindowBounds', { windowId: this.windowId })
-    const found = await this.browser.send('Browser.getWindowForTarget', { targetId: this.targetId })
-    this.windowId = found.windowId
-    return found
+  /** Asked anew each time: the user can move a page into another window. */
+  private bounds() {
+    return this.browser.send('Browser.getWindowForTarget', { targetId: this.targetId })
   }
 
   async state(): Promise<State> {
@@ -45,8 +32,8 @@ export class BrowserWindow {
   }
 
   async set(bounds: { windowState?: State; left?: number; top?: number; width?: number; height?: number }) {
-    if (!this.windowId) await this.bounds()
-    await this.browser.send('Browser.setWindowBounds', { windowId: this.windowId, bounds })
+    const { windowId } = await this.bounds()
+    await this.browser.send('Browser.setWindowBounds', { windowId, bounds })
   }
 
   /** Where no window manager answers, the window takes the whole screen by itself. */

@@ -1,6 +1,6 @@
 import type { CardOptions, ChildWindow } from '../index'
 import { programIcon } from '../program-icon'
-import { isHeadless, windowBrowser } from './browser-arguments'
+import { isHeadless, PLAIN_WINDOW, windowBrowser } from './browser-arguments'
 
 /** A small window on a page built in memory, which the caller then drives through the automation library. */
 export async function openCardWindow(
@@ -10,7 +10,10 @@ export async function openCardWindow(
 ): Promise<ChildWindow> {
   // Loaded when it is needed: most days of work never show such a window.
   const { chromium } = await import('playwright-core')
-  const { executablePath, args, env } = windowBrowser(profile, options.width, options.height, more)
+  const { executablePath, args, env } = windowBrowser(profile, options.width, options.height, [
+    ...PLAIN_WINDOW,
+    ...more,
+  ])
   const context = await chromium.launchPersistentContext(profile, {
     executablePath,
     args: args.filter((arg) => !arg.startsWith('--user-data-dir')),

@@ -12,6 +12,7 @@ import type {
 } from '../index'
 import { messageHeight, messageHtml } from '../message-html'
 import * as system from '../system'
+import { PLAIN_WINDOW } from './browser-arguments'
 import { openCardWindow } from './card-window'
 import { lastWord } from './last-word'
 import { ChromiumMainWindow } from './main-window'
@@ -85,7 +86,7 @@ export class ChromiumPlatform implements DesktopPlatform {
   private async askByBox(box: MessageBox, signal?: AbortSignal): Promise<number> {
     const profile = temporaryProfile()
     const size = { width: 460, height: messageHeight(box) }
-    const browser = await ProgramBrowser.start(profile, size, this.lookedInto())
+    const browser = await ProgramBrowser.start(profile, size, [...PLAIN_WINDOW, ...this.lookedInto()])
     this.boxes.add(browser)
     try {
       const { window, devtools } = browser

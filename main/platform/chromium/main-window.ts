@@ -5,8 +5,10 @@ import { downloads, hostFile, userData } from '../../paths'
 import { isSystemAddress } from '../../window/window-rule'
 import type { MainWindow, MainWindowOptions, PopupOptions } from '../index'
 import { pageFiles } from '../page-files'
+import { FRAMELESS_WINDOW, PLAIN_WINDOW } from './browser-arguments'
 import type { BrowserWindow } from './browser-window'
 import type { Devtools } from './devtools'
+import { canBeFrameless, openFrameless, stayPlainForToday } from './frameless'
 import { PageTraffic } from './page-traffic'
 import { pieceCollector, sendInPieces } from './pieces'
 import { ProgramBrowser } from './program-browser'
@@ -32,10 +34,10 @@ export class ChromiumMainWindow implements MainWindow {
   private window: BrowserWindow
   private page: Devtools
   private root: Devtools
-  private traffic: PageTraffic
 
   private constructor(
     private browser: ProgramBrowser,
+    private traffic: PageTraffic,
     private address: string,
     private options: MainWindowOptions,
     private openExternal: (address: string) => Promise<void>,
@@ -43,18 +45,52 @@ export class ChromiumMainWindow implements MainWindow {
     this.window = browser.window
     this.page = browser.window.page
     this.root = browser.devtools.session()
-    this.traffic = new PageTraffic(this.root)
   }
 
+  /** Opens the window without the system's title strip where the browser can do that. */
   static async open(
     options: MainWindowOptions,
     args: string[],
     openExternal: (address: string) => Promise<void>,
   ) {
-    const browser = await ProgramBrowser.start(join(userData(), 'browser'), options, args)
-    const address = 'address' in options.page ? options.page.address : PAGE_ORIGIN + '/'
-    const opened = new ChromiumMainWindow(browser, address, options, openExternal)
-    await opened.start()
+    const open = (frameless: boolean) => this.openIn(options, args, openExternal, frameless)
+    if ('address' in options.page || !canBeFrameless()) return open(false)
+    try {
+      return await open(true)
+    } catch (error) {
+      log.warn('Window', '제목 표시줄 없는 창을 열 수 없어 일반 창을 엽니다:', error)
+      stayPlainForToday()
+      return open(false)
+    }
+  }
+
+  private static async openIn(
+    options: MainWindowOptions,
+    args: string[],
+    openExternal: (address: string) => Promise<void>,
+    frameless: boolean,
+  ) {
+    const { page, responses, settings } = options
+    const address = 'address' in page ? page.address : PAGE_ORIGIN + '/'
+    const { origin } = new URL(address)
+    const scripts = readFileSync(hostFile('page-side.js'), 'utf8') + options.script
+    const script = `if (window.top === window && location.origin === ${JSON.stringify(origin)}) {${scripts}}`
+
+    let traffic!: PageTraffic
+    const kind = frameless ? FRAMELESS_WINDOW : PLAIN_WINDOW
+    const profile = join(userData(), 'browser')
+    const browser = await ProgramBrowser.start(profile, options, [...kind, ...args], async (root) => {
+      traffic = new PageTraffic(root)
+      if ('folder' in page) traffic.files = { origin, answer: pageFiles(page.folder, settings, script) }
+      traffic.headers = {
+        hosts: responses.hosts,
+        rewrite: (target, headers) => responses.rewrite(target, headers, origin),
+      }
+      await traffic.start()
+      if (frameless) await openFrameless(root, address)
+    })
+    const opened = new ChromiumMainWindow(browser, traffic, address, options, openExternal)
+    await opened.start(frameless ? null : script)
     return opened
   }
 
@@ -62,21 +98,23 @@ export class ChromiumMainWindow implements MainWindow {
     return new URL(this.address).origin
   }
 
-  private async start() {
+  /** `script` is null where the window has begun with the program's page. */
+  private async start(script: string | null) {
     const { page, options } = this
-    const own = JSON.stringify(this.origin)
-    const scripts = readFileSync(hostFile('page-side.js'), 'utf8') + options.script
-    const script = `if (window.top === window && location.origin === ${own}) {${scripts}}`
     this.watch()
-    this.guard(script)
-    if ('address' in options.page) {
+    this.traffic.documents.add((target, frameId) => {
+      // The top frame of a window bears the window's own id.
+      if (frameId !== this.window.targetId || new URL(target).origin === this.origin) return false
+      void this.leave(target)
+      return true
+    })
+    if (script !== null && 'address' in options.page) {
       // A page from elsewhere cannot carry the script itself, and has to wait until it is laid.
       await page.send('Page.enable')
       await page.send('Page.addScriptToEvaluateOnNewDocument', { source: script })
     }
-    await this.traffic.start()
     // At once: whatever the browser still does for its first, empty page is then saved.
-    const navigation = page.send('Page.navigate', { url: this.address })
+    const navigation = script !== null && page.send('Page.navigate', { url: this.address })
     void this.window.maximize().catch((error) => log.warn('Window', '창 크기 설정 실패:', error))
     void this.allowServerRequests()
     this.root
@@ -87,32 +125,16 @@ export class ChromiumMainWindow implements MainWindow {
       page.send('Runtime.enable'),
       page.send('Runtime.addBinding', { name: 'corvantaSend' }),
     ])
-    const { errorText } = await navigation
+    const { errorText } = (await navigation) || {}
     if (errorText) this.failed(this.address, errorText)
     // The page may have been there before anybody listened.
+    const own = JSON.stringify(this.origin)
     const there = await this.window.evaluate(
       `location.origin === ${own} && document.readyState !== 'loading'`,
     )
     if (there && !this.hasLoaded) void this.loaded()
     // The empty page of the start is no place to go back to.
-    await page.send('Page.resetNavigationHistory').catch(() => {})
-  }
-
-  /** What comes from outside: files for the page, headers of the chats, and documents that lead elsewhere. */
-  private guard(script: string) {
-    const { page, responses, settings } = this.options
-    if ('folder' in page)
-      this.traffic.files = { origin: PAGE_ORIGIN, answer: pageFiles(page.folder, settings, script) }
-    this.traffic.headers = {
-      hosts: responses.hosts,
-      rewrite: (target, headers) => responses.rewrite(target, headers, this.origin),
-    }
-    this.traffic.documents.add((target, frameId) => {
-      // The top frame of a window bears the window's own id.
-      if (frameId !== this.window.targetId || new URL(target).origin === this.origin) return false
-      void this.leave(target)
-      return true
-    })
+    if (navigation) await page.send('Page.resetNavigationHistory').catch(() => {})
   }
 
   private watch() {
@@ -184,14 +206,27 @@ export class ChromiumMainWindow implements MainWindow {
     })
   }
 
-  private async hearWindow(said: { window: 'away' | 'resized' | 'reload' | 'shortcut'; value: string }) {
+  private async hearWindow(said: {
+    window: 'away' | 'resized' | 'reload' | 'shortcut' | 'moved'
+    value: string
+  }) {
     if (said.window === 'away') return this.leave(said.value)
     if (said.window === 'shortcut') return this.options.on.shortcut(said.value)
     if (said.window === 'reload') return this.reload({ ignoreCache: said.value === 'fresh' }).catch(() => {})
+    if (said.window === 'moved') return this.takeBack()
     const maximized = await this.window.isMaximized().catch(() => this.maximized)
     if (maximized === this.maximized) return
     this.maximized = maximized
     this.options.on.maximizeChanged(maximized)
+  }
+
+  private async takeBack() {
+    try {
+      await this.page.send('PWA.openCurrentPageInApp', { manifestId: this.address })
+      await this.show()
+    } catch (error) {
+      log.warn('Window', '창을 되돌리지 못했습니다:', error)
+    }
   }
 
   private async leave(address: string) {

@@ -29,7 +29,7 @@ function sendWaiting() {
   waiting.splice(0).forEach((piece) => window.corvantaSend!(piece))
 }
 
-const tellWindow = (about: 'away' | 'resized' | 'reload' | 'shortcut', value = '') =>
+const tellWindow = (about: 'away' | 'resized' | 'reload' | 'shortcut' | 'moved', value = '') =>
   void sendInPieces(JSON.stringify({ window: about, value }), send)
 
 const collect = pieceCollector()
@@ -100,4 +100,8 @@ let resized: ReturnType<typeof setTimeout>
 addEventListener('resize', () => {
   clearTimeout(resized)
   resized = setTimeout(tellWindow, 100, 'resized')
+})
+// The browser's own menu can put the page into a window with tabs and an address bar.
+matchMedia('(display-mode: browser)').addEventListener('change', ({ matches }) => {
+  if (matches) tellWindow('moved')
 })

@@ -1,6 +1,6 @@
 import { windowBrowser } from './browser-arguments'
 import { BrowserWindow } from './browser-window'
-import { DevtoolsBrowser } from './devtools'
+import { DevtoolsBrowser, type Devtools } from './devtools'
 import { PageTraffic } from './page-traffic'
 
 interface Target {
@@ -18,10 +18,12 @@ export class ProgramBrowser {
     private opened: Set<(target: Target) => void>,
   ) {}
 
+  /** `prepare` runs before there is any page; a browser that starts without a window gets its first one there. */
   static async start(
     profile: string,
     { width, height }: { width: number; height: number },
-    more: string[] = [],
+    more: string[],
+    prepare?: (browser: Devtools) => Promise<void>,
   ) {
     const { executablePath, args, env } = windowBrowser(profile, width, height, more)
     const devtools = await DevtoolsBrowser.start(executablePath, args, env)
@@ -35,6 +37,13 @@ export class ProgramBrowser {
       if (targetInfo.type === 'page') for (const listener of opened) listener(targetInfo)
     })
     await root.send('Target.setDiscoverTargets', { discover: true })
+    try {
+      await prepare?.(root)
+    } catch (error) {
+      first.catch(() => {})
+      await devtools.close()
+      throw error
+    }
     const { targetId } = await first
     opened.clear()
     return new ProgramBrowser(devtools, await BrowserWindow.of(devtools, targetId), opened)
