@@ -3,6 +3,7 @@ import { $dialog, searchAddress } from '@/core'
 import type { PickedClient, PickedInstitution } from '../pickers/picked'
 import { addressesOf } from '../shared/addresses'
 import { promptNameTagSplit } from '../shared/name-tag'
+import { shownPhone } from '../shared/phone'
 import { fetchStaffNames } from '../shared/staff'
 import { forgetPerson, isSameCustomer, takeClient } from './customer'
 import type { OrderDraft } from './order-draft'
@@ -43,7 +44,7 @@ export function useCustomer(draft: OrderDraft) {
   function handleCompanyDetail({ company, address2, phone2 }: PickedInstitution) {
     if (!company) return
     if (client.name !== company) forgetPerson(client)
-    Object.assign(client, { centername: company, name: company, phone1: phone2 })
+    Object.assign(client, { centername: company, name: company, phone1: shownPhone(phone2) })
     addresses.address1 = address2
     void $dialog.alert('success', '거래처 선택 완료', '거래처 정보가 성공적으로 선택되었습니다.', {
       closeAfterMs: 1500,

@@ -190,8 +190,12 @@ export function useSubmission(form: {
     if (status === 401) return
     console.error('주문 저장 실패:', error.message)
     if (error instanceof StillUnderWay) return refuse(error.message)
-    const again = mayBeCarriedOut(error) ? '\n저장되었는지 먼저 확인하므로 두 번 저장되지 않습니다.' : ''
-    if (status !== 409) return refuse(`주문 제출 중 오류가 발생했습니다. 다시 시도해주세요.${again}`)
+    if (status !== 409) {
+      const more = mayBeCarriedOut(error)
+        ? '저장되었는지 먼저 확인하므로 두 번 저장되지 않습니다.'
+        : $getErrorMessage(error, '')
+      return refuse(`주문 제출 중 오류가 발생했습니다. 다시 시도해주세요.\n${more}`.trim())
+    }
     const message = $getErrorMessage(error, '이미 등록된 쇼핑몰 주문번호입니다.')
     const html = formatOxygenRentalConflicts(message)
     if (html) await $dialog.alert('warning', '산소발생기 대여 안내', undefined, { html, ...OK })

@@ -1,7 +1,7 @@
 import type { CatalogItem, InsuredItem, ScannedItem, StoredLine } from '@bridge/server'
 import { commaList, entriesOf } from './comma-list'
 import { isCatalogSite } from './line-kinds'
-import { emptyUnit, firstUnit, unitCount, type Item, type OrderLine } from './line'
+import { emptyUnit, firstUnit, MAX_QUANTITY, setQuantity, unitCount, type Item, type OrderLine } from './line'
 import { numberOf, OWN_STOCK_MIN_ID, textOf, wholeNumber, type Trade } from './order-record'
 
 /**
@@ -257,6 +257,7 @@ export function lineOfKept(kept: OrderLine | Sent): OrderLine {
     ...(unitprice === undefined ? {} : prices),
     ...{ name3: old.name3 || old.name2, selected_target: old.selected_target || old.target, options },
   })
+  if (line.quantity > MAX_QUANTITY) setQuantity(line, 1)
   const cameWith = old._fromRecipient ? 'client' : old._fromPrevOrder ? 'earlier order' : null
   return { ...line, num: null, cameWith }
 }

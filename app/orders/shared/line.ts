@@ -96,7 +96,7 @@ export const hasUnits = ({ item }: OrderLine): boolean =>
 
 /** How many entries `units` has for a quantity. */
 export const unitCount = (line: OrderLine, quantity = line.quantity): number =>
-  hasUnits(line) ? Math.abs(quantity) : 1
+  hasUnits(line) ? Math.min(Math.abs(quantity), MAX_QUANTITY) : 1
 
 export const isCollected = ({ quantity }: Pick<OrderLine, 'quantity'>): boolean => quantity < 0
 

@@ -179,6 +179,8 @@ describe('a stored line', () => {
     })
     expect(sent(line)).toMatchObject({ id: 12, pcode: 'F1' })
     expect(lineOfKept(line)).toBe(line)
+    // A barcode had run into the field, and the page hung whenever the order was opened.
+    expect(lineOfKept({ ...kept, quantity: 8_800_000_000_002 }).quantity).toBe(1)
   })
 })
 

@@ -42,3 +42,8 @@ export async function promptNameTagSplit(
   Object.assign(customer, { name: split.name, name_tag: split.tag })
   return true
 }
+
+/** Asks when the name is left, but not whoever is about to press a button: the question would take the press. */
+export function offerNameTagSplit(event: FocusEvent, customer: { name?: string; name_tag?: string }): void {
+  if (!(event.relatedTarget instanceof HTMLButtonElement)) void promptNameTagSplit(customer)
+}

@@ -1,4 +1,4 @@
-import type { Item, OrderLine } from './line'
+import { MAX_QUANTITY, type Item, type OrderLine } from './line'
 
 const isInsuredDiabetes = ({ category }: Item) => category === '당뇨용품(E)'
 const bareCode = (code: string) => /^[^\s(]+/.exec(code)?.[0] ?? code
@@ -11,7 +11,9 @@ function optionsOf({ item, units, quantity }: OrderLine) {
     color: units.map(({ color }) => color),
     note: units.map(({ note }) => note),
     bcode: isInsured ? codes.map(bareCode) : codes,
-    icode: Array.from({ length: Math.max(0, quantity) }, () => (isInsured ? item.insuranceCode : null)),
+    icode: Array.from({ length: Math.min(MAX_QUANTITY, Math.max(0, quantity)) }, () =>
+      isInsured ? item.insuranceCode : null,
+    ),
   }
 }
 
