@@ -1,0 +1,70 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { Program } from './program'
+
+/** An order's own page, and the claim that is entered on it. */
+let program: Program
+let orderId: number
+beforeAll(async () => {
+  program = await Program.start()
+  await placeOrder()
+  await program.signIn()
+  await button('전체').click()
+  await program.page.getByRole('row').filter({ hasText: '김하늘' }).locator('td:nth-child(4)').click()
+  await orderPage().waitFor()
+})
+afterAll(() => program?.close())
+
+let token = ''
+async function ask(method: string, path: string, body?: object): Promise<any> {
+  const headers = { 'content-type': 'application/json', authorization: `Bearer ${token}` }
+  const reply = await fetch(`${await program.server}/api${path}`, {
+    ...{ method, headers, body: body && JSON.stringify(body) },
+  })
+  return reply.json()
+}
+
+async function placeOrder() {
+  ;({ token } = await ask('POST', '/login', { id: 'admin', password: 'corvanta' }))
+  const unit = { productNumber: 'H-1', productName: '발생기 H-1', oxygenType: '가정용' }
+  await ask('POST', '/bulkRegisterOxygen', { products: [unit] })
+  const { product } = await ask('POST', '/searchProductByBarcode', { barcode: 'H-1' })
+  const line = { id: product.num, quantity: 1, selected_target: '대여', rentprice: 120_000 }
+  const dates = { rental_start: '2024-03-01', oxygen_start: '2024-03-01', oxygen_end: '2025-02-28' }
+  ;({ orderId } = await ask('POST', '/order', {
+    ...{ name: '김하늘', number: '5203142000001', phone1: '01011112222', rental_type: 'o' },
+    ...{ orderdate: '2024-03-01', ...dates, products: [{ ...line, options: { bcode: ['H-1'] } }] },
+  }))
+}
+
+const button = (name: string) => program.page.getByRole('button', { name, exact: true })
+const dialog = (title: string) => program.page.getByRole('dialog', { name: title, exact: true })
+const orderPage = () => program.page.locator('.OrderModifyDiv')
+const stored = async () => (await ask('GET', `/orderDetail/${orderId}`)).order
+
+test('a changed order is stored with what a colleague changed meanwhile; a refused one keeps what was typed', async () => {
+  const phone = orderPage().getByLabel('연락처1', { exact: true })
+  await phone.fill('010-3333-4444')
+  const { order, products } = await ask('GET', `/orderDetail/${orderId}`)
+  await ask('PUT', `/order/${orderId}`, { ...order, email: 'colleague@example.kr', products })
+
+  await program.next(`PUT /order/${orderId}`, { refused: 500 })
+  await button('주문수정').click()
+  await dialog('주문 수정 실패').getByRole('button', { name: '확인' }).click()
+  expect(await phone.inputValue()).toBe('010-3333-4444')
+
+  await button('주문수정').click()
+  await dialog('주문 수정 성공').getByRole('button', { name: '확인' }).click()
+  expect(await stored()).toMatchObject({ phone1: '01033334444', email: 'colleague@example.kr' })
+})
+
+test('the first claim is entered once, though its answer is lost', async () => {
+  const { page } = program
+  await page.getByRole('button', { name: /^1?\s*청구 정보 입력/ }).click()
+  const form = page.locator('.ClaimFields')
+  await form.getByLabel('처방전 발행일자').waitFor()
+  await program.next('POST /oxygenClaimData', { lost: true })
+  await button('등록').click()
+  await dialog('저장 완료').getByRole('button', { name: '확인' }).click()
+  const { data } = await ask('GET', `/oxygenClaimData/${orderId}`)
+  expect(data).toMatchObject([{ name: '김하늘', receipt_type: '가정용', home_count: '1차' }])
+})
