@@ -1,4 +1,5 @@
 import { computed, onBeforeUnmount, onMounted, ref, type Ref } from 'vue'
+import { elementViewportRect, viewportSize } from '@/core/zoom'
 
 const ROWS = 10
 /** What is drawn before anything has been measured. */
@@ -6,7 +7,7 @@ const FIRST_BLOCKS = 4
 
 /**
  * Thousands of rows are drawn in blocks as they come into sight; empty room of their height stands for the others.
- * `area` scrolls and holds the table, whose drawn blocks are marked by `data-block`.
+ * `area` holds the table, whose drawn blocks are marked by `data-block`. It scrolls, or the page around it does.
  */
 export function useRowBlocks(area: Readonly<Ref<HTMLElement | null>>, count: () => number) {
   const first = ref(0)
@@ -47,9 +48,13 @@ export function useRowBlocks(area: Readonly<Ref<HTMLElement | null>>, count: () 
       rowHeight = block.offsetHeight / rowsIn(index)
     }
     const total = Math.ceil(count() / ROWS)
-    // Half a screen more on both sides, so that scrolling shows no empty room.
-    const top = box.scrollTop - box.clientHeight / 2
-    const bottom = box.scrollTop + 1.5 * box.clientHeight
+    // What of the area is in the window, and half a screen more, so that scrolling shows no empty room.
+    const place = elementViewportRect(box)
+    const window = viewportSize().height
+    const above = Math.max(0, -place.top)
+    const seen = Math.max(0, Math.min(place.height, window - place.top) - above)
+    const top = box.scrollTop + above - seen / 2
+    const bottom = top + 2 * seen
     let from = 0
     let end = heightOf(0)
     while (from < total - 1 && end < top) end += heightOf(++from)
@@ -60,8 +65,15 @@ export function useRowBlocks(area: Readonly<Ref<HTMLElement | null>>, count: () 
   }
 
   const observer = new ResizeObserver(look)
-  onMounted(() => observer.observe(area.value!))
-  onBeforeUnmount(() => observer.disconnect())
+  const scrolled = { capture: true, passive: true }
+  onMounted(() => {
+    observer.observe(area.value!)
+    document.addEventListener('scroll', look, scrolled)
+  })
+  onBeforeUnmount(() => {
+    observer.disconnect()
+    document.removeEventListener('scroll', look, scrolled)
+  })
 
   return {
     drawn,
