@@ -83,9 +83,11 @@ export function readScriptAnswer(result: CrawlResult): CrawlResult {
 }
 
 async function wantsItAgain(task: CrawlTask, earlier: SentClaim, signal: AbortSignal) {
-  const when = new Intl.DateTimeFormat('ko-KR', { dateStyle: 'long', timeStyle: 'short' }).format(
-    earlier.sentAt,
-  )
+  const when = new Intl.DateTimeFormat('ko-KR', {
+    dateStyle: 'long',
+    timeStyle: 'short',
+    hourCycle: 'h23',
+  }).format(earlier.sentAt)
   const patient = [task.client_info?.name, describePeriod(task.client_info)].filter(Boolean).join(' · ')
   // The portal's window lies over the program's, and with it over the question.
   await mainWindow()

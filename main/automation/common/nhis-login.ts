@@ -5,7 +5,7 @@ import { armDialogHandler } from './browser'
 import { errorForUser } from './errors'
 import { clickSturdily } from './fields'
 import { createLogger } from './flow-log'
-import { assertOpen, visibleAnywhere } from './frames'
+import { assertOpen, visibleAnywhere, type Sight } from './frames'
 import { judgeAnswer, TellUser } from './portal-answers'
 import { keepSecret, messageOf } from './redact'
 import { until, within } from './until'
@@ -141,8 +141,9 @@ export async function login(
 
     fallback = '공단 로그인에 실패했습니다. 인증서와 비밀번호를 확인해 주세요.'
     await openCertificateWindow(page)
-    await chooseCertificate(page, certificateName)
-    await enterPassword(page, certPassword)
+    const medium = await findMedium(page)
+    await chooseCertificate(page, medium, certificateName)
+    await enterPassword(page, medium, certPassword)
     await waitForSignIn(page, dialogs.lastText)
     log('info', '로그인 완료')
     return { success: true }
@@ -216,10 +217,17 @@ const framesOfAllWindows = (page: Page) => {
     .pages()
     .flatMap((one) => one.frames())
 }
-const findInWindows = (page: Page, selectors: string[], limit: number) =>
-  until(() => visibleAnywhere(framesOfAllWindows(page), selectors), limit, 100)
+const findInWindows = (page: Page, selectors: string[], limit: number, certificates = page) =>
+  until(
+    async () => {
+      assertOpen(certificates)
+      return visibleAnywhere(framesOfAllWindows(page), selectors)
+    },
+    limit,
+    100,
+  )
 
-async function chooseCertificate(page: Page, name: string) {
+async function findMedium(page: Page): Promise<Sight> {
   let medium = await findInWindows(page, [LOGIN.MEDIA_HDD], 15_000)
   if (!medium) {
     log('warn', `인증서 창을 기다리는 중: ${await surveyCertificateWindow(page)}`)
@@ -231,11 +239,16 @@ async function chooseCertificate(page: Page, name: string) {
       '인증서 선택 창이 뜨지 않았습니다. 보안 플러그인이 설치·실행 중인지 확인해 주세요.',
     )
   }
-  await clickSturdily(medium.locator)
+  return medium
+}
 
+async function chooseCertificate(page: Page, medium: Sight, name: string) {
+  await clickSturdily(medium.locator)
+  const window = medium.frame.page()
   const [usual, ...others] = LOGIN.CERT_CELLS
   const list =
-    (await findInWindows(page, [usual], TIMEOUTS.CERT_LIST)) ?? (await findInWindows(page, others, 3000))
+    (await findInWindows(page, [usual], TIMEOUTS.CERT_LIST, window)) ??
+    (await findInWindows(page, others, 3000, window))
   if (!list)
     throw new LoginFailure('인증서 목록을 불러오지 못했습니다. 저장매체에 인증서가 있는지 확인해 주세요.')
 
@@ -255,18 +268,19 @@ async function chooseCertificate(page: Page, name: string) {
     .catch(() => cell.evaluate((element) => (element as HTMLElement).click()))
 }
 
-async function enterPassword(page: Page, password: string) {
+async function enterPassword(page: Page, medium: Sight, password: string) {
+  const window = medium.frame.page()
   // The portal has password fields of its own: the one beside the certificates comes first.
   const nearby = await visibleAnywhere(framesOfAllWindows(page), LOGIN.OK)
   const field =
     (nearby && (await until(() => visibleAnywhere([nearby.frame], LOGIN.PASSWORD), 1000))) ||
-    (await findInWindows(page, LOGIN.PASSWORD, TIMEOUTS.CERT_LIST))
+    (await findInWindows(page, LOGIN.PASSWORD, TIMEOUTS.CERT_LIST, window))
   if (!field) throw new LoginFailure('비밀번호 입력 필드를 찾을 수 없습니다.')
   await field.locator.click({ timeout: TIMEOUTS.STEP })
   await field.locator.fill('', { timeout: TIMEOUTS.STEP })
   await field.locator.pressSequentially(password, { delay: 30, timeout: TIMEOUTS.STEP })
 
-  const ok = await findInWindows(page, LOGIN.OK, 10_000)
+  const ok = await findInWindows(page, LOGIN.OK, 10_000, window)
   if (!ok) throw new LoginFailure('확인 버튼을 찾을 수 없습니다.')
   await clickSturdily(ok.locator)
 }

@@ -1,7 +1,7 @@
 import type { CrawlResult, CrawlTask } from '@bridge'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import type { Page } from 'playwright-core'
+import type { BrowserContext, Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { certificate, patient, portalSurroundings, runTask } from '../testing/portal/surroundings'
 import { createNhisRunner, prewarmNhis } from './nhis-runner'
@@ -162,6 +162,19 @@ test.each([
 })
 
 test('a window that the user closes ends the claim, and no secret reaches the log', async () => {
+  let window!: BrowserContext
+  during = async (page) => void (window = page.context())
+  await run('before')
+  around.portal.expireSessions()
+  around.portal.trouble = { certificates: 'silent' }
+  const { visits } = around.portal
+  visits.length = 0
+  const signingIn = run('a')
+  await vi.waitUntil(() => visits.some(({ path }) => path.endsWith('/certificates')), { timeout: 20_000 })
+  await window.pages().at(-1)!.close()
+  expect(await signingIn).toMatchObject({ outcome: 'not-sent', isBrowserClosed: true })
+  around.portal.trouble = {}
+
   during = async (page) => {
     await page.context().close()
     await page.locator('#x').fill('wrong-password')

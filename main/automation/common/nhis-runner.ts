@@ -60,7 +60,7 @@ const failed = (message: string, details: Partial<CrawlResult> = {}): CrawlResul
 const closedByUser = (page: Page | undefined, error = '') =>
   page?.isClosed() || isClosedBrowser(error) ? { isBrowserClosed: true } : {}
 
-/** How long a run whose window has gone may take to say how far it got. */
+/** How long work whose window has gone may take to say how far it got. */
 const LAST_WORD = 300
 
 /**

@@ -98,7 +98,7 @@ export class DiabetesClaimForm {
     if (kind) {
       const chosen = await this.selectIfChanged(FORM.DIABETES_TYPE, kind)
       log('personal', chosen ? `당뇨구분 '${kind}' 선택 완료` : '당뇨구분 이미 선택됨')
-    }
+    } else if (firstGiven(info.diabetesType)) this.steps.fault('당뇨구분을 알 수 없습니다')
     await this.insulin()
     if (info.continuousGlucose) await this.continuousGlucose()
   }

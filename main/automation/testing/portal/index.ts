@@ -161,7 +161,8 @@ export async function startPortal(port = 0): Promise<LookAlikePortal> {
       case 'send': {
         const claim = drafts.get(data.draft)
         if (!claim) return { say: '저장된 청구가 없습니다.' }
-        if (!data.anyway && portal.sent.some((one) => periodOf(one) === periodOf(claim)))
+        const isSame = (one: ReceivedClaim) => periodOf(one) && periodOf(one) === periodOf(claim)
+        if (!data.anyway && portal.sent.some(isSame))
           return { question: '동일한 기간의 청구가 이미 접수되어 있습니다. 계속하시겠습니까?' }
         portal.sent.push(claim)
         drafts.delete(data.draft)
@@ -198,7 +199,8 @@ export async function startPortal(port = 0): Promise<LookAlikePortal> {
 
 const patientOf = (fields: ReceivedClaim['fields']) =>
   `${fields.inp_sujinjaJuminNo1}${fields.inp_sujinjaJuminNo2}`
-const periodOf = ({ fields }: ReceivedClaim) => `${patientOf(fields)} ${fields.cal_buy_dt_input}`
+const periodOf = ({ fields }: ReceivedClaim) =>
+  fields.cal_buy_dt_input && `${patientOf(fields)} ${fields.cal_buy_dt_input}`
 
 const plain = (code: string) => code.replaceAll('-', '')
 
