@@ -19,9 +19,11 @@ export const forgetPerson = (form: ClientData) =>
 
 /** Lets a picked client into the form; a field that the record lacks stays as it is. */
 export function takeClient(form: ClientData, record: ClientRecord): void {
+  const { manager } = form
   for (const key of Object.keys(form) as (keyof ClientData)[]) {
     if (record[key] !== undefined && record[key] !== null) form[key] = String(record[key])
   }
+  form.manager ||= manager
   form.phone1 = shownPhone(form.phone1)
   form.phone2 = shownPhone(form.phone2)
   form.centername = textOf(record.centername ?? record.center_name) || form.centername

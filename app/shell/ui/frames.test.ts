@@ -113,18 +113,18 @@ test('a form stays open with what was typed until it can be accepted', async () 
   expect(document.querySelector('.reason')).toBeNull()
 })
 
-test('a press beside a message closes it, unless it has to be read', async () => {
+test('a press beside a message closes it, unless it has to be read or a double click opened it', async () => {
   show(DialogHost)
-  const left = async (closeOnBackdrop?: boolean) => {
+  const left = async (closeOnBackdrop?: boolean, detail = 1) => {
     void $dialog.alert('info', '공지사항', '내용', { closeOnBackdrop })
     await flushPromises()
     const beside = document.querySelector('.modal-overlay')!
     for (const event of ['mousedown', 'mouseup'])
-      beside.dispatchEvent(new MouseEvent(event, { bubbles: true }))
+      beside.dispatchEvent(new MouseEvent(event, { bubbles: true, detail }))
     await flushPromises()
     return dialogRequests.length
   }
-  expect([await left(), await left(false)]).toEqual([0, 1])
+  expect([await left(true, 2), await left(), await left(false)]).toEqual([1, 0, 1])
 })
 
 test('whatever a message holds, it draws nothing but text', async () => {

@@ -18,6 +18,7 @@ const addressFields = (record: object): Partial<OrderFields> => {
 /** Another customer takes the place of the last one, of whom nothing stays behind. */
 export function takeClient(fields: OrderFields, picked: PickedClient): void {
   const record = picked as unknown as Record<string, unknown>
+  const { manager } = fields
   if (!isSameCustomer(fields, picked)) {
     Object.assign(fields, {
       ...{ name_tag: '', resident: '', email: '', guardname: '', guardtarget: '', phone1: '', phone2: '' },
@@ -28,6 +29,8 @@ export function takeClient(fields: OrderFields, picked: PickedClient): void {
     if (value !== undefined && value !== null) fields[name] = textOf(value)
   }
   Object.assign(fields, addressFields(record))
+  // Somebody stays in charge of the order, also where the client has nobody.
+  fields.manager ||= manager
   fields.name_tag = normalizeNameTag(fields.name_tag)
   fields.centername = textOf(record.centername ?? record.center_name) || fields.centername
 }

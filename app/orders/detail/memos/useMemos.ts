@@ -31,6 +31,7 @@ export function useMemos(order: StoredOrderState) {
     askColleague,
     hasFeedback: (memo: number) => state.feedbacks.some(({ commentId }) => Number(commentId) === memo),
   })
+  order.alsoChanged(() => state.text.trim() !== '' || state.images.length > 0)
   const options = { silent: true }
   let isFeedbackChanged = false
 
@@ -80,6 +81,15 @@ export function useMemos(order: StoredOrderState) {
   }
 
   async function remove(num: number) {
+    const answer = await $dialog.confirm({
+      kind: 'warning',
+      title: '메모 삭제',
+      text: '메모를 삭제하시겠습니까?',
+      ok: '삭제',
+      cancel: '취소',
+      danger: true,
+    })
+    if (answer !== 'ok') return
     try {
       await ask('DELETE /comment/:orderId/:num', { orderId: order.id, num })
       state.memos = state.memos.filter((memo) => memo.num !== num)

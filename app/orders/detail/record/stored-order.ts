@@ -19,7 +19,6 @@ export interface OrderNews {
   claimStatusChanged: (status: string) => void
   patientTypeChanged: (patientType: string) => void
   imagesUploaded: () => void
-  closeModal: () => void
   closeReturnModal: () => void
   closeAsModal: () => void
 }
@@ -87,7 +86,7 @@ export function createOrder(given: number, tell: OrderNews) {
     onSaving: (hook: () => Promise<boolean>) => void savingHooks.push(hook),
     /** Awaited after the order is stored and before the user reads so. */
     onSaved: (hook: () => Promise<unknown>) => void savedHooks.push(hook),
-    /** What a region holds that is stored along with the order counts as changed, too. */
+    /** What a region holds and has not stored yet counts as changed, too. */
     alsoChanged: (isChanged: () => boolean) => void others.push(isChanged),
   })
 

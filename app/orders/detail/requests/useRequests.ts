@@ -128,7 +128,6 @@ export function useRequests(order: StoredOrderState) {
     }
     await $dialog.alert('success', 'A/S 접수 완료', 'A/S 접수가 완료되었습니다.')
     order.tell.closeAsModal()
-    order.tell.closeModal()
   }
 
   async function changeStep() {

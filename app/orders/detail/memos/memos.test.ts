@@ -1,0 +1,35 @@
+// @vitest-environment happy-dom
+import { afterEach, expect, test, vi } from 'vitest'
+import { effectScope } from 'vue'
+import { $dialog } from '@/core'
+import { fakeServer, refusal } from '@/testing/fake-server'
+import { createOrder, type OrderNews } from '../record/stored-order'
+import { useMemos } from './useMemos'
+
+afterEach(() => vi.restoreAllMocks())
+
+test('a memo that is not stored yet counts as typed, and none is deleted by a slip', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  vi.spyOn($dialog, 'alert').mockResolvedValue()
+  const question = vi.spyOn($dialog, 'confirm').mockResolvedValue(null)
+  let isRefused = true
+  const asked = fakeServer({
+    'GET /comment/:orderId': () => ({ comment: [{ num: 1, text: '첫 메모' }] }),
+    'GET /getFeedback/:orderId': () => [],
+    'POST /comment/:orderId': () => {
+      if (isRefused) throw refusal(500)
+    },
+  })
+  const order = createOrder(7, {} as OrderNews)
+  const memos = effectScope().run(() => useMemos(order))!
+  memos.text = '내일 전화'
+  await memos.send()
+  expect([memos.text, order.isChanged]).toEqual(['내일 전화', true])
+  isRefused = false
+  await memos.send()
+  expect([memos.text, order.isChanged]).toEqual(['', false])
+
+  await memos.remove(1)
+  expect(question).toHaveBeenCalledOnce()
+  expect(asked.some(([on]) => on.startsWith('DELETE'))).toBe(false)
+})
