@@ -36,7 +36,7 @@ export function noteSteps(
   const isLate = chance.isTrue(0.1)
   for (const [days, status] of stages) {
     const isDone = status === '청구완료'
-    const day = workday(dayAfter(purchase_date, days + (isDone && isLate ? 8 : 0)))
+    const day = dayAfter(purchase_date, days + (isDone && isLate ? 8 : 0))
     diary.note(`${day} 10:40:00`, () => {
       if (!scope.records.get('orders', orderId) || scope.records.get('orders', orderId)!.is_canceled) return
       const claimCompletedDate = isDone ? day : null

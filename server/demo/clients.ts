@@ -47,7 +47,7 @@ export function addCustomer(
   { scope, chance, staff }: Company,
   day: string,
   need: Need,
-  known: { name?: string; eligibility?: string } = {},
+  known: { name?: string; eligibility?: string; phone?: string } = {},
 ): Customer {
   // The names that are given are those of men.
   const classes = classesOf(chance, need, known.eligibility, known.name ? false : undefined)
@@ -56,7 +56,7 @@ export function addCustomer(
   const fields = {
     name: known.name ?? inventName(chance, need === 'care' ? {} : kind),
     ...classes,
-    phone1: isLeftOut(chance) ? '' : inventPhone(chance),
+    phone1: known.phone ?? (isLeftOut(chance) ? '' : inventPhone(chance)),
     phone2: chance.isTrue(0.25) ? inventPhone(chance) : '',
     ...(isLeftOut(chance) ? {} : inventAddress(chance)),
     guard_name: hasGuardian ? inventName(chance, { isYoung: true }) : '',

@@ -4,13 +4,15 @@ import { join } from 'node:path'
 import { PDFDocument } from '@cantoo/pdf-lib'
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
 import { startServer, type RunningServer } from '..'
-import { dayText, type Records, type Row } from '../engine'
+import { dayText, OPERATOR, type Records, type Row } from '../engine'
 
 const folders: string[] = []
 const servers: RunningServer[] = []
 
 /** A server whose first start was at that moment. */
 async function startAt(now: string): Promise<RunningServer> {
+  // A clock that is stopped already would keep the time of the start before.
+  vi.useRealTimers()
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(now) })
   const dataDir = mkdtempSync(join(tmpdir(), 'demo-'))
   const server = await startServer({ dataDir, quiet: true, records: 'year' })
@@ -119,6 +121,18 @@ const claimsAt = (status: string, type: string) =>
 const having = (table: string, field: string, value: string) =>
   `select 1 from ${table} where json_extract(rest, '$.${field}') = '${value}'`
 
+const openAccount = `select 1 from virtual_accounts where REGDT is null and RESULTCD = 'D000'
+  and json_extract(rest, '$.RCPENDDT')`
+
+/** Both companies that use virtual accounts have one in each state. */
+const accounts: [string, number, string][] = [
+  ['accounts that wait for the bank', 1, 'select 1 from virtual_accounts where RESULTCD is null'],
+  ['accounts that the bank refused', 1, `select 1 from virtual_accounts where RESULTCD <> 'D000'`],
+  ['paid accounts', 1, 'select 1 from virtual_accounts where REGDT is not null'],
+  ['unpaid accounts', 1, `${openAccount} >= replace(?1, '-', '')`],
+  ['expired accounts', 1, `${openAccount} < replace(?1, '-', '')`],
+]
+
 /** What the screens of the main company have to show, and of how much at least; ?1 is today. */
 const shown: [string, number, string][] = [
   ['orders of today', 8, 'select 1 from orders where orderdate = ?1'],
@@ -190,7 +204,16 @@ const shown: [string, number, string][] = [
     5,
     `select 1 from oxygen_claims where json_extract(rest, '$.tax_invoice2') is not null`,
   ],
-  ['notices to patients', 1, 'select 1 from prescription_notices'],
+  ...['success', 'failed'].map((status): [string, number, string] => [
+    `notices to patients: ${status}`,
+    1,
+    `select 1 from prescription_notices where status = '${status}'`,
+  ]),
+  [
+    'expired prescriptions',
+    1,
+    `select 1 from orders where kind = 'oxygen' and rental_status = 0 and oxygen_end < ?1`,
+  ],
   ['fax numbers', 5, 'select 1 from fax_addresses'],
   ['first talks', 10, 'select 1 from intake_records'],
   ['filled inspection sheets', 5, 'select 1 from inspection_sheets'],
@@ -220,7 +243,12 @@ const shown: [string, number, string][] = [
   ]),
   ['suspended therapies', 2, having('claim_suspensions', 'action', '중지')],
   ['open rejections', 1, 'select 1 from claim_rejections where resolved = 0'],
-  ['renewed prescriptions', 3, `select 1 from oxygen_claims where json_extract(rest, '$.renewal_home') = 1`],
+  [
+    'renewed prescriptions',
+    3,
+    `select 1 from oxygen_claims
+     where json_extract(rest, '$.renewal_home') = 1 or json_extract(rest, '$.renewal_mobile') = 1`,
+  ],
   ['collected devices of running orders', 3, 'select 1 from partial_collections'],
   ['extended rentals', 20, `select 1 from rental_history where type = '연장'`],
   [
@@ -228,34 +256,31 @@ const shown: [string, number, string][] = [
     1,
     `select 1 from orders where kind = 'rental' and rental_status = 0 and period_end < ?1`,
   ],
-  ['paid accounts', 5, 'select 1 from virtual_accounts where REGDT is not null'],
-  ['unpaid accounts', 2, `select 1 from virtual_accounts where REGDT is null and RESULTCD = 'D000'`],
-  ['accounts that the bank refused', 1, `select 1 from virtual_accounts where RESULTCD <> 'D000'`],
+  ...accounts,
 ]
 
 // A usual day, the last of the year, one on which the company is closed, and days that end or have hardly begun.
 describe.each([MONDAY, '2026-12-31T03:00:00Z', '2028-02-29T14:59:00Z', '2026-05-02T15:01:00Z'])(
   'a company that begins at %s',
   (now) => {
-    let day = ''
-    let records: Records
-    const found = (sql: string) => records.query(sql, sql.includes('?1') ? [day] : [])
-    beforeAll(async () => {
-      const server = await startAt(now)
-      day = dayText()
-      records = server.as(43).records
-    })
+    let server: RunningServer
+    const found = (records: Records, sql: string) =>
+      records.query(sql, sql.includes('?1') ? [dayText(new Date(now))] : [])
+    beforeAll(async () => void (server = await startAt(now)))
 
     test('does not contradict itself', () => {
-      const wrong = contradictions.map(([name, sql]) => [name, found(sql)]).filter(([, rows]) => rows.length)
-      expect(wrong).toEqual([])
+      const { allRecords } = server.as(43)
+      const wrong = contradictions.map(([name, sql]) => [name, found(allRecords, sql)])
+      expect(wrong.filter(([, rows]) => rows.length)).toEqual([])
     })
 
     test('has something of everything', () => {
-      const own = (sql: string) =>
-        found(`${sql} ${sql.includes(' where ') ? 'and' : 'where'} companykey = 43`)
-      const missing = shown.filter(([, least, sql]) => own(sql).length < least).map(([name]) => name)
-      expect(missing).toEqual([])
+      const missing = (company: number, wanted: typeof shown) =>
+        wanted
+          .filter(([, least, sql]) => found(server.as(company).records, sql).length < least)
+          .map(([name]) => name)
+      expect(missing(43, shown)).toEqual([])
+      expect(missing(OPERATOR, accounts)).toEqual([])
     })
   },
 )

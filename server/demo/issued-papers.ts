@@ -20,7 +20,12 @@ export const documentKey = (company: Company, prefix: string) =>
   `${prefix}${Date.parse(`${timeText().replace(' ', 'T')}+09:00`) + ++company.issuedPapers}`
 
 /** Issues a tax invoice as the document window does, and answers what the claim record keeps of it. */
-export function issueInvoice(company: Company, { client }: Customer, day: string, lines: InvoiceLine[]): Row {
+export function issueInvoice(
+  company: Company,
+  { client }: Pick<Customer, 'client'>,
+  day: string,
+  lines: InvoiceLine[],
+): Row {
   const { scope } = company
   const firm = scope.allRecords.get('companies', scope.company)!
   const total = lines.reduce((sum, { amount }) => sum + amount, 0)
@@ -51,7 +56,12 @@ export function issueInvoice(company: Company, { client }: Customer, day: string
 }
 
 /** The same for the cash receipt over the patient's share. */
-export function issueReceipt(company: Company, { client }: Customer, total: number, itemName: string): Row {
+export function issueReceipt(
+  company: Company,
+  { client }: Pick<Customer, 'client'>,
+  total: number,
+  itemName: string,
+): Row {
   const { scope } = company
   const firm = scope.allRecords.get('companies', scope.company)!
   const issued = issueDocument(scope, 'cashbill', {

@@ -4,8 +4,9 @@ import { ownLines, requestRepair, requestReturn } from './after-sales'
 import { rejections } from './claim-steps'
 import { addCustomer, type Need } from './clients'
 import { ask, type Company } from './company'
-import { dayAfter } from './days'
-import { planOrder } from './order-kinds'
+import { dayAfter, monthsOn } from './days'
+import { planOrder, planTherapy } from './order-kinds'
+import { issueOrderDocument } from './order-documents'
 import { lineOf, noteOrder } from './orders'
 import { inventPhone } from './people'
 
@@ -20,6 +21,7 @@ const lately: [number, Need, string?][] = [
   [6, 'diabetes', '기초'],
   [5, 'diabetes', '일반'],
   [3, 'diabetes', '차상위'],
+  [2, 'diabetes', '기초'],
   [36, 'oxygen', '기초'],
   [35, 'oxygen', '기초'],
   [8, 'oxygen', '일반'],
@@ -48,9 +50,47 @@ export function noteLatestOrders(company: Company): void {
   for (const [days, need, eligibility] of lately) {
     const day = dayAfter(company.diary.today, -days)
     const customer = addCustomer(company, dayAfter(day, -1), need, { eligibility })
-    noteOrder(company, customer, day, planOrder(company, customer, day, true))
+    noteOrder(company, customer, day, { ...planOrder(company, customer, day, true), isCertain: true })
   }
   noteNamesakes(company)
+  noteExpiring(company)
+  noteRenewals(company)
+  noteOverdueRentals(company)
+}
+
+/** Therapies that went on under a new prescription some weeks ago. */
+function noteRenewals(company: Company): void {
+  const day = dayAfter(company.diary.today, -130)
+  for (const days of [52, 60, 68]) {
+    const customer = addCustomer(company, day, 'oxygen', { eligibility: '일반' })
+    const start = monthsOn(dayAfter(company.diary.today, 1 - days), -12)
+    noteOrder(company, customer, day, { ...planTherapy(company, customer, day, start), isCertain: true })
+  }
+}
+
+/** Rentals that came to their end some days ago and that nobody has extended yet. */
+function noteOverdueRentals(company: Company): void {
+  const { diary, goods } = company
+  for (const [days, model] of [
+    [32, 'DB-2M'],
+    [35, 'DM-A'],
+  ] as const) {
+    const day = dayAfter(diary.today, -days)
+    const customer = addCustomer(company, day, 'care', { eligibility: '일반' })
+    const fields = { rental_start: day, rental_end: dayAfter(day, 29) }
+    noteOrder(company, customer, day, { fields, lines: () => [lineOf(goods.get(model)!, { rent: true })] })
+  }
+}
+
+/** Prescriptions that run out soon or just did; one of the patients cannot be told, for want of a telephone number. */
+function noteExpiring(company: Company): void {
+  const { today } = company.diary
+  const day = dayAfter(today, -65)
+  for (const [days, phone] of [[30], [13, ''], [7], [1], [-2], [-3]] as [number, string?][]) {
+    const customer = addCustomer(company, day, 'oxygen', { eligibility: '일반', phone })
+    const start = monthsOn(dayAfter(today, days + 1), -12)
+    noteOrder(company, customer, day, { ...planTherapy(company, customer, day, start), isCertain: true })
+  }
 }
 
 /** Goods on their way back and devices in repair, one at each step; and an order that had been taken by mistake. */
@@ -68,7 +108,7 @@ function addTodaysRequests(company: Company): void {
     .filter(({ num }) => !records.first('sale_returns', { original_order_id: num }))
     .filter(({ num }) => !records.first('after_service_orders', { order_id: num }))
     .filter((order) => ownLines(company, order).length)
-  if (fresh.length < 11) return
+  if (fresh.length < 12) return
   for (const step of [0, 1, 2, 3, 4]) {
     const [returned, broken] = fresh.splice(-2)
     inThePast(`${dayAfter(today, -step)} 00:10:00`, () => {
@@ -81,7 +121,7 @@ function addTodaysRequests(company: Company): void {
       ask(company, 'PUT /updateAsStatus', { asOrderId, asStatus: step })
     })
   }
-  trashOrder(company.scope, fresh.at(-1)!.num)
+  for (const { num } of fresh.splice(-2)) trashOrder(company.scope, num)
 }
 
 /** Two people of one name bought the same thing and pay the same way: only the telephone tells whose deposit came. */
@@ -111,8 +151,61 @@ function splitOrders(company: Company): void {
   for (const { num, order_id } of joint.slice(0, 3)) {
     const lines = records.list('order_lines', { order_id, quantity: { from: 1 } })
     const productIds = lines.filter(({ name2 }) => name2 === '휴대용')
-    if (productIds.length) ask(company, 'POST /separateClaim', { oxygenDataId: num, productIds })
+    // Where the store had no home unit left, there is nothing to part from.
+    if (productIds.length && productIds.length < lines.length) {
+      ask(company, 'POST /separateClaim', { oxygenDataId: num, productIds })
+    }
   }
+}
+
+/** Accounts that staff opened for customers in the last days, one in each state. */
+function openAccounts(company: Company): void {
+  const { records } = company.scope
+  const { today } = company.diary
+  if (!records.count('virtual_account_numbers')) return
+  const wanted: [days: number, state: string, item: string][] = [
+    [9, 'expired', '기타'],
+    [4, 'paid', '비급여'],
+    [3, 'paid', '본인부담금'],
+    [2, 'unpaid', '비급여'],
+    [1, 'refused', '본인부담금'],
+    [0, 'waiting', '비급여'],
+  ]
+  const customers = company.customers.filter(({ client }) => client.phone1)
+  for (const [index, [days, state, payitemnm]] of wanted.entries()) {
+    const { name, phone1 } = customers[index * 2].client
+    const day = dayAfter(today, -days)
+    inThePast(`${day} 00:15:00`, () => {
+      ask(company, 'POST /virtualaccount/create', {
+        ...{ cusnm: name, mobile: phone1, payitemnm, payamt: 35_000 + index * 12_500, vano: '신규생성' },
+        edate: dayAfter(day, state === 'expired' ? 5 : 14),
+      })
+      const [{ REGSEQ: vkey }] = records.list('virtual_accounts', {}, { sort: 'REGSEQ desc', limit: 1 })
+      if (state === 'waiting') return
+      const refused = { RESULTCD: 'E104', RESULTMSG: '휴대폰 번호 형식 오류' }
+      records.change('virtual_accounts', vkey, state === 'refused' ? refused : { RESULTCD: 'D000' })
+      if (state === 'paid') ask(company, 'POST /virtualaccount/simulateDeposit', { vkey })
+    })
+  }
+}
+
+/** An invoice, a receipt and a statement have gone out today already. */
+function issueTodaysDocuments(company: Company): void {
+  const { diary, scope } = company
+  const sold = scope.records
+    .list('orders', {
+      kind: 'normal',
+      deleted_at: null,
+      is_canceled: 0,
+      orderdate: { from: dayAfter(diary.today, -20) },
+    })
+    .filter((order) => !order.tax_invoice && !order.cash_receipt && !order.statement_mgt_key)
+    .filter((order) => ownLines(company, order).length)
+  inThePast(diary.now, () => {
+    for (const [index, wanted] of (['invoice', 'receipt', 'statement'] as const).entries()) {
+      if (sold[index]) issueOrderDocument(company, sold[index], wanted)
+    }
+  })
 }
 
 /** The insurer sent some claims back since yesterday, each for another reason. */
@@ -134,4 +227,6 @@ export function addTodaysWork(company: Company): void {
   addTodaysRequests(company)
   splitOrders(company)
   sendBack(company)
+  openAccounts(company)
+  issueTodaysDocuments(company)
 }

@@ -1,7 +1,6 @@
 import { timeText, type Row } from '../engine'
 import { orderKind } from '../effects'
 import { issueDocument } from '../relays/e-documents'
-import type { Customer } from './clients'
 import { ask, type Company } from './company'
 import { dayAfter } from './days'
 import { documentKey, issueInvoice, issueReceipt } from './issued-papers'
@@ -46,27 +45,36 @@ function issueStatement(company: Company, order: Row, lines: Row[]): Row {
   }
 }
 
-/** Invoices, receipts and statements for what no insurer pays; some are issued today, and one is taken back again. */
-export function noteOrderDocuments(company: Company, customer: Customer, order: Row): void {
+/** Issues a document for an order that no insurer pays, and answers what the order keeps of it. */
+export function issueOrderDocument(
+  company: Company,
+  order: Row,
+  wanted: 'invoice' | 'receipt' | 'statement',
+): Row {
+  const lines = company.scope.records.list('order_lines', { order_id: order.num, quantity: { from: 1 } })
+  const items = lines.map((line) => ({ name: line.name3 ?? line.name2, amount: line.amount }))
+  // Orders hold their customer by value.
+  const client = { ...order, address_detail: order.addressdetail ?? '' }
+  const issue = {
+    invoice: () => issueInvoice(company, { client }, timeText().slice(0, 10), items),
+    receipt: () => issueReceipt(company, { client }, order.total_amount, items[0].name),
+    statement: () => issueStatement(company, order, lines),
+  }
+  const documentInfo = issue[wanted]()
+  ask(company, 'PUT /updateClaimDocumentInfo', { orderId: order.num, claimType: 'oxygen', documentInfo })
+  return documentInfo
+}
+
+/** Invoices, receipts and statements for what no insurer pays; now and then an invoice is taken back on its day. */
+export function noteOrderDocuments(company: Company, order: Row): void {
   const { scope, chance, diary } = company
   const kind = orderKind(order)
   if ((kind !== 'normal' && kind !== 'rental') || order.total_amount < 10_000 || !chance.isTrue(0.3)) return
   const wanted = chance.of({ invoice: 40, receipt: 35, statement: 25 })
-  const claimType = 'oxygen'
   diary.note(`${dayAfter(order.orderdate, chance.between(0, 3))} 08:45:00`, () => {
     const now = scope.records.get('orders', order.num)!
-    const lines = scope.records.list('order_lines', { order_id: order.num, quantity: { from: 1 } })
-    if (now.is_canceled || now.deleted_at || !lines.length) return
-    const items = lines.map((line) => ({ name: line.name3 ?? line.name2, amount: line.amount }))
-    const issue = {
-      invoice: () => issueInvoice(company, customer, timeText().slice(0, 10), items),
-      receipt: () => issueReceipt(company, customer, order.total_amount, items[0].name),
-      statement: () => issueStatement(company, order, lines),
-    }
-    const documentInfo = issue[wanted]()
-    ask(company, 'PUT /updateClaimDocumentInfo', { orderId: order.num, claimType, documentInfo })
-    if (wanted === 'invoice' && chance.isTrue(0.15)) {
-      ask(company, 'POST /popbill/taxinvoice/cancelIssue', { mgtKey: documentInfo.taxInvoiceMgtKey })
-    }
+    if (now.is_canceled || now.deleted_at || now.return_date) return
+    const { taxInvoiceMgtKey: mgtKey } = issueOrderDocument(company, now, wanted)
+    if (mgtKey && chance.isTrue(0.15)) ask(company, 'POST /popbill/taxinvoice/cancelIssue', { mgtKey })
   })
 }

@@ -29,13 +29,20 @@ export function addUnits({ scope, customers }: Company): void {
   }
 }
 
-/** A concentrator at home, a portable one, or both: whichever is free when the day has come. */
 const oxygen: Planner = (company, customer, day) => {
+  const { chance } = company
+  // Some come with a prescription under which another firm has lent them a concentrator before.
+  return planTherapy(company, customer, day, chance.isTrue(0.4) ? monthsOn(day, -chance.between(1, 11)) : day)
+}
+
+/**
+ * A concentrator at home, a portable one, or both: whichever is free when the day has come. The prescription began on
+ * `start`.
+ */
+export function planTherapy(company: Company, customer: Customer, day: string, start: string): OrderPlan {
   const { scope, chance } = company
   const kinds = { 가정용: ['1'], 휴대용: ['0'], 동시접수: ['1', '0'] }
   const receipt = chance.of({ 가정용: 62, 동시접수: 30, 휴대용: 8 })
-  // Some come with a prescription under which another firm has lent them a concentrator before.
-  const start = chance.isTrue(0.4) ? monthsOn(day, -chance.between(1, 11)) : day
   const end = dayAfter(monthsOn(start, 12), -1)
   return {
     isRental: true,

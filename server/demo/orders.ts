@@ -16,6 +16,8 @@ export interface OrderPlan {
   lines: () => Row[]
   /** The order is for as long as the customer needs it. */
   isRental?: boolean
+  /** Lists rely on the order: it is neither cancelled nor deleted, and nothing comes back. */
+  isCertain?: boolean
   /** Follows the order as it stands in the store, in time. */
   then?: (order: Row) => void
 }
@@ -104,9 +106,9 @@ export function noteOrder(company: Company, customer: Customer, day: string, pla
     noteMemos(company, order)
     plan.then?.(order)
     notePayment(company, order, customer)
-    noteOrderDocuments(company, customer, order)
+    noteOrderDocuments(company, order)
     noteAfterSales(company, order)
-    noteDelivery(company, order, { wait, isFetched, isRental: plan.isRental })
+    noteDelivery(company, order, { ...plan, wait, isFetched })
   })
 }
 
@@ -116,7 +118,7 @@ const objections = ['고객 변심', '중복 주문', '품절', '보호자 요�
 function noteDelivery(
   { scope, chance, diary }: Company,
   { num, orderdate, manager }: Row,
-  { wait, isFetched, isRental }: { wait: number; isFetched: boolean; isRental?: boolean },
+  { wait, isFetched, isRental, isCertain }: OrderPlan & { wait: number; isFetched: boolean },
 ): void {
   const { records } = scope
   const follow = (days: number, hour: string, work: () => void) =>
@@ -124,11 +126,12 @@ function noteDelivery(
   const setDelivery = (delivery_status: number) => () =>
     void records.change('orders', num, { delivery_status })
   const reason = chance.pick(objections)
-  if (!isRental && chance.isTrue(0.03)) {
+  const mayEnd = !isRental && !isCertain
+  if (mayEnd && chance.isTrue(0.03)) {
     follow(1, '09:10:00', () => cancelOrder(scope, num, { reason, manager }))
     return
   }
-  if (!isRental && chance.isTrue(0.012)) {
+  if (mayEnd && chance.isTrue(0.012)) {
     follow(2, '18:00:00', () => trashOrder(scope, num))
     return
   }
@@ -136,7 +139,7 @@ function noteDelivery(
     follow(wait, '18:10:00', setDelivery(5))
     follow(wait + chance.between(1, 3), '16:00:00', setDelivery(1))
   }
-  if (!isRental || !chance.isTrue(0.2)) return
+  if (!isRental || isCertain || !chance.isTrue(0.2)) return
   const stay = chance.between(50, 240)
   const about = { returnReason: chance.pick(endings), returnManager: manager }
   follow(stay - 4, '11:00:00', setDelivery(3))

@@ -77,8 +77,9 @@ export function noteTherapy(company: Company, customer: Customer, order: Row, re
     ...{ start_date: prescribedFrom, end_date: prescribedTo },
     ...{ doctor_number: prescription.doctorLicense, specialist_number: prescription.specialistLicense },
   })
-  if (chance.isTrue(0.8))
+  if (order.oxygen_end < dayAfter(diary.today, 40) || chance.isTrue(0.7)) {
     ask(company, 'POST /notification/toggle-auto-send', { orderId: order.num, autoSend: 1 })
+  }
   const hasPapers = first >= company.keepsPapersSince
   if (hasPapers) attachTherapyPapers(company, order, facts())
 
