@@ -92,7 +92,8 @@ async function sendClaim(job: ClaimJob): Promise<ClaimEnd> {
     return await endOf(result, job)
   } catch (error) {
     // Whether it went out, nobody can say any more.
-    return { outcome: 'unconfirmed', error: (error as Error).message }
+    const text = `${(error as Error).message}\n공단 청구내역에서 접수 여부를 확인해 주세요.`
+    return { outcome: 'unconfirmed', error: text }
   } finally {
     forget(id)
   }

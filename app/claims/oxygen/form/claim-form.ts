@@ -7,8 +7,8 @@ import {
   createOnce,
   companyKey,
   isReported,
-  latest,
   mayDiscard,
+  mergeEdits,
   onPageEvents,
   tellPage,
 } from '@/core'
@@ -78,15 +78,16 @@ export function createClaimForm(orderId: number, initialClaimId: number | null, 
     announce,
   })
 
-  const newest = latest()
+  let readings = 0
   async function read() {
+    const mine = ++readings
     const options = { silent: true }
-    const [claims, detail] = await newest(
-      Promise.all([
-        ask('GET /oxygenClaimData/:orderId', { orderId }, options),
-        ask('GET /orderDetail/:id', { id: orderId }, options),
-      ]),
-    )
+    const [claims, detail] = await Promise.all([
+      ask('GET /oxygenClaimData/:orderId', { orderId }, options),
+      ask('GET /orderDetail/:id', { id: orderId }, options),
+    ])
+    // A late answer changes nothing, and whoever waits for it goes on.
+    if (mine !== readings) return
     const isBack = claims.rentalStatus === 2 || claims.deliveryStatus === 4
     const type = (claims.recipientCustomerType ?? '').trim()
     form.facts = {
@@ -118,17 +119,25 @@ export function createClaimForm(orderId: number, initialClaimId: number | null, 
   }
   void load()
 
+  /** Reads again. What was left alone here follows what others have stored meanwhile. True while something is typed. */
+  async function catchUp(): Promise<boolean> {
+    const { claim, selected: before } = form
+    await read()
+    const isTyped = form.isTouched()
+    const now = form.history.find(({ id }) => id === before?.id)
+    if (before && now) Object.assign(claim, mergeEdits(before.claim, claim, now.claim).merged)
+    return isTyped
+  }
+
   /** Reads the history again. A claim that is being typed stays as it is; else `id`, or the newest one, is shown. */
   async function refresh(id = form.selectedId): Promise<void> {
     if (isTelling) return
-    const isTyped = form.isTouched()
     const known = form.history.length
     try {
-      await read()
+      if (await catchUp()) return
     } catch (error) {
       return console.error('청구 이력 로드 오류:', (error as Error).message)
     }
-    if (isTyped) return
     const stays = form.history.some((entry) => entry.id === id) && form.history.length <= known
     if (form.history.length) show(stays ? id! : latestId())
     else begin()
@@ -255,14 +264,18 @@ export function createClaimForm(orderId: number, initialClaimId: number | null, 
       return false
     }
     form.isSaving = true
-    const sent = { ...claim, status: claim.status || firstStageOf(claim.patientType) }
     try {
+      if (selectedId !== null) await catchUp()
+      const sent = { ...claim, status: claim.status || firstStageOf(claim.patientType) }
       const id = selectedId === null ? await create(sent) : await change(selectedId, sent)
       // What was typed while it was stored is an edit of the stored claim.
-      if (JSON.stringify(claim) === JSON.stringify(form.claim)) settle()
-      else saved = JSON.stringify(sent)
-      form.selectedId = id
-      await refresh(id)
+      const isShown = form.claim === claim
+      if (isShown) {
+        claim.status ||= sent.status
+        saved = JSON.stringify(sent)
+        form.selectedId = id
+      }
+      await refresh(isShown ? id : undefined)
     } catch (error) {
       if (isReported(error)) return false
       console.error('청구 정보 저장 오류:', (error as Error).message)

@@ -78,10 +78,8 @@ export function claimSubmission(
     if (answer !== 'ok') return false
     const notice = $dialog.busy('중단하는 중입니다...')
     const isStopped = await claimRun.stop().finally(() => notice.close())
-    if (isStopped) {
-      const description = `다시 ${running.step} 버튼을 눌러 진행하세요.`
-      $toast.success(`${running.step} 중단`, { description, duration: 5000 })
-    } else $toast.error(`${running.step} 중단 실패`, { description: '잠시 후 다시 시도하세요.' })
+    // Whether that was in time, the run itself tells.
+    if (!isStopped) $toast.error(`${running.step} 중단 실패`, { description: '잠시 후 다시 시도하세요.' })
     return false
   }
 
@@ -267,7 +265,7 @@ export function claimSubmission(
     } else if (end.outcome === 'stopped') {
       tell('info', `${step} 취소`, end.error || `${step}이 취소되었습니다.`)
     } else if (end.outcome === 'unconfirmed') {
-      const text = `${end.error}\n공단 청구내역에서 접수 여부를 확인하세요. 확인 전에는 다시 청구하지 마세요.`
+      const text = `${end.error}\n확인 전에는 다시 청구하지 마세요.`
       tell('warning', `${step} 확인 필요`, text)
       await $dialog.alert('warning', `${step} 확인 필요`, text)
     } else {

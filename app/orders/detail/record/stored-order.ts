@@ -1,6 +1,15 @@
 import { computed, inject, provide, reactive, shallowRef, type InjectionKey } from 'vue'
 import type { OrderFlags, StoredLine, StoredOrder } from '@bridge/server'
-import { $dialog, $getErrorMessage, $globalState, ask, isReported, latest, refusalOf } from '@/core'
+import {
+  $dialog,
+  $getErrorMessage,
+  $globalState,
+  ask,
+  isReported,
+  latest,
+  mergeEdits,
+  refusalOf,
+} from '@/core'
 import type { OrderLine } from '../../shared/line'
 import { lineOfStored } from '../../shared/line-sources'
 import { orderKind, type OrderKind } from '../../shared/order-kind'
@@ -8,7 +17,6 @@ import { formatOxygenRentalConflicts } from '../../shared/rental-conflicts'
 import { toSentLines } from '../../shared/sent-lines'
 import { showStockWarnings } from '../../shared/stock-warnings'
 import { askAboutClashes } from './clashes'
-import { mergeEdits } from './merge'
 import { resolveOrder, type OpenedAs } from './opened-as'
 import { fieldsOf, sentFields, type OrderFields } from './order-fields'
 

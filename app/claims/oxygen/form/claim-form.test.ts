@@ -1,0 +1,64 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { OxygenClaim } from '@bridge/server'
+import { $dialog, $globalState } from '@/core'
+import { fakeServer } from '@/testing/fake-server'
+import { createClaimForm } from './claim-form'
+
+let rows: OxygenClaim[]
+let whileStoring: () => void
+let stored: Record<string, unknown>
+const tell = { saved: vi.fn(), deleted: vi.fn(), patientTypeChanged: vi.fn(), stepChanged: vi.fn() }
+
+const claim = (num: number, fields: object) =>
+  ({ num, order_id: 7, name: '김하늘', number: '520314', phone: '010', ...fields }) as OxygenClaim
+
+beforeEach(() => {
+  $globalState.company_key = 1
+  rows = [claim(2, { home_count: '2차', status: '청구등록' }), claim(1, { home_count: '1차' })]
+  whileStoring = () => {}
+  vi.spyOn($dialog, 'alert').mockResolvedValue()
+  fakeServer({
+    'GET /oxygenClaimData/:orderId': () => ({ data: rows }),
+    'GET /orderDetail/:id': () => ({ order: { num: 7 }, products: [] }),
+    'PUT /oxygenClaimData/:num': ({ num, ...sent }) => {
+      stored = { num, ...sent }
+      rows = rows.map((row) =>
+        row.num === Number(num) ? { ...row, doctor_number: sent.doctorLicense, status: sent.status } : row,
+      )
+      whileStoring()
+    },
+  })
+})
+afterEach(() => vi.restoreAllMocks())
+
+async function open() {
+  const form = createClaimForm(7, 2, tell)
+  await vi.waitFor(() => expect(form.phase).toBe('ready'))
+  return form
+}
+
+test('what is typed while a claim is stored stays', async () => {
+  const form = await open()
+  form.claim.doctorLicense = '111'
+  whileStoring = () => (form.claim.specialistLicense = '222')
+  await form.save()
+  expect(form.claim).toMatchObject({ doctorLicense: '111', specialistLicense: '222' })
+  expect(form.isTouched()).toBe(true)
+})
+
+test('another claim that is chosen while one is stored stays the chosen one', async () => {
+  const form = await open()
+  form.claim.doctorLicense = '111'
+  whileStoring = () => form.show(1)
+  await form.save()
+  expect([form.selectedId, form.claim.homeCount]).toEqual([1, '1차'])
+})
+
+test('a claim that was sent meanwhile is not put back to be sent again', async () => {
+  const form = await open()
+  form.claim.doctorLicense = '111'
+  rows = [{ ...rows[0], status: '청구완료' }, rows[1]]
+  await form.save()
+  expect(stored).toMatchObject({ num: '2', doctorLicense: '111', status: '청구완료' })
+})
