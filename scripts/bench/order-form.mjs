@@ -1,5 +1,5 @@
 // The order form: how long it blocks the page when it opens, how soon a scan shows, and what 200 openings leave behind.
-import { median, startProgram } from './program.mjs'
+import { grownBy, median, startProgram } from './program.mjs'
 
 const FRAME = 1000 / 60
 const tenths = (time) => Math.round(time * 10) / 10
@@ -76,19 +76,7 @@ export async function benchOrderForm() {
     await page.evaluate(openAndClose, 1)
     const longest = median(await page.evaluate(openAndClose, 15))
 
-    const session = await page.context().newCDPSession(page)
-    const heap = async () => {
-      await session.send('HeapProfiler.collectGarbage')
-      return (await session.send('Runtime.getHeapUsage')).usedSize / 1024
-    }
-    // Whatever an opening leaves behind, every round leaves again; what the engine learns of the code, it learns once.
-    await page.evaluate(openAndClose, 100)
-    const sizes = [await heap()]
-    for (let round = 0; round < 4; round++) {
-      await page.evaluate(openAndClose, 50)
-      sizes.push(await heap())
-    }
-    const grown = 4 * Math.min(...sizes.slice(1).map((size, round) => size - sizes[round]))
+    const grown = await grownBy(page, (times) => page.evaluate(openAndClose, times))
 
     await page.getByRole('button', { name: '주문서 입력' }).click()
     await page.getByText('단건 입력').dblclick()

@@ -11,3 +11,22 @@ export async function startProgram(options) {
 }
 
 export const median = (numbers) => numbers.toSorted((a, b) => a - b)[Math.floor(numbers.length / 2)]
+
+/**
+ * The kilobytes that 200 times leave behind. Whatever one time leaves, every round leaves again; what the engine learns
+ * of the code, it learns once.
+ */
+export async function grownBy(page, repeat) {
+  const session = await page.context().newCDPSession(page)
+  const heap = async () => {
+    await session.send('HeapProfiler.collectGarbage')
+    return (await session.send('Runtime.getHeapUsage')).usedSize / 1024
+  }
+  await repeat(100)
+  const sizes = [await heap()]
+  for (let round = 0; round < 4; round++) {
+    await repeat(50)
+    sizes.push(await heap())
+  }
+  return 4 * Math.min(...sizes.slice(1).map((size, round) => size - sizes[round]))
+}

@@ -1,0 +1,138 @@
+// An order's own page: how long it takes to open, how long it blocks, how soon a key shows, what 200 openings leave.
+import { grownBy, median, startProgram } from './program.mjs'
+
+const LINES = 50
+const DOCUMENTS = 30
+
+/** Runs in the page: opens the first listed order and closes it; answers for each time the whole and its longest task. */
+async function openAndClose(times) {
+  const painted = () => new Promise((done) => requestAnimationFrame(() => setTimeout(done)))
+  async function until(find) {
+    for (let tries = 0; tries < 600; tries++) {
+      if (find()) return
+      await painted()
+    }
+    throw new Error('The order does not open')
+  }
+  const shown = () => document.querySelector('.OrderModifyDiv')
+  const measured = []
+  for (let time = 0; time < times; time++) {
+    const tasks = [0]
+    const observer = new PerformanceObserver((list) =>
+      tasks.push(...list.getEntries().map((one) => one.duration)),
+    )
+    observer.observe({ type: 'longtask' })
+    const start = performance.now()
+    document.querySelector('.OrderTableArea tbody tr td:nth-child(4)').click()
+    await until(shown)
+    const whole = performance.now() - start
+    for (let frame = 0; frame < 10; frame++) await painted()
+    observer.disconnect()
+    measured.push({ whole, longest: Math.max(...tasks) })
+    document.querySelector('.modal-overlay [title="닫기"]').click()
+    await until(() => !shown())
+  }
+  return measured
+}
+
+/** Runs in the page, with an order open: the server's answers once more, and the same content as plain HTML. */
+async function bareTime(orderId) {
+  const painted = () => new Promise((done) => requestAnimationFrame(() => setTimeout(done)))
+  const markup = document.querySelector('.OrderModifyDiv').outerHTML
+  const headers = { Authorization: `Bearer ${localStorage.getItem('token')}` }
+  const api = `${window.corvantaSettings.serverOrigin}/api`
+  const ask = (path) => window.DesktopBridge.apiRequest('get', `${api}/${path}`, undefined, headers, 30_000)
+  await painted()
+  const start = performance.now()
+  await Promise.all([ask(`orderDetail/${orderId}`), ask(`orderType/${orderId}`)])
+  const copy = document.createElement('div')
+  copy.innerHTML = markup
+  document.body.append(copy)
+  await painted()
+  const took = performance.now() - start
+  copy.remove()
+  return took
+}
+
+/** Runs in the page: types a letter into the customer's name; answers the time until it is painted. */
+async function typeLetter() {
+  const field = document.querySelector('.OrderUpClientArea input')
+  const before = field.value
+  const type = async (text) => {
+    field.value = text
+    field.dispatchEvent(new Event('input', { bubbles: true }))
+    await Promise.resolve()
+    document.body.getBoundingClientRect()
+  }
+  const start = performance.now()
+  await type(`${before}가`)
+  const took = performance.now() - start
+  await type(before)
+  return took
+}
+
+/** An order of today with many lines and documents; answers its number. */
+async function placeOrder(program) {
+  const api = `${await program.server}/api`
+  let authorization = ''
+  const post = async (path, body) => {
+    const headers = { 'content-type': 'application/json', authorization }
+    return (await fetch(api + path, { method: 'POST', headers, body: JSON.stringify(body) })).json()
+  }
+  authorization = `Bearer ${(await post('/login', { id: 'admin', password: 'corvanta' })).token}`
+  const { contentsList } = await post('/getProducts', { page: 1 })
+  const products = Array.from({ length: LINES }, (_, at) => {
+    const { num, price } = contentsList[at % contentsList.length]
+    return { id: num, quantity: 1, selected_target: '구입', buyprice: price ?? 1000 }
+  })
+  const { orderId } = await post('/order', {
+    name: '가나다',
+    number: '5203142000001',
+    rental_type: 'd',
+    products,
+  })
+  for (let at = 0; at < DOCUMENTS; at++) {
+    const body = new FormData()
+    body.set('images', new Blob(['x'], { type: 'image/png' }), `${at}.png`)
+    await fetch(`${api}/orderImageUpload/${orderId}`, { method: 'POST', headers: { authorization }, body })
+  }
+  return orderId
+}
+
+/** Answers a row for each measurement: what it is, the milliseconds (or kilobytes), and the most it may be. */
+export async function benchOrderPage() {
+  const program = await startProgram({ records: 'large' })
+  try {
+    const orderId = await placeOrder(program)
+    await program.signIn()
+    const { page } = program
+    const cell = page.getByRole('row').filter({ hasText: '가나다' }).locator('td:nth-child(4)').first()
+    await cell.waitFor()
+
+    await page.evaluate(openAndClose, 2)
+    const openings = await page.evaluate(openAndClose, 15)
+    await cell.click()
+    await page.locator('.OrderModifyDiv').waitFor()
+    await page.waitForTimeout(500)
+    const bare = []
+    for (let round = 0; round < 9; round++) bare.push(await page.evaluate(bareTime, orderId))
+    const keys = []
+    for (let round = 0; round < 25; round++) keys.push(await page.evaluate(typeLetter))
+    await page.locator('.modal-overlay').getByTitle('닫기').click()
+    await page.locator('.OrderModifyDiv').waitFor({ state: 'detached' })
+    const grown = await grownBy(page, (times) => page.evaluate(openAndClose, times))
+
+    return [
+      {
+        name: `주문서 페이지 열기 (서버 응답과 HTML만 ${Math.round(median(bare))}ms)`,
+        took: median(openings.map(({ whole }) => whole)),
+        limit: 1.5 * median(bare),
+      },
+      { name: '그때 가장 긴 작업', took: median(openings.map(({ longest }) => longest)), limit: 50 },
+      { name: `${LINES}개 품목의 주문서에서 한 글자 입력`, took: median(keys), limit: 1000 / 60 },
+      { name: '주문서 페이지 200번 여닫은 뒤 늘어난 메모리 (KB)', took: grown, limit: 200 },
+    ]
+  } finally {
+    await program.close()
+  }
+}
