@@ -124,8 +124,11 @@ export function claimActions(form: ClaimFormState, tell: ClaimNews) {
         if (await mayDeleteIssued(refusalOf(error))) await destroy({ id } as HistoryEntry, true)
         return
       }
+      // The answer may have been lost after the work, or a colleague was faster.
+      await form.refresh()
       const text = $getErrorMessage(error, '삭제 중 오류가 발생했습니다.')
-      return $dialog.alert('error', '삭제 실패', text, { button: '확인' })
+      if (form.history.some((entry) => entry.id === id))
+        return $dialog.alert('error', '삭제 실패', text, { button: '확인' })
     }
     form.history = form.history.filter((entry) => entry.id !== id)
     if (form.selectedId === id) form.begin()

@@ -2,7 +2,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { OxygenClaim } from '@bridge/server'
 import { $dialog, $globalState } from '@/core'
-import { fakeServer } from '@/testing/fake-server'
+import { fakeServer, silence } from '@/testing/fake-server'
+import { claimActions } from './claim-actions'
 import { createClaimForm } from './claim-form'
 
 let rows: OxygenClaim[]
@@ -27,6 +28,10 @@ beforeEach(() => {
         row.num === Number(num) ? { ...row, doctor_number: sent.doctorLicense, status: sent.status } : row,
       )
       whileStoring()
+    },
+    'DELETE /oxygenClaimData/:num': ({ num }) => {
+      rows = rows.filter((row) => row.num !== Number(num))
+      throw silence()
     },
   })
 })
@@ -61,4 +66,17 @@ test('a claim that was sent meanwhile is not put back to be sent again', async (
   rows = [{ ...rows[0], status: '청구완료' }, rows[1]]
   await form.save()
   expect(stored).toMatchObject({ num: '2', doctorLicense: '111', status: '청구완료' })
+})
+
+test('a deletion whose answer is lost counts', async () => {
+  const form = await open()
+  vi.spyOn($dialog, 'confirm').mockResolvedValue('ok')
+  await claimActions(form, tell).remove(form.selected)
+  expect($dialog.alert).toHaveBeenCalledExactlyOnceWith(
+    'success',
+    '삭제 완료',
+    expect.anything(),
+    expect.anything(),
+  )
+  expect(form.history.map(({ id }) => id)).toEqual([1])
 })

@@ -141,7 +141,11 @@ export async function startPortal(port = 0): Promise<LookAlikePortal> {
       case 'diseases':
         return { diseases: diseases.filter(({ code }) => code.startsWith(data.code)) }
       case 'products':
-        return { products: products.filter(({ code }) => plain(code).includes(plain(data.code ?? ''))) }
+        return {
+          products: [...products, ...soldByBarcode(data.code)].filter(({ code }) =>
+            plain(code).includes(plain(data.code ?? '')),
+          ),
+        }
       case 'device':
         return { row: devices[data.code] }
       case 'prescription':
@@ -201,6 +205,9 @@ const patientOf = (fields: ReceivedClaim['fields']) =>
   `${fields.inp_sujinjaJuminNo1}${fields.inp_sujinjaJuminNo2}`
 const periodOf = ({ fields }: ReceivedClaim) =>
   fields.cal_buy_dt_input && `${patientOf(fields)} ${fields.cal_buy_dt_input}`
+
+/** The demonstration's own articles. */
+const soldByBarcode = (code = '') => (/^88\d{11}$/.test(code) ? [{ name: '혈당측정검사지', code }] : [])
 
 const plain = (code: string) => code.replaceAll('-', '')
 
