@@ -15,6 +15,8 @@ export function useClaimStatus(order: StoredOrderState, claim: Claim) {
     () => (chosen.value = null),
   )
 
+  /** The reason is stored already, though the state is not: it is not asked for again. */
+  let isReasonStored = false
   async function recordClaimReject(): Promise<boolean> {
     const { default: RejectForm } = await import('./RejectForm.vue')
     const reject = await $dialog.form<{ rejectCategory: string; rejectReason: string }>(
@@ -40,9 +42,13 @@ export function useClaimStatus(order: StoredOrderState, claim: Claim) {
     state.isSaving = true
     const before = chosen.value
     try {
-      if (status === CLAIM_REJECTED && !(await recordClaimReject())) return
+      if (status === CLAIM_REJECTED && !isReasonStored) {
+        isReasonStored = await recordClaimReject()
+        if (!isReasonStored) return
+      }
       chosen.value = status
       await ask('POST /updateClaimDisplayStatus', { orderId: order.id, status })
+      isReasonStored = false
       order.tell.claimStatusChanged(status)
     } catch (error) {
       chosen.value = before

@@ -1,0 +1,37 @@
+// @vitest-environment happy-dom
+import { afterEach, expect, test, vi } from 'vitest'
+import { $dialog } from '@/core'
+import { fakeServer, refusal } from '@/testing/fake-server'
+import { createOrder, type OrderNews } from '../record/stored-order'
+import type { Claim } from './useClaim'
+import { useClaimStatus } from './useClaimStatus'
+
+afterEach(() => vi.restoreAllMocks())
+
+test('a rejection is recorded once, though its state could not be stored at first', async () => {
+  const reason = { rejectCategory: '서류미비', rejectReason: '' }
+  const form = vi.spyOn($dialog, 'form').mockResolvedValueOnce(null).mockResolvedValue(reason)
+  vi.spyOn($dialog, 'alert').mockResolvedValue()
+  const [recorded, told] = [vi.fn(), vi.fn()]
+  let isDown = true
+  fakeServer({
+    'POST /claimReject': recorded,
+    'POST /updateClaimDisplayStatus': () => {
+      if (isDown) throw refusal(500)
+    },
+  })
+  const order = createOrder(7, { claimStatusChanged: told } as unknown as OrderNews)
+  const claim = { kind: 'oxygen', latest: { num: 3 }, loadRejects: async () => {} } as unknown as Claim
+  const status = useClaimStatus(order, claim)
+
+  await status.saveClaimDisplayStatus('미청구')
+  await status.saveClaimDisplayStatus('반려')
+  expect([status.current, recorded.mock.calls.length]).toEqual(['미청구', 0])
+  await status.saveClaimDisplayStatus('반려')
+  expect([status.current, told.mock.calls.length]).toEqual(['미청구', 0])
+  isDown = false
+  await status.saveClaimDisplayStatus('반려')
+  expect([status.current, told.mock.calls]).toEqual(['반려', [['반려']]])
+  expect(recorded.mock.calls).toMatchObject([[{ orderId: 7, claimDataId: 3, ...reason }]])
+  expect(form).toHaveBeenCalledTimes(2)
+})
