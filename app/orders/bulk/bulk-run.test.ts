@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent, nextTick } from 'vue'
 import type { OrderRecord } from '@bridge/server'
 import { $globalState, dialogRequests, session, settleDialog } from '@/core'
-import { fakeServer, refusal, silence } from '@/testing/fake-server'
+import { fakeServer, refusal } from '@/testing/fake-server'
 import { itemOfStock, lineOfItem } from '../shared/line-sources'
 import type { BulkOrderRow } from './bulk-row'
 import { useBulkSubmission, type BulkSubmission } from './useBulkSubmission'
@@ -32,7 +32,12 @@ function store(order: OrderRecord) {
   const answer = answers.shift()
   if (typeof answer === 'number') throw refusal(answer)
   stored.push({ num: ++lastNumber, ...order })
-  if (answer === 'silence') throw silence()
+  if (answer === 'silence') {
+    // As the desktop program's host tells of it.
+    const lost = refusal(500)
+    lost.response!.data = null
+    throw lost
+  }
   if (answer === 'page of a proxy') return '<!doctype html>'
   const warning = { productId: 1, productName: '검사지', before: 0, requested: 1, after: -1 }
   return { orderId: lastNumber, stockWarnings: [warning] }

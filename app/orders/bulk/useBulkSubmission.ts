@@ -19,10 +19,11 @@ function faultOf(row: BulkOrderRow): string {
 
 type ServerState = 'answers' | 'silent' | 'signed out'
 function stateOf(error: unknown): ServerState {
-  const status = (error as HttpError).response?.status
-  if (status === 401) return 'signed out'
-  // A proxy that waits in vain speaks for the server.
-  return status === undefined || (status >= 502 && status <= 504) ? 'silent' : 'answers'
+  const { response } = error as HttpError
+  if (response?.status === 401) return 'signed out'
+  // The host tells of a server that says nothing as a 500 without content; a proxy that waits in vain speaks for it.
+  const isSilent = !response || response.data === null || [502, 503, 504].includes(response.status)
+  return isSilent ? 'silent' : 'answers'
 }
 
 /**

@@ -1,18 +1,18 @@
 import type { NewRecipient } from '@bridge/server'
-import { $dialog, ask, escapeHtml } from '@/core'
+import { $dialog, ask, escapeHtml, mayBeCarriedOut } from '@/core'
 import type { RentalType } from './order-record'
 
 export const CUSTOMER_TYPES: Record<RentalType, string> = { '': '일반', o: '산소', a: '보장구', d: '당뇨' }
 
-/** Whoever cannot be looked up counts as known. */
-async function isNew(recipient: NewRecipient): Promise<boolean> {
+/** Whoever cannot be looked up counts as known; null when the server says nothing at all. */
+async function isNew(recipient: NewRecipient): Promise<boolean | null> {
   try {
     const request = { ...recipient, checkOnly: true } as const
     const { exists } = await ask('POST /checkAndRegisterRecipient', request, { silent: true })
     return exists === false
   } catch (error) {
     console.error('고객 조회 실패:', (error as Error).message)
-    return false
+    return mayBeCarriedOut(error) ? null : false
   }
 }
 
@@ -46,7 +46,12 @@ export async function registerNewRecipients(
   question: (fresh: NewRecipient[]) => string = aboutOne,
 ): Promise<NewRecipient[] | null> {
   const fresh: NewRecipient[] = []
-  for (const recipient of recipients) if (await isNew(recipient)) fresh.push(recipient)
+  for (const recipient of recipients) {
+    const answer = await isNew(recipient)
+    // The next one would wait in vain as long as this one.
+    if (answer === null) break
+    if (answer) fresh.push(recipient)
+  }
   if (!fresh.length) return []
   const answer = await $dialog.confirm({
     kind: 'question',
