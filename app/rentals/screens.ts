@@ -2,8 +2,17 @@
 declare module '@/core/screens' {
   interface Screens {
     'rental-detail': () => void
-    'oxygen-history': () => void
-    'oxygen-replacement': () => void
+    'oxygen-history': (props?: {
+      rentalId: number | null
+      oxygenNumbers: readonly string[]
+      name: string
+    }) => void
+    'oxygen-replacement': (props: {
+      orderId: number
+      rentalId: number | null
+      oxygenNumbers: readonly string[]
+      onOxygenReplaced?: () => unknown
+    }) => void
   }
 }
 export {}

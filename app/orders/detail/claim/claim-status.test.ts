@@ -6,6 +6,7 @@ import { createOrder, type OrderNews } from '../record/stored-order'
 import type { Claim } from './useClaim'
 import { useClaimStatus } from './useClaimStatus'
 
+vi.mock('./RejectForm.vue', () => ({ default: {} }))
 afterEach(() => vi.restoreAllMocks())
 
 test('a rejection is recorded once, though its state could not be stored at first', async () => {

@@ -85,6 +85,13 @@ export function createOrder(given: number, tell: OrderNews) {
     ),
     isSaving: false,
     tell,
+    /** Its documents, for a message. */
+    papers: (() => []) as () => readonly { fileName: string; url: string }[],
+    /** Files a paper with the order's documents. */
+    filePaper: (async () => {
+      const text = '청구 서류가 있는 주문서에만 PDF를 등록할 수 있습니다.'
+      await $dialog.alert('warning', '서류 등록 불가', text, { button: '확인' })
+    }) as (pdf: File) => Promise<void>,
     load,
     save,
     /**
