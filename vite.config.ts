@@ -1,40 +1,34 @@
 import { fileURLToPath } from 'node:url'
 import vue from '@vitejs/plugin-vue'
-import { defineConfig, type Plugin } from 'vite'
+import type { GetModuleInfo } from 'rollup'
+import { defineConfig } from 'vite'
 
 const here = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 
-/** What the window shows first, whoever signs in: fetched together with the page instead of one after the other. */
-const SHOWN_FIRST = /^(LoginPage|TitleBar|ConfirmCardModal|DialogHost|ToastHost)$/
+/** What the window shows first, whoever signs in. */
+const SHOWN_FIRST = [
+  'main.ts',
+  'shell/login/LoginPage.vue',
+  'shell/header/TitleBar.vue',
+  'shell/confirm/ConfirmCardModal.vue',
+  'shell/ui/dialogs/DialogHost.vue',
+  'shell/ToastHost.vue',
+].map((path) => here(`app/${path}`))
 
-const fetchFirst: Plugin = {
-  name: 'fetch-first',
-  transformIndexHtml: {
-    order: 'post',
-    handler(html, { bundle = {} }) {
-      const files = new Set<string>()
-      const take = (name: string) => {
-        const chunk = bundle[name]
-        if (files.has(name) || chunk?.type !== 'chunk') return
-        files.add(name)
-        chunk.imports.forEach(take)
-        chunk.viteMetadata?.importedCss.forEach((css) => files.add(css))
-      }
-      for (const chunk of Object.values(bundle))
-        if (chunk.type === 'chunk' && SHOWN_FIRST.test(chunk.name)) take(chunk.fileName)
-      return [...files]
-        .filter((file) => !html.includes(file))
-        .map((file) => ({
-          tag: 'link',
-          attrs: {
-            ...(file.endsWith('.css') ? { rel: 'preload', as: 'style' } : { rel: 'modulepreload' }),
-            crossorigin: true,
-            href: `/${file}`,
-          },
-          injectTo: 'head' as const,
-        }))
-    },
-  },
+/**
+ * All of it comes in one script and one style sheet: a file costs more by its number than by its size. The start script
+ * itself stays outside, because it waits while it runs, and every other file would wait with it.
+ */
+function firstFile() {
+  let first: Set<string> | undefined
+  return (id: string, { getModuleInfo }: { getModuleInfo: GetModuleInfo }) => {
+    if (!first) {
+      first = new Set(SHOWN_FIRST)
+      for (const module of first) getModuleInfo(module)?.importedIds.forEach((needed) => first!.add(needed))
+      first.delete(SHOWN_FIRST[0])
+    }
+    return first.has(id) ? 'first' : undefined
+  }
 }
 
 /** The page: built into dist/page, or served with reloading by `npm run dev`. */
@@ -42,7 +36,7 @@ export default defineConfig({
   root: here('app'),
   base: '/',
   publicDir: here('assets/public'),
-  plugins: [vue(), fetchFirst],
+  plugins: [vue()],
   resolve: {
     alias: [
       { find: /^@bridge/, replacement: here('bridge') },
@@ -55,6 +49,6 @@ export default defineConfig({
     target: 'chrome120',
     chunkSizeWarningLimit: 1500,
     // Many small files take longer to fetch than a few of this size.
-    rollupOptions: { output: { experimentalMinChunkSize: 40_000 } },
+    rollupOptions: { output: { experimentalMinChunkSize: 40_000, manualChunks: firstFile() } },
   },
 })

@@ -26,7 +26,7 @@ async function openAndClose(times) {
     document.querySelector('.OrderTableArea tbody tr td:nth-child(4)').click()
     await until(shown)
     const whole = performance.now() - start
-    for (let frame = 0; frame < 10; frame++) await painted()
+    for (let frame = 0; frame < 4; frame++) await painted()
     observer.disconnect()
     measured.push({ whole, longest: Math.max(...tasks) })
     document.querySelector('.modal-overlay [title="닫기"]').click()
