@@ -22,6 +22,15 @@ export class BrowserWindow {
     return result.value
   }
 
+  /** Waits for the page that the window starts with: it would take the place of anything that is shown before. */
+  async started() {
+    for (let tries = 0; tries < 200; tries++) {
+      const there = "location.protocol === 'data:' && document.readyState === 'complete'"
+      if (await this.evaluate(there).catch(() => false)) return
+      await new Promise((resolve) => setTimeout(resolve, 20))
+    }
+  }
+
   /** Asked anew each time: the user can move a page into another window. */
   private bounds() {
     return this.browser.send('Browser.getWindowForTarget', { targetId: this.targetId })

@@ -92,9 +92,8 @@ export class ChromiumPlatform implements DesktopPlatform {
       const { window, devtools } = browser
       await window.center(size.width, size.height).catch(() => {})
       await browser.open(messageHtml(box))
-      const chosen = window.evaluate<number>('window.choice')
       return await Promise.race([
-        chosen,
+        choiceIn(browser),
         browser.closed(window.targetId).then(() => -1),
         devtools.ended.then(() => -1),
         new Promise<number>((resolve) =>
@@ -115,6 +114,18 @@ export class ChromiumPlatform implements DesktopPlatform {
     const open = [...this.boxes].map(({ devtools }) => devtools.close())
     await Promise.all([...open, ...[...this.cards].map((card) => card.close()), this.main?.close()])
   }
+}
+
+/** What the user presses. A box whose page is not there yet has not been answered. */
+async function choiceIn({ window, devtools }: ProgramBrowser): Promise<number> {
+  let ended = false
+  void devtools.ended.then(() => (ended = true))
+  while (!ended) {
+    if (await window.evaluate<boolean>("'choice' in window").catch(() => false))
+      return window.evaluate<number>('window.choice')
+    await new Promise((resolve) => setTimeout(resolve, 20))
+  }
+  return -1
 }
 
 const temporaryProfile = () => mkdtempSync(join(temporary(), `corvanta-window-${process.pid}-`))

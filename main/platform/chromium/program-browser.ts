@@ -57,10 +57,8 @@ export class ProgramBrowser {
     const answer = { status: 200, headers: { 'Content-Type': 'text/html' }, body: Buffer.from(html) }
     traffic.files = { origin: new URL(address).origin, answer: async () => answer }
     await traffic.start()
-    await page.send('Page.enable')
-    const loaded = new Promise((resolve) => page.on('Page.domContentEventFired', resolve))
+    await this.window.started()
     await page.send('Page.navigate', { url: address })
-    await loaded
   }
 
   /** Hears of every further window of this browser. */
