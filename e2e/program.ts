@@ -146,19 +146,12 @@ export class Program {
 
   /** Presses a button of the message box that the program shows outside its page; answers the box's text. */
   async answerBox(button: string, within?: number): Promise<string> {
-    const press = async () => {
-      const box = await this.messageBox(within)
-      const text = await box.innerText('main')
-      const wanted = box.getByRole('button', { name: button, exact: true })
-      // The box goes with its whole browser, in the middle of an ordinary click.
-      await wanted.evaluate((element: HTMLElement) => void setTimeout(() => element.click(), 50))
-      return text
-    }
-    // A slow box may give way to another one that asks the same.
-    return press().catch((error: Error) => {
-      if (!error.message.includes('has been closed')) throw error
-      return press()
-    })
+    const box = await this.messageBox(within)
+    const text = await box.innerText('main')
+    const wanted = box.getByRole('button', { name: button, exact: true })
+    // The box goes with its whole browser, in the middle of an ordinary click.
+    await wanted.evaluate((element: HTMLElement) => void setTimeout(() => element.click(), 50))
+    return text
   }
 
   private boxes: (Browser | undefined)[] = []

@@ -71,9 +71,7 @@ test('closing asks once, two wishes at once end in one clean end, and what was s
   await page.evaluate(() => window.DesktopBridge!.reloadPage())
   await page.waitForEvent('domcontentloaded')
   expect(await page.getByText(question).count()).toBeLessThanOrEqual(1)
-  // A page that takes long leaves the question to a box of its own.
-  const inPage = page.getByRole('button', { name: '종료' }).click({ noWaitAfter: true })
-  await Promise.any([inPage, first.answerBox('종료')])
+  await page.getByRole('button', { name: '종료' }).click({ noWaitAfter: true })
   expect(await first.ended).toBe(0)
   await allGone(children)
 
@@ -140,8 +138,7 @@ test('a frozen page is noticed, and does not keep the program from ending', asyn
   await freeze()
   await new Promise((resolve) => setTimeout(resolve, 1000))
   program.process.send('request-quit')
-  // Whichever is told first, the wish to end or the frozen page: both let the user end the program.
-  expect(await program.answerBox('종료')).toMatch(/종료하시겠습니까|응답하지 않습니다/)
+  expect(await program.answerBox('종료')).toContain(question)
   expect(await program.ended).toBe(0)
   await allGone(children)
 }, 120_000)
