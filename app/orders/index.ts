@@ -7,6 +7,7 @@ export {
   type CatalogItem,
 } from './pickers/products/catalog-item'
 export { chooseEntryType, chooseSingleOrBulk } from './shared/choose-entry'
+export { formatNameWithTag } from './shared/name-tag'
 export * from './shared/return-fields'
 export { default as ReturnFields } from './shared/ReturnFields.vue'
 export { fetchStaffNames } from './shared/staff'

@@ -70,6 +70,25 @@ export interface OxygenClaim
   claim_completed_at?: string | null
 }
 
+/** A claim beside what its order, its client and the state of the therapy say. */
+export interface ListedOxygenClaim extends OxygenClaim {
+  order_name_tag?: string | null
+  order_address?: string | null
+  order_address_detail?: string | null
+  order_oxygen_start?: Day
+  order_oxygen_end?: Day
+  recipient_sub_type?: string | null
+  /** The device came back, or the contract has ended. */
+  is_returned?: Flag | string
+  return_date?: Day
+  return_reason?: string | null
+  /** "중지" while the therapy rests. */
+  suspension_action?: string | null
+  suspension_action_date?: Day
+  suspension_reason?: string | null
+  suspension_category?: string | null
+}
+
 export interface DiabetesClaim extends ClaimBasics {
   diabetes_date?: Day
   /** "제1형당뇨", "제2형당뇨" or "임신성당뇨". */
@@ -188,6 +207,8 @@ export const claimPaths = {
     /** What the order knows of the patient while there is no claim. */
     patientInfo: maybe<Omit<OxygenClaim, 'num'>>(),
   }),
+  /** All claims of the company. */
+  'GET /getAllOxygenPatients': takes('companykey').gives({ data: list<ListedOxygenClaim>() }),
   'POST /oxygenClaimData': takes<{ orderId: number } & OxygenClaimRecord>('companykey').gives({
     data: record<{ oxygenDataId: number }>(),
   }),

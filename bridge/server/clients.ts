@@ -97,6 +97,11 @@ export const clientPaths = {
     data: maybe<{ products?: Record<string, unknown>[] }>(),
   }),
 
+  /** Registered recipients of basic livelihood, each with the latest oxygen order. */
+  'GET /getBasicRecipients': takes<{ search?: string }>('companykey').gives({
+    data: list<{ num: number; order_id?: number | string | null }>(),
+  }),
+
   'GET /getCompany': takes<{
     search: string
     /** "00" and "000" are all. */

@@ -1,0 +1,75 @@
+import type { ListedOxygenClaim } from '@bridge/server'
+import { birthDateFromResidentNumber, joinAddress, shortAddress } from '@/core'
+import { dayOf } from '@/core/days'
+import { formatNameWithTag } from '@/orders'
+import { claimOfRow, type OxygenClaimForm } from '../record'
+import { sidesOf } from '../sides'
+
+/** One claim of one patient as boards, calendar and groups list it: the claim, and what its order says. */
+export interface OxygenPatientRow extends OxygenClaimForm {
+  /** The number of the claim's record. */
+  id: number
+  /** 0: the claim has no order. */
+  orderId: number
+  /** The name with the tag that tells namesakes apart. */
+  displayName: string
+  /** "1950.03.07" or "". */
+  birthDate: string
+  address: string
+  addressShort: string
+  orderOxygenStart: string
+  orderOxygenEnd: string
+  /** "" unless the device came back or the contract has ended. */
+  returnDate: string
+  isReturned: boolean
+  returnReason: string
+  isSuspended: boolean
+  suspensionActionDate: string
+  suspensionReason: string
+  suspensionCategory: string
+  /** The client's type as the register has it. */
+  recipientSubType: string
+  deviceReplaced: boolean
+  /** When the claim was completed; a moment. */
+  lastProcessedDate: string
+  /** The record itself, as tasks for the insurer want it. */
+  record: ListedOxygenClaim
+}
+
+export function patientRow(record: ListedOxygenClaim): OxygenPatientRow {
+  const claim = claimOfRow(record)
+  const isSuspended = record.suspension_action === '중지'
+  return {
+    ...claim,
+    id: record.num,
+    orderId: Number(record.order_id) || 0,
+    displayName: formatNameWithTag(claim.name, record.order_name_tag),
+    birthDate: birthDateFromResidentNumber(claim.residentNumber),
+    address: joinAddress(record.order_address, record.order_address_detail),
+    addressShort: shortAddress(record.order_address),
+    orderOxygenStart: dayOf(record.order_oxygen_start),
+    orderOxygenEnd: dayOf(record.order_oxygen_end),
+    returnDate: dayOf(record.return_date),
+    isReturned: Number(record.is_returned) === 1,
+    returnReason: record.return_reason ?? '',
+    isSuspended,
+    suspensionActionDate: dayOf(record.suspension_action_date),
+    suspensionReason: record.suspension_reason ?? '',
+    suspensionCategory: record.suspension_category ?? '',
+    recipientSubType: record.recipient_sub_type ?? '',
+    deviceReplaced: record.device_replaced === 1,
+    lastProcessedDate: record.claim_completed_at ?? record.updated_at ?? '',
+    record,
+  }
+}
+
+/** "3차", "3차 / 5차" of a claim for both devices, "-" where nothing is entered. */
+export function getClaimCountText({ receiptType, homeCount, mobileCount }: OxygenPatientRow): string {
+  const sides = sidesOf(receiptType)
+  const counts = { home: homeCount || '-', mobile: mobileCount || '-' }
+  return sides.length ? sides.map((side) => counts[side]).join(' / ') : homeCount || mobileCount || '-'
+}
+
+/** The stage as boards name it. */
+export const getClaimStatusText = (stage: string): string =>
+  stage === '청구완료' ? '✓ 청구완료' : stage || '미등록'

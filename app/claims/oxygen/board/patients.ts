@@ -1,0 +1,107 @@
+import type { ListedOxygenClaim } from '@bridge/server'
+import { onActivated, onDeactivated, shallowReactive, watch } from 'vue'
+import { ask, failureReason, onPageEvents, session } from '@/core'
+import { recordWaiting, unrecordedClaims } from '../../run/stored-results'
+import { GENERAL_STAGES } from '../stages'
+import { patientRow, type OxygenPatientRow } from './patient-row'
+
+export * from './patient-row'
+
+/**
+ * All oxygen claims of the company, one list for the board, the schedule, the dialogs and the groups. Whoever has changed
+ * a claim says `tellPage('refresh-oxygen-patients', {})`, and the list is read anew.
+ */
+export const oxygenPatients = shallowReactive({
+  rows: [] as readonly OxygenPatientRow[],
+  /** Orders of registered recipients of basic livelihood. */
+  basicOrderIds: new Set<number>() as ReadonlySet<number>,
+  /** A load that shows itself is under way. */
+  isLoading: false,
+  /** Why the rows are old, or missing. */
+  error: null as string | null,
+  load,
+  patch,
+})
+
+/** For a page: the list is read whenever the page comes into sight, and follows every change while it is there. */
+export function useOxygenPatients() {
+  onActivated(() => {
+    watchers++
+    void load({ silent: oxygenPatients.rows.length > 0 })
+    void loadBasicOrders()
+  })
+  onDeactivated(() => void watchers--)
+  return oxygenPatients
+}
+let watchers = 0
+onPageEvents({ 'refresh-oxygen-patients': () => watchers && load({ silent: true }) })
+
+/** Nothing of one company is shown to the next. */
+watch(
+  () => session.number,
+  () => Object.assign(oxygenPatients, { rows: [], basicOrderIds: new Set(), error: null }),
+  { flush: 'sync' },
+)
+
+let running: Promise<void> | null = null
+let next: Promise<void> | null = null
+
+/** Answers when the rows are as new as this call; many calls at once are two requests. */
+function load({ silent = false } = {}): Promise<void> {
+  if (!silent) oxygenPatients.isLoading = true
+  if (running) return (next ??= running.then(() => ((next = null), load({ silent: true }))))
+  return (running = read().finally(() => {
+    running = null
+    if (!next) oxygenPatients.isLoading = false
+  }))
+}
+
+async function read(): Promise<void> {
+  const user = session.number
+  try {
+    if (unrecordedClaims().length) await recordWaiting()
+    const { data } = await ask('GET /getAllOxygenPatients', {}, { silent: true })
+    if (session.number !== user) return
+    const accepted = acceptedStages()
+    oxygenPatients.rows = data.map((claim) => patientRow(accepted(claim)))
+    oxygenPatients.error = null
+  } catch (error) {
+    if (session.number !== user) return
+    console.error('산소발생기 환자 목록 로드 실패:', (error as Error).message)
+    oxygenPatients.error = failureReason(error, '서버에 연결할 수 없습니다.')
+  }
+}
+
+/** What the insurer has accepted has moved on, also while our server does not know it yet. */
+function acceptedStages() {
+  const after = { 위임내역등록: '청구등록', 청구등록: '청구완료' } as const
+  const stages = new Map(
+    unrecordedClaims()
+      .filter(({ claimType }) => claimType === 'oxygen')
+      .map(({ claimDataId, step }) => [claimDataId, after[step]]),
+  )
+  const rank = (stage: string | undefined) =>
+    (GENERAL_STAGES as readonly (string | undefined)[]).indexOf(stage)
+  return (claim: ListedOxygenClaim): ListedOxygenClaim => {
+    const status = stages.get(claim.num)
+    return status && rank(status) > rank(claim.status) ? { ...claim, status } : claim
+  }
+}
+
+async function loadBasicOrders(): Promise<void> {
+  const user = session.number
+  try {
+    const { data } = await ask('GET /getBasicRecipients', {}, { silent: true })
+    if (session.number !== user) return
+    oxygenPatients.basicOrderIds = new Set(data.flatMap(({ order_id }) => Number(order_id) || []))
+  } catch (error) {
+    console.error('기초수급자 목록 로드 실패:', (error as Error).message)
+  }
+}
+
+/** A change that the server has confirmed, such as `patch(id, { status })`. */
+function patch(id: number, fields: Partial<ListedOxygenClaim>): void {
+  oxygenPatients.rows = oxygenPatients.rows.map((row) =>
+    row.id === id ? patientRow({ ...row.record, ...fields }) : row,
+  )
+}

@@ -1,0 +1,90 @@
+import { daysBetween } from '@/core/days'
+import { countOf, sidesOf } from '../sides'
+import type { OxygenPatientRow } from './patient-row'
+
+/** Picking one claim out of the many of a patient. */
+
+/** The end that places a claim in time: the later one of its devices' periods. "" where there is none. */
+export function getClaimRelevantEndDate(row: OxygenPatientRow): string {
+  const ends = sidesOf(row.receiptType).map((side) => row[`${side}EndDate`])
+  const [last = ''] = ends.sort().reverse()
+  return last || row.homeEndDate || row.mobileEndDate || row.endDate
+}
+
+type Picking = (group: readonly OxygenPatientRow[]) => OxygenPatientRow
+
+/** The one that scores highest; the first of equals, and one without a score only where none has one. */
+const highest =
+  (score: (row: OxygenPatientRow) => number): Picking =>
+  (group) => {
+    let [best] = group
+    let most = score(best)
+    for (const row of group.slice(1)) {
+      const own = score(row)
+      if (own > most || (Number.isNaN(most) && !Number.isNaN(own))) [best, most] = [row, own]
+    }
+    return best
+  }
+
+export const closestTo = (today: string): Picking =>
+  highest((row) => -Math.abs(daysBetween(today, getClaimRelevantEndDate(row))))
+export const latestUsage: Picking = highest((row) => daysBetween('1900-01-01', getClaimRelevantEndDate(row)))
+
+export const getMaxClaimCount = ({ homeCount, mobileCount }: OxygenPatientRow): number =>
+  Math.max(countOf(homeCount), countOf(mobileCount))
+
+/** The highest cycle among those that have the document, else among all. */
+export const latestWith = (field: 'taxInvoice' | 'cashReceipt'): Picking => {
+  const highestCount = highest(getMaxClaimCount)
+  return (group) => {
+    const filled = group.filter((row) => row[field])
+    return highestCount(filled.length ? filled : group)
+  }
+}
+
+export const patientKey = ({ name, residentNumber }: OxygenPatientRow): string => `${name}_${residentNumber}`
+export const patientOrderKey = (row: OxygenPatientRow): string => `${patientKey(row)}_${row.orderId}`
+
+/** One claim for each patient and order, or for each patient, in the order in which they first appear. */
+export function pickOne(
+  rows: readonly OxygenPatientRow[],
+  pick: (group: readonly OxygenPatientRow[]) => OxygenPatientRow,
+  keyOf = patientOrderKey,
+): OxygenPatientRow[] {
+  const groups = new Map<string, OxygenPatientRow[]>()
+  for (const row of rows) {
+    const key = keyOf(row)
+    const group = groups.get(key)
+    if (group) group.push(row)
+    else groups.set(key, [row])
+  }
+  return [...groups.values()].map(pick)
+}
+
+const words = new Intl.Collator('ko-KR')
+
+/** What dialogs about many patients offer: one claim for each patient and order, by name. */
+export function candidatesOf(rows: readonly OxygenPatientRow[], today: string): OxygenPatientRow[] {
+  return pickOne(rows, closestTo(today)).sort(
+    (one, other) => words.compare(patientKey(one), patientKey(other)) || one.id - other.id,
+  )
+}
+
+export interface MonthChoice {
+  /** "" for any. */
+  year: number | ''
+  /** 1 to 12, or "". */
+  month: number | ''
+}
+
+/** Whether a day lies in the chosen year and month; a month alone means that of every year. */
+export const isInMonth = (day: string, { year, month }: MonthChoice): boolean =>
+  (!year || Number(day.slice(0, 4)) === year) && (!month || Number(day.slice(5, 7)) === month)
+
+/** A claim belongs to the months in which its periods begin. */
+export function isPatientInSelectedMonth(row: OxygenPatientRow, choice: MonthChoice): boolean {
+  if (!choice.year && !choice.month) return true
+  const sides = sidesOf(row.receiptType)
+  if (!sides.length) return !row.receiptType && isInMonth(row.startDate, choice)
+  return sides.some((side) => isInMonth(row[`${side}StartDate`], choice))
+}
