@@ -6,6 +6,7 @@ export type Answer<T = object> = ({ success: true } & T) | Failed
 export interface IpcApiRequest {
   method: string
   url: string
+  /** Sent as JSON; `FormParts` as a form. */
   data?: unknown
   headers?: Record<string, string>
   timeout?: number
@@ -24,6 +25,10 @@ export interface UploadFileEntry {
   originalSize: number
   base64Size: number
   fileData: string
+}
+/** A form, its parts in the order in which they are sent; several may have one name. */
+export interface FormParts {
+  formParts: [name: string, value: string | UploadFileEntry][]
 }
 export interface UploadRequest {
   /** Chooses the server's path: "orderImages", "stock", "recipients" ... */

@@ -57,6 +57,14 @@ test('a changed order is stored with what a colleague changed meanwhile; a refus
   expect(await stored()).toMatchObject({ phone1: '01033334444', email: 'colleague@example.kr' })
 })
 
+test('a memo whose answer is lost is stored once', async () => {
+  await orderPage().getByPlaceholder(/메모/).last().fill('기기 점검 요청')
+  await program.next(`POST /comment/${orderId}`, { lost: true })
+  await button('입력').click()
+  await orderPage().locator('.MemoHistoryItem').getByText('기기 점검 요청').waitFor()
+  expect((await ask('GET', `/comment/${orderId}`)).comment).toHaveLength(1)
+})
+
 test('the first claim is entered once, though its answer is lost', async () => {
   const { page } = program
   await page.getByRole('button', { name: /^1?\s*청구 정보 입력/ }).click()

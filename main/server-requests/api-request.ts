@@ -1,6 +1,7 @@
-import type { IpcApiRequest, IpcApiResponse } from '@bridge'
+import type { FormParts, IpcApiRequest, IpcApiResponse } from '@bridge'
 import { apiBase, serverReady } from '../central-server'
 import { handle } from '../channels'
+import { multipart } from './form'
 import { failureRecord, request } from './http'
 
 const DEFAULT_TIMEOUT = 30_000
@@ -19,11 +20,15 @@ export async function apiRequest({
     const verb = String(method || 'get').toUpperCase()
     const sent = new Headers({ 'Content-Type': 'application/json' })
     for (const [name, value] of Object.entries(headers ?? {})) sent.set(name, String(value))
+    const form = (data as FormParts | null | undefined)?.formParts
+    // A form names its own type, with the boundary between its parts.
+    if (form) sent.delete('content-type')
     const hasBody = verb !== 'GET' && data !== undefined && data !== null
+    const text = () => (typeof data === 'string' ? data : JSON.stringify(data))
     const answer = await request(url, {
       method: verb,
       headers: sent,
-      body: hasBody ? (typeof data === 'string' ? data : JSON.stringify(data)) : undefined,
+      body: form ? multipart(form) : hasBody ? text() : undefined,
       timeout: timeout || DEFAULT_TIMEOUT,
     })
     return { success: true, ...answer }

@@ -65,6 +65,22 @@ test('a request carries method, headers and body, and brings back status, header
   expect((await ask('api-request', { method: 'GET', url: base, data: { a: 1 } })).data.body).toBe('')
 })
 
+test('a form goes out once, its files under one name, even where the line breaks while it is kept open', async () => {
+  const names: string[][] = []
+  respond = async ({ headers }, body, response) => {
+    const type = { 'Content-Type': headers['content-type']! }
+    const form = await new Response(new Uint8Array(body), { headers: type }).formData()
+    names.push(form.getAll('file').map((part) => (part as File).name))
+    if (names.length === 1) json(response, 200, {})
+    else response.destroy()
+  }
+  const other = { ...file, fileName: '둘째.pdf' }
+  const data = { formParts: [['file', file] as const, ['file', other] as const] }
+  const send = () => ask('api-request', { method: 'post', url: base, data })
+  expect([await send(), await send()]).toMatchObject([{ success: true }, { success: false, status: null }])
+  expect(names).toEqual(Array(2).fill(['처방전 1.pdf', '둘째.pdf']))
+})
+
 test('a refusal, a silent server and a closed port can be told apart', async () => {
   respond = (_request, _body, response) => json(response, 409, { message: '이미 대여 중' })
   expect(await ask('api-request', { method: 'put', url: base })).toEqual({

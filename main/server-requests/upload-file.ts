@@ -1,7 +1,7 @@
-import type { IpcApiResponse, UploadFileEntry, UploadRequest } from '@bridge'
+import type { IpcApiResponse, UploadRequest } from '@bridge'
 import { apiBase } from '../central-server'
 import { handle } from '../channels'
-import { decodeBase64 } from '../files/base64'
+import { multipart } from './form'
 import { failureRecord, request } from './http'
 
 const DOCUMENTS = '/documents/upload'
@@ -35,19 +35,6 @@ export function uploadTarget(type: string, config: UploadRequest['config'] = {})
   return { path: Object.hasOwn(filePaths, type) ? filePaths[type] : DOCUMENTS, timeout: FILE_TIMEOUT }
 }
 
-const isFile = (value: unknown): value is UploadFileEntry =>
-  typeof value === 'object' && value !== null && (value as UploadFileEntry).isFile === true
-
-function multipart(entries: UploadRequest['formData']) {
-  const form = new FormData()
-  for (const [field, value] of Object.entries(entries)) {
-    if (isFile(value))
-      form.append(field, new Blob([decodeBase64(value.fileData)], { type: value.fileType }), value.fileName)
-    else form.append(field, String(value ?? ''))
-  }
-  return form
-}
-
 export async function uploadFile({ type, formData, config = {} }: UploadRequest): Promise<IpcApiResponse> {
   try {
     const { path, timeout } = uploadTarget(type, config)
@@ -57,7 +44,7 @@ export async function uploadFile({ type, formData, config = {} }: UploadRequest)
     const answer = await request(apiBase() + path, {
       method: 'POST',
       headers,
-      body: asJson ? JSON.stringify(formData) : multipart(formData),
+      body: asJson ? JSON.stringify(formData) : multipart(Object.entries(formData)),
       timeout,
     })
     return { success: true, ...answer }

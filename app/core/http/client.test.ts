@@ -238,15 +238,20 @@ describe('forms in the desktop program', () => {
     })
   })
 
-  test.each(['processOcr', 'assistanceAnalyzeImage', 'uploadRecipientsExcel'])(
-    'files for %s arrive as files',
-    async (path) => {
-      const { data } = await $http.post(`${base}/api/${path}`, form())
-      const part = 'filename="처방전.pdf"\r\nContent-Type: application/pdf\r\n\r\n%PDF-1'
-      expect(data).toMatchObject({ body: expect.stringContaining(part) })
-      expect(host.uploadFile).not.toHaveBeenCalled()
-    },
-  )
+  test('any other form reaches the host with all its files, to be sent where the page says', async () => {
+    const data = form()
+    data.append('file', new File(['%PDF-2'], '신분증.pdf'))
+    const { data: reply } = await $http.post(`${base}/api/comment/7`, data)
+    const { formParts } = JSON.parse((reply as { body: string }).body)
+    const file = (fileName: string, text: string) =>
+      expect.objectContaining({ isFile: true, fileName, fileData: expect.stringContaining(btoa(text)) })
+    expect(formParts).toEqual([
+      ['memo', '확인'],
+      ['file', file('처방전.pdf', '%PDF-1')],
+      ['file', file('신분증.pdf', '%PDF-2')],
+    ])
+    expect(host.uploadFile).not.toHaveBeenCalled()
+  })
 
   test('a file that is too large is refused with its reason, once', async () => {
     const file = new File([], '스캔.pdf', { type: 'application/pdf' })

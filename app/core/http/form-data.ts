@@ -1,4 +1,4 @@
-import type { UploadFileEntry } from '@bridge/index'
+import type { FormParts, UploadFileEntry } from '@bridge/index'
 import { RefusedPayload } from './error'
 
 const MB = 1024 * 1024
@@ -68,21 +68,21 @@ export async function withSmallPictures(form: FormData): Promise<FormData> {
   return small
 }
 
-/** A form as the host's upload service takes it, its files as texts. */
-export async function uploadRecord(form: FormData): Promise<Record<string, unknown>> {
-  const entries = [...form].map(async ([name, value]) => {
+/** A form as it can cross the bridge, its files as texts. */
+export async function formParts(form: FormData): Promise<FormParts['formParts']> {
+  const entries = [...form].map(async ([name, value]): Promise<[string, string | UploadFileEntry]> => {
     if (typeof value === 'string') return [name, value]
     const isPicture = value.type.startsWith('image/')
     const what = isPicture ? '파일' : value.type === 'application/pdf' ? 'PDF 파일' : '비이미지 파일'
     refuseAbove(isPicture ? PAYLOAD_LIMIT : DOCUMENT_LIMIT, value, what)
     return [name, uploadEntry(value, await fileToBase64(value))]
   })
-  const record = Object.fromEntries(await Promise.all(entries))
-  const size = JSON.stringify(record).length
+  const parts = await Promise.all(entries)
+  const size = JSON.stringify(parts).length
   if (size > PAYLOAD_LIMIT) {
     throw new RefusedPayload(`전체 전송 데이터가 너무 큽니다: ${megabytes(size)}MB > 50MB`)
   }
-  return record
+  return parts
 }
 
 const uploadEntry = (file: File, fileData: string): UploadFileEntry => ({

@@ -1,25 +1,35 @@
-import type { IpcApiResponse } from '@bridge/index'
+import type { FormParts, IpcApiResponse } from '@bridge/index'
 import { desktop } from '../environment'
 import { createUnauthorizedError } from '../session/expired'
 import { storedToken } from '../session/token'
 import { decodeObject } from '../text-repair'
-import { sendDirectly } from './direct'
 import { HttpError, type HttpRequest, type HttpResponse } from './error'
-import { uploadRecord } from './form-data'
+import { formParts } from './form-data'
 import { sanitizeForIPC, withQuery } from './plain-data'
 import { uploadTarget, type UploadTarget } from './upload-road'
 
 /** How long an answer may take when the caller sets no limit. */
 export const DEFAULT_TIMEOUT = 30_000
+const FORM_TIMEOUT = 300_000
 
-/** Sends a request through the desktop program's host. */
+const asItIs = (data: unknown) => data
+
+/**
+ * Sends a request through the desktop program's host, forms too: where a line breaks, a browser sends once more by
+ * itself what may have arrived.
+ */
 export async function sendThroughHost(request: HttpRequest): Promise<HttpResponse> {
   try {
     if (!(request.data instanceof FormData)) {
-      return readAnswer(await callHost(request, request.data), request, 'API 요청 실패', decodeObject)
+      const reply = await callHost(request, sanitizeForIPC(request.data), DEFAULT_TIMEOUT)
+      return readAnswer(reply, request, 'API 요청 실패', decodeObject)
     }
+    const parts = await formParts(request.data)
     const target = uploadTarget(request.url, request.data)
-    return target ? await upload(request, request.data, target) : await sendDirectly(request)
+    const reply = target
+      ? await upload(request, parts, target)
+      : await callHost(request, { formParts: parts } satisfies FormParts, FORM_TIMEOUT)
+    return readAnswer(reply, request, '파일 업로드 실패', asItIs)
   } catch (error) {
     if (error instanceof HttpError) throw error
     const failure = new HttpError((error as Error)?.message || 'IPC 통신 실패', request, {
@@ -31,19 +41,20 @@ export async function sendThroughHost(request: HttpRequest): Promise<HttpRespons
   }
 }
 
-function callHost(request: HttpRequest, data: unknown): Promise<IpcApiResponse> {
+function callHost(request: HttpRequest, data: unknown, timeout: number): Promise<IpcApiResponse> {
   const url = withQuery(request.url, request.params)
   const headers = sanitizeForIPC(request.headers ?? {})
-  const timeout = request.timeout ?? DEFAULT_TIMEOUT
-  return desktop()!.apiRequest(request.method ?? 'get', url, sanitizeForIPC(data), headers, timeout)
+  return desktop()!.apiRequest(request.method ?? 'get', url, data, headers, request.timeout ?? timeout)
 }
 
-async function upload(request: HttpRequest, form: FormData, target: UploadTarget): Promise<HttpResponse> {
-  const record = await uploadRecord(form)
+function upload(
+  request: HttpRequest,
+  parts: FormParts['formParts'],
+  { type, config }: UploadTarget,
+): Promise<IpcApiResponse> {
   const token = storedToken()
   if (!token) throw createUnauthorizedError(request)
-  const reply = await desktop()!.uploadFile(target.type, record, { ...target.config, token })
-  return readAnswer(reply, request, '파일 업로드 실패', (data) => data)
+  return desktop()!.uploadFile(type, Object.fromEntries(parts), { ...config, token })
 }
 
 function readAnswer(

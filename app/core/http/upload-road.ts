@@ -1,4 +1,4 @@
-/** Forms that the desktop program's host posts; the page sends all others itself. */
+/** Forms for the host's upload service, which knows where they belong; all others go to the address that the page names. */
 const posted = [
   '/documents/upload',
   '/files/upload',

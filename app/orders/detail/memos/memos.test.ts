@@ -17,7 +17,7 @@ test('a memo that is not stored yet counts as typed, and none is deleted by a sl
     'GET /comment/:orderId': () => ({ comment: [{ num: 1, text: '첫 메모' }] }),
     'GET /getFeedback/:orderId': () => [],
     'POST /comment/:orderId': () => {
-      if (isRefused) throw refusal(500)
+      if (isRefused) throw refusal(409)
     },
   })
   const order = createOrder(7, {} as OrderNews)
@@ -28,6 +28,10 @@ test('a memo that is not stored yet counts as typed, and none is deleted by a sl
   isRefused = false
   await memos.send()
   expect([memos.text, order.isChanged]).toEqual(['', false])
+
+  memos.images = [new File(['x'], '기기.png')]
+  await memos.send()
+  expect([memos.images, asked.filter(([on]) => on.startsWith('POST')).length]).toEqual([[], 3])
 
   await memos.remove(1)
   expect(question).toHaveBeenCalledOnce()

@@ -5,9 +5,11 @@ import {
   $globalState,
   $getErrorMessage,
   ask,
+  createOnce,
   isReported,
   latest,
   reportFailure,
+  tellFailure,
   tellPage,
 } from '@/core'
 import type { StoredOrderState } from '../record/stored-order'
@@ -58,23 +60,42 @@ export function useMemos(order: StoredOrderState) {
   void load()
   void loadFeedbacks()
 
+  interface NewMemo {
+    text: string
+    manager: string
+    files: File[]
+    /** The memos before it. */
+    earlier: number[]
+  }
+  const store = createOnce(
+    async ({ earlier: _, ...memo }: NewMemo) => {
+      await ask('POST /comment/:orderId', { orderId: order.id, ...memo }, options)
+      return true
+    },
+    async ({ text, manager, files, earlier }) => {
+      const { comment } = await ask('GET /comment/:orderId', { orderId: order.id }, options)
+      const isIt = (memo: OrderMemo) =>
+        !earlier.includes(memo.num) &&
+        memo.manager === manager &&
+        (memo.text ?? '') === text &&
+        (memo.files?.length ?? 0) === files.length
+      return comment.some(isIt) || undefined
+    },
+  )
+
   async function send() {
-    if (!state.text.trim() || state.isSending) return
+    if ((!state.text.trim() && !state.images.length) || state.isSending) return
     state.isSending = true
     const [text, files] = [state.text, [...state.images]]
     try {
-      await ask('POST /comment/:orderId', {
-        orderId: order.id,
-        text,
-        manager: $globalState.manager_name,
-        files,
-      })
+      const earlier = state.memos.map((memo) => memo.num)
+      await store({ text, manager: $globalState.manager_name, files, earlier })
       // What was typed meanwhile is the next memo.
       if (state.text === text) state.text = ''
       state.images = state.images.filter((image) => !files.includes(image))
       await load()
     } catch (error) {
-      await reportFailure(error, '메모 저장 실패', '메모를 저장하지 못했습니다.')
+      await tellFailure(error, '메모를 저장하지 못했습니다.')
     } finally {
       state.isSending = false
     }

@@ -1,0 +1,16 @@
+import type { UploadFileEntry } from '@bridge'
+import { decodeBase64 } from '../files/base64'
+
+const isFile = (value: unknown): value is UploadFileEntry =>
+  typeof value === 'object' && value !== null && (value as UploadFileEntry).isFile === true
+
+/** The form that the page has taken apart to send it over the bridge. */
+export function multipart(parts: [name: string, value: unknown][]): FormData {
+  const form = new FormData()
+  for (const [name, value] of parts) {
+    if (isFile(value))
+      form.append(name, new Blob([decodeBase64(value.fileData)], { type: value.fileType }), value.fileName)
+    else form.append(name, String(value ?? ''))
+  }
+  return form
+}
