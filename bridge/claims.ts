@@ -27,7 +27,10 @@ export interface ClaimTask extends CrawlTask {
     /** `num` of the claim record. */
     claim_data_id?: string | number
   }
-  /** The user has been asked and wants it sent although it may have gone out before. */
+  /**
+   * True: the user has been asked and wants it sent although it may have gone out before. False: nobody is there to be
+   * asked, and such a claim stays. Left out, the program asks.
+   */
   sendAgain?: boolean
 }
 

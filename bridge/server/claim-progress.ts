@@ -1,4 +1,4 @@
-import { list, maybe, takes } from './path'
+import { list, maybe, record, takes } from './path'
 
 /** How claims move on: their stages, what the insurer said, and what its portal knew better. */
 export type ClaimType = 'oxygen' | 'diabetes' | 'assistance'
@@ -45,6 +45,19 @@ type AssistiveText =
   | 'receipt_type'
   | 'created_at'
 
+/** A claim of an automatic run that did not get through. */
+export interface AutomationFailure {
+  num: number
+  /** The claim's record; the order where a kind has one claim for each. */
+  patient_id: number
+  patient_name: string
+  order_id: number
+  failure_step: string
+  failure_reason: string
+  error_details?: unknown
+  created_at: string
+}
+
 /** A day of completion that is left out stays as it was; null clears it. */
 const stage = () =>
   takes<{ status: string; claimCompletedDate?: string | null }>().gives({
@@ -73,6 +86,21 @@ export const claimProgressPaths = {
     claimType: ClaimType
     step: string
   }>(),
+  /** Without a kind it is oxygen. */
+  'GET /automationFailure': takes<{ claimType?: ClaimType }>('companykey').gives({
+    data: record<{ failures?: AutomationFailure[] | null }>(),
+  }),
+  'POST /automationFailure': takes<{
+    patientId: number
+    patientName: string
+    orderId: number
+    failureStep: string
+    failureReason: string
+    errorDetails?: object
+    claimType?: ClaimType
+  }>('companykey').gives({ data: maybe<{ id?: number; insertId?: number }>() }),
+  'DELETE /automationFailure/:num': takes(),
+  'DELETE /automationFailure': takes<{ claimType?: ClaimType }>('companykey'),
   'PUT /assistancePrescriptionData/:orderId': takes<Record<string, unknown>>(),
   'PUT /assistancePurchaseData/:orderId': takes<Record<string, unknown>>(),
 }

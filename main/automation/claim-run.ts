@@ -23,8 +23,8 @@ export async function runClaim(
   const way = { begun: false }
   try {
     const earlier = key ? earlierSent(key) : undefined
-    if (earlier && !task.sendAgain && !(await wantsItAgain(task, earlier, signal)))
-      return signal.aborted ? stopped() : { ...notSent(NOT_AGAIN), alreadySent: true }
+    const mayGo = !earlier || (task.sendAgain ?? (await wantsItAgain(task, earlier, signal)))
+    if (!mayGo) return signal.aborted ? stopped() : { ...notSent(NOT_AGAIN), alreadySent: true }
 
     const sending = () => {
       if (key) rememberSent(key, false)

@@ -16,6 +16,16 @@ export interface ClaimJob {
   info: CrawlClientInfo
   products: CrawlProduct[]
   files: readonly ClaimFile[]
+  /** The claim's own certificate, where it has one; else the company's signs. */
+  certificate?: { name: string; password: string }
+  /** One of many that go out while nobody looks: its papers are ready, and nothing is asked. */
+  unattended?: {
+    /** Names the run, and the folder of its papers. */
+    id: string
+    paths: readonly string[]
+    /** Also where it may have gone out before. */
+    sendAgain: boolean
+  }
 }
 
 export type ClaimEnd =
@@ -70,26 +80,27 @@ async function sendClaim(job: ClaimJob): Promise<ClaimEnd> {
     const { patient, step } = claimRun.running
     return { outcome: 'not-sent', error: `${patient}님의 ${step}이(가) 아직 진행 중입니다.` }
   }
-  const { kind, step, orderId, patient, claim } = job
-  const id = crypto.randomUUID()
+  const { kind, step, orderId, patient, claim, unattended } = job
+  const id = unattended?.id ?? crypto.randomUUID()
   const run = { id, kind, step, orderId, claimDataId: claim.num, patient, companyKey: companyKey() }
   claimRun.running = run
   try {
-    const files = await prepareCrawlingFiles(job.files, id)
-    if (!(await confirmCrawlingFiles(job.files.length, files))) return { outcome: 'given-up' }
+    const paths = unattended?.paths ?? (await attach(job.files, id))
+    if (!paths) return { outcome: 'given-up' }
     const task = {
       claimId: id,
       type: taskTypeOf(kind, step),
-      certificateName: $globalState.company_certificate_id,
-      cert_password: $globalState.company_certificate_pw,
+      certificateName: job.certificate?.name ?? $globalState.company_certificate_id,
+      cert_password: job.certificate?.password ?? $globalState.company_certificate_pw,
       client_info: toRaw(job.info),
       rental_info: { company_key: companyKey(), order_id: orderId, claim_data_id: claim.num },
       products: toRaw(job.products),
-      files: files.saved.map(({ path }) => path),
+      files: paths,
+      sendAgain: unattended?.sendAgain,
     }
     keep([...begun(), run])
     const result = (await host.startCrawling(JSON.parse(JSON.stringify(task)))) as ClaimResult
-    return await endOf(result, job)
+    return await endOf(result, job, run.companyKey)
   } catch (error) {
     // Whether it went out, nobody can say any more.
     const text = `${(error as Error).message}\n공단 청구내역에서 접수 여부를 확인해 주세요.`
@@ -99,13 +110,23 @@ async function sendClaim(job: ClaimJob): Promise<ClaimEnd> {
   }
 }
 
-async function endOf(result: ClaimResult, { kind, step, orderId, claim }: ClaimJob): Promise<ClaimEnd> {
+/** Null: the user would rather look after the papers that are missing. */
+async function attach(files: readonly ClaimFile[], id: string): Promise<string[] | null> {
+  const prepared = await prepareCrawlingFiles(files, id)
+  const isWanted = await confirmCrawlingFiles(files.length, prepared)
+  return isWanted ? prepared.saved.map(({ path }) => path) : null
+}
+
+async function endOf(result: ClaimResult, job: ClaimJob, company: string | number): Promise<ClaimEnd> {
+  const { kind, step, orderId, claim } = job
   if (result.outcome !== 'done') {
     if (result.isPatientNotRegistered) return { outcome: 'not-registered' }
     return { outcome: result.outcome, error: result.error }
   }
   const accepted = { orderId, claimDataId: claim.num, claimType: kind, step }
-  const isRecorded = await recordAccepted(accepted)
+  const isRecorded = await recordAccepted(accepted, company)
+  // Whoever sends many tells the pages once.
+  if (job.unattended) return { outcome: 'done', isRecorded, result }
   tellPage('refresh-oxygen-patients', {})
   if (kind === 'oxygen' && step === '청구등록') tellPage('refresh-oxygen-history')
   return { outcome: 'done', isRecorded, result }

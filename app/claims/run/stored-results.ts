@@ -11,21 +11,23 @@ export interface AcceptedClaim {
 }
 
 const PAUSE_MS = 1500
-const key = () => `acceptedClaims_${companyKey()}`
+const key = (company: string | number) => `acceptedClaims_${company}`
 const isSame = (one: AcceptedClaim, other: AcceptedClaim) =>
   one.claimDataId === other.claimDataId && one.claimType === other.claimType && one.step === other.step
 
 /** Accepted claims of this company that the server does not know of yet; they outlive a restart. */
-export function unrecordedClaims(): AcceptedClaim[] {
+export function unrecordedClaims(company: string | number = companyKey()): AcceptedClaim[] {
   try {
-    const kept: unknown = JSON.parse(localStorage.getItem(key()) ?? '[]')
+    const kept: unknown = JSON.parse(localStorage.getItem(key(company)) ?? '[]')
     return Array.isArray(kept) ? kept : []
   } catch {
     return []
   }
 }
-const keep = (claims: AcceptedClaim[]) =>
-  claims.length ? localStorage.setItem(key(), JSON.stringify(claims)) : localStorage.removeItem(key())
+const keep = (claims: AcceptedClaim[], company: string | number = companyKey()) =>
+  claims.length
+    ? localStorage.setItem(key(company), JSON.stringify(claims))
+    : localStorage.removeItem(key(company))
 
 async function store(claim: AcceptedClaim): Promise<boolean> {
   try {
@@ -38,12 +40,16 @@ async function store(claim: AcceptedClaim): Promise<boolean> {
   return true
 }
 
-/** Tells the server; true when it knows. Otherwise the next look at the claim, or the next start, tells it again. */
-export async function recordAccepted(claim: AcceptedClaim): Promise<boolean> {
-  keep([...unrecordedClaims().filter((other) => !isSame(other, claim)), claim])
+/**
+ * Tells the server; true when it knows. Otherwise the next look at the claim, or the next start, tells it again; where
+ * somebody of another company has signed in meanwhile, the next one of its own company does.
+ */
+export async function recordAccepted(claim: AcceptedClaim, company = companyKey()): Promise<boolean> {
+  keep([...unrecordedClaims(company).filter((other) => !isSame(other, claim)), claim], company)
+  if (company !== companyKey()) return false
   if (await store(claim)) return true
   await new Promise((resolve) => setTimeout(resolve, PAUSE_MS))
-  return store(claim)
+  return company === companyKey() && store(claim)
 }
 
 /** Tells the server what it could not hear before. */

@@ -2,8 +2,20 @@
  * What outlives the user in the page's storage. Names that end in "_" stand for every key that begins so.
  * A logout leaves nothing that tells of the user's work; an expired session also keeps unfinished work.
  */
-const KEPT_ALWAYS = ['dismissedNotiIds_', 'careDashboardCardVisibility', 'oxygenCareViewMode']
-const KEPT_ON_LOGIN_PAGE = ['lastPrescriptionCheck_', 'bulkOrder_', 'orderForm_', 'contract_bank_info_']
+const KEPT_ALWAYS = [
+  'dismissedNotiIds_',
+  'careDashboardCardVisibility',
+  'oxygenCareViewMode',
+  // Numbers alone. Without them a claim that the insurer has accepted would go out again.
+  'acceptedClaims_',
+]
+const KEPT_ON_LOGIN_PAGE = [
+  'lastPrescriptionCheck_',
+  'bulkOrder_',
+  'orderForm_',
+  'contract_bank_info_',
+  'claimsBegun',
+]
 
 export type PurgeReason = 'logout' | 'login-page'
 

@@ -1,0 +1,114 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { ClaimTask } from '@bridge/index'
+import { session } from '@/core'
+import { fakeServer, refusal, silence } from '@/testing/fake-server'
+import { claimRun } from '../run/claim-run'
+import { unrecordedClaims } from '../run/stored-results'
+import { claimBatch, type BatchClaim } from './claim-batch'
+import { automationFailures } from './failures'
+
+const claim = (id: number, more: Partial<BatchClaim> = {}): BatchClaim => ({
+  ...{ kind: 'oxygen', step: '청구등록', id, orderId: id * 10, name: `환자${id}` },
+  papers: { id: `run-${id}`, paths: [] },
+  read: async () => ({ claim: { num: id }, info: { name: '' }, products: [] }),
+  ...more,
+})
+const states = () => claimBatch.patients.map(({ status }) => status)
+
+let answer: (task: ClaimTask) => object | Promise<object>
+let tasks: ClaimTask[]
+let recorded: unknown[]
+let server: Parameters<typeof fakeServer>[0]
+
+beforeEach(() => {
+  ;[tasks, recorded] = [[], []]
+  answer = () => ({ success: true, outcome: 'done' })
+  localStorage.clear()
+  vi.useFakeTimers({ shouldAdvanceTime: true, advanceTimeDelta: 500 })
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  window.DesktopBridge = {
+    isDesktop: true,
+    startCrawling: async (task: ClaimTask) => (tasks.push(task), answer(task)),
+    stopCrawling: async () => ({ success: true }),
+  } as never
+  server = {
+    'POST /claimCrawlResult': ({ claimDataId }) => void recorded.push(claimDataId),
+    'POST /automationFailure': () => ({ data: { id: 9 } }),
+  }
+  fakeServer(server)
+})
+afterEach(() => {
+  session.number++
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+  window.DesktopBridge = undefined
+})
+
+const run = (...claims: BatchClaim[]) => {
+  const release = claimBatch.hold()
+  return release ? claimBatch.start(claims).finally(release) : Promise.reject(new Error('refused'))
+}
+
+test('each patient is reported as it went, and a failure stops nobody else', async () => {
+  answer = ({ claimId }) =>
+    claimId === 'run-2'
+      ? { success: false, outcome: 'refused', error: '자격이 없습니다' }
+      : { success: true, outcome: 'done' }
+  const finished = { read: async () => '이미 청구완료되었습니다.' }
+  await run(claim(1), claim(2), claim(1), claim(3, finished), claim(4))
+  expect(states()).toEqual(['success', 'fail', 'skipped', 'success'])
+  expect([recorded, tasks.length]).toEqual([[1, 4], 3])
+  const { active, total, completed, failed } = claimBatch
+  expect([active, total, completed, failed]).toEqual([false, 3, 2, 1])
+  expect(automationFailures.of.oxygen).toMatchObject([
+    { num: 9, patient_id: 2, failure_reason: '자격이 없습니다' },
+  ])
+  expect(tasks.every(({ sendAgain }) => sendAgain === false)).toBe(true)
+})
+
+test('what the insurer accepted while our server was away is remembered, not offered again', async () => {
+  server['POST /claimCrawlResult'] = () => {
+    throw silence()
+  }
+  server['POST /automationFailure'] = () => {
+    throw refusal(502)
+  }
+  await run(claim(1))
+  expect(claimBatch.patients[0]).toMatchObject({
+    status: 'fail',
+    reason: expect.stringContaining('다시 청구하지 마세요'),
+  })
+  expect(unrecordedClaims()).toMatchObject([{ claimDataId: 1 }])
+  expect(automationFailures.of.oxygen).toMatchObject([{ patient_id: 1, local_only: true }])
+})
+
+test('a stopped run sends nobody else, and does not end the next one', async () => {
+  let end = (_: object) => {}
+  answer = () => new Promise<object>((resolve) => (end = resolve))
+  const first = run(claim(1), claim(2))
+  await vi.waitFor(() => expect(tasks).toHaveLength(1))
+  expect(claimBatch.hold()).toBeNull()
+  await claimBatch.stop()
+  const second = run(claim(3))
+  end({ success: false, outcome: 'stopped', error: '중지했습니다' })
+  await first
+  expect(claimBatch.active).toBe(true)
+  await vi.waitFor(() => expect(tasks).toHaveLength(2))
+  end({ success: true, outcome: 'done' })
+  await second
+  expect([tasks.map(({ claimId }) => claimId), recorded]).toEqual([['run-1', 'run-3'], [3]])
+  expect([states(), claimBatch.active, claimRun.running]).toEqual([['success'], false, null])
+})
+
+test('with its user the run is gone', async () => {
+  let end = (_: object) => {}
+  answer = () => new Promise<object>((resolve) => (end = resolve))
+  const first = run(claim(1), claim(2))
+  await vi.waitFor(() => expect(tasks).toHaveLength(1))
+  session.number++
+  expect([claimBatch.active, claimBatch.patients]).toEqual([false, []])
+  end({ success: true, outcome: 'done' })
+  await first
+  expect(tasks).toHaveLength(1)
+})

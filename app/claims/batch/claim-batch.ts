@@ -1,0 +1,157 @@
+import { computed, reactive, watch } from 'vue'
+import { $notify, $toast, session, tellPage } from '@/core'
+import type { ClaimKind } from '../kinds'
+import { claimRun, type ClaimEnd, type ClaimJob } from '../run/claim-run'
+import type { ClaimRunStep } from '../run/claim-task'
+import { saveFailure } from './failures'
+
+/** One claim of a run of many. */
+export interface BatchClaim {
+  kind: ClaimKind
+  step: ClaimRunStep
+  /** The number of its record: in however many folders it lies, it goes out once. */
+  id: number
+  orderId: number
+  name: string
+  /** Its papers as the host keeps them, and the name of their folder. */
+  papers: { id: string; paths: readonly string[] }
+  /** Also where it may have gone out before: the user has been asked. */
+  sendAgain?: boolean
+  /** Reads the claim as it stands when its turn comes; a text says why it must not go any more. */
+  read(): Promise<Pick<ClaimJob, 'claim' | 'info' | 'products' | 'certificate'> | string>
+  /** The insurer has accepted it, and our server knows. */
+  onDone?(): void
+}
+
+export interface BatchPatient {
+  id: number
+  name: string
+  step: ClaimRunStep
+  /** "skipped": it was not sent, because it must not be any more. */
+  status: 'waiting' | 'processing' | 'success' | 'fail' | 'skipped'
+  reason?: string
+}
+
+/** The insurer's portal gets a breath between two claims. */
+const PAUSE_MS = 500
+const UNRECORDED =
+  '공단 접수는 끝났고 청구 단계만 저장하지 못했습니다. 연결되면 자동으로 반영하니 다시 청구하지 마세요.'
+
+const count = (...states: BatchPatient['status'][]) =>
+  claimBatch.patients.filter(({ status }) => states.includes(status)).length
+
+/** A run of many claims. There is one for the whole program, and it goes on when its page is left. */
+export const claimBatch = reactive({
+  /** From the first preparation to the end: no page can begin another run. */
+  active: false,
+  /** The panel with the patients stands until it has been seen. */
+  visible: false,
+  patients: [] as BatchPatient[],
+  total: computed((): number => claimBatch.patients.length - count('skipped')),
+  completed: computed((): number => count('success')),
+  failed: computed((): number => count('fail')),
+  hold,
+  start,
+  stop,
+})
+
+/** Each run has a mark of its own, so that one that was stopped changes nothing of the next. */
+let current: symbol | null = null
+
+/** Takes the place for a run that is still being prepared; answers what gives it back, or null when there is a run. */
+function hold(): (() => void) | null {
+  if (claimBatch.active) return null
+  const mark = (current = Symbol('run'))
+  claimBatch.active = true
+  return () => {
+    if (current === mark) [current, claimBatch.active] = [null, false]
+  }
+}
+
+/** Sends them one after the other, and answers when the last one has ended. The place has been held before. */
+async function start(claims: readonly BatchClaim[]): Promise<void> {
+  const mark = current
+  const isMine = () => mark !== null && current === mark
+  if (!isMine()) return
+  const chosen = [...new Map(claims.map((claim) => [`${claim.kind} ${claim.id}`, claim])).values()]
+  claimBatch.patients = chosen.map(({ id, name, step }) => ({ id, name, step, status: 'waiting' }))
+  claimBatch.visible = true
+  const patients = claimBatch.patients
+  for (const [index, claim] of chosen.entries()) {
+    if (index) await pause(PAUSE_MS)
+    await portalIsFree(isMine)
+    if (!isMine()) break
+    const patient = patients[index]
+    patient.status = 'processing'
+    Object.assign(patient, await sendOne(claim, isMine))
+  }
+  tellPage('refresh-oxygen-patients', {})
+  if (chosen.some(({ kind, step }) => kind === 'oxygen' && step === '청구등록'))
+    tellPage('refresh-oxygen-history')
+  if (!isMine()) return
+  ;[current, claimBatch.active] = [null, false]
+  $notify('success', '청구 자동화가 완료되었습니다')
+}
+
+/** Ends the run: what is under way is broken off, and the rest stays as it is. */
+async function stop(): Promise<void> {
+  if (!claimBatch.active) return
+  const sending = claimBatch.patients.some(({ status }) => status === 'processing')
+  ;[current, claimBatch.active, claimBatch.visible] = [null, false, false]
+  $notify('warning', '청구 자동화가 중지되었습니다')
+  if (sending) await claimRun.stop()
+}
+
+// A run belongs to whoever began it: the next user neither sees it nor pays for it.
+watch(
+  () => session.number,
+  () => {
+    current = null
+    Object.assign(claimBatch, { active: false, visible: false, patients: [] })
+  },
+  { flush: 'sync' },
+)
+
+const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
+
+/** A claim that somebody sends from its order meanwhile goes first. */
+async function portalIsFree(isWaiting: () => boolean): Promise<void> {
+  while (claimRun.running && isWaiting()) await pause(PAUSE_MS)
+}
+
+async function sendOne(
+  claim: BatchClaim,
+  isMine: () => boolean,
+): Promise<Pick<BatchPatient, 'status' | 'reason'>> {
+  const { kind, step, orderId, name, papers, sendAgain = false } = claim
+  const whose = `${name}님의 ${step}이`
+  const begun = Date.now()
+  const fail = async (reason: string) => {
+    $notify('error', `${whose} 실패했습니다`)
+    await saveFailure(claim, reason, Date.now() - begun)
+    return { status: 'fail', reason } as const
+  }
+  try {
+    const read = await claim.read()
+    if (typeof read === 'string') return { status: 'skipped', reason: read }
+    if (!isMine()) return { status: 'waiting' }
+    $toast.info(`${whose} 시작되었습니다`)
+    const end = await claimRun.send({
+      ...{ kind, step, orderId, patient: name, files: [], ...read },
+      unattended: { ...papers, sendAgain },
+    })
+    if (end.outcome !== 'done') return await fail(reasonOf(end))
+    if (!end.isRecorded) return await fail(UNRECORDED)
+    if (step === '청구등록') tellPage('claim-display-status-completed', { orderIds: [orderId] })
+    claim.onDone?.()
+    $notify('success', `${whose} 완료되었습니다`)
+    return { status: 'success' }
+  } catch (error) {
+    return await fail((error as Error).message || '실행 실패')
+  }
+}
+
+function reasonOf(end: Exclude<ClaimEnd, { outcome: 'done' }>): string {
+  if (end.outcome === 'not-registered') return '아직 환자 등록이 되지 않았습니다. 환자 등록이 필요합니다.'
+  return ('error' in end && end.error) || '크롤링 실패'
+}

@@ -1,0 +1,93 @@
+import { reactive, watch } from 'vue'
+import type { AutomationFailure } from '@bridge/server'
+import { $dialog, $globalState, ask, onlyNewest, reportFailure, session } from '@/core'
+import type { ClaimKind } from '../kinds'
+import { taskTypeOf } from '../run/claim-task'
+import type { BatchClaim } from './claim-batch'
+
+/** A claim that did not get through; `local_only` while the server has not taken it. */
+export type FailureEntry = AutomationFailure & { local_only?: true }
+
+const noEntries = (): Record<ClaimKind, FailureEntry[]> => ({ oxygen: [], diabetes: [], assistance: [] })
+const newest = { oxygen: onlyNewest(), diabetes: onlyNewest(), assistance: onlyNewest() }
+/** Oxygen is what the server means without a word. */
+const named = (kind: ClaimKind) => (kind === 'oxygen' ? {} : { claimType: kind })
+
+/** What automatic runs could not claim, for all boards: each reads the list of its kind. */
+export const automationFailures = reactive({
+  of: noEntries(),
+  load,
+  remove,
+  clear,
+})
+watch(
+  () => session.number,
+  () => (automationFailures.of = noEntries()),
+  { flush: 'sync' },
+)
+
+async function load(kind: ClaimKind): Promise<void> {
+  const signal = newest[kind]()
+  try {
+    const { data } = await ask('GET /automationFailure', named(kind), { silent: true, signal })
+    automationFailures.of[kind] = data.failures ?? []
+  } catch (error) {
+    if (signal.aborted) return
+    console.error('실패 목록 로드 실패:', (error as Error).message)
+    automationFailures.of[kind] = []
+  }
+}
+
+/** Never fails: what the server does not take stands in the list until it is read anew. */
+export async function saveFailure(claim: BatchClaim, reason: string, ms: number): Promise<void> {
+  const { kind, step, id, name, orderId, papers } = claim
+  const failure = { patientId: id, patientName: name, orderId, failureStep: step, failureReason: reason }
+  const errorDetails = {
+    claimId: papers.id,
+    taskType: taskTypeOf(kind, step),
+    certificateName: $globalState.company_certificate_id || 'N/A',
+    // The record says whose they are; a log needs no copy.
+    residentNumber: '******-*******',
+    phone: '***-****-****',
+    timestamp: new Date().toISOString(),
+    type: 'crawling_error',
+    message: reason,
+    duration: (ms / 1000).toFixed(1),
+  }
+  const list = automationFailures.of[kind]
+  const entry = {
+    ...{ num: Date.now(), patient_id: id, patient_name: name, order_id: orderId, failure_step: step },
+    ...{ failure_reason: reason, error_details: errorDetails, created_at: new Date().toISOString() },
+  }
+  try {
+    const { data } = await ask(
+      'POST /automationFailure',
+      { ...failure, errorDetails, ...named(kind) },
+      { silent: true },
+    )
+    list.push({ ...entry, num: data?.id ?? data?.insertId ?? entry.num })
+  } catch (error) {
+    console.error('실패 목록 저장 실패:', (error as Error).message)
+    list.push({ ...entry, local_only: true })
+  }
+}
+
+async function remove(kind: ClaimKind, entry: FailureEntry): Promise<void> {
+  try {
+    if (!entry.local_only) await ask('DELETE /automationFailure/:num', { num: entry.num }, { silent: true })
+  } catch (error) {
+    return void (await reportFailure(error, '삭제 실패', '실패 목록 삭제에 실패했습니다.'))
+  }
+  automationFailures.of[kind] = automationFailures.of[kind].filter(({ num }) => num !== entry.num)
+  await $dialog.alert('success', '삭제 완료', '실패 내역이 삭제되었습니다.', { closeAfterMs: 2000 })
+}
+
+async function clear(kind: ClaimKind): Promise<void> {
+  try {
+    await ask('DELETE /automationFailure', named(kind), { silent: true })
+  } catch (error) {
+    return void (await reportFailure(error, '삭제 실패', '전체 실패 목록 삭제에 실패했습니다.'))
+  }
+  automationFailures.of[kind] = []
+  await $dialog.alert('success', '삭제 완료', '모든 실패 내역이 삭제되었습니다.', { button: '확인' })
+}
