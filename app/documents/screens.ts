@@ -1,3 +1,5 @@
+import type { StoredLine } from '@bridge/server'
+
 /** An order as papers and messages are made of it. */
 export interface PaperOrder {
   orderId: number
@@ -22,11 +24,44 @@ interface PaperFile {
 /** A finished paper is filed with the order's documents. */
 type Registers = { onRegisterPdf?: (pdf: File) => unknown }
 
+/** An oxygen claim for which documents can be issued, and what its order says. Days are "YYYY-MM-DD", "" is none. */
+export interface BulkIssuanceRow
+  extends IssuanceTexts, Partial<Record<'address' | 'email' | 'orderDate' | 'memo', string>> {
+  claimType: 'oxygen'
+  orderId: number
+  /** The number of the claim. */
+  num: number
+  deliveryStatus?: number | string
+  rentalStatus?: number | string
+  totalAmount?: number | string
+  products?: readonly StoredLine[]
+}
+type IssuanceTexts = Record<
+  | 'name'
+  | 'phone'
+  | 'residentNumber'
+  /** The patient's type. */
+  | 'customerType'
+  | 'receiptType'
+  | `${'home' | 'mobile'}${'Count' | 'OxygenNumber' | 'StartDate' | 'EndDate'}`
+  | `taxInvoice${'' | 'Amount' | 'Date'}${'' | '2'}`
+  | 'cashReceipt'
+  | 'cashReceipt2'
+  | 'cashReceiptAmount'
+  | 'cashReceiptDate',
+  string
+>
+
 /** The screens of this area, what they are given and what they answer. */
 declare module '@/core/screens' {
   interface Screens {
     'document-issuance': (props?: PaperOrder & { claimId?: number }) => void
-    'bulk-issuance': () => void
+    /** Tax invoices and cash receipts for many claims: `openBulkIssuance` of the claims makes the rows. */
+    'bulk-issuance': (props: {
+      rows: readonly BulkIssuanceRow[]
+      /** After every run, also one that failed halfway. */
+      onIssued?: () => void
+    }) => void
     'order-documents': (props: PaperOrder & Registers) => void
     /** Registers a patient: faxes the papers to a branch of the insurer. */
     'branch-fax': (props: {

@@ -250,12 +250,4 @@ export const claimPaths = {
   'POST /diabetesAnalyzePrescription': takes<{ file: File }>('companykey', { sends: 'form' }).gives({
     data: list<RecognisedField>(),
   }),
-  'POST /claimGroup': takes<{
-    oxygenDataId: number
-    /** "monthly", "basic" or "folder". */
-    groupType: string
-    claimMonth?: number | null
-    claimYear?: number | null
-    folderId?: number
-  }>('companykey'),
 }

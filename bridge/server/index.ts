@@ -1,4 +1,5 @@
 import { afterSalesPaths } from './after-sales'
+import { claimGroupPaths } from './claim-groups'
 import { claimProgressPaths } from './claim-progress'
 import { claimPaths } from './claims'
 import { clientPaths } from './clients'
@@ -15,6 +16,7 @@ import { workbookPaths } from './workbooks'
 /** Every path of the central server that the page asks. */
 export const serverPaths = {
   ...afterSalesPaths,
+  ...claimGroupPaths,
   ...claimProgressPaths,
   ...claimPaths,
   ...clientPaths,
@@ -46,6 +48,7 @@ export type Input<On extends PathName> = Paths[On]['takes'] & {
 export type Reply<On extends PathName> = Paths[On]['reply']
 
 export type * from './after-sales'
+export type * from './claim-groups'
 export type * from './claim-progress'
 export type * from './claims'
 export type * from './clients'

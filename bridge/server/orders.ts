@@ -317,6 +317,14 @@ export const orderPaths = {
     status_cnt: list<number>(),
   }),
   'GET /orderDetail/:id': takes().gives({ order: record<StoredOrder>(), products: list<StoredLine>() }),
+  /** At most a hundred orders; those that are gone are missing. */
+  'POST /orderDetailsBatch': takes<{ orderIds: number[] }>().gives({
+    data: list<{
+      orderId: number
+      order?: (StoredOrder & { memo?: string | null; total_amount?: number | string | null }) | null
+      products?: StoredLine[] | null
+    }>(),
+  }),
   /**
    * A short stock refuses nothing, it warns. 409 is a shop order number that is known. An order whose `order_key` is
    * known is answered as `existing` and stays as it is.

@@ -1,0 +1,89 @@
+import { ask, failureReason, isReported, openScreen, queue, whileBusy, $dialog } from '@/core'
+import type { BulkIssuanceRow } from '@/documents'
+
+const TEXTS = [
+  ...(['name', 'phone', 'receiptType', 'homeCount', 'mobileCount'] as const),
+  ...(['homeOxygenNumber', 'mobileOxygenNumber'] as const),
+  ...(['homeStartDate', 'homeEndDate', 'mobileStartDate', 'mobileEndDate'] as const),
+  ...(['taxInvoice', 'taxInvoiceAmount', 'taxInvoiceDate'] as const),
+  ...(['taxInvoice2', 'taxInvoiceAmount2', 'taxInvoiceDate2'] as const),
+  ...(['cashReceipt', 'cashReceipt2', 'cashReceiptAmount', 'cashReceiptDate'] as const),
+]
+type Text = (typeof TEXTS)[number]
+
+/** What boards know of a claim. */
+export interface IssuableClaim extends Partial<Record<Text, unknown>> {
+  id: number
+  orderId: number | null
+  number: string
+  status: string
+  patientType: string
+}
+
+const STAGES = ['환자등록', '위임내역등록', '청구등록']
+const ORDERS_AT_ONCE = 100
+
+/** One row for each claim that can still need documents, however often it stands in a list. */
+export function issuanceRows(
+  claims: readonly IssuableClaim[],
+  basicTypes: readonly string[],
+): BulkIssuanceRow[] {
+  const due = claims.filter(({ status, patientType }) =>
+    basicTypes.includes(patientType.trim()) ? status !== '청구완료' : STAGES.includes(status),
+  )
+  return [...new Map(due.map((claim) => [claim.id, claim])).values()].map((claim) => ({
+    ...(Object.fromEntries(TEXTS.map((name) => [name, String(claim[name] ?? '')])) as Record<Text, string>),
+    claimType: 'oxygen',
+    orderId: claim.orderId ?? 0,
+    num: claim.id,
+    residentNumber: claim.number,
+    customerType: claim.patientType,
+  }))
+}
+
+/** The rows with what their orders say: addresses, lines and sums, on which prices rest. */
+export async function withOrders(rows: readonly BulkIssuanceRow[]): Promise<BulkIssuanceRow[]> {
+  const ids = [...new Set(rows.map(({ orderId }) => orderId).filter(Boolean))]
+  const parts = Array.from({ length: Math.ceil(ids.length / ORDERS_AT_ONCE) }, (_, part) =>
+    ids.slice(part * ORDERS_AT_ONCE, (part + 1) * ORDERS_AT_ONCE),
+  )
+  const inTurn = queue(3)
+  const read = (orderIds: number[]) => ask('POST /orderDetailsBatch', { orderIds }, { silent: true })
+  const replies = await Promise.all(parts.map((part) => inTurn(() => read(part))))
+  const orders = new Map(replies.flatMap(({ data }) => data).map((entry) => [Number(entry.orderId), entry]))
+  return rows.map((row) => {
+    const { order, products } = orders.get(Number(row.orderId)) ?? {}
+    if (!order) return row
+    return {
+      ...row,
+      address: order.address ?? '',
+      email: order.email ?? '',
+      deliveryStatus: order.delivery_status ?? '',
+      rentalStatus: order.rental_status ?? '',
+      orderDate: order.created_at ?? '',
+      memo: order.memo ?? '',
+      totalAmount: order.total_amount ?? '',
+      products: products ?? [],
+    }
+  })
+}
+
+/**
+ * Opens the issuance of tax invoices and cash receipts for many claims; `basicTypes` are the patient types whose claims
+ * are issued for in every stage. It opens with whole rows only: without its order a row would have other prices.
+ */
+export async function openBulkIssuance(
+  claims: readonly IssuableClaim[],
+  { basicTypes, onIssued }: { basicTypes: readonly string[]; onIssued: () => void },
+): Promise<void> {
+  try {
+    const rows = await whileBusy('대량 발행 준비 중...', '주문서 정보를 불러오고 있습니다.', () =>
+      withOrders(issuanceRows(claims, basicTypes)),
+    )
+    await openScreen('bulk-issuance', { rows, onIssued })
+  } catch (error) {
+    if (isReported(error)) return
+    console.error('대량 발행 모달 데이터 로드 실패:', (error as Error).message)
+    await $dialog.alert('error', '대량 발행', failureReason(error, '주문서 정보를 불러오지 못했습니다.'))
+  }
+}
