@@ -6,8 +6,10 @@ export {
   getCatalogSourceLabel,
   type CatalogItem,
 } from './pickers/products/catalog-item'
+export { isOut, rentalPeriod, unitKind } from './pickers/products/rented-unit'
 export { chooseEntryType, chooseSingleOrBulk } from './shared/choose-entry'
 export { formatNameWithTag } from './shared/name-tag'
+export { isCollected, type OrderLine } from './shared/line'
 export * from './shared/return-fields'
 export { default as ReturnFields } from './shared/ReturnFields.vue'
 export { fetchStaffNames } from './shared/staff'

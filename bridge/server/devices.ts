@@ -1,4 +1,4 @@
-import { list, takes } from './path'
+import { list, record, takes } from './path'
 
 /** An oxygen concentrator. */
 export interface OxygenDevice {
@@ -8,25 +8,57 @@ export interface OxygenDevice {
   oxy_name?: string
   /** 1 rented, 0 in stock; a number or a text. */
   oxy_status?: number | string
-  /** 1 for a home unit. */
-  oxy_rental_type?: number | string
-  oxy_rental_name?: string
+  /** 0 for a portable unit, 1 for one at home. */
+  oxy_rental_type?: number | string | null
+  /** Who has it; "매장" for one in stock. */
+  oxy_rental_name?: string | null
+  /** When it was registered. */
+  oxy_valid_start_date?: string | null
   rental_id?: number | string | null
   order_id?: number | string | null
   rental_start?: string | null
   rental_end?: string | null
   oxy_rental_start?: string | null
   oxy_rental_end?: string | null
+  /** Of the renter and the order. */
+  customer_type?: string | null
+  oxygen_start?: string | null
 }
 
+/** A device that can take the place of another one; `oxy_num` is its number as a record. */
+export interface ReplacementCandidate extends Omit<OxygenDevice, 'num'> {
+  oxy_num: number
+  name2?: string | null
+  name3?: string | null
+  /** Its stock item. */
+  product_id: number | string | null
+  /** Somebody else has it. */
+  is_rented: boolean
+  /** How many devices that rental holds. */
+  rental_device_count?: number | string | null
+}
+
+/** What has happened to a device. */
 export interface OxygenHistoryEntry {
   num: number
-  history_type?: string
-  category?: string
-  customer_name?: string
-  notes?: string
-  created_at?: string
+  oxy_number?: string | null
+  history_type?: string | null
+  category?: string | null
+  customer_name?: string | null
+  notes?: string | null
+  created_at?: string | null
 }
+type HistoryFields = Omit<OxygenHistoryEntry, 'num'> & { rental_id?: number | string }
+
+/** Days on which a device is not used: a stay in hospital, the patient's death. */
+export interface OxygenSchedule {
+  num: number
+  schedule_type: string
+  start_date: string
+  end_date?: string | null
+  notes?: string | null
+}
+type ScheduleFields = Omit<OxygenSchedule, 'num'> & { oxy_number: string }
 
 interface ReturnFacts {
   /** "YYYY-MM-DD" */
@@ -38,10 +70,54 @@ type Id = number | string | null
 
 export const devicePaths = {
   'GET /getOxygenList': takes<{ search?: string }>('companykey').gives({ data: list<OxygenDevice>() }),
-  'GET /getOxygenHistory': takes<{ oxy_number?: string; rental_id?: number }>('companykey').gives({
+  'POST /updateOxygen': takes<Partial<OxygenDevice> & { num: number }>('companykey'),
+
+  'GET /getOxygenHistory': takes<{ oxy_number?: string; rental_id?: number | string }>('companykey').gives({
     data: list<OxygenHistoryEntry>(),
   }),
+  'POST /createOxygenHistory': takes<HistoryFields>('companykey'),
+  'POST /updateOxygenHistory': takes<HistoryFields & { num: number }>('companykey'),
+  'DELETE /deleteOxygenHistory': takes<{ num: number }>('companykey', { sends: 'body' }),
+
+  'GET /getOxygenSchedules': takes<{ oxy_number: string }>('companykey').gives({
+    data: list<OxygenSchedule>(),
+  }),
+  'POST /createOxygenSchedule': takes<ScheduleFields>('companykey'),
+  'POST /updateOxygenSchedule': takes<ScheduleFields & { num: number }>('companykey'),
+  'DELETE /deleteOxygenSchedule': takes<{ num: number }>('companykey', { sends: 'body' }),
+
   /** The rental is found by either number. */
   'POST /stopRental': takes<ReturnFacts & { orderId?: Id; rentalId?: Id }>('companykey'),
   'POST /partialStopRental': takes<ReturnFacts & { rentalId: Id; oxygenNums: number[] }>('companykey'),
+
+  /** Devices of one kind, but for those of the rental itself. */
+  'GET /getReplaceableOxygens': takes<{ kind: string; includeRented: 1; excludeRentalId?: Id }>().gives({
+    data: list<ReplacementCandidate>(),
+  }),
+  'POST /replaceOxygenItem': takes<{
+    rental_id: Id
+    order_id: Id
+    old_product_id: Id
+    new_product_id: Id
+    old_barcode: string
+    new_barcode: string
+    reason: string
+  }>(),
+  /** Each pair stands for itself. */
+  'POST /bulkReplaceOxygenItems': takes<{ replaceItems: { oxygenNum: number; newOxygenNum: number }[] }>(
+    'companykey',
+  ).gives({
+    results: record<{
+      success?: object[]
+      failed?: { error?: string; oldOxyNumber?: string; oxygenNum?: number }[]
+    }>(),
+  }),
+  /** Moves the claims of an order to another device. */
+  'POST /oxygenClaimData/updateOxygenNumber': takes<{
+    orderId: Id
+    oldOxyNumber: string
+    newOxyNumber: string
+    oxygenType: 'home' | 'mobile'
+    startDate: null
+  }>('companykey'),
 }

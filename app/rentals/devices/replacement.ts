@@ -1,0 +1,183 @@
+import type { OxygenDevice, ReplacementCandidate } from '@bridge/server'
+import { ask, mayBeCarriedOut, type RunOutcome } from '@/core'
+import { isCollected, isOut, unitKind, type OrderLine, type ReturnFacts } from '@/orders'
+
+/** Devices come back and others take their place: the rules, and what the server is asked. */
+
+const silent = { silent: true }
+const text = (value: unknown) => String(value ?? '').trim()
+const isOfRental = (id: unknown) => (device: OxygenDevice) => text(device.rental_id) === text(id)
+const isWith = (device: OxygenDevice, rentalId: unknown) => isOut(device) && isOfRental(rentalId)(device)
+
+/** The devices that patients have, each once. Without a number nobody can tell whether two are one. */
+export function rentedDevices(devices: readonly OxygenDevice[]): OxygenDevice[] {
+  const seen = new Set<string>()
+  return devices.filter((device) => {
+    const { oxy_number, oxy_name } = device
+    const name = JSON.stringify([text(oxy_number), text(oxy_name)])
+    if (!isOut(device) || (text(oxy_number) && seen.has(name))) return false
+    seen.add(name)
+    return true
+  })
+}
+export const freeDevices = (devices: readonly OxygenDevice[]): OxygenDevice[] =>
+  devices.filter(({ oxy_status }) => text(oxy_status) === '0')
+
+/** A device that an order holds. */
+export interface HeldDevice {
+  line: OrderLine
+  /** Its management number; empty when the order doesn't name one. */
+  number: string
+  name: string
+  /** "가정용", "휴대용", or nothing when the order doesn't say. */
+  kind: string
+}
+
+export const heldDevices = (lines: readonly OrderLine[]): HeldDevice[] =>
+  lines.filter(isRentedConcentrator).map((line) => {
+    const { item, units } = line
+    const names = [item.subcategory, item.kind, item.category, item.name]
+    return {
+      line,
+      number: text(units[0]?.barcode) || item.barcode,
+      name: item.name || item.kind || '-',
+      kind: ['가정용', '휴대용'].find((kind) => names.some((name) => name.includes(kind.slice(0, 2)))) ?? '',
+    }
+  })
+const isRentedConcentrator = (line: OrderLine) =>
+  !isCollected(line) &&
+  [line.item.subcategory, line.item.kind, line.item.category].some((name) => name.includes('산소발생기'))
+
+/** No other device stays in the rental that has it. */
+export const isLastOfRental = ({ rental_device_count }: ReplacementCandidate): boolean =>
+  text(rental_device_count) !== '' && Number(rental_device_count) <= 1
+
+// Returning
+
+/** What comes back of one rental: all of it, or the named devices alone. */
+export interface DeviceReturn {
+  rentalId: number | string | null
+  orderId?: number | string | null
+  devices: 'all' | number[]
+}
+
+/** Rejects unless the devices are back. */
+export async function returnDevices({ rentalId, orderId, devices }: DeviceReturn, facts: ReturnFacts) {
+  if (devices === 'all') await ask('POST /stopRental', { ...facts, orderId, rentalId }, silent)
+  else await ask('POST /partialStopRental', { ...facts, rentalId, oxygenNums: devices }, silent)
+}
+
+/**
+ * A return for each rental that the chosen devices belong to; it ends when none of its devices (`rented`: all that are
+ * out) stays with the patient. Devices without a rental can't be returned.
+ */
+export function returnsOf(chosen: readonly OxygenDevice[], rented: readonly OxygenDevice[]) {
+  const linked = chosen.filter(({ rental_id }) => text(rental_id))
+  const rentals = [...new Map(linked.map(({ rental_id }) => [text(rental_id), rental_id ?? null])).values()]
+  return {
+    returns: rentals.map((rentalId) => {
+      const devices = linked.filter(isOfRental(rentalId))
+      const isWhole = devices.length >= rented.filter(isOfRental(rentalId)).length
+      const sent: DeviceReturn = { rentalId, devices: isWhole ? 'all' : devices.map(({ num }) => num) }
+      return { ...sent, of: devices }
+    }),
+    unlinked: chosen.filter((device) => !linked.includes(device)),
+  }
+}
+
+// Replacing
+
+export interface Swap {
+  from: OxygenDevice
+  to: OxygenDevice
+}
+
+/** Devices that were chosen for more than one patient. */
+export const doubledDevices = (swaps: readonly Swap[]): OxygenDevice[] => [
+  ...new Set(
+    swaps.map(({ to }) => to).filter((to, at, all) => all.findIndex(({ num }) => num === to.num) < at),
+  ),
+]
+
+/** A portable device for one at home, or the other way round. */
+export const changesKind = ({ from, to }: Swap): boolean => unitKind(from) !== unitKind(to)
+
+const SWAP_FAILED = '교체 처리 중 오류가 발생했습니다.'
+
+/** Sends all swaps at once; each stands for itself. Rejects when none of them was made. */
+export async function replaceDevices(swaps: readonly Swap[]): Promise<RunOutcome> {
+  const replaceItems = swaps.map(({ from, to }) => ({ oxygenNum: from.num, newOxygenNum: to.num }))
+  try {
+    const { results } = await ask('POST /bulkReplaceOxygenItems', { replaceItems }, silent)
+    const failures = (results.failed ?? []).map(
+      ({ oldOxyNumber, oxygenNum, error }) => `${oldOxyNumber || oxygenNum}: ${error || SWAP_FAILED}`,
+    )
+    return { total: swaps.length, done: results.success?.length ?? 0, notes: [], failures }
+  } catch (error) {
+    if (!mayBeCarriedOut(error)) throw error
+    // Nobody has answered: the devices tell where they are.
+    const { data } = await ask('GET /getOxygenList', {}, silent).catch(() => ({ data: [] }))
+    const isMade = ({ from, to }: Swap) =>
+      data.some((device) => device.num === to.num && isWith(device, from.rental_id))
+    const missing = swaps.filter((swap) => !isMade(swap))
+    if (missing.length === swaps.length) throw error
+    const failures = missing.map(({ from }) => `${from.oxy_number}: ${SWAP_FAILED}`)
+    return { total: swaps.length, done: swaps.length - missing.length, notes: [], failures }
+  }
+}
+
+/** One device of an order, and the one that takes its place there. */
+export interface Replacement {
+  orderId: number | string
+  rentalId: number | string
+  from: HeldDevice
+  to: ReplacementCandidate
+  reason: string
+}
+
+/** The rental goes on with the other device. Rejects unless it has it. */
+export async function replaceDevice({ orderId, rentalId, from, to, reason }: Replacement): Promise<void> {
+  const swap = {
+    ...{ rental_id: rentalId, order_id: orderId, reason },
+    ...{ old_product_id: from.line.item.num, new_product_id: to.product_id },
+    ...{ old_barcode: from.number, new_barcode: to.oxy_number },
+  }
+  await orFound(ask('POST /replaceOxygenItem', swap, silent), () => isNowWith(to, rentalId))
+}
+
+/** The device comes back from whoever has it; with it the whole rental when it is the last one there. */
+export async function returnCandidate(to: ReplacementCandidate, facts: ReturnFacts): Promise<void> {
+  const { order_id: orderId = null, rental_id: rentalId = null, oxy_num } = to
+  const devices = isLastOfRental(to) ? 'all' : [Number(oxy_num)]
+  await orFound(
+    returnDevices({ orderId, rentalId, devices }, facts),
+    async () => !(await isNowWith(to, rentalId)),
+  )
+}
+
+/** The claims of the order name the new device from now on. */
+export const moveClaims = ({ orderId, from, to }: Replacement) =>
+  ask(
+    'POST /oxygenClaimData/updateOxygenNumber',
+    {
+      ...{ orderId, oldOxyNumber: from.number, newOxyNumber: to.oxy_number, startDate: null },
+      oxygenType: from.kind === '휴대용' ? 'mobile' : 'home',
+    },
+    silent,
+  )
+
+/** Where nobody answers, the work may be done all the same. */
+async function orFound(work: Promise<unknown>, isDone: () => Promise<boolean>): Promise<void> {
+  try {
+    await work
+  } catch (error) {
+    if (!mayBeCarriedOut(error) || !(await isDone().catch(() => false))) throw error
+  }
+}
+
+async function isNowWith({ oxy_number }: ReplacementCandidate, rentalId: unknown): Promise<boolean> {
+  const { data } = await ask('GET /getOxygenList', { search: oxy_number }, silent)
+  const device = data.find((one) => text(one.oxy_number) === text(oxy_number))
+  if (!device) throw new Error(`산소발생기 ${oxy_number}를 찾을 수 없습니다.`)
+  return isWith(device, rentalId)
+}
