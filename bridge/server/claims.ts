@@ -68,6 +68,9 @@ export interface OxygenClaim
   device_replaced?: Flag
   sub_type_changed_date?: Day
   claim_completed_at?: string | null
+  /** A certificate of its own for the insurer's portal; else the company's counts. */
+  certificate_id?: string | null
+  certificate_pw?: string | null
 }
 
 /** A claim beside what its order, its client and the state of the therapy say. */
@@ -161,6 +164,8 @@ export interface OxygenClaimRecord
   cashReceipt2?: string
   cashReceiptDate2?: Day
   cashReceiptAmount2?: number | string
+  certificateName?: string
+  certPassword?: string
 }
 
 export interface DiabetesClaimRecord {

@@ -11,6 +11,8 @@ export interface HistoryEntry {
   /** A device of the claim was replaced. */
   isReplaced: boolean
   typeChangedOn: string
+  /** For the insurer's portal, where it is not the company's; the next claim takes it over. */
+  certificate?: { certificateName: string; certPassword: string }
 }
 
 /** Claims of other orders that the server sends along do not belong here. */
@@ -23,6 +25,10 @@ export const historyOf = (rows: readonly OxygenClaim[], orderId: number): Histor
       createdOn: dayOf(row.created_at),
       isReplaced: row.device_replaced === 1,
       typeChangedOn: dayOf(row.sub_type_changed_date),
+      ...(row.certificate_id &&
+        row.certificate_pw && {
+          certificate: { certificateName: row.certificate_id, certPassword: row.certificate_pw },
+        }),
     }))
 
 /** "3차", or "3차 / 5차" of a claim with both sides. */

@@ -14,11 +14,12 @@ import {
 } from '@/core'
 import { dayOf, monthEnd, periodEnd } from '@/core/days'
 import { devicesOf } from '../devices'
-import { countLabel, findDuplicateClaim, historyOf, type HistoryEntry } from '../history'
-import { claimMonthOf, isRetrievalComplete, nextClaim, type OrderFacts } from '../next-claim'
+import { countLabel, findDuplicateClaim, type HistoryEntry } from '../history'
+import { isRetrievalComplete, nextClaim, type OrderFacts } from '../next-claim'
+import { fileClaim, readOrderClaims } from '../order-claims'
 import { blankClaim, sentClaim, type OxygenClaimForm } from '../record'
 import { narrowReceiptType, sidesOf, type Side } from '../sides'
-import { firstStageOf, isBasicRecipient, OXYGEN_PATIENT_TYPES } from '../stages'
+import { firstStageOf } from '../stages'
 
 export interface ClaimNews {
   saved: () => void
@@ -81,24 +82,16 @@ export function createClaimForm(orderId: number, initialClaimId: number | null, 
   let readings = 0
   async function read() {
     const mine = ++readings
-    const options = { silent: true }
     const [claims, detail] = await Promise.all([
-      ask('GET /oxygenClaimData/:orderId', { orderId }, options),
-      ask('GET /orderDetail/:id', { id: orderId }, options),
+      readOrderClaims(orderId),
+      ask('GET /orderDetail/:id', { id: orderId }, { silent: true }),
     ])
     // A late answer changes nothing, and whoever waits for it goes on.
     if (mine !== readings) return
-    const isBack = claims.rentalStatus === 2 || claims.deliveryStatus === 4
-    const type = (claims.recipientCustomerType ?? '').trim()
-    form.facts = {
-      collectedOn: isBack ? dayOf(claims.retrievalDate) : '',
-      held: claims.deviceTypes ?? [],
-      returns: claims.partialReturns ?? [],
-      patientType: (OXYGEN_PATIENT_TYPES as readonly string[]).includes(type) ? type : '',
-    }
+    form.facts = claims.facts
     form.order = detail.order
     form.devices = devicesOf(detail.products)
-    form.history = historyOf(claims.data, orderId)
+    form.history = claims.history
   }
 
   const latestId = () => Math.max(...form.history.map(({ id }) => id))
@@ -303,18 +296,13 @@ export function createClaimForm(orderId: number, initialClaimId: number | null, 
       return (await ask('POST /oxygenClaimData', sent, { silent: true })).data.oxygenDataId
     },
     async (claim) => {
-      const { data } = await ask('GET /oxygenClaimData/:orderId', { orderId }, { silent: true })
-      return findDuplicateClaim(claim, historyOf(data, orderId), null)?.id
+      const { history } = await readOrderClaims(orderId)
+      return findDuplicateClaim(claim, history, null)?.id
     },
   )
   async function create(claim: OxygenClaimForm): Promise<number> {
     const id = await createClaim(claim)
-    const group = (groupType: string, more = {}) =>
-      ask('POST /claimGroup', { oxygenDataId: id, groupType, ...more }, { silent: true }).catch((error) =>
-        console.error('청구 그룹 추가 실패:', error.message),
-      )
-    await group('monthly', claimMonthOf(claim))
-    if (isBasicRecipient(claim.patientType)) await group('basic')
+    await fileClaim(id, claim)
     return id
   }
 

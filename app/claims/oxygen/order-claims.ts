@@ -1,0 +1,37 @@
+import { ask } from '@/core'
+import { dayOf } from '@/core/days'
+import { historyOf, type HistoryEntry } from './history'
+import { claimMonthOf, type OrderFacts } from './next-claim'
+import type { OxygenClaimForm } from './record'
+import { isBasicRecipient, OXYGEN_PATIENT_TYPES } from './stages'
+
+export interface OrderClaims {
+  /** The newest first. */
+  history: HistoryEntry[]
+  facts: OrderFacts
+}
+
+export async function readOrderClaims(orderId: number): Promise<OrderClaims> {
+  const claims = await ask('GET /oxygenClaimData/:orderId', { orderId }, { silent: true })
+  const isBack = claims.rentalStatus === 2 || claims.deliveryStatus === 4
+  const type = (claims.recipientCustomerType ?? '').trim()
+  return {
+    history: historyOf(claims.data, orderId),
+    facts: {
+      collectedOn: isBack ? dayOf(claims.retrievalDate) : '',
+      held: claims.deviceTypes ?? [],
+      returns: claims.partialReturns ?? [],
+      patientType: (OXYGEN_PATIENT_TYPES as readonly string[]).includes(type) ? type : '',
+    },
+  }
+}
+
+/** Files a new claim under its month, and with those of basic recipients. Should that fail, it is a claim all the same. */
+export async function fileClaim(oxygenDataId: number, claim: OxygenClaimForm): Promise<void> {
+  const group = (groupType: string, more = {}) =>
+    ask('POST /claimGroup', { oxygenDataId, groupType, ...more }, { silent: true }).catch((error) =>
+      console.error('청구 그룹 추가 실패:', error.message),
+    )
+  await group('monthly', claimMonthOf(claim))
+  if (isBasicRecipient(claim.patientType)) await group('basic')
+}

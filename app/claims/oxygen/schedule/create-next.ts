@@ -1,0 +1,107 @@
+import {
+  $dialog,
+  dialogInfoBox,
+  dialogParagraph,
+  escapeHtml,
+  failureReason,
+  isReported,
+  tellPage,
+} from '@/core'
+import { countLabel } from '../history'
+import { makeNextClaim, type ClaimSource } from './next-claims'
+import { dayText } from './texts'
+
+type Patient = ClaimSource & { name: string }
+
+const OK = { button: '확인' }
+/** The board's own name in `refresh-oxygen-patients`. */
+const CLAIM_PAGE_SOURCE = 'ClaimPage'
+const tellAll = () => tellPage('refresh-oxygen-patients', { source: CLAIM_PAGE_SOURCE })
+
+/** A second press while claims are made, or their result is told, makes nothing. */
+let isCreating = false
+async function once(work: () => Promise<void>): Promise<void> {
+  if (isCreating) return
+  isCreating = true
+  try {
+    await work()
+  } finally {
+    isCreating = false
+  }
+}
+
+const GONE = '청구 이력을 찾을 수 없습니다.'
+const FAILED = '다음 청구 이력 생성에 실패했습니다.'
+
+/** Makes the claim that follows the one of a row, and says how that went. */
+export const createNextClaimForPatient = (row: Patient): Promise<void> =>
+  once(async () => {
+    const notice = $dialog.busy('다음 청구 이력 생성 중...')
+    try {
+      const result = await makeNextClaim(row)
+      notice.close()
+      if (result.end !== 'over') tellAll()
+      if (result.end === 'made') {
+        const text = `${row.name}님의 다음 청구 이력이 생성되었습니다.`
+        return await $dialog.alert('success', '다음 청구 이력 생성 완료', text, { closeAfterMs: 2000 })
+      }
+      if (result.end === 'gone') return await $dialog.alert('error', '생성 실패', GONE, OK)
+      if (result.end === 'exists') {
+        const text = `${row.name}님의 다음 청구(${countLabel(result.claim)})는 이미 등록되어 있습니다.`
+        return await $dialog.alert('info', '이미 같은 청구가 있습니다', text, OK)
+      }
+      const html =
+        dialogParagraph('회수가 완료되어 더 이상 청구 이력을 생성할 수 없습니다.') +
+        dialogParagraph(`<br>회수일: <b>${dayText(result.collectedOn)}</b>`)
+      await $dialog.alert('info', '청구 생성 완료', undefined, { html, ...OK })
+    } catch (error) {
+      notice.close()
+      if (isReported(error)) return
+      console.error('다음 청구 이력 생성 실패:', (error as Error).message)
+      await $dialog.alert('error', '생성 실패', failureReason(error, FAILED), OK)
+    }
+  })
+
+/**
+ * Makes the next claim of many, one after the other, and tells the count. The calendar counts patients whose devices are
+ * back apart (`skipsReturned`), for the others they are failures.
+ */
+export const createNextClaims = (
+  rows: readonly Patient[],
+  { title = '다음 청구 이력 생성 중...', skipsReturned = false } = {},
+): Promise<void> =>
+  once(async () => {
+    if (!rows.length) return
+    const progress = (done: number) => `${done} / ${rows.length} 완료`
+    const notice = $dialog.busy(title, progress(0))
+    const counts = { made: 0, over: 0, exists: 0 }
+    const failures: string[] = []
+    const fail = ({ name }: Patient, reason: string) => {
+      console.error(`${name} 청구 이력 생성 실패: ${reason}`)
+      failures.push(`${name}: ${reason}`)
+    }
+    for (const [index, row] of rows.entries()) {
+      try {
+        const { end } = await makeNextClaim(row)
+        if (end === 'gone') fail(row, GONE)
+        else if (end === 'over' && !skipsReturned) fail(row, '회수 완료 - 청구 생성 불필요')
+        else counts[end]++
+      } catch (error) {
+        // The session has ended: the user knows, and nothing more can be stored.
+        if (isReported(error)) return notice.close()
+        fail(row, failureReason(error, '저장 실패'))
+      }
+      notice.update(title, progress(index + 1))
+    }
+    notice.close()
+    tellAll()
+    const lines = [
+      `성공: ${counts.made}건`,
+      counts.over && `회수완료 스킵: ${counts.over}건`,
+      counts.exists && `이미 등록됨: ${counts.exists}건`,
+      (failures.length || !skipsReturned) && `실패: ${failures.length}건`,
+    ].filter(Boolean)
+    const html =
+      dialogParagraph(lines.join('<br>')) + (failures.length ? dialogInfoBox(failures.map(escapeHtml)) : '')
+    await $dialog.alert(failures.length ? 'warning' : 'success', '일괄 생성 완료', undefined, { html, ...OK })
+  })

@@ -1,0 +1,121 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { OxygenClaim } from '@bridge/server'
+import { $dialog, $globalState } from '@/core'
+import { fakeServer, refusal, silence } from '@/testing/fake-server'
+import { createNextClaimForPatient, createNextClaims } from './create-next'
+import { makeNextClaim } from './next-claims'
+
+let rows: OxygenClaim[]
+let facts: object
+let beforeStoring: (sent: Sent) => void
+let whileStoring: () => void
+let asked: ReturnType<typeof fakeServer>
+
+const home = (num: number, start: string, end: string, count: string): OxygenClaim => ({
+  ...{ num, order_id: 7, receipt_type: '가정용', home_count: count },
+  ...{ home_start_date: start, home_end_date: end, created_at: `${start}T00:00:00Z` },
+})
+type Sent = { homeStartDate?: string | null; homeEndDate?: string | null; homeCount?: string }
+const store = (sent: Sent) => {
+  const num = rows[0].num + 1
+  rows = [home(num, sent.homeStartDate!, sent.homeEndDate!, sent.homeCount!), ...rows]
+  return { data: { oxygenDataId: num } }
+}
+const patient = (id: number, more = {}) => ({
+  ...{ id, orderId: 7, name: '김<b>하늘', isReturned: false, returnDate: '' },
+  ...more,
+})
+const counts = () => rows.map(({ home_count }) => home_count)
+const told = () => vi.mocked($dialog.alert).mock.lastCall?.[1]
+
+beforeEach(() => {
+  $globalState.company_key = 1
+  rows = [home(2, '2024-02-01', '2024-02-29', '4차'), home(1, '2024-01-01', '2024-01-31', '3차')]
+  facts = {}
+  beforeStoring = whileStoring = () => {}
+  vi.spyOn($dialog, 'alert').mockResolvedValue()
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  asked = fakeServer({
+    'GET /oxygenClaimData/:orderId': () => ({ data: rows, ...facts }),
+    'POST /oxygenClaimData': (sent) => {
+      beforeStoring(sent)
+      const reply = store(sent)
+      whileStoring()
+      return reply
+    },
+    'DELETE /oxygenClaimData/:num': ({ num }) => {
+      rows = rows.filter((row) => row.num !== Number(num))
+    },
+    'POST /claimGroup': () => ({}),
+  })
+})
+afterEach(() => vi.restoreAllMocks())
+
+test('the next cycle is stored and filed under its month', async () => {
+  rows[0].certificate_id = '자체'
+  rows[0].certificate_pw = 'own'
+  await createNextClaimForPatient(patient(2))
+  const sent = (path: string) => asked.find(([on]) => on === path)?.[1]
+  expect(sent('POST /oxygenClaimData')).toMatchObject({
+    ...{ homeStartDate: '2024-03-01', homeEndDate: '2024-03-31', homeCount: '5차', status: '청구등록' },
+    ...{ certificateName: '자체', certPassword: 'own' },
+  })
+  expect(sent('POST /claimGroup')).toMatchObject({ oxygenDataId: 3, claimMonth: 4, claimYear: 2024 })
+  expect(told()).toBe('다음 청구 이력 생성 완료')
+})
+
+test('a cycle is made once: after a double click, and from an older claim', async () => {
+  await Promise.all([createNextClaimForPatient(patient(2)), createNextClaimForPatient(patient(2))])
+  expect(counts()).toEqual(['5차', '4차', '3차'])
+  await createNextClaimForPatient(patient(1))
+  expect([counts().length, told()]).toEqual([3, '이미 같은 청구가 있습니다'])
+})
+
+test('of two that were made at the same moment the first one stays', async () => {
+  beforeStoring = store
+  await expect(makeNextClaim(patient(2))).resolves.toMatchObject({ end: 'exists' })
+  expect(rows.map(({ num }) => num)).toEqual([3, 2, 1])
+  expect(asked.some(([on]) => on === 'POST /claimGroup')).toBe(false)
+})
+
+test('an answer that is lost makes no second claim', async () => {
+  whileStoring = () => {
+    throw silence()
+  }
+  await createNextClaimForPatient(patient(2))
+  expect([counts(), told()]).toEqual([['5차', '4차', '3차'], '다음 청구 이력 생성 완료'])
+})
+
+test('nothing is made once the devices are back, nor from a claim that is gone', async () => {
+  await createNextClaimForPatient(patient(2, { isReturned: true, returnDate: '2024-02-20' }))
+  expect([counts().length, told()]).toEqual([2, '청구 생성 완료'])
+  facts = { deliveryStatus: 4, retrievalDate: '2024-02-29' }
+  await expect(makeNextClaim(patient(2))).resolves.toEqual({ end: 'over', collectedOn: '2024-02-29' })
+  await expect(makeNextClaim(patient(9))).resolves.toEqual({ end: 'gone' })
+})
+
+test.each([
+  [{}, '성공: 1건<br>실패: 2건'],
+  [{ skipsReturned: true }, '성공: 1건<br>회수완료 스킵: 1건<br>실패: 1건'],
+])('many are counted %o', async (options, expected) => {
+  const returned = patient(2, { isReturned: true, returnDate: '2024-02-20' })
+  await createNextClaims([returned, patient(2), patient(9)], options)
+  const [kind, , , { html = '' } = {}] = vi.mocked($dialog.alert).mock.lastCall!
+  expect(kind).toBe('warning')
+  expect(html).toContain(expected)
+  expect(html).toContain('김&lt;b&gt;하늘: 청구 이력을 찾을 수 없습니다.')
+})
+
+test('a refusal is told in the words of the server', async () => {
+  whileStoring = () => {
+    rows = rows.slice(1)
+    throw refusal(400, '권한이 없습니다.')
+  }
+  await createNextClaimForPatient(patient(2))
+  expect(vi.mocked($dialog.alert).mock.lastCall?.slice(0, 3)).toEqual([
+    'error',
+    '생성 실패',
+    '권한이 없습니다.',
+  ])
+})

@@ -1,0 +1,96 @@
+import { ask, createOnce } from '@/core'
+import { findDuplicateClaim, type HistoryEntry } from '../history'
+import { isRetrievalComplete, nextClaim } from '../next-claim'
+import { fileClaim, readOrderClaims } from '../order-claims'
+import { sentClaim, type OxygenClaimForm } from '../record'
+import { sidesOf } from '../sides'
+
+/** The claim of a board from which the next one is made. */
+export interface ClaimSource {
+  /** The number of its record. */
+  id: number
+  orderId: number
+  isReturned: boolean
+  returnDate: string
+}
+
+export type NextClaimEnd =
+  | { end: 'made'; claim: OxygenClaimForm }
+  /** The devices are back, and all days of their use are claimed. */
+  | { end: 'over'; collectedOn: string }
+  /** Somebody has made it already. */
+  | { end: 'exists'; claim: OxygenClaimForm }
+  /** The claim that it would follow has been deleted. */
+  | { end: 'gone' }
+
+/** A claim of the same cycle: for days that `claim` covers too, with the same kind of device. */
+export function findSameCycle(
+  claim: OxygenClaimForm,
+  history: readonly HistoryEntry[],
+  sourceId: number,
+): HistoryEntry | undefined {
+  const isShared = ({ id, claim: other }: HistoryEntry) =>
+    id !== sourceId &&
+    sidesOf(claim.receiptType)
+      .filter((side) => sidesOf(other.receiptType).includes(side))
+      .some((side) => {
+        const [start, end] = [claim[`${side}StartDate`], claim[`${side}EndDate`]]
+        const [otherStart, otherEnd] = [other[`${side}StartDate`], other[`${side}EndDate`]]
+        return start && otherStart && start <= otherEnd && otherStart <= end
+      })
+  // Of two that were made at the same moment, the first one stays.
+  const [first] = history.filter(isShared).sort((one, another) => one.id - another.id)
+  return first ?? findDuplicateClaim(claim, history, null)
+}
+
+interface Wanted {
+  claim: OxygenClaimForm
+  source: HistoryEntry
+  history: readonly HistoryEntry[]
+}
+const creators = new Map<number, (wanted: Wanted) => Promise<{ id: number; isNew: boolean }>>()
+
+function creatorFor(orderId: number) {
+  const known = creators.get(orderId)
+  if (known) return known
+  const creator = createOnce(
+    async ({ claim, source, history }: Wanted) => {
+      const same = findSameCycle(claim, history, source.id)
+      if (same) return { id: same.id, isNew: false }
+      const sent = { orderId, ...sentClaim(claim), ...source.certificate }
+      const { data } = await ask('POST /oxygenClaimData', sent, { silent: true })
+      return { id: data.oxygenDataId, isNew: true }
+    },
+    async ({ claim, source }) => {
+      const same = findSameCycle(claim, (await readOrderClaims(orderId)).history, source.id)
+      return same && { id: same.id, isNew: true }
+    },
+  )
+  creators.set(orderId, creator)
+  return creator
+}
+
+/** Makes the claim that follows one of a board. What the server says now counts, not what the board shows. */
+export async function makeNextClaim(row: ClaimSource): Promise<NextClaimEnd> {
+  const { orderId } = row
+  const { history, facts } = await readOrderClaims(orderId)
+  const source = history.find(({ id }) => id === row.id)
+  if (!source) return { end: 'gone' }
+  const collectedOn = facts.collectedOn || (row.isReturned ? row.returnDate : '')
+  const [newest] = [...history].sort((one, other) => other.createdOn.localeCompare(one.createdOn))
+  const claim = isRetrievalComplete(newest.claim, collectedOn)
+    ? null
+    : nextClaim(source.claim, { ...facts, collectedOn })
+  if (!claim) return { end: 'over', collectedOn }
+
+  const { id, isNew } = await creatorFor(orderId)({ claim, source, history })
+  if (!isNew) return { end: 'exists', claim }
+  // A colleague can have made it at the same moment.
+  const first = findSameCycle(claim, (await readOrderClaims(orderId)).history, source.id)
+  if (first && first.id < id) {
+    await ask('DELETE /oxygenClaimData/:num', { num: id }, { silent: true })
+    return { end: 'exists', claim }
+  }
+  await fileClaim(id, claim)
+  return { end: 'made', claim }
+}
