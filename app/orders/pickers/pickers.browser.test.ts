@@ -103,6 +103,17 @@ test('people of one name stay apart, and ticks outlast pages and searches', asyn
   ])
 })
 
+test('a press takes nobody who does not answer the words that were typed', async () => {
+  await open('client-picker')
+  await rows().nth(1).waitFor()
+  await frame().getByRole('searchbox').fill('최누리')
+  await rows().first().click({ force: true })
+  await expect.poll(() => rows().count()).toBe(1)
+  expect(await picked()).toEqual([])
+  await row('최누리').click()
+  await expect.poll(picked).toMatchObject([['client', { name: '최누리' }, {}]])
+})
+
 test('the newest search wins, whichever reply comes last', async () => {
   await page.route(/getClients.*search=%EA%B9%80/, async (route) => {
     const reply = await route.fetch()
@@ -176,13 +187,11 @@ test('a picker keeps the scanner quiet until it is closed', async () => {
 
 test('a product picked again grows its line, and Escape closes only what lies on top', async () => {
   await open('product-picker')
-  await row('혈당측정검사지').click()
   await row('혈당측정검사지').dblclick()
-  await expect
-    .poll(async () => (await picked()).map(([event]) => event))
-    .toEqual(['line', 'raised', 'raised'])
+  await row('혈당측정검사지').click()
+  await expect.poll(async () => (await picked()).map(([event]) => event)).toEqual(['line', 'raised'])
   const units = [{ barcode: '8800000000011 (DM0001)' }]
-  expect((await picked())[0][1]).toMatchObject({ quantity: 3, units })
+  expect((await picked())[0][1]).toMatchObject({ quantity: 2, units })
 
   await row('수동 휠체어').getByRole('button', { name: '대여' }).click()
   await notice('현재 주문에는 구입 제품만 추가할 수 있습니다.').waitFor()

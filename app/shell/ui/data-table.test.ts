@@ -61,14 +61,15 @@ test('a press on a head sorts, "select all" covers what can be ticked', async ()
   expect(list.list.selected).toEqual([])
 })
 
-test('a row opens by click and by Enter, but not by its own controls', async () => {
+test('a row opens by click and by Enter, once by a double click, but not by its own controls', async () => {
   const open = vi.fn()
   const list = table({ onRowClick: open, selectable: true }, { 'row-actions': () => h('button', '삭제') })
   const row = list.findAll('tbody tr')[0]
   await row.find('button').trigger('click')
   await row.find('input').trigger('click')
   expect(open).not.toHaveBeenCalled()
-  await row.find('td:nth-child(2)').trigger('click')
+  await row.find('td:nth-child(2)').trigger('click', { detail: 1 })
+  await row.find('td:nth-child(2)').trigger('click', { detail: 2 })
   await row.trigger('keydown', { key: 'Enter' })
   await row.trigger('keydown', { key: ' ' })
   expect(open.mock.calls.map(([opened]) => opened.id)).toEqual([1, 1])

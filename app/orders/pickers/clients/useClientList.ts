@@ -7,6 +7,8 @@ const TYPE_CODES: Record<ClientType, string> = { all: '', recipients: '급여', 
 
 /** The company's clients, a page at a time; ticks outlast pages and searches. */
 export function useClientList() {
+  /** What the user has pressed Enter for; while somebody types, the list itself says that there is nobody. */
+  let askedFor = ''
   const list = useList({
     key: clientKey,
     ticks: 'kept',
@@ -24,7 +26,7 @@ export function useClientList() {
       await requireCompany()
       const reply = await ask('GET /getClients/:companykey', wanted, { timeout: 300_000, ...request })
       const rows = reply.recipients.map(toPickedClient)
-      if (search && !rows.length) {
+      if (search && search === askedFor && !rows.length) {
         void $dialog.alert('info', '검색 결과 없음', `${search} 검색 결과가 없습니다.`)
       }
       return { rows, total: reply.total_count ?? 0, pages: reply.total_page || 1 }
@@ -36,5 +38,5 @@ export function useClientList() {
     list.search = ''
     list.sort = null
   }
-  return { list, changeType }
+  return { list, changeType, asked: (text: string) => (askedFor = text) }
 }
