@@ -10,7 +10,7 @@ export const pages = {
   LoginPage: () => import('./shell/login/LoginPage.vue'),
   OrderPage: () => import('./orders/list/OrderPage.vue'),
   ProductList: pending('재고 관리'),
-  RentalPage: pending('대여 관리'),
+  RentalPage: () => import('./rentals/list/RentalPage.vue'),
   PaymentPage: pending('결제 관리'),
   ClaimPage: pending('산소 청구'),
   ClaimListPage: pending('청구 내역'),

@@ -45,6 +45,7 @@ test.each<[DatePreset, string, string]>([
   ['yesterday', '2024-02-29', '2024-02-29'],
   ['thisMonth', '2024-03-01', '2024-03-31'],
   ['lastMonth', '2024-02-01', '2024-02-29'],
+  ['sixMonths', '2023-10-01', '2024-03-31'],
   ['all', '', ''],
 ])('the range "%s" on 1 March 2024', (preset, start, end) =>
   expect(presetSpan(preset, '2024-03-01')).toEqual({ start, end }),

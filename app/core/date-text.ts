@@ -95,13 +95,14 @@ export interface DateSpan {
   start: string
   end: string
 }
-export type DatePreset = 'today' | 'yesterday' | 'thisMonth' | 'lastMonth' | 'all'
+export type DatePreset = 'today' | 'yesterday' | 'thisMonth' | 'lastMonth' | 'sixMonths' | 'all'
 
 export const DATE_PRESET_LABELS: Record<DatePreset, string> = {
   today: '당일',
   yesterday: '전일',
   thisMonth: '당월',
   lastMonth: '전월',
+  sixMonths: '6개월',
   all: '전체',
 }
 
@@ -118,6 +119,8 @@ export function presetSpan(preset: DatePreset, today: string): DateSpan {
       return { start: text(year, month - 1, 1), end: text(year, month, 0) }
     case 'lastMonth':
       return { start: text(year, month - 2, 1), end: text(year, month - 1, 0) }
+    case 'sixMonths':
+      return { start: text(year, month - 6, 1), end: text(year, month, 0) }
     case 'all':
       return { start: '', end: '' }
   }

@@ -1,5 +1,5 @@
 import { $dialog } from './dialog'
-import { HttpError, isCanceled, refusalOf } from './http/error'
+import { HttpError, isCanceled, RefusedPayload, refusalOf } from './http/error'
 import { globalFailureText } from './http/failure-notice'
 
 const UNKNOWN_FAILURE = '처리 중 오류가 발생했습니다.'
@@ -12,7 +12,9 @@ export function $getErrorMessage(error: unknown, fallback = UNKNOWN_FAILURE): st
 
 /** Why a request failed that was sent `silent`; the fallback when nobody says. */
 export const failureReason = (error: unknown, fallback: string): string =>
-  (error instanceof HttpError && globalFailureText(error)) || $getErrorMessage(error, fallback)
+  (error instanceof RefusedPayload && error.message) ||
+  (error instanceof HttpError && globalFailureText(error)) ||
+  $getErrorMessage(error, fallback)
 
 /** Whether the user already knows, or has cancelled the request: the page says nothing more. */
 export const isReported = (error: unknown): boolean =>

@@ -27,7 +27,14 @@ export {
 export { ask, mayBeCarriedOut, type AskOptions } from './http/ask'
 export { createOnce } from './http/create-once'
 export { $http, type HttpClient } from './http/client'
-export { HttpError, isCanceled, refusalOf, type HttpRequest, type HttpResponse } from './http/error'
+export {
+  HttpError,
+  isCanceled,
+  RefusedPayload,
+  refusalOf,
+  type HttpRequest,
+  type HttpResponse,
+} from './http/error'
 export { fileToBase64 } from './http/form-data'
 export { latest, onlyNewest } from './latest'
 export { mergeEdits } from './merge-edits'

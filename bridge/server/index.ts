@@ -9,6 +9,7 @@ import { documentPaths } from './documents'
 import { memoPaths } from './memos'
 import { orderPagePaths } from './order-page'
 import { orderPaths } from './orders'
+import { rentalPaths } from './rentals'
 import { sessionPaths } from './session'
 import { stockPaths } from './stock'
 import { workbookPaths } from './workbooks'
@@ -26,6 +27,7 @@ export const serverPaths = {
   ...memoPaths,
   ...orderPaths,
   ...orderPagePaths,
+  ...rentalPaths,
   ...sessionPaths,
   ...stockPaths,
   ...workbookPaths,
@@ -58,6 +60,7 @@ export type * from './documents'
 export type * from './memos'
 export type * from './order-page'
 export type * from './orders'
+export type * from './rentals'
 export type * from './session'
 export type * from './stock'
 export type * from './workbooks'

@@ -196,6 +196,14 @@ export const tones = {
     'A/S': tone('#c2410c', '#ffefe0'),
     배송: tone('#0e7490', '#dcf6fb'),
   }),
+  /** Whether a device is still with the customer. */
+  rentalState: table({ 대여중: softTone.green, 회수: softTone.amber, 중지: softTone.red }),
+  deliveryState: table({
+    배송완료: softTone.green,
+    회수중: softTone.amber,
+    회수완료: softTone.red,
+    배송중: softTone.blue,
+  }),
   /** Steps of a return and of a repair. */
   requestStep: table({
     승인: softTone.blue,

@@ -1,0 +1,110 @@
+import type { RentalListRow, RentalQuery } from '@bridge/server'
+import { rentalStatusLabel, deliveryStatusLabel } from '@/core'
+import { monthEnd, monthStart } from '@/core/days'
+import type { DateSpan } from '@/core/date-text'
+import { tones, type Tone } from '@/shell/theme'
+import type { Column, Wanted } from '@/shell/ui'
+
+export type RentalKind = 'basic' | 'oxygen' | 'assistance' | 'diabetes'
+
+interface RentalList {
+  kind: RentalKind
+  title: string
+  tone: Tone
+  columns: Column<RentalListRow>[]
+  /** Devices that are rented by the month: their state can be asked for, and they are extended together. */
+  isByMonth?: boolean
+  /** How bulk extension calls them. */
+  label: string
+}
+
+/** A text of names with commas between them, as "첫 품목 외 2개". */
+export function formatProductName(names: string | null | undefined): string {
+  const [first, ...more] = (names ?? '').split(',')
+  return more.length ? `${first} 외 ${more.length}개` : first
+}
+
+const who: Column<RentalListRow>[] = [
+  { key: 'name', label: '성함', type: 'name', blur: true },
+  {
+    key: 'product_name',
+    label: '품목명',
+    format: (names) => formatProductName(names),
+  },
+  { key: 'manager', label: '담당자', type: 'name', width: '76px', blur: true },
+]
+const day = (key: keyof RentalListRow, label: string, more?: Partial<Column>): Column<RentalListRow> => ({
+  ...{ key, label, type: 'date', width: label.length > 6 ? '122px' : undefined },
+  ...more,
+})
+const byMonth: Column<RentalListRow>[] = [
+  { ...who[0], sort: true },
+  ...who.slice(1),
+  day('rental_start', '대여시작일', { sort: true }),
+  day('rental_end', '대여종료일', { sort: true }),
+  { key: 'rental_status', label: '대여상태', type: 'status', width: '80px', value: rentalState },
+  { key: 'delivery_status', label: '배송상태', type: 'status', width: '88px', value: deliveryState },
+]
+function rentalState({ rental_status }: RentalListRow) {
+  return rentalStatusLabel(rental_status)
+}
+function deliveryState({ delivery_status }: RentalListRow) {
+  return deliveryStatusLabel(delivery_status) || '-'
+}
+
+/** The lists of the page, in their order. */
+export const RENTAL_LISTS: readonly RentalList[] = [
+  {
+    ...{ kind: 'basic', title: '일반 대여', label: '일반 대여', tone: tones.orderKind.대여 },
+    ...{ columns: byMonth, isByMonth: true },
+  },
+  {
+    ...{ kind: 'oxygen', title: '산소발생기 청구', label: '산소발생기', tone: tones.orderKind.산소 },
+    ...{ columns: byMonth, isByMonth: true },
+  },
+  {
+    ...{ kind: 'assistance', title: '보장구 청구', label: '보장구', tone: tones.orderKind.보장구 },
+    columns: [...who, day('rental_start', '청구일')],
+  },
+  {
+    ...{
+      kind: 'diabetes',
+      title: '당뇨소모성재료 청구',
+      label: '당뇨소모성재료',
+      tone: tones.orderKind.당뇨,
+    },
+    columns: [...who, day('diabetes_start', '당뇨처방시작일'), day('diabetes_end', '당뇨처방종료일')],
+  },
+]
+
+/** What can be asked of rentals by the month: a state of the rental or of its delivery. */
+export const STATES = [
+  { value: '', label: '전체' },
+  { value: 'rental_0', label: '대여중' },
+  { value: 'rental_2', label: '대여중지' },
+  { value: 'delivery_3', label: '회수중' },
+  { value: 'delivery_4', label: '회수완료' },
+]
+
+const RENTAL_TYPES = { basic: '', oxygen: 'o', assistance: 'a', diabetes: undefined }
+
+/** A day that was cleared is that of the month in which the other one lies. */
+export const wholeRange = ({ start, end }: DateSpan, today: string): DateSpan => ({
+  start: start || monthStart(end || today),
+  end: end || monthEnd(start || today),
+})
+
+export function rentalQuery(
+  kind: RentalKind,
+  { search, page, size, sort, state }: Wanted & { state: string },
+  range: DateSpan,
+): Omit<RentalQuery, 'companykey' | 'skipCount'> {
+  const [of, code] = state.split('_')
+  const codeOf = (name: string) => (of === name ? Number(code) : null)
+  return {
+    ...{ type: kind, rental_type: RENTAL_TYPES[kind], rentalSearch: search },
+    ...{ startDate: range.start, endDate: range.end, page, contentsSize: size },
+    ...{ rental_status: codeOf('rental'), delivery_status: codeOf('delivery'), payment_type: null },
+    ...{ sort_key: sort?.key ?? null, sort_dir: sort?.dir ?? null },
+  }
+}

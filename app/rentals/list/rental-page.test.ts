@@ -1,0 +1,88 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { effectScope } from 'vue'
+import type { RentalListRow } from '@bridge/server'
+import { $dialog } from '@/core'
+import { fakeServer, refusal, silence } from '@/testing/fake-server'
+import { extendRentals, isDue, nextEnd } from './extend-rentals'
+import { formatProductName, rentalQuery, wholeRange } from './rental-lists'
+import { useRentalList } from './useRentalList'
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-09T16:00:00Z') }) // the 10th in Korea
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  vi.spyOn($dialog, 'alert').mockResolvedValue()
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
+
+test.each([
+  ['2026-01-31', '2026-03-03'],
+  ['2024-01-31', '2024-03-02'],
+  ['2026-12-15', '2027-01-15'],
+])('a month after %s is %s', (end, next) => expect(nextEnd(end)).toBe(next))
+
+test.each<[string, Partial<RentalListRow>, boolean]>([
+  ['ended last year', { rental_end: '2025-04-01' }, true],
+  ['ends in three days', { rental_end: '2026-03-13' }, true],
+  ['ends in four', { rental_end: '2026-03-14' }, false],
+  ['was stopped', { rental_end: '2026-03-01', rental_status: 2 }, false],
+  ['was collected', { rental_end: '2026-03-01', rental_status: 1 }, false],
+  ['has no end', { rental_end: null }, false],
+])('a rental that %s', (_, row, expected) => {
+  expect(isDue({ num: 1, rental_status: 0, ...row }, '2026-03-10')).toBe(expected)
+})
+
+test('what is shown and asked of a list', () => {
+  expect(['', '침대', '침대,매트,난간'].map(formatProductName)).toEqual(['', '침대', '침대 외 2개'])
+  expect(wholeRange({ start: '', end: '2025-02-10' }, '2026-03-10').start).toBe('2025-02-01')
+  expect(wholeRange({ start: '', end: '' }, '2026-03-10')).toEqual({ start: '2026-03-01', end: '2026-03-31' })
+  const wanted = { search: '', page: 1, size: 10, sort: null }
+  const range = { start: '2026-03-01', end: '2026-03-31' }
+  const states = ['', 'rental_2', 'delivery_4'].map((state) => {
+    const { rental_status, delivery_status } = rentalQuery('basic', { ...wanted, state }, range)
+    return [rental_status, delivery_status]
+  })
+  expect(states).toEqual([
+    [null, null],
+    [2, null],
+    [null, 4],
+  ])
+})
+
+test('all that is due is extended once: not what a colleague has extended, not again after a lost answer', async () => {
+  const ends = new Map(Array.from({ length: 4 }, (_, index): [number, string] => [index + 1, '2026-03-11']))
+  const row = (num: number) => ({ num, name: `고객${num}`, rental_status: 0, rental_end: ends.get(num) })
+  const asked = fakeServer({
+    // Two pages, of which the list shows the first.
+    'POST /getRentalList': ({ params: { page, contentsSize } }) => ({
+      rentals: contentsSize === 10 ? [row(1)] : page === 1 ? [row(1), row(2)] : [row(3), row(4)],
+      totalItems: 4,
+      totalPages: 2,
+    }),
+    'GET /orderDetail/:id': ({ id }) => ({
+      order: { num: id, rental_end: ends.get(Number(id)) },
+      products: [],
+    }),
+    'POST /extendRental': ({ rental_id }) => {
+      if (rental_id === 3) throw refusal(400, '대여 종료일이 없습니다.')
+      ends.set(rental_id, '2026-04-11')
+      if (rental_id === 1) throw silence()
+    },
+  })
+  vi.spyOn($dialog, 'form').mockImplementation(async (_, { rentals }) => {
+    ends.set(2, '2026-04-11') // by a colleague, while the user looks at the question
+    return rentals as never
+  })
+  const list = effectScope().run(() => useRentalList('basic'))!
+  await extendRentals(list, '일반 대여')
+
+  const extended = asked.filter(([on]) => on === 'POST /extendRental').map(([, { rental_id }]) => rental_id)
+  expect(extended).toEqual([1, 3, 4])
+  const [, title, , more] = vi.mocked($dialog.alert).mock.lastCall!
+  expect(title).toBe('일괄 연장 완료')
+  expect(more!.html).toContain('성공: 2건')
+  expect(more!.html).toMatch(/고객2: 대여 종료일이 이미 2026-04-11.*고객3: 대여 종료일이 없습니다/s)
+})

@@ -1,0 +1,57 @@
+import { reactive, ref } from 'vue'
+import type { RentalListRow } from '@bridge/server'
+import { ask, companyKey, todayInKorea } from '@/core'
+import { presetSpan, type DateSpan } from '@/core/date-text'
+import { useList } from '@/shell/ui'
+import { rentalQuery, wholeRange, type RentalKind } from './rental-lists'
+
+export interface KeptRentalList {
+  search: string
+  range: DateSpan
+  page: number
+  state: string
+}
+
+/** One of the page's lists. Its range of days goes along with the next question. */
+export function useRentalList(kind: RentalKind, kept: Partial<KeptRentalList> = {}) {
+  const range = ref(kept.range ?? presetSpan('thisMonth', todayInKorea()))
+  /** What was last counted; turning a page needs no new count. */
+  let last = { question: '', page: 0, total: 0 }
+
+  const list = useList({
+    key: 'num',
+    search: kept.search,
+    page: kept.page,
+    filter: { state: kept.state ?? '' },
+    read: async ({ search, page, size, sort, state }, request) => {
+      const wanted = { search, page, size, sort, state }
+      const query = rentalQuery(kind, wanted, wholeRange(range.value, todayInKorea()))
+      const question = JSON.stringify({ ...query, page: 0 })
+      const skipCount = question === last.question && page !== last.page
+      const params = { ...query, companykey: companyKey(), skipCount }
+      const { rentals, totalItems } = await ask('POST /getRentalList', { params }, request)
+      last = { question, page, total: Number(totalItems ?? (skipCount ? last.total : rentals.length)) || 0 }
+      return { rows: rentals, total: last.total }
+    },
+  })
+
+  /** What ends first of all that the list holds, on whatever page; read anew, as far as `isWanted`. */
+  async function readByEnd(isWanted: (row: RentalListRow) => boolean): Promise<RentalListRow[]> {
+    const found: RentalListRow[] = []
+    const sort = { key: 'rental_end', dir: 'asc' } as const
+    for (let page = 1; ; page++) {
+      const wanted = { search: list.search, state: list.filter.state, sort, page, size: 100 }
+      const query = rentalQuery(kind, wanted, wholeRange(range.value, todayInKorea()))
+      const params = { ...query, companykey: companyKey(), skipCount: false }
+      const { rentals, totalPages } = await ask('POST /getRentalList', { params })
+      found.push(...rentals.filter(isWanted))
+      if (page >= (totalPages ?? 1) || !rentals.length || !isWanted(rentals.at(-1)!)) return found
+    }
+  }
+
+  const snapshot = (): KeptRentalList => ({
+    ...{ search: list.search, range: range.value, page: list.page, state: list.filter.state },
+  })
+  return reactive({ list, range, readByEnd, snapshot })
+}
+export type RentalListState = ReturnType<typeof useRentalList>

@@ -1,0 +1,55 @@
+import { onMounted, shallowRef, watch } from 'vue'
+import { onPageEvents, openScreen, usePageState } from '@/core'
+import type { RentalChanged } from '../screens'
+import { RENTAL_LISTS, type RentalKind } from './rental-lists'
+import { useRentalList, type KeptRentalList, type RentalListState } from './useRentalList'
+
+/** What the next start of the program brings back; the list of diabetes supplies begins anew. */
+interface KeptRentalPage extends Partial<Record<Exclude<RentalKind, 'diabetes'>, KeptRentalList>> {
+  selectedRental: number | null
+}
+
+/** The four lists, the rental that is open over them, and what is kept of both. */
+export function useRentalPage() {
+  const { restored, save } = usePageState<KeptRentalPage>('tevoPage', snapshot)
+  const lists = Object.fromEntries(
+    RENTAL_LISTS.map(({ kind }) => [
+      kind,
+      useRentalList(kind, kind === 'diabetes' ? undefined : restored?.[kind]),
+    ]),
+  ) as Record<RentalKind, RentalListState>
+  const selectedRental = shallowRef<number | null>(null)
+
+  function snapshot(): KeptRentalPage {
+    const { basic, oxygen, assistance } = lists
+    return {
+      ...{ basic: basic.snapshot(), oxygen: oxygen.snapshot(), assistance: assistance.snapshot() },
+      selectedRental: selectedRental.value,
+    }
+  }
+  // The program may end at any moment.
+  watch(snapshot, save)
+
+  const reload = () => Promise.all(Object.values(lists).map(({ list }) => list.reload()))
+
+  /** The row follows what is done with the rental; it stays in its place until the list is asked again. */
+  function onChanged({ orderId, ...fields }: RentalChanged) {
+    for (const { list } of Object.values(lists)) list.patch(orderId, fields)
+  }
+  async function open(num: number): Promise<void> {
+    selectedRental.value = num
+    await openScreen('rental-detail', {
+      orderId: num,
+      onRentalStatusUpdated: onChanged,
+      onOrderUpdated: reload,
+    })
+    if (selectedRental.value === num) selectedRental.value = null
+  }
+
+  onPageEvents({ 'refresh-order-list': reload })
+  // What was open opens again over a page that stands.
+  const kept = restored?.selectedRental
+  if (kept) onMounted(() => setTimeout(open, 300, kept))
+
+  return { lists, open, reload }
+}
