@@ -1,3 +1,5 @@
+import type { HistoryTab } from './history/history-row'
+
 /** The screens of this area, what they are given and what they answer, and what it tells the page. */
 declare module '@/core/screens' {
   interface Screens {
@@ -19,6 +21,8 @@ declare module '@/core/page-events' {
     'claim-display-status-completed': { orderIds: number[] }
     /** A claim has changed; `source` says who caused it, so that nobody reloads for a change of their own. */
     'refresh-oxygen-patients': { source?: string }
+    /** What a look-up at the insurer has found is stored, although the page that began it is gone. */
+    'claim-crawl-recovered': { tab: HistoryTab; year?: number }
     /** A device's history has changed, for instance by a suspension. */
     'refresh-oxygen-history': void
   }

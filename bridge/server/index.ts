@@ -1,11 +1,13 @@
 import { afterSalesPaths } from './after-sales'
 import { claimGroupPaths } from './claim-groups'
+import { bankLogPaths } from './bank-log'
 import { claimProgressPaths } from './claim-progress'
 import { claimPaths } from './claims'
 import { clientPaths } from './clients'
 import { companyPaths } from './company'
 import { devicePaths } from './devices'
 import { documentPaths } from './documents'
+import { insurerHistoryPaths } from './insurer-history'
 import { memoPaths } from './memos'
 import { orderPagePaths } from './order-page'
 import { orderPaths } from './orders'
@@ -18,12 +20,14 @@ import { workbookPaths } from './workbooks'
 export const serverPaths = {
   ...afterSalesPaths,
   ...claimGroupPaths,
+  ...bankLogPaths,
   ...claimProgressPaths,
   ...claimPaths,
   ...clientPaths,
   ...companyPaths,
   ...devicePaths,
   ...documentPaths,
+  ...insurerHistoryPaths,
   ...memoPaths,
   ...orderPaths,
   ...orderPagePaths,
@@ -51,12 +55,14 @@ export type Reply<On extends PathName> = Paths[On]['reply']
 
 export type * from './after-sales'
 export type * from './claim-groups'
+export type * from './bank-log'
 export type * from './claim-progress'
 export type * from './claims'
 export type * from './clients'
 export type * from './company'
 export type * from './devices'
 export type * from './documents'
+export type * from './insurer-history'
 export type * from './memos'
 export type * from './order-page'
 export type * from './orders'

@@ -276,6 +276,10 @@ test('a result that came while the page was being loaded anew is told to the new
   loadPage()
   await running()
   await heard('just before')
+  // Another part of the page begins to listen.
+  await running()
+  await heard('just before', 'just before')
+  vi.advanceTimersByTime(10_000)
 
   // A crashed page: the new one asks before its window says that it is loaded.
   connectPage(null)

@@ -26,13 +26,13 @@ function tell(crawl: FinishedCrawl) {
   }
 }
 
+const isRecent = ({ at }: { at: number }) => at > Date.now() - RELOAD
+
 function tellUnheard() {
   const late = unheard
   unheard = []
-  late.forEach(tell)
+  late.forEach(announceFinished)
 }
-
-const isRecent = ({ at }: { at: number }) => at > Date.now() - RELOAD
 
 /** Tells the page that a crawl has ended; without a page the next one will hear of it. */
 export function announceFinished(crawl: FinishedCrawl) {
@@ -42,8 +42,8 @@ export function announceFinished(crawl: FinishedCrawl) {
 }
 
 /**
- * A page asks for the running crawls once, when it begins to listen for their end. It then also hears of those that
- * ended while it was being loaded. One that a page hears twice is its own, which it has dealt with.
+ * Who begins to listen for the end of crawls asks for the running ones, and then also hears of those that ended while the
+ * page was being loaded. Several parts of a page do so, one after the other: each may hear of an end twice.
  */
 export function repeatMissedResults() {
   listening = true

@@ -20,7 +20,7 @@ const tabs: Record<string, { tab: string; list: string }> = {
 const stored = (records: Records, where: Where) =>
   records
     .list('insurer_rows', where)
-    .map((row) => without(row, 'id', 'tab', 'companykey', 'created_at', 'updated_at'))
+    .map((row) => without(row, 'tab', 'companykey', 'created_at', 'updated_at'))
 
 /** The day of a row, which bears the insurer's own column names or ours. */
 const dayOf = (row: Row) =>
@@ -38,9 +38,9 @@ function save(call: Call): Row {
   const isReplaced = (row: Row) => !dayOf(row) || (dayOf(row) >= days[0] && dayOf(row) <= days.at(-1)!)
   const gone = call.records.list('insurer_rows', { tab }).filter((row) => !days.length || isReplaced(row))
   call.records.remove('insurer_rows', { id: gone.map((row) => row.id) })
-  for (const row of rows) call.records.add('insurer_rows', { ...without(row, 'id'), tab })
+  const data = rows.map((row) => call.records.add('insurer_rows', { ...without(row, 'id'), tab }))
   call.records.save('insurer_crawls', { tab }, { at: timeText() })
-  return { data: stored(call.records, { tab }), message: `${rows.length}건이 저장되었습니다.` }
+  return { data, message: `${rows.length}건이 저장되었습니다.` }
 }
 
 function list(call: Call): Row {

@@ -1,0 +1,110 @@
+// @vitest-environment happy-dom
+import type { CrawlResult, FinishedCrawl } from '@bridge/index'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { $globalState, globalMessageSystem, onPageEvents } from '@/core'
+import { fakeServer, refusal, silence } from '@/testing/fake-server'
+import { installClaimCrawlRecovery } from './crawl-recovery'
+import { claimCrawling } from './lookups'
+
+const oxygen = { 요양비종류: '산소치료(가정용)', 수진자명: '김하늘' }
+const sensor = { 요양비종류: '연속혈당측정용 전극', 수진자명: '이바다' }
+const run = {
+  ...{ id: 'run-1', claimId: 'check_claim_1', orderId: null, type: 'check-claim', targetTab: 'oxygen' },
+  ...{ startDate: '2024-01-01', endDate: '2024-12-31', startedAt: 1, companyKey: '7' },
+}
+const found = (claimData: object[]): CrawlResult => ({ success: true, data: { claimData } as never })
+const span = '2024-01-01 ~ 2024-12-31 · '
+
+let hear: (finished: FinishedCrawl) => void
+const told: string[] = []
+
+beforeEach(async () => {
+  Object.assign($globalState, { company_key: 7, company_features: [] })
+  window.DesktopBridge = {
+    isDesktop: true,
+    onCrawlingFinished: (heard: typeof hear) => ((hear = heard), () => {}),
+    getRunningCrawls: async () => [run],
+  } as never
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  vi.spyOn(globalMessageSystem, 'addMessage').mockImplementation(({ title, text }) => {
+    told.push(`${title}: ${text}`)
+    return undefined as never
+  })
+  await installClaimCrawlRecovery()
+})
+afterEach(() => {
+  told.length = 0
+  vi.restoreAllMocks()
+  window.DesktopBridge = undefined
+})
+
+test('a look-up that outlived its page keeps its tab busy, is stored once and told to the page', async () => {
+  expect([claimCrawling.isBusy('oxygen'), claimCrawling.isBusy('diabetes')]).toEqual([true, false])
+  expect(claimCrawling.isListBusy()).toBe(true)
+  const asked = fakeServer({ 'POST /saveCrawledClaims': () => ({ data: [oxygen] }) })
+  const recovered = vi.fn()
+  const stop = onPageEvents({ 'claim-crawl-recovered': recovered })
+
+  const finished = { ...run, result: found([oxygen, sensor]) }
+  hear(finished)
+  hear(finished)
+  await vi.waitFor(() => expect(recovered).toHaveBeenCalledExactlyOnceWith({ tab: 'oxygen' }))
+  stop()
+  expect(asked.map(([, body]) => body)).toEqual([
+    { companykey: 7, targetTab: 'oxygen', claimData: { claimData: [oxygen] } },
+  ])
+  expect(told).toEqual([`산소 청구내역 조회 완료: ${span}1건 저장`])
+  expect(claimCrawling.isListBusy()).toBe(false)
+})
+
+const save = (answer: () => unknown) => ({ 'POST /saveCrawledClaims': answer })
+const fails = (error: Error) => () => {
+  throw error
+}
+const unsaved = '산소 청구내역 조회 완료 (저장 실패): '
+test.each([
+  [
+    'nothing found deletes nothing',
+    {},
+    found([]),
+    {},
+    `산소 청구내역 조회 완료: ${span}조회된 내역이 없습니다.`,
+  ],
+  [
+    'a refusal is told in the words of the server',
+    {},
+    found([oxygen]),
+    save(fails(refusal(400, '저장 공간이 부족합니다.'))),
+    `${unsaved}${span}1건을 조회했지만 저장하지 못했습니다. 저장 공간이 부족합니다.`,
+  ],
+  ['a lost answer is no success', {}, found([oxygen]), save(fails(silence())), unsaved],
+  ['an answer that says nothing neither', {}, found([oxygen]), save(() => '<html>'), unsaved],
+  ['another company keeps out', { companyKey: '8' }, found([oxygen]), {}, unsaved],
+  ['a run of nobody too', { companyKey: null }, found([oxygen]), {}, unsaved],
+  [
+    'a failed look-up',
+    {},
+    { success: false, error: '로그인 실패' },
+    {},
+    `산소 청구내역 조회 실패: ${span}로그인 실패`,
+  ],
+  ['a closed window', {}, { success: false, isBrowserClosed: true }, {}, undefined],
+  ['a claim', { type: 'oxygen-claim' }, { success: true }, {}, undefined],
+  ['a look-up of this page', { owned: true }, found([oxygen]), {}, undefined],
+  [
+    'refused monthly amounts',
+    { type: 'monthly-claim-amount', startDate: '20240101' },
+    {
+      success: true,
+      data: { monthlyAmounts: [{ month: 1, amount: 5000, count: 2 }], totalCount: 2, totalAmount: 5000 },
+    },
+    { 'POST /saveMonthlyNhisAmount': fails(refusal(400, '거절')) },
+    '2024년 월별 청구금액 조회 완료 (저장 실패): 지급처리 2건 · 5,000원 · 저장하지 못해 다시 열면 보이지 않습니다.',
+  ],
+])('%s', async (_, fields, result, answers, message) => {
+  const asked = fakeServer(answers)
+  hear({ ...run, ...fields, result } as FinishedCrawl)
+  await vi.waitFor(() => expect(told).toHaveLength(message ? 1 : 0))
+  if (message) expect(told[0]).toContain(message)
+  expect(asked).toHaveLength(Object.keys(answers).length)
+})

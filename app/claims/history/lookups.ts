@@ -1,0 +1,88 @@
+import { koreanDate, type CrawlResult, type CrawlTask } from '@bridge/index'
+import { shallowReactive } from 'vue'
+import { $globalState, $toast, companyKey, desktop } from '@/core'
+import type { HistoryTab } from './history-row'
+import { crawlTabOfTask, LOOKUP_LABELS, storeLookup, yearOf, type Lookup, type Unsaved } from './store-lookup'
+
+/** Look-ups that are under way, by this page or begun by one before it. */
+const underWay = shallowReactive(new Set<Lookup>())
+const own = () => [...underWay].filter((lookup) => lookup.companyKey === String(companyKey()))
+
+export const claimCrawling = {
+  isBusy: (tab: HistoryTab): boolean => own().some((lookup) => crawlTabOfTask(lookup) === tab),
+  /** The lists come from one place and are looked up one at a time; the monthly amounts go beside them. */
+  isListBusy: (): boolean => own().some((lookup) => crawlTabOfTask(lookup) !== 'monthly'),
+  /** Answers how the look-up is taken off again. */
+  add(lookup: Lookup): () => void {
+    underWay.add(lookup)
+    return () => void underWay.delete(lookup)
+  },
+}
+
+export interface Period {
+  startDate: string
+  endDate: string
+}
+
+/** Whether a look-up can start now; the user is told why not. */
+export function mayLookUp(tab: HistoryTab): boolean {
+  const { company_certificate_id: certificate, company_certificate_pw: password } = $globalState
+  if (!certificate || !password) {
+    const description = '공인인증서 정보가 설정되지 않았습니다.\n관리자에게 문의하세요.'
+    $toast.info('공단 청구조회 불가능', { description })
+  } else if (tab === 'monthly' ? claimCrawling.isBusy(tab) : claimCrawling.isListBusy()) {
+    $toast.warning('크롤링 진행 중', { description: '이미 청구내역 조회가 진행 중입니다.' })
+  } else if (!desktop()) {
+    $toast.info('공단 조회 불가', { description: '공단 조회는 데스크톱 프로그램에서만 할 수 있습니다.' })
+  } else return true
+  return false
+}
+
+function taskOf(tab: HistoryTab, period?: Period): CrawlTask {
+  const stamp = new Date(Date.now() + 9 * 3_600_000).toISOString().replace(/\D/g, '').slice(0, 12)
+  const task = {
+    certificateName: $globalState.company_certificate_id,
+    cert_password: $globalState.company_certificate_pw,
+    companykey: companyKey(),
+    ...period,
+  }
+  if (tab === 'monthly') {
+    const claimId = `monthly_claim_${period?.startDate.slice(0, 4)}_${Date.now()}`
+    return { type: 'monthly-claim-amount', claimId, ...task }
+  }
+  if (tab === 'prosthetic') {
+    return { type: 'assistance-check-claim', claimId: `assistance_check_claim_${stamp}`, ...task }
+  }
+  return { type: 'check-claim', claimId: `check_claim_${stamp}`, targetTab: tab, ...task }
+}
+
+/** Fetches a tab from the insurer, stores it and tells how it went. Goes on when the page is left. */
+export async function lookUp(tab: HistoryTab, period?: Period): Promise<Unsaved | null> {
+  if (!mayLookUp(tab)) return null
+  const task = taskOf(tab, period)
+  const lookup: Lookup = {
+    type: task.type,
+    targetTab: task.targetTab ?? null,
+    startDate: task.startDate ?? null,
+    endDate: task.endDate ?? null,
+    companyKey: String(companyKey()),
+  }
+  const end = claimCrawling.add(lookup)
+  try {
+    const failed = (error: Error): CrawlResult => ({ success: false, error: error.message })
+    const result = await desktop()!.startCrawling(task).catch(failed)
+    if (result.success || !result.isBrowserClosed) return await storeLookup(lookup, result)
+    const label = tab === 'monthly' ? `${yearOf(lookup)}년 월별 청구금액` : LOOKUP_LABELS[tab]
+    const description = '공단 창이 닫혀 조회를 멈췄습니다. 다시 누르면 새 창으로 시작합니다.'
+    $toast.info(`${label} 조회 중단`, { description })
+    return null
+  } finally {
+    end()
+  }
+}
+
+/** The calendar year as far as it has gone. */
+export function periodOfYear(year: number, today = koreanDate()): Period {
+  const end = `${year}-12-31`
+  return { startDate: `${year}-01-01`, endDate: end < today ? end : today }
+}

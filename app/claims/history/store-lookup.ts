@@ -1,0 +1,135 @@
+import {
+  isDiabetesClaimRow,
+  isOxygenClaimRow,
+  saveCrawledClaimsRequest,
+  type ClaimTab,
+  type CrawlData,
+  type CrawledClaimRecord,
+  type CrawlResult,
+  type MonthlyNhisAmount,
+  type RunningCrawl,
+} from '@bridge/index'
+import { $format, $notify, ask, companyKey, failureReason, hasFeature } from '@/core'
+import type { HistoryTab } from './history-row'
+
+/** What is known of a look-up, also when the page that began it is gone. */
+export type Lookup = Pick<RunningCrawl, 'type' | 'targetTab' | 'startDate' | 'endDate' | 'companyKey'>
+
+export interface Unsaved {
+  rows?: CrawledClaimRecord[]
+  amounts?: MonthlyNhisAmount[]
+}
+
+export const LOOKUP_LABELS: Record<ClaimTab, string> = {
+  'claim-list': '청구위임내역',
+  oxygen: '산소 청구내역',
+  diabetes: '당뇨 청구내역',
+  prosthetic: '보장구 청구내역',
+}
+
+/** The tab that a run fetches rows for; null for runs that are no look-up of the claim history. */
+export function crawlTabOfTask({ type, targetTab }: Pick<Lookup, 'type' | 'targetTab'>): HistoryTab | null {
+  if (type === 'monthly-claim-amount') return 'monthly'
+  if (type === 'assistance-check-claim') return 'prosthetic'
+  return type === 'check-claim' ? ((targetTab as ClaimTab | null) ?? 'oxygen') : null
+}
+
+export const yearOf = ({ startDate }: Lookup): number =>
+  Number(startDate?.slice(0, 4)) || new Date().getFullYear()
+
+const dataOf = (result: CrawlResult) => (result.data ?? {}) as CrawlData
+
+function rowsFor(tab: ClaimTab, result: CrawlResult): CrawledClaimRecord[] {
+  const { claimData = [], claimData2 = [] } = dataOf(result)
+  if (tab === 'claim-list') return claimData2
+  if (tab === 'prosthetic') return claimData
+  return claimData.filter(tab === 'oxygen' ? isOxygenClaimRow : isDiabetesClaimRow)
+}
+
+/** What a company's look-up has found belongs to nobody else who has signed in meanwhile. */
+function strangerHere({ companyKey: owner }: Lookup): string | null {
+  if (!companyKey()) return '로그인 정보가 없어 결과를 저장하지 못했습니다.'
+  return owner === String(companyKey()) ? null : '다른 업체로 로그인되어 있어 결과를 저장하지 못했습니다.'
+}
+
+/** The server's words for a list that it did not take; null when it has stored it. */
+async function faultOf(saving: () => Promise<unknown>): Promise<string | null> {
+  try {
+    await saving()
+    return null
+  } catch (error) {
+    console.error('[청구내역] 저장 실패:', (error as Error).message)
+    return failureReason(error, '데이터 저장에 실패했습니다.')
+  }
+}
+
+const post = (tab: ClaimTab, rows: CrawledClaimRecord[]) =>
+  ask('POST /saveCrawledClaims', saveCrawledClaimsRequest(companyKey(), tab, rows), { silent: true })
+
+/**
+ * Stores what a look-up has found and tells how it went. An empty list is never sent: it would delete the tab's history.
+ * Answers what is stored nowhere and can be shown only now.
+ */
+export async function storeLookup(lookup: Lookup, result: CrawlResult): Promise<Unsaved | null> {
+  const tab = crawlTabOfTask(lookup)
+  if (tab === 'monthly') return storeMonthlyAmounts(lookup, result)
+  if (!tab) return null
+
+  const label = LOOKUP_LABELS[tab]
+  const { startDate, endDate } = lookup
+  const period = startDate && endDate && tab !== 'prosthetic' ? `${startDate} ~ ${endDate} · ` : ''
+  const stranger = strangerHere(lookup)
+  if (!result.success) {
+    if (!stranger) $notify('error', `${label} 조회 실패`, period + (result.error || '알 수 없는 오류'))
+    return null
+  }
+  if (stranger) {
+    $notify('warning', `${label} 조회 완료 (저장 실패)`, stranger)
+    return null
+  }
+  const rows = rowsFor(tab, result)
+  let count = rows.length
+  const fault = await faultOf(async () => {
+    if (rows.length) count = (await post(tab, rows)).data?.length ?? count
+  })
+  const diabetes = tab === 'oxygen' && hasFeature('diabetes') ? rowsFor('diabetes', result) : []
+  if (diabetes.length && (await faultOf(() => post('diabetes', diabetes)))) {
+    const text = `산소 조회에 함께 담긴 당뇨 청구내역 ${diabetes.length}건을 저장하지 못했습니다.`
+    $notify('warning', '당뇨 청구내역 저장 실패', text)
+  }
+  if (fault) {
+    const text = `${period}${rows.length}건을 조회했지만 저장하지 못했습니다. ${fault}`
+    $notify('warning', `${label} 조회 완료 (저장 실패)`, text)
+    return { rows }
+  }
+  if (rows.length) $notify('success', `${label} 조회 완료`, `${period}${count}건 저장`)
+  else $notify('info', `${label} 조회 완료`, `${period}조회된 내역이 없습니다.`)
+  return null
+}
+
+async function storeMonthlyAmounts(lookup: Lookup, result: CrawlResult): Promise<Unsaved | null> {
+  const year = yearOf(lookup)
+  const title = `${year}년 월별 청구금액 조회`
+  const { monthlyAmounts, totalCount = 0, totalAmount = 0 } = dataOf(result)
+  const stranger = strangerHere(lookup)
+  if (!result.success || !monthlyAmounts) {
+    if (!stranger) $notify('error', `${title} 실패`, result.error || '공단 청구금액 조회에 실패했습니다.')
+    return null
+  }
+  if (stranger) {
+    $notify('warning', `${title} 완료 (저장 실패)`, stranger)
+    return null
+  }
+  const found = `지급처리 ${$format.price(totalCount)}건 · ${$format.price(totalAmount)}원`
+  const fault = await faultOf(async () => {
+    if (monthlyAmounts.length)
+      await ask('POST /saveMonthlyNhisAmount', { year, monthlyAmounts }, { silent: true })
+  })
+  if (!fault) {
+    $notify('success', `${title} 완료`, found)
+    return null
+  }
+  const lost = `${found} · 저장하지 못해 다시 열면 보이지 않습니다. ${fault}`
+  $notify('warning', `${title} 완료 (저장 실패)`, lost)
+  return { amounts: monthlyAmounts }
+}

@@ -1,0 +1,46 @@
+import { list, maybe, takes } from './path'
+
+export interface BankAccount {
+  account_no: string
+  bank_nm?: string
+  /** The day from which the account's log is collected. */
+  start_dt?: string | null
+}
+
+/** A movement on the company's account, in the words of the service that collects them. */
+export interface BankLogRow {
+  /** "YYYYMMDDHHmmss" */
+  TransDT?: string
+  Deposit?: string | number
+  Withdraw?: string | number
+  Balance?: string | number
+  TransRemark1?: string
+  TransOffice?: string
+  TransType?: string
+  Memo?: string
+  TransRefKey?: string
+  BankAccountNum?: string
+}
+
+interface BankLogPage {
+  transactions?: BankLogRow[]
+  maxPageNum?: number
+}
+
+export const bankLogPaths = {
+  'GET /barobill/getBarobillInfo': takes('companykey').gives({
+    data: { barobillInfo: maybe<{ bill_id?: string }>(), accountInfo: maybe<BankAccount>() },
+  }),
+  'GET /barobill/getBarobillAccounts': takes('companykey').gives({ data: list<BankAccount>() }),
+  /** Days as "YYYYMMDD"; newest first with `orderDirection` 2. */
+  'POST /barobill/GetPeriodBankAccountTransLog': takes<{
+    id: string
+    bankAccountNum: string
+    startDate: string
+    endDate: string
+    transDirection: 1
+    countPerPage: number
+    currentPage: number
+    orderDirection: 1 | 2
+  }>().gives({ data: maybe<BankLogRow[] | (BankLogPage & { data?: BankLogPage })>() }),
+}
