@@ -1,12 +1,12 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, test, vi } from 'vitest'
 import { fakeServer } from '@/testing/fake-server'
+import { patientRow } from './board/patient-row'
 import { issuanceRows, withOrders } from './bulk-issuance'
 
 afterEach(() => vi.restoreAllMocks())
-const claim = (id: number, status: string, patientType = '일반') => ({
-  ...{ id, orderId: id, number: '5201011234567', name: '김하늘', status, patientType },
-})
+const claim = (num: number, status: string, patient_type = '일반') =>
+  patientRow({ num, order_id: num, number: '5201011234567', name: '김하늘', status, patient_type })
 
 test('a claim is offered once, while it can still need documents', () => {
   const claims = [

@@ -1,8 +1,9 @@
 import { ask, failureReason, isReported, openScreen, queue, whileBusy, $dialog } from '@/core'
 import type { BulkIssuanceRow } from '@/documents'
+import type { OxygenPatientRow } from './board/patient-row'
 
 const TEXTS = [
-  ...(['name', 'phone', 'receiptType', 'homeCount', 'mobileCount'] as const),
+  ...(['name', 'phone', 'residentNumber', 'receiptType', 'homeCount', 'mobileCount'] as const),
   ...(['homeOxygenNumber', 'mobileOxygenNumber'] as const),
   ...(['homeStartDate', 'homeEndDate', 'mobileStartDate', 'mobileEndDate'] as const),
   ...(['taxInvoice', 'taxInvoiceAmount', 'taxInvoiceDate'] as const),
@@ -11,32 +12,22 @@ const TEXTS = [
 ]
 type Text = (typeof TEXTS)[number]
 
-/** What boards know of a claim. */
-export interface IssuableClaim extends Partial<Record<Text, unknown>> {
-  id: number
-  orderId: number | null
-  number: string
-  status: string
-  patientType: string
-}
-
 const STAGES = ['환자등록', '위임내역등록', '청구등록']
 const ORDERS_AT_ONCE = 100
 
 /** One row for each claim that can still need documents, however often it stands in a list. */
 export function issuanceRows(
-  claims: readonly IssuableClaim[],
+  claims: readonly OxygenPatientRow[],
   basicTypes: readonly string[],
 ): BulkIssuanceRow[] {
   const due = claims.filter(({ status, patientType }) =>
     basicTypes.includes(patientType.trim()) ? status !== '청구완료' : STAGES.includes(status),
   )
   return [...new Map(due.map((claim) => [claim.id, claim])).values()].map((claim) => ({
-    ...(Object.fromEntries(TEXTS.map((name) => [name, String(claim[name] ?? '')])) as Record<Text, string>),
+    ...(Object.fromEntries(TEXTS.map((name) => [name, claim[name]])) as Record<Text, string>),
     claimType: 'oxygen',
-    orderId: claim.orderId ?? 0,
+    orderId: claim.orderId,
     num: claim.id,
-    residentNumber: claim.number,
     customerType: claim.patientType,
   }))
 }
@@ -73,7 +64,7 @@ export async function withOrders(rows: readonly BulkIssuanceRow[]): Promise<Bulk
  * are issued for in every stage. It opens with whole rows only: without its order a row would have other prices.
  */
 export async function openBulkIssuance(
-  claims: readonly IssuableClaim[],
+  claims: readonly OxygenPatientRow[],
   { basicTypes, onIssued }: { basicTypes: readonly string[]; onIssued: () => void },
 ): Promise<void> {
   try {
