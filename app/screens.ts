@@ -12,7 +12,7 @@ export const pages = {
   ProductList: pending('재고 관리'),
   RentalPage: () => import('./rentals/list/RentalPage.vue'),
   PaymentPage: pending('결제 관리'),
-  ClaimPage: pending('산소 청구'),
+  ClaimPage: () => import('./claims/oxygen/board/ClaimPage.vue'),
   ClaimListPage: pending('청구 내역'),
   ClaimGroup: pending('그룹 관리'),
   CareDashboardPage: pending('산소 케어 현황'),

@@ -1,18 +1,6 @@
-import {
-  $dialog,
-  $getErrorMessage,
-  ask,
-  dialogInfoBox,
-  dialogParagraph,
-  dialogSmallNote,
-  escapeHtml,
-  isReported,
-  refusalOf,
-  reportFailure,
-  tellPage,
-  type HttpError,
-} from '@/core'
+import { $dialog, $getErrorMessage, ask, isReported, reportFailure, tellPage } from '@/core'
 import type { HistoryEntry } from '../history'
+import { issuedDocumentsOf, showIssuedDocumentBlockedAlert } from '../issued-documents'
 import { alignStage } from '../stages'
 import type { ClaimFormState, ClaimNews } from './claim-form'
 import TypeChangeForm from './TypeChangeForm.vue'
@@ -120,8 +108,9 @@ export function claimActions(form: ClaimFormState, tell: ClaimNews) {
       await ask('DELETE /oxygenClaimData/:num', { num: id, ...(force && { force }) }, { silent: true })
     } catch (error) {
       if (isReported(error)) return
-      if ((error as HttpError).response?.status === 409 && !force) {
-        if (await mayDeleteIssued(refusalOf(error))) await destroy({ id } as HistoryEntry, true)
+      const issued = issuedDocumentsOf(error)
+      if (issued && !force) {
+        if (await showIssuedDocumentBlockedAlert(issued)) await destroy({ id } as HistoryEntry, true)
         return
       }
       // The answer may have been lost after the work, or a colleague was faster.
@@ -140,37 +129,4 @@ export function claimActions(form: ClaimFormState, tell: ClaimNews) {
   }
 
   return { setStage, setPatientType, setRecipientType, remove }
-}
-
-interface IssuedDocument {
-  label?: string
-  mgtKey?: string | null
-}
-
-/** Documents were issued for the claim: without it they would be issued again. */
-export async function mayDeleteIssued(said: { issuedDocuments?: unknown }): Promise<boolean> {
-  const issued = (Array.isArray(said.issuedDocuments) ? said.issuedDocuments : []) as IssuedDocument[]
-  const answer = await $dialog.confirm({
-    kind: 'warning',
-    title: '발행된 문서가 있습니다',
-    html:
-      (issued.length
-        ? dialogInfoBox(
-            issued.map(
-              ({ label, mgtKey }) =>
-                `• ${escapeHtml(label)}${mgtKey ? ` <small>(문서번호 ${escapeHtml(mgtKey)})</small>` : ''}`,
-            ),
-          )
-        : '') +
-      dialogParagraph(
-        '청구를 삭제하면 발행 기록이 사라져<br><b style="color:var(--danger)">같은 문서를 다시 발행(이중발행)할 위험</b>이 있습니다.',
-      ) +
-      dialogParagraph('발행 화면에서 <b>[발행 취소]</b>를 먼저 진행하는 것을 권장합니다.') +
-      dialogSmallNote('팝빌에서 이미 취소·미발행 상태임을 확인했다면 그대로 삭제할 수 있습니다.'),
-    ok: '삭제',
-    cancel: '닫기',
-    danger: true,
-    focus: 'cancel',
-  })
-  return answer === 'ok'
 }

@@ -1,0 +1,42 @@
+import { $dialog, dialogParagraph, isReported } from '@/core'
+
+/** One after the other, with a count; a failure stops none of the others. */
+export async function eachWithProgress<Item extends { name: string }>(
+  title: string,
+  items: readonly Item[],
+  work: (item: Item) => Promise<unknown>,
+  done = '완료',
+): Promise<{ item: Item; error: unknown }[]> {
+  const progress = (count: number) => `${count} / ${items.length} ${done}`
+  const notice = $dialog.busy(title, progress(0))
+  const failures: { item: Item; error: unknown }[] = []
+  try {
+    for (const [index, item] of items.entries()) {
+      try {
+        await work(item)
+      } catch (error) {
+        // The session has ended: nothing more can be done.
+        if (isReported(error)) throw error
+        console.error(`${title} ${item.name}:`, (error as Error).message)
+        failures.push({ item, error })
+      }
+      notice.update(title, progress(index + 1))
+    }
+  } finally {
+    notice.close()
+  }
+  return failures
+}
+
+/** The one dialog at the end of a run: how many went well, how many did not, and what else there is to say. */
+export function tellCounts(
+  title: string,
+  done: number,
+  failed: number,
+  more: (string | number | false | undefined)[] = [],
+  before = '',
+): Promise<void> {
+  const lines = [before, `성공: ${done}건`, `실패: ${failed}건`, ...more].filter(Boolean)
+  const html = dialogParagraph(lines.join('<br>'))
+  return $dialog.alert(failed ? 'warning' : 'success', title, undefined, { html, button: '확인' })
+}

@@ -1,0 +1,122 @@
+import {
+  $dialog,
+  dialogDangerNote,
+  dialogParagraph,
+  escapeHtml,
+  failureReason,
+  isReported,
+  mayBeCarriedOut,
+  untilFault,
+} from '@/core'
+import { readOrderDocuments, storeOrderDocument } from '@/documents'
+import { sortDelivery } from '@/shell/ui'
+import { eachWithProgress, tellCounts } from '../../board/bulk-work'
+import { guessDocumentType } from '../../checks/documents'
+import type { OxygenPatientRow } from './patients'
+
+type Patient = Pick<OxygenPatientRow, 'orderId' | 'name'>
+
+/** What the insurer takes. */
+export const CLAIM_FILES = 'image/jpeg,image/jpg,image/png,application/pdf'
+export const CLAIM_FILE_LIMIT = 10 * 1024 * 1024
+const OK = { button: '확인' }
+const NO_ORDER = '해당 환자의 주문서 정보를 찾을 수 없습니다.'
+
+/** Files them with the order, all at once. Rejects with the first that failed; the others are stored all the same. */
+async function store(orderId: number, files: readonly File[]): Promise<void> {
+  const results = await Promise.allSettled(files.map((file) => storeOne(orderId, file)))
+  const failed = results.find((result) => result.status === 'rejected')
+  if (failed) throw failed.reason
+}
+
+async function storeOne(orderId: number, file: File): Promise<void> {
+  const isThere = async () =>
+    (await readOrderDocuments(orderId, { silent: true })).some(({ fileName }) => fileName === file.name)
+  try {
+    await storeOrderDocument(orderId, file, guessDocumentType(file.name), { silent: true })
+  } catch (error) {
+    if (isReported(error)) throw error
+    // Nobody has answered: a second try would file it twice.
+    if (mayBeCarriedOut(error) && (await isThere().catch(() => false))) return
+    throw new Error(`${file.name}: ${failureReason(error, '업로드 실패')}`)
+  }
+}
+
+/** Without a word to the user; rejects with what is to be told. A file that is too large keeps all of them back. */
+export async function uploadFilesForPatientSilent(
+  { orderId }: Patient,
+  files: readonly File[],
+): Promise<void> {
+  if (!orderId) throw new Error(NO_ORDER)
+  const { taken, tooLarge } = sortDelivery(files, CLAIM_FILES, CLAIM_FILE_LIMIT)
+  if (tooLarge.length)
+    throw new Error(`파일 크기가 너무 큽니다 (최대 10MB): ${tooLarge.map(({ name }) => name).join(', ')}`)
+  if (!taken.length) throw new Error('등록 가능한 파일이 없습니다.')
+  await store(orderId, taken)
+}
+
+function chooseFiles(): Promise<File[]> {
+  const input = Object.assign(document.createElement('input'), {
+    ...{ type: 'file', multiple: true, accept: '.jpg,.jpeg,.png,.pdf' },
+  })
+  return new Promise((resolve) => {
+    input.onchange = () => resolve([...(input.files ?? [])])
+    input.oncancel = () => resolve([])
+    input.click()
+  })
+}
+
+/** The system's file chooser, then the files go to the patient's order. */
+export async function openFileUploadForPatient(row: Patient): Promise<void> {
+  if (!row.orderId) return $dialog.alert('warning', '주문서 정보 없음', NO_ORDER, OK)
+  const files = await chooseFiles()
+  if (files.length) await uploadFilesForPatient(row, files)
+}
+
+export async function uploadFilesForPatient(
+  { orderId, name }: Patient,
+  files: readonly File[],
+): Promise<void> {
+  const { taken, refused } = sortDelivery(files, CLAIM_FILES)
+  for (const { name: fileName } of refused) {
+    const text = `${fileName}은(는) 지원되지 않는 파일 형식입니다. (지원: JPG, JPEG, PNG, PDF)`
+    await $dialog.alert('warning', '지원되지 않는 파일 형식', text, OK)
+  }
+  if (!taken.length) {
+    const text = 'JPG, JPEG, PNG, PDF 파일만 등록할 수 있습니다.'
+    return $dialog.alert('warning', '등록 가능한 파일이 없습니다', text, OK)
+  }
+  const notice = $dialog.busy('파일 업로드 중...')
+  try {
+    await store(orderId, taken)
+    const html = `<b>${escapeHtml(name)}</b>님의 파일 ${taken.length}개가 성공적으로 등록되었습니다.`
+    await $dialog.alert('success', '파일 등록 완료', undefined, { html: dialogParagraph(html), ...OK })
+  } catch (error) {
+    if (isReported(error)) return
+    await $dialog.alert('error', '파일 업로드 실패', (error as Error).message, OK)
+  } finally {
+    notice.close()
+  }
+}
+
+export interface PatientFiles {
+  patient: OxygenPatientRow
+  files: readonly File[]
+}
+
+/** Each patient's files to that patient's order, one patient after the other. */
+export const bulkUploadIndividualFiles = (entries: readonly PatientFiles[]): Promise<void> =>
+  untilFault('파일 업로드 중 오류가 발생했습니다.', async () => {
+    const named = entries.map((entry) => ({ ...entry, name: entry.patient.name }))
+    const failures = await eachWithProgress('파일 업로드 중...', named, ({ patient, files }) =>
+      uploadFilesForPatientSilent(patient, files),
+    )
+    const reasons = failures.map(
+      ({ item, error }) => `• ${escapeHtml(item.name)}: ${escapeHtml((error as Error).message)}`,
+    )
+    const total = entries.reduce((sum, { files }) => sum + files.length, 0)
+    await tellCounts('일괄 업로드 완료', entries.length - failures.length, failures.length, [
+      `총 파일: ${total}개`,
+      reasons.length && dialogDangerNote(reasons.join('<br>')),
+    ])
+  })

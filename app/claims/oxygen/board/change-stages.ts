@@ -1,0 +1,32 @@
+import { ask, escapeHtml, tellPage, untilFault } from '@/core'
+import { eachWithProgress, tellCounts } from '../../board/bulk-work'
+import { getClaimStatusText, oxygenPatients, type OxygenPatientRow } from './patients'
+
+/** The server's answer counts before the list shows the new stage. */
+export async function updatePatientStatus(id: number, status: string): Promise<void> {
+  await ask('PUT /oxygenClaimStatus/:num', { num: id, status }, { silent: true })
+  oxygenPatients.patch(id, { status })
+}
+
+/** Brings many claims to one stage. Orders whose claims are complete show it in the order list too. */
+export const createBulkStatusChanges = (rows: readonly OxygenPatientRow[], target: string): Promise<void> =>
+  untilFault('진행단계 변경 중 오류가 발생했습니다.', async () => {
+    const completed = new Set<number>()
+    const failures = await eachWithProgress('진행단계 변경 중...', rows, async ({ id, orderId }) => {
+      await updatePatientStatus(id, target)
+      if (target === '청구완료' && orderId) completed.add(orderId)
+    })
+    const orderIds: number[] = []
+    for (const orderId of completed) {
+      try {
+        await ask('POST /updateClaimDisplayStatus', { orderId, status: '청구완료' }, { silent: true })
+        orderIds.push(orderId)
+      } catch (error) {
+        console.error('청구 표시상태 저장 실패:', (error as Error).message)
+      }
+    }
+    if (orderIds.length) tellPage('claim-display-status-completed', { orderIds })
+    tellPage('refresh-oxygen-patients', {})
+    const headline = `<b>${escapeHtml(getClaimStatusText(target))}</b>(으)로 변경`
+    await tellCounts('일괄 변경 완료', rows.length - failures.length, failures.length, [], headline)
+  })

@@ -1,0 +1,143 @@
+import {
+  $dialog,
+  ask,
+  dialogParagraph,
+  dialogSmallNote,
+  escapeHtml,
+  isReported,
+  mayBeCarriedOut,
+  tellPage,
+  untilFault,
+} from '@/core'
+import { eachWithProgress, tellCounts } from '../../board/bulk-work'
+import {
+  issuedDocumentsOf,
+  showBulkIssuedDocumentBlockedAlert,
+  showIssuedDocumentBlockedAlert,
+  type IssuedDocument,
+} from '../issued-documents'
+import { readOrderClaims } from '../order-claims'
+import type { OxygenPatientRow } from './patients'
+
+type Patient = Pick<OxygenPatientRow, 'orderId' | 'name'>
+/** The newest claim of a patient, whoever's row was pressed. */
+interface Latest extends Patient {
+  id: number
+}
+
+const OK = { button: '확인' }
+
+/** Null where it is the only one: an order keeps its last claim. */
+async function latestClaimOf({ orderId, name }: Patient): Promise<Latest | null> {
+  const { history } = await readOrderClaims(orderId)
+  return history.length > 1 ? { id: history[0].id, orderId, name } : null
+}
+
+/** Answers the issued documents for whose sake it was not deleted, or nothing when it is gone. */
+async function remove({ id, orderId }: Latest, force?: true): Promise<IssuedDocument[] | undefined> {
+  try {
+    await ask('DELETE /oxygenClaimData/:num', { num: id, ...(force && { force }) }, { silent: true })
+  } catch (error) {
+    const issued = issuedDocumentsOf(error)
+    if (issued && !force) return issued
+    // Nobody has answered, or a colleague was faster: what counts is whether it is still there.
+    const isGone = (error as { response?: { status: number } }).response?.status === 404
+    if (!isGone && !mayBeCarriedOut(error)) throw error
+    if ((await readOrderClaims(orderId)).history.some((entry) => entry.id === id)) throw error
+  }
+  tellPage('claim-deleted', { orderId, claimId: id })
+}
+
+const askToDelete = (title: string, html: string) =>
+  $dialog.confirm({ kind: 'warning', title, html, ok: '삭제', cancel: '취소', danger: true })
+
+let isDeleting = false
+/** A second press means the same deletion. */
+async function once(work: () => Promise<void>): Promise<void> {
+  if (isDeleting) return
+  isDeleting = true
+  try {
+    await work()
+  } finally {
+    isDeleting = false
+  }
+}
+
+/** Deletes the newest claim of a patient. */
+export const deleteClaimRecord = (row: Patient): Promise<void> =>
+  once(async () => {
+    try {
+      const latest = await latestClaimOf(row)
+      if (!latest) {
+        const text = '최소 2개 이상의 청구 이력이 있어야 삭제할 수 있습니다.'
+        return await $dialog.alert('info', '삭제 불가', text, OK)
+      }
+      const name = `<b>${escapeHtml(row.name)}</b>`
+      const question = dialogParagraph(`${name} 환자의 최근 청구 이력을 삭제하시겠습니까?`)
+      if ((await askToDelete('청구 이력 삭제', question)) !== 'ok') return
+      const issued = await remove(latest)
+      if (issued) {
+        if (!(await showIssuedDocumentBlockedAlert(issued))) return
+        await remove(latest, true)
+      }
+      tellPage('refresh-oxygen-patients', {})
+      await $dialog.alert('success', '삭제 완료', `${row.name} 환자의 청구 이력이 삭제되었습니다.`, OK)
+    } catch (error) {
+      if (isReported(error)) return
+      console.error('청구 이력 삭제 실패:', (error as Error).message)
+      await $dialog.alert('error', '삭제 실패', '청구 이력 삭제 중 오류가 발생했습니다.', OK)
+    }
+  })
+
+/** Deletes the newest claim of each of these patients. */
+export const deleteLatestClaims = (rows: readonly Patient[]): Promise<void> =>
+  once(() => untilFault('청구 이력 삭제 중 오류가 발생했습니다.', () => deleteMany(rows)))
+
+async function deleteMany(rows: readonly Patient[]): Promise<void> {
+  const latest: Latest[] = []
+  const skipped: string[] = []
+  await eachWithProgress(
+    '청구 이력 확인 중...',
+    rows,
+    async (row) => {
+      const found = await latestClaimOf(row).catch((error) => {
+        if (isReported(error)) throw error
+        return null
+      })
+      // Two rows can stand for one order.
+      if (found && !latest.some(({ id }) => id === found.id)) latest.push(found)
+      else if (!found) skipped.push(row.name)
+    },
+    '확인 완료',
+  )
+  const names = dialogSmallNote(`건너뛴 환자: ${escapeHtml(skipped.join(', '))}`)
+  if (!latest.length) {
+    const html =
+      dialogParagraph(
+        '선택한 환자 중 삭제 가능한 청구 이력이 없습니다.<br>(최소 2개 이상의 이력이 필요합니다)',
+      ) + (skipped.length ? names : '')
+    return $dialog.alert('info', '삭제 불가', undefined, { html, ...OK })
+  }
+  const question =
+    dialogParagraph(`<b>${latest.length}명</b>의 최근 청구 이력을 삭제하시겠습니까?`) +
+    (skipped.length ? dialogSmallNote(`※ ${skipped.length}명은 삭제 불가능하여 건너뜁니다`) : '')
+  if ((await askToDelete('청구 이력 일괄 삭제', question)) !== 'ok') return
+
+  const title = '청구 이력 삭제 중...'
+  const blocked: (Latest & { documents: IssuedDocument[] })[] = []
+  const failures = await eachWithProgress(title, latest, async (claim) => {
+    const documents = await remove(claim)
+    if (documents) blocked.push({ ...claim, documents })
+  })
+  let forced = 0
+  if (blocked.length && (await showBulkIssuedDocumentBlockedAlert(blocked))) {
+    const refused = await eachWithProgress(title, blocked, (claim) => remove(claim, true))
+    forced = blocked.length - refused.length
+  }
+  tellPage('refresh-oxygen-patients', {})
+  const failed = failures.length + blocked.length - forced
+  await tellCounts('일괄 삭제 완료', latest.length - failed, failed, [
+    forced && `<small style="color:#b45309">※ 발행 문서 보유 ${forced}건 강제 삭제</small>`,
+    skipped.length && `건너뜀: ${skipped.length}명`,
+  ])
+}

@@ -1,0 +1,85 @@
+import { computed, reactive, watch } from 'vue'
+import { todayInKorea } from '@/core'
+import { useList } from '@/shell/ui'
+import { automationFailures } from '../../batch/failures'
+import {
+  countBoard,
+  filterPatients,
+  isStageFilterShown,
+  listPatients,
+  recipientGroupOf,
+  stageAfterPress,
+  type BoardChoice,
+  type StageTabKey,
+} from './board-rules'
+import { useOxygenPatients, type OxygenPatientRow } from './patients'
+
+/** The list of the board: what is chosen, what that leaves, and how many stand behind each tab. */
+export function useClaimBoard() {
+  const patients = useOxygenPatients()
+  const filter: BoardChoice = { flow: 'all', stage: 'all', year: '', month: '', search: '', order: 'default' }
+  const list = useList<OxygenPatientRow, BoardChoice>({
+    key: 'id',
+    size: 10,
+    filter,
+    rows: () => listed.value,
+  })
+
+  const choice = computed((): BoardChoice => ({ ...list.filter }))
+  const byId = computed(() => new Map(patients.rows.map((row) => [row.id, row])))
+  /** The failures of the chosen flow; one whose claim is gone stands with the normal ones. */
+  const failures = computed(() =>
+    automationFailures.of.oxygen.filter(({ patient_id }) => {
+      const row = byId.value.get(Number(patient_id))
+      const group = row ? recipientGroupOf(row, patients.basicOrderIds) : 'normal'
+      return ['all', group].includes(choice.value.flow)
+    }),
+  )
+  const facts = computed(() => ({
+    basicOrderIds: patients.basicOrderIds,
+    failedIds: new Set(automationFailures.of.oxygen.map(({ patient_id }) => Number(patient_id))),
+    today: todayInKorea(),
+  }))
+  const filtered = computed(() => filterPatients(patients.rows, choice.value, facts.value))
+  const listed = computed(() => listPatients(filtered.value, choice.value, facts.value))
+  const counts = computed(() => countBoard(patients.rows, choice.value, facts.value))
+
+  watch(
+    () => list.filter.flow,
+    (flow) => {
+      if (!isStageFilterShown(list.filter.stage, flow)) list.filter.stage = 'all'
+    },
+    { flush: 'sync' },
+  )
+  // Sorted by a column or by the select, never by both.
+  watch(
+    () => list.sort,
+    (sort) => {
+      if (sort) list.filter.order = 'default'
+    },
+    { flush: 'sync' },
+  )
+  watch(
+    () => list.filter.order,
+    (order) => {
+      if (order !== 'default') list.sort = null
+    },
+    { flush: 'sync' },
+  )
+
+  function pressTab(tab: StageTabKey) {
+    list.filter.stage = stageAfterPress(tab, list.filter.stage)
+    if (tab === 'failed' && !automationFailures.of.oxygen.length) void automationFailures.load('oxygen')
+  }
+
+  return reactive({
+    patients,
+    list,
+    filtered,
+    counts,
+    failures,
+    byId,
+    pressTab,
+  })
+}
+export type ClaimBoard = ReturnType<typeof useClaimBoard>
