@@ -43,6 +43,8 @@ export const screens = {
   'purchase-order': () => import('./inventory/catalogue/purchase/PurchaseOrderModal.vue'),
   // Claims
   'oxygen-claim': () => import('./claims/oxygen/form/ClaimInfoModal.vue'),
+  'next-claims': () => import('./claims/oxygen/schedule/BulkNextClaimSelectModal.vue'),
+  'recent-claims': () => import('./claims/oxygen/schedule/RecentClaimsModal.vue'),
   'diabetes-claim': pending('당뇨 청구 정보'), // DiabetesClaimInfoModal
   'assistive-claim': pending('보장구 청구 정보'), // AssistanceClaimInfoModal
   'diabetes-register': pending('당뇨 소모성 재료 등록'), // DiabetesNhisRegisterModal

@@ -1,4 +1,6 @@
 import type { HistoryTab } from './history/history-row'
+import type { OxygenPatientRow } from './oxygen/board/patients'
+import type { MonthChoice } from './oxygen/board/picking'
 
 /** The screens of this area, what they are given and what they answer, and what it tells the page. */
 declare module '@/core/screens' {
@@ -9,6 +11,12 @@ declare module '@/core/screens' {
     'diabetes-register': () => void
     'care-card': () => void
     'basic-recipient': () => void
+    /** Some out of many oxygen claims, for the next cycle or for deletion. */
+    'next-claims': (props: { patients: readonly OxygenPatientRow[]; month: MonthChoice }) => {
+      action: 'create' | 'delete'
+      rows: OxygenPatientRow[]
+    }
+    'recent-claims': () => void
   }
 }
 

@@ -1,0 +1,65 @@
+import { monthEnd } from '@/core/days'
+import { useList, type List } from '@/shell/ui'
+import type { OxygenPatientRow } from '../board/patient-row'
+import type { MonthChoice } from '../board/picking'
+import { sidesOf } from '../sides'
+
+interface Period {
+  label: string
+  start: string
+  end: string
+}
+
+/** The periods for which a claim pays, those that are whole. */
+export function usagePeriods(row: OxygenPatientRow): Period[] {
+  const { receiptType, homeStartDate, homeEndDate, mobileStartDate, mobileEndDate, startDate, endDate } = row
+  const own = {
+    home: { label: '가정용', start: homeStartDate, end: homeEndDate },
+    mobile: { label: '휴대용', start: mobileStartDate, end: mobileEndDate },
+  }
+  const periods = receiptType
+    ? sidesOf(receiptType).map((side) => own[side])
+    : [{ label: '사용기간', start: startDate, end: endDate }]
+  return periods.filter(({ start, end }) => start && end)
+}
+
+/** Whether a claim pays for a day of the chosen year and month; a month alone means that of every year. */
+export function isPatientInFilterRange(row: OxygenPatientRow, { year, month }: MonthChoice): boolean {
+  if (!year && !month) return true
+  const two = String(month).padStart(2, '0')
+  const overlaps = ({ start, end }: Period, ofYear: number) =>
+    start <= (month ? monthEnd(`${ofYear}-${two}-01`) : `${ofYear}-12-31`) &&
+    end >= `${ofYear}-${month ? two : '01'}-01`
+  return usagePeriods(row).some((period) => {
+    if (year) return overlaps(period, year)
+    const [first, last] = [period.start, period.end].map((day) => Number(day.slice(0, 4)))
+    // Thirteen months hold every month.
+    return [first, first + 1, last].some((ofYear) => ofYear <= last && overlaps(period, ofYear))
+  })
+}
+
+export type ClaimChoice = List<OxygenPatientRow, MonthChoice & { receiptType: string; kind: string }>
+
+/**
+ * Some claims out of many, for `ClaimPicker`. All that the first filter shows are ticked; what a filter or a search hides
+ * keeps its tick and does not count meanwhile: `selected` are the ticked ones in sight.
+ */
+export function useClaimChoice(
+  rows: () => readonly OxygenPatientRow[],
+  { year, month }: MonthChoice,
+  kindOf: (row: OxygenPatientRow) => string,
+): ClaimChoice {
+  const list = useList({
+    key: 'id',
+    rows,
+    filter: { year, month, receiptType: '', kind: '' },
+    where: (row: OxygenPatientRow, filter) =>
+      isPatientInFilterRange(row, filter) &&
+      (!filter.receiptType || row.receiptType === filter.receiptType) &&
+      (!filter.kind || kindOf(row) === filter.kind),
+    searchIn: ({ displayName }) => [displayName],
+    ticks: 'found',
+  })
+  list.selected = [...list.found]
+  return list
+}

@@ -1,0 +1,35 @@
+import type { OxygenPatientRow } from '../board/patient-row'
+
+export const CLAIM_ORDERS = [
+  { value: 'default', label: '기본순' },
+  { value: 'asc', label: '가나다순' },
+  { value: 'desc', label: '가나다역순' },
+  { value: 'latest', label: '최신등록순' },
+  { value: 'claimDate', label: '청구일자기준' },
+] as const
+export type ClaimOrder = (typeof CLAIM_ORDERS)[number]['value']
+
+/** On their way through the insurer's steps: they get no next cycle yet. */
+const UNDER_WAY = ['환자등록', '위임내역등록', '청구등록']
+
+const words = new Intl.Collator('ko-KR')
+const useStart = ({ receiptType, homeStartDate, mobileStartDate, startDate }: OxygenPatientRow) =>
+  receiptType === '휴대용' ? mobileStartDate : homeStartDate || startDate
+
+type Order = (one: OxygenPatientRow, other: OxygenPatientRow) => number
+const byId: Order = (one, other) => one.id - other.id
+const orders: Record<ClaimOrder, Order> = {
+  default: byId,
+  asc: (one, other) => words.compare(one.name, other.name) || byId(one, other),
+  desc: (one, other) => words.compare(other.name, one.name) || byId(one, other),
+  latest: (one, other) => byId(other, one),
+  claimDate(one, other) {
+    const [start, otherStart] = [useStart(one), useStart(other)]
+    if (!start && !otherStart) return byId(one, other)
+    return start === otherStart ? 0 : start > otherStart ? -1 : 1
+  },
+}
+
+/** What the selection of next claims offers, in the chosen order. */
+export const offeredClaims = (rows: readonly OxygenPatientRow[], order: ClaimOrder): OxygenPatientRow[] =>
+  rows.filter(({ status }) => !UNDER_WAY.includes(status)).sort(orders[order])
