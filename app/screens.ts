@@ -63,7 +63,7 @@ export const screens = {
   'electricity-cancel': pending('전기요금 할인 해지'), // ElectricityCancelModal
   // Rentals
   'rental-detail': pending('대여 상세'), // OrderRentalPage
-  'oxygen-history': pending('산소발생기 이력 관리'), // OxygenHistoryModal
+  'oxygen-history': () => import('./rentals/devices/OxygenHistoryModal.vue'),
   'oxygen-replacement': pending('산소발생기 교체'), // OxygenReplacementModal
   // Payments
   'virtual-account': pending('가상계좌 발송'), // VirtualAccountModal

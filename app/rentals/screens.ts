@@ -1,3 +1,7 @@
+import type { OxygenDevice } from '@bridge/server'
+import type { OrderLine } from '@/orders'
+import type { ReplacementNews } from './devices/replacement'
+
 /** How a rental stands after something was done with it. */
 export interface RentalChanged {
   orderId: number
@@ -16,16 +20,22 @@ declare module '@/core/screens' {
       /** Its devices are others now, or some have come back. */
       onOrderUpdated?: () => unknown
     }) => void
-    'oxygen-history': (props?: {
-      rentalId: number | null
-      oxygenNumbers: readonly string[]
-      name: string
+    /** The card of a device; without one, what has happened in a rental. */
+    'oxygen-history': (props: {
+      device?: OxygenDevice
+      rentalId?: number | string | null
+      oxyNumbers?: readonly string[]
+      customerName?: string
+      onDeviceUpdated?: () => unknown
+      onOpenOrder?: (orderId: number | string) => unknown
     }) => void
+    /** Closes by itself when the device was replaced. */
     'oxygen-replacement': (props: {
-      orderId: number
-      rentalId: number | null
-      oxygenNumbers: readonly string[]
-      onOxygenReplaced?: () => unknown
+      orderId: number | string
+      rentalId?: number | string | null
+      /** As they are stored. */
+      existingProducts: readonly OrderLine[]
+      onReplaced?: (news: ReplacementNews) => unknown
     }) => void
   }
 }

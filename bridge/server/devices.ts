@@ -1,4 +1,4 @@
-import { list, record, takes } from './path'
+import { list, takes } from './path'
 
 /** An oxygen concentrator. */
 export interface OxygenDevice {
@@ -103,15 +103,6 @@ export const devicePaths = {
     new_barcode: string
     reason: string
   }>(),
-  /** Each pair stands for itself. */
-  'POST /bulkReplaceOxygenItems': takes<{ replaceItems: { oxygenNum: number; newOxygenNum: number }[] }>(
-    'companykey',
-  ).gives({
-    results: record<{
-      success?: object[]
-      failed?: { error?: string; oldOxyNumber?: string; oxygenNum?: number }[]
-    }>(),
-  }),
   /** Moves the claims of an order to another device. */
   'POST /oxygenClaimData/updateOxygenNumber': takes<{
     orderId: Id

@@ -109,10 +109,10 @@ export async function replaceDevices(swaps: readonly Swap[]): Promise<RunOutcome
   const replaceItems = swaps.map(({ from, to }) => ({ oxygenNum: from.num, newOxygenNum: to.num }))
   try {
     const { results } = await ask('POST /bulkReplaceOxygenItems', { replaceItems }, silent)
-    const failures = (results.failed ?? []).map(
+    const failures = results.failed.map(
       ({ oldOxyNumber, oxygenNum, error }) => `${oldOxyNumber || oxygenNum}: ${error || SWAP_FAILED}`,
     )
-    return { total: swaps.length, done: results.success?.length ?? 0, notes: [], failures }
+    return { total: swaps.length, done: results.success.length, notes: [], failures }
   } catch (error) {
     if (!mayBeCarriedOut(error)) throw error
     // Nobody has answered: the devices tell where they are.
@@ -134,6 +134,11 @@ export interface Replacement {
   to: ReplacementCandidate
   reason: string
 }
+
+/** What the opener of the replacement is told: all of it, or that a device came back while the swap failed. */
+export type ReplacementNews =
+  | { replaced: true; oldBarcode: string; newBarcode: string; returnedFrom: string | null }
+  | { replaced: false; returnedFrom: string }
 
 /** The rental goes on with the other device. Rejects unless it has it. */
 export async function replaceDevice({ orderId, rentalId, from, to, reason }: Replacement): Promise<void> {

@@ -233,5 +233,12 @@ export const tones = {
     입원: tone('#db2777', '#fce7f3', '#f9a8d4'),
     사망: tone('#7c3aed', '#f3e8ff', '#c4b5fd'),
   }),
+  /** Why an oxygen concentrator is not used. */
+  deviceSchedule: table({
+    입원: tone('#db2777', '#fce7f3', '#f9a8d4'),
+    회수: tone('#dc2626', '#fee2e2', '#fca5a5'),
+    기타: tone('#1d4ed8', '#dbeafe', '#93c5fd'),
+    사망: tone('#7c3aed', '#f3e8ff', '#c4b5fd'),
+  }),
   suspended: suspendedTone,
 } as const

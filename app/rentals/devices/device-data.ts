@@ -1,0 +1,50 @@
+import type { OxygenDevice } from '@bridge/server'
+import { isOut, unitKind } from '@/orders'
+import { dayOf } from '@/core/days'
+
+/** What staff change of a device. Days are "YYYY-MM-DD", "" for none. */
+export interface DeviceFields {
+  /** "0" in stock, "1" rented. */
+  status: '0' | '1'
+  /** "0" portable, "1" at home. */
+  kind: '0' | '1'
+  oxygenStart: string
+  rentalStart: string
+  rentalEnd: string
+}
+
+export const deviceFields = (device: OxygenDevice): DeviceFields => ({
+  status: isOut(device) ? '1' : '0',
+  kind: unitKind(device) === '휴대용' ? '0' : '1',
+  oxygenStart: dayOf(device.oxygen_start),
+  rentalStart: dayOf(device.oxy_rental_start),
+  rentalEnd: dayOf(device.oxy_rental_end),
+})
+
+const SHOP = '매장'
+/** Who has the device; empty when it stands in the shop. */
+export const renterOf = ({ oxy_rental_name }: OxygenDevice): string =>
+  oxy_rental_name && oxy_rental_name !== SHOP ? oxy_rental_name : ''
+
+/** What keeps a device from being saved; empty when nothing does. */
+export function deviceFault(
+  { oxy_number, oxy_name }: OxygenDevice,
+  { status, rentalStart, rentalEnd }: DeviceFields,
+): string {
+  if (!oxy_number || !oxy_name) return '관리번호와 제품명은 필수 입력항목입니다.'
+  return status === '1' && !(rentalStart && rentalEnd) ? '대여중 상태일 경우 대여기간을 입력해주세요.' : ''
+}
+
+/** A device that comes back loses its renter and period, never its kind. */
+export function sentDevice(device: OxygenDevice, fields: DeviceFields) {
+  const { num, oxy_number, oxy_name, oxy_rental_name } = device
+  const isShop = oxy_rental_name === SHOP
+  const isFree = fields.status === '0' || isShop
+  return {
+    ...{ num, oxy_number, oxy_name, oxy_status: fields.status, oxy_rental_type: fields.kind },
+    oxy_rental_name: isFree && !isShop ? null : (oxy_rental_name ?? ''),
+    oxy_valid_start_date: dayOf(device.oxy_valid_start_date) || null,
+    oxy_rental_start: isFree ? null : fields.rentalStart,
+    oxy_rental_end: isFree ? null : fields.rentalEnd,
+  }
+}

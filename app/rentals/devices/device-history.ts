@@ -1,0 +1,114 @@
+import type { OxygenDevice, OxygenHistoryEntry, OxygenSchedule } from '@bridge/server'
+import { escapeHtml, todayInKorea } from '@/core'
+import { dayOf } from '@/core/days'
+import { renterOf } from './device-data'
+
+/** The events and schedules of devices, as forms hold them and as they are exported. */
+
+export const HISTORY_TYPES = ['대여', '회수', '교체', '청구', '점검', '중지', '재개', '해제']
+export const CATEGORIES = ['입원', '사망', '기타']
+
+/** The day of a record as lists show it; what is no day, as it came. */
+export const shownDay = (value?: string | null): string => dayOf(value) || (value ?? '')
+
+export interface HistoryFields {
+  /** "YYYY-MM-DD" */
+  created_at: string
+  history_type: string
+  category: string
+  customer_name: string
+  notes: string
+  /** One or several numbers. */
+  oxy_number: string
+}
+
+/** What the card is about: a device, or what a rental holds. */
+export interface CardSubject {
+  device?: OxygenDevice
+  oxyNumbers: readonly string[]
+  customerName: string
+}
+
+export const newHistory = ({ device, oxyNumbers, customerName }: CardSubject): HistoryFields => ({
+  ...{ created_at: todayInKorea(), history_type: HISTORY_TYPES[0], category: '', notes: '' },
+  customer_name: customerName || (device ? renterOf(device) : ''),
+  oxy_number: device ? device.oxy_number : oxyNumbers.join(', '),
+})
+
+export const historyFields = (entry: OxygenHistoryEntry, device?: OxygenDevice): HistoryFields => ({
+  created_at: dayOf(entry.created_at) || todayInKorea(),
+  history_type: entry.history_type || HISTORY_TYPES[0],
+  category: entry.category ?? '',
+  customer_name: entry.customer_name ?? '',
+  notes: entry.notes ?? '',
+  oxy_number: device ? device.oxy_number : (entry.oxy_number ?? ''),
+})
+
+export function historyFault({ oxy_number, customer_name }: HistoryFields): string {
+  if (!oxy_number.trim()) return '제품번호를 입력해주세요.'
+  return customer_name.trim() ? '' : '고객명을 입력해주세요.'
+}
+
+/** Days are "YYYY-MM-DD", "" for none. */
+export interface ScheduleFields {
+  schedule_type: string
+  start_date: string
+  end_date: string
+  notes: string
+}
+
+export const scheduleFields = (schedule: OxygenSchedule): ScheduleFields => ({
+  schedule_type: schedule.schedule_type,
+  start_date: dayOf(schedule.start_date),
+  end_date: dayOf(schedule.end_date),
+  notes: schedule.notes ?? '',
+})
+
+export function scheduleFault({ start_date, end_date }: ScheduleFields): string {
+  if (!start_date) return '시작일을 입력해주세요.'
+  return end_date && end_date < start_date ? '종료일이 시작일보다 빠릅니다.' : ''
+}
+
+/** "2026-01-05 ~ " for a stay that goes on. */
+export function scheduleDays(schedule: OxygenSchedule): string {
+  const [start, end] = [shownDay(schedule.start_date), shownDay(schedule.end_date)]
+  return end || schedule.schedule_type === '입원' ? `${start} ~ ${end}` : start
+}
+
+/** The same list for the workbook and the PDF. */
+export const sheetOf = (history: readonly OxygenHistoryEntry[]) => ({
+  name: '산소발생기 이력',
+  headers: ['이력 등록일', '구분', '유형', '고객명', '비고'],
+  rows: history.map((entry) => [
+    shownDay(entry.created_at) || '-',
+    entry.history_type || HISTORY_TYPES[0],
+    entry.category || '-',
+    entry.customer_name || '-',
+    entry.notes || '-',
+  ]),
+})
+
+export const exportName = (device?: OxygenDevice): string =>
+  `산소발생기이력_${device ? device.oxy_number : '전체'}_${todayInKorea().replaceAll('-', '')}`
+
+export function historyDocument(history: readonly OxygenHistoryEntry[], device?: OxygenDevice): string {
+  const { headers, rows } = sheetOf(history)
+  const cells = (name: string, texts: readonly string[]) =>
+    `<tr>${texts.map((text) => `<${name}>${escapeHtml(text)}</${name}>`).join('')}</tr>`
+  const about = device
+    ? `<p>관리번호: ${escapeHtml(device.oxy_number || '-')} / 제품명: ${escapeHtml(device.oxy_name || '-')}</p>`
+    : ''
+  return `<!doctype html><html lang="ko"><meta charset="utf-8"><title>${escapeHtml(exportName(device))}</title><style>
+    @page { size: A4; margin: 14mm 12mm }
+    body { margin: 0; font: 12px 'Malgun Gothic', sans-serif; text-align: center }
+    h1 { font-size: 20px }
+    p { color: #64748b }
+    table { width: 100%; border-collapse: collapse }
+    th { background: #0f4c5c; color: #fff }
+    th, td { padding: 6px; border: 1px solid #e2e8f0 }
+    td:last-child { text-align: left }
+    tr { break-inside: avoid }
+    tbody tr:nth-child(even) { background: #f8fafc }
+  </style><h1>산소발생기 이력 목록</h1>${about}
+  <table><thead>${cells('th', headers)}</thead><tbody>${rows.map((row) => cells('td', row)).join('')}</tbody></table></html>`
+}

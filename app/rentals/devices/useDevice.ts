@@ -1,0 +1,66 @@
+import type { OxygenDevice } from '@bridge/server'
+import { computed, reactive, ref, shallowRef } from 'vue'
+import { $dialog, ask, mergeEdits, tellFailure } from '@/core'
+import { deviceFault, deviceFields, sentDevice } from './device-data'
+
+const silent = { silent: true }
+
+/** The device of a card: as it is stored, and as it is being changed. */
+export function useDevice(given: OxygenDevice, saved: () => void) {
+  const device = shallowRef(given)
+  const fields = reactive(deviceFields(given))
+  const isSaving = ref(false)
+  /** "대여가능" can't be taken back here: a device goes out with an order. */
+  const isOut = computed(() => fields.status === '1')
+
+  /** Reads the device anew and keeps what was changed here; answers whether it is still with the same patient. */
+  async function refresh(): Promise<boolean> {
+    const { data } = await ask('GET /getOxygenList', { search: device.value.oxy_number ?? '' }, silent)
+    const now = data.find(({ num }) => num === device.value.num)
+    if (!now) throw new Error('기기를 찾을 수 없습니다.')
+    const { merged, clashes } = mergeEdits(deviceFields(device.value), { ...fields }, deviceFields(now))
+    const factsOf = (one: OxygenDevice) =>
+      [one.oxy_number, one.oxy_name, one.oxy_rental_name, one.order_id]
+        .map((fact) => String(fact ?? ''))
+        .join()
+    const isSame = factsOf(now) === factsOf(device.value) && !clashes.length
+    device.value = now
+    // What was typed for one patient is not the next one's.
+    Object.assign(fields, isSame ? merged : deviceFields(now))
+    return isSame
+  }
+
+  async function save() {
+    const missing = deviceFault(device.value, fields)
+    if (missing) return void $dialog.alert('warning', '입력 오류', missing)
+    let fault = '수정 중 오류가 발생했습니다.'
+    isSaving.value = true
+    try {
+      if (!(await refresh())) {
+        const text = '그 사이 기기 정보가 바뀌어 새로 불러왔습니다. 확인한 뒤 다시 저장해주세요.'
+        return void $dialog.alert('warning', '저장하지 않았습니다', text)
+      }
+      await ask('POST /updateOxygen', sentDevice(device.value, fields), silent)
+      saved()
+      fault = '제품 정보는 저장했지만 산소치료 시작일은 저장하지 못했습니다.'
+      await saveTherapyStart()
+      void $dialog.alert('success', '수정 완료', '제품 정보가 수정되었습니다.', { closeAfterMs: 1000 })
+      await refresh().catch(() => {})
+    } catch (error) {
+      await tellFailure(error, fault)
+    } finally {
+      isSaving.value = false
+    }
+  }
+
+  /** It belongs to the order. */
+  async function saveTherapyStart() {
+    const { order_id: orderId } = device.value
+    const { oxygenStart: oxygen_start, status } = fields
+    if (!orderId || status === '0' || oxygen_start === deviceFields(device.value).oxygenStart) return
+    await ask('POST /updateRental/:orderId', { orderId, oxygen_start }, silent)
+  }
+
+  const isTouched = () => JSON.stringify(fields) !== JSON.stringify(deviceFields(device.value))
+  return reactive({ device, fields, isOut, isSaving, isTouched, refresh, save })
+}

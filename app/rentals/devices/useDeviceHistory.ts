@@ -1,0 +1,137 @@
+import type { OxygenHistoryEntry, OxygenSchedule } from '@bridge/server'
+import type { Component } from 'vue'
+import { $dialog, ask, createOnce, onPageEvents, tellFailure } from '@/core'
+import { useList } from '@/shell/ui'
+import {
+  CATEGORIES,
+  historyFields,
+  newHistory,
+  scheduleFields,
+  type CardSubject,
+  type HistoryFields,
+  type ScheduleFields,
+} from './device-history'
+import HistoryForm from './HistoryForm.vue'
+import ScheduleForm from './ScheduleForm.vue'
+
+const silent = { silent: true }
+const say = (title: string) => $dialog.alert('success', title, undefined, { closeAfterMs: 1000 })
+
+/** What has happened to the devices of a card, and when they are not used. */
+export function useDeviceHistory(subject: CardSubject & { rentalId?: number | string | null }) {
+  const { device, rentalId, oxyNumbers } = subject
+
+  async function readHistory(request: object): Promise<OxygenHistoryEntry[]> {
+    const ofNumber = async (oxy_number: string) =>
+      (await ask('GET /getOxygenHistory', { oxy_number }, request)).data
+    if (device) return device.oxy_number ? ofNumber(device.oxy_number) : []
+    if (rentalId) return (await ask('GET /getOxygenHistory', { rental_id: rentalId }, request)).data
+    // Without a rental the devices are asked for one by one, never the whole company.
+    const all = (await Promise.all(oxyNumbers.map(ofNumber))).flat()
+    return [...new Map(all.map((entry) => [entry.num, entry])).values()]
+  }
+  const readSchedules = async (request: object): Promise<OxygenSchedule[]> =>
+    (await ask('GET /getOxygenSchedules', { oxy_number: device!.oxy_number }, request)).data
+
+  const history = useList({ key: 'num', read: (_, request) => readHistory(request) })
+  const schedules = useList({
+    key: 'num',
+    read: (_, request) => readSchedules(request),
+    when: () => Boolean(device?.oxy_number),
+  })
+  const reload = () => Promise.all([history.reload(), device && schedules.reload()])
+  onPageEvents({ 'refresh-oxygen-history': reload })
+
+  /** Stores what a form holds: a change, or something new that is made once however often it is tried. */
+  async function edit<Fields extends object>(
+    form: Component,
+    fields: Fields,
+    texts: { title: string; ok: string; done: string },
+    store: (fields: Fields) => Promise<unknown>,
+    more: object = {},
+  ) {
+    const options = { title: texts.title, ok: texts.ok, cancel: '취소', focus: 'first' as const }
+    const isStored = await $dialog.form(form, { fields, store, ...more }, options)
+    if (!isStored) return
+    void reload()
+    await say(texts.done)
+  }
+
+  function adding<Fields extends object>(
+    create: (fields: Fields) => Promise<unknown>,
+    read: () => Promise<{ num: number }[]>,
+    known: readonly { num: number }[],
+    fieldsOf: (row: never) => Fields,
+  ) {
+    const nums = new Set(known.map(({ num }) => num))
+    return createOnce(create, async (fields: Fields) =>
+      (await read()).find(
+        (row) => !nums.has(row.num) && JSON.stringify(fieldsOf(row as never)) === JSON.stringify(fields),
+      ),
+    )
+  }
+
+  function editHistory(entry?: OxygenHistoryEntry) {
+    const rental = rentalId ? { rental_id: rentalId } : {}
+    const asksNumber = { asksNumber: !device }
+    if (entry) {
+      const change = (fields: HistoryFields) =>
+        ask('POST /updateOxygenHistory', { num: entry.num, ...fields, ...rental }, silent)
+      const texts = { title: '이력 수정', ok: '수정 저장', done: '수정 완료' }
+      return edit(HistoryForm, historyFields(entry, device), texts, change, asksNumber)
+    }
+    const add = adding(
+      (fields: HistoryFields) => ask('POST /createOxygenHistory', { ...fields, ...rental }, silent),
+      () => readHistory(silent),
+      history.all,
+      (row) => historyFields(row, device),
+    )
+    const texts = { title: '이력 추가', ok: '이력 추가', done: '추가 완료' }
+    return edit(HistoryForm, newHistory(subject), texts, add, asksNumber)
+  }
+
+  function editSchedule(schedule: OxygenSchedule) {
+    const { num } = schedule
+    const { oxy_number } = device!
+    const change = (fields: ScheduleFields) =>
+      ask('POST /updateOxygenSchedule', { num, ...fields, oxy_number }, silent)
+    const texts = { title: '일정 수정', ok: '수정 저장', done: '수정 완료' }
+    return edit(ScheduleForm, scheduleFields(schedule), texts, change)
+  }
+  function addSchedule(days = { start: '', end: '' }) {
+    const { oxy_number } = device!
+    const add = adding(
+      (fields: ScheduleFields) => ask('POST /createOxygenSchedule', { ...fields, oxy_number }, silent),
+      () => readSchedules(silent),
+      schedules.all,
+      scheduleFields,
+    )
+    const texts = { title: '일정 추가', ok: '일정 추가', done: '등록 완료' }
+    const fields = { schedule_type: CATEGORIES[0], start_date: days.start, end_date: days.end, notes: '' }
+    return edit(ScheduleForm, fields, texts, add)
+  }
+
+  async function remove(text: string, work: () => Promise<unknown>) {
+    const question = { kind: 'warning', title: '삭제 확인', text, ok: '삭제', danger: true } as const
+    if ((await $dialog.confirm(question)) !== 'ok') return
+    try {
+      await work()
+    } catch (error) {
+      return tellFailure(error, '삭제 중 오류가 발생했습니다.')
+    } finally {
+      void reload()
+    }
+    await say('삭제 완료')
+  }
+  const removeHistory = ({ num }: OxygenHistoryEntry) =>
+    remove('이 이력을 삭제하시겠습니까?', () => ask('DELETE /deleteOxygenHistory', { num }, silent))
+  const removeSchedule = ({ num, schedule_type }: OxygenSchedule) =>
+    remove(`${schedule_type} 일정을 삭제하시겠습니까?`, () =>
+      ask('DELETE /deleteOxygenSchedule', { num }, silent),
+    )
+
+  return {
+    ...{ history, schedules, reload },
+    ...{ editHistory, removeHistory, addSchedule, editSchedule, removeSchedule },
+  }
+}
