@@ -13,7 +13,7 @@ export const pages = {
   RentalPage: () => import('./rentals/list/RentalPage.vue'),
   PaymentPage: pending('결제 관리'),
   ClaimPage: () => import('./claims/oxygen/board/ClaimPage.vue'),
-  ClaimListPage: pending('청구 내역'),
+  ClaimListPage: () => import('./claims/history/ClaimListPage.vue'),
   ClaimGroup: pending('그룹 관리'),
   CareDashboardPage: pending('산소 케어 현황'),
   DiabetesDashboardPage: pending('당뇨 소모성 재료 청구'),

@@ -1,10 +1,18 @@
 import type { CrawledClaimRecord, MonthlyNhisAmount, SaveCrawledClaimsRequest } from '../claim-history'
-import { maybe, takes } from './path'
+import { list, maybe, takes } from './path'
 
 /** Papers that were issued for the days of a claim, as the claim's own record has them. */
 type IssuedPapers = Partial<
   Record<`${'tax_invoice' | 'cash_receipt'}${'' | '_date' | '_amount'}${'' | '2'}`, string | number | null>
 >
+
+/** Whom the company claims for; a patient has a row for each claim. */
+export interface ClaimPatient {
+  name?: string | null
+  /** Resident number. */
+  number?: string | null
+  order_id?: number | null
+}
 
 /** What the insurer knows of the company's claims, as it was last fetched. */
 export const insurerHistoryPaths = {
@@ -40,4 +48,6 @@ export const insurerHistoryPaths = {
     start_date: string
     end_date: string
   }>('companykey').gives({ data: maybe<IssuedPapers>() }),
+  'GET /getAllDiabetesPatients': takes('companykey').gives({ data: list<ClaimPatient>() }),
+  'GET /getAllAssistancePatients': takes('companykey').gives({ data: list<ClaimPatient>() }),
 }

@@ -71,11 +71,24 @@ export function historyRow(record: CrawledClaimRecord): HistoryRow {
   }
 }
 
-const isDay = (text: string) => /^\d{4}-\d{2}-\d{2}$/.test(text)
+export const isDay = (text: string) => /^\d{4}-\d{2}-\d{2}$/.test(text)
 
 /** "2024. 03. 05."; what is no day stands as it was written. */
 export const formatClaimDate = (date: string): string =>
   isDay(date) ? `${date.replaceAll('-', '. ')}.` : date || '-'
+
+const koreanTime = new Intl.DateTimeFormat('ko-KR', {
+  ...{ timeZone: 'Asia/Seoul', hourCycle: 'h23' },
+  ...{ year: 'numeric', month: '2-digit', day: '2-digit', hour: '2-digit', minute: '2-digit' },
+})
+
+/** "2025. 01. 05. 14:03" by the Korean clock, which a time without a zone already tells. */
+export function formatKstDateTime(value: string | Date | null | undefined): string {
+  if (!value) return '-'
+  const isKorean = typeof value === 'string' && /^\d{4}-\d\d-\d\d[ T]\d\d:\d\d(:\d\d)?$/.test(value)
+  const time = new Date(isKorean ? `${value.replace(' ', 'T')}+09:00` : value)
+  return Number.isNaN(time.getTime()) ? String(value) : koreanTime.format(time)
+}
 
 /** Whole won of "1,234,000원"; null where there is no figure. */
 export function wonOf(value: string | number): number | null {

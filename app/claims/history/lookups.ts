@@ -1,4 +1,4 @@
-import { koreanDate, type CrawlResult, type CrawlTask } from '@bridge/index'
+import type { CrawlResult, CrawlTask } from '@bridge/index'
 import { shallowReactive } from 'vue'
 import { $globalState, $toast, companyKey, desktop } from '@/core'
 import type { HistoryTab } from './history-row'
@@ -79,10 +79,4 @@ export async function lookUp(tab: HistoryTab, period?: Period): Promise<Unsaved 
   } finally {
     end()
   }
-}
-
-/** The calendar year as far as it has gone. */
-export function periodOfYear(year: number, today = koreanDate()): Period {
-  const end = `${year}-12-31`
-  return { startDate: `${year}-01-01`, endDate: end < today ? end : today }
 }

@@ -1,0 +1,243 @@
+import type { ClaimResult, ClaimTab, ClaimTask } from '@bridge/index'
+import { reactive } from 'vue'
+import {
+  $dialog,
+  $globalState,
+  $notify,
+  $toast,
+  ask,
+  companyKey,
+  desktop,
+  reportFailure,
+  whileBusy,
+} from '@/core'
+import { readOrderDocuments, type OrderDocument } from '@/documents'
+import { confirmCrawlingFiles, prepareCrawlingFiles, type PreparedFiles } from '../run/claim-files'
+import type { HistoryRow } from './history-row'
+import { orderFinder } from './order-of-row'
+import {
+  RECLAIM_CATEGORIES,
+  reclaimRefusal,
+  reclaimTask,
+  taxFields,
+  type Reclaim,
+  type ReclaimCategory,
+} from './reclaim-task'
+import ReclaimPapers, { type PapersOfPatient } from './ReclaimPapers.vue'
+import ReclaimTargets from './ReclaimTargets.vue'
+
+const keyOf = ({ id, name, number, claimDate, start, benefit }: HistoryRow) =>
+  id || [name, number, claimDate, start, benefit].join()
+
+/** What is on its way to the insurer again; it goes on when the page is left. */
+const underWay = reactive(new Set<string>())
+export const isReclaimed = (row: HistoryRow): boolean => underWay.has(keyOf(row))
+export const bulkReclaim = reactive({ active: false, stopRequested: false, run: '' })
+
+const labelOf = (category: ReclaimCategory | null) =>
+  RECLAIM_CATEGORIES.find(({ value }) => value === category)?.label ?? ''
+
+function mayReclaim(): boolean {
+  const { company_certificate_id: certificate, company_certificate_pw: password } = $globalState
+  if (!certificate || !password) {
+    const description = '공인인증서 정보가 설정되지 않았습니다. 관리자에게 문의하세요.'
+    $toast.warning('공인인증서 정보 없음', { description })
+    return false
+  }
+  if (desktop()) return true
+  $toast.warning('데스크탑 앱 필요', { description: '재청구는 데스크탑 앱에서만 가능합니다.' })
+  return false
+}
+
+const askCategory = (ok: string) =>
+  $dialog.choose({
+    ...{ title: '재청구 카테고리 선택', text: '재청구 카테고리를 선택해주세요.' },
+    ...{ options: [...RECLAIM_CATEGORIES], ok, cancel: '취소' },
+  }) as Promise<ReclaimCategory | null>
+
+const readPapers = ({ name, number, start, end }: HistoryRow) =>
+  ask(
+    'GET /getOxygenTaxDataByPatientInfo',
+    { patient_name: name, birth6: number.replace(/\D/g, '').slice(0, 6), start_date: start, end_date: end },
+    { silent: true },
+  )
+
+/** Sends one claim again and says how it ended; a stopped one is not told. */
+async function send(reclaim: Reclaim, place = ''): Promise<ClaimResult['outcome']> {
+  const { name } = reclaim.row
+  const key = keyOf(reclaim.row)
+  underWay.add(key)
+  try {
+    const result = await desktop()!.startCrawling(reclaimTask(reclaim) as ClaimTask)
+    const { outcome } = result
+    const what = [name, labelOf(reclaim.category), '재청구'].filter(Boolean).join(' ')
+    if (outcome === 'done') $notify('success', `재청구 제출 완료${place}`, `${what}가 최종제출되었습니다.`)
+    else if (outcome === 'unconfirmed')
+      $notify('warning', `재청구 확인 필요${place}`, `${what}: ${result.error}`)
+    else if (outcome !== 'stopped') {
+      const reason = result.error || '알 수 없는 오류'
+      $notify('error', `재청구 실패${place}`, `${name} 재청구 중 오류가 발생했습니다. (${reason})`)
+    }
+    return outcome
+  } catch (error) {
+    // Whether it went out, nobody can say any more.
+    const text = `${name} 재청구 결과를 확인하지 못했습니다. 공단 청구내역을 확인해 주세요. (${(error as Error).message})`
+    $notify('warning', `재청구 확인 필요${place}`, text)
+    return 'unconfirmed'
+  } finally {
+    underWay.delete(key)
+  }
+}
+
+/** Sends one row again: a delegation at once, an oxygen claim after the question what is to be put right. */
+export async function reclaimOne(row: HistoryRow, tab: ClaimTab): Promise<void> {
+  if (!mayReclaim() || isReclaimed(row)) return
+  const refusal = reclaimRefusal(tab, row)
+  if (refusal) return $toast.warning('재청구 불가', { description: refusal })
+  const category = tab === 'oxygen' ? await askCategory('재청구 진행') : null
+  if (tab === 'oxygen' && !category) return
+  const reclaim: Reclaim = { row, tab, category, claimId: row.id || `reclaim_${Date.now()}` }
+
+  if (category === 'tax') {
+    try {
+      const { data } = await readPapers(row)
+      const tax = taxFields(data)
+      if (!tax) {
+        const description = data
+          ? '세금계산서 또는 현금영수증 정보가 없어 국세청자료 재청구를 진행할 수 없습니다.'
+          : '해당 환자의 국세청자료(세금계산서/현금영수증)가 등록되어 있지 않습니다.'
+        return $toast.warning('국세청자료 없음', { description })
+      }
+      reclaim.tax = tax
+    } catch {
+      return $toast.error('조회 실패', { description: '국세청자료 조회 중 오류가 발생했습니다.' })
+    }
+  }
+  if (category === 'document') {
+    const [files] = (await chooseFiles([reclaim])) ?? []
+    if (!files) return
+    reclaim.files = files
+  }
+  await send(reclaim)
+}
+
+/** The papers of the rows' orders that the user wants to go along, where the host has them; null when nothing is to go. */
+async function chooseFiles(reclaims: readonly Reclaim[]): Promise<string[][] | null> {
+  const isOne = reclaims.length === 1
+  const found = await whileBusy(
+    '첨부 파일 정보 조회 중...',
+    '환자별 첨부 파일 정보를 확인하고 있습니다.',
+    () => papersOf(reclaims.map(({ row }) => row)),
+  ).catch((error) => reportFailure(error, '첨부 파일 조회 실패', '첨부 파일 정보를 불러오지 못했습니다.'))
+  if (!found) return null
+  if (isOne && !found[0].papers) {
+    const description = '해당 환자의 주문서를 찾지 못해 서류를 첨부할 수 없습니다.'
+    $toast.warning('주문서를 찾을 수 없습니다', { description })
+    return null
+  }
+  if (!found.some(({ papers }) => papers?.length)) {
+    const whose = isOne ? '주문서에' : '선택한 환자들의 주문서에'
+    $toast.info('첨부 가능한 파일이 없습니다', { description: `${whose} 등록된 첨부 파일이 없습니다.` })
+    return null
+  }
+  const chosen = await $dialog.form<OrderDocument[][]>(
+    ReclaimPapers,
+    { patients: found },
+    {
+      ...{ title: isOne ? '첨부할 서류 선택' : '첨부할 서류 선택 (전체)', width: isOne ? '560px' : '640px' },
+      ...{ ok: '첨부 진행', cancel: '취소' },
+    },
+  )
+  if (!chosen) return null
+  const prepared: PreparedFiles[] = []
+  await whileBusy('서류 준비 중...', '선택한 서류를 다운로드하고 있습니다.', async () => {
+    for (const [index, papers] of chosen.entries())
+      prepared.push(await prepareCrawlingFiles(papers, reclaims[index].claimId))
+  })
+  const all = {
+    saved: prepared.flatMap(({ saved }) => saved),
+    failed: prepared.flatMap(({ failed }) => failed),
+  }
+  if (!all.saved.length && all.failed.length) {
+    const description = '선택한 서류를 가져오지 못했습니다. (다운로드 오류)'
+    $toast.error('서류 준비 실패', { description })
+    return null
+  }
+  if (!(await confirmCrawlingFiles(chosen.flat().length, all))) return null
+  return prepared.map(({ saved }) => saved.map(({ path }) => path))
+}
+
+async function papersOf(rows: readonly HistoryRow[]): Promise<PapersOfPatient[]> {
+  const findOrder = orderFinder()
+  const found: PapersOfPatient[] = []
+  for (const row of rows) {
+    const order = await findOrder(row)
+    const papers = order ? await readOrderDocuments(order, { silent: true }) : null
+    found.push({ name: row.name, papers: papers && papers.filter(({ url }) => url) })
+  }
+  return found
+}
+
+/** Sends the refused claims among the rows again, one after the other, after asking which and what for. */
+export async function reclaimRefused(rows: readonly HistoryRow[]): Promise<void> {
+  if (!mayReclaim() || bulkReclaim.active) return
+  const refused = rows.filter((row) => row.status.includes('지급불가') && !isReclaimed(row))
+  if (!refused.length) {
+    const description = '처리상태가 "지급불가"인 청구내역이 없습니다.'
+    return $toast.info('재청구 대상 없음', { description })
+  }
+  const chosen = await $dialog.form<HistoryRow[]>(
+    ReclaimTargets,
+    { rows: refused },
+    { title: `전체 재청구 대상 (${refused.length}건)`, ok: '재청구 진행', cancel: '취소', width: '900px' },
+  )
+  const category = chosen && (await askCategory('시작'))
+  if (!category) return
+  const at = Date.now()
+  const reclaims = chosen.map((row, index): Reclaim => {
+    return { row, tab: 'oxygen', category, claimId: row.id || `reclaim_bulk_${at}_${index}` }
+  })
+  if (category === 'document') {
+    const files = await chooseFiles(reclaims)
+    if (!files) return
+    reclaims.forEach((reclaim, index) => (reclaim.files = files[index]))
+  }
+  if (!bulkReclaim.active) await runAll(reclaims, category)
+}
+
+async function runAll(reclaims: readonly Reclaim[], category: ReclaimCategory) {
+  const company = companyKey()
+  const counts = { done: 0, failed: 0, skipped: 0 }
+  Object.assign(bulkReclaim, { active: true, stopRequested: false })
+  for (const reclaim of reclaims) {
+    // The next company's certificate is not for these.
+    if (companyKey() !== company) bulkReclaim.stopRequested = true
+    if (bulkReclaim.stopRequested) break
+    if (category === 'tax') {
+      const papers = await readPapers(reclaim.row).catch(() => null)
+      reclaim.tax = taxFields(papers?.data) ?? undefined
+    }
+    if ((category === 'tax' && !reclaim.tax) || (category === 'document' && !reclaim.files?.length)) {
+      counts.skipped++
+      continue
+    }
+    bulkReclaim.run = reclaim.claimId
+    const outcome = await send(reclaim, ` (${counts.done + counts.failed + 1}/${reclaims.length})`)
+    if (outcome === 'stopped') break
+    counts[outcome === 'done' ? 'done' : 'failed']++
+  }
+  const { done, failed, skipped } = counts
+  const rest = reclaims.length - done - failed - skipped
+  Object.assign(bulkReclaim, { active: false, stopRequested: false, run: '' })
+  const skips = skipped ? ` / 건너뜀 ${skipped}건` : ''
+  const summary = `성공 ${done}건 / 실패 ${failed}건${skips} · ${labelOf(category)}`
+  if (rest) $notify('warning', '전체 재청구 중지됨', `${summary} · 남은 ${rest}건은 진행하지 않았습니다.`)
+  else $notify(failed || skipped ? 'warning' : 'success', '전체 재청구 완료', summary)
+}
+
+/** Ends the run under way, and no other work of the program. */
+export async function stopReclaims(): Promise<void> {
+  bulkReclaim.stopRequested = true
+  $toast.info('중지 요청됨', { description: '진행 중인 재청구를 중지합니다.' })
+  if (bulkReclaim.run) await desktop()?.stopCrawling(bulkReclaim.run)
+}

@@ -1,0 +1,98 @@
+import type { ClaimTab, CrawledClaimRecord } from '@bridge/index'
+import { computed, reactive, ref, shallowReactive, shallowRef } from 'vue'
+import { ask, failureReason, isCanceled, onlyNewest } from '@/core'
+import { readDeposits, type Deposit } from '@/payments'
+import { useList, type List } from '@/shell/ui'
+import { isPaid, matchDeposits } from './deposits'
+import {
+  historyRow,
+  isDay,
+  isShownIn,
+  passesFilter,
+  type HistoryFilter,
+  type HistoryRow,
+} from './history-row'
+
+const PAGE_SIZE = 10
+const newestFirst = (one: HistoryRow, other: HistoryRow) => other.claimDate.localeCompare(one.claimDate)
+
+/** The four lists of the insurer's history as our server keeps them, and the deposits that belong to them. */
+export function useClaimHistory() {
+  const held = shallowReactive<Record<ClaimTab, readonly HistoryRow[]>>({
+    ...{ 'claim-list': [], oxygen: [], diabetes: [], prosthetic: [] },
+  })
+  const show = (tab: ClaimTab, records: readonly CrawledClaimRecord[] | null | undefined) =>
+    (held[tab] = (records ?? []).map(historyRow).sort(newestFirst))
+
+  const filter = reactive<HistoryFilter>({ status: 'all', name: '', days: { start: '', end: '' } })
+  const listOf = (tab: ClaimTab): List<HistoryRow> =>
+    useList<HistoryRow>({
+      rows: () => held[tab],
+      where: (row) => isShownIn(tab, row) && passesFilter(row, filter),
+      size: PAGE_SIZE,
+    })
+  const lists: Record<ClaimTab, List<HistoryRow>> = {
+    'claim-list': listOf('claim-list'),
+    oxygen: listOf('oxygen'),
+    diabetes: listOf('diabetes'),
+    prosthetic: listOf('prosthetic'),
+  }
+
+  const start = onlyNewest()
+  const isLoading = ref(false)
+  const failed = ref('')
+  async function load(): Promise<void> {
+    const signal = start()
+    isLoading.value = true
+    try {
+      const { data } = await ask('GET /getSavedClaims', {}, { silent: true, signal })
+      const { delegation, oxygen, diabetes, assistance } = data.claims
+      show('claim-list', delegation)
+      show('oxygen', oxygen)
+      show('diabetes', diabetes)
+      show('prosthetic', assistance)
+      failed.value = ''
+      void loadDeposits()
+    } catch (error) {
+      if (isCanceled(error)) return
+      console.error('저장된 청구내역 불러오기 실패:', (error as Error).message)
+      failed.value = failureReason(error, '저장된 청구내역 불러오기에 실패했습니다.')
+    }
+    isLoading.value = false
+  }
+
+  // Whether and when the money has come
+
+  /** Undefined while nobody knows, null for a company without an account that can be read. */
+  const deposits = shallowRef<readonly Deposit[] | null>()
+  const startDeposits = onlyNewest()
+  async function loadDeposits(): Promise<void> {
+    const signal = startDeposits()
+    const since = held.oxygen.findLast((row) => isPaid(row) && isDay(row.claimDate))?.claimDate
+    try {
+      if (since) deposits.value = await readDeposits(since, { silent: true, signal })
+    } catch (error) {
+      if (!isCanceled(error)) console.error('입출금내역 조회 실패:', (error as Error).message)
+    }
+  }
+  const payments = computed(() => matchDeposits(held.oxygen, deposits.value ?? []))
+
+  return {
+    lists,
+    filter,
+    show,
+    load,
+    isLoading,
+    failed,
+    /** False for a company whose accounts cannot be read. */
+    hasBankLog: computed(() => deposits.value !== null),
+    /** "지급", "미지급", or nothing while the account has not been read. */
+    paymentOf: (row: HistoryRow): { state: '지급' | '미지급' | ''; deposit?: Deposit } => {
+      const deposit = payments.value.get(row)
+      if (deposit) return { state: '지급', deposit }
+      return { state: deposits.value || !isPaid(row) ? '미지급' : '' }
+    },
+  }
+}
+
+export type ClaimHistory = ReturnType<typeof useClaimHistory>

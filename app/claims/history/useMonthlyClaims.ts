@@ -1,0 +1,61 @@
+import type { MonthlyNhisAmount } from '@bridge/index'
+import { computed, ref, shallowRef } from 'vue'
+import { ask, isCanceled, onlyNewest, todayInKorea } from '@/core'
+import { queue } from '@/core/queue'
+import type { HistoryRow } from './history-row'
+import { monthlyClaims } from './monthly'
+
+const YEARS = 11
+
+/** What the insurer has paid month by month, in this year and the ten before it. */
+export function useMonthlyClaims(claims: () => readonly HistoryRow[]) {
+  const thisYear = Number(todayInKorea().slice(0, 4))
+  const paid = shallowRef<ReadonlyMap<number, readonly MonthlyNhisAmount[]>>(new Map())
+  const isLoading = ref(false)
+  const start = onlyNewest()
+
+  async function amountsOf(year: number, signal: AbortSignal): Promise<MonthlyNhisAmount[]> {
+    const { data } = await ask('GET /getMonthlyNhisAmount', { year }, { silent: true, signal })
+    return data.map(({ month, nhis_amount, nhis_count }) => ({
+      month,
+      amount: Number(nhis_amount) || 0,
+      count: Number(nhis_count) || 0,
+    }))
+  }
+
+  async function load(): Promise<void> {
+    const signal = start()
+    isLoading.value = true
+    const inTurn = queue()
+    const years = Array.from({ length: YEARS }, (_, ago) => thisYear - ago)
+    const read = async (year: number) => {
+      try {
+        return [year, await inTurn(() => amountsOf(year, signal))] as const
+      } catch (error) {
+        if (!isCanceled(error)) console.error(`${year}년 청구금액 조회 실패:`, (error as Error).message)
+        // What is known of the year stays.
+        return [year, paid.value.get(year) ?? []] as const
+      }
+    }
+    const all = await Promise.all(years.map(read))
+    if (signal.aborted) return
+    paid.value = new Map(all)
+    isLoading.value = false
+  }
+
+  return {
+    year: ref(thisYear),
+    data: computed(() =>
+      monthlyClaims(
+        paid.value,
+        claims().map(({ claimDate }) => claimDate),
+      ),
+    ),
+    isLoading,
+    load,
+    /** Shows what could not be stored, until the amounts are read again. */
+    show: (year: number, amounts: readonly MonthlyNhisAmount[]) =>
+      (paid.value = new Map([...paid.value, [year, amounts]])),
+    clear: () => (paid.value = new Map()),
+  }
+}

@@ -1,0 +1,2 @@
+/** What other areas use of the payments. Its screens are opened by name (`app/screens.ts`). */
+export * from './bank-log'
