@@ -8,6 +8,7 @@ export {
 } from './pickers/products/catalog-item'
 export { isOut, rentalPeriod, unitKind } from './pickers/products/rented-unit'
 export { chooseEntryType, chooseSingleOrBulk } from './shared/choose-entry'
+export { memoThread } from './shared/memo-thread'
 export { formatNameWithTag } from './shared/name-tag'
 export { isCollected, type OrderLine } from './shared/line'
 export * from './shared/return-fields'

@@ -1,33 +1,24 @@
-import { onScopeDispose, reactive } from 'vue'
+import { onScopeDispose, reactive, toRefs } from 'vue'
 import type { Feedback, OrderMemo } from '@bridge/server'
-import {
-  $dialog,
-  $globalState,
-  $getErrorMessage,
-  ask,
-  createOnce,
-  isReported,
-  latest,
-  reportFailure,
-  tellFailure,
-  tellPage,
-} from '@/core'
+import { $dialog, $getErrorMessage, ask, isReported, tellFailure, tellPage } from '@/core'
+import { memoThread } from '../../shared/memo-thread'
 import type { StoredOrderState } from '../record/stored-order'
 import FeedbackForm, { type FeedbackText } from './FeedbackForm.vue'
 
 /** The memos of an order, with their pictures, and what colleagues are asked about them. */
 export function useMemos(order: StoredOrderState) {
+  const thread = memoThread(order.id)
+  const { memos, isLoading, failed } = toRefs(thread)
   const state = reactive({
-    memos: [] as OrderMemo[],
+    memos,
+    isLoading,
+    failed,
     feedbacks: [] as Feedback[],
-    isLoading: true,
-    /** Why the memos could not be read; they are not "none" then. */
-    failed: false,
     /** The next memo. It stays until it is stored. */
     text: '',
     images: [] as File[],
     isSending: false,
-    load,
+    load: thread.load,
     send,
     remove,
     askColleague,
@@ -37,19 +28,6 @@ export function useMemos(order: StoredOrderState) {
   const options = { silent: true }
   let isFeedbackChanged = false
 
-  const newest = latest()
-  async function load() {
-    try {
-      const { comment } = await newest(ask('GET /comment/:orderId', { orderId: order.id }, options))
-      state.memos = comment
-      state.failed = false
-    } catch (error) {
-      console.error('댓글을 불러오는 데 실패했습니다:', (error as Error).message)
-      state.failed = true
-    }
-    state.isLoading = false
-  }
-
   async function loadFeedbacks() {
     try {
       state.feedbacks = (await ask('GET /getFeedback/:orderId', { orderId: order.id }, options)).data
@@ -57,43 +35,17 @@ export function useMemos(order: StoredOrderState) {
       console.error('피드백 확인 중 오류 발생:', (error as Error).message)
     }
   }
-  void load()
   void loadFeedbacks()
-
-  interface NewMemo {
-    text: string
-    manager: string
-    files: File[]
-    /** The memos before it. */
-    earlier: number[]
-  }
-  const store = createOnce(
-    async ({ earlier: _, ...memo }: NewMemo) => {
-      await ask('POST /comment/:orderId', { orderId: order.id, ...memo }, options)
-      return true
-    },
-    async ({ text, manager, files, earlier }) => {
-      const { comment } = await ask('GET /comment/:orderId', { orderId: order.id }, options)
-      const isIt = (memo: OrderMemo) =>
-        !earlier.includes(memo.num) &&
-        memo.manager === manager &&
-        (memo.text ?? '') === text &&
-        (memo.files?.length ?? 0) === files.length
-      return comment.some(isIt) || undefined
-    },
-  )
 
   async function send() {
     if ((!state.text.trim() && !state.images.length) || state.isSending) return
     state.isSending = true
     const [text, files] = [state.text, [...state.images]]
     try {
-      const earlier = state.memos.map((memo) => memo.num)
-      await store({ text, manager: $globalState.manager_name, files, earlier })
+      await thread.add(text, files)
       // What was typed meanwhile is the next memo.
       if (state.text === text) state.text = ''
       state.images = state.images.filter((image) => !files.includes(image))
-      await load()
     } catch (error) {
       await tellFailure(error, '메모를 저장하지 못했습니다.')
     } finally {
@@ -112,10 +64,9 @@ export function useMemos(order: StoredOrderState) {
     })
     if (answer !== 'ok') return
     try {
-      await ask('DELETE /comment/:orderId/:num', { orderId: order.id, num })
-      state.memos = state.memos.filter((memo) => memo.num !== num)
+      await thread.remove(num)
     } catch (error) {
-      await reportFailure(error, '메모 삭제 실패', '메모를 삭제하지 못했습니다.')
+      await tellFailure(error, '메모를 삭제하지 못했습니다.')
     }
   }
 
