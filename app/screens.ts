@@ -50,9 +50,12 @@ export const screens = {
   'diabetes-register': pending('당뇨 소모성 재료 등록'), // DiabetesNhisRegisterModal
   'care-card': pending('환자 관리 카드'), // OxygenCareModal
   'basic-recipient': pending('기초수급자 등록'), // BasicRecipientRegisterModal
+  'claim-stages': () => import('./claims/oxygen/board/BulkStageChangeModal.vue'),
+  'claim-files': () => import('./claims/oxygen/board/BulkFileUploadModal.vue'),
   // Documents
   'document-issuance': pending('문서 발행'), // DocumentIssuanceModal
   'bulk-issuance': pending('세금계산서·현금영수증 대량발행'), // BulkModal
+  'basic-documents': pending('기초수급자 서류 출력'), // BasicDocumentOutputModal
   'order-documents': pending('문서 출력'), // DocPrintsModal
   'branch-fax': pending('공단 지사 팩스 전송'), // BranchModal
   'expiry-message': pending('처방전 만료 자동 문자'), // AutoSendMessageModal

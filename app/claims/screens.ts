@@ -1,4 +1,5 @@
 import type { HistoryTab } from './history/history-row'
+import type { PatientFiles } from './oxygen/board/attach-files'
 import type { OxygenPatientRow } from './oxygen/board/patients'
 import type { MonthChoice } from './oxygen/board/picking'
 
@@ -17,6 +18,13 @@ declare module '@/core/screens' {
       rows: OxygenPatientRow[]
     }
     'recent-claims': () => void
+    /** Oxygen claims, and the stage to which they are brought. */
+    'claim-stages': (props: { patients: readonly OxygenPatientRow[]; month: MonthChoice }) => {
+      rows: OxygenPatientRow[]
+      targetStatus: string
+    }
+    /** Files for the orders of many patients. */
+    'claim-files': (props: { patients: readonly OxygenPatientRow[]; month: MonthChoice }) => PatientFiles[]
   }
 }
 

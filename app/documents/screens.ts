@@ -62,6 +62,8 @@ declare module '@/core/screens' {
       /** After every run, also one that failed halfway. */
       onIssued?: () => void
     }) => void
+    /** Prints, saves or faxes the papers that lie with these orders. */
+    'basic-documents': (props: { patients: readonly { orderId: number; name: string }[] }) => void
     'order-documents': (props: PaperOrder & Registers) => void
     /** Registers a patient: faxes the papers to a branch of the insurer. */
     'branch-fax': (props: {

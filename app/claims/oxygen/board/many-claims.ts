@@ -1,0 +1,31 @@
+import { $dialog, openScreen, todayInKorea } from '@/core'
+import { openBulkNextClaimModal } from '../schedule/create-next'
+import { bulkUploadIndividualFiles } from './attach-files'
+import { createBulkStatusChanges } from './change-stages'
+import { deleteLatestClaims } from './delete-claims'
+import type { OxygenPatientRow } from './patients'
+import { candidatesOf, closestTo, patientKey, pickOne, type MonthChoice } from './picking'
+
+/** What the heads of the table do with many of the listed claims: a choice, then the work. */
+export const manyClaims = {
+  async stages(rows: readonly OxygenPatientRow[], month: MonthChoice): Promise<void> {
+    const patients = candidatesOf(rows, todayInKorea())
+    if (!patients.length) return tellNobody('진행단계를 변경할 환자가 없습니다.')
+    const answer = await openScreen('claim-stages', { patients, month })
+    if (answer) await createBulkStatusChanges(answer.rows, answer.targetStatus)
+  },
+
+  claims: (rows: readonly OxygenPatientRow[], month: MonthChoice): Promise<void> =>
+    openBulkNextClaimModal(rows, month, deleteLatestClaims),
+
+  /** Files belong to a person, whichever of the orders they go to. */
+  async files(rows: readonly OxygenPatientRow[], month: MonthChoice): Promise<void> {
+    const patients = pickOne(rows, closestTo(todayInKorea()), patientKey)
+    if (!patients.length) return tellNobody('파일을 등록할 환자가 없습니다.')
+    const entries = await openScreen('claim-files', { patients, month })
+    if (entries) await bulkUploadIndividualFiles(entries)
+  },
+}
+export type ManyAction = keyof typeof manyClaims
+
+const tellNobody = (text: string) => $dialog.alert('info', '대상 환자 없음', text, { button: '확인' })
