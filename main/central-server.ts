@@ -60,13 +60,16 @@ function freePort(): Promise<number> {
   })
 }
 
-/** Starts the stand-in server beside the program, unless a setting names the real one. */
-export function startStandIn() {
+/**
+ * Starts the stand-in server beside the program, unless a setting names the real one. `after` lets what the user waits
+ * for come first; the server's place is known at once.
+ */
+export function startStandIn(after: Promise<unknown> = Promise.resolve()) {
   if (named()) return
   // The page knows the address of an earlier one by now.
   const port = standIn ? Promise.resolve(Number(new URL(standIn).port)) : freePort()
   placed = port.then((number) => void (standIn = `http://127.0.0.1:${number}`))
-  ready = port.then(start)
+  ready = Promise.all([port, after.catch(() => {})]).then(([number]) => start(number))
 }
 
 export function stopStandIn(): Promise<void> {

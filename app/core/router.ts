@@ -23,10 +23,10 @@ export function guard(to: { path: string; meta: { requiresAuth?: boolean } }, si
 
 export function createPageRouter(routes: RouteRecordRaw[]): Router {
   const router = createRouter({ history: isDesktop() ? createWebHashHistory() : createWebHistory(), routes })
-  let updateCheck: Promise<unknown> | undefined
+  const updateCheck = consumeAppUpdateNotice()
 
   router.beforeEach(async (to) => {
-    await (updateCheck ??= consumeAppUpdateNotice())
+    await updateCheck
     return guard(to, isTokenValid() && !awaitsCompany())
   })
   router.afterEach((to, from) => {

@@ -28,8 +28,6 @@ export interface DesktopPlatform {
 }
 
 export interface MainWindowOptions {
-  width: number
-  height: number
   title: string
   /** Where the page lies: the folder with the built files, or the address of the page server. */
   page: { folder: string } | { address: string }

@@ -72,8 +72,6 @@ async function lost() {
 export async function createMainWindow() {
   connectPage(null)
   const opened = await platform().openMainWindow({
-    width: 1200,
-    height: 800,
     title: TITLE,
     page: pagePlace(),
     script: readFileSync(hostFile('page-script.js'), 'utf8'),

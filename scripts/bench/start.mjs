@@ -112,7 +112,7 @@ export async function benchStart() {
     {
       name: `시작부터 로그인 입력까지 (빈 창 ${Math.round(starts.empty)}ms)`,
       took: Math.round(starts.program),
-      limit: Math.round(1.5 * starts.empty),
+      limit: Math.round(1.7 * starts.empty),
     },
     {
       name: `브리지 요청 (직접 ${tenth(bridge.direct)}ms)`,

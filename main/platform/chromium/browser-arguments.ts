@@ -1,11 +1,19 @@
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { log } from '../../log'
+import { isPackaged } from '../../paths'
 import { browserOptions } from '../browser'
 import { withoutShortcuts } from './frameless'
 
 /** Tests and machines without a display run the same browser without a screen. */
 export const isHeadless = () => process.env.CORVANTA_HEADLESS === '1'
+
+/** A build that is not packaged can be looked into from outside. `CORVANTA_DEBUG_PORT` names another port. */
+const debugPort = () => process.env.CORVANTA_DEBUG_PORT ?? (isPackaged() ? '' : '9222')
+const portArgument = (port: string) => (port ? [`--remote-debugging-port=${port}`] : [])
+export const mainWindowPort = () => portArgument(debugPort())
+/** Small windows have a port of their own where the main window has one. */
+export const smallWindowPort = () => portArgument(debugPort() && '0')
 
 /** A window without tabs and address bar, under the system's title strip. Only an address with content gives one. */
 export const PLAIN_WINDOW = ['--app=data:text/html,<title>Corvanta</title>']
@@ -77,8 +85,13 @@ function writePreferences(profile: string) {
   }
 }
 
+export interface Size {
+  width: number
+  height: number
+}
+
 /** How the browser is started for a window of the program, with a profile of its own. */
-export function windowBrowser(profile: string, width: number, height: number, more: string[]) {
+export function windowBrowser(profile: string, { width, height }: Size, more: string[]) {
   writePreferences(profile)
   const { executablePath, chromiumSandbox, args, env } = browserOptions()
   return {

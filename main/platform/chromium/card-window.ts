@@ -10,10 +10,7 @@ export async function openCardWindow(
 ): Promise<ChildWindow> {
   // Loaded when it is needed: most days of work never show such a window.
   const { chromium } = await import('playwright-core')
-  const { executablePath, args, env } = windowBrowser(profile, options.width, options.height, [
-    ...PLAIN_WINDOW,
-    ...more,
-  ])
+  const { executablePath, args, env } = windowBrowser(profile, options, [...PLAIN_WINDOW, ...more])
   const context = await chromium.launchPersistentContext(profile, {
     executablePath,
     args: args.filter((arg) => !arg.startsWith('--user-data-dir')),

@@ -35,6 +35,10 @@ export class DevtoolsBrowser {
     void this.ended.then(() => this.failAll())
   }
 
+  get runs() {
+    return this.process.exitCode === null && this.process.signalCode === null
+  }
+
   static start(executable: string, args: string[], env: NodeJS.ProcessEnv): Promise<DevtoolsBrowser> {
     return new Promise((resolve, reject) => {
       const options = { env, stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] as any }
@@ -62,6 +66,7 @@ export class DevtoolsBrowser {
 
   /** Lets the browser write what it keeps, and ends it if it does not come to an end. */
   async close() {
+    if (!this.runs) return
     this.call('Browser.close').catch(() => {})
     const late = setTimeout(() => this.process.kill('SIGKILL'), END_TIME)
     await this.ended
@@ -69,7 +74,7 @@ export class DevtoolsBrowser {
   }
 
   private call(method: string, params: object = {}, sessionId?: string): Promise<any> {
-    if (this.process.exitCode !== null) return Promise.reject(new Error('The browser has ended'))
+    if (!this.runs) return Promise.reject(new Error('The browser has ended'))
     const id = ++this.calls
     return new Promise((resolve, reject) => {
       this.answers.set(id, { resolve, reject })

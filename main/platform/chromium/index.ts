@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { log } from '../../log'
-import { isPackaged, temporary, userData } from '../../paths'
+import { temporary, userData } from '../../paths'
 import type {
   CardOptions,
   ChildWindow,
@@ -12,15 +12,11 @@ import type {
 } from '../index'
 import { messageHeight, messageHtml } from '../message-html'
 import * as system from '../system'
-import { PLAIN_WINDOW } from './browser-arguments'
+import { PLAIN_WINDOW, smallWindowPort } from './browser-arguments'
 import { openCardWindow } from './card-window'
 import { lastWord } from './last-word'
 import { ChromiumMainWindow } from './main-window'
 import { ProgramBrowser } from './program-browser'
-
-/** A build that is not packaged can be looked into from outside. `CORVANTA_DEBUG_PORT` names another port. */
-const debugPort = () => process.env.CORVANTA_DEBUG_PORT ?? (isPackaged() ? '' : '9222')
-const portArgument = (port: string) => (port ? [`--remote-debugging-port=${port}`] : [])
 
 /** The desktop as the installed Chrome or Chromium offers it. */
 export class ChromiumPlatform implements DesktopPlatform {
@@ -38,7 +34,7 @@ export class ChromiumPlatform implements DesktopPlatform {
 
   async openMainWindow(options: MainWindowOptions) {
     await this.main?.close()
-    this.main = await ChromiumMainWindow.open(options, portArgument(debugPort()), system.openExternal)
+    this.main = await ChromiumMainWindow.open(options, system.openExternal)
     return this.main
   }
 
@@ -57,7 +53,7 @@ export class ChromiumPlatform implements DesktopPlatform {
       else remove(profile)
     }
     try {
-      const card = await openCardWindow(profile, options, this.lookedInto())
+      const card = await openCardWindow(profile, options, smallWindowPort())
       this.cards.add(card)
       void card.closed.then(() => {
         this.cards.delete(card)
@@ -86,7 +82,7 @@ export class ChromiumPlatform implements DesktopPlatform {
   private async askByBox(box: MessageBox, signal?: AbortSignal): Promise<number> {
     const profile = temporaryProfile()
     const size = { width: 460, height: messageHeight(box) }
-    const browser = await ProgramBrowser.start(profile, size, [...PLAIN_WINDOW, ...this.lookedInto()])
+    const browser = await ProgramBrowser.start(profile, size, [...PLAIN_WINDOW, ...smallWindowPort()])
     this.boxes.add(browser)
     try {
       const { window, devtools } = browser
@@ -106,9 +102,6 @@ export class ChromiumPlatform implements DesktopPlatform {
       remove(profile)
     }
   }
-
-  /** Small windows have a port of their own where the main window has one. */
-  private lookedInto = () => portArgument(debugPort() && '0')
 
   async close() {
     const open = [...this.boxes].map(({ devtools }) => devtools.close())

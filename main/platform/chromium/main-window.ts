@@ -1,14 +1,13 @@
 import { readFileSync } from 'node:fs'
-import { join } from 'node:path'
 import { log } from '../../log'
-import { downloads, hostFile, userData } from '../../paths'
+import { downloads, hostFile } from '../../paths'
 import { isSystemAddress } from '../../window/window-rule'
 import type { MainWindow, MainWindowOptions, PopupOptions } from '../index'
 import { pageFiles } from '../page-files'
-import { FRAMELESS_WINDOW, PLAIN_WINDOW } from './browser-arguments'
 import type { BrowserWindow } from './browser-window'
 import type { Devtools } from './devtools'
 import { canBeFrameless, openFrameless, stayPlainForToday } from './frameless'
+import { mainBrowser } from './main-browser'
 import { PageTraffic } from './page-traffic'
 import { pieceCollector, sendInPieces } from './pieces'
 import { ProgramBrowser } from './program-browser'
@@ -48,12 +47,8 @@ export class ChromiumMainWindow implements MainWindow {
   }
 
   /** Opens the window without the system's title strip where the browser can do that. */
-  static async open(
-    options: MainWindowOptions,
-    args: string[],
-    openExternal: (address: string) => Promise<void>,
-  ) {
-    const open = (frameless: boolean) => this.openIn(options, args, openExternal, frameless)
+  static async open(options: MainWindowOptions, openExternal: (address: string) => Promise<void>) {
+    const open = (frameless: boolean) => this.openIn(options, openExternal, frameless)
     if ('address' in options.page || !canBeFrameless()) return open(false)
     try {
       return await open(true)
@@ -66,7 +61,6 @@ export class ChromiumMainWindow implements MainWindow {
 
   private static async openIn(
     options: MainWindowOptions,
-    args: string[],
     openExternal: (address: string) => Promise<void>,
     frameless: boolean,
   ) {
@@ -77,9 +71,7 @@ export class ChromiumMainWindow implements MainWindow {
     const script = `if (window.top === window && location.origin === ${JSON.stringify(origin)}) {${scripts}}`
 
     let traffic!: PageTraffic
-    const kind = frameless ? FRAMELESS_WINDOW : PLAIN_WINDOW
-    const profile = join(userData(), 'browser')
-    const browser = await ProgramBrowser.start(profile, options, [...kind, ...args], async (root) => {
+    const browser = await ProgramBrowser.in(await mainBrowser(frameless), async (root) => {
       traffic = new PageTraffic(root)
       if ('folder' in page) traffic.files = { origin, answer: pageFiles(page.folder, settings, script) }
       traffic.headers = {

@@ -32,8 +32,6 @@ beforeAll(async () => {
     const on = { text: nothing, closeRequest: nothing, loaded, loadFailed: failed, crashed: failed }
     const rest = { closed: nothing, lost: nothing, maximizeChanged: nothing, shortcut: nothing }
     const options: MainWindowOptions = {
-      width: 800,
-      height: 600,
       title: 'Test',
       page: { folder },
       script: '',

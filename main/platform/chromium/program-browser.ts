@@ -1,4 +1,4 @@
-import { windowBrowser } from './browser-arguments'
+import { windowBrowser, type Size } from './browser-arguments'
 import { BrowserWindow } from './browser-window'
 import { DevtoolsBrowser, type Devtools } from './devtools'
 import { PageTraffic } from './page-traffic'
@@ -18,15 +18,13 @@ export class ProgramBrowser {
     private opened: Set<(target: Target) => void>,
   ) {}
 
+  static async start(profile: string, size: Size, more: string[]) {
+    const { executablePath, args, env } = windowBrowser(profile, size, more)
+    return ProgramBrowser.in(await DevtoolsBrowser.start(executablePath, args, env))
+  }
+
   /** `prepare` runs before there is any page; a browser that starts without a window gets its first one there. */
-  static async start(
-    profile: string,
-    { width, height }: { width: number; height: number },
-    more: string[],
-    prepare?: (browser: Devtools) => Promise<void>,
-  ) {
-    const { executablePath, args, env } = windowBrowser(profile, width, height, more)
-    const devtools = await DevtoolsBrowser.start(executablePath, args, env)
+  static async in(devtools: DevtoolsBrowser, prepare?: (browser: Devtools) => Promise<void>) {
     const root = devtools.session()
     const opened = new Set<(target: Target) => void>()
     const first = new Promise<Target>((resolve, reject) => {

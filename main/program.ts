@@ -1,0 +1,143 @@
+import {
+  closeAutomation,
+  flushCrawlerLog,
+  prepareCrawlers,
+  updateCrawlersAtStart,
+} from './automation/crawling'
+import { startStandIn, stopStandIn } from './central-server'
+import { mirrorConsole, sendLogLine } from './console-mirror'
+import { openDemonstrationSites } from './demonstration'
+import { deliverKakaoDeepLink, findKakaoDeepLink } from './kakao/deep-link'
+import { log } from './log'
+import { downloads, isPackaged } from './paths'
+import { platform, usePlatform } from './platform'
+import { ChromiumPlatform } from './platform/chromium'
+import { atQuit } from './quit/clean-up'
+import { isQuitting, quit, requestQuit } from './quit/quit'
+import { killStrayProcesses } from './quit/stray-processes'
+import { registerChannels } from './register-channels'
+import { checkSettings } from './settings'
+import { startUpdates, updaterService } from './update'
+import { mainWindow } from './window/current'
+import { createMainWindow, showError } from './window/main-window'
+import { onShortcut } from './window/shortcuts'
+
+/** The user has started the program once more: its window comes to the front. */
+export function hearSecondStart(args: string[]) {
+  if (isQuitting()) return
+  void mainWindow()
+    ?.focus()
+    .catch(() => {})
+  deliverKakaoDeepLink(findKakaoDeepLink(args))
+}
+
+/** What is put away at quit, side by side. */
+function planCleanup() {
+  const entry = (text: string) => sendLogLine('info', text)
+  atQuit({ name: '종료 알림', run: () => entry('[App] 프로그램 종료 중'), within: 100 })
+  atQuit({ name: '드라이버 정리', run: closeAutomation, within: 1500, resume: prepareCrawlers })
+  atQuit({ name: '크롤러 로그', run: flushCrawlerLog, within: 1500 })
+  atQuit({ name: '대체 서버', run: stopStandIn, within: 1500, resume: startStandIn })
+  atQuit({ name: '남은 프로세스', run: killStrayProcesses, within: 3000 })
+}
+
+/** A fault in one place must not take the program down; the user learns of it. */
+function surviveFaults() {
+  let shown = false
+  const report = async (title: string, intro: string, error: unknown) => {
+    log.error('App', title, error)
+    const text = error instanceof Error ? error.message : String(error)
+    // What was under way when a window ended is no fault of the program.
+    if (shown || isQuitting() || !mainWindow()?.alive || /has been closed|Target closed/.test(text)) return
+    shown = true
+    await showError(title, `${intro}\n\n${text}`)
+    shown = false
+  }
+  process.on('uncaughtException', (error) =>
+    report('처리되지 않은 예외', '예상치 못한 오류가 발생했습니다.', error),
+  )
+  process.on('unhandledRejection', (reason) =>
+    report('Promise 거부', '처리되지 않은 Promise가 거부되었습니다.', reason),
+  )
+  for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {})
+}
+
+function hearSystem() {
+  for (const signal of ['SIGTERM', 'SIGINT', 'SIGHUP'] as const) process.on(signal, () => void quit())
+  process.on('message', (message) => {
+    if (message === 'graceful-exit') void quit()
+    if (message === 'request-quit') void requestQuit()
+  })
+}
+
+/** Kakao's answer may come back through an address that the system opens with this program. */
+async function registerLinks() {
+  const [executable, script] = process.argv
+  if (process.env.CORVANTA_HEADLESS) return
+  await platform().registerScheme(
+    'corvanta',
+    isPackaged() ? [process.env.CORVANTA_LAUNCHER ?? executable, script] : [executable, script],
+  )
+}
+
+async function tellThatItRuns() {
+  log.info('App', '앱이 이미 실행 중입니다. 종료합니다.')
+  await platform().messageBox({
+    type: 'info',
+    title: '테보의료기',
+    message: '앱이 이미 실행 중입니다.',
+    detail: '이전 실행이 종료되는 중이라면 잠시 후 다시 실행해 주세요.',
+    buttons: ['확인'],
+  })
+}
+
+async function open(args: string[], isAlone: boolean) {
+  if (!isAlone) {
+    if (!findKakaoDeepLink(args)) await tellThatItRuns()
+    process.exit(0)
+  }
+  // Without a place for what it saves, or without the firm's server, the program is of no use.
+  downloads()
+  checkSettings()
+
+  openDemonstrationSites()
+  hearSystem()
+  planCleanup()
+  registerChannels()
+  if (!isPackaged()) onShortcut('Ctrl+Shift+U', () => void updaterService.previewUpdateFlow())
+  deliverKakaoDeepLink(findKakaoDeepLink(args))
+  await killStrayProcesses()
+  const window = createMainWindow()
+  startStandIn(window)
+  await window
+  prepareCrawlers()
+  registerLinks().catch((error) => log.warn('App', 'URL 스킴 등록 실패 (무시):', error))
+}
+
+/** The user learns why no window comes, and whoever started the program by its exit code. */
+async function fail(error: unknown) {
+  log.error('App', '앱 시작 실패:', error)
+  await platform().messageBox({
+    type: 'error',
+    title: '앱 시작 실패',
+    message: '앱을 시작하는 중 오류가 발생했습니다.',
+    detail: error instanceof Error ? error.message : String(error),
+  })
+  await quit(1)
+}
+
+async function keepUpToDate() {
+  await Promise.all([
+    startUpdates().catch((error) => log.warn('AutoUpdater', '초기 체크 실패:', error)),
+    updateCrawlersAtStart().catch((error) => log.warn('Crawler Update', '업데이트 실패:', error)),
+  ])
+  setTimeout(() => updaterService.scheduleAutoUpdate(), 5000)
+}
+
+/** `isAlone` is false when the program runs already. */
+export async function start(args: string[], isAlone: boolean) {
+  surviveFaults()
+  mirrorConsole()
+  usePlatform(new ChromiumPlatform())
+  await open(args, isAlone).then(keepUpToDate, fail)
+}
