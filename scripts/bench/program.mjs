@@ -16,17 +16,17 @@ export const median = (numbers) => numbers.toSorted((a, b) => a - b)[Math.floor(
  * The kilobytes that 200 times leave behind. Whatever one time leaves, every round leaves again; what the engine learns
  * of the code, it learns once.
  */
-export async function grownBy(page, repeat) {
+export async function grownBy(page, repeat, round = 50) {
   const session = await page.context().newCDPSession(page)
   const heap = async () => {
     await session.send('HeapProfiler.collectGarbage')
     return (await session.send('Runtime.getHeapUsage')).usedSize / 1024
   }
-  await repeat(100)
+  await repeat(2 * round)
   const sizes = [await heap()]
-  for (let round = 0; round < 4; round++) {
-    await repeat(50)
+  for (let count = 0; count < 4; count++) {
+    await repeat(round)
     sizes.push(await heap())
   }
-  return 4 * Math.min(...sizes.slice(1).map((size, round) => size - sizes[round]))
+  return (200 / round) * Math.min(...sizes.slice(1).map((size, at) => size - sizes[at]))
 }

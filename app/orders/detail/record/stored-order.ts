@@ -124,14 +124,20 @@ export function createOrder(given: number, tell: OrderNews) {
   async function load(): Promise<void> {
     if (order.phase === 'failed') order.phase = 'loading'
     const options = { silent: true }
+    const read = async (id: number) => {
+      const [detail, flags] = await Promise.all([
+        ask('GET /orderDetail/:id', { id }, options),
+        ask('GET /orderType/:id', { id }, options).catch(() => null),
+      ])
+      return { detail, flags: flags ?? flagsIn(detail.order) }
+    }
+    // Nearly always the number is the order's own: it is read while that is found out.
+    const own = read(given)
+    own.catch(() => {})
     try {
       const { id, opened, detail, flags } = await newest(
         resolveOrder(given).then(async ({ id, opened }) => {
-          const [detail, flags] = await Promise.all([
-            ask('GET /orderDetail/:id', { id }, options),
-            ask('GET /orderType/:id', { id }, options).catch(() => null),
-          ])
-          return { id, opened, detail, flags: flags ?? flagsIn(detail.order) }
+          return { id, opened, ...(await (id === given ? own : read(id))) }
         }),
       )
       Object.assign(order, { id, opened, flags })

@@ -1,0 +1,20 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { effectScope, reactive } from 'vue'
+import { useInPieces } from './useInPieces'
+
+afterEach(() => vi.unstubAllGlobals())
+
+test('a long list is drawn in pieces, and what is added to it at once', () => {
+  const frames: (() => void)[] = []
+  vi.stubGlobal('requestAnimationFrame', (work: () => void) => frames.push(work))
+  vi.stubGlobal('cancelAnimationFrame', () => void frames.splice(0))
+  const all = reactive([1, 2, 3, 4, 5])
+  const drawn = effectScope().run(() => useInPieces(() => all, 2))!
+  expect(drawn.value).toEqual([1, 2])
+  while (frames.length) frames.shift()!()
+  expect(drawn.value).toEqual(all)
+  all.push(6)
+  expect(drawn.value).toEqual(all)
+  all.splice(0, 5)
+  expect(drawn.value).toEqual([6])
+})
