@@ -67,7 +67,7 @@ export const screens = {
   // Rentals
   'rental-detail': pending('대여 상세'), // OrderRentalPage
   'oxygen-history': () => import('./rentals/devices/OxygenHistoryModal.vue'),
-  'oxygen-replacement': pending('산소발생기 교체'), // OxygenReplacementModal
+  'oxygen-replacement': () => import('./rentals/devices/OxygenReplacementModal.vue'),
   // Payments
   'virtual-account': pending('가상계좌 발송'), // VirtualAccountModal
   'cms-member': pending('CMS 자동이체 회원 등록'), // CmsMemberModal

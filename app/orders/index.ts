@@ -6,6 +6,7 @@ export {
   getCatalogSourceLabel,
   type CatalogItem,
 } from './pickers/products/catalog-item'
+export { tellRunningTransfers } from './collection/auto-debit'
 export { isOut, rentalPeriod, unitKind } from './pickers/products/rented-unit'
 export { chooseEntryType, chooseSingleOrBulk } from './shared/choose-entry'
 export { memoThread } from './shared/memo-thread'

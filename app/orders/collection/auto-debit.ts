@@ -10,6 +10,7 @@ import {
   dialogSmallNote,
   escapeHtml,
   failureReason,
+  queue,
   refusalOf,
 } from '@/core'
 
@@ -50,9 +51,10 @@ const heldLines = (members: readonly TransferMember[]) =>
 const heldNotice = (label: string, count: number) => `${label} · 대기 출금 ${count}건\n${HELD_HINT}`
 
 type Uncertain = readonly { name?: string | null }[]
+const nameOf = ({ name }: Uncertain[number]) => `${name ?? ''}님`
 /** What cannot be ended now, and why. */
 function caveats(held: readonly TransferMember[], uncertain: Uncertain): string {
-  const names = uncertain.map(({ name }) => `${escapeHtml(name)}님`)
+  const names = uncertain.map((one) => escapeHtml(nameOf(one)))
   return [
     held.length &&
       dialogSection(
@@ -163,6 +165,23 @@ export async function terminateAutoDebits(orderId: number, { members, held }: Au
       $notify('warning', 'CMS 자동이체 해지 실패', text)
     }
   }
+}
+
+/** Devices came back without anybody having been asked about the transfers: names those that still run. */
+export async function tellRunningTransfers(orderIds: readonly (number | string)[]): Promise<void> {
+  const inTurn = queue()
+  const found = await Promise.all(
+    orderIds.map((id) =>
+      inTurn(async () => {
+        const { data } = await ask('GET /thebill/returnTermination', { orderId: Number(id) }, options)
+        return [...(data.members ?? []).map(autoDebitMemberLabel), ...(data.uncertain ?? []).map(nameOf)]
+      }).catch(() => null),
+    ),
+  )
+  const names = [...new Set(found.flatMap((names) => names ?? []))]
+  const text = '회수된 기기의 대여료가 계속 출금될 수 있습니다. 결제관리 > CMS 에서 확인하세요.'
+  if (names.length) $notify('warning', 'CMS 자동이체가 남아 있습니다', `${names.join(', ')}\n${text}`)
+  if (found.includes(null)) $notify('warning', '자동이체 확인 실패', text)
 }
 
 /** Before a collection is taken back: transfers that ended with it stay ended. */

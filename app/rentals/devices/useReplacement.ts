@@ -1,0 +1,182 @@
+import type { ReplacementCandidate } from '@bridge/server'
+import { computed, reactive, ref } from 'vue'
+import { $dialog, $globalState, $toast, ask, escapeHtml, failureReason, tellPage } from '@/core'
+import {
+  fetchStaffNames,
+  missingReturnField,
+  newReturnEntry,
+  returnFacts,
+  tellRunningTransfers,
+  type OrderLine,
+} from '@/orders'
+import { useList } from '@/shell/ui'
+import {
+  heldDevices,
+  isLastOfRental,
+  moveClaims,
+  replaceDevice,
+  returnCandidate,
+  type HeldDevice,
+  type ReplacementNews,
+} from './replacement'
+
+export const REPLACEMENT_REASONS = [
+  ...['고장', '소음', '산소 농도 저하', '전원·작동 불량', '알람 발생', '누수·과열'],
+  ...['정기 교체', '점검·수리', '기종 변경', '환자 요청', '기타'],
+]
+
+type State = 'all' | 'available' | 'rented'
+const passes = (state: State, { is_rented }: ReplacementCandidate) =>
+  state === 'all' || (state === 'rented') === Boolean(is_rented)
+
+interface Rental {
+  orderId: number | string
+  rentalId?: number | string | null
+  existingProducts: readonly OrderLine[]
+}
+const bold = (text: unknown) => `<b>${escapeHtml(text)}</b>`
+const alert = (kind: 'warning' | 'error' | 'success', title: string, html: string) =>
+  $dialog.alert(kind, title, undefined, { html, button: '확인' })
+
+/** One device of a rental for another one, which may have to come back from somebody else first. */
+export function useReplacement(
+  { orderId, rentalId, existingProducts }: Rental,
+  tell: (news: ReplacementNews) => void,
+) {
+  const devices = heldDevices(existingProducts)
+  const from = ref<HeldDevice | undefined>(devices[0])
+  const kind = computed(() => from.value?.kind ?? '')
+
+  const list = useList({
+    key: 'oxy_num',
+    ticks: 'kept',
+    filter: { state: 'all' as State, kind: kind.value },
+    when: () => kind.value !== '',
+    read: async ({ kind }, request) => {
+      const excludeRentalId = rentalId ?? undefined
+      return (await ask('GET /getReplaceableOxygens', { kind, includeRented: 1, excludeRentalId }, request))
+        .data
+    },
+    where: (candidate, { state }) => passes(state, candidate),
+    searchIn: ({ oxy_number, name3, oxy_name, oxy_rental_name }) => [
+      oxy_number,
+      name3,
+      oxy_name,
+      oxy_rental_name,
+    ],
+  })
+  /** As the newest list has it: somebody else may have it by now, or nobody any more. */
+  const to = computed(() => list.all.find(list.isTicked))
+  const needsReturn = computed(() => Boolean(to.value?.is_rented))
+  const isWhole = computed(() => needsReturn.value && isLastOfRental(to.value!))
+  const renter = computed(() => to.value?.oxy_rental_name || '대여자')
+  const count = (state: State) => list.all.filter((candidate) => passes(state, candidate)).length
+
+  const staff = ref<string[]>([])
+  const comingBack = ref(newReturnEntry([], ''))
+  void fetchStaffNames().then((names) => {
+    staff.value = names
+    if (names.includes($globalState.manager_name)) comingBack.value.manager = $globalState.manager_name
+  })
+  const reason = reactive({ chosen: '', other: '' })
+  const isRunning = ref(false)
+  const canReplace = computed(() => Boolean(from.value && to.value) && !isRunning.value)
+
+  function takeOut(device: HeldDevice) {
+    if (device.kind !== kind.value) list.selected = []
+    from.value = device
+    list.filter.kind = device.kind
+  }
+
+  /** Enter takes the device of just this number, also one that the filter hides, else the only one that is left. */
+  function pickTyped(typed: string) {
+    const exact = list.all.find(({ oxy_number }) => String(oxy_number) === typed.trim())
+    const only = list.found.length === 1 ? list.found[0] : undefined
+    const picked = exact ?? only
+    if (picked) list.selected = [picked]
+  }
+
+  async function mayReturn(): Promise<boolean> {
+    const missing = missingReturnField(comingBack.value)
+    if (missing) {
+      await alert('warning', '회수 정보 확인', `${missing}.`)
+      return false
+    }
+    const extent = isWhole.value ? '<b style="color:var(--danger)">주문서 전체 회수</b>' : '부분 회수'
+    const [old, next] = [bold(from.value!.number), bold(to.value!.oxy_number)]
+    const html = `${bold(renter.value)}님의 ${next}를 ${extent}한 뒤<br>${old} → ${next} 로 교체합니다.`
+    const question = { kind: 'question', title: '회수 후 교체', html, ok: '진행', cancel: '취소' } as const
+    return (await $dialog.confirm(question)) === 'ok'
+  }
+
+  /** Answers whether the rental has the other device. */
+  async function run(): Promise<boolean> {
+    if (!rentalId || !orderId) {
+      await alert('warning', '교체할 수 없습니다', '대여 정보가 연결되지 않은 주문서입니다.')
+      return false
+    }
+    await list.reload()
+    if (!from.value || !to.value) {
+      const text = list.error ?? '고른 기기를 더는 교체에 쓸 수 없습니다. 다른 기기를 골라주세요.'
+      await alert('warning', '교체할 수 없습니다', text)
+      return false
+    }
+    const candidate = to.value
+    let returnedFrom: string | null = null
+    if (needsReturn.value) {
+      if (!(await mayReturn())) return false
+      try {
+        await returnCandidate(candidate, returnFacts(comingBack.value))
+      } catch (error) {
+        const why = failureReason(error, '기기 회수 중 오류가 발생했습니다.')
+        await alert('error', '회수 실패', escapeHtml(`${why} 교체는 진행하지 않았습니다.`))
+        return false
+      }
+      returnedFrom = renter.value
+      if (isWhole.value && candidate.order_id) void tellRunningTransfers([candidate.order_id])
+      // Whatever comes next: the device is free, and nobody returns it twice.
+      const free = { is_rented: false, order_id: null, rental_id: null, oxy_rental_name: null }
+      list.patch(candidate.oxy_num, free)
+    }
+    const why = reason.chosen === '기타' ? reason.other.trim() : reason.chosen
+    const swap = { orderId, rentalId, from: from.value, to: candidate, reason: why }
+    try {
+      await replaceDevice(swap)
+    } catch (error) {
+      const isBack = returnedFrom ? `${returnedFrom}님 회수는 완료됐습니다. ` : ''
+      const text = isBack + failureReason(error, '산소발생기 교체 중 오류가 발생했습니다.')
+      if (returnedFrom) tell({ returnedFrom, replaced: false })
+      await alert('error', '교체 실패', escapeHtml(text))
+      return false
+    }
+    await moveClaims(swap).catch(() =>
+      $toast.warning('기기는 교체됐지만 청구 산소번호를 바꾸지 못했습니다.', {
+        description: '청구 정보 입력에서 산소번호를 확인해 주세요.',
+      }),
+    )
+    const [oldBarcode, newBarcode] = [swap.from.number, candidate.oxy_number]
+    const first = returnedFrom
+      ? `${escapeHtml(returnedFrom)}님의 ${escapeHtml(newBarcode)}를 회수하고<br>`
+      : ''
+    tell({ oldBarcode, newBarcode, returnedFrom, replaced: true })
+    tellPage('refresh-oxygen-patients', {})
+    tellPage('refresh-oxygen-history')
+    await alert('success', '교체 완료', `${first}${bold(oldBarcode)} → ${bold(newBarcode)} 로 교체했습니다.`)
+    return true
+  }
+
+  async function replace(): Promise<boolean> {
+    if (!canReplace.value) return false
+    isRunning.value = true
+    try {
+      return await run()
+    } finally {
+      isRunning.value = false
+    }
+  }
+
+  return reactive({
+    ...{ devices, from, kind, list, to, needsReturn, isWhole, renter, count, staff, comingBack, reason },
+    ...{ isRunning, canReplace, takeOut, pickTyped, replace },
+  })
+}
