@@ -90,6 +90,9 @@ export interface ListedOxygenClaim extends OxygenClaim {
   suspension_action_date?: Day
   suspension_reason?: string | null
   suspension_category?: string | null
+  /** The certificate that signs this claim, where it is not the company's. */
+  certificate_id?: string | null
+  certificate_pw?: string | null
 }
 
 export interface DiabetesClaim extends ClaimBasics {

@@ -1,0 +1,103 @@
+import { expect, test } from 'vitest'
+import type { ListedOxygenClaim } from '@bridge/server'
+import { patientRow } from '../../oxygen/board/patient-row'
+import type { RunFile } from '../run-file'
+import { validateAllSelectedPatients, validatePatientForAutomation } from './check'
+import { filterFilesByStep, isAutomationTarget, priorityFirst, TAX_PAPERS } from './targets'
+
+const company = { name: '한빛', password: 'pw' }
+const whole: ListedOxygenClaim = {
+  ...{ num: 1, order_id: 7, name: '김하늘', number: '500101-1234567', status: '청구등록' },
+  ...{ receipt_type: '가정용', oxygen_date: '2026-01-02', start_date: '2026-01-02', end_date: '2026-12-31' },
+  ...{ disease_name: '만성폐쇄성폐질환', disease_code: 'J44', doctor_number: '1', specialist_number: '2' },
+  ...{ home_start_date: '2026-02-01', home_end_date: '2026-02-28', home_count: '2차' },
+  ...{ home_oxygen_number: 'A1', tax_invoice: 'T1', cash_receipt: 'C1' },
+}
+const rowOf = (fields: Partial<ListedOxygenClaim>) => patientRow({ ...whole, ...fields })
+const filesOf = (...names: string[]): RunFile[] =>
+  names.map((fileName) => ({ key: fileName, fileName, documentType: '', url: '', size: 0 }))
+
+test.each<[string, Partial<ListedOxygenClaim>, boolean]>([
+  ['waits for its claim', {}, true],
+  ['waits for its delegation', { status: '위임내역등록' }, true],
+  ['is not that far', { status: '환자등록' }, false],
+  ['is finished', { status: '청구완료' }, false],
+  ['rests', { suspension_action: '중지' }, false],
+  ['has been taken up again', { suspension_action: '재개' }, true],
+  ['is the last after a return', { is_returned: 1 }, true],
+  ['would begin after a return', { is_returned: '1', status: '위임내역등록' }, false],
+])('a claim that %s', (_, fields, expected) => {
+  expect(isAutomationTarget(rowOf(fields))).toBe(expected)
+})
+
+test('first claims and renewals come first, the others keep their order', () => {
+  const rows = [
+    rowOf({ num: 1 }),
+    rowOf({ num: 2, mobile_count: '1차' }),
+    rowOf({ num: 3 }),
+    rowOf({ num: 4, renewal_home: 1 }),
+  ]
+  expect(priorityFirst(rows).map(({ id }) => id)).toEqual([2, 4, 1, 3])
+})
+
+const PAPERS = [
+  '신분증 사본.jpg',
+  '위임장.pdf',
+  '처방전.pdf',
+  '세금계산서.pdf',
+  '거래영수증.pdf',
+  '표준계약서.pdf',
+]
+test.each([
+  ['위임내역등록', {}, TAX_PAPERS.board, ['신분증 사본.jpg', '위임장.pdf']],
+  ['청구등록', {}, TAX_PAPERS.board, ['처방전.pdf', '거래영수증.pdf', '표준계약서.pdf']],
+  ['청구등록', { tax_invoice: '' }, TAX_PAPERS.groups, ['처방전.pdf', '세금계산서.pdf', '표준계약서.pdf']],
+] as const)('%s sends of an order’s papers %o %s', (step, fields, words, expected) => {
+  const sent = filterFilesByStep(filesOf(...PAPERS), step, rowOf(fields), words)
+  expect(sent.map(({ fileName }) => fileName).sort()).toEqual([...expected].sort())
+})
+
+test.each<[string, Partial<ListedOxygenClaim>, string[], string[]]>([
+  ['nothing', {}, [], []],
+  ['a number of twelve digits', { number: '500101-123456' }, [], ['주민등록번호']],
+  ['no papers for a renewal', { renewal_home: 1 }, [], ['처방전 파일', '표준계약서 파일']],
+  ['one paper missing', { renewal_home: 1 }, ['처방전.pdf'], ['표준계약서 파일']],
+  ['a first cycle of its other device', { mobile_count: '1차' }, [], []],
+  [
+    'a first cycle of one of two devices',
+    { receipt_type: '동시접수', mobile_count: '1차', mobile_start_date: '2026-02-01' },
+    ['처방전.pdf', '계약서.pdf'],
+    ['휴대용 사용기간', '휴대용 관리번호'],
+  ],
+  ['a use that outlasts the prescription', { end_date: '2026-02-27' }, [], ['처방전 만료']],
+  ['a use until its last day', { end_date: '2026-02-28' }, [], []],
+  ['the prescription of the order', { order_oxygen_end: '2026-02-27' }, [], ['처방전 만료']],
+  ['an invoice as paper alone', { tax_invoice: '' }, ['세금계산서.pdf'], []],
+  ['no invoice', { tax_invoice: '', cash_receipt: null }, [], ['세금계산서', '현금영수증']],
+  ['no devices', { receipt_type: '' }, [], ['접수구분']],
+])('the check of a claim finds %s', (_, fields, files, expected) => {
+  const issues = validatePatientForAutomation(rowOf(fields), '청구등록', filesOf(...files), company)
+  expect(issues.map(({ field }) => field)).toEqual(expected)
+})
+
+test('patients are sorted by the worst that was found', () => {
+  const delegation = { status: '위임내역등록' }
+  const rows = [
+    rowOf({ num: 1, ...delegation }),
+    rowOf({ num: 2, ...delegation }),
+    rowOf({ num: 3 }),
+    rowOf({ num: 4, status: '환자등록' }),
+  ]
+  const result = validateAllSelectedPatients(rows, new Map([[2, filesOf('신분증.jpg')]]), company)
+  expect(result).toMatchObject({
+    errors: [
+      { patient: { id: 1 }, issues: [{ field: '신분증 파일' }], warnings: [{ field: '위임장 파일' }] },
+    ],
+    warnings: [{ patient: { id: 2 }, issues: [{ message: '위임장 파일이 첨부되지 않았습니다' }] }],
+    passed: [{ patient: { id: 3 }, step: '청구등록' }],
+  })
+  const unsigned = validateAllSelectedPatients([rows[2]], new Map(), { name: '', password: ' ' })
+  expect(unsigned.errors[0].issues.map(({ field }) => field)).toEqual(['공인인증서 ID', '공인인증서 PW'])
+  const own = rowOf({ certificate_id: '김하늘', certificate_pw: 'own' })
+  expect(validateAllSelectedPatients([own], new Map(), { name: '', password: '' }).passed).toHaveLength(1)
+})

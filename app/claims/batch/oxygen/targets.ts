@@ -1,0 +1,51 @@
+import type { OxygenPatientRow } from '../../oxygen/board/patient-row'
+import { countOf } from '../../oxygen/sides'
+import type { ClaimRunStep } from '../../run/claim-task'
+import type { RunFile } from '../run-file'
+
+/** What a run does for a claim is what its stage waits for. */
+export function stepOf({ status }: Pick<OxygenPatientRow, 'status'>): ClaimRunStep | null {
+  return status === '위임내역등록' || status === '청구등록' ? status : null
+}
+
+type Standing = Pick<OxygenPatientRow, 'status' | 'isSuspended' | 'isReturned'>
+
+/** Whether the insurer may be asked for it: nothing while the therapy rests, the last claim after a return. */
+export const isAutomationTarget = (row: Standing): boolean =>
+  !row.isSuspended && (row.isReturned ? row.status === '청구등록' : stepOf(row) !== null)
+
+/** Recipients of basic livelihood are claimed on paper. */
+export const isClaimedOnPaper = ({ patientType }: Pick<OxygenPatientRow, 'patientType'>): boolean =>
+  patientType === '기초'
+
+type Cycle = Pick<OxygenPatientRow, 'homeCount' | 'mobileCount' | 'renewalHome' | 'renewalMobile'>
+
+/** First claims and renewals need more papers: they are looked at first. */
+export const isPriorityPatient = (row: Cycle): boolean =>
+  countOf(row.homeCount) === 1 || countOf(row.mobileCount) === 1 || row.renewalHome || row.renewalMobile
+
+export const priorityFirst = <Row extends Cycle>(rows: readonly Row[]): Row[] => [
+  ...rows.filter(isPriorityPatient),
+  ...rows.filter((row) => !isPriorityPatient(row)),
+]
+
+/** Words in the names of tax papers; boards and groups know them by others. */
+export const TAX_PAPERS = { board: ['계산서', '영수증'], groups: ['세금계산서', '현금영수증'] } as const
+
+/** The papers of an order that a step sends. An invoice that the insurer finds by its number stays behind. */
+export function filterFilesByStep<File extends Pick<RunFile, 'fileName'>>(
+  files: readonly File[],
+  step: ClaimRunStep | null,
+  issued: Pick<OxygenPatientRow, 'taxInvoice' | 'cashReceipt'>,
+  taxPapers: readonly string[] = TAX_PAPERS.board,
+): File[] {
+  const named = (...words: readonly string[]) =>
+    files.filter(({ fileName }) => words.some((word) => fileName.includes(word)))
+  if (!step) return [...files]
+  if (step === '위임내역등록') return named('신분증', '위임장')
+  const known = new Set([
+    ...(issued.taxInvoice ? named('세금계산서') : []),
+    ...(issued.cashReceipt ? named('현금영수증') : []),
+  ])
+  return named('처방전', ...taxPapers, '계약서').filter((file) => !known.has(file))
+}
