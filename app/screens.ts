@@ -52,6 +52,8 @@ export const screens = {
   'basic-recipient': pending('기초수급자 등록'), // BasicRecipientRegisterModal
   'claim-stages': () => import('./claims/oxygen/board/BulkStageChangeModal.vue'),
   'claim-files': () => import('./claims/oxygen/board/BulkFileUploadModal.vue'),
+  'run-patients': () => import('./claims/batch/AutomationPatientSelectModal.vue'),
+  'run-check': () => import('./claims/batch/AutomationValidationModal.vue'),
   // Documents
   'document-issuance': pending('문서 발행'), // DocumentIssuanceModal
   'bulk-issuance': pending('세금계산서·현금영수증 대량발행'), // BulkModal

@@ -1,3 +1,5 @@
+import type { AutomationValidationResult, CheckedPatient, RunDecision } from './batch/run-check'
+import type { RunFiles, RunSelection } from './batch/run-file'
 import type { HistoryTab } from './history/history-row'
 import type { PatientFiles } from './oxygen/board/attach-files'
 import type { OxygenPatientRow } from './oxygen/board/patients'
@@ -25,6 +27,19 @@ declare module '@/core/screens' {
     }
     /** Files for the orders of many patients. */
     'claim-files': (props: { patients: readonly OxygenPatientRow[]; month: MonthChoice }) => PatientFiles[]
+    /** Whom a run of many claims takes, and which papers go along. */
+    'run-patients': (props: {
+      patients: readonly OxygenPatientRow[]
+      patientFilesMap: RunFiles
+      patientExcludedFilesMap: RunFiles
+      initialSelection?: RunSelection
+    }) => RunSelection
+    /** What was found before the run; the boards of all kinds show it. */
+    'run-check': (props: {
+      validationResult: Partial<AutomationValidationResult>
+      onEditClaim: (patient: CheckedPatient) => void
+      onEditOrder: (patient: CheckedPatient) => void
+    }) => RunDecision
   }
 }
 

@@ -33,6 +33,9 @@ export interface AutomationValidationResult<Patient extends CheckedPatient = Che
   errors: (Found<Patient> & { warnings: AutomationIssue[] })[]
 }
 
+/** What the user makes of it: on, without some, or back to the choice of patients. */
+export type RunDecision = { goesOn: true; without: number[] } | { goesOn: false }
+
 /** Sorts them by the worst that was found, each list in the order given. */
 export function sortChecked<Patient extends CheckedPatient>(
   found: readonly Found<Patient>[],

@@ -12,3 +12,16 @@ export type RunFiles = ReadonlyMap<number, readonly RunFile[]>
 
 export const hasFile = (files: readonly RunFile[], ...words: string[]): boolean =>
   files.some(({ fileName }) => words.some((word) => fileName.includes(word)))
+
+/** Whom a run takes, and the papers of everybody who was offered. */
+export interface RunSelection {
+  selectedPatientIds: number[]
+  finalFilesMap: RunFiles
+}
+
+let localFiles = 0
+/** One from the disk, added as often as it is chosen. */
+export const localFile = (file: File): RunFile => ({
+  ...{ key: `local ${++localFiles}`, fileName: file.name.normalize(), documentType: 'local', url: '' },
+  ...{ size: file.size, file },
+})

@@ -5,6 +5,10 @@ export interface ClaimFile {
   fileName: string
   url: string
   documentType: string
+  /** As the store has it; 0 where nobody knows. */
+  size?: number
+  /** One from the disk, which need not be fetched. */
+  file?: File
 }
 export interface PreparedFiles {
   /** Where the host has them. */
@@ -15,7 +19,15 @@ export interface PreparedFiles {
 const looksLikePage = (bytes: Uint8Array) =>
   /^\s*<(!doctype|html|\?xml)/i.test(new TextDecoder().decode(bytes.slice(0, 64)))
 
-async function fetchFile({ fileName, url, documentType }: ClaimFile): Promise<CrawlFile> {
+const isPdf = (name: string, type: string) => /\.pdf$/i.test(name) || type.includes('pdf')
+const startsAsPdf = (bytes: Uint8Array) => new TextDecoder().decode(bytes.slice(0, 5)) === '%PDF-'
+
+async function fetchFile({ fileName, url, documentType, size = 0, file }: ClaimFile): Promise<CrawlFile> {
+  if (file) {
+    const data = new Uint8Array(await file.arrayBuffer())
+    const type = file.type || 'application/octet-stream'
+    return { name: fileName, data, size: data.length, type, documentType }
+  }
   const reply = await fetch(url)
   if (!reply.ok) throw new Error(`다운로드 실패 (HTTP ${reply.status})`)
   const type = reply.headers.get('content-type') || 'application/octet-stream'
@@ -23,6 +35,8 @@ async function fetchFile({ fileName, url, documentType }: ClaimFile): Promise<Cr
   if (!data.length) throw new Error('내용이 비어 있음')
   // An expired address answers with a page that says so.
   if (type.includes('html') || looksLikePage(data)) throw new Error('파일 대신 안내 페이지가 왔습니다')
+  if (data.length < size * 0.9) throw new Error(`다운로드 불완전 (실제 ${data.length}B / 원본 ${size}B)`)
+  if (isPdf(fileName, type) && !startsAsPdf(data)) throw new Error('유효한 PDF가 아님(헤더 누락)')
   return { name: fileName, data, size: data.length, type, documentType: documentType || 'unknown' }
 }
 

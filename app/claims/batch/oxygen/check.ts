@@ -1,3 +1,4 @@
+import { compactResidentNumber } from '@/core'
 import { getClaimRelevantEndDate } from '../../oxygen/board/picking'
 import type { OxygenPatientRow } from '../../oxygen/board/patient-row'
 import { countOf, KIND_OF, sidesOf, type Side } from '../../oxygen/sides'
@@ -31,7 +32,7 @@ export function validatePatientForAutomation(
   company: Certificate,
 ): AutomationIssue[] {
   const certificate = certificateOf(row, company)
-  const number = row.residentNumber.replace(/[\s-]/g, '')
+  const number = compactResidentNumber(row.residentNumber)
   return [
     error(certificate.name.trim(), '공인인증서 ID', '공인인증서 ID가 없습니다'),
     error(certificate.password.trim(), '공인인증서 PW', '공인인증서 비밀번호가 없습니다'),

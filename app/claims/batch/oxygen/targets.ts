@@ -29,6 +29,13 @@ export const priorityFirst = <Row extends Cycle>(rows: readonly Row[]): Row[] =>
   ...rows.filter((row) => !isPriorityPatient(row)),
 ]
 
+/** From the third claim on the insurer has prescription and contract, unless they are new. */
+export function firstChoice<File extends Pick<RunFile, 'fileName'>>(row: Cycle, files: readonly File[]) {
+  const isKnown = Math.max(countOf(row.homeCount), countOf(row.mobileCount)) >= 3
+  if (!isKnown || row.renewalHome || row.renewalMobile) return files
+  return files.filter(({ fileName }) => !/처방전|계약서/.test(fileName))
+}
+
 /** Words in the names of tax papers; boards and groups know them by others. */
 export const TAX_PAPERS = { board: ['계산서', '영수증'], groups: ['세금계산서', '현금영수증'] } as const
 

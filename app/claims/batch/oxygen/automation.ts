@@ -1,0 +1,102 @@
+import { $dialog, $globalState, $toast, desktop, reportFailure } from '@/core'
+import { oxygenPatients, type OxygenPatientRow } from '../../oxygen/board/patients'
+import { claimBatch, type BatchClaim } from '../claim-batch'
+import { mayGoWithout, preparePapers } from '../papers'
+import { askAboutSent } from '../sent-before'
+import { claimNow } from './claim-now'
+import { chooseOxygenClaims, nobody, type ChosenPatient } from './run-choice'
+import { stepOf } from './targets'
+
+const certificate = () => ({
+  name: $globalState.company_certificate_id,
+  password: $globalState.company_certificate_pw,
+})
+
+/** The board's button: stops the run, or begins one. */
+export const toggleOverallAutomation = (): Promise<void> =>
+  claimBatch.active ? claimBatch.stop() : startAutomation()
+
+let isChoosing = false
+
+/** Whom, with which papers, and what stands against it; then the run. `among` narrows down who is offered. */
+export async function startAutomation(among: (row: OxygenPatientRow) => boolean = () => true): Promise<void> {
+  if (isChoosing || !(await mayStart())) return
+  isChoosing = true
+  const chosen = await orTell(async () => {
+    await readAnew()
+    return chooseOxygenClaims(certificate(), among)
+  }).finally(() => (isChoosing = false))
+  if (chosen) await runOxygenClaims(chosen)
+}
+
+export async function mayStart(): Promise<boolean> {
+  if (claimBatch.active) {
+    await $dialog.alert('warning', '자동화 진행 중', '이미 청구 자동화가 진행 중입니다.', { button: '확인' })
+    return false
+  }
+  if (desktop()) return true
+  const text = '공단 청구는 데스크톱 프로그램에서만 진행할 수 있습니다.'
+  await $dialog.alert('info', '데스크탑 앱에서 실행 필요', text, { button: '확인' })
+  return false
+}
+
+/** Nobody is claimed by a list of yesterday. */
+export async function readAnew(): Promise<void> {
+  const busy = $dialog.busy('자동화 대상 확인 중...', '청구 대상 환자를 확인하고 있습니다.')
+  await oxygenPatients.load({ silent: true }).finally(() => busy.close())
+  if (oxygenPatients.error) throw new Error(oxygenPatients.error)
+}
+
+export async function orTell<Result>(work: () => Promise<Result>): Promise<Result | null> {
+  try {
+    return await work()
+  } catch (error) {
+    await reportFailure(
+      error,
+      '자동화 시작 실패',
+      (error as Error).message || '청구 자동화 시작에 실패했습니다.',
+    )
+    return null
+  }
+}
+
+/** Gets the papers ready and sends the claims; answers when the last one has ended. */
+export async function runOxygenClaims(chosen: readonly ChosenPatient[]): Promise<void> {
+  const company = certificate()
+  const wanted = chosen.flatMap(({ row, files }) => {
+    const step = stepOf(row)
+    const { id, orderId, name } = row
+    return step ? { kind: 'oxygen' as const, step, id, orderId, name, files, row } : []
+  })
+  const sent = await orTell(() => askAboutSent(wanted))
+  if (!sent) return
+  if (!sent.claims.length) return nobody('선택된 환자 중 처리할 환자가 없습니다.')
+  const release = claimBatch.hold()
+  if (!release) return void (await mayStart())
+  try {
+    $toast.info('청구 자동화가 시작되었습니다')
+    const papers = await orTell(() => prepare(sent.claims))
+    if (!papers) return
+    await claimBatch.start(
+      sent.claims.map((claim): BatchClaim => ({
+        ...claim,
+        papers: papers.get(claim)!,
+        sendAgain: sent.again.has(claim),
+        read: () => claimNow(claim.row, claim.step, company),
+        onDone: () =>
+          oxygenPatients.patch(claim.id, { status: claim.step === '청구등록' ? '청구완료' : '청구등록' }),
+      })),
+    )
+  } finally {
+    release()
+  }
+}
+
+async function prepare<Claim extends Parameters<typeof preparePapers>[0][number]>(claims: readonly Claim[]) {
+  const busy = $dialog.busy(
+    '데이터 준비 중...',
+    `선택된 ${claims.length}명의 환자 데이터를 준비하고 있습니다.\n파일 다운로드 및 데이터 처리 중입니다. 잠시만 기다려주세요.`,
+  )
+  const { ready, lost } = await preparePapers(claims).finally(() => busy.close())
+  return (await mayGoWithout(lost)) ? ready : null
+}

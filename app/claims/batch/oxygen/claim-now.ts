@@ -1,0 +1,56 @@
+import type { OxygenClaim } from '@bridge/server'
+import { ask } from '@/core'
+import type { OxygenPatientRow } from '../../oxygen/board/patient-row'
+import { patientRow } from '../../oxygen/board/patient-row'
+import type { ClaimJob } from '../../run/claim-run'
+import { clientInfoOf, type ClaimRunStep } from '../../run/claim-task'
+import type { BatchClaim } from '../claim-batch'
+import { certificateOf, type Certificate } from './check'
+import { isAutomationTarget, isClaimedOnPaper } from './targets'
+
+/** Hours may lie between the choice and a patient's turn: what others have changed since then counts. */
+export async function claimNow(
+  listed: OxygenPatientRow,
+  step: ClaimRunStep,
+  company: Certificate,
+): ReturnType<BatchClaim['read']> {
+  const { orderId } = listed
+  const [{ data, retrievalDate, partialReturns }, suspensions] = await Promise.all([
+    ask('GET /oxygenClaimData/:orderId', { orderId }, { silent: true }),
+    ask('GET /oxygenSuspension/:orderId', { orderId }, { silent: true }),
+  ])
+  const claim = data.find(({ num }) => num === listed.id)
+  if (!claim) return '청구 이력이 삭제되어 보내지 않았습니다.'
+  const isBack =
+    Boolean(retrievalDate) || (partialReturns ?? []).some(({ kind }) => kind === claim.receipt_type)
+  const row = patientRow({
+    ...listed.record,
+    ...claim,
+    is_returned: isBack ? 1 : 0,
+    suspension_action: suspensions.data[0]?.action ?? null,
+  })
+  if (row.status !== step) return `청구 단계가 '${row.status || '미등록'}'(으)로 바뀌어 보내지 않았습니다.`
+  if (isClaimedOnPaper(row)) return '기초수급자로 바뀌어 보내지 않았습니다.'
+  if (!isAutomationTarget(row))
+    return row.isSuspended ? '산소치료가 중지되어 보내지 않았습니다.' : '기기가 회수되어 보내지 않았습니다.'
+  return { claim, products: [], info: infoOf(row, claim, step), certificate: certificateOf(row, company) }
+}
+
+/** The board knows the prescription of the order and none of its lines: what is claimed stands in the record. */
+function infoOf(row: OxygenPatientRow, claim: OxygenClaim, step: ClaimRunStep): ClaimJob['info'] {
+  const order = {
+    ...{ id: row.orderId, oxygenType: '', diabetesStart: '', products: [] },
+    ...{ oxygenStart: row.orderOxygenStart, oxygenEnd: row.orderOxygenEnd },
+    rentalStart: row.startDate || row.orderOxygenStart,
+  }
+  const counted = {
+    ...claim,
+    home_count: claim.home_count || '1차',
+    mobile_count: claim.mobile_count || '1차',
+  }
+  // The portal's scripts are told all of a claim for a delegation too.
+  return {
+    ...clientInfoOf('oxygen', '청구등록', counted, order),
+    ...(step === '위임내역등록' && clientInfoOf('oxygen', step, counted, order)),
+  }
+}

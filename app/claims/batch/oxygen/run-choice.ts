@@ -1,0 +1,153 @@
+import { shallowReactive } from 'vue'
+import { $dialog, $toast, openScreen, queue } from '@/core'
+import { readOrderDocuments } from '@/documents'
+import { oxygenPatients, type OxygenPatientRow } from '../../oxygen/board/patients'
+import type { CheckedPatient } from '../run-check'
+import type { RunFile, RunFiles, RunSelection } from '../run-file'
+import { validateAllSelectedPatients, type Certificate } from './check'
+import { filterFilesByStep, isAutomationTarget, priorityFirst, stepOf } from './targets'
+
+interface OrderFiles {
+  /** What the patient's step sends, and the rest. */
+  needed: readonly RunFile[]
+  others: readonly RunFile[]
+}
+export interface ChosenPatient {
+  row: OxygenPatientRow
+  files: readonly RunFile[]
+}
+
+async function readFiles(row: OxygenPatientRow, taxPapers?: readonly string[]): Promise<OrderFiles> {
+  if (!row.orderId) return { needed: [], others: [] }
+  const files = (await readOrderDocuments(row.orderId, { silent: true })).map((file) => ({
+    ...file,
+    // Names from some computers come in pieces of letters.
+    fileName: file.fileName.normalize(),
+  }))
+  const needed = filterFilesByStep(files, stepOf(row), row, taxPapers)
+  return { needed, others: files.filter((file) => !needed.includes(file)) }
+}
+
+/** The papers of many orders. Where they cannot be listed there are none, and the check says what is missing. */
+export async function readAllFiles(
+  rows: readonly OxygenPatientRow[],
+  taxPapers?: readonly string[],
+): Promise<Map<number, OrderFiles>> {
+  const inTurn = queue()
+  const read = async (row: OxygenPatientRow): Promise<[number, OrderFiles]> => {
+    const files = inTurn(() => readFiles(row, taxPapers)).catch((error: Error) => {
+      console.error('주문 파일 조회 실패:', error.message)
+      return { needed: [], others: [] }
+    })
+    return [row.id, await files]
+  }
+  return new Map(await Promise.all(rows.map(read)))
+}
+
+/** Asks whom the run takes, and shows what the check has found until the user is content. Null: there is no run. */
+export async function chooseOxygenClaims(
+  company: Certificate,
+  among: (row: OxygenPatientRow) => boolean,
+): Promise<ChosenPatient[] | null> {
+  const papers = new Map<number, OrderFiles>()
+  let earlier: RunSelection | undefined
+  for (;;) {
+    const targets = priorityFirst(oxygenPatients.rows.filter((row) => among(row) && isAutomationTarget(row)))
+    if (!targets.length) {
+      await nobody('현재 청구 대기 상태인 환자가 없습니다.')
+      return null
+    }
+    const unknown = targets.filter(({ id }) => !papers.has(id))
+    if (unknown.length) {
+      const busy = $dialog.busy('파일 정보 조회 중...', '환자별 첨부 파일 정보를 확인하고 있습니다.')
+      const read = await readAllFiles(unknown).finally(() => busy.close())
+      for (const [id, files] of read) papers.set(id, files)
+    }
+    const mapOf = (which: keyof OrderFiles): RunFiles =>
+      new Map([...papers].map(([id, files]) => [id, files[which]]))
+    const selection = await openScreen('run-patients', {
+      patients: targets,
+      patientFilesMap: mapOf('needed'),
+      patientExcludedFilesMap: mapOf('others'),
+      initialSelection: earlier,
+    })
+    if (!selection) return null
+    const ids = new Set(selection.selectedPatientIds)
+    const answer = await check(
+      targets.filter(({ id }) => ids.has(id)),
+      selection,
+      papers,
+      company,
+    )
+    if (answer !== 'back') return answer
+    earlier = selection
+  }
+}
+
+export const nobody = (text: string) => $dialog.alert('info', '처리할 환자 없음', text, { button: '확인' })
+
+async function check(
+  chosen: readonly OxygenPatientRow[],
+  { finalFilesMap }: RunSelection,
+  papers: Map<number, OrderFiles>,
+  company: Certificate,
+): Promise<ChosenPatient[] | null | 'back'> {
+  const files = new Map(finalFilesMap)
+  const validate = () => validateAllSelectedPatients(chosen, files, company)
+  const validationResult = shallowReactive(validate())
+  let isOpen = true
+
+  /** A claim or an order has been corrected: the patient is looked at anew, and so is everybody else. */
+  async function refresh({ id }: CheckedPatient) {
+    await oxygenPatients.load({ silent: true })
+    if (!isOpen) return
+    const rows = new Map(oxygenPatients.rows.map((row) => [row.id, row]))
+    const gone = chosen.filter((old) => !isAutomationTarget(rows.get(old.id) ?? GONE))
+    chosen = chosen.flatMap((old) => (gone.includes(old) ? [] : rows.get(old.id)!))
+    const edited = chosen.find((row) => row.id === id)
+    if (edited) await takeNewFiles(edited)
+    if (!isOpen) return
+    Object.assign(validationResult, validate())
+    if (!gone.length) return
+    const names = gone.map(({ name }) => name).join(', ')
+    $toast.warning('자동화 대상에서 빠진 환자가 있습니다', {
+      description: `${names} — 청구 단계가 바뀌었거나 청구가 삭제되었습니다.`,
+    })
+  }
+
+  /** Papers that were added meanwhile go along; what the user had left out stays out. */
+  async function takeNewFiles(row: OxygenPatientRow) {
+    const [now] = (await readAllFiles([row])).values()
+    const before = papers.get(row.id) ?? { needed: [], others: [] }
+    const own = files.get(row.id) ?? []
+    const known = new Set([...before.needed, ...before.others, ...own].map(({ key }) => key))
+    const added = now.needed.filter(({ key }) => !known.has(key))
+    if (!added.length) return
+    files.set(row.id, [...own, ...added])
+    papers.set(row.id, { ...before, needed: [...before.needed, ...added] })
+  }
+
+  const decision = await openScreen('run-check', {
+    validationResult,
+    async onEditClaim(patient) {
+      const { id, orderId, name, residentNumber, phone } = chosen.find((row) => row.id === patient.id)!
+      const orderData = { id: orderId, name, number: residentNumber, phone, orderType: 'oxygen' }
+      await openScreen('oxygen-claim', { orderId, initialClaimId: id, orderData })
+      await refresh(patient)
+    },
+    async onEditOrder(patient) {
+      const { orderId } = chosen.find((row) => row.id === patient.id)!
+      await openScreen('order-detail', { orderId })
+      await refresh(patient)
+    },
+  })
+  isOpen = false
+  if (!decision) return null
+  if (!decision.goesOn) return 'back'
+  const passed = chosen.filter(({ id }) => !decision.without.includes(id))
+  if (passed.length) return passed.map((row) => ({ row, files: files.get(row.id) ?? [] }))
+  await nobody('검증을 통과한 환자가 없습니다.')
+  return null
+}
+/** A claim that has been deleted waits for nothing. */
+const GONE = { status: '', isSuspended: false, isReturned: false }

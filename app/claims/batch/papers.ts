@@ -1,0 +1,74 @@
+import { $dialog, dialogParagraph, escapeHtml, queue } from '@/core'
+import { readOrderDocuments, storeOrderDocument } from '@/documents'
+import { guessDocumentType } from '../checks/documents'
+import { prepareCrawlingFiles } from '../run/claim-files'
+import type { BatchClaim } from './claim-batch'
+import type { RunFile } from './run-file'
+
+export interface LostPaper {
+  patient: string
+  file: string
+  reason: string
+}
+const AT_ONCE = 3
+const LARGEST = 10 * 1024 * 1024
+const STORED_TYPES = ['image/jpeg', 'image/jpg', 'image/png', 'application/pdf']
+
+/** Hands the papers of all patients to the host before the first claim goes out, and tells which cannot go along. */
+export async function preparePapers<
+  Claim extends { orderId: number; name: string; files: readonly RunFile[] },
+>(claims: readonly Claim[]): Promise<{ ready: Map<Claim, BatchClaim['papers']>; lost: LostPaper[] }> {
+  const inTurn = queue(AT_ONCE)
+  const ready = new Map<Claim, BatchClaim['papers']>()
+  const lost: LostPaper[] = []
+  const prepare = async (claim: Claim) => {
+    const id = crypto.randomUUID()
+    await keepWithOrder(claim)
+    const { saved, failed } = await prepareCrawlingFiles(await freshly(claim), id)
+    ready.set(claim, { id, paths: saved.map(({ path }) => path) })
+    for (const { name, reason } of failed) lost.push({ patient: claim.name, file: name, reason })
+  }
+  await Promise.all(claims.map((claim) => inTurn(() => prepare(claim))))
+  return { ready, lost }
+}
+
+/** The addresses of stored papers run out: they are asked for once more. */
+async function freshly({ orderId, files }: { orderId: number; files: readonly RunFile[] }) {
+  if (!orderId || files.every(({ file }) => file)) return files
+  const now = await readOrderDocuments(orderId, { silent: true }).catch(() => [])
+  const addresses = new Map(now.map(({ key, url }) => [key, url]))
+  return files.map((file) => ({ ...file, url: addresses.get(file.key) || file.url }))
+}
+
+/** What was added from the disk stays with the order; where it does not, it goes to the insurer all the same. */
+async function keepWithOrder({ orderId, files }: { orderId: number; files: readonly RunFile[] }) {
+  const added = files.flatMap(({ file }) => (file && STORED_TYPES.includes(file.type) ? file : []))
+  if (!orderId || added.some(({ size }) => size > LARGEST)) return
+  const store = (file: File) =>
+    storeOrderDocument(orderId, file, guessDocumentType(file.name), { silent: true })
+  for (const result of await Promise.allSettled(added.map(store)))
+    if (result.status === 'rejected') console.error('파일 저장 실패:', result.reason.message)
+}
+
+/** Nobody's claim goes out without a paper that was meant to go along, unless the user says so. */
+export async function mayGoWithout(lost: readonly LostPaper[]): Promise<boolean> {
+  if (!lost.length) return true
+  const cells = (tag: string, texts: string[]) =>
+    `<tr>${texts.map((text) => `<${tag} style="padding:6px 8px;text-align:left">${escapeHtml(text)}</${tag}>`).join('')}</tr>`
+  const answer = await $dialog.confirm({
+    kind: 'warning',
+    title: `첨부 파일 ${lost.length}건을 가져오지 못했습니다`,
+    html: [
+      dialogParagraph('아래 파일은 다운로드/검증에 실패하여 <b>공단에 첨부되지 않습니다</b>.'),
+      dialogParagraph('이대로 진행하면 해당 파일 없이 청구가 제출됩니다.'),
+      '<div style="max-height:240px;margin-top:12px;overflow-y:auto"><table style="width:100%">',
+      cells('th', ['환자', '파일명', '사유']),
+      ...lost.map(({ patient, file, reason }) => cells('td', [patient, file, reason])),
+      '</table></div>',
+    ].join(''),
+    ok: '무시하고 계속',
+    cancel: '중단 (파일 확인)',
+    ...{ danger: true, focus: 'cancel', width: '640px' },
+  })
+  return answer === 'ok'
+}

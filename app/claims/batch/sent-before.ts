@@ -1,0 +1,50 @@
+import { $dialog, companyKey, desktop, dialogParagraph, escapeHtml } from '@/core'
+import type { ClaimKind } from '../kinds'
+import { taskTypeOf, type ClaimRunStep } from '../run/claim-task'
+
+interface Wanted {
+  kind: ClaimKind
+  step: ClaimRunStep
+  id: number
+  name: string
+}
+
+const moment = new Intl.DateTimeFormat('ko-KR', { dateStyle: 'short', timeStyle: 'short', hourCycle: 'h23' })
+
+/**
+ * Claims that went out before, or may have, go again only after a question; it is asked here, once for all. Answers those
+ * that go, and which of them go again; null when the user would rather look first.
+ */
+export async function askAboutSent<Claim extends Wanted>(
+  claims: readonly Claim[],
+): Promise<{ claims: readonly Claim[]; again: ReadonlySet<Claim> } | null> {
+  const sent = (await desktop()?.getSentClaims(companyKey())) ?? []
+  const earlier = new Map(
+    claims.flatMap((claim) => {
+      const type = taskTypeOf(claim.kind, claim.step)
+      const found = sent.find((one) => one.type === type && one.claimDataId === String(claim.id))
+      return found ? [[claim, found]] : []
+    }),
+  )
+  if (!earlier.size) return { claims, again: new Set() }
+  const lines = [...earlier].map(
+    ([{ name, step }, { sentAt, confirmed }]) =>
+      `<tr>${[name, step, moment.format(sentAt), confirmed ? '접수 확인됨' : '접수 여부 모름']
+        .map((text) => `<td style="padding:6px 8px;text-align:left">${escapeHtml(text)}</td>`)
+        .join('')}</tr>`,
+  )
+  const answer = await $dialog.confirm({
+    kind: 'warning',
+    title: `이미 공단에 보낸 청구 ${earlier.size}건`,
+    html: [
+      dialogParagraph('다시 보내면 같은 청구가 두 번 접수될 수 있습니다.'),
+      dialogParagraph('공단 청구내역에서 접수 여부를 먼저 확인해 주세요.'),
+      `<div style="max-height:240px;margin-top:12px;overflow-y:auto"><table style="width:100%">${lines.join('')}</table></div>`,
+    ].join(''),
+    ...{ ok: '제외하고 진행', other: '포함하여 다시 보내기', cancel: '취소' },
+    ...{ danger: 'other', focus: 'ok', width: '640px' },
+  })
+  if (!answer) return null
+  if (answer === 'other') return { claims, again: new Set(earlier.keys()) }
+  return { claims: claims.filter((claim) => !earlier.has(claim)), again: new Set() }
+}
