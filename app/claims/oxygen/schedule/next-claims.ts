@@ -1,9 +1,9 @@
 import { ask, createOnce } from '@/core'
-import { findDuplicateClaim, type HistoryEntry } from '../history'
+import type { HistoryEntry } from '../history'
 import { isRetrievalComplete, nextClaim } from '../next-claim'
 import { fileClaim, readOrderClaims } from '../order-claims'
 import { sentClaim, type OxygenClaimForm } from '../record'
-import { sidesOf } from '../sides'
+import { findSameCycle } from './same-cycle'
 
 /** The claim of a board from which the next one is made. */
 export interface ClaimSource {
@@ -22,26 +22,6 @@ export type NextClaimEnd =
   | { end: 'exists'; claim: OxygenClaimForm }
   /** The claim that it would follow has been deleted. */
   | { end: 'gone' }
-
-/** A claim of the same cycle: for days that `claim` covers too, with the same kind of device. */
-export function findSameCycle(
-  claim: OxygenClaimForm,
-  history: readonly HistoryEntry[],
-  sourceId: number,
-): HistoryEntry | undefined {
-  const isShared = ({ id, claim: other }: HistoryEntry) =>
-    id !== sourceId &&
-    sidesOf(claim.receiptType)
-      .filter((side) => sidesOf(other.receiptType).includes(side))
-      .some((side) => {
-        const [start, end] = [claim[`${side}StartDate`], claim[`${side}EndDate`]]
-        const [otherStart, otherEnd] = [other[`${side}StartDate`], other[`${side}EndDate`]]
-        return start && otherStart && start <= otherEnd && otherStart <= end
-      })
-  // Of two that were made at the same moment, the first one stays.
-  const [first] = history.filter(isShared).sort((one, another) => one.id - another.id)
-  return first ?? findDuplicateClaim(claim, history, null)
-}
 
 interface Wanted {
   claim: OxygenClaimForm

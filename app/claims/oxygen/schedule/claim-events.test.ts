@@ -1,0 +1,113 @@
+import { expect, test } from 'vitest'
+import type { ListedOxygenClaim } from '@bridge/server'
+import { patientRow } from '../board/patient-row'
+import { claimEvents, matchesScheduleFilter, SCHEDULE_FILTERS, scheduleRowKind } from './claim-events'
+
+const TODAY = '2024-04-02'
+type Fields = Partial<ListedOxygenClaim>
+const claim = (num: number, fields: Fields = {}) =>
+  patientRow({ num, order_id: 7, name: '김하늘', number: '5203141234567', receipt_type: '가정용', ...fields })
+const home = (home_start_date: string, home_end_date: string, home_count = '3차'): Fields => ({
+  ...{ home_start_date, home_end_date, home_count },
+})
+const mobile = (mobile_start_date: string, mobile_end_date: string, mobile_count = '3차'): Fields => ({
+  ...{ mobile_start_date, mobile_end_date, mobile_count },
+})
+const back = (return_date: string): Fields => ({ is_returned: 1, return_date })
+const march = home('2024-03-01', '2024-03-31')
+const april = home('2024-04-01', '2024-04-30', '4차')
+
+/** "2024-04-01 가정용 3차 …03-31", with a "+" before what does not exist yet. */
+const shown = (...rows: Fields[]) =>
+  claimEvents(
+    rows.map((fields, index) => claim(index + 1, fields)),
+    TODAY,
+  ).map(
+    ({ date, countLabel, isFuture, periods }) =>
+      `${isFuture ? '+' : ''}${date} ${countLabel} ${periods.map(({ start, end }) => `${start.slice(5)}~${end.slice(5)}`)}`,
+  )
+
+test.each<[string, Fields[], string[]]>([
+  [
+    'the next cycle follows',
+    [march],
+    ['2024-04-01 가정용 3차 03-01~03-31', '+2024-05-01 가정용 4차 04-01~04-30'],
+  ],
+  [
+    'it exists already',
+    [april, march],
+    ['2024-04-01 가정용 3차 03-01~03-31', '2024-05-01 가정용 4차 04-01~04-30'],
+  ],
+  [
+    'it exists under another count',
+    [{ ...april, home_count: '' }, march],
+    ['2024-04-01 가정용 3차 03-01~03-31', '2024-05-01 가정용 - 04-01~04-30'],
+  ],
+  [
+    'predictions count on after the last cycle',
+    [home('2024-03-01', '2024-03-31', '12차')],
+    ['2024-04-01 가정용 12차 03-01~03-31', '+2024-05-01 가정용 13차 04-01~04-30'],
+  ],
+  [
+    'and know the new first one',
+    [home('2024-05-01', '2024-05-31', '1차'), home('2024-03-01', '2024-03-31', '12차')],
+    ['2024-04-01 가정용 12차 03-01~03-31', '2024-06-01 가정용 1차 05-01~05-31'],
+  ],
+  [
+    'the device came back within the month',
+    [{ ...march, ...back('2024-03-20') }],
+    ['2024-03-20 가정용 3차 03-01~03-20'],
+  ],
+  [
+    'it came back within the next',
+    [{ ...march, ...back('2024-04-15') }],
+    ['2024-04-01 가정용 3차 03-01~03-31', '+2024-04-16 가정용 4차 04-01~04-15'],
+  ],
+  [
+    'both devices, by the later end',
+    [
+      {
+        receipt_type: '동시접수',
+        ...home('2024-03-10', '2024-04-09'),
+        ...mobile('2024-03-01', '2024-03-31', '5차'),
+      },
+    ],
+    [
+      '2024-04-10 동시접수 3차/5차 03-10~04-09,03-01~03-31',
+      '+2024-05-10 동시접수 4차/6차 04-10~05-09,04-01~04-30',
+    ],
+  ],
+  ['no days at all', [{}], []],
+])('%s', (_, rows, expected) => expect(shown(...rows)).toEqual(expected))
+
+test('a prescription ends once for a person, and for each of two namesakes; it comes first on its day', () => {
+  const prescribed = { start_date: '2023-04-02', end_date: '2024-04-01', ...march }
+  const rows = [
+    claim(1, prescribed),
+    claim(2, { ...prescribed, order_id: 8 }),
+    claim(3, { ...prescribed, order_id: 9, number: '6001011234567' }),
+    claim(4, { ...prescribed, order_id: 10, name: '이바다', ...back('2024-02-01') }),
+  ]
+  const day = claimEvents(rows, TODAY).filter(({ date }) => date === '2024-04-01')
+  expect(day.map(({ type, row }) => `${type} ${row.id}`)).toEqual([
+    ...['expired 1', 'expired 3', 'oxygen 1', 'oxygen 2', 'oxygen 3'],
+  ])
+})
+
+test('every filter takes its own', () => {
+  const prescribed = { start_date: '2023-05-02', end_date: '2024-05-01' }
+  const rows = [
+    claim(1, { ...march, ...prescribed }),
+    claim(2, { ...march, ...prescribed, patient_type: '기초', order_id: 8, name: '이바다' }),
+    claim(3, { ...march, patient_type: '의료급여', order_id: 9, suspension_action: '중지' }),
+  ]
+  const events = claimEvents(rows, TODAY)
+  const taken = SCHEDULE_FILTERS.map(
+    ({ value }) => events.filter((event) => matchesScheduleFilter(event, value)).length,
+  )
+  expect(taken).toEqual([8, 2, 3, 3, 1, 2, 2])
+  expect(events.filter(({ row }) => row.id === 3).map(scheduleRowKind)).toEqual([
+    '가정용 3차 · 중지',
+    '가정용 4차 · 중지',
+  ])
+})

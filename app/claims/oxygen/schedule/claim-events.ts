@@ -1,0 +1,159 @@
+import { addDays, daysBetween } from '@/core/days'
+import { getClaimStatusText, type OxygenPatientRow } from '../board/patient-row'
+import { closestTo, getClaimRelevantEndDate, patientKey, patientOrderKey } from '../board/picking'
+import { nextClaim } from '../next-claim'
+import { countOf, KIND_OF, nextCount, sidesOf, type Side } from '../sides'
+import { sharesDays } from './same-cycle'
+
+interface Period {
+  label: string
+  start: string
+  end: string
+}
+
+/** A day on which something is to be done for a patient: a claim, now or next month, or a new prescription. */
+export interface ClaimEvent {
+  id: string
+  type: 'oxygen' | 'expired'
+  /** "YYYY-MM-DD" */
+  date: string
+  /** The claim it belongs to; of a claim to come, the one that it follows. */
+  row: OxygenPatientRow
+  periods: Period[]
+  /** "가정용 3차", "동시접수 3차/5차"; "" of a prescription. */
+  countLabel: string
+  /** The claim does not exist yet. */
+  isFuture: boolean
+  isCompleted: boolean
+}
+
+const lastEnd = (periods: readonly Period[]) =>
+  periods.reduce((last, { end }) => (end > last ? end : last), '')
+
+/** A claim is due on the day after its use, or on the day on which the devices came back. */
+function dueEvent(row: OxygenPatientRow): ClaimEvent | null {
+  const { receiptType, isReturned, returnDate } = row
+  const period = (label: string, start: string, end: string): Period => ({
+    ...{ label, start },
+    end: isReturned && returnDate && returnDate < end ? returnDate : end,
+  })
+  const sides = sidesOf(receiptType).filter((side) => row[`${side}EndDate`])
+  const periods = sides.map((side) => period(KIND_OF[side], row[`${side}StartDate`], row[`${side}EndDate`]))
+  if (!periods.length && row.endDate && receiptType !== '동시접수')
+    periods.push(period('사용기간', row.startDate, row.endDate))
+  const end = lastEnd(periods)
+  if (!end) return null
+  const counts = { home: row.homeCount || '-', mobile: row.mobileCount || '-' }
+  const count = sides.length
+    ? sidesOf(receiptType).map((side) => counts[side])
+    : [row.homeCount || row.mobileCount || '-']
+  return {
+    ...{ id: `due-${row.id}`, type: 'oxygen', row, periods, isFuture: false },
+    date: isReturned && returnDate === end ? end : addDays(end, 1),
+    countLabel: `${receiptType || '기본'} ${count.join('/')}`,
+    isCompleted: row.status === '청구완료',
+  }
+}
+
+/** The claim that will follow the newest ones of a patient, while nobody has made it. */
+function futureEvent(claims: readonly OxygenPatientRow[], today: string): ClaimEvent | null {
+  const dated = claims.filter(getClaimRelevantEndDate)
+  if (!dated.length) return null
+  const base = closestTo(today)(dated)
+  const sides = sidesOf(base.receiptType)
+  const [main] = sides
+  if (!main || !base[`${main}EndDate`]) return null
+  const collectedOn = base.isReturned ? base.returnDate : ''
+  const next = nextClaim(base, { collectedOn, held: [], returns: [], patientType: '' })
+  if (!next) return null
+
+  const countAfter = (side: Side) => countOf(base[`${side}Count`]) + 1
+  const isCounted = (row: OxygenPatientRow) =>
+    row[`${main}EndDate`] > base[`${main}EndDate`] &&
+    // After the last cycle the count begins anew; here it goes on.
+    [countAfter(main), countOf(nextCount(base[`${main}Count`], main))].includes(countOf(row[`${main}Count`]))
+  if (claims.some((row) => row.id !== base.id && (isCounted(row) || sharesDays(next, row)))) return null
+
+  const periods = sidesOf(next.receiptType)
+    .map((side) => ({ label: KIND_OF[side], start: next[`${side}StartDate`], end: next[`${side}EndDate`] }))
+    .filter(({ end }) => end)
+  return {
+    ...{ id: `next-${base.id}`, type: 'oxygen', row: base, periods, isFuture: true, isCompleted: false },
+    date: addDays(lastEnd(periods), 1),
+    countLabel: `${base.receiptType} ${sides.map((side) => `${countAfter(side)}차`).join('/')}`,
+  }
+}
+
+/** The end of the newest prescription. */
+function expiryEvent(claims: readonly OxygenPatientRow[], today: string): ClaimEvent | null {
+  const prescribed = claims.filter(({ endDate, isReturned }) => endDate && !isReturned)
+  if (!prescribed.length) return null
+  const [{ startDate: start, endDate: end }] = prescribed
+  const row = closestTo(today)(prescribed)
+  return {
+    ...{ id: `expired-${row.id}`, type: 'expired', date: end, row, countLabel: '' },
+    ...{ periods: [{ label: '처방전 기간', start, end }], isFuture: false, isCompleted: false },
+  }
+}
+
+/** All that is to be done, day by day; prescriptions first. */
+export function claimEvents(rows: readonly OxygenPatientRow[], today: string): ClaimEvent[] {
+  const patients = new Map<string, OxygenPatientRow[]>()
+  for (const row of rows) {
+    const key = patientOrderKey(row)
+    const known = patients.get(key)
+    if (known) known.push(row)
+    else patients.set(key, [row])
+  }
+  const groups = [...patients.values()]
+  // A person with two orders has one prescription.
+  const expiries = new Map<string, ClaimEvent>()
+  for (const event of groups.map((group) => expiryEvent(group, today))) {
+    const key = event && `${event.date} ${patientKey(event.row)}`
+    if (key && !expiries.has(key)) expiries.set(key, event)
+  }
+  return [...expiries.values(), ...rows.map(dueEvent), ...groups.map((group) => futureEvent(group, today))]
+    .filter((event) => event !== null)
+    .sort((one, other) => (one.date < other.date ? -1 : Number(one.date > other.date)))
+}
+
+export const SCHEDULE_FILTERS = [
+  { value: 'all', label: '전체' },
+  { value: 'oxygen', label: '산소발생기' },
+  { value: 'basic', label: '기초수급자' },
+  { value: 'future', label: '청구 예정' },
+  { value: 'basicFuture', label: '기초수급자 청구 예정' },
+  { value: 'expired', label: '처방전 만료일' },
+  { value: 'suspended', label: '중지' },
+] as const
+export type ScheduleFilter = (typeof SCHEDULE_FILTERS)[number]['value']
+
+const isBasic = ({ row }: ClaimEvent) => row.patientType === '기초'
+const filters: Record<ScheduleFilter, (event: ClaimEvent) => boolean> = {
+  all: () => true,
+  oxygen: (event) => event.type === 'oxygen' && !event.isFuture && !isBasic(event),
+  basic: isBasic,
+  future: ({ isFuture }) => isFuture,
+  basicFuture: (event) => event.isFuture && isBasic(event),
+  expired: ({ type }) => type === 'expired',
+  suspended: ({ row }) => row.isSuspended,
+}
+export const matchesScheduleFilter = (event: ClaimEvent, filter: ScheduleFilter): boolean =>
+  filters[filter](event)
+
+/** Days since an event; 0 while it lies ahead. */
+export const scheduleRowPastDays = ({ date }: ClaimEvent, today: string): number =>
+  Math.max(0, daysBetween(date, today))
+
+/** "가정용 3차 · 회수" */
+export const scheduleRowKind = ({ type, countLabel, row }: ClaimEvent): string =>
+  [type === 'expired' ? '처방전 만료' : countLabel, row.isReturned && '회수', row.isSuspended && '중지']
+    .filter(Boolean)
+    .join(' · ')
+
+/** The state of an event, and the stage whose colour it takes. */
+export function scheduleRowStatus({ type, isFuture, row }: ClaimEvent): { label: string; tone: string } {
+  if (type === 'expired') return { label: '처방전 만료', tone: '청구등록' }
+  if (isFuture) return { label: '청구예정', tone: '청구정보저장' }
+  return { label: getClaimStatusText(row.status), tone: row.status }
+}

@@ -1,0 +1,42 @@
+import { computed, reactive } from 'vue'
+import { $dialog, openScreen } from '@/core'
+import { today } from '@/core/today'
+import { oxygenPatients } from '../board/patients'
+import { claimEvents, matchesScheduleFilter, type ClaimEvent, type ScheduleFilter } from './claim-events'
+import { createNextClaimForPatient, createNextClaims } from './create-next'
+
+/** All that is to be done for the patients of the board. It follows the board's rows and the day. */
+export const upcomingClaims = computed(() => claimEvents(oxygenPatients.rows, today.value))
+
+/** What calendar and table show together. */
+export const schedule = reactive({
+  /** "YYYY-MM" */
+  month: today.value.slice(0, 7),
+  filter: 'all' as ScheduleFilter,
+  shown: computed((): ClaimEvent[] =>
+    upcomingClaims.value.filter((event) => matchesScheduleFilter(event, schedule.filter)),
+  ),
+})
+
+const ask = (title: string, text: string) =>
+  $dialog.confirm({ kind: 'question', title, text, ok: '생성', cancel: '취소' })
+
+/** The claim that an event foretells. */
+export async function createClaimFromCalendarEvent({ row }: ClaimEvent): Promise<void> {
+  const text = `${row.displayName}님의 다음 청구 이력을 생성하시겠습니까?`
+  if ((await ask('청구 이력 생성', text)) === 'ok') await createNextClaimForPatient(row)
+}
+
+export async function createSelectedFutureClaims(events: readonly ClaimEvent[]): Promise<void> {
+  const text = `${events.length}명의 청구 예정 이력을 생성하시겠습니까?`
+  if (!events.length || (await ask('청구 이력 일괄 생성', text)) !== 'ok') return
+  const options = { title: '청구 이력 생성 중...', skipsReturned: true }
+  await createNextClaims(
+    events.map(({ row }) => row),
+    options,
+  )
+}
+
+/** A text message to the patient whose prescription runs out. */
+export const openSmsModal = ({ row }: ClaimEvent) =>
+  openScreen('send-message', { name: row.name, phone: row.phone, files: [] })
