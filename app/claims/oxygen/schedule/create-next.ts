@@ -5,8 +5,12 @@ import {
   escapeHtml,
   failureReason,
   isReported,
+  openScreen,
   tellPage,
+  todayInKorea,
 } from '@/core'
+import type { OxygenPatientRow } from '../board/patient-row'
+import { candidatesOf, type MonthChoice } from '../board/picking'
 import { countLabel } from '../history'
 import { makeNextClaim, type ClaimSource } from './next-claims'
 import { dayText } from './texts'
@@ -105,3 +109,24 @@ export const createNextClaims = (
       dialogParagraph(lines.join('<br>')) + (failures.length ? dialogInfoBox(failures.map(escapeHtml)) : '')
     await $dialog.alert(failures.length ? 'warning' : 'success', '일괄 생성 완료', undefined, { html, ...OK })
   })
+
+/**
+ * Lets the user choose among the claims of a board, one for each patient and order, and makes the next ones. Whose newest
+ * claim is to go instead is handed to `remove`.
+ */
+export async function openBulkNextClaimModal(
+  rows: readonly OxygenPatientRow[],
+  month: MonthChoice,
+  remove: (rows: OxygenPatientRow[]) => unknown,
+): Promise<void> {
+  const open = rows.filter(({ status }) => status !== '청구정보저장')
+  const patients = candidatesOf(open, todayInKorea())
+  if (!patients.length) {
+    return $dialog.alert('info', '대상 환자 없음', '다음 청구 이력을 생성할 환자가 없습니다.', OK)
+  }
+  const chosen = await openScreen('next-claims', { patients, month })
+  if (chosen?.action === 'create') await createNextClaims(chosen.rows)
+  if (chosen?.action === 'delete') await remove(chosen.rows)
+}
+
+export const openRecentClaims = () => openScreen('recent-claims')
