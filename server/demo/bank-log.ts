@@ -20,27 +20,23 @@ const insurer = '국민건강보험'
 /** What the insurer pays for finished claims, each under the birth date of its patient. */
 function insurerPayments({ scope }: Company): Movement[] {
   const { records } = scope
-  const done = { status: '청구완료' }
-  const remark = (claim: Row, word = '요양비') => `${word}${digitsOf(claim.number).slice(0, 6)}`
+  const remark = (number: unknown, word = '요양비') => `${word}${digitsOf(number).slice(0, 6)}`
   const pay = (day: string, amount: number, text: string, claim?: Row) => {
     return { day: workday(day), amount, remark: text, office: insurer, claim }
   }
+  // Each unit and each purchase is paid by itself.
+  const paid = records
+    .list('insurer_rows', { tab: ['oxygen', 'diabetes'] })
+    .filter((row) => row.claim_status === '지급처리')
   return [
-    ...records.list('oxygen_claims', done).map((claim) => {
-      const amount = won(claim.tax_invoice_amount) + won(claim.tax_invoice_amount2)
-      return pay(dayAfter(claim.claim_completed_at.slice(0, 10), 5), amount, remark(claim))
-    }),
-    ...records.list('diabetes_claims', done).map((claim) => {
-      const amount = won(claim.tax_invoice_amount) - won(claim.cash_receipt_amount)
-      return pay(dayAfter(claim.claim_completed_date, 4), amount, remark(claim))
-    }),
+    ...paid.map((row) => pay(row.payment_date, won(row.amount), remark(row.patient_number))),
     ...records
-      .list('assistance_claims', done)
+      .list('assistance_claims', { status: '청구완료' })
       .map((claim) =>
         pay(
           dayAfter(claim.claim_completed_date, 4),
           won(claim.claim_amount),
-          remark(claim, '보조기기'),
+          remark(claim.number, '보조기기'),
           claim,
         ),
       ),

@@ -207,7 +207,7 @@ export async function reclaimRefused(rows: readonly HistoryRow[]): Promise<void>
 
 async function runAll(reclaims: readonly Reclaim[], category: ReclaimCategory) {
   const company = companyKey()
-  const counts = { done: 0, failed: 0, skipped: 0 }
+  const counts = { done: 0, failed: 0, unconfirmed: 0, skipped: 0 }
   Object.assign(bulkReclaim, { active: true, stopRequested: false })
   for (const reclaim of reclaims) {
     // The next company's certificate is not for these.
@@ -222,17 +222,19 @@ async function runAll(reclaims: readonly Reclaim[], category: ReclaimCategory) {
       continue
     }
     bulkReclaim.run = reclaim.claimId
-    const outcome = await send(reclaim, ` (${counts.done + counts.failed + 1}/${reclaims.length})`)
+    const place = counts.done + counts.failed + counts.unconfirmed + 1
+    const outcome = await send(reclaim, ` (${place}/${reclaims.length})`)
     if (outcome === 'stopped') break
-    counts[outcome === 'done' ? 'done' : 'failed']++
+    counts[outcome === 'done' || outcome === 'unconfirmed' ? outcome : 'failed']++
   }
-  const { done, failed, skipped } = counts
-  const rest = reclaims.length - done - failed - skipped
+  const { done, failed, unconfirmed, skipped } = counts
+  const rest = reclaims.length - done - failed - unconfirmed - skipped
   Object.assign(bulkReclaim, { active: false, stopRequested: false, run: '' })
-  const skips = skipped ? ` / 건너뜀 ${skipped}건` : ''
-  const summary = `성공 ${done}건 / 실패 ${failed}건${skips} · ${labelOf(category)}`
+  const others =
+    (unconfirmed ? ` / 확인 필요 ${unconfirmed}건` : '') + (skipped ? ` / 건너뜀 ${skipped}건` : '')
+  const summary = `성공 ${done}건 / 실패 ${failed}건${others} · ${labelOf(category)}`
   if (rest) $notify('warning', '전체 재청구 중지됨', `${summary} · 남은 ${rest}건은 진행하지 않았습니다.`)
-  else $notify(failed || skipped ? 'warning' : 'success', '전체 재청구 완료', summary)
+  else $notify(done < reclaims.length ? 'warning' : 'success', '전체 재청구 완료', summary)
 }
 
 /** Ends the run under way, and no other work of the program. */

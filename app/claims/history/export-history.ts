@@ -1,0 +1,88 @@
+import { $dialog, $toast, desktop, isDemoAccount, todayInKorea } from '@/core'
+import { printHtml } from '@/core/print'
+import { saveWorkbook } from '@/core/workbook'
+import { ListExportSelectModal, type ExportListOption } from '@/shell/ui'
+import { formatKstDateTime, STATUS_FILTERS, type HistoryFilter } from './history-row'
+import { bookSheet, printedSheet, type HistorySheet } from './history-sheet'
+
+const fileName = (name: string, ending: string) => `${name}_${todayInKorea().replaceAll('-', '')}.${ending}`
+const savedAs = (name: string) => ({ description: `다운로드 폴더에 저장했습니다.\n${name}` })
+
+function mayExport(): boolean {
+  if (isDemoAccount()) $toast.warning('시연용 계정에서는 내보낼 수 없습니다')
+  return !isDemoAccount()
+}
+
+/** Asks for a tab and saves it as a workbook. */
+export async function exportToExcel(
+  options: readonly ExportListOption[],
+  defaultKey: string,
+  sheetOf: (key: string) => HistorySheet,
+): Promise<void> {
+  if (!mayExport()) return
+  async function save([key]: string[]) {
+    const sheet = sheetOf(key)
+    const name = fileName(sheet.name, 'xlsx')
+    await saveWorkbook(name, [bookSheet(sheet)])
+    $toast.success('엑셀 저장 완료', savedAs(name))
+  }
+  const hint = '내보낼 탭을 하나 고르세요. 상태·기간·검색 조건과 정렬은 화면 그대로입니다.'
+  await $dialog.form(
+    ListExportSelectModal,
+    { options, defaultKey, hint, save, single: true },
+    { title: '엑셀로 내보내기', ok: '엑셀 저장', width: '560px' },
+  )
+}
+
+/** Under which conditions the rows were found, for the head of a printed list. */
+export function conditionsOf({ status, days, name }: HistoryFilter, count?: number): string[] {
+  const label = STATUS_FILTERS.find(({ value }) => value === status)!.label
+  return [
+    ...(count === undefined ? [] : [`${count}건`]),
+    ...(status === 'all' ? [] : [`상태 ${label}`]),
+    ...(days.start && days.end ? [`접수일 ${days.start} ~ ${days.end}`] : []),
+    ...(name ? [`검색 "${name}"`] : []),
+    `출력 ${formatKstDateTime(new Date())}`,
+  ]
+}
+
+const LONG = 300
+const ROWS_OF_PAGE = 30
+
+async function wantsLongPrint(count: number): Promise<boolean> {
+  if (count <= LONG) return true
+  const pages = Math.ceil(count / ROWS_OF_PAGE)
+  const answer = await $dialog.confirm({
+    kind: 'question',
+    title: '내역이 많습니다',
+    text: `${count.toLocaleString('ko-KR')}건 · 약 ${pages}쪽입니다.\n상태·기간·검색으로 줄이거나 엑셀로 내보내는 편이 빠릅니다.`,
+    ok: '그대로 진행',
+    cancel: '취소',
+    focus: 'cancel',
+  })
+  return answer === 'ok'
+}
+
+/** Saves a tab as PDF; a plain browser has its print dialog for it. */
+export async function saveAsPdf(sheet: HistorySheet, conditions: readonly string[]): Promise<void> {
+  if (!mayExport() || !(await wantsLongPrint(sheet.rows.length))) return
+  const htmlContent = printedSheet(sheet, conditions)
+  const host = desktop()
+  try {
+    if (!host) {
+      $toast.info('인쇄 창에서 「PDF로 저장」을 고르세요')
+      return await printHtml(htmlContent)
+    }
+    const options = { pageSize: 'A4', landscape: true, printBackground: true } as const
+    const made = await host.printToPDF({ htmlContent, options })
+    if (!made.success) throw new Error(made.error || 'PDF를 만들지 못했습니다.')
+    const name = fileName(sheet.name, 'pdf')
+    const saved = await host.savePDF({ fileName: name, pdfData: made.data })
+    if (!saved.success) throw new Error(saved.error || 'PDF를 저장하지 못했습니다.')
+    $toast.success('PDF 저장 완료', savedAs(name))
+  } catch (error) {
+    const { message } = error as Error
+    console.error('청구내역 PDF 저장 실패:', message)
+    $toast.error('PDF 저장 실패', { description: message || '알 수 없는 오류' })
+  }
+}

@@ -1,0 +1,160 @@
+import type { ClaimTab } from '@bridge/index'
+import { escapeHtml } from '@/core'
+import type { BookSheet } from '@/core/workbook'
+import { themeTokens } from '@/shell/theme/tokens'
+import { fullAmount, yearTotal, type MonthlyClaims } from './monthly'
+import { wonOf, type HistoryRow } from './history-row'
+import type { ClaimHistory } from './useClaimHistory'
+
+/** A list as it is exported and printed; amounts are numbers. */
+export interface HistorySheet {
+  name: string
+  columns: readonly { header: string; width: number; isAmount?: boolean }[]
+  rows: readonly (readonly (string | number | null)[])[]
+}
+
+type Field = keyof HistoryRow | ((row: HistoryRow) => string)
+type Line = [header: string, width: number, field: Field]
+
+const period = (start: string, end: string): Line[] => [
+  [start, 12, 'start'],
+  [end, 12, 'end'],
+]
+const paid: Line[] = [
+  ['지급금액', 13, 'amount'],
+  ['지급취소/반송사유', 30, 'reason'],
+  ['최종지급일', 12, 'paidOn'],
+]
+
+function linesOf(tab: ClaimTab, { hasBankLog, paymentOf }: ClaimHistory): Line[] {
+  if (tab === 'claim-list') {
+    return [
+      ['처리상태', 12, 'status'],
+      ['처리지사', 14, 'branch'],
+      ['접수일자', 12, 'claimDate'],
+      ['수진자주민번호', 16, 'number'],
+      ['수진자명', 10, 'name'],
+      ['요양비종류', 16, 'benefit'],
+      ...period('위임동의 시작일', '위임동의 종료일'),
+      ['보류(반려)사유', 28, 'reason'],
+      ['금융기관', 12, 'bank'],
+      ['계좌번호', 18, 'account'],
+      ['예금주명', 10, 'holder'],
+      ['연락처', 14, 'phone'],
+    ]
+  }
+  if (tab === 'prosthetic') {
+    return [
+      ['접수일자', 12, 'claimDate'],
+      ['보조기기품목', 20, 'item'],
+      ['급여를받을사람', 12, 'name'],
+      ['주민등록번호', 16, 'number'],
+      ['지급금액', 13, 'amount'],
+      ['처리상태', 12, 'status'],
+      ['취소/반송사유', 30, 'reason'],
+      ['관할지사', 14, 'branch'],
+    ]
+  }
+  const deposit: Line[] = [
+    ['지급상태', 9, (row) => paymentOf(row).state || '-'],
+    ['거래일시', 16, (row) => paymentOf(row).deposit?.time.replaceAll('-', '.') ?? '-'],
+    ['거래기록사항', 18, (row) => paymentOf(row).deposit?.remark || '-'],
+  ]
+  return [
+    ...(tab === 'oxygen' && hasBankLog.value ? deposit : []),
+    ['처리상태', 12, 'status'],
+    ['접수일자', 12, 'claimDate'],
+    ['수진자명', 10, 'name'],
+    ['수진자주민번호', 16, 'number'],
+    ...(tab === 'diabetes' ? ([['요양비종류', 16, 'benefit']] as Line[]) : []),
+    ...period('사용시작일', '사용종료일'),
+    ...paid,
+  ]
+}
+
+/** The rows of a tab as the screen shows them, on all pages. */
+export function historySheet(name: string, tab: ClaimTab, history: ClaimHistory): HistorySheet {
+  const lines = linesOf(tab, history)
+  const cell = (row: HistoryRow, field: Field) =>
+    typeof field === 'function' ? field(row) : field === 'amount' ? wonOf(row.amount) : row[field]
+  return {
+    name,
+    columns: lines.map(([header, width, field]) => ({ header, width, isAmount: field === 'amount' })),
+    rows: history.lists[tab].found.map((row) => lines.map(([, , field]) => cell(row, field))),
+  }
+}
+
+/** Months down, each year's number and sum across, and the totals in the last row. */
+export function monthlySheet(name: string, data: MonthlyClaims): HistorySheet {
+  const years = [...data]
+  const line = (label: string, sums: readonly { amount: number; count: number }[]) => [
+    label,
+    ...sums.flatMap(({ amount, count }) => [String(count), amount || null]),
+  ]
+  return {
+    name,
+    columns: [
+      { header: '월', width: 8 },
+      ...years.flatMap(([year]) => [
+        { header: `${year}년 건수`, width: 11 },
+        { header: `${year}년 금액`, width: 15, isAmount: true },
+      ]),
+    ],
+    rows: [
+      ...Array.from({ length: 12 }, (_, month) =>
+        line(
+          `${month + 1}월`,
+          years.map(([, months]) => months[month]),
+        ),
+      ),
+      line(
+        '합계',
+        years.map(([, months]) => yearTotal(months)),
+      ),
+    ],
+  }
+}
+
+export const bookSheet = ({ name, columns, rows }: HistorySheet): BookSheet => ({
+  name,
+  rows,
+  columns: columns.map(({ header, width, isAmount }) => ({
+    ...{ header, width, wrap: width >= 20 },
+    ...(isAmount && { format: '#,##0' }),
+  })),
+})
+
+const { brand, border, bg, text, fontFamily } = themeTokens
+
+/** A document of its own, for the printer and as PDF. `facts` stand below the title. */
+export function printedSheet({ name, columns, rows }: HistorySheet, facts: readonly string[]): string {
+  const cells = (row: HistorySheet['rows'][number]) =>
+    row.map((value, index) => {
+      const { isAmount } = columns[index]
+      const shown = isAmount && value !== null ? fullAmount(Number(value)) : value
+      return `<td${isAmount ? ' class="amount"' : ''}>${escapeHtml(shown)}</td>`
+    })
+  const body = rows.map((row) => `<tr>${cells(row).join('')}</tr>`).join('')
+  return `<!doctype html>
+<html lang="ko"><head><meta charset="utf-8"><title>${escapeHtml(name)}</title><style>
+@page { size: A4 landscape; margin: 10mm }
+* { print-color-adjust: exact; -webkit-print-color-adjust: exact }
+body { margin: 0; color: ${text.body}; font: 9px ${fontFamily} }
+h1 { margin: 0 0 4px; color: ${brand}; font-size: 16px }
+p { margin: 0 0 8px; color: ${text.sub}; font-size: 10px }
+p i { margin: 0 6px; color: ${text.muted}; font-style: normal }
+table { width: 100%; border-collapse: collapse }
+thead { display: table-header-group }
+tr { break-inside: avoid }
+th { padding: 4px 5px; border: 1px solid ${brand}; background: ${brand}; color: white; white-space: nowrap }
+td { padding: 3px 5px; border: 1px solid ${border}; vertical-align: top; word-break: keep-all }
+tbody tr:nth-child(even) td { background: ${bg} }
+.amount { text-align: right; white-space: nowrap }
+.none { color: ${text.muted}; text-align: center }
+</style></head><body>
+<h1>${escapeHtml(name)}</h1>
+<p>${facts.map(escapeHtml).join('<i>·</i>')}</p>
+<table><thead><tr>${columns.map(({ header }) => `<th>${escapeHtml(header)}</th>`).join('')}</tr></thead>
+<tbody>${body || `<tr><td class="none" colspan="${columns.length}">표시할 내역이 없습니다</td></tr>`}</tbody></table>
+</body></html>`
+}
