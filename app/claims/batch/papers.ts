@@ -1,6 +1,6 @@
 import { $dialog, dialogParagraph, escapeHtml, queue } from '@/core'
-import { readOrderDocuments, storeOrderDocument } from '@/documents'
-import { guessDocumentType } from '../checks/documents'
+import { readOrderDocuments } from '@/documents'
+import { uploadFilesForPatientSilent } from '../oxygen/board/attach-files'
 import { prepareCrawlingFiles } from '../run/claim-files'
 import type { BatchClaim } from './claim-batch'
 import type { RunFile } from './run-file'
@@ -11,8 +11,6 @@ export interface LostPaper {
   reason: string
 }
 const AT_ONCE = 3
-const LARGEST = 10 * 1024 * 1024
-const STORED_TYPES = ['image/jpeg', 'image/jpg', 'image/png', 'application/pdf']
 
 /** Hands the papers of all patients to the host before the first claim goes out, and tells which cannot go along. */
 export async function preparePapers<
@@ -41,13 +39,12 @@ async function freshly({ orderId, files }: { orderId: number; files: readonly Ru
 }
 
 /** What was added from the disk stays with the order; where it does not, it goes to the insurer all the same. */
-async function keepWithOrder({ orderId, files }: { orderId: number; files: readonly RunFile[] }) {
-  const added = files.flatMap(({ file }) => (file && STORED_TYPES.includes(file.type) ? file : []))
-  if (!orderId || added.some(({ size }) => size > LARGEST)) return
-  const store = (file: File) =>
-    storeOrderDocument(orderId, file, guessDocumentType(file.name), { silent: true })
-  for (const result of await Promise.allSettled(added.map(store)))
-    if (result.status === 'rejected') console.error('파일 저장 실패:', result.reason.message)
+async function keepWithOrder(patient: { orderId: number; name: string; files: readonly RunFile[] }) {
+  const added = patient.files.flatMap(({ file }) => file ?? [])
+  if (!added.length) return
+  await uploadFilesForPatientSilent(patient, added).catch((error: Error) =>
+    console.error('파일 저장 실패:', error.message),
+  )
 }
 
 /** Nobody's claim goes out without a paper that was meant to go along, unless the user says so. */

@@ -1,0 +1,55 @@
+import { $dialog, escapeHtml } from '@/core'
+import { oxygenPatients } from '../../oxygen/board/patients'
+import { mayStart, orTell, readAnew, runOxygenClaims } from './automation'
+import { nobody, readAllFiles } from './run-choice'
+import { isAutomationTarget, isClaimedOnPaper, stepOf, TAX_PAPERS } from './targets'
+
+/** A claim in a month or a folder; in how many does not matter. */
+interface Member {
+  id: number
+  status: string
+}
+const isWaiting = (row: Member) => stepOf({ status: row.status.trim() }) !== null
+
+/** Claims what has been ticked on the page of groups, after one question and without dialogs. */
+export async function runGroupClaims(selected: readonly Member[]): Promise<void> {
+  if (!(await mayStart())) return
+  if (!selected.length)
+    return $dialog.alert('info', '선택된 환자 없음', '자동화를 실행할 환자를 선택해주세요.', {
+      button: '확인',
+    })
+  const chosen = await orTell(async () => {
+    await readAnew()
+    const ids = new Set(selected.map(({ id }) => id))
+    // What stands on the page may be hours old, and says nothing of rests and returns.
+    const rows = oxygenPatients.rows.filter(
+      (row) => ids.has(row.id) && isAutomationTarget(row) && !isClaimedOnPaper(row),
+    )
+    if (!rows.length) {
+      await nobody('선택된 환자 중 청구 대기 상태(위임내역등록, 청구등록)인 환자가 없습니다.')
+      return null
+    }
+    const answer = await $dialog.confirm({
+      kind: 'question',
+      title: '청구 자동화 시작',
+      html: `선택된 <b>${escapeHtml(rows.length)}명</b>의 환자에 대해 청구 자동화를 시작합니다.`,
+      ok: '시작',
+      cancel: '취소',
+    })
+    if (answer !== 'ok') return null
+    const papers = await readAllFiles(rows, TAX_PAPERS.groups)
+    return rows.map((row) => ({ row, files: papers.get(row.id)!.needed }))
+  })
+  if (chosen) await runOxygenClaims(chosen)
+}
+
+/** The button of a month: all of its patients who wait, whatever the card shows. `select` ticks them on the page. */
+export async function runMonthClaims<Row extends Member>(
+  month: readonly Row[],
+  select: (rows: Row[]) => void,
+): Promise<void> {
+  const waiting = month.filter(isWaiting)
+  if (!waiting.length) return nobody('해당 월에 청구 대기 상태(위임내역등록, 청구등록)인 환자가 없습니다.')
+  select(waiting)
+  await runGroupClaims(waiting)
+}
