@@ -14,7 +14,7 @@ export const pages = {
   PaymentPage: pending('결제 관리'),
   ClaimPage: () => import('./claims/oxygen/board/ClaimPage.vue'),
   ClaimListPage: () => import('./claims/history/ClaimListPage.vue'),
-  ClaimGroup: pending('그룹 관리'),
+  ClaimGroup: () => import('./claims/groups/ClaimGroup.vue'),
   CareDashboardPage: pending('산소 케어 현황'),
   DiabetesDashboardPage: pending('당뇨 소모성 재료 청구'),
   AssistiveDeviceDashboardPage: pending('보장구 청구'),

@@ -36,7 +36,7 @@ export {
   type HttpResponse,
 } from './http/error'
 export { fileToBase64 } from './http/form-data'
-export { latest, onlyNewest } from './latest'
+export { inOneGo, latest, onlyNewest } from './latest'
 export { mergeEdits } from './merge-edits'
 export { globalMessageSystem, type GlobalMessage, type MessageType } from './message-centre'
 export { percentOf, proportionOf } from './money'

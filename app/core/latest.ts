@@ -27,3 +27,17 @@ export function onlyNewest(): () => AbortSignal {
     return running.signal
   }
 }
+
+/**
+ * Many calls at once are two runs: `const load = inOneGo(read)`. Each answers with the end of a run that began after it was
+ * called, so that what has just been stored is in it.
+ */
+export function inOneGo<T>(run: () => Promise<T>): () => Promise<T> {
+  let running: Promise<T> | undefined
+  let next: Promise<T> | undefined
+  const begin = (): Promise<T> => {
+    next = undefined
+    return (running = run().finally(() => (running = undefined)))
+  }
+  return () => (running ? (next ??= running.then(begin, begin)) : begin())
+}

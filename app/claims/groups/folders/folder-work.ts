@@ -1,0 +1,206 @@
+import { $dialog, $toast, isReported, reportFailure, whileBusy } from '@/core'
+import { oxygenPatients, type OxygenPatientRow } from '../../oxygen/board/patients'
+import { contentOf, nameOfNew, pathTo, peopleToAdd, type Folder, type Member } from './folders'
+import FolderNames from './FolderNames.vue'
+import PeopleToAdd from './PeopleToAdd.vue'
+import type { Folders } from './useFolders'
+
+/** What staff do with folders, with the questions before it and the words after it. */
+
+const ok = { button: '확인' }
+const MOST_AT_ONCE = 50
+
+export type Placing = 'copy' | 'move'
+export const placingWord = { copy: '복사', move: '이동' } as const
+
+/** Whatever has come of it, the folders are read anew: colleagues work in them too. */
+async function thenReload(
+  folders: Folders,
+  failure: { title: string; text: string },
+  work: () => Promise<unknown>,
+): Promise<boolean> {
+  try {
+    await work()
+    return true
+  } catch (error) {
+    void reportFailure(error, failure.title, failure.text)
+    return false
+  } finally {
+    await folders.load()
+  }
+}
+
+/** One after the other; a failure stops nobody else. Answers how many failed. */
+async function each<Item>(items: readonly Item[], title: string, send: (item: Item) => Promise<void>) {
+  let failed = 0
+  await whileBusy(title, '잠시만 기다려주세요.', async () => {
+    for (const item of items) {
+      try {
+        await send(item)
+      } catch (error) {
+        if (isReported(error)) throw error
+        console.error(`${title}:`, (error as Error).message)
+        failed++
+      }
+    }
+  })
+  return { done: items.length - failed, failed }
+}
+
+export const createFolder = (folders: Folders, parentId: number | null): Promise<boolean> =>
+  thenReload(folders, { title: '폴더 생성 실패', text: '폴더 생성 중 오류가 발생했습니다.' }, () =>
+    folders.create(nameOfNew(folders.folders, parentId), parentId),
+  )
+
+export async function createManyFolders(folders: Folders): Promise<void> {
+  const count = await $dialog.prompt({
+    title: '일괄 폴더 생성',
+    text: '생성할 폴더의 갯수를 입력해주세요.',
+    ...{ type: 'number', value: '1', min: 1, max: MOST_AT_ONCE, ok: '다음', cancel: '취소' },
+    check(value) {
+      const wanted = Math.trunc(Number(value))
+      if (!(wanted >= 1)) return '1개 이상 입력해주세요.'
+      return wanted > MOST_AT_ONCE ? `최대 ${MOST_AT_ONCE}개까지 가능합니다.` : null
+    },
+  })
+  if (count === null) return
+  const names = await $dialog.form<string[]>(
+    FolderNames,
+    { count: Math.trunc(Number(count)) },
+    { title: '폴더명 입력', ok: '생성', cancel: '취소', focus: 'first' },
+  )
+  if (!names) return
+  const parentId = folders.current
+  const { done, failed } = await each(names, '폴더 생성 중...', (name) => folders.create(name, parentId))
+  await folders.load()
+  if (failed) await $dialog.alert('warning', '일괄 생성 결과', `성공: ${done}개, 실패: ${failed}개`, ok)
+  else
+    await $dialog.alert('success', '일괄 생성 완료', `${done}개의 폴더가 생성되었습니다.`, {
+      closeAfterMs: 1500,
+    })
+}
+
+export const renameFolder = (folders: Folders, folder: Folder, name: string): Promise<boolean> =>
+  thenReload(folders, { title: '이름 변경 실패', text: '폴더 이름 변경 중 오류가 발생했습니다.' }, () =>
+    folders.rename(folder, name),
+  )
+
+const confirmRemoval = async (title: string, text: string) =>
+  (await $dialog.confirm({ kind: 'warning', title, text, ok: '삭제', cancel: '취소', danger: true })) === 'ok'
+
+export async function deleteFolder(folders: Folders, folder: Folder): Promise<void> {
+  // What a colleague has just put into it goes too.
+  await folders.load()
+  const content = contentOf(folders.folders, folders.members, folder.id)
+  const question = content
+    ? `"${folder.name}" 폴더에 ${content}가 있습니다. 모두 삭제하시겠습니까?`
+    : `"${folder.name}" 폴더를 삭제하시겠습니까?`
+  if (!(await confirmRemoval('폴더 삭제', question))) return
+  await thenReload(folders, { title: '삭제 실패', text: '폴더 삭제 중 오류가 발생했습니다.' }, () =>
+    folders.remove(folder),
+  )
+}
+
+export async function deleteMember(folders: Folders, member: Member): Promise<void> {
+  const { name } = member.claim
+  if (!(await confirmRemoval('환자 삭제', `"${name}"님을 폴더에서 삭제하시겠습니까?`))) return
+  const isDone = await thenReload(
+    folders,
+    { title: '삭제 실패', text: '환자 삭제 중 오류가 발생했습니다.' },
+    () => folders.take(member),
+  )
+  if (isDone)
+    await $dialog.alert('success', '삭제 완료', `${name}님이 폴더에서 삭제되었습니다.`, {
+      closeAfterMs: 1500,
+    })
+}
+
+/** Into the other folder first, then out of this one: whatever fails, nobody is in neither. */
+async function send(folders: Folders, member: Member, folderId: number, placing: Placing): Promise<void> {
+  if (folderId === member.folderId) return
+  await folders.place(member.claim.id, folderId)
+  if (placing === 'move') await folders.take(member)
+}
+
+/** The name of a folder with those above it. */
+export const fullName = (folders: Folders, id: number): string =>
+  pathTo(folders.folders, id)
+    .map(({ name }) => name)
+    .join(' › ')
+
+export async function placeMember(
+  folders: Folders,
+  member: Member,
+  folder: Folder,
+  placing: Placing,
+): Promise<void> {
+  const word = placingWord[placing]
+  const isDone = await thenReload(
+    folders,
+    { title: `${word} 실패`, text: `환자 ${word} 중 오류가 발생했습니다.` },
+    () => send(folders, member, folder.id, placing),
+  )
+  const description = `${member.claim.name}님이 "${folder.name}" 폴더로 ${word}되었습니다.`
+  if (isDone) $toast.success(`${word} 완료`, { description, duration: 2000 })
+}
+
+export async function placeMembers(
+  folders: Folders,
+  members: readonly Member[],
+  placing: Placing,
+): Promise<boolean> {
+  const word = placingWord[placing]
+  const own = members.length === 1 ? members[0].folderId : null
+  const targets = folders.folders.filter(({ id }) => id !== own)
+  if (!targets.length) {
+    await $dialog.alert('info', '이동 가능한 폴더 없음', '다른 폴더가 없습니다.', ok)
+    return false
+  }
+  const chosen = await $dialog.prompt({
+    title: `${members.length}명 ${word}`,
+    type: 'select',
+    options: targets.map(({ id }) => ({ value: String(id), label: fullName(folders, id) })),
+    value: String(targets[0].id),
+    ok: word,
+    cancel: '취소',
+  })
+  const folder = targets.find(({ id }) => String(id) === chosen)
+  if (!folder) return false
+  const { done, failed } = await each(members, `환자 ${word} 중...`, (member) =>
+    send(folders, member, folder.id, placing),
+  )
+  await folders.load()
+  if (failed) await $dialog.alert('warning', `${word} 결과`, `성공: ${done}명, 실패: ${failed}명`, ok)
+  else
+    await $dialog.alert('success', `${word} 완료`, `${done}명이 "${folder.name}" 폴더로 ${word}되었습니다.`, {
+      closeAfterMs: 2000,
+    })
+  return true
+}
+
+export async function addPeople(folders: Folders, folder: Folder): Promise<void> {
+  await whileBusy('환자 목록 확인 중...', '잠시만 기다려주세요.', () =>
+    Promise.all([oxygenPatients.load({ silent: true }), folders.load()]),
+  )
+  if (oxygenPatients.error) return $dialog.alert('error', '환자 목록 로드 실패', oxygenPatients.error, ok)
+  const people = peopleToAdd(oxygenPatients.rows, folders.members, folder.id)
+  if (!people.length) return $dialog.alert('info', '추가할 환자 없음', '추가 가능한 환자가 없습니다.', ok)
+  const chosen = await $dialog.form<OxygenPatientRow[]>(
+    PeopleToAdd,
+    { people },
+    { title: `"${folder.name}" 폴더에 환자 추가`, ok: '추가', cancel: '취소', focus: 'first' },
+  )
+  if (!chosen) return
+  const { done, failed } = await each(chosen, '환자 추가 중...', ({ id }) => folders.place(id, folder.id))
+  await folders.load()
+  if (!done)
+    return $dialog.alert(
+      'error',
+      '추가 실패',
+      '환자 추가에 실패했습니다. 이미 등록된 환자일 수 있습니다.',
+      ok,
+    )
+  const brief = { closeAfterMs: 2000 }
+  if (failed) await $dialog.alert('warning', '일부 추가 완료', `${done}명 추가 완료, ${failed}명 실패`, brief)
+  else await $dialog.alert('success', '환자 추가 완료', `${done}명의 환자가 추가되었습니다.`, brief)
+}

@@ -1,0 +1,138 @@
+import { computed, reactive, shallowReactive, shallowRef } from 'vue'
+import type { ClaimMembership } from '@bridge/server'
+import { ask, failureReason, inOneGo } from '@/core'
+import { oxygenPatients, patientRow } from '../../oxygen/board/patients'
+import type { Selection } from '../selection'
+import { childrenOf, pathTo, type Folder, type Member } from './folders'
+
+const silent = { silent: true }
+
+/**
+ * The company's folders and who stands in them. Colleagues work in them too: after every change both are read anew, and
+ * where a request has failed they say whether it is done all the same.
+ */
+export function useFolders(selection: Selection) {
+  const memberships = shallowRef<readonly ClaimMembership[]>([])
+  const claims = computed(() => new Map(oxygenPatients.rows.map((row) => [row.id, row])))
+  const members = computed(() =>
+    memberships.value.map((member): Member => ({
+      id: member.group_id,
+      folderId: Number(member.folder_id),
+      claim: claims.value.get(member.num) ?? patientRow(member),
+      commentCount: member.comment_count ?? 0,
+      latestComment: member.latest_comment ?? '',
+    })),
+  )
+
+  const state = shallowReactive({
+    folders: [] as readonly Folder[],
+    get members() {
+      return members.value
+    },
+    /** The folder whose level is shown; null at the top. */
+    current: null as number | null,
+    /** The member whose comments are open, and comments that were typed and not sent yet, by order. */
+    commentsOf: null as number | null,
+    drafts: reactive<Record<number, string>>({}),
+    toggleComments: ({ id }: Member) => (state.commentsOf = state.commentsOf === id ? null : id),
+    keepDraft: ({ claim }: Member, text: string) => (state.drafts[claim.orderId] = text),
+    isLoading: true,
+    error: '',
+    load: inOneGo(read),
+    open,
+    create,
+    rename,
+    remove,
+    place,
+    take,
+  })
+
+  /** Answers whether it could be read. */
+  async function read(): Promise<boolean> {
+    try {
+      const [tree, inside] = await Promise.all([
+        ask('GET /claimFolder', {}, silent),
+        ask('GET /claimGroup', { groupType: 'folder' }, silent),
+      ])
+      const ids = new Set(tree.data.map(({ id }) => id))
+      state.folders = tree.data.map(({ id, parent_id, folder_name }) => ({
+        id,
+        // One whose parent is gone stands at the top: nothing in it is lost.
+        parentId: parent_id && ids.has(parent_id) ? parent_id : null,
+        name: folder_name ?? '',
+      }))
+      memberships.value = inside.data
+      if (state.current !== null && !ids.has(state.current)) open(null)
+      state.error = ''
+    } catch (error) {
+      console.error('그룹 데이터 로드 실패 (folder):', (error as Error).message)
+      state.error = failureReason(error, '서버에 연결할 수 없습니다.')
+    }
+    state.isLoading = false
+    return !state.error
+  }
+
+  /** A folder at the top has a level of its own; one below it is a card on the level of its parent. */
+  function open(id: number | null): void {
+    state.current = state.folders.find((folder) => folder.id === id)?.parentId ?? id
+    state.commentsOf = null
+    selection.clear()
+  }
+
+  async function untilDone(request: Promise<unknown>, isDone: () => boolean): Promise<void> {
+    try {
+      await request
+    } catch (error) {
+      if (!(await state.load()) || !isDone()) throw error
+    }
+  }
+
+  async function create(name: string, parentId: number | null): Promise<void> {
+    const known = new Set(state.folders.map(({ id }) => id))
+    const request = ask('POST /claimFolder', { folderName: name, parentId }, silent)
+    await untilDone(request, () =>
+      childrenOf(state.folders, parentId).some((folder) => folder.name === name && !known.has(folder.id)),
+    )
+  }
+
+  async function rename({ id, name: before }: Folder, name: string): Promise<void> {
+    const isCalled = (wanted: string) =>
+      state.folders.some((folder) => folder.id === id && folder.name === wanted)
+    const show = (wanted: string) => {
+      state.folders = state.folders.map((folder) => (folder.id === id ? { ...folder, name: wanted } : folder))
+    }
+    show(name)
+    try {
+      await untilDone(ask('PUT /claimFolder/:id', { id, folderName: name }, silent), () => isCalled(name))
+    } catch (error) {
+      if (isCalled(name)) show(before)
+      throw error
+    }
+  }
+
+  /** With all folders below it and who stands in them. The claims stay. */
+  async function remove({ id, parentId }: Folder): Promise<void> {
+    const isInside = pathTo(state.folders, state.current).some((folder) => folder.id === id)
+    await untilDone(ask('DELETE /claimFolder/:id', { id }, silent), () =>
+      state.folders.every((folder) => folder.id !== id),
+    )
+    if (isInside) open(parentId)
+  }
+
+  /** Puts a claim into a folder; where it stands already it stays once. */
+  function place(claimId: number, folderId: number): Promise<void> {
+    const request = ask('POST /claimGroup', { oxygenDataId: claimId, groupType: 'folder', folderId }, silent)
+    return untilDone(request, () =>
+      members.value.some((member) => member.folderId === folderId && member.claim.id === claimId),
+    )
+  }
+
+  /** Takes a claim out of its folder. */
+  function take({ id }: Member): Promise<void> {
+    const request = ask('DELETE /claimGroup/:groupId', { groupId: id }, silent)
+    return untilDone(request, () => members.value.every((member) => member.id !== id))
+  }
+
+  return state
+}
+export type Folders = ReturnType<typeof useFolders>
