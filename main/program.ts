@@ -91,8 +91,8 @@ async function tellThatItRuns() {
   })
 }
 
-async function open(args: string[], isAlone: boolean) {
-  if (!isAlone) {
+async function open(args: string[], isAlone: Promise<boolean>) {
+  if (!(await isAlone)) {
     if (!findKakaoDeepLink(args)) await tellThatItRuns()
     process.exit(0)
   }
@@ -134,8 +134,8 @@ async function keepUpToDate() {
   setTimeout(() => updaterService.scheduleAutoUpdate(), 5000)
 }
 
-/** `isAlone` is false when the program runs already. */
-export async function start(args: string[], isAlone: boolean) {
+/** `isAlone` answers false when the program runs already. */
+export async function start(args: string[], isAlone: Promise<boolean>) {
   surviveFaults()
   mirrorConsole()
   usePlatform(new ChromiumPlatform())

@@ -5,8 +5,9 @@ import { isOnlyInstance } from './single-instance'
 const program = () => import('./program')
 
 const args = process.argv.slice(2)
-const isAlone = await isOnlyInstance(args, (more) => {
+const isAlone = isOnlyInstance(args, (more) => {
   void program().then(({ hearSecondStart }) => hearSecondStart(more))
 })
-if (isAlone) startMainBrowser()
+// What keeps it from knowing is told by the program.
+if (await isAlone.catch(() => false)) startMainBrowser()
 await (await program()).start(args, isAlone)

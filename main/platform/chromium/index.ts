@@ -92,9 +92,11 @@ export class ChromiumPlatform implements DesktopPlatform {
         choiceIn(browser),
         browser.closed(window.targetId).then(() => -1),
         devtools.ended.then(() => -1),
-        new Promise<number>((resolve) =>
-          signal?.addEventListener('abort', () => resolve(-1), { once: true }),
-        ),
+        new Promise<number>((resolve) => {
+          // The box may be over before its window is there.
+          if (signal?.aborted) resolve(-1)
+          signal?.addEventListener('abort', () => resolve(-1), { once: true })
+        }),
       ])
     } finally {
       await browser.devtools.close()
