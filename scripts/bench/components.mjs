@@ -1,42 +1,11 @@
 // The shared components: a table of 5,000 rows, and what 200 dialogs leave in memory.
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { pathToFileURL } from 'node:url'
-import { chromium } from 'playwright-core'
-import { build } from 'vite'
-import { findBrowser } from '../../main/platform/find-browser.mjs'
+import { withBuiltPage } from './built-page.mjs'
 
 const median = (numbers) => numbers.toSorted((a, b) => a - b)[Math.floor(numbers.length / 2)]
 
 /** Answers one row for each measurement: what it is, the milliseconds (or kilobytes), and the most it may be. */
-export async function benchComponents() {
-  const folder = mkdtempSync(join(tmpdir(), 'bench-'))
-  const browser = await chromium.launch({
-    executablePath: findBrowser() ?? undefined,
-    args: ['--no-sandbox'],
-  })
-  try {
-    await build({
-      logLevel: 'error',
-      publicDir: false,
-      build: {
-        outDir: folder,
-        assetsInlineLimit: 0,
-        rollupOptions: {
-          input: join(import.meta.dirname, 'components-page.ts'),
-          output: { format: 'iife', entryFileNames: 'page.js', assetFileNames: '[name][extname]' },
-        },
-      },
-    })
-    const page = await browser.newPage({ viewport: { width: 1920, height: 1080 } })
-    await page.goto(pathToFileURL(folder).href)
-    await page.setContent('<!doctype html><body></body>')
-    for (const file of ['style.css', 'components-page.css']) {
-      await page.addStyleTag({ path: join(folder, file) }).catch(() => {})
-    }
-    await page.addScriptTag({ path: join(folder, 'page.js') })
-
+export const benchComponents = () =>
+  withBuiltPage('components-page.ts', async (page) => {
     const runs = []
     for (let run = 0; run < 11; run++) runs.push(await page.evaluate('timeTable()'))
     const took = (change) => Math.round(median(runs.map((run) => run[change])))
@@ -59,8 +28,4 @@ export async function benchComponents() {
       { name: '그 표에서 한 줄 선택', took: took('tick'), limit: 50 },
       { name: '대화상자 200번 여닫은 뒤 늘어난 메모리 (KB)', took: Math.round(grown), limit: 200 },
     ]
-  } finally {
-    await browser.close()
-    rmSync(folder, { recursive: true, force: true })
-  }
-}
+  })

@@ -64,11 +64,14 @@ export function useDeviceHistory(subject: CardSubject & { rentalId?: number | st
     fieldsOf: (row: never) => Fields,
   ) {
     const nums = new Set(known.map(({ num }) => num))
-    return createOnce(create, async (fields: Fields) =>
-      (await read()).find(
-        (row) => !nums.has(row.num) && JSON.stringify(fieldsOf(row as never)) === JSON.stringify(fields),
-      ),
-    )
+    const isOf = (fields: Fields) => (row: { num: number }) => {
+      const stored = fieldsOf(row as never)
+      return (
+        !nums.has(row.num) &&
+        Object.entries(fields).every(([name, value]) => stored[name as keyof Fields] === value)
+      )
+    }
+    return createOnce(create, async (fields: Fields) => (await read()).find(isOf(fields)))
   }
 
   function editHistory(entry?: OxygenHistoryEntry) {

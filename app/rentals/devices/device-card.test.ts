@@ -1,0 +1,146 @@
+// @vitest-environment happy-dom
+import type { OxygenDevice } from '@bridge/server'
+import { flushPromises } from '@vue/test-utils'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { effectScope } from 'vue'
+import { $dialog } from '@/core'
+import { fakeServer, refusal, silence } from '@/testing/fake-server'
+import { deviceFault, deviceFields, sentDevice } from './device-data'
+import { historyDocument, scheduleDays, sheetOf } from './device-history'
+import { useDevice } from './useDevice'
+import { useDeviceHistory } from './useDeviceHistory'
+
+const device: OxygenDevice = {
+  ...{ num: 9, oxy_number: 'P-1', oxy_name: 'P2', oxy_status: 1, oxy_rental_type: 0, order_id: 63 },
+  ...{ oxy_rental_name: '유명희', oxy_rental_start: '2026-03-09', oxy_rental_end: '2027-03-08' },
+  oxygen_start: '2026-03-09',
+}
+let scope = effectScope()
+beforeEach(() => {
+  scope = effectScope()
+  vi.restoreAllMocks()
+  vi.spyOn($dialog, 'alert').mockResolvedValue()
+})
+afterEach(() => scope.stop())
+
+test.each([
+  ['comes back', device, { status: '0' }, [null, null, '0']],
+  ['stays', device, {}, ['유명희', '2026-03-09', '0']],
+  ['stands in the shop', { ...device, oxy_rental_name: '매장' }, {}, ['매장', null, '0']],
+  ['has no kind', { ...device, oxy_rental_type: null }, {}, ['유명희', '2026-03-09', '1']],
+] as const)('a device that %s keeps its kind', (_, of, change, expected) => {
+  const sent = sentDevice(of, { ...deviceFields(of), ...change })
+  expect([sent.oxy_rental_name, sent.oxy_rental_start, sent.oxy_rental_type]).toEqual(expected)
+})
+
+test('a rented device needs its period, any device its number', () => {
+  const fields = deviceFields(device)
+  const faults = [
+    deviceFault(device, fields),
+    deviceFault(device, { ...fields, rentalEnd: '' }),
+    deviceFault(device, { ...fields, status: '0', rentalEnd: '' }),
+    deviceFault({ ...device, oxy_number: '' }, fields),
+  ]
+  expect(faults.map(Boolean)).toEqual([false, true, false, true])
+})
+
+test('a device that meanwhile went to another patient is shown anew before anything is stored', async () => {
+  let stored = { ...device, oxy_rental_type: 1 }
+  const asked = fakeServer({
+    'GET /getOxygenList': () => ({ data: [stored] }),
+    'POST /updateOxygen': () => ({}),
+    'POST /updateRental/:orderId': () => {
+      throw refusal(409)
+    },
+  })
+  const saved = vi.fn()
+  const card = scope.run(() => useDevice(device, saved))!
+  card.fields.oxygenStart = '2026-03-01'
+  stored = { ...stored, oxy_rental_name: '이웃', order_id: 70 }
+  await card.save()
+  expect([asked.length, saved.mock.calls.length, card.device.oxy_rental_name]).toEqual([1, 0, '이웃'])
+  expect(card.fields.oxygenStart).toBe('2026-03-09')
+
+  // The device and the start of the therapy are stored apart: the user learns which half is missing.
+  card.fields.oxygenStart = '2026-03-02'
+  await card.save()
+  expect(asked.slice(2)).toMatchObject([
+    ['POST /updateOxygen', { oxy_rental_name: '이웃', oxy_rental_type: '1' }],
+    ['POST /updateRental/:orderId', { orderId: '70', oxygen_start: '2026-03-02' }],
+  ])
+  expect(saved).toHaveBeenCalledOnce()
+  expect(vi.mocked($dialog.alert).mock.lastCall![2]).toContain('산소치료 시작일은 저장하지 못했습니다')
+  expect(card.fields.oxygenStart).toBe('2026-03-02')
+})
+
+const entry = {
+  history_type: '점검',
+  category: '',
+  customer_name: '유명희',
+  notes: '',
+  created_at: '2026-03-09',
+}
+
+test.each([
+  ['its device', { device }, [{ oxy_number: 'P-1' }]],
+  ['its rental', { rentalId: 7, oxyNumbers: ['A'] }, [{ rental_id: 7 }]],
+  [
+    'each device of an order without a rental',
+    { oxyNumbers: ['A', 'B'] },
+    [{ oxy_number: 'A' }, { oxy_number: 'B' }],
+  ],
+  ['nothing, never for the whole company', {}, []],
+  ['nothing for a device without a number', { device: { ...device, oxy_number: '' } }, []],
+])('a card asks for the history of %s', async (_, subject, questions) => {
+  const asked = fakeServer({
+    'GET /getOxygenHistory': () => ({ data: [{ num: 1, ...entry }] }),
+    'GET /getOxygenSchedules': () => ({ data: [] }),
+  })
+  const card = scope.run(() => useDeviceHistory({ oxyNumbers: [], customerName: '', ...subject }))!
+  await flushPromises()
+  expect(asked.filter(([on]) => on === 'GET /getOxygenHistory').map(([, input]) => input)).toMatchObject(
+    questions,
+  )
+  expect(card.history.all).toHaveLength(questions.length ? 1 : 0)
+})
+
+test('an entry whose storing nobody answered is there once, however often it is tried', async () => {
+  const stored: object[] = [{ num: 1, ...entry }]
+  fakeServer({
+    'GET /getOxygenHistory': () => ({ data: [...stored] }),
+    'GET /getOxygenSchedules': () => ({ data: [] }),
+    'POST /createOxygenHistory': (fields) => {
+      stored.push({ num: stored.length + 1, ...fields })
+      throw silence()
+    },
+  })
+  vi.spyOn($dialog, 'form').mockImplementation(async (_, { store }) => {
+    const fields = { ...entry, oxy_number: 'P-1' }
+    await (store as (fields: object) => Promise<unknown>)(fields)
+    return true as never
+  })
+  const card = scope.run(() => useDeviceHistory({ device, oxyNumbers: [], customerName: '' }))!
+  await flushPromises()
+  await card.editHistory()
+  expect(stored).toHaveLength(2)
+  expect(vi.mocked($dialog.alert).mock.lastCall![1]).toBe('추가 완료')
+})
+
+test('lists and exports say the same, and nothing in a document is markup', () => {
+  const history = [
+    { num: 1, created_at: '2026-03-08T15:00:00.000Z', notes: '<b>소음</b>' },
+    { num: 2, created_at: '작년', history_type: '회수', category: '사망', customer_name: '김' },
+  ]
+  expect(sheetOf(history).rows).toEqual([
+    ['2026-03-09', '대여', '-', '-', '<b>소음</b>'],
+    ['작년', '회수', '사망', '김', '-'],
+  ])
+  expect(historyDocument(history, { ...device, oxy_name: '<i>' })).toMatch(
+    /제품명: &lt;i&gt;.*&lt;b&gt;소음/s,
+  )
+  const days = (schedule_type: string, end_date?: string) =>
+    scheduleDays({ num: 1, schedule_type, start_date: '2026-03-09', end_date })
+  expect([days('입원'), days('기타'), days('기타', '2026-03-10')]).toEqual([
+    ...['2026-03-09 ~ ', '2026-03-09', '2026-03-09 ~ 2026-03-10'],
+  ])
+})
