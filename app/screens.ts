@@ -67,7 +67,7 @@ export const screens = {
   'electricity-discount': pending('전기요금 할인 신청서'), // ElectricityDiscountModal
   'electricity-cancel': pending('전기요금 할인 해지'), // ElectricityCancelModal
   // Rentals
-  'rental-detail': pending('대여 상세'), // OrderRentalPage
+  'rental-detail': () => import('./rentals/detail/OrderRentalPage.vue'),
   'oxygen-history': () => import('./rentals/devices/OxygenHistoryModal.vue'),
   'oxygen-replacement': () => import('./rentals/devices/OxygenReplacementModal.vue'),
   // Payments

@@ -6,12 +6,15 @@ export {
   getCatalogSourceLabel,
   type CatalogItem,
 } from './pickers/products/catalog-item'
-export { tellRunningTransfers } from './collection/auto-debit'
+export { runningTransfers, tellRunningTransfers } from './collection/auto-debit'
 export { isOut, rentalPeriod, unitKind } from './pickers/products/rented-unit'
 export { chooseEntryType, chooseSingleOrBulk } from './shared/choose-entry'
 export { memoThread } from './shared/memo-thread'
 export { formatNameWithTag } from './shared/name-tag'
-export { isCollected, type OrderLine } from './shared/line'
+export { readKept, useKeptText } from './shared/kept-text'
+export { isCollected, lineTotal, type OrderLine } from './shared/line'
 export * from './shared/return-fields'
 export { default as ReturnFields } from './shared/ReturnFields.vue'
 export { fetchStaffNames } from './shared/staff'
+export { isDiabetesItem, isOxygenGenerator, isRental } from './shared/line-kinds'
+export { lineKey, lineNames } from './shared/line-view'

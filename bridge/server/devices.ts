@@ -1,4 +1,4 @@
-import { list, takes } from './path'
+import { list, maybe, takes } from './path'
 
 /** An oxygen concentrator. */
 export interface OxygenDevice {
@@ -87,7 +87,9 @@ export const devicePaths = {
   'DELETE /deleteOxygenSchedule': takes<{ num: number }>('companykey', { sends: 'body' }),
 
   /** The rental is found by either number. */
-  'POST /stopRental': takes<ReturnFacts & { orderId?: Id; rentalId?: Id }>('companykey'),
+  'POST /stopRental': takes<ReturnFacts & { orderId?: Id; rentalId?: Id }>('companykey').gives({
+    message: maybe<string>(),
+  }),
   'POST /partialStopRental': takes<ReturnFacts & { rentalId: Id; oxygenNums: number[] }>('companykey'),
 
   /** Devices of one kind, but for those of the rental itself. */

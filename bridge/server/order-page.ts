@@ -14,6 +14,9 @@ export interface VirtualAccountRow {
   PAYITEMAMT?: number | string | null
   /** When it was asked for, "YYYYMMDD". */
   PAYMASDT?: string | null
+  /** From when on it takes money, "YYYYMMDD"; when the row was made. */
+  RCPSTARTDT?: string | null
+  CREATED_AT?: string | null
   /** Nothing while it is opened, "D000" once it is; anything else has failed. */
   RESULTCD?: string | null
   /** Set once the money has come. */

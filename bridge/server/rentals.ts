@@ -95,7 +95,7 @@ export const rentalPaths = {
   'POST /extendRental': takes<{ rental_id: number; extend_months: number }>('companykey'),
   'POST /updateRental/:orderId': takes<RentalChange>(),
   /** The order's number stands in the address and again in the body. */
-  'POST /cancelStopRental/:id': takes<{ orderId: number }>('companykey'),
+  'POST /cancelStopRental/:id': takes<{ orderId: number }>('companykey').gives({ message: maybe<string>() }),
   'GET /getRentalHistory/:orderId': takes().gives({ data: list<RentalHistoryEntry>() }),
   'POST /saveRentalHistory': takes<NewRentalEntry & { orderId: number; rentalId: number | null }>(),
   'DELETE /deleteRentalHistory/:num': takes(),

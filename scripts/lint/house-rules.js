@@ -10,6 +10,8 @@ function target(from, source) {
   return null
 }
 
+const OWN_ENTRIES = ['orders/detail']
+
 /** Who may import whom; says what is wrong with an import, or nothing. */
 export function judge(file, path) {
   const [room, area] = file.split('/')
@@ -27,7 +29,9 @@ export function judge(file, path) {
   if (area === 'core') return 'app/core must not import from screens'
   if (otherArea === 'shell') return null
   if (area === 'shell') return 'app/shell imports app/core only'
-  const entry = inside.length === 0 || (inside.length === 1 && /^index(\.ts)?$/.test(inside[0]))
+  // A large screen whose parts others show may have an index of its own, so that small things don't bring it along.
+  const folders = inside.filter((part) => !/^index(\.ts)?$/.test(part))
+  const entry = folders.length === 0 || OWN_ENTRIES.includes(`${otherArea}/${folders.join('/')}`)
   return entry ? null : `import ${otherArea} through app/${otherArea}/index.ts`
 }
 

@@ -167,16 +167,17 @@ export async function terminateAutoDebits(orderId: number, { members, held }: Au
   }
 }
 
+/** Whose transfers pay for an order, also those of whom nobody can tell for certain. */
+export async function runningTransfers(orderId: number): Promise<string[]> {
+  const { data } = await ask('GET /thebill/returnTermination', { orderId }, options)
+  return [...(data.members ?? []).map(autoDebitMemberLabel), ...(data.uncertain ?? []).map(nameOf)]
+}
+
 /** Devices came back without anybody having been asked about the transfers: names those that still run. */
 export async function tellRunningTransfers(orderIds: readonly (number | string)[]): Promise<void> {
   const inTurn = queue()
   const found = await Promise.all(
-    orderIds.map((id) =>
-      inTurn(async () => {
-        const { data } = await ask('GET /thebill/returnTermination', { orderId: Number(id) }, options)
-        return [...(data.members ?? []).map(autoDebitMemberLabel), ...(data.uncertain ?? []).map(nameOf)]
-      }).catch(() => null),
-    ),
+    orderIds.map((id) => inTurn(() => runningTransfers(Number(id))).catch(() => null)),
   )
   const names = [...new Set(found.flatMap((names) => names ?? []))]
   const text = '회수된 기기의 대여료가 계속 출금될 수 있습니다. 결제관리 > CMS 에서 확인하세요.'

@@ -1,6 +1,7 @@
 import type { RentalListRow } from '@bridge/server'
-import { $dialog, ask, createOnce, RefusedPayload, reportRun, runEach, todayInKorea, whileBusy } from '@/core'
+import { $dialog, ask, reportRun, runEach, todayInKorea, whileBusy } from '@/core'
 import { addDays, dayOf, periodEnd } from '@/core/days'
+import { moveEnd } from '../stored-end'
 import ExtendSelection from './ExtendSelection.vue'
 import type { RentalListState } from './useRentalList'
 
@@ -17,23 +18,11 @@ const endsSoon = ({ rental_end }: RentalListRow, today: string) =>
 export const isDue = (row: RentalListRow, today: string): boolean =>
   !row.rental_status && Boolean(row.rental_end) && endsSoon(row, today)
 
-const options = { silent: true }
-async function storedEnd(id: number): Promise<string> {
-  return dayOf((await ask('GET /orderDetail/:id', { id }, options)).order.rental_end)
-}
-
-/** One month more, counted from the end that the user has seen: a colleague's extension is not topped. */
-export async function extendByMonth({ num, rental_end }: RentalListRow): Promise<void> {
-  const seen = dayOf(rental_end)
-  const now = await storedEnd(num)
-  if (now !== seen)
-    throw new RefusedPayload(`대여 종료일이 이미 ${now || '없음'}(으)로 바뀌어 연장하지 않았습니다.`)
-  const extend = createOnce(
-    async () => ask('POST /extendRental', { rental_id: num, extend_months: 1 }, options),
-    async () => ((await storedEnd(num)) > seen ? {} : undefined),
+/** One month more than the user has seen. */
+const extendByMonth = ({ num, rental_end }: RentalListRow) =>
+  moveEnd(num, dayOf(rental_end), () =>
+    ask('POST /extendRental', { rental_id: num, extend_months: 1 }, { silent: true }),
   )
-  await extend(undefined)
-}
 
 /** Asks which rentals of a list are extended by a month, and extends them; true when something was sent. */
 export async function extendRentals(list: RentalListState, label: string): Promise<boolean> {

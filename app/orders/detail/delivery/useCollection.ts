@@ -11,14 +11,24 @@ import CancelForm, { type OrderCancellation } from './CancelForm.vue'
 const COLLECTED = '4'
 const CANCELED = '6'
 
+const known = new WeakMap<StoredOrderState, Collected>()
+type Collected = ReturnType<typeof createCollection>
+/** One for each order, whichever region asks first. */
+export function useCollection(order: StoredOrderState): Collected {
+  const collection = known.get(order) ?? createCollection(order)
+  known.set(order, collection)
+  return collection
+}
+
 /**
  * What came back of an order, and whether it was cancelled. Choosing "회수완료" or "취소" as delivery status, and leaving
  * "취소", takes effect here when the order is saved, in place of the plain save.
  */
-export function useCollection(order: StoredOrderState) {
+function createCollection(order: StoredOrderState) {
   const state = reactive({
     whole: null as Collection | null,
     partial: [] as PartialCollection[],
+    collect,
     takeBack,
     takeBackOne,
     revoke: async () => {
@@ -43,7 +53,14 @@ export function useCollection(order: StoredOrderState) {
 
   async function refresh(): Promise<void> {
     await Promise.all([order.load(), load()])
+    order.tell.orderUpdated()
     tellPage('refresh-oxygen-patients', {})
+  }
+
+  /** Also after a failure: without an answer the devices may be back all the same. */
+  async function collect() {
+    await collectDevices(order.id, order.storedLines)
+    await refresh()
   }
 
   async function takeBack() {
@@ -88,8 +105,7 @@ export function useCollection(order: StoredOrderState) {
     }
     if (chosen === COLLECTED && stored() !== COLLECTED) {
       if (!(await nothingElseIsLost())) return false
-      if (await collectDevices(order.id, order.storedLines)) order.tell.orderUpdated()
-      await refresh()
+      await collect()
       return false
     }
     if (chosen === CANCELED && stored() !== CANCELED && !order.stored.is_canceled) {

@@ -1,12 +1,13 @@
-import { onScopeDispose, reactive, toRefs } from 'vue'
+import { onScopeDispose, reactive, toRefs, watch } from 'vue'
 import type { Feedback, OrderMemo } from '@bridge/server'
 import { $dialog, $getErrorMessage, ask, isReported, tellFailure, tellPage } from '@/core'
+import { readKept, useKeptText } from '../../shared/kept-text'
 import { memoThread } from '../../shared/memo-thread'
 import type { StoredOrderState } from '../record/stored-order'
 import FeedbackForm, { type FeedbackText } from './FeedbackForm.vue'
 
 /** The memos of an order, with their pictures, and what colleagues are asked about them. */
-export function useMemos(order: StoredOrderState) {
+export function useMemos(order: StoredOrderState, keptAs?: string) {
   const thread = memoThread(order.id)
   const { memos, isLoading, failed } = toRefs(thread)
   const state = reactive({
@@ -24,7 +25,19 @@ export function useMemos(order: StoredOrderState) {
     askColleague,
     hasFeedback: (memo: number) => state.feedbacks.some(({ commentId }) => Number(commentId) === memo),
   })
-  order.alsoChanged(() => state.text.trim() !== '' || state.images.length > 0)
+  order.alsoChanged(() => (!keptAs && state.text.trim() !== '') || state.images.length > 0)
+  if (keptAs) keepText(keptAs)
+  /** The next memo is still there when the order is opened again. */
+  function keepText(key: string) {
+    const kept = useKeptText(key, '메모', () => state.text)
+    void readKept(key, '메모', (text) => text).then((text) => (state.text ||= text ?? ''))
+    watch(
+      () => state.text,
+      (text) => (text.trim() ? kept.saveSoon() : kept.clear()),
+    )
+    onScopeDispose(kept.flush)
+  }
+
   const options = { silent: true }
   let isFeedbackChanged = false
 

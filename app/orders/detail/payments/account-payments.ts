@@ -9,14 +9,14 @@ export const isPaid = (status: string | null | undefined): boolean =>
 
 const digits = (text: unknown) => textOf(text).replace(/\D/g, '')
 
-interface Customer {
+export interface AccountHolder {
   name: string
   phone1: string
   number: string
 }
 
 /** Namesakes are told apart by telephone and resident number; a name counts alone where the row has neither. */
-export function isRowOf(row: VirtualAccountRow, customer: Customer): boolean {
+export function isRowOf(row: VirtualAccountRow, customer: AccountHolder): boolean {
   const pairs = [
     [digits(row.MOBILENO), digits(customer.phone1)],
     [digits(row.RESIDNO), digits(customer.number)],

@@ -5,7 +5,6 @@ import {
   $getErrorMessage,
   $toast,
   ask,
-  isCompany,
   isReported,
   latest,
   reportFailure,
@@ -13,12 +12,11 @@ import {
 } from '@/core'
 import { isClaimKind } from '../../shared/order-kind'
 import type { StoredOrderState } from '../record/stored-order'
-import { accountMemo, changesByAccounts, isPaid, isRowOf } from './account-payments'
+import { accountMemo, changesByAccounts, isPaid } from './account-payments'
+import { findAccounts, hasAccounts } from './accounts'
 import PaymentForm, { type ReceivedPayment } from './PaymentForm.vue'
 
 export const PAYMENT_METHODS = ['현금', '카드', '가상계좌', '기타'] as const
-/** The company that lets its customers pay into accounts of their own. */
-const ACCOUNT_COMPANY = 32
 
 /** How an order is paid, and what has been paid. */
 export function usePayments(order: StoredOrderState) {
@@ -30,7 +28,7 @@ export function usePayments(order: StoredOrderState) {
     failed: false,
     isChanging: false,
     accounts: [] as VirtualAccountRow[],
-    isCounting: isCompany(ACCOUNT_COMPANY),
+    isCounting: hasAccounts(),
     paid: computed((): number =>
       state.entries
         .filter(({ paymentStatus }) => isPaid(paymentStatus))
@@ -159,28 +157,9 @@ export function usePayments(order: StoredOrderState) {
     await $dialog.alert('success', '삭제 완료', '결제 이력이 삭제되었습니다.', { button: '확인' })
   }
 
-  async function findAccounts(): Promise<VirtualAccountRow[]> {
-    const { name, phone1, number } = order.fields
-    const words = [name, phone1, phone1.replaceAll('-', ''), number, number.replaceAll('-', '')]
-    const found = await Promise.all(
-      [...new Set(words.map((word) => word.trim()))].filter(Boolean).map((search) =>
-        ask(
-          'POST /virtualaccount/getlist',
-          { search, sdate: '1999-01-01', edate: '2099-01-01', status: '' },
-          options,
-        ).then(
-          ({ data }) => data,
-          () => [],
-        ),
-      ),
-    )
-    const rows = new Map(found.flat().map((row) => [row.REGSEQ ?? row.TRNO ?? row, row]))
-    return [...rows.values()].filter((row) => isRowOf(row, { name, phone1, number }))
-  }
-
   /** Brings the payments in step with what the bank has received. */
   async function followAccounts(): Promise<void> {
-    state.accounts = await findAccounts()
+    state.accounts = await findAccounts(order.fields)
     state.isCounting = false
     const changes = changesByAccounts(state.entries, state.accounts)
     if (!changes.length) return
@@ -196,14 +175,14 @@ export function usePayments(order: StoredOrderState) {
   }
 
   async function begin(): Promise<void> {
-    if (!isClaimKind(order.kind) || isCompany(ACCOUNT_COMPANY)) await load()
+    if (!isClaimKind(order.kind) || hasAccounts()) await load()
     // An order that was never given a method follows the account that it was sent.
     const isOnlyAccounts =
       state.entries.length && state.entries.every((one) => one.paymentType === '가상계좌')
     if (state.method === '현금' && isOnlyAccounts) {
       await store('가상계좌').catch((error) => console.error('결제 수단 업데이트 실패:', error.message))
     }
-    if (isCompany(ACCOUNT_COMPANY)) await followAccounts()
+    if (hasAccounts()) await followAccounts()
   }
   void begin()
 

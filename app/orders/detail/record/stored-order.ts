@@ -1,5 +1,5 @@
 import { computed, inject, provide, reactive, shallowRef, type InjectionKey } from 'vue'
-import type { OrderFlags, StoredLine, StoredOrder } from '@bridge/server'
+import type { OrderFlags, StockWarning, StoredLine, StoredOrder } from '@bridge/server'
 import {
   $dialog,
   $getErrorMessage,
@@ -31,6 +31,44 @@ export interface OrderNews {
   closeAsModal: () => void
 }
 
+const untold: OrderNews = {
+  ...{ orderUpdated() {}, paymentUpdated() {}, claimStatusChanged() {}, patientTypeChanged() {} },
+  ...{ imagesUploaded() {}, closeReturnModal() {}, closeAsModal() {} },
+}
+
+/** How the edits are stored, and what the user then reads. */
+export interface OrderStoring {
+  /** `now` is the order as it stands on the server, `before` as it was when these edits began. */
+  send: (
+    id: number,
+    edited: Stored,
+    now: StoredOrder,
+    before: Stored,
+  ) => Promise<{ stockWarnings?: StockWarning[] | null } | void>
+  done: readonly [title: string, text: string]
+  failed: string
+}
+type Stored = ReturnType<typeof comparable>
+
+/** Everything that staff can change of an order. */
+const wholeOrder: OrderStoring = {
+  send: (id, { lines, ...fields }, now, before) =>
+    ask(
+      'PUT /order/:id',
+      {
+        id,
+        ...sentFields(fields, before),
+        comment: now.comment ?? '',
+        products: lines,
+        member_id: $globalState.id,
+        auto_send: now.auto_send ? 1 : 0,
+      },
+      { silent: true },
+    ),
+  done: ['주문 수정 성공', '주문 수정이 성공적으로 제출되었습니다.'],
+  failed: '주문 수정 실패',
+}
+
 interface Editable {
   fields: OrderFields
   lines: OrderLine[]
@@ -55,7 +93,13 @@ const comparable = ({ fields, lines }: Editable) => ({ ...fields, lines: toSentL
  * The stored order that the page shows, and its edits. Every region reads and writes `fields` and `lines`; what a region
  * keeps for itself (payments, documents, memos ...) it loads by `order.id` when the order is `ready`.
  */
-export function createOrder(given: number, tell: OrderNews) {
+export function createOrder(
+  /** Also the number of a return or a repair, unless it is known to be an order's (`isOrder`). */
+  given: number,
+  news: Partial<OrderNews>,
+  { storing = wholeOrder, isOrder = false }: { storing?: OrderStoring; isOrder?: boolean } = {},
+) {
+  const tell = { ...untold, ...news }
   /** As last read from the server; the edits are what differs from it. */
   const stored = shallowRef<StoredOrder>({ num: given })
   const base = shallowRef(comparable({ fields: fieldsOf({}), lines: [] }))
@@ -119,6 +163,7 @@ export function createOrder(given: number, tell: OrderNews) {
     return clashes
   }
 
+  const find = async () => (isOrder ? { id: given, opened: order.opened } : resolveOrder(given))
   const newest = latest()
   /** Reads the order, at the start and after everything that changes it on the server. A late answer changes nothing. */
   async function load(): Promise<void> {
@@ -136,7 +181,7 @@ export function createOrder(given: number, tell: OrderNews) {
     own.catch(() => {})
     try {
       const { id, opened, detail, flags } = await newest(
-        resolveOrder(given).then(async ({ id, opened }) => {
+        find().then(async ({ id, opened }) => {
           return { id, opened, ...(await (id === given ? own : read(id))) }
         }),
       )
@@ -161,14 +206,12 @@ export function createOrder(given: number, tell: OrderNews) {
       if (!(await store())) return false
       for (const hook of savedHooks) await hook()
     } catch (error) {
-      await tellRefusal(error)
+      await tellRefusal(error, storing.failed)
       return false
     } finally {
       order.isSaving = false
     }
-    await $dialog.alert('success', '주문 수정 성공', '주문 수정이 성공적으로 제출되었습니다.', {
-      button: '확인',
-    })
+    await $dialog.alert('success', ...storing.done, { button: '확인' })
     tell.orderUpdated()
     await load()
     return true
@@ -181,28 +224,17 @@ export function createOrder(given: number, tell: OrderNews) {
     const clashes = take(now)
     if (clashes.length && !(await askAboutClashes(clashes))) return false
     const sent = comparable(order)
-    const { stockWarnings } = await ask(
-      'PUT /order/:id',
-      {
-        id: order.id,
-        ...sentFields(order.fields, base.value),
-        comment: now.order.comment ?? '',
-        products: sent.lines,
-        member_id: $globalState.id,
-        auto_send: now.order.auto_send ? 1 : 0,
-      },
-      options,
-    )
+    const reply = await storing.send(order.id, sent, now.order, base.value)
     // What was typed while this ran is an edit of what is stored now.
     base.value = sent
-    showStockWarnings(stockWarnings)
+    showStockWarnings(reply?.stockWarnings)
     return true
   }
 
   return order
 }
 
-async function tellRefusal(error: unknown) {
+async function tellRefusal(error: unknown, title: string) {
   if (isReported(error)) return
   console.error('주문 제출 중 오류가 발생했습니다:', (error as Error).message)
   const text = $getErrorMessage(error, '주문 수정 중 오류가 발생했습니다.')
@@ -210,7 +242,7 @@ async function tellRefusal(error: unknown) {
   const html = isConflict ? formatOxygenRentalConflicts(refusalOf(error).message) : null
   if (html) await $dialog.alert('warning', '산소발생기 대여 안내', undefined, { html, button: '확인' })
   else if (isConflict) await $dialog.alert('warning', '주문 수정 불가', text, { button: '확인' })
-  else await $dialog.alert('error', '주문 수정 실패', text, { button: '확인' })
+  else await $dialog.alert('error', title, text, { button: '확인' })
 }
 
 export type StoredOrderState = ReturnType<typeof createOrder>

@@ -1,0 +1,19 @@
+/** The order's own page, region by region, for pages that show an order as something else: a rental. */
+export { useCollection } from './delivery/useCollection'
+export { default as DeliveryRegion } from './delivery/DeliveryRegion.vue'
+export { replaceOxygen, showOxygenHistory } from './lines/oxygen'
+export { default as MemoRegion } from './memos/MemoRegion.vue'
+export { default as OrderColumns } from './OrderColumns.vue'
+export { isPaid } from './payments/account-payments'
+export { findAccounts, hasAccounts, sendAccount, type SentAccount } from './payments/accounts'
+export * from './payments/payment-entry'
+export { default as PaymentList } from './payments/PaymentList.vue'
+export { paperOrder } from './record/paper-order'
+export {
+  createOrder,
+  provideOrder,
+  useOrder,
+  type OrderStoring,
+  type StoredOrderState,
+} from './record/stored-order'
+export { default as RegionHead } from './RegionHead.vue'

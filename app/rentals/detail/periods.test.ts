@@ -1,0 +1,72 @@
+import { expect, test } from 'vitest'
+import type { RentalHistoryEntry, VirtualAccountRow } from '@bridge/server'
+import { extendedDays, rentalPeriods } from './periods'
+
+let num = 0
+const entry = (type: string, date: string, more: Partial<RentalHistoryEntry> = {}): RentalHistoryEntry => ({
+  ...{ num: ++num, type, date, ...more },
+})
+const paid = (date: string, more: Partial<RentalHistoryEntry> = {}) =>
+  entry('결제', date, { payment_type: '현금', payment_amount: '50000', payment_status: '납부', ...more })
+const rental = { start: '2024-01-01', end: '2024-01-31' }
+const shown = (entries: RentalHistoryEntry[], about = rental, accounts?: VirtualAccountRow[]) =>
+  rentalPeriods(entries, about, accounts).map(({ number, start, end, payment, status }) =>
+    [number, start, end, payment && entries.indexOf(payment), status].join(' '),
+  )
+
+test.each([
+  ['대여 종료일이 1개월(30일) 연장되어 2024-03-01로 변경되었습니다.', 30],
+  ['대여 종료일이 45일 연장되어 2024-03-01로 변경되었습니다.', 45],
+  ['대여 종료일이 1개월 연장되어 2024-03-01로 변경되었습니다. 5일 입금', 30],
+  ['10일 더', 10],
+  [null, 30],
+])('"%s" is %i days', (memo, days) => expect(extendedDays(memo)).toBe(days))
+
+test.each<[string, RentalHistoryEntry[], string[], { start: string; end: string }?]>([
+  ['nothing has happened', [], []],
+  [
+    'the first period alone takes its oldest payment',
+    [paid('2024-02-20'), paid('2024-01-01 00:00:00')],
+    ['1 2024-01-01 2024-01-31 1 납부'],
+  ],
+  [
+    'every extension opens a period, the newest first',
+    [entry('연장', '2024-01-25', { memo: '1개월(30일)' }), entry('연장', '2024-02-20', { memo: '15일' })],
+    ['3 2024-02-24 2024-03-10  ', '2 2024-01-25 2024-02-24  ', '1 2024-01-01 2024-01-25  '],
+  ],
+  [
+    'without a rental period the first extension begins it',
+    [entry('연장', '2024-01-25T20:00:00.000Z', { memo: '10일' })],
+    ['1 2024-01-26 2024-02-05  '],
+    { start: '', end: '' },
+  ],
+  [
+    'a payment belongs to one period: inside it, else the nearest within a week',
+    [
+      entry('연장', '2024-02-10', { memo: '10일' }),
+      paid('2024-01-02'),
+      paid('2024-02-07', { payment_status: '미납' }),
+      entry('연장', '2024-02-19', { memo: '10일' }),
+    ],
+    ['3 2024-02-20 2024-03-01  ', '2 2024-02-10 2024-02-20 2 미납', '1 2024-01-01 2024-02-10 1 납부'],
+  ],
+])('%s', (_, entries, expected, about) => expect(shown(entries, about)).toEqual(expected))
+
+test.each<[string, Partial<RentalHistoryEntry>, VirtualAccountRow, string]>([
+  ['nothing came', {}, { REGDT: null }, '미납'],
+  ['the money came', {}, { REGDT: '20240105' }, '납부'],
+  ['the account is not open yet', {}, { RESULTCD: null }, '대기'],
+  ['the account is of another amount', {}, { PAYITEMAMT: 40000 }, '대기'],
+  ['the account is of another month', {}, { RCPSTARTDT: '20240115', REGDT: '20240116' }, '대기'],
+  ['staff have said so', { payment_status: '미납' }, { REGDT: '20240105' }, '미납'],
+  [
+    'the memo names it',
+    { memo: '가상계좌 발송: 79-01 (농협)' },
+    { VANO: '7901', RCPSTARTDT: '20230101', REGDT: 'x' },
+    '납부',
+  ],
+])('a payment into a virtual account: %s', (_, more, row, status) => {
+  const payment = paid('2024-01-02', { payment_type: '가상계좌', payment_status: '대기', ...more })
+  const account = { PAYITEMAMT: '50000', RCPSTARTDT: '20240103', RESULTCD: 'D000', REGDT: null, ...row }
+  expect(shown([payment], rental, [account])).toEqual([`1 2024-01-01 2024-01-31 0 ${status}`])
+})

@@ -1,0 +1,115 @@
+import type { RentalHistoryEntry, VirtualAccountRow } from '@bridge/server'
+import { dayOf, daysBetween } from '@/core/days'
+
+/** A numbered period of a rental, put together from what has happened to it. */
+export interface RentalPeriod {
+  number: number
+  /** "YYYY-MM-DD" */
+  start: string
+  end: string
+  /** The extension that opened it; the first period has none. */
+  extension: RentalHistoryEntry | null
+  /** The entry that says what was paid for it. */
+  payment: RentalHistoryEntry | null
+  /** "" where nothing is paid or expected. */
+  status: string
+  memos: RentalHistoryEntry[]
+}
+
+const DAY_MS = 86_400_000
+const midnight = (day: string) => Date.parse(`${day}T00:00:00+09:00`)
+const dayAt = (moment: number) => dayOf(new Date(moment).toISOString())
+
+/** When something happened. A time that names no zone is Korean. */
+function momentOf({ date, created_at }: RentalHistoryEntry): number {
+  const text = String(date || created_at || '')
+    .trim()
+    .replace(' ', 'T')
+  const time = text.length === 10 ? `${text}T00:00:00` : text
+  return Date.parse(/(Z|[+-]\d\d:?\d\d)$/i.test(time) ? time : `${time}+09:00`)
+}
+
+const USUAL_DAYS = 30
+/** For how long a rental was extended: as the program itself has put it, else the first number of days in the memo. */
+export function extendedDays(memo: string | null | undefined): number {
+  const told = /^.*(?=연장되어)/.exec(memo ?? '')?.[0] ?? memo ?? ''
+  return Number(/(\d+)일/.exec(told)?.[1]) || USUAL_DAYS
+}
+
+const digits = (text: unknown) => String(text ?? '').replace(/\D/g, '')
+export const amountOf = ({ payment_amount }: RentalHistoryEntry): number =>
+  Math.trunc(Number(payment_amount)) || 0
+
+/**
+ * What the bank says of a payment into a virtual account: of the one that its memo names, else of one with the same
+ * amount that was opened within a week. Each account tells of one payment.
+ */
+function askBank(entry: RentalHistoryEntry, accounts: Set<VirtualAccountRow>): string {
+  const number = digits(/가상계좌[^:]*:\s*([\d\s-]+)/.exec(entry.memo ?? '')?.[1])
+  const day = dayAt(momentOf(entry))
+  const isNear = ({ RCPSTARTDT, CREATED_AT }: VirtualAccountRow) =>
+    Math.abs(daysBetween(day, dayOf(RCPSTARTDT || CREATED_AT))) <= 7
+  const same = [...accounts].filter((row) => Number(row.PAYITEMAMT) === amountOf(entry))
+  const row = (number && same.find(({ VANO }) => digits(VANO) === number)) || same.find(isNear)
+  if (!row) return entry.payment_status || '대기'
+  accounts.delete(row)
+  return row.RESULTCD !== 'D000' ? '대기' : row.REGDT ? '납부' : '미납'
+}
+
+/**
+ * The periods of a rental, the newest first. Every extension opens one; a payment belongs to the period in which it was
+ * made, else to the nearest within a week, and to one only.
+ */
+export function rentalPeriods(
+  entries: readonly RentalHistoryEntry[],
+  rental: { start: string; end: string },
+  accountRows: readonly VirtualAccountRow[] = [],
+): RentalPeriod[] {
+  if (!entries.length) return []
+  const ofType = (type: string) =>
+    entries.filter((entry) => entry.type === type).sort((one, other) => momentOf(one) - momentOf(other))
+  const extensions = ofType('연장')
+  const free = new Set(ofType('결제'))
+  const accounts = new Set(accountRows)
+  const periods: RentalPeriod[] = []
+
+  const add = (period: Omit<RentalPeriod, 'status' | 'number'>) => {
+    const { payment } = period
+    if (payment) free.delete(payment)
+    const stored = payment?.payment_status ?? ''
+    // What staff have set by hand stays.
+    const isOpen = payment?.payment_type === '가상계좌' && ['', '대기'].includes(stored)
+    const status = isOpen ? askBank(payment, accounts) : stored
+    periods.push({ ...period, status, number: periods.length + 1 })
+  }
+
+  let end = NaN
+  if (rental.start && rental.end) {
+    const until = extensions.length ? momentOf(extensions[0]) : Infinity
+    const isIn = (entry: RentalHistoryEntry) =>
+      momentOf(entry) >= midnight(rental.start) && momentOf(entry) < until
+    end = extensions.length ? until : midnight(rental.end)
+    add({
+      ...{ start: rental.start, end: dayAt(end), extension: null },
+      payment: [...free].find(isIn) ?? null,
+      memos: entries.filter((entry) => entry.type !== '연장' && isIn(entry) && entry.memo?.trim()),
+    })
+  }
+  for (const extension of extensions) {
+    const opened = momentOf(extension)
+    const start = Number.isNaN(end) ? opened : end
+    end = start + extendedDays(extension.memo) * DAY_MS
+    const distance = (entry: RentalHistoryEntry) => Math.abs(momentOf(entry) - opened)
+    const isInside = (entry: RentalHistoryEntry) => momentOf(entry) >= opened && momentOf(entry) <= end
+    const near = [...free]
+      .filter((entry) => distance(entry) <= 7 * DAY_MS)
+      .sort((one, other) => distance(one) - distance(other))
+    const isPaidWith = Boolean(extension.payment_type && extension.payment_amount)
+    add({
+      ...{ start: dayAt(start), end: dayAt(end), extension },
+      payment: isPaidWith ? extension : ([...free].find(isInside) ?? near[0] ?? null),
+      memos: extension.memo?.trim() ? [extension] : [],
+    })
+  }
+  return periods.reverse()
+}

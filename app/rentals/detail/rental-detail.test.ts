@@ -1,0 +1,152 @@
+// @vitest-environment happy-dom
+import { flushPromises } from '@vue/test-utils'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { effectScope } from 'vue'
+import type { RentalHistoryEntry } from '@bridge/server'
+import { $dialog, globalMessageSystem } from '@/core'
+import { createOrder } from '@/orders/detail'
+import { fakeServer, refusal, silence } from '@/testing/fake-server'
+import { storingRental } from './rental-change'
+import { changeRental } from './stop-rental'
+import { useExtension } from './useExtension'
+import { useRentalHistory } from './useRentalHistory'
+
+/** A rental on the server, and how its next answers come out. */
+let stored: Record<string, unknown>
+let entries: RentalHistoryEntry[]
+let trouble: { move?: 'lost' | 'refused'; note?: 'lost' | 'refused'; stop?: 'lost' | 'refused' }
+let asked: ReturnType<typeof fakeServer>
+
+/** Does the work or not, and answers or not. */
+function answer(name: keyof typeof trouble, work: () => void) {
+  const how = trouble[name]
+  delete trouble[name]
+  if (how === 'refused') throw refusal(200, '거절')
+  work()
+  if (how === 'lost') throw silence()
+  return { message: '되었습니다.' }
+}
+
+beforeEach(() => {
+  localStorage.clear()
+  globalMessageSystem.setUserId('admin')
+  window.DesktopBridge = {
+    isDesktop: true,
+    protectSecrets: async (plain: string[]) => plain.map((text) => btoa(encodeURIComponent(text))),
+    revealSecrets: async (kept: string[]) => kept.map((text) => decodeURIComponent(atob(text))),
+  } as any
+  stored = {
+    ...{ num: 7, name: '김하늘', rental_start: '2026-01-01', rental_end: '2026-01-31' },
+    ...{ rental_status: 0, delivery_status: 1 },
+  }
+  entries = []
+  trouble = {}
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  vi.spyOn($dialog, 'alert').mockResolvedValue()
+  vi.spyOn($dialog, 'confirm').mockResolvedValue(null)
+  vi.spyOn($dialog, 'form').mockResolvedValue({ type: '현금', amount: 50_000 })
+  asked = fakeServer({
+    'GET /orderDetail/:id': () => ({ order: { ...stored }, products: [] }),
+    'GET /orderType/:id': () => ({}),
+    'GET /getRentalHistory/:orderId': () => ({ data: [...entries] }),
+    'GET /thebill/returnTermination': () => ({
+      data: { members: [{ memberName: '김하늘', memberId: 'C-1' }] },
+    }),
+    'POST /updateRental/:orderId': ({ orderId: _, ...fields }) =>
+      answer('move', () => (stored = { ...stored, ...fields })),
+    'POST /saveRentalHistory': ({ type, memo, date, paymentStatus }) =>
+      answer('note', () => {
+        entries.push({ num: entries.length + 1, type, memo, date, payment_status: paymentStatus })
+      }),
+    'POST /stopRental': () => answer('stop', () => (stored.rental_status = 2)),
+  })
+})
+afterEach(() => {
+  vi.restoreAllMocks()
+  delete window.DesktopBridge
+})
+
+async function open() {
+  const scope = effectScope()
+  const page = scope.run(() => {
+    const order = createOrder(7, {}, { storing: storingRental, isOrder: true })
+    const history = useRentalHistory(order)
+    return { order, history, extension: useExtension(order, history) }
+  })!
+  await page.order.load()
+  await flushPromises()
+  return { ...page, close: () => scope.stop() }
+}
+const sent = (on: string) => asked.filter(([path]) => path === on).length
+const titles = () => vi.mocked($dialog.alert).mock.calls.map(([, title]) => title)
+
+test.each<[string, typeof trouble, [end: string, notes: number]]>([
+  ['all goes well', {}, ['2026-03-02', 1]],
+  ['nobody answers, twice', { move: 'lost', note: 'lost' }, ['2026-03-02', 1]],
+  ['the new end is refused', { move: 'refused' }, ['2026-01-31', 0]],
+  ['the payment is refused', { note: 'refused' }, ['2026-03-02', 0]],
+])('a rental is extended with its payment: %s', async (_, how, expected) => {
+  const { extension, order } = await open()
+  // Chosen on screen, not stored: an extension collects nothing.
+  order.fields.delivery_status = '4'
+  trouble = how
+  const isStored = await extension.extend(null)
+  expect([stored.rental_end, entries.length]).toEqual(expected)
+  expect([isStored, stored.delivery_status]).toEqual([expected[1] === 1, 1])
+})
+
+test('a payment that could not be noted is all that the next try stores, also after a restart', async () => {
+  const first = await open()
+  trouble = { note: 'refused' }
+  await first.extension.extend(45)
+  expect($dialog.confirm).toHaveBeenCalledWith(expect.objectContaining({ ok: '결제 이력 다시 저장' }))
+  await vi.waitFor(() => expect(localStorage.getItem('rentalExtension_7')).toBeTruthy())
+  first.close()
+
+  const { extension } = await open()
+  await vi.waitFor(() => expect(extension.missing).not.toBeNull())
+  await extension.extend(45)
+  expect([sent('POST /updateRental/:orderId'), stored.rental_end, entries.length]).toEqual([
+    1,
+    '2026-03-17',
+    1,
+  ])
+  expect(localStorage.getItem('rentalExtension_7')).toBeNull()
+})
+
+test('what a colleague has extended meanwhile is not topped', async () => {
+  const { extension, order } = await open()
+  vi.mocked($dialog.form).mockImplementation(async () => {
+    stored.rental_end = '2026-03-02'
+    return { type: 'CMS', amount: 50_000 } as never
+  })
+  await extension.extend(null)
+  expect([sent('POST /updateRental/:orderId'), order.fields.rental_end]).toEqual([0, '2026-03-02'])
+  await extension.extend(null)
+  expect([stored.rental_end, entries[0]?.payment_status]).toEqual(['2026-04-01', '대기'])
+})
+
+test.each([
+  ['', 2, '대여 중지 성공'],
+  ['lost', 2, '대여 중지 성공'],
+  ['refused', 0, '오류'],
+] as const)('a rental is stopped (%s)', async (how, status, title) => {
+  const { order } = await open()
+  vi.mocked($dialog.confirm).mockResolvedValue('ok')
+  if (how) trouble.stop = how
+  await changeRental(order, 'stop')
+  expect([order.stored.rental_status, titles()]).toEqual([status, [title]])
+  // Who goes on paying is named.
+  const named = () => globalMessageSystem.messages.some(({ text }) => text?.includes('김하늘님'))
+  if (status) await vi.waitFor(() => expect(named()).toBe(true))
+})
+
+test('typed dates are stored, and nothing before the order was read', async () => {
+  const { order } = await open()
+  order.fields.oxygen_end = '2026-12-31'
+  await order.save()
+  expect(stored).toMatchObject({ oxygen_end: '2026-12-31', rental_end: '2026-01-31' })
+  const unread = createOrder(7, {}, { storing: storingRental, isOrder: true })
+  expect(await unread.save()).toBe(false)
+  expect(sent('POST /updateRental/:orderId')).toBe(1)
+})

@@ -1,0 +1,47 @@
+import { $dialog, ask, createOnce, tellFailure } from '@/core'
+import { tellRunningTransfers } from '@/orders'
+import type { StoredOrderState } from '@/orders/detail'
+
+const STOPPED = 2
+const silent = { silent: true }
+
+const TEXTS = {
+  stop: {
+    question: { title: '대여를 중지하시겠습니까?', ok: '중지', danger: true },
+    done: '대여 중지 성공',
+    failed: '대여 중지 중 오류가 발생했습니다.',
+  },
+  resume: {
+    question: { title: '대여 중지를 취소하시겠습니까?', text: '대여가 다시 활성화됩니다.', ok: '활성화' },
+    done: '대여 중지 취소 성공',
+    failed: '대여 중지 취소 중 오류가 발생했습니다.',
+  },
+} as const
+
+/** Stops a rental, or lets it go on. Whatever comes of it, the page then shows how the rental stands. */
+export async function changeRental(order: StoredOrderState, change: keyof typeof TEXTS): Promise<void> {
+  const { question, done, failed } = TEXTS[change]
+  const answer = await $dialog.confirm({ kind: 'warning', cancel: '취소', focus: 'cancel', ...question })
+  if (answer !== 'ok') return
+  const { id } = order
+  const send = createOnce<undefined, { message?: string | null }>(
+    async () =>
+      change === 'stop'
+        ? ask('POST /stopRental', { orderId: id }, silent)
+        : ask('POST /cancelStopRental/:id', { id, orderId: id }, silent),
+    async () => {
+      const { order: now } = await ask('GET /orderDetail/:id', { id }, silent)
+      return (now.rental_status === STOPPED) === (change === 'stop') ? {} : undefined
+    },
+  )
+  try {
+    const { message } = await send(undefined)
+    // Nobody was asked about them, so they go on.
+    if (change === 'stop') void tellRunningTransfers([id])
+    await $dialog.alert('success', done, message ?? '', { closeOnBackdrop: false, button: '확인' })
+    order.tell.orderUpdated()
+  } catch (error) {
+    await tellFailure(error, failed)
+  }
+  await order.load()
+}

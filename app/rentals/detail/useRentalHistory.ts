@@ -1,0 +1,152 @@
+import { computed, reactive, watch } from 'vue'
+import type { RentalHistoryEntry, VirtualAccountRow } from '@bridge/server'
+import { $dialog, $toast, ask, latest, mayBeCarriedOut, tellFailure } from '@/core'
+import { dayOf } from '@/core/days'
+import { findAccounts, hasAccounts, type SentAccount, type StoredOrderState } from '@/orders/detail'
+import { rentalPeriods, type RentalPeriod } from './periods'
+
+/** An extension that is to be noted, with the payment for it. */
+export interface NewEntry {
+  paymentType: string
+  paymentAmount: number
+  paymentStatus: string
+  memo: string
+  date: string
+  /** The entries before it: one with its memo that is not among them is this one. */
+  earlier: number[]
+}
+
+/** What has happened to a rental, as the numbered periods that staff think in. */
+export function useRentalHistory(order: StoredOrderState) {
+  const silent = { silent: true }
+  const state = reactive({
+    entries: [] as RentalHistoryEntry[],
+    failed: false,
+    /** The virtual accounts of the customer. */
+    accounts: [] as VirtualAccountRow[],
+    periods: computed((): RentalPeriod[] => {
+      const { rental_start, rental_end } = order.stored
+      const rental = { start: dayOf(rental_start), end: dayOf(rental_end) }
+      return rentalPeriods(state.entries, rental, state.accounts)
+    }),
+    load,
+    record,
+    recordAccount,
+    setStatus,
+    setMemo,
+    remove,
+  })
+
+  const read = async () => (await ask('GET /getRentalHistory/:orderId', { orderId: order.id }, silent)).data
+  const newest = latest()
+  async function load(): Promise<void> {
+    try {
+      state.entries = await newest(read())
+      state.failed = false
+    } catch (error) {
+      console.error('대여 이력 조회 실패:', (error as Error).message)
+      state.failed = true
+    }
+  }
+  // Whatever changes the order leaves an entry.
+  watch(
+    () => order.stored,
+    async () => {
+      void load()
+      if (hasAccounts()) state.accounts = await findAccounts(order.fields)
+    },
+    { immediate: true },
+  )
+
+  /** Notes an extension, once: a try before may have been stored without an answer. Rejects unless it is there. */
+  async function record(entry: NewEntry): Promise<void> {
+    const { earlier, ...fields } = entry
+    const isThere = async () =>
+      (await read()).some(
+        ({ num, type, memo }) => type === '연장' && memo === entry.memo && !earlier.includes(num),
+      )
+    if (!(await isThere())) {
+      const rentalId = order.stored.rental_id ?? null
+      const sent = { ...fields, orderId: order.id, rentalId, type: '연장', paymentNumber: null }
+      try {
+        await ask('POST /saveRentalHistory', sent, silent)
+      } catch (error) {
+        if (!mayBeCarriedOut(error) || !(await isThere().catch(() => false))) throw error
+      }
+    }
+    await load()
+  }
+
+  /** A virtual account was sent to the customer: its payment waits for the money. */
+  async function recordAccount({ paymentAmount, vano = '', bank = '' }: SentAccount): Promise<void> {
+    try {
+      await record({
+        ...{ paymentType: '가상계좌', paymentAmount, paymentStatus: '대기' },
+        memo: `가상계좌 발송: ${vano} (${bank})`,
+        date: new Date().toISOString(),
+        earlier: state.entries.map(({ num }) => num),
+      })
+    } catch (error) {
+      console.error('가상계좌 발송 이력 저장 실패:', (error as Error).message)
+      const description = '가상계좌는 발송되었습니다. 대여 이력에는 남지 않았습니다.'
+      $toast.warning('대여 이력 저장 실패', { description })
+    }
+    state.accounts = await findAccounts(order.fields)
+  }
+
+  const periodOf = (number: number) => state.periods.find((period) => period.number === number)
+
+  async function setStatus(number: number, payment_status: string): Promise<boolean> {
+    const num = periodOf(number)?.payment?.num
+    if (!num) return false
+    try {
+      await ask('PUT /updateRentalHistoryPaymentStatus/:num', { num, payment_status }, silent)
+    } catch (error) {
+      await tellFailure(error, '입금 처리 업데이트에 실패했습니다.')
+      return false
+    }
+    await load()
+    return true
+  }
+
+  async function setMemo(num: number, text: string): Promise<boolean> {
+    const memo = text || null
+    try {
+      await ask('PUT /updateRentalHistoryMemo/:num', { num, memo }, silent)
+    } catch (error) {
+      await tellFailure(error, '메모 저장 중 오류가 발생했습니다.')
+      return false
+    }
+    state.entries = state.entries.map((entry) => (entry.num === num ? { ...entry, memo } : entry))
+    return true
+  }
+
+  /** The extension that opened the period; of the first one its payment, else its newest memo. */
+  async function remove(number: number): Promise<void> {
+    const period = periodOf(number)
+    const entry = period?.extension ?? period?.payment ?? period?.memos[0]
+    if (!entry) return
+    const { type, date, created_at, memo, num } = entry
+    const answer = await $dialog.confirm({
+      kind: 'warning',
+      title: '삭제 확인',
+      text: `해당 대여 이력을 삭제하시겠습니까?\n${[dayOf(date || created_at), type, memo].filter(Boolean).join(' · ')}`,
+      ok: '삭제',
+      cancel: '취소',
+      danger: true,
+    })
+    if (answer !== 'ok') return
+    try {
+      await ask('DELETE /deleteRentalHistory/:num', { num }, silent)
+    } catch (error) {
+      return tellFailure(error, '대여 이력 삭제 중 오류가 발생했습니다.')
+    }
+    state.entries = state.entries.filter((one) => one.num !== num)
+    await $dialog.alert('success', '삭제 완료', '대여 이력이 성공적으로 삭제되었습니다.', {
+      closeAfterMs: 2000,
+    })
+  }
+
+  return state
+}
+export type RentalHistory = ReturnType<typeof useRentalHistory>
