@@ -47,10 +47,20 @@ export const periodEnd = (start: string, months: number): string => {
 export const daysBetween = (from: string, to: string): number =>
   isDay(from) && isDay(to) ? Math.round((Date.parse(to) - Date.parse(from)) / 86_400_000) : NaN
 
+/** Lists hold thousands of days, and few different ones. */
+const plainDays = new Map<string, string>()
+function plainDay(text: string): string {
+  const known = plainDays.get(text)
+  if (known !== undefined) return known
+  const day = dateTextFormatter.stringify(dateTextFormatter.parse(text))
+  plainDays.set(text, day)
+  return day
+}
+
 /** The day, as forms hold it, of whatever a record has: a plain day as it stands, a moment by the Korean clock. */
 export function dayOf(value: unknown): string {
   const text = String(value ?? '').trim()
-  if (!/\dT\d/.test(text)) return dateTextFormatter.stringify(dateTextFormatter.parse(text.slice(0, 10)))
+  if (!/\dT\d/.test(text)) return plainDay(text.slice(0, 10))
   const moment = new Date(text)
   return Number.isNaN(moment.getTime()) ? '' : todayInKorea(moment)
 }

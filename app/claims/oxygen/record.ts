@@ -104,14 +104,19 @@ export const blankClaim = (fields: Partial<OxygenClaimForm> = {}): OxygenClaimFo
   ...fields,
 })
 
+const textColumns = Object.entries(TEXTS)
+const dayColumns = Object.entries(DAYS)
+const flagColumns = Object.entries(FLAGS)
+
+/** Boards read thousands of them: hence plain loops. */
 export function claimOfRow(row: OxygenClaim): OxygenClaimForm {
   const columns = row as unknown as Record<string, unknown>
-  return {
-    ...each(TEXTS, (column) => String(columns[column] ?? '').trim()),
-    ...each(DAYS, (column) => dayOf(columns[column])),
-    ...each(FLAGS, (column) => columns[column] === 1),
-    patientType: row.patient_type || '일반',
-  }
+  const claim: Record<string, string | boolean> = {}
+  for (const [name, column] of textColumns) claim[name] = String(columns[column] ?? '').trim()
+  for (const [name, column] of dayColumns) claim[name] = dayOf(columns[column])
+  for (const [name, column] of flagColumns) claim[name] = columns[column] === 1
+  claim.patientType = row.patient_type || '일반'
+  return claim as OxygenClaimForm
 }
 
 const digits = (text: string) => text.replace(/\D/g, '')
