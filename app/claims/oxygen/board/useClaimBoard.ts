@@ -1,5 +1,5 @@
-import { computed, reactive, watch } from 'vue'
-import { todayInKorea } from '@/core'
+import { computed, onActivated, reactive, watch } from 'vue'
+import { today } from '@/core/today'
 import { useList } from '@/shell/ui'
 import { automationFailures } from '../../batch/failures'
 import {
@@ -38,7 +38,7 @@ export function useClaimBoard() {
   const facts = computed(() => ({
     basicOrderIds: patients.basicOrderIds,
     failedIds: new Set(automationFailures.of.oxygen.map(({ patient_id }) => Number(patient_id))),
-    today: todayInKorea(),
+    today: today.value,
   }))
   const filtered = computed(() => filterPatients(patients.rows, choice.value, facts.value))
   const listed = computed(() => listPatients(filtered.value, choice.value, facts.value))
@@ -66,6 +66,8 @@ export function useClaimBoard() {
     },
     { flush: 'sync' },
   )
+
+  onActivated(() => void automationFailures.load('oxygen'))
 
   function pressTab(tab: StageTabKey) {
     list.filter.stage = stageAfterPress(tab, list.filter.stage)
