@@ -68,6 +68,7 @@ export const screens = {
   'electricity-cancel': pending('전기요금 할인 해지'), // ElectricityCancelModal
   // Rentals
   'rental-detail': () => import('./rentals/detail/OrderRentalPage.vue'),
+  'rental-management': () => import('./rentals/bulk/RentalManagementModal.vue'),
   'oxygen-history': () => import('./rentals/devices/OxygenHistoryModal.vue'),
   'oxygen-replacement': () => import('./rentals/devices/OxygenReplacementModal.vue'),
   // Payments

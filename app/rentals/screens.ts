@@ -20,6 +20,8 @@ declare module '@/core/screens' {
       /** Its devices are others now, or some have come back. */
       onOrderUpdated?: () => unknown
     }) => void
+    /** Takes rented concentrators back or swaps them, many at a time; tells when some were. */
+    'rental-management': (props?: { onRefresh?: () => unknown }) => void
     /** The card of a device; without one, what has happened in a rental. */
     'oxygen-history': (props: {
       device?: OxygenDevice

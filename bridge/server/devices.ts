@@ -10,6 +10,8 @@ export interface OxygenDevice {
   oxy_status?: number | string
   /** 0 for a portable unit, 1 for one at home. */
   oxy_rental_type?: number | string | null
+  /** 0 in the shop, 1 insured, 2 not insured, 3 basic recipient, 4 near-poor. */
+  oxy_rental_status?: number | string | null
   /** Who has it; "매장" for one in stock. */
   oxy_rental_name?: string | null
   /** When it was registered. */

@@ -1,0 +1,134 @@
+import { reactive, shallowRef } from 'vue'
+import type { OxygenDevice } from '@bridge/server'
+import {
+  $dialog,
+  ask,
+  failureReason,
+  reportRun,
+  tellFailure,
+  tellPage,
+  whileBusy,
+  type RunOutcome,
+} from '@/core'
+import { fetchStaffNames, tellRunningTransfers } from '@/orders'
+import { useList } from '@/shell/ui'
+import { doubledDevices, freeDevices, rentedDevices, replaceDevices, type Swap } from '../devices/replacement'
+import { stopDevices } from './bulk-stop'
+import StopForm, { type BulkStop } from './StopForm.vue'
+import SwapCheck from './SwapCheck.vue'
+
+/** Rented concentrators, to be taken back or swapped many at a time. */
+export function useRentalManagement(onRefresh: () => void) {
+  const all = shallowRef<readonly OxygenDevice[]>([])
+  const searchIn = ({ oxy_number, oxy_name, oxy_rental_name }: OxygenDevice) => [
+    ...[oxy_number, oxy_name, oxy_rental_name],
+  ]
+  const stops = useList({
+    ...{ key: 'num', ticks: 'kept', searchIn },
+    read: async (_, request) => {
+      all.value = (await ask('GET /getOxygenList', {}, request)).data
+      return rentedDevices(all.value)
+    },
+  })
+  const swaps = useList({ key: 'num', ticks: 'kept', searchIn, rows: () => stops.all })
+
+  const state = reactive({
+    isRunning: false,
+    stops,
+    swaps,
+    free: () => freeDevices(all.value),
+    /** What takes the place of a device, by its number. */
+    targets: new Map<number, OxygenDevice>(),
+    setTarget,
+    stop: () => running(stop),
+    swap: () => running(swap),
+  })
+
+  async function running(work: () => Promise<unknown>) {
+    if (state.isRunning) return
+    state.isRunning = true
+    try {
+      await work()
+    } finally {
+      state.isRunning = false
+    }
+  }
+
+  /** In the order in which they are listed, also what a search hides. */
+  const chosenIn = (list: typeof swaps) => stops.all.filter(list.isTicked)
+
+  async function done(outcome: RunOutcome, title: string, failed: string) {
+    await stops.reload()
+    onRefresh()
+    tellPage('refresh-oxygen-patients', {})
+    await reportRun(outcome, {
+      ...{ title, summary: `성공: ${outcome.done}건`, unit: '건' },
+      failed: { title: failed, summary: `실패: ${outcome.failures.length}건` },
+    })
+  }
+
+  async function stop(): Promise<void> {
+    const chosen = chosenIn(stops)
+    if (!chosen.length) return
+    const sent = await $dialog.form<BulkStop>(
+      StopForm,
+      { devices: chosen, staff: await fetchStaffNames() },
+      { title: '일괄 대여 중지', ok: '일괄 중지 실행', cancel: '취소', danger: true, width: '1000px' },
+    )
+    if (!sent) return
+    const { devices, facts } = sent
+    try {
+      const outcome = await whileBusy(
+        '일괄 대여 중지',
+        `총 ${devices.length}건의 대여를 중지하고 있습니다...`,
+        () => stopDevices(devices, facts),
+      )
+      stops.selected = []
+      // Nobody was asked about the transfers of those who have nothing left.
+      void tellRunningTransfers(outcome.ended)
+      await done(outcome, '일괄 대여 중지 완료', '일괄 대여 중지 실패')
+    } catch (error) {
+      await tellFailure(error, '일괄 대여 중지 중 오류가 발생했습니다.')
+    }
+  }
+
+  function setTarget(device: OxygenDevice, target: OxygenDevice | undefined) {
+    if (!target) return void state.targets.delete(device.num)
+    state.targets.set(device.num, target)
+    swaps.tick([device], true)
+  }
+
+  async function swap(): Promise<void> {
+    const chosen = chosenIn(swaps)
+    const pairs = chosen.flatMap((from): Swap[] => {
+      const to = state.targets.get(from.num)
+      return to ? [{ from, to }] : []
+    })
+    const open = chosen.length - pairs.length
+    const warn = (title: string, text: string) => $dialog.alert('warning', title, text, { button: '확인' })
+    if (open) {
+      const text = `선택된 ${open}건의 항목에 교체 제품이 지정되지 않았습니다.`
+      return warn('교체 제품 미선택', text)
+    }
+    const doubled = doubledDevices(pairs).map(({ oxy_number }) => oxy_number)
+    if (doubled.length) {
+      const text = `한 기기를 두 사람에게 줄 수 없습니다: ${doubled.join(', ')}`
+      return warn('교체 제품 중복', text)
+    }
+    if (!pairs.length) return
+    const look = { title: '일괄 제품 교체', ok: '일괄 교체 실행', cancel: '취소', width: '1100px' }
+    if (!(await $dialog.form<true>(SwapCheck, { swaps: pairs }, look))) return
+    try {
+      const text = `총 ${pairs.length}건의 제품을 교체하고 있습니다...`
+      const outcome = await whileBusy('일괄 제품 교체', text, () => replaceDevices(pairs))
+      swaps.selected = []
+      state.targets.clear()
+      await done(outcome, '일괄 제품 교체 완료', '일괄 교체 실패')
+    } catch (error) {
+      const reason = failureReason(error, '교체 처리 중 오류가 발생했습니다.')
+      await $dialog.alert('error', '일괄 교체 실패', reason, { button: '확인' })
+    }
+  }
+
+  return state
+}
