@@ -120,7 +120,7 @@ export async function benchOrderPage() {
     for (let round = 0; round < 25; round++) keys.push(await page.evaluate(typeLetter))
     await page.locator('.modal-overlay').getByTitle('닫기').click()
     await page.locator('.OrderModifyDiv').waitFor({ state: 'detached' })
-    const grown = await grownBy(page, (times) => page.evaluate(openAndClose, times), 10)
+    const grown = await grownBy(page, (times) => page.evaluate(openAndClose, times))
 
     return [
       {

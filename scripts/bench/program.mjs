@@ -16,7 +16,7 @@ export const median = (numbers) => numbers.toSorted((a, b) => a - b)[Math.floor(
  * The kilobytes that 200 times leave behind. Whatever one time leaves, every round leaves again; what the engine learns
  * of the code, it learns once.
  */
-export async function grownBy(page, repeat, round = 50) {
+export async function grownBy(page, repeat, round = 25) {
   const session = await page.context().newCDPSession(page)
   const heap = async () => {
     await session.send('HeapProfiler.collectGarbage')

@@ -45,6 +45,7 @@ export function recipientsOf(rows: BulkOrderRow[]): NewRecipient[] {
 /** The order as the server takes it. What the table has no column for takes a fixed value. */
 export function buildOrderData(row: BulkOrderRow) {
   const picked = pickedRecordOf(row)
+  const home = !row.address || row.address === picked.address ? picked : {}
   // Only dates that the row shows: those of a line that was taken out again stay behind.
   const rents = hasRentalProduct(row)
   const rentalDay = (day: string) => (rents && day) || null
@@ -54,9 +55,9 @@ export function buildOrderData(row: BulkOrderRow) {
     name: row.name,
     number: row.number,
     resident: picked.resident ?? '',
-    addressnum: row.addressnum || picked.address_num || '',
-    address: row.address || picked.address || '',
-    addressdetail: row.addressdetail || picked.address_detail || '',
+    addressnum: row.addressnum || home.address_num || '',
+    address: row.address || home.address || '',
+    addressdetail: row.addressdetail || home.address_detail || '',
     addressnum2: '',
     address2: '',
     address2detail: '',

@@ -99,8 +99,14 @@ export function takeClient(row: BulkOrderRow, client: PickedClient): void {
   })
 }
 
-/** The order is entered for the institution; number, postal code and detail address stay. */
+/**
+ * The order is entered for the institution; the number stays, and so do postal code and detail address, unless they came
+ * with the address of a client.
+ */
 export function takeInstitution(row: BulkOrderRow, { company, phone2, address2 }: PickedInstitution): void {
+  if (row.address && row.clientData?.address === row.address) {
+    Object.assign(row, { addressnum: '', addressdetail: '' })
+  }
   const clientData = { ...row.clientData, centername: company }
   Object.assign(row, { name: company, phone1: shownPhone(phone2), address: address2, clientData })
 }

@@ -84,6 +84,19 @@ test("another client gets nothing of the first one's prescription", async () => 
   expect(Number(draft.diabetesCalc.patientAge)).toBeLessThan(30)
 })
 
+test("an institution's address and another client's get no parts of the last client's", async () => {
+  const { draft, customer } = open()
+  const home = { address: '오산시 1', address_num: '18104', address_detail: '110동 603호' }
+  const first = { id: 1, name: '김하늘', number: '1', center_name: '가까이요양', ...home }
+  await customer.handleClientDetail(first as never)
+  customer.handleCompanyDetail({ company: '은빛요양원', address2: '수원시 2', phone2: '' } as never)
+  expect(draft.postcode_obj).toMatchObject({ postcode1: '', address1: '수원시 2', detailAddress1: '' })
+
+  await customer.handleClientDetail(first as never)
+  await customer.handleClientDetail(client('이바다', '2'))
+  expect(draft.client_data_obj.centername).toBe('')
+})
+
 test('what a copied order brings along unseen is stored for its customer alone', () => {
   const order = { name: '김하늘', number: '1', resident: '520314-2000001', delivery_request: '비밀번호 1234' }
   const { draft } = open({ order } as never)

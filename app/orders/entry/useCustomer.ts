@@ -32,6 +32,7 @@ export function useCustomer(draft: OrderDraft) {
     if (before && (isNamesake || !isSameCustomer(before, picked))) leftHooks.forEach((hook) => hook())
     if (isNamesake || !isSameCustomer(client, picked)) {
       forgetPerson(client)
+      if (client.centername === lastClient?.center_name) client.centername = ''
       for (const claim of draft.claimHistoryForCopy) claim._selected = false
     }
     draft.lastClient = { ...picked }
@@ -44,6 +45,11 @@ export function useCustomer(draft: OrderDraft) {
   function handleCompanyDetail({ company, address2, phone2 }: PickedInstitution) {
     if (!company) return
     if (client.name !== company) forgetPerson(client)
+    // Postal code and detail that came with a client's address belong to no other one.
+    const { lastClient } = draft
+    if (lastClient?.address && lastClient.address === addresses.address1) {
+      Object.assign(addresses, { postcode1: '', detailAddress1: '' })
+    }
     Object.assign(client, { centername: company, name: company, phone1: shownPhone(phone2) })
     addresses.address1 = address2
     void $dialog.alert('success', '거래처 선택 완료', '거래처 정보가 성공적으로 선택되었습니다.', {
