@@ -13,7 +13,7 @@ import {
 } from '@/core'
 import { readOrderDocuments, type OrderDocument } from '@/documents'
 import { confirmCrawlingFiles, prepareCrawlingFiles, type PreparedFiles } from '../run/claim-files'
-import type { HistoryRow } from './history-row'
+import { formatClaimDate, type HistoryRow } from './history-row'
 import { orderFinder } from './order-of-row'
 import {
   RECLAIM_CATEGORIES,
@@ -32,6 +32,12 @@ const keyOf = ({ id, name, number, claimDate, start, benefit }: HistoryRow) =>
 /** What is on its way to the insurer again; it goes on when the page is left. */
 const underWay = reactive(new Set<string>())
 export const isReclaimed = (row: HistoryRow): boolean => underWay.has(keyOf(row))
+/**
+ * What has gone in again, or may have. The list shows the old state until the next look-up, and nothing should go in twice
+ * because of that.
+ */
+const sent = reactive(new Set<string>())
+export const wasReclaimed = (row: HistoryRow): boolean => sent.has(keyOf(row))
 export const bulkReclaim = reactive({ active: false, stopRequested: false, run: '' })
 
 const labelOf = (category: ReclaimCategory | null) =>
@@ -67,9 +73,11 @@ async function send(reclaim: Reclaim, place = ''): Promise<ClaimResult['outcome'
   const { name } = reclaim.row
   const key = keyOf(reclaim.row)
   underWay.add(key)
+  sent.add(key)
   try {
     const result = await desktop()!.startCrawling(reclaimTask(reclaim) as ClaimTask)
     const { outcome } = result
+    if (outcome !== 'done' && outcome !== 'unconfirmed') sent.delete(key)
     const what = [name, labelOf(reclaim.category), '재청구'].filter(Boolean).join(' ')
     if (outcome === 'done') $notify('success', `재청구 제출 완료${place}`, `${what}가 최종제출되었습니다.`)
     else if (outcome === 'unconfirmed')
@@ -89,11 +97,24 @@ async function send(reclaim: Reclaim, place = ''): Promise<ClaimResult['outcome'
   }
 }
 
+async function wantsItAgain({ name }: HistoryRow): Promise<boolean> {
+  const answer = await $dialog.confirm({
+    kind: 'warning',
+    title: '이미 재청구한 항목입니다',
+    text: `${name}님의 이 청구는 이미 다시 제출했습니다. 공단 처리 결과는 다음 조회 후에 보입니다.`,
+    ok: '다시 재청구',
+    cancel: '취소',
+    focus: 'cancel',
+  })
+  return answer === 'ok'
+}
+
 /** Sends one row again: a delegation at once, an oxygen claim after the question what is to be put right. */
 export async function reclaimOne(row: HistoryRow, tab: ClaimTab): Promise<void> {
   if (!mayReclaim() || isReclaimed(row)) return
   const refusal = reclaimRefusal(tab, row)
   if (refusal) return $toast.warning('재청구 불가', { description: refusal })
+  if (wasReclaimed(row) && !(await wantsItAgain(row))) return
   const category = tab === 'oxygen' ? await askCategory('재청구 진행') : null
   if (tab === 'oxygen' && !category) return
   const reclaim: Reclaim = { row, tab, category, claimId: row.id || `reclaim_${Date.now()}` }
@@ -173,7 +194,8 @@ async function papersOf(rows: readonly HistoryRow[]): Promise<PapersOfPatient[]>
   for (const row of rows) {
     const order = await findOrder(row)
     const papers = order ? await readOrderDocuments(order, { silent: true }) : null
-    found.push({ name: row.name, papers: papers && papers.filter(({ url }) => url) })
+    const period = `${formatClaimDate(row.start)} ~ ${formatClaimDate(row.end)}`
+    found.push({ name: row.name, period, papers: papers && papers.filter(({ url }) => url) })
   }
   return found
 }
@@ -188,7 +210,7 @@ export async function reclaimRefused(rows: readonly HistoryRow[]): Promise<void>
   }
   const chosen = await $dialog.form<HistoryRow[]>(
     ReclaimTargets,
-    { rows: refused },
+    { rows: refused, sent: refused.filter(wasReclaimed) },
     { title: `전체 재청구 대상 (${refused.length}건)`, ok: '재청구 진행', cancel: '취소', width: '900px' },
   )
   const category = chosen && (await askCategory('시작'))

@@ -1,6 +1,6 @@
 import type { ClaimTab, CrawledClaimRecord } from '@bridge/index'
 import { computed, reactive, ref, shallowReactive, shallowRef } from 'vue'
-import { ask, failureReason, isCanceled, onlyNewest } from '@/core'
+import { ask, failureReason, isCanceled, onlyNewest, todayInKorea } from '@/core'
 import { readDeposits, type Deposit } from '@/payments'
 import { useList, type List } from '@/shell/ui'
 import { isPaid, matchDeposits } from './deposits'
@@ -65,12 +65,20 @@ export function useClaimHistory() {
 
   /** Undefined while nobody knows, null for a company without an account that can be read. */
   const deposits = shallowRef<readonly Deposit[] | null>()
+  /** The first and the last day that have been read. */
+  let known = { since: '', until: '' }
   const startDeposits = onlyNewest()
   async function loadDeposits(): Promise<void> {
     const signal = startDeposits()
     const since = held.oxygen.findLast((row) => isPaid(row) && isDay(row.claimDate))?.claimDate
+    if (!since) return
+    const until = todayInKorea()
+    const isMore = deposits.value && known.since <= since
     try {
-      if (since) deposits.value = await readDeposits(since, { silent: true, signal })
+      const found = await readDeposits(isMore ? known.until : since, { silent: true, signal })
+      const before = isMore ? deposits.value!.filter(({ time }) => time < known.until) : []
+      deposits.value = found && [...found, ...before]
+      known = { since: isMore ? known.since : since, until }
     } catch (error) {
       if (!isCanceled(error)) console.error('입출금내역 조회 실패:', (error as Error).message)
     }
