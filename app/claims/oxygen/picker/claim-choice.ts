@@ -2,6 +2,7 @@ import { monthEnd } from '@/core/days'
 import { useList, type List } from '@/shell/ui'
 import type { OxygenPatientRow } from '../board/patient-row'
 import type { MonthChoice } from '../board/picking'
+import type { OxygenClaimForm } from '../record'
 import { sidesOf } from '../sides'
 
 interface Period {
@@ -11,8 +12,9 @@ interface Period {
 }
 
 /** The periods for which a claim pays, those that are whole. */
-export function usagePeriods(row: OxygenPatientRow): Period[] {
-  const { receiptType, homeStartDate, homeEndDate, mobileStartDate, mobileEndDate, startDate, endDate } = row
+export function usagePeriods(claim: OxygenClaimForm): Period[] {
+  const { receiptType, homeStartDate, homeEndDate, mobileStartDate, mobileEndDate, startDate, endDate } =
+    claim
   const own = {
     home: { label: '가정용', start: homeStartDate, end: homeEndDate },
     mobile: { label: '휴대용', start: mobileStartDate, end: mobileEndDate },

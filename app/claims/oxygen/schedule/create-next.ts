@@ -12,8 +12,9 @@ import {
 import type { OxygenPatientRow } from '../board/patient-row'
 import { candidatesOf, type MonthChoice } from '../board/picking'
 import { countLabel } from '../history'
+import { usagePeriods } from '../picker/claim-choice'
 import { makeNextClaim, type ClaimSource } from './next-claims'
-import { dayText } from './texts'
+import { dayText, periodText } from './texts'
 
 type Patient = ClaimSource & { name: string }
 
@@ -51,7 +52,10 @@ export const createNextClaimForPatient = (row: Patient): Promise<void> =>
       }
       if (result.end === 'gone') return await $dialog.alert('error', '생성 실패', GONE, OK)
       if (result.end === 'exists') {
-        const text = `${row.name}님의 다음 청구(${countLabel(result.claim)})는 이미 등록되어 있습니다.`
+        const periods = usagePeriods(result.claim).map(
+          ({ label, start, end }) => `${label} ${periodText(start, end)}`,
+        )
+        const text = `${row.name}님의 다음 청구는 이미 등록되어 있습니다.\n${[countLabel(result.claim), ...periods].join(' · ')}`
         return await $dialog.alert('info', '이미 같은 청구가 있습니다', text, OK)
       }
       const html =

@@ -18,7 +18,7 @@ export type NextClaimEnd =
   | { end: 'made'; claim: OxygenClaimForm }
   /** The devices are back, and all days of their use are claimed. */
   | { end: 'over'; collectedOn: string }
-  /** Somebody has made it already. */
+  /** Somebody has made it already: this one. */
   | { end: 'exists'; claim: OxygenClaimForm }
   /** The claim that it would follow has been deleted. */
   | { end: 'gone' }
@@ -28,22 +28,24 @@ interface Wanted {
   source: HistoryEntry
   history: readonly HistoryEntry[]
 }
-const creators = new Map<number, (wanted: Wanted) => Promise<{ id: number; isNew: boolean }>>()
+/** `same` was there already. */
+type Made = { id: number; same?: HistoryEntry }
+const creators = new Map<number, (wanted: Wanted) => Promise<Made>>()
 
 function creatorFor(orderId: number) {
   const known = creators.get(orderId)
   if (known) return known
-  const creator = createOnce(
-    async ({ claim, source, history }: Wanted) => {
+  const creator = createOnce<Wanted, Made>(
+    async ({ claim, source, history }) => {
       const same = findSameCycle(claim, history, source.id)
-      if (same) return { id: same.id, isNew: false }
+      if (same) return { id: same.id, same }
       const sent = { orderId, ...sentClaim(claim), ...source.certificate }
       const { data } = await ask('POST /oxygenClaimData', sent, { silent: true })
-      return { id: data.oxygenDataId, isNew: true }
+      return { id: data.oxygenDataId }
     },
     async ({ claim, source }) => {
       const same = findSameCycle(claim, (await readOrderClaims(orderId)).history, source.id)
-      return same && { id: same.id, isNew: true }
+      return same && { id: same.id }
     },
   )
   creators.set(orderId, creator)
@@ -63,13 +65,13 @@ export async function makeNextClaim(row: ClaimSource): Promise<NextClaimEnd> {
     : nextClaim(source.claim, { ...facts, collectedOn })
   if (!claim) return { end: 'over', collectedOn }
 
-  const { id, isNew } = await creatorFor(orderId)({ claim, source, history })
-  if (!isNew) return { end: 'exists', claim }
+  const { id, same } = await creatorFor(orderId)({ claim, source, history })
+  if (same) return { end: 'exists', claim: same.claim }
   // A colleague can have made it at the same moment.
   const first = findSameCycle(claim, (await readOrderClaims(orderId)).history, source.id)
   if (first && first.id < id) {
     await ask('DELETE /oxygenClaimData/:num', { num: id }, { silent: true })
-    return { end: 'exists', claim }
+    return { end: 'exists', claim: first.claim }
   }
   await fileClaim(id, claim)
   return { end: 'made', claim }

@@ -1,4 +1,4 @@
-import { computed, reactive } from 'vue'
+import { computed, reactive, watch } from 'vue'
 import { $dialog, openScreen } from '@/core'
 import { today } from '@/core/today'
 import { oxygenPatients } from '../board/patients'
@@ -16,6 +16,11 @@ export const schedule = reactive({
   shown: computed((): ClaimEvent[] =>
     upcomingClaims.value.filter((event) => matchesScheduleFilter(event, schedule.filter)),
   ),
+})
+
+// A page that stays open over the end of the month goes on with the next one.
+watch(today, (day, before) => {
+  if (schedule.month === before.slice(0, 7)) schedule.month = day.slice(0, 7)
 })
 
 const ask = (title: string, text: string) =>
