@@ -1,4 +1,5 @@
-import { openScreen } from '@/core'
+import { $dialog, openScreen } from '@/core'
+import { toSentLines } from '../../shared/sent-lines'
 import { oxygenNumbers } from '../claim/claim-order'
 import type { StoredOrderState } from '../record/stored-order'
 
@@ -10,9 +11,26 @@ export const showOxygenHistory = (order: StoredOrderState) =>
     customerName: order.fields.name,
   })
 
+/** Unsaved lines still name the old device: stored after the swap, they would bring it back. */
+async function areLinesStored(order: StoredOrderState): Promise<boolean> {
+  const [now, stored] = [order.lines, order.storedLines].map((lines) =>
+    JSON.stringify(toSentLines(lines, 'stored')),
+  )
+  if (now === stored) return true
+  const answer = await $dialog.confirm({
+    kind: 'warning',
+    title: '저장하지 않은 품목 변경이 있습니다',
+    text: '주문서를 먼저 저장한 뒤 산소발생기를 교체합니다.',
+    ok: '저장',
+    cancel: '취소',
+  })
+  return answer === 'ok' && order.save()
+}
+
 /** Another concentrator for one of them. */
-export const replaceOxygen = (order: StoredOrderState) =>
-  openScreen('oxygen-replacement', {
+export async function replaceOxygen(order: StoredOrderState): Promise<void> {
+  if (!(await areLinesStored(order))) return
+  await openScreen('oxygen-replacement', {
     orderId: order.id,
     rentalId: order.stored.rental_id,
     existingProducts: order.storedLines,
@@ -21,3 +39,4 @@ export const replaceOxygen = (order: StoredOrderState) =>
       order.tell.orderUpdated()
     },
   })
+}
