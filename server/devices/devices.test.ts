@@ -142,6 +142,15 @@ test('a unit is replaced by a free one of its kind, and the order shows the new 
   for (const order of [num, other]) await ask(`DELETE /order/${order}`)
 })
 
+test('an entry of several units stands in the history of each, and of no other', async () => {
+  await ask('POST /createOxygenHistory', { oxy_number: 'H-1, M-1', history_type: '점검', notes: '함께' })
+  const isIn = async (oxy_number: string) =>
+    (await ask('GET /getOxygenHistory', { oxy_number })).data.some((entry: Row) => entry.notes === '함께')
+  expect([await isIn('H-1'), await isIn('M-1'), await isIn('H-2'), await isIn('1')]).toEqual([
+    ...[true, true, false, false],
+  ])
+})
+
 test('a unit and its stock item are registered together, once', async () => {
   const products = [
     { productNumber: 'N-1', productName: '새 발생기', oxygenType: '휴대용' },

@@ -96,8 +96,17 @@ function remove(call: Call): Row {
 function history({ records, input }: Call): Row {
   const { oxy_number, rental_id } = input
   if (!oxy_number && !rental_id) return { data: [] }
-  const where = { oxy_number: oxy_number || undefined, rental_id: Number(rental_id) || undefined }
-  return { data: records.list('oxygen_history', where, { sort: 'created_at desc, num desc' }) }
+  const where = {
+    oxy_number: oxy_number ? { contains: oxy_number } : undefined,
+    rental_id: Number(rental_id) || undefined,
+  }
+  const entries = records.list('oxygen_history', where, { sort: 'created_at desc, num desc' })
+  // What happened to several units of a rental is one entry that names them all.
+  const isAsked = (entry: Row) =>
+    String(entry.oxy_number)
+      .split(/\s*,\s*/)
+      .includes(String(oxy_number))
+  return { data: oxy_number ? entries.filter(isAsked) : entries }
 }
 
 export const unitRoutes: Route[] = [

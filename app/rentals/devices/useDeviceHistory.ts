@@ -1,5 +1,5 @@
 import type { OxygenHistoryEntry, OxygenSchedule } from '@bridge/server'
-import type { Component } from 'vue'
+import { ref, type Component } from 'vue'
 import { $dialog, ask, createOnce, onPageEvents, tellFailure } from '@/core'
 import { useList } from '@/shell/ui'
 import {
@@ -74,7 +74,14 @@ export function useDeviceHistory(subject: CardSubject & { rentalId?: number | st
     return createOnce(create, async (fields: Fields) => (await read()).find(isOf(fields)))
   }
 
-  function editHistory(entry?: OxygenHistoryEntry) {
+  /** The entry whose form is open. */
+  const edited = ref<number | null>(null)
+  async function editHistory(entry?: OxygenHistoryEntry) {
+    edited.value = entry?.num ?? null
+    await openHistory(entry)
+    edited.value = null
+  }
+  function openHistory(entry?: OxygenHistoryEntry) {
     const rental = rentalId ? { rental_id: rentalId } : {}
     const asksNumber = { asksNumber: !device }
     if (entry) {
@@ -134,7 +141,7 @@ export function useDeviceHistory(subject: CardSubject & { rentalId?: number | st
     )
 
   return {
-    ...{ history, schedules, reload },
+    ...{ history, schedules, edited, reload },
     ...{ editHistory, removeHistory, addSchedule, editSchedule, removeSchedule },
   }
 }
