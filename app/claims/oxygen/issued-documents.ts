@@ -1,8 +1,8 @@
 import {
   $dialog,
   dialogInfoBox,
-  dialogParagraph,
   dialogSmallNote,
+  dialogSpacedParagraph,
   escapeHtml,
   refusalOf,
   type HttpError,
@@ -26,11 +26,13 @@ async function confirmDeletion(documents: string[], whose = ''): Promise<boolean
     kind: 'warning',
     title: '발행된 문서가 있습니다',
     html:
-      (documents.length ? dialogInfoBox(documents) : '') +
-      dialogParagraph(
+      (documents.length
+        ? `<div style="max-height:200px;overflow-y:auto">${dialogInfoBox(documents)}</div>`
+        : '') +
+      dialogSpacedParagraph(
         `${whose}청구를 삭제하면 발행 기록이 사라져<br><b style="color:var(--danger)">같은 문서를 다시 발행(이중발행)할 위험</b>이 있습니다.`,
       ) +
-      dialogParagraph('발행 화면에서 <b>[발행 취소]</b>를 먼저 진행하는 것을 권장합니다.') +
+      dialogSpacedParagraph('발행 화면에서 <b>[발행 취소]</b>를 먼저 진행하는 것을 권장합니다.') +
       dialogSmallNote('팝빌에서 이미 취소·미발행 상태임을 확인했다면 그대로 삭제할 수 있습니다.'),
     ok: '삭제',
     cancel: '닫기',
