@@ -77,6 +77,12 @@ test.each([
   expect([recorded, unrecordedClaims()]).toEqual([[], []])
 })
 
+test('what the insurer has to say to a delegation means that it does not know the patient', async () => {
+  result = { success: false, outcome: 'refused', error: '', notification: '수급자 등록 후 이용하세요.' }
+  expect((await claimRun.send(job({ step: '위임내역등록' }))).outcome).toBe('not-registered')
+  expect((await claimRun.send(job())).outcome).toBe('refused')
+})
+
 test('a second claim waits for the first, which alone is stopped', async () => {
   let end = (_: object) => {}
   result = new Promise<object>((resolve) => (end = resolve))

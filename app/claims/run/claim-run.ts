@@ -120,7 +120,8 @@ async function attach(files: readonly ClaimFile[], id: string): Promise<string[]
 async function endOf(result: ClaimResult, job: ClaimJob, company: string | number): Promise<ClaimEnd> {
   const { kind, step, orderId, claim } = job
   if (result.outcome !== 'done') {
-    if (result.isPatientNotRegistered) return { outcome: 'not-registered' }
+    const isUnknown = result.isPatientNotRegistered || (step === '위임내역등록' && result.notification)
+    if (isUnknown) return { outcome: 'not-registered' }
     return { outcome: result.outcome, error: result.error }
   }
   const accepted = { orderId, claimDataId: claim.num, claimType: kind, step }
