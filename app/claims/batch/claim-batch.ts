@@ -57,6 +57,8 @@ export const claimBatch = reactive({
 
 /** Each run has a mark of its own, so that one that was stopped changes nothing of the next. */
 let current: symbol | null = null
+/** The claim that is at the insurer's portal. */
+let sending = ''
 
 /** Takes the place for a run that is still being prepared; answers what gives it back, or null when there is a run. */
 function hold(): (() => void) | null {
@@ -79,7 +81,6 @@ async function start(claims: readonly BatchClaim[]): Promise<void> {
   const patients = claimBatch.patients
   for (const [index, claim] of chosen.entries()) {
     if (index) await pause(PAUSE_MS)
-    await portalIsFree(isMine)
     if (!isMine()) break
     const patient = patients[index]
     patient.status = 'processing'
@@ -96,10 +97,10 @@ async function start(claims: readonly BatchClaim[]): Promise<void> {
 /** Ends the run: what is under way is broken off, and the rest stays as it is. */
 async function stop(): Promise<void> {
   if (!claimBatch.active) return
-  const sending = claimBatch.patients.some(({ status }) => status === 'processing')
   ;[current, claimBatch.active, claimBatch.visible] = [null, false, false]
   $notify('warning', '청구 자동화가 중지되었습니다')
-  if (sending) await claimRun.stop()
+  // Nobody else's claim.
+  if (sending && claimRun.running?.id === sending) await claimRun.stop()
 }
 
 // A run belongs to whoever began it: the next user neither sees it nor pays for it.
@@ -114,9 +115,13 @@ watch(
 
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 
-/** A claim that somebody sends from its order meanwhile goes first. */
-async function portalIsFree(isWaiting: () => boolean): Promise<void> {
-  while (claimRun.running && isWaiting()) await pause(PAUSE_MS)
+/** A claim that somebody sends from its order meanwhile goes first; this one is then read anew. */
+async function readInTurn(claim: BatchClaim, isMine: () => boolean): ReturnType<BatchClaim['read']> {
+  for (;;) {
+    while (claimRun.running && isMine()) await pause(PAUSE_MS)
+    const read = await claim.read()
+    if (!claimRun.running || !isMine()) return read
+  }
 }
 
 async function sendOne(
@@ -132,10 +137,11 @@ async function sendOne(
     return { status: 'fail', reason } as const
   }
   try {
-    const read = await claim.read()
+    const read = await readInTurn(claim, isMine)
     if (typeof read === 'string') return { status: 'skipped', reason: read }
     if (!isMine()) return { status: 'waiting' }
     $toast.info(`${whose} 시작되었습니다`)
+    sending = papers.id
     const end = await claimRun.send({
       ...{ kind, step, orderId, patient: name, files: [], ...read },
       unattended: { ...papers, sendAgain },
@@ -144,6 +150,8 @@ async function sendOne(
     if (!end.isRecorded) return await fail(UNRECORDED)
     if (step === '청구등록') tellPage('claim-display-status-completed', { orderIds: [orderId] })
     claim.onDone?.()
+    // The page draws the change before it draws the notice: neither makes it stand still.
+    await pause(0)
     $notify('success', `${whose} 완료되었습니다`)
     return { status: 'success' }
   } catch (error) {
