@@ -80,7 +80,7 @@ async function start(claims: readonly BatchClaim[]): Promise<void> {
   claimBatch.visible = true
   const patients = claimBatch.patients
   for (const [index, claim] of chosen.entries()) {
-    if (index) await pause(PAUSE_MS)
+    if (index && patients[index - 1].status !== 'skipped') await pause(PAUSE_MS)
     if (!isMine()) break
     const patient = patients[index]
     patient.status = 'processing'

@@ -1,0 +1,150 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { ClaimTask } from '@bridge/index'
+import type { ListedOxygenClaim } from '@bridge/server'
+import { $dialog, $globalState, session, type ConfirmOptions } from '@/core'
+import type { ScreenName } from '@/core/screens'
+import { fakeServer } from '@/testing/fake-server'
+import { claimBatch } from '../claim-batch'
+import { startAutomation } from './automation'
+import { runGroupClaims } from './groups-run'
+
+/** What the user does in a screen; undefined closes it. */
+let answers: Partial<Record<ScreenName, (props: any) => unknown>>
+vi.mock('@/core', async (original) => ({
+  ...(await original<typeof import('@/core')>()),
+  openScreen: async (name: ScreenName, props: object) => (await answers[name]?.(props)) ?? null,
+}))
+
+const base = {
+  ...{ number: '5001011234567', status: '청구등록', receipt_type: '가정용', home_count: '2차' },
+  ...{ oxygen_date: '2026-01-02', start_date: '2026-01-02', end_date: '2026-12-31' },
+  ...{ home_start_date: '2026-02-01', home_end_date: '2026-02-28', tax_invoice: 'T', cash_receipt: 'C' },
+}
+let claims: ListedOxygenClaim[]
+let sent: { type: string; claimDataId: string; sentAt: number; confirmed: boolean }[]
+let tasks: ClaimTask[]
+let questions: string[]
+let press: (question: ConfirmOptions) => 'ok' | 'other' | null
+
+beforeEach(() => {
+  claims = ['김하늘', '이바다', '박소리'].map((name, index) => ({
+    ...{ ...base, num: index + 1, order_id: index + 11, name },
+  }))
+  ;[tasks, sent, questions] = [[], [], []]
+  Object.assign($globalState, { company_certificate_id: '한빛', company_certificate_pw: 'pw' })
+  press = () => 'ok'
+  answers = {
+    'run-patients': ({ patients, patientFilesMap }) => ({
+      selectedPatientIds: patients.map(({ id }: { id: number }) => id),
+      finalFilesMap: patientFilesMap,
+    }),
+    'run-check': () => ({ goesOn: true, without: [] }),
+  }
+  vi.useFakeTimers({ shouldAdvanceTime: true, advanceTimeDelta: 500 })
+  for (const level of ['error', 'warn'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+  vi.spyOn($dialog, 'alert').mockImplementation(async (_, title, text) => void questions.push(text ?? title))
+  vi.spyOn($dialog, 'confirm').mockImplementation(async (question) => {
+    questions.push(question.title)
+    return press(question)
+  })
+  vi.stubGlobal('fetch', async (url: string) =>
+    url.startsWith('fresh') ? new Response('%PDF-1.7') : new Response('', { status: 403 }),
+  )
+  window.DesktopBridge = {
+    isDesktop: true,
+    getSentClaims: async () => sent,
+    saveCrawlingFiles: async ({ files }: { files: { name: string }[] }) => ({
+      success: true,
+      files: files.map(({ name }) => ({ name, path: `/tmp/${name}` })),
+    }),
+    startCrawling: async (task: ClaimTask) => (tasks.push(task), { success: true, outcome: 'done' }),
+  } as never
+  let listings = 0
+  fakeServer({
+    'GET /getAllOxygenPatients': () => ({ data: claims }),
+    'GET /oxygenClaimData/:orderId': ({ orderId }) => ({
+      data: claims.filter(({ order_id }) => order_id === Number(orderId)),
+    }),
+    'GET /oxygenSuspension/:orderId': () => ({ data: [] }),
+    // Links run out between the choice and the run.
+    'GET /getOrderImage/:orderId': () => ({
+      data: { images: [{ key: 'a', fileName: '처방전.pdf', url: `${listings++ < 3 ? 'old' : 'fresh'}` }] },
+    }),
+    'POST /claimCrawlResult': () => ({}),
+  })
+})
+afterEach(() => {
+  session.number++
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+  vi.unstubAllGlobals()
+  localStorage.clear()
+  window.DesktopBridge = undefined
+})
+const claimed = () => tasks.map(({ rental_info }) => rental_info.claim_data_id)
+
+test('everybody who was chosen is claimed with fresh papers, but for those who changed meanwhile', async () => {
+  answers['run-check'] = () => {
+    claims[1] = { ...claims[1], status: '청구완료' }
+    return { goesOn: true, without: [3] }
+  }
+  await startAutomation()
+  expect(claimed()).toEqual([1])
+  expect(tasks[0]).toMatchObject({
+    ...{ type: 'oxygen-claim', files: ['/tmp/처방전.pdf'], sendAgain: false },
+    client_info: { resident_num1: '500101', homeBillingCount: '2차', homeOxygen: true },
+  })
+  expect(claimBatch.patients).toMatchObject([
+    { status: 'success' },
+    { status: 'skipped', reason: expect.stringContaining('청구완료') },
+  ])
+})
+
+test('back from the check the same choice is shown again, and a corrected patient is checked anew', async () => {
+  const shown: unknown[] = []
+  let rounds = 0
+  const choose = answers['run-patients']!
+  answers['run-patients'] = (props) => (shown.push(props.initialSelection), choose(props))
+  answers['run-check'] = async ({ validationResult, onEditOrder }) => {
+    if (!rounds++) return { goesOn: false }
+    expect(validationResult.errors).toMatchObject([
+      { patient: { id: 2 }, issues: [{ field: '주민등록번호' }] },
+    ])
+    claims = claims.map((claim) => ({ ...claim, number: base.number })).slice(0, 2)
+    await onEditOrder({ id: 2 })
+    expect([validationResult.errors, validationResult.warnings.length]).toEqual([[], 2])
+    return { goesOn: true, without: [] }
+  }
+  claims[1].number = '500101'
+  await startAutomation()
+  expect(questions).toEqual([])
+  expect(shown).toMatchObject([undefined, { selectedPatientIds: [1, 2, 3] }])
+  expect(claimed()).toEqual([1, 2])
+})
+
+test('a paper that cannot be fetched, and a claim that went out before, are asked about first', async () => {
+  sent = [{ type: 'oxygen-claim', claimDataId: '2', sentAt: 0, confirmed: false }]
+  vi.stubGlobal(
+    'fetch',
+    async () => new Response('<html>expired', { headers: { 'content-type': 'text/html' } }),
+  )
+  press = ({ title }) => (title.startsWith('첨부') ? null : 'ok')
+  await startAutomation()
+  expect(questions).toEqual(['이미 공단에 보낸 청구 1건', '첨부 파일 2건을 가져오지 못했습니다'])
+  expect([claimed(), claimBatch.active]).toEqual([[], false])
+  press = ({ other }) => (other ? 'other' : 'ok')
+  await startAutomation()
+  expect(tasks.map(({ sendAgain }) => sendAgain)).toEqual([false, true, false])
+})
+
+test('of the groups only those go out who still wait, each once', async () => {
+  claims[0].patient_type = '기초'
+  claims[1].suspension_action = '중지'
+  const row = (id: number) => ({ id, status: '청구등록' })
+  await runGroupClaims([row(1), row(2), row(3), row(3)])
+  expect(claimed()).toEqual([3])
+  expect(questions[0]).toBe('청구 자동화 시작')
+  await runGroupClaims([row(1)])
+  expect(questions.at(-1)).toMatch(/^선택된 환자 중 청구 대기 상태/)
+})
