@@ -8,6 +8,7 @@ import { makeNextClaim } from './next-claims'
 
 let rows: OxygenClaim[]
 let facts: object
+let isAway: boolean
 let beforeStoring: (sent: Sent) => void
 let whileStoring: () => void
 let asked: ReturnType<typeof fakeServer>
@@ -33,11 +34,15 @@ beforeEach(() => {
   $globalState.company_key = 1
   rows = [home(2, '2024-02-01', '2024-02-29', '4차'), home(1, '2024-01-01', '2024-01-31', '3차')]
   facts = {}
+  isAway = false
   beforeStoring = whileStoring = () => {}
   vi.spyOn($dialog, 'alert').mockResolvedValue()
   vi.spyOn(console, 'error').mockImplementation(() => {})
   asked = fakeServer({
-    'GET /oxygenClaimData/:orderId': () => ({ data: rows, ...facts }),
+    'GET /oxygenClaimData/:orderId': () => {
+      if (isAway) throw silence()
+      return { data: rows, ...facts }
+    },
     'POST /oxygenClaimData': (sent) => {
       beforeStoring(sent)
       const reply = store(sent)
@@ -85,6 +90,19 @@ test('an answer that is lost makes no second claim', async () => {
   }
   await createNextClaimForPatient(patient(2))
   expect([counts(), told()]).toEqual([['5차', '4차', '3차'], '다음 청구 이력 생성 완료'])
+})
+
+test('while the server is away nobody knows; the next attempt finds the claim and files it', async () => {
+  whileStoring = () => {
+    isAway = true
+    throw silence()
+  }
+  await createNextClaimForPatient(patient(2))
+  expect([counts().length, told()]).toEqual([3, '생성 실패'])
+  isAway = false
+  await createNextClaimForPatient(patient(2))
+  expect([counts().length, told()]).toEqual([3, '다음 청구 이력 생성 완료'])
+  expect(asked.at(-1)).toMatchObject(['POST /claimGroup', { oxygenDataId: 3 }])
 })
 
 test('nothing is made once the devices are back, nor from a claim that is gone', async () => {
