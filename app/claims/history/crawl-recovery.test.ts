@@ -90,6 +90,13 @@ test.each([
   ],
   ['a closed window', {}, { success: false, isBrowserClosed: true }, {}, undefined],
   ['a claim', { type: 'oxygen-claim' }, { success: true }, {}, undefined],
+  [
+    'a claim that went in again',
+    { type: 're-oxygen-claim', claimId: '31' },
+    { success: true, outcome: 'done' },
+    {},
+    '재청구 제출 완료: 재청구가 최종제출되었습니다.',
+  ],
   ['a look-up of this page', { owned: true }, found([oxygen]), {}, undefined],
   [
     'refused monthly amounts',

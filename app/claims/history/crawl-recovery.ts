@@ -1,11 +1,16 @@
-import type { FinishedCrawl } from '@bridge/index'
-import { desktop, tellPage } from '@/core'
+import type { FinishedCrawl, RunningCrawl } from '@bridge/index'
+import { companyKey, desktop, tellPage } from '@/core'
 import { claimCrawling } from './lookups'
+import { beginReclaim, endReclaim } from './reclaims-under-way'
 import { crawlTabOfTask, storeLookup, yearOf } from './store-lookup'
+
+const isOwnReclaim = ({ type, claimId, companyKey: owner }: RunningCrawl) =>
+  (type === 're-claim-list' || type === 're-oxygen-claim') && !!claimId && owner === String(companyKey())
 
 /**
  * A look-up goes on while the page is loaded anew. Installed once when the page starts, whichever screen is open, this
- * takes up those that an earlier page had begun: their tabs are busy, and what they find is stored.
+ * takes up those that an earlier page had begun: their tabs are busy, and what they find is stored. Of a claim that went in
+ * again it tells the end.
  */
 export async function installClaimCrawlRecovery(): Promise<void> {
   const host = desktop()
@@ -14,10 +19,12 @@ export async function installClaimCrawlRecovery(): Promise<void> {
   const heard = new Set<string>()
 
   async function recover(run: FinishedCrawl) {
-    const tab = crawlTabOfTask(run)
     // The host may tell of one end twice.
-    if (!tab || run.owned || heard.has(run.id)) return
+    if (run.owned || heard.has(run.id)) return
     heard.add(run.id)
+    if (isOwnReclaim(run)) endReclaim(run.claimId!, run.result)
+    const tab = crawlTabOfTask(run)
+    if (!tab) return
     ends.get(run.id)?.()
     if (run.result.isBrowserClosed) return
     await storeLookup(run, run.result)
@@ -27,7 +34,9 @@ export async function installClaimCrawlRecovery(): Promise<void> {
   host.onCrawlingFinished((run) => void recover(run))
   try {
     for (const run of await host.getRunningCrawls()) {
-      if (crawlTabOfTask(run) && !heard.has(run.id)) ends.set(run.id, claimCrawling.add(run))
+      if (heard.has(run.id)) continue
+      if (isOwnReclaim(run)) beginReclaim(run.claimId!)
+      if (crawlTabOfTask(run)) ends.set(run.id, claimCrawling.add(run))
     }
   } catch (error) {
     console.error('[청구내역] 진행 중 크롤링 조회 실패:', (error as Error).message)

@@ -28,8 +28,12 @@ export interface Period {
 export function mayLookUp(tab: HistoryTab): boolean {
   const { company_certificate_id: certificate, company_certificate_pw: password } = $globalState
   if (!certificate || !password) {
-    const description = '공인인증서 정보가 설정되지 않았습니다.\n관리자에게 문의하세요.'
-    $toast.info('공단 청구조회 불가능', { description })
+    const isMonthly = tab === 'monthly'
+    $toast.info(isMonthly ? '공단 조회 불가' : '공단 청구조회 불가능', {
+      description: isMonthly
+        ? '공인인증서 정보가 설정되지 않아 공단 지급처리금액을 조회할 수 없습니다.'
+        : '공인인증서 정보가 설정되지 않았습니다.\n관리자에게 문의하세요.',
+    })
   } else if (tab === 'monthly' ? claimCrawling.isBusy(tab) : claimCrawling.isListBusy()) {
     $toast.warning('크롤링 진행 중', { description: '이미 청구내역 조회가 진행 중입니다.' })
   } else if (!desktop()) {

@@ -1,4 +1,4 @@
-import type { ClaimResult, ClaimTab, ClaimTask } from '@bridge/index'
+import type { ClaimTab, CrawlResult } from '@bridge/index'
 import { reactive } from 'vue'
 import {
   $dialog,
@@ -23,21 +23,10 @@ import {
   type Reclaim,
   type ReclaimCategory,
 } from './reclaim-task'
+import { beginReclaim, endReclaim, isReclaimed, keyOf, wasReclaimed } from './reclaims-under-way'
 import ReclaimPapers, { type PapersOfPatient } from './ReclaimPapers.vue'
 import ReclaimTargets from './ReclaimTargets.vue'
 
-const keyOf = ({ id, name, number, claimDate, start, benefit }: HistoryRow) =>
-  id || [name, number, claimDate, start, benefit].join()
-
-/** What is on its way to the insurer again; it goes on when the page is left. */
-const underWay = reactive(new Set<string>())
-export const isReclaimed = (row: HistoryRow): boolean => underWay.has(keyOf(row))
-/**
- * What has gone in again, or may have. The list shows the old state until the next look-up, and nothing should go in twice
- * because of that.
- */
-const sent = reactive(new Set<string>())
-export const wasReclaimed = (row: HistoryRow): boolean => sent.has(keyOf(row))
 export const bulkReclaim = reactive({ active: false, stopRequested: false, run: '' })
 
 const labelOf = (category: ReclaimCategory | null) =>
@@ -68,40 +57,21 @@ const readPapers = ({ name, number, start, end }: HistoryRow) =>
     { silent: true },
   )
 
-/** Sends one claim again and says how it ended; a stopped one is not told. */
-async function send(reclaim: Reclaim, place = ''): Promise<ClaimResult['outcome']> {
-  const { name } = reclaim.row
+/** Sends one claim again and says how it ended. */
+async function send(reclaim: Reclaim, place = '') {
   const key = keyOf(reclaim.row)
-  underWay.add(key)
-  sent.add(key)
-  try {
-    const result = await desktop()!.startCrawling(reclaimTask(reclaim) as ClaimTask)
-    const { outcome } = result
-    if (outcome !== 'done' && outcome !== 'unconfirmed') sent.delete(key)
-    const what = [name, labelOf(reclaim.category), '재청구'].filter(Boolean).join(' ')
-    if (outcome === 'done') $notify('success', `재청구 제출 완료${place}`, `${what}가 최종제출되었습니다.`)
-    else if (outcome === 'unconfirmed')
-      $notify('warning', `재청구 확인 필요${place}`, `${what}: ${result.error}`)
-    else if (outcome !== 'stopped') {
-      const reason = result.error || '알 수 없는 오류'
-      $notify('error', `재청구 실패${place}`, `${name} 재청구 중 오류가 발생했습니다. (${reason})`)
-    }
-    return outcome
-  } catch (error) {
-    // Whether it went out, nobody can say any more.
-    const text = `${name} 재청구 결과를 확인하지 못했습니다. 공단 청구내역을 확인해 주세요. (${(error as Error).message})`
-    $notify('warning', `재청구 확인 필요${place}`, text)
-    return 'unconfirmed'
-  } finally {
-    underWay.delete(key)
-  }
+  beginReclaim(key)
+  // Whether it went out, nobody can say when the host does not.
+  const lost = (error: Error): CrawlResult => ({ success: false, error: error.message })
+  const result = await desktop()!.startCrawling(reclaimTask(reclaim)).catch(lost)
+  return endReclaim(key, result, { name: reclaim.row.name, part: labelOf(reclaim.category), place })
 }
 
 async function wantsItAgain({ name }: HistoryRow): Promise<boolean> {
   const answer = await $dialog.confirm({
     kind: 'warning',
     title: '이미 재청구한 항목입니다',
-    text: `${name}님의 이 청구는 이미 다시 제출했습니다. 공단 처리 결과는 다음 조회 후에 보입니다.`,
+    text: `${name}님의 이 청구는 이미 다시 보냈습니다. 공단 처리 결과는 다음 조회 후에 보입니다.`,
     ok: '다시 재청구',
     cancel: '취소',
     focus: 'cancel',
