@@ -124,6 +124,7 @@ export function useReplacement(
     const candidate = to.value
     let returnedFrom: string | null = null
     if (needsReturn.value) {
+      const [isLast, whose] = [isWhole.value, renter.value]
       if (!(await mayReturn())) return false
       try {
         await returnCandidate(candidate, returnFacts(comingBack.value))
@@ -132,8 +133,8 @@ export function useReplacement(
         await alert('error', '회수 실패', escapeHtml(`${why} 교체는 진행하지 않았습니다.`))
         return false
       }
-      returnedFrom = renter.value
-      if (isWhole.value && candidate.order_id) void tellRunningTransfers([candidate.order_id])
+      returnedFrom = whose
+      if (isLast && candidate.order_id) void tellRunningTransfers([candidate.order_id])
       // Whatever comes next: the device is free, and nobody returns it twice.
       const free = { is_rented: false, order_id: null, rental_id: null, oxy_rental_name: null }
       list.patch(candidate.oxy_num, free)
