@@ -45,9 +45,7 @@ test.each([
   ['9013011', '2025-01-01', null],
   ['L1234567890', '2025-01-01', null],
   ['900101', '2025-01-01', null],
-])('%s is on %s %s years old', (number, today, age) =>
-  expect(ageFromResidentNumber(number, new Date(`${today}T12:00`))).toBe(age),
-)
+])('%s is on %s %s years old', (number, today, age) => expect(ageFromResidentNumber(number, today)).toBe(age))
 
 describe('spreading the cap over the items', () => {
   test('in proportion, the last one taking the rest', () => {

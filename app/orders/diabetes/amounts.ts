@@ -1,5 +1,6 @@
-import { textOf } from '../shared/order-record'
+import { todayInKorea } from '@/core/format'
 import { percentOf, proportionOf } from '@/core/money'
+import { textOf } from '../shared/order-record'
 
 /** What the insurer pays of diabetes consumables and glucose sensors. All amounts are whole won. */
 export type DiabetesType = '' | '제1형' | '제2형' | '임신중'
@@ -44,16 +45,16 @@ export function matchSensorProduct(...names: unknown[]): string | null {
 }
 
 /** Age in full years out of a resident number; a recognition number (it begins with a letter) tells none. */
-export function ageFromResidentNumber(value: unknown, today: Date = new Date()): number | null {
+export function ageFromResidentNumber(value: unknown, today = todayInKorea()): number | null {
   const text = textOf(value)
   const digits = text.replace(/\D/g, '')
   if (/^[A-Za-z]/.test(text) || digits.length < 7) return null
   const century = '1256'.includes(digits[6]) ? 1900 : '3478'.includes(digits[6]) ? 2000 : 1800
   const [year, month, day] = [0, 2, 4].map((at) => Number(digits.slice(at, at + 2)))
   if (month < 1 || month > 12 || day < 1 || day > 31) return null
-  const hadBirthday =
-    today.getMonth() + 1 > month || (today.getMonth() + 1 === month && today.getDate() >= day)
-  const age = today.getFullYear() - (century + year) - (hadBirthday ? 0 : 1)
+  const [thisYear, thisMonth, thisDay] = today.split('-').map(Number)
+  const hadBirthday = thisMonth > month || (thisMonth === month && thisDay >= day)
+  const age = thisYear - (century + year) - (hadBirthday ? 0 : 1)
   return age < 0 ? null : age
 }
 

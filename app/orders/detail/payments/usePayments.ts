@@ -1,15 +1,18 @@
 import { computed, reactive } from 'vue'
-import type { OrderPayment, VirtualAccountRow } from '@bridge/server'
+import type { Input, OrderPayment, VirtualAccountRow } from '@bridge/server'
 import {
   $dialog,
   $getErrorMessage,
   $toast,
   ask,
+  createOnce,
   isReported,
   latest,
+  mayBeCarriedOut,
   reportFailure,
   todayInKorea,
 } from '@/core'
+import { dayOf } from '@/core/days'
 import { isClaimKind } from '../../shared/order-kind'
 import type { StoredOrderState } from '../record/stored-order'
 import { accountMemo, changesByAccounts, isPaid } from './account-payments'
@@ -85,12 +88,41 @@ export function usePayments(order: StoredOrderState) {
     }
   }
 
+  const readEntries = async () =>
+    (await ask('GET /getPaymentHistory/:orderId', { orderId: order.id }, options)).data
+  /** The payments from before the one that is being stored, until it is. */
+  let earlier: number[] | null = null
+  const createEntry = createOnce(
+    async (entry: Omit<Input<'POST /savePaymentHistory'>, 'orderId'>) => {
+      await ask('POST /savePaymentHistory', { ...entry, orderId: order.id }, options)
+      return true
+    },
+    async ({ paymentType, paymentAmount, paymentDate }) => {
+      const isIt = (one: OrderPayment) =>
+        !earlier?.includes(one.id) &&
+        one.paymentType === paymentType &&
+        Number(one.paymentAmount) === Number(paymentAmount) &&
+        dayOf(one.paymentDate) === dayOf(paymentDate)
+      return (await readEntries()).some(isIt) || undefined
+    },
+  )
+  /** Money is counted once, also where the answer was lost and the user tries again. */
+  async function storeEntry(entry: Parameters<typeof createEntry>[0]): Promise<void> {
+    earlier ??= (await readEntries()).map(({ id }) => id)
+    try {
+      await createEntry(entry)
+      earlier = null
+    } catch (error) {
+      if (!mayBeCarriedOut(error)) earlier = null
+      throw error
+    }
+  }
+
   async function record(paymentType: string, received: ReceivedPayment) {
     try {
-      const entry = { ...received, orderId: order.id, paymentType, paymentStatus: '납부' }
-      await ask('POST /savePaymentHistory', entry)
+      await storeEntry({ ...received, paymentType, paymentStatus: '납부' })
     } catch (error) {
-      if (isReported(error)) throw error
+      if (isReported(error) || mayBeCarriedOut(error)) throw error
       const fallback = '결제 이력 저장 중 오류가 발생했습니다. 결제 수단은 변경되었습니다.'
       await $dialog.alert('warning', '결제 이력 저장 실패', $getErrorMessage(error, fallback))
     }
@@ -100,8 +132,8 @@ export function usePayments(order: StoredOrderState) {
   /** A virtual account was sent to the customer: its payment waits for the money. */
   async function recordAccount(sent: { paymentAmount: number; vano?: string; bank?: string }): Promise<void> {
     try {
-      await ask('POST /savePaymentHistory', {
-        ...{ orderId: order.id, paymentType: '가상계좌', paymentStatus: '대기', paymentDate: todayInKorea() },
+      await storeEntry({
+        ...{ paymentType: '가상계좌', paymentStatus: '대기', paymentDate: todayInKorea() },
         paymentAmount: sent.paymentAmount,
         memo: accountMemo(sent.vano ?? '', sent.bank),
       })

@@ -1,0 +1,35 @@
+// @vitest-environment happy-dom
+import { afterEach, expect, test, vi } from 'vitest'
+import { effectScope } from 'vue'
+import { $dialog } from '@/core'
+import { fakeServer, silence } from '@/testing/fake-server'
+import { createOrder, type OrderNews } from '../record/stored-order'
+import { usePayments } from './usePayments'
+
+afterEach(() => vi.restoreAllMocks())
+
+test('a payment is counted once, though its answer was lost and it is entered again', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  vi.spyOn($dialog, 'alert').mockResolvedValue()
+  const received = { paymentAmount: 30_000, paymentDate: '2027-01-01' }
+  vi.spyOn($dialog, 'form').mockResolvedValue(received)
+  const old = { id: 1, paymentType: '카드', paymentStatus: '납부', ...received }
+  const stored = [old]
+  let isThereYet = false
+  const asked = fakeServer({
+    'GET /getPaymentHistory/:orderId': () => ({ data: isThereYet ? stored : [old] }),
+    'POST /savePaymentHistory': () => {
+      stored.push({ ...old, id: 2 })
+      throw silence()
+    },
+    'PUT /order/:id/payment': () => ({}),
+  })
+  const order = createOrder(7, { paymentUpdated: () => {} } as unknown as OrderNews)
+  const payments = effectScope().run(() => usePayments(order))!
+  await payments.choose('카드')
+  expect(payments.method).toBe('현금')
+  isThereYet = true
+  await payments.choose('카드')
+  expect([payments.method, payments.paid]).toEqual(['카드', 60_000])
+  expect(asked.filter(([on]) => on === 'POST /savePaymentHistory')).toHaveLength(1)
+})
