@@ -9,6 +9,7 @@ import {
   escapeHtml,
   failureReason,
   isReported,
+  mayBeCarriedOut,
   type HttpError,
 } from '@/core'
 import { isRental } from '../shared/line-kinds'
@@ -38,6 +39,16 @@ const returned = ({ item, quantity }: OrderLine) => ({
   return_quantity: quantity || 1,
 })
 
+/** How many collections the order has seen; null when nobody can say. */
+async function countCollections(orderId: number): Promise<number | null> {
+  try {
+    const { isReturned, partialReturns } = await ask('GET /checkReturnStatus/:orderId', { orderId }, options)
+    return Number(Boolean(isReturned)) + (partialReturns?.length ?? 0)
+  } catch {
+    return null
+  }
+}
+
 /** Registers a collection with all that belongs to it; true when it is registered. */
 export async function collectDevices(orderId: number, lines: readonly OrderLine[]): Promise<boolean> {
   if (!lines.length) {
@@ -46,7 +57,11 @@ export async function collectDevices(orderId: number, lines: readonly OrderLine[
     await alert('error', '회수할 물품이 없습니다', text)
     return false
   }
-  const [first, staff] = await Promise.all([planAutoDebitTermination(orderId), fetchStaffNames()])
+  const [first, staff, before] = await Promise.all([
+    planAutoDebitTermination(orderId),
+    fetchStaffNames(),
+    countCollections(orderId),
+  ])
   if (!first.proceed) return false
   const choice = await $dialog.form<CollectionChoice>(
     CollectionForm,
@@ -57,11 +72,20 @@ export async function collectDevices(orderId: number, lines: readonly OrderLine[
   const { lines: chosen, ...facts } = choice
   const plan = await confirmAutoDebitForPartialReturn(first, hasRemainingRentalLines(lines, chosen))
   if (!plan) return false
-  try {
-    await ask('POST /registerReturn', { orderId, ...facts, products: chosen.map(returned) }, options)
-  } catch (error) {
-    if (isReported(error)) return false
-    const reason = escapeHtml(failureReason(error, '회수등록 중 오류가 발생했습니다.'))
+  // Where the answer is lost the devices may be back all the same, and the transfers have to end.
+  const isBack = async (error: unknown) =>
+    mayBeCarriedOut(error) && before !== null && ((await countCollections(orderId)) ?? 0) > before
+  const fault = await ask(
+    'POST /registerReturn',
+    { orderId, ...facts, products: chosen.map(returned) },
+    options,
+  ).then(
+    () => null,
+    async (error: Error) => ((await isBack(error)) ? null : error),
+  )
+  if (fault) {
+    if (isReported(fault)) return false
+    const reason = escapeHtml(failureReason(fault, '회수등록 중 오류가 발생했습니다.'))
     const note = '입력한 내용을 확인한 뒤 다시 시도하세요.<br>문제가 계속되면 관리자에게 문의하세요.'
     await alert('error', '회수등록에 실패했습니다', dialogParagraph(reason) + dialogSmallNote(note))
     return false

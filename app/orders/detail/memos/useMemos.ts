@@ -126,6 +126,8 @@ export function useMemos(order: StoredOrderState, keptAs?: string) {
       state.feedbacks.push({ ...data, commentId: memo.num })
     } catch (error) {
       console.error('피드백 저장 중 오류 발생:', (error as Error).message)
+      // It may be stored all the same, and is not written a second time then.
+      void loadFeedbacks()
       return trouble(error, '피드백을 저장하는 중 문제가 발생했습니다.')
     }
     isFeedbackChanged = true

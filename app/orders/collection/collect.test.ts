@@ -1,0 +1,34 @@
+// @vitest-environment happy-dom
+import { afterEach, expect, test, vi } from 'vitest'
+import { $dialog } from '@/core'
+import { fakeServer, refusal, silence } from '@/testing/fake-server'
+import { itemOfStock, lineOfItem } from '../shared/line-sources'
+import { collectDevices } from './collect'
+
+afterEach(() => vi.restoreAllMocks())
+
+test.each([
+  ['registered though the answer was lost', silence, 1, true],
+  ['never registered', silence, 0, false],
+  ['refused', () => refusal(409), 0, false],
+])('a collection that was %s: the transfer ends with it alone', async (_, failure, after, isBack) => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  vi.spyOn($dialog, 'alert').mockResolvedValue()
+  vi.spyOn($dialog, 'confirm').mockResolvedValue('ok')
+  const line = lineOfItem(itemOfStock({ num: 1_000_002, name3: 'HC-500', target: '대여', price2: 5 }))
+  vi.spyOn($dialog, 'form').mockResolvedValue({ lines: [line], returnDate: '2027-01-01' })
+  let collections = 0
+  const member = { memberId: '7', memberName: '김하늘', pendingWithdrawals: 0 }
+  const asked = fakeServer({
+    'GET /companyMember/:companykey': () => ({ data: [] }),
+    'GET /thebill/returnTermination': () => ({ data: { members: [member] } }),
+    'GET /checkReturnStatus/:orderId': () => ({ isReturned: collections > 0 }),
+    'POST /registerReturn': () => {
+      collections = after
+      throw failure()
+    },
+    'POST /thebill/returnTermination': () => ({}),
+  })
+  expect(await collectDevices(7, [line])).toBe(isBack)
+  expect(asked.some(([on]) => on === 'POST /thebill/returnTermination')).toBe(isBack)
+})
