@@ -27,7 +27,13 @@ import { beginReclaim, endReclaim, isReclaimed, keyOf, wasReclaimed } from './re
 import ReclaimPapers, { type PapersOfPatient } from './ReclaimPapers.vue'
 import ReclaimTargets from './ReclaimTargets.vue'
 
-export const bulkReclaim = reactive({ active: false, stopRequested: false, run: '' })
+const nothingDone = () => ({ done: 0, failed: 0, unconfirmed: 0, skipped: 0 })
+/** A run of many; it goes on when the page is left. */
+export const bulkReclaim = reactive({
+  ...{ active: false, stopRequested: false, total: 0, counts: nothingDone() },
+  /** The name of the one under way, and its patient. */
+  ...{ run: '', patient: '' },
+})
 
 const labelOf = (category: ReclaimCategory | null) =>
   RECLAIM_CATEGORIES.find(({ value }) => value === category)?.label ?? ''
@@ -199,39 +205,40 @@ export async function reclaimRefused(rows: readonly HistoryRow[]): Promise<void>
 
 async function runAll(reclaims: readonly Reclaim[], category: ReclaimCategory) {
   const company = companyKey()
-  const counts = { done: 0, failed: 0, unconfirmed: 0, skipped: 0 }
-  Object.assign(bulkReclaim, { active: true, stopRequested: false })
+  const total = reclaims.length
+  Object.assign(bulkReclaim, { active: true, stopRequested: false, total, counts: nothingDone() })
+  const { counts } = bulkReclaim
   for (const reclaim of reclaims) {
-    // The next company's certificate is not for these.
-    if (companyKey() !== company) bulkReclaim.stopRequested = true
-    if (bulkReclaim.stopRequested) break
+    const { row, claimId } = reclaim
+    Object.assign(bulkReclaim, { run: claimId, patient: row.name })
     if (category === 'tax') {
-      const papers = await readPapers(reclaim.row).catch(() => null)
+      const papers = await readPapers(row).catch(() => null)
       reclaim.tax = taxFields(papers?.data) ?? undefined
     }
+    // The next company's certificate is not for these.
+    if (bulkReclaim.stopRequested || companyKey() !== company) break
     if ((category === 'tax' && !reclaim.tax) || (category === 'document' && !reclaim.files?.length)) {
       counts.skipped++
       continue
     }
-    bulkReclaim.run = reclaim.claimId
     const place = counts.done + counts.failed + counts.unconfirmed + 1
-    const outcome = await send(reclaim, ` (${place}/${reclaims.length})`)
+    const outcome = await send(reclaim, ` (${place}/${total})`)
     if (outcome === 'stopped') break
     counts[outcome === 'done' || outcome === 'unconfirmed' ? outcome : 'failed']++
   }
+  bulkReclaim.active = false
   const { done, failed, unconfirmed, skipped } = counts
-  const rest = reclaims.length - done - failed - unconfirmed - skipped
-  Object.assign(bulkReclaim, { active: false, stopRequested: false, run: '' })
+  const rest = total - done - failed - unconfirmed - skipped
   const others =
     (unconfirmed ? ` / 확인 필요 ${unconfirmed}건` : '') + (skipped ? ` / 건너뜀 ${skipped}건` : '')
   const summary = `성공 ${done}건 / 실패 ${failed}건${others} · ${labelOf(category)}`
   if (rest) $notify('warning', '전체 재청구 중지됨', `${summary} · 남은 ${rest}건은 진행하지 않았습니다.`)
-  else $notify(done < reclaims.length ? 'warning' : 'success', '전체 재청구 완료', summary)
+  else $notify(done < total ? 'warning' : 'success', '전체 재청구 완료', summary)
 }
 
 /** Ends the run under way, and no other work of the program. */
 export async function stopReclaims(): Promise<void> {
   bulkReclaim.stopRequested = true
   $toast.info('중지 요청됨', { description: '진행 중인 재청구를 중지합니다.' })
-  if (bulkReclaim.run) await desktop()?.stopCrawling(bulkReclaim.run)
+  await desktop()?.stopCrawling(bulkReclaim.run)
 }
