@@ -8,7 +8,8 @@ function members({ records, input }: Call): Row {
        (select count(*) from order_memos where order_id = claim.order_id) as comment_count,
        (select json_extract(rest, '$.text') from order_memos where order_id = claim.order_id order by num desc) as latest_comment
      from claim_groups member join oxygen_claims claim on claim.num = member.oxygen_data_id
-     where ?1 = '' or member.group_type = ?1
+     left join orders on orders.num = claim.order_id
+     where orders.deleted_at is null and (?1 = '' or member.group_type = ?1)
      order by member.group_id desc`,
     [input.group_type ?? ''],
   )

@@ -30,21 +30,21 @@ async function thenReload(
   }
 }
 
-/** One after the other; a failure stops nobody else. Answers how many failed. */
+/** One after the other; a failure stops nobody else. Null: the session has ended. */
 async function each<Item>(items: readonly Item[], title: string, send: (item: Item) => Promise<void>) {
-  let failed = 0
-  await whileBusy(title, '잠시만 기다려주세요.', async () => {
+  return whileBusy(title, '잠시만 기다려주세요.', async () => {
+    let failed = 0
     for (const item of items) {
       try {
         await send(item)
       } catch (error) {
-        if (isReported(error)) throw error
+        if (isReported(error)) return null
         console.error(`${title}:`, (error as Error).message)
         failed++
       }
     }
+    return { done: items.length - failed, failed }
   })
-  return { done: items.length - failed, failed }
 }
 
 export const createFolder = (folders: Folders, parentId: number | null): Promise<boolean> =>
@@ -71,7 +71,9 @@ export async function createManyFolders(folders: Folders): Promise<void> {
   )
   if (!names) return
   const parentId = folders.current
-  const { done, failed } = await each(names, '폴더 생성 중...', (name) => folders.create(name, parentId))
+  const outcome = await each(names, '폴더 생성 중...', (name) => folders.create(name, parentId))
+  if (!outcome) return
+  const { done, failed } = outcome
   await folders.load()
   if (failed) await $dialog.alert('warning', '일괄 생성 결과', `성공: ${done}개, 실패: ${failed}개`, ok)
   else
@@ -166,9 +168,11 @@ export async function placeMembers(
   })
   const folder = targets.find(({ id }) => String(id) === chosen)
   if (!folder) return false
-  const { done, failed } = await each(members, `환자 ${word} 중...`, (member) =>
+  const outcome = await each(members, `환자 ${word} 중...`, (member) =>
     send(folders, member, folder.id, placing),
   )
+  if (!outcome) return false
+  const { done, failed } = outcome
   await folders.load()
   if (failed) await $dialog.alert('warning', `${word} 결과`, `성공: ${done}명, 실패: ${failed}명`, ok)
   else
@@ -191,7 +195,9 @@ export async function addPeople(folders: Folders, folder: Folder): Promise<void>
     { title: `"${folder.name}" 폴더에 환자 추가`, ok: '추가', cancel: '취소', focus: 'first' },
   )
   if (!chosen) return
-  const { done, failed } = await each(chosen, '환자 추가 중...', ({ id }) => folders.place(id, folder.id))
+  const outcome = await each(chosen, '환자 추가 중...', ({ id }) => folders.place(id, folder.id))
+  if (!outcome) return
+  const { done, failed } = outcome
   await folders.load()
   if (!done)
     return $dialog.alert(
