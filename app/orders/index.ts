@@ -18,3 +18,13 @@ export { default as ReturnFields } from './shared/ReturnFields.vue'
 export { fetchStaffNames } from './shared/staff'
 export { isDiabetesItem, isOxygenGenerator, isRental } from './shared/line-kinds'
 export { lineKey, lineNames } from './shared/line-view'
+export {
+  ageFromResidentNumber,
+  cgmProducts,
+  dailyCapOf,
+  matchSensorProduct,
+  notApplicableMessage,
+  sensorDaysOf,
+  type DiabetesType,
+  type InsulinUsage,
+} from './diabetes/amounts'

@@ -109,7 +109,20 @@ export interface DiabetesClaim extends ClaimBasics {
   payment_days?: number | null
   purchase_date?: Day
   use_start_date?: Day
-  continuous_glucose?: Flag
+  /** Only for "임신성당뇨". */
+  expected_delivery_date?: Day
+  /** The claim is for sensors that measure all the time. */
+  continuous_glucose?: Flag | boolean
+  cgm_monitoring_start_date?: Day
+  cgm_monitoring_end_date?: Day
+  cgm_wearing_days?: string | null
+  cgm_wearing_ratio?: string | null
+  cgm_glucose_average?: string | null
+  cgm_coefficient_variation?: string | null
+  cgm_standard_deviation?: string | null
+  cgm_hba1c_test_date?: Day
+  cgm_hba1c_test_value?: string | null
+  /** LOT numbers of the delivered units, in the order of the lines, between commas. */
   cgm_lot?: string | null
   claim_completed_date?: Day
 }
@@ -184,10 +197,27 @@ export interface DiabetesClaimRecord {
   specialistLicense?: string
   purchaseDate?: Day
   useStartDate?: Day
-  bloodSugarCount?: number
-  insulinInjectionCount?: number
-  paymentDays?: number
+  bloodSugarCount?: number | string
+  insulinInjectionCount?: number | string
+  paymentDays?: number | string
+  taxInvoiceApprovalNumber?: string
+  taxInvoiceDate?: Day
+  taxInvoiceAmount?: string
+  cashReceiptApprovalNumber?: string
+  cashReceiptDate?: Day
+  cashReceiptAmount?: string
+  expectedDeliveryDate?: Day
   continuousGlucose?: Flag
+  cgmMonitoringStartDate?: Day
+  cgmMonitoringEndDate?: Day
+  cgmWearingDays?: string
+  cgmWearingRatio?: string
+  cgmGlucoseAverage?: string
+  cgmCoefficientVariation?: string
+  cgmStandardDeviation?: string
+  cgmHba1cTestDate?: Day
+  cgmHba1cTestValue?: string
+  lot?: string
   /** Always a new record, also where the order has one. */
   forceNew?: boolean
 }
@@ -248,6 +278,8 @@ export const claimPaths = {
 
   'GET /diabetesClaimData/:orderId': takes().gives({
     data: list<DiabetesClaim>(),
+    /** False when the customer is no registered client. */
+    recipientExists: maybe<boolean>(),
     recipientCustomerType: maybe<string>(),
   }),
   'POST /diabetesClaimData': takes<{ orderId: number } & DiabetesClaimRecord>('companyKey').gives({

@@ -1,0 +1,115 @@
+import type { DiabetesClaim, DiabetesClaimRecord } from '@bridge/server'
+import { dayOf } from '@/core/days'
+
+/**
+ * A diabetes claim as screens hold it: every field under the name by which it is written. The server returns some of
+ * them under others; only this file knows those. Days are "YYYY-MM-DD" or "", everything else is text but one flag.
+ */
+const TEXTS = {
+  name: 'name',
+  residentNumber: 'number',
+  phone: 'phone',
+  diabetesType: 'diabetes_type',
+  insulinType: 'insulin_type',
+  doctorLicense: 'doctor_number',
+  specialistLicense: 'specialist_number',
+  diseaseCode: 'disease_code',
+  diseaseName: 'disease_name',
+  bloodSugarCount: 'blood_count',
+  insulinInjectionCount: 'insulin_count',
+  paymentDays: 'payment_days',
+  taxInvoiceApprovalNumber: 'tax_invoice',
+  taxInvoiceAmount: 'tax_invoice_amount',
+  cashReceiptApprovalNumber: 'cash_receipt',
+  cashReceiptAmount: 'cash_receipt_amount',
+  cgmWearingDays: 'cgm_wearing_days',
+  cgmWearingRatio: 'cgm_wearing_ratio',
+  cgmGlucoseAverage: 'cgm_glucose_average',
+  cgmCoefficientVariation: 'cgm_coefficient_variation',
+  cgmStandardDeviation: 'cgm_standard_deviation',
+  cgmHba1cTestValue: 'cgm_hba1c_test_value',
+  lot: 'cgm_lot',
+} as const satisfies Record<string, keyof DiabetesClaim>
+const DAYS = {
+  prescriptionDate: 'diabetes_date',
+  purchaseDate: 'purchase_date',
+  useStartDate: 'use_start_date',
+  taxInvoiceDate: 'tax_invoice_date',
+  cashReceiptDate: 'cash_receipt_date',
+  expectedDeliveryDate: 'expected_delivery_date',
+  cgmMonitoringStartDate: 'cgm_monitoring_start_date',
+  cgmMonitoringEndDate: 'cgm_monitoring_end_date',
+  cgmHba1cTestDate: 'cgm_hba1c_test_date',
+} as const satisfies Record<string, keyof DiabetesClaim>
+
+const names = <Columns extends object>(columns: Columns) =>
+  Object.entries(columns) as [keyof Columns, keyof DiabetesClaim][]
+const texts = names(TEXTS)
+const days = names(DAYS)
+
+export type DiabetesClaimForm = Record<keyof typeof TEXTS | keyof typeof DAYS, string> & {
+  /** The claim is for sensors that measure all the time. */
+  continuousGlucose: boolean
+}
+
+export function diabetesClaimOfRow(row: Partial<DiabetesClaim>): DiabetesClaimForm {
+  const claim = { continuousGlucose: isSensorClaim(row) } as DiabetesClaimForm
+  for (const [name, column] of texts) claim[name] = String(row[column] ?? '').trim()
+  for (const [name, column] of days) claim[name] = dayOf(row[column])
+  return claim
+}
+
+export const blankDiabetesClaim = (fields: Partial<DiabetesClaimForm> = {}): DiabetesClaimForm => ({
+  ...diabetesClaimOfRow({}),
+  ...fields,
+})
+
+const digits = (text: string) => text.replace(/\D/g, '')
+
+export function sentDiabetesClaim(claim: DiabetesClaimForm): DiabetesClaimRecord {
+  const sent = Object.fromEntries(days.map(([name]) => [name, claim[name] || null]))
+  return {
+    ...claim,
+    ...sent,
+    residentNumber: digits(claim.residentNumber),
+    phone: digits(claim.phone),
+    taxInvoiceAmount: digits(claim.taxInvoiceAmount),
+    cashReceiptAmount: digits(claim.cashReceiptAmount),
+    continuousGlucose: claim.continuousGlucose ? 1 : 0,
+  }
+}
+
+export const isSensorClaim = ({ continuous_glucose: flag }: Partial<DiabetesClaim>): boolean =>
+  flag === 1 || flag === true
+
+/** An approval number says that the document was issued; blanks are none. */
+export const isIssued = (approvalNumber: string | null | undefined): boolean => !!approvalNumber?.trim()
+
+export const DIABETES_STAGES = ['청구정보저장', '환자등록', '위임내역등록', '청구등록', '청구완료'] as const
+export const BASIC_DIABETES_STAGES = ['청구정보저장', '서류준비', '서류전송', '청구완료'] as const
+
+/** What the stage of a claim may be set to. */
+export const diabetesStagesOf = (patientType: string): readonly string[] =>
+  patientType === '기초' ? BASIC_DIABETES_STAGES : DIABETES_STAGES
+
+export const diabetesStageOf = ({ status }: Pick<DiabetesClaim, 'status'>): string =>
+  status || DIABETES_STAGES[0]
+
+export interface LotSlot {
+  label: string
+  lot: string
+}
+
+/** One place for each unit that was delivered, filled from the stored list. */
+export function lotSlots(lines: readonly { name: string; quantity: number }[], lot: string): LotSlot[] {
+  const pieces = lot.split(',')
+  return lines
+    .flatMap(({ name, quantity }) => {
+      const units = Math.floor(quantity) || 1
+      const product = name || '품목'
+      return Array.from({ length: units }, (_, unit) => (units > 1 ? `${product} #${unit + 1}` : product))
+    })
+    .map((label, index) => ({ label, lot: pieces[index] ?? '' }))
+}
+
+export const lotOf = (slots: readonly LotSlot[]): string => slots.map(({ lot }) => lot.trim()).join(',')

@@ -1,0 +1,147 @@
+import type { DiabetesClaim } from '@bridge/server'
+import { percentOf } from '@/core/money'
+import {
+  ageFromResidentNumber,
+  dailyCapOf,
+  matchSensorProduct,
+  notApplicableMessage,
+  sensorDaysOf,
+  type DiabetesType,
+  type InsulinUsage,
+} from '@/orders'
+import { isSensorClaim } from './record'
+
+/** Who is supported with how much a day, as the insurer's table has it. */
+const CAP_ROWS = [
+  ['t1-child', '제1형', '만 19세 미만', '투여', ['제1형', 10, '투여', 1]],
+  ['t1-adult', '제1형', '만 19세 이상', '투여', ['제1형', 30, '투여', 1]],
+  ['t2-child-ins', '제2형', '만 19세 미만', '투여', ['제2형', 10, '투여', 1]],
+  ['t2-child-no', '제2형', '만 19세 미만', '미투여', ['제2형', 10, '미투여', 0]],
+  ['t2-adult-1', '제2형', '만 19세 이상', '하루 1회', ['제2형', 30, '투여', 1]],
+  ['t2-adult-2', '제2형', '만 19세 이상', '하루 2회', ['제2형', 30, '투여', 2]],
+  ['t2-adult-3', '제2형', '만 19세 이상', '하루 3회 이상', ['제2형', 30, '투여', 3]],
+  ['gdm-ins', '임신성', '나이 무관', '투여', ['임신중', null, '투여', 1]],
+  ['gdm-no', '임신성', '나이 무관', '미투여', ['임신중', null, '미투여', 0]],
+] as const
+
+export const DIABETES_CAP_TABLE = CAP_ROWS.map(
+  ([key, type, ages, uses, [kind, age, insulin, injections]]) => ({
+    key,
+    type,
+    age: ages,
+    insulin: uses,
+    amount: dailyCapOf({ type: kind, age, insulin, injections }) ?? 0,
+  }),
+)
+
+/** A count as it was typed or stored: its digits make the number. */
+export const countOfDigits = (value: unknown): number => Number(String(value ?? '').replace(/\D/g, ''))
+
+export function diabetesTypeOf(stored: string | null | undefined): DiabetesType {
+  const text = stored ?? ''
+  return text.includes('1형')
+    ? '제1형'
+    : text.includes('2형')
+      ? '제2형'
+      : text.includes('임신')
+        ? '임신중'
+        : ''
+}
+
+interface Case {
+  type: DiabetesType
+  insulin: InsulinUsage
+  age: number | null
+  injections: number
+}
+
+/** The row of the table that holds for a patient; "" for none. */
+export function capRowOf({ type, insulin, age, injections }: Case): string {
+  const injects = insulin === '투여'
+  if (type === '임신중') return injects ? 'gdm-ins' : 'gdm-no'
+  if (!type || age === null) return ''
+  const isChild = age < 19
+  if (type === '제1형') return injects ? (isChild ? 't1-child' : 't1-adult') : ''
+  if (isChild) return injects ? 't2-child-ins' : 't2-child-no'
+  return injects && injections > 0 ? `t2-adult-${Math.min(injections, 3)}` : ''
+}
+
+/** Why nobody can say yet what is supported. */
+export function capMissingReason({ type, insulin, age, injections }: Case): string {
+  if (type && type !== '임신중' && age === null)
+    return '주민번호로 나이를 알 수 없어 기준금액을 정할 수 없습니다. 수급자 주민번호를 확인하세요.'
+  if (type === '제2형' && age !== null && age >= 19 && insulin === '투여' && !injections)
+    return '만 19세 이상 제2형은 하루 인슐린 투여 횟수로 기준금액이 정해집니다. 투여 횟수를 입력하세요.'
+  return ''
+}
+
+/** What the insurer takes over of the capped amount. */
+export const insurerPercentOf = (patientType: string): number =>
+  ['기초', '차상위', '의료급여'].includes(patientType) ? 100 : 90
+
+const totalsOf = (claim: DiabetesClaim) => {
+  const days = countOfDigits(claim.payment_days)
+  const tests = countOfDigits(claim.blood_count)
+  const injections = countOfDigits(claim.insulin_count)
+  return { days, tests, injections, blood: days * tests, insulin: days * injections }
+}
+
+const sum = (numbers: number[]) => numbers.reduce((total, number) => total + number, 0)
+
+interface Around {
+  /** All claims of the order. */
+  claims?: readonly DiabetesClaim[]
+  patientType?: string
+  /** Names of the order's products. */
+  products?: string
+}
+
+/**
+ * What the insurer supports of a claim, and how much of each consumable the prescription covers; null while the claim
+ * does not say enough. A claim for sensors has its `sensors`, and no money: that is reckoned another way.
+ */
+export function claimSupport(claim: DiabetesClaim, { claims = [], patientType = '', products = '' }: Around) {
+  const type = diabetesTypeOf(claim.diabetes_type)
+  const insulin = claim.insulin_type ?? ''
+  const { days, tests, injections, blood, insulin: needles } = totalsOf(claim)
+  if (!type || !insulin || !days) return null
+
+  const age = ageFromResidentNumber(claim.number)
+  const patient = { type, insulin, age, injections }
+  const notSupported = notApplicableMessage(patient)
+  const dailyCap = dailyCapOf(patient)
+  const capTotal = (dailyCap ?? 0) * days
+  const insurerPercent = insurerPercentOf(patientType)
+  const insurer = percentOf(capTotal, insurerPercent)
+  const others = claims.filter(({ num }) => num !== claim.num).map(totalsOf)
+  const wearing = sensorDaysOf(matchSensorProduct(products) ?? '')
+  return {
+    typeLabel: `${claim.diabetes_type}·${insulin}${age === null ? '' : `·만 ${age}세`}`,
+    patientType: patientType || '일반',
+    notSupported,
+    capRow: notSupported ? '' : capRowOf(patient),
+    capMissing: notSupported || dailyCap !== null ? '' : capMissingReason(patient),
+    dailyCap,
+    days,
+    capTotal,
+    insurerPercent,
+    insurer,
+    patient: capTotal - insurer,
+    blood: { total: blood, formula: blood ? `${days}일 × ${tests}회` : '' },
+    insulin: { total: needles, formula: needles ? `${days}일 × ${injections}회` : '' },
+    /** Here a last, partly needed sensor counts. */
+    sensors: isSensorClaim(claim)
+      ? {
+          days: wearing,
+          count: wearing ? Math.ceil(days / wearing) : 0,
+          formula: wearing ? `${days}일 ÷ ${wearing}일` : '',
+        }
+      : null,
+    earlier: {
+      count: others.length,
+      blood: sum(others.map((other) => other.blood)),
+      insulin: sum(others.map((other) => other.insulin)),
+    },
+  }
+}
+export type ClaimSupport = NonNullable<ReturnType<typeof claimSupport>>
