@@ -109,9 +109,17 @@ export class Program {
     return this.written
   }
 
-  /** Where the stand-in server answers. */
+  private answering?: Promise<string>
+
+  /** Where the stand-in server answers, once it does: it writes its first records while the page is there already. */
   get server(): Promise<string> {
-    return this.page.evaluate(() => window.corvantaSettings!.serverOrigin)
+    return (this.answering ??= this.findServer())
+  }
+
+  private async findServer(): Promise<string> {
+    const origin = await this.page.evaluate(() => window.corvantaSettings!.serverOrigin)
+    await eventually(() => fetch(`${origin}/api/auth`).catch(() => null), 'the server', 180_000)
+    return origin
   }
 
   /** Says how the stand-in server's next answer to a path comes out: lost, late, refused or changed. Needs a signed-in user. */
