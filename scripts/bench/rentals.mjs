@@ -1,0 +1,104 @@
+// The rental page in a company with 20,000 orders, over 5,000 of them rentals: its first rows, and a changed month, state
+// and search, each against the bare cost: the server's answers to the same questions and the rows as plain HTML.
+import { median, startProgram } from './program.mjs'
+
+const ROUNDS = 7
+
+/** Runs in the page: does something to the first list and waits until its new rows are painted; answers the milliseconds. */
+async function timeOfChange({ press, option }) {
+  const card = document.querySelector('.RentalCard')
+  // The newest rentals may be the same; their number is not.
+  const before = card.textContent
+  const changed = new Promise((done) => {
+    const observer = new MutationObserver(() => {
+      if (card.textContent !== before && !card.querySelector('[aria-busy="true"]'))
+        done(observer.disconnect())
+    })
+    observer.observe(card, { childList: true, characterData: true, subtree: true, attributes: true })
+  })
+  const start = performance.now()
+  if (press) [...card.querySelectorAll('button')].find((one) => one.textContent.trim() === press).click()
+  else {
+    const select = card.querySelector('select')
+    select.value = [...select.options].find((one) => one.text === option).value
+    select.dispatchEvent(new Event('change', { bubbles: true }))
+  }
+  const late = new Promise((_, fail) => setTimeout(fail, 5000, new Error('The rows stay as they were')))
+  await Promise.race([changed, late])
+  await new Promise((painted) => requestAnimationFrame(() => setTimeout(painted)))
+  return performance.now() - start
+}
+
+/** Runs in the page: leads to the rentals and waits until every list has its rows. */
+async function timeOfOpening() {
+  const start = performance.now()
+  location.hash = '/rental'
+  const isThere = () => {
+    const cards = [...document.querySelectorAll('.RentalCard')]
+    return cards.length === 4 && cards.every((card) => card.querySelector('tbody tr'))
+  }
+  while (!isThere() && performance.now() - start < 10_000)
+    await new Promise((painted) => requestAnimationFrame(() => setTimeout(painted)))
+  return performance.now() - start
+}
+
+/** Runs in the page: asks for the lists in sight once more, and writes their rows into a page of the same look. */
+async function bareTime() {
+  const painted = () => new Promise((done) => requestAnimationFrame(() => setTimeout(done)))
+  const address = `${window.corvantaSettings.serverOrigin}/api/getRentalList`
+  const headers = { Authorization: `Bearer ${localStorage.getItem('token')}` }
+  const grid = document.querySelector('.GridContainer')
+  const markup = grid.outerHTML
+  const [startDate, endDate] = [...grid.querySelectorAll('.DateRange input')].map((field) => field.value)
+  const ask = (type) => {
+    const params = { type, rentalSearch: '', startDate, endDate, page: 1, contentsSize: 10 }
+    return window.DesktopBridge.apiRequest('post', address, { params }, headers, 30_000)
+  }
+  grid.style.display = 'none'
+  await painted()
+  const start = performance.now()
+  await Promise.all(['basic', 'oxygen', 'assistance', 'diabetes'].map(ask))
+  const copy = document.createElement('div')
+  grid.after(copy)
+  copy.outerHTML = markup
+  await painted()
+  const took = performance.now() - start
+  grid.nextElementSibling.remove()
+  grid.style.display = ''
+  return took
+}
+
+/** Answers a row for each way of looking: what was measured, the milliseconds it took, and the most it may take. */
+export async function benchRentals() {
+  const program = await startProgram({ records: 'large' })
+  try {
+    const { page } = program
+    const times = { first: [], bare: [], month: [], state: [] }
+    for (let round = 0; round < ROUNDS; round++) {
+      // Whoever signs in begins with new pages.
+      if (round) await page.getByRole('button', { name: '로그아웃' }).click()
+      await program.signIn()
+      await page.locator('.OrderTableArea tbody tr').first().waitFor()
+      await page.waitForTimeout(1000)
+      times.first.push(await page.evaluate(timeOfOpening))
+      await page.waitForTimeout(400)
+      times.bare.push(await page.evaluate(bareTime))
+      await page.waitForTimeout(400)
+      times.month.push(await page.evaluate(timeOfChange, { press: '전월' }))
+      await page.waitForTimeout(400)
+      times.state.push(await page.evaluate(timeOfChange, { option: '회수완료' }))
+    }
+    const bare = median(times.bare)
+    return [
+      {
+        name: `대여 목록 넷: 첫 화면, 서버 응답과 HTML만 ${Math.round(bare)}ms`,
+        took: median(times.first),
+        limit: 1.5 * bare,
+      },
+      { name: '대여 목록: 다른 기간', took: median(times.month), limit: 100 },
+      { name: '대여 목록: 다른 상태', took: median(times.state), limit: 100 },
+    ]
+  } finally {
+    await program.close()
+  }
+}
