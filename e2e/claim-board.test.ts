@@ -46,3 +46,23 @@ test('claims are found, brought to another stage together, and shown so on the w
   await page.keyboard.press('Escape')
   await expect.poll(() => rows.count()).toBe(1)
 })
+
+test('a claim that the calendar foretells is made once, though its answer is lost', async () => {
+  const { page } = program
+  const table = page.locator('.ScheduleTable')
+  const rows = table.locator('tbody tr')
+  await page.getByLabel('표시할 일정').selectOption({ label: '청구 예정' })
+  await table.getByLabel('청구 일정 월').selectOption({ label: '전체' })
+  await expect.poll(() => rows.allInnerTexts()).toContainEqual(expect.stringContaining('청구예정'))
+  await page.locator('.BoardCard').getByRole('tab', { name: /^전체/ }).click()
+  const first = await rows.first().innerText()
+  const claims = async () => Number((await page.locator('.StageCount').first().innerText()).split(' / ')[1])
+  const before = await claims()
+
+  await program.next('POST /oxygenClaimData', { lost: true })
+  await rows.first().getByTitle('청구 이력 생성').click()
+  await page.getByRole('button', { name: '생성', exact: true }).dblclick()
+  await page.getByText('다음 청구 이력이 생성되었습니다.').waitFor()
+  await expect.poll(() => rows.allInnerTexts()).not.toContain(first)
+  expect(await claims()).toBe(before + 1)
+})
