@@ -1,0 +1,76 @@
+import { expect, test } from 'vitest'
+import { matchDeviceDeposits, storedDeposit } from './deposits'
+
+const claim = (id: number, since: string, amount: number, residentNumber = '600101-1234567') => ({
+  ...{ id, since, amount, residentNumber },
+})
+const paid = (day: string, amount: number, remark = '보조 기기 600101', key = `${day} ${amount}`) => ({
+  ...{ key, time: `${day} 10:00`, amount, remark, account: '1' },
+})
+
+type Claims = Parameters<typeof matchDeviceDeposits>[0]
+type Deposits = Parameters<typeof matchDeviceDeposits>[1]
+test.each<[string, Claims, Deposits, string[]]>([
+  [
+    'a deposit before the claim counts for none',
+    [claim(1, '2024-03-01', 300), claim(2, '2024-03-05', 200)],
+    [paid('2024-03-04', 200), paid('2024-03-10', 300)],
+    ['입금 2024-03-10 300', '미입금'],
+  ],
+  [
+    'one deposit pays one claim',
+    [claim(1, '2024-03-01', 300), claim(2, '2024-03-01', 300)],
+    [paid('2024-03-01', 300)],
+    ['입금 2024-03-01 300', '미입금'],
+  ],
+  [
+    'the exact amount wins over the earlier day',
+    [claim(1, '2024-03-01', 250)],
+    [paid('2024-03-02', 225), paid('2024-03-09', 250)],
+    ['입금 2024-03-09 250'],
+  ],
+  [
+    'what fits a later claim exactly is left to it',
+    [claim(1, '2024-03-01', 250), claim(2, '2024-03-02', 225)],
+    [paid('2024-03-03', 225)],
+    ['미입금', '입금 2024-03-03 225'],
+  ],
+  [
+    'another amount is told',
+    [claim(1, '2024-03-01', 250)],
+    [paid('2024-03-02', 225)],
+    ['금액 상이 2024-03-02 225'],
+  ],
+  ['no amount takes the first', [claim(1, '2024-03-01', 0)], [paid('2024-03-02', 9)], ['입금 2024-03-02 9']],
+  [
+    'other benefits do not count',
+    [claim(1, '2024-03-01', 9)],
+    [paid('2024-03-02', 9, '요양비 600101')],
+    ['미입금'],
+  ],
+  [
+    'nobody knows without birth or day',
+    [claim(1, '', 9), claim(2, '2024-03-01', 9, '6001')],
+    [paid('2024-03-02', 9)],
+    ['확인 불가', '확인 불가'],
+  ],
+])('%s', (_, claims, deposits, expected) => {
+  const matches = matchDeviceDeposits(claims, deposits)
+  const told = claims.map(({ id }) => {
+    const { state, deposit } = matches.get(id)!
+    return [state, deposit?.key].filter(Boolean).join(' ')
+  })
+  expect(told).toEqual(expected)
+})
+
+test('a deposit that is stored with a claim is nobody else’s', () => {
+  const deposits = [paid('2024-03-02', 9, undefined, 'K1')]
+  expect(matchDeviceDeposits([claim(1, '2024-03-01', 9)], deposits, new Set(['K1'])).get(1)?.state).toBe(
+    '미입금',
+  )
+  expect(storedDeposit({ deposit_date: '2024-03-02', deposit_amount: '9', claim_amount: 10 })).toEqual({
+    state: '금액 상이',
+    amount: 9,
+  })
+  expect(storedDeposit({ deposit_date: null, claim_amount: 10 })).toBeNull()
+})
