@@ -56,7 +56,7 @@ export function useClaimHistory() {
     } catch (error) {
       if (isCanceled(error)) return
       console.error('저장된 청구내역 불러오기 실패:', (error as Error).message)
-      failed.value = failureReason(error, '저장된 청구내역 불러오기에 실패했습니다.')
+      failed.value = failureReason(error, '서버가 답하지 않습니다.')
     }
     isLoading.value = false
   }

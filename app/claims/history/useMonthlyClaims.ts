@@ -1,6 +1,6 @@
 import type { MonthlyNhisAmount } from '@bridge/index'
 import { computed, ref, shallowRef } from 'vue'
-import { ask, isCanceled, onlyNewest, todayInKorea } from '@/core'
+import { ask, failureReason, isCanceled, onlyNewest, todayInKorea } from '@/core'
 import { queue } from '@/core/queue'
 import type { HistoryRow } from './history-row'
 import { monthlyClaims } from './monthly'
@@ -12,6 +12,7 @@ export function useMonthlyClaims(claims: () => readonly HistoryRow[]) {
   const thisYear = Number(todayInKorea().slice(0, 4))
   const paid = shallowRef<ReadonlyMap<number, readonly MonthlyNhisAmount[]>>(new Map())
   const isLoading = ref(false)
+  const failed = ref('')
   const start = onlyNewest()
 
   async function amountsOf(year: number, signal: AbortSignal): Promise<MonthlyNhisAmount[]> {
@@ -27,12 +28,14 @@ export function useMonthlyClaims(claims: () => readonly HistoryRow[]) {
     const signal = start()
     isLoading.value = true
     const inTurn = queue()
+    let fault = ''
     const years = Array.from({ length: YEARS }, (_, ago) => thisYear - ago)
     const read = async (year: number) => {
       try {
         return [year, await inTurn(() => amountsOf(year, signal))] as const
       } catch (error) {
         if (!isCanceled(error)) console.error(`${year}년 청구금액 조회 실패:`, (error as Error).message)
+        fault = failureReason(error, '서버가 답하지 않습니다.')
         // What is known of the year stays.
         return [year, paid.value.get(year) ?? []] as const
       }
@@ -40,6 +43,7 @@ export function useMonthlyClaims(claims: () => readonly HistoryRow[]) {
     const all = await Promise.all(years.map(read))
     if (signal.aborted) return
     paid.value = new Map(all)
+    failed.value = fault
     isLoading.value = false
   }
 
@@ -52,6 +56,7 @@ export function useMonthlyClaims(claims: () => readonly HistoryRow[]) {
       ),
     ),
     isLoading,
+    failed,
     load,
     /** Shows what could not be stored, until the amounts are read again. */
     show: (year: number, amounts: readonly MonthlyNhisAmount[]) =>
