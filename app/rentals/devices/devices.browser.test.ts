@@ -21,7 +21,8 @@ beforeAll(async () => {
   }
   page = await signedInPage(dev, server.url)
   const notices = page.getByRole('dialog', { name: /로그인 성공|시연용 서버/ })
-  await page.addLocatorHandler(notices, () => page.keyboard.press('Escape'))
+  // One follows the other.
+  await page.addLocatorHandler(notices, () => page.keyboard.press('Escape'), { noWaitAfter: true })
 })
 afterAll(() => Promise.all([dev?.close(), server?.close()]))
 
