@@ -3,6 +3,7 @@ import { $notify, $toast, session, tellPage } from '@/core'
 import type { ClaimKind } from '../kinds'
 import { claimRun, type ClaimEnd, type ClaimJob } from '../run/claim-run'
 import type { ClaimRunStep } from '../run/claim-task'
+import { keepWaiting } from './cut-off'
 import { saveFailure } from './failures'
 
 /** One claim of a run of many. */
@@ -84,6 +85,7 @@ async function start(claims: readonly BatchClaim[]): Promise<void> {
     if (!isMine()) break
     const patient = patients[index]
     patient.status = 'processing'
+    keepWaiting(chosen.slice(index + 1).map(({ name }) => name))
     Object.assign(patient, await sendOne(claim, isMine))
   }
   tellPage('refresh-oxygen-patients', {})
@@ -98,6 +100,7 @@ async function start(claims: readonly BatchClaim[]): Promise<void> {
 async function stop(): Promise<void> {
   if (!claimBatch.active) return
   ;[current, claimBatch.active, claimBatch.visible] = [null, false, false]
+  keepWaiting([])
   $notify('warning', '청구 자동화가 중지되었습니다')
   // Nobody else's claim.
   if (sending && claimRun.running?.id === sending) await claimRun.stop()

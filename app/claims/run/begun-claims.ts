@@ -1,6 +1,7 @@
 import { onBeforeUnmount, onMounted } from 'vue'
 import type { ClaimResult, FinishedCrawl } from '@bridge/index'
 import { $toast, companyKey, desktop, tellPage } from '@/core'
+import { tellCutOff } from '../batch/cut-off'
 import { claimRun, type RunningClaim } from './claim-run'
 import { taskTypeOf } from './claim-task'
 import { recordAccepted, recordWaiting } from './stored-results'
@@ -58,6 +59,7 @@ export function useBegunClaims(): void {
   let timer = 0
   onMounted(async () => {
     void recordWaiting()
+    tellCutOff()
     if (!host || !mine().length) return
     stopListening = host.onCrawlingFinished((finished) => void onFinished(finished))
     const running = await host.getRunningCrawls()

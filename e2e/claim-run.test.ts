@@ -1,0 +1,36 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { Program } from './program'
+
+/** Claims of many patients in one run. */
+let program: Program
+beforeAll(async () => {
+  program = await Program.start({ records: 'year', env: { CORVANTA_CRAWLERS_PAUSE: '400' } })
+  await program.signIn()
+})
+afterAll(() => program?.close())
+
+const button = (name: string | RegExp) => program.page.getByRole('button', { name })
+
+test('chosen and checked patients are claimed one after the other, while staff look at another page', async () => {
+  const { page } = program
+  await program.open('/claim')
+  await button('자동화 시작').click()
+  const choice = page.getByRole('dialog', { name: '청구 자동화 대상 선택' })
+  const offered = async () =>
+    Number(/\/ (\d+)명/.exec(await choice.locator('.count').first().innerText())?.[1])
+  const before = await offered()
+  await choice.getByLabel('전체 선택').uncheck()
+  const patients = choice.locator('.row', { hasText: '청구등록' })
+  for (const at of [0, 1, 2]) await patients.nth(at).locator('input').first().check()
+  await button('청구 시작').click()
+  await button('전체 진행 (3명)').click()
+  await page.getByText('청구 자동화 진행 중 (1/3)').waitFor()
+  await program.open('/order')
+  await page.getByText('청구 자동화가 완료되었습니다').waitFor()
+  await program.open('/claim')
+  await page.getByText('청구 자동화 완료 (3/3)').waitFor()
+  await button('자동화 시작').click()
+  await choice.waitFor()
+  expect(await offered()).toBe(before - 3)
+  await program.page.keyboard.press('Escape')
+})
