@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ClaimTask } from '@bridge/index'
 import { session } from '@/core'
 import { fakeServer, refusal, silence } from '@/testing/fake-server'
+import { inNoTime } from '@/testing/in-no-time'
 import { claimRun } from '../run/claim-run'
 import { unrecordedClaims } from '../run/stored-results'
 import { claimBatch, type BatchClaim } from './claim-batch'
@@ -25,7 +26,7 @@ beforeEach(() => {
   ;[tasks, recorded] = [[], []]
   answer = () => ({ success: true, outcome: 'done' })
   localStorage.clear()
-  vi.useFakeTimers({ shouldAdvanceTime: true, advanceTimeDelta: 500 })
+  vi.useFakeTimers()
   vi.spyOn(console, 'error').mockImplementation(() => {})
   window.DesktopBridge = {
     isDesktop: true,
@@ -56,7 +57,7 @@ test('each patient is reported as it went, and a failure stops nobody else', asy
       ? { success: false, outcome: 'refused', error: '자격이 없습니다' }
       : { success: true, outcome: 'done' }
   const finished = { read: async () => '이미 청구완료되었습니다.' }
-  await run(claim(1), claim(2), claim(1), claim(3, finished), claim(4))
+  await inNoTime(run(claim(1), claim(2), claim(1), claim(3, finished), claim(4)))
   expect(states()).toEqual(['success', 'fail', 'skipped', 'success'])
   expect([recorded, tasks.length]).toEqual([[1, 4], 3])
   const { active, total, completed, failed } = claimBatch
@@ -74,13 +75,25 @@ test('what the insurer accepted while our server was away is remembered, not off
   server['POST /automationFailure'] = () => {
     throw refusal(502)
   }
-  await run(claim(1))
+  await inNoTime(run(claim(1)))
   expect(claimBatch.patients[0]).toMatchObject({
     status: 'fail',
     reason: expect.stringContaining('다시 청구하지 마세요'),
   })
   expect(unrecordedClaims()).toMatchObject([{ claimDataId: 1 }])
   expect(automationFailures.of.oxygen).toMatchObject([{ patient_id: 1, local_only: true }])
+})
+
+test('a server that is away for a moment costs nobody the claim', async () => {
+  const read = vi.fn(claim(1).read).mockRejectedValueOnce(silence())
+  const refused = async () => {
+    throw refusal(404, '주문이 없습니다')
+  }
+  await inNoTime(run(claim(1, { read }), claim(2, { read: refused })))
+  expect(claimBatch.patients).toMatchObject([
+    { status: 'success' },
+    { status: 'fail', reason: '주문이 없습니다' },
+  ])
 })
 
 test('a stopped run sends nobody else, and does not end the next one', async () => {
@@ -92,11 +105,11 @@ test('a stopped run sends nobody else, and does not end the next one', async () 
   await claimBatch.stop()
   const second = run(claim(3))
   end({ success: false, outcome: 'stopped', error: '중지했습니다' })
-  await first
+  await inNoTime(first)
   expect(claimBatch.active).toBe(true)
   await vi.waitFor(() => expect(tasks).toHaveLength(2))
   end({ success: true, outcome: 'done' })
-  await second
+  await inNoTime(second)
   expect([tasks.map(({ claimId }) => claimId), recorded]).toEqual([['run-1', 'run-3'], [3]])
   expect([states(), claimBatch.active, claimRun.running]).toEqual([['success'], false, null])
 })
@@ -109,6 +122,6 @@ test('with its user the run is gone', async () => {
   session.number++
   expect([claimBatch.active, claimBatch.patients]).toEqual([false, []])
   end({ success: true, outcome: 'done' })
-  await first
+  await inNoTime(first)
   expect(tasks).toHaveLength(1)
 })

@@ -1,5 +1,5 @@
 import { computed, reactive, watch } from 'vue'
-import { $notify, $toast, session, tellPage } from '@/core'
+import { $notify, $toast, failureReason, mayBeCarriedOut, session, tellPage } from '@/core'
 import type { ClaimKind } from '../kinds'
 import { claimRun, type ClaimEnd, type ClaimJob } from '../run/claim-run'
 import type { ClaimRunStep } from '../run/claim-task'
@@ -118,12 +118,22 @@ watch(
 
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 
+/** While our server is away nobody is given up: a run of hours outlasts its restart. */
+const PATIENCE_MS = [2000, 5000, 10_000, 20_000, 30_000]
+
 /** A claim that somebody sends from its order meanwhile goes first; this one is then read anew. */
 async function readInTurn(claim: BatchClaim, isMine: () => boolean): ReturnType<BatchClaim['read']> {
+  const patience = [...PATIENCE_MS]
   for (;;) {
     while (claimRun.running && isMine()) await pause(PAUSE_MS)
-    const read = await claim.read()
-    if (!claimRun.running || !isMine()) return read
+    try {
+      const read = await claim.read()
+      if (!claimRun.running || !isMine()) return read
+    } catch (error) {
+      const rest = patience.shift()
+      if (!rest || !mayBeCarriedOut(error) || !isMine()) throw error
+      await pause(rest)
+    }
   }
 }
 
@@ -158,7 +168,7 @@ async function sendOne(
     $notify('success', `${whose} 완료되었습니다`)
     return { status: 'success' }
   } catch (error) {
-    return await fail((error as Error).message || '실행 실패')
+    return await fail(failureReason(error, (error as Error).message || '실행 실패'))
   }
 }
 

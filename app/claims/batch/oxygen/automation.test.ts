@@ -5,6 +5,7 @@ import type { ListedOxygenClaim } from '@bridge/server'
 import { $dialog, $globalState, session, type ConfirmOptions } from '@/core'
 import type { ScreenName } from '@/core/screens'
 import { fakeServer } from '@/testing/fake-server'
+import { inNoTime } from '@/testing/in-no-time'
 import { claimBatch } from '../claim-batch'
 import { startAutomation } from './automation'
 import { runGroupClaims } from './groups-run'
@@ -41,7 +42,7 @@ beforeEach(() => {
     }),
     'run-check': () => ({ goesOn: true, without: [] }),
   }
-  vi.useFakeTimers({ shouldAdvanceTime: true, advanceTimeDelta: 500 })
+  vi.useFakeTimers()
   for (const level of ['error', 'warn'] as const) vi.spyOn(console, level).mockImplementation(() => {})
   vi.spyOn($dialog, 'alert').mockImplementation(async (_, title, text) => void questions.push(text ?? title))
   vi.spyOn($dialog, 'confirm').mockImplementation(async (question) => {
@@ -89,7 +90,7 @@ test('everybody who was chosen is claimed with fresh papers, but for those who c
     claims[1] = { ...claims[1], status: '청구완료' }
     return { goesOn: true, without: [3] }
   }
-  await startAutomation()
+  await inNoTime(startAutomation())
   expect(claimed()).toEqual([1])
   expect(tasks[0]).toMatchObject({
     ...{ type: 'oxygen-claim', files: ['/tmp/처방전.pdf'], sendAgain: false },
@@ -117,7 +118,7 @@ test('back from the check the same choice is shown again, and a corrected patien
     return { goesOn: true, without: [] }
   }
   claims[1].number = '500101'
-  await startAutomation()
+  await inNoTime(startAutomation())
   expect(questions).toEqual([])
   expect(shown).toMatchObject([undefined, { selectedPatientIds: [1, 2, 3] }])
   expect(claimed()).toEqual([1, 2])
@@ -130,11 +131,11 @@ test('a paper that cannot be fetched, and a claim that went out before, are aske
     async () => new Response('<html>expired', { headers: { 'content-type': 'text/html' } }),
   )
   press = ({ title }) => (title.startsWith('첨부') ? null : 'ok')
-  await startAutomation()
+  await inNoTime(startAutomation())
   expect(questions).toEqual(['이미 공단에 보낸 청구 1건', '첨부 파일 2건을 가져오지 못했습니다'])
   expect([claimed(), claimBatch.active]).toEqual([[], false])
   press = ({ other }) => (other ? 'other' : 'ok')
-  await startAutomation()
+  await inNoTime(startAutomation())
   expect(tasks.map(({ sendAgain }) => sendAgain)).toEqual([false, true, false])
 })
 
@@ -142,9 +143,9 @@ test('of the groups only those go out who still wait, each once', async () => {
   claims[0].patient_type = '기초'
   claims[1].suspension_action = '중지'
   const row = (id: number) => ({ id, status: '청구등록' })
-  await runGroupClaims([row(1), row(2), row(3), row(3)])
+  await inNoTime(runGroupClaims([row(1), row(2), row(3), row(3)]))
   expect(claimed()).toEqual([3])
   expect(questions[0]).toBe('청구 자동화 시작')
-  await runGroupClaims([row(1)])
+  await inNoTime(runGroupClaims([row(1)]))
   expect(questions.at(-1)).toMatch(/^선택된 환자 중 청구 대기 상태/)
 })

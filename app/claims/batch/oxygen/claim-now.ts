@@ -15,6 +15,7 @@ export async function claimNow(
   company: Certificate,
 ): ReturnType<BatchClaim['read']> {
   const { orderId } = listed
+  if (!orderId) return '주문서가 없는 청구라 보내지 않았습니다.'
   const [{ data, retrievalDate, partialReturns }, suspensions] = await Promise.all([
     ask('GET /oxygenClaimData/:orderId', { orderId }, { silent: true }),
     ask('GET /oxygenSuspension/:orderId', { orderId }, { silent: true }),
