@@ -4,7 +4,9 @@ import { onActivated, type Ref } from 'vue'
 export function useKeptScroll(area: Readonly<Ref<HTMLElement | null>>) {
   let top = 0
   let left = 0
-  onActivated(() => area.value?.scrollTo({ top, left, behavior: 'instant' }))
+  onActivated(() => {
+    if (top || left) area.value?.scrollTo({ top, left, behavior: 'instant' })
+  })
   return () => {
     if (!area.value) return
     top = area.value.scrollTop

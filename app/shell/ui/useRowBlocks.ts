@@ -41,6 +41,12 @@ export function useRowBlocks(area: Readonly<Ref<HTMLElement | null>>, count: () 
   function look() {
     const box = area.value
     if (!box) return
+    // Few rows are always drawn, and measuring makes the browser lay out the whole page.
+    if (count() <= ROWS * FIRST_BLOCKS) {
+      first.value = 0
+      last.value = FIRST_BLOCKS - 1
+      return
+    }
     for (const block of box.querySelectorAll<HTMLElement>('tbody[data-block]')) {
       const index = Number(block.dataset.block)
       if (!block.offsetHeight) continue
@@ -64,15 +70,20 @@ export function useRowBlocks(area: Readonly<Ref<HTMLElement | null>>, count: () 
     last.value = Math.max(to, from + FIRST_BLOCKS - 1)
   }
 
+  let isAtTop = true
+  function onScroll(event: Event) {
+    if (event.target === area.value) isAtTop = false
+    look()
+  }
   const observer = new ResizeObserver(look)
   const scrolled = { capture: true, passive: true }
   onMounted(() => {
     observer.observe(area.value!)
-    document.addEventListener('scroll', look, scrolled)
+    document.addEventListener('scroll', onScroll, scrolled)
   })
   onBeforeUnmount(() => {
     observer.disconnect()
-    document.removeEventListener('scroll', look, scrolled)
+    document.removeEventListener('scroll', onScroll, scrolled)
   })
 
   return {
@@ -82,7 +93,8 @@ export function useRowBlocks(area: Readonly<Ref<HTMLElement | null>>, count: () 
       heights = []
       first.value = 0
       last.value = Math.min(last.value, FIRST_BLOCKS - 1)
-      area.value?.scrollTo({ top: 0, behavior: 'instant' })
+      if (!isAtTop) area.value?.scrollTo({ top: 0, behavior: 'instant' })
+      isAtTop = true
     },
   }
 }
