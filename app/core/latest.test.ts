@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest'
+import { inOneGo } from './latest'
+
+test('many calls are two runs, and each answers with one that began after it', async () => {
+  let runs = 0
+  let end = () => {}
+  const load = inOneGo(async () => {
+    const mine = ++runs
+    await new Promise<void>((resolve) => (end = resolve))
+    if (mine === 1) throw new Error('away')
+    return mine
+  })
+  const first = load()
+  const others = Promise.all([load(), load()])
+  end()
+  await expect(first).rejects.toThrow('away')
+  await Promise.resolve()
+  end()
+  expect(await others).toEqual([2, 2])
+  const last = load()
+  end()
+  expect(await last).toBe(3)
+})
