@@ -10,6 +10,7 @@ import {
   desktop,
   reportFailure,
   whileBusy,
+  type CompanyKey,
 } from '@/core'
 import { readOrderDocuments, type OrderDocument } from '@/documents'
 import { confirmCrawlingFiles, prepareCrawlingFiles, type PreparedFiles } from '../run/claim-files'
@@ -33,7 +34,10 @@ export const bulkReclaim = reactive({
   ...{ active: false, stopRequested: false, total: 0, counts: nothingDone() },
   /** The name of the one under way, and its patient. */
   ...{ run: '', patient: '' },
+  company: '' as CompanyKey,
 })
+/** Nobody of another company sees whose claims go in. */
+export const isReclaimingAll = (): boolean => bulkReclaim.active && bulkReclaim.company === companyKey()
 
 const labelOf = (category: ReclaimCategory | null) =>
   RECLAIM_CATEGORIES.find(({ value }) => value === category)?.label ?? ''
@@ -66,11 +70,13 @@ const readPapers = ({ name, number, start, end }: HistoryRow) =>
 /** Sends one claim again and says how it ended. */
 async function send(reclaim: Reclaim, place = '') {
   const key = keyOf(reclaim.row)
+  const company = companyKey()
   beginReclaim(key)
   // Whether it went out, nobody can say when the host does not.
   const lost = (error: Error): CrawlResult => ({ success: false, error: error.message })
   const result = await desktop()!.startCrawling(reclaimTask(reclaim)).catch(lost)
-  return endReclaim(key, result, { name: reclaim.row.name, part: labelOf(reclaim.category), place })
+  const name = companyKey() === company ? reclaim.row.name : ''
+  return endReclaim(key, result, { name, part: labelOf(reclaim.category), place })
 }
 
 async function wantsItAgain({ name }: HistoryRow): Promise<boolean> {
@@ -206,7 +212,7 @@ export async function reclaimRefused(rows: readonly HistoryRow[]): Promise<void>
 async function runAll(reclaims: readonly Reclaim[], category: ReclaimCategory) {
   const company = companyKey()
   const total = reclaims.length
-  Object.assign(bulkReclaim, { active: true, stopRequested: false, total, counts: nothingDone() })
+  Object.assign(bulkReclaim, { active: true, stopRequested: false, total, company, counts: nothingDone() })
   const { counts } = bulkReclaim
   for (const reclaim of reclaims) {
     const { row, claimId } = reclaim
