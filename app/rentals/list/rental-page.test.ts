@@ -1,12 +1,14 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { mount } from '@vue/test-utils'
 import { effectScope } from 'vue'
 import type { RentalListRow } from '@bridge/server'
-import { $dialog } from '@/core'
+import { $dialog, companyKey } from '@/core'
 import { fakeServer, refusal, silence } from '@/testing/fake-server'
 import { extendRentals, isDue, nextEnd } from './extend-rentals'
 import { formatProductName, rentalQuery, wholeRange } from './rental-lists'
 import { useRentalList } from './useRentalList'
+import { useRentalPage } from './useRentalPage'
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-09T16:00:00Z') }) // the 10th in Korea
@@ -85,4 +87,21 @@ test('all that is due is extended once: not what a colleague has extended, not a
   expect(title).toBe('일괄 연장 완료')
   expect(more!.html).toContain('성공: 2건')
   expect(more!.html).toMatch(/고객2: 대여 종료일이 이미 2026-04-11.*고객3: 대여 종료일이 없습니다/s)
+})
+
+test('the next start of the program finds the lists as they were left, another company does not', () => {
+  const asked = fakeServer({ 'POST /getRentalList': () => ({ rentals: [], totalItems: 0 }) })
+  const range = { start: '2025-01-01', end: '2025-12-31' }
+  const oxygen = { search: '김하늘', range, page: 2, state: 'rental_2' }
+  const questionAfter = (owner: unknown) => {
+    sessionStorage.clear()
+    localStorage.setItem('tevoPageState', JSON.stringify({ oxygen, companyKey: owner }))
+    asked.splice(0)
+    mount({ setup: () => (useRentalPage(), () => null) }).unmount()
+    const questions = asked.map(([, { params }]) => params as Record<string, unknown>)
+    const { rentalSearch, startDate, page, rental_status } = questions.find(({ type }) => type === 'oxygen')!
+    return [rentalSearch, startDate, page, rental_status]
+  }
+  expect(questionAfter(companyKey())).toEqual(['김하늘', '2025-01-01', 2, 2])
+  expect(questionAfter('99')).toEqual(['', '2026-03-01', 1, null])
 })
