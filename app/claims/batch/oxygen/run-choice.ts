@@ -33,7 +33,7 @@ export async function readAllFiles(
   rows: readonly OxygenPatientRow[],
   taxPapers?: readonly string[],
 ): Promise<Map<number, OrderFiles>> {
-  const inTurn = queue()
+  const inTurn = queue(12)
   const read = async (row: OxygenPatientRow): Promise<[number, OrderFiles]> => {
     const files = inTurn(() => readFiles(row, taxPapers)).catch((error: Error) => {
       console.error('주문 파일 조회 실패:', error.message)
