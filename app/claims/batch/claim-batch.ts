@@ -34,7 +34,7 @@ export interface BatchPatient {
 }
 
 /** The insurer's portal gets a breath between two claims. */
-const PAUSE_MS = 500
+const PAUSE_MS = 300
 const UNRECORDED =
   '공단 접수는 끝났고 청구 단계만 저장하지 못했습니다. 연결되면 자동으로 반영하니 다시 청구하지 마세요.'
 
