@@ -1,4 +1,4 @@
-import { ask, escapeHtml, tellPage, untilFault } from '@/core'
+import { ask, escapeHtml, failureReason, tellPage, untilFault } from '@/core'
 import { eachWithProgress, tellCounts } from '../../board/bulk-work'
 import { getClaimStatusText, oxygenPatients, type OxygenPatientRow } from './patients'
 
@@ -12,7 +12,12 @@ export async function updatePatientStatus(id: number, status: string): Promise<v
 export const createBulkStatusChanges = (rows: readonly OxygenPatientRow[], target: string): Promise<void> =>
   untilFault('진행단계 변경 중 오류가 발생했습니다.', async () => {
     const completed = new Set<number>()
-    const failures = await eachWithProgress('진행단계 변경 중...', rows, async ({ id, orderId }) => {
+    // What a colleague or a run has brought further since the choice stays there: it would be claimed again.
+    await oxygenPatients.load({ silent: true })
+    const stages = new Map(oxygenPatients.rows.map(({ id, status }) => [id, status]))
+    const failures = await eachWithProgress('진행단계 변경 중...', rows, async ({ id, orderId, status }) => {
+      const now = stages.get(id) ?? status
+      if (now !== status) throw new Error(`그 사이 ${getClaimStatusText(now)} 단계로 바뀌었습니다.`)
       await updatePatientStatus(id, target)
       if (target === '청구완료' && orderId) completed.add(orderId)
     })
@@ -28,5 +33,14 @@ export const createBulkStatusChanges = (rows: readonly OxygenPatientRow[], targe
     if (orderIds.length) tellPage('claim-display-status-completed', { orderIds })
     tellPage('refresh-oxygen-patients', {})
     const headline = `<b>${escapeHtml(getClaimStatusText(target))}</b>(으)로 변경`
-    await tellCounts('일괄 변경 완료', rows.length - failures.length, failures.length, [], headline)
+    const reasons = failures.map(({ item, error }) =>
+      escapeHtml(`• ${item.displayName}: ${failureReason(error, (error as Error).message)}`),
+    )
+    await tellCounts(
+      '일괄 변경 완료',
+      rows.length - failures.length,
+      failures.length,
+      reasons.length ? [`<small style="color:var(--danger)">${reasons.join('<br>')}</small>`] : [],
+      headline,
+    )
   })

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { OxygenClaim } from '@bridge/server'
+import type { ListedOxygenClaim, OxygenClaim } from '@bridge/server'
 import { $dialog, $globalState } from '@/core'
 import { fakeServer, refusal, silence } from '@/testing/fake-server'
 import { uploadFilesForPatient, uploadFilesForPatientSilent } from './attach-files'
@@ -11,6 +11,7 @@ import { patientRow } from './patients'
 /** The claims of each order, the newest first. */
 let claims: Record<number, number[]>
 let issued: number[]
+let listed: ListedOxygenClaim[]
 let whileWorking: (on: string) => void
 let asked: ReturnType<typeof fakeServer>
 const confirm = vi.spyOn($dialog, 'confirm')
@@ -25,6 +26,7 @@ beforeEach(() => {
   $globalState.company_key = 1
   claims = { 1: [12, 11], 2: [22, 21], 3: [31] }
   issued = []
+  listed = []
   whileWorking = () => {}
   vi.spyOn($dialog, 'alert').mockResolvedValue()
   vi.spyOn(console, 'error').mockImplementation(() => {})
@@ -39,6 +41,7 @@ beforeEach(() => {
       for (const of of Object.values(claims)) if (of[0] === Number(num)) of.shift()
       whileWorking('DELETE')
     },
+    'GET /getAllOxygenPatients': () => ({ data: listed }),
     'PUT /oxygenClaimStatus/:num': ({ num }) => {
       if (Number(num) === 2) throw refusal(500, '오류')
       return {}
@@ -100,9 +103,13 @@ test('only orders whose claim is complete, and known to be, are told of', async 
     once: true,
   })
   const rows = [1, 2, 3].map((num) => patientRow({ num, order_id: num, name: '김하늘' }))
-  await createBulkStatusChanges(rows, '청구완료')
+  // The fourth has been claimed since it was chosen.
+  listed = [...rows, patientRow({ num: 4, order_id: 4, status: '청구완료' })].map(({ record }) => record)
+  const stale = patientRow({ num: 4, order_id: 4, name: '이미', status: '청구등록' })
+  await createBulkStatusChanges([...rows, stale], '청구완료')
   expect(heard).toHaveBeenCalledWith({ orderIds: [1] })
-  expect(told()).toBe('warning 일괄 변경 완료 ✓ 청구완료(으)로 변경 성공: 2건 실패: 1건')
+  expect(told()).toContain('warning 일괄 변경 완료 ✓ 청구완료(으)로 변경 성공: 2건 실패: 2건')
+  expect(told()).toContain('이미: 그 사이 ✓ 청구완료 단계로 바뀌었습니다.')
 })
 
 const file = (name: string, type: string, size = 3) =>

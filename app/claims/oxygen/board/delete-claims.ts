@@ -10,6 +10,7 @@ import {
   untilFault,
 } from '@/core'
 import { eachWithProgress, tellCounts } from '../../board/bulk-work'
+import { claimRun } from '../../run/claim-run'
 import {
   issuedDocumentsOf,
   showBulkIssuedDocumentBlockedAlert,
@@ -25,6 +26,7 @@ interface Latest extends Patient {
   id: number
 }
 
+const UNDER_WAY = '공단에 청구하는 중인 건입니다. 청구가 끝난 뒤 다시 시도해주세요.'
 const OK = { button: '확인' }
 
 /** Null where it is the only one: an order keeps its last claim. */
@@ -35,6 +37,8 @@ async function latestClaimOf({ orderId, name }: Patient): Promise<Latest | null>
 
 /** Answers the issued documents for whose sake it was not deleted, or nothing when it is gone. */
 async function remove({ id, orderId }: Latest, force?: true): Promise<IssuedDocument[] | undefined> {
+  // The insurer would have a claim that nobody here knows.
+  if (claimRun.running?.kind === 'oxygen' && claimRun.running.claimDataId === id) throw new Error(UNDER_WAY)
   try {
     await ask('DELETE /oxygenClaimData/:num', { num: id, ...(force && { force }) }, { silent: true })
   } catch (error) {
@@ -85,7 +89,9 @@ export const deleteClaimRecord = (row: Patient): Promise<void> =>
     } catch (error) {
       if (isReported(error)) return
       console.error('청구 이력 삭제 실패:', (error as Error).message)
-      await $dialog.alert('error', '삭제 실패', '청구 이력 삭제 중 오류가 발생했습니다.', OK)
+      const isUnderWay = (error as Error).message === UNDER_WAY
+      const text = isUnderWay ? UNDER_WAY : '청구 이력 삭제 중 오류가 발생했습니다.'
+      await $dialog.alert('error', '삭제 실패', text, OK)
     }
   })
 

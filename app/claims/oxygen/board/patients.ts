@@ -27,8 +27,8 @@ export const oxygenPatients = shallowReactive({
 export function useOxygenPatients() {
   onActivated(() => {
     watchers++
-    void load({ silent: oxygenPatients.rows.length > 0 })
-    void loadBasicOrders()
+    // One after the other: the long list would wait for the short one.
+    void load({ silent: oxygenPatients.rows.length > 0 }).then(loadBasicOrders)
   })
   onDeactivated(() => void watchers--)
   return oxygenPatients

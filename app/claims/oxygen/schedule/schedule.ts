@@ -1,12 +1,29 @@
-import { computed, reactive, watch } from 'vue'
+import { computed, reactive, shallowRef, watch } from 'vue'
 import { $dialog, openScreen } from '@/core'
 import { today } from '@/core/today'
 import { oxygenPatients } from '../board/patients'
 import { claimEvents, matchesScheduleFilter, type ClaimEvent, type ScheduleFilter } from './claim-events'
 import { createNextClaimForPatient, createNextClaims } from './create-next'
 
-/** All that is to be done for the patients of the board. It follows the board's rows and the day. */
-export const upcomingClaims = computed(() => claimEvents(oxygenPatients.rows, today.value))
+/**
+ * All that is to be done for the patients of the board. It follows the board's rows and the day, once they are painted: of
+ * thousands of claims staff see the first ones sooner.
+ */
+export const upcomingClaims = shallowRef<readonly ClaimEvent[]>([])
+let isDue = false
+function follow() {
+  isDue = false
+  upcomingClaims.value = claimEvents(oxygenPatients.rows, today.value)
+}
+watch(
+  [() => oxygenPatients.rows, today],
+  ([rows]) => {
+    if (!rows.length) return follow()
+    if (!isDue) requestAnimationFrame(() => setTimeout(follow))
+    isDue = true
+  },
+  { immediate: true },
+)
 
 /** What calendar and table show together. */
 export const schedule = reactive({
