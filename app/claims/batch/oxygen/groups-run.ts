@@ -1,7 +1,7 @@
 import { $dialog, escapeHtml } from '@/core'
 import { oxygenPatients } from '../../oxygen/board/patients'
 import { mayStart, orTell, readAnew, runOxygenClaims } from './automation'
-import { nobody, readAllFiles } from './run-choice'
+import { nobody, listFiles } from './run-choice'
 import { isAutomationTarget, isClaimedOnPaper, stepOf, TAX_PAPERS } from './targets'
 
 /** A claim in a month or a folder; in how many does not matter. */
@@ -37,7 +37,7 @@ export async function runGroupClaims(selected: readonly Member[]): Promise<void>
       cancel: '취소',
     })
     if (answer !== 'ok') return null
-    const papers = await readAllFiles(rows, TAX_PAPERS.groups)
+    const papers = await listFiles(rows, TAX_PAPERS.groups)
     return rows.map((row) => ({ row, files: papers.get(row.id)!.needed }))
   })
   if (chosen) await runOxygenClaims(chosen)

@@ -28,8 +28,14 @@ async function readFiles(row: OxygenPatientRow, taxPapers?: readonly string[]): 
   return { needed, others: files.filter((file) => !needed.includes(file)) }
 }
 
-/** The papers of many orders. Where they cannot be listed there are none, and the check says what is missing. */
-export async function readAllFiles(
+/** The papers of many orders, with a word to the user. */
+export function listFiles(rows: readonly OxygenPatientRow[], taxPapers?: readonly string[]) {
+  const busy = $dialog.busy('파일 정보 조회 중...', '환자별 첨부 파일 정보를 확인하고 있습니다.')
+  return readAllFiles(rows, taxPapers).finally(() => busy.close())
+}
+
+/** Where they cannot be listed there are none, and the check says what is missing. */
+async function readAllFiles(
   rows: readonly OxygenPatientRow[],
   taxPapers?: readonly string[],
 ): Promise<Map<number, OrderFiles>> {
@@ -59,9 +65,7 @@ export async function chooseOxygenClaims(
     }
     const unknown = targets.filter(({ id }) => !papers.has(id))
     if (unknown.length) {
-      const busy = $dialog.busy('파일 정보 조회 중...', '환자별 첨부 파일 정보를 확인하고 있습니다.')
-      const read = await readAllFiles(unknown).finally(() => busy.close())
-      for (const [id, files] of read) papers.set(id, files)
+      for (const [id, files] of await listFiles(unknown)) papers.set(id, files)
     }
     const mapOf = (which: keyof OrderFiles): RunFiles =>
       new Map([...papers].map(([id, files]) => [id, files[which]]))
