@@ -10,41 +10,6 @@ export interface ClaimReject {
   resolved?: boolean | number | null
 }
 
-/** A claim for an assistive device, as the server keeps it. */
-export interface AssistiveClaim extends Partial<Record<AssistiveText, string | null>> {
-  num: number
-  order_id?: number | null
-  severe_disability?: number | boolean | null
-  non_severe_disability?: number | boolean | null
-  presc_inst_same?: number | boolean | null
-  temporary?: number | null
-  previous_same?: number | null
-  base_amount?: number | string | null
-  notice_amount?: number | string | null
-  actual_purchase_amount?: number | string | null
-  personal_amount?: number | string | null
-  claim_amount?: number | string | null
-}
-type AssistiveText =
-  | 'name'
-  | 'number'
-  | 'phone'
-  | 'status'
-  | 'patient_type'
-  | 'home_count'
-  | 'mobile_count'
-  | 'disability_name'
-  | 'assistance_device_category'
-  | 'assistance_device_name'
-  | 'prescription_date'
-  | 'purchase_date'
-  | 'model_name'
-  | 'manufacturer_name'
-  | 'tax_invoice'
-  | 'cash_receipt'
-  | 'receipt_type'
-  | 'created_at'
-
 /** A claim of an automatic run that did not get through. */
 export interface AutomationFailure {
   num: number
@@ -66,7 +31,6 @@ const stage = () =>
   })
 
 export const claimProgressPaths = {
-  'GET /assistanceClaimData/:orderId': takes().gives({ data: list<AssistiveClaim>() }),
   'PUT /oxygenClaimStatus/:num': stage(),
   'PUT /diabetesClaimStatus/:num': stage(),
   'PUT /assistanceClaimStatus/:num': stage(),
@@ -101,6 +65,4 @@ export const claimProgressPaths = {
   }>('companykey').gives({ data: maybe<{ id?: number; insertId?: number }>() }),
   'DELETE /automationFailure/:num': takes(),
   'DELETE /automationFailure': takes<{ claimType?: ClaimType }>('companykey'),
-  'PUT /assistancePrescriptionData/:orderId': takes<Record<string, unknown>>(),
-  'PUT /assistancePurchaseData/:orderId': takes<Record<string, unknown>>(),
 }

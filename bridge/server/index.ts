@@ -1,4 +1,5 @@
 import { afterSalesPaths } from './after-sales'
+import { assistivePaths } from './assistive'
 import { claimGroupPaths } from './claim-groups'
 import { bankLogPaths } from './bank-log'
 import { claimProgressPaths } from './claim-progress'
@@ -19,6 +20,7 @@ import { workbookPaths } from './workbooks'
 /** Every path of the central server that the page asks. */
 export const serverPaths = {
   ...afterSalesPaths,
+  ...assistivePaths,
   ...claimGroupPaths,
   ...bankLogPaths,
   ...claimProgressPaths,
@@ -54,6 +56,7 @@ export type Input<On extends PathName> = Paths[On]['takes'] & {
 export type Reply<On extends PathName> = Paths[On]['reply']
 
 export type * from './after-sales'
+export type * from './assistive'
 export type * from './claim-groups'
 export type * from './bank-log'
 export type * from './claim-progress'

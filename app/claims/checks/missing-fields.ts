@@ -38,8 +38,9 @@ const DIABETES: Needed = [
 const ASSISTANCE: Needed = [
   ...PERSON,
   ['disability_name', '장애명'],
-  ['assistance_device_category', '보장구 분류'],
-  ['assistance_device_name', '보장구명'],
+  // The two columns are crossed.
+  ['assistance_device_name', '보장구 분류'],
+  ['assistance_device_category', '보장구명'],
   ['purchase_date', '구입일'],
   ['model_name', '모델명'],
   ['manufacturer_name', '제조사'],

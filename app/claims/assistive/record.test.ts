@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest'
+import { matchDeviceFromProductName } from './device-items'
+import { assistiveClaimOfRow, sentAssistiveClaim } from './record'
+
+const POWERED = '30 전동휠체어·의료용스쿠터·이동식전동리프트·수동휠체어'
+
+test('a claim reads back as it was sent, the crossed columns too', () => {
+  const row = {
+    ...{ number: '6001011234567', assistance_device_name: POWERED, severe_disability: 1 },
+    ...{
+      assistance_device_category: '1711 전동휠체어 나군',
+      claim_amount: '432,000',
+      base_amount: 480_000.0,
+    },
+    ...{ purchase_date: '2026-03-01T15:00:00.000Z', device_lr: '좌' },
+  }
+  const claim = assistiveClaimOfRow(row)
+  expect(claim).toMatchObject({
+    ...{ deviceClass: POWERED, deviceItem: '1711 전동휠체어 나군', severeDisability: true },
+    ...{ purchaseDate: '2026-03-02', claimAmount: '432000', baseAmount: '480000', noticeAmount: '' },
+  })
+  expect(sentAssistiveClaim(claim)).toMatchObject({
+    ...{ assistanceDeviceName: POWERED, assistanceDeviceCategory: '1711 전동휠체어 나군', hearing: null },
+    ...{ purchaseDate: '2026-03-02', prescriptionDate: null },
+  })
+  const aid = { ...claim, deviceClass: '40 보청기', prescInstSame: true }
+  expect(sentAssistiveClaim(aid).hearing).toMatchObject({ deviceLR: '좌', prescInstSame: 1 })
+})
+
+test.each([
+  ['전동휠체어', '보장구', [POWERED, '']],
+  ['전동휠체어 가군', '', [POWERED, '1704 전동휠체어 가군']],
+  ['보장구', '지팡이', ['90 지팡이,흰지팡이,목발,배터리', '1701 지팡이']],
+  ['보장구', '편한 목발', ['90 지팡이,흰지팡이,목발,배터리', '1702 목발']],
+  ['보청기', '', ['40 보청기', '3101 보청기']],
+  ['', '가정용 스쿠터 S1', [POWERED, '1705 의료용 스쿠터']],
+  ['보장구', 'X', null],
+  ['', '', null],
+])('the product "%s", "%s"', (first, second, expected) => {
+  const found = matchDeviceFromProductName(first, second)
+  expect(found && [found.deviceClass, found.item]).toEqual(expected)
+})

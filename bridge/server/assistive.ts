@@ -1,0 +1,137 @@
+import { list, maybe, some, takes } from './path'
+
+type Flag = number | boolean | null
+type Amount = number | string | null
+
+/**
+ * A claim for an assistive device, as the server keeps it. Two columns are crossed: the device's "name" holds its class,
+ * its "category" the item.
+ */
+export interface AssistiveClaim
+  extends Partial<Record<AssistiveText, string | null>>, Partial<Record<AssistiveAmount, Amount>> {
+  num: number
+  order_id?: number | null
+  severe_disability?: Flag
+  non_severe_disability?: Flag
+  /** Who prescribed a hearing aid has also inspected it. */
+  presc_inst_same?: Flag
+  temporary?: number | null
+  previous_same?: number | null
+}
+type AssistiveAmount =
+  | `${'base' | 'notice' | 'actual_purchase' | 'personal' | 'claim' | 'deposit'}_amount`
+  | `${'tax_invoice' | 'cash_receipt'}_amount`
+type AssistiveText =
+  | 'name'
+  | 'number'
+  | 'phone'
+  | 'status'
+  | 'claim_completed_date'
+  | 'patient_type'
+  | 'home_count'
+  | 'mobile_count'
+  | 'disability_name'
+  | 'assistance_device_category'
+  | 'assistance_device_name'
+  | 'prescription_date'
+  | 'purchase_date'
+  | 'model_name'
+  | 'manufacturer_name'
+  | 'manufacture_date'
+  | 'product_serial_number'
+  | 'standard_code'
+  | 'document_number'
+  | 'doctor_license_no'
+  | 'doctor_name'
+  | 'care_institution_no'
+  | 'care_institution_name'
+  | 'patient_status'
+  | `${'tax_invoice' | 'cash_receipt'}${'' | '_date'}`
+  | 'receipt_type'
+  | 'created_at'
+  | `deposit_${'date' | 'ref_key'}`
+  | 'device_lr'
+  | `${'presc' | 'insp'}_${'pure_tone' | 'speech_disc'}_${'left' | 'right'}`
+  | 'inspection_date'
+  | `insp_${'doctor_license_no' | 'doctor_name' | 'care_institution_no' | 'care_institution_name'}`
+
+/** The battery of a powered wheelchair or a scooter; an order has one. */
+export interface Battery {
+  id: number
+  ampere?: string | null
+  barcode?: string | null
+  manufacture_no?: string | null
+  memo?: string | null
+  replacement_date?: string | null
+  next_replacement_date?: string | null
+  replacement_count?: number | null
+}
+type BatteryRecord = Record<'ampere' | 'barcode' | 'manufactureNo' | 'memo', string> & {
+  replacementDate: string | null
+}
+
+/** A device that the insurer pays for. */
+export interface InsurerProduct extends Partial<
+  Record<'item_name' | 'item_code' | 'model_name' | 'company' | 'country', string | null>
+> {
+  id: number
+  notice_price?: Amount
+  previous_notice_price?: Amount
+}
+
+interface DepositToSave {
+  claimId: number
+  depositDate: string
+  depositAmount: number
+  refKey: string
+}
+
+/** Fields that are left out stay as they were. */
+type AssistiveClaimRecord = Record<string, unknown> & { hearing: object | null }
+
+export const assistivePaths = {
+  /** The claims of an order, the newest first, and what is known of its customer. */
+  'GET /assistanceClaimData/:orderId': takes().gives({
+    data: list<AssistiveClaim>(),
+    /** False: the customer is no registered client. */
+    recipientExists: maybe<boolean>(),
+    recipientCustomerType: maybe<string>(),
+  }),
+  'POST /assistanceClaimData': takes<AssistiveClaimRecord & { orderId: number }>('companykey').gives({
+    data: maybe<{ num?: number }>(),
+  }),
+  'PUT /assistanceClaimData/:num': takes<AssistiveClaimRecord>('companykey'),
+  'PUT /assistancePrescriptionData/:orderId': takes<Record<string, unknown>>(),
+  'PUT /assistancePurchaseData/:orderId': takes<Record<string, unknown>>(),
+  'GET /battery/:orderId': takes().gives({ data: maybe<Battery>() }),
+  'POST /battery': takes<
+    BatteryRecord & { orderId: number } & Record<
+        'patientName' | 'ssn' | 'recipientType' | 'disabilityName' | 'phone' | 'address',
+        string
+      >
+  >('companyKey').gives({ data: some<{ id: number }>() }),
+  'PUT /battery/:id': takes<BatteryRecord>(),
+  /** "clear" takes the deposit from the claim, and nobody else gets it; "save" answers what it could not store. */
+  'POST /assistanceDeposit': takes<
+    { action: 'save'; items: DepositToSave[] } | { action: 'clear'; claimId: number }
+  >().gives({
+    data: maybe<{ saved?: number[]; skipped?: { claimId: number; reason: string }[] }>(),
+  }),
+  'GET /getAssistiveDocuments/:companykey': takes().gives({
+    data: list<{ original_name?: string; fileName?: string }>(),
+  }),
+  'GET /getNhisProductList': takes<{
+    search: string
+    companyConsonant: string
+    itemName: string
+    page: number
+    perPage: number
+  }>('companykey').gives({
+    products: list<InsurerProduct>(),
+    total: maybe<number>(),
+    itemNames: maybe<string[]>(),
+  }),
+  'POST /registerNhisProducts': takes<{ products: object[]; target: string }>('companykey').gives({
+    message: maybe<string>(),
+  }),
+}
