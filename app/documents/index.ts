@@ -1,3 +1,4 @@
 /** What other areas use of the documents. Its screens are opened by name (`app/screens.ts`). */
 export * from './files/order-documents'
+export * from './issuing'
 export type { BulkIssuanceRow } from './screens'

@@ -8,6 +8,7 @@ import { clientPaths } from './clients'
 import { companyPaths } from './company'
 import { devicePaths } from './devices'
 import { documentPaths } from './documents'
+import { eDocumentPaths } from './e-documents'
 import { insurerHistoryPaths } from './insurer-history'
 import { memoPaths } from './memos'
 import { orderPagePaths } from './order-page'
@@ -29,6 +30,7 @@ export const serverPaths = {
   ...companyPaths,
   ...devicePaths,
   ...documentPaths,
+  ...eDocumentPaths,
   ...insurerHistoryPaths,
   ...memoPaths,
   ...orderPaths,
@@ -65,6 +67,7 @@ export type * from './clients'
 export type * from './company'
 export type * from './devices'
 export type * from './documents'
+export type * from './e-documents'
 export type * from './insurer-history'
 export type * from './memos'
 export type * from './order-page'

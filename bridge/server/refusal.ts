@@ -7,4 +7,6 @@ export interface Refusal {
   issuedDocuments?: { label: string; mgtKey: string }[]
   /** With "PENDING_WITHDRAWAL": how many there are. */
   pendingWithdrawals?: number
+  /** What the relay of tax documents said with its no. */
+  popbillError?: { code?: number; message?: string }
 }

@@ -111,6 +111,6 @@ function unclearAnswer(response: HttpResponse, what: string): HttpError {
 /** Whether a failed request may have been carried out all the same: nobody has said no to it. */
 export function mayBeCarriedOut(error: unknown): boolean {
   const { response, cause } = error as HttpError
-  if (cause instanceof RefusedPayload) return false
+  if (error instanceof RefusedPayload || cause instanceof RefusedPayload) return false
   return !response || response.status >= 500
 }

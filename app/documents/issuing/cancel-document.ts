@@ -1,0 +1,81 @@
+import { ask, mayBeCarriedOut, refusalOf } from '@/core'
+import { kindOf, parseAmount, type IssuedDocument } from './document'
+import { noteSurely, storedDocuments } from './records'
+import { findDocument, isCancelled, listDocuments, refuseInDemo, relayAccount } from './relay'
+
+export interface Cancelled {
+  /** "reported": the tax office has the invoice already. It stays valid, and is corrected in the relay's own pages. */
+  outcome: 'cancelled' | 'reported'
+  /** False: the claim or order still shows it. */
+  isForgotten: boolean
+}
+
+const ALREADY_REPORTED = -11002030
+const isReportedToTaxOffice = (error: unknown): boolean => {
+  const { popbillError, message } = refusalOf(error)
+  return popbillError?.code === ALREADY_REPORTED || (message ?? '').includes('발행완료 상태의')
+}
+
+const digits = (text: string) => text.replace(/\D/g, '')
+
+function cancelAtRelay({ slot, key, number, date, amount, record = {} }: IssuedDocument): Promise<unknown> {
+  const options = { silent: true }
+  if (kindOf(slot) === 'taxInvoice') {
+    const asked = { mgtKey: key, memo: '발행 취소', ...relayAccount() }
+    return ask('POST /popbill/taxinvoice/cancelIssue', asked, options)
+  }
+  // Revoking is a document of its own, over the amounts that were issued; its key is always the same.
+  const total = parseAmount(record.totalAmount ?? amount)
+  const supply = record.supplyCost ? parseAmount(record.supplyCost) : Math.round(total / 1.1)
+  const revokeData = {
+    mgtKey: revocationKey(key),
+    orgConfirmNum: number,
+    orgTradeDate: digits(date),
+    smssendYN: false,
+    memo: '현금영수증 취소 발행',
+    isPartCancel: false,
+    cancelType: '1',
+    supplyCost: String(supply),
+    tax: String(total - supply),
+    serviceFee: String(record.serviceFee || 0),
+    totalAmount: String(total),
+  }
+  return ask('POST /popbill/cashbill/cancelIssue', { revokeData, ...relayAccount() }, options)
+}
+const revocationKey = (key: string) => `CR_C${digits(key) || Date.now()}`
+
+/** After a lost answer, or when somebody else was faster. */
+async function isGone({ slot, key }: IssuedDocument): Promise<boolean> {
+  const kind = kindOf(slot)
+  const [listed] = await listDocuments(kind, [key]).catch(() => [])
+  if (listed && isCancelled(listed)) return true
+  return kind === 'cashReceipt' && (await findDocument(kind, revocationKey(key)).catch(() => null)) !== null
+}
+
+/** Takes a document back. The relay is asked first; the document is forgotten only when it says so. */
+export async function cancelDocument(document: IssuedDocument): Promise<Cancelled> {
+  refuseInDemo()
+  let outcome: Cancelled['outcome'] = 'cancelled'
+  try {
+    await cancelAtRelay(document)
+  } catch (error) {
+    if (!mayBeCarriedOut(error) && isReportedToTaxOffice(error)) outcome = 'reported'
+    else if (!(await isGone(document))) throw error
+  }
+  return { outcome, isForgotten: await forget(document) }
+}
+
+/** Another document may stand in its place by now. */
+async function forget({ of, slot, key, number }: IssuedDocument): Promise<boolean> {
+  const kept = await storedDocuments(of).catch(() => null)
+  if (kept && (kept[slot].key !== key || kept[slot].number !== number)) return true
+  return noteSurely(of, slot, { key: '', number: '', date: '', amount: 0 })
+}
+
+export function sendToTaxOffice(
+  { key }: Pick<IssuedDocument, 'key'>,
+  memo = '국세청 즉시 전송',
+): Promise<unknown> {
+  refuseInDemo()
+  return ask('POST /popbill/taxinvoice/sendToNTS', { mgtKey: key, memo, ...relayAccount() }, { silent: true })
+}

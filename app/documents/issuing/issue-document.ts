@@ -1,0 +1,145 @@
+import type { RelayDocument } from '@bridge/server'
+import { failureReason, mayBeCarriedOut } from '@/core'
+import { kindOf, storedOf } from './document'
+import type { DocumentKind, DocumentOwner, DocumentSlot, IssuedDocument, StoredDocument } from './document'
+import { noteDocument, noteSurely, pause, storedDocuments } from './records'
+import { findDocument, refuseInDemo, registerDocument, type Papers } from './relay'
+
+export interface Issued {
+  /** "exists": it had been issued before, perhaps on another computer, and nothing was sent now. */
+  outcome: 'issued' | 'exists'
+  document: IssuedDocument
+  /** False: the document is valid, but the claim or order does not show its number yet. */
+  isNoted: boolean
+}
+
+const PREFIXES = { taxInvoice: 'TI', cashReceipt: 'CR', statement: 'ST' }
+let lastKey = 0
+/** No two are the same. */
+export function documentKey(prefix: string): string {
+  lastKey = Math.max(Date.now(), lastKey + 1)
+  return prefix + lastKey
+}
+
+/** Long enough for another computer that began at the same moment to have written its key, too. */
+const SETTLES_AFTER_MS = 300
+const SHOWS_AFTER_MS = 1000
+
+interface Reserved extends StoredDocument {
+  /** Nothing can have been sent under this key. */
+  isNew?: boolean
+}
+
+/**
+ * The key under which this document is issued, or what there is already. It is written down before anything is sent:
+ * whoever comes next, after a lost answer, a restart or on another computer, goes on under the same key, and the relay
+ * takes a key once. `done` are keys that lead to nothing any more.
+ */
+async function reserveKey(
+  slot: DocumentSlot,
+  of: DocumentOwner,
+  done: readonly string[],
+  beside?: StoredDocument,
+): Promise<Reserved> {
+  const begun = Date.now()
+  const read = async () => {
+    const stored = (await storedDocuments(of))[slot]
+    // The number is still that of the document beside which another one is wanted.
+    return beside && stored.number === beside.number ? { ...stored, number: '' } : stored
+  }
+  const stored = await read()
+  if (stored.number || (stored.key && !done.includes(stored.key))) return stored
+  const key = documentKey(PREFIXES[kindOf(slot)])
+  await noteDocument(of, slot, { key })
+  await pause(Math.max(SETTLES_AFTER_MS, 2 * (Date.now() - begun)))
+  const kept = await read()
+  return { ...kept, isNew: kept.key === key }
+}
+
+interface Sent {
+  record: RelayDocument
+  outcome: Issued['outcome']
+}
+const TRIES = 3
+
+/** Without an answer, the document is looked up, and sent again under its key. */
+async function sendUnder<Kind extends DocumentKind>(
+  kind: Kind,
+  paper: Papers[Kind],
+  key: string,
+): Promise<Sent> {
+  let isUnsure = false
+  for (let attempt = 1; ; attempt++) {
+    try {
+      return { record: await registerDocument(kind, paper, key), outcome: 'issued' }
+    } catch (error) {
+      const isRefused = !mayBeCarriedOut(error)
+      isUnsure ||= !isRefused
+      const record = await findDocument(kind, key).catch(() => null)
+      if (record) return { record, outcome: isUnsure ? 'issued' : 'exists' }
+      if (isRefused || attempt === TRIES) throw error
+    }
+  }
+}
+
+/** Goes on under a key that was used before; null when it leads to nothing, as that of a cancelled document. */
+async function resume<Kind extends DocumentKind>(
+  kind: Kind,
+  paper: Papers[Kind],
+  key: string,
+): Promise<Sent | null> {
+  const known = await findDocument(kind, key)
+  if (known) return { record: known, outcome: 'exists' }
+  try {
+    return await sendUnder(kind, paper, key)
+  } catch (error) {
+    if (mayBeCarriedOut(error)) throw error
+    // Another computer may be sending it just now.
+    await pause(SHOWS_AFTER_MS)
+    const record = await findDocument(kind, key)
+    return record && { record, outcome: 'exists' }
+  }
+}
+
+/**
+ * Issues a document once, however often and wherever it is asked for. It asks first what exists, and stops when nobody
+ * can say. `beside` is an issued document to which the user wants another one.
+ */
+export async function issueDocument<Slot extends DocumentSlot>(
+  slot: Slot,
+  paper: Papers[Slot extends 'taxInvoice2' ? 'taxInvoice' : Slot],
+  { of, beside }: { of: DocumentOwner; beside?: StoredDocument },
+): Promise<Issued> {
+  refuseInDemo()
+  const kind = kindOf(slot)
+  const wanted = paper as Papers[DocumentKind]
+  const done = beside ? [beside.key] : []
+  for (;;) {
+    const { isNew, ...reserved } = await reserveKey(slot, of, done, beside)
+    if (reserved.number) return { outcome: 'exists', document: { of, slot, ...reserved }, isNoted: true }
+    const { key } = reserved
+    const sent = await (isNew ? sendUnder : resume)(kind, wanted, key).catch(async (error: unknown) => {
+      if (beside && !mayBeCarriedOut(error)) await noteSurely(of, slot, { key: beside.key })
+      throw error
+    })
+    if (!sent) {
+      done.push(key)
+      continue
+    }
+    let { record } = sent
+    if (!storedOf(record).number) {
+      await pause(SHOWS_AFTER_MS)
+      record = { ...record, ...(await findDocument(kind, key).catch(() => null)) }
+    }
+    const stored = { ...storedOf({ ...(paper as RelayDocument), ...record }), key }
+    const isNoted = await noteSurely(of, slot, stored)
+    return { outcome: sent.outcome, document: { of, slot, ...stored, record }, isNoted }
+  }
+}
+
+const NOBODY_KNOWS =
+  '발행 결과를 확인하지 못했습니다. 잠시 후 다시 발행을 누르면 같은 문서번호로 먼저 확인하므로 이중으로 발행되지 않습니다.'
+
+/** What the user is told when `issueDocument` rejects. */
+export const issuingFault = (error: unknown, fallback: string): string =>
+  mayBeCarriedOut(error) ? NOBODY_KNOWS : failureReason(error, fallback)

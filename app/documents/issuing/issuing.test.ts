@@ -1,0 +1,162 @@
+// @vitest-environment happy-dom
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import type { Next } from '../../../server/engine'
+import { startForTest, type TestServer } from '../../../server/testing/server'
+import { $globalState, mayBeCarriedOut } from '@/core'
+import {
+  cancelDocument,
+  issueDocument,
+  issuedDocuments,
+  sendToTaxOffice,
+  type DocumentOwner,
+  type Papers,
+} from '.'
+
+declare const window: Window & { happyDOM: { setURL(url: string): void } }
+let server: TestServer
+beforeAll(async () => {
+  server = await startForTest()
+  window.happyDOM.setURL(server.url)
+  window.corvantaSettings = { serverOrigin: server.url, brandSite: '', imageStorage: '' }
+  localStorage.setItem('token', await server.token('admin'))
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+})
+afterAll(() => server?.close())
+
+let of: DocumentOwner
+beforeEach(() => {
+  Object.assign($globalState, {
+    id: 'admin',
+    company_key: 43,
+    company_bnum: '2148700115',
+    popbill_id: 'hanbit',
+  })
+  const { records } = server.as()
+  const order = records.add('orders', { name: '김하늘' })
+  const claim = records.add('oxygen_claims', { order_id: order.num, name: '김하늘' })
+  of = { orderId: order.num, claimType: 'oxygen', claimId: claim.num }
+})
+
+const invoice = {
+  writeDate: '20260105',
+  totalAmount: 108_000,
+  detailList: [],
+} as unknown as Papers['taxInvoice']
+const receipt = { totalAmount: '12000', supplyCost: '10909', tax: '1091' } as Papers['cashReceipt']
+const issue = () => issueDocument('taxInvoice', invoice, { of })
+const trouble = (on: string, next: Next) => server.next(on, next)
+const REGISTER = 'POST /popbill/taxinvoice/registIssueTaxInvoice'
+
+/** What has gone out for this claim, newest first: "발행", "발행 취소" ... */
+const sent = new Set<number>()
+function journal(): string[] {
+  const entries = server.as().records.list('journal', {}, { sort: 'id' }) as { id: number; text: string }[]
+  const fresh = entries.filter(({ id }) => !sent.has(id))
+  fresh.forEach(({ id }) => sent.add(id))
+  return fresh.map(({ text }) => text)
+}
+const claim = () => server.as().records.get('oxygen_claims', of.claimId)!
+
+test.each<[string, () => void]>([
+  ['all goes well', () => {}],
+  ['the answer is lost', () => trouble(REGISTER, { lost: true })],
+  [
+    'the number comes later',
+    () => trouble(REGISTER, { reply: { data: { ntsConfirmNum: '', ntsconfirmNum: '' } } }),
+  ],
+  [
+    'the claim cannot be written at once',
+    () => setTimeout(() => trouble('PUT /updateClaimDocumentInfo', { refused: 500 }), 250),
+  ],
+])('%s: one invoice, with its number on the claim, however often it is asked for', async (_, provoke) => {
+  journal()
+  provoke()
+  const first = await issue()
+  expect(first).toMatchObject({
+    outcome: 'issued',
+    isNoted: true,
+    document: { amount: 108_000, date: '2026-01-05' },
+  })
+  expect(await issue()).toMatchObject({ outcome: 'exists', document: { number: first.document.number } })
+  expect(claim()).toMatchObject({ tax_invoice: first.document.number, mgt_key: first.document.key })
+  expect(journal()).toEqual(['발행'])
+})
+
+test('two computers at the same moment issue one invoice', async () => {
+  journal()
+  const both = await Promise.all([issue(), issue()])
+  expect(both.map(({ outcome }) => outcome).sort()).toEqual(['exists', 'issued'])
+  expect(both[0].document.number).toBe(both[1].document.number)
+  expect(journal()).toEqual(['발행'])
+})
+
+test('the program ends between sending and storing: the next opening finds the document and its number', async () => {
+  journal()
+  trouble('GET /popbill/taxinvoice/getDetailInfo', { lost: true, times: 3 })
+  trouble(REGISTER, { lost: true, times: 3 })
+  const error = await issue().catch((error: unknown) => error)
+  expect([mayBeCarriedOut(error), claim().tax_invoice ?? '']).toEqual([true, ''])
+  const [document] = await issuedDocuments(of)
+  expect(document).toMatchObject({ slot: 'taxInvoice', number: expect.stringMatching(/^\d{24}$/) })
+  expect(claim().tax_invoice).toBe(document.number)
+  expect((await issue()).outcome).toBe('exists')
+  expect(journal()).toEqual(['발행'])
+})
+
+test('nothing is issued while nobody can say what exists, nor after a refusal', async () => {
+  journal()
+  trouble('GET /checkDocumentIssuance', { refused: 500 })
+  await expect(issue()).rejects.toThrow()
+  trouble(REGISTER, { refused: 400 })
+  await expect(issue()).rejects.toThrow()
+  expect([journal(), await issuedDocuments(of)]).toEqual([[], []])
+  expect((await issue()).outcome).toBe('issued')
+})
+
+test('the demonstration login sends nothing', async () => {
+  const { document } = await issue()
+  journal()
+  $globalState.id = 'test'
+  await expect(issueDocument('cashReceipt', receipt, { of })).rejects.toThrow('시연용')
+  await expect(cancelDocument(document)).rejects.toThrow('시연용')
+  expect(journal()).toEqual([])
+})
+
+test('a refused cancellation leaves the record alone; a cancelled document is forgotten and can be issued anew', async () => {
+  const { document } = await issue()
+  const CANCEL = 'POST /popbill/taxinvoice/cancelIssue'
+  trouble(CANCEL, { refused: 500 })
+  await expect(cancelDocument(document)).rejects.toThrow()
+  expect(claim().tax_invoice).toBe(document.number)
+  trouble(CANCEL, { lost: true })
+  expect(await cancelDocument(document)).toEqual({ outcome: 'cancelled', isForgotten: true })
+  expect([claim().tax_invoice, claim().mgt_key]).toEqual(['', ''])
+  journal()
+  expect((await issue()).outcome).toBe('issued')
+  expect(journal()).toEqual(['발행'])
+})
+
+test('an invoice at the tax office stays valid and is forgotten here; a receipt is revoked over its own amounts', async () => {
+  const { document } = await issue()
+  await sendToTaxOffice(document)
+  expect(await cancelDocument(document)).toEqual({ outcome: 'reported', isForgotten: true })
+  const issued = await issueDocument('cashReceipt', receipt, { of })
+  journal()
+  trouble('POST /popbill/cashbill/cancelIssue', { lost: true })
+  expect((await cancelDocument(issued.document)).outcome).toBe('cancelled')
+  expect(claim()).toMatchObject({ cash_receipt: '', mgt_key2: '', tax_invoice: '' })
+  expect(journal()).toEqual(['발행 취소'])
+})
+
+test('another document beside the first takes a key of its own, and a refusal keeps the first', async () => {
+  const order = { orderId: of.orderId, claimType: 'oxygen' } as const
+  const { document } = await issueDocument('cashReceipt', receipt, { of: order })
+  const again = () => issueDocument('cashReceipt', receipt, { of: order, beside: document })
+  trouble('POST /popbill/cashbill/registIssueCashReceipt', { refused: 400 })
+  await expect(again()).rejects.toThrow()
+  expect(await issuedDocuments(order)).toMatchObject([{ key: document.key, number: document.number }])
+  journal()
+  const [second, third] = [await again(), await again()]
+  expect([second.outcome, third.outcome]).toEqual(['issued', 'exists'])
+  expect([claim().cash_receipt ?? '', journal()]).toEqual(['', ['발행']])
+})

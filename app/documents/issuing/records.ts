@@ -1,0 +1,79 @@
+import { ask } from '@/core'
+import {
+  infoOf,
+  kindOf,
+  SLOTS,
+  storedIn,
+  storedOf,
+  type DocumentOwner,
+  type DocumentSlot,
+  type IssuedDocument,
+  type StoredDocument,
+} from './document'
+import { findDocument, isNothingThere } from './relay'
+
+export const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds))
+
+type Stored = Record<DocumentSlot, StoredDocument>
+
+/** What the claim or order keeps; rejects when that cannot be read. */
+export async function storedDocuments({ orderId, claimType, claimId }: DocumentOwner): Promise<Stored> {
+  const named = claimType === 'diabetes' ? { diabetesDataId: claimId } : { claimId }
+  const status = await ask(
+    'GET /checkDocumentIssuance',
+    { orderId, claimType, ...(claimId && named) },
+    { silent: true },
+  ).catch((error: unknown) => {
+    if (isNothingThere(error)) return {}
+    throw error
+  })
+  return Object.fromEntries(SLOTS.map((slot) => [slot, storedIn(status, slot)])) as Stored
+}
+
+export function noteDocument(
+  of: DocumentOwner,
+  slot: DocumentSlot,
+  fields: Partial<StoredDocument>,
+): Promise<unknown> {
+  const documentInfo = infoOf(slot, of, fields)
+  const { orderId, claimType } = of
+  return ask('PUT /updateClaimDocumentInfo', { orderId, claimType, documentInfo }, { silent: true })
+}
+
+const NOTE_PAUSES = [500, 2000]
+
+/** Tries until it is written; false when it never was. */
+export async function noteSurely(...document: Parameters<typeof noteDocument>): Promise<boolean> {
+  for (const wait of [...NOTE_PAUSES, 0]) {
+    try {
+      await noteDocument(...document)
+      return true
+    } catch (error) {
+      console.error('문서 정보 업데이트 실패:', (error as Error).message)
+      if (wait) await pause(wait)
+    }
+  }
+  return false
+}
+
+/**
+ * What is issued for a claim or an order. A key alone was reserved for a document: the relay knows whether it has come to
+ * be, and what is missing of it is written down now.
+ */
+export async function issuedDocuments(of: DocumentOwner): Promise<IssuedDocument[]> {
+  const stored = await storedDocuments(of)
+  const found = SLOTS.map(async (slot): Promise<IssuedDocument | null> => {
+    const document = { of, slot, ...stored[slot] }
+    if (!document.key) return document.number ? document : null
+    const record = await findDocument(kindOf(slot), document.key).catch((error: Error) => {
+      console.error('팝빌 상세정보 조회 실패:', error.message)
+      return null
+    })
+    if (!record) return document.number ? document : null
+    if (document.number) return { ...document, record }
+    const facts = storedOf(record)
+    await noteSurely(of, slot, { key: document.key, ...facts })
+    return { ...document, ...facts, record }
+  })
+  return (await Promise.all(found)).filter((document) => document !== null)
+}
