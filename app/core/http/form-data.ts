@@ -33,6 +33,20 @@ export function fitWithin(
   return [Math.max(1, Math.round(width * ratio)), Math.max(1, Math.round(height * ratio))]
 }
 
+/** A picture in another size, to be encoded; null where the file is none, or cannot be read. */
+async function redraw(file: File, sizeOf: (width: number, height: number) => [number, number]) {
+  const picture = file.type.startsWith('image/') && (await createImageBitmap(file).catch(() => null))
+  if (!picture) return null
+  const [width, height] = sizeOf(picture.width, picture.height)
+  const canvas = document.createElement('canvas')
+  canvas.width = width
+  canvas.height = height
+  canvas.getContext('2d')?.drawImage(picture, 0, 0, width, height)
+  picture.close()
+  return (type: string, quality: number) =>
+    new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, type, quality))
+}
+
 /** Makes a picture smaller; whatever is none, or cannot be read, stays as it is. */
 export async function compressImage(
   file: File,
@@ -40,23 +54,27 @@ export async function compressImage(
   maxHeight = 600,
   quality = 0.6,
 ): Promise<File> {
-  const picture = file.type.startsWith('image/') && (await createImageBitmap(file).catch(() => null))
-  if (!picture) return file
-  const [width, height] = fitWithin(picture.width, picture.height, maxWidth, maxHeight)
-  const canvas = document.createElement('canvas')
-  canvas.width = width
-  canvas.height = height
-  canvas.getContext('2d')?.drawImage(picture, 0, 0, width, height)
-  picture.close()
-  const encode = (strength: number) =>
-    new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, file.type, strength))
-  let result = await encode(quality)
-  if (!result) return file
+  const encode = await redraw(file, (width, height) => fitWithin(width, height, maxWidth, maxHeight))
+  let result = await encode?.(file.type, quality)
+  if (!encode || !result) return file
   if (result.size > MB) {
-    const smaller = await encode(0.3)
+    const smaller = await encode(file.type, 0.3)
     if (smaller && smaller.size < result.size) result = smaller
   }
   return new File([result], file.name, { type: result.type, lastModified: Date.now() })
+}
+
+/** The size in which a machine still reads a photographed paper. */
+export const readableSize = (width: number, height: number): [number, number] =>
+  width > height ? fitWithin(width, height, 1920, Infinity) : fitWithin(width, height, Infinity, 1080)
+
+const LARGE = 10 * MB
+/** A large photo of a paper, small enough to be sent to a reading machine. */
+export async function readablePicture(file: File): Promise<File> {
+  if (file.size <= LARGE) return file
+  const encode = await redraw(file, readableSize)
+  const jpeg = await encode?.('image/jpeg', 0.8)
+  return jpeg ? new File([jpeg], file.name, { type: jpeg.type }) : file
 }
 
 /** The same form with its pictures as small as they can be and still be read. */

@@ -16,7 +16,7 @@ import {
   showBulkIssuedDocumentBlockedAlert,
   showIssuedDocumentBlockedAlert,
   type IssuedDocument,
-} from '../issued-documents'
+} from '../../issued-documents'
 import { readOrderClaims } from '../order-claims'
 import type { OxygenPatientRow } from './patients'
 

@@ -1,6 +1,7 @@
-import { $dialog, $getErrorMessage, ask, isReported, reportFailure, tellPage } from '@/core'
+import { $dialog, ask, reportFailure, tellPage } from '@/core'
 import type { HistoryEntry } from '../history'
-import { issuedDocumentsOf, showIssuedDocumentBlockedAlert } from '../issued-documents'
+import { claimDeletion } from '../../form/claim-deletion'
+import { showIssuedDocumentBlockedAlert } from '../../issued-documents'
 import { alignStage } from '../stages'
 import type { ClaimFormState, ClaimNews } from './claim-form'
 import TypeChangeForm from './TypeChangeForm.vue'
@@ -86,47 +87,16 @@ export function claimActions(form: ClaimFormState, tell: ClaimNews) {
     form.announce()
   }
 
-  async function remove(entry: HistoryEntry | undefined): Promise<void> {
-    if (!entry) {
-      return $dialog.alert('warning', '청구를 선택해주세요', '삭제할 청구 이력을 먼저 선택해주세요.', {
-        button: '확인',
-      })
-    }
-    const answer = await $dialog.confirm({
-      kind: 'warning',
-      title: '청구 삭제',
-      text: '선택한 청구를 삭제하시겠습니까?\n삭제한 청구는 되돌릴 수 없습니다.',
-      ok: '삭제',
-      cancel: '취소',
-      danger: true,
-    })
-    if (answer === 'ok') await destroy(entry)
-  }
-
-  async function destroy({ id }: HistoryEntry, force?: true): Promise<void> {
-    try {
-      await ask('DELETE /oxygenClaimData/:num', { num: id, ...(force && { force }) }, { silent: true })
-    } catch (error) {
-      if (isReported(error)) return
-      const issued = issuedDocumentsOf(error)
-      if (issued && !force) {
-        if (await showIssuedDocumentBlockedAlert(issued)) await destroy({ id } as HistoryEntry, true)
-        return
-      }
-      // The answer may have been lost after the work, or a colleague was faster.
-      await form.refresh()
-      const text = $getErrorMessage(error, '삭제 중 오류가 발생했습니다.')
-      if (form.history.some((entry) => entry.id === id))
-        return $dialog.alert('error', '삭제 실패', text, { button: '확인' })
-    }
-    form.history = form.history.filter((entry) => entry.id !== id)
-    if (form.selectedId === id) form.begin()
-    tell.deleted({ orderId, claimId: id })
-    tellPage('claim-deleted', { orderId, claimId: id })
-    form.announce()
-    const text = '선택한 청구가 성공적으로 삭제되었습니다.'
-    await $dialog.alert('success', '삭제 완료', text, { button: '확인' })
-  }
+  const remove = claimDeletion(form, {
+    question: () => '선택한 청구를 삭제하시겠습니까?\n삭제한 청구는 되돌릴 수 없습니다.',
+    remove: (num, force) => ask('DELETE /oxygenClaimData/:num', { num, ...force }, { silent: true }),
+    insists: showIssuedDocumentBlockedAlert,
+    isDeleted(claimId, wasShown) {
+      if (wasShown) form.begin()
+      tell.deleted({ orderId, claimId })
+      form.announce()
+    },
+  })
 
   return { setStage, setPatientType, setRecipientType, remove }
 }

@@ -1,4 +1,4 @@
-import { computed, inject, provide, reactive, type InjectionKey } from 'vue'
+import { computed, inject, provide, reactive, toRefs, type InjectionKey } from 'vue'
 import type { StoredOrder } from '@bridge/server'
 import {
   $dialog,
@@ -8,11 +8,11 @@ import {
   companyKey,
   isReported,
   mayDiscard,
-  mergeEdits,
   onPageEvents,
   tellPage,
 } from '@/core'
 import { dayOf, monthEnd, periodEnd } from '@/core/days'
+import { claimEditor, type ClaimEditor } from '../../form/claim-editor'
 import { devicesOf } from '../devices'
 import { countLabel, findDuplicateClaim, type HistoryEntry } from '../history'
 import { isRetrievalComplete, nextClaim, type OrderFacts } from '../next-claim'
@@ -34,108 +34,58 @@ const LASTING = [
   ...(['doctorLicense', 'specialistLicense'] as const),
 ] as const
 
-/**
- * The oxygen claims of an order and the one that is being edited. `claim` is either the selected one or, while none is
- * selected, a new one. The server's word is never put over what was typed and not yet saved.
- */
+/** The oxygen claims of an order and the one that is being edited. */
 export function createClaimForm(orderId: number, initialClaimId: number | null, tell: ClaimNews) {
-  let saved = ''
-  const content = () => JSON.stringify(form.claim)
-  const settle = () => void (saved = content())
   /** Our own news need no second reading. */
   let isTelling = false
 
-  const form = reactive({
-    orderId,
-    phase: 'loading' as 'loading' | 'ready' | 'failed',
-    history: [] as HistoryEntry[],
-    selectedId: null as number | null,
-    claim: blankClaim(),
+  const around = reactive({
     /** Fields that the machine filled, or a new claim took over. */
     marks: {} as Partial<Record<keyof OxygenClaimForm, 'ai' | 'changed'>>,
     facts: { collectedOn: '', held: [], returns: [], patientType: '' } as OrderFacts,
     order: null as StoredOrder | null,
     devices: { home: '', mobile: '' },
+  })
+  const editor: ClaimEditor<OxygenClaimForm, HistoryEntry> = claimEditor({
+    read: () =>
+      Promise.all([readOrderClaims(orderId), ask('GET /orderDetail/:id', { id: orderId }, { silent: true })]),
+    take([{ history, facts }, { order, products }]) {
+      Object.assign(around, { facts, order, devices: devicesOf(products) })
+      return history
+    },
+    newest: (history) => Math.max(...history.map(({ id }) => id)),
+    showsNew: true,
+    firstId: initialClaimId,
+    blank: () => blankClaim({ issuanceType: '', patientType: around.facts.patientType || '일반' }),
+    begin,
+    entered() {
+      around.marks = {}
+      fillPerson()
+    },
+    complete: (claim) => (claim.status ||= firstStageOf(claim.patientType)),
+  })
+
+  const form = reactive({
+    ...toRefs(editor),
+    ...toRefs(around),
+    orderId,
     isSuspended: false,
-    isSaving: false,
-    selected: computed((): HistoryEntry | undefined => form.history.find(({ id }) => id === form.selectedId)),
     /** Which side of the form can be filled in; both while nobody has said. */
     sides: computed((): Side[] => {
-      const sides = sidesOf(form.claim.receiptType)
+      const sides = sidesOf(editor.claim.receiptType)
       return sides.length ? sides : ['home', 'mobile']
     }),
-    isTouched: () => form.phase === 'ready' && content() !== saved,
-    load,
-    refresh,
-    select,
-    show,
     begin,
     startNew,
     copy,
     save,
     setReceiptType,
     setStart,
-    settle,
     announce,
   })
+  void editor.load()
 
-  let readings = 0
-  async function read() {
-    const mine = ++readings
-    const [claims, detail] = await Promise.all([
-      readOrderClaims(orderId),
-      ask('GET /orderDetail/:id', { id: orderId }, { silent: true }),
-    ])
-    // A late answer changes nothing, and whoever waits for it goes on.
-    if (mine !== readings) return
-    form.facts = claims.facts
-    form.order = detail.order
-    form.devices = devicesOf(detail.products)
-    form.history = claims.history
-  }
-
-  const latestId = () => Math.max(...form.history.map(({ id }) => id))
-
-  async function load(): Promise<void> {
-    form.phase = 'loading'
-    try {
-      await read()
-      const wanted = form.history.find(({ id }) => id === initialClaimId)
-      if (form.history.length) show(wanted?.id ?? latestId())
-      else begin()
-      form.phase = 'ready'
-    } catch (error) {
-      if (isReported(error)) return
-      console.error('청구 이력 로드 오류:', (error as Error).message)
-      form.phase = 'failed'
-    }
-  }
-  void load()
-
-  /** Reads again. What was left alone here follows what others have stored meanwhile. True while something is typed. */
-  async function catchUp(): Promise<boolean> {
-    const { claim, selected: before } = form
-    await read()
-    const isTyped = form.isTouched()
-    const now = form.history.find(({ id }) => id === before?.id)
-    if (before && now) Object.assign(claim, mergeEdits(before.claim, claim, now.claim).merged)
-    return isTyped
-  }
-
-  /** Reads the history again. A claim that is being typed stays as it is; else `id`, or the newest one, is shown. */
-  async function refresh(id = form.selectedId): Promise<void> {
-    if (isTelling) return
-    const known = form.history.length
-    try {
-      if (await catchUp()) return
-    } catch (error) {
-      return console.error('청구 이력 로드 오류:', (error as Error).message)
-    }
-    const stays = form.history.some((entry) => entry.id === id) && form.history.length <= known
-    if (form.history.length) show(stays ? id! : latestId())
-    else begin()
-  }
-  onPageEvents({ 'refresh-oxygen-patients': () => refresh() })
+  onPageEvents({ 'refresh-oxygen-patients': () => isTelling || editor.refresh() })
 
   /** Tells other pages; this one knows already. */
   function announce(): void {
@@ -144,33 +94,11 @@ export function createClaimForm(orderId: number, initialClaimId: number | null, 
     isTelling = false
   }
 
-  const edit = (claim: OxygenClaimForm) => {
-    form.claim = claim
-    form.marks = {}
-    fillPerson()
-    settle()
-  }
   function fillPerson() {
     const { claim, order } = form
     claim.name ||= order?.name ?? ''
     claim.residentNumber ||= (order?.resident || order?.number || '').replace(/\D/g, '').slice(0, 13)
     claim.phone ||= order?.phone1 ?? ''
-  }
-
-  function show(id: number): void {
-    const entry = form.history.find((one) => one.id === id)
-    if (!entry) return
-    form.selectedId = id
-    edit({ ...entry.claim })
-  }
-
-  /** A click on a card: another claim, or, on the one that is shown, a new one. */
-  async function select(id: number): Promise<void> {
-    if (form.isTouched() && !(await mayDiscard('수정 중인 청구를 닫을까요?'))) return
-    if (id === form.selectedId) {
-      form.selectedId = null
-      edit(blankClaim({ issuanceType: '', patientType: form.facts.patientType || '일반' }))
-    } else show(id)
   }
 
   const refuse = (title: string, text: string) => $dialog.alert('warning', title, text, { button: '확인' })
@@ -180,8 +108,7 @@ export function createClaimForm(orderId: number, initialClaimId: number | null, 
     const { claim, order, devices, facts } = form
     const kept = Object.fromEntries(LASTING.map((name) => [name, claim[name]]))
     const type = order?.oxygen_type === '가정용/휴대용' ? '동시접수' : (order?.oxygen_type ?? '')
-    form.selectedId = null
-    edit(blankClaim({ ...kept, patientType: facts.patientType || '일반' }))
+    editor.enter(blankClaim({ ...kept, patientType: facts.patientType || '일반' }))
     Object.assign(form.claim, {
       startDate: dayOf(order?.oxygen_start),
       endDate: dayOf(order?.oxygen_end),
@@ -193,7 +120,7 @@ export function createClaimForm(orderId: number, initialClaimId: number | null, 
     form.marks = Object.fromEntries(
       marked.filter((name) => form.claim[name]).map((name) => [name, 'changed']),
     )
-    settle()
+    editor.settle()
   }
 
   async function startNew(): Promise<void> {
@@ -228,14 +155,13 @@ export function createClaimForm(orderId: number, initialClaimId: number | null, 
       return over(facts.collectedOn ? isOver : reason)
     }
     const sides = sidesOf(next.receiptType)
-    form.selectedId = null
-    edit({
+    editor.enter({
       ...next,
       homeOxygenNumber: sides.includes('home') ? devices.home || next.homeOxygenNumber : '',
       mobileOxygenNumber: sides.includes('mobile') ? devices.mobile || next.mobileOxygenNumber : '',
     })
     // It exists on the screen alone until it is saved.
-    saved = ''
+    editor.settle(false)
     await $dialog.alert('success', '복사 완료', '청구 데이터가 폼에 복사되었습니다.', { button: '확인' })
   }
 
@@ -256,27 +182,15 @@ export function createClaimForm(orderId: number, initialClaimId: number | null, 
       await refuse('이미 같은 청구가 있습니다', text)
       return false
     }
-    form.isSaving = true
     try {
-      if (selectedId !== null) await catchUp()
-      const sent = { ...claim, status: claim.status || firstStageOf(claim.patientType) }
-      const id = selectedId === null ? await create(sent) : await change(selectedId, sent)
-      // What was typed while it was stored is an edit of the stored claim.
-      const isShown = form.claim === claim
-      if (isShown) {
-        claim.status ||= sent.status
-        saved = JSON.stringify(sent)
-        form.selectedId = id
-      }
-      await refresh(isShown ? id : undefined)
+      const isStored = await editor.store((sent, id) => (id === null ? create(sent) : change(id, sent)))
+      if (!isStored) return false
     } catch (error) {
       if (isReported(error)) return false
       console.error('청구 정보 저장 오류:', (error as Error).message)
       const text = $getErrorMessage(error, '저장 중 오류가 발생했습니다.')
       await $dialog.alert('error', '저장 실패', text, { button: '확인' })
       return false
-    } finally {
-      form.isSaving = false
     }
     tell.saved()
     announce()

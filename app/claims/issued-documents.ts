@@ -21,11 +21,12 @@ export function issuedDocumentsOf(error: unknown): IssuedDocument[] | null {
 }
 
 /** Without the claim its documents would be issued again: whoever deletes it must know. */
-async function confirmDeletion(documents: string[], whose = ''): Promise<boolean> {
+async function confirmDeletion(documents: string[], whose = '', lead = '', ok = '삭제'): Promise<boolean> {
   const answer = await $dialog.confirm({
     kind: 'warning',
     title: '발행된 문서가 있습니다',
     html:
+      lead +
       (documents.length
         ? `<div style="max-height:200px;overflow-y:auto">${dialogInfoBox(documents)}</div>`
         : '') +
@@ -34,7 +35,7 @@ async function confirmDeletion(documents: string[], whose = ''): Promise<boolean
       ) +
       dialogSpacedParagraph('발행 화면에서 <b>[발행 취소]</b>를 먼저 진행하는 것을 권장합니다.') +
       dialogSmallNote('팝빌에서 이미 취소·미발행 상태임을 확인했다면 그대로 삭제할 수 있습니다.'),
-    ok: '삭제',
+    ok,
     cancel: '닫기',
     danger: true,
     focus: 'cancel',
@@ -44,11 +45,18 @@ async function confirmDeletion(documents: string[], whose = ''): Promise<boolean
 
 const grey = (text: string) => `<span style="color:var(--text-sub)">${escapeHtml(text)}</span>`
 
-export const showIssuedDocumentBlockedAlert = (documents: readonly IssuedDocument[]): Promise<boolean> =>
+export const showIssuedDocumentBlockedAlert = (
+  documents: readonly IssuedDocument[],
+  lead?: string,
+  ok?: string,
+): Promise<boolean> =>
   confirmDeletion(
     documents.map(
       ({ label, mgtKey }) => `• ${escapeHtml(label)}${mgtKey ? ` ${grey(`(문서번호 ${mgtKey})`)}` : ''}`,
     ),
+    '',
+    lead,
+    ok,
   )
 
 /** The same for the claims of many patients. */

@@ -1,0 +1,51 @@
+import { $dialog, $getErrorMessage, isReported, tellPage } from '@/core'
+import { issuedDocumentsOf, type IssuedDocument } from '../issued-documents'
+import type { ClaimEditor, StoredClaim } from './claim-editor'
+
+/** Deletes a claim of a form after a question, and one with issued documents only when the user insists. */
+export function claimDeletion<Entry extends StoredClaim<object>>(
+  form: Pick<ClaimEditor<object, Entry>, 'history' | 'selectedId' | 'refresh'> & { orderId: number },
+  how: {
+    question: (entry: Entry) => string
+    remove: (id: number, force?: { force: true }) => Promise<unknown>
+    insists: (documents: IssuedDocument[]) => Promise<boolean>
+    isDeleted: (id: number, wasShown: boolean) => void
+  },
+) {
+  const alert = (kind: 'success' | 'warning' | 'error', title: string, text: string) =>
+    $dialog.alert(kind, title, text, { button: '확인' })
+
+  async function destroy(id: number, force?: { force: true }): Promise<void> {
+    try {
+      await how.remove(id, force)
+    } catch (error) {
+      if (isReported(error)) return
+      const issued = issuedDocumentsOf(error)
+      if (issued && !force) {
+        if (await how.insists(issued)) await destroy(id, { force: true })
+        return
+      }
+      // The answer may have been lost after the work, or a colleague was faster.
+      await form.refresh()
+      if (form.history.some((entry) => entry.id === id))
+        return alert('error', '삭제 실패', $getErrorMessage(error, '삭제 중 오류가 발생했습니다.'))
+    }
+    form.history = form.history.filter((entry) => entry.id !== id)
+    how.isDeleted(id, form.selectedId === id)
+    tellPage('claim-deleted', { orderId: form.orderId, claimId: id })
+    await alert('success', '삭제 완료', '선택한 청구가 성공적으로 삭제되었습니다.')
+  }
+
+  return async (entry: Entry | undefined): Promise<void> => {
+    if (!entry) return alert('warning', '청구를 선택해주세요', '삭제할 청구 이력을 먼저 선택해주세요.')
+    const answer = await $dialog.confirm({
+      kind: 'warning',
+      title: '청구 삭제',
+      text: how.question(entry),
+      ok: '삭제',
+      cancel: '취소',
+      danger: true,
+    })
+    if (answer === 'ok') await destroy(entry.id)
+  }
+}

@@ -1,0 +1,176 @@
+import { computed, reactive } from 'vue'
+import { isReported, mayDiscard, mergeEdits } from '@/core'
+
+export interface StoredClaim<Claim> {
+  id: number
+  claim: Claim
+}
+
+/** What every claim form holds: the claims of an order, and the one that is being entered or changed. */
+export interface ClaimEditor<Claim extends object, Entry extends StoredClaim<Claim>> {
+  phase: 'loading' | 'ready' | 'failed'
+  /** Others may have stored something since: the last reading failed. */
+  isOld: boolean
+  history: Entry[]
+  /** Null while a new claim is entered. */
+  selectedId: number | null
+  readonly selected: Entry | undefined
+  /** Stays the same object for as long as the same claim is in the form. */
+  claim: Claim
+  isSaving: boolean
+  isTouched: () => boolean
+  load: () => Promise<void>
+  /** Reads again. What is being typed stays; else the claim stays that is shown, or `id` comes that was just stored. */
+  refresh: (id?: number) => Promise<void>
+  show: (id: number) => void
+  /** A click on a card: another claim, or, on the one that is shown, an empty one. */
+  select: (id: number) => Promise<void>
+  /** Puts another, new claim into the form. */
+  enter: (claim: Claim) => void
+  /** What stands in the form now counts as stored, or as typed. */
+  settle: (isStored?: boolean) => void
+  /** Stores the claim; `send` answers its number. Throws why it failed; false when it is not the time. */
+  store: (send: (claim: Claim, id: number | null) => Promise<number>) => Promise<boolean>
+}
+
+/** The server's word is never put over what was typed and not yet saved. */
+export function claimEditor<Claim extends object, Entry extends StoredClaim<Claim>, Answer>(how: {
+  /** Asks for the claims and for whatever the form needs beside them. */
+  read: () => Promise<Answer>
+  /** Takes an answer, unless it came too late, and gives the claims in it. */
+  take: (answer: Answer) => Entry[]
+  newest: (history: Entry[]) => number
+  /** A claim that has come up meanwhile is shown at once. */
+  showsNew?: boolean
+  /** The claim that is shown first; else the newest. */
+  firstId: number | null
+  blank: () => Claim
+  /** A new claim, with what the order knows. */
+  begin: () => void
+  /** The form was filled anew, with another claim or with the same one as it is stored. */
+  entered?: (isOther: boolean) => void
+  /** What is filled in unasked before a claim is stored. */
+  complete?: (claim: Claim) => void
+}): ClaimEditor<Claim, Entry> {
+  let saved = ''
+  const content = () => JSON.stringify(editor.claim)
+
+  const editor = reactive({
+    phase: 'loading',
+    isOld: false,
+    history: [] as Entry[],
+    selectedId: null,
+    selected: computed(() => editor.history.find(({ id }) => id === editor.selectedId)),
+    claim: how.blank(),
+    isSaving: false,
+    isTouched: () => editor.phase === 'ready' && content() !== saved,
+    load,
+    refresh,
+    show,
+    select,
+    enter,
+    settle,
+    store,
+  }) as unknown as ClaimEditor<Claim, Entry>
+
+  function settle(isStored = true) {
+    saved = isStored ? content() : ''
+  }
+
+  let readings = 0
+  async function read(): Promise<void> {
+    const mine = ++readings
+    const answer = await how.read()
+    // A late answer changes nothing, and whoever waits for it goes on.
+    if (mine !== readings) return
+    editor.history = how.take(answer)
+    editor.isOld = false
+  }
+
+  async function load(): Promise<void> {
+    editor.phase = 'loading'
+    try {
+      await read()
+      const { history } = editor
+      if (history.length) show(history.find(({ id }) => id === how.firstId)?.id ?? how.newest(history))
+      else how.begin()
+      editor.phase = 'ready'
+    } catch (error) {
+      if (!isReported(error)) console.error('청구 이력 로드 오류:', (error as Error).message)
+      editor.phase = 'failed'
+    }
+  }
+
+  /** Reads again. What was left alone here follows what others have stored meanwhile. True while something is typed. */
+  async function catchUp(): Promise<boolean> {
+    const { claim, selected: before } = editor
+    await read()
+    const isTyped = editor.isTouched()
+    const now = editor.history.find(({ id }) => id === before?.id)
+    if (before && now) Object.assign(claim, mergeEdits(before.claim, claim, now.claim).merged)
+    return isTyped
+  }
+
+  async function refresh(id?: number): Promise<void> {
+    const known = editor.history.length
+    try {
+      if (await catchUp()) return
+    } catch (error) {
+      editor.isOld = true
+      return console.error('청구 이력 로드 오류:', (error as Error).message)
+    }
+    const { history } = editor
+    const stays = how.showsNew && history.length > known ? undefined : editor.selectedId
+    const wanted = history.find((entry) => entry.id === (id ?? stays))
+    if (history.length) show(wanted?.id ?? how.newest(history))
+    else how.begin()
+  }
+
+  function show(id: number): void {
+    const entry = editor.history.find((one) => one.id === id)
+    if (!entry) return
+    const isOther = id !== editor.selectedId
+    if (isOther) editor.claim = { ...entry.claim }
+    else Object.assign(editor.claim, entry.claim)
+    editor.selectedId = id
+    how.entered?.(isOther)
+    settle()
+  }
+
+  function enter(claim: Claim): void {
+    editor.selectedId = null
+    editor.claim = claim
+    how.entered?.(true)
+    settle()
+  }
+
+  async function select(id: number): Promise<void> {
+    if (editor.isTouched() && !(await mayDiscard('수정 중인 청구를 닫을까요?'))) return
+    if (id === editor.selectedId) enter(how.blank())
+    else show(id)
+  }
+
+  async function store(send: (claim: Claim, id: number | null) => Promise<number>): Promise<boolean> {
+    if (editor.isSaving || editor.phase !== 'ready') return false
+    const { claim, selectedId } = editor
+    editor.isSaving = true
+    try {
+      if (selectedId !== null) await catchUp()
+      how.complete?.(claim)
+      const sent = { ...claim }
+      const id = await send(sent, selectedId)
+      // What was typed while it was stored is an edit of the stored claim.
+      const isShown = editor.claim === claim
+      if (isShown) {
+        saved = JSON.stringify(sent)
+        editor.selectedId = id
+      }
+      await refresh(isShown ? id : undefined)
+      return true
+    } finally {
+      editor.isSaving = false
+    }
+  }
+
+  return editor
+}

@@ -1,0 +1,129 @@
+import { computed, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
+import { $dialog, $getErrorMessage, $toast, isReported, type HttpError } from '@/core'
+import { readOrderDocuments, type OrderDocument } from '@/documents'
+
+const MB = 1024 * 1024
+const PDF_LIMIT = 30 * MB
+
+export const tellReading = (kind: 'success' | 'info' | 'warning' | 'error', title: string, text: string) =>
+  $dialog.alert(kind, title, text, { button: '확인' })
+
+export const isPdf = ({ type, name }: File): boolean => type === 'application/pdf' || /\.pdf$/i.test(name)
+
+interface Shown {
+  label: string
+  file: OrderDocument
+}
+
+/**
+ * The files of an order beside its claim form, and the machine that reads a prescription into the claim for which it was
+ * asked, and no other.
+ */
+export function usePrescriptions<Claim extends object>(
+  form: { orderId: number; claim: Claim },
+  how: {
+    /** What is shown, in this order. Where it is prescriptions alone, the one in view is read. */
+    labels: readonly string[]
+    /** Said of a PDF that is too large. */
+    tooLarge: string
+    /** Reads a file; answers what puts it into the claim and tells how that went. */
+    read: (file: File, url: string) => Promise<() => unknown>
+  },
+) {
+  const shown = shallowRef<Shown[]>([])
+  const active = ref(0)
+  const chosen = ref(0)
+  const isReading = ref(false)
+  const failed = ref(false)
+  let isGone = false
+  onScopeDispose(() => (isGone = true))
+
+  async function load(): Promise<void> {
+    failed.value = false
+    try {
+      const all = await readOrderDocuments(form.orderId, { silent: true })
+      shown.value = how.labels.flatMap((label) =>
+        all
+          .filter(({ fileName, documentType }) => `${fileName} ${documentType}`.includes(label))
+          .map((file) => ({ label, file })),
+      )
+      choose(prescriptions.value[0]?.value ?? 0)
+    } catch (error) {
+      failed.value = true
+      console.error('첨부 파일 조회 오류:', (error as Error).message)
+    }
+  }
+
+  const prescriptions = computed(() =>
+    shown.value
+      .map(({ label, file }, value) => ({ value, label: file.fileName, isOne: label === '처방전' }))
+      .filter(({ isOne }) => isOne)
+      .map(({ value, label }, at) => ({ value, label: label || `처방전 ${at + 1}` })),
+  )
+  function choose(at: number) {
+    chosen.value = active.value = at
+  }
+  watch(active, (at) => how.labels.length === 1 && (chosen.value = at))
+  void load()
+
+  async function fetchFile({ url, fileName }: OrderDocument): Promise<File> {
+    const reply = await fetch(url)
+    if (!reply.ok) throw new Error(`HTTP ${reply.status}`)
+    const bytes = await reply.blob()
+    return new File([bytes], fileName || '처방전.jpg', { type: bytes.type })
+  }
+
+  async function read(): Promise<void> {
+    const source = shown.value[chosen.value]?.file
+    if (!source) {
+      const text = '주문서에 처방전 파일이 없습니다. 주문서에 처방전을 먼저 첨부해주세요.'
+      return tellReading('warning', '처방전 없음', text)
+    }
+    if (isReading.value) return
+    isReading.value = true
+    const asked = form.claim
+    try {
+      const file = await fetchFile(source).catch((error: Error) =>
+        console.error('첨부 처방전 로드 실패:', error.message),
+      )
+      if (!file) {
+        const text = '첨부 이미지를 받아오는 중 오류가 발생했습니다. 다시 시도해주세요.'
+        return await tellReading('error', '처방전을 불러오지 못했습니다', text)
+      }
+      if (isPdf(file) && file.size > PDF_LIMIT)
+        return await tellReading('error', '파일 크기 초과', how.tooLarge)
+      const fill = await how.read(file, source.url)
+      if (isGone) return
+      if (asked !== form.claim) {
+        const description = '분석하는 동안 다른 청구로 바뀌어 결과를 입력하지 않았습니다.'
+        return void $toast.warning('OCR 분석 결과를 넣지 않았습니다', { description })
+      }
+      await fill()
+    } catch (error) {
+      if (isReported(error) || isGone) return
+      console.error('OCR 분석 오류:', (error as Error).message)
+      const isLimited = (error as HttpError).response?.status === 429
+      const text = $getErrorMessage(error, 'OCR 분석 중 오류가 발생했습니다.')
+      const title = isLimited ? 'OCR 분석 한도 초과' : '분석 실패'
+      await tellReading(isLimited ? 'warning' : 'error', title, text)
+    } finally {
+      isReading.value = false
+    }
+  }
+
+  return reactive({
+    active,
+    chosen,
+    prescriptions,
+    isReading,
+    failed,
+    load,
+    choose,
+    look: (at: number) => (active.value = at),
+    read,
+    attachments: computed(() =>
+      shown.value.map(({ file: { fileName: name, url, thumbUrl } }) => ({ name, url, thumbUrl })),
+    ),
+  })
+}
+export type Prescriptions = ReturnType<typeof usePrescriptions>
