@@ -45,7 +45,7 @@ export const screens = {
   'oxygen-claim': () => import('./claims/oxygen/form/ClaimInfoModal.vue'),
   'next-claims': () => import('./claims/oxygen/schedule/BulkNextClaimSelectModal.vue'),
   'recent-claims': () => import('./claims/oxygen/schedule/RecentClaimsModal.vue'),
-  'diabetes-claim': pending('당뇨 청구 정보'), // DiabetesClaimInfoModal
+  'diabetes-claim': () => import('./claims/diabetes/form/DiabetesClaimInfoModal.vue'),
   'assistive-claim': pending('보장구 청구 정보'), // AssistanceClaimInfoModal
   'diabetes-register': pending('당뇨 소모성 재료 등록'), // DiabetesNhisRegisterModal
   'care-card': pending('환자 관리 카드'), // OxygenCareModal

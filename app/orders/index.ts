@@ -17,6 +17,7 @@ export * from './shared/return-fields'
 export { default as ReturnFields } from './shared/ReturnFields.vue'
 export { fetchStaffNames } from './shared/staff'
 export { isDiabetesItem, isOxygenGenerator, isRental } from './shared/line-kinds'
+export { lineOfStored } from './shared/line-sources'
 export { lineKey, lineNames } from './shared/line-view'
 export {
   ageFromResidentNumber,
@@ -28,3 +29,4 @@ export {
   type DiabetesType,
   type InsulinUsage,
 } from './diabetes/amounts'
+export { recognisePrescription } from './diabetes/recognise'

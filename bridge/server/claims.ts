@@ -228,6 +228,15 @@ export interface RecognisedField {
   inferText?: string
 }
 
+/** What the reader of prescriptions answers: pairs, alone or in one of two frames, or values under the claim's own names. */
+export type Recognised =
+  | RecognisedField[]
+  | {
+      fields?: RecognisedField[]
+      images?: { fields?: RecognisedField[] }[]
+      [name: string]: unknown
+    }
+
 export const claimPaths = {
   /** The claims of an order, the newest first, and what the order says about them. */
   'GET /oxygenClaimData/:orderId': takes().gives({
@@ -286,8 +295,10 @@ export const claimPaths = {
     data: maybe<{ diabetesDataId: number }>(),
   }),
   /** What is left out stays as it was. */
-  'PUT /diabetesClaimData/:num': takes<DiabetesClaimRecord>('companyKey'),
+  'PUT /diabetesClaimData/:num': takes<{ orderId?: number } & DiabetesClaimRecord>('companyKey'),
+  /** 409 with `issuedDocuments`, unless it is forced. */
+  'DELETE /diabetesClaimData/:num': takes<{ force?: true }>(),
   'POST /diabetesAnalyzePrescription': takes<{ file: File }>('companykey', { sends: 'form' }).gives({
-    data: list<RecognisedField>(),
+    data: maybe<Recognised>(),
   }),
 }

@@ -76,6 +76,10 @@ export function sentDiabetesClaim(claim: DiabetesClaimForm): DiabetesClaimRecord
     taxInvoiceAmount: digits(claim.taxInvoiceAmount),
     cashReceiptAmount: digits(claim.cashReceiptAmount),
     continuousGlucose: claim.continuousGlucose ? 1 : 0,
+    lot: claim.lot
+      .split(',')
+      .map((lot) => lot.trim())
+      .join(','),
   }
 }
 
@@ -112,4 +116,6 @@ export function lotSlots(lines: readonly { name: string; quantity: number }[], l
     .map((label, index) => ({ label, lot: pieces[index] ?? '' }))
 }
 
-export const lotOf = (slots: readonly LotSlot[]): string => slots.map(({ lot }) => lot.trim()).join(',')
+/** A comma parts the numbers, so none can hold one. */
+export const lotOf = (slots: readonly LotSlot[]): string =>
+  slots.map(({ lot }) => lot.replaceAll(',', ' ')).join(',')

@@ -1,5 +1,6 @@
 import type { RecognisedField } from '@bridge/server'
-import { $dialog, $getErrorMessage, ask, dateTextFormatter, isReported, type HttpError } from '@/core'
+import { $dialog, $getErrorMessage, dateTextFormatter, isReported, type HttpError } from '@/core'
+import { recognisePrescription } from '../../diabetes/recognise'
 import { calcTypeOf, claimTypeOf, type DiabetesCalc } from '../../diabetes/support'
 import type { DiabetesClaimInfo } from '../order-draft'
 
@@ -56,9 +57,9 @@ export async function readPrescription(file: File): Promise<Reading | null> {
   }
   const busy = $dialog.busy('OCR 분석 중...', '처방전을 분석하고 있습니다.')
   try {
-    const { data } = await ask('POST /diabetesAnalyzePrescription', { file }, { timeout: 60_000 })
+    const fields = await recognisePrescription(file)
     busy.close()
-    const reading = readFields(data)
+    const reading = readFields(fields)
     if (reading) tell('success', 'OCR 분석 완료', '분석이 완료되었습니다. 내용을 확인해주세요.')
     else tell('warning', '분석 결과 없음', '처방전에서 인식 가능한 항목을 찾지 못했습니다.')
     return reading

@@ -1,0 +1,172 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { effectScope } from 'vue'
+import type { DiabetesClaim } from '@bridge/server'
+import { $dialog, $globalState } from '@/core'
+import { fakeServer, refusal, silence } from '@/testing/fake-server'
+import { diabetesActions } from './diabetes-actions'
+import { createDiabetesForm } from './diabetes-form'
+import { decimalOf, sectionSummaries } from './fields'
+import { usePrescription } from './usePrescription'
+
+let rows: DiabetesClaim[]
+let asked: ReturnType<typeof fakeServer>
+/** What happens once a new claim is stored. */
+let afterwards: () => void
+let setStage: (input: { num: unknown; status: string }) => unknown
+const tell = { saved: vi.fn(), deleted: vi.fn(), patientTypeChanged: vi.fn() }
+
+const row = (num: number, fields: object = {}) => ({ num, name: '김하늘', ...fields }) as DiabetesClaim
+const changes = (on: string) => asked.filter(([path]) => path.startsWith(on)).length
+
+beforeEach(() => {
+  $globalState.company_key = 1
+  rows = [row(1, { diabetes_date: '2026-01-10' }), row(2, { diabetes_date: '2026-02-10' })]
+  afterwards = () => {}
+  setStage = () => ({})
+  vi.spyOn($dialog, 'alert').mockResolvedValue()
+  vi.spyOn($dialog, 'confirm').mockResolvedValue('ok')
+  vi.spyOn(console, 'error').mockReturnValue()
+  asked = fakeServer({
+    'GET /diabetesClaimData/:orderId': () => ({ data: rows }),
+    'GET /orderDetail/:id': () => ({
+      order: { num: 7, name: '김하늘', orderdate: '2026-03-02', number: 'L0001', resident: '8001012000001' },
+      products: [],
+    }),
+    'POST /diabetesClaimData': ({ name, doctorLicense, purchaseDate, useStartDate, residentNumber }) => {
+      const days = { purchase_date: purchaseDate, use_start_date: useStartDate }
+      const sent = { name, doctor_number: doctorLicense, number: residentNumber ?? undefined }
+      rows = [...rows, row(rows.length + 1, { ...sent, ...days })]
+      afterwards()
+      return { data: { diabetesDataId: rows.length } }
+    },
+    'PUT /diabetesClaimData/:num': ({ num, doctorLicense }) => {
+      rows = rows.map((one) => (one.num === Number(num) ? { ...one, doctor_number: doctorLicense } : one))
+    },
+    'PUT /diabetesClaimStatus/:num': (input) => setStage(input as never),
+    'PUT /recipientPatientType/:orderId': () => ({}),
+    'GET /getOrderImage/:orderId': () => ({
+      data: { images: [{ key: 'a', fileName: '처방전.png', url: 'data:image/png,x' }] },
+    }),
+    'POST /diabetesAnalyzePrescription': () => reading(),
+  })
+})
+afterEach(() => vi.restoreAllMocks())
+let reading: () => unknown
+
+async function open() {
+  const form = createDiabetesForm(7, null, tell)
+  await vi.waitFor(() => expect(form.phase).toBe('ready'))
+  return form
+}
+
+test('an order without claims begins with what it knows', async () => {
+  rows = []
+  const { claim, selectedId } = await open()
+  expect(claim).toMatchObject({ residentNumber: '8001012000001', purchaseDate: '2026-03-02' })
+  expect(selectedId).toBeNull()
+})
+
+test('a claim whose stage could not be stored is there, and no second one is made', async () => {
+  const form = await open()
+  setStage = () => {
+    throw refusal(500)
+  }
+  await form.startNew()
+  form.claim.doctorLicense = '111'
+  expect(await Promise.all([form.save(), form.save()])).toEqual([true, false])
+  expect(form.selectedId).toBe(3)
+  form.claim.doctorLicense = '222'
+  await form.save()
+  expect(rows.map((one) => one.doctor_number)).toEqual([undefined, undefined, '222'])
+})
+
+test('a new claim whose answer is lost is found, also when it was changed before the next attempt', async () => {
+  const form = await open()
+  await form.startNew()
+  const read = rows
+  afterwards = () => {
+    const stored = rows
+    // For a moment the server answers nobody.
+    rows = read
+    setTimeout(() => (rows = stored), 50)
+    throw silence()
+  }
+  expect(await form.save()).toBe(false)
+  await vi.waitFor(() => expect(rows).toHaveLength(3))
+  form.claim.doctorLicense = '333'
+  expect(await form.save()).toBe(true)
+  expect([changes('POST /diabetesClaimData'), rows.length, rows[2].doctor_number]).toEqual([1, 3, '333'])
+})
+
+test('what is typed survives an issued document, whose number is taken over', async () => {
+  const form = await open()
+  form.claim.diseaseName = '2형 당뇨병'
+  rows = rows.map((one) => ({ ...one, tax_invoice: '20260301' }))
+  await form.refresh()
+  expect(form.claim).toMatchObject({ diseaseName: '2형 당뇨병', taxInvoiceApprovalNumber: '20260301' })
+  await form.startNew()
+  form.claim.name = '이하늘'
+  await form.refresh()
+  expect([form.claim.name, form.selectedId]).toEqual(['이하늘', null])
+})
+
+test('a copy is a claim of its own at once, with its days to be filled in', async () => {
+  rows = [row(1, { diabetes_date: '2026-01-10', doctor_number: '48213' })]
+  const form = await open()
+  await form.copy()
+  expect(form.selectedId).toBe(2)
+  expect(form.claim).toMatchObject({ doctorLicense: '48213', prescriptionDate: '' })
+  expect(form.openFields).toContain('prescriptionDate')
+})
+
+test.each([
+  ['the claim for which it was asked', () => {}, { doctorLicense: '48213', diseaseName: '손으로' }],
+  ['no other claim', (form) => form.show(1), { doctorLicense: '', diseaseName: '' }],
+] as [string, (form: Awaited<ReturnType<typeof open>>) => void, object][])(
+  'a reading fills %s',
+  async (_, meanwhile, expected) => {
+    const form = await open()
+    vi.spyOn(globalThis, 'fetch').mockResolvedValue(new Response(new Blob(['x'], { type: 'image/png' })))
+    const prescriptions = effectScope().run(() => usePrescription(form))!
+    await vi.waitFor(() => expect(prescriptions.prescriptions).toHaveLength(1))
+    reading = () => {
+      form.claim.diseaseName = '손으로'
+      meanwhile(form)
+      const fields = { 의사면허번호: '48213', 상병명: '2형 당뇨병' }
+      return { data: Object.entries(fields).map(([name, inferText]) => ({ name, inferText })) }
+    }
+    await prescriptions.read()
+    expect(form.claim).toMatchObject(expected)
+  },
+)
+
+test('another way to the insurer begins with its first stage; what could not be changed is named', async () => {
+  const stages = ['환자등록', '청구등록', '청구완료']
+  rows = stages.map((status, at) => row(at + 1, { status, diabetes_date: `2026-0${at + 1}-01` }))
+  const form = await open()
+  setStage = ({ num }) => {
+    if (Number(num) === 2) throw refusal(500)
+  }
+  await diabetesActions(form, tell).setRecipientType('기초')
+  expect(form.history.map(({ stage }) => stage)).toEqual(['청구완료', '청구등록', '청구정보저장'])
+  expect($dialog.alert).toHaveBeenCalledWith(
+    'warning',
+    '청구 상태 초기화 일부 실패',
+    expect.stringMatching(/^2회의/),
+    expect.anything(),
+  )
+})
+
+test('what the heads of the sections say', async () => {
+  const { claim } = await open()
+  Object.assign(claim, { continuousGlucose: true, cgmWearingDays: '14', taxInvoiceApprovalNumber: '1' })
+  expect(sectionSummaries(claim, 3)).toEqual({
+    patient: '연속혈당전극 · 처방기간 미입력',
+    prescription: '당뇨구분 미선택 · 인슐린투여 미선택',
+    cgm: '1개 항목 입력',
+    lot: '품목 3건',
+    issuance: '세금계산서 1건 · 현금영수증 0건',
+  })
+  expect(['1.2.', '1.2.3.4', '7,5%'].map(decimalOf)).toEqual(['1.2', '1.234', '75'])
+})

@@ -1,0 +1,199 @@
+import { inject, provide, reactive, toRefs, type InjectionKey } from 'vue'
+import type { StoredOrder } from '@bridge/server'
+import { $dialog, $getErrorMessage, ask, createOnce, isReported, mayDiscard } from '@/core'
+import { dayOf } from '@/core/days'
+import { lineOfStored, type OrderLine } from '@/orders'
+import { claimEditor, type ClaimEditor } from '../../form/claim-editor'
+import { useOpenSections } from '../../form/kept'
+import { blankDiabetesClaim, sentDiabetesClaim, type DiabetesClaimForm } from '../record'
+import { copiedClaim, diabetesHistory, OPEN_AFTER_COPY, type DiabetesEntry } from './history'
+
+export interface DiabetesNews {
+  saved: () => void
+  deleted: (claim: { orderId: number; claimId: number }) => void
+  patientTypeChanged: (patientType: string) => void
+}
+
+const SECTIONS = { patient: true, prescription: true, cgm: true, lot: true, issuance: false }
+
+export const readDiabetesClaims = (orderId: number) =>
+  ask('GET /diabetesClaimData/:orderId', { orderId }, { silent: true })
+
+/** What makes two claims the same, however their numbers are written. */
+const contentOf = (claim: DiabetesClaimForm): string =>
+  JSON.stringify(
+    Object.entries(sentDiabetesClaim(claim))
+      .map(([name, value]) => [
+        name,
+        String(value ?? '')
+          .trim()
+          .replace(/^0+(?=\d)/, ''),
+      ])
+      .sort(),
+  )
+
+/** The diabetes claims of an order and the one that is being edited. */
+export function createDiabetesForm(orderId: number, firstId: number | null, tell: DiabetesNews) {
+  const around = reactive({
+    order: null as StoredOrder | null,
+    lines: [] as OrderLine[],
+    /** Whether the customer is a registered client, and what type of patient. */
+    isRegistered: true,
+    recipientType: '',
+    /** Fields that the machine filled. */
+    marks: {} as Partial<Record<keyof DiabetesClaimForm, 'ai'>>,
+    /** Fields that a copied claim has left open. */
+    openFields: [] as readonly (keyof DiabetesClaimForm)[],
+  })
+  const editor: ClaimEditor<DiabetesClaimForm, DiabetesEntry> = claimEditor({
+    read: () =>
+      Promise.all([
+        readDiabetesClaims(orderId),
+        ask('GET /orderDetail/:id', { id: orderId }, { silent: true }),
+      ]),
+    take([claims, { order, products }]) {
+      Object.assign(around, { order, lines: products.map(lineOfStored) })
+      around.isRegistered = claims.recipientExists !== false
+      around.recipientType = claims.recipientCustomerType || around.recipientType
+      return diabetesHistory(claims.data)
+    },
+    newest: ([{ id }]) => id,
+    firstId,
+    blank: blankDiabetesClaim,
+    begin: () => begin(false),
+    entered(isOther) {
+      around.marks = {}
+      if (isOther) around.openFields = []
+    },
+  })
+  const sections = useOpenSections('diabetesClaimFormSections', SECTIONS)
+
+  const form = reactive({ ...toRefs(editor), ...toRefs(around), orderId, sections, startNew, copy, save })
+  void editor.load()
+
+  /** A new claim, with what the order knows. */
+  function begin(continuousGlucose: boolean): void {
+    const { order } = around
+    const orderedOn = dayOf(order?.orderdate)
+    // A care number can stand where the resident number is looked for.
+    const numbers = [order?.number, order?.resident].map((number) => (number ?? '').replace(/\D/g, ''))
+    editor.enter(
+      blankDiabetesClaim({
+        name: order?.name ?? '',
+        residentNumber: numbers.find(({ length }) => length === 13) ?? '',
+        phone: order?.phone1 ?? '',
+        purchaseDate: orderedOn,
+        useStartDate: orderedOn,
+        continuousGlucose,
+      }),
+    )
+  }
+
+  const mayLeave = async () => !editor.isTouched() || (await mayDiscard('수정 중인 청구를 닫을까요?'))
+
+  async function startNew(): Promise<void> {
+    if (editor.isSaving || !(await mayLeave())) return
+    begin([editor, ...editor.history].some(({ claim }) => claim.continuousGlucose))
+  }
+
+  /** The copy is stored at once; its days are filled in afterwards. */
+  async function copy(): Promise<void> {
+    const { selected } = editor
+    if (editor.isSaving) return
+    if (!selected) {
+      const text = '복사할 청구 이력을 먼저 선택해주세요.'
+      return $dialog.alert('warning', '청구를 선택해주세요', text, { button: '확인' })
+    }
+    if (!(await mayLeave())) return
+    const answer = await $dialog.confirm({
+      kind: 'question',
+      title: '청구 복사',
+      text: `"${selected.title}" 청구를 복사해 새 청구로 바로 등록하시겠습니까?`,
+      ok: '복사',
+      cancel: '취소',
+    })
+    if (answer !== 'ok') return
+    editor.enter(copiedClaim(selected.claim))
+    // It exists on the screen alone until it is stored.
+    editor.settle(false)
+    around.openFields = OPEN_AFTER_COPY
+    sections.value.patient = true
+    await save(
+      '복사 완료',
+      `"${selected.title}" 청구를 복사해 새 청구로 등록했습니다. 처방전 발행일·구입일·사용개시일을 입력한 뒤 저장해주세요.`,
+    )
+  }
+
+  async function save(
+    title = '저장 완료',
+    text = '당뇨소모성재료 청구 정보가 성공적으로 저장되었습니다.',
+  ): Promise<boolean> {
+    try {
+      if (!(await editor.store(send))) return false
+    } catch (error) {
+      if (isReported(error)) return false
+      console.error('당뇨 청구 정보 저장 오류:', (error as Error).message)
+      const fault = '당뇨소모성재료 청구 정보 저장 중 오류가 발생했습니다.'
+      const reason = $getErrorMessage(error, '')
+      await $dialog.alert('error', '저장 실패', [fault, reason].filter(Boolean).join('\n'), {
+        button: '확인',
+      })
+      return false
+    }
+    tell.saved()
+    await $dialog.alert('success', title, text, { button: '확인' })
+    return true
+  }
+
+  async function change(num: number, claim: DiabetesClaimForm): Promise<number> {
+    const sent = { num, orderId, ...sentDiabetesClaim(claim), forceNew: false }
+    await ask('PUT /diabetesClaimData/:num', sent, { silent: true })
+    return num
+  }
+
+  /** One for each new claim: after a lost answer the record may be there, and is then changed instead of made again. */
+  const creations = new WeakMap<DiabetesClaimForm, (claim: DiabetesClaimForm) => Promise<number>>()
+  function creation() {
+    const known = editor.history.map(({ id }) => id)
+    const tried: DiabetesClaimForm[] = []
+    const newOnes = async () =>
+      diabetesHistory((await readDiabetesClaims(orderId)).data).filter(({ id }) => !known.includes(id))
+    const create = createOnce(
+      async (claim: DiabetesClaimForm) => {
+        tried.push(claim)
+        const sent = { orderId, ...sentDiabetesClaim(claim), forceNew: true }
+        const { data } = await ask('POST /diabetesClaimData', sent, { silent: true })
+        const id = data?.diabetesDataId ?? (await newOnes())[0]?.id
+        if (!id) throw new Error('the new claim is nowhere to be found')
+        return id
+      },
+      async () => {
+        const contents = tried.map(contentOf)
+        return (await newOnes()).find(({ claim }) => contents.includes(contentOf(claim)))?.id
+      },
+    )
+    return async (claim: DiabetesClaimForm) => {
+      const id = await create(claim)
+      return tried.at(-1) === claim ? id : change(id, claim)
+    }
+  }
+
+  async function send(claim: DiabetesClaimForm, id: number | null): Promise<number> {
+    if (id !== null) return change(id, claim)
+    const { claim: shown } = editor
+    if (!creations.has(shown)) creations.set(shown, creation())
+    const num = await creations.get(shown)!(claim)
+    // A claim without a stage is at its first one all the same.
+    await ask('PUT /diabetesClaimStatus/:num', { num, status: '청구정보저장' }, { silent: true }).catch(
+      (error: Error) => console.error('청구 단계 저장 오류:', error.message),
+    )
+    return num
+  }
+
+  return form
+}
+export type DiabetesForm = ReturnType<typeof createDiabetesForm>
+
+const key: InjectionKey<DiabetesForm> = Symbol('diabetes claim form')
+export const provideDiabetesForm = (form: DiabetesForm) => provide(key, form)
+export const useDiabetesForm = (): DiabetesForm => inject(key)!

@@ -1,0 +1,39 @@
+import { mergeEdits } from '@/core'
+import { readablePicture } from '@/core/http/form-data'
+import { recognisePrescription } from '@/orders'
+import { isPdf, tellReading, usePrescriptions } from '../../form/usePrescriptions'
+import { readDiabetesPrescription } from '../reading'
+import type { DiabetesClaimForm } from '../record'
+import type { DiabetesForm } from './diabetes-form'
+
+/** The files of the order, and the machine that reads a prescription into the claim. */
+export function usePrescription(form: DiabetesForm) {
+  async function read(file: File) {
+    const before = { ...form.claim }
+    const pairs = await recognisePrescription(isPdf(file) ? file : await readablePicture(file), {
+      silent: true,
+    })
+    const found = readDiabetesPrescription(pairs)
+    const names = Object.keys(found) as (keyof DiabetesClaimForm)[]
+    // The values may be somebody's: only what was read is noted, and how much.
+    console.info('[OCR]', pairs.length, '→', names.join(', '))
+    return () => {
+      if (!names.length) {
+        const text = '처방전에서 분석할 수 있는 데이터를 찾을 수 없습니다.'
+        return tellReading('warning', '분석 결과 없음', text)
+      }
+      // What was typed while the machine read is not taken back.
+      const { merged } = mergeEdits(before, form.claim, { ...before, ...found })
+      const taken = names.filter((name) => merged[name] === found[name])
+      Object.assign(form.claim, merged)
+      form.marks = Object.fromEntries(taken.map((name) => [name, 'ai']))
+      return tellReading('success', '분석 완료', '처방전 데이터가 성공적으로 분석되었습니다.')
+    }
+  }
+
+  return usePrescriptions(form, {
+    labels: ['바코드', '처방전', '신분증', '복지카드'],
+    tooLarge: 'PDF 파일 크기가 30MB를 초과합니다. 더 작은 파일을 첨부해주세요.',
+    read,
+  })
+}
