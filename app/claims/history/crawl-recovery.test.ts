@@ -113,5 +113,5 @@ test.each([
   hear({ ...run, ...fields, result } as FinishedCrawl)
   await vi.waitFor(() => expect(told).toHaveLength(message ? 1 : 0))
   if (message) expect(told[0]).toContain(message)
-  expect(asked).toHaveLength(Object.keys(answers).length)
+  expect(new Set(asked.map(([on]) => on)).size).toBe(Object.keys(answers).length)
 })

@@ -77,6 +77,10 @@ export const isDay = (text: string) => /^\d{4}-\d{2}-\d{2}$/.test(text)
 export const formatClaimDate = (date: string): string =>
   isDay(date) ? `${date.replaceAll('-', '. ')}.` : date || '-'
 
+/** With hyphens; one that the insurer hides in part stands as it is. */
+export const formatClaimPhone = (phone: string): string =>
+  /^\d{9,11}$/.test(phone) ? $format.phone(phone) : phone
+
 const koreanTime = new Intl.DateTimeFormat('ko-KR', {
   ...{ timeZone: 'Asia/Seoul', hourCycle: 'h23' },
   ...{ year: 'numeric', month: '2-digit', day: '2-digit', hour: '2-digit', minute: '2-digit' },

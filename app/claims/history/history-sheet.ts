@@ -3,7 +3,7 @@ import { escapeHtml } from '@/core'
 import type { BookSheet } from '@/core/workbook'
 import { themeTokens } from '@/shell/theme/tokens'
 import { fullAmount, yearTotal, type MonthlyClaims } from './monthly'
-import { wonOf, type HistoryRow } from './history-row'
+import { formatClaimPhone, wonOf, type HistoryRow } from './history-row'
 import type { ClaimHistory } from './useClaimHistory'
 
 /** A list as it is exported and printed; amounts are numbers. */
@@ -40,7 +40,7 @@ function linesOf(tab: ClaimTab, { hasBankLog, paymentOf }: ClaimHistory): Line[]
       ['금융기관', 12, 'bank'],
       ['계좌번호', 18, 'account'],
       ['예금주명', 10, 'holder'],
-      ['연락처', 14, 'phone'],
+      ['연락처', 14, ({ phone }) => formatClaimPhone(phone)],
     ]
   }
   if (tab === 'prosthetic') {

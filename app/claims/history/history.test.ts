@@ -1,7 +1,8 @@
 // @vitest-environment happy-dom
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { $globalState } from '@/core'
 import type { Deposit } from '@/payments'
+import { fakeServer, refusal, silence } from '@/testing/fake-server'
 import { matchDeposits } from './deposits'
 import {
   formatClaimAmount,
@@ -13,8 +14,17 @@ import {
   type HistoryFilter,
   type HistoryRow,
 } from './history-row'
-import { orderOfPatient } from './order-of-row'
+import { onceMore } from './once-more'
+import { orderFinder, orderOfPatient } from './order-of-row'
 import { reclaimRefusal, reclaimTask, taxFields } from './reclaim-task'
+
+test('a lost answer is asked for again, a refusal is not', async () => {
+  const send = vi.fn().mockRejectedValueOnce(silence()).mockResolvedValueOnce('stored')
+  expect(await onceMore(send)).toBe('stored')
+  send.mockRejectedValue(refusal(400))
+  await expect(onceMore(send)).rejects.toThrow()
+  expect(send).toHaveBeenCalledTimes(3)
+})
 
 const row = (fields: Partial<HistoryRow>): HistoryRow => ({ ...historyRow({}), ...fields })
 
@@ -116,6 +126,23 @@ test.each([
 ])('the order of a row: %s', (_, name, number, order) =>
   expect(orderOfPatient(patients, { name, number })).toBe(order),
 )
+
+test('a namesake in another list is found out as well', async () => {
+  const none = () => ({ data: [] })
+  const other = { name: '이하늘', number: '5501011234567', order_id: 9 }
+  const answers = {
+    'GET /getAllOxygenPatients': () => ({ data: patients }),
+    'GET /getAllAssistancePatients': none,
+  }
+  const find = (row: Partial<HistoryRow>, diabetes: object[]) => {
+    fakeServer({ ...answers, 'GET /getAllDiabetesPatients': () => ({ data: diabetes }) })
+    return orderFinder()({ ...historyRow({}), ...row })
+  }
+  expect(await find({ name: '이하늘' }, [])).toBe(4)
+  expect(await find({ name: '이하늘' }, [other])).toBeNull()
+  expect(await find({ name: '김영수' }, [{ ...other, name: '김영수' }])).toBeNull()
+  expect(await find({ name: '이하늘', number: '550101-1******' }, [other])).toBe(9)
+})
 
 test('what may be claimed again, and with what', () => {
   expect(reclaimRefusal('claim-list', row({ status: '승인완료' }))).toContain('"승인"')

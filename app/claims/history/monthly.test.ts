@@ -24,7 +24,7 @@ test('a year that is not over stands beside the same months of the last one', ()
     best: { month: 1, amount: 200 },
   })
   expect(yearSummary(data, 2024, { year: 2025, month: 2 })).toMatchObject({
-    ...{ lastMonth: 12, previous: 450, paidMonths: 3, average: 133 },
+    ...{ lastMonth: 12, previous: 450, paidMonths: 2, average: 200 },
     best: { month: 1, amount: 200 },
   })
   expect(yearSummary(data, 2020, { year: 2024, month: 2 })).toBeNull()

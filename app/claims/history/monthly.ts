@@ -49,7 +49,7 @@ export interface YearSummary extends MonthSum {
   /** The same months of the year before; null when nothing is known of it. */
   previous: number | null
   change: number | null
-  /** Months up to the last one in which money came. */
+  /** In how many of them money came. */
   paidMonths: number
   average: number
   /** The month in which most came. */
@@ -66,7 +66,7 @@ export function yearSummary(data: MonthlyClaims, year: number, now: Now): YearSu
   const before = data.get(year - 1)?.slice(0, lastMonth)
   const amount = sum(months, 'amount')
   const previous = before ? sum(before, 'amount') : null
-  const paidMonths = months.findLastIndex((month) => month.amount > 0) + 1
+  const paidMonths = months.filter((month) => month.amount > 0).length
   const highest = Math.max(0, ...months.map((month) => month.amount))
   const at = months.findIndex((month) => month.amount === highest)
   return {

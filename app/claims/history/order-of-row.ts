@@ -4,9 +4,11 @@ import type { HistoryRow } from './history-row'
 
 const digitsOf = (text: unknown) => String(text ?? '').replace(/\D/g, '')
 
+/** A date of birth at least. */
+const isNumber = (digits: string) => digits.length >= 6
 /** The insurer hides the end of a number: what it shows must be the same. */
 const isSameNumber = (one: string, other: string) =>
-  one.length >= 6 && other.length >= 6 && (one.startsWith(other) || other.startsWith(one))
+  isNumber(one) && isNumber(other) && (one.startsWith(other) || other.startsWith(one))
 
 /** The latest order of the patient of a row. A namesake's is never taken for it, rather none. */
 export function orderOfPatient(
@@ -17,7 +19,7 @@ export function orderOfPatient(
   const isHis = (patient: ClaimPatient) =>
     patient.order_id &&
     patient.name?.trim() === name &&
-    (shown.length < 6 || isSameNumber(digitsOf(patient.number), shown))
+    (!isNumber(shown) || isSameNumber(digitsOf(patient.number), shown))
   const his = patients.filter(isHis)
   const persons = new Set(
     his.map((patient) => digitsOf(patient.number)).filter((digits) => digits.length === 13),
@@ -35,9 +37,13 @@ export function orderFinder(): (row: HistoryRow) => Promise<number | null> {
   const lists: Promise<{ data: readonly ClaimPatient[] }>[] = []
   return async (row) => {
     let failure: unknown
+    const patients: ClaimPatient[] = []
     for (const [index, ask] of read.entries()) {
       try {
-        const order = orderOfPatient((await (lists[index] ??= ask())).data, row)
+        patients.push(...(await (lists[index] ??= ask())).data)
+        // A name alone names somebody only if nobody else bears it, in any list.
+        const isAll = index === read.length - 1 && !failure
+        const order = (isAll || isNumber(digitsOf(row.number))) && orderOfPatient(patients, row)
         if (order) return order
       } catch (error) {
         failure = error

@@ -12,6 +12,7 @@ import {
   type HistoryFilter,
   type HistoryRow,
 } from './history-row'
+import type { Period } from './lookups'
 
 const PAGE_SIZE = 10
 const newestFirst = (one: HistoryRow, other: HistoryRow) => other.claimDate.localeCompare(one.claimDate)
@@ -21,8 +22,12 @@ export function useClaimHistory() {
   const held = shallowReactive<Record<ClaimTab, readonly HistoryRow[]>>({
     ...{ 'claim-list': [], oxygen: [], diabetes: [], prosthetic: [] },
   })
-  const show = (tab: ClaimTab, records: readonly CrawledClaimRecord[] | null | undefined) =>
-    (held[tab] = (records ?? []).map(historyRow).sort(newestFirst))
+  /** Those of a period alone leave what is known of other days. */
+  function show(tab: ClaimTab, records?: readonly CrawledClaimRecord[] | null, period?: Period) {
+    const isKept = ({ claimDate }: HistoryRow) =>
+      !!period && (claimDate < period.startDate || claimDate > period.endDate)
+    held[tab] = [...(records ?? []).map(historyRow), ...held[tab].filter(isKept)].sort(newestFirst)
+  }
 
   const filter = reactive<HistoryFilter>({ status: 'all', name: '', days: { start: '', end: '' } })
   const listOf = (tab: ClaimTab): List<HistoryRow> =>

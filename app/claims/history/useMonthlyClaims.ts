@@ -6,10 +6,11 @@ import type { HistoryRow } from './history-row'
 import { monthlyClaims } from './monthly'
 
 const YEARS = 11
+/** Asked each time: the page can stand open over the turn of the year. */
+const thisYear = () => Number(todayInKorea().slice(0, 4))
 
 /** What the insurer has paid month by month, in this year and the ten before it. */
 export function useMonthlyClaims(claims: () => readonly HistoryRow[]) {
-  const thisYear = Number(todayInKorea().slice(0, 4))
   const paid = shallowRef<ReadonlyMap<number, readonly MonthlyNhisAmount[]>>(new Map())
   const isLoading = ref(false)
   const failed = ref('')
@@ -29,7 +30,8 @@ export function useMonthlyClaims(claims: () => readonly HistoryRow[]) {
     isLoading.value = true
     const inTurn = queue()
     let fault = ''
-    const years = Array.from({ length: YEARS }, (_, ago) => thisYear - ago)
+    const newest = thisYear()
+    const years = Array.from({ length: YEARS }, (_, ago) => newest - ago)
     const read = async (year: number) => {
       try {
         return [year, await inTurn(() => amountsOf(year, signal))] as const
@@ -48,7 +50,7 @@ export function useMonthlyClaims(claims: () => readonly HistoryRow[]) {
   }
 
   return {
-    year: ref(thisYear),
+    year: ref(thisYear()),
     data: computed(() =>
       monthlyClaims(
         paid.value,
