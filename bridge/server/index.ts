@@ -11,6 +11,7 @@ import { documentPaths } from './documents'
 import { eDocumentPaths } from './e-documents'
 import { insurerHistoryPaths } from './insurer-history'
 import { memoPaths } from './memos'
+import { messagePaths } from './messages'
 import { orderPagePaths } from './order-page'
 import { orderPaths } from './orders'
 import { rentalPaths } from './rentals'
@@ -33,6 +34,7 @@ export const serverPaths = {
   ...eDocumentPaths,
   ...insurerHistoryPaths,
   ...memoPaths,
+  ...messagePaths,
   ...orderPaths,
   ...orderPagePaths,
   ...rentalPaths,
@@ -70,6 +72,7 @@ export type * from './documents'
 export type * from './e-documents'
 export type * from './insurer-history'
 export type * from './memos'
+export type * from './messages'
 export type * from './order-page'
 export type * from './orders'
 export type * from './rentals'

@@ -14,6 +14,10 @@ type CompanyField = 'companykey' | 'companyKey' | 'company_key'
 interface Manner {
   /** A form, as files need it, or a body with a DELETE. Otherwise GET and DELETE send a query and the rest a record. */
   sends?: 'form' | 'body'
+  /** Fields that travel as headers, by the header's name. */
+  headers?: Record<string, string>
+  /** Fields that stand in the query although the rest is sent as a form or record. */
+  query?: string[]
   /** The reply lies in two frames: `{status: "success", data: {success, data}}`. */
   frame?: 'doubled'
   /** The only HTTP status that means done. */

@@ -9,4 +9,6 @@ export interface Refusal {
   pendingWithdrawals?: number
   /** What the relay of tax documents said with its no. */
   popbillError?: { code?: number; message?: string }
+  /** Of a message that the relay has already. */
+  receiptNum?: string | null
 }

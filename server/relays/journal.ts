@@ -8,6 +8,8 @@ export interface Outgoing {
   receiver: unknown
   receiver_name?: unknown
   text: unknown
+  /** By which the sender knows it. */
+  request_num?: string
   /** As it came from the page. */
   content?: Row
 }

@@ -1,8 +1,8 @@
-import { bare, refuse, type Call, type Route, type Row } from '../engine'
+import { bare, refuse, type Call, type Route, type Row, type Upload } from '../engine'
 import { digitsOf } from '../clients/tables'
 import { branchRoutes } from './branches'
 import { checkIssuer } from './e-documents'
-import { sendOut } from './journal'
+import { sendOut, type Channel } from './journal'
 import { pageAddress } from './pages'
 
 /** The fields of a message: beside its files they come as one text. */
@@ -15,15 +15,36 @@ function formOf({ sent }: Call): Row {
   }
 }
 
-/** The relay wants to know whom a message goes to, and what it says; a fax is its files. */
-const send = (kind: 'sms' | 'mms' | 'notice' | 'fax') => (call: Call) => {
+const FAX_FILES = 20
+const PICTURE_BYTES = 300 * 1024
+
+function checkFiles(kind: Channel, files: Upload[]): void {
+  if (kind === 'fax' && files.length > FAX_FILES) refuse(400, '팩스 전송은 최대 20개 파일까지 가능합니다.')
+  if (kind !== 'mms') return
+  const [picture, ...more] = files
+  if (!picture || more.length || !/^image\/jpe?g$/.test(picture.type)) {
+    refuse(400, 'JPEG 이미지 한 장만 보낼 수 있습니다.')
+  }
+  if (picture.size > PICTURE_BYTES) refuse(400, '이미지는 300KB까지 보낼 수 있습니다.')
+}
+
+/**
+ * The relay wants to know whom a message goes to, and what it says; a fax is its files. It takes every request number
+ * once: who asks again because no answer came hears that it is there.
+ */
+const send = (kind: Channel) => (call: Call) => {
   const { form: _, ...content } = formOf(call)
   const first: Row = [content.msgs ?? content.rcvs].flat()[0] ?? {}
   const receiver = digitsOf(first.rcv ?? content.Receiver)
   const text = content.Content ?? content.content ?? content.title ?? ''
   if (!receiver) refuse(400, '받는 번호가 없습니다.')
   if (kind === 'fax' ? !call.uploads.length : !String(text).trim()) refuse(400, '보낼 내용이 없습니다.')
-  const message = { receiver, receiver_name: first.rcvnm ?? content.ReceiverName ?? '', text, content }
+  checkFiles(kind, call.uploads)
+  const request_num = String(content.requestNum ?? content.RequestNum ?? '')
+  const known = request_num && call.records.first('journal', { request_num })
+  if (known) refuse(409, '이미 접수된 요청번호입니다.', { receiptNum: known.receipt_num })
+  const receiver_name = first.rcvnm ?? content.ReceiverName ?? ''
+  const message = { receiver, receiver_name, text, request_num, content }
   const { receipt_num } = sendOut(call, kind, message, call.uploads)
   return { code: 1, message: '접수되었습니다.', receiptNum: receipt_num, receiptNumList: [receipt_num] }
 }

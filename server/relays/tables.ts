@@ -8,7 +8,10 @@ export const relayTables: Tables = {
   },
   bulk_submissions: { columns: { submit_id: 'text' }, names: 'as sent' },
   /** What a real server would have sent to somebody: see `sendOut`. */
-  journal: { columns: { kind: 'text', receiver: 'text', receipt_num: 'text' } },
+  journal: {
+    columns: { kind: 'text', receiver: 'text', receipt_num: 'text', request_num: 'text' },
+    indexes: ['companykey, request_num'],
+  },
   fax_addresses: { columns: { name: 'text', fax_number: 'text' } },
   /** Branch offices of the insurer: those of no company are there for all; see `branches.ts`. */
   insurer_branches: {

@@ -11,7 +11,7 @@ import { startForTest, type TestServer } from './server'
 
 /**
  * Every path that pages, host and scripts call; the names that they read in its reply; what they send ("$sale" is a
- * record of `oneOfEverything`, "@png" and "@xlsx" are files); and who asks when it is not the administrator.
+ * record of `oneOfEverything`, "@png", "@jpg" and "@xlsx" are files); and who asks when it is not the administrator.
  */
 const paths = readFileSync(join(import.meta.dirname, 'paths.tsv'), 'utf8')
   .trim()
@@ -20,7 +20,10 @@ const paths = readFileSync(join(import.meta.dirname, 'paths.tsv'), 'utf8')
   .map(([on, keys = '', sample, account = 'admin']) => ({ on, keys, sample: sample || '{}', account }))
 
 let server: TestServer
-const files: Record<string, [Uint8Array, string]> = { '@png': [placeholderPicture, 'picture.png'] }
+const files: Record<string, [Uint8Array, string]> = {
+  '@png': [placeholderPicture, 'picture.png'],
+  '@jpg': [placeholderPicture, 'picture.jpg'],
+}
 
 beforeAll(async () => {
   server = await startForTest()

@@ -67,9 +67,23 @@ function requestOf(
     url: (manner.site ? $apiUrls.tevo : $apiUrls.corvanta) + named,
   }
   if (path.reply === 'bytes') Object.assign(request, { responseType: 'blob' })
+  const [headers, params] = apart(manner, fields)
+  Object.assign(request, headers && { headers }, params && { params })
   if (manner.sends === 'form') return { ...request, data: formOf(fields) }
   const asQuery = manner.sends !== 'body' && (method === 'GET' || method === 'DELETE')
   return { ...request, [asQuery ? 'params' : 'data']: fields }
+}
+
+/** Takes out what does not travel in the body: headers and query. */
+function apart({ headers, query }: ServerPath<unknown, unknown>['manner'], fields: Record<string, unknown>) {
+  const named = (names: Record<string, string>) =>
+    Object.fromEntries(Object.entries(names).map(([name, field]) => [name, String(fields[field] ?? '')]))
+  const taken = [
+    headers && named(headers),
+    query && named(Object.fromEntries(query.map((name) => [name, name]))),
+  ]
+  for (const field of [...Object.values(headers ?? {}), ...(query ?? [])]) delete fields[field]
+  return taken
 }
 
 /** Files come last: the server may need the other fields to know where they belong. */

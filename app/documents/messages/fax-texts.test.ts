@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest'
+import { parseFaxEntries } from './fax-addresses'
+import { buildFaxTitle, cleanFaxFileLabel } from './fax-title'
+
+test.each([
+  ['환자갑_처방전.pdf', '처방전'],
+  ['신분증(1).jpg', '신분증'],
+  ['환자갑님 위임장.hwp', '위임장'],
+  ['환자갑.png', '환자갑'],
+  ['환자갑순 계약서.pdf', '환자갑순 계약서'],
+  ['파일.pdf', ''],
+])('%s is called "%s"', (name, label) => expect(cleanFaxFileLabel(name, '환자갑 ')).toBe(label))
+
+test.each([
+  ['가나의료', '환자갑', ['환자갑_처방전.pdf', '신분증(1).jpg'], '[가나의료] 환자갑 처방전 외 1건'],
+  ['가나의료', '환자갑', ['파일.pdf'], '[가나의료] 환자갑 서류 송부'],
+  ['', '', ['처방전.pdf', '처방전(2).pdf'], '처방전'],
+  ['가'.repeat(31), '환자갑', ['처방전.pdf'], '환자갑 처방전'],
+  ['', '가'.repeat(50), [], '가'.repeat(40)],
+])('%s, %s with %j: %s', (company, patient, files, title) =>
+  expect(buildFaxTitle(company, patient, files)).toBe(title),
+)
+
+test('entries are read out of a pasted spreadsheet', () => {
+  const pasted =
+    '강화 지사\t02-000-0001\r\n번호 없음\t\n강화지사\t02-000-0001\t비고\n\n부천지사\t팩스 0320000002'
+  expect(parseFaxEntries(pasted)).toEqual([
+    { name: '강화지사', fax_number: '02-000-0001' },
+    { name: '부천지사', fax_number: '0320000002' },
+  ])
+})

@@ -1,0 +1,65 @@
+// @vitest-environment happy-dom
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { $globalState, $getErrorMessage, failureReason } from '@/core'
+import { startForTest, type TestServer } from '../../../server/testing/server'
+import { sendFax, sendNotice, sendPicture, sendText } from './relay'
+
+let server: TestServer
+const to = { name: '환자갑', number: '01000001001' }
+const journal = async () => (await server.ask('GET /journal', {}, 'admin')).body.data
+
+beforeAll(async () => {
+  server = await startForTest()
+  window.corvantaSettings = { serverOrigin: server.url } as typeof window.corvantaSettings
+  localStorage.setItem('token', await server.token('admin'))
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+})
+afterAll(() => server.close())
+beforeEach(() => {
+  const { bnum, phone, fax, name, ceo_name } = server.as().allRecords.get('companies', server.as().company)!
+  Object.assign($globalState, { company_bnum: bnum, company_phone: phone, company_fax: fax, popbill_id: '' })
+  Object.assign($globalState, { id: 'admin', company: name, company_ceo_name: ceo_name })
+})
+
+const photo = () => new File(['jpeg'], '처방전.jpg', { type: 'image/jpeg' })
+const sendings = {
+  'POST /popbill/sms/sendSMS': (text: string) => sendText(to, text),
+  'POST /popbill/mms/sendMMS': (text: string) => sendPicture(to, text, photo()),
+  'POST /popbill/kakao/sendATS': (text: string) => sendNotice(to, text),
+  'POST /popbill/fax/sendFax': (text: string) => sendFax(to, text, [photo()]),
+}
+
+test.each(Object.entries(sendings))('%s: however answers fail, one goes out', async (on, sendOne) => {
+  const send = (text: string) => sendOne(`${text} ${on.slice(-7)}`)
+  const sent = async (text: string) =>
+    (await journal()).filter((entry: { text: string }) => entry.text === `${text} ${on.slice(-7)}`)
+  server.next(on, { lost: true })
+  const receipt = await send('한 번')
+  expect(await sent('한 번')).toMatchObject([
+    { receipt_num: receipt, receiver: to.number, receiver_name: to.name },
+  ])
+
+  // Without any answer the user hears of it, and may press again.
+  server.next(on, { lost: true, times: 2 })
+  await expect(send('다시')).rejects.toThrow()
+  await send('다시')
+  expect(await sent('다시')).toHaveLength(1)
+  // What was answered is another message when it is sent again.
+  await send('다시')
+  expect(await sent('다시')).toHaveLength(2)
+
+  server.next(on, { refused: 400 })
+  await expect(send('거절')).rejects.toSatisfy(
+    (error) => $getErrorMessage(error) === '요청이 거절되었습니다.',
+  )
+  expect(await sent('거절')).toEqual([])
+
+  $globalState.id = 'test'
+  await expect(send('시연')).rejects.toSatisfy((error) => failureReason(error, '').includes('시연용'))
+  expect(await sent('시연')).toEqual([])
+})
+
+test('a relay that says no under status 200 has sent nothing', async () => {
+  server.next('POST /popbill/sms/sendSMS', { reply: { code: -11000001, message: '잔액 부족' } })
+  await expect(sendText(to, '안내')).rejects.toSatisfy((error) => $getErrorMessage(error) === '잔액 부족')
+})

@@ -1,0 +1,163 @@
+import type { FaxForm, PictureForm } from '@bridge/server'
+import {
+  $globalState,
+  ask,
+  companyKey,
+  isDemoAccount,
+  mayBeCarriedOut,
+  RefusedPayload,
+  refusalOf,
+} from '@/core'
+
+/** Text messages, messages with a picture, notices by Kakao, and faxes. */
+export type MessageKind = 'SMS' | 'MMS' | 'ATS' | 'FAX'
+export interface Receiver {
+  name: string
+  number: string
+}
+/** What the relay answers; old numbers come in a list. */
+interface Receipt {
+  receiptNum?: string | null
+  receiptNumList?: string[] | null
+}
+
+export const FAX_TITLE_MAX = 40
+export const FAX_FILES_MAX = 20
+export const TOO_MANY_FAX_FILES = `팩스 전송은 최대 ${FAX_FILES_MAX}개 파일까지 가능합니다.`
+
+const account = () => ({
+  CorpNum: $globalState.company_bnum,
+  UserID: $globalState.popbill_id,
+  company_bnum: $globalState.company_bnum,
+})
+export const digitsOf = (number: string): string => number.replace(/\D/g, '')
+
+/** Such as "corv-SMS-20260105093000-k3f9": several a second must differ, or the relay drops the later ones. */
+export function generateRequestNum(kind: MessageKind, now = new Date()): string {
+  const two = (value: number) => String(value).padStart(2, '0')
+  const day = [now.getMonth() + 1, now.getDate(), now.getHours(), now.getMinutes(), now.getSeconds()]
+  const mark = crypto.getRandomValues(new Uint32Array(1))[0].toString(36).slice(-4).padStart(4, '0')
+  return `corv-${kind}-${now.getFullYear()}${day.map(two).join('')}-${mark}`
+}
+
+const ANSWER_WITHIN = 60_000
+/** Files take their time. */
+const FILES_WITHIN = 180_000
+
+/** Messages that may have gone out although no answer came, with their request numbers. */
+const unanswered = new Map<string, string>()
+
+/**
+ * Sends once, however often it is tried. The relay takes every request number once: what got no answer is asked again
+ * under the same number, now and when the user sends the same message again. Answers the receipt number.
+ */
+async function deliver(
+  kind: MessageKind,
+  content: unknown,
+  send: (requestNum: string) => Promise<Receipt>,
+): Promise<string> {
+  if (isDemoAccount()) throw new RefusedPayload('시연용 계정에서는 문자와 팩스를 보내지 않습니다.')
+  const message = JSON.stringify([companyKey(), kind, content])
+  const requestNum = unanswered.get(message) ?? generateRequestNum(kind)
+  const attempt = async () => {
+    try {
+      const { receiptNum, receiptNumList } = await send(requestNum)
+      return receiptNum || receiptNumList?.[0] || requestNum
+    } catch (error) {
+      if (!isTaken(error)) throw error
+      return refusalOf(error).receiptNum || requestNum
+    }
+  }
+  unanswered.set(message, requestNum)
+  try {
+    const receipt = await attempt().catch((error) => {
+      if (!mayBeCarriedOut(error)) throw error
+      return attempt()
+    })
+    unanswered.delete(message)
+    return receipt
+  } catch (error) {
+    if (!mayBeCarriedOut(error)) unanswered.delete(message)
+    throw error
+  }
+}
+
+/** The relay has a request of this number already. */
+function isTaken(error: unknown): boolean {
+  const { message = '' } = refusalOf(error)
+  return message.includes('요청번호') && /이미|중복/.test(message)
+}
+
+export function sendText(to: Receiver, text: string): Promise<string> {
+  const { company_phone: Sender, company_ceo_name: SenderName } = $globalState
+  const content = { Sender, SenderName, Receiver: to.number, ReceiverName: to.name, Content: text }
+  return deliver('SMS', content, (RequestNum) =>
+    ask(
+      'POST /popbill/sms/sendSMS',
+      { ...content, RequestNum, ...account() },
+      { silent: true, timeout: ANSWER_WITHIN },
+    ),
+  )
+}
+
+/** What tells files apart that go out. */
+const marksOf = (files: readonly File[]) => files.map(({ name, size, type }) => [name, size, type])
+
+/** The picture is a JPEG of at most 300 KB, see `messagePicture`. */
+export function sendPicture(to: Receiver, text: string, picture: File): Promise<string> {
+  const content = {
+    ...{ snd: $globalState.company_phone, sndnm: $globalState.company_ceo_name, content: text },
+    ...{ sndDT: '', adsYN: false, msgs: [{ rcv: to.number, rcvnm: to.name }] },
+  }
+  return deliver('MMS', [content, marksOf([picture])], (requestNum) =>
+    ask(
+      'POST /popbill/mms/sendMMS',
+      { file: picture, form: JSON.stringify({ ...content, requestNum } satisfies PictureForm), ...account() },
+      { silent: true, timeout: FILES_WITHIN },
+    ),
+  )
+}
+
+export async function sendNotice(to: Receiver, text: string): Promise<string> {
+  const { company_bnum, ...owner } = account()
+  const [template] = await ask('GET /popbill/kakao/listATSTemplate', owner, { silent: true })
+  if (!template?.templateCode) throw new RefusedPayload('알림톡 템플릿을 불러올 수 없습니다.')
+  const content = {
+    ...{ templateCode: template.templateCode, snd: digitsOf($globalState.company_phone) },
+    ...{ content: text, altContent: text, altSendType: 'A' as const, sndDT: '' },
+    msgs: [{ rcv: digitsOf(to.number), rcvnm: to.name }],
+  }
+  return deliver('ATS', content, (requestNum) =>
+    ask(
+      'POST /popbill/kakao/sendATS',
+      { ...content, btns: [], requestNum, ...owner, company_bnum },
+      { silent: true, timeout: ANSWER_WITHIN },
+    ),
+  )
+}
+
+/** One fax of up to 20 files, each under its own name. */
+export async function sendFax(to: Receiver, title: string, files: readonly File[]): Promise<string> {
+  if (files.length > FAX_FILES_MAX) throw new RefusedPayload(TOO_MANY_FAX_FILES)
+  const empty = files.find(({ size }) => !size)
+  if (empty) throw new RefusedPayload(`"${empty.name}" 파일이 비어 있습니다.`)
+  const content = {
+    ...{ snd: digitsOf($globalState.company_fax), sndnm: $globalState.company },
+    ...{
+      rcvs: [{ rcv: digitsOf(to.number), rcvnm: to.name }],
+      title: [...title].slice(0, FAX_TITLE_MAX).join(''),
+    },
+    ...{ sndDT: '', adsYN: false, fcnt: String(files.length) },
+  }
+  const { UserID, company_bnum } = account()
+  return deliver('FAX', [content, marksOf(files)], (requestNum) =>
+    ask(
+      'POST /popbill/fax/sendFax',
+      {
+        ...{ UserID, form: JSON.stringify({ ...content, requestNum } satisfies FaxForm), file: [...files] },
+        company_bnum: company_bnum || undefined,
+      },
+      { silent: true, timeout: FILES_WITHIN },
+    ),
+  )
+}
