@@ -16,7 +16,7 @@ export const pages = {
   ClaimListPage: () => import('./claims/history/ClaimListPage.vue'),
   ClaimGroup: () => import('./claims/groups/ClaimGroup.vue'),
   CareDashboardPage: pending('산소 케어 현황'),
-  DiabetesDashboardPage: pending('당뇨 소모성 재료 청구'),
+  DiabetesDashboardPage: () => import('./claims/diabetes/board/DiabetesDashboardPage.vue'),
   AssistiveDeviceDashboardPage: pending('보장구 청구'),
   AccountPage: pending('가상계좌'),
   ManageCompany: pending('거래처 관리'),
@@ -53,6 +53,7 @@ export const screens = {
   'claim-stages': () => import('./claims/oxygen/board/BulkStageChangeModal.vue'),
   'claim-files': () => import('./claims/oxygen/board/BulkFileUploadModal.vue'),
   'run-patients': () => import('./claims/batch/AutomationPatientSelectModal.vue'),
+  'diabetes-run-patients': () => import('./claims/diabetes/board/DiabetesAutomationSelectModal.vue'),
   'run-check': () => import('./claims/batch/AutomationValidationModal.vue'),
   // Documents
   'document-issuance': pending('문서 발행'), // DocumentIssuanceModal

@@ -1,5 +1,6 @@
 import type { AutomationValidationResult, CheckedPatient, RunDecision } from './batch/run-check'
 import type { RunFiles, RunSelection } from './batch/run-file'
+import type { DiabetesRow } from './diabetes/board/rows'
 import type { HistoryTab } from './history/history-row'
 import type { PatientFiles } from './oxygen/board/attach-files'
 import type { OxygenPatientRow } from './oxygen/board/patients'
@@ -11,7 +12,8 @@ declare module '@/core/screens' {
     'oxygen-claim': (props: ClaimFormProps) => void
     'diabetes-claim': (props: ClaimFormProps) => void
     'assistive-claim': (props: ClaimFormProps) => void
-    'diabetes-register': () => void
+    /** Answers how many products were registered. */
+    'diabetes-register': () => number
     'care-card': () => void
     'basic-recipient': () => void
     /** Some out of many oxygen claims, for the next cycle or for deletion. */
@@ -34,6 +36,12 @@ declare module '@/core/screens' {
       patientExcludedFilesMap: RunFiles
       initialSelection?: RunSelection
     }) => RunSelection
+    /** The same for diabetes: numbers of orders. Those in `sent` have gone out before. */
+    'diabetes-run-patients': (props: {
+      patients: readonly DiabetesRow[]
+      initialSelection?: readonly number[]
+      sent?: ReadonlySet<number>
+    }) => number[]
     /** What was found before the run; the boards of all kinds show it. */
     'run-check': (props: {
       validationResult: Partial<AutomationValidationResult>

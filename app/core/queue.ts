@@ -16,7 +16,7 @@ export function queue(places = 6) {
 }
 
 /** A list that the server cuts into pages, whole: the first page says how many there are, then the rest is read. */
-export async function everyPage<Page extends { totalPages?: number }>(
+export async function everyPage<Page extends { totalPages?: number | null }>(
   read: (page: number) => Promise<Page>,
 ): Promise<Page[]> {
   const inTurn = queue()

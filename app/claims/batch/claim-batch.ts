@@ -18,6 +18,8 @@ export interface BatchClaim {
   papers: { id: string; paths: readonly string[] }
   /** Also where it may have gone out before: the user has been asked. */
   sendAgain?: boolean
+  /** The stage that it has once the insurer has accepted it, where the server does not choose it. */
+  stage?: string
   /** Reads the claim as it stands when its turn comes; a text says why it must not go any more. */
   read(): Promise<Pick<ClaimJob, 'claim' | 'info' | 'products' | 'certificate'> | string>
   /** The insurer has accepted it, and our server knows. */
@@ -141,7 +143,7 @@ async function sendOne(
   claim: BatchClaim,
   isMine: () => boolean,
 ): Promise<Pick<BatchPatient, 'status' | 'reason'>> {
-  const { kind, step, orderId, name, papers, sendAgain = false } = claim
+  const { kind, step, orderId, name, papers, stage, sendAgain = false } = claim
   const whose = `${name}님의 ${step}이`
   const begun = Date.now()
   const fail = async (reason: string) => {
@@ -157,11 +159,11 @@ async function sendOne(
     sending = papers.id
     const end = await claimRun.send({
       ...{ kind, step, orderId, patient: name, files: [], ...read },
-      unattended: { ...papers, sendAgain },
+      unattended: { ...papers, sendAgain, stage },
     })
     if (end.outcome !== 'done') return await fail(reasonOf(end))
     if (!end.isRecorded) return await fail(UNRECORDED)
-    if (step === '청구등록') tellPage('claim-display-status-completed', { orderIds: [orderId] })
+    if (step === '청구등록' && !stage) tellPage('claim-display-status-completed', { orderIds: [orderId] })
     claim.onDone?.()
     // The page draws the change before it draws the notice: neither makes it stand still.
     await pause(0)

@@ -18,6 +18,7 @@ export const automationFailures = reactive({
   of: noEntries(),
   load,
   remove,
+  removeOfOrder,
   clear,
 })
 watch(
@@ -40,7 +41,9 @@ async function load(kind: ClaimKind): Promise<void> {
 
 /** Never fails: what the server does not take stands in the list until it is read anew. */
 export async function saveFailure(claim: BatchClaim, reason: string, ms: number): Promise<void> {
-  const { kind, step, id, name, orderId, papers } = claim
+  const { kind, step, name, orderId, papers } = claim
+  // The board of diabetes knows its rows by their orders.
+  const id = kind === 'diabetes' ? orderId : claim.id
   const failure = { patientId: id, patientName: name, orderId, failureStep: step, failureReason: reason }
   const errorDetails = {
     claimId: papers.id,
@@ -80,6 +83,22 @@ async function remove(kind: ClaimKind, entry: FailureEntry): Promise<void> {
   }
   automationFailures.of[kind] = automationFailures.of[kind].filter(({ num }) => num !== entry.num)
   await $dialog.alert('success', '삭제 완료', '실패 내역이 삭제되었습니다.', { closeAfterMs: 2000 })
+}
+
+/** Takes all entries of an order off; answers how many there were, and how many the server still has. */
+async function removeOfOrder(kind: ClaimKind, orderId: number): Promise<{ total: number; failed: number }> {
+  const entries = automationFailures.of[kind].filter(({ order_id }) => Number(order_id) === orderId)
+  const gone = new Set<FailureEntry>()
+  for (const entry of entries) {
+    try {
+      if (!entry.local_only) await ask('DELETE /automationFailure/:num', { num: entry.num }, { silent: true })
+      gone.add(entry)
+    } catch (error) {
+      console.error('실패 기록 삭제 실패:', (error as Error).message)
+    }
+  }
+  automationFailures.of[kind] = automationFailures.of[kind].filter((entry) => !gone.has(entry))
+  return { total: entries.length, failed: entries.length - gone.size }
 }
 
 async function clear(kind: ClaimKind): Promise<void> {

@@ -1,6 +1,7 @@
 import { $dialog, companyKey, desktop, dialogParagraph, escapeHtml } from '@/core'
 import type { ClaimKind } from '../kinds'
 import { taskTypeOf, type ClaimRunStep } from '../run/claim-task'
+import { claimsSentForGood } from '../run/stored-results'
 
 interface Wanted {
   kind: ClaimKind
@@ -11,6 +12,20 @@ interface Wanted {
 
 const moment = new Intl.DateTimeFormat('ko-KR', { dateStyle: 'short', timeStyle: 'short', hourCycle: 'h23' })
 
+/** Which of them went out before from this computer, or may have: the host knows for some weeks, the page for good. */
+export async function sentBefore<Claim extends Omit<Wanted, 'name'>>(claims: readonly Claim[]) {
+  const sent = (await desktop()?.getSentClaims(companyKey())) ?? []
+  return new Map(
+    claims.flatMap((claim): [Claim, { sentAt?: number; confirmed: boolean }][] => {
+      const type = taskTypeOf(claim.kind, claim.step)
+      const found = sent.find((one) => one.type === type && one.claimDataId === String(claim.id))
+      if (found) return [[claim, found]]
+      const isKept = claim.step === '청구등록' && claimsSentForGood(claim.kind).has(claim.id)
+      return isKept ? [[claim, { confirmed: true }]] : []
+    }),
+  )
+}
+
 /**
  * Claims that went out before, or may have, go again only after a question; it is asked here, once for all. Answers those
  * that go, and which of them go again; null when the user would rather look first.
@@ -18,18 +33,11 @@ const moment = new Intl.DateTimeFormat('ko-KR', { dateStyle: 'short', timeStyle:
 export async function askAboutSent<Claim extends Wanted>(
   claims: readonly Claim[],
 ): Promise<{ claims: readonly Claim[]; again: ReadonlySet<Claim> } | null> {
-  const sent = (await desktop()?.getSentClaims(companyKey())) ?? []
-  const earlier = new Map(
-    claims.flatMap((claim) => {
-      const type = taskTypeOf(claim.kind, claim.step)
-      const found = sent.find((one) => one.type === type && one.claimDataId === String(claim.id))
-      return found ? [[claim, found]] : []
-    }),
-  )
+  const earlier = await sentBefore(claims)
   if (!earlier.size) return { claims, again: new Set() }
   const lines = [...earlier].map(
     ([{ name, step }, { sentAt, confirmed }]) =>
-      `<tr>${[name, step, moment.format(sentAt), confirmed ? '접수 확인됨' : '접수 여부 모름']
+      `<tr>${[name, step, sentAt ? moment.format(sentAt) : '-', confirmed ? '접수 확인됨' : '접수 여부 모름']
         .map((text) => `<td style="padding:6px 8px;text-align:left">${escapeHtml(text)}</td>`)
         .join('')}</tr>`,
   )

@@ -9,10 +9,13 @@ import { recordAccepted, recordWaiting } from './stored-results'
 /** Results that ended while the page was away are told right after it has asked for what is running. */
 const LATE_MS = 3000
 
-async function settle({ kind, step, orderId, claimDataId, patient }: RunningClaim, result: ClaimResult) {
+async function settle(
+  { kind, step, orderId, claimDataId, patient, stage }: RunningClaim,
+  result: ClaimResult,
+) {
   const whose = `${patient}님의 ${step}`
   if (result.outcome === 'done') {
-    await recordAccepted({ orderId, claimDataId, claimType: kind, step })
+    await recordAccepted({ orderId, claimDataId, claimType: kind, step, stage })
     tellPage('refresh-oxygen-patients', {})
     $toast.success(`${step} 완료`, { description: `${whose}이 완료되었습니다.` })
   } else if (result.outcome === 'unconfirmed') {

@@ -25,6 +25,8 @@ export interface ClaimJob {
     paths: readonly string[]
     /** Also where it may have gone out before. */
     sendAgain: boolean
+    /** The stage of an accepted claim, where the server does not choose it. */
+    stage?: string
   }
 }
 
@@ -46,6 +48,8 @@ export interface RunningClaim {
   claimDataId: number
   patient: string
   companyKey: string | number
+  /** See `unattended`. */
+  stage?: string
 }
 
 const BEGUN = 'claimsBegun'
@@ -82,7 +86,8 @@ async function sendClaim(job: ClaimJob): Promise<ClaimEnd> {
   }
   const { kind, step, orderId, patient, claim, unattended } = job
   const id = unattended?.id ?? crypto.randomUUID()
-  const run = { id, kind, step, orderId, claimDataId: claim.num, patient, companyKey: companyKey() }
+  const of = { kind, step, orderId, claimDataId: claim.num, patient, companyKey: companyKey() }
+  const run = { id, ...of, stage: unattended?.stage }
   claimRun.running = run
   try {
     const paths = unattended?.paths ?? (await attach(job.files, id))
@@ -124,7 +129,8 @@ async function endOf(result: ClaimResult, job: ClaimJob, company: string | numbe
     if (isUnknown) return { outcome: 'not-registered' }
     return { outcome: result.outcome, error: result.error }
   }
-  const accepted = { orderId, claimDataId: claim.num, claimType: kind, step }
+  const stage = job.unattended?.stage
+  const accepted = { orderId, claimDataId: claim.num, claimType: kind, step, stage }
   const isRecorded = await recordAccepted(accepted, company)
   // Whoever sends many tells the pages once.
   if (job.unattended) return { outcome: 'done', isRecorded, result }

@@ -8,6 +8,8 @@ export interface AcceptedClaim {
   claimDataId: number
   claimType: ClaimKind
   step: ClaimRunStep
+  /** The stage that it is given; else the server moves it on by itself. Only for diabetes. */
+  stage?: string
 }
 
 const PAUSE_MS = 1500
@@ -29,9 +31,36 @@ const keep = (claims: AcceptedClaim[], company: string | number = companyKey()) 
     ? localStorage.setItem(key(company), JSON.stringify(claims))
     : localStorage.removeItem(key(company))
 
+const QUIET = { silent: true, silentUnauthorized: true }
+
+async function tellServer({ stage, ...claim }: AcceptedClaim): Promise<void> {
+  if (!stage) return void (await ask('POST /claimCrawlResult', claim, QUIET))
+  const { orderId, claimDataId: num } = claim
+  const { data } = await ask('GET /diabetesClaimData/:orderId', { orderId }, QUIET)
+  // Staff may have completed or deleted it meanwhile.
+  const now = data.find((one) => one.num === num)
+  if (now && now.status !== '청구완료')
+    await ask('PUT /diabetesClaimStatus/:num', { num, status: stage }, QUIET)
+}
+
+const sentKey = (company: string | number) => `sentClaims_${company}`
+type SentForGood = Pick<AcceptedClaim, 'claimType' | 'claimDataId'>
+function sentForGood(company: string | number): SentForGood[] {
+  try {
+    const kept: unknown = JSON.parse(localStorage.getItem(sentKey(company)) ?? '[]')
+    return Array.isArray(kept) ? kept : []
+  } catch {
+    return []
+  }
+}
+
+/** Claims that the insurer has accepted from this computer, while their stage reads as if they were still to be sent. */
+export const claimsSentForGood = (claimType: ClaimKind): Set<number> =>
+  new Set(sentForGood(companyKey()).flatMap((one) => (one.claimType === claimType ? one.claimDataId : [])))
+
 async function store(claim: AcceptedClaim): Promise<boolean> {
   try {
-    await ask('POST /claimCrawlResult', claim, { silent: true, silentUnauthorized: true })
+    await tellServer(claim)
   } catch (error) {
     console.error('크롤링 결과 확정 실패:', (error as Error).message)
     return false
@@ -46,6 +75,11 @@ async function store(claim: AcceptedClaim): Promise<boolean> {
  */
 export async function recordAccepted(claim: AcceptedClaim, company = companyKey()): Promise<boolean> {
   keep([...unrecordedClaims(company).filter((other) => !isSame(other, claim)), claim], company)
+  if (claim.stage) {
+    const { claimType, claimDataId } = claim
+    const others = sentForGood(company).filter((one) => one.claimDataId !== claimDataId)
+    localStorage.setItem(sentKey(company), JSON.stringify([...others, { claimType, claimDataId }]))
+  }
   if (company !== companyKey()) return false
   if (await store(claim)) return true
   await new Promise((resolve) => setTimeout(resolve, PAUSE_MS))

@@ -8,6 +8,7 @@ const KEPT_ALWAYS = [
   'oxygenCareViewMode',
   // Numbers alone. Without them a claim that the insurer has accepted would go out again.
   'acceptedClaims_',
+  'sentClaims_',
 ]
 const KEPT_ON_LOGIN_PAGE = [
   'lastPrescriptionCheck_',

@@ -1,10 +1,11 @@
-import { $dialog, $globalState, $toast, desktop, reportFailure } from '@/core'
+import { $dialog, $globalState, $toast } from '@/core'
 import { oxygenPatients, type OxygenPatientRow } from '../../oxygen/board/patients'
 import { claimBatch, type BatchClaim } from '../claim-batch'
+import { mayStart, nobody, orTell } from '../may-start'
 import { mayGoWithout, preparePapers } from '../papers'
 import { askAboutSent } from '../sent-before'
 import { claimNow } from './claim-now'
-import { chooseOxygenClaims, nobody, type ChosenPatient } from './run-choice'
+import { chooseOxygenClaims, type ChosenPatient } from './run-choice'
 import { stepOf } from './targets'
 
 const certificate = () => ({
@@ -29,35 +30,11 @@ export async function startAutomation(among: (row: OxygenPatientRow) => boolean 
   if (chosen) await runOxygenClaims(chosen)
 }
 
-export async function mayStart(): Promise<boolean> {
-  if (claimBatch.active) {
-    await $dialog.alert('warning', '자동화 진행 중', '이미 청구 자동화가 진행 중입니다.', { button: '확인' })
-    return false
-  }
-  if (desktop()) return true
-  const text = '공단 청구는 데스크톱 프로그램에서만 진행할 수 있습니다.'
-  await $dialog.alert('info', '데스크탑 앱에서 실행 필요', text, { button: '확인' })
-  return false
-}
-
 /** Nobody is claimed by a list of yesterday. */
 export async function readAnew(): Promise<void> {
   const busy = $dialog.busy('자동화 대상 확인 중...', '청구 대상 환자를 확인하고 있습니다.')
   await oxygenPatients.load({ silent: true }).finally(() => busy.close())
   if (oxygenPatients.error) throw new Error(oxygenPatients.error)
-}
-
-export async function orTell<Result>(work: () => Promise<Result>): Promise<Result | null> {
-  try {
-    return await work()
-  } catch (error) {
-    await reportFailure(
-      error,
-      '자동화 시작 실패',
-      (error as Error).message || '청구 자동화 시작에 실패했습니다.',
-    )
-    return null
-  }
 }
 
 /** Gets the papers ready and sends the claims; answers when the last one has ended. */

@@ -1,7 +1,8 @@
 import { $dialog, escapeHtml } from '@/core'
 import { oxygenPatients } from '../../oxygen/board/patients'
-import { mayStart, orTell, readAnew, runOxygenClaims } from './automation'
-import { nobody, listFiles } from './run-choice'
+import { mayStart, nobody, orTell } from '../may-start'
+import { readAnew, runOxygenClaims } from './automation'
+import { listFiles } from './run-choice'
 import { isAutomationTarget, isClaimedOnPaper, stepOf, TAX_PAPERS } from './targets'
 
 /** A claim in a month or a folder; in how many does not matter. */

@@ -2,6 +2,7 @@ import { shallowReactive } from 'vue'
 import { $dialog, $toast, openScreen, queue } from '@/core'
 import { readOrderDocuments } from '@/documents'
 import { oxygenPatients, type OxygenPatientRow } from '../../oxygen/board/patients'
+import { nobody } from '../may-start'
 import type { CheckedPatient } from '../run-check'
 import type { RunFile, RunFiles, RunSelection } from '../run-file'
 import { validateAllSelectedPatients, type Certificate } from './check'
@@ -87,8 +88,6 @@ export async function chooseOxygenClaims(
     earlier = selection
   }
 }
-
-export const nobody = (text: string) => $dialog.alert('info', '처리할 환자 없음', text, { button: '확인' })
 
 async function check(
   chosen: readonly OxygenPatientRow[],

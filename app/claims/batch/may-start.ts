@@ -1,0 +1,29 @@
+import { $dialog, desktop, reportFailure } from '@/core'
+import { claimBatch } from './claim-batch'
+
+/** What all runs of many claims say before they begin. */
+export async function mayStart(): Promise<boolean> {
+  if (claimBatch.active) {
+    await $dialog.alert('warning', '자동화 진행 중', '이미 청구 자동화가 진행 중입니다.', { button: '확인' })
+    return false
+  }
+  if (desktop()) return true
+  const text = '공단 청구는 데스크톱 프로그램에서만 진행할 수 있습니다.'
+  await $dialog.alert('info', '데스크탑 앱에서 실행 필요', text, { button: '확인' })
+  return false
+}
+
+export async function orTell<Result>(work: () => Promise<Result>): Promise<Result | null> {
+  try {
+    return await work()
+  } catch (error) {
+    await reportFailure(
+      error,
+      '자동화 시작 실패',
+      (error as Error).message || '청구 자동화 시작에 실패했습니다.',
+    )
+    return null
+  }
+}
+
+export const nobody = (text: string) => $dialog.alert('info', '처리할 환자 없음', text, { button: '확인' })

@@ -1,0 +1,141 @@
+import { shallowReactive } from 'vue'
+import { $dialog, $globalState, $toast, ask, openScreen } from '@/core'
+import { claimBatch, type BatchClaim } from '../../batch/claim-batch'
+import { automationFailures } from '../../batch/failures'
+import { mayStart, nobody, orTell } from '../../batch/may-start'
+import { sortChecked, type CheckedPatient } from '../../batch/run-check'
+import { askAboutSent, sentBefore } from '../../batch/sent-before'
+import { clientInfoOf } from '../../run/claim-task'
+import { checkDiabetesClaim } from './check'
+import { diabetesOrders } from './diabetes-orders'
+import { isWaiting, type DiabetesRow } from './rows'
+
+const STEP = '청구등록'
+const claimOf = ({ id: orderId, claim, name }: DiabetesRow) => ({
+  ...{ kind: 'diabetes' as const, step: STEP as typeof STEP, id: claim!.num, orderId, name },
+})
+
+let isChoosing = false
+
+/** Whom, and what stands against it; then the run. */
+export async function runDiabetesClaimAutomation(): Promise<void> {
+  if (isChoosing || !(await mayStart())) return
+  const { company_certificate_id: name, company_certificate_pw: password } = $globalState
+  if (!name || !password) {
+    const text = '공인인증서 정보가 설정되지 않았습니다.\n관리자에게 문의하세요.'
+    return $dialog.alert('info', '공단 청구 불가능', text, { button: '확인' })
+  }
+  isChoosing = true
+  const chosen = await orTell(choose).finally(() => (isChoosing = false))
+  if (chosen) await run(chosen, { name, password })
+}
+
+const rowsOf = (ids: readonly number[]) => diabetesOrders.rows.filter(({ id }) => ids.includes(id))
+
+async function choose(): Promise<readonly DiabetesRow[] | null> {
+  let earlier: number[] | undefined
+  for (;;) {
+    if (diabetesOrders.left) {
+      const busy = $dialog.busy('자동화 대상 확인 중...', '청구 대상 환자를 확인하고 있습니다.')
+      await diabetesOrders.whole().finally(() => busy.close())
+    }
+    const patients = diabetesOrders.rows.filter(isWaiting)
+    if (!patients.length) {
+      await nobody('위임내역등록·청구등록 단계의 건이 없습니다.')
+      return null
+    }
+    const sent = new Set([...(await sentBefore(patients.map(claimOf))).keys()].map(({ orderId }) => orderId))
+    const initialSelection = earlier ?? patients.map(({ id }) => id).filter((id) => !sent.has(id))
+    const ids = await openScreen('diabetes-run-patients', { patients, initialSelection, sent })
+    if (!ids?.length) return null
+    const answer = await check(ids)
+    if (answer !== 'back') return answer
+    earlier = ids
+  }
+}
+
+/** Shows what was found until the user is content. What is checked is what the server says now. */
+async function check(ids: readonly number[]): Promise<readonly DiabetesRow[] | null | 'back'> {
+  const validate = async () => {
+    const unread = await diabetesOrders.refresh(ids)
+    return sortChecked(
+      rowsOf(ids).map((row) => {
+        const issues = checkDiabetesClaim(row.claim)
+        if (unread.has(row.id)) {
+          const message = '최신 청구 정보를 읽지 못해 마지막으로 읽은 내용을 확인했습니다'
+          issues.push({ level: 'warning', field: '청구정보', message })
+        } else if (row.claim && !isWaiting(row)) {
+          const message = `청구 단계가 '${row.stage}'(으)로 바뀌어 보내지 않습니다`
+          issues.unshift({ level: 'error', field: '청구단계', message })
+        }
+        const infoLabel = `${row.claims?.length ?? 0}회 · ${row.claim?.diabetes_type || '구분 없음'}`
+        const patient = { id: row.id, name: row.name || row.claim?.name || '이름 없음', infoLabel }
+        return { patient, step: row.stage as typeof STEP, issues }
+      }),
+    )
+  }
+  const busy = $dialog.busy('청구 정보 확인 중...', `선택한 ${ids.length}건의 청구 정보를 확인하고 있습니다.`)
+  const validationResult = shallowReactive(await validate().finally(() => busy.close()))
+  const refresh = async () => Object.assign(validationResult, await validate())
+  const decision = await openScreen('run-check', {
+    validationResult,
+    async onEditClaim({ id: orderId }: CheckedPatient) {
+      const [{ claim, name, residentNumber }] = rowsOf([orderId])
+      const orderData = { id: orderId, name, number: residentNumber, orderType: 'diabetes' }
+      await openScreen('diabetes-claim', { orderId, initialClaimId: claim?.num, orderData })
+      await refresh()
+    },
+    async onEditOrder({ id: orderId }: CheckedPatient) {
+      await openScreen('order-detail', { orderId })
+      await refresh()
+    },
+  })
+  if (!decision) return null
+  if (!decision.goesOn) return 'back'
+  const passed = rowsOf(ids).filter((row) => row.claim && !decision.without.includes(row.id))
+  if (passed.length) return passed
+  await nobody('검증을 통과한 건이 없습니다.')
+  return null
+}
+
+async function run(rows: readonly DiabetesRow[], certificate: { name: string; password: string }) {
+  const sent = await orTell(() => askAboutSent(rows.map(claimOf)))
+  if (!sent) return
+  if (!sent.claims.length) return nobody('선택된 환자 중 처리할 환자가 없습니다.')
+  const release = claimBatch.hold()
+  if (!release) return void (await mayStart())
+  try {
+    $toast.info('청구 자동화가 시작되었습니다')
+    await claimBatch.start(
+      sent.claims.map((claim): BatchClaim => ({
+        ...claim,
+        papers: { id: crypto.randomUUID(), paths: [] },
+        sendAgain: sent.again.has(claim),
+        stage: STEP,
+        read: () => claimNow(claim, certificate),
+        onDone: () => void automationFailures.removeOfOrder('diabetes', claim.orderId),
+      })),
+    )
+  } finally {
+    release()
+    await diabetesOrders.refresh(sent.claims.map(({ orderId }) => orderId))
+    await automationFailures.load('diabetes')
+  }
+}
+
+/** Hours may lie between the choice and a patient's turn: what others have changed since then counts. */
+async function claimNow(
+  { id, orderId }: ReturnType<typeof claimOf>,
+  certificate: { name: string; password: string },
+): ReturnType<BatchClaim['read']> {
+  const { data } = await ask('GET /diabetesClaimData/:orderId', { orderId }, { silent: true })
+  const claim = data.find(({ num }) => num === id)
+  if (!claim) return '청구 정보가 삭제되어 보내지 않았습니다.'
+  if (!isWaiting({ claim, stage: claim.status ?? '' }))
+    return `청구 단계가 '${claim.status || '미등록'}'(으)로 바뀌어 보내지 않았습니다.`
+  const order = {
+    ...{ id: orderId, oxygenType: '', oxygenStart: '', oxygenEnd: '', rentalStart: '', diabetesStart: '' },
+    products: [],
+  }
+  return { claim, products: [], info: clientInfoOf('diabetes', STEP, claim, order), certificate }
+}

@@ -1,0 +1,118 @@
+import { addDays } from '@/core/days'
+import type { ToneName } from '@/shell/theme'
+import { DONE, NOT_ENTERED, type DiabetesRow } from './rows'
+
+/** The stages of the board; one that is in none of them stands under no tab. */
+interface Stage {
+  key: StageKey
+  label: string
+  /** Whose colour it has. */
+  colour: string
+  stages: readonly string[]
+}
+export type StageKey = 'wait' | 'saved' | 'pending' | 'done'
+export const DIABETES_BOARD_STAGES: readonly Stage[] = [
+  { key: 'wait', label: '미입력', colour: '미입력', stages: [NOT_ENTERED] },
+  { key: 'saved', label: '청구정보저장', colour: '청구정보저장', stages: ['청구정보저장'] },
+  {
+    ...{ key: 'pending', label: '청구대기', colour: '위임내역등록' },
+    stages: ['환자등록', '위임내역등록', '청구등록', '서류준비', '서류전송'],
+  },
+  { key: 'done', label: '청구완료', colour: '청구완료', stages: [DONE] },
+]
+export type BoardTab = StageKey | 'failed' | ''
+
+export const DIABETES_RECIPIENT_FILTERS = [
+  { key: 'all', label: '전체', title: '모든 수급자' },
+  { key: 'normal', label: '일반', title: '기초수급자·의료급여가 아닌 수급자' },
+  { key: 'basic', label: '기초', title: '기초수급자·의료급여' },
+] as const
+export type RecipientFilter = (typeof DIABETES_RECIPIENT_FILTERS)[number]['key']
+
+export const diabetesRecipientGroup = ({ patientType }: Pick<DiabetesRow, 'patientType'>) =>
+  patientType === '기초' || patientType === '의료급여' ? 'basic' : 'normal'
+
+export function searchRows(rows: readonly DiabetesRow[], search: string): readonly DiabetesRow[] {
+  const words = search.trim().toLowerCase()
+  if (!words) return rows
+  return rows.filter(({ name, products }) =>
+    [name, products].some((text) => text.toLowerCase().includes(words)),
+  )
+}
+
+export const filterRows = (rows: readonly DiabetesRow[], recipient: RecipientFilter) =>
+  recipient === 'all' ? rows : rows.filter((row) => diabetesRecipientGroup(row) === recipient)
+
+const keyOfStage = new Map<string, StageKey>(
+  DIABETES_BOARD_STAGES.flatMap(({ key, stages }) => stages.map((stage) => [stage, key] as const)),
+)
+
+export type StageGroups = Record<StageKey | 'unknown', readonly DiabetesRow[]>
+export function groupRows(rows: readonly DiabetesRow[]): StageGroups {
+  const groups = {
+    ...{ wait: [], saved: [], pending: [], done: [], unknown: [] },
+  } as Record<keyof StageGroups, DiabetesRow[]>
+  for (const row of rows) {
+    const key = row.stage ? keyOfStage.get(row.stage) : 'unknown'
+    if (key) groups[key].push(row)
+  }
+  return groups
+}
+
+/** Without a tab: what is to be entered first, what is done last, and what could not be read at the end. */
+export function listRows(groups: StageGroups, tab: BoardTab): readonly DiabetesRow[] {
+  if (tab === 'failed') return []
+  if (tab) return groups[tab]
+  return [...DIABETES_BOARD_STAGES.flatMap(({ key }) => groups[key]), ...groups.unknown]
+}
+
+/** How far all claims are. Orders whose claims nobody knows count on neither side. */
+export function progressOf(rows: readonly DiabetesRow[]) {
+  const known = rows.filter(({ stage }) => stage)
+  const done = known.filter(({ stage }) => stage === DONE).length
+  const total = known.length
+  return { total, done, pending: total - done, rate: total ? Math.round((done / total) * 100) : 0 }
+}
+
+export function periodsOf(rows: readonly DiabetesRow[], today: string, month: string) {
+  const soon = addDays(today, 7)
+  return {
+    endingSoon: rows.filter(({ end }) => end >= today && end <= soon).length,
+    started: rows.filter(({ start }) => start.startsWith(month)).length,
+    ended: rows.filter(({ end }) => end.startsWith(month)).length,
+  }
+}
+
+interface Hint {
+  before: string
+  count: number
+  after: string
+}
+const HINTS = {
+  failed: ['자동화에 실패한 ', '은 실패 사유를 확인하고 다시 청구합니다. '],
+  pending: ['청구대기 중인 ', '은 청구완료까지 남은 건입니다. '],
+  saved: ['청구정보만 저장된 ', '은 환자등록이 다음 단계입니다. '],
+  wait: ['청구정보가 없는 ', '은 청구정보 입력부터 시작합니다. '],
+} as const
+
+/** What is to be done next, in at most two parts. */
+export function hintsOf(total: number, counts: Record<keyof typeof HINTS, number>): Hint[] {
+  const open = (Object.keys(HINTS) as (keyof typeof HINTS)[]).filter((key) => counts[key])
+  if (!open.length && total) return [{ before: '', count: total, after: '이 모두 청구완료입니다. ' }]
+  return open.slice(0, 2).map((key) => ({ before: HINTS[key][0], count: counts[key], after: HINTS[key][1] }))
+}
+
+export const EVENTS = {
+  start: { label: '처방 시작', tag: '시작', tone: 'blue' },
+  end: { label: '처방 종료', tag: '종료', tone: 'amber' },
+  done: { label: '청구 완료', tag: '완료', tone: 'green' },
+} as const satisfies Record<string, { label: string; tag: string; tone: ToneName }>
+export type EventKind = keyof typeof EVENTS
+
+/** The papers that a claim needs, and the words by which they are known among the files of an order. */
+export const DIABETES_REQUIRED_DOCS = [
+  { name: '처방전', words: ['처방전', '처방'] },
+  { name: '거래명세서', words: ['거래명세서'] },
+  { name: '세금계산서', words: ['세금계산서'], number: 'tax_invoice' },
+  { name: '현금영수증', words: ['현금영수증'], number: 'cash_receipt' },
+] as const

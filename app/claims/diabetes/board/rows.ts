@@ -1,0 +1,82 @@
+import type { DiabetesClaim, RentalListRow } from '@bridge/server'
+import { dayOf } from '@/core/days'
+import { diabetesStageOf } from '../record'
+
+/** An order of diabetes consumables on its board. */
+export interface DiabetesRow {
+  /** The order's number. */
+  id: number
+  name: string
+  residentNumber: string
+  /** With commas between them. */
+  products: string
+  start: string
+  end: string
+  /** The order's claims, newest first; null while nobody knows them. */
+  claims: readonly DiabetesClaim[] | null
+  /** The one that is to be done: the board shows it, the check looks at it, and the run sends it. */
+  claim: DiabetesClaim | null
+  /** The insurer has it, though its stage does not say so. */
+  isSent: boolean
+  /** "" while nobody knows it. */
+  stage: string
+  patientType: string
+}
+
+/** What the server says of an order's claims. */
+export interface OrderClaims {
+  claims: readonly DiabetesClaim[]
+  patientType: string
+}
+
+export const NOT_ENTERED = '미입력'
+export const DONE = '청구완료'
+const saysSomething = (claim: DiabetesClaim) =>
+  Boolean(claim.diabetes_date || claim.diabetes_type || claim.doctor_number)
+
+/** Never one that is complete while another is open, and none that was sent while another was not. */
+export function claimToDo(
+  claims: readonly DiabetesClaim[],
+  isSent: (claim: DiabetesClaim) => boolean = () => false,
+): DiabetesClaim | null {
+  const open = claims.filter(({ status }) => status !== DONE)
+  const left = open.filter((claim) => !isSent(claim))
+  const among = [left, open, claims].find(({ length }) => length) ?? []
+  return among.find(saysSomething) ?? among[0] ?? null
+}
+
+export function diabetesRow(
+  order: RentalListRow,
+  known: OrderClaims | undefined,
+  sent: ReadonlySet<number>,
+): DiabetesRow {
+  const claim = known ? claimToDo(known.claims, ({ num }) => sent.has(num)) : null
+  return {
+    ...{ id: order.num, name: order.name ?? '', residentNumber: order.number ?? '' },
+    ...{ products: order.product_name ?? '', start: dayOf(order.rental_start), end: dayOf(order.rental_end) },
+    ...{ claims: known?.claims ?? null, claim, patientType: known?.patientType ?? '' },
+    isSent: claim !== null && claim.status !== DONE && sent.has(claim.num),
+    stage: claim ? diabetesStageOf(claim) : known ? NOT_ENTERED : '',
+  }
+}
+
+/** Whether a run may send it. */
+export const isWaiting = ({ claim, stage }: Pick<DiabetesRow, 'claim' | 'stage'>): boolean =>
+  claim !== null && (stage === '위임내역등록' || stage === '청구등록')
+
+export const periodText = ({ start, end }: Pick<DiabetesRow, 'start' | 'end'>): string =>
+  `${start || '-'} ~ ${end || '-'}`
+
+/** "수액 외 2개" */
+export function productSummary(products: string): string {
+  const [first, ...others] = products.split(',').flatMap((name) => name.trim() || [])
+  return others.length ? `${first} 외 ${others.length}개` : (first ?? '-')
+}
+
+const digits = (number: string) => number.replace(/-/g, '')
+
+/** The patient of an order, by the resident number; by the name only among orders without one. */
+export function isSamePatient(one: DiabetesRow, other: DiabetesRow): boolean {
+  const [mine, theirs] = [digits(one.residentNumber), digits(other.residentNumber)]
+  return mine || theirs ? mine === theirs : one.name === other.name
+}

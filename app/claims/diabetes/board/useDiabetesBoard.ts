@@ -1,0 +1,114 @@
+import { computed, onActivated, reactive } from 'vue'
+import { openScreen } from '@/core'
+import { dayOf } from '@/core/days'
+import { today } from '@/core/today'
+import { useList } from '@/shell/ui'
+import { automationFailures } from '../../batch/failures'
+import {
+  DIABETES_RECIPIENT_FILTERS,
+  filterRows,
+  groupRows,
+  hintsOf,
+  listRows,
+  periodsOf,
+  progressOf,
+  searchRows,
+  type BoardTab,
+  type EventKind,
+  type RecipientFilter,
+} from './board-rules'
+import { useDiabetesOrders } from './diabetes-orders'
+import type { DiabetesRow } from './rows'
+
+/** What is chosen on the page, and what that leaves of its orders. */
+export function useDiabetesBoard() {
+  const orders = useDiabetesOrders()
+  const list = useList<DiabetesRow, { recipient: RecipientFilter; tab: BoardTab }>({
+    key: 'id',
+    size: 10,
+    filter: { recipient: 'all', tab: '' },
+    rows: () => listed.value,
+  })
+  const choice = reactive({
+    search: '',
+    /** Of the calendar, and of the figures beside it. */
+    month: today.value.slice(0, 7),
+    selectedId: null as number | null,
+  })
+  onActivated(() => void automationFailures.load('diabetes'))
+
+  const searched = computed(() => searchRows(orders.rows, choice.search))
+  const filtered = computed(() => filterRows(searched.value, list.filter.recipient))
+  const groups = computed(() => groupRows(filtered.value))
+  const listed = computed((): readonly DiabetesRow[] =>
+    // While the claims arrive for the first time no row changes its place.
+    !list.filter.tab && groups.value.unknown.length && orders.left
+      ? filtered.value
+      : listRows(groups.value, list.filter.tab),
+  )
+  const recipients = computed(() =>
+    DIABETES_RECIPIENT_FILTERS.map((filter) => ({
+      ...filter,
+      count: filterRows(searched.value, filter.key).length.toLocaleString('ko-KR'),
+    })),
+  )
+  /** The newest failure of each order. */
+  const failureOf = computed(
+    () =>
+      new Map(automationFailures.of.diabetes.toReversed().map((entry) => [Number(entry.order_id), entry])),
+  )
+  const failures = computed(() => {
+    const shown = new Set(filtered.value.map(({ id }) => id))
+    return automationFailures.of.diabetes.filter(({ order_id }) => shown.has(Number(order_id)))
+  })
+  const counts = computed(() => {
+    const { wait, saved, pending, done } = groups.value
+    const failed = filtered.value.filter(({ id }) => failureOf.value.has(id)).length
+    return {
+      ...{ wait: wait.length, saved: saved.length, pending: pending.length, done: done.length, failed },
+      all: filtered.value.length,
+    }
+  })
+
+  const events = computed(() => {
+    const found: { key: string; date: string; label: string; kind: EventKind; row: DiabetesRow }[] = []
+    const add = (kind: EventKind, row: DiabetesRow, date: string, which = 0) => {
+      if (date.startsWith(choice.month))
+        found.push({ key: `${kind} ${row.id} ${which}`, date, label: row.name || '이름 없음', kind, row })
+    }
+    for (const row of searched.value) add('start', row, row.start)
+    for (const row of searched.value) add('end', row, row.end)
+    for (const row of searched.value)
+      for (const claim of row.claims ?? []) add('done', row, dayOf(claim.claim_completed_date), claim.num)
+    return found
+  })
+
+  /** What was changed in the order shows on the board as soon as it closes. */
+  async function openOrder(orderId: number) {
+    choice.selectedId = orderId
+    await openScreen('order-detail', {
+      ...{ orderId, parent: 'order' },
+      onPatientTypeChanged: (change) => orders.setPatientType(Number(change.orderId), change.patientType),
+    })
+    void orders.load([orderId])
+  }
+
+  return reactive({
+    ...{
+      orders,
+      list,
+      choice,
+      recipients,
+      failureOf,
+      failures,
+      counts,
+      events,
+      openOrder,
+    },
+    selected: computed(() => orders.rows.find(({ id }) => id === choice.selectedId)),
+    hints: computed(() => hintsOf(counts.value.all, counts.value)),
+    progress: computed(() => progressOf(searched.value)),
+    periods: computed(() => periodsOf(searched.value, today.value, choice.month)),
+  })
+}
+export type DiabetesBoard = ReturnType<typeof useDiabetesBoard>

@@ -1,0 +1,58 @@
+import type { ListedItem } from '@bridge/server'
+import { computed, onActivated, reactive, ref, shallowRef } from 'vue'
+import { ask, everyPage, failureReason, onlyNewest } from '@/core'
+import { DIABETES_PRODUCT_KINDS, kindOfProduct, matchesProduct, type ProductKind } from './products'
+
+export interface DiabetesProduct extends ListedItem {
+  kind: ProductKind
+}
+
+/** The consumables in the company's stock list. */
+export function useDiabetesProducts() {
+  const all = shallowRef<readonly DiabetesProduct[]>([])
+  const isLoading = ref(true)
+  const error = ref<string | null>(null)
+  const choice = reactive({ kind: '' as ProductKind | '', search: '' })
+  const begin = onlyNewest()
+
+  async function load() {
+    const signal = begin()
+    isLoading.value = !all.value.length
+    try {
+      const pages = await everyPage((page) =>
+        ask('POST /getProducts', { page, category: '당뇨용품' }, { silent: true, signal }),
+      )
+      all.value = pages
+        .flatMap(({ contentsList }) => contentsList)
+        .map((item) => ({ ...item, kind: kindOfProduct(item) }))
+      error.value = null
+    } catch (failure) {
+      if (signal.aborted) return
+      console.error('당뇨 품목 조회 실패:', (failure as Error).message)
+      error.value = failureReason(failure, '서버에 연결할 수 없습니다.')
+    }
+    isLoading.value = false
+  }
+  onActivated(load)
+
+  const countOf = (key: ProductKind) => all.value.filter((item) => item.kind === key).length
+  const tabs = computed(() => [
+    { key: '' as const, label: '전체', count: all.value.length },
+    ...DIABETES_PRODUCT_KINDS.map(({ key, short, label }) => ({
+      ...{ key, label: short, title: label, count: countOf(key) },
+    })),
+    ...(countOf('etc') ? [{ key: 'etc' as const, label: '기타', count: countOf('etc') }] : []),
+  ])
+  const shown = computed(() =>
+    all.value.filter(
+      (item) => (!choice.kind || item.kind === choice.kind) && matchesProduct(item, choice.search),
+    ),
+  )
+  const counts = computed(() => ({
+    total: all.value.length,
+    noPrice: all.value.filter(({ price }) => !Number(price)).length,
+    unclassified: countOf('etc'),
+  }))
+  return reactive({ all, isLoading, error, choice, tabs, shown, counts, load })
+}
+export type DiabetesProducts = ReturnType<typeof useDiabetesProducts>
