@@ -8,6 +8,7 @@ export { isPaid } from './payments/account-payments'
 export { findAccounts, hasAccounts, sendAccount, type SentAccount } from './payments/accounts'
 export * from './payments/payment-entry'
 export { default as PaymentList } from './payments/PaymentList.vue'
+export { fieldsOf } from './record/order-fields'
 export { paperOrder } from './record/paper-order'
 export {
   createOrder,

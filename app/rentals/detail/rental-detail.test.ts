@@ -77,6 +77,14 @@ async function open() {
   await flushPromises()
   return { ...page, close: () => scope.stop() }
 }
+test('a number of days that leads nowhere extends nothing, and a rental is changed by one thing at a time', async () => {
+  const { order, extension } = await open()
+  await extension.extend(999_999_999_999)
+  expect([titles(), vi.mocked($dialog.form).mock.calls]).toEqual([['입력 오류'], []])
+  await Promise.all([extension.extend(10), extension.extend(10), order.save()])
+  expect([sent('POST /updateRental/:orderId'), stored.rental_end]).toEqual([1, '2026-02-10'])
+})
+
 const sent = (on: string) => asked.filter(([path]) => path === on).length
 const titles = () => vi.mocked($dialog.alert).mock.calls.map(([, title]) => title)
 
@@ -89,10 +97,16 @@ test.each<[string, typeof trouble, [end: string, notes: number]]>([
   const { extension, order } = await open()
   // Chosen on screen, not stored: an extension collects nothing.
   order.fields.delivery_status = '4'
+  // By a colleague, since the page was read.
+  stored.delivery_date = '2026-02-14'
   trouble = how
   const isStored = await extension.extend(null)
   expect([stored.rental_end, entries.length]).toEqual(expected)
-  expect([isStored, stored.delivery_status]).toEqual([expected[1] === 1, 1])
+  expect([isStored, stored.delivery_status, stored.delivery_date]).toEqual([
+    expected[1] === 1,
+    1,
+    '2026-02-14',
+  ])
 })
 
 test('a payment that could not be noted is all that the next try stores, also after a restart', async () => {
@@ -112,6 +126,7 @@ test('a payment that could not be noted is all that the next try stores, also af
     1,
   ])
   expect(localStorage.getItem('rentalExtension_7')).toBeNull()
+  expect(titles()).toEqual(['이번에는 연장하지 않았습니다'])
 })
 
 test('what a colleague has extended meanwhile is not topped', async () => {

@@ -8,16 +8,18 @@ import {
   escapeHtml,
   failureReason,
   isReported,
+  mergeEdits,
 } from '@/core'
 import { addDays, dayOf } from '@/core/days'
 import { readKept, useKeptText } from '@/orders'
-import type { StoredOrderState } from '@/orders/detail'
+import { fieldsOf, type StoredOrderState } from '@/orders/detail'
 import { moveEnd } from '../stored-end'
 import ExtensionPayment, { type PaidExtension } from './ExtensionPayment.vue'
 import { rentalChange } from './rental-change'
 import type { NewEntry, RentalHistory } from './useRentalHistory'
 
 const MONTH_DAYS = 30
+const MOST_DAYS = 3650
 /** Money that comes later. */
 const LATER = ['가상계좌', 'CMS']
 
@@ -27,7 +29,6 @@ const LATER = ['가상계좌', 'CMS']
  */
 export function useExtension(order: StoredOrderState, history: RentalHistory) {
   const state = reactive({
-    isRunning: false,
     /** The payment of an extension that is not noted yet. */
     missing: null as NewEntry | null,
     extend,
@@ -41,25 +42,19 @@ export function useExtension(order: StoredOrderState, history: RentalHistory) {
 
   const warn = (title: string, text: string, closeAfterMs?: number) =>
     $dialog.alert('warning', title, text, { closeAfterMs })
-  const running = async <T>(work: () => Promise<T>): Promise<T | undefined> => {
-    if (state.isRunning) return undefined
-    state.isRunning = true
-    try {
-      return await work()
-    } finally {
-      state.isRunning = false
-    }
-  }
 
   /** Answers whether the extension and its payment are stored. */
   function extend(typed: number | null): Promise<boolean | undefined> {
-    return running(async () => {
-      if (state.missing) {
-        await storeMissing()
+    return order.alone(async () => {
+      const earlier = state.missing
+      if (earlier) {
+        const text = `지난 연장의 결제(${describe(earlier)})를 이력에 저장했습니다. 더 연장하려면 다시 눌러주세요.`
+        if (await storeMissing()) await $dialog.alert('info', '이번에는 연장하지 않았습니다', text)
         return false
       }
       const days = typed ?? MONTH_DAYS
       if (days < 1) return void (await warn('입력 오류', '1 이상의 숫자를 입력해주세요.', 1500))
+      if (days > MOST_DAYS) return void (await warn('입력 오류', `${MOST_DAYS}일까지 연장할 수 있습니다.`))
       const from = order.fields.rental_end
       if (!from) {
         const text = '대여 종료일이 설정되어 있지 않습니다. 먼저 대여 종료일을 설정해주세요.'
@@ -77,13 +72,17 @@ export function useExtension(order: StoredOrderState, history: RentalHistory) {
   }
 
   async function store({ type, amount }: PaidExtension, period: string, end: string): Promise<boolean> {
-    // Merely chosen on screen, a delivery status would be a collection without devices.
-    const delivery_status = Number(order.stored.delivery_status ?? 0)
-    const change = { ...rentalChange({ ...order.fields, rental_end: end }), delivery_status }
     try {
-      await moveEnd(order.id, dayOf(order.stored.rental_end), () =>
-        ask('POST /updateRental/:orderId', { orderId: order.id, ...change }, { silent: true }),
-      )
+      await moveEnd(order.id, dayOf(order.stored.rental_end), (now) => {
+        // What colleagues have changed since the page was read stays.
+        const { merged } = mergeEdits(fieldsOf(order.stored), order.fields, fieldsOf(now))
+        const change = {
+          ...rentalChange({ ...merged, rental_end: end }),
+          // Merely chosen on screen, it would be a collection without devices.
+          delivery_status: Number(now.delivery_status ?? 0),
+        }
+        return ask('POST /updateRental/:orderId', { orderId: order.id, ...change }, { silent: true })
+      })
     } catch (error) {
       if (!isReported(error)) {
         const reason = failureReason(error, '결제 처리 중 오류가 발생했습니다.')
@@ -140,7 +139,7 @@ export function useExtension(order: StoredOrderState, history: RentalHistory) {
     }
   }
   function recordMissing(): Promise<boolean | undefined> {
-    return running(storeMissing)
+    return order.alone(storeMissing)
   }
 
   return state

@@ -1,6 +1,6 @@
 import { computed, reactive, watch } from 'vue'
 import type { RentalHistoryEntry, VirtualAccountRow } from '@bridge/server'
-import { $dialog, $toast, ask, latest, mayBeCarriedOut, tellFailure } from '@/core'
+import { $dialog, $toast, ask, mayBeCarriedOut, tellFailure } from '@/core'
 import { dayOf } from '@/core/days'
 import { findAccounts, hasAccounts, type SentAccount, type StoredOrderState } from '@/orders/detail'
 import { rentalPeriods, type RentalPeriod } from './periods'
@@ -38,12 +38,16 @@ export function useRentalHistory(order: StoredOrderState) {
   })
 
   const read = async () => (await ask('GET /getRentalHistory/:orderId', { orderId: order.id }, silent)).data
-  const newest = latest()
+  let turn = 0
   async function load(): Promise<void> {
+    const mine = ++turn
     try {
-      state.entries = await newest(read())
+      const entries = await read()
+      if (mine !== turn) return
+      state.entries = entries
       state.failed = false
     } catch (error) {
+      if (mine !== turn) return
       console.error('대여 이력 조회 실패:', (error as Error).message)
       state.failed = true
     }
@@ -84,7 +88,7 @@ export function useRentalHistory(order: StoredOrderState) {
         ...{ paymentType: '가상계좌', paymentAmount, paymentStatus: '대기' },
         memo: `가상계좌 발송: ${vano} (${bank})`,
         date: new Date().toISOString(),
-        earlier: state.entries.map(({ num }) => num),
+        earlier: (await read()).map(({ num }) => num),
       })
     } catch (error) {
       console.error('가상계좌 발송 이력 저장 실패:', (error as Error).message)

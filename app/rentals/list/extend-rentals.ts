@@ -14,9 +14,14 @@ export const nextEnd = (end: string): string => addDays(periodEnd(end, 1), 1)
 const endsSoon = ({ rental_end }: RentalListRow, today: string) =>
   !rental_end || dayOf(rental_end) <= addDays(today, SOON_DAYS)
 
+/** Delivery states of what is no longer with the patient: collected, cancelled. */
+const OVER = [4, 6]
 /** The rental goes on, and its time has ended or will within days. */
 export const isDue = (row: RentalListRow, today: string): boolean =>
-  !row.rental_status && Boolean(row.rental_end) && endsSoon(row, today)
+  !row.rental_status &&
+  !OVER.includes(Number(row.delivery_status)) &&
+  Boolean(row.rental_end) &&
+  endsSoon(row, today)
 
 /** One month more than the user has seen. */
 const extendByMonth = ({ num, rental_end }: RentalListRow) =>

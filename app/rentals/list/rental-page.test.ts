@@ -32,6 +32,7 @@ test.each<[string, Partial<RentalListRow>, boolean]>([
   ['ends in four', { rental_end: '2026-03-14' }, false],
   ['was stopped', { rental_end: '2026-03-01', rental_status: 2 }, false],
   ['was collected', { rental_end: '2026-03-01', rental_status: 1 }, false],
+  ['was collected by its delivery alone', { rental_end: '2026-03-01', delivery_status: 4 }, false],
   ['has no end', { rental_end: null }, false],
 ])('a rental that %s', (_, row, expected) => {
   expect(isDue({ num: 1, rental_status: 0, ...row }, '2026-03-10')).toBe(expected)

@@ -28,14 +28,10 @@ function createCollection(order: StoredOrderState) {
   const state = reactive({
     whole: null as Collection | null,
     partial: [] as PartialCollection[],
-    collect,
-    takeBack,
-    takeBackOne,
-    revoke: async () => {
-      if (!(await revokeCancellation(false))) return
-      await $dialog.alert('success', '취소가 철회되었습니다', undefined, { button: '확인' })
-      await order.load()
-    },
+    collect: () => order.alone(collect),
+    takeBack: () => order.alone(takeBack),
+    takeBackOne: (entry: PartialCollection) => order.alone(() => takeBackOne(entry)),
+    revoke: () => order.alone(revoke),
   })
 
   const newest = latest()
@@ -121,6 +117,12 @@ function createCollection(order: StoredOrderState) {
     }
     return true
   })
+
+  async function revoke() {
+    if (!(await revokeCancellation(false))) return
+    await $dialog.alert('success', '취소가 철회되었습니다', undefined, { button: '확인' })
+    await order.load()
+  }
 
   async function cancelOrder(): Promise<boolean> {
     const cancellation = await $dialog.form<OrderCancellation>(

@@ -1,15 +1,6 @@
 import { computed, inject, provide, reactive, shallowRef, type InjectionKey } from 'vue'
 import type { OrderFlags, StockWarning, StoredLine, StoredOrder } from '@bridge/server'
-import {
-  $dialog,
-  $getErrorMessage,
-  $globalState,
-  ask,
-  isReported,
-  latest,
-  mergeEdits,
-  refusalOf,
-} from '@/core'
+import { $dialog, $getErrorMessage, $globalState, ask, isReported, mergeEdits, refusalOf } from '@/core'
 import type { OrderLine } from '../../shared/line'
 import { lineOfStored } from '../../shared/line-sources'
 import { orderKind, type OrderKind } from '../../shared/order-kind'
@@ -128,6 +119,9 @@ export function createOrder(
         others.some((isChanged) => isChanged()),
     ),
     isSaving: false,
+    /** Something else is being done with it: the page stays open, and nothing begins beside it. */
+    isBusy: false,
+    alone,
     tell,
     /** Its documents, for a message. */
     papers: (() => []) as () => readonly { fileName: string; url: string }[],
@@ -164,9 +158,10 @@ export function createOrder(
   }
 
   const find = async () => (isOrder ? { id: given, opened: order.opened } : resolveOrder(given))
-  const newest = latest()
+  let turn = 0
   /** Reads the order, at the start and after everything that changes it on the server. A late answer changes nothing. */
   async function load(): Promise<void> {
+    const mine = ++turn
     if (order.phase === 'failed') order.phase = 'loading'
     const options = { silent: true }
     const read = async (id: number) => {
@@ -180,16 +175,14 @@ export function createOrder(
     const own = read(given)
     own.catch(() => {})
     try {
-      const { id, opened, detail, flags } = await newest(
-        find().then(async ({ id, opened }) => {
-          return { id, opened, ...(await (id === given ? own : read(id))) }
-        }),
-      )
+      const { id, opened } = await find()
+      const { detail, flags } = await (id === given ? own : read(id))
+      if (mine !== turn) return
       Object.assign(order, { id, opened, flags })
       take(detail)
       order.phase = 'ready'
     } catch (error) {
-      if (isReported(error)) return
+      if (mine !== turn || isReported(error)) return
       console.error('주문 데이터를 가져오는 중 오류가 발생했습니다:', (error as Error).message)
       if (order.phase === 'ready') return
       order.fault = $getErrorMessage(error, '주문서를 불러오지 못했습니다.')
@@ -197,9 +190,20 @@ export function createOrder(
     }
   }
 
+  /** Does something with the order on the server, unless something is being done with it. */
+  async function alone<T>(work: () => Promise<T>): Promise<T | undefined> {
+    if (order.isBusy || order.isSaving) return undefined
+    order.isBusy = true
+    try {
+      return await work()
+    } finally {
+      order.isBusy = false
+    }
+  }
+
   /** Answers whether the order is stored. Nothing typed is lost when it is not. */
   async function save(): Promise<boolean> {
-    if (order.phase !== 'ready' || order.isSaving) return false
+    if (order.phase !== 'ready' || order.isSaving || order.isBusy) return false
     order.isSaving = true
     try {
       for (const hook of savingHooks) if (!(await hook())) return false
