@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ClaimTask } from '@bridge/index'
-import { session } from '@/core'
+import { $globalState, globalMessageSystem, session } from '@/core'
 import { fakeServer, refusal, silence } from '@/testing/fake-server'
 import { inNoTime } from '@/testing/in-no-time'
 import { claimRun } from '../run/claim-run'
@@ -21,9 +21,11 @@ let answer: (task: ClaimTask) => object | Promise<object>
 let tasks: ClaimTask[]
 let recorded: unknown[]
 let server: Parameters<typeof fakeServer>[0]
+let asked: ReturnType<typeof fakeServer>
 
 beforeEach(() => {
   ;[tasks, recorded] = [[], []]
+  $globalState.company_key = 1
   answer = () => ({ success: true, outcome: 'done' })
   localStorage.clear()
   vi.useFakeTimers()
@@ -37,7 +39,7 @@ beforeEach(() => {
     'POST /claimCrawlResult': ({ claimDataId }) => void recorded.push(claimDataId),
     'POST /automationFailure': () => ({ data: { id: 9 } }),
   }
-  fakeServer(server)
+  asked = fakeServer(server)
 })
 afterEach(() => {
   session.number++
@@ -114,14 +116,18 @@ test('a stopped run sends nobody else, and does not end the next one', async () 
   expect([states(), claimBatch.active, claimRun.running]).toEqual([['success'], false, null])
 })
 
-test('with its user the run is gone', async () => {
+test('with its user the run is gone, and the next one hears of no patient', async () => {
   let end = (_: object) => {}
   answer = () => new Promise<object>((resolve) => (end = resolve))
   const first = run(claim(1), claim(2))
   await vi.waitFor(() => expect(tasks).toHaveLength(1))
+  $globalState.company_key = 2
+  globalMessageSystem.setUserId('next')
   session.number++
   expect([claimBatch.active, claimBatch.patients]).toEqual([false, []])
   end({ success: true, outcome: 'done' })
   await inNoTime(first)
-  expect(tasks).toHaveLength(1)
+  expect([tasks.length, globalMessageSystem.messages.length]).toEqual([1, 0])
+  expect([automationFailures.of.oxygen, asked.map(([on]) => on)]).toEqual([[], []])
+  expect(unrecordedClaims(1)).toMatchObject([{ claimDataId: 1 }])
 })

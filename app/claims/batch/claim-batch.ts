@@ -146,7 +146,11 @@ async function sendOne(
   const { kind, step, orderId, name, papers, stage, sendAgain = false } = claim
   const whose = `${name}님의 ${step}이`
   const begun = Date.now()
+  const user = session.number
+  /** Whoever has signed in meanwhile hears nothing of it, and their company's log keeps no stranger's patient. */
+  const isGone = () => session.number !== user
   const fail = async (reason: string) => {
+    if (isGone()) return { status: 'fail', reason } as const
     $notify('error', `${whose} 실패했습니다`)
     await saveFailure(claim, reason, Date.now() - begun)
     return { status: 'fail', reason } as const
@@ -163,6 +167,7 @@ async function sendOne(
     })
     if (end.outcome !== 'done') return await fail(reasonOf(end))
     if (!end.isRecorded) return await fail(UNRECORDED)
+    if (isGone()) return { status: 'success' }
     if (step === '청구등록' && !stage) tellPage('claim-display-status-completed', { orderIds: [orderId] })
     claim.onDone?.()
     // The page draws the change before it draws the notice: neither makes it stand still.

@@ -26,6 +26,7 @@ let claims: ListedOxygenClaim[]
 let sent: { type: string; claimDataId: string; sentAt: number; confirmed: boolean }[]
 let tasks: ClaimTask[]
 let questions: string[]
+let papers: { key: string; fileName: string }[]
 let press: (question: ConfirmOptions) => 'ok' | 'other' | null
 
 beforeEach(() => {
@@ -33,6 +34,7 @@ beforeEach(() => {
     ...{ ...base, num: index + 1, order_id: index + 11, name },
   }))
   ;[tasks, sent, questions] = [[], [], []]
+  papers = [{ key: 'a', fileName: '처방전.pdf' }]
   Object.assign($globalState, { company_certificate_id: '한빛', company_certificate_pw: 'pw' })
   press = () => 'ok'
   answers = {
@@ -70,7 +72,7 @@ beforeEach(() => {
     'GET /oxygenSuspension/:orderId': () => ({ data: [] }),
     // Links run out between the choice and the run.
     'GET /getOrderImage/:orderId': () => ({
-      data: { images: [{ key: 'a', fileName: '처방전.pdf', url: `${listings++ < 3 ? 'old' : 'fresh'}` }] },
+      data: { images: papers.map((paper) => ({ ...paper, url: listings++ < 3 ? 'old' : 'fresh' })) },
     }),
     'POST /claimCrawlResult': () => ({}),
   })
@@ -108,7 +110,11 @@ test('back from the check the same choice is shown again, and a corrected patien
   const choose = answers['run-patients']!
   answers['run-patients'] = (props) => (shown.push(props.initialSelection), choose(props))
   answers['run-check'] = async ({ validationResult, onEditOrder }) => {
-    if (!rounds++) return { goesOn: false }
+    if (!rounds++) {
+      papers.push({ key: 'b', fileName: '표준계약서.pdf' })
+      await onEditOrder({ id: 1 })
+      return { goesOn: false }
+    }
     expect(validationResult.errors).toMatchObject([
       { patient: { id: 2 }, issues: [{ field: '주민등록번호' }] },
     ])
@@ -121,6 +127,8 @@ test('back from the check the same choice is shown again, and a corrected patien
   await inNoTime(startAutomation())
   expect(questions).toEqual([])
   expect(shown).toMatchObject([undefined, { selectedPatientIds: [1, 2, 3] }])
+  // What was added to the order from the check goes along.
+  expect(tasks[0].files).toEqual(['/tmp/처방전.pdf', '/tmp/표준계약서.pdf'])
   expect(claimed()).toEqual([1, 2])
 })
 

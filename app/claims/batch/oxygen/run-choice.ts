@@ -84,17 +84,18 @@ export async function chooseOxygenClaims(
       papers,
       company,
     )
-    if (answer !== 'back') return answer
-    earlier = selection
+    if (!('finalFilesMap' in answer)) return answer.chosen
+    earlier = answer
   }
 }
 
+/** Back from here the choice stands as it was, with the papers that have come since. */
 async function check(
   chosen: readonly OxygenPatientRow[],
-  { finalFilesMap }: RunSelection,
+  { selectedPatientIds, finalFilesMap }: RunSelection,
   papers: Map<number, OrderFiles>,
   company: Certificate,
-): Promise<ChosenPatient[] | null | 'back'> {
+): Promise<{ chosen: ChosenPatient[] | null } | RunSelection> {
   const files = new Map(finalFilesMap)
   const validate = () => validateAllSelectedPatients(chosen, files, company)
   const validationResult = shallowReactive(validate())
@@ -145,12 +146,12 @@ async function check(
     },
   })
   isOpen = false
-  if (!decision) return null
-  if (!decision.goesOn) return 'back'
+  if (!decision) return { chosen: null }
+  if (!decision.goesOn) return { selectedPatientIds, finalFilesMap: files }
   const passed = chosen.filter(({ id }) => !decision.without.includes(id))
-  if (passed.length) return passed.map((row) => ({ row, files: files.get(row.id) ?? [] }))
+  if (passed.length) return { chosen: passed.map((row) => ({ row, files: files.get(row.id) ?? [] })) }
   await nobody('검증을 통과한 환자가 없습니다.')
-  return null
+  return { chosen: null }
 }
 /** A claim that has been deleted waits for nothing. */
 const GONE = { status: '', isSuspended: false, isReturned: false }
