@@ -1,21 +1,28 @@
 import { $notify, companyKey } from '@/core'
 
-const LEFT = 'claimBatchLeft'
+const RUNS = {
+  claims: { kept: 'claimBatchLeft', title: '청구 자동화가 중단되었습니다', what: '청구하지' },
+  reclaims: { kept: 'reclaimsLeft', title: '전체 재청구가 중단되었습니다', what: '재청구하지' },
+}
+type Run = keyof typeof RUNS
 
 /** Who waits in the run under way. A page that is loaded anew, or a program that has ended, sends nobody else. */
-export function keepWaiting(names: readonly string[]): void {
-  if (names.length) localStorage.setItem(LEFT, JSON.stringify({ company: companyKey(), names }))
-  else localStorage.removeItem(LEFT)
+export function keepWaiting(names: readonly string[], run: Run = 'claims'): void {
+  const { kept } = RUNS[run]
+  if (names.length) localStorage.setItem(kept, JSON.stringify({ company: companyKey(), names }))
+  else localStorage.removeItem(kept)
 }
 
-/** The first page after that says whom the run did not reach. */
+/** The first page of the same company after that says whom the run did not reach. */
 export function tellCutOff(): void {
-  const kept = localStorage.getItem(LEFT)
-  if (!kept) return
-  localStorage.removeItem(LEFT)
-  const { company, names } = JSON.parse(kept) as { company: unknown; names: string[] }
-  if (company !== companyKey()) return
-  const some = names.slice(0, 5).join(', ') + (names.length > 5 ? ' 외' : '')
-  const text = `프로그램이 다시 시작되어 ${names.length}명은 청구하지 않았습니다: ${some}`
-  $notify('warning', '청구 자동화가 중단되었습니다', text)
+  for (const { kept, title, what } of Object.values(RUNS)) {
+    const left = localStorage.getItem(kept)
+    if (!left) continue
+    const { company, names } = JSON.parse(left) as { company: unknown; names: string[] }
+    if (company !== companyKey()) continue
+    localStorage.removeItem(kept)
+    const some = names.slice(0, 5).join(', ') + (names.length > 5 ? ' 외' : '')
+    const text = `프로그램이 다시 시작되어 ${names.length}명은 ${what} 않았습니다: ${some}`
+    $notify('warning', title, text)
+  }
 }

@@ -4,7 +4,9 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { $globalState, globalMessageSystem, onPageEvents } from '@/core'
 import { fakeServer, refusal, silence } from '@/testing/fake-server'
 import { installClaimCrawlRecovery } from './crawl-recovery'
+import { historyRow } from './history-row'
 import { claimCrawling } from './lookups'
+import { beginReclaim, isReclaimed, tellLostReclaims, wasReclaimed } from './reclaims-under-way'
 
 const oxygen = { 요양비종류: '산소치료(가정용)', 수진자명: '김하늘' }
 const sensor = { 요양비종류: '연속혈당측정용 전극', 수진자명: '이바다' }
@@ -57,6 +59,30 @@ test('a look-up that outlived its page keeps its tab busy, is stored once and to
   expect(claimCrawling.isListBusy()).toBe(false)
 })
 
+test('a claim that went in again is told once by its name, and known for good by its number alone', async () => {
+  const row = historyRow({ id: '31', 수진자명: '김하늘', 접수입력일자: '2024-03-05' })
+  beginReclaim('31', row, '국세청자료')
+  expect(isReclaimed(row)).toBe(true)
+  const result: CrawlResult = { success: true, outcome: 'done' }
+  const finished = { ...run, type: 're-oxygen-claim', claimId: '31', result }
+  hear({ ...finished, id: 'run-2' } as FinishedCrawl)
+  hear({ ...finished, id: 'run-3' } as FinishedCrawl)
+  expect(told).toEqual(['재청구 제출 완료: 김하늘 국세청자료 재청구가 최종제출되었습니다.'])
+  expect([isReclaimed(row), wasReclaimed(row), localStorage.getItem('reclaimsBegun')]).toEqual([
+    ...[false, true, '[]'],
+  ])
+  expect(localStorage.getItem('reclaimed')).toMatch(/^\[\{"row":"31,2024-03-05,"/)
+
+  vi.useFakeTimers()
+  beginReclaim('31', row, '')
+  const telling = tellLostReclaims()
+  await vi.runAllTimersAsync()
+  await telling
+  vi.useRealTimers()
+  expect(told[1]).toContain('재청구 확인 필요: 김하늘 재청구: 프로그램이 끝나')
+  expect(wasReclaimed(row)).toBe(true)
+})
+
 const save = (answer: () => unknown) => ({ 'POST /saveCrawledClaims': answer })
 const fails = (error: Error) => () => {
   throw error
@@ -90,13 +116,6 @@ test.each([
   ],
   ['a closed window', {}, { success: false, isBrowserClosed: true }, {}, undefined],
   ['a claim', { type: 'oxygen-claim' }, { success: true }, {}, undefined],
-  [
-    'a claim that went in again',
-    { type: 're-oxygen-claim', claimId: '31' },
-    { success: true, outcome: 'done' },
-    {},
-    '재청구 제출 완료: 재청구가 최종제출되었습니다.',
-  ],
   ['a look-up of this page', { owned: true }, found([oxygen]), {}, undefined],
   [
     'refused monthly amounts',

@@ -1,11 +1,8 @@
-import type { FinishedCrawl, RunningCrawl } from '@bridge/index'
-import { companyKey, desktop, tellPage } from '@/core'
+import type { FinishedCrawl } from '@bridge/index'
+import { desktop, tellPage } from '@/core'
 import { claimCrawling } from './lookups'
-import { beginReclaim, endReclaim } from './reclaims-under-way'
+import { endReclaim } from './reclaims-under-way'
 import { crawlTabOfTask, storeLookup, yearOf } from './store-lookup'
-
-const isOwnReclaim = ({ type, claimId, companyKey: owner }: RunningCrawl) =>
-  (type === 're-claim-list' || type === 're-oxygen-claim') && !!claimId && owner === String(companyKey())
 
 /**
  * A look-up goes on while the page is loaded anew. Installed once when the page starts, whichever screen is open, this
@@ -22,7 +19,7 @@ export async function installClaimCrawlRecovery(): Promise<void> {
     // The host may tell of one end twice.
     if (run.owned || heard.has(run.id)) return
     heard.add(run.id)
-    if (isOwnReclaim(run)) endReclaim(run.claimId!, run.result)
+    if (run.type === 're-claim-list' || run.type === 're-oxygen-claim') endReclaim(run.claimId!, run.result)
     const tab = crawlTabOfTask(run)
     if (!tab) return
     ends.get(run.id)?.()
@@ -35,7 +32,6 @@ export async function installClaimCrawlRecovery(): Promise<void> {
   try {
     for (const run of await host.getRunningCrawls()) {
       if (heard.has(run.id)) continue
-      if (isOwnReclaim(run)) beginReclaim(run.claimId!)
       if (crawlTabOfTask(run)) ends.set(run.id, claimCrawling.add(run))
     }
   } catch (error) {

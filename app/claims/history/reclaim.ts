@@ -9,10 +9,11 @@ import {
   companyKey,
   desktop,
   reportFailure,
+  session,
   whileBusy,
-  type CompanyKey,
 } from '@/core'
 import { readOrderDocuments, type OrderDocument } from '@/documents'
+import { keepWaiting } from '../batch/cut-off'
 import { confirmCrawlingFiles, prepareCrawlingFiles, type PreparedFiles } from '../run/claim-files'
 import { formatClaimDate, type HistoryRow } from './history-row'
 import { orderFinder } from './order-of-row'
@@ -24,7 +25,7 @@ import {
   type Reclaim,
   type ReclaimCategory,
 } from './reclaim-task'
-import { beginReclaim, endReclaim, isReclaimed, keyOf, wasReclaimed } from './reclaims-under-way'
+import { beginReclaim, endReclaim, isReclaimed, wasReclaimed } from './reclaims-under-way'
 import ReclaimPapers, { type PapersOfPatient } from './ReclaimPapers.vue'
 import ReclaimTargets from './ReclaimTargets.vue'
 
@@ -34,10 +35,10 @@ export const bulkReclaim = reactive({
   ...{ active: false, stopRequested: false, total: 0, counts: nothingDone() },
   /** The name of the one under way, and its patient. */
   ...{ run: '', patient: '' },
-  company: '' as CompanyKey,
+  /** Who began it; the next user neither sees it nor pays for it. */
+  session: 0,
 })
-/** Nobody of another company sees whose claims go in. */
-export const isReclaimingAll = (): boolean => bulkReclaim.active && bulkReclaim.company === companyKey()
+export const isReclaimingAll = (): boolean => bulkReclaim.active && bulkReclaim.session === session.number
 
 const labelOf = (category: ReclaimCategory | null) =>
   RECLAIM_CATEGORIES.find(({ value }) => value === category)?.label ?? ''
@@ -69,14 +70,12 @@ const readPapers = ({ name, number, start, end }: HistoryRow) =>
 
 /** Sends one claim again and says how it ended. */
 async function send(reclaim: Reclaim, place = '') {
-  const key = keyOf(reclaim.row)
-  const company = companyKey()
-  beginReclaim(key)
+  const { claimId, row, category } = reclaim
+  beginReclaim(claimId, row, labelOf(category))
   // Whether it went out, nobody can say when the host does not.
   const lost = (error: Error): CrawlResult => ({ success: false, error: error.message })
   const result = await desktop()!.startCrawling(reclaimTask(reclaim)).catch(lost)
-  const name = companyKey() === company ? reclaim.row.name : ''
-  return endReclaim(key, result, { name, part: labelOf(reclaim.category), place })
+  return endReclaim(claimId, result, place)
 }
 
 async function wantsItAgain({ name }: HistoryRow): Promise<boolean> {
@@ -184,7 +183,11 @@ async function papersOf(rows: readonly HistoryRow[]): Promise<PapersOfPatient[]>
 
 /** Sends the refused claims among the rows again, one after the other, after asking which and what for. */
 export async function reclaimRefused(rows: readonly HistoryRow[]): Promise<void> {
-  if (!mayReclaim() || bulkReclaim.active) return
+  if (!mayReclaim()) return
+  if (bulkReclaim.active) {
+    const description = '앞선 재청구가 끝난 뒤 다시 시작해 주세요.'
+    return $toast.warning('재청구 진행 중', { description })
+  }
   const refused = rows.filter((row) => row.status.includes('지급불가') && !isReclaimed(row))
   if (!refused.length) {
     const description = '처리상태가 "지급불가"인 청구내역이 없습니다.'
@@ -210,20 +213,34 @@ export async function reclaimRefused(rows: readonly HistoryRow[]): Promise<void>
 }
 
 async function runAll(reclaims: readonly Reclaim[], category: ReclaimCategory) {
-  const company = companyKey()
+  const [user, company] = [session.number, companyKey()]
+  const begun = Date.now()
   const total = reclaims.length
-  Object.assign(bulkReclaim, { active: true, stopRequested: false, total, company, counts: nothingDone() })
+  Object.assign(bulkReclaim, {
+    active: true,
+    stopRequested: false,
+    total,
+    session: user,
+    counts: nothingDone(),
+  })
   const { counts } = bulkReclaim
-  for (const reclaim of reclaims) {
+  const isOver = () => bulkReclaim.stopRequested || session.number !== user
+  for (const [index, reclaim] of reclaims.entries()) {
+    if (isOver()) break
     const { row, claimId } = reclaim
+    keepWaiting(
+      reclaims.slice(index + 1).map(({ row }) => row.name),
+      'reclaims',
+    )
     Object.assign(bulkReclaim, { run: claimId, patient: row.name })
     if (category === 'tax') {
       const papers = await readPapers(row).catch(() => null)
       reclaim.tax = taxFields(papers?.data) ?? undefined
     }
-    // The next company's certificate is not for these.
-    if (bulkReclaim.stopRequested || companyKey() !== company) break
-    if ((category === 'tax' && !reclaim.tax) || (category === 'document' && !reclaim.files?.length)) {
+    if (isOver()) break
+    const isBare = (category === 'tax' && !reclaim.tax) || (category === 'document' && !reclaim.files?.length)
+    // Somebody may have sent it by itself while it waited here.
+    if (isBare || wasReclaimed(row, begun)) {
       counts.skipped++
       continue
     }
@@ -233,6 +250,8 @@ async function runAll(reclaims: readonly Reclaim[], category: ReclaimCategory) {
     counts[outcome === 'done' || outcome === 'unconfirmed' ? outcome : 'failed']++
   }
   bulkReclaim.active = false
+  keepWaiting([], 'reclaims')
+  if (companyKey() !== company) return
   const { done, failed, unconfirmed, skipped } = counts
   const rest = total - done - failed - unconfirmed - skipped
   const others =

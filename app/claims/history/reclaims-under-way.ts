@@ -1,36 +1,84 @@
 import type { ClaimOutcome, CrawlResult } from '@bridge/index'
 import { reactive } from 'vue'
-import { $notify } from '@/core'
+import { $notify, companyKey, desktop } from '@/core'
 import type { HistoryRow } from './history-row'
 
-export const keyOf = ({ id, name, number, claimDate, start, benefit }: HistoryRow): string =>
-  id || [name, number, claimDate, start, benefit].join()
-
-/** What is on its way to the insurer again; it goes on when the page is left or loaded anew. */
-const underWay = reactive(new Set<string>())
-export const isReclaimed = (row: HistoryRow): boolean => underWay.has(keyOf(row))
-
-/**
- * What has gone in again, or may have. The list shows the old state until the next look-up, and nothing should go in twice
- * because of that.
- */
-const sent = reactive(new Set<string>())
-export const wasReclaimed = (row: HistoryRow): boolean => sent.has(keyOf(row))
-
-export function beginReclaim(key: string): void {
-  underWay.add(key)
-  sent.add(key)
+/** A claim on its way to the insurer again. */
+interface Begun {
+  /** What the host calls it. */
+  run: string
+  row: string
+  company: string
+  name: string
+  /** What is put right. */
+  part: string
+}
+/** One that has gone in again, or may have: numbers alone, for they stay on this computer. */
+interface Sent {
+  row: string
+  company: string
+  at: number
 }
 
-/** Tells how it ended; one that was stopped in time is not told. `place` says which of many it was. */
-export function endReclaim(
-  key: string,
-  result: CrawlResult,
-  { name = '', part = '', place = '' } = {},
-): ClaimOutcome {
+const REMEMBERED_MS = 60 * 24 * 3_600_000
+/** The host tells a new page what has ended while it was loaded, right after the page has asked for what is running. */
+const LATE_MS = 3000
+
+function kept<Entry>(name: string): Entry[] {
+  try {
+    const entries: unknown = JSON.parse(localStorage.getItem(name) ?? '[]')
+    return Array.isArray(entries) ? entries : []
+  } catch {
+    return []
+  }
+}
+/** Both outlive the page and the program. */
+const begun = reactive(kept<Begun>('reclaimsBegun'))
+/**
+ * The list shows the old state until the next look-up has brought new rows, and nothing should go in twice because of that.
+ */
+const sent = reactive(kept<Sent>('reclaimed').filter(({ at }) => at > Date.now() - REMEMBERED_MS))
+function keep() {
+  localStorage.setItem('reclaimsBegun', JSON.stringify(begun))
+  localStorage.setItem('reclaimed', JSON.stringify(sent.filter(({ row }) => !row.startsWith(','))))
+}
+
+/** A row that is stored nowhere has no number, and is known by its patient. */
+const keyOf = ({ id, name, number, claimDate, start }: HistoryRow) =>
+  [id, claimDate, start, ...(id ? [] : [name, number])].join()
+const of =
+  (row: string, company = String(companyKey())) =>
+  (one: Begun | Sent) =>
+    one.row === row && one.company === company
+function drop<Entry>(entries: Entry[], isIt: (entry: Entry) => boolean) {
+  const at = entries.findIndex(isIt)
+  return at < 0 ? null : entries.splice(at, 1)[0]
+}
+
+export const isReclaimed = (row: HistoryRow): boolean => begun.some(of(keyOf(row)))
+export const wasReclaimed = (row: HistoryRow, since = 0): boolean =>
+  (sent.find(of(keyOf(row)))?.at ?? 0) > since
+
+export function beginReclaim(run: string, claim: HistoryRow, part: string): void {
+  const [row, company] = [keyOf(claim), String(companyKey())]
+  drop(sent, of(row))
+  sent.push({ row, company, at: Date.now() })
+  begun.push({ run, row, company, name: claim.name, part })
+  keep()
+}
+
+/**
+ * Tells how it ended, once, however often the host says so. One that was stopped in time is not told, and nobody of another
+ * company hears of any. `place` says which of many it was.
+ */
+export function endReclaim(run: string, result: CrawlResult, place = ''): ClaimOutcome {
   const { outcome = 'unconfirmed', error = '알 수 없는 오류' } = result
-  underWay.delete(key)
-  if (outcome !== 'done' && outcome !== 'unconfirmed') sent.delete(key)
+  const reclaim = drop(begun, (one) => one.run === run)
+  if (!reclaim) return outcome
+  const { row, company, name, part } = reclaim
+  if (outcome !== 'done' && outcome !== 'unconfirmed') drop(sent, of(row, company))
+  keep()
+  if (company !== String(companyKey())) return outcome
   const what = [name, part, '재청구'].filter(Boolean).join(' ')
   if (outcome === 'done') $notify('success', `재청구 제출 완료${place}`, `${what}가 최종제출되었습니다.`)
   else if (outcome === 'unconfirmed') $notify('warning', `재청구 확인 필요${place}`, `${what}: ${error}`)
@@ -39,4 +87,16 @@ export function endReclaim(
     $notify('error', `재청구 실패${place}`, text)
   }
   return outcome
+}
+
+/** Of those that were cut off by the end of the program nobody can say whether they went in. */
+export async function tellLostReclaims(): Promise<void> {
+  const mine = begun.filter(({ company }) => company === String(companyKey()))
+  if (!mine.length) return
+  await new Promise((resolve) => setTimeout(resolve, LATE_MS))
+  const running = (await desktop()?.getRunningCrawls()) ?? []
+  const error = '프로그램이 끝나 결과를 알 수 없습니다. 공단 청구내역에서 접수되었는지 확인하세요.'
+  for (const { run } of mine)
+    if (!running.some(({ claimId }) => claimId === run))
+      endReclaim(run, { success: false, outcome: 'unconfirmed', error })
 }

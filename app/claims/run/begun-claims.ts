@@ -2,6 +2,7 @@ import { onBeforeUnmount, onMounted } from 'vue'
 import type { ClaimResult, FinishedCrawl } from '@bridge/index'
 import { $toast, companyKey, desktop, tellPage } from '@/core'
 import { tellCutOff } from '../batch/cut-off'
+import { tellLostReclaims } from '../history/reclaims-under-way'
 import { claimRun, type RunningClaim } from './claim-run'
 import { taskTypeOf } from './claim-task'
 import { recordAccepted, recordWaiting } from './stored-results'
@@ -63,6 +64,7 @@ export function useBegunClaims(): void {
   onMounted(async () => {
     void recordWaiting()
     tellCutOff()
+    void tellLostReclaims()
     if (!host || !mine().length) return
     stopListening = host.onCrawlingFinished((finished) => void onFinished(finished))
     const running = await host.getRunningCrawls()

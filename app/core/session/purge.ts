@@ -9,6 +9,7 @@ const KEPT_ALWAYS = [
   // Numbers alone. Without them a claim that the insurer has accepted would go out again.
   'acceptedClaims_',
   'sentClaims_',
+  'reclaimed',
 ]
 const KEPT_ON_LOGIN_PAGE = [
   'lastPrescriptionCheck_',
@@ -16,6 +17,9 @@ const KEPT_ON_LOGIN_PAGE = [
   'orderForm_',
   'contract_bank_info_',
   'claimsBegun',
+  'claimBatchLeft',
+  'reclaimsBegun',
+  'reclaimsLeft',
 ]
 
 export type PurgeReason = 'logout' | 'login-page'
