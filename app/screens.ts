@@ -46,7 +46,7 @@ export const screens = {
   'next-claims': () => import('./claims/oxygen/schedule/BulkNextClaimSelectModal.vue'),
   'recent-claims': () => import('./claims/oxygen/schedule/RecentClaimsModal.vue'),
   'diabetes-claim': () => import('./claims/diabetes/form/DiabetesClaimInfoModal.vue'),
-  'assistive-claim': pending('보장구 청구 정보'), // AssistanceClaimInfoModal
+  'assistive-claim': () => import('./claims/assistive/form/AssistanceClaimInfoModal.vue'),
   'diabetes-register': pending('당뇨 소모성 재료 등록'), // DiabetesNhisRegisterModal
   'care-card': pending('환자 관리 카드'), // OxygenCareModal
   'basic-recipient': pending('기초수급자 등록'), // BasicRecipientRegisterModal

@@ -103,6 +103,11 @@ export const assistivePaths = {
   'PUT /assistanceClaimData/:num': takes<AssistiveClaimRecord>('companykey'),
   'PUT /assistancePrescriptionData/:orderId': takes<Record<string, unknown>>(),
   'PUT /assistancePurchaseData/:orderId': takes<Record<string, unknown>>(),
+  /** Reads one picture, or several of the same prescription. */
+  'POST /assistanceAnalyzeImage': takes<{
+    files: File[]
+    analyzeType: 'prescription' | 'barcode' | 'documentNumber'
+  }>(null, { sends: 'form' }).gives({ data: maybe<Partial<Record<string, string | null>>>() }),
   'GET /battery/:orderId': takes().gives({ data: maybe<Battery>() }),
   'POST /battery': takes<
     BatteryRecord & { orderId: number } & Record<

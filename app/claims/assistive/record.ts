@@ -1,4 +1,5 @@
 import type { AssistiveClaim } from '@bridge/server'
+import { todayInKorea } from '@/core'
 import { dayOf } from '@/core/days'
 import { parseOptionalAmount } from './claim-amount'
 import { isHearingAid } from './device-items'
@@ -119,4 +120,9 @@ export function sentAssistiveClaim(claim: AssistiveClaimForm) {
 
 /** What the stage of a claim may be set to; others are set by the fax to the insurer's branch. */
 export const ASSISTIVE_STAGES = ['청구정보저장', '청구등록', '청구완료'] as const
+/** The stage of a claim as the server takes it; the day of completion goes along, and goes again with it. */
+export const stageOfToday = (status: string) => ({
+  status,
+  claimCompletedDate: status === '청구완료' ? todayInKorea() : null,
+})
 export const ASSISTIVE_PATIENT_TYPES = ['일반', '차상위', '기초', '의료급여'] as const

@@ -1,0 +1,195 @@
+import { computed, inject, provide, reactive, toRefs, watch, type InjectionKey } from 'vue'
+import type { StoredLine, StoredOrder } from '@bridge/server'
+import { $dialog, $getErrorMessage, ask, companyKey, isReported, mayBeCarriedOut, mergeEdits } from '@/core'
+import { claimEditor, type StoredClaim } from '../../form/claim-editor'
+import { hasBattery } from '../device-items'
+import { claimOfOrder, completed } from '../from-order'
+import { assistiveClaimOfRow, sentAssistiveClaim, stageOfToday, type AssistiveClaimForm } from '../record'
+import { batteryRecord } from './battery'
+
+export interface AssistiveNews {
+  saved: () => void
+  patientTypeChanged: (patientType: string) => void
+}
+export type AssistiveEntry = StoredClaim<AssistiveClaimForm>
+
+const FIRST_STAGE = '청구정보저장'
+export const UNREGISTERED = '미등록'
+
+/** The claim for the device of an order; there is one, which is entered first and changed from then on. */
+export function createAssistiveForm(orderId: number, tell: AssistiveNews) {
+  const battery = batteryRecord(orderId)
+  const facts = reactive({
+    orderId,
+    order: null as StoredOrder | null,
+    lines: [] as StoredLine[],
+    /** The customer's; "미등록" for one who is no registered client. */
+    patientType: '일반',
+  })
+  let begun = assistiveClaimOfRow({})
+
+  const readClaims = () => ask('GET /assistanceClaimData/:orderId', { orderId }, { silent: true })
+  const editor = claimEditor({
+    read: () => Promise.all([readClaims(), ask('GET /orderDetail/:id', { id: orderId }, { silent: true })]),
+    take([{ data, recipientExists, recipientCustomerType }, { order, products }]): AssistiveEntry[] {
+      facts.patientType = recipientExists === false ? UNREGISTERED : recipientCustomerType || '일반'
+      facts.order = order
+      facts.lines = products
+      begun = claimOfOrder(order, products)
+      return data.map((row) => ({ id: row.num, claim: completed(assistiveClaimOfRow(row), begun) }))
+    },
+    newest: ([first]) => first.id,
+    firstId: null,
+    blank: () => assistiveClaimOfRow({}),
+    begin: () => editor.enter({ ...begun }),
+  })
+
+  const form = reactive({
+    ...toRefs(editor),
+    ...toRefs(facts),
+    battery,
+    hasBattery: computed((): boolean => hasBattery(editor.claim.deviceItem)),
+    stage: computed((): string =>
+      editor.selectedId === null ? UNREGISTERED : editor.claim.status || FIRST_STAGE,
+    ),
+    isTouched: (): boolean => editor.isTouched() || (form.hasBattery && battery.isTouched()),
+    save,
+    setStage,
+    setPatientType,
+  })
+
+  watch(
+    () => editor.phase === 'ready' && form.hasBattery,
+    (isNeeded) => isNeeded && battery.phase === 'unread' && battery.load(),
+  )
+
+  const alert = (kind: 'success' | 'warning' | 'error', title: string, text: string) =>
+    $dialog.alert(kind, title, text, { button: '확인' })
+
+  /** An attempt had no answer: the claim that is there now is ours. */
+  let isUnsure = false
+  class Overtaken extends Error {}
+  async function create(claim: AssistiveClaimForm): Promise<number> {
+    const [known] = (await readClaims()).data
+    if (known && !isUnsure) throw new Overtaken()
+    if (known) return change(known.num, claim)
+    const sent = { orderId, ...sentAssistiveClaim(claim), status: FIRST_STAGE }
+    try {
+      const { data } = await ask('POST /assistanceClaimData', sent, { silent: true })
+      if (data?.num) return data.num
+    } catch (error) {
+      if (!mayBeCarriedOut(error)) throw error
+      isUnsure = true
+      const [made] = (await readClaims().catch(() => ({ data: [] }))).data
+      if (!made) throw error
+      return made.num
+    }
+    return (await readClaims()).data[0].num
+  }
+  async function change(num: number, claim: AssistiveClaimForm): Promise<number> {
+    const sent = { ...sentAssistiveClaim(claim), status: claim.status || FIRST_STAGE }
+    await ask('PUT /assistanceClaimData/:num', { num, ...sent }, { silent: true })
+    return num
+  }
+
+  /** A colleague was faster: what was typed here is put into the claim that is there now. */
+  async function takeOver(): Promise<void> {
+    const mine = editor.claim
+    const base = begun
+    await editor.refresh()
+    const [theirs] = editor.history
+    if (!theirs) return
+    const { merged } = mergeEdits(base, mine, theirs.claim)
+    editor.show(theirs.id)
+    Object.assign(editor.claim, merged)
+    const text =
+      '다른 사용자가 이 주문의 청구 정보를 먼저 등록했습니다.\n입력하신 내용을 그 청구에 옮겼으니 확인한 뒤 저장해주세요.'
+    await alert('warning', '이미 등록된 청구가 있습니다', text)
+  }
+
+  async function saveBattery(claim: AssistiveClaimForm): Promise<void> {
+    const digits = (text: string) => text.replace(/\D/g, '')
+    await battery.save({
+      ...{ patientName: claim.name, ssn: digits(claim.residentNumber), phone: digits(claim.phone) },
+      recipientType: facts.patientType === UNREGISTERED ? '' : facts.patientType,
+      ...{ disabilityName: claim.disabilityName, address: facts.order?.address ?? '' },
+    })
+  }
+
+  async function save(): Promise<boolean> {
+    if (!companyKey()) {
+      const text = '회사 정보를 찾을 수 없습니다. 다시 로그인해주세요.'
+      await alert('error', '회사 정보 없음', text)
+      return false
+    }
+    let isBatteryLost = false
+    try {
+      const isStored = await editor.store(async (claim, id) => {
+        const num = id === null ? await create(claim) : await change(id, claim)
+        if (hasBattery(claim.deviceItem))
+          await saveBattery(claim).catch((error: Error) => {
+            console.error('배터리 정보 저장 오류:', error.message)
+            isBatteryLost = true
+          })
+        return num
+      })
+      if (!isStored) return false
+    } catch (error) {
+      if (error instanceof Overtaken) await takeOver()
+      else if (!isReported(error)) {
+        console.error('보장구 청구 정보 저장 오류:', (error as Error).message)
+        await alert('error', '저장 실패', $getErrorMessage(error, '저장 중 오류가 발생했습니다.'))
+      }
+      return false
+    }
+    tell.saved()
+    const text = '보장구 청구 정보가 성공적으로 저장되었습니다.'
+    if (isBatteryLost)
+      await alert('warning', '저장 완료', `${text}\n배터리 정보는 저장하지 못했습니다. 다시 저장해주세요.`)
+    else await alert('success', '저장 완료', text)
+    return true
+  }
+
+  /** It counts at once, and leaves alone what is being typed. */
+  async function setStage(status: string): Promise<void> {
+    const { selected } = editor
+    if (!selected || status === form.stage) return
+    const stage = stageOfToday(status)
+    try {
+      await ask('PUT /assistanceClaimStatus/:num', { num: selected.id, ...stage }, { silent: true })
+    } catch (error) {
+      if (!isReported(error)) await alert('error', '변경 실패', '청구 상태 변경에 실패했습니다.')
+      return
+    }
+    const isTouched = editor.isTouched()
+    const fields = { ...stage, claimCompletedDate: stage.claimCompletedDate ?? '' }
+    Object.assign(selected.claim, fields)
+    if (editor.selectedId === selected.id) Object.assign(editor.claim, fields)
+    if (!isTouched) editor.settle()
+    tell.saved()
+  }
+
+  async function setPatientType(patientType: string): Promise<void> {
+    if (facts.patientType === UNREGISTERED) {
+      const text = '아직 등록되지 않은 고객입니다. 고객 관리에서 먼저 등록해주세요.'
+      return alert('warning', '미등록 고객', text)
+    }
+    if (patientType === facts.patientType) return
+    try {
+      await ask('PUT /recipientPatientType/:orderId', { orderId, patientType }, { silent: true })
+    } catch (error) {
+      if (!isReported(error)) await alert('error', '변경 실패', '환자 유형 변경에 실패했습니다.')
+      return
+    }
+    facts.patientType = patientType
+    tell.patientTypeChanged(patientType)
+  }
+
+  void editor.load()
+  return form
+}
+export type AssistiveForm = ReturnType<typeof createAssistiveForm>
+
+const key: InjectionKey<AssistiveForm> = Symbol('assistive claim form')
+export const provideAssistiveForm = (form: AssistiveForm) => provide(key, form)
+export const useAssistiveForm = (): AssistiveForm => inject(key)!

@@ -1,0 +1,67 @@
+import type { Battery } from '@bridge/server'
+import { reactive } from 'vue'
+import { ask, mergeEdits } from '@/core'
+import { dayOf } from '@/core/days'
+
+type BatteryFields = Record<'ampere' | 'barcode' | 'manufactureNo' | 'replacementDate' | 'memo', string>
+
+const fieldsOf = (battery?: Battery | null): BatteryFields => ({
+  ampere: battery?.ampere ?? '',
+  barcode: battery?.barcode ?? '',
+  manufactureNo: battery?.manufacture_no ?? '',
+  replacementDate: dayOf(battery?.replacement_date),
+  memo: battery?.memo ?? '',
+})
+
+/** The one battery record of an order. What is typed stays when it is read again. */
+export function batteryRecord(orderId: number) {
+  let id: number | null = null
+  let stored = fieldsOf()
+  const record = reactive({
+    phase: 'unread' as 'unread' | 'loading' | 'ready' | 'failed',
+    fields: fieldsOf(),
+    isTouched: () => JSON.stringify(record.fields) !== JSON.stringify(stored),
+    load,
+    save,
+  })
+
+  async function read(): Promise<void> {
+    const { data } = await ask('GET /battery/:orderId', { orderId }, { silent: true })
+    const now = fieldsOf(data)
+    Object.assign(record.fields, mergeEdits(stored, record.fields, now).merged)
+    stored = now
+    id = data?.id ?? null
+    record.phase = 'ready'
+  }
+
+  async function load(): Promise<void> {
+    if (record.phase === 'loading') return
+    if (record.phase !== 'ready') record.phase = 'loading'
+    try {
+      await read()
+    } catch (error) {
+      console.error('배터리 정보 조회 오류:', (error as Error).message)
+      if (record.phase === 'loading') record.phase = 'failed'
+    }
+  }
+
+  /** Looks first whether there is one, so that an order never gets a second. */
+  async function save(owner: {
+    patientName: string
+    ssn: string
+    recipientType: string
+    disabilityName: string
+    phone: string
+    address: string
+  }): Promise<void> {
+    if (id === null) await read()
+    const typed = { ...record.fields }
+    const sent = { ...typed, replacementDate: typed.replacementDate || null }
+    if (id === null)
+      id = (await ask('POST /battery', { orderId, ...owner, ...sent }, { silent: true })).data.id
+    else await ask('PUT /battery/:id', { id, ...sent }, { silent: true })
+    stored = typed
+  }
+
+  return record
+}

@@ -1,0 +1,33 @@
+import type { StoredLine, StoredOrder } from '@bridge/server'
+import { dayOf } from '@/core/days'
+import { matchDeviceFromProductName } from './device-items'
+import { assistiveClaimOfRow, type AssistiveClaimForm } from './record'
+
+const PRICES = ['buyprice', 'price', 'supplyprice', 'price3', 'price2'] as const
+
+/** What an order says of the claim for its device, which is its first line. */
+export function claimOfOrder(order: StoredOrder, lines: readonly StoredLine[]): AssistiveClaimForm {
+  const [line] = lines
+  const device = line && matchDeviceFromProductName(line.name ?? '', line.name1 ?? '')
+  const price = PRICES.map((name) => Math.round(Number(line?.[name]))).find((amount) => amount > 0)
+  // A care number can stand where the resident number is looked for.
+  const numbers = [order.number, order.resident].map((number) => (number ?? '').replace(/\D/g, ''))
+  return {
+    ...assistiveClaimOfRow({}),
+    name: (order.name ?? '').trim(),
+    residentNumber: numbers.find(({ length }) => length === 13) ?? '',
+    phone: order.phone1 ?? '',
+    purchaseDate: dayOf(order.orderdate),
+    modelName: (line?.name3 ?? '').trim(),
+    ...(device && { deviceClass: device.deviceClass, deviceItem: device.item }),
+    actualPurchaseAmount: price ? String(price) : '',
+  }
+}
+
+/** The stored claim, with what only the order knows where it says nothing. */
+export function completed(claim: AssistiveClaimForm, order: AssistiveClaimForm): AssistiveClaimForm {
+  const isOther = claim.deviceClass && claim.deviceClass !== order.deviceClass
+  const known = Object.entries({ ...order, ...(isOther && { deviceItem: '' }) })
+  const missing = known.filter(([name, value]) => value && claim[name as keyof typeof claim] === '')
+  return { ...claim, ...Object.fromEntries(missing) }
+}
