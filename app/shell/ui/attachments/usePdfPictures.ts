@@ -12,6 +12,21 @@ interface PdfPage {
   failed: boolean
 }
 
+/** The last pictures that were drawn: a file that is opened again is there at once. */
+interface Drawn {
+  picture: Blob
+  edge: number
+  /** Of the whole file. */
+  pageCount: number
+}
+const latest = new Map<string, Drawn>()
+const MANY = 12
+function keep(key: string, drawn: Drawn) {
+  latest.delete(key)
+  latest.set(key, drawn)
+  if (latest.size > MANY) latest.delete(latest.keys().next().value!)
+}
+
 /**
  * Pictures of PDF pages, drawn when they are first looked at and again, larger, when they are enlarged. Each file is
  * opened once; everything is given back when the component goes.
@@ -53,10 +68,13 @@ export function usePdfPictures() {
     if (page.drawing || page.edge >= edge) return
     Object.assign(page, { drawing: true, failed: false })
     try {
-      const picture = await renderPdfPageToPng(await open(url), edge, number)
+      const known = latest.get(key)
+      const drawn = known && known.edge >= edge ? known : await drawAnew(url, number, edge)
+      keep(key, drawn)
+      pageCounts.set(url, drawn.pageCount)
       if (gone) return
       const before = page.src
-      Object.assign(page, { src: URL.createObjectURL(picture), edge })
+      Object.assign(page, { src: URL.createObjectURL(drawn.picture), edge: drawn.edge })
       // The old one is on the screen until the new one has been read.
       if (before) setTimeout(() => URL.revokeObjectURL(before), 2000)
     } catch (error) {
@@ -67,6 +85,11 @@ export function usePdfPictures() {
     } finally {
       page.drawing = false
     }
+  }
+
+  async function drawAnew(url: string, number: number, edge: number): Promise<Drawn> {
+    const document = await open(url)
+    return { picture: await renderPdfPageToPng(document, edge, number), edge, pageCount: document.numPages }
   }
 
   /** Draws a page again when it is shown with more pixels than it has. */
