@@ -47,7 +47,7 @@ export const screens = {
   'recent-claims': () => import('./claims/oxygen/schedule/RecentClaimsModal.vue'),
   'diabetes-claim': () => import('./claims/diabetes/form/DiabetesClaimInfoModal.vue'),
   'assistive-claim': () => import('./claims/assistive/form/AssistanceClaimInfoModal.vue'),
-  'diabetes-register': pending('당뇨 소모성 재료 등록'), // DiabetesNhisRegisterModal
+  'diabetes-register': () => import('./claims/diabetes/register/DiabetesNhisRegisterModal.vue'),
   'care-card': pending('환자 관리 카드'), // OxygenCareModal
   'basic-recipient': pending('기초수급자 등록'), // BasicRecipientRegisterModal
   'claim-stages': () => import('./claims/oxygen/board/BulkStageChangeModal.vue'),

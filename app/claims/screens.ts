@@ -13,7 +13,7 @@ declare module '@/core/screens' {
     'diabetes-claim': (props: ClaimFormProps) => void
     'assistive-claim': (props: ClaimFormProps) => void
     /** Answers how many products were registered. */
-    'diabetes-register': () => number
+    'diabetes-register': (props?: object) => number
     'care-card': () => void
     'basic-recipient': () => void
     /** Some out of many oxygen claims, for the next cycle or for deletion. */

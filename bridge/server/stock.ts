@@ -147,6 +147,17 @@ export interface ImageSearchHit {
   sizeheight: number | string
 }
 
+/** A diabetes consumable as the insurer's register has it, with what the company adds. */
+export interface RegisteredConsumable {
+  productName: string
+  productCode: string
+  modelName: string
+  makerName: string
+  categoryName: string
+  quantity: number
+  price: number
+}
+
 /** What a scanned code stands for: a stock item, or one of a catalogue. */
 export interface ScannedItem extends Omit<ListedItem, 'num' | 'target'> {
   num?: number | string
@@ -186,6 +197,10 @@ export const stockPaths = {
   }),
   /** 409 and the like tell why an item is not taken; the number of a new one is not told. */
   'POST /registerProducts': takes<NewStockItem>('companykey', { sends: 'form', status: 201 }),
+  /** Items that are in stock already are left as they are. */
+  'POST /registerDiabetesNhisProducts': takes<{ products: RegisteredConsumable[] }>('companykey').gives({
+    message: maybe<string>(),
+  }),
   'POST /ProductCodeMapping': takes<{ bcode: string }>('companykey').gives({
     data: maybe<{ products?: ScannedItem[] } & ScannedItem>(),
   }),
