@@ -10,11 +10,11 @@ export interface PaperOrder {
   > &
     Record<'orderdate' | 'rental_start' | 'rental_end' | 'oxygen_start' | 'oxygen_end', string>
   lines: readonly {
-    item: { category: string; subcategory: string; name: string; model: string }
+    item: Record<'category' | 'subcategory' | 'name' | 'model' | 'code', string>
     trade: string
     price: number
     quantity: number
-    units: readonly { barcode: string }[]
+    units: readonly Record<'barcode' | 'size' | 'note', string>[]
   }[]
 }
 interface PaperFile {

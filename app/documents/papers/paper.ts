@@ -1,0 +1,174 @@
+import { $globalState, desktop } from '@/core'
+import { todayInKorea } from '@/core/format'
+import type { PaperOrder } from '../screens'
+import { grouped, numberToKorean, parseAmount } from './amounts'
+
+/** A document made from one of the program's templates; its values can be changed in place. */
+export type PaperKind = 'estimate' | 'transaction'
+
+export const PAPERS = {
+  estimate: { name: '견적서', template: 'estimatefileNew.html' },
+  transaction: { name: '거래명세서', template: 'transactionfileNew.html' },
+} as const
+
+const browserTemplates = import.meta.glob<string>('../../../templates/*.html', {
+  query: '?raw',
+  import: 'default',
+})
+
+async function readTemplate(file: string): Promise<string> {
+  const host = desktop()
+  if (!host) return browserTemplates[`../../../templates/${file}`]()
+  const answer = await host.readHtmlFile(file)
+  if (!answer.success) throw new Error(answer.error || 'HTML 파일 읽기 실패')
+  return answer.content
+}
+
+export interface PaperFacts {
+  order: PaperOrder
+  /** Address of the company's stamp; "" for none. */
+  stamp: string
+  /** The demonstration login sees nobody's data. */
+  isBlurred: boolean
+}
+
+const STATEMENT_ROWS = 18
+
+const supplierCells = () => ({
+  'supplier-reg-number': $globalState.company_bnum,
+  'supplier-name': $globalState.company || $globalState.company_name,
+  'supplier-ceo': $globalState.company_ceo_name,
+  'supplier-address': $globalState.company_address,
+  'supplier-business': $globalState.company_industry,
+  'supplier-item': $globalState.company_type,
+  'supplier-manager': $globalState.user_name || $globalState.manager_name,
+  'supplier-phone': $globalState.company_phone,
+})
+
+/** Makes a text the only content of a cell, to be changed in place. */
+function setField(cell: Element | null, text: string | number) {
+  if (!cell) return
+  const field = cell.ownerDocument.createElement('span')
+  field.className = 'editable-field'
+  field.setAttribute('contenteditable', 'plaintext-only')
+  field.textContent = String(text)
+  cell.replaceChildren(field)
+}
+
+function addRow(paper: Document, total: Element, cells: (string | number | null)[], isEmpty = false) {
+  const row = paper.createElement('tr')
+  row.className = isEmpty ? 'item-row empty-row' : 'item-row'
+  cells.forEach((value, at) => {
+    const cell = paper.createElement('td')
+    cell.className = ['center', 'left', 'center', 'center', 'amount', 'amount', 'left'][at]
+    if (at === 0 || isEmpty) cell.textContent = String(value ?? '')
+    else {
+      setField(cell, value ?? '')
+      cell.classList.add('editable-cell')
+    }
+    row.append(cell)
+  })
+  total.before(row)
+}
+
+export function fillPaper(paper: Document, kind: PaperKind, { order, stamp, isBlurred }: PaperFacts): void {
+  const [year, month, day] = todayInKorea().split('-')
+  const values = {
+    ...supplierCells(),
+    'client-name-cell': `${order.customer.name} 귀하`,
+    'issue-date-cell': `발행일 : ${year}년 ${month}월 ${day}일 `,
+  }
+  for (const [name, value] of Object.entries(values)) {
+    const cell = paper.querySelector(`.${name}`)
+    const own = cell?.textContent?.trim() ?? ''
+    setField(cell, own && own !== '발행일 :' ? own : value)
+    cell?.classList.toggle('blurred', isBlurred)
+  }
+  if (stamp) {
+    const picture = paper.createElement('img')
+    picture.className = 'stamp-img'
+    picture.src = stamp
+    paper.querySelector('.supplier-ceo')?.append(picture)
+  }
+
+  const total = paper.querySelector('#itemTableBody .total-row')
+  if (!total) return
+  const lines = order.lines.filter(({ quantity }) => quantity > 0)
+  lines.forEach(({ item, price, quantity, units }, at) => {
+    const name = item.code ? `${item.name} (${item.code})` : item.name
+    const cells = [at + 1, name, units[0]?.size ?? '', quantity, grouped(price), grouped(price * quantity)]
+    addRow(paper, total, kind === 'estimate' ? [...cells, units[0]?.note ?? ''] : cells)
+  })
+  if (kind === 'transaction') {
+    for (let at = lines.length + 1; at <= STATEMENT_ROWS; at++)
+      addRow(paper, total, [at, null, null, null, null, null], true)
+  }
+  for (const name of ['#total-quantity', '#total-amount', '.total-amount-text'])
+    setField(paper.querySelector(name), '')
+  sumUp(paper)
+}
+
+export async function makePaper(kind: PaperKind, facts: PaperFacts): Promise<Document> {
+  const paper = new DOMParser().parseFromString(await readTemplate(PAPERS[kind].template), 'text/html')
+  fillPaper(paper, kind, facts)
+  return paper
+}
+
+type Root = ParentNode & { activeElement?: Element | null }
+const fieldsOf = (row: Element) =>
+  [3, 4, 5].map((at) => row.children[at]?.querySelector<HTMLElement>('.editable-field'))
+
+/** Adds the rows up. What is being typed stays as it is. */
+export function sumUp(paper: Root): void {
+  let [pieces, amount] = [0, 0]
+  for (const row of paper.querySelectorAll('.item-row:not(.empty-row)')) {
+    const [quantity, , total] = fieldsOf(row)
+    pieces += parseAmount(quantity?.textContent ?? '')
+    amount += parseAmount(total?.textContent ?? '')
+  }
+  const write = (cell: string, text: string) => {
+    const field = paper.querySelector(`${cell} .editable-field`)
+    if (field && field !== paper.activeElement) field.textContent = text
+  }
+  write('#total-quantity', String(pieces))
+  write('#total-amount', grouped(amount))
+  write('.total-amount-text', `${numberToKorean(amount)} ( \\${grouped(amount)} )`)
+}
+
+/** A field of a row was left: price and quantity make the amount, an amount makes the price. */
+export function settleRow(field: Element): void {
+  const row = field.closest('.item-row')
+  if (!row) return
+  const [quantity, price, total] = fieldsOf(row)
+  if (!quantity || !price || !total) return
+  const count = parseAmount(quantity.textContent ?? '')
+  if (field === total) {
+    if (count > 0) price.textContent = grouped(Math.round(parseAmount(total.textContent ?? '') / count))
+  } else if (field === quantity || field === price) {
+    total.textContent = grouped(Math.round(count * parseAmount(price.textContent ?? '')))
+  }
+}
+
+const HINTS = ['', '-', '자동 계산', '입력하세요', '선택하세요', 'placeholder']
+
+/** The whole document as it is printed: what `shown` says, without the marks of its fields. */
+export function printedPaper(paper: Document, shown: ParentNode): string {
+  const printed = paper.cloneNode(true) as Document
+  printed.body.replaceChildren(...[...shown.children].map((child) => printed.importNode(child, true)))
+  const typed = [...shown.querySelectorAll('textarea')]
+  printed.querySelectorAll('textarea').forEach((box, at) => {
+    const text = printed.createElement('span')
+    text.style.whiteSpace = 'pre-wrap'
+    text.textContent = typed[at].value
+    box.replaceWith(text)
+  })
+  for (const field of printed.querySelectorAll('.editable-field')) {
+    const text = field.textContent?.trim() ?? ''
+    // With nobody's name, nobody's stamp.
+    if (HINTS.includes(text.toLowerCase())) field.parentElement!.replaceChildren()
+    field.removeAttribute('contenteditable')
+    field.classList.remove('editable-field')
+  }
+  for (const cell of printed.querySelectorAll('.blurred')) cell.classList.remove('blurred')
+  return `<!doctype html>\n${printed.documentElement.outerHTML}`
+}

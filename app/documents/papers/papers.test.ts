@@ -1,0 +1,108 @@
+// @vitest-environment happy-dom
+import { readFileSync } from 'node:fs'
+import { beforeEach, expect, test } from 'vitest'
+import { $globalState } from '@/core'
+import type { PaperOrder } from '../screens'
+import { numberToKorean, parseAmount } from './amounts'
+import { fillPaper, PAPERS, printedPaper, settleRow, sumUp, type PaperKind } from './paper'
+
+test.each([
+  [0, '영원정'],
+  [1, '일원정'],
+  [10, '일십원정'],
+  [1001, '일천일원정'],
+  [10_000, '일만원정'],
+  [120_000, '일십이만원정'],
+  [1_234_000, '일백이십삼만사천원정'],
+  [100_010_000, '일억일만원정'],
+  [10 ** 12, '일조원정'],
+])('%i won in words', (amount, words) => expect(numberToKorean(amount)).toBe(words))
+
+test('what was typed as an amount', () =>
+  expect(['12,500원', '', '-', '1.5'].map(parseAmount)).toEqual([12_500, 0, 0, 1.5]))
+
+const line = (name: string, price: number, quantity: number, code = '') => ({
+  item: { category: '', subcategory: '', name, model: '', code },
+  trade: '구입',
+  units: [{ barcode: '', size: 'M', note: '메모' }],
+  ...{ price, quantity },
+})
+
+function filled(kind: PaperKind, lines: ReturnType<typeof line>[], stamp = '') {
+  const text = readFileSync(`templates/${PAPERS[kind].template}`, 'utf8')
+  const paper = new DOMParser().parseFromString(text, 'text/html')
+  const order = {
+    orderId: 1,
+    kind: 'normal',
+    customer: { name: '김<b>철수' },
+    lines,
+  } as unknown as PaperOrder
+  fillPaper(paper, kind, { order, stamp, isBlurred: false })
+  return paper
+}
+const textOf = (paper: ParentNode, cell: string) => paper.querySelector(cell)?.textContent
+const rows = (paper: ParentNode) =>
+  [...paper.querySelectorAll('.item-row')].map((row) => [...row.children].map((cell) => cell.textContent))
+
+beforeEach(() =>
+  Object.assign($globalState, {
+    company_ceo_name: '홍대표',
+    company_industry: '도소매',
+    company_type: '의료기기',
+  }),
+)
+
+test('an estimate lists what the order has', () => {
+  const paper = filled('estimate', [
+    line('침대', 10_000, 2, 'A-1'),
+    line('매트', 5_000, 1),
+    line('회수', 5, -1),
+  ])
+  expect(rows(paper)).toEqual([
+    ['1', '침대 (A-1)', 'M', '2', '10,000', '20,000', '메모'],
+    ['2', '매트', 'M', '1', '5,000', '5,000', '메모'],
+  ])
+  expect(
+    ['#total-quantity', '#total-amount', '.client-name-cell'].map((cell) => textOf(paper, cell)),
+  ).toEqual(['3', '25,000', '김<b>철수 귀하'])
+  expect([textOf(paper, '.supplier-business'), textOf(paper, '.supplier-item')]).toEqual([
+    '도소매',
+    '의료기기',
+  ])
+})
+
+test('a statement fills a page of rows, and says its amount in words', () => {
+  const paper = filled('transaction', [line('침대', 1_234_000, 1)])
+  expect(rows(paper)).toHaveLength(18)
+  expect(rows(paper)[17]).toEqual(['18', '', '', '', '', ''])
+  expect(textOf(paper, '.total-amount-text')).toBe('일백이십삼만사천원정 ( \\1,234,000 )')
+  expect(textOf(filled('transaction', []), '.total-amount-text')).toBe('영원정 ( \\0 )')
+  expect(rows(filled('transaction', Array(20).fill(line('침대', 1, 1))))).toHaveLength(20)
+})
+
+test('price, quantity and amount follow one another', () => {
+  const paper = filled('estimate', [line('침대', 10_000, 1)])
+  const [, , , quantity, price, amount] = paper.querySelector('.item-row')!.children
+  const type = (cell: Element, text: string) => {
+    cell.firstElementChild!.textContent = text
+    settleRow(cell.firstElementChild!)
+    sumUp(paper)
+  }
+  type(quantity, '3')
+  expect([amount.textContent, textOf(paper, '#total-amount')]).toEqual(['30,000', '30,000'])
+  type(quantity, '2')
+  type(amount, '25,000')
+  expect([price.textContent, textOf(paper, '#total-amount')]).toEqual(['12,500', '25,000'])
+})
+
+test('what is printed has the typed texts and no marks of fields', () => {
+  const paper = filled('estimate', [line('침대', 10_000, 1)], 'https://x/stamp.png')
+  paper.querySelector('textarea')!.value = '<i>3일</i>'
+  paper.querySelector('.supplier-manager .editable-field')!.textContent = ' - '
+  const printed = printedPaper(paper, paper.body)
+  expect(printed).toContain('&lt;i&gt;3일&lt;/i&gt;')
+  expect(printed).toContain('stamp.png')
+  expect(printed).not.toMatch(/contenteditable|textarea|placeholder|> - </)
+  paper.querySelector('.supplier-ceo .editable-field')!.textContent = ''
+  expect(printedPaper(paper, paper.body)).not.toContain('stamp.png')
+})
