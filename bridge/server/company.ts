@@ -46,6 +46,8 @@ type OfCompany = { companykey?: number | string }
 
 export const companyPaths = {
   'GET /companyMember/:companykey': takes().gives({ data: list<StaffMember>() }),
+  /** Empty where the company has none. */
+  'GET /getCompanyImage/:companykey/:imageType': takes().gives({ data: { imageUrl: maybe<string>() } }),
   'GET /getSharedCompanies': takes<OfCompany>('companykey').gives({ data: list<SharedCompany>() }),
   'GET /getCatalogAccounts': takes('companykey').gives({ data: list<ShopAccount>() }),
   /** Also for who has not signed in. */

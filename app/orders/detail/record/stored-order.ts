@@ -1,6 +1,16 @@
 import { computed, inject, provide, reactive, shallowRef, type InjectionKey } from 'vue'
 import type { OrderFlags, StockWarning, StoredLine, StoredOrder } from '@bridge/server'
-import { $dialog, $getErrorMessage, $globalState, ask, isReported, mergeEdits, refusalOf } from '@/core'
+import {
+  $dialog,
+  $getErrorMessage,
+  $globalState,
+  ask,
+  isReported,
+  mergeEdits,
+  refusalOf,
+  reportFailure,
+} from '@/core'
+import { storeOrderDocument } from '@/documents'
 import type { OrderLine } from '../../shared/line'
 import { lineOfStored } from '../../shared/line-sources'
 import { orderKind, type OrderKind } from '../../shared/order-kind'
@@ -126,10 +136,16 @@ export function createOrder(
     /** Its documents, for a message. */
     papers: (() => []) as () => readonly { fileName: string; url: string }[],
     /** Files a paper with the order's documents. */
-    filePaper: (async () => {
-      const text = '청구 서류가 있는 주문서에만 PDF를 등록할 수 있습니다.'
-      await $dialog.alert('warning', '서류 등록 불가', text, { button: '확인' })
-    }) as (pdf: File) => Promise<void>,
+    filePaper: async (pdf: File): Promise<void> => {
+      try {
+        await storeOrderDocument(order.id, pdf, null, { silent: true })
+        await $dialog.alert('success', '파일 등록 완료', '파일이 성공적으로 등록되었습니다.', {
+          button: '확인',
+        })
+      } catch (error) {
+        await reportFailure(error, '파일 업로드 실패', '파일 업로드 중 오류가 발생했습니다.')
+      }
+    },
     load,
     save,
     /**
