@@ -1,8 +1,8 @@
 import { $notify, companyKey } from '@/core'
 
 const RUNS = {
-  claims: { kept: 'claimBatchLeft', title: '청구 자동화가 중단되었습니다', what: '청구하지' },
-  reclaims: { kept: 'reclaimsLeft', title: '전체 재청구가 중단되었습니다', what: '재청구하지' },
+  claims: { kept: 'claimBatchLeft', title: '청구 자동화가 중단되었습니다', what: '명은 청구하지' },
+  reclaims: { kept: 'reclaimsLeft', title: '전체 재청구가 중단되었습니다', what: '건은 재청구하지' },
 }
 type Run = keyof typeof RUNS
 
@@ -21,8 +21,9 @@ export function tellCutOff(): void {
     const { company, names } = JSON.parse(left) as { company: unknown; names: string[] }
     if (company !== companyKey()) continue
     localStorage.removeItem(kept)
-    const some = names.slice(0, 5).join(', ') + (names.length > 5 ? ' 외' : '')
-    const text = `프로그램이 다시 시작되어 ${names.length}명은 ${what} 않았습니다: ${some}`
+    const people = [...new Set(names)]
+    const some = people.slice(0, 5).join(', ') + (people.length > 5 ? ' 외' : '')
+    const text = `프로그램이 다시 시작되어 ${names.length}${what} 않았습니다: ${some}`
     $notify('warning', title, text)
   }
 }

@@ -1,4 +1,4 @@
-import { $dialog, $toast, desktop, isDemoAccount, todayInKorea } from '@/core'
+import { $dialog, $toast, desktop, isDemoAccount, todayInKorea, whileBusy } from '@/core'
 import { printHtml } from '@/core/print'
 import { saveWorkbook } from '@/core/workbook'
 import { ListExportSelectModal, type ExportListOption } from '@/shell/ui'
@@ -74,7 +74,7 @@ export async function saveAsPdf(sheet: HistorySheet, conditions: readonly string
       return await printHtml(htmlContent)
     }
     const options = { pageSize: 'A4', landscape: true, printBackground: true } as const
-    const made = await host.printToPDF({ htmlContent, options })
+    const made = await whileBusy('PDF로 저장 중...', '', () => host.printToPDF({ htmlContent, options }))
     if (!made.success) throw new Error(made.error || 'PDF를 만들지 못했습니다.')
     const name = fileName(sheet.name, 'pdf')
     const saved = await host.savePDF({ fileName: name, pdfData: made.data })

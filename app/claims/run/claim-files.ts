@@ -19,6 +19,9 @@ export interface PreparedFiles {
 const looksLikePage = (bytes: Uint8Array) =>
   /^\s*<(!doctype|html|\?xml)/i.test(new TextDecoder().decode(bytes.slice(0, 64)))
 
+/** In bytes; nothing that a paper could be is smaller. */
+const SMALLEST = 100
+
 const isPdf = (name: string, type: string) => /\.pdf$/i.test(name) || type.includes('pdf')
 const startsAsPdf = (bytes: Uint8Array) => new TextDecoder().decode(bytes.slice(0, 5)) === '%PDF-'
 
@@ -32,9 +35,9 @@ async function fetchFile({ fileName, url, documentType, size = 0, file }: ClaimF
   if (!reply.ok) throw new Error(`다운로드 실패 (HTTP ${reply.status})`)
   const type = reply.headers.get('content-type') || 'application/octet-stream'
   const data = new Uint8Array(await reply.arrayBuffer())
-  if (!data.length) throw new Error('내용이 비어 있음')
   // An expired address answers with a page that says so.
-  if (type.includes('html') || looksLikePage(data)) throw new Error('파일 대신 안내 페이지가 왔습니다')
+  if (/\b(html|xml)\b/.test(type) || looksLikePage(data)) throw new Error('파일 대신 안내 페이지가 왔습니다')
+  if (data.length < SMALLEST) throw new Error(`내용이 비어 있음 (${data.length}B)`)
   if (data.length < size * 0.9) throw new Error(`다운로드 불완전 (실제 ${data.length}B / 원본 ${size}B)`)
   if (isPdf(fileName, type) && !startsAsPdf(data)) throw new Error('유효한 PDF가 아님(헤더 누락)')
   return { name: fileName, data, size: data.length, type, documentType: documentType || 'unknown' }

@@ -97,8 +97,9 @@ test('a second claim waits for the first, which alone is stopped', async () => {
 
 test('papers that cannot be fetched are named, and the user decides', async () => {
   const replies: Record<string, Response> = {
-    good: new Response('%PDF-1', { headers: { 'content-type': 'application/pdf' } }),
+    good: new Response('%PDF-1'.padEnd(100), { headers: { 'content-type': 'application/pdf' } }),
     expired: new Response('<!doctype html>', { headers: { 'content-type': 'application/pdf' } }),
+    torn: new Response('%PDF-1', { headers: { 'content-type': 'application/pdf' } }),
     gone: new Response('', { status: 404 }),
   }
   vi.stubGlobal('fetch', async (url: string) => replies[url])
@@ -106,7 +107,7 @@ test('papers that cannot be fetched are named, and the user decides', async () =
   const files = Object.keys(replies).map((url) => ({ fileName: `${url}.pdf`, url, documentType: '' }))
   expect((await claimRun.send(job({ files }))).outcome).toBe('given-up')
   expect(question.mock.calls[0][0].html).toMatch(
-    /expired\.pdf \(파일 대신.*gone\.pdf \(다운로드 실패 \(HTTP 404\)\)/s,
+    /expired\.pdf \(파일 대신.*torn\.pdf \(내용이 비어.*gone\.pdf \(다운로드 실패 \(HTTP 404\)\)/s,
   )
   expect(tasks).toEqual([])
 })

@@ -52,7 +52,7 @@ beforeEach(() => {
     return press(question)
   })
   vi.stubGlobal('fetch', async (url: string) =>
-    url.startsWith('fresh') ? new Response('%PDF-1.7') : new Response('', { status: 403 }),
+    url.startsWith('fresh') ? new Response('%PDF-1.7'.padEnd(100)) : new Response('', { status: 403 }),
   )
   window.DesktopBridge = {
     isDesktop: true,
