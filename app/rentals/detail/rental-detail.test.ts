@@ -144,7 +144,7 @@ test('what a colleague has extended meanwhile is not topped', async () => {
 test.each([
   ['', 2, '대여 중지 성공'],
   ['lost', 2, '대여 중지 성공'],
-  ['refused', 0, '오류'],
+  ['refused', 0, '대여 중지 불가'],
 ] as const)('a rental is stopped (%s)', async (how, status, title) => {
   const { order } = await open()
   vi.mocked($dialog.confirm).mockResolvedValue('ok')

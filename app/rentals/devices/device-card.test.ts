@@ -38,10 +38,11 @@ test('a rented device needs its period, any device its number', () => {
   const faults = [
     deviceFault(device, fields),
     deviceFault(device, { ...fields, rentalEnd: '' }),
+    deviceFault(device, { ...fields, rentalEnd: '2026-03-08' }),
     deviceFault(device, { ...fields, status: '0', rentalEnd: '' }),
     deviceFault({ ...device, oxy_number: '' }, fields),
   ]
-  expect(faults.map(Boolean)).toEqual([false, true, false, true])
+  expect(faults.map(Boolean)).toEqual([false, true, true, false, true])
 })
 
 test('a device that meanwhile went to another patient is shown anew before anything is stored', async () => {

@@ -32,7 +32,9 @@ export function deviceFault(
   { status, rentalStart, rentalEnd }: DeviceFields,
 ): string {
   if (!oxy_number || !oxy_name) return '관리번호와 제품명은 필수 입력항목입니다.'
-  return status === '1' && !(rentalStart && rentalEnd) ? '대여중 상태일 경우 대여기간을 입력해주세요.' : ''
+  if (status !== '1') return ''
+  if (!rentalStart || !rentalEnd) return '대여중 상태일 경우 대여기간을 입력해주세요.'
+  return rentalEnd < rentalStart ? '대여 종료일이 시작일보다 빠릅니다.' : ''
 }
 
 /** A device that comes back loses its renter and period, never its kind. */

@@ -3,6 +3,7 @@ import { $dialog, ask, reportRun, runEach, todayInKorea, whileBusy } from '@/cor
 import { addDays, dayOf, periodEnd } from '@/core/days'
 import { moveEnd } from '../stored-end'
 import ExtendSelection from './ExtendSelection.vue'
+import { wholeRange } from './rental-lists'
 import type { RentalListState } from './useRentalList'
 
 /** A rental that ends so many days from now is extended with those that have ended. */
@@ -34,14 +35,16 @@ export async function extendRentals(list: RentalListState, label: string): Promi
   const today = todayInKorea()
   const ending = await list.readByEnd((row) => endsSoon(row, today))
   const due = ending.filter((row) => isDue(row, today))
+  const { start, end } = wholeRange(list.range, today)
+  const range = `조회 기간 ${start} ~ ${end}의 대여에서 찾았습니다.`
   if (!due.length) {
-    const text = `대여 종료일이 지났거나 ${SOON_DAYS}일 이내인 ${label} 대여가 없습니다.`
+    const text = `대여 종료일이 지났거나 ${SOON_DAYS}일 이내인 ${label} 대여가 없습니다.\n${range}`
     await $dialog.alert('info', '연장 대상 없음', text, { button: '확인' })
     return false
   }
   const chosen = await $dialog.form<RentalListRow[]>(
     ExtendSelection,
-    { rentals: due },
+    { rentals: due, range },
     { title: `${label} 일괄 연장`, ok: '일괄 연장 실행', cancel: '취소', width: '950px' },
   )
   if (!chosen) return false

@@ -28,6 +28,22 @@ export const fieldsOf = (order: Partial<StoredOrder>): OrderFields => {
   return fields
 }
 
+const PERIODS = [
+  ['rental_start', 'rental_end', '대여 종료일'],
+  ['oxygen_start', 'oxygen_end', '산소치료 처방종료일'],
+  ['diabetes_start', 'diabetes_end', '당뇨 처방종료일'],
+] as const
+/** What is wrong with a period that was changed here; empty when nothing is. One that was stored so is no obstacle. */
+export function periodFault(fields: OrderFields, stored: OrderFields): string {
+  const backwards = PERIODS.find(
+    ([start, end]) =>
+      (fields[start] !== stored[start] || fields[end] !== stored[end]) &&
+      fields[end] !== '' &&
+      fields[end] < fields[start],
+  )
+  return backwards ? `${backwards[2]}이 시작일보다 빠릅니다.` : ''
+}
+
 /** The fields as the save sends them. The order date goes along only when it was changed. */
 export function sentFields(fields: OrderFields, stored: OrderFields): OrderChange {
   const days = Object.fromEntries(DAYS.map((name) => [name, fields[name] || null]))

@@ -90,6 +90,18 @@ test.each([
   expect([sent.length, order.fields.name]).toEqual([times, times ? '김하늘B' : '김하늘A'])
 })
 
+test('a period that ends before it begins is not stored, unless it was stored so before', async () => {
+  stored = { ...stored, oxygen_start: '2026-05-01', oxygen_end: '2026-04-01', rental_start: '2026-03-02' }
+  const order = await open()
+  order.fields.rental_end = '2026-03-01'
+  expect([await order.save(), sent]).toEqual([false, []])
+  expect($dialog.alert).toHaveBeenCalledWith(
+    ...['error', '주문 수정 실패', '대여 종료일이 시작일보다 빠릅니다.', expect.anything()],
+  )
+  order.fields.rental_end = '2026-03-02'
+  expect(await order.save()).toBe(true)
+})
+
 test('reading the order again keeps what was typed, and a region can end a save', async () => {
   const order = await open()
   order.fields.email = 'a@b.kr'

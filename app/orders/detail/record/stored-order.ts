@@ -19,7 +19,7 @@ import { toSentLines } from '../../shared/sent-lines'
 import { showStockWarnings } from '../../shared/stock-warnings'
 import { askAboutClashes } from './clashes'
 import { resolveOrder, type OpenedAs } from './opened-as'
-import { fieldsOf, sentFields, type OrderFields } from './order-fields'
+import { fieldsOf, periodFault, sentFields, type OrderFields } from './order-fields'
 
 /** What the page tells its opener. */
 export interface OrderNews {
@@ -222,6 +222,11 @@ export function createOrder(
     if (order.phase !== 'ready' || order.isSaving || order.isBusy) return false
     order.isSaving = true
     try {
+      const fault = periodFault(order.fields, base.value)
+      if (fault) {
+        await $dialog.alert('error', storing.failed, fault, { button: '확인' })
+        return false
+      }
       for (const hook of savingHooks) if (!(await hook())) return false
       if (!(await store())) return false
       for (const hook of savedHooks) await hook()
