@@ -1,158 +1,31 @@
-import type { RentalListRow } from '@bridge/server'
-import { onActivated, onDeactivated, shallowReactive, watch } from 'vue'
-import { ask, companyKey, everyPage, failureReason, onlyNewest, queue, session } from '@/core'
-import { claimsSentForGood, recordWaiting, unrecordedClaims } from '../../run/stored-results'
-import { diabetesRow, isSamePatient, type DiabetesRow, type OrderClaims } from './rows'
+import { ask } from '@/core'
+import { claimOrders } from '../../board/claim-orders'
+import { claimsSentForGood } from '../../run/stored-results'
+import { diabetesRow, isSamePatient } from './rows'
 
-/** All diabetes orders of the company with their claims. The server tells the claims of one order at a time. */
-export const diabetesOrders = shallowReactive({
-  rows: [] as readonly DiabetesRow[],
-  /** Nothing can be shown yet. */
-  isLoading: false,
-  /** Why the list is old, or missing. */
-  error: null as string | null,
-  /** Orders whose claims are still to be read. */
-  left: 0,
-  /** Orders whose claims could not be read: what was known of them stands. */
-  unread: 0,
-  load,
-  refresh,
-  whole: () => loading,
-  setPatientType,
-})
-
-/** For the page: what others have changed is read whenever it comes into sight. */
-export function useDiabetesOrders() {
-  onActivated(() => void load())
-  // Thousands of questions would hold up the next page. What is left is asked at the return.
-  onDeactivated(() => void begin())
-  return diabetesOrders
-}
-
-let loading: Promise<void> = Promise.resolve()
-let orders: readonly RentalListRow[] = []
-const known = new Map<number, OrderClaims>()
-const due = new Set<number>()
-const failed = new Set<number>()
-const begin = onlyNewest()
-const AT_ONCE = 8
-const inTurn = queue(AT_ONCE)
-
-watch(
-  () => session.number,
-  () => {
-    begin()
-    orders = []
-    for (const kept of [known, due, failed]) kept.clear()
-    Object.assign(diabetesOrders, { rows: [], error: null, isLoading: false, left: 0, unread: 0 })
+/** All diabetes orders of the company with their claims. */
+const orders = claimOrders({
+  type: 'diabetes',
+  name: '당뇨',
+  async claims(orderId, options) {
+    const { data, recipientCustomerType } = await ask('GET /diabetesClaimData/:orderId', { orderId }, options)
+    return { claims: data, patientType: recipientCustomerType ?? '' }
   },
-  { flush: 'sync' },
-)
+  rows(orders, known) {
+    const sent = claimsSentForGood('diabetes')
+    return orders.map((order) => diabetesRow(order, known.get(order.num), sent))
+  },
+})
+export const diabetesOrders = Object.assign(orders, { setPatientType })
 
-/** Reads the list, and the claims of the orders that have changed; of all, when none is named. */
-function load(changed?: readonly number[]): Promise<void> {
-  return (loading = read(begin(), changed))
-}
-
-async function read(signal: AbortSignal, changed?: readonly number[]): Promise<void> {
-  diabetesOrders.isLoading = !orders.length
-  for (const id of changed ?? []) due.add(id)
-  const claims: Promise<unknown>[] = (changed ?? []).map((id) => readClaims(id, signal))
-  try {
-    if (unrecordedClaims().length) await recordWaiting()
-    const pages = await everyPage(async (page) => {
-      const params = {
-        ...{ rentalSearch: '', payment_type: '', rental_type: '', type: 'diabetes', page, contentsSize: 100 },
-        ...{ startDate: '2000-01-01', endDate: '2099-12-31', companykey: companyKey() },
-        ...{ delivery_status: null, rental_status: null, skipCount: false },
-      }
-      const reply = await ask('POST /getRentalList', { params }, { silent: true, signal })
-      signal.throwIfAborted()
-      // The first rows stand while the others are on their way.
-      if (!orders.length) {
-        orders = reply.rentals
-        show()
-      }
-      const ids = reply.rentals.map(({ num }) => num).filter((id) => !changed?.includes(id))
-      for (const id of ids) if (!changed || !known.has(id)) due.add(id)
-      claims.push(...ids.filter((id) => due.has(id)).map((id) => readClaims(id, signal)))
-      return reply
-    })
-    // An order that came in meanwhile has pushed another one onto two pages.
-    orders = [...new Map(pages.flatMap(({ rentals }) => rentals).map((order) => [order.num, order])).values()]
-    diabetesOrders.error = null
-    show()
-  } catch (error) {
-    if (signal.aborted) return
-    console.error('당뇨 청구 목록 조회 실패:', (error as Error).message)
-    diabetesOrders.error = failureReason(error, '서버에 연결할 수 없습니다.')
-    diabetesOrders.isLoading = false
-  }
-  await Promise.all(claims)
-}
-
-/** Of several questions about one order only the newest counts. */
-const asked = new Map<number, symbol>()
-
-/** True when they are known as they are now; a failed question is repeated once. */
-function readClaims(orderId: number, signal?: AbortSignal): Promise<boolean> {
-  const [mine, user] = [Symbol('question'), session.number]
-  asked.set(orderId, mine)
-  const isOver = () => signal?.aborted || asked.get(orderId) !== mine || session.number !== user
-  return inTurn(async () => {
-    for (const isLast of [false, true]) {
-      if (isOver()) return false
-      try {
-        const reply = await ask('GET /diabetesClaimData/:orderId', { orderId }, { silent: true, signal })
-        if (isOver()) return false
-        known.set(orderId, { claims: reply.data, patientType: reply.recipientCustomerType ?? '' })
-        failed.delete(orderId)
-        break
-      } catch (error) {
-        if (isOver()) return false
-        if (isLast) failed.add(orderId)
-        if (isLast) console.error('당뇨 청구 정보 조회 실패:', orderId, (error as Error).message)
-      }
-    }
-    due.delete(orderId)
-    showSoon()
-    return !failed.has(orderId)
-  })
-}
-
-/** Reads the claims of some orders anew; answers those that could not be read. */
-async function refresh(ids: readonly number[]): Promise<Set<number>> {
-  const isRead = await Promise.all(ids.map((id) => readClaims(id)))
-  show()
-  return new Set(ids.filter((_, index) => !isRead[index]))
-}
-
-function show(): void {
-  clearTimeout(timer)
-  timer = undefined
-  const sent = claimsSentForGood('diabetes')
-  Object.assign(diabetesOrders, {
-    rows: orders.map((order) => diabetesRow(order, known.get(order.num), sent)),
-    isLoading: false,
-    left: due.size,
-    unread: failed.size,
-  })
-}
-
-/** Hundreds of answers a second are drawn a few times. */
-const SHOWN_EVERY_MS = 250
-let timer: ReturnType<typeof setTimeout> | undefined
-function showSoon(): void {
-  timer ??= setTimeout(show, due.size ? SHOWN_EVERY_MS : 0)
+export function useDiabetesOrders() {
+  orders.follow()
+  return diabetesOrders
 }
 
 /** The type belongs to the patient: all of his orders show it. */
 function setPatientType(orderId: number, patientType: string): void {
-  const changed = diabetesOrders.rows.find(({ id }) => id === orderId)
-  if (!changed) return
-  for (const row of diabetesOrders.rows) {
-    const claims = known.get(row.id)
-    if (claims && isSamePatient(row, changed)) known.set(row.id, { ...claims, patientType })
-  }
-  show()
+  const changed = orders.rows.find(({ id }) => id === orderId)
+  if (changed)
+    orders.change((row, claims) => (isSamePatient(row, changed) ? { ...claims, patientType } : claims))
 }
