@@ -59,7 +59,8 @@ export const screens = {
   'document-issuance': pending('문서 발행'), // DocumentIssuanceModal
   'bulk-issuance': pending('세금계산서·현금영수증 대량발행'), // BulkModal
   'basic-documents': pending('기초수급자 서류 출력'), // BasicDocumentOutputModal
-  'order-documents': () => import('./documents/papers/OrderPapersModal.vue'),
+  'order-documents': pending('세금계산서·현금영수증·명세서'), // DocPrintsModal
+  'order-papers': () => import('./documents/papers/OrderPapersModal.vue'),
   'branch-fax': pending('공단 지사 팩스 전송'), // BranchModal
   'expiry-message': pending('처방전 만료 자동 문자'), // AutoSendMessageModal
   'send-message': pending('문자 발송'), // SmsSendModal

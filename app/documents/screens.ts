@@ -64,7 +64,10 @@ declare module '@/core/screens' {
     }) => void
     /** Prints, saves or faxes the papers that lie with these orders. */
     'basic-documents': (props: { patients: readonly { orderId: number; name: string }[] }) => void
+    /** Tax invoice, cash receipt and electronic statement of an order that no insurer pays. */
     'order-documents': (props: PaperOrder & Registers) => void
+    /** Estimate and transaction statement, to be edited and printed. */
+    'order-papers': (props: PaperOrder & Registers) => void
     /** Registers a patient: faxes the papers to a branch of the insurer. */
     'branch-fax': (props: {
       orderId: number
