@@ -7,6 +7,7 @@ import { inNoTime } from '@/testing/in-no-time'
 import { claimRun } from '../run/claim-run'
 import { unrecordedClaims } from '../run/stored-results'
 import { claimBatch, type BatchClaim } from './claim-batch'
+import { tellCutOff } from './cut-off'
 import { automationFailures } from './failures'
 
 const claim = (id: number, more: Partial<BatchClaim> = {}): BatchClaim => ({
@@ -127,7 +128,13 @@ test('with its user the run is gone, and the next one hears of no patient', asyn
   expect([claimBatch.active, claimBatch.patients]).toEqual([false, []])
   end({ success: true, outcome: 'done' })
   await inNoTime(first)
+  tellCutOff()
   expect([tasks.length, globalMessageSystem.messages.length]).toEqual([1, 0])
   expect([automationFailures.of.oxygen, asked.map(([on]) => on)]).toEqual([[], []])
   expect(unrecordedClaims(1)).toMatchObject([{ claimDataId: 1 }])
+  // Back in the company of the run, its users hear that it did not reach everybody.
+  $globalState.company_key = 1
+  tellCutOff()
+  tellCutOff()
+  expect(globalMessageSystem.messages).toMatchObject([{ text: expect.stringContaining('1명은 청구하지') }])
 })

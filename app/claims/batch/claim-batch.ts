@@ -87,7 +87,7 @@ async function start(claims: readonly BatchClaim[]): Promise<void> {
     if (!isMine()) break
     const patient = patients[index]
     patient.status = 'processing'
-    keepWaiting(chosen.slice(index + 1).map(({ name }) => name))
+    keepWaiting(chosen.length - index - 1)
     Object.assign(patient, await sendOne(claim, isMine))
   }
   tellPage('refresh-oxygen-patients', {})
@@ -102,7 +102,7 @@ async function start(claims: readonly BatchClaim[]): Promise<void> {
 async function stop(): Promise<void> {
   if (!claimBatch.active) return
   ;[current, claimBatch.active, claimBatch.visible] = [null, false, false]
-  keepWaiting([])
+  keepWaiting(0)
   $notify('warning', '청구 자동화가 중지되었습니다')
   // Nobody else's claim.
   if (sending && claimRun.running?.id === sending) await claimRun.stop()

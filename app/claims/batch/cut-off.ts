@@ -1,29 +1,30 @@
 import { $notify, companyKey } from '@/core'
 
 const RUNS = {
-  claims: { kept: 'claimBatchLeft', title: '청구 자동화가 중단되었습니다', what: '명은 청구하지' },
-  reclaims: { kept: 'reclaimsLeft', title: '전체 재청구가 중단되었습니다', what: '건은 재청구하지' },
+  claims: { title: '청구 자동화가 중단되었습니다', what: '명은 청구하지' },
+  reclaims: { title: '전체 재청구가 중단되었습니다', what: '건은 재청구하지' },
 }
 type Run = keyof typeof RUNS
 
-/** Who waits in the run under way. A page that is loaded anew, or a program that has ended, sends nobody else. */
-export function keepWaiting(names: readonly string[], run: Run = 'claims'): void {
-  const { kept } = RUNS[run]
-  if (names.length) localStorage.setItem(kept, JSON.stringify({ company: companyKey(), names }))
-  else localStorage.removeItem(kept)
+/** Each company has its own: whoever works in two hears of a run when back in the one that it was for. */
+const key = (run: Run) => `runLeft_${run}_${companyKey()}`
+
+/**
+ * How many wait in the run under way. It ends with its page: when the user signs out, changes the company or closes the
+ * program. The number says nothing of the patients, so it may outlast the session.
+ */
+export function keepWaiting(count: number, run: Run = 'claims'): void {
+  if (count) localStorage.setItem(key(run), String(count))
+  else localStorage.removeItem(key(run))
 }
 
-/** The first page of the same company after that says whom the run did not reach. */
+/** The first page of the same company after that says how many the run did not reach. */
 export function tellCutOff(): void {
-  for (const { kept, title, what } of Object.values(RUNS)) {
-    const left = localStorage.getItem(kept)
-    if (!left) continue
-    const { company, names } = JSON.parse(left) as { company: unknown; names: string[] }
-    if (company !== companyKey()) continue
-    localStorage.removeItem(kept)
-    const people = [...new Set(names)]
-    const some = people.slice(0, 5).join(', ') + (people.length > 5 ? ' 외' : '')
-    const text = `프로그램이 다시 시작되어 ${names.length}${what} 않았습니다: ${some}`
-    $notify('warning', title, text)
+  for (const run of Object.keys(RUNS) as Run[]) {
+    const count = Number(localStorage.getItem(key(run)))
+    if (!count) continue
+    keepWaiting(0, run)
+    const { title, what } = RUNS[run]
+    $notify('warning', title, `끝나기 전에 프로그램이나 사용자가 바뀌어 ${count}${what} 않았습니다.`)
   }
 }

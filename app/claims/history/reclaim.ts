@@ -228,10 +228,7 @@ async function runAll(reclaims: readonly Reclaim[], category: ReclaimCategory) {
   for (const [index, reclaim] of reclaims.entries()) {
     if (isOver()) break
     const { row, claimId } = reclaim
-    keepWaiting(
-      reclaims.slice(index + 1).map(({ row }) => row.name),
-      'reclaims',
-    )
+    keepWaiting(total - index - 1, 'reclaims')
     Object.assign(bulkReclaim, { run: claimId, patient: row.name })
     if (category === 'tax') {
       const papers = await readPapers(row).catch(() => null)
@@ -250,7 +247,7 @@ async function runAll(reclaims: readonly Reclaim[], category: ReclaimCategory) {
     counts[outcome === 'done' || outcome === 'unconfirmed' ? outcome : 'failed']++
   }
   bulkReclaim.active = false
-  keepWaiting([], 'reclaims')
+  keepWaiting(0, 'reclaims')
   if (companyKey() !== company) return
   const { done, failed, unconfirmed, skipped } = counts
   const rest = total - done - failed - unconfirmed - skipped

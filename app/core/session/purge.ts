@@ -10,6 +10,7 @@ const KEPT_ALWAYS = [
   'acceptedClaims_',
   'sentClaims_',
   'reclaimed',
+  'runLeft_',
 ]
 const KEPT_ON_LOGIN_PAGE = [
   'lastPrescriptionCheck_',
@@ -17,9 +18,7 @@ const KEPT_ON_LOGIN_PAGE = [
   'orderForm_',
   'contract_bank_info_',
   'claimsBegun',
-  'claimBatchLeft',
   'reclaimsBegun',
-  'reclaimsLeft',
 ]
 
 export type PurgeReason = 'logout' | 'login-page'
