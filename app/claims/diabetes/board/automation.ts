@@ -113,7 +113,10 @@ async function run(rows: readonly DiabetesRow[], certificate: { name: string; pa
         sendAgain: sent.again.has(claim),
         stage: STEP,
         read: () => claimNow(claim, certificate),
-        onDone: () => void automationFailures.removeOfOrder('diabetes', claim.orderId),
+        onDone() {
+          void automationFailures.removeOfOrder('diabetes', claim.orderId)
+          void diabetesOrders.refresh([claim.orderId])
+        },
       })),
     )
   } finally {

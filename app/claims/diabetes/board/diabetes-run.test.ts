@@ -1,0 +1,113 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { ClaimTask } from '@bridge/index'
+import type { DiabetesClaim } from '@bridge/server'
+import { $dialog, $globalState, session, type ConfirmOptions } from '@/core'
+import type { ScreenName } from '@/core/screens'
+import { fakeServer, silence } from '@/testing/fake-server'
+import { inNoTime } from '@/testing/in-no-time'
+import { claimBatch } from '../../batch/claim-batch'
+import { runDiabetesClaimAutomation } from './automation'
+import { diabetesOrders } from './diabetes-orders'
+
+/** What the user does in a screen; undefined closes it. */
+let answers: Partial<Record<ScreenName, (props: any) => unknown>>
+vi.mock('@/core', async (original) => ({
+  ...(await original<typeof import('@/core')>()),
+  openScreen: async (name: ScreenName, props: object) => (await answers[name]?.(props)) ?? null,
+}))
+
+let claims: Map<number, DiabetesClaim[]>
+let server: Parameters<typeof fakeServer>[0]
+let asked: ReturnType<typeof fakeServer>
+let tasks: ClaimTask[]
+let questions: ConfirmOptions[]
+const offered = vi.fn()
+
+beforeEach(() => {
+  const claim = (num: number): DiabetesClaim => ({
+    ...{ num, status: '청구등록', name: `환자${num}`, number: '6001011234567', diabetes_date: '2026-01-02' },
+    ...{ diabetes_type: '제1형당뇨', insulin_type: '투여' },
+  })
+  claims = new Map([11, 12, 13].map((order) => [order, [claim(order - 10)]]))
+  ;[tasks, questions] = [[], []]
+  offered.mockClear()
+  Object.assign($globalState, { company_certificate_id: '한빛', company_certificate_pw: 'pw' })
+  answers = {
+    'diabetes-run-patients': ({ initialSelection }) => (offered(initialSelection), [12, 11]),
+    'run-check': () => ({ goesOn: true, without: [] }),
+  }
+  vi.useFakeTimers()
+  for (const level of ['error', 'warn'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+  vi.spyOn($dialog, 'confirm').mockImplementation(async (question) => (questions.push(question), 'ok'))
+  vi.spyOn($dialog, 'alert').mockResolvedValue()
+  window.DesktopBridge = {
+    isDesktop: true,
+    getSentClaims: async () => [],
+    startCrawling: async (task: ClaimTask) => (tasks.push(task), { success: true, outcome: 'done' }),
+  } as never
+  server = {
+    'POST /getRentalList': () => ({ rentals: [...claims.keys()].map((num) => ({ num })), totalPages: 1 }),
+    'GET /diabetesClaimData/:orderId': ({ orderId }) => ({ data: claims.get(Number(orderId)) }),
+    'PUT /diabetesClaimStatus/:num': () => ({}),
+    'GET /automationFailure': () => ({ data: { failures: [] } }),
+    'POST /automationFailure': () => ({}),
+  }
+  asked = fakeServer(server)
+})
+afterEach(() => {
+  session.number++
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+  localStorage.clear()
+  window.DesktopBridge = undefined
+})
+const told = () => asked.flatMap(([on, input]) => (on.startsWith('PUT') ? [input] : []))
+
+test('what was sent reads as if it were to be sent, and is not sent again unasked', async () => {
+  await inNoTime(diabetesOrders.load())
+  await inNoTime(runDiabetesClaimAutomation())
+  expect(tasks.map(({ rental_info }) => rental_info.claim_data_id)).toEqual([1, 2])
+  expect(tasks[0]).toMatchObject({
+    ...{ type: 'diabetes-claim', files: [], products: [], sendAgain: false },
+    client_info: { resident_num1: '600101', resident_num2: '1234567', diabetesDate: '20260102' },
+  })
+  expect(told()).toEqual([
+    { num: '1', status: '청구등록' },
+    { num: '2', status: '청구등록' },
+  ])
+  expect(diabetesOrders.rows.map(({ isSent }) => isSent)).toEqual([true, true, false])
+
+  await inNoTime(runDiabetesClaimAutomation())
+  expect(offered.mock.calls).toEqual([[[11, 12, 13]], [[13]]])
+  expect(questions).toMatchObject([{ title: '이미 공단에 보낸 청구 2건' }])
+  expect(tasks).toHaveLength(2)
+})
+
+test('a stage that could not be stored is stored later, and the claim stays where it is', async () => {
+  await inNoTime(diabetesOrders.load())
+  const store = server['PUT /diabetesClaimStatus/:num']
+  server['PUT /diabetesClaimStatus/:num'] = () => {
+    throw silence()
+  }
+  await inNoTime(runDiabetesClaimAutomation())
+  expect(claimBatch.patients[0].reason).toContain('다시 청구하지 마세요')
+  server['PUT /diabetesClaimStatus/:num'] = store
+  claims.get(12)![0].status = '청구완료'
+  asked.splice(0)
+  await inNoTime(diabetesOrders.load())
+  expect(told()).toEqual([{ num: '1', status: '청구등록' }])
+  expect(tasks).toHaveLength(2)
+})
+
+test('claims that cannot be read keep their last known state', async () => {
+  await inNoTime(diabetesOrders.load())
+  let failures = 0
+  server['GET /diabetesClaimData/:orderId'] = ({ orderId }) => {
+    if (Number(orderId) === 11 || !failures++) throw silence()
+    return { data: [] }
+  }
+  await inNoTime(diabetesOrders.load())
+  expect(diabetesOrders.rows.map(({ stage }) => stage)).toEqual(['청구등록', '미입력', '미입력'])
+  expect([diabetesOrders.unread, diabetesOrders.left]).toEqual([1, 0])
+})
