@@ -4,9 +4,11 @@ import { Program } from './program'
 /** An order's own page, and the claim that is entered on it. */
 let program: Program
 let orderId: number
+let diabetesOrder: number
 beforeAll(async () => {
   program = await Program.start()
   await placeOrder()
+  await placeDiabetesOrder()
   await program.signIn()
   await button('전체').click()
   await program.page.getByRole('row').filter({ hasText: '김하늘' }).locator('td:nth-child(4)').click()
@@ -34,6 +36,19 @@ async function placeOrder() {
     ...{ name: '김하늘', number: '5203142000001', phone1: '01011112222', rental_type: 'o' },
     ...{ orderdate: '2024-03-01', ...dates, products: [{ ...line, options: { bcode: ['H-1'] } }] },
   }))
+}
+
+async function placeDiabetesOrder() {
+  ;({ orderId: diabetesOrder } = await ask('POST', '/order', {
+    ...{ name: '이바다', number: '5203142000001', phone1: '01011112222', rental_type: 'd' },
+    ...{ orderdate: '2024-03-01', products: [] },
+  }))
+  const body = new FormData()
+  body.set('images', new Blob(['x'], { type: 'image/png' }), '처방전.png')
+  const headers = { authorization: `Bearer ${token}` }
+  await fetch(`${await program.server}/api/orderImageUpload/${diabetesOrder}`, {
+    ...{ method: 'POST', headers, body },
+  })
 }
 
 const button = (name: string) => program.page.getByRole('button', { name, exact: true })
@@ -75,4 +90,27 @@ test('the first claim is entered once, though its answer is lost', async () => {
   await dialog('저장 완료').getByRole('button', { name: '확인' }).click()
   const { data } = await ask('GET', `/oxygenClaimData/${orderId}`)
   expect(data).toMatchObject([{ name: '김하늘', receipt_type: '가정용', home_count: '1차' }])
+})
+
+test('a diabetes claim is read from the prescription, stored once and copied', async () => {
+  const { page } = program
+  await page.keyboard.press('Escape')
+  await page.locator('.ClaimFields').waitFor({ state: 'detached' })
+  await page.keyboard.press('Escape')
+  await orderPage().waitFor({ state: 'detached' })
+  await page.getByRole('row').filter({ hasText: '이바다' }).locator('td:nth-child(4)').click()
+  await page.getByRole('button', { name: /^1?\s*청구 정보 입력/ }).click()
+
+  const confirm = (title: string) => dialog(title).getByRole('button', { name: '확인' }).click()
+  await button('OCR 분석').click()
+  await confirm('분석 완료')
+  await program.next('POST /diabetesClaimData', { lost: true })
+  await button('등록').dblclick()
+  await confirm('저장 완료')
+  await button('복사').click()
+  await dialog('청구 복사').getByRole('button', { name: '복사' }).click()
+  await confirm('복사 완료')
+  const { data } = await ask('GET', `/diabetesClaimData/${diabetesOrder}`)
+  const read = { name: '이바다', disease_code: 'E119', payment_days: '90' }
+  expect(data).toMatchObject([{ ...read, diabetes_date: null }, read])
 })

@@ -35,6 +35,28 @@ async function openAndClose(times) {
   return measured
 }
 
+/** Runs in the page, with an order open: opens its claim form and closes it; answers the longest task of each time. */
+async function openClaim(times) {
+  const pause = (time) => new Promise((done) => setTimeout(done, time))
+  const longest = []
+  for (let time = 0; time < times; time++) {
+    const tasks = [0]
+    const observer = new PerformanceObserver((list) =>
+      tasks.push(...list.getEntries().map((one) => one.duration)),
+    )
+    observer.observe({ type: 'longtask' })
+    const buttons = [...document.querySelectorAll('.OrderModifyDiv button')]
+    buttons.find(({ textContent }) => textContent.includes('청구 정보 입력')).click()
+    while (!document.querySelector('.DiabetesFields')) await pause(20)
+    await pause(500)
+    observer.disconnect()
+    longest.push(Math.max(...tasks))
+    document.querySelector('[role=dialog][aria-label="청구 정보 입력"] [title="닫기"]').click()
+    while (document.querySelector('.DiabetesFields')) await pause(20)
+  }
+  return longest
+}
+
 /** Runs in the page, with an order open: the server's answers once more, and the same content as plain HTML. */
 async function bareTime(orderId) {
   const painted = () => new Promise((done) => requestAnimationFrame(() => setTimeout(done)))
@@ -118,6 +140,7 @@ export async function benchOrderPage() {
     for (let round = 0; round < 9; round++) bare.push(await page.evaluate(bareTime, orderId))
     const keys = []
     for (let round = 0; round < 25; round++) keys.push(await page.evaluate(typeLetter))
+    const [, ...claims] = await page.evaluate(openClaim, 8)
     await page.locator('.modal-overlay').getByTitle('닫기').click()
     await page.locator('.OrderModifyDiv').waitFor({ state: 'detached' })
     const grown = await grownBy(page, (times) => page.evaluate(openAndClose, times))
@@ -130,6 +153,7 @@ export async function benchOrderPage() {
       },
       { name: '그때 가장 긴 작업', took: median(openings.map(({ longest }) => longest)), limit: 50 },
       { name: `${LINES}개 품목의 주문서에서 한 글자 입력`, took: median(keys), limit: 1000 / 60 },
+      { name: '당뇨 청구 정보를 다시 열 때 가장 긴 작업', took: median(claims), limit: 50 },
       { name: '주문서 페이지 200번 여닫은 뒤 늘어난 메모리 (KB)', took: grown, limit: 200 },
     ]
   } finally {

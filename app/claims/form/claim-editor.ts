@@ -108,6 +108,8 @@ export function claimEditor<Claim extends object, Entry extends StoredClaim<Clai
     const isTyped = editor.isTouched()
     const now = editor.history.find(({ id }) => id === before?.id)
     if (before && now) Object.assign(claim, mergeEdits(before.claim, claim, now.claim).merged)
+    // A colleague has deleted it: what is typed here can still become a claim.
+    if (before && !now && claim === editor.claim) editor.selectedId = null
     return isTyped
   }
 

@@ -111,6 +111,16 @@ test('what is typed survives an issued document, whose number is taken over', as
   expect([form.claim.name, form.selectedId]).toEqual(['이하늘', null])
 })
 
+test('a claim that a colleague deletes while it is typed can be entered anew', async () => {
+  const form = await open()
+  form.claim.doctorLicense = '444'
+  rows = [rows[0]]
+  await form.refresh()
+  expect([form.selectedId, form.claim.doctorLicense]).toEqual([null, '444'])
+  await form.save()
+  expect(rows[1]).toMatchObject({ doctor_number: '444' })
+})
+
 test('a copy is a claim of its own at once, with its days to be filled in', async () => {
   rows = [row(1, { diabetes_date: '2026-01-10', doctor_number: '48213' })]
   const form = await open()
