@@ -63,7 +63,7 @@ export const screens = {
   'order-papers': () => import('./documents/papers/OrderPapersModal.vue'),
   'branch-fax': pending('공단 지사 팩스 전송'), // BranchModal
   'expiry-message': pending('처방전 만료 자동 문자'), // AutoSendMessageModal
-  'send-message': pending('문자 발송'), // SmsSendModal
+  'send-message': () => import('./documents/messages/SmsSendModal.vue'),
   'contract-documents': pending('계약 서류'), // ContractModal
   'care-cost-claim': pending('요양비 청구 서류'), // OxygenClaimModal
   'electricity-discount': pending('전기요금 할인 신청서'), // ElectricityDiscountModal

@@ -40,7 +40,7 @@ export async function openPdfDocument(source: string | Blob): Promise<PDFDocumen
 }
 
 /** One page in a canvas whose longer side has `edge` pixels. */
-async function drawPage(document: PDFDocumentProxy, edge: number, number: number) {
+export async function drawPdfPage(document: PDFDocumentProxy, edge: number, number: number) {
   const page = await document.getPage(number)
   const { width, height } = page.getViewport({ scale: 1 })
   const viewport = page.getViewport({ scale: edge / Math.max(width, height) })
@@ -58,7 +58,7 @@ export async function renderPdfPageToPng(
   number = 1,
   type: 'image/png' | 'image/jpeg' = 'image/png',
 ): Promise<Blob> {
-  const canvas = await drawPage(document, edge, number)
+  const canvas = await drawPdfPage(document, edge, number)
   const picture = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, type, 0.9))
   // Gives the memory back at once.
   canvas.width = canvas.height = 0

@@ -21,6 +21,12 @@ interface PaperFile {
   fileName: string
   url: string
 }
+interface SendablePaper extends PaperFile {
+  selected?: boolean
+  documentType?: string | null
+  registeredOn?: string
+  thumbUrl?: string
+}
 /** A finished paper is filed with the order's documents. */
 type Registers = { onRegisterPdf?: (pdf: File) => unknown }
 
@@ -77,7 +83,8 @@ declare module '@/core/screens' {
     }) => void
     /** The text that a customer gets when a prescription runs out. */
     'expiry-message': (props: { message: string }) => string
-    'send-message': (props?: { name: string; phone: string; files: readonly PaperFile[] }) => void
+    /** A text message, notice or fax. Papers that were made for it come `selected`. */
+    'send-message': (props: { name: string; phone: string; files: readonly SendablePaper[] }) => void
     'contract-documents': (props: PaperOrder & Registers) => void
     'care-cost-claim': () => void
     'electricity-discount': (

@@ -1,5 +1,5 @@
 import type { OrderImage } from '@bridge/server'
-import { ask, type AskOptions } from '@/core'
+import { ask, RefusedPayload, type AskOptions } from '@/core'
 import { dayOf } from '@/core/days'
 
 /** A paper of an order: prescriptions, identity cards, invoices, contracts. Claims take them along. */
@@ -28,6 +28,20 @@ const documentOf = (image: OrderImage): OrderDocument => ({
 export async function readOrderDocuments(orderId: number, options?: AskOptions): Promise<OrderDocument[]> {
   const { data } = await ask('GET /getOrderImage/:orderId', { orderId }, options)
   return (data.images ?? []).map(documentOf)
+}
+
+/** A stored file whole, or the reason why not. */
+export async function fetchDocument({ fileName, url }: { fileName: string; url: string }): Promise<File> {
+  const reply = await fetch(url).catch(() => null)
+  if (!reply?.ok) {
+    throw new RefusedPayload(`"${fileName}" 파일을 받지 못했습니다${reply ? ` (HTTP ${reply.status})` : ''}.`)
+  }
+  const content = await reply.blob()
+  // An expired address answers with a page that says so.
+  if (!content.size || content.type.includes('html')) {
+    throw new RefusedPayload(`"${fileName}" 파일이 비어 있습니다.`)
+  }
+  return new File([content], fileName, { type: content.type || 'application/octet-stream' })
 }
 
 const UPLOAD_TIMEOUT = 60_000

@@ -45,8 +45,9 @@ export const documentAddress = async (document: IssuedDocument): Promise<string>
   document.key ? addressIn(await pageOf(document, 'view')) : ''
 
 /** A window is named: the next document of its kind goes into the same one. */
-async function openWindow(address: string, name: string, width: number): Promise<void> {
-  const features = `width=${width},height=800,scrollbars=yes,resizable=yes,toolbar=no,menubar=no,location=no,status=no`
+export async function openWindow(address: string, name: string, width: number): Promise<void> {
+  const place = `left=${(screen.width - width) / 2},top=${screen.height / 2 - 400}`
+  const features = `${place},width=${width},height=800,scrollbars=yes,resizable=yes,toolbar=no,menubar=no,location=no,status=no`
   const opened = window.open(address, name, features)
   if (opened) return opened.focus()
   await $dialog.alert('warning', '팝업 차단 안내', '팝업이 차단되었습니다. 팝업 차단을 해제해주세요.')
@@ -96,6 +97,15 @@ function isNoMember(error: unknown): boolean {
   return Boolean(message) && ([400, 500].includes(status) || message!.includes('토큰 발급 실패'))
 }
 
+/** Why a page of the relay cannot be opened. */
+export function tellBoxFailure(error: unknown, title: string, fallback: string): Promise<void> {
+  if (!isNoMember(error)) return $dialog.alert('error', title, failureReason(error, fallback))
+  const html = dialogParagraph(
+    '팝빌 서비스에 가입되어 있지 않거나<br>인증 정보가 올바르지 않습니다.<br>관리자에게 문의하세요.',
+  )
+  return $dialog.alert('info', '팝빌 서비스 미가입', undefined, { html })
+}
+
 /** Where the relay lists the company's documents of a kind. */
 export async function openDocumentBox(kind: DocumentKind): Promise<void> {
   const { path, width } = BOXES[kind]
@@ -108,12 +118,6 @@ export async function openDocumentBox(kind: DocumentKind): Promise<void> {
     await openWindow(address, `${kind}Popup`, width)
   } catch (error) {
     console.error(`${BOX_NAMES[kind]} 문서함 열기 실패:`, (error as Error).message)
-    if (isNoMember(error)) {
-      const html = dialogParagraph(
-        '팝빌 서비스에 가입되어 있지 않거나<br>인증 정보가 올바르지 않습니다.<br>관리자에게 문의하세요.',
-      )
-      return $dialog.alert('info', '팝빌 서비스 미가입', undefined, { html })
-    }
-    await $dialog.alert('error', '실패', failureReason(error, `${BOX_NAMES[kind]} 문서함을 열 수 없습니다.`))
+    await tellBoxFailure(error, '실패', `${BOX_NAMES[kind]} 문서함을 열 수 없습니다.`)
   }
 }

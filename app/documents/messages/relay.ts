@@ -8,6 +8,7 @@ import {
   RefusedPayload,
   refusalOf,
 } from '@/core'
+import { relayAccount } from '../issuing'
 
 /** Text messages, messages with a picture, notices by Kakao, and faxes. */
 export type MessageKind = 'SMS' | 'MMS' | 'ATS' | 'FAX'
@@ -25,11 +26,6 @@ export const FAX_TITLE_MAX = 40
 export const FAX_FILES_MAX = 20
 export const TOO_MANY_FAX_FILES = `팩스 전송은 최대 ${FAX_FILES_MAX}개 파일까지 가능합니다.`
 
-const account = () => ({
-  CorpNum: $globalState.company_bnum,
-  UserID: $globalState.popbill_id,
-  company_bnum: $globalState.company_bnum,
-})
 export const digitsOf = (number: string): string => number.replace(/\D/g, '')
 
 /** Such as "corv-SMS-20260105093000-k3f9": several a second must differ, or the relay drops the later ones. */
@@ -94,7 +90,7 @@ export function sendText(to: Receiver, text: string): Promise<string> {
   return deliver('SMS', content, (RequestNum) =>
     ask(
       'POST /popbill/sms/sendSMS',
-      { ...content, RequestNum, ...account() },
+      { ...content, RequestNum, ...relayAccount() },
       { silent: true, timeout: ANSWER_WITHIN },
     ),
   )
@@ -112,14 +108,18 @@ export function sendPicture(to: Receiver, text: string, picture: File): Promise<
   return deliver('MMS', [content, marksOf([picture])], (requestNum) =>
     ask(
       'POST /popbill/mms/sendMMS',
-      { file: picture, form: JSON.stringify({ ...content, requestNum } satisfies PictureForm), ...account() },
+      {
+        file: picture,
+        form: JSON.stringify({ ...content, requestNum } satisfies PictureForm),
+        ...relayAccount(),
+      },
       { silent: true, timeout: FILES_WITHIN },
     ),
   )
 }
 
 export async function sendNotice(to: Receiver, text: string): Promise<string> {
-  const { company_bnum, ...owner } = account()
+  const { company_bnum, ...owner } = relayAccount()
   const [template] = await ask('GET /popbill/kakao/listATSTemplate', owner, { silent: true })
   if (!template?.templateCode) throw new RefusedPayload('알림톡 템플릿을 불러올 수 없습니다.')
   const content = {
@@ -149,7 +149,7 @@ export async function sendFax(to: Receiver, title: string, files: readonly File[
     },
     ...{ sndDT: '', adsYN: false, fcnt: String(files.length) },
   }
-  const { UserID, company_bnum } = account()
+  const { UserID, company_bnum } = relayAccount()
   return deliver('FAX', [content, marksOf(files)], (requestNum) =>
     ask(
       'POST /popbill/fax/sendFax',

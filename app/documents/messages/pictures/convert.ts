@@ -1,0 +1,86 @@
+import { drawPdfPage, openPdfDocument } from '@/core/pdf'
+import { nameWithoutExtension } from '../../files/order-documents'
+import { convert as convertHere, MESSAGE_PICTURE_BYTES, type Conversion } from './conversions'
+import { FAX_PAGE_SIZE } from './fax-pixels'
+import type { Order, Result } from './worker'
+import PictureWorker from './worker?worker&inline'
+
+/** Pictures for messages and faxes are made beside the page, which goes on answering meanwhile. */
+
+interface Waiting {
+  resolve: (blob: Blob) => void
+  reject: (error: Error) => void
+}
+const waiting = new Map<number, Waiting>()
+let worker: Worker | null | undefined
+let lastId = 0
+
+/** Null where there is none, or after it has failed as a whole. */
+function pictureWorker(): Worker | null {
+  if (worker !== undefined) return worker
+  try {
+    worker = new PictureWorker()
+  } catch {
+    return (worker = null)
+  }
+  worker.onmessage = ({ data }: MessageEvent<Result>) => {
+    const caller = waiting.get(data.id)
+    waiting.delete(data.id)
+    if ('blob' in data) caller?.resolve(data.blob)
+    else caller?.reject(new Error(data.error))
+  }
+  worker.onerror = ({ message }) => {
+    worker?.terminate()
+    worker = null
+    for (const { reject } of waiting.values()) reject(new Error(message || '이미지 변환 오류'))
+    waiting.clear()
+  }
+  return worker
+}
+
+/** A decoded picture belongs to the conversion from then on. */
+function convert(op: Conversion, source: Blob | ImageBitmap): Promise<Blob> {
+  const worker = pictureWorker()
+  if (!worker) return convertHere(op, source)
+  return new Promise((resolve, reject) => {
+    const id = ++lastId
+    waiting.set(id, { resolve, reject })
+    worker.postMessage({ id, op, source } satisfies Order, source instanceof Blob ? [] : [source])
+  })
+}
+
+const renamed = (blob: Blob, name: string, ending: string) =>
+  new File([blob], `${nameWithoutExtension(name) || 'document'}.${ending}`, { type: blob.type })
+
+/** "scan" for sheets of paper, "photo" for identity cards and other photographs. */
+export const toFaxImageFile = async (op: 'scan' | 'photo', file: File): Promise<File> =>
+  renamed(await convert(op, file), file.name, 'png')
+
+export const isPdf = ({ name, type }: { name: string; type?: string }): boolean =>
+  type === 'application/pdf' || /\.pdf$/i.test(name)
+
+/** The pages of a PDF or picture as the receiving machine prints them; none of other files. */
+export async function renderFaxPages(file: File): Promise<Blob[]> {
+  if (!isPdf(file)) return file.type.startsWith('image/') ? [await convert('fax', file)] : []
+  const document = await openPdfDocument(file)
+  try {
+    const pages: Blob[] = []
+    for (let number = 1; number <= document.numPages; number++) {
+      // Thin strokes survive when they are drawn larger first.
+      const page = await drawPdfPage(document, 2 * FAX_PAGE_SIZE.height, number)
+      pages.push(await convert('fax', await createImageBitmap(page)))
+      page.width = page.height = 0
+    }
+    return pages
+  } finally {
+    await document.loadingTask.destroy()
+  }
+}
+
+const isJpeg = ({ type }: File) => /^image\/jpe?g$/.test(type)
+
+/** A JPEG of at most 300 KB, which is what a message can take along. */
+export const messagePicture = async (file: File): Promise<File> =>
+  isJpeg(file) && file.size <= MESSAGE_PICTURE_BYTES
+    ? file
+    : renamed(await convert('message', file), file.name, 'jpg')

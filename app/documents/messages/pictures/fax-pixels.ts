@@ -1,0 +1,184 @@
+/**
+ * Arithmetic on grey pictures, a value from 0 to 255 for each pixel, row by row. It goes by rows wherever it can: fresh
+ * memory for a whole sheet costs more time than the arithmetic.
+ */
+export interface Size {
+  width: number
+  height: number
+}
+
+/** What a fax machine prints on one page. */
+export const FAX_PAGE_SIZE: Size = { width: 1728, height: 2287 }
+
+/** Where a picture lies on the page: as large as it can be, at the top and in the middle. */
+export function fitToFaxPage(width: number, height: number, page = FAX_PAGE_SIZE) {
+  if (!(width > 0 && height > 0)) return { x: 0, y: 0, width: 0, height: 0 }
+  const scale = Math.min(page.width / width, page.height / height)
+  const placed = { width: Math.round(width * scale), height: Math.round(height * scale) }
+  return { x: Math.round((page.width - placed.width) / 2), y: 0, ...placed }
+}
+
+export function writeGreys(rgba: Uint8ClampedArray, greys: Uint8Array, from = 0): void {
+  const colours = new Uint32Array(rgba.buffer, rgba.byteOffset, rgba.length / 4)
+  for (let at = 0; at < colours.length; at++) {
+    const colour = colours[at]
+    greys[from + at] =
+      (77 * (colour & 255) + 150 * ((colour >> 8) & 255) + 29 * ((colour >> 16) & 255) + 128) >> 8
+  }
+}
+
+/** The darkest and the lightest greys become black and white, as far as `clip` of all pixels may be lost at each end. */
+export function stretchHistogram(greys: Uint8Array, clip = 0.005): void {
+  const counts = new Uint32Array(256)
+  for (const grey of greys) counts[grey]++
+  const limit = greys.length * clip
+  let [low, high] = [0, 255]
+  for (let sum = counts[0]; sum <= limit && low < 255;) sum += counts[++low]
+  for (let sum = counts[255]; sum <= limit && high > 0;) sum += counts[--high]
+  if (high <= low) return
+  const levels = Uint8ClampedArray.from(counts, (_, grey) => ((grey - low) / (high - low)) * 255)
+  for (let at = 0; at < greys.length; at++) greys[at] = levels[greys[at]]
+}
+
+/**
+ * The mean of the square around each pixel, as far as it lies inside the picture; how large it is costs nothing. Answers
+ * a row at a time, from the first to the last; the next one takes its place.
+ */
+export function boxMeans(greys: ArrayLike<number>, { width, height }: Size, radius: number) {
+  /** Sums of what lies above each other, and of these up to each column. */
+  const columns = new Float64Array(width)
+  const upTo = new Float64Array(width + 1)
+  const means = new Float32Array(width)
+  const addRow = (y: number, sign: number) => {
+    if (y < 0 || y >= height) return
+    for (let x = 0, at = y * width; x < width; x++, at++) columns[x] += sign * greys[at]
+  }
+  for (let y = 0; y < radius; y++) addRow(y, 1)
+  return (y: number): Float32Array => {
+    addRow(y + radius, 1)
+    addRow(y - radius - 1, -1)
+    for (let x = 0; x < width; x++) upTo[x + 1] = upTo[x] + columns[x]
+    const rows = Math.min(y + radius + 1, height) - Math.max(y - radius, 0)
+    const share = 1 / (rows * (2 * radius + 1))
+    for (let x = radius; x < width - radius; x++) means[x] = (upTo[x + radius + 1] - upTo[x - radius]) * share
+    const atEdge = (x: number) => {
+      const [from, end] = [Math.max(x - radius, 0), Math.min(x + radius + 1, width)]
+      means[x] = (upTo[end] - upTo[from]) / (rows * (end - from))
+    }
+    for (let x = 0; x < Math.min(radius, width); x++) atEdge(x)
+    for (let x = Math.max(width - radius, 0); x < width; x++) atEdge(x)
+    return means
+  }
+}
+
+/** Sharper, with what is nearly white white and what is nearly black black. */
+export function sharpen(greys: Uint8Array, size: Size): Uint8Array {
+  const sharp = new Uint8Array(greys.length)
+  const meansOf = boxMeans(greys, size, 2)
+  for (let y = 0, at = 0; y < size.height; y++) {
+    const means = meansOf(y)
+    for (let x = 0; x < size.width; x++, at++) {
+      const grey = greys[at] + (greys[at] - means[x]) * 0.6
+      sharp[at] = grey >= 215 ? 255 : grey <= 60 ? 0 : grey
+    }
+  }
+  return sharp
+}
+
+/** Dots in place of greys. What stands out from its surroundings, as letters and lines do, stays whole. */
+export function ditherAdaptive(greys: Uint8Array, size: Size, contrast = 38, radius = 6): Uint8Array {
+  const { width, height } = size
+  const dots = new Uint8Array(greys.length)
+  const meansOf = boxMeans(greys, size, radius)
+  /** What earlier pixels hand on to this row and the next two, with room at both ends. */
+  let [here, next, last] = [0, 1, 2].map(() => new Float32Array(width + 3))
+  for (let y = 0, at = 0; y < height; y++) {
+    const means = meansOf(y)
+    for (let x = 0; x < width; x++, at++) {
+      const grey = greys[at]
+      const difference = grey - means[x]
+      if (difference < -contrast && grey < 160) continue
+      if (difference > contrast && grey >= 128) {
+        dots[at] = 255
+        continue
+      }
+      const wanted = grey + here[x + 1]
+      if (wanted >= 128) dots[at] = 255
+      const error = (wanted - dots[at]) / 8
+      here[x + 2] += error
+      here[x + 3] += error
+      next[x] += error
+      next[x + 1] += error
+      next[x + 2] += error
+      last[x + 1] += error
+    }
+    ;[here, next, last] = [next, last, here.fill(0)]
+  }
+  return dots
+}
+
+const BLOCK = 8
+
+/** By how much to brighten each pixel so that paper is white, without shadows and folds. Answers a row at a time. */
+function brightening(greys: Uint8Array, { width, height }: Size): (y: number) => Float32Array {
+  const blocks = { width: Math.ceil(width / BLOCK), height: Math.ceil(height / BLOCK) }
+  let paper = new Float32Array(blocks.width * blocks.height)
+  for (let y = 0; y < blocks.height; y++) {
+    for (let x = 0; x < blocks.width; x++) {
+      let [sum, count] = [0, 0]
+      const [bottom, right] = [Math.min((y + 1) * BLOCK, height), Math.min((x + 1) * BLOCK, width)]
+      // Every other row tells enough.
+      for (let row = y * BLOCK; row < bottom; row += 2) {
+        for (let column = x * BLOCK; column < right; column++, count++) sum += greys[row * width + column]
+      }
+      paper[y * blocks.width + x] = sum / count
+    }
+  }
+  // Three boxes are close to a Gaussian blur.
+  for (let pass = 0; pass < 3; pass++) {
+    const meansOf = boxMeans(paper, blocks, 3)
+    const blurred = new Float32Array(paper.length)
+    for (let y = 0; y < blocks.height; y++) blurred.set(meansOf(y), y * blocks.width)
+    paper = blurred
+  }
+  const factors = paper.map((grey) => 255 / Math.max(grey, 1))
+  const line = new Float32Array(blocks.width + 1)
+  const row = new Float32Array(blocks.width * BLOCK)
+  return (y) => {
+    const above = Math.floor(y / BLOCK)
+    const below = Math.min(above + 1, blocks.height - 1)
+    for (let x = 0; x < blocks.width; x++) {
+      const [up, down] = [factors[above * blocks.width + x], factors[below * blocks.width + x]]
+      line[x] = up + ((down - up) * (y % BLOCK)) / BLOCK
+    }
+    line[blocks.width] = line[blocks.width - 1]
+    for (let x = 0, at = 0; x < blocks.width; x++) {
+      const step = (line[x + 1] - line[x]) / BLOCK
+      for (let factor = line[x], part = 0; part < BLOCK; part++, factor += step) row[at++] = factor
+    }
+    return row
+  }
+}
+
+/** Black writing on white paper out of a photographed or scanned sheet. */
+export function cleanScan(greys: Uint8Array, size: Size): Uint8Array {
+  const { width, height } = size
+  const even = new Uint8Array(greys.length)
+  const factorsOf = brightening(greys, size)
+  for (let y = 0, at = 0; y < height; y++) {
+    const factors = factorsOf(y)
+    for (let x = 0; x < width; x++, at++) {
+      const grey = greys[at] * factors[x] + 0.5
+      even[at] = grey > 255 ? 255 : grey
+    }
+  }
+  const meansOf = boxMeans(even, size, 3)
+  for (let y = 0, at = 0; y < height; y++) {
+    const means = meansOf(y)
+    for (let x = 0; x < width; x++, at++) {
+      const sharp = even[at] + (even[at] - means[x]) * 1.2
+      greys[at] = sharp > 220 || (sharp >= 185 && greys[at] >= 180) ? 255 : 0
+    }
+  }
+  return greys
+}

@@ -1,0 +1,16 @@
+import { convert, type Conversion } from './conversions'
+
+export interface Order {
+  id: number
+  op: Conversion
+  source: Blob | ImageBitmap
+}
+export type Result = { id: number; blob: Blob } | { id: number; error: string }
+
+addEventListener('message', ({ data: { id, op, source } }: MessageEvent<Order>) => {
+  const answer = (result: Result) => postMessage(result)
+  convert(op, source).then(
+    (blob) => answer({ id, blob }),
+    (error: Error) => answer({ id, error: error?.message || String(error) }),
+  )
+})

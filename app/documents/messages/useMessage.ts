@@ -1,0 +1,229 @@
+import { computed, onScopeDispose, reactive } from 'vue'
+import {
+  $dialog,
+  $format,
+  $globalState,
+  failureReason,
+  isDemoAccount,
+  isReported,
+  mayBeCarriedOut,
+} from '@/core'
+import { fetchDocument, formatFileSize } from '../files/order-documents'
+import { faxFile, type Paper } from './fax-files'
+import { buildFaxTitle } from './fax-title'
+import {
+  confirmationHtml,
+  fillTemplate,
+  isPictureName,
+  missingFor,
+  missingHtml,
+  type SendMethod,
+} from './message-rules'
+import { isPdf, messagePicture } from './pictures/convert'
+import { FAX_FILES_MAX, sendFax, sendNotice, sendPicture, sendText, TOO_MANY_FAX_FILES } from './relay'
+
+/** A paper of the opener's; one that was made for this message comes ticked. */
+export interface OfferedPaper extends Paper {
+  selected?: boolean
+  registeredOn?: string
+  thumbUrl?: string
+}
+interface Attached {
+  file: File
+  /** Where the page can show it. */
+  url: string
+  /** Before it was made smaller. */
+  originalSize?: number
+}
+
+const KINDS = {
+  SMS: { label: '문자메시지', done: '문자메시지가' },
+  MMS: { label: '포토문자(MMS)', done: '포토문자가' },
+  ATS: { label: '카카오톡 알림톡', done: '알림톡이' },
+  FAX: { label: '팩스', done: '팩스가' },
+}
+const PDF_ONLY_BY_FAX = 'PDF 파일은 팩스 발송에서만 첨부 가능합니다. 발송 방법을 팩스로 변경해주세요.'
+const DEMO_RECEIVER = { name: '테스트', number: '01000000000' }
+
+/** One message to one person, until it is sent. */
+export function useMessage(to: { name: string; phone: string; files: readonly OfferedPaper[] }) {
+  const state = reactive({
+    method: 'sms' as SendMethod,
+    text: '',
+    /** What has gone out already; the rest would be lost with the window. */
+    sentText: '',
+    /** What the user made of the fax title; null while it follows the files. */
+    ownTitle: null as string | null,
+    /** Typed, or chosen in the address book. */
+    faxNumber: '',
+    attached: [] as Attached[],
+    ticked: new Set(to.files.filter(({ selected }) => selected)),
+    isBusy: false,
+  })
+  const receiver = isDemoAccount() ? DEMO_RECEIVER : { name: to.name, number: to.phone }
+  const tickedPapers = computed(() => to.files.filter((paper) => state.ticked.has(paper)))
+  const number = computed(() => (state.method === 'fax' && state.faxNumber.trim()) || receiver.number)
+
+  const title = computed({
+    get: () => {
+      const names = [...state.attached.map(({ file }) => file.name), ...tickedPapers.value.map(nameOf)]
+      return state.ownTitle ?? buildFaxTitle($globalState.company, receiver.name, names)
+    },
+    set: (typed) => (state.ownTitle = typed),
+  })
+  const words = computed(() => (state.method === 'fax' ? title.value : state.text).trim())
+
+  /** What leaves with the message, and nothing else: all with a fax, one picture with a text, none with a notice. */
+  const outgoing = computed((): { attached: Attached[]; papers: OfferedPaper[] } => {
+    if (state.method === 'fax') return { attached: state.attached, papers: tickedPapers.value }
+    if (state.method === 'kakao') return { attached: [], papers: [] }
+    const pictures = state.attached.length
+      ? []
+      : tickedPapers.value.filter((paper) => isPictureName(nameOf(paper)))
+    return { attached: state.attached.slice(0, 1), papers: pictures.slice(0, 1) }
+  })
+  const kind = computed(() => {
+    if (state.method !== 'sms') return state.method === 'fax' ? 'FAX' : 'ATS'
+    return outgoing.value.attached.length + outgoing.value.papers.length ? 'MMS' : 'SMS'
+  })
+
+  function changeMethod(method: SendMethod): void {
+    if (method === 'fax' && !state.ownTitle?.trim()) state.ownTitle = null
+    if (method !== 'fax') state.faxNumber = ''
+    state.method = method
+  }
+
+  const attachedOf = (file: File): Attached => ({ file, url: URL.createObjectURL(file) })
+  function detach(one: Attached): void {
+    URL.revokeObjectURL(one.url)
+    state.attached = state.attached.filter((other) => other.file !== one.file)
+  }
+  const detachAll = () => [...state.attached].forEach(detach)
+  onScopeDispose(detachAll)
+
+  async function attach(files: readonly File[]): Promise<void> {
+    if (!files.length) return
+    if (state.method !== 'fax') return attachPicture(files[0])
+    const room = FAX_FILES_MAX - state.attached.length
+    if (room <= 0) {
+      return $dialog.alert('warning', '파일 개수 초과', `최대 ${FAX_FILES_MAX}개까지 첨부 가능합니다.`)
+    }
+    state.attached.push(...files.slice(0, room).map(attachedOf))
+    if (files.length <= room) return
+    const text = `최대 ${FAX_FILES_MAX}개 제한으로 ${files.length - room}개 파일이 제외되었습니다.`
+    await $dialog.alert('info', '일부 파일 제외', text)
+  }
+
+  async function attachPicture(chosen: File): Promise<void> {
+    if (isPdf(chosen)) return $dialog.alert('info', 'PDF 파일 첨부', PDF_ONLY_BY_FAX)
+    if (!chosen.type.startsWith('image/')) {
+      return $dialog.alert('warning', '지원하지 않는 파일 형식', '이미지 파일만 등록 가능합니다.')
+    }
+    let file: File
+    state.isBusy = true
+    try {
+      file = await messagePicture(chosen)
+    } catch (error) {
+      console.error('이미지 변환 실패:', (error as Error).message)
+      const text = '이미지를 JPEG 형식으로 변환할 수 없습니다. 다른 파일을 선택해주세요.'
+      return $dialog.alert('warning', '이미지 변환 실패', text)
+    } finally {
+      state.isBusy = false
+    }
+    detachAll()
+    state.attached = [{ ...attachedOf(file), originalSize: file === chosen ? undefined : chosen.size }]
+  }
+
+  async function mayLeave(): Promise<boolean> {
+    const stop = (kind: 'info' | 'warning', title: string, text?: string, html?: string) =>
+      $dialog.alert(kind, title, text, { html }).then(() => false)
+    if (isDemoAccount()) {
+      return stop('info', '시연용 계정', '시연용 계정에서는 문자와 팩스를 보내지 않습니다.')
+    }
+    const { attached, papers } = outgoing.value
+    const files = attached.length + papers.length
+    const missing = missingFor(state.method, $globalState, { number: number.value, files })
+    if (missing.length) return stop('warning', '필수 정보 누락', undefined, missingHtml(missing))
+    if (state.method === 'fax' && files > FAX_FILES_MAX) {
+      return stop('warning', '파일 개수 초과', TOO_MANY_FAX_FILES)
+    }
+    // Left over from a fax.
+    if (state.method === 'sms' && attached.some(({ file }) => !file.type.startsWith('image/'))) {
+      return stop('info', 'PDF 파일 첨부', PDF_ONLY_BY_FAX)
+    }
+    return true
+  }
+
+  function confirm(): Promise<unknown> {
+    const { attached, papers } = outgoing.value
+    const left = state.method === 'sms' ? tickedPapers.value.length - papers.length : 0
+    return $dialog.confirm({
+      kind: 'question',
+      title: `${KINDS[kind.value].label} 발송 확인`,
+      html: confirmationHtml({
+        receiver: `${receiver.name} ${$format.phone(receiver.number)}`,
+        fax: state.method === 'fax' ? $format.phone(number.value) : undefined,
+        text: words.value,
+        files: [
+          ...papers.map((paper) => `${nameOf(paper)} (주문서)`),
+          ...attached.map(({ file }) => `${file.name} (${formatFileSize(file.size)})`),
+        ],
+        note: left
+          ? `문자에는 사진 한 장만 함께 갑니다. 선택한 파일 ${left}개는 가지 않습니다. 모두 보내려면 팩스를 이용해주세요.`
+          : undefined,
+      }),
+      ok: '발송',
+      cancel: '취소',
+    })
+  }
+
+  async function deliver(): Promise<void> {
+    const { attached, papers } = outgoing.value
+    const whom = { name: receiver.name, number: number.value }
+    const own = attached.map(({ file }) => file)
+    if (kind.value === 'FAX') {
+      const files: File[] = []
+      // One after another: a sheet takes much memory while it is converted.
+      for (const paper of papers) files.push(await faxFile(paper))
+      for (const file of own) files.push(await faxFile({ fileName: file.name, url: '', file }))
+      await sendFax(whom, words.value, files)
+    } else if (kind.value === 'MMS') {
+      await sendPicture(whom, words.value, await messagePicture(own[0] ?? (await fetchDocument(papers[0]))))
+    } else if (kind.value === 'ATS') await sendNotice(whom, words.value)
+    else await sendText(whom, words.value)
+  }
+
+  async function send(): Promise<void> {
+    if (state.isBusy || !words.value) return
+    state.isBusy = true
+    try {
+      if (!(await mayLeave()) || (await confirm()) !== 'ok') return
+      const { done } = KINDS[kind.value]
+      await deliver()
+      if (state.method !== 'fax') state.sentText = state.text
+      detachAll()
+      await $dialog.alert('success', '전송 완료', `${done} 성공적으로 전송되었습니다.`)
+    } catch (error) {
+      if (isReported(error)) return
+      console.error('메시지 전송 실패:', (error as Error).message)
+      const reason = failureReason(error, '메시지 전송 중 오류가 발생했습니다.')
+      const unsure =
+        '이미 전송되었을 수 있습니다. 발송내역을 확인해주세요. 같은 내용을 다시 발송해도 두 번 가지 않습니다.'
+      await $dialog.alert('error', '전송 실패', mayBeCarriedOut(error) ? `${reason}\n${unsure}` : reason)
+    } finally {
+      state.isBusy = false
+    }
+  }
+
+  const rest = {
+    ...{ receiver, title, words, kind, number },
+    ...{ changeMethod, attach, detach, send },
+    toggle: (paper: OfferedPaper) => void (state.ticked.delete(paper) || state.ticked.add(paper)),
+    applyTemplate: (content: string) =>
+      void (state.text = fillTemplate(content, receiver.name, $globalState.company)),
+  }
+  return reactive(Object.assign(state, rest))
+}
+export type Message = ReturnType<typeof useMessage>
+
+const nameOf = ({ fileName }: Paper): string => fileName
