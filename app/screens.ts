@@ -58,11 +58,13 @@ export const screens = {
   // Documents
   'document-issuance': pending('문서 발행'), // DocumentIssuanceModal
   'bulk-issuance': pending('세금계산서·현금영수증 대량발행'), // BulkModal
-  'basic-documents': pending('기초수급자 서류 출력'), // BasicDocumentOutputModal
   'order-documents': pending('세금계산서·현금영수증·명세서'), // DocPrintsModal
   'order-papers': () => import('./documents/papers/OrderPapersModal.vue'),
-  'branch-fax': pending('공단 지사 팩스 전송'), // BranchModal
-  'expiry-message': pending('처방전 만료 자동 문자'), // AutoSendMessageModal
+  'basic-documents': () => import('./documents/messages/basic/BasicDocumentOutputModal.vue'),
+  'branch-fax': () => import('./documents/messages/branch/BranchModal.vue'),
+  'expiry-message': () => import('./documents/messages/AutoSendMessageModal.vue'),
+  'required-documents': () => import('./documents/messages/board/RequiredDocumentsModal.vue'),
+  'quick-client': () => import('./documents/messages/board/RecipientRegistrationModal.vue'),
   'send-message': () => import('./documents/messages/SmsSendModal.vue'),
   'contract-documents': pending('계약 서류'), // ContractModal
   'care-cost-claim': pending('요양비 청구 서류'), // OxygenClaimModal

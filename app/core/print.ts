@@ -18,11 +18,12 @@ export async function printHtml(htmlContent: string): Promise<void> {
   frame.contentWindow!.print()
 }
 
-/** Prints pictures, given as data addresses, each on a sheet of A4. */
-export const printPictures = (pictures: readonly string[]): Promise<void> =>
-  printHtml(`<!doctype html><meta charset="utf-8"><style>
+/** Pictures, given as data addresses, each on a sheet of A4. */
+export const picturesHtml = (pictures: readonly string[]): string =>
+  `<!doctype html><meta charset="utf-8"><style>
     @page { size: A4; margin: 8mm }
     body { margin: 0 }
     img { display: block; max-width: 100%; height: 280mm; margin: 0 auto; object-fit: contain; break-after: page }
     img:last-child { break-after: auto }
-  </style>${pictures.map((picture) => `<img src="${picture}">`).join('')}`)
+  </style>${pictures.map((picture) => `<img src="${picture}">`).join('')}`
+export const printPictures = (pictures: readonly string[]): Promise<void> => printHtml(picturesHtml(pictures))

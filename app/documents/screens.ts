@@ -1,4 +1,4 @@
-import type { StoredLine } from '@bridge/server'
+import type { ClaimType as ClaimKind, StoredLine } from '@bridge/server'
 
 /** An order as papers and messages are made of it. */
 export interface PaperOrder {
@@ -77,12 +77,17 @@ declare module '@/core/screens' {
     /** Registers a patient: faxes the papers to a branch of the insurer. */
     'branch-fax': (props: {
       orderId: number
-      patient: { name: string; residentNum: string; phone: string; startDate: string; endDate: string }
-      files: readonly { fileName: string; url: string }[]
+      claimType: ClaimKind
+      patient: { name: string }
+      files: readonly { fileName: string; url: string; documentType?: string | null }[]
       onPatientRegistered?: () => void
     }) => void
     /** The text that a customer gets when a prescription runs out. */
-    'expiry-message': (props: { message: string }) => string
+    'expiry-message': (props: { message: string; patientName?: string }) => string
+    /** Which papers a claim needs. */
+    'required-documents': (props?: { claimType?: ClaimKind }) => void
+    /** A new client in a few fields. */
+    'quick-client': (props?: object) => void
     /** A text message, notice or fax. Papers that were made for it come `selected`. */
     'send-message': (props: { name: string; phone: string; files: readonly SendablePaper[] }) => void
     'contract-documents': (props: PaperOrder & Registers) => void

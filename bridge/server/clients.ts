@@ -62,6 +62,25 @@ export interface NewRecipient {
   customer_type: string
 }
 
+/** A client as the short form of the claims enters it. */
+export interface RecipientFields extends Record<
+  | 'name'
+  | 'number'
+  | 'target'
+  | 'address'
+  | 'address_detail'
+  | 'guard_name'
+  | 'guard_target'
+  | 'manager'
+  | 'phone'
+  | 'phone1'
+  | 'customer_type'
+  | 'sub_type',
+  string
+> {
+  type: '비급여'
+}
+
 /** A partner institution. */
 export interface PartnerInstitution {
   num?: number
@@ -91,6 +110,10 @@ export const clientPaths = {
   /** `checkOnly` looks up by name and number and registers nobody. */
   'POST /checkAndRegisterRecipient': takes<NewRecipient & { checkOnly?: true }>('companykey').gives({
     exists: maybe<boolean>(),
+  }),
+  'POST /registerRecipient': takes<RecipientFields>('companykey'),
+  'GET /searchRecipients': takes<{ name: string; number: string }>('companykey').gives({
+    data: list<{ name: string }>(),
   }),
   /** What a client of diabetes supplies bought last, as lines of an order. */
   'GET /getRecipientDiabetesProducts/:recipientId': takes('companykey').gives({

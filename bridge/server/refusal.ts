@@ -9,6 +9,8 @@ export interface Refusal {
   pendingWithdrawals?: number
   /** What the relay of tax documents said with its no. */
   popbillError?: { code?: number; message?: string }
+  /** What a new record lacks, by its field. */
+  missingFields?: Record<string, string>
   /** Of a message that the relay has already. */
   receiptNum?: string | null
 }

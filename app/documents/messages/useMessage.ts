@@ -1,13 +1,5 @@
 import { computed, onScopeDispose, reactive } from 'vue'
-import {
-  $dialog,
-  $format,
-  $globalState,
-  failureReason,
-  isDemoAccount,
-  isReported,
-  mayBeCarriedOut,
-} from '@/core'
+import { $dialog, $format, $globalState, failureReason, isDemoAccount, isReported } from '@/core'
 import { fetchDocument, formatFileSize } from '../files/order-documents'
 import { faxFile, type Paper } from './fax-files'
 import { buildFaxTitle } from './fax-title'
@@ -20,6 +12,7 @@ import {
   type SendMethod,
 } from './message-rules'
 import { isPdf, messagePicture } from './pictures/convert'
+import { mayHaveGone, PERHAPS_SENT } from './useWorking'
 import { FAX_FILES_MAX, sendFax, sendNotice, sendPicture, sendText, TOO_MANY_FAX_FILES } from './relay'
 
 /** A paper of the opener's; one that was made for this message comes ticked. */
@@ -207,9 +200,7 @@ export function useMessage(to: { name: string; phone: string; files: readonly Of
       if (isReported(error)) return
       console.error('메시지 전송 실패:', (error as Error).message)
       const reason = failureReason(error, '메시지 전송 중 오류가 발생했습니다.')
-      const unsure =
-        '이미 전송되었을 수 있습니다. 발송내역을 확인해주세요. 같은 내용을 다시 발송해도 두 번 가지 않습니다.'
-      await $dialog.alert('error', '전송 실패', mayBeCarriedOut(error) ? `${reason}\n${unsure}` : reason)
+      await $dialog.alert('error', '전송 실패', mayHaveGone(error) ? `${reason}\n${PERHAPS_SENT}` : reason)
     } finally {
       state.isBusy = false
     }

@@ -111,13 +111,9 @@ export function claimSubmission(
     if (!(await isEntered('환자 등록'))) return
     const intro = '환자 등록에 필요한 서류입니다. (서류 유형 기준)'
     if (!(await papersAreRead('필수 서류 안내', intro, 'patientRegistration'))) return
-    const { fields } = order
     await openScreen('branch-fax', {
-      patient: {
-        ...{ name: fields.name, residentNum: fields.number, phone: fields.phone1 },
-        startDate: fields.oxygen_start || fields.diabetes_start,
-        endDate: fields.oxygen_end || fields.diabetes_end,
-      },
+      claimType: claim.kind,
+      patient: { name: order.fields.name },
       orderId: order.id,
       files: documents.selected,
       onPatientRegistered: () => void Promise.all([claim.load(), order.load()]),
