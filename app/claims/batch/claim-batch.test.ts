@@ -60,7 +60,9 @@ test('each patient is reported as it went, and a failure stops nobody else', asy
       ? { success: false, outcome: 'refused', error: '자격이 없습니다' }
       : { success: true, outcome: 'done' }
   const finished = { read: async () => '이미 청구완료되었습니다.' }
+  globalMessageSystem.setUserId('staff')
   await inNoTime(run(claim(1), claim(2), claim(1), claim(3, finished), claim(4)))
+  expect(globalMessageSystem.messages[0]).toMatchObject({ text: '환자3: 이미 청구완료되었습니다.' })
   expect(states()).toEqual(['success', 'fail', 'skipped', 'success'])
   expect([recorded, tasks.length]).toEqual([[1, 4], 3])
   const { active, total, completed, failed } = claimBatch

@@ -1,5 +1,5 @@
 import { computed, reactive, watch } from 'vue'
-import { $notify, $toast, failureReason, mayBeCarriedOut, session, tellPage } from '@/core'
+import { $notify, $toast, failureReason, mayBeCarriedOut, session, tellPage, type HttpError } from '@/core'
 import type { ClaimKind } from '../kinds'
 import { claimRun, type ClaimEnd, type ClaimJob } from '../run/claim-run'
 import type { ClaimRunStep } from '../run/claim-task'
@@ -95,7 +95,10 @@ async function start(claims: readonly BatchClaim[]): Promise<void> {
     tellPage('refresh-oxygen-history')
   if (!isMine()) return
   ;[current, claimBatch.active] = [null, false]
-  $notify('success', '청구 자동화가 완료되었습니다')
+  const left = patients.filter(({ status }) => status === 'skipped')
+  const lines = left.slice(0, 5).map(({ name, reason }) => `${name}: ${reason}`)
+  if (left.length > 5) lines.push(`외 ${left.length - 5}명도 보내지 않았습니다.`)
+  $notify(left.length ? 'warning' : 'success', '청구 자동화가 완료되었습니다', lines.join('\n'))
 }
 
 /** Ends the run: what is under way is broken off, and the rest stays as it is. */
@@ -149,10 +152,10 @@ async function sendOne(
   const user = session.number
   /** Whoever has signed in meanwhile hears nothing of it, and their company's log keeps no stranger's patient. */
   const isGone = () => session.number !== user
-  const fail = async (reason: string) => {
+  const fail = async (reason: string, statusCode?: number) => {
     if (isGone()) return { status: 'fail', reason } as const
     $notify('error', `${whose} 실패했습니다`)
-    await saveFailure(claim, reason, Date.now() - begun)
+    await saveFailure(claim, reason, Date.now() - begun, statusCode)
     return { status: 'fail', reason } as const
   }
   try {
@@ -175,7 +178,8 @@ async function sendOne(
     $notify('success', `${whose} 완료되었습니다`)
     return { status: 'success' }
   } catch (error) {
-    return await fail(failureReason(error, (error as Error).message || '실행 실패'))
+    const { message, response } = error as HttpError
+    return await fail(failureReason(error, message || '실행 실패'), response?.status)
   }
 }
 

@@ -40,7 +40,12 @@ async function load(kind: ClaimKind): Promise<void> {
 }
 
 /** Never fails: what the server does not take stands in the list until it is read anew. */
-export async function saveFailure(claim: BatchClaim, reason: string, ms: number): Promise<void> {
+export async function saveFailure(
+  claim: BatchClaim,
+  reason: string,
+  ms: number,
+  statusCode?: number,
+): Promise<void> {
   const { kind, step, name, orderId, papers } = claim
   // The board of diabetes knows its rows by their orders.
   const id = kind === 'diabetes' ? orderId : claim.id
@@ -55,6 +60,7 @@ export async function saveFailure(claim: BatchClaim, reason: string, ms: number)
     timestamp: new Date().toISOString(),
     type: 'crawling_error',
     message: reason,
+    statusCode,
     duration: (ms / 1000).toFixed(1),
   }
   const list = automationFailures.of[kind]

@@ -14,6 +14,7 @@ export const createBulkStatusChanges = (rows: readonly OxygenPatientRow[], targe
     const completed = new Set<number>()
     // What a colleague or a run has brought further since the choice stays there: it would be claimed again.
     await oxygenPatients.load({ silent: true })
+    if (oxygenPatients.error) throw new Error(oxygenPatients.error)
     const stages = new Map(oxygenPatients.rows.map(({ id, status }) => [id, status]))
     const failures = await eachWithProgress('진행단계 변경 중...', rows, async ({ id, orderId, status }) => {
       const now = stages.get(id) ?? status

@@ -11,6 +11,7 @@ import { patientRow } from './patients'
 /** The claims of each order, the newest first. */
 let claims: Record<number, number[]>
 let issued: number[]
+let stored: { key: string; fileName: string }[]
 let listed: ListedOxygenClaim[]
 let whileWorking: (on: string) => void
 let asked: ReturnType<typeof fakeServer>
@@ -26,6 +27,7 @@ beforeEach(() => {
   $globalState.company_key = 1
   claims = { 1: [12, 11], 2: [22, 21], 3: [31] }
   issued = []
+  stored = [{ key: 'old', fileName: '처방전.pdf' }]
   listed = []
   whileWorking = () => {}
   vi.spyOn($dialog, 'alert').mockResolvedValue()
@@ -53,7 +55,7 @@ beforeEach(() => {
       whileWorking('upload')
       return { data: { imageUrls: [{ key: 'k' }] } }
     },
-    'GET /getOrderImage/:orderId': () => ({ data: { images: [] } }),
+    'GET /getOrderImage/:orderId': () => ({ data: { images: stored } }),
   })
 })
 afterEach(() => vi.mocked($dialog.alert).mockRestore())
@@ -127,4 +129,17 @@ test('files go to the order, but none where one is too large', async () => {
   expect(sent()).toBe(1)
   await uploadFilesForPatient(patient(1, '<b>'), [png, text])
   expect(told()).toBe('success 파일 등록 완료 &lt;b&gt;님의 파일 1개가 성공적으로 등록되었습니다.')
+})
+
+test('a file whose answer is lost counts as stored when it is there, not when an older one is called alike', async () => {
+  const send = () => uploadFilesForPatientSilent(patient(1), [file('처방전.pdf', 'application/pdf')])
+  whileWorking = () => {
+    throw silence()
+  }
+  await expect(send()).rejects.toThrow('처방전.pdf')
+  whileWorking = () => {
+    stored.push({ key: 'new', fileName: '처방전.pdf' })
+    throw silence()
+  }
+  await send()
 })
