@@ -11,11 +11,14 @@ const KEPT_ALWAYS = [
   'sentClaims_',
   'reclaimed',
   'runLeft_',
+  // Money that was taken and is not on record yet: nobody else knows of it.
+  'rentalExtension_',
 ]
 const KEPT_ON_LOGIN_PAGE = [
   'lastPrescriptionCheck_',
   'bulkOrder_',
   'orderForm_',
+  'orderRentalModal_',
   'contract_bank_info_',
   'claimsBegun',
   'reclaimsBegun',

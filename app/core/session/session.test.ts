@@ -152,14 +152,16 @@ describe('purge', () => {
     dismissedNotiIds_lee: '[2]',
     lastPrescriptionCheck_32: '2026-03-09',
     bulkOrder_32: 'rows',
+    rentalExtension_7: 'payment',
+    orderRentalModal_7: 'memo',
     orderPageState: '{}',
   }
-  const notices = ['dismissedNotiIds_kim', 'dismissedNotiIds_lee']
-  const unfinished = ['bulkOrder_32', 'lastPrescriptionCheck_32']
+  const always = ['dismissedNotiIds_kim', 'dismissedNotiIds_lee', 'rentalExtension_7']
+  const unfinished = ['bulkOrder_32', 'lastPrescriptionCheck_32', 'orderRentalModal_7']
   test.each([
-    ['logout', 'true', [...notices, 'saveIdChecked', 'savedLoginId']],
-    ['logout', '', notices],
-    ['login-page', 'true', [...unfinished, ...notices, 'saveIdChecked', 'savedLoginId']],
+    ['logout', 'true', [...always, 'saveIdChecked', 'savedLoginId']],
+    ['logout', '', always],
+    ['login-page', 'true', [...unfinished, ...always, 'saveIdChecked', 'savedLoginId']],
   ] as const)('%s with "save id" %j', (reason, saveId, kept) => {
     Object.entries({ ...all, saveIdChecked: saveId }).forEach(([key, value]) =>
       localStorage.setItem(key, value),
