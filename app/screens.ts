@@ -56,7 +56,7 @@ export const screens = {
   'diabetes-run-patients': () => import('./claims/diabetes/board/DiabetesAutomationSelectModal.vue'),
   'run-check': () => import('./claims/batch/AutomationValidationModal.vue'),
   // Documents
-  'document-issuance': pending('문서 발행'), // DocumentIssuanceModal
+  'document-issuance': () => import('./documents/claim/DocumentIssuanceModal.vue'),
   'bulk-issuance': pending('세금계산서·현금영수증 대량발행'), // BulkModal
   'order-documents': pending('세금계산서·현금영수증·명세서'), // DocPrintsModal
   'order-papers': () => import('./documents/papers/OrderPapersModal.vue'),

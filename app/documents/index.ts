@@ -1,4 +1,3 @@
 /** What other areas use of the documents. Its screens are opened by name (`app/screens.ts`). */
 export * from './files/order-documents'
-export * from './issuing'
 export type { BulkIssuanceRow } from './screens'

@@ -1,4 +1,5 @@
 import type { ClaimType as ClaimKind, StoredLine } from '@bridge/server'
+import type { DocumentNews } from './claim/issue-documents'
 
 /** An order as papers and messages are made of it. */
 export interface PaperOrder {
@@ -61,7 +62,15 @@ type IssuanceTexts = Record<
 /** The screens of this area, what they are given and what they answer. */
 declare module '@/core/screens' {
   interface Screens {
-    'document-issuance': (props?: PaperOrder & { claimId?: number }) => void
+    /** Tax invoices and cash receipt of a stored claim; what they are about it reads itself. */
+    'document-issuance': (props: {
+      orderId: number
+      kind: 'oxygen' | 'diabetes' | 'assistive'
+      claimId: number
+      hideCashReceipt?: boolean
+      /** At the end of each operation, once for each document. */
+      onDocumentIssued?: (news: DocumentNews) => void
+    }) => void
     /** Tax invoices and cash receipts for many claims: `openBulkIssuance` of the claims makes the rows. */
     'bulk-issuance': (props: {
       rows: readonly BulkIssuanceRow[]

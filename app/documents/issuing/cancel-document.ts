@@ -1,7 +1,7 @@
 import { ask, mayBeCarriedOut, refusalOf } from '@/core'
 import { kindOf, parseAmount, type IssuedDocument } from './document'
-import { noteSurely, storedDocuments } from './records'
-import { findDocument, isCancelled, listDocuments, refuseInDemo, relayAccount } from './relay'
+import { forgetDocument, isGone, revocationKey } from './records'
+import { refuseInDemo, relayAccount } from './relay'
 
 export interface Cancelled {
   /** "reported": the tax office has the invoice already. It stays valid, and is corrected in the relay's own pages. */
@@ -42,16 +42,6 @@ function cancelAtRelay({ slot, key, number, date, amount, record = {} }: IssuedD
   }
   return ask('POST /popbill/cashbill/cancelIssue', { revokeData, ...relayAccount() }, options)
 }
-const revocationKey = (key: string) => `CR_C${digits(key) || Date.now()}`
-
-/** After a lost answer, or when somebody else was faster. */
-async function isGone({ slot, key }: IssuedDocument): Promise<boolean> {
-  const kind = kindOf(slot)
-  const [listed] = await listDocuments(kind, [key]).catch(() => [])
-  if (listed && isCancelled(listed)) return true
-  return kind === 'cashReceipt' && (await findDocument(kind, revocationKey(key)).catch(() => null)) !== null
-}
-
 /** Takes a document back. The relay is asked first; the document is forgotten only when it says so. */
 export async function cancelDocument(document: IssuedDocument): Promise<Cancelled> {
   refuseInDemo()
@@ -62,14 +52,7 @@ export async function cancelDocument(document: IssuedDocument): Promise<Cancelle
     if (!mayBeCarriedOut(error) && isReportedToTaxOffice(error)) outcome = 'reported'
     else if (!(await isGone(document))) throw error
   }
-  return { outcome, isForgotten: await forget(document) }
-}
-
-/** Another document may stand in its place by now. */
-async function forget({ of, slot, key, number }: IssuedDocument): Promise<boolean> {
-  const kept = await storedDocuments(of).catch(() => null)
-  if (kept && (kept[slot].key !== key || kept[slot].number !== number)) return true
-  return noteSurely(of, slot, { key: '', number: '', date: '', amount: 0 })
+  return { outcome, isForgotten: await forgetDocument(document) }
 }
 
 export function sendToTaxOffice(

@@ -2,7 +2,7 @@ import type { RelayDocument } from '@bridge/server'
 import { failureReason, mayBeCarriedOut } from '@/core'
 import { kindOf, storedOf } from './document'
 import type { DocumentKind, DocumentOwner, DocumentSlot, IssuedDocument, StoredDocument } from './document'
-import { noteDocument, noteSurely, pause, storedDocuments } from './records'
+import { isGone, noteDocument, noteSurely, pause, storedDocuments } from './records'
 import { findDocument, refuseInDemo, registerDocument, type Papers } from './relay'
 
 export interface Issued {
@@ -33,22 +33,21 @@ interface Reserved extends StoredDocument {
 /**
  * The key under which this document is issued, or what there is already. It is written down before anything is sent:
  * whoever comes next, after a lost answer, a restart or on another computer, goes on under the same key, and the relay
- * takes a key once. `done` are keys that lead to nothing any more.
+ * takes a key once. `done` are documents that do not stand in the way.
  */
 async function reserveKey(
   slot: DocumentSlot,
   of: DocumentOwner,
-  done: readonly string[],
-  beside?: StoredDocument,
+  done: readonly StoredDocument[],
 ): Promise<Reserved> {
   const begun = Date.now()
   const read = async () => {
     const stored = (await storedDocuments(of))[slot]
-    // The number is still that of the document beside which another one is wanted.
-    return beside && stored.number === beside.number ? { ...stored, number: '' } : stored
+    // Their number stands there until that of the new one is known.
+    return done.some(({ number }) => number === stored.number) ? { ...stored, number: '' } : stored
   }
   const stored = await read()
-  if (stored.number || (stored.key && !done.includes(stored.key))) return stored
+  if (stored.number || (stored.key && !done.some(({ key }) => key === stored.key))) return stored
   const key = documentKey(PREFIXES[kindOf(slot)])
   await noteDocument(of, slot, { key })
   await pause(Math.max(SETTLES_AFTER_MS, 2 * (Date.now() - begun)))
@@ -113,17 +112,23 @@ export async function issueDocument<Slot extends DocumentSlot>(
   refuseInDemo()
   const kind = kindOf(slot)
   const wanted = paper as Papers[DocumentKind]
-  const done = beside ? [beside.key] : []
+  const done = beside ? [beside] : []
   for (;;) {
-    const { isNew, ...reserved } = await reserveKey(slot, of, done, beside)
-    if (reserved.number) return { outcome: 'exists', document: { of, slot, ...reserved }, isNoted: true }
+    const { isNew, ...reserved } = await reserveKey(slot, of, done)
     const { key } = reserved
+    if (reserved.number) {
+      if (!(await isGone({ slot, key }))) {
+        return { outcome: 'exists', document: { of, slot, ...reserved }, isNoted: true }
+      }
+      done.push(reserved)
+      continue
+    }
     const sent = await (isNew ? sendUnder : resume)(kind, wanted, key).catch(async (error: unknown) => {
       if (beside && !mayBeCarriedOut(error)) await noteSurely(of, slot, { key: beside.key })
       throw error
     })
     if (!sent) {
-      done.push(key)
+      done.push(reserved)
       continue
     }
     let { record } = sent

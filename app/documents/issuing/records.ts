@@ -10,7 +10,7 @@ import {
   type IssuedDocument,
   type StoredDocument,
 } from './document'
-import { findDocument, isNothingThere } from './relay'
+import { findDocument, isCancelled, isNothingThere, listDocuments } from './relay'
 
 export const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds))
 
@@ -56,6 +56,25 @@ export async function noteSurely(...document: Parameters<typeof noteDocument>): 
   return false
 }
 
+/** A revocation is a document of its own, always under the same key: it cannot be made twice. */
+export const revocationKey = (key: string): string => `CR_C${key.replace(/\D/g, '') || Date.now()}`
+
+/** Whether the relay itself says that the document was cancelled, here or elsewhere. */
+export async function isGone({ slot, key }: Pick<IssuedDocument, 'slot' | 'key'>): Promise<boolean> {
+  if (!key) return false
+  const kind = kindOf(slot)
+  const [listed] = await listDocuments(kind, [key]).catch(() => [])
+  if (listed && isCancelled(listed)) return true
+  return kind === 'cashReceipt' && (await findDocument(kind, revocationKey(key)).catch(() => null)) !== null
+}
+
+/** Another document may stand in its place by now. */
+export async function forgetDocument({ of, slot, key, number }: IssuedDocument): Promise<boolean> {
+  const kept = await storedDocuments(of).catch(() => null)
+  if (kept && (kept[slot].key !== key || kept[slot].number !== number)) return true
+  return noteSurely(of, slot, { key: '', number: '', date: '', amount: 0 })
+}
+
 /**
  * What is issued for a claim or an order. A key alone was reserved for a document: the relay knows whether it has come to
  * be, and what is missing of it is written down now.
@@ -69,7 +88,13 @@ export async function issuedDocuments(of: DocumentOwner): Promise<IssuedDocument
       console.error('팝빌 상세정보 조회 실패:', error.message)
       return null
     })
-    if (!record) return document.number ? document : null
+    if (!record && !document.number) return null
+    if (!record && (await isGone(document))) {
+      // Boards go by the number of a claim; an order goes on telling of what was cancelled.
+      if (of.claimId) await forgetDocument(document)
+      return null
+    }
+    if (!record) return document
     if (document.number) return { ...document, record }
     const facts = storedOf(record)
     await noteSurely(of, slot, { key: document.key, ...facts })

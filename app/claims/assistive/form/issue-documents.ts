@@ -1,5 +1,4 @@
 import { $dialog, openScreen } from '@/core'
-import { lineOfStored } from '@/orders'
 import type { AssistiveForm } from './assistive-form'
 
 /** Tax invoice and cash receipt of the stored claim; afterwards the form takes over what was issued. */
@@ -18,16 +17,10 @@ export async function issueDocuments(form: AssistiveForm): Promise<void> {
     })
     if (answer !== 'ok' || !(await form.save())) return
   }
-  const { orderId, order, claim, selectedId } = form
-  const of = (name: keyof NonNullable<typeof order>) => String(order?.[name] ?? '')
   await openScreen('document-issuance', {
-    ...{ orderId, kind: 'assistance', claimId: selectedId ?? undefined, lines: form.lines.map(lineOfStored) },
-    customer: {
-      ...{ name: claim.name, number: claim.residentNumber, phone1: claim.phone },
-      ...{ email: of('email'), address: of('address'), addressdetail: of('addressdetail') },
-      ...{ guardname: of('guardname'), guardtarget: of('guardtarget'), orderdate: of('orderdate') },
-      ...{ rental_start: '', rental_end: '', oxygen_start: '', oxygen_end: '' },
-    },
+    orderId: form.orderId,
+    kind: 'assistive',
+    claimId: form.selected.id,
   })
   await form.refresh()
 }

@@ -100,18 +100,8 @@ export function diabetesActions(form: DiabetesForm, tell: DiabetesNews) {
   })
 
   /** Tax invoice and cash receipt of a claim; afterwards its card shows what was issued. */
-  async function issue({ id, claim }: DiabetesEntry): Promise<void> {
-    const { order, lines } = form
-    const text = (name: keyof NonNullable<typeof order>) => String(order?.[name] ?? '')
-    await openScreen('document-issuance', {
-      ...{ orderId, kind: 'diabetes', claimId: id, lines },
-      customer: {
-        ...{ name: claim.name, number: claim.residentNumber, phone1: claim.phone },
-        ...{ email: text('email'), address: text('address'), addressdetail: text('addressdetail') },
-        ...{ guardname: text('guardname'), guardtarget: text('guardtarget'), orderdate: text('orderdate') },
-        ...{ rental_start: '', rental_end: '', oxygen_start: '', oxygen_end: '' },
-      },
-    })
+  async function issue({ id }: DiabetesEntry): Promise<void> {
+    await openScreen('document-issuance', { orderId, kind: 'diabetes', claimId: id })
     await form.refresh()
   }
 

@@ -1,0 +1,90 @@
+import type { DocumentClaimType, StoredLine, StoredOrder } from '@bridge/server'
+import { ask, joinAddress } from '@/core'
+import { dayOf } from '@/core/days'
+import { parseAmount, type OxygenKind } from '../issuing'
+
+/** What the order and its claim say about a sale. Days are "YYYY-MM-DD", "" is none, 0 is no amount. */
+export interface ClaimFacts {
+  claimType: DocumentClaimType
+  name: string
+  residentNumber: string
+  phone: string
+  address: string
+  patientType: string
+  /** "가정용", "휴대용" or "동시접수". */
+  receiptType: string
+  use: Record<OxygenKind, { start: string; end: string }>
+  devices: Record<OxygenKind, string>
+  oxygenEnd: string
+  rentalEnd: string
+  purchaseDate: string
+  orderDate: string
+  taxInvoiceDate: string
+  taxInvoiceAmount: number
+  cashReceiptAmount: number
+  claimAmount: number
+  personalAmount: number
+  products: StoredLine[]
+}
+
+const digits = (text: unknown) => String(text ?? '').replace(/\D/g, '')
+
+/** Each kind of claim has some of these columns. */
+type ClaimRow = Partial<Record<string, unknown>> & { num: number }
+
+async function readClaims(claimType: DocumentClaimType, orderId: number): Promise<ClaimRow[]> {
+  const options = { silent: true }
+  const read = {
+    oxygen: () => ask('GET /oxygenClaimData/:orderId', { orderId }, options),
+    diabetes: () => ask('GET /diabetesClaimData/:orderId', { orderId }, options),
+    assistance: () => ask('GET /assistanceClaimData/:orderId', { orderId }, options),
+  }
+  return (await read[claimType]()).data as unknown as ClaimRow[]
+}
+
+/** Rejects when the claim is gone or cannot be read. */
+export async function readClaimFacts(
+  orderId: number,
+  claimType: DocumentClaimType,
+  claimId: number,
+): Promise<ClaimFacts> {
+  const [{ order, products }, claims] = await Promise.all([
+    ask('GET /orderDetail/:id', { id: orderId }, { silent: true }),
+    readClaims(claimType, orderId),
+  ])
+  const claim = claims.find(({ num }) => num === claimId)
+  if (!claim) throw new Error('청구 정보를 찾을 수 없습니다.')
+  return factsOf(claimType, claim, order, products)
+}
+
+export function factsOf(
+  claimType: DocumentClaimType,
+  claim: Partial<ClaimRow>,
+  order: Partial<StoredOrder>,
+  products: StoredLine[],
+): ClaimFacts {
+  const text = (field: string) => String(claim[field] ?? '').trim()
+  const day = (field: string) => dayOf(claim[field])
+  const use = (kind: OxygenKind) => ({ start: day(`${kind}_start_date`), end: day(`${kind}_end_date`) })
+  return {
+    claimType,
+    name: text('name') || (order.name ?? ''),
+    residentNumber: digits(text('number') || order.resident || order.number),
+    phone: digits(text('phone') || order.phone1),
+    address: joinAddress(order.address, order.addressdetail),
+    patientType: text('patient_type'),
+    receiptType: text('receipt_type'),
+    use: { home: use('home'), mobile: use('mobile') },
+    devices: { home: text('home_oxygen_number'), mobile: text('mobile_oxygen_number') },
+    oxygenEnd: dayOf(order.oxygen_end),
+    rentalEnd: dayOf(order.rental_end),
+    purchaseDate: day('purchase_date'),
+    orderDate: dayOf(order.orderdate),
+    taxInvoiceDate: day('tax_invoice_date'),
+    taxInvoiceAmount: parseAmount(claim.tax_invoice_amount),
+    cashReceiptAmount: parseAmount(claim.cash_receipt_amount),
+    claimAmount: parseAmount(claim.claim_amount),
+    personalAmount: parseAmount(claim.personal_amount),
+    products,
+  }
+}

@@ -1,0 +1,104 @@
+import { expect, test } from 'vitest'
+import type { StoredLine } from '@bridge/server'
+import type { IssuedDocument } from '../issuing'
+import { factsOf } from './claim-facts'
+import { invoiceLines, receiptAmounts, salesOf, spreadTotal, writeDateOf } from './invoice-lines'
+import { openLines } from './issued-lines'
+
+const rented = (name2: string, rentprice: number, more = {}) =>
+  ({
+    id: 1,
+    name1: '산소발생기',
+    name2,
+    quantity: 1,
+    selected_target: '대여',
+    rentprice,
+    ...more,
+  }) as StoredLine
+const HOME = rented('가정용', 120_000)
+const MOBILE = rented('휴대용', 200_000)
+
+const january = {
+  ...{ home_start_date: '2026-01-05', home_end_date: '2026-02-04' },
+  ...{ mobile_start_date: '2026-01-01', mobile_end_date: '2026-01-31' },
+}
+const oxygen = (receipt_type: string, patient_type = '일반', products: StoredLine[] = [], more = {}) =>
+  factsOf('oxygen', { receipt_type, patient_type, ...january, ...more }, {}, products)
+const tenDays = { mobile_start_date: '2026-01-01', mobile_end_date: '2026-01-11' }
+
+test.each([
+  ['a month at home', oxygen('가정용', '일반', [HOME]), [108_000], 12_000],
+  ['who pays no share', oxygen('가정용', '차상위', [HOME]), [120_000], 12_000],
+  ['medical aid', oxygen('동시접수', '의료급여', [HOME, MOBILE]), [120_000, 200_000], 32_000],
+  ['a journey of ten days', oxygen('휴대용', '일반', [MOBILE], tenDays), [90_000], 10_000],
+  ['a journey without a share', oxygen('휴대용', '차상위', [MOBILE], tenDays), [100_000], 10_000],
+  ['both, none in the order', oxygen('동시접수'), [108_000, 180_000], 32_000],
+  ['both, home missing', oxygen('동시접수', '일반', [MOBILE]), [108_000, 180_000], 32_000],
+  ['what the claim does not cover stays out', oxygen('가정용', '일반', [HOME, MOBILE]), [108_000], 12_000],
+  [
+    'a collected device keeps its rent',
+    oxygen('가정용', '일반', [rented('가정용', 100_000, { quantity: -1 })]),
+    [90_000],
+    10_000,
+  ],
+])('%s', (_, facts, invoiced, paid) => {
+  expect(invoiceLines(facts, '2026-03-01').map(({ supply, tax }) => supply + tax)).toEqual(invoiced)
+  expect(receiptAmounts(facts).total).toBe(paid)
+})
+
+test('lines name the device, its use and its last day; a missing device is said to be filled in', () => {
+  const facts = oxygen('동시접수', '일반', [rented('휴대용', 200_000, { options: { bcode: ['P-7'] } })])
+  expect(invoiceLines(facts, '2026-03-01')).toMatchObject([
+    {
+      itemName: '가정용 산소발생기 임대료 (2026-01-05 ~ 2026-02-04)',
+      date: '2026-02-04',
+      supply: 98_182,
+      tax: 9_818,
+    },
+    { itemName: '휴대용 산소발생기 임대료 (2026-01-01 ~ 2026-01-31)', date: '2026-01-31', spec: 'P-7' },
+  ])
+  expect(salesOf(facts).map(({ isFilledIn }) => Boolean(isFilledIn))).toEqual([true, false])
+  expect(writeDateOf(facts, '2026-03-01')).toBe('2026-02-04')
+})
+
+test('other claims: whole prices, the claimed amount of a device, a share of 30 % for sensors', () => {
+  const sold = (name3: string, buyprice: number, quantity = 1) =>
+    ({ id: 2, name3, buyprice, quantity }) as StoredLine
+  const diabetes = factsOf('diabetes', { purchase_date: '2026-01-07' }, {}, [
+    sold('연속혈당 센서', 90_000, 2),
+    sold('침', 10_000),
+  ])
+  expect(invoiceLines(diabetes, '')).toMatchObject([
+    { unitCost: 90_000, quantity: 2, date: '2026-01-07' },
+    { unitCost: 10_000 },
+  ])
+  expect(receiptAmounts(diabetes).total).toBe(55_000)
+  const claim = { claim_amount: '1,881,000', personal_amount: 209_000 }
+  const device = factsOf('assistance', claim, {}, [sold('전동휠체어', 2_090_000)])
+  expect(invoiceLines(device, '')).toMatchObject([{ unitCost: 1_881_000 }])
+  expect(receiptAmounts(device).total).toBe(209_000)
+})
+
+test.each([
+  [100, '과세'],
+  [99_999, '면세'],
+])('a typed total of %i goes out to the won, %s', (total, taxType) => {
+  const lines = invoiceLines(oxygen('동시접수'), '')
+  spreadTotal(lines, total, taxType)
+  expect(lines.reduce((sum, { supply, tax }) => sum + supply + tax, 0)).toBe(total)
+  if (taxType === '면세') expect(lines.map(({ tax }) => tax)).toEqual([0, 0])
+})
+
+test.each<[string, Partial<IssuedDocument>, string[]]>([
+  [
+    'an invoice for the device at home',
+    { record: { detailList: [{ itemName: '가정용 임대료' }] } },
+    ['mobile'],
+  ],
+  ['an invoice for both', { record: { detailList: [{ itemName: '가정용' }, { itemName: '휴대용' }] } }, []],
+  ['one from elsewhere, by its amount', { amount: 180_000 }, ['home']],
+  ['one from elsewhere over something else', { amount: 5 }, []],
+])('%s leaves open what it does not hold', (_, invoice, left) => {
+  const lines = invoiceLines(oxygen('동시접수'), '')
+  expect(openLines(lines, [invoice as IssuedDocument]).map(({ kind }) => kind)).toEqual(left)
+})

@@ -1,0 +1,209 @@
+import type { StoredLine } from '@bridge/server'
+import { percentOf } from '@/core'
+import {
+  invoiceTariff,
+  isShortUse,
+  OXYGEN_DEFAULT_RENT,
+  oxygenRent,
+  paysNoShare,
+  splitTax,
+  spread,
+  sumOf,
+  type Amounts,
+  type OxygenKind,
+} from '../issuing'
+import type { ClaimFacts } from './claim-facts'
+
+/** A line of a tax invoice; days are "YYYY-MM-DD", amounts whole won with the tax in `unitCost`. */
+export interface InvoiceLine {
+  id: number
+  kind: OxygenKind | null
+  date: string
+  itemName: string
+  spec: string
+  quantity: number
+  unitCost: number
+  supply: number
+  tax: number
+  remark: string
+  /** Entered here, not in the order. */
+  isAdded?: boolean
+}
+
+export const KIND_LABEL = { home: '가정용', mobile: '휴대용' }
+const KINDS_OF: Record<string, OxygenKind[]> = {
+  가정용: ['home'],
+  휴대용: ['mobile'],
+  동시접수: ['home', 'mobile'],
+}
+export const kindsOf = (receiptType: string): OxygenKind[] => KINDS_OF[receiptType] ?? []
+
+/** "plain" is a concentrator of which nobody says where it is used. */
+export function oxygenKindOf({ name1, name2, name3 }: StoredLine): OxygenKind | 'plain' | null {
+  const name = name1 ?? ''
+  if (!name.includes('산소발생기')) return null
+  if (name2 === '휴대용' || name.includes('휴대용')) return 'mobile'
+  if (name2 === '가정용' || name3 === '산소발생기가정용' || name.includes('가정용')) return 'home'
+  return 'plain'
+}
+const deviceKind = (product: StoredLine): OxygenKind | null => {
+  const kind = oxygenKindOf(product)
+  return kind === 'plain' ? null : kind
+}
+
+const listOf = (value: unknown): string[] =>
+  (Array.isArray(value) ? value : String(value ?? '').split(',')).map((entry) => String(entry ?? '').trim())
+const barcodeOf = ({ options, bcode }: StoredLine): string =>
+  listOf(options?.bcode).find(Boolean) ?? (bcode ?? '').trim()
+
+export interface Sale {
+  product: StoredLine
+  kind: OxygenKind | null
+  isOxygen: boolean
+  /** The order does not hold it; the claim says that it is used. */
+  isFilledIn?: boolean
+}
+
+/** What documents of this claim are about: the products of its kinds, and what the order should hold besides. */
+export function salesOf({ claimType, receiptType, products, devices }: ClaimFacts): Sale[] {
+  const saleOf = (product: StoredLine): Sale => ({
+    product,
+    kind: deviceKind(product),
+    isOxygen: oxygenKindOf(product) !== null,
+  })
+  const kinds = claimType === 'oxygen' ? kindsOf(receiptType) : []
+  const sales = products.filter(({ quantity }) => quantity >= 0).map(saleOf)
+  if (!kinds.length) return sales
+  const wanted = sales.filter(({ kind }) => !kind || kinds.includes(kind))
+  if (wanted.some(({ isOxygen, kind }) => isOxygen && !kind)) return wanted
+  for (const kind of kinds.filter((one) => !wanted.some((sale) => sale.kind === one))) {
+    const collected = products.find((product) => product.quantity < 0 && deviceKind(product) === kind)
+    const product: StoredLine = {
+      ...{ id: 0, name1: '산소발생기', name2: KIND_LABEL[kind], quantity: 1, selected_target: '대여' },
+      ...{ rentprice: collected?.rentprice || OXYGEN_DEFAULT_RENT[kind], bcode: devices[kind] },
+    }
+    const firstMobile = wanted.findIndex((sale) => sale.kind === 'mobile')
+    const at = kind === 'home' && firstMobile >= 0 ? firstMobile : wanted.length
+    wanted.splice(at, 0, { product, kind, isOxygen: true, isFilledIn: true })
+  }
+  return wanted
+}
+
+const quantityOf = ({ quantity }: StoredLine) => (quantity > 0 ? quantity : 1)
+const priceOf = ({ selected_target, rentprice, buyprice }: StoredLine) =>
+  Number((selected_target === '대여' ? rentprice : buyprice) ?? 0)
+const isShort = ({ use }: ClaimFacts, kind: OxygenKind | null) =>
+  kind === 'mobile' && isShortUse(use.mobile.start, use.mobile.end)
+
+function unitCostOf(sale: Sale, facts: ClaimFacts, isOnly: boolean): number {
+  const { product, kind, isOxygen } = sale
+  if (facts.claimType === 'assistance' && isOnly && facts.claimAmount) return facts.claimAmount
+  const price = priceOf(product)
+  if (!isOxygen) return price
+  const isWhole = paysNoShare(facts.patientType)
+  if (kind && (isWhole || isShort(facts, kind))) {
+    return invoiceTariff(kind, facts.patientType, isShort(facts, kind))
+  }
+  return isWhole ? price : percentOf(price, 90)
+}
+
+function itemNameOf({ product, kind, isOxygen }: Sale, { use }: ClaimFacts): string {
+  if (!isOxygen) return product.name3 || product.name2 || ''
+  if (!kind) return '산소발생기 임대료'
+  const { start, end } = use[kind]
+  return `${KIND_LABEL[kind]} 산소발생기 임대료${start && end ? ` (${start} ~ ${end})` : ''}`
+}
+
+const first = (...days: string[]) => days.find(Boolean) ?? ''
+
+function dateOf({ kind }: Sale, facts: ClaimFacts): string {
+  const { use, oxygenEnd, rentalEnd, purchaseDate, orderDate, taxInvoiceDate, claimType } = facts
+  if (kind) return first(use[kind].end, oxygenEnd, rentalEnd, taxInvoiceDate, orderDate)
+  const bought = claimType === 'oxygen' ? [] : [purchaseDate, orderDate]
+  return first(...bought, taxInvoiceDate, rentalEnd, orderDate)
+}
+
+let lastId = 0
+/** The amounts follow from quantity, price and tax type. */
+export function reckon(line: InvoiceLine, taxType: string): void {
+  const { supply, tax } = splitTax(Math.round(line.quantity * line.unitCost), taxType)
+  Object.assign(line, { supply, tax })
+}
+export function lineOf(fields: Partial<InvoiceLine>, taxType = '과세'): InvoiceLine {
+  const line = {
+    ...{ id: ++lastId, kind: null, date: '', itemName: '', spec: '', quantity: 1, unitCost: 0 },
+    ...{ supply: 0, tax: 0, remark: '', ...fields },
+  }
+  reckon(line, taxType)
+  return line
+}
+
+export function invoiceLines(facts: ClaimFacts, today: string): InvoiceLine[] {
+  const sales = salesOf(facts)
+  if (!sales.length) {
+    if (!facts.taxInvoiceAmount) return []
+    const itemName = facts.claimType === 'oxygen' ? '산소치료' : '당뇨소모성재료'
+    const date = writeDateOf(facts, today)
+    return [lineOf({ date, itemName, unitCost: facts.taxInvoiceAmount })]
+  }
+  return sales.map((sale) =>
+    lineOf({
+      kind: sale.kind,
+      date: dateOf(sale, facts) || today,
+      itemName: itemNameOf(sale, facts),
+      spec: sale.isOxygen ? barcodeOf(sale.product) : '',
+      quantity: quantityOf(sale.product),
+      unitCost: unitCostOf(sale, facts, sales.length === 1),
+    }),
+  )
+}
+
+/** The end of the use that is claimed, or the day of the purchase. */
+export function writeDateOf(facts: ClaimFacts, today: string): string {
+  const { claimType, receiptType, use, purchaseDate, orderDate, taxInvoiceDate } = facts
+  if (claimType !== 'oxygen') return first(purchaseDate, orderDate, taxInvoiceDate, today)
+  const ends = kindsOf(receiptType).map((kind) => use[kind].end)
+  return ends.sort().at(-1) || today
+}
+
+const CGM = /연속혈당|센서/
+const isSensor = ({ name0, name1, name2, name3, name4, name }: StoredLine) =>
+  CGM.test([name0, name1, name2, name3, name4, name].join(' '))
+
+/** What the patient pays: the cash receipt is over that. */
+export function receiptAmounts(facts: ClaimFacts): Amounts {
+  const { claimType, personalAmount } = facts
+  if (claimType === 'assistance' && personalAmount > 0) return splitTax(personalAmount)
+  const shares = salesOf(facts).map(({ product, kind, isOxygen }) => {
+    const price = isShort(facts, kind) ? oxygenRent('mobile', true) : priceOf(product)
+    const share = isOxygen ? 10 : claimType === 'diabetes' ? (isSensor(product) ? 30 : 10) : 100
+    return splitTax(percentOf(price * quantityOf(product), share))
+  })
+  return sumOf(shares)
+}
+
+export function receiptItemName(facts: ClaimFacts): string {
+  const names = salesOf(facts).map(({ product }) => product.name3 || product.name2 || '')
+  return names.filter(Boolean).join(', ')
+}
+
+const totalOf = ({ supply, tax }: InvoiceLine) => supply + tax
+
+/** A total that was typed goes over the lines, so that what is sent adds up to what is shown. */
+export function spreadTotal(lines: InvoiceLine[], total: number, taxType: string): void {
+  const shares = spread(total, lines.map(totalOf))
+  lines.forEach((line, at) => {
+    line.unitCost = Math.round(shares[at] / line.quantity)
+    const { supply, tax } = splitTax(shares[at], taxType)
+    Object.assign(line, { supply, tax })
+  })
+}
+
+/** The same for a supply amount or a tax that was typed. */
+export function spreadPart(lines: InvoiceLine[], part: 'supply' | 'tax', amount: number): void {
+  const shares = spread(amount, lines.map(totalOf))
+  lines.forEach((line, at) => {
+    line[part] = shares[at]
+    line.unitCost = Math.round(totalOf(line) / line.quantity)
+  })
+}

@@ -1,0 +1,169 @@
+import { computed, inject, provide, reactive, type InjectionKey } from 'vue'
+import type { DocumentClaimType } from '@bridge/server'
+import { failureReason } from '@/core'
+import { today } from '@/core/today'
+import {
+  issuedDocuments,
+  kindOf,
+  parseAmount,
+  splitTax,
+  sumOf,
+  type Amounts,
+  type DocumentOwner,
+  type DocumentSlot,
+  type IssuedDocument,
+  type OxygenKind,
+} from '../issuing'
+import { readClaimFacts, type ClaimFacts } from './claim-facts'
+import {
+  invoiceLines,
+  KIND_LABEL,
+  lineOf,
+  reckon,
+  salesOf,
+  spreadPart,
+  spreadTotal,
+  writeDateOf,
+  type InvoiceLine,
+} from './invoice-lines'
+import { blankInvoice, blankReceipt, FOREIGNER_NUMBER } from './invoice-paper'
+import { kindOfInvoice, linesOfInvoice, openLines } from './issued-lines'
+
+/** What runs: it names the button that says so. */
+export type Running =
+  'combined' | 'split' | 'single' | 'invoice1' | 'invoice2' | 'receipt' | 'cancel' | 'revoke'
+
+/** The tax invoices and the cash receipt of one claim: what is issued, and what can be changed before it is. */
+export function createIssuance(orderId: number, claimType: DocumentClaimType, claimId: number) {
+  const of: DocumentOwner = { orderId, claimType, claimId }
+  let settled = ''
+  const content = () => JSON.stringify([state.invoice, state.lines, state.receipt])
+
+  const state = reactive({
+    of,
+    phase: 'loading' as 'loading' | 'ready' | 'failed',
+    fault: '',
+    facts: null as ClaimFacts | null,
+    /** False while nobody can say what is issued: whoever issues then asks again. */
+    isHistoryKnown: false,
+    documents: [] as IssuedDocument[],
+    running: null as Running | null,
+    invoice: blankInvoice(null, today.value),
+    lines: [] as InvoiceLine[],
+    receipt: blankReceipt(null),
+    invoices: computed((): IssuedDocument[] =>
+      state.documents.filter(({ slot }) => kindOf(slot) === 'taxInvoice'),
+    ),
+    open: computed((): InvoiceLine[] => openLines(state.lines, state.invoices)),
+    totals: computed((): Amounts =>
+      sumOf(state.open.length ? state.open : state.invoices.flatMap(linesOfInvoice)),
+    ),
+    hasSecondSlot: claimType === 'oxygen',
+    /** With a device at home and one on the way there are two sales, on one invoice or on two. */
+    isSplit: computed((): boolean => {
+      const kinds = state.facts ? salesOf(state.facts).map(({ kind }) => kind) : []
+      return claimType === 'oxygen' && kinds.includes('home') && kinds.includes('mobile')
+    }),
+    isSingle: computed((): boolean => {
+      const sales = state.facts ? salesOf(state.facts) : []
+      return claimType !== 'oxygen' || sales.filter(({ isOxygen }) => isOxygen).length === 1
+    }),
+    filledIn: computed((): string => {
+      const sales = state.facts ? salesOf(state.facts) : []
+      return sales.flatMap(({ kind, isFilledIn }) => (kind && isFilledIn ? KIND_LABEL[kind] : [])).join('·')
+    }),
+    documentIn: (slot: DocumentSlot): IssuedDocument | undefined =>
+      state.documents.find((document) => document.slot === slot),
+    kindIn: (slot: DocumentSlot): OxygenKind | null => {
+      const document = state.documentIn(slot)
+      return document ? kindOfInvoice(document, state.lines) : null
+    },
+    isTouched: (): boolean => state.phase === 'ready' && content() !== settled,
+    settle: (): void => void (settled = content()),
+    load,
+    readHistory,
+    keep,
+    drop,
+    setTaxType,
+    setInvoiceeType,
+    setTotal,
+    setReceipt,
+    setTaxation,
+    change: (line: InvoiceLine): void => reckon(line, state.invoice.taxType),
+    addLine: (): void => void state.lines.push(lineOf({ date: state.invoice.writeDate, isAdded: true })),
+    removeLine: (line: InvoiceLine): void => void state.lines.splice(state.lines.indexOf(line), 1),
+  })
+
+  async function readHistory(): Promise<void> {
+    state.isHistoryKnown = false
+    try {
+      state.documents = await issuedDocuments(of)
+      state.isHistoryKnown = true
+    } catch (error) {
+      console.error('발행 내역 로드 실패:', (error as Error).message)
+    }
+  }
+
+  async function load(): Promise<void> {
+    state.phase = 'loading'
+    try {
+      const [facts] = await Promise.all([readClaimFacts(orderId, claimType, claimId), readHistory()])
+      state.facts = facts
+      state.invoice = blankInvoice(facts, writeDateOf(facts, today.value))
+      state.lines = invoiceLines(facts, today.value)
+      state.receipt = blankReceipt(facts)
+      state.settle()
+      state.phase = 'ready'
+    } catch (error) {
+      console.error('발행 정보 로드 실패:', (error as Error).message)
+      state.fault = failureReason(error, '청구 정보를 불러오지 못했습니다.')
+      state.phase = 'failed'
+    }
+  }
+
+  function drop({ slot }: IssuedDocument): void {
+    state.documents = state.documents.filter((document) => document.slot !== slot)
+  }
+  /** What was added here and sent does not go out again. */
+  function keep(document: IssuedDocument, sent: readonly InvoiceLine[] = []): void {
+    drop(document)
+    state.documents.push(document)
+    state.lines = state.lines.filter((line) => !line.isAdded || !sent.includes(line))
+    state.settle()
+  }
+
+  function setTaxType(taxType: string): void {
+    state.invoice.taxType = taxType
+    state.open.forEach((line) => reckon(line, taxType))
+  }
+  function setInvoiceeType(type: string): void {
+    const numbers: Record<string, string> = {
+      외국인: FOREIGNER_NUMBER,
+      개인: state.facts?.residentNumber ?? '',
+    }
+    Object.assign(state.invoice, { invoiceeType: type, invoiceeCorpNum: numbers[type] ?? '' })
+  }
+  function setTotal(part: 'total' | 'supply' | 'tax', typed: unknown): void {
+    const amount = parseAmount(typed)
+    if (part === 'total') spreadTotal(state.open, amount, state.invoice.taxType)
+    else spreadPart(state.open, part, amount)
+  }
+  function setReceipt(part: 'total' | 'supply' | 'tax', typed: unknown): void {
+    const { receipt } = state
+    receipt[part] = parseAmount(typed)
+    if (part === 'total') Object.assign(receipt, splitTax(receipt.total, receipt.taxationType))
+    else receipt.total = receipt.supply + receipt.tax
+  }
+  function setTaxation(type: string): void {
+    state.receipt.taxationType = type
+    setReceipt('total', state.receipt.total)
+  }
+
+  void load()
+  return state
+}
+export type Issuance = ReturnType<typeof createIssuance>
+
+const key: InjectionKey<Issuance> = Symbol('issuance')
+export const provideIssuance = (issuance: Issuance) => provide(key, issuance)
+export const useIssuance = (): Issuance => inject(key)!
