@@ -71,7 +71,9 @@ test('a claim that went in again is told once by its name, and known for good by
   expect([isReclaimed(row), wasReclaimed(row), localStorage.getItem('reclaimsBegun')]).toEqual([
     ...[false, true, '[]'],
   ])
-  expect(localStorage.getItem('reclaimed')).toMatch(/^\[\{"row":"31,2024-03-05,"/)
+  expect(localStorage.getItem('reclaimed')).toMatch(/^\[\{"row":\d+,"company":"7","at":\d+\}\]$/)
+  expect(wasReclaimed({ ...row, id: '99' })).toBe(true)
+  expect(wasReclaimed({ ...row, status: '지급처리' })).toBe(false)
 
   vi.useFakeTimers()
   beginReclaim('31', row, '')

@@ -7,7 +7,7 @@ import type { HistoryRow } from './history-row'
 interface Begun {
   /** What the host calls it. */
   run: string
-  row: string
+  row: number
   company: string
   name: string
   /** What is put right. */
@@ -15,7 +15,7 @@ interface Begun {
 }
 /** One that has gone in again, or may have: numbers alone, for they stay on this computer. */
 interface Sent {
-  row: string
+  row: number
   company: string
   at: number
 }
@@ -34,20 +34,25 @@ function kept<Entry>(name: string): Entry[] {
 }
 /** Both outlive the page and the program. */
 const begun = reactive(kept<Begun>('reclaimsBegun'))
-/**
- * The list shows the old state until the next look-up has brought new rows, and nothing should go in twice because of that.
- */
+/** The list goes on showing the old state, and nothing should go in twice because of that. */
 const sent = reactive(kept<Sent>('reclaimed').filter(({ at }) => at > Date.now() - REMEMBERED_MS))
 function keep() {
   localStorage.setItem('reclaimsBegun', JSON.stringify(begun))
-  localStorage.setItem('reclaimed', JSON.stringify(sent.filter(({ row }) => !row.startsWith(','))))
+  localStorage.setItem('reclaimed', JSON.stringify(sent))
 }
 
-/** A row that is stored nowhere has no number, and is known by its patient. */
-const keyOf = ({ id, name, number, claimDate, start }: HistoryRow) =>
-  [id, claimDate, start, ...(id ? [] : [name, number])].join()
+/**
+ * A number for what the insurer says of a claim. A look-up gives its row another id; until the insurer says something else of
+ * it, it stays the same claim.
+ */
+function keyOf({ name, number, claimDate, start, end, benefit, status, reason }: HistoryRow): number {
+  let key = 0x811c9dc5
+  for (const letter of [name, number, claimDate, start, end, benefit, status, reason].join('\n'))
+    key = Math.imul(key ^ letter.codePointAt(0)!, 0x01000193)
+  return key >>> 0
+}
 const of =
-  (row: string, company = String(companyKey())) =>
+  (row: number, company = String(companyKey())) =>
   (one: Begun | Sent) =>
     one.row === row && one.company === company
 function drop<Entry>(entries: Entry[], isIt: (entry: Entry) => boolean) {
