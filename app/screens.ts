@@ -58,7 +58,7 @@ export const screens = {
   // Documents
   'document-issuance': () => import('./documents/claim/DocumentIssuanceModal.vue'),
   'bulk-issuance': pending('세금계산서·현금영수증 대량발행'), // BulkModal
-  'order-documents': pending('세금계산서·현금영수증·명세서'), // DocPrintsModal
+  'order-documents': () => import('./documents/order/OrderDocumentsModal.vue'),
   'order-papers': () => import('./documents/papers/OrderPapersModal.vue'),
   'basic-documents': () => import('./documents/messages/basic/BasicDocumentOutputModal.vue'),
   'branch-fax': () => import('./documents/messages/branch/BranchModal.vue'),

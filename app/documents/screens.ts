@@ -11,7 +11,7 @@ export interface PaperOrder {
   > &
     Record<'orderdate' | 'rental_start' | 'rental_end' | 'oxygen_start' | 'oxygen_end', string>
   lines: readonly {
-    item: Record<'category' | 'subcategory' | 'name' | 'model' | 'code', string>
+    item: Record<'category' | 'subcategory' | 'kind' | 'name' | 'model' | 'code', string>
     trade: string
     price: number
     quantity: number

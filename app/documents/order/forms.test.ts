@@ -1,0 +1,101 @@
+import { beforeEach, expect, test } from 'vitest'
+import { $globalState } from '@/core'
+import { sumOf } from '../issuing'
+import type { PaperOrder } from '../screens'
+import { missingIn, orderForms, paperOf, reckonAll, typeReceipt, typeSum } from './forms'
+
+const line = (name: string, price: number, quantity = 1, category = '', kind = '') => ({
+  item: { category, subcategory: '', kind, name, model: '', code: '' },
+  trade: '대여',
+  units: [{ barcode: '', size: '', note: '메모' }],
+  ...{ price, quantity },
+})
+const home = line('산소발생기', 10_000, 1, '산소발생기', '가정용')
+const portable = line('산소발생기', 20_000, 1, '산소발생기', '휴대용')
+const bed = line('침대', 1_500, 2)
+
+const formsOf = (lines: ReturnType<typeof line>[], number = '600101-1234567') => {
+  const customer = { name: '김철수', number, phone1: '010-1234-5678', email: '', address: '수원' }
+  return orderForms({ orderId: 1, kind: 'rental', customer, lines } as unknown as PaperOrder)
+}
+
+beforeEach(() =>
+  Object.assign($globalState, {
+    company_bnum: '2148700115',
+    popbill_id: 'hanbit',
+    company_industry: '도소매',
+  }),
+)
+
+test('documents are proposed from the order', () => {
+  const { invoice, receipt, statement } = formsOf([bed, line('회수', 5, -1)])
+  expect(invoice.lines).toMatchObject([
+    { itemName: '침대', quantity: 2, unitCost: 1500, supply: 2727, tax: 273 },
+  ])
+  expect(invoice).toMatchObject({
+    invoiceeType: '개인',
+    invoicee: { CorpNum: '6001011234567', CorpName: '김철수' },
+  })
+  expect(receipt).toMatchObject({
+    total: 3000,
+    supply: 2727,
+    tax: 273,
+    identity: '01012345678',
+    itemName: '침대',
+  })
+  expect(statement.lines).toMatchObject([{ remark: '메모' }])
+  expect(formsOf([bed], '214-87-00115').invoice.invoiceeType).toBe('사업자')
+  expect(formsOf([]).invoice.lines).toMatchObject([{ itemName: '', supply: 0 }])
+})
+
+test.each([
+  [[home], 9_000, 12_000],
+  [[portable, home], 27_000, 20_000],
+  [[bed], 3_000, 3_000],
+])(
+  'of a concentrator nine tenths are invoiced, and the patient’s share is receipted',
+  (lines, total, own) => {
+    const { invoice, receipt } = formsOf(lines)
+    expect([sumOf(invoice.lines).total, receipt.total]).toEqual([total, own])
+  },
+)
+
+test('what is typed as a sum is what the lines add up to', () => {
+  const { invoice } = formsOf([bed, home])
+  typeSum(invoice, 'total', 10_001)
+  expect(sumOf(invoice.lines).total).toBe(10_001)
+  typeSum(invoice, 'tax', 500)
+  expect(sumOf(invoice.lines).tax).toBe(500)
+  invoice.taxType = '면세'
+  reckonAll(invoice)
+  expect(sumOf(invoice.lines).tax).toBe(0)
+  typeSum(invoice, 'tax', 500)
+  typeSum(invoice, 'supply', 7_000)
+  expect(sumOf(invoice.lines)).toEqual({ supply: 7_000, tax: 0, total: 7_000 })
+})
+
+test('a receipt without tax has none', () => {
+  const { receipt } = formsOf([bed])
+  typeReceipt(receipt, 'supply', 1_000)
+  expect(receipt.total).toBe(1_273)
+  receipt.taxationType = '비과세'
+  typeReceipt(receipt, 'total', 1_273)
+  typeReceipt(receipt, 'tax', 90)
+  expect(receipt).toMatchObject({ supply: 1_273, tax: 0, total: 1_273 })
+})
+
+test('the papers say what the forms show', () => {
+  const forms = formsOf([bed])
+  forms.invoice.invoiceeType = '외국인'
+  forms.invoice.invoicee.CorpNum = ''
+  expect(missingIn('taxInvoice', forms)).toEqual([])
+  expect(paperOf.taxInvoice(forms)).toMatchObject({
+    ...{ invoiceeCorpNum: '9999999999999', invoicerBizType: '도소매', totalAmount: 3000 },
+    detailList: [{ serialNum: 1, qty: '2', unitCost: '1500', supplyCost: '2727', tax: '273' }],
+  })
+  expect(paperOf.cashReceipt(forms)).toMatchObject({ totalAmount: '3000', customerName: '김철수' })
+  expect(paperOf.statement(forms)).toMatchObject({ itemCode: '121', receiverCorpName: '김철수' })
+  forms.receipt.identity = ''
+  forms.receipt.total = 0
+  expect(missingIn('cashReceipt', forms)).toEqual(['식별번호(전화번호)', '거래금액'])
+})

@@ -1,0 +1,250 @@
+import type { TaxInvoiceDetail } from '@bridge/server'
+import { $globalState, percentOf, todayInKorea } from '@/core'
+import { splitTax, spread, sumOf, type Amounts, type Papers } from '../issuing'
+import type { PaperOrder } from '../screens'
+
+/** A line of a tax invoice or a statement; days are "YYYY-MM-DD", amounts whole won with the tax in `unitCost`. */
+export interface PaperLine extends Omit<Amounts, 'total'> {
+  id: number
+  date: string
+  itemName: string
+  spec: string
+  quantity: number
+  unitCost: number
+  remark: string
+}
+/** Its sums are always those of its lines: what is shown is what is sent. */
+export interface LinesForm {
+  writeDate: string
+  taxType: string
+  lines: PaperLine[]
+}
+
+let lastId = 0
+export const paperLine = (fields: Partial<PaperLine> = {}): PaperLine => ({
+  ...{ id: ++lastId, date: todayInKorea(), itemName: '', spec: '', quantity: 1, unitCost: 0 },
+  ...{ supply: 0, tax: 0, remark: '', ...fields },
+})
+
+/** Quantity, price or tax type has changed. */
+export function reckon(line: PaperLine, taxType: string): void {
+  const { supply, tax } = splitTax(Math.round((line.quantity || 1) * line.unitCost), taxType)
+  Object.assign(line, { supply, tax })
+}
+export const reckonAll = ({ lines, taxType }: LinesForm) => lines.forEach((line) => reckon(line, taxType))
+
+/** A typed sum is spread over the lines. Under a type without tax there is none, and the sum is the supply. */
+export function typeSum(form: LinesForm, what: keyof Amounts, amount: number): void {
+  const { lines, taxType } = form
+  const isFree = taxType !== '과세'
+  if (isFree && what === 'tax') return
+  const split = isFree || what === 'total'
+  const weights = lines.map(({ supply, tax }) => supply + tax)
+  const shares = spread(amount, weights)
+  lines.forEach((line, at) => {
+    if (split) Object.assign(line, splitTax(shares[at], taxType))
+    else line[what as 'supply' | 'tax'] = shares[at]
+    line.unitCost = Math.round((line.supply + line.tax) / (line.quantity || 1))
+  })
+}
+
+export type Receipt = Amounts &
+  Record<'tradeType' | 'tradeUsage' | 'taxationType' | 'buyer' | 'itemName' | 'identity', string> & {
+    serviceFee: number
+  }
+
+export function typeReceipt(receipt: Receipt, what: keyof Amounts, amount: number): void {
+  const isFree = receipt.taxationType === '비과세'
+  if (what === 'total' || (isFree && what === 'supply'))
+    Object.assign(receipt, splitTax(amount, receipt.taxationType))
+  else if (!isFree) {
+    receipt[what] = amount
+    receipt.total = receipt.supply + receipt.tax
+  }
+}
+
+const FOREIGNER = '9999999999999'
+export const INVOICEE_HINTS: Record<string, string> = {
+  사업자: '사업자번호를 입력하세요',
+  개인: '주민번호/사업자번호 입력',
+  외국인: FOREIGNER,
+}
+
+type Line = PaperOrder['lines'][number]
+const isConcentrator = ({ item }: Line) => `${item.category} ${item.subcategory}`.includes('산소발생기')
+const placeOf = ({ item }: Line) =>
+  ['휴대용', '가정용'].find((place) => `${item.kind} ${item.subcategory} ${item.name}`.includes(place)) ?? ''
+
+/** Of a concentrator the insurer's share, nine tenths, is invoiced. */
+function lineOf(line: Line, taxType: string): PaperLine {
+  const isRent = isConcentrator(line)
+  const made = paperLine({
+    itemName: isRent ? `${placeOf(line)} 산소발생기 임대료`.trim() : line.item.name,
+    quantity: line.quantity,
+    unitCost: isRent ? percentOf(line.price, 90) : line.price,
+    remark: line.units[0]?.note ?? '',
+  })
+  reckon(made, taxType)
+  return made
+}
+
+/** What a patient pays of a month with a concentrator. */
+const OWN_SHARE = { 휴대용: 20_000, 가정용: 12_000 }
+const ownShareOf = (lines: readonly Line[]) => {
+  const places = lines.filter(isConcentrator).map(placeOf)
+  return places.includes('휴대용') ? OWN_SHARE.휴대용 : places.includes('가정용') ? OWN_SHARE.가정용 : 0
+}
+
+const digits = (text: string) => text.replace(/\D/g, '')
+
+/** The three documents as they are proposed for an order. */
+export function orderForms({ customer, lines: all }: PaperOrder) {
+  const lines = all.filter(({ quantity }) => quantity > 0)
+  const number = customer.number.replaceAll('-', '')
+  const phone = digits(customer.phone1)
+  const made = () => (lines.length ? lines.map((line) => lineOf(line, '과세')) : [paperLine()])
+  const writeDate = todayInKorea()
+  const invoiceLines = made()
+  const state = $globalState
+  return {
+    invoice: {
+      ...{ writeDate, taxType: '과세', lines: invoiceLines },
+      invoicer: {
+        ...{
+          CorpNum: state.company_bnum,
+          TaxRegID: '',
+          CorpName: state.company,
+          CEOName: state.company_ceo_name,
+        },
+        ...{ Addr: state.company_address, BizType: state.company_industry, BizClass: state.company_type },
+        ...{ ContactName: '', TEL: '', Email: state.company_email },
+      },
+      invoiceeType: number.length === 10 ? '사업자' : '개인',
+      invoicee: {
+        ...{ CorpNum: number, TaxRegID: '', CorpName: customer.name, CEOName: customer.name },
+        ...{
+          Addr: customer.address,
+          BizType: '',
+          BizClass: '',
+          ContactName: '',
+          TEL: '',
+          Email: customer.email,
+        },
+      },
+    },
+    receipt: {
+      ...{ tradeType: '승인거래', tradeUsage: '소득공제용', taxationType: '과세', serviceFee: 0 },
+      itemName: lines
+        .map(({ item }) => item.name)
+        .filter(Boolean)
+        .join(', '),
+      buyer: customer.name,
+      identity: phone,
+      ...splitTax(ownShareOf(lines) || sumOf(invoiceLines).total),
+    } satisfies Receipt as Receipt,
+    statement: {
+      ...{ writeDate, taxType: '과세', lines: made() },
+      ...{ itemCode: '121', purposeType: '영수', receiverName: customer.name, receiverPhone: phone },
+    },
+  }
+}
+export type OrderForms = ReturnType<typeof orderForms>
+export type Party = OrderForms['invoice']['invoicer']
+
+const plain = (day: string) => day.replaceAll('-', '')
+const detailsOf = ({ lines }: LinesForm): TaxInvoiceDetail[] =>
+  lines.map(({ date, itemName, spec, quantity, unitCost, supply, tax, remark }, at) => ({
+    ...{ serialNum: at + 1, purchaseDT: plain(date), itemName, spec, remark },
+    ...{ qty: String(quantity || 1), unitCost: String(unitCost) },
+    ...{ supplyCost: String(supply), tax: String(tax) },
+  }))
+
+/** A party's fields under the names of its side. */
+const partyOf = (side: 'invoicer' | 'invoicee', party: Party) => {
+  const { ContactName, TEL, Email, ...rest } = party
+  const fields = {
+    ...rest,
+    ContactName1: ContactName,
+    TEL1: TEL,
+    [side === 'invoicer' ? 'Email' : 'Email1']: Email,
+  }
+  return Object.fromEntries(Object.entries(fields).map(([name, value]) => [side + name, value]))
+}
+
+/** The papers as the relay takes them. */
+export const paperOf = {
+  taxInvoice({ invoice }: OrderForms): Papers['taxInvoice'] {
+    const { supply, tax, total } = sumOf(invoice.lines)
+    const invoicee =
+      invoice.invoiceeType === '외국인' ? { ...invoice.invoicee, CorpNum: FOREIGNER } : invoice.invoicee
+    return {
+      ...{ issueType: '정발행', chargeDirection: '정과금', purposeType: '영수', taxType: invoice.taxType },
+      ...{ writeDate: plain(invoice.writeDate), invoiceeType: invoice.invoiceeType },
+      ...{ supplyCostTotal: supply, taxTotal: tax, totalAmount: total, detailList: detailsOf(invoice) },
+      ...partyOf('invoicer', invoice.invoicer),
+      ...partyOf('invoicee', invoicee),
+    } as Papers['taxInvoice']
+  },
+  cashReceipt({ receipt, invoice }: OrderForms): Papers['cashReceipt'] {
+    const { tradeType, tradeUsage, taxationType, total, supply, tax, serviceFee, itemName, identity } =
+      receipt
+    return {
+      ...{ tradeType, tradeUsage, tradeOpt: '일반', taxationType, itemName, identityNum: identity },
+      ...{ totalAmount: String(total), supplyCost: String(supply), tax: String(tax) },
+      ...{ serviceFee: String(serviceFee), customerName: receipt.buyer },
+      franchiseCorpNum: invoice.invoicer.CorpNum,
+      franchiseCorpName: $globalState.company,
+      franchiseCEOName: $globalState.company_ceo_name,
+      franchiseAddr: $globalState.company_address,
+      franchiseTEL: $globalState.company_phone,
+    }
+  },
+  statement({ statement }: OrderForms): Papers['statement'] {
+    const { supply, tax, total } = sumOf(statement.lines)
+    return {
+      ...{ itemCode: statement.itemCode, writeDate: plain(statement.writeDate), taxType: statement.taxType },
+      ...{ purposeType: statement.purposeType, detailList: detailsOf(statement) },
+      ...{ supplyCostTotal: String(supply), taxTotal: String(tax), totalAmount: String(total) },
+      senderCorpNum: $globalState.company_bnum,
+      senderCorpName: $globalState.company,
+      senderCEOName: $globalState.company_ceo_name,
+      senderAddr: $globalState.company_address,
+      senderBizType: $globalState.company_industry,
+      senderBizClass: $globalState.company_type,
+      senderContactName: $globalState.user_name,
+      senderTEL: $globalState.company_phone,
+      senderEmail: $globalState.company_email,
+      receiverHP: statement.receiverPhone,
+      receiverCorpName: statement.receiverName,
+      receiverTEL: statement.receiverPhone,
+    }
+  },
+}
+
+/** What a document cannot do without, by the labels of the form. */
+export function missingIn(kind: keyof typeof paperOf, forms: OrderForms): string[] {
+  const { invoice, receipt, statement } = forms
+  const account = { '팝빌 사용자 ID': $globalState.popbill_id, '회사 사업자번호': $globalState.company_bnum }
+  const wanted = {
+    taxInvoice: {
+      '공급자 사업자번호': invoice.invoicer.CorpNum,
+      ...account,
+      '공급받는자 번호': invoice.invoiceeType === '외국인' || invoice.invoicee.CorpNum,
+      '공급받는자 상호': invoice.invoicee.CorpName.trim(),
+      합계금액: sumOf(invoice.lines).total,
+    },
+    cashReceipt: {
+      '공급자 사업자번호': invoice.invoicer.CorpNum,
+      ...account,
+      '식별번호(전화번호)': receipt.identity,
+      거래금액: receipt.total,
+    },
+    statement: {
+      '공급자 사업자번호': $globalState.company_bnum,
+      ...account,
+      '수신자 상호(성명)': statement.receiverName.trim(),
+      합계금액: sumOf(statement.lines).total,
+    },
+  }[kind]
+  return Object.entries(wanted).flatMap(([label, value]) => (value ? [] : [label]))
+}

@@ -1,0 +1,153 @@
+import { computed, reactive } from 'vue'
+import { $dialog, $getErrorMessage, desktop, openScreen } from '@/core'
+import {
+  documentAddress,
+  issueDocument,
+  issuedDocuments,
+  issuingFault,
+  kindOf,
+  sendToTaxOffice,
+  viewDocument,
+  type DocumentKind,
+  type DocumentOwner,
+  type IssuedDocument,
+} from '../issuing'
+import type { PaperOrder } from '../screens'
+import { missingIn, orderForms, paperOf } from './forms'
+
+export const DOCUMENTS: Record<DocumentKind, { tab: string; name: string; done: string }> = {
+  taxInvoice: { tab: '세금계산서', name: '전자세금계산서', done: '전자세금계산서가' },
+  cashReceipt: { tab: '현금영수증', name: '현금영수증', done: '현금영수증이' },
+  statement: { tab: '전자명세서', name: '전자명세서', done: '전자명세서가' },
+}
+/** The relay shows a new document to the tax office a moment later. */
+const SETTLES_AFTER_MS = 1000
+
+/** The documents of an order that no insurer pays: what is issued, and what the next ones will say. */
+export function useOrderDocuments(order: PaperOrder) {
+  const claimType = order.kind === 'diabetes' || order.kind === 'assistance' ? order.kind : 'oxygen'
+  const of: DocumentOwner = { orderId: order.orderId, claimType }
+  const state = reactive({
+    kind: 'taxInvoice' as DocumentKind,
+    forms: orderForms(order),
+    issued: [] as IssuedDocument[],
+    phase: 'loading' as 'loading' | 'ready' | 'failed',
+    fault: '',
+    issuing: null as DocumentKind | null,
+    /** Of the chosen kind, the newest first. */
+    shown: computed((): IssuedDocument[] => state.issued.filter(({ slot }) => kindOf(slot) === state.kind)),
+    load,
+    issue,
+    send,
+  })
+
+  async function load(): Promise<void> {
+    state.phase = 'loading'
+    try {
+      const stored = await issuedDocuments(of)
+      const keys = new Set(stored.map(({ key }) => key))
+      // Earlier ones beside which another was issued here are kept while the screen is open.
+      state.issued = [...stored, ...state.issued.filter(({ key }) => !keys.has(key))]
+      state.phase = 'ready'
+    } catch (error) {
+      state.fault = $getErrorMessage(error, '발행 내역을 불러오지 못했습니다.')
+      state.phase = 'failed'
+    }
+  }
+  void load()
+
+  async function mayIssue(kind: DocumentKind): Promise<boolean> {
+    const { name } = DOCUMENTS[kind]
+    const missing = missingIn(kind, state.forms)
+    if (missing.length) {
+      await $dialog.alert('warning', '필수 정보 누락', `다음 항목을 확인해주세요:\n\n${missing.join(', ')}`)
+      return false
+    }
+    if (kind === 'cashReceipt' && state.forms.receipt.tradeType === '취소거래') {
+      const text = '취소거래는 원래 현금영수증이 있어야 합니다.\n문서함에서 해당 현금영수증을 취소해주세요.'
+      await $dialog.alert('warning', '취소거래 발행 불가', text)
+      return false
+    }
+    if (!state.shown.length) return true
+    const text = `이 주문에는 이미 발행된 ${name} 있습니다.\n하나 더 발행하시겠습니까?`
+    const answer = await $dialog.confirm({
+      ...{ kind: 'warning', title: '추가 발행', ok: '추가 발행', cancel: '취소' },
+      text: text.replace(name, DOCUMENTS[kind].done),
+    })
+    return answer === 'ok'
+  }
+
+  async function issue(): Promise<void> {
+    const { kind } = state
+    if (state.issuing || state.phase !== 'ready') return
+    state.issuing = kind
+    const { name, done } = DOCUMENTS[kind]
+    try {
+      if (!(await mayIssue(kind))) return
+      const beside = state.shown[0]
+      const { outcome, document, isNoted } = await issueDocument(kind, paperOf[kind](state.forms) as never, {
+        of,
+        beside,
+      })
+      state.issued = [document, ...state.issued.filter(({ key }) => key !== document.key)]
+      if (outcome === 'exists') {
+        const text = `${done} 이미 발행되어 있어 새로 발행하지 않았습니다.\n발행 내역을 확인해주세요.`
+        return await $dialog.alert('info', '이미 발행된 문서', text)
+      }
+      if (kind === 'taxInvoice') {
+        await new Promise((resolve) => setTimeout(resolve, SETTLES_AFTER_MS))
+        // By the next midnight the relay sends it by itself.
+        await sendToTaxOffice(document).catch((error: Error) =>
+          console.error('국세청 즉시 전송 실패:', error.message),
+        )
+      }
+      if (isNoted)
+        await $dialog.alert('success', '발행 완료', `${done} 성공적으로 발행되었습니다.`, { button: '확인' })
+      else {
+        const text = `${done} 발행되었지만 주문에 기록하지 못했습니다. 재발행하지 마세요.\n(문서번호: ${document.key})`
+        await $dialog.alert('warning', '발행됨 · 기록 실패', text)
+      }
+    } catch (error) {
+      const text = issuingFault(error, `${name} 발행 중 오류가 발생했습니다.`)
+      await $dialog.alert('error', '발행 실패', text, { button: '확인' })
+    } finally {
+      state.issuing = null
+    }
+  }
+
+  /** A picture of the newest one, as the relay shows it. */
+  async function pictureOf(document: IssuedDocument): Promise<string> {
+    const url = await documentAddress(document)
+    const host = desktop()
+    if (!url || !host) return ''
+    const shot = await host.capturePopupWindow({
+      url,
+      windowName: `${document.slot}View`,
+      width: 1000,
+      height: 800,
+    })
+    return shot.success ? `data:image/png;base64,${shot.imageData}` : ''
+  }
+
+  async function send(): Promise<void> {
+    const [document] = state.shown
+    if (!document) return viewDocument(undefined, state.kind)
+    const busy = $dialog.busy('팝빌 문서 캡처 중...', '문서를 캡처하고 있습니다.')
+    const url = await pictureOf(document).catch(() => '')
+    busy.close()
+    if (!url) {
+      await $dialog.alert(
+        'warning',
+        '캡처 실패',
+        '팝빌 문서를 그림으로 만들지 못했습니다. 잠시 후 다시 시도해주세요.',
+      )
+      return
+    }
+    const { name, phone1: phone } = order.customer
+    const files = [{ fileName: `${DOCUMENTS[state.kind].tab}.png`, url }]
+    void openScreen('send-message', { name, phone, files })
+  }
+
+  return state
+}
+export type OrderDocuments = ReturnType<typeof useOrderDocuments>
