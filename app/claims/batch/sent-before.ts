@@ -10,7 +10,9 @@ interface Wanted {
   name: string
 }
 
-const moment = new Intl.DateTimeFormat('ko-KR', { dateStyle: 'short', timeStyle: 'short', hourCycle: 'h23' })
+const moment = new Intl.DateTimeFormat('ko-KR', {
+  ...{ dateStyle: 'short', timeStyle: 'short', hourCycle: 'h23', timeZone: 'Asia/Seoul' },
+})
 
 /** Which of them went out before from this computer, or may have: the host knows for some weeks, the page for good. */
 export async function sentBefore<Claim extends Omit<Wanted, 'name'>>(claims: readonly Claim[]) {
