@@ -39,7 +39,7 @@ async function load(kind: ClaimKind): Promise<void> {
   }
 }
 
-/** Never fails: what the server does not take stands in the list until it is read anew. */
+/** The newest stands first. Never fails: what the server does not take stands there until the list is read anew. */
 export async function saveFailure(
   claim: BatchClaim,
   reason: string,
@@ -63,7 +63,13 @@ export async function saveFailure(
     statusCode,
     duration: (ms / 1000).toFixed(1),
   }
-  const list = automationFailures.of[kind]
+  const user = session.number
+  /** The list may have been read anew meanwhile, with or without it, or be that of another user. */
+  const add = (entry: FailureEntry) => {
+    if (session.number !== user) return
+    const others = automationFailures.of[kind].filter(({ num }) => num !== entry.num)
+    automationFailures.of[kind] = [entry, ...others]
+  }
   const entry = {
     ...{ num: Date.now(), patient_id: id, patient_name: name, order_id: orderId, failure_step: step },
     ...{ failure_reason: reason, error_details: errorDetails, created_at: new Date().toISOString() },
@@ -74,10 +80,10 @@ export async function saveFailure(
       { ...failure, errorDetails, ...named(kind) },
       { silent: true },
     )
-    list.push({ ...entry, num: data?.id ?? data?.insertId ?? entry.num })
+    add({ ...entry, num: data?.id ?? data?.insertId ?? entry.num })
   } catch (error) {
     console.error('실패 목록 저장 실패:', (error as Error).message)
-    list.push({ ...entry, local_only: true })
+    add({ ...entry, local_only: true })
   }
 }
 
