@@ -1,0 +1,124 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { Program } from './program'
+
+/** What leaves the house from an order's page, as it stands in the relay's journal. */
+let program: Program
+let orderId: number
+let token = ''
+let photo: Buffer
+
+async function ask(method: string, path: string, body?: object | FormData): Promise<any> {
+  const isForm = body instanceof FormData
+  const headers = {
+    authorization: `Bearer ${token}`,
+    ...(isForm ? {} : { 'content-type': 'application/json' }),
+  }
+  const reply = await fetch(`${await program.server}/api${path}`, {
+    ...{ method, headers, body: isForm ? body : body && JSON.stringify(body) },
+  })
+  return reply.json()
+}
+
+/** A sheet of paper as a telephone takes it. */
+async function takePhoto(): Promise<Buffer> {
+  const text = await program.page.evaluate(async () => {
+    const canvas = new OffscreenCanvas(2400, 3200)
+    const context = canvas.getContext('2d')!
+    const picture = context.createImageData(2400, 3200)
+    for (let at = 0; at < picture.data.length; at++) {
+      const [x, y] = [(at >> 2) % 2400, Math.floor((at >> 2) / 2400)]
+      const isInk = x > 300 && x < 2100 && y % 160 < 24 && x % 90 < 60
+      picture.data[at] = at % 4 === 3 ? 255 : (isInk ? 60 : 210 - x / 40) + ((at * 48271) % 31)
+    }
+    context.putImageData(picture, 0, 0)
+    const file = await canvas.convertToBlob({ type: 'image/jpeg', quality: 0.95 })
+    return new Promise<string>((resolve) => {
+      const reader = new FileReader()
+      reader.onload = () => resolve((reader.result as string).split(',')[1])
+      reader.readAsDataURL(file)
+    })
+  })
+  return Buffer.from(text, 'base64')
+}
+
+beforeAll(async () => {
+  program = await Program.start()
+  photo = await takePhoto()
+  ;({ token } = await ask('POST', '/login', { id: 'admin', password: 'corvanta' }))
+  ;({ orderId } = await ask('POST', '/order', {
+    ...{ name: '김하늘', number: '5203142000001', phone1: '01011112222', rental_type: 'o' },
+    ...{ orderdate: '2024-03-01', products: [] },
+  }))
+  await ask('POST', '/oxygenClaimData', { orderId, name: '김하늘', receiptType: '가정용' })
+  for (const documentType of ['처방전', '신분증', '급여대상자 등록신청서']) {
+    const body = new FormData()
+    body.set('documentType', documentType)
+    body.set('images', new Blob([new Uint8Array(photo)], { type: 'image/jpeg' }), `${documentType}.jpg`)
+    await ask('POST', `/orderImageUpload/${orderId}`, body)
+  }
+  await program.signIn()
+  await button('전체').click()
+  await program.page.getByRole('row').filter({ hasText: '김하늘' }).locator('td:nth-child(4)').click()
+  await program.page.locator('.OrderModifyDiv').waitFor()
+})
+afterAll(() => program?.close())
+
+const button = (name: string) => program.page.getByRole('button', { name, exact: true })
+const dialog = (title: string) => program.page.getByRole('dialog', { name: title, exact: true })
+const journal = async (kind: string) => (await ask('GET', `/journal?kind=${kind}`)).data
+
+/** The kind, the bytes and the size in pixels of a picture that went out. */
+async function look(url: string) {
+  const bytes = Buffer.from(await (await fetch(url)).arrayBuffer())
+  const size = await program.page.evaluate(
+    async (data) => {
+      const picture = await createImageBitmap(await (await fetch(data)).blob())
+      return [picture.width, picture.height]
+    },
+    `data:image/*;base64,${bytes.toString('base64')}`,
+  )
+  return { isJpeg: bytes[0] === 0xff, length: bytes.length, size }
+}
+
+test('a photo goes as a picture of at most 300 KB, once, though its answer is lost', async () => {
+  await button('문자 및 팩스 발송').click()
+  await button('기본 인사').click()
+  const choosing = program.page.waitForEvent('filechooser')
+  await program.page.getByRole('button', { name: '사진 첨부' }).click()
+  await (await choosing).setFiles({ name: '처방전 사진.jpg', mimeType: 'image/jpeg', buffer: photo })
+  await program.page.getByText('처방전 사진.jpg').waitFor()
+
+  await program.next('POST /popbill/mms/sendMMS', { lost: true })
+  await button('문자 발송').dblclick()
+  await dialog('포토문자(MMS) 발송 확인').getByRole('button', { name: '발송' }).dblclick()
+  await dialog('전송 완료').getByRole('button').last().click()
+
+  const sent = await journal('mms')
+  expect(sent).toMatchObject([{ receiver: '01011112222', files: [{ name: '처방전 사진.jpg' }] }])
+  const { isJpeg, length } = await look(sent[0].files[0].url)
+  expect([isJpeg, length < 300 * 1024, length > 50 * 1024]).toEqual([true, true, true])
+  await program.page.keyboard.press('Escape')
+})
+
+test('a patient is registered by one fax in black and white, and the claim goes on', async () => {
+  const { page } = program
+  await page.getByLabel('전체 선택').last().check()
+  await page
+    .getByRole('button', { name: /환자 ?등록/ })
+    .first()
+    .click()
+  await dialog('필수 서류 안내').getByRole('button', { name: '계속 진행' }).click()
+  await page.getByRole('row', { name: /한빛지사/ }).click()
+  await button('서류 미리보기').click()
+  await dialog('서류 미리보기').locator('img').last().waitFor()
+  await dialog('서류 미리보기').getByRole('button', { name: '확인' }).click()
+
+  await program.next('POST /popbill/fax/sendFax', { lost: true })
+  await button('환자등록').dblclick()
+  await dialog('환자 등록 완료').getByRole('button', { name: '확인' }).click()
+  const sent = await journal('fax')
+  expect(sent).toMatchObject([{ text: '김하늘 산소발생기 환자등록신청', files: [{}, {}, {}] }])
+  expect(await look(sent[0].files[1].url)).toMatchObject({ isJpeg: false, size: [1728, 2287] })
+  const { data } = await ask('GET', `/oxygenClaimData/${orderId}`)
+  expect(data[0].status).toBe('위임내역등록')
+})
