@@ -13,6 +13,7 @@ import {
 import { recordWaiting, unrecordedClaims } from '../run/stored-results'
 
 const AT_ONCE = 8
+const IN_SIGHT = 10
 /** Hundreds of answers a second are drawn a few times. */
 const SHOWN_EVERY_MS = 250
 
@@ -88,13 +89,16 @@ export function claimOrders<Claims, Row extends { id: number }>(how: {
         }
         const reply = await ask('POST /getRentalList', { params }, { silent: true, signal })
         signal.throwIfAborted()
-        // The first rows stand while the others are on their way.
+        const ids = reply.rentals.map(({ num }) => num).filter((id) => !changed?.includes(id))
+        for (const id of ids) if (!changed || !known.has(id)) due.add(id)
         if (!orders.length) {
           orders = reply.rentals
           show()
+          // The rows in sight are whole before anything else is asked.
+          await Promise.all(ids.slice(0, IN_SIGHT).map((id) => readClaims(id, signal)))
+          signal.throwIfAborted()
+          show()
         }
-        const ids = reply.rentals.map(({ num }) => num).filter((id) => !changed?.includes(id))
-        for (const id of ids) if (!changed || !known.has(id)) due.add(id)
         claims.push(...ids.filter((id) => due.has(id)).map((id) => readClaims(id, signal)))
         return reply
       })
