@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import type { StoredLine } from '@bridge/server'
-import type { IssuedDocument } from '../issuing'
+import { sumOf, type IssuedDocument } from '../issuing'
 import { factsOf } from './claim-facts'
-import { invoiceLines, receiptAmounts, salesOf, spreadTotal, writeDateOf } from './invoice-lines'
+import { invoiceLines, receiptAmounts, retax, salesOf, spreadTotal, writeDateOf } from './invoice-lines'
 import { openLines } from './issued-lines'
 
 const rented = (name2: string, rentprice: number, more = {}) =>
@@ -85,8 +85,9 @@ test.each([
 ])('a typed total of %i goes out to the won, %s', (total, taxType) => {
   const lines = invoiceLines(oxygen('동시접수'), '')
   spreadTotal(lines, total, taxType)
-  expect(lines.reduce((sum, { supply, tax }) => sum + supply + tax, 0)).toBe(total)
-  if (taxType === '면세') expect(lines.map(({ tax }) => tax)).toEqual([0, 0])
+  expect(sumOf(lines).total).toBe(total)
+  lines.forEach((line) => retax(line, '영세'))
+  expect(sumOf(lines)).toEqual({ supply: total, tax: 0, total })
 })
 
 test.each<[string, Partial<IssuedDocument>, string[]]>([

@@ -123,10 +123,17 @@ function dateOf({ kind }: Sale, facts: ClaimFacts): string {
   return first(...bought, taxInvoiceDate, rentalEnd, orderDate)
 }
 
+const totalOf = ({ supply, tax }: InvoiceLine) => supply + tax
+
 let lastId = 0
 /** The amounts follow from quantity, price and tax type. */
 export function reckon(line: InvoiceLine, taxType: string): void {
   const { supply, tax } = splitTax(Math.round(line.quantity * line.unitCost), taxType)
+  Object.assign(line, { supply, tax })
+}
+/** Another tax type leaves the totals as they are. */
+export function retax(line: InvoiceLine, taxType: string): void {
+  const { supply, tax } = splitTax(totalOf(line), taxType)
   Object.assign(line, { supply, tax })
 }
 export function lineOf(fields: Partial<InvoiceLine>, taxType = '과세'): InvoiceLine {
@@ -186,8 +193,6 @@ export function receiptItemName(facts: ClaimFacts): string {
   const names = salesOf(facts).map(({ product }) => product.name3 || product.name2 || '')
   return names.filter(Boolean).join(', ')
 }
-
-const totalOf = ({ supply, tax }: InvoiceLine) => supply + tax
 
 /** A total that was typed goes over the lines, so that what is sent adds up to what is shown. */
 export function spreadTotal(lines: InvoiceLine[], total: number, taxType: string): void {

@@ -3,6 +3,7 @@ import {
   issueDocument,
   issuingFault,
   sendToTaxOffice,
+  sumOf,
   type Issued,
   type IssuedDocument,
   type OxygenKind,
@@ -55,6 +56,11 @@ function writeDateFor({ invoice, facts }: Issuance, lines: InvoiceLine[], kind: 
 async function nothingToIssue(kind: OxygenKind | null): Promise<false> {
   const text = kind ? `${KIND_LABEL[kind]} 품목을 찾을 수 없습니다.` : '발행하지 않은 품목이 없습니다.'
   await $dialog.alert('warning', '발행할 품목 없음', text)
+  return false
+}
+
+async function nothingToPay(): Promise<false> {
+  await $dialog.alert('warning', '발행할 금액 없음', '합계금액이 0원입니다. 금액을 입력한 뒤 발행해주세요.')
   return false
 }
 
@@ -111,6 +117,7 @@ async function sendInvoice(
 ): Promise<boolean> {
   const lines = linesOf(state, kind)
   if (!lines.length) return nothingToIssue(kind)
+  if (sumOf(lines).total <= 0) return nothingToPay()
   const name = `전자세금계산서(${kind ? KIND_LABEL[kind] : numberOf(slot)})`
   const paper = invoicePaper(state.invoice, lines, writeDateFor(state, lines, kind))
   const issued = await issueAndTell(
@@ -243,6 +250,7 @@ export const issueReceipt = (state: Issuance, tell: TellDocument): Promise<void>
       const text = '이미 발행한 현금영수증은 발행 내역의 [발행 취소]로 취소해주세요.'
       return $dialog.alert('warning', '취소거래', text)
     }
+    if (receipt.total <= 0) return nothingToPay()
     const issued = await issueAndTell(
       '현금영수증 발행 중...',
       '팝빌에 현금영수증을 접수하고 있습니다.',

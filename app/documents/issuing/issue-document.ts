@@ -61,13 +61,17 @@ interface Sent {
 }
 const TRIES = 3
 
-/** Without an answer, the document is looked up, and sent again under its key. */
+/**
+ * Without an answer, the document is looked up, and sent again under its key. The browser, too, sends a second time when
+ * a connection breaks: what stands under a key of our own is ours, also when the relay refuses it as known.
+ */
 async function sendUnder<Kind extends DocumentKind>(
   kind: Kind,
   paper: Papers[Kind],
   key: string,
+  isOwn = false,
 ): Promise<Sent> {
-  let isUnsure = false
+  let isUnsure = isOwn
   for (let attempt = 1; ; attempt++) {
     try {
       return { record: await registerDocument(kind, paper, key), outcome: 'issued' }
@@ -123,10 +127,12 @@ export async function issueDocument<Slot extends DocumentSlot>(
       done.push(reserved)
       continue
     }
-    const sent = await (isNew ? sendUnder : resume)(kind, wanted, key).catch(async (error: unknown) => {
-      if (beside && !mayBeCarriedOut(error)) await noteSurely(of, slot, { key: beside.key })
-      throw error
-    })
+    const sent = await (isNew ? sendUnder(kind, wanted, key, true) : resume(kind, wanted, key)).catch(
+      async (error: unknown) => {
+        if (beside && !mayBeCarriedOut(error)) await noteSurely(of, slot, { key: beside.key })
+        throw error
+      },
+    )
     if (!sent) {
       done.push(reserved)
       continue

@@ -85,7 +85,6 @@ test.each<[string, () => void]>([
 test('two computers at the same moment issue one invoice', async () => {
   journal()
   const both = await Promise.all([issue(), issue()])
-  expect(both.map(({ outcome }) => outcome).sort()).toEqual(['exists', 'issued'])
   expect(both[0].document.number).toBe(both[1].document.number)
   expect(journal()).toEqual(['발행'])
 })

@@ -1,0 +1,68 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startForTest, type TestServer } from '../../../server/testing/server'
+import { startDevPage, type DevPage } from '../../testing/dev-page'
+import { signedInPage } from '../../testing/signed-in-page'
+
+let dev: DevPage, server: TestServer, page: Page
+const claim = { orderId: 0, claimId: 0, kind: 'oxygen' }
+beforeAll(async () => {
+  ;[dev, server] = await Promise.all([startDevPage(), startForTest()])
+  const { records } = server.as()
+  claim.orderId = records.add('orders', { name: '김하늘', number: '500101-1000000' }).num
+  claim.claimId = records.add('oxygen_claims', {
+    ...{ order_id: claim.orderId, name: '김하늘', receipt_type: '동시접수', patient_type: '일반' },
+    ...{ home_start_date: '2026-01-01', home_end_date: '2026-01-31' },
+    ...{ mobile_start_date: '2026-01-01', mobile_end_date: '2026-01-30' },
+  }).num
+  page = await signedInPage(dev, server.url)
+  const notices = page.getByRole('dialog', { name: /로그인 성공|시연용 서버/ })
+  await page.addLocatorHandler(notices, () => page.keyboard.press('Escape'))
+})
+afterAll(() => Promise.all([dev?.close(), server?.close()]))
+
+const press = (name: string) => page.getByRole('button', { name, exact: true }).last().click()
+async function open() {
+  const props = JSON.stringify(claim)
+  await page.evaluate(
+    `import('/core/index.ts').then(({ openScreen }) => void openScreen('document-issuance', ${props}))`,
+  )
+  await page.getByText('전자세금계산서', { exact: true }).waitFor()
+}
+const sent = () =>
+  server
+    .as()
+    .records.list('journal', { kind: 'taxinvoice' }, { sort: 'id' })
+    .map(({ text, content }) => [text, content.writeDate, content.totalAmount])
+
+test('two devices are invoiced apart, once, and one invoice is taken back', async () => {
+  await open()
+  await page.getByText('가정용·휴대용', { exact: true }).waitFor()
+  await press('분리발행')
+  await page.getByText('합계 180,000원').waitFor()
+  await press('분리발행')
+  await page.getByText('(가정용)가 성공적으로').waitFor()
+  await press('나중에 자동 전송')
+  await page.getByText('(휴대용)가 성공적으로').waitFor()
+  await press('나중에 자동 전송')
+  const both = [
+    ['발행', '20260131', 108_000],
+    ['발행', '20260130', 180_000],
+  ]
+  expect(sent()).toEqual(both)
+
+  await press('닫기')
+  await open()
+  await page.getByText('발행 내역 (휴대용)').waitFor()
+  expect(await page.getByRole('button', { name: '동시발행' }).isDisabled()).toBe(true)
+  await page.getByRole('button', { name: '발행 취소', exact: true }).first().click()
+  await press('세금계산서(2) 취소')
+  await press('취소 진행')
+  await page.getByText('발행이 취소되었습니다').waitFor()
+  await press('확인')
+  expect(sent()).toEqual([...both, ['발행 취소', '20260130', 180_000]])
+  expect(server.as().records.get('oxygen_claims', claim.claimId)).toMatchObject({
+    tax_invoice: expect.stringMatching(/^\d{24}$/),
+    tax_invoice2: '',
+  })
+})
