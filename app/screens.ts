@@ -17,7 +17,7 @@ export const pages = {
   ClaimGroup: () => import('./claims/groups/ClaimGroup.vue'),
   CareDashboardPage: pending('산소 케어 현황'),
   DiabetesDashboardPage: () => import('./claims/diabetes/board/DiabetesDashboardPage.vue'),
-  AssistiveDeviceDashboardPage: pending('보장구 청구'),
+  AssistiveDeviceDashboardPage: () => import('./claims/assistive/board/AssistiveDeviceDashboardPage.vue'),
   AccountPage: pending('가상계좌'),
   ManageCompany: pending('거래처 관리'),
   ManageClient: pending('고객 관리'),

@@ -12,15 +12,16 @@ import { ofOrder, patients } from './of-order'
 
 /**
  * Notes on claims for assistive devices which of the bank's deposits paid them. A deposit pays one claim: one that
- * another claim holds is left out, also when its day and amount were cleared there.
+ * another claim holds is left out. A cleared claim keeps the key alone, so that its page never finds the same one again.
  */
 function save({ records }: Call, items: Row[]): Row {
   const saved: number[] = []
   const skipped: Row[] = []
   for (const { claimId, depositDate, depositAmount, refKey } of items) {
     const claim = records.get('assistance_claims', claimId)
-    const holder = refKey && records.first('assistance_claims', { deposit_ref_key: String(refKey) })
-    const reason = !claim ? 'not_found' : holder && holder.num !== claim.num ? 'duplicate' : ''
+    const holders = refKey ? records.list('assistance_claims', { deposit_ref_key: String(refKey) }) : []
+    const isTaken = holders.some(({ num, deposit_date }) => deposit_date && num !== claim?.num)
+    const reason = !claim ? 'not_found' : isTaken ? 'duplicate' : ''
     if (reason || !claim) {
       skipped.push({ claimId, reason })
       continue

@@ -201,7 +201,7 @@ test('order entry that asks twice leaves one diabetes record', async () => {
   expect((await ask(`GET /diabetesClaimData/${num}`)).data).toMatchObject([{ payment_days: 90 }])
 })
 
-test('a deposit pays one claim for a device, also after it was cleared there', async () => {
+test('a deposit pays one claim for a device, and another one after it was taken back', async () => {
   const num = await order('입금', { rental_type: 'a' })
   const [one, other] = [await claim('assistance', num), await claim('assistance', num)]
   const item = { depositDate: '2026-03-02', depositAmount: 432_000, refKey: 'K1' }
@@ -209,9 +209,10 @@ test('a deposit pays one claim for a device, also after it was cleared there', a
     (await ask('POST /assistanceDeposit', { action: 'save', items: [{ claimId, ...item }] })).data
 
   expect(await save(one)).toEqual({ saved: [one], skipped: [] })
+  expect(await save(other)).toEqual({ saved: [], skipped: [{ claimId: other, reason: 'duplicate' }] })
   await ask('POST /assistanceDeposit', { action: 'clear', claimId: one })
   expect(records().get('assistance_claims', one)).toMatchObject({ deposit_date: null, deposit_ref_key: 'K1' })
-  expect(await save(other)).toEqual({ saved: [], skipped: [{ claimId: other, reason: 'duplicate' }] })
+  expect(await save(other)).toEqual({ saved: [other], skipped: [] })
 })
 
 test('what the insurer shows of a device fills in the newest record and empties nothing', async () => {

@@ -22,6 +22,8 @@ export interface ClaimToPay {
   since: string
   /** The insurer's share; 0 when none was entered. */
   amount: number
+  /** The deposit that staff have taken from it: it never comes back. */
+  refusedKey?: string
 }
 
 export interface DepositMatch {
@@ -62,7 +64,10 @@ export function matchDeviceDeposits(
   }
   function choose(fits: (claim: ClaimToPay, deposit: Deposit) => boolean) {
     for (const [claim, birth] of waiting) {
-      const deposit = [...free].find((one) => fits(claim, one) && isHis(one, claim.since, birth))
+      const deposit = [...free].find(
+        (one) =>
+          (!one.key || one.key !== claim.refusedKey) && fits(claim, one) && isHis(one, claim.since, birth),
+      )
       if (!deposit) continue
       free.delete(deposit)
       waiting.delete(claim)

@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest'
+import { productSummary } from '../../board/product-summary'
 import type { DiabetesClaim, RentalListRow } from '@bridge/server'
 import { groupRows, hintsOf, listRows, periodsOf, progressOf, searchRows, filterRows } from './board-rules'
 import { checkDiabetesClaim } from './check'
 import { kindOfProduct } from './products'
-import { claimToDo, diabetesRow, isSamePatient, productSummary } from './rows'
+import { claimToDo, diabetesRow, isSamePatient } from './rows'
 
 const claim = (num: number, status: string, more: Partial<DiabetesClaim> = {}): DiabetesClaim => ({
   ...{ num, status, ...more },

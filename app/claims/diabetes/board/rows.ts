@@ -67,12 +67,6 @@ export const isWaiting = ({ claim, stage }: Pick<DiabetesRow, 'claim' | 'stage'>
 export const periodText = ({ start, end }: Pick<DiabetesRow, 'start' | 'end'>): string =>
   `${start || '-'} ~ ${end || '-'}`
 
-/** "수액 외 2개" */
-export function productSummary(products: string): string {
-  const [first, ...others] = products.split(',').flatMap((name) => name.trim() || [])
-  return others.length ? `${first} 외 ${others.length}개` : (first ?? '-')
-}
-
 const digits = (number: string) => number.replace(/-/g, '')
 
 /** The patient of an order, by the resident number; by the name only among orders without one. */

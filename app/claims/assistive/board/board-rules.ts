@@ -1,0 +1,92 @@
+import { daysBetween } from '@/core/days'
+import { isDepositPaid, type DepositState } from '../deposits'
+import { DONE, NOT_ENTERED, type AssistiveRow } from './rows'
+
+/** The stages of the board; a claim in another one stands under "all" alone. */
+export const ASSISTIVE_CLAIM_STAGES = [
+  { key: 'wait', label: '대기', colour: NOT_ENTERED, statuses: [NOT_ENTERED] },
+  { key: 'saved', label: '청구정보저장', colour: '청구정보저장', statuses: ['청구정보저장'] },
+  {
+    ...{ key: 'registered', label: '청구등록', colour: '청구등록' },
+    statuses: ['청구등록', '서류준비', '서류전송'],
+  },
+  { key: 'done', label: DONE, colour: DONE, statuses: [DONE] },
+  { key: 'paid', label: '입금완료', colour: '입금완료', statuses: [] },
+] as const
+export type StageKey = (typeof ASSISTIVE_CLAIM_STAGES)[number]['key']
+
+const FLOW = '청구정보저장 → 청구등록 → 청구완료'
+export const ASSISTIVE_FLOWS = [
+  { key: 'normal', label: '일반', title: `기초가 아닌 수급자 — ${FLOW}` },
+  { key: 'basic', label: '기초', title: `기초 수급자 — ${FLOW}` },
+] as const
+export type Flow = (typeof ASSISTIVE_FLOWS)[number]['key']
+
+export const ofFlow = (rows: readonly AssistiveRow[], flow: Flow) =>
+  rows.filter(({ patientType }) => (patientType === '기초') === (flow === 'basic'))
+
+export function searchRows(rows: readonly AssistiveRow[], search: string): readonly AssistiveRow[] {
+  const words = search.trim().toLowerCase()
+  if (!words) return rows
+  return rows.filter(({ name, products }) => `${name}\n${products}`.toLowerCase().includes(words))
+}
+
+/** "other" for a stage that the board has no tab for, "unknown" for a claim that could not be read. */
+export type Group = StageKey | 'other' | 'unknown'
+function groupOf({ status }: AssistiveRow, deposit: DepositState): Group {
+  if (!status) return 'unknown'
+  if (status === DONE && isDepositPaid(deposit)) return 'paid'
+  const stage = ASSISTIVE_CLAIM_STAGES.find(({ statuses }) =>
+    (statuses as readonly string[]).includes(status),
+  )
+  return stage?.key ?? 'other'
+}
+
+const GROUPS = ['wait', 'saved', 'registered', 'other', 'done', 'paid', 'unknown'] as const
+export function groupRows(
+  rows: readonly AssistiveRow[],
+  depositOf: (row: AssistiveRow) => DepositState,
+): Record<Group, readonly AssistiveRow[]> {
+  const groups = Object.fromEntries(GROUPS.map((key) => [key, [] as AssistiveRow[]])) as Record<
+    Group,
+    AssistiveRow[]
+  >
+  for (const row of rows) groups[groupOf(row, depositOf(row))].push(row)
+  return groups
+}
+export const listRows = (groups: Record<Group, readonly AssistiveRow[]>, stage: StageKey | '') =>
+  stage ? groups[stage] : GROUPS.flatMap((key) => groups[key])
+
+const HINTS = {
+  registered: ['청구등록까지 끝난 ', '은 공단 결과 확인 후 청구완료만 남았습니다. '],
+  saved: ['청구정보만 저장된 ', '은 청구등록이 다음 단계입니다. '],
+  wait: ['청구정보가 없는 ', '은 청구정보 입력부터 시작합니다. '],
+  other: ['환자등록·위임 단계에 있는 ', '은 주문서에서 다음 단계를 확인합니다. '],
+} as const
+
+/** What is to be done next, in at most two parts. */
+export function hintsOf(groups: Record<Group, readonly AssistiveRow[]>) {
+  const open = (Object.keys(HINTS) as (keyof typeof HINTS)[]).filter((key) => groups[key].length)
+  const done = groups.done.length + groups.paid.length
+  if (!open.length && done) return [{ before: '', count: done, after: '이 모두 청구완료입니다. ' }]
+  return open
+    .slice(0, 2)
+    .map((key) => ({ before: HINTS[key][0], count: groups[key].length, after: HINTS[key][1] }))
+}
+
+/** How far all claims are. Those that nobody could read count on neither side. */
+export function progressOf(rows: readonly AssistiveRow[]) {
+  const known = rows.filter(({ status }) => status)
+  const done = known.filter(({ status }) => status === DONE).length
+  const total = known.length
+  return { total, done, pending: total - done, rate: total ? Math.round((done / total) * 100) : 0 }
+}
+
+/** How long orders have waited for their claim. */
+export function agesOf(rows: readonly AssistiveRow[], today: string) {
+  const ages = rows
+    .filter(({ status }) => status && status !== DONE)
+    .map(({ orderedOn }) => daysBetween(orderedOn, today))
+  const over = (days: number) => ages.filter((age) => age >= days).length
+  return { over30: over(30), over90: over(90), soon: over(7) - over(30) }
+}

@@ -1,0 +1,87 @@
+import { computed, onActivated, reactive } from 'vue'
+import { openScreen } from '@/core'
+import { dayOf } from '@/core/days'
+import { today } from '@/core/today'
+import { useList } from '@/shell/ui'
+import { assistiveOrders } from './assistive-orders'
+import {
+  agesOf,
+  ASSISTIVE_FLOWS,
+  groupRows,
+  hintsOf,
+  listRows,
+  ofFlow,
+  progressOf,
+  searchRows,
+  type Flow,
+  type StageKey,
+} from './board-rules'
+import type { AssistiveRow } from './rows'
+import { useDeposits } from './useDeposits'
+
+export const EVENTS = {
+  start: { label: '처방일', tag: '처방', tone: 'blue' },
+  end: { label: '청구완료', tag: '완료', tone: 'green' },
+} as const
+
+/** What is chosen on the page, and what that leaves of its orders. */
+export function useAssistiveBoard() {
+  const orders = assistiveOrders
+  orders.follow()
+  const deposits = useDeposits()
+  onActivated(lookForDeposits)
+  /** Once all claims are known: an older one chooses its deposit first. */
+  async function lookForDeposits() {
+    const loading = orders.whole()
+    await loading
+    if (loading === orders.whole()) await deposits.find()
+  }
+
+  const list = useList<AssistiveRow, { flow: Flow; stage: StageKey | '' }>({
+    key: 'id',
+    size: 10,
+    filter: { flow: 'normal', stage: '' },
+    rows: () => listed.value,
+  })
+  const choice = reactive({ search: '', month: today.value.slice(0, 7), selectedId: null as number | null })
+
+  const searched = computed(() => searchRows(orders.rows, choice.search))
+  const inFlow = computed(() => ofFlow(searched.value, list.filter.flow))
+  const groups = computed(() => groupRows(inFlow.value, (row) => deposits.resultOf(row).state))
+  const listed = computed((): readonly AssistiveRow[] =>
+    // While the claims arrive for the first time no row changes its place.
+    !list.filter.stage && groups.value.unknown.length && orders.left
+      ? inFlow.value
+      : listRows(groups.value, list.filter.stage),
+  )
+  const events = computed(() => {
+    const dated = (kind: keyof typeof EVENTS, column: 'prescription_date' | 'claim_completed_date') =>
+      searched.value.flatMap((row) => {
+        const date = dayOf(row.claim?.[column])
+        const label = row.name || '이름 없음'
+        return date.startsWith(choice.month) ? [{ key: `${kind} ${row.id}`, date, label, kind, row }] : []
+      })
+    return [...dated('start', 'prescription_date'), ...dated('end', 'claim_completed_date')]
+  })
+
+  /** What was changed in the order shows on the board as soon as it closes. */
+  async function openOrder(orderId: number) {
+    choice.selectedId = orderId
+    await openScreen('order-detail', { orderId, parent: 'order' })
+    void orders.load([orderId])
+    await lookForDeposits()
+  }
+
+  return reactive({
+    ...{ orders, deposits, list, choice, groups, events, openOrder },
+    count: computed(() => inFlow.value.length),
+    flows: computed(() =>
+      ASSISTIVE_FLOWS.map((flow) => ({ ...flow, count: ofFlow(searched.value, flow.key).length })),
+    ),
+    selected: computed(() => orders.rows.find(({ id }) => id === choice.selectedId)),
+    hints: computed(() => hintsOf(groups.value)),
+    progress: computed(() => progressOf(searched.value)),
+    ages: computed(() => agesOf(searched.value, today.value)),
+  })
+}
+export type AssistiveBoard = ReturnType<typeof useAssistiveBoard>

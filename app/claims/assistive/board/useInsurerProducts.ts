@@ -1,0 +1,126 @@
+import type { InsurerProduct, ListedItem } from '@bridge/server'
+import { computed, onActivated, reactive, ref, shallowRef } from 'vue'
+import { $dialog, $toast, ask, everyPage, failureReason, onlyNewest, reportFailure } from '@/core'
+import { isUnclassified } from './rows'
+
+const PER_PAGE = 30
+
+/** The devices that the insurer pays for: searched, chosen, and taken into the own stock. */
+export function useInsurerProducts(registered: () => unknown) {
+  const products = reactive({
+    rows: [] as InsurerProduct[],
+    total: 0,
+    itemNames: [] as string[],
+    /** What is looked for. */
+    choice: { itemName: '', search: '' },
+    chosen: new Set<number>(),
+    isLoading: true,
+    error: null as string | null,
+    isSending: false,
+    reset: () => {
+      products.chosen.clear()
+      return load(1)
+    },
+    more: () => (products.isLoading ? undefined : load(page + 1)),
+    toggle: (id: number) => void (products.chosen.delete(id) || products.chosen.add(id)),
+    register,
+  })
+  let page = 1
+  const begin = onlyNewest()
+
+  async function load(wanted: number): Promise<void> {
+    const signal = begin()
+    products.isLoading = true
+    const { itemName, search } = products.choice
+    const question = {
+      search: search.trim(),
+      companyConsonant: '',
+      itemName,
+      page: wanted,
+      perPage: PER_PAGE,
+    }
+    try {
+      const reply = await ask('GET /getNhisProductList', question, { silent: true, signal })
+      page = wanted
+      products.rows = wanted === 1 ? reply.products : [...products.rows, ...reply.products]
+      products.total = reply.total ?? 0
+      if (reply.itemNames) products.itemNames = reply.itemNames
+      products.error = null
+    } catch (error) {
+      if (signal.aborted) return
+      console.error('공단 품목 조회 실패:', (error as Error).message)
+      products.error = failureReason(error, '서버에 연결할 수 없습니다.')
+    }
+    products.isLoading = false
+  }
+  onActivated(() => {
+    if (!products.rows.length) void load(1)
+  })
+
+  async function register(): Promise<void> {
+    const chosen = products.rows.filter(({ id }) => products.chosen.has(id))
+    if (!chosen.length || products.isSending) return
+    products.isSending = true
+    try {
+      const answer = await $dialog.confirm({
+        kind: 'question',
+        title: '품목 등록',
+        text: `선택한 ${chosen.length}개 품목을 등록하시겠습니까?`,
+        ok: '등록',
+        cancel: '취소',
+      })
+      if (answer !== 'ok') return
+      const sent = chosen.map(({ item_name, item_code, model_name, notice_price, company }) => ({
+        ...{ itemName: item_name, itemCode: item_code, modelName: model_name },
+        ...{ noticePrice: notice_price, company },
+      }))
+      const { message } = await ask(
+        'POST /registerNhisProducts',
+        { products: sent, target: '구입 또는 대여' },
+        { silent: true },
+      )
+      $toast.success('품목 등록 완료', { description: message ?? undefined })
+      for (const { id } of chosen) products.chosen.delete(id)
+      registered()
+    } catch (error) {
+      await reportFailure(error, '오류', '품목 등록 중 오류가 발생했습니다.')
+    } finally {
+      products.isSending = false
+    }
+  }
+
+  return products
+}
+export type InsurerProducts = ReturnType<typeof useInsurerProducts>
+
+/** The devices in the own stock, as far as the board counts them. */
+export function useOwnDevices() {
+  const all = shallowRef<readonly ListedItem[] | null>(null)
+  const error = ref<string | null>(null)
+  const begin = onlyNewest()
+  async function load(): Promise<void> {
+    const signal = begin()
+    try {
+      const pages = await everyPage((page) =>
+        ask('POST /getProducts', { page, category: '보조기기' }, { silent: true, signal }),
+      )
+      all.value = pages.flatMap(({ contentsList }) => contentsList)
+      error.value = null
+    } catch (failure) {
+      if (signal.aborted) return
+      console.error('보장구 품목 조회 실패:', (failure as Error).message)
+      error.value = failureReason(failure, '서버에 연결할 수 없습니다.')
+    }
+  }
+  onActivated(load)
+  const counts = computed(
+    () =>
+      all.value && {
+        total: all.value.length,
+        noPrice: all.value.filter(({ price }) => !Number(price)).length,
+        unclassified: all.value.filter(isUnclassified).length,
+      },
+  )
+  return reactive({ counts, error, load })
+}
+export type OwnDevices = ReturnType<typeof useOwnDevices>

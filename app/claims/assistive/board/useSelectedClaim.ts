@@ -1,0 +1,52 @@
+import type { Battery } from '@bridge/server'
+import { reactive, watch } from 'vue'
+import { ask, companyKey, onlyNewest, type AskOptions } from '@/core'
+import { readOrderDocuments } from '@/documents'
+import { isPowered, type AssistiveRow } from './rows'
+
+/** Something that is read anew whenever another order is chosen. */
+function reading<Value>(what: string, empty: Value, read: (options: AskOptions) => Promise<Value>) {
+  const begin = onlyNewest()
+  const state = reactive({ phase: 'loading' as 'loading' | 'error' | 'read', value: empty, load })
+  async function load() {
+    const signal = begin()
+    state.phase = 'loading'
+    try {
+      const value = await read({ silent: true, signal })
+      if (!signal.aborted) Object.assign(state, { value, phase: 'read' })
+    } catch (error) {
+      if (signal.aborted) return
+      console.error(`${what} 조회 실패:`, (error as Error).message)
+      state.phase = 'error'
+    }
+  }
+  return state
+}
+
+/** The papers and the battery that belong to the chosen order, and the papers of the company. */
+export function useSelectedClaim(row: () => AssistiveRow | undefined) {
+  const files = reading<string[]>('첨부파일', [], async (options) => {
+    const id = row()?.id
+    return id ? (await readOrderDocuments(id, options)).map(({ fileName }) => fileName) : []
+  })
+  const battery = reading<Battery | null>('배터리 정보', null, async (options) => {
+    const chosen = row()
+    if (!chosen || !isPowered(chosen)) return null
+    return (await ask('GET /battery/:orderId', { orderId: chosen.id }, options)).data ?? null
+  })
+  const company = reading<string[]>('사업소 서류', [], async (options) => {
+    const { data } = await ask('GET /getAssistiveDocuments/:companykey', {}, options)
+    return data.map(({ original_name, fileName }) => original_name || fileName || '')
+  })
+  // Whatever changes the order brings its claim anew.
+  watch(
+    () => [row()?.id, row()?.claim],
+    () => {
+      if (!row()) return
+      void files.load()
+      void battery.load()
+    },
+  )
+  if (companyKey()) void company.load()
+  return { files, battery, company }
+}
