@@ -50,8 +50,8 @@ afterEach(() => {
 })
 
 const run = (...claims: BatchClaim[]) => {
-  const release = claimBatch.hold()
-  return release ? claimBatch.start(claims).finally(release) : Promise.reject(new Error('refused'))
+  const place = claimBatch.hold()
+  return place ? place.start(claims).finally(place.release) : Promise.reject(new Error('refused'))
 }
 
 test('each patient is reported as it went, and a failure stops nobody else', async () => {
@@ -139,4 +139,15 @@ test('with its user the run is gone, and the next one hears of no patient', asyn
   tellCutOff()
   tellCutOff()
   expect(globalMessageSystem.messages).toMatchObject([{ text: expect.stringContaining('1명은 청구하지') }])
+})
+
+test('what one user was still preparing does not go out in the run of the next', async () => {
+  const earlier = claimBatch.hold()!
+  session.number++
+  const place = claimBatch.hold()!
+  await earlier.start([claim(1)])
+  earlier.release()
+  expect([tasks, claimBatch.active]).toEqual([[], true])
+  place.release()
+  expect(claimBatch.active).toBe(false)
 })

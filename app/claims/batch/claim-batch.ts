@@ -54,7 +54,6 @@ export const claimBatch = reactive({
   completed: computed((): number => count('success')),
   failed: computed((): number => count('fail')),
   hold,
-  start,
   stop,
 })
 
@@ -63,20 +62,24 @@ let current: symbol | null = null
 /** The claim that is at the insurer's portal. */
 let sending = ''
 
-/** Takes the place for a run that is still being prepared; answers what gives it back, or null when there is a run. */
-function hold(): (() => void) | null {
+/** Takes the place for a run that is still being prepared; null when there is a run. */
+function hold() {
   if (claimBatch.active) return null
   const mark = (current = Symbol('run'))
+  const isMine = () => current === mark
   claimBatch.active = true
-  return () => {
-    if (current === mark) [current, claimBatch.active] = [null, false]
+  return {
+    /** Does nothing when the run was stopped while it was prepared, or its user has gone. */
+    start: (claims: readonly BatchClaim[]) => start(claims, isMine),
+    /** Gives the place back, if it still is this run's. */
+    release() {
+      if (isMine()) [current, claimBatch.active] = [null, false]
+    },
   }
 }
 
-/** Sends them one after the other, and answers when the last one has ended. The place has been held before. */
-async function start(claims: readonly BatchClaim[]): Promise<void> {
-  const mark = current
-  const isMine = () => mark !== null && current === mark
+/** Sends them one after the other, and answers when the last one has ended. */
+async function start(claims: readonly BatchClaim[], isMine: () => boolean): Promise<void> {
   if (!isMine()) return
   const chosen = [...new Map(claims.map((claim) => [`${claim.kind} ${claim.id}`, claim])).values()]
   claimBatch.patients = chosen.map(({ id, name, step }) => ({ id, name, step, status: 'waiting' }))

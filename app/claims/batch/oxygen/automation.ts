@@ -48,13 +48,13 @@ export async function runOxygenClaims(chosen: readonly ChosenPatient[]): Promise
   const sent = await orTell(() => askAboutSent(wanted))
   if (!sent) return
   if (!sent.claims.length) return nobody('선택된 환자 중 처리할 환자가 없습니다.')
-  const release = claimBatch.hold()
-  if (!release) return void (await mayStart())
+  const place = claimBatch.hold()
+  if (!place) return void (await mayStart())
   try {
     $toast.info('청구 자동화가 시작되었습니다')
     const papers = await orTell(() => prepare(sent.claims))
     if (!papers) return
-    await claimBatch.start(
+    await place.start(
       sent.claims.map((claim): BatchClaim => ({
         ...claim,
         papers: papers.get(claim)!,
@@ -65,7 +65,7 @@ export async function runOxygenClaims(chosen: readonly ChosenPatient[]): Promise
       })),
     )
   } finally {
-    release()
+    place.release()
   }
 }
 

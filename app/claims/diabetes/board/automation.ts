@@ -102,11 +102,11 @@ async function run(rows: readonly DiabetesRow[], certificate: { name: string; pa
   const sent = await orTell(() => askAboutSent(rows.map(claimOf)))
   if (!sent) return
   if (!sent.claims.length) return nobody('선택된 환자 중 처리할 환자가 없습니다.')
-  const release = claimBatch.hold()
-  if (!release) return void (await mayStart())
+  const place = claimBatch.hold()
+  if (!place) return void (await mayStart())
   try {
     $toast.info('청구 자동화가 시작되었습니다')
-    await claimBatch.start(
+    await place.start(
       sent.claims.map((claim): BatchClaim => ({
         ...claim,
         papers: { id: crypto.randomUUID(), paths: [] },
@@ -120,7 +120,7 @@ async function run(rows: readonly DiabetesRow[], certificate: { name: string; pa
       })),
     )
   } finally {
-    release()
+    place.release()
     await diabetesOrders.refresh(sent.claims.map(({ orderId }) => orderId))
     await automationFailures.load('diabetes')
   }
