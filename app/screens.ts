@@ -63,6 +63,7 @@ export const screens = {
   'basic-documents': () => import('./documents/messages/basic/BasicDocumentOutputModal.vue'),
   'branch-fax': () => import('./documents/messages/branch/BranchModal.vue'),
   'expiry-message': () => import('./documents/messages/AutoSendMessageModal.vue'),
+  'file-detail': () => import('./documents/files/FileDetailModal.vue'),
   'required-documents': () => import('./documents/messages/board/RequiredDocumentsModal.vue'),
   'quick-client': () => import('./documents/messages/board/RecipientRegistrationModal.vue'),
   'send-message': () => import('./documents/messages/SmsSendModal.vue'),

@@ -93,6 +93,10 @@ declare module '@/core/screens' {
     }) => void
     /** The text that a customer gets when a prescription runs out. */
     'expiry-message': (props: { message: string; patientName?: string }) => string
+    /** One file of an order. */
+    'file-detail': (props: {
+      file: { fileName: string; url: string; size?: number; registeredOn?: string }
+    }) => void
     /** Which papers a claim needs. */
     'required-documents': (props?: { claimType?: ClaimKind }) => void
     /** A new client in a few fields. */
