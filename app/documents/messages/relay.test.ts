@@ -44,6 +44,11 @@ test.each(Object.entries(sendings))('%s: however answers fail, one goes out', as
   await expect(send('다시')).rejects.toThrow()
   await send('다시')
   expect(await sent('다시')).toHaveLength(1)
+  server.next(on, { lost: true })
+  server.next(on, { refused: 400 })
+  await expect(send('거절된 확인')).rejects.toThrow()
+  await send('거절된 확인')
+  expect(await sent('거절된 확인')).toHaveLength(1)
   // What was answered is another message when it is sent again.
   await send('다시')
   expect(await sent('다시')).toHaveLength(2)

@@ -54,6 +54,7 @@ async function deliver(
 ): Promise<string> {
   if (isDemoAccount()) throw new RefusedPayload('시연용 계정에서는 문자와 팩스를 보내지 않습니다.')
   const message = JSON.stringify([companyKey(), kind, content])
+  let isUnsure = unanswered.has(message)
   const requestNum = unanswered.get(message) ?? generateRequestNum(kind)
   const attempt = async () => {
     try {
@@ -68,12 +69,14 @@ async function deliver(
   try {
     const receipt = await attempt().catch((error) => {
       if (!mayBeCarriedOut(error)) throw error
+      isUnsure = true
       return attempt()
     })
     unanswered.delete(message)
     return receipt
   } catch (error) {
-    if (!mayBeCarriedOut(error)) unanswered.delete(message)
+    // After a missing answer not even a refusal says that the first attempt did not arrive.
+    if (!isUnsure) unanswered.delete(message)
     throw error
   }
 }
