@@ -4,7 +4,6 @@ import { failureReason } from '@/core'
 import { today } from '@/core/today'
 import {
   issuedDocuments,
-  kindOf,
   parseAmount,
   splitTax,
   sumOf,
@@ -53,7 +52,7 @@ export function createIssuance(orderId: number, claimType: DocumentClaimType, cl
     lines: [] as InvoiceLine[],
     receipt: blankReceipt(null),
     invoices: computed((): IssuedDocument[] =>
-      state.documents.filter(({ slot }) => kindOf(slot) === 'taxInvoice'),
+      (['taxInvoice', 'taxInvoice2'] as const).flatMap((slot) => state.documentIn(slot) ?? []),
     ),
     open: computed((): InvoiceLine[] => openLines(state.lines, state.invoices)),
     totals: computed((): Amounts =>
