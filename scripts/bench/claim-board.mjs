@@ -7,19 +7,20 @@ const ROWS = '.BoardCard tbody tr'
 const QUICK_MS = 100
 
 /** Runs in the page: opens the board and waits until its rows are painted; answers the milliseconds. */
-async function timeOfBoard(rows) {
+async function timeOfBoard({ route, rows }) {
   const start = performance.now()
-  location.hash = '/claim'
+  location.hash = route
   while (!document.querySelector(rows)) await new Promise((next) => requestAnimationFrame(next))
   await new Promise((painted) => requestAnimationFrame(() => setTimeout(painted)))
   return performance.now() - start
 }
 
-/** Runs in the page: asks for the same claims once more, and writes the rows in sight as text. */
-async function bareTime() {
+/** Runs in the page: asks for the same records once more, and writes the rows in sight as text. */
+async function bareTime({ method, path, params }) {
   const painted = () => new Promise((done) => requestAnimationFrame(() => setTimeout(done)))
   const { companykey } = JSON.parse(localStorage.getItem('userInfo'))
-  const address = `${window.corvantaSettings.serverOrigin}/api/getAllOxygenPatients?companykey=${companykey}`
+  const address = `${window.corvantaSettings.serverOrigin}/api/${path}?companykey=${companykey}`
+  const body = params && { params: { ...params, companykey } }
   const headers = { Authorization: `Bearer ${localStorage.getItem('token')}` }
   const table = document.querySelector('.BoardCard table').cloneNode(true)
   const markup = table.innerHTML
@@ -27,7 +28,7 @@ async function bareTime() {
   document.querySelector('.BoardCard .TableArea').after(table)
   await painted()
   const start = performance.now()
-  await window.DesktopBridge.apiRequest('get', address, undefined, headers, 30_000)
+  await window.DesktopBridge.apiRequest(method, address, body, headers, 30_000)
   table.innerHTML = markup
   await painted()
   const took = performance.now() - start
@@ -58,39 +59,52 @@ async function timeOfChange({ press, type }) {
   return performance.now() - start
 }
 
-export async function benchClaimBoard() {
+/** `changes` names what is done to the board, each there and back. */
+export async function measureBoard({ name, route, bare: asked, changes }) {
   const program = await startProgram({ records: 'large' })
   try {
     await program.signIn()
     const { page } = program
-    const times = { first: [], bare: [], tab: [], sort: [], search: [] }
+    const [first, bare] = [[], []]
+    const times = changes.map(({ name }) => ({ name, took: [] }))
     for (let round = 0; round < ROUNDS; round++) {
       await program.open('/order')
       await page.evaluate(() => void setTimeout(() => location.reload()))
       await page.waitForTimeout(500)
       await page.locator('.OrderTableArea tbody tr').first().waitFor()
       await page.waitForTimeout(500)
-      times.first.push(await page.evaluate(timeOfBoard, ROWS))
+      first.push(await page.evaluate(timeOfBoard, { route, rows: ROWS }))
       await page.waitForTimeout(500)
-      times.bare.push(await page.evaluate(bareTime))
-      const change = (what) => page.evaluate(timeOfChange, what)
-      times.tab.push(await change({ press: '청구 완료' }), await change({ press: '환자 수' }))
-      times.sort.push(await change({ press: '환자명' }), await change({ press: '사용기간' }))
-      times.search.push(await change({ type: '김' }), await change({ type: '' }))
+      bare.push(await page.evaluate(bareTime, asked))
+      for (const [index, { there, back }] of changes.entries())
+        for (const what of [there, back]) times[index].took.push(await page.evaluate(timeOfChange, what))
     }
-    const bare = median(times.bare)
-    const quick = (name, took) => ({ name: `산소 청구: ${name}`, took: median(took), limit: QUICK_MS })
+    const least = median(bare)
     return [
       {
-        name: `산소 청구: 첫 화면, 서버 응답과 HTML만 ${Math.round(bare)}ms`,
-        took: median(times.first),
-        limit: 1.5 * bare,
+        name: `${name}: 첫 화면, 서버 응답과 HTML만 ${Math.round(least)}ms`,
+        took: median(first),
+        limit: 1.5 * least,
       },
-      quick('다른 탭', times.tab),
-      quick('다른 정렬', times.sort),
-      quick('검색', times.search),
+      ...times.map((time) => ({
+        name: `${name}: ${time.name}`,
+        took: median(time.took),
+        limit: QUICK_MS,
+      })),
     ]
   } finally {
     await program.close()
   }
 }
+
+export const benchClaimBoard = () =>
+  measureBoard({
+    name: '산소 청구',
+    route: '/claim',
+    bare: { method: 'get', path: 'getAllOxygenPatients' },
+    changes: [
+      { name: '다른 탭', there: { press: '청구 완료' }, back: { press: '환자 수' } },
+      { name: '다른 정렬', there: { press: '환자명' }, back: { press: '사용기간' } },
+      { name: '검색', there: { type: '김' }, back: { type: '' } },
+    ],
+  })

@@ -63,6 +63,13 @@ test.each<[string, Claims, Deposits, string[]]>([
   expect(told).toEqual(expected)
 })
 
+test('a deposit that was taken back goes to the claim that it fits', () => {
+  const [wrong, right] = [claim(1, '2024-03-01', 9), claim(2, '2024-03-01', 9)]
+  const deposits = [paid('2024-03-02', 9, undefined, 'K1')]
+  const matches = matchDeviceDeposits([{ ...wrong, refusedKey: 'K1' }, right], deposits)
+  expect([1, 2].map((id) => matches.get(id)?.state)).toEqual(['미입금', '입금'])
+})
+
 test('a deposit that is stored with a claim is nobody else’s', () => {
   const deposits = [paid('2024-03-02', 9, undefined, 'K1')]
   expect(matchDeviceDeposits([claim(1, '2024-03-01', 9)], deposits, new Set(['K1'])).get(1)?.state).toBe(

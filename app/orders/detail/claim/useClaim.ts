@@ -10,6 +10,7 @@ import {
   flowOf,
   nextStage,
   recordWaiting,
+  stageOfToday,
   unrecordedClaims,
   type AnyClaim,
   type ClaimFinding,
@@ -127,7 +128,9 @@ export function useClaim(order: StoredOrderState, documents: Documents) {
     const { next, latest: claim } = state
     if (!next || !claim || state.isRunning) return
     try {
-      await ask(STAGE_PATHS[kind], { num: claim.num, status: next })
+      // The board of assistive devices goes by the day of completion.
+      const stage = kind === 'assistance' ? stageOfToday(next) : { status: next }
+      await ask(STAGE_PATHS[kind], { num: claim.num, ...stage })
     } catch (error) {
       return reportFailure(error, '오류', '청구 단계를 변경하지 못했습니다.')
     }

@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest'
+import { agesOf, groupRows, hintsOf, listRows, progressOf } from './board-rules'
+import { assistiveRow, checkedPapers, claimPapers, deviceClassOf, type AssistiveRow } from './rows'
+
+const row = (num: number, status: string | null, more: object = {}): AssistiveRow =>
+  assistiveRow(
+    { num, orderdate: '2026-03-01', ...more },
+    status === null ? undefined : { claim: status ? { num, status } : null, patientType: '일반' },
+  )
+const rows = [row(1, '청구완료'), row(2, '위임내역등록'), row(3, ''), row(4, null), row(5, '청구완료')]
+const groups = groupRows(rows, ({ id }) => (id === 5 ? '금액 상이' : '미입금'))
+
+test('every claim stands under its stage, and one that the board has no tab for under "all"', () => {
+  const ids = (key: Parameters<typeof listRows>[1]) => listRows(groups, key).map(({ id }) => id)
+  expect([ids('wait'), ids('done'), ids('paid')]).toEqual([[3], [1], [5]])
+  expect(ids('')).toEqual([3, 2, 1, 5, 4])
+})
+
+test('what is open is told, and what nobody could read counts on neither side', () => {
+  expect(hintsOf(groups).map(({ count }) => count)).toEqual([1, 1])
+  const open = groupRows([rows[0], rows[1]], () => '미입금')
+  expect(hintsOf(open).map(({ after }) => after)).not.toContain('이 모두 청구완료입니다. ')
+  expect(progressOf(rows)).toEqual({ total: 4, done: 2, pending: 2, rate: 50 })
+  expect(agesOf(rows, '2026-03-31')).toEqual({ over30: 2, over90: 0, soon: 0 })
+})
+
+test('devices have their class, and papers are known by their names', () => {
+  const aid = { claim: { num: 1, assistance_device_name: '40 보청기' } }
+  expect(deviceClassOf(aid)?.short).toBe('보청기')
+  const ready = checkedPapers(claimPapers({ patientType: '기초' }), ['김하늘 복지카드.jpg', '탑승.png'])
+  expect(ready.filter(({ isReady }) => isReady).map(({ name }) => name)).toEqual(['신분증', '탑승 사진'])
+})

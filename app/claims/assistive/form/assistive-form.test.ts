@@ -1,0 +1,100 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { AssistiveClaim, Battery } from '@bridge/server'
+import { $dialog, $globalState } from '@/core'
+import { fakeServer, refusal, silence } from '@/testing/fake-server'
+import { createAssistiveForm } from './assistive-form'
+
+const POWERED = '30 전동휠체어·의료용스쿠터·이동식전동리프트·수동휠체어'
+let rows: AssistiveClaim[]
+let battery: Battery | null
+let isAnswerLost: boolean
+let asked: [on: string, input: Record<string, unknown>][]
+const tell = { saved: vi.fn(), patientTypeChanged: vi.fn() }
+
+beforeEach(() => {
+  $globalState.company_key = 1
+  ;[rows, battery, isAnswerLost] = [[], null, false]
+  vi.spyOn($dialog, 'alert').mockResolvedValue()
+  vi.spyOn(console, 'error').mockReturnValue()
+  asked = fakeServer({
+    'GET /assistanceClaimData/:orderId': () => ({ data: rows, recipientExists: true }),
+    'GET /orderDetail/:id': () => ({
+      order: { num: 7, name: '김하늘', number: '5203141234567', orderdate: '2026-03-01' },
+      products: [{ id: 1, name: '전동휠체어 가군', name3: 'W-1', buyprice: 3_000_000, quantity: 1 }],
+    }),
+    'POST /assistanceClaimData'({ doctorName }) {
+      rows = [{ num: 1, status: '청구정보저장', doctor_name: String(doctorName ?? '') }]
+      if (isAnswerLost) throw silence()
+      return { data: { num: 1 } }
+    },
+    'PUT /assistanceClaimData/:num': () => ({}),
+    'PUT /assistanceClaimStatus/:num'() {
+      throw refusal(500)
+    },
+    'GET /battery/:orderId': () => ({ data: battery }),
+    'POST /battery': () => ({ data: { id: 5 } }),
+    'PUT /battery/:id': () => ({}),
+  })
+})
+afterEach(() => vi.restoreAllMocks())
+
+async function open() {
+  const form = createAssistiveForm(7, tell)
+  await vi.waitFor(() => expect(form.phase).toBe('ready'))
+  return form
+}
+const sent = (...names: string[]) =>
+  asked.map(([on]) => on).filter((on) => names.some((name) => on.startsWith(name)))
+
+test('an order fills its claim, which is stored once with its battery, however often one presses', async () => {
+  const form = await open()
+  expect(form.claim).toMatchObject({
+    ...{ name: '김하늘', deviceClass: POWERED, deviceItem: '1704 전동휠체어 가군' },
+    ...{ modelName: 'W-1', purchaseDate: '2026-03-01', actualPurchaseAmount: '3000000' },
+  })
+  await Promise.all([form.save(), form.save()])
+  expect(sent('POST')).toEqual(['POST /assistanceClaimData', 'POST /battery'])
+  expect([form.selectedId, form.isTouched()]).toEqual([1, false])
+})
+
+test('a claim whose answer was lost is there, and gets no second', async () => {
+  const form = await open()
+  isAnswerLost = true
+  expect(await form.save()).toBe(true)
+  await form.save()
+  expect(sent('POST /assist', 'PUT /assist')).toEqual([
+    'POST /assistanceClaimData',
+    'PUT /assistanceClaimData/:num',
+  ])
+})
+
+test('what was typed goes into the claim that a colleague entered meanwhile', async () => {
+  const form = await open()
+  form.claim.doctorName = '윤해솔'
+  rows = [{ num: 9, status: '청구등록', model_name: 'theirs' }]
+  expect(await form.save()).toBe(false)
+  expect(sent('POST')).toEqual([])
+  expect(form.claim).toMatchObject({ doctorName: '윤해솔', modelName: 'theirs', status: '청구등록' })
+  expect([form.selectedId, form.isTouched()]).toEqual([9, true])
+})
+
+test('a battery that is known is changed, also when the item was chosen by hand', async () => {
+  rows = [
+    { num: 1, status: '청구등록', assistance_device_category: '1702 목발', assistance_device_name: '90' },
+  ]
+  battery = { id: 5, ampere: '50Ah' }
+  const form = await open()
+  expect(sent('GET /battery')).toEqual([])
+  form.claim.deviceItem = '1705 의료용 스쿠터'
+  await vi.waitFor(() => expect(form.battery.fields.ampere).toBe('50Ah'))
+  await form.save()
+  expect(sent('POST /battery', 'PUT /battery')).toEqual(['PUT /battery/:id'])
+})
+
+test('a refused stage changes nothing', async () => {
+  rows = [{ num: 1, status: '청구등록' }]
+  const form = await open()
+  await form.setStage('청구완료')
+  expect([form.stage, form.claim.claimCompletedDate]).toEqual(['청구등록', ''])
+})

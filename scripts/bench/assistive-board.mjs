@@ -1,0 +1,18 @@
+// The board of assistive devices in a large company: its first rows against the bare cost, which is the server's first
+// page of orders and the same rows as plain HTML, and how soon another stage, patient flow or search shows.
+import { measureBoard } from './claim-board.mjs'
+
+export const benchAssistiveBoard = () =>
+  measureBoard({
+    name: '보장구 청구',
+    route: '/claim/assistive',
+    bare: {
+      ...{ method: 'post', path: 'getRentalList' },
+      params: { type: 'assistance', page: 1, contentsSize: 100, rentalSearch: '', skipCount: false },
+    },
+    changes: [
+      { name: '다른 단계', there: { press: '입금완료' }, back: { press: '전체' } },
+      { name: '다른 수급자', there: { press: '기초' }, back: { press: '일반' } },
+      { name: '검색', there: { type: '김' }, back: { type: '' } },
+    ],
+  })
