@@ -52,7 +52,7 @@ test('issuing in bulk writes the numbers into the claim records', async () => {
   const { records } = server.as()
   const { num } = records.add('oxygen_claims', { name: '홍길동' })
   const document = { invoicerMgtKey: 'TI200', totalAmount: '5000', writeDate: '20260105', _oxygenDataId: num }
-  await tax('bulkSubmit', { submitID: 'S1' })
+  await tax('bulkSubmit', { submitID: 'S1', invoices: [document] })
   const { body } = await tax('processBulkResult', {
     submitID: 'S1',
     documents: [document],

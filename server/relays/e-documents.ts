@@ -115,26 +115,42 @@ const address =
     return { code: 1, url, data: { url } }
   }
 
-/** Everything of a submission is issued when its result is asked for, and noted on the claim records. */
+/** Issues what is handed in together. A key that was used before refuses its document, not the others. */
+const submitBulk = (kind: 'taxinvoice' | 'cashbill', field: string) => (call: Call) => {
+  const { records, sent } = call
+  const { submitID } = sent
+  if (!submitID) refuse(400, '제출 번호가 없습니다.')
+  if (records.first('bulk_submissions', { submit_id: submitID })) refuse(409, '이미 사용된 제출 번호입니다.')
+  const results = ((sent[field] ?? []) as Row[]).map((document) => {
+    const mgtKey = document.invoicerMgtKey ?? document.mgtKey
+    if (records.first('e_documents', { kind, mgt_key: mgtKey })) {
+      return { ...document, mgtKey, code: -11000005, message: '이미 사용된 문서번호입니다.' }
+    }
+    const record = issueDocument(call, kind, document)
+    tell(call, kind, record, '발행')
+    return { ...document, ...record, code: 1, message: '성공' }
+  })
+  records.save('bulk_submissions', { submit_id: submitID }, { results })
+  return { message: '접수되었습니다.', data: { submitID } }
+}
+
+/** Whoever asks for the result has it noted on the claim records. */
 const bulkResult = (kind: 'taxinvoice' | 'cashbill') => (call: Call) => {
   const submission = call.records.first('bulk_submissions', { submit_id: call.sent.submitID ?? '' })
   if (!submission) refuse(404, '제출 내역을 찾을 수 없습니다.')
-  const results = ((call.sent.documents ?? []) as Row[]).map((document) => {
-    const key = document.invoicerMgtKey ?? document.mgtKey
-    const known = findDocument(call, kind, key)?.record
-    const record = known ?? issueDocument(call, kind, document)
-    if (!known) tell(call, kind, record, '발행')
-    noteOnClaim(call, kind, document, record)
-    return { ...document, ...record, code: 1, message: '성공' }
-  })
-  call.records.change('bulk_submissions', submission.id, { results })
+  const results: Row[] = submission.results ?? []
+  const [issued, failed] = [
+    results.filter(({ code }) => code === 1),
+    results.filter(({ code }) => code !== 1),
+  ]
+  for (const record of issued) noteOnClaim(call, kind, record, record)
   return {
     processing: false,
-    message: `${results.length}건이 발행되었습니다.`,
+    message: `${issued.length}건이 발행되었습니다.`,
     data: { results },
-    savedCount: results.length,
-    failedCount: 0,
-    failedResults: [],
+    savedCount: issued.length,
+    failedCount: failed.length,
+    failedResults: failed.map(({ message }) => ({ message })),
   }
 }
 
@@ -173,12 +189,6 @@ function noteOnClaim(call: Call, kind: Kind, document: Row, record: Row): void {
   call.records.change(table, document._oxygenDataId, fields)
 }
 
-function submitBulk({ records, sent }: Call): Row {
-  if (!sent.submitID) refuse(400, '제출 번호가 없습니다.')
-  records.save('bulk_submissions', { submit_id: sent.submitID }, { submitted: true })
-  return { message: '접수되었습니다.', data: { submitID: sent.submitID } }
-}
-
 function askBulk({ records, sent }: Call): Row {
   const submission = records.first('bulk_submissions', { submit_id: sent.submitID ?? '' })
   if (!submission) refuse(404, '제출 내역을 찾을 수 없습니다.')
@@ -199,7 +209,7 @@ const plainRoutes: Route[] = [
   { on: 'GET /popbill/taxinvoice/getPopUpURL', run: address('taxinvoice') },
   { on: 'POST /popbill/taxinvoice/getMassPrintURL', needs: ['mgtKeyList[]'], run: address('taxinvoice') },
   { on: 'GET /popbill/taxinvoice/getURL', run: address() },
-  { on: 'POST /popbill/taxinvoice/bulkSubmit', run: submitBulk },
+  { on: 'POST /popbill/taxinvoice/bulkSubmit', run: submitBulk('taxinvoice', 'invoices') },
   {
     on: 'POST /popbill/taxinvoice/processBulkResult',
     needs: ['submitID', 'documents[]'],
@@ -213,7 +223,7 @@ const plainRoutes: Route[] = [
   { on: 'GET /popbill/cashbill/getPopUpURL', run: address('cashbill') },
   { on: 'GET /popbill/cashbill/getPrintURL', run: address('cashbill') },
   { on: 'GET /popbill/cashbill/getURL', run: address() },
-  { on: 'POST /popbill/cashbill/bulkSubmit', run: submitBulk },
+  { on: 'POST /popbill/cashbill/bulkSubmit', run: submitBulk('cashbill', 'cashReceipts') },
   {
     on: 'POST /popbill/cashbill/processBulkResult',
     needs: ['submitID', 'documents[]'],

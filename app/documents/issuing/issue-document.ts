@@ -35,10 +35,11 @@ interface Reserved extends StoredDocument {
  * whoever comes next, after a lost answer, a restart or on another computer, goes on under the same key, and the relay
  * takes a key once. `done` are documents that do not stand in the way.
  */
-async function reserveKey(
+export async function reserveKey(
   slot: DocumentSlot,
   of: DocumentOwner,
-  done: readonly StoredDocument[],
+  done: readonly StoredDocument[] = [],
+  newKey = () => documentKey(PREFIXES[kindOf(slot)]),
 ): Promise<Reserved> {
   const begun = Date.now()
   const read = async () => {
@@ -48,7 +49,7 @@ async function reserveKey(
   }
   const stored = await read()
   if (stored.number || (stored.key && !done.some(({ key }) => key === stored.key))) return stored
-  const key = documentKey(PREFIXES[kindOf(slot)])
+  const key = newKey()
   await noteDocument(of, slot, { key })
   await pause(Math.max(SETTLES_AFTER_MS, 2 * (Date.now() - begun)))
   const kept = await read()

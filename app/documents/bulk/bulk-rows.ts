@@ -1,0 +1,202 @@
+import { dayOf } from '@/core/days'
+import {
+  KIND_LABEL,
+  kindsOf,
+  lineOf,
+  oxygenKindOf,
+  spreadTotal,
+  type InvoiceLine,
+} from '../claim/invoice-lines'
+import {
+  invoiceTariff,
+  isShortUse,
+  OXYGEN_DEFAULT_RENT,
+  parseAmount,
+  paysNoShare,
+  receiptTariff,
+  sumOf,
+  type Amounts,
+  type DocumentOwner,
+  type DocumentSlot,
+  type OxygenKind,
+  type StoredDocument,
+} from '../issuing'
+import type { BulkIssuanceRow } from '../screens'
+
+/** What is issued in one go. */
+export type BulkKind = 'taxInvoice' | 'cashReceipt'
+export const BULK_NAMES: Record<BulkKind, string> = {
+  taxInvoice: '전자세금계산서',
+  cashReceipt: '현금영수증',
+}
+
+/** The documents of a claim; its rows share them, whatever is issued. */
+export type IssuedSlots = Partial<Record<DocumentSlot, StoredDocument>>
+
+/** One document that can be issued: for a claim, or for one of its two devices. */
+export interface BulkRow {
+  key: string
+  of: DocumentOwner
+  claim: BulkIssuanceRow
+  issued: IssuedSlots
+  kind: BulkKind
+  /** Of two devices that are billed apart, the one of this row. */
+  part: OxygenKind | null
+  receiptType: string
+  writeDate: string
+  taxType: string
+  /** The amounts; on a cash receipt only their sum shows. */
+  lines: InvoiceLine[]
+  buyer: Record<'corpName' | 'ceoName' | 'phone' | 'address' | 'number', string>
+  /** What a cash receipt is for. */
+  itemName: string
+}
+
+const digits = (text: string) => text.replace(/\D/g, '')
+
+/** As the claim says, else as its devices are. */
+export function receiptTypeOf(claim: BulkIssuanceRow): string {
+  if (claim.receiptType.trim()) return claim.receiptType.trim()
+  const ordered = new Set((claim.products ?? []).map(oxygenKindOf))
+  const isUsed = (kind: OxygenKind) =>
+    ordered.has(kind) ||
+    [
+      claim[`${kind}StartDate`],
+      claim[`${kind}EndDate`],
+      claim[`${kind}OxygenNumber`],
+      claim[`${kind}Count`],
+    ].some(Boolean)
+  const kinds = (['home', 'mobile'] as const).filter(isUsed)
+  return kinds.length === 2 ? '동시접수' : kinds[0] ? KIND_LABEL[kinds[0]] : ''
+}
+
+const endOf = (claim: BulkIssuanceRow, kind: OxygenKind) => dayOf(claim[`${kind}EndDate`])
+const lastEnd = (claim: BulkIssuanceRow, kinds: readonly OxygenKind[]) =>
+  kinds
+    .map((kind) => endOf(claim, kind))
+    .sort()
+    .at(-1)
+
+function tariffOf(claim: BulkIssuanceRow, device: OxygenKind, kind: BulkKind): number {
+  const isShort = device === 'mobile' && isShortUse(dayOf(claim.mobileStartDate), dayOf(claim.mobileEndDate))
+  return kind === 'taxInvoice'
+    ? invoiceTariff(device, claim.customerType, isShort)
+    : receiptTariff(device, isShort)
+}
+
+const PLAIN_ITEM = '산소발생기 임대료'
+export const itemNameOf = (kind: OxygenKind): string => `${KIND_LABEL[kind]} ${PLAIN_ITEM}`
+
+function storedIn(claim: BulkIssuanceRow): IssuedSlots {
+  const stored = (number: string, date: string, amount: string): StoredDocument | undefined =>
+    number.trim() ? { key: '', number, date: dayOf(date), amount: parseAmount(amount) } : undefined
+  return {
+    taxInvoice: stored(claim.taxInvoice, claim.taxInvoiceDate, claim.taxInvoiceAmount),
+    taxInvoice2: stored(claim.taxInvoice2, claim.taxInvoiceDate2, claim.taxInvoiceAmount2),
+    cashReceipt: stored(
+      claim.cashReceipt || claim.cashReceipt2,
+      claim.cashReceiptDate,
+      claim.cashReceiptAmount,
+    ),
+  }
+}
+
+export interface BulkClaim {
+  claim: BulkIssuanceRow
+  issued: IssuedSlots
+}
+/** A claim that stands in two folders is one claim. */
+export const bulkClaims = (claims: readonly BulkIssuanceRow[]): BulkClaim[] =>
+  [...new Map(claims.map((claim) => [claim.num, claim])).values()].map((claim) => ({
+    claim,
+    issued: storedIn(claim),
+  }))
+
+export function rowOf({ claim, issued }: BulkClaim, kind: BulkKind, today: string): BulkRow {
+  const receiptType = receiptTypeOf(claim)
+  const devices = kindsOf(receiptType)
+  const writeDate = (kind === 'taxInvoice' && lastEnd(claim, devices)) || today
+  const lines = devices.map((device) =>
+    lineOf({
+      kind: device,
+      date: endOf(claim, device) || writeDate,
+      itemName: itemNameOf(device),
+      unitCost: tariffOf(claim, device, kind),
+    }),
+  )
+  const number = digits(claim.residentNumber)
+  return {
+    key: String(claim.num),
+    of: { orderId: claim.orderId, claimType: claim.claimType, claimId: claim.num },
+    ...{ claim, issued, kind, part: null, receiptType, writeDate, taxType: '과세' },
+    lines: lines.length ? lines : [lineOf({ date: writeDate, itemName: PLAIN_ITEM })],
+    buyer: {
+      ...{ corpName: claim.name.trim(), ceoName: claim.name.trim(), phone: claim.phone },
+      ...{
+        address: claim.address ?? '',
+        number: number || (kind === 'cashReceipt' ? digits(claim.phone) : ''),
+      },
+    },
+    itemName: devices.length === 1 ? itemNameOf(devices[0]) : PLAIN_ITEM,
+  }
+}
+
+export const amountsOf = ({ lines }: BulkRow): Amounts => sumOf(lines)
+
+/** A claim for two devices as two rows; their lines stay the same ones. */
+export function splitRow(row: BulkRow): BulkRow[] {
+  if (row.receiptType !== '동시접수') return [row]
+  return (['home', 'mobile'] as const).map((part) => ({
+    ...row,
+    ...{ key: `${row.key}-${part}`, part, receiptType: KIND_LABEL[part] },
+    writeDate: endOf(row.claim, part) || row.writeDate,
+    lines: row.lines.filter(({ kind }) => (kind ?? 'home') === part),
+    buyer: { ...row.buyer },
+  }))
+}
+
+/** More than a home device costs: such an invoice is over both devices. */
+const isJoint = (invoice?: StoredDocument) => (invoice?.amount ?? 0) > OXYGEN_DEFAULT_RENT.home
+
+/** Whether there is nothing left to issue for a row. */
+export function isIssued({ issued, kind, part }: Pick<BulkRow, 'issued' | 'kind' | 'part'>): boolean {
+  if (kind === 'cashReceipt') return !!issued.cashReceipt
+  if (part === 'home') return !!issued.taxInvoice
+  if (part === 'mobile') return !!issued.taxInvoice2 || isJoint(issued.taxInvoice)
+  return !!issued.taxInvoice || !!issued.taxInvoice2
+}
+
+export const slotOf = ({ kind, part }: BulkRow): 'taxInvoice' | 'taxInvoice2' | 'cashReceipt' =>
+  kind === 'taxInvoice' && part === 'mobile' ? 'taxInvoice2' : kind
+
+/** The total is what was typed, and what is sent adds up to it. */
+export const setTotal = (row: BulkRow, total: number): void => spreadTotal(row.lines, total, row.taxType)
+export function setTaxType(row: BulkRow, taxType: string): void {
+  row.taxType = taxType
+  setTotal(row, amountsOf(row).total)
+}
+
+export const blankFilter = () => ({ state: 'all', receipt: 'all', customer: 'all' })
+type Filter = ReturnType<typeof blankFilter>
+
+const RECEIPTS: Record<string, string> = { home: '가정용', mobile: '휴대용', both: '동시접수' }
+const CUSTOMERS: Record<string, string> = { chaseangwi: '차상위', gicho: '기초' }
+
+export function passes(row: BulkRow, { state, receipt, customer }: Filter): boolean {
+  const type = row.claim.customerType.trim()
+  if (row.kind === 'cashReceipt') {
+    // Who pays no share needs no receipt for it; staff can still ask for them.
+    const isAskedFor = type === '기초' && customer === 'gicho'
+    if (isIssued(row) || (paysNoShare(type) && !isAskedFor)) return false
+  }
+  if (customer === 'oxygen' ? paysNoShare(type) : customer !== 'all' && type !== CUSTOMERS[customer])
+    return false
+  if (state !== 'all' && isIssued(row) !== (state === 'issued')) return false
+  return receipt === 'all' || row.receiptType === RECEIPTS[receipt] || (receipt === 'both' && !!row.part)
+}
+
+/** "가정용 3차 / 휴대용 2차" */
+export function cycleText({ claim, receiptType }: BulkRow): string {
+  const text = (kind: OxygenKind) => `${KIND_LABEL[kind]} ${parseInt(claim[`${kind}Count`]) || 1}차`
+  return kindsOf(receiptType).map(text).join(' / ') || '-'
+}

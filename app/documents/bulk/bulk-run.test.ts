@@ -1,0 +1,141 @@
+// @vitest-environment happy-dom
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { startForTest, type TestServer } from '../../../server/testing/server'
+import { $globalState } from '@/core'
+import { issueDocument, type Papers } from '../issuing'
+import type { BulkIssuanceRow } from '../screens'
+import { bulkClaims, rowOf, splitRow, type BulkKind, type BulkRow } from './bulk-rows'
+import { blankSettings, issueRows } from './bulk-run'
+
+declare const window: Window & { happyDOM: { setURL(url: string): void } }
+let server: TestServer
+beforeAll(async () => {
+  server = await startForTest()
+  window.happyDOM.setURL(server.url)
+  window.corvantaSettings = { serverOrigin: server.url, brandSite: '', imageStorage: '' }
+  localStorage.setItem('token', await server.token('admin'))
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+})
+afterAll(() => server?.close())
+beforeEach(() => {
+  Object.assign($globalState, {
+    id: 'admin',
+    company_key: 43,
+    company_bnum: '2148700115',
+    popbill_id: 'hanbit',
+  })
+  journal()
+})
+
+/** Who got what since the last look. */
+const seen = new Set<number>()
+function journal(text = '발행') {
+  const entries = server.as().records.list('journal', {}, { sort: 'id' })
+  const fresh = entries.filter(({ id }) => !seen.has(id))
+  fresh.forEach(({ id }) => seen.add(id))
+  return fresh.filter((entry) => entry.text === text).map(({ content }) => content)
+}
+
+/** Claims for two devices, each of an order of its own. */
+function claims(count: number): BulkIssuanceRow[] {
+  const { records } = server.as()
+  return Array.from({ length: count }, (_, at) => {
+    const name = `환자${at + 1}`
+    const order = records.add('orders', { name })
+    const claim = records.add('oxygen_claims', { order_id: order.num, name })
+    const none = ['taxInvoice', 'taxInvoice2', 'cashReceipt', 'cashReceipt2', 'homeCount', 'mobileCount']
+    return {
+      ...Object.fromEntries(none.map((field) => [field, ''])),
+      ...{ claimType: 'oxygen', orderId: order.num, num: claim.num, name, phone: '010-1234-5678' },
+      ...{ residentNumber: '5201011234567', customerType: '일반', receiptType: '동시접수' },
+      ...{ homeStartDate: '2026-01-01', homeEndDate: '2026-01-31' },
+      ...{ mobileStartDate: '2026-01-01', mobileEndDate: '2026-01-30' },
+    } as BulkIssuanceRow
+  })
+}
+const rowsOf = (of: BulkIssuanceRow[], kind: BulkKind = 'taxInvoice') =>
+  bulkClaims(of).map((claim) => rowOf(claim, kind, '2026-02-05'))
+const issue = (rows: BulkRow[]) => issueRows(rows, blankSettings(), { wait: () => Promise.resolve() })
+const stored = ({ claim }: BulkRow) => server.as().records.get('oxygen_claims', claim.num)!
+
+const SUBMIT = 'POST /popbill/taxinvoice/bulkSubmit'
+const RESULT = 'POST /popbill/taxinvoice/processBulkResult'
+
+test.each<[string, () => void, number]>([
+  ['all goes well', () => {}, 3],
+  ['the relay takes its time', () => server.next(RESULT, { reply: { processing: true }, times: 4 }), 3],
+  ['the answer to the submission is lost', () => server.next(SUBMIT, { lost: true }), 3],
+  ['nobody hears of the result', () => server.next(RESULT, { lost: true, times: 5 }), 3],
+  ['the submission is refused', () => server.next(SUBMIT, { refused: 400 }), 0],
+  [
+    'nobody can say what exists',
+    () => server.next('GET /checkDocumentIssuance', { refused: 500, times: 3 }),
+    0,
+  ],
+])('%s: one invoice for each claim, however often they are issued', async (_, provoke, atFirst) => {
+  const offered = claims(3)
+  provoke()
+  expect((await issue(rowsOf(offered))).issued).toBe(atFirst)
+  // The window is opened anew with what the board knew before.
+  const again = rowsOf(offered)
+  expect(await issue(again)).toMatchObject({ issued: 3 - atFirst, existing: atFirst, failures: [] })
+  expect(journal().map(({ invoiceeCorpName, totalAmount }) => [invoiceeCorpName, totalAmount])).toEqual(
+    offered.map(({ name }) => [name, 288_000]),
+  )
+  for (const row of again) {
+    expect(stored(row).tax_invoice).toBe(row.issued.taxInvoice?.number)
+    expect(stored(row).tax_invoice_date).toBe('2026-01-31')
+  }
+})
+
+test('two computers, and the window of one claim, issue one invoice between them', async () => {
+  const offered = claims(2)
+  const [{ of }] = rowsOf(offered)
+  const paper = {
+    writeDate: '20260131',
+    totalAmount: 288_000,
+    detailList: [],
+  } as unknown as Papers['taxInvoice']
+  await Promise.all([
+    issue(rowsOf(offered)),
+    issue(rowsOf(offered)),
+    issueDocument('taxInvoice', paper, { of }),
+  ])
+  await issue(rowsOf(offered))
+  expect(journal()).toHaveLength(2)
+})
+
+test('more than a hundred go out in batches, each document under the key of its day and order', async () => {
+  const rows = rowsOf(claims(110))
+  expect((await issue(rows)).issued).toBe(110)
+  const keys = journal().map(({ mgtKey }) => mgtKey as string)
+  expect(Math.max(...keys.map((key) => Number(key.slice(-3))))).toBe(99)
+  expect(keys.sort()[0]).toMatch(/^TI20260131-\d+-\d{3}$/)
+  expect(
+    server
+      .as()
+      .records.list('bulk_submissions')
+      .slice(-2)
+      .map(({ submit_id }) => submit_id.slice(-2)),
+  ).toEqual(['-1', '-2'])
+})
+
+test('two devices billed apart are two invoices of one claim', async () => {
+  const [whole] = rowsOf(claims(1))
+  const halves = splitRow(whole)
+  expect(await issue(halves)).toMatchObject({ issued: 2 })
+  expect(journal().map(({ totalAmount, writeDate }) => [totalAmount, writeDate])).toEqual([
+    [108_000, '20260131'],
+    [180_000, '20260130'],
+  ])
+  expect(stored(whole)).toMatchObject({ tax_invoice_amount: '108000', tax_invoice_amount2: '180000' })
+})
+
+test('receipts are over the share of the patient; the demonstration login sends none', async () => {
+  const rows = rowsOf(claims(1), 'cashReceipt')
+  $globalState.id = 'test'
+  expect(await issue(rows)).toMatchObject({ issued: 0, fault: expect.stringContaining('시연용') })
+  $globalState.id = 'admin'
+  expect(await issue(rows)).toMatchObject({ issued: 1 })
+  expect(journal()).toMatchObject([{ totalAmount: '32000', identityNum: '5201011234567' }])
+})
