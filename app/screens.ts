@@ -57,7 +57,7 @@ export const screens = {
   'run-check': () => import('./claims/batch/AutomationValidationModal.vue'),
   // Documents
   'document-issuance': () => import('./documents/claim/DocumentIssuanceModal.vue'),
-  'bulk-issuance': pending('세금계산서·현금영수증 대량발행'), // BulkModal
+  'bulk-issuance': () => import('./documents/bulk/BulkModal.vue'),
   'order-documents': () => import('./documents/order/OrderDocumentsModal.vue'),
   'order-papers': () => import('./documents/papers/OrderPapersModal.vue'),
   'basic-documents': () => import('./documents/messages/basic/BasicDocumentOutputModal.vue'),

@@ -4,6 +4,7 @@ import {
   kindsOf,
   lineOf,
   oxygenKindOf,
+  retax,
   spreadTotal,
   type InvoiceLine,
 } from '../claim/invoice-lines'
@@ -155,6 +156,23 @@ export function splitRow(row: BulkRow): BulkRow[] {
   }))
 }
 
+/** The two rows of such a claim as one again, with the amounts that were typed. */
+export function joinRows(rows: readonly BulkRow[]): BulkRow[] {
+  const joined = new Map<string, BulkRow>()
+  for (const { part, ...row } of rows) {
+    const key = String(row.claim.num)
+    const first = joined.get(key)
+    if (!first) {
+      joined.set(key, { ...row, key, part: null, receiptType: part ? '동시접수' : row.receiptType })
+      continue
+    }
+    first.lines = [...first.lines, ...row.lines]
+    if (row.writeDate > first.writeDate) first.writeDate = row.writeDate
+    setTaxType(first, first.taxType)
+  }
+  return [...joined.values()]
+}
+
 /** More than a home device costs: such an invoice is over both devices. */
 const isJoint = (invoice?: StoredDocument) => (invoice?.amount ?? 0) > OXYGEN_DEFAULT_RENT.home
 
@@ -173,7 +191,7 @@ export const slotOf = ({ kind, part }: BulkRow): 'taxInvoice' | 'taxInvoice2' | 
 export const setTotal = (row: BulkRow, total: number): void => spreadTotal(row.lines, total, row.taxType)
 export function setTaxType(row: BulkRow, taxType: string): void {
   row.taxType = taxType
-  setTotal(row, amountsOf(row).total)
+  row.lines.forEach((line) => retax(line, taxType))
 }
 
 export const blankFilter = () => ({ state: 'all', receipt: 'all', customer: 'all' })

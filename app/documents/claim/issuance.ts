@@ -18,7 +18,6 @@ import {
   invoiceLines,
   KIND_LABEL,
   lineOf,
-  reckon,
   retax,
   salesOf,
   spreadPart,
@@ -89,7 +88,6 @@ export function createIssuance(orderId: number, claimType: DocumentClaimType, cl
     setTotal,
     setReceipt,
     setTaxation,
-    change,
     addLine: (): void => void state.lines.push(lineOf({ date: state.invoice.writeDate, isAdded: true })),
     removeLine: (line: InvoiceLine): void => void state.lines.splice(state.lines.indexOf(line), 1),
   })
@@ -132,12 +130,6 @@ export function createIssuance(orderId: number, claimType: DocumentClaimType, cl
     state.settle()
   }
 
-  /** An emptied field is one piece, or nothing to pay. */
-  function change(line: InvoiceLine): void {
-    line.quantity ||= 1
-    line.unitCost ||= 0
-    reckon(line, state.invoice.taxType)
-  }
   function setTaxType(taxType: string): void {
     state.invoice.taxType = taxType
     state.open.forEach((line) => retax(line, taxType))

@@ -1,0 +1,209 @@
+import { computed, reactive, watch } from 'vue'
+import { $dialog, dialogInfoBox, dialogParagraph, escapeHtml, openScreen } from '@/core'
+import { today } from '@/core/today'
+import { useList } from '@/shell/ui'
+import { lineOf, type InvoiceLine } from '../claim/invoice-lines'
+import type { BulkIssuanceRow } from '../screens'
+import {
+  amountsOf,
+  blankFilter,
+  BULK_NAMES,
+  bulkClaims,
+  isIssued,
+  joinRows,
+  passes,
+  rowOf,
+  splitRow,
+  type BulkKind,
+  type BulkRow,
+} from './bulk-rows'
+import { blankSettings, issueRows, type BulkOutcome } from './bulk-run'
+import { hasPoints } from './points'
+
+/** Tax invoices and cash receipts for many claims. What is typed lives here until it is issued. */
+export function useBulkIssuance(offered: readonly BulkIssuanceRow[], onIssued: () => void) {
+  const claims = reactive(bulkClaims(offered))
+  const rowsFor = (kind: BulkKind) => claims.map((claim) => rowOf(claim, kind, today.value))
+
+  const state = reactive({
+    kind: 'taxInvoice' as BulkKind,
+    /** Two devices of a claim are billed apart. */
+    isSplit: false,
+    rows: rowsFor('taxInvoice') as BulkRow[],
+    settings: blankSettings(),
+    isRunning: false,
+    /** The row that was touched last; else it is the one that was ticked last. */
+    touched: null as string | null,
+  })
+  let settled = noteContent(state.rows)
+  let wasTouched = false
+  const isTouched = () =>
+    wasTouched || state.rows.some((row) => !isIssued(row) && contentOf(row) !== settled.get(row.key))
+  const list = useList<BulkRow, ReturnType<typeof blankFilter>>({
+    key: 'key',
+    rows: () => state.rows,
+    filter: blankFilter(),
+    where: passes,
+    searchIn: ({ claim }) => [claim.name, claim.orderId],
+    sort: byName('asc'),
+    ticks: 'kept',
+  })
+  const current = computed(() => {
+    const touched = state.rows.find(({ key }) => key === state.touched)
+    return touched ?? list.selected.at(-1) ?? null
+  })
+  const total = computed(() => list.selected.reduce((sum, row) => sum + amountsOf(row).total, 0))
+
+  function clear() {
+    list.selected = []
+    state.touched = null
+  }
+  function setKind(kind: BulkKind) {
+    clear()
+    wasTouched = false
+    Object.assign(list.filter, blankFilter())
+    list.search = ''
+    Object.assign(state, { kind, isSplit: false, rows: rowsFor(kind), settings: blankSettings() })
+    settled = noteContent(state.rows)
+  }
+  function setSplit(isSplit: boolean) {
+    clear()
+    wasTouched = isTouched()
+    Object.assign(state, { isSplit, rows: isSplit ? state.rows.flatMap(splitRow) : joinRows(state.rows) })
+    settled = noteContent(state.rows)
+  }
+  /** Whoever changes a row wants it issued. */
+  function touch(row: BulkRow) {
+    if (!isIssued(row)) list.tick([row], true)
+    state.touched = row.key
+  }
+  function press(row: BulkRow) {
+    const isTicked = list.isTicked(row)
+    if (!isIssued(row)) list.tick([row], !isTicked)
+    state.touched = isTicked ? null : row.key
+  }
+  watch(
+    () => list.selected.length,
+    () => {
+      if (current.value && !isIssued(current.value) && !list.isTicked(current.value)) state.touched = null
+    },
+  )
+
+  const addLine = (row: BulkRow) =>
+    row.lines.push(lineOf({ date: row.writeDate, itemName: '산소발생기 임대료' }, row.taxType))
+  const removeLine = (row: BulkRow, line: InvoiceLine) => row.lines.splice(row.lines.indexOf(line), 1)
+
+  /** The claim, as its own form shows it. */
+  async function openClaim({ claim }: BulkRow): Promise<void> {
+    const { orderId, num, name, phone, residentNumber: number } = claim
+    const orderData = { id: orderId, name, number, phone, phone1: phone, orderType: 'oxygen' }
+    await openScreen('oxygen-claim', { orderId, initialClaimId: num, orderData })
+  }
+
+  async function issue(): Promise<void> {
+    const rows = list.selected
+    if (state.isRunning || !rows.length) return
+    state.isRunning = true
+    try {
+      if (!(await mayIssue(rows, state))) return
+      const outcome = await runWithProgress(rows, state)
+      clear()
+      onIssued()
+      await tellOutcome(outcome, BULK_NAMES[state.kind])
+    } finally {
+      state.isRunning = false
+    }
+  }
+
+  return reactive({
+    state,
+    list,
+    current,
+    total,
+    setKind,
+    setSplit,
+    touch,
+    press,
+    addLine,
+    removeLine,
+    issue,
+    openClaim,
+    clear,
+    isTouched,
+    selectAll: () => void (list.selected = list.found.filter((row) => !isIssued(row))),
+  })
+}
+export type BulkIssuance = ReturnType<typeof useBulkIssuance>
+
+/** What can be typed of a row. */
+const contentOf = ({ writeDate, taxType, lines, buyer, itemName }: BulkRow) =>
+  JSON.stringify([writeDate, taxType, lines, buyer, itemName])
+const noteContent = (rows: readonly BulkRow[]) => new Map(rows.map((row) => [row.key, contentOf(row)]))
+
+export const byName = (dir: 'asc' | 'desc') => ({ key: 'name', dir, by: ({ claim }: BulkRow) => claim.name })
+
+type Run = Pick<BulkIssuance['state'], 'kind' | 'settings'>
+
+async function mayIssue(rows: readonly BulkRow[], { kind, settings }: Run): Promise<boolean> {
+  if (kind === 'cashReceipt' && settings.tradeType === '취소거래') {
+    const text = '이미 발행한 현금영수증은 각 청구의 [발행 취소]로 취소해주세요.'
+    await $dialog.alert('warning', '취소거래', text)
+    return false
+  }
+  const free = rows.filter((row) => amountsOf(row).total <= 0).map(({ claim }) => claim.name)
+  if (free.length) {
+    const names = free.slice(0, 10).join(', ') + (free.length > 10 ? ' 등' : '')
+    await $dialog.alert('warning', '금액 없음', `금액이 0원인 항목이 ${free.length}건 있습니다.\n${names}`)
+    return false
+  }
+  return hasPoints(kind, rows.length)
+}
+
+async function runWithProgress(rows: readonly BulkRow[], { kind, settings }: Run): Promise<BulkOutcome> {
+  const title = `${BULK_NAMES[kind]} 대량 발행 중...`
+  const began = Date.now()
+  let doing = `선택된 ${rows.length}건을 팝빌에 접수하고 있습니다.`
+  const notice = $dialog.busy(title, doing)
+  const tell = () => {
+    const seconds = Math.round((Date.now() - began) / 1000)
+    notice.update(title, `${doing}\n경과 시간: ${seconds}초`)
+  }
+  const clock = setInterval(tell, 1000)
+  try {
+    return await issueRows(rows, settings, {
+      tell: (text) => {
+        doing = text
+        tell()
+      },
+    })
+  } finally {
+    clearInterval(clock)
+    notice.close()
+  }
+}
+
+async function tellOutcome(outcome: BulkOutcome, name: string): Promise<void> {
+  const { issued, existing, failures, unsent, fault } = outcome
+  const isWhole = !fault && !failures.length
+  const kind = isWhole ? 'success' : issued + existing ? 'warning' : 'error'
+  const title = fault
+    ? '대량 발행 실패'
+    : `${name} 발행 ${{ success: '완료', warning: '일부 완료', error: '실패' }[kind]}`
+  const summary = isWhole
+    ? `${issued}건의 ${name}${name.endsWith('서') ? '가' : '이'} 발행되었습니다.`
+    : `성공: ${issued}건 / 실패: ${failures.length}건`
+  const notes = [
+    existing && `이미 발행되어 있던 ${existing}건은 다시 보내지 않았습니다.`,
+    unsent && `국세청 즉시 전송 일부 실패: ${unsent}건은 익일 자동 전송됩니다.`,
+    fault && '다시 발행을 누르면 먼저 확인하므로 이중으로 발행되지 않습니다.',
+  ]
+  const html = [
+    dialogParagraph([fault && escapeHtml(fault), summary].filter(Boolean).join('<br>')),
+    ...notes.flatMap((note) => (note ? dialogInfoBox([note]) : [])),
+    failures.length && dialogInfoBox(['실패 사유:', ...failures.map(escapeHtml)], 'warn'),
+  ]
+  await $dialog.alert(kind, title, undefined, {
+    html: html.filter(Boolean).join(''),
+    closeOnBackdrop: false,
+  })
+}
