@@ -16,6 +16,7 @@ const AT_ONCE = 8
 const IN_SIGHT = 10
 /** Hundreds of answers a second are drawn a few times. */
 const SHOWN_EVERY_MS = 250
+const DRAWN_MS = 50
 
 /**
  * All orders of the company that are of one kind, with their claims, which the server tells of one order at a time. What
@@ -42,16 +43,25 @@ export function claimOrders<Claims, Row extends { id: number }>(how: {
     load,
     refresh,
     whole: () => loading,
+    /** Whatever else a page asks can wait until its first rows stand. */
+    begun: () => firstRows,
     change,
     /** For the page: what others have changed is read whenever it comes into sight. */
     follow() {
-      onActivated(() => void load())
+      // The first question is under way while the page is still drawn.
+      void load()
+      let isNew = true
+      onActivated(() => {
+        if (!isNew) void load()
+        isNew = false
+      })
       // Thousands of questions would hold up the next page. What is left is asked at the return.
       onDeactivated(() => void begin())
     },
   })
 
   let loading: Promise<void> = Promise.resolve()
+  let firstRows: Promise<void> = loading
   let orders: readonly RentalListRow[] = []
   const known = new Map<number, Claims>()
   const due = new Set<number>()
@@ -72,10 +82,13 @@ export function claimOrders<Claims, Row extends { id: number }>(how: {
 
   /** Reads the list, and the claims of the orders that have changed; of all, when none is named. */
   function load(changed?: readonly number[]): Promise<void> {
-    return (loading = read(begin(), changed))
+    firstRows = new Promise((stand) => {
+      loading = read(begin(), stand, changed).finally(stand)
+    })
+    return loading
   }
 
-  async function read(signal: AbortSignal, changed?: readonly number[]): Promise<void> {
+  async function read(signal: AbortSignal, stand: () => void, changed?: readonly number[]): Promise<void> {
     state.isLoading = !orders.length
     for (const id of changed ?? []) due.add(id)
     const claims: Promise<unknown>[] = (changed ?? []).map((id) => readClaims(id, signal))
@@ -93,12 +106,17 @@ export function claimOrders<Claims, Row extends { id: number }>(how: {
         for (const id of ids) if (!changed || !known.has(id)) due.add(id)
         if (!orders.length) {
           orders = reply.rentals
-          show()
           // The rows in sight are whole before anything else is asked.
-          await Promise.all(ids.slice(0, IN_SIGHT).map((id) => readClaims(id, signal)))
+          const inSight = ids.slice(0, IN_SIGHT).map((id) => readClaims(id, signal))
+          show()
+          await Promise.all(inSight)
           signal.throwIfAborted()
           show()
+          // They are drawn before hundreds of answers arrive.
+          await new Promise((drawn) => setTimeout(drawn, DRAWN_MS))
+          signal.throwIfAborted()
         }
+        stand()
         claims.push(...ids.filter((id) => due.has(id)).map((id) => readClaims(id, signal)))
         return reply
       })

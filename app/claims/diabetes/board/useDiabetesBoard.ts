@@ -35,7 +35,7 @@ export function useDiabetesBoard() {
     month: today.value.slice(0, 7),
     selectedId: null as number | null,
   })
-  onActivated(() => void automationFailures.load('diabetes'))
+  onActivated(() => void orders.begun().then(() => automationFailures.load('diabetes')))
 
   const searched = computed(() => searchRows(orders.rows, choice.search))
   const filtered = computed(() => filterRows(searched.value, list.filter.recipient))

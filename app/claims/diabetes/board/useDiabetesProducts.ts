@@ -8,7 +8,7 @@ export interface DiabetesProduct extends ListedItem {
 }
 
 /** The consumables in the company's stock list. */
-export function useDiabetesProducts() {
+export function useDiabetesProducts(begun: () => Promise<void>) {
   const all = shallowRef<readonly DiabetesProduct[]>([])
   const isLoading = ref(true)
   const error = ref<string | null>(null)
@@ -33,7 +33,7 @@ export function useDiabetesProducts() {
     }
     isLoading.value = false
   }
-  onActivated(load)
+  onActivated(() => void begun().then(load))
 
   const countOf = (key: ProductKind) => all.value.filter((item) => item.kind === key).length
   const tabs = computed(() => [
