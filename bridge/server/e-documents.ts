@@ -148,6 +148,7 @@ export type RelayDocument = Partial<
     | 'invoiceeType'
     | 'invoiceeCorpName'
     | 'invoiceeCorpNum'
+    | 'receiverCorpName'
     | 'confirmNum'
     | 'tradeDT'
     | 'tradeDate'

@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { $globalState } from '@/core'
 import { sumOf } from '../issuing'
 import type { PaperOrder } from '../screens'
-import { missingIn, orderForms, paperOf, reckonAll, typeReceipt, typeSum } from './forms'
+import { missingIn, orderForms, paperOf, retaxAll, typeReceipt, typeSum } from './forms'
 
 const line = (name: string, price: number, quantity = 1, category = '', kind = '') => ({
   item: { category, subcategory: '', kind, name, model: '', code: '' },
@@ -44,6 +44,9 @@ test('documents are proposed from the order', () => {
     itemName: '침대',
   })
   expect(statement.lines).toMatchObject([{ remark: '메모' }])
+  // What the invoice's form does not show does not go out.
+  expect(invoice.lines[0].remark).toBe('')
+  expect(formsOf([bed], 'L0062573828').invoice.invoicee.CorpNum).toBe('')
   expect(formsOf([bed], '214-87-00115').invoice.invoiceeType).toBe('사업자')
   expect(formsOf([]).invoice.lines).toMatchObject([{ itemName: '', supply: 0 }])
 })
@@ -64,10 +67,12 @@ test('what is typed as a sum is what the lines add up to', () => {
   const { invoice } = formsOf([bed, home])
   typeSum(invoice, 'total', 10_001)
   expect(sumOf(invoice.lines).total).toBe(10_001)
+  retaxAll(invoice)
+  expect(sumOf(invoice.lines).total).toBe(10_001)
   typeSum(invoice, 'tax', 500)
   expect(sumOf(invoice.lines).tax).toBe(500)
   invoice.taxType = '면세'
-  reckonAll(invoice)
+  retaxAll(invoice)
   expect(sumOf(invoice.lines).tax).toBe(0)
   typeSum(invoice, 'tax', 500)
   typeSum(invoice, 'supply', 7_000)

@@ -31,7 +31,12 @@ export function reckon(line: PaperLine, taxType: string): void {
   const { supply, tax } = splitTax(Math.round((line.quantity || 1) * line.unitCost), taxType)
   Object.assign(line, { supply, tax })
 }
-export const reckonAll = ({ lines, taxType }: LinesForm) => lines.forEach((line) => reckon(line, taxType))
+/** Another tax type leaves what the lines cost as it is. */
+export const retaxAll = ({ lines, taxType }: LinesForm) =>
+  lines.forEach((line) => {
+    const { supply, tax } = splitTax(line.supply + line.tax, taxType)
+    Object.assign(line, { supply, tax })
+  })
 
 /** A typed sum is spread over the lines. Under a type without tax there is none, and the sum is the supply. */
 export function typeSum(form: LinesForm, what: keyof Amounts, amount: number): void {
@@ -97,14 +102,21 @@ const ownShareOf = (lines: readonly Line[]) => {
 
 const digits = (text: string) => text.replace(/\D/g, '')
 
+/** Of a firm or a person; the number of a care certificate names nobody to the tax office. */
+export function registrationNumberOf({ number }: Pick<PaperOrder['customer'], 'number'>): string {
+  const plain = number.replaceAll('-', '')
+  return /^(\d{10}|\d{13})$/.test(plain) ? plain : ''
+}
+
 /** The three documents as they are proposed for an order. */
 export function orderForms({ customer, lines: all }: PaperOrder) {
   const lines = all.filter(({ quantity }) => quantity > 0)
-  const number = customer.number.replaceAll('-', '')
+  const number = registrationNumberOf(customer)
   const phone = digits(customer.phone1)
   const made = () => (lines.length ? lines.map((line) => lineOf(line, '과세')) : [paperLine()])
   const writeDate = todayInKorea()
-  const invoiceLines = made()
+  // Its form shows no notes, and the firm's own are not for the customer unseen.
+  const invoiceLines = made().map((line) => ({ ...line, remark: '' }))
   const state = $globalState
   return {
     invoice: {

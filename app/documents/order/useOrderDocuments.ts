@@ -144,7 +144,7 @@ export function useOrderDocuments(order: PaperOrder) {
       return
     }
     const { name, phone1: phone } = order.customer
-    const files = [{ fileName: `${DOCUMENTS[state.kind].tab}.png`, url }]
+    const files = [{ fileName: `${DOCUMENTS[state.kind].tab}.png`, url, selected: true }]
     void openScreen('send-message', { name, phone, files })
   }
 

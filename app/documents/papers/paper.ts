@@ -135,8 +135,12 @@ export function sumUp(paper: Root): void {
   write('.total-amount-text', `${numberToKorean(amount)} ( \\${grouped(amount)} )`)
 }
 
-/** A field of a row was left: price and quantity make the amount, an amount makes the price. */
-export function settleRow(field: Element): void {
+/**
+ * A field of a row was left: price and quantity make the amount, an amount makes the price. Whoever only passes through
+ * changes nothing: 3 for 10,000 are not 3 at 3,333.
+ */
+export function settleRow(field: Element, before: string | null): void {
+  if (field.textContent === before) return
   const row = field.closest('.item-row')
   if (!row) return
   const [quantity, price, total] = fieldsOf(row)

@@ -84,8 +84,9 @@ test('price, quantity and amount follow one another', () => {
   const paper = filled('estimate', [line('침대', 10_000, 1)])
   const [, , , quantity, price, amount] = paper.querySelector('.item-row')!.children
   const type = (cell: Element, text: string) => {
+    const before = cell.textContent
     cell.firstElementChild!.textContent = text
-    settleRow(cell.firstElementChild!)
+    settleRow(cell.firstElementChild!, before)
     sumUp(paper)
   }
   type(quantity, '3')
@@ -93,6 +94,10 @@ test('price, quantity and amount follow one another', () => {
   type(quantity, '2')
   type(amount, '25,000')
   expect([price.textContent, textOf(paper, '#total-amount')]).toEqual(['12,500', '25,000'])
+  type(quantity, '3')
+  type(amount, '10,000')
+  type(price, '3,333')
+  expect([amount.textContent, textOf(paper, '#total-amount')]).toEqual(['10,000', '10,000'])
 })
 
 test('what is printed has the typed texts and no marks of fields', () => {
