@@ -10,15 +10,17 @@ beforeAll(async () => {
   ;[dev, server] = await Promise.all([startDevPage(), startForTest()])
   const { records } = server.as()
   claim.orderId = records.add('orders', { name: '김하늘', number: '500101-1000000' }).num
-  claim.claimId = records.add('oxygen_claims', {
-    ...{ order_id: claim.orderId, name: '김하늘', receipt_type: '동시접수', patient_type: '일반' },
-    ...{ home_start_date: '2026-01-01', home_end_date: '2026-01-31' },
-    ...{ mobile_start_date: '2026-01-01', mobile_end_date: '2026-01-30' },
-  }).num
+  claim.claimId = addClaim()
   page = await signedInPage(dev, server.url)
   const notices = page.getByRole('dialog', { name: /로그인 성공|시연용 서버/ })
   await page.addLocatorHandler(notices, () => page.keyboard.press('Escape'))
 })
+const addClaim = (): number =>
+  server.as().records.add('oxygen_claims', {
+    ...{ order_id: claim.orderId, name: '김하늘', receipt_type: '동시접수', patient_type: '일반' },
+    ...{ home_start_date: '2026-01-01', home_end_date: '2026-01-31' },
+    ...{ mobile_start_date: '2026-01-01', mobile_end_date: '2026-01-30' },
+  }).num
 afterAll(() => Promise.all([dev?.close(), server?.close()]))
 
 const press = (name: string) => page.getByRole('button', { name, exact: true }).last().click()
@@ -65,4 +67,23 @@ test('two devices are invoiced apart, once, and one invoice is taken back', asyn
     tax_invoice: expect.stringMatching(/^\d{24}$/),
     tax_invoice2: '',
   })
+})
+
+test('what a colleague has invoiced together meanwhile is not invoiced apart', async () => {
+  await press('닫기')
+  claim.claimId = addClaim()
+  await open()
+  await page.getByText('가정용·휴대용', { exact: true }).waitFor()
+  const { records } = server.as()
+  const detailList = ['가정용', '휴대용'].map((place) => ({ itemName: `${place} 산소발생기 임대료` }))
+  const record = { mgtKey: 'TI7', ntsConfirmNum: '7'.repeat(24), totalAmount: 288_000, detailList }
+  records.add('e_documents', { kind: 'taxinvoice', mgt_key: 'TI7', state: 'issued', record })
+  records.change('oxygen_claims', claim.claimId, { mgt_key: 'TI7', tax_invoice: record.ntsConfirmNum })
+  const before = sent()
+
+  await press('한 건 발행')
+  await press('휴대용만 발행')
+  await press('발행')
+  await page.getByText('휴대용 품목을 찾을 수 없습니다.').waitFor()
+  expect(sent()).toEqual(before)
 })

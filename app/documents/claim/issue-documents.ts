@@ -108,6 +108,16 @@ async function keep(state: Issuance, { outcome, document }: Issued, lines?: Invo
   if (outcome === 'exists') await state.readHistory()
 }
 
+/** These lines may stand on the claim's other invoice by now: somebody else has the same claim open. */
+async function knowsOtherInvoice(state: Issuance): Promise<boolean> {
+  if (!state.hasSecondSlot) return true
+  await state.readHistory()
+  if (state.isHistoryKnown) return true
+  const text = '이미 발행된 문서가 있는지 확인하지 못해 발행하지 않았습니다. 잠시 후 다시 시도해주세요.'
+  await $dialog.alert('error', '발행 실패', text)
+  return false
+}
+
 /** Answers whether this sale has its invoice now. */
 async function sendInvoice(
   state: Issuance,
@@ -115,6 +125,7 @@ async function sendInvoice(
   kind: OxygenKind | null,
   news: DocumentNews[],
 ): Promise<boolean> {
+  if (!news.length && !(await knowsOtherInvoice(state))) return false
   const lines = linesOf(state, kind)
   if (!lines.length) return nothingToIssue(kind)
   if (sumOf(lines).total <= 0) return nothingToPay()
