@@ -23,6 +23,8 @@ const TYPES: Record<string, string> = {
   '.mp4': 'video/mp4',
 }
 
+const SETTINGS_SCRIPT = /<script\s+src="\/settings\.js"><\/script>/
+
 export interface PageFile {
   status: number
   headers: Record<string, string>
@@ -55,15 +57,21 @@ export function pageFiles(folder: string, settings: () => Promise<PageSettings>,
       body,
     }
   }
-  const page = () => {
-    const script = firstScript && `<script>${firstScript.replaceAll('</script', '<\\/script')}</script>`
+  const inline = (script: string) => `<script>${script.replaceAll('</script', '<\\/script')}</script>`
+  const published = async () => `window.corvantaSettings = ${JSON.stringify(await settings())}`
+  const page = async () => {
     const html = readFileSync(join(folder, 'index.html'), 'utf8')
-    return answer('/index.html', Buffer.from(html.replace('<head>', () => '<head>' + script)))
+    if (!firstScript) return answer('/index.html', Buffer.from(html))
+    // The settings come along: one file less to wait for.
+    const settingsScript = inline(await published())
+    const whole = html
+      .replace('<head>', () => '<head>' + inline(firstScript))
+      .replace(SETTINGS_SCRIPT, () => settingsScript)
+    return answer('/index.html', Buffer.from(whole))
   }
   const ready = readAhead(folder)
   return async (path: string): Promise<PageFile> => {
-    if (path === '/settings.js')
-      return answer(path, Buffer.from(`window.corvantaSettings = ${JSON.stringify(await settings())}`))
+    if (path === '/settings.js') return answer(path, Buffer.from(await published()))
     if (path === '/' || path === '/index.html') return page()
     const early = await ready.get(path)
     if (early) return answer(path, early)

@@ -78,8 +78,7 @@ export class ChromiumMainWindow implements MainWindow {
         hosts: responses.hosts,
         rewrite: (target, headers) => responses.rewrite(target, headers, origin),
       }
-      await traffic.start()
-      if (frameless) await openFrameless(root, address)
+      await Promise.all([traffic.start(), frameless && openFrameless(root, address)])
     })
     const opened = new ChromiumMainWindow(browser, traffic, address, options, openExternal)
     await opened.start(frameless ? null : script)

@@ -34,9 +34,9 @@ export class ProgramBrowser {
     root.on('Target.targetCreated', ({ targetInfo }: { targetInfo: Target }) => {
       if (targetInfo.type === 'page') for (const listener of opened) listener(targetInfo)
     })
-    await root.send('Target.setDiscoverTargets', { discover: true })
     try {
-      await prepare?.(root)
+      // The browser hears them in their order, once it has started.
+      await Promise.all([root.send('Target.setDiscoverTargets', { discover: true }), prepare?.(root)])
     } catch (error) {
       first.catch(() => {})
       await devtools.close()
