@@ -116,7 +116,7 @@ export const assistivePaths = {
       >
   >('companyKey').gives({ data: some<{ id: number }>() }),
   'PUT /battery/:id': takes<BatteryRecord>(),
-  /** "clear" takes the deposit from the claim, and nobody else gets it; "save" answers what it could not store. */
+  /** "clear" takes the deposit from the claim, which never gets it again; "save" answers what it could not store. */
   'POST /assistanceDeposit': takes<
     { action: 'save'; items: DepositToSave[] } | { action: 'clear'; claimId: number }
   >().gives({

@@ -31,7 +31,8 @@ export interface DepositMatch {
   deposit: Deposit | null
 }
 
-const birthOf = ({ residentNumber }: ClaimToPay) => residentNumber.replace(/\D/g, '').slice(0, 6)
+export const birthOf = ({ residentNumber }: Pick<ClaimToPay, 'residentNumber'>): string =>
+  residentNumber.replace(/\D/g, '').slice(0, 6)
 
 const stateFor = (amount: number, paid: number): DepositState =>
   !amount || amount === paid ? DEPOSIT_STATES.PAID : DEPOSIT_STATES.MISMATCH

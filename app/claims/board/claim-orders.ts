@@ -124,6 +124,9 @@ export function claimOrders<Claims, Row extends { id: number }>(how: {
       orders = [
         ...new Map(pages.flatMap(({ rentals }) => rentals).map((order) => [order.num, order])).values(),
       ]
+      // One that is gone is neither waited for nor missed.
+      const listed = new Set(orders.map(({ num }) => num))
+      for (const ids of [due, failed]) for (const id of ids) if (!listed.has(id)) ids.delete(id)
       state.error = null
       show()
     } catch (error) {
@@ -133,6 +136,8 @@ export function claimOrders<Claims, Row extends { id: number }>(how: {
       state.isLoading = false
     }
     await Promise.all(claims)
+    // Whoever has waited for the whole finds all of it.
+    if (!signal.aborted) show()
   }
 
   /** Of several questions about one order only the newest counts. */

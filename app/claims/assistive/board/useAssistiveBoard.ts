@@ -34,7 +34,8 @@ export function useAssistiveBoard() {
   async function lookForDeposits() {
     const loading = orders.whole()
     await loading
-    if (loading === orders.whole()) await deposits.find()
+    // Some are left when the page was left: the next visit reads them and looks.
+    if (loading === orders.whole() && !orders.left) await deposits.find()
   }
 
   const list = useList<AssistiveRow, { flow: Flow; stage: StageKey | '' }>({

@@ -4,6 +4,7 @@ import { addMonths, dayOf } from '@/core/days'
 import { today } from '@/core/today'
 import { readDeposits } from '@/payments'
 import {
+  birthOf,
   DEPOSIT_STATES,
   isDepositPaid,
   matchDeviceDeposits,
@@ -40,7 +41,10 @@ export function useDeposits() {
   const begin = onlyNewest()
   watch(
     () => session.number,
-    () => (results.value = new Map()),
+    () => {
+      begin()
+      results.value = new Map()
+    },
     { flush: 'sync' },
   )
 
@@ -79,7 +83,7 @@ export function useDeposits() {
       const used = rows.flatMap(({ claim }) => (claim?.deposit_date && claim.deposit_ref_key) || [])
       results.value = matchDeviceDeposits(targets, deposits, new Set(used))
       Object.assign(check, { status: 'ready', from: start })
-      await store(signal)
+      if (!assistiveOrders.error) await store(signal)
     } catch (error) {
       if (signal.aborted) return
       console.error('보장구 입금 확인 실패:', (error as Error).message)
@@ -88,9 +92,12 @@ export function useDeposits() {
   }
 
   async function store(signal: AbortSignal): Promise<void> {
-    const items = assistiveOrders.rows.flatMap(({ id, claim }) => {
+    // The deposit may belong to a claim of the same patient that nobody could read.
+    const unread = new Set(assistiveOrders.rows.filter(({ status }) => !status).map(birthOf))
+    const items = assistiveOrders.rows.flatMap((row) => {
+      const { id, claim } = row
       const { state, deposit } = results.value.get(id) ?? {}
-      if (!claim || !deposit?.key || !state || !isDepositPaid(state)) return []
+      if (!claim || !deposit?.key || !state || !isDepositPaid(state) || unread.has(birthOf(row))) return []
       const stored = {
         depositDate: deposit.time.slice(0, 10),
         depositAmount: deposit.amount,
