@@ -2,6 +2,7 @@ import { describe, expect, test } from 'vitest'
 import {
   calcAssistiveClaimAmount,
   checkAssistiveClaimAmount,
+  chooseItem,
   findSupportAmountEntry,
   parseAmount,
 } from './claim-amount'
@@ -20,6 +21,17 @@ test.each([
 ])('%s is supported with %s won', (item, amount) =>
   expect(findSupportAmountEntry(item)?.supportAmount).toBe(amount),
 )
+
+test.each([
+  ['2360000', '1705 의료용 스쿠터', '1920000'],
+  ['2360000', '1824 수동휠체어-틸딩형', ''],
+  ['2000000', '1705 의료용 스쿠터', '2000000'],
+  ['', '1705 의료용 스쿠터', ''],
+])('a limit of %s becomes, with %s, %s', (baseAmount, item, limit) => {
+  const claim = { deviceItem: '1704 전동휠체어 가군', baseAmount }
+  chooseItem(claim, item)
+  expect(claim).toEqual({ deviceItem: item, baseAmount: limit })
+})
 
 describe('the shares of a wheelchair (at most 480,000 won)', () => {
   const share = (noticeAmount: unknown, actualPurchaseAmount: unknown, patientType = '일반') =>

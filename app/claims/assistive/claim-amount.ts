@@ -24,6 +24,13 @@ export function findSupportAmountEntry(device: unknown): SupportAmount | null {
   return found?.row ?? null
 }
 
+/** Another item has another limit: the one that came from the notice does not stay. */
+export function chooseItem(claim: { deviceItem: string; baseAmount: string }, item: string): void {
+  const limitOf = (device: string) => String(findSupportAmountEntry(device)?.supportAmount ?? '')
+  if (claim.baseAmount && claim.baseAmount === limitOf(claim.deviceItem)) claim.baseAmount = limitOf(item)
+  claim.deviceItem = item
+}
+
 /** An amount as people and records write it: "12,000원" is 12000; 0 when there is none. */
 export const parseAmount = (value: unknown): number =>
   Number.parseFloat(String(value ?? '').replace(/[^\d.]/g, '')) || 0

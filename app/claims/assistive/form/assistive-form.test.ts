@@ -79,7 +79,7 @@ test('what was typed goes into the claim that a colleague entered meanwhile', as
   expect([form.selectedId, form.isTouched()]).toEqual([9, true])
 })
 
-test('a battery that is known is changed, also when the item was chosen by hand', async () => {
+test('a battery that is known is changed, also when the item was chosen by hand, and keeps what others wrote', async () => {
   rows = [
     { num: 1, status: '청구등록', assistance_device_category: '1702 목발', assistance_device_name: '90' },
   ]
@@ -88,13 +88,17 @@ test('a battery that is known is changed, also when the item was chosen by hand'
   expect(sent('GET /battery')).toEqual([])
   form.claim.deviceItem = '1705 의료용 스쿠터'
   await vi.waitFor(() => expect(form.battery.fields.ampere).toBe('50Ah'))
+  form.battery.fields.memo = '예비'
+  battery = { id: 5, ampere: '80Ah' }
   await form.save()
   expect(sent('POST /battery', 'PUT /battery')).toEqual(['PUT /battery/:id'])
+  expect(asked.find(([on]) => on === 'PUT /battery/:id')![1]).toMatchObject({ ampere: '80Ah', memo: '예비' })
 })
 
-test('a refused stage changes nothing', async () => {
+test('a refused stage changes nothing, and no claim is saved beside it', async () => {
   rows = [{ num: 1, status: '청구등록' }]
   const form = await open()
-  await form.setStage('청구완료')
+  await Promise.all([form.setStage('청구완료'), form.save()])
+  expect(sent('PUT')).toEqual(['PUT /assistanceClaimStatus/:num'])
   expect([form.stage, form.claim.claimCompletedDate]).toEqual(['청구등록', ''])
 })

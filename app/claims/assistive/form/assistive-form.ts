@@ -153,13 +153,17 @@ export function createAssistiveForm(orderId: number, tell: AssistiveNews) {
   /** It counts at once, and leaves alone what is being typed. */
   async function setStage(status: string): Promise<void> {
     const { selected } = editor
-    if (!selected || status === form.stage) return
+    if (!selected || editor.isSaving || status === form.stage) return
     const stage = stageOfToday(status)
+    // A claim that is saved beside it would bring the old stage back.
+    editor.isSaving = true
     try {
       await ask('PUT /assistanceClaimStatus/:num', { num: selected.id, ...stage }, { silent: true })
     } catch (error) {
       if (!isReported(error)) await alert('error', '변경 실패', '청구 상태 변경에 실패했습니다.')
       return
+    } finally {
+      editor.isSaving = false
     }
     const isTouched = editor.isTouched()
     const fields = { ...stage, claimCompletedDate: stage.claimCompletedDate ?? '' }

@@ -45,7 +45,7 @@ export function batteryRecord(orderId: number) {
     }
   }
 
-  /** Looks first whether there is one, so that an order never gets a second. */
+  /** Looks first what is there: an order never gets a second one, and what a colleague changed meanwhile stays. */
   async function save(owner: {
     patientName: string
     ssn: string
@@ -54,7 +54,7 @@ export function batteryRecord(orderId: number) {
     phone: string
     address: string
   }): Promise<void> {
-    if (id === null) await read()
+    await read()
     const typed = { ...record.fields }
     const sent = { ...typed, replacementDate: typed.replacementDate || null }
     if (id === null)
