@@ -19,6 +19,7 @@ export function useInsurerProducts(registered: () => unknown) {
     isSending: false,
     reset: () => {
       products.chosen.clear()
+      asked = { search: products.choice.search.trim(), itemName: products.choice.itemName }
       return load(1)
     },
     more: () => (products.isLoading ? undefined : load(page + 1)),
@@ -26,19 +27,14 @@ export function useInsurerProducts(registered: () => unknown) {
     register,
   })
   let page = 1
+  /** What the rows answer: more of them belong to the same question, whatever is being typed. */
+  let asked = { search: '', itemName: '' }
   const begin = onlyNewest()
 
   async function load(wanted: number): Promise<void> {
     const signal = begin()
     products.isLoading = true
-    const { itemName, search } = products.choice
-    const question = {
-      search: search.trim(),
-      companyConsonant: '',
-      itemName,
-      page: wanted,
-      perPage: PER_PAGE,
-    }
+    const question = { ...asked, companyConsonant: '', page: wanted, perPage: PER_PAGE }
     try {
       const reply = await ask('GET /getNhisProductList', question, { silent: true, signal })
       page = wanted

@@ -1,5 +1,5 @@
 import type { Battery } from '@bridge/server'
-import { reactive, watch } from 'vue'
+import { onActivated, reactive, watch } from 'vue'
 import { ask, companyKey, onlyNewest, type AskOptions } from '@/core'
 import { readOrderDocuments } from '@/documents'
 import { isPowered, type AssistiveRow } from './rows'
@@ -47,6 +47,7 @@ export function useSelectedClaim(row: () => AssistiveRow | undefined) {
       void battery.load()
     },
   )
-  if (companyKey()) void company.load()
+  // They are uploaded on another page.
+  onActivated(() => void (companyKey() && company.load()))
   return { files, battery, company }
 }
