@@ -45,6 +45,8 @@ export interface BulkRow {
   part: OxygenKind | null
   receiptType: string
   writeDate: string
+  /** The day was typed. */
+  isDated: boolean
   taxType: string
   /** The amounts; on a cash receipt only their sum shows. */
   lines: InvoiceLine[]
@@ -129,7 +131,7 @@ export function rowOf({ claim, issued }: BulkClaim, kind: BulkKind, today: strin
   return {
     key: String(claim.num),
     of: { orderId: claim.orderId, claimType: claim.claimType, claimId: claim.num },
-    ...{ claim, issued, kind, part: null, receiptType, writeDate, taxType: '과세' },
+    ...{ claim, issued, kind, part: null, receiptType, writeDate, isDated: false, taxType: '과세' },
     lines: lines.length ? lines : [lineOf({ date: writeDate, itemName: PLAIN_ITEM })],
     buyer: {
       ...{ corpName: claim.name.trim(), ceoName: claim.name.trim(), phone: claim.phone },
@@ -150,7 +152,7 @@ export function splitRow(row: BulkRow): BulkRow[] {
   return (['home', 'mobile'] as const).map((part) => ({
     ...row,
     ...{ key: `${row.key}-${part}`, part, receiptType: KIND_LABEL[part] },
-    writeDate: endOf(row.claim, part) || row.writeDate,
+    writeDate: (!row.isDated && endOf(row.claim, part)) || row.writeDate,
     lines: row.lines.filter(({ kind }) => (kind ?? 'home') === part),
     buyer: { ...row.buyer },
   }))
@@ -187,6 +189,8 @@ export function isIssued({ issued, kind, part }: Pick<BulkRow, 'issued' | 'kind'
 export const slotOf = ({ kind, part }: BulkRow): 'taxInvoice' | 'taxInvoice2' | 'cashReceipt' =>
   kind === 'taxInvoice' && part === 'mobile' ? 'taxInvoice2' : kind
 
+export const setDate = (row: BulkRow, day: string): void =>
+  void Object.assign(row, { writeDate: day, isDated: true })
 /** The total is what was typed, and what is sent adds up to it. */
 export const setTotal = (row: BulkRow, total: number): void => spreadTotal(row.lines, total, row.taxType)
 export function setTaxType(row: BulkRow, taxType: string): void {

@@ -177,7 +177,7 @@ const ASKS = 60
 const FAILURES_IN_A_ROW = 5
 const pauseAfter = (asked: number) => (asked <= 15 ? 2000 : asked <= 30 ? 3000 : 5000)
 
-async function awaitResult(batch: Submission, { wait, tell }: Steps): Promise<Result> {
+async function awaitResult(batch: Submission, { wait, tell }: Pick<Steps, 'wait' | 'tell'>): Promise<Result> {
   let failures = 0
   await wait(3000)
   for (let asked = 1; asked <= ASKS; asked++) {
@@ -212,7 +212,7 @@ const storedFrom = ({ row, key }: Job, record: RelayDocument): StoredDocument =>
  * Writes the numbers into the rows. Of what the result does not tell, the relay itself knows whether it has come to be.
  * Answers which documents exist now.
  */
-export async function settle({ kind, jobs }: Submission, result?: Result): Promise<Job[]> {
+async function settle({ kind, jobs }: Submission, result?: Result): Promise<Job[]> {
   const told = new Map((result?.data?.results ?? []).map((one: BulkDocumentResult) => [listKeyOf(one), one]))
   const isTold = ({ key }: Job) => Boolean(told.get(key) && storedOf(told.get(key)!).number)
   const open = jobs.filter((job) => !isTold(job))
@@ -245,13 +245,18 @@ export async function settle({ kind, jobs }: Submission, result?: Result): Promi
   return done.flat()
 }
 
+/** Asks once more what became of a submission, and writes it down. */
+export async function collect(submission: Submission): Promise<void> {
+  const result = await askResult(submission).catch(() => undefined)
+  await settle(submission, result?.processing ? undefined : result)
+}
+
 interface Steps {
   wait: (milliseconds: number) => Promise<unknown>
   tell: (text: string) => void
+  /** Hears of what is handed in, before it is. */
+  note: (submission: Submission) => void
 }
-
-/** Those that were handed in last, newest first: their result can be asked for again. */
-export const submissions: Submission[] = []
 
 /**
  * Issues a document for each row, a hundred at a time. However often it is called for a claim, from wherever, there is
@@ -261,7 +266,7 @@ export const submissions: Submission[] = []
 export async function issueRows(
   rows: readonly BulkRow[],
   settings: BulkSettings,
-  { wait = pause, tell = () => {} }: Partial<Steps> = {},
+  { wait = pause, tell = () => {}, note = () => {} }: Partial<Steps> = {},
 ): Promise<BulkOutcome> {
   const outcome: BulkOutcome = { issued: 0, existing: 0, failures: [], unsent: 0 }
   const began = nameRun()
@@ -299,8 +304,7 @@ export async function issueRows(
     const jobs = prepared.flat()
     if (!jobs.length) return
     const submission: Submission = { id, kind, jobs }
-    submissions.unshift(submission)
-    submissions.splice(10)
+    note(submission)
     tell('팝빌에 접수하고 있습니다.')
     let result: Result | undefined
     let fault: unknown

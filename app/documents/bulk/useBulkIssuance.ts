@@ -1,5 +1,13 @@
-import { computed, reactive, watch } from 'vue'
-import { $dialog, dialogInfoBox, dialogParagraph, escapeHtml, openScreen } from '@/core'
+import { computed, markRaw, reactive, toRaw, watch } from 'vue'
+import {
+  $dialog,
+  dialogInfoBox,
+  dialogParagraph,
+  escapeHtml,
+  openScreen,
+  tellFailure,
+  whileBusy,
+} from '@/core'
 import { today } from '@/core/today'
 import { useList } from '@/shell/ui'
 import { lineOf, type InvoiceLine } from '../claim/invoice-lines'
@@ -16,13 +24,16 @@ import {
   splitRow,
   type BulkKind,
   type BulkRow,
+  type IssuedSlots,
 } from './bulk-rows'
-import { blankSettings, issueRows, type BulkOutcome } from './bulk-run'
+import { blankSettings, issueRows, type BulkOutcome, type Submission } from './bulk-run'
+import { lookUpResult } from './look-up-result'
 import { hasPoints } from './points'
+import { readClaim } from './read-claim'
 
 /** Tax invoices and cash receipts for many claims. What is typed lives here until it is issued. */
 export function useBulkIssuance(offered: readonly BulkIssuanceRow[], onIssued: () => void) {
-  const claims = reactive(bulkClaims(offered))
+  const claims = reactive(bulkClaims(offered.map((claim) => markRaw({ ...claim }))))
   const rowsFor = (kind: BulkKind) => claims.map((claim) => rowOf(claim, kind, today.value))
 
   const state = reactive({
@@ -35,10 +46,13 @@ export function useBulkIssuance(offered: readonly BulkIssuanceRow[], onIssued: (
     /** The row that was touched last; else it is the one that was ticked last. */
     touched: null as string | null,
   })
-  let settled = noteContent(state.rows)
-  let wasTouched = false
-  const isTouched = () =>
-    wasTouched || state.rows.some((row) => !isIssued(row) && contentOf(row) !== settled.get(row.key))
+  function isTouched(): boolean {
+    const fresh = rowsFor(state.kind)
+    const before = new Map(
+      (state.isSplit ? fresh.flatMap(splitRow) : fresh).map((row) => [row.key, contentOf(row)]),
+    )
+    return state.rows.some((row) => !isIssued(row) && contentOf(row) !== before.get(row.key))
+  }
   const list = useList<BulkRow, ReturnType<typeof blankFilter>>({
     key: 'key',
     rows: () => state.rows,
@@ -49,8 +63,8 @@ export function useBulkIssuance(offered: readonly BulkIssuanceRow[], onIssued: (
     ticks: 'kept',
   })
   const current = computed(() => {
-    const touched = state.rows.find(({ key }) => key === state.touched)
-    return touched ?? list.selected.at(-1) ?? null
+    const touched = state.touched && state.rows.find(({ key }) => key === state.touched)
+    return touched || list.selected.at(-1) || null
   })
   const total = computed(() => list.selected.reduce((sum, row) => sum + amountsOf(row).total, 0))
 
@@ -60,17 +74,13 @@ export function useBulkIssuance(offered: readonly BulkIssuanceRow[], onIssued: (
   }
   function setKind(kind: BulkKind) {
     clear()
-    wasTouched = false
     Object.assign(list.filter, blankFilter())
     list.search = ''
     Object.assign(state, { kind, isSplit: false, rows: rowsFor(kind), settings: blankSettings() })
-    settled = noteContent(state.rows)
   }
   function setSplit(isSplit: boolean) {
     clear()
-    wasTouched = isTouched()
     Object.assign(state, { isSplit, rows: isSplit ? state.rows.flatMap(splitRow) : joinRows(state.rows) })
-    settled = noteContent(state.rows)
   }
   /** Whoever changes a row wants it issued. */
   function touch(row: BulkRow) {
@@ -97,16 +107,59 @@ export function useBulkIssuance(offered: readonly BulkIssuanceRow[], onIssued: (
   async function openClaim({ claim }: BulkRow): Promise<void> {
     const { orderId, num, name, phone, residentNumber: number } = claim
     const orderData = { id: orderId, name, number, phone, phone1: phone, orderType: 'oxygen' }
-    await openScreen('oxygen-claim', { orderId, initialClaimId: num, orderData })
+    let isSaved = false
+    await openScreen('oxygen-claim', {
+      ...{ orderId, initialClaimId: num, orderData },
+      onClaimInfoSaved: () => void (isSaved = true),
+      onClaimDeleted: ({ claimId }) => drop(claimId),
+    })
+    const one = claims.find((each) => each.claim.num === num)
+    if (one && isSaved) await takeBack(num)
+    // Documents can be issued and cancelled there, too.
+    else if (one)
+      await readClaim(one).then(
+        (stored) => stored && renew(one.issued, stored.issued),
+        (error: Error) => console.error('발행 내역 로드 실패:', error.message),
+      )
+  }
+  function drop(claimId: number) {
+    const isOther = (row: BulkRow) => row.claim.num !== claimId
+    claims.splice(0, claims.length, ...claims.filter(({ claim }) => claim.num !== claimId))
+    state.rows = state.rows.filter(isOther)
+    list.selected = list.selected.filter(isOther)
+  }
+  /** A claim was saved in its form: its row begins anew from that. */
+  async function takeBack(claimId: number): Promise<void> {
+    const one = claims.find(({ claim }) => claim.num === claimId)!
+    try {
+      const saved = await whileBusy('청구 정보를 다시 읽고 있습니다', '', () => readClaim(one))
+      if (!saved) return drop(claimId)
+      Object.assign(one, saved)
+      const row = rowOf(one, state.kind, today.value)
+      const anew = state.isSplit ? splitRow(row) : [row]
+      const at = state.rows.findIndex(({ claim }) => claim.num === claimId)
+      const others = state.rows.filter(({ claim }) => claim.num !== claimId)
+      state.rows = others.toSpliced(at, 0, ...anew)
+      const keys = new Set(state.rows.filter((each) => !isIssued(each)).map(({ key }) => key))
+      const ticked = new Set(list.selected.map(({ key }) => key))
+      list.selected = state.rows.filter(({ key }) => keys.has(key) && ticked.has(key))
+    } catch (error) {
+      await tellFailure(error, '저장한 청구 정보를 다시 읽지 못했습니다.')
+    }
   }
 
+  /** Handed in from here, newest first. */
+  const submissions: Submission[] = []
   async function issue(): Promise<void> {
     const rows = list.selected
     if (state.isRunning || !rows.length) return
     state.isRunning = true
     try {
       if (!(await mayIssue(rows, state))) return
-      const outcome = await runWithProgress(rows, state)
+      const outcome = await runWithProgress(rows, state, (submission) => {
+        submissions.unshift(submission)
+        submissions.splice(10)
+      })
       clear()
       onIssued()
       await tellOutcome(outcome, BULK_NAMES[state.kind])
@@ -128,6 +181,7 @@ export function useBulkIssuance(offered: readonly BulkIssuanceRow[], onIssued: (
     removeLine,
     issue,
     openClaim,
+    lookUp: () => lookUpResult(submissions),
     clear,
     isTouched,
     selectAll: () => void (list.selected = list.found.filter((row) => !isIssued(row))),
@@ -135,10 +189,15 @@ export function useBulkIssuance(offered: readonly BulkIssuanceRow[], onIssued: (
 }
 export type BulkIssuance = ReturnType<typeof useBulkIssuance>
 
+function renew(issued: IssuedSlots, stored: IssuedSlots): void {
+  for (const slot of ['taxInvoice', 'taxInvoice2', 'cashReceipt'] as const) issued[slot] = stored[slot]
+}
+
 /** What can be typed of a row. */
-const contentOf = ({ writeDate, taxType, lines, buyer, itemName }: BulkRow) =>
-  JSON.stringify([writeDate, taxType, lines, buyer, itemName])
-const noteContent = (rows: readonly BulkRow[]) => new Map(rows.map((row) => [row.key, contentOf(row)]))
+function contentOf(row: BulkRow): string {
+  const { writeDate, taxType, lines, buyer, itemName } = toRaw(row)
+  return JSON.stringify([writeDate, taxType, lines.map((line) => ({ ...line, id: 0 })), buyer, itemName])
+}
 
 export const byName = (dir: 'asc' | 'desc') => ({ key: 'name', dir, by: ({ claim }: BulkRow) => claim.name })
 
@@ -159,7 +218,11 @@ async function mayIssue(rows: readonly BulkRow[], { kind, settings }: Run): Prom
   return hasPoints(kind, rows.length)
 }
 
-async function runWithProgress(rows: readonly BulkRow[], { kind, settings }: Run): Promise<BulkOutcome> {
+async function runWithProgress(
+  rows: readonly BulkRow[],
+  { kind, settings }: Run,
+  note: (submission: Submission) => void,
+): Promise<BulkOutcome> {
   const title = `${BULK_NAMES[kind]} 대량 발행 중...`
   const began = Date.now()
   let doing = `선택된 ${rows.length}건을 팝빌에 접수하고 있습니다.`
@@ -171,6 +234,7 @@ async function runWithProgress(rows: readonly BulkRow[], { kind, settings }: Run
   const clock = setInterval(tell, 1000)
   try {
     return await issueRows(rows, settings, {
+      note,
       tell: (text) => {
         doing = text
         tell()

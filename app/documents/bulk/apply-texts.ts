@@ -1,0 +1,32 @@
+import { dayOf } from '@/core/days'
+import type { OxygenKind } from '../issuing'
+import type { BulkRow } from './bulk-rows'
+
+export type TextField = 'itemName' | 'spec' | 'remark'
+/** Typed, or what the claim says of the device that a line is about. */
+export type TextSource = 'typed' | 'period' | 'number'
+/** What lines get; a field that is not named stays as it is. */
+export type LineTexts = Partial<Record<TextField, { source: TextSource; text: string }>>
+
+const DAYS = String.raw`\d{4}-\d{2}-\d{2}\s*~\s*\d{4}-\d{2}-\d{2}`
+const PERIOD = new RegExp(String.raw`\s*(\(\s*${DAYS}\s*\)|${DAYS})\s*$`)
+
+const periodOf = ({ claim }: BulkRow, kind: OxygenKind) =>
+  [dayOf(claim[`${kind}StartDate`]), dayOf(claim[`${kind}EndDate`])].filter(Boolean).join(' ~ ')
+
+export function applyTexts(row: BulkRow, texts: LineTexts): void {
+  for (const line of row.lines) {
+    const kind = line.kind ?? row.part ?? (row.receiptType === '휴대용' ? 'mobile' : 'home')
+    for (const field of Object.keys(texts) as TextField[]) {
+      const { source, text } = texts[field]!
+      const found = source === 'period' ? periodOf(row, kind) : row.claim[`${kind}OxygenNumber`]
+      if (source === 'typed') line[field] = text.trim()
+      else if (field !== 'itemName') line[field] = found
+      else {
+        // The period stands behind the name, once however often it is applied.
+        const name = (text.trim() || line.itemName).replace(PERIOD, '')
+        line.itemName = found ? `${name} (${found})` : name
+      }
+    }
+  }
+}

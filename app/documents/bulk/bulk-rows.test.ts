@@ -1,0 +1,116 @@
+import { expect, test } from 'vitest'
+import type { BulkIssuanceRow } from '../screens'
+import { applyTexts, type LineTexts } from './apply-texts'
+import {
+  amountsOf,
+  blankFilter,
+  bulkClaims,
+  cycleText,
+  isIssued,
+  joinRows,
+  passes,
+  rowOf,
+  setTaxType,
+  setTotal,
+  splitRow,
+  type BulkKind,
+} from './bulk-rows'
+
+const FIELDS =
+  'name phone residentNumber customerType receiptType homeCount mobileCount homeOxygenNumber mobileOxygenNumber homeStartDate homeEndDate mobileStartDate mobileEndDate taxInvoice taxInvoiceAmount taxInvoiceDate taxInvoice2 taxInvoiceAmount2 taxInvoiceDate2 cashReceipt cashReceipt2 cashReceiptAmount cashReceiptDate'
+const blank = Object.fromEntries(FIELDS.split(' ').map((field) => [field, '']))
+const claim = (fields: Partial<BulkIssuanceRow> = {}): BulkIssuanceRow => ({
+  ...(blank as unknown as BulkIssuanceRow),
+  ...{ claimType: 'oxygen', orderId: 7, num: 1, name: '김하늘', receiptType: '동시접수' },
+  ...{ homeStartDate: '2026-01-01', homeEndDate: '2026-01-31' },
+  ...{ mobileStartDate: '2026-01-01', mobileEndDate: '2026-01-30' },
+  ...{ homeOxygenNumber: 'H-1', mobileOxygenNumber: 'M-1' },
+  ...fields,
+})
+const row = (fields: Partial<BulkIssuanceRow> = {}, kind: BulkKind = 'taxInvoice') =>
+  rowOf(bulkClaims([claim(fields)])[0], kind, '2026-02-05')
+
+test.each<[string, Partial<BulkIssuanceRow>, number, number, string]>([
+  ['both devices', {}, 288_000, 32_000, '2026-01-31'],
+  ['who pays no share', { customerType: '기초' }, 320_000, 32_000, '2026-01-31'],
+  ['at home', { receiptType: '가정용' }, 108_000, 12_000, '2026-01-31'],
+  [
+    '14 days on the way',
+    { receiptType: '휴대용', mobileEndDate: '2026-01-15' },
+    90_000,
+    10_000,
+    '2026-01-15',
+  ],
+  [
+    '15 days on the way',
+    { receiptType: '휴대용', mobileEndDate: '2026-01-16' },
+    180_000,
+    20_000,
+    '2026-01-16',
+  ],
+  ['the order’s total changes nothing', { totalAmount: 150_000 }, 288_000, 32_000, '2026-01-31'],
+  [
+    'as the devices say',
+    { receiptType: '', mobileStartDate: '', mobileEndDate: '', mobileOxygenNumber: '' },
+    108_000,
+    12_000,
+    '2026-01-31',
+  ],
+])('%s: invoice, receipt and day', (_, fields, invoice, receipt, writeDate) => {
+  expect(row(fields)).toMatchObject({ writeDate })
+  expect(amountsOf(row(fields)).total).toBe(invoice)
+  expect(amountsOf(row(fields, 'cashReceipt')).total).toBe(receipt)
+})
+
+const first = (taxInvoiceAmount: string) => ({ taxInvoice: '1', taxInvoiceAmount })
+test.each<[string, Partial<BulkIssuanceRow>, boolean, boolean[]]>([
+  ['nothing', {}, false, [false, false]],
+  ['the home device', first('108000'), true, [true, false]],
+  ['both on one invoice', first('288000'), true, [true, true]],
+  ['the portable one', { taxInvoice2: '2' }, true, [false, true]],
+])('invoiced is %s', (_, fields, whole, halves) => {
+  expect(isIssued(row(fields))).toBe(whole)
+  expect(splitRow(row(fields)).map(isIssued)).toEqual(halves)
+})
+
+test('typed amounts are kept to the won, by another tax type, apart and together again', () => {
+  const whole = row()
+  setTotal(whole, 100_001)
+  setTaxType(whole, '면세')
+  expect(amountsOf(whole)).toEqual({ supply: 100_001, tax: 0, total: 100_001 })
+  const halves = splitRow(whole)
+  setTotal(halves[0], 50_000)
+  const [again] = joinRows(halves)
+  expect(again).toMatchObject({ key: whole.key, part: null, receiptType: '동시접수' })
+  expect(amountsOf(again).total).toBe(50_000 + amountsOf(halves[1]).total)
+})
+
+test.each<[BulkKind, Partial<BulkIssuanceRow>, Partial<ReturnType<typeof blankFilter>>, boolean]>([
+  ['taxInvoice', { taxInvoice: '1' }, {}, true],
+  ['taxInvoice', { taxInvoice: '1' }, { state: 'unissued' }, false],
+  ['taxInvoice', { customerType: '의료급여' }, { customer: 'oxygen' }, false],
+  ['taxInvoice', {}, { receipt: 'home' }, false],
+  ['taxInvoice', {}, { receipt: 'both' }, true],
+  ['cashReceipt', { cashReceipt: '1' }, { state: 'issued' }, false],
+  ['cashReceipt', { customerType: '차상위' }, {}, false],
+  ['cashReceipt', { customerType: '기초' }, {}, false],
+  ['cashReceipt', { customerType: '기초' }, { customer: 'gicho' }, true],
+])('%s %o with %o is listed: %s', (kind, fields, filter, isListed) => {
+  expect(passes(row(fields, kind), { ...blankFilter(), ...filter })).toBe(isListed)
+})
+
+test('each line gets the period and number of its own device, once', () => {
+  const both = row({ homeCount: '3차' })
+  const texts: LineTexts = {
+    itemName: { source: 'period', text: '' },
+    spec: { source: 'number', text: '' },
+    remark: { source: 'typed', text: ' 1월분 ' },
+  }
+  applyTexts(both, texts)
+  applyTexts(both, texts)
+  expect(both.lines.map(({ itemName, spec, remark }) => [itemName, spec, remark])).toEqual([
+    ['가정용 산소발생기 임대료 (2026-01-01 ~ 2026-01-31)', 'H-1', '1월분'],
+    ['휴대용 산소발생기 임대료 (2026-01-01 ~ 2026-01-30)', 'M-1', '1월분'],
+  ])
+  expect(cycleText(both)).toBe('가정용 3차 / 휴대용 1차')
+})

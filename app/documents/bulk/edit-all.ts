@@ -1,0 +1,72 @@
+import { $dialog } from '@/core'
+import { today } from '@/core/today'
+import { parseAmount } from '../issuing'
+import { applyTexts, type LineTexts } from './apply-texts'
+import { setDate, setTaxType, setTotal, type BulkRow } from './bulk-rows'
+import LineTextsForm from './LineTextsForm.vue'
+
+/** Sets one thing for all rows in sight that are not issued yet. */
+const OVERWRITES = '⚠ 이미 입력된 값도 모두 덮어씌워집니다.'
+const buttons = { ok: '일괄 입력', cancel: '취소' }
+
+async function tellDone(rows: readonly BulkRow[], what: string): Promise<void> {
+  await $dialog.alert('success', '일괄 입력 완료', `${rows.length}개 행의 ${what}`, { closeAfterMs: 1500 })
+}
+
+export async function enterDates(rows: readonly BulkRow[]): Promise<void> {
+  const day = await $dialog.prompt({
+    title: '작성일자 일괄 입력',
+    text: `현재 표시된 미발행 행 ${rows.length}개의 작성일자를 동일한 날짜로 설정합니다.\n${OVERWRITES}`,
+    type: 'date',
+    value: today.value,
+    check: (value) => (value ? null : '날짜를 선택해주세요!'),
+    ...buttons,
+  })
+  if (!day) return
+  rows.forEach((row) => setDate(row, day))
+  await tellDone(rows, `작성일자가 ${day}로 설정되었습니다.`)
+}
+
+export async function enterTotals(rows: readonly BulkRow[]): Promise<void> {
+  const typed = await $dialog.prompt({
+    title: '합계금액 일괄 입력',
+    text: `현재 표시된 미발행 행 ${rows.length}개의 합계금액을 동일한 금액으로 설정합니다.\n${OVERWRITES}`,
+    placeholder: '금액을 입력하세요 (예: 110000)',
+    check: (value) => {
+      if (!value.trim()) return '금액을 입력해주세요!'
+      return parseAmount(value) > 0 ? null : '0보다 큰 금액을 입력해주세요!'
+    },
+    ...buttons,
+  })
+  if (!typed) return
+  rows.forEach((row) => setTotal(row, parseAmount(typed)))
+  await tellDone(rows, '금액이 설정되었습니다.')
+}
+
+export async function enterTaxTypes(rows: readonly BulkRow[], types: readonly string[]): Promise<void> {
+  const type = await $dialog.prompt({
+    title: '과세 형태 일괄 입력',
+    text: `현재 표시된 미발행 행 ${rows.length}개의 과세 형태를 동일한 유형으로 설정합니다.\n⚠ 이미 입력된 값도 모두 덮어씌워지며, 공급가액과 세액이 재계산됩니다.`,
+    type: 'select',
+    placeholder: '과세 형태를 선택하세요',
+    options: types.map((value) => ({ value, label: value })),
+    check: (value) => (value ? null : '과세 형태를 선택해주세요!'),
+    ...buttons,
+  })
+  if (!type) return
+  rows.forEach((row) => setTaxType(row, type))
+  await tellDone(rows, `과세 형태가 ${type}로 설정되었습니다.`)
+}
+
+/** Item names, specifications and remarks; `name` is the patient when it is about one row. */
+export async function enterTexts(rows: readonly BulkRow[], name?: string): Promise<void> {
+  const guide = name
+    ? `${name}님의 세금계산서 품목명·규격·비고를 채웁니다.`
+    : `보이는 미발행 행 ${rows.length}개의 세금계산서 품목명·규격·비고를 한 번에 채웁니다.`
+  const texts = await $dialog.form<LineTexts>(
+    LineTextsForm,
+    { guide },
+    { title: '품목 정보 적용', ok: '적용', width: '540px' },
+  )
+  if (texts) rows.forEach((row) => applyTexts(row, texts))
+}
