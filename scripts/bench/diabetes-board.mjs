@@ -74,11 +74,12 @@ export async function benchDiabetesBoard() {
       await page.locator('.OrderTableArea tbody tr').first().waitFor()
       await page.waitForTimeout(500)
       times.first.push(await page.evaluate(timeOfBoard))
+      await page.locator('.EventCalendar').waitFor()
       const change = (press, where) => page.evaluate(timeOfChange, { press, where })
       const tab = (place) => change(`.StageTab:nth-child(${place})`, '.BoardCard table')
       times.tab.push(await tab(5), await tab(1))
       for (const title of ['이전 달', '다음 달'])
-        times.month.push(await change(`.CalendarCard [title="${title}"]`, '.CalendarCard .CalendarGrid'))
+        times.month.push(await change(`.EventCalendar [title="${title}"]`, '.EventCalendar .CalendarGrid'))
       // Away from the page it asks nothing more.
       await program.open('/order')
       await page.waitForTimeout(500)

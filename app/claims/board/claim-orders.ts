@@ -34,6 +34,8 @@ export function claimOrders<Claims, Row extends { id: number }>(how: {
     rows: [] as readonly Row[],
     /** Nothing can be shown yet. */
     isLoading: false,
+    /** All orders are there, though not all of their claims. */
+    isWhole: false,
     /** Why the list is old, or missing. */
     error: null as string | null,
     /** Orders whose claims are still to be read. */
@@ -75,7 +77,7 @@ export function claimOrders<Claims, Row extends { id: number }>(how: {
       begin()
       orders = []
       for (const kept of [known, due, failed]) kept.clear()
-      Object.assign(state, { rows: [], error: null, isLoading: false, left: 0, unread: 0 })
+      Object.assign(state, { rows: [], error: null, isLoading: false, isWhole: false, left: 0, unread: 0 })
     },
     { flush: 'sync' },
   )
@@ -92,11 +94,13 @@ export function claimOrders<Claims, Row extends { id: number }>(how: {
     state.isLoading = !orders.length
     for (const id of changed ?? []) due.add(id)
     const claims: Promise<unknown>[] = (changed ?? []).map((id) => readClaims(id, signal))
+    /** Read a moment ago. */
+    const fresh = new Set<number>()
     try {
       if (unrecordedClaims().length) await recordWaiting()
-      const pages = await everyPage(async (page) => {
+      const readPage = async (page: number, contentsSize: number) => {
         const params = {
-          ...{ rentalSearch: '', payment_type: '', rental_type: '', type: how.type, page, contentsSize: 100 },
+          ...{ rentalSearch: '', payment_type: '', rental_type: '', type: how.type, page, contentsSize },
           ...{ startDate: '2000-01-01', endDate: '2099-12-31', companykey: companyKey() },
           ...{ delivery_status: null, rental_status: null, skipCount: false },
         }
@@ -104,19 +108,30 @@ export function claimOrders<Claims, Row extends { id: number }>(how: {
         signal.throwIfAborted()
         const ids = reply.rentals.map(({ num }) => num).filter((id) => !changed?.includes(id))
         for (const id of ids) if (!changed || !known.has(id)) due.add(id)
-        if (!orders.length) {
+        return { reply, ids }
+      }
+      if (!orders.length) {
+        // The rows in sight are whole before anything else is asked.
+        const { reply, ids } = await readPage(1, IN_SIGHT)
+        orders = reply.rentals
+        const inSight = ids.map((id) => readClaims(id, signal))
+        show()
+        await Promise.all(inSight)
+        signal.throwIfAborted()
+        show()
+        // They are drawn before hundreds of answers arrive.
+        await new Promise((drawn) => setTimeout(drawn, DRAWN_MS))
+        signal.throwIfAborted()
+        for (const id of ids) fresh.add(id)
+      }
+      stand()
+      const pages = await everyPage(async (page) => {
+        const { reply, ids } = await readPage(page, 100)
+        for (const id of fresh) due.delete(id)
+        if (orders.length < reply.rentals.length) {
           orders = reply.rentals
-          // The rows in sight are whole before anything else is asked.
-          const inSight = ids.slice(0, IN_SIGHT).map((id) => readClaims(id, signal))
           show()
-          await Promise.all(inSight)
-          signal.throwIfAborted()
-          show()
-          // They are drawn before hundreds of answers arrive.
-          await new Promise((drawn) => setTimeout(drawn, DRAWN_MS))
-          signal.throwIfAborted()
         }
-        stand()
         claims.push(...ids.filter((id) => due.has(id)).map((id) => readClaims(id, signal)))
         return reply
       })
@@ -128,6 +143,7 @@ export function claimOrders<Claims, Row extends { id: number }>(how: {
       const listed = new Set(orders.map(({ num }) => num))
       for (const ids of [due, failed]) for (const id of ids) if (!listed.has(id)) ids.delete(id)
       state.error = null
+      state.isWhole = true
       show()
     } catch (error) {
       if (signal.aborted) return

@@ -35,7 +35,7 @@ const rowsOf = (ids: readonly number[]) => diabetesOrders.rows.filter(({ id }) =
 async function choose(): Promise<readonly DiabetesRow[] | null> {
   let earlier: number[] | undefined
   for (;;) {
-    if (diabetesOrders.left) {
+    if (diabetesOrders.left || !diabetesOrders.isWhole) {
       const busy = $dialog.busy('자동화 대상 확인 중...', '청구 대상 환자를 확인하고 있습니다.')
       await diabetesOrders.whole().finally(() => busy.close())
     }

@@ -41,8 +41,8 @@ export function useDiabetesBoard() {
   const filtered = computed(() => filterRows(searched.value, list.filter.recipient))
   const groups = computed(() => groupRows(filtered.value))
   const listed = computed((): readonly DiabetesRow[] =>
-    // While the claims arrive for the first time no row changes its place.
-    !list.filter.tab && groups.value.unknown.length && orders.left
+    // While orders and claims arrive for the first time no row changes its place.
+    !list.filter.tab && (!orders.isWhole || (groups.value.unknown.length && orders.left))
       ? filtered.value
       : listRows(groups.value, list.filter.tab),
   )
