@@ -1,4 +1,5 @@
 import { desktop } from './environment'
+import { RefusedPayload } from './http/error'
 import { printHtml } from './print'
 
 async function makeByHost(htmlContent: string): Promise<string | null> {
@@ -29,6 +30,6 @@ export async function savePdf(fileName: string, htmlContent: string): Promise<'s
     return 'printed'
   }
   const saved = await desktop()!.savePDF({ fileName, pdfData })
-  if (!saved.success) throw new Error(saved.error)
+  if (!saved.success) throw new RefusedPayload(saved.error)
   return 'saved'
 }

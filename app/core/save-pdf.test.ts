@@ -1,0 +1,14 @@
+import { expect, test, vi } from 'vitest'
+import { failureReason } from './failure'
+import { savePdf } from './save-pdf'
+
+test('a PDF that could not be written is no saved one, and the host says why', async () => {
+  const host = {
+    isDesktop: true,
+    printToPDF: async () => ({ success: true, data: '' }),
+    savePDF: async () => ({ success: false, error: '드라이브가 연결되어 있지 않습니다.' }),
+  }
+  vi.stubGlobal('window', { DesktopBridge: host })
+  const failure = await savePdf('견적서.pdf', '').catch((error: unknown) => error)
+  expect(failureReason(failure, '')).toBe('드라이브가 연결되어 있지 않습니다.')
+})
