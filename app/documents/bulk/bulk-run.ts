@@ -78,7 +78,7 @@ function paperOf(row: BulkRow, key: string, settings: BulkSettings): Paper {
     const form = { tradeType, tradeUsage, taxationType, supply, tax, total, itemName: row.itemName }
     const paper = receiptPaper({ ...form, identityNum: buyer.number }, buyer.corpName)
     const tradeDT = compact(writeDate)
-    return { ...paper, tradeDT, serviceFee: String(serviceFee), mgtKey: key, ...about } as Paper
+    return { ...paper, tradeDT, serviceFee: String(serviceFee || 0), mgtKey: key, ...about } as Paper
   }
   const { issueType, invoiceeType, purposeType } = settings
   const form = {

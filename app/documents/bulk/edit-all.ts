@@ -58,10 +58,10 @@ export async function enterTaxTypes(rows: readonly BulkRow[], types: readonly st
   await tellDone(rows, `과세 형태가 ${type}로 설정되었습니다.`)
 }
 
-/** Item names, specifications and remarks; `name` is the patient when it is about one row. */
-export async function enterTexts(rows: readonly BulkRow[], name?: string): Promise<void> {
-  const guide = name
-    ? `${name}님의 세금계산서 품목명·규격·비고를 채웁니다.`
+/** Item names, specifications and remarks. */
+export async function enterTexts(rows: readonly BulkRow[], isOneRow = false): Promise<void> {
+  const guide = isOneRow
+    ? '이 행의 세금계산서 품목명·규격·비고를 채웁니다.'
     : `보이는 미발행 행 ${rows.length}개의 세금계산서 품목명·규격·비고를 한 번에 채웁니다.`
   const texts = await $dialog.form<LineTexts>(
     LineTextsForm,
