@@ -100,6 +100,25 @@ test('a stage that could not be stored is stored later, and the claim stays wher
   expect(tasks).toHaveLength(2)
 })
 
+test('the orders in sight come first, and a run waits for all the others', async () => {
+  const [one] = claims.get(11)!
+  for (let order = 14; order < 44; order++) claims.set(order, [{ ...one, num: order - 10 }])
+  server['POST /getRentalList'] = ({ params: { page, contentsSize } }) => ({
+    rentals: [...claims.keys()].map((num) => ({ num })).slice((page - 1) * contentsSize, page * contentsSize),
+    totalPages: Math.ceil(claims.size / contentsSize),
+  })
+  void diabetesOrders.load()
+  await inNoTime(runDiabetesClaimAutomation())
+  expect(offered.mock.calls[0][0]).toHaveLength(33)
+  const order = asked.map(([on]) => on).filter((on) => !on.includes('Failure'))
+  const lists = order.flatMap((on, at) => (on === 'POST /getRentalList' ? at : []))
+  expect(lists).toEqual([0, 11])
+  const read = asked
+    .slice(0, 35)
+    .flatMap(([on, input]) => (on.startsWith('GET /diabetes') ? input.orderId : []))
+  expect(new Set(read).size).toBe(33)
+})
+
 test('claims that cannot be read keep their last known state', async () => {
   await inNoTime(diabetesOrders.load())
   let failures = 0

@@ -22,9 +22,12 @@ const DONE = '청구완료'
 export function diabetesActions(form: DiabetesForm, tell: DiabetesNews) {
   const { orderId } = form
 
-  async function storeStage({ id: num }: DiabetesEntry, status: string, completedOn: string): Promise<void> {
-    const change = { num, status, claimCompletedDate: completedOn || null }
+  async function storeStage({ id: num }: DiabetesEntry, stage: string, completedOn: string): Promise<void> {
+    const change = { num, status: stage, claimCompletedDate: completedOn || null }
     await ask('PUT /diabetesClaimStatus/:num', change, { silent: true })
+    // The history may have been read anew meanwhile.
+    const entry = form.history.find(({ id }) => id === num)
+    if (entry) Object.assign(entry, { stage, completedOn })
   }
 
   async function setStage(entry: DiabetesEntry, stage: string): Promise<void> {
@@ -35,7 +38,6 @@ export function diabetesActions(form: DiabetesForm, tell: DiabetesNews) {
     } catch (error) {
       return reportFailure(error, '상태 변경 실패', '상태 변경 중 오류가 발생했습니다.')
     }
-    Object.assign(entry, { stage, completedOn })
     tell.saved()
   }
 
@@ -47,7 +49,6 @@ export function diabetesActions(form: DiabetesForm, tell: DiabetesNews) {
       const description = $getErrorMessage(error, '완료일을 저장하지 못했습니다. 다시 시도해주세요.')
       return $toast.error('청구 완료일 저장 실패', { description })
     }
-    entry.completedOn = day
     if (day) $toast.success('청구 완료일 저장', { description: `${entry.title} · ${day}` })
     else $toast.info('청구 완료일 삭제', { description: entry.title })
     tell.saved()
@@ -77,7 +78,6 @@ export function diabetesActions(form: DiabetesForm, tell: DiabetesNews) {
     for (const entry of underWay) {
       try {
         await storeStage(entry, FIRST, '')
-        Object.assign(entry, { stage: FIRST, completedOn: '' })
       } catch {
         failed.push(entry.title)
       }

@@ -168,6 +168,13 @@ test('another way to the insurer begins with its first stage; what could not be 
   )
 })
 
+test('a stage shows also where the history was read anew while it was stored', async () => {
+  const form = await open()
+  setStage = () => form.refresh()
+  await diabetesActions(form, tell).setStage(form.history[0], '환자등록')
+  expect(form.history.map(({ stage }) => stage)).toEqual(['환자등록', '청구정보저장'])
+})
+
 test('what the heads of the sections say', async () => {
   const { claim } = await open()
   Object.assign(claim, { continuousGlucose: true, cgmWearingDays: '14', taxInvoiceApprovalNumber: '1' })
