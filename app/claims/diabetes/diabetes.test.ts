@@ -82,4 +82,7 @@ test('quantities of a claim, and of the others of its order', () => {
   })
   expect(claimSupport(claim, {})?.sensors).toEqual({ days: 0, count: 0, formula: '' })
   expect(countOfDigits('하루 2회')).toBe(2)
+  expect(claimSupport(row({ number: '' }), {})?.terms.join(' · ')).toBe(
+    '제2형 당뇨 · 나이 알 수 없음 · 인슐린 투여 하루 1회 · 자격 일반',
+  )
 })

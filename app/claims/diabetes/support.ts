@@ -116,8 +116,13 @@ export function claimSupport(claim: DiabetesClaim, { claims = [], patientType = 
   const others = claims.filter(({ num }) => num !== claim.num).map(totalsOf)
   const wearing = sensorDaysOf(matchSensorProduct(products) ?? '')
   return {
-    typeLabel: `${claim.diabetes_type}·${insulin}${age === null ? '' : `·만 ${age}세`}`,
-    patientType: patientType || '일반',
+    /** What the amount depends on. */
+    terms: [
+      type === '임신중' ? '임신성 당뇨' : `${type} 당뇨`,
+      age === null ? '나이 알 수 없음' : `만 ${age}세`,
+      insulin === '투여' && injections ? `인슐린 투여 하루 ${injections}회` : `인슐린 ${insulin}`,
+      `자격 ${patientType || '일반'}`,
+    ],
     notSupported,
     capRow: notSupported ? '' : capRowOf(patient),
     capMissing: notSupported || dailyCap !== null ? '' : capMissingReason(patient),
