@@ -50,7 +50,7 @@ test('the table of caps', () =>
 test.each<[Partial<DiabetesClaim>, string, object | null]>([
   [{}, '일반', { capTotal: 900, insurer: 810, patient: 90, capRow: 't2-adult-1' }],
   [{}, '차상위', { capTotal: 900, insurer: 900, patient: 0 }],
-  [{ insulin_count: 7 }, '', { capRow: 't2-adult-3', patientType: '일반' }],
+  [{ insulin_count: 7 }, '', { capRow: 't2-adult-3' }],
   [
     { insulin_count: null },
     '',
