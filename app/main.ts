@@ -23,4 +23,8 @@ app.use(createPageRouter(routes))
 app.use(globalObjectPlugin)
 listenToHost()
 app.mount('#app')
-void import('./claims/history/crawl-recovery').then((claims) => claims.installClaimCrawlRecovery())
+// Look-ups that outlived an earlier page can wait until this one stands.
+requestIdleCallback(
+  () => void import('./claims/history/crawl-recovery').then((claims) => claims.installClaimCrawlRecovery()),
+  { timeout: 2000 },
+)
