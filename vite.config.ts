@@ -15,6 +15,8 @@ const SHOWN_FIRST = [
   'shell/ToastHost.vue',
 ].map((path) => here(`app/${path}`))
 
+const START = ['/app/main.ts', '/app/index.html', 'vite/modulepreload-polyfill.js']
+
 /**
  * All of it comes in one script and one style sheet: a file costs more by its number than by its size. The start script
  * itself stays outside, because it waits while it runs, and every other file would wait with it.
@@ -27,6 +29,8 @@ function firstFile() {
       for (const module of first) getModuleInfo(module)?.importedIds.forEach((needed) => first!.add(needed))
       first.delete(SHOWN_FIRST[0])
     }
+    // Named, so that no small piece of another page is put beside it.
+    if (START.some((name) => id.endsWith(name))) return 'start'
     return first.has(id) ? 'first' : undefined
   }
 }

@@ -11,14 +11,16 @@ export const PAPERS = {
   transaction: { name: '거래명세서', template: 'transactionfileNew.html' },
 } as const
 
-const browserTemplates = import.meta.glob<string>('../../../templates/*.html', {
-  query: '?raw',
+/** Where a browser finds them; the desktop program's host reads its own. */
+const addresses = import.meta.glob<string>('../../../templates/*.html', {
+  query: '?url',
   import: 'default',
+  eager: true,
 })
 
 async function readTemplate(file: string): Promise<string> {
   const host = desktop()
-  if (!host) return browserTemplates[`../../../templates/${file}`]()
+  if (!host) return (await fetch(addresses[`../../../templates/${file}`])).text()
   const answer = await host.readHtmlFile(file)
   if (!answer.success) throw new Error(answer.error || 'HTML 파일 읽기 실패')
   return answer.content
