@@ -13,6 +13,7 @@ import {
   issuingFault,
   isCancelled,
   listDocuments,
+  listKeyOf,
   noteSurely,
   refuseInDemo,
   relayAccount,
@@ -66,7 +67,6 @@ const AT_ONCE = 100
 const PREFIXES = { taxInvoice: 'TI', taxInvoice2: 'T2', cashReceipt: 'CR' }
 const silent = { silent: true }
 const compact = (day: string) => day.replaceAll('-', '')
-const listKeyOf = (record: RelayDocument) => String(record.mgtKey || record.invoicerMgtKey || '')
 
 function paperOf(row: BulkRow, key: string, settings: BulkSettings): Paper {
   const { of, buyer, writeDate, taxType, lines } = row

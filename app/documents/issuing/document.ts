@@ -78,6 +78,24 @@ export function dayOfRelay(value: unknown): string {
   return year ? `${year}-${month}-${day}` : ''
 }
 
+/**
+ * An order keeps one key of a kind, and can have several documents. Each next one bears the first one's key with its place
+ * in the row, so the last key leads to all: TI1767225600000, TI1767225600000-2 ...
+ */
+const IN_ROW = /^([A-Z]+\d{13})(?:-(\d+))?$/
+export function keyAfter(key: string): string | null {
+  const [, first, place = 1] = IN_ROW.exec(key) ?? []
+  return first ? `${first}-${Number(place) + 1}` : null
+}
+/** The newest first. */
+export function keysBefore(key: string): string[] {
+  const [, first, place = 1] = IN_ROW.exec(key) ?? []
+  return Array.from({ length: Number(place) - 1 }, (_, at) => {
+    const before = Number(place) - 1 - at
+    return before === 1 ? first : `${first}-${before}`
+  })
+}
+
 /** What is kept of a document of the relay. */
 export function storedOf(record: RelayDocument): Omit<StoredDocument, 'key'> {
   return {
@@ -85,6 +103,7 @@ export function storedOf(record: RelayDocument): Omit<StoredDocument, 'key'> {
       record.ntsConfirmNum || record.ntsconfirmNum || record.confirmNum || record.documentNum || '',
     ),
     date: dayOfRelay(record.tradeDT || record.tradeDate || record.writeDate),
-    amount: parseAmount(record.totalAmount),
+    amount:
+      parseAmount(record.totalAmount) || parseAmount(record.supplyCostTotal) + parseAmount(record.taxTotal),
   }
 }

@@ -8,6 +8,7 @@ export {
   findDocument,
   isCancelled,
   listDocuments,
+  listKeyOf,
   refuseInDemo,
   relayAccount,
   STATEMENT_KINDS,

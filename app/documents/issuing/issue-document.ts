@@ -1,6 +1,6 @@
 import type { RelayDocument } from '@bridge/server'
 import { failureReason, mayBeCarriedOut } from '@/core'
-import { kindOf, storedOf } from './document'
+import { keyAfter, keysBefore, kindOf, storedOf } from './document'
 import type { DocumentKind, DocumentOwner, DocumentSlot, IssuedDocument, StoredDocument } from './document'
 import { isGone, noteDocument, noteSurely, pause, storedDocuments } from './records'
 import { findDocument, refuseInDemo, registerDocument, type Papers } from './relay'
@@ -39,7 +39,7 @@ export async function reserveKey(
   slot: DocumentSlot,
   of: DocumentOwner,
   done: readonly StoredDocument[] = [],
-  newKey = () => documentKey(PREFIXES[kindOf(slot)]),
+  newKey = (last: string) => keyAfter(last) ?? documentKey(PREFIXES[kindOf(slot)]),
 ): Promise<Reserved> {
   const begun = Date.now()
   const read = async () => {
@@ -49,7 +49,7 @@ export async function reserveKey(
   }
   const stored = await read()
   if (stored.number || (stored.key && !done.some(({ key }) => key === stored.key))) return stored
-  const key = newKey()
+  const key = newKey(stored.key)
   await noteDocument(of, slot, { key })
   await pause(Math.max(SETTLES_AFTER_MS, 2 * (Date.now() - begun)))
   const kept = await read()
@@ -107,17 +107,18 @@ async function resume<Kind extends DocumentKind>(
 
 /**
  * Issues a document once, however often and wherever it is asked for. It asks first what exists, and stops when nobody
- * can say. `beside` is an issued document to which the user wants another one.
+ * can say. `beside` are the issued documents to which the user wants another one.
  */
 export async function issueDocument<Slot extends DocumentSlot>(
   slot: Slot,
   paper: Papers[Slot extends 'taxInvoice2' ? 'taxInvoice' : Slot],
-  { of, beside }: { of: DocumentOwner; beside?: StoredDocument },
+  { of, beside = [] }: { of: DocumentOwner; beside?: readonly IssuedDocument[] },
 ): Promise<Issued> {
   refuseInDemo()
   const kind = kindOf(slot)
   const wanted = paper as Papers[DocumentKind]
-  const done = beside ? [beside] : []
+  // A key of which the relay has not told can still be free: the document goes under it.
+  const done: StoredDocument[] = beside.map((one) => (one.record ? one : { ...one, key: '' }))
   for (;;) {
     const { isNew, ...reserved } = await reserveKey(slot, of, done)
     const { key } = reserved
@@ -128,12 +129,10 @@ export async function issueDocument<Slot extends DocumentSlot>(
       done.push(reserved)
       continue
     }
-    const sent = await (isNew ? sendUnder(kind, wanted, key, true) : resume(kind, wanted, key)).catch(
-      async (error: unknown) => {
-        if (beside && !mayBeCarriedOut(error)) await noteSurely(of, slot, { key: beside.key })
-        throw error
-      },
-    )
+    // A key that follows another can be one that somebody else has found at the same moment.
+    const sent = await (isNew
+      ? sendUnder(kind, wanted, key, !keysBefore(key).length)
+      : resume(kind, wanted, key))
     if (!sent) {
       done.push(reserved)
       continue

@@ -147,15 +147,30 @@ test('an invoice at the tax office stays valid and is forgotten here; a receipt 
   expect(journal()).toEqual(['발행 취소'])
 })
 
-test('another document beside the first takes a key of its own, and a refusal keeps the first', async () => {
-  const order = { orderId: of.orderId, claimType: 'oxygen' } as const
-  const { document } = await issueDocument('cashReceipt', receipt, { of: order })
-  const again = () => issueDocument('cashReceipt', receipt, { of: order, beside: document })
-  trouble('POST /popbill/cashbill/registIssueCashReceipt', { refused: 400 })
-  await expect(again()).rejects.toThrow()
-  expect(await issuedDocuments(order)).toMatchObject([{ key: document.key, number: document.number }])
-  journal()
-  const [second, third] = [await again(), await again()]
-  expect([second.outcome, third.outcome]).toEqual(['issued', 'exists'])
-  expect([claim().cash_receipt ?? '', journal()]).toEqual(['', ['발행']])
-})
+test.each<[string, 'cashReceipt' | 'statement', string, Next]>([
+  ['refused', 'cashReceipt', 'POST /popbill/cashbill/registIssueCashReceipt', { refused: 400 }],
+  ['not heard', 'statement', 'POST /popbill/statement/registIssueStatement', { refused: 503, times: 3 }],
+])(
+  'an order tells of all its documents, also when another one was %s at first',
+  async (_, slot, on, next) => {
+    const order = { orderId: of.orderId, claimType: 'oxygen' } as const
+    const paper = { ...receipt, itemCode: '122' } as never
+    await issueDocument(slot, paper, { of: order })
+    const [first, ...none] = await issuedDocuments(order)
+    const again = () => issueDocument(slot, paper, { of: order, beside: [first] })
+    trouble(on, next)
+    await expect(again()).rejects.toThrow()
+    expect([none, await issuedDocuments(order)]).toEqual([[], [first]])
+    journal()
+    const [second, third] = [await again(), await again()]
+    expect([second.outcome, third.outcome]).toEqual(['issued', 'exists'])
+    expect([claim().cash_receipt ?? '', journal()]).toEqual(['', ['발행']])
+    const { key } = second.document
+    expect([key, await issuedDocuments(order)]).toEqual([
+      `${first.key}-2`,
+      [expect.objectContaining({ key }), first],
+    ])
+    await issueDocument(slot, paper, { of: order, beside: await issuedDocuments(order) })
+    expect((await issuedDocuments(order)).map((one) => one.key)).toEqual([`${first.key}-3`, key, first.key])
+  },
+)

@@ -1,6 +1,7 @@
 import { ask } from '@/core'
 import {
   infoOf,
+  keysBefore,
   kindOf,
   SLOTS,
   storedIn,
@@ -10,7 +11,7 @@ import {
   type IssuedDocument,
   type StoredDocument,
 } from './document'
-import { findDocument, isCancelled, isNothingThere, listDocuments } from './relay'
+import { findDocument, isCancelled, isNothingThere, listDocuments, listKeyOf } from './relay'
 
 export const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds))
 
@@ -76,11 +77,42 @@ export async function forgetDocument({ of, slot, key, number }: IssuedDocument):
 }
 
 /**
+ * All documents of a kind that were issued for an order, the newest first, cancelled ones too. The stored number can be
+ * that of an earlier one: the key is written down before its document is sent.
+ */
+async function documentsInRow(
+  of: DocumentOwner,
+  slot: DocumentSlot,
+  stored: StoredDocument,
+): Promise<IssuedDocument[]> {
+  const keys = stored.key ? [stored.key, ...keysBefore(stored.key)] : []
+  const listed = keys.length ? listDocuments(kindOf(slot), keys) : Promise.resolve([])
+  const records = await listed.catch((error: Error) => {
+    console.error('팝빌 발행 내역 조회 실패:', error.message)
+    return []
+  })
+  const documents = keys.flatMap((key): IssuedDocument[] => {
+    const record = records.find((one) => listKeyOf(one) === key)
+    return record ? [{ of, slot, key, ...storedOf(record), record }] : []
+  })
+  const newest = documents.find(({ key }) => key === stored.key)
+  if (newest?.number && newest.number !== stored.number) await noteSurely(of, slot, newest)
+  else if (stored.number && !documents.some(({ number }) => number === stored.number)) {
+    // The relay does not tell of it, or not of its number yet.
+    if (newest) newest.number = stored.number
+    else documents.unshift({ of, slot, ...stored })
+  }
+  return documents
+}
+
+/**
  * What is issued for a claim or an order. A key alone was reserved for a document: the relay knows whether it has come to
  * be, and what is missing of it is written down now.
  */
 export async function issuedDocuments(of: DocumentOwner): Promise<IssuedDocument[]> {
   const stored = await storedDocuments(of)
+  if (!of.claimId)
+    return (await Promise.all(SLOTS.map((slot) => documentsInRow(of, slot, stored[slot])))).flat()
   const found = SLOTS.map(async (slot): Promise<IssuedDocument | null> => {
     const document = { of, slot, ...stored[slot] }
     if (!document.key) return document.number ? document : null
@@ -90,8 +122,8 @@ export async function issuedDocuments(of: DocumentOwner): Promise<IssuedDocument
     })
     if (!record && !document.number) return null
     if (!record && (await isGone(document))) {
-      // Boards go by the number of a claim; an order goes on telling of what was cancelled.
-      if (of.claimId) await forgetDocument(document)
+      // Boards go by the number of a claim.
+      await forgetDocument(document)
       return null
     }
     if (!record) return document

@@ -87,24 +87,28 @@ const recordIn = (reply: RelayReply): RelayDocument | undefined =>
   [reply.data, reply].find((record) => record && hasAny(record, OWN_FIELDS)) ?? undefined
 const listIn = (reply: RelayList): RelayDocument[] => (Array.isArray(reply) ? reply : (reply.list ?? []))
 
-/** Documents by their keys, cancelled ones too. A statement is only found under its own kind. */
-export async function listDocuments(
-  kind: DocumentKind,
-  mgtKeyList: string[],
-  itemCode = '121',
-): Promise<RelayDocument[]> {
+export const listKeyOf = (record: RelayDocument): string =>
+  String(record.mgtKey || record.invoicerMgtKey || '')
+
+/** A statement is only found under its own kind. */
+async function listStatements(keys: readonly string[]): Promise<RelayDocument[]> {
+  const found = new Map<string, RelayDocument>()
+  for (const itemCode of Object.keys(STATEMENT_KINDS)) {
+    const mgtKeyList = keys.filter((key) => !found.has(key))
+    if (!mgtKeyList.length) break
+    const asked = { mgtKeyList, itemCode, ...relayAccount() }
+    for (const record of listIn(await ask('POST /popbill/statement/getInfos', asked, silent)))
+      found.set(listKeyOf(record), { itemCode, ...record })
+  }
+  return [...found.values()]
+}
+
+/** Documents by their keys, cancelled ones too. */
+export async function listDocuments(kind: DocumentKind, mgtKeyList: string[]): Promise<RelayDocument[]> {
   const keys = { mgtKeyList, ...relayAccount() }
   if (kind === 'taxInvoice') return listIn(await ask('POST /popbill/taxinvoice/getInfos', keys, silent))
   if (kind === 'cashReceipt') return listIn(await ask('POST /popbill/cashbill/getInfos', keys, silent))
-  return listIn(await ask('POST /popbill/statement/getInfos', { ...keys, itemCode }, silent))
-}
-
-/** A statement can be of any kind. */
-async function findStatement(key: string): Promise<RelayDocument | undefined> {
-  for (const itemCode of Object.keys(STATEMENT_KINDS)) {
-    const [found] = await listDocuments('statement', [key], itemCode)
-    if (found) return { itemCode, ...found }
-  }
+  return listStatements(mgtKeyList)
 }
 
 export const isCancelled = ({ stateCode }: RelayDocument): boolean => String(stateCode ?? '').startsWith('4')
@@ -122,7 +126,7 @@ export async function findDocument(kind: DocumentKind, mgtKey: string): Promise<
   const read = {
     taxInvoice: async () => recordIn(await ask('GET /popbill/taxinvoice/getDetailInfo', asked, silent)),
     cashReceipt: async () => recordIn(await ask('GET /popbill/cashbill/getDetailInfo', asked, silent)),
-    statement: () => findStatement(mgtKey),
+    statement: async () => (await listDocuments('statement', [mgtKey]))[0],
   }
   try {
     const record = await read[kind]()

@@ -4,6 +4,7 @@ import {
   documentAddress,
   issueDocument,
   issuedDocuments,
+  isCancelled,
   issuingFault,
   kindOf,
   sendToTaxOffice,
@@ -36,6 +37,10 @@ export function useOrderDocuments(order: PaperOrder) {
     issuing: null as DocumentKind | null,
     /** Of the chosen kind, the newest first. */
     shown: computed((): IssuedDocument[] => state.issued.filter(({ slot }) => kindOf(slot) === state.kind)),
+    /** Of these, the one that counts. */
+    newest: computed((): IssuedDocument | undefined =>
+      state.shown.find(({ record }) => !record || !isCancelled(record)),
+    ),
     load,
     issue,
     send,
@@ -44,10 +49,7 @@ export function useOrderDocuments(order: PaperOrder) {
   async function load(): Promise<void> {
     state.phase = 'loading'
     try {
-      const stored = await issuedDocuments(of)
-      const keys = new Set(stored.map(({ key }) => key))
-      // Earlier ones beside which another was issued here are kept while the screen is open.
-      state.issued = [...stored, ...state.issued.filter(({ key }) => !keys.has(key))]
+      state.issued = await issuedDocuments(of)
       state.phase = 'ready'
     } catch (error) {
       state.fault = $getErrorMessage(error, '발행 내역을 불러오지 못했습니다.')
@@ -68,7 +70,7 @@ export function useOrderDocuments(order: PaperOrder) {
       await $dialog.alert('warning', '취소거래 발행 불가', text)
       return false
     }
-    if (!state.shown.length) return true
+    if (!state.newest) return true
     const text = `이 주문에는 이미 발행된 ${name} 있습니다.\n하나 더 발행하시겠습니까?`
     const answer = await $dialog.confirm({
       ...{ kind: 'warning', title: '추가 발행', ok: '추가 발행', cancel: '취소' },
@@ -84,7 +86,7 @@ export function useOrderDocuments(order: PaperOrder) {
     const { name, done } = DOCUMENTS[kind]
     try {
       if (!(await mayIssue(kind))) return
-      const beside = state.shown[0]
+      const beside = state.shown
       const { outcome, document, isNoted } = await issueDocument(kind, paperOf[kind](state.forms) as never, {
         of,
         beside,
@@ -130,7 +132,7 @@ export function useOrderDocuments(order: PaperOrder) {
   }
 
   async function send(): Promise<void> {
-    const [document] = state.shown
+    const document = state.newest
     if (!document) return viewDocument(undefined, state.kind)
     const busy = $dialog.busy('팝빌 문서 캡처 중...', '문서를 캡처하고 있습니다.')
     const url = await pictureOf(document).catch(() => '')
