@@ -1,9 +1,9 @@
-// A run of many claims on the look-alike portal: what each costs beyond the portal's own answer, and how long the page
-// stands still meanwhile.
+// A run of a hundred claims on the look-alike portal: what each costs beyond the portal's own answer, and how long the
+// page stands still meanwhile. This portal answers at once; the real one takes seconds, in which the page has less to do.
 import { startProgram } from './program.mjs'
 
-const PATIENTS = 20
-const PORTAL_MS = 300
+const PATIENTS = 100
+const PORTAL_MS = 50
 
 export async function benchClaimRun() {
   const program = await startProgram({

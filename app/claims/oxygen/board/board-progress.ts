@@ -1,4 +1,5 @@
 import { addDays, monthEnd, monthStart } from '@/core/days'
+import { remembered } from '@/core/remembered'
 import type { StatTile, TileItem } from '../../board/StatTiles.vue'
 import type { ClaimEvent } from '../schedule/claim-events'
 import { formatSelectedDate, weekdayOf } from '../schedule/texts'
@@ -51,20 +52,18 @@ interface Entry extends PatientItem {
   isDone: boolean
 }
 
+const claimEntry = remembered((row: OxygenPatientRow): Entry => ({
+  ...{ key: row.id, name: row.displayName, row, isDone: row.status === '청구완료' },
+  sub: [row.receiptType, getClaimCountText(row)].filter((text) => text && text !== '-').join(' '),
+}))
+
 function progressEntries(
   mode: ProgressMode,
   rows: readonly OxygenPatientRow[],
   events: readonly ClaimEvent[],
   today: string,
 ): Entry[] {
-  if (mode === 'all') {
-    return rows
-      .filter(({ isReturned }) => !isReturned)
-      .map((row) => ({
-        ...{ key: row.id, name: row.displayName, row, isDone: row.status === '청구완료' },
-        sub: [row.receiptType, getClaimCountText(row)].filter((text) => text && text !== '-').join(' '),
-      }))
-  }
+  if (mode === 'all') return rows.filter(({ isReturned }) => !isReturned).map(claimEntry)
   const months = mode === 'lastMonth' ? -1 : 0
   return claimsBetween(events, monthStart(today, months), monthEnd(today, months)).map(
     ({ id, date, row, countLabel, isFuture, isCompleted }) => ({

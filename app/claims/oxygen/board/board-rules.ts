@@ -118,6 +118,7 @@ const belongsTo: Record<StageFilter, (row: OxygenPatientRow, facts: BoardFacts) 
 /** Names, addresses, and birth dates from four digits on. */
 export function matchesPatientSearch(row: OxygenPatientRow, query: string): boolean {
   const words = query.trim().toLowerCase()
+  if (!words) return true
   const name = row.displayName.toLowerCase()
   if ([name, name.replace(/[()]/g, ''), row.address.toLowerCase()].some((text) => text.includes(words)))
     return true

@@ -38,6 +38,17 @@ test('many loads at once are two requests, and the last one counts', async () =>
   ])
 })
 
+test('only what has changed is drawn anew after a load', async () => {
+  read = () => [claim(1), claim(2)]
+  await oxygenPatients.load()
+  const before = oxygenPatients.rows
+  await oxygenPatients.load()
+  expect(oxygenPatients.rows).toBe(before)
+  read = () => [claim(1), claim(2, { status: '청구완료' })]
+  await oxygenPatients.load()
+  expect(oxygenPatients.rows.map((row, at) => row === before[at])).toEqual([true, false])
+})
+
 test('what the insurer has accepted has moved on, though the server was away', async () => {
   const accepted = { orderId: 7, claimType: 'oxygen' }
   const kept = [

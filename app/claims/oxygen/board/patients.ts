@@ -63,13 +63,28 @@ async function read(): Promise<void> {
     const { data } = await ask('GET /getAllOxygenPatients', {}, { silent: true })
     if (session.number !== user) return
     const accepted = acceptedStages()
-    oxygenPatients.rows = data.map((claim) => patientRow(accepted(claim)))
+    takeOver(data.map(accepted))
     oxygenPatients.error = null
   } catch (error) {
     if (session.number !== user) return
     console.error('산소발생기 환자 목록 로드 실패:', (error as Error).message)
     oxygenPatients.error = failureReason(error, '서버에 연결할 수 없습니다.')
   }
+}
+
+/** A claim that reads as before stays the row that it is: whatever follows from it stands as well. */
+function takeOver(claims: readonly ListedOxygenClaim[]): void {
+  const before = oxygenPatients.rows
+  const known = new Map(before.map((row) => [row.id, row]))
+  const rows = claims.map((claim) => {
+    const row = known.get(claim.num)
+    return row && isSameRecord(row.record, claim) ? row : patientRow(claim)
+  })
+  if (rows.length !== before.length || rows.some((row, at) => row !== before[at])) oxygenPatients.rows = rows
+}
+function isSameRecord(one: ListedOxygenClaim, other: ListedOxygenClaim): boolean {
+  const names = Object.keys(one) as (keyof ListedOxygenClaim)[]
+  return names.length === Object.keys(other).length && names.every((name) => one[name] === other[name])
 }
 
 /** What the insurer has accepted has moved on, also while our server does not know it yet. */

@@ -1,15 +1,18 @@
 import { daysBetween } from '@/core/days'
+import { remembered } from '@/core/remembered'
 import { countOf, sidesOf } from '../sides'
 import type { OxygenPatientRow } from './patient-row'
 
 /** Picking one claim out of the many of a patient. */
 
 /** The end that places a claim in time: the later one of its devices' periods. "" where there is none. */
-export function getClaimRelevantEndDate(row: OxygenPatientRow): string {
+export const getClaimRelevantEndDate = remembered((row: OxygenPatientRow): string => {
   const ends = sidesOf(row.receiptType).map((side) => row[`${side}EndDate`])
   const [last = ''] = ends.sort().reverse()
   return last || row.homeEndDate || row.mobileEndDate || row.endDate
-}
+})
+/** The same as a number of days, which is quick to reckon with. */
+const endDay = remembered((row: OxygenPatientRow) => daysBetween('1900-01-01', getClaimRelevantEndDate(row)))
 
 type Picking = (group: readonly OxygenPatientRow[]) => OxygenPatientRow
 
@@ -26,9 +29,11 @@ const highest =
     return best
   }
 
-export const closestTo = (today: string): Picking =>
-  highest((row) => -Math.abs(daysBetween(today, getClaimRelevantEndDate(row))))
-export const latestUsage: Picking = highest((row) => daysBetween('1900-01-01', getClaimRelevantEndDate(row)))
+export function closestTo(today: string): Picking {
+  const day = daysBetween('1900-01-01', today)
+  return highest((row) => -Math.abs(endDay(row) - day))
+}
+export const latestUsage: Picking = highest(endDay)
 
 export const getMaxClaimCount = ({ homeCount, mobileCount }: OxygenPatientRow): number =>
   Math.max(countOf(homeCount), countOf(mobileCount))
@@ -42,8 +47,12 @@ export const latestWith = (field: 'taxInvoice' | 'cashReceipt'): Picking => {
   }
 }
 
-export const patientKey = ({ name, residentNumber }: OxygenPatientRow): string => `${name}_${residentNumber}`
-export const patientOrderKey = (row: OxygenPatientRow): string => `${patientKey(row)}_${row.orderId}`
+export const patientKey = remembered(
+  ({ name, residentNumber }: OxygenPatientRow): string => `${name}_${residentNumber}`,
+)
+export const patientOrderKey = remembered(
+  (row: OxygenPatientRow): string => `${patientKey(row)}_${row.orderId}`,
+)
 
 /** One claim for each patient and order, or for each patient, in the order in which they first appear. */
 export function pickOne(

@@ -111,3 +111,15 @@ test('every filter takes its own', () => {
     '가정용 4차 · 중지',
   ])
 })
+
+test("one claim's new stage leaves the days of all others as they are", () => {
+  const rows = [claim(1, march), claim(2, { ...march, order_id: 8 }), claim(3, { ...april, order_id: 8 })]
+  const before = claimEvents(rows, TODAY)
+  const after = claimEvents([claim(1, { ...march, status: '청구완료' }), ...rows.slice(1)], TODAY)
+  const kept = after.filter((event) => before.includes(event))
+  expect(after.length - kept.length).toBe(2)
+  expect(kept.every(({ row }) => row.orderId === 8)).toBe(true)
+  expect(after.find(({ id }) => id === 'due-1')!.isCompleted).toBe(true)
+  // The next day looks at everything anew.
+  expect(claimEvents(rows, '2024-06-01').find(({ isFuture }) => isFuture)?.date).toBe('2024-05-01')
+})

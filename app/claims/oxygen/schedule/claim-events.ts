@@ -1,4 +1,5 @@
 import { addDays, daysBetween } from '@/core/days'
+import { remembered } from '@/core/remembered'
 import { getClaimStatusText, type OxygenPatientRow } from '../board/patient-row'
 import { closestTo, getClaimRelevantEndDate, patientKey, patientOrderKey } from '../board/picking'
 import { nextClaim } from '../next-claim'
@@ -31,7 +32,7 @@ const lastEnd = (periods: readonly Period[]) =>
   periods.reduce((last, { end }) => (end > last ? end : last), '')
 
 /** A claim is due on the day after its use, or on the day on which the devices came back. */
-function dueEvent(row: OxygenPatientRow): ClaimEvent | null {
+const dueEvent = remembered((row: OxygenPatientRow): ClaimEvent | null => {
   const { receiptType, isReturned, returnDate } = row
   const period = (label: string, start: string, end: string): Period => ({
     ...{ label, start },
@@ -53,7 +54,7 @@ function dueEvent(row: OxygenPatientRow): ClaimEvent | null {
     countLabel: `${receiptType || '기본'} ${count.join('/')}`,
     isCompleted: row.status === '청구완료',
   }
-}
+})
 
 /** The claim that will follow the newest ones of a patient, while nobody has made it. */
 function futureEvent(claims: readonly OxygenPatientRow[], today: string): ClaimEvent | null {
@@ -96,6 +97,23 @@ function expiryEvent(claims: readonly OxygenPatientRow[], today: string): ClaimE
   }
 }
 
+/** What the claims of one patient and order foretell. */
+interface Outlook {
+  claims: readonly OxygenPatientRow[]
+  today: string
+  expiry: ClaimEvent | null
+  future: ClaimEvent | null
+}
+/** As they were reckoned last: one claim's new stage changes nothing for thousands of others. */
+let outlooks = new Map<string, Outlook>()
+
+function outlookOf(key: string, claims: readonly OxygenPatientRow[], today: string): Outlook {
+  const known = outlooks.get(key)
+  const isSame = known?.claims.length === claims.length && claims.every((row, at) => row === known.claims[at])
+  if (known?.today === today && isSame) return known
+  return { claims, today, expiry: expiryEvent(claims, today), future: futureEvent(claims, today) }
+}
+
 /** All that is to be done, day by day; prescriptions first. */
 export function claimEvents(rows: readonly OxygenPatientRow[], today: string): ClaimEvent[] {
   const patients = new Map<string, OxygenPatientRow[]>()
@@ -105,14 +123,15 @@ export function claimEvents(rows: readonly OxygenPatientRow[], today: string): C
     if (known) known.push(row)
     else patients.set(key, [row])
   }
-  const groups = [...patients.values()]
+  outlooks = new Map([...patients].map(([key, claims]) => [key, outlookOf(key, claims, today)]))
+  const groups = [...outlooks.values()]
   // A person with two orders has one prescription.
   const expiries = new Map<string, ClaimEvent>()
-  for (const event of groups.map((group) => expiryEvent(group, today))) {
-    const key = event && `${event.date} ${patientKey(event.row)}`
-    if (key && !expiries.has(key)) expiries.set(key, event)
+  for (const { expiry } of groups) {
+    const key = expiry && `${expiry.date} ${patientKey(expiry.row)}`
+    if (key && !expiries.has(key)) expiries.set(key, expiry)
   }
-  return [...expiries.values(), ...rows.map(dueEvent), ...groups.map((group) => futureEvent(group, today))]
+  return [...expiries.values(), ...rows.map(dueEvent), ...groups.map(({ future }) => future)]
     .filter((event) => event !== null)
     .sort((one, other) => (one.date < other.date ? -1 : Number(one.date > other.date)))
 }
