@@ -3,6 +3,12 @@ export function percentOf(amount: number, percent: number): number {
   return Math.floor((Math.round(amount) * percent * 2 + 100) / 200)
 }
 
+/** The whole won of "432,000원" or 432000.00 as a form holds them: in digits, "" where there is none. */
+export function wonDigits(value: unknown): string {
+  const amount = Number.parseFloat(String(value ?? '').replace(/[^\d.]/g, ''))
+  return Number.isNaN(amount) ? '' : String(Math.round(amount))
+}
+
 /** `amount` × `part` ÷ `whole`, rounded down to the won. */
 export function proportionOf(amount: number, part: number, whole: number): number {
   return whole === 0

@@ -1,7 +1,6 @@
 import type { AssistiveClaim } from '@bridge/server'
-import { todayInKorea } from '@/core'
+import { todayInKorea, wonDigits } from '@/core'
 import { dayOf } from '@/core/days'
-import { parseOptionalAmount } from './claim-amount'
 import { isHearingAid } from './device-items'
 
 /**
@@ -79,18 +78,13 @@ const entries = <Columns extends object>(columns: Columns) =>
   Object.entries(columns) as [keyof Columns, Columns[keyof Columns]][]
 const digits = (text: string) => text.replace(/\D/g, '')
 const textOf = (value: unknown) => String(value ?? '').trim()
-/** The server may have kept an amount with separators or decimals. */
-const wonOf = (value: unknown) => {
-  const amount = parseOptionalAmount(value)
-  return amount === null ? '' : String(Math.round(amount))
-}
 
 export function assistiveClaimOfRow(row: Partial<AssistiveClaim>): AssistiveClaimForm {
   const claim = {} as AssistiveClaimForm
   for (const [name, column] of entries({ ...TEXTS, ...CROSSED, ...HEARING }))
     claim[name] = textOf(row[column])
   for (const [name, column] of entries(DAYS)) claim[name] = dayOf(row[column])
-  for (const [name, column] of entries(AMOUNTS)) claim[name] = wonOf(row[column])
+  for (const [name, column] of entries(AMOUNTS)) claim[name] = wonDigits(row[column])
   for (const [name, column] of entries(FLAGS)) claim[name] = Number(row[column]) === 1
   claim.inspectionDate = dayOf(row.inspection_date)
   return claim

@@ -16,10 +16,9 @@ const row = (fields: Partial<DiabetesClaim>): DiabetesClaim => ({
 
 test('a stored claim goes through the form and back', () => {
   const stored = row({ number: ADULT, diabetes_date: '2026-03-01T15:00:00.000Z', continuous_glucose: true })
-  const claim = diabetesClaimOfRow({ ...stored, tax_invoice_amount: 12_000, phone: '01012345678' })
+  const claim = diabetesClaimOfRow({ ...stored, tax_invoice_amount: '12000.00', phone: '01012345678' })
   expect(claim).toMatchObject({ prescriptionDate: '2026-03-02', continuousGlucose: true, purchaseDate: '' })
   claim.residentNumber = '600101-1234567'
-  claim.taxInvoiceAmount = '12,000'
   expect(sentDiabetesClaim(claim)).toMatchObject({
     ...{ residentNumber: ADULT, phone: '01012345678', prescriptionDate: '2026-03-02', purchaseDate: null },
     ...{ continuousGlucose: 1, taxInvoiceAmount: '12000', paymentDays: '1' },

@@ -1,5 +1,6 @@
 import type { DiabetesClaim, DiabetesClaimRecord } from '@bridge/server'
 import { dayOf } from '@/core/days'
+import { wonDigits } from '@/core/money'
 
 /**
  * A diabetes claim as screens hold it: every field under the name by which it is written. The server returns some of
@@ -19,9 +20,7 @@ const TEXTS = {
   insulinInjectionCount: 'insulin_count',
   paymentDays: 'payment_days',
   taxInvoiceApprovalNumber: 'tax_invoice',
-  taxInvoiceAmount: 'tax_invoice_amount',
   cashReceiptApprovalNumber: 'cash_receipt',
-  cashReceiptAmount: 'cash_receipt_amount',
   cgmWearingDays: 'cgm_wearing_days',
   cgmWearingRatio: 'cgm_wearing_ratio',
   cgmGlucoseAverage: 'cgm_glucose_average',
@@ -29,6 +28,10 @@ const TEXTS = {
   cgmStandardDeviation: 'cgm_standard_deviation',
   cgmHba1cTestValue: 'cgm_hba1c_test_value',
   lot: 'cgm_lot',
+} as const satisfies Record<string, keyof DiabetesClaim>
+const AMOUNTS = {
+  taxInvoiceAmount: 'tax_invoice_amount',
+  cashReceiptAmount: 'cash_receipt_amount',
 } as const satisfies Record<string, keyof DiabetesClaim>
 const DAYS = {
   prescriptionDate: 'diabetes_date',
@@ -45,9 +48,13 @@ const DAYS = {
 const names = <Columns extends object>(columns: Columns) =>
   Object.entries(columns) as [keyof Columns, keyof DiabetesClaim][]
 const texts = names(TEXTS)
+const amounts = names(AMOUNTS)
 const days = names(DAYS)
 
-export type DiabetesClaimForm = Record<keyof typeof TEXTS | keyof typeof DAYS, string> & {
+export type DiabetesClaimForm = Record<
+  keyof typeof TEXTS | keyof typeof AMOUNTS | keyof typeof DAYS,
+  string
+> & {
   /** The claim is for sensors that measure all the time. */
   continuousGlucose: boolean
 }
@@ -55,6 +62,7 @@ export type DiabetesClaimForm = Record<keyof typeof TEXTS | keyof typeof DAYS, s
 export function diabetesClaimOfRow(row: Partial<DiabetesClaim>): DiabetesClaimForm {
   const claim = { continuousGlucose: isSensorClaim(row) } as DiabetesClaimForm
   for (const [name, column] of texts) claim[name] = String(row[column] ?? '').trim()
+  for (const [name, column] of amounts) claim[name] = wonDigits(row[column])
   for (const [name, column] of days) claim[name] = dayOf(row[column])
   return claim
 }
@@ -73,8 +81,6 @@ export function sentDiabetesClaim(claim: DiabetesClaimForm): DiabetesClaimRecord
     ...sent,
     residentNumber: digits(claim.residentNumber),
     phone: digits(claim.phone),
-    taxInvoiceAmount: digits(claim.taxInvoiceAmount),
-    cashReceiptAmount: digits(claim.cashReceiptAmount),
     continuousGlucose: claim.continuousGlucose ? 1 : 0,
     lot: claim.lot
       .split(',')

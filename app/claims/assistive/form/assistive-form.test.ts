@@ -8,13 +8,26 @@ import { createAssistiveForm } from './assistive-form'
 const POWERED = '30 전동휠체어·의료용스쿠터·이동식전동리프트·수동휠체어'
 let rows: AssistiveClaim[]
 let battery: Battery | null
-let isAnswerLost: boolean
+/** What becomes of a first claim. */
+let afterwards: (row: AssistiveClaim) => void
 let asked: [on: string, input: Record<string, unknown>][]
 const tell = { saved: vi.fn(), patientTypeChanged: vi.fn() }
 
+/** As the server stores what it is sent. */
+const rowOf = ({ residentNumber, ...sent }: Record<string, unknown>): AssistiveClaim => ({
+  num: 1,
+  ...Object.fromEntries(
+    Object.entries({ number: residentNumber, ...sent }).map(([name, value]) => [
+      name.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`),
+      typeof value === 'boolean' ? Number(value) : value,
+    ]),
+  ),
+})
+
 beforeEach(() => {
   $globalState.company_key = 1
-  ;[rows, battery, isAnswerLost] = [[], null, false]
+  ;[rows, battery] = [[], null]
+  afterwards = (row) => (rows = [row])
   vi.spyOn($dialog, 'alert').mockResolvedValue()
   vi.spyOn(console, 'error').mockReturnValue()
   asked = fakeServer({
@@ -23,9 +36,8 @@ beforeEach(() => {
       order: { num: 7, name: '김하늘', number: '5203141234567', orderdate: '2026-03-01' },
       products: [{ id: 1, name: '전동휠체어 가군', name3: 'W-1', buyprice: 3_000_000, quantity: 1 }],
     }),
-    'POST /assistanceClaimData'({ doctorName }) {
-      rows = [{ num: 1, status: '청구정보저장', doctor_name: String(doctorName ?? '') }]
-      if (isAnswerLost) throw silence()
+    'POST /assistanceClaimData'(sent) {
+      afterwards(rowOf(sent))
       return { data: { num: 1 } }
     },
     'PUT /assistanceClaimData/:num': () => ({}),
@@ -60,7 +72,10 @@ test('an order fills its claim, which is stored once with its battery, however o
 
 test('a claim whose answer was lost is there, and gets no second', async () => {
   const form = await open()
-  isAnswerLost = true
+  afterwards = (row) => {
+    rows = [row]
+    throw silence()
+  }
   expect(await form.save()).toBe(true)
   await form.save()
   expect(sent('POST /assist', 'PUT /assist')).toEqual([
@@ -69,12 +84,19 @@ test('a claim whose answer was lost is there, and gets no second', async () => {
   ])
 })
 
-test('what was typed goes into the claim that a colleague entered meanwhile', async () => {
+test.each([
+  ['meanwhile', false],
+  ['after an attempt that never arrived', true],
+])('what was typed goes into the claim that a colleague entered %s', async (_, isSecondAttempt) => {
   const form = await open()
   form.claim.doctorName = '윤해솔'
+  afterwards = () => {
+    throw silence()
+  }
+  if (isSecondAttempt) await form.save()
   rows = [{ num: 9, status: '청구등록', model_name: 'theirs' }]
   expect(await form.save()).toBe(false)
-  expect(sent('POST')).toEqual([])
+  expect(sent('POST', 'PUT')).toHaveLength(Number(isSecondAttempt))
   expect(form.claim).toMatchObject({ doctorName: '윤해솔', modelName: 'theirs', status: '청구등록' })
   expect([form.selectedId, form.isTouched()]).toEqual([9, true])
 })

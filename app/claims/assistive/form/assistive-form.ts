@@ -1,6 +1,7 @@
 import { computed, inject, provide, reactive, toRefs, watch, type InjectionKey } from 'vue'
 import type { StoredLine, StoredOrder } from '@bridge/server'
 import { $dialog, $getErrorMessage, ask, companyKey, isReported, mayBeCarriedOut, mergeEdits } from '@/core'
+import { contentOf } from '../../form/claim-content'
 import { claimEditor, type StoredClaim } from '../../form/claim-editor'
 import { hasBattery } from '../device-items'
 import { claimOfOrder, completed } from '../from-order'
@@ -66,25 +67,33 @@ export function createAssistiveForm(orderId: number, tell: AssistiveNews) {
   const alert = (kind: 'success' | 'warning' | 'error', title: string, text: string) =>
     $dialog.alert(kind, title, text, { button: '확인' })
 
-  /** An attempt had no answer: the claim that is there now is ours. */
-  let isUnsure = false
   class Overtaken extends Error {}
-  async function create(claim: AssistiveClaimForm): Promise<number> {
-    const [known] = (await readClaims()).data
-    if (known && !isUnsure) throw new Overtaken()
-    if (known) return change(known.num, claim)
-    const sent = { orderId, ...sentAssistiveClaim(claim), status: FIRST_STAGE }
+  /** What was sent: a claim that says just that is ours, though its number never arrived. */
+  const tried: string[] = []
+  const said = (claim: AssistiveClaimForm) => contentOf(sentAssistiveClaim(claim))
+  async function ours(): Promise<number | undefined> {
+    const { data } = await readClaims()
+    const found = data.find((row) => tried.includes(said(assistiveClaimOfRow(row))))
+    if (data.length && !found) throw new Overtaken()
+    return found?.num
+  }
+  async function create(typed: AssistiveClaimForm): Promise<number> {
+    const known = await ours()
+    if (known) return change(known, typed)
+    const claim = { ...typed, status: FIRST_STAGE }
+    tried.push(said(claim))
+    let num: number | undefined
     try {
-      const { data } = await ask('POST /assistanceClaimData', sent, { silent: true })
-      if (data?.num) return data.num
+      const sent = { orderId, ...sentAssistiveClaim(claim) }
+      num = (await ask('POST /assistanceClaimData', sent, { silent: true })).data?.num
     } catch (error) {
       if (!mayBeCarriedOut(error)) throw error
-      isUnsure = true
-      const [made] = (await readClaims().catch(() => ({ data: [] }))).data
-      if (!made) throw error
-      return made.num
+      num = await ours().catch((reason) => Promise.reject(reason instanceof Overtaken ? reason : error))
+      if (!num) throw error
     }
-    return (await readClaims()).data[0].num
+    num ??= await ours()
+    if (!num) throw new Error('the new claim is nowhere to be found')
+    return num
   }
   async function change(num: number, claim: AssistiveClaimForm): Promise<number> {
     const sent = { ...sentAssistiveClaim(claim), status: claim.status || FIRST_STAGE }

@@ -3,6 +3,7 @@ import type { StoredOrder } from '@bridge/server'
 import { $dialog, $getErrorMessage, ask, createOnce, isReported, mayDiscard } from '@/core'
 import { dayOf } from '@/core/days'
 import { lineOfStored, type OrderLine } from '@/orders'
+import { contentOf } from '../../form/claim-content'
 import { claimEditor, type ClaimEditor } from '../../form/claim-editor'
 import { useOpenSections } from '../../form/kept'
 import { blankDiabetesClaim, sentDiabetesClaim, type DiabetesClaimForm } from '../record'
@@ -18,19 +19,6 @@ const SECTIONS = { patient: true, prescription: true, cgm: true, lot: true, issu
 
 export const readDiabetesClaims = (orderId: number) =>
   ask('GET /diabetesClaimData/:orderId', { orderId }, { silent: true })
-
-/** What makes two claims the same, however their numbers are written. */
-const contentOf = (claim: DiabetesClaimForm): string =>
-  JSON.stringify(
-    Object.entries(sentDiabetesClaim(claim))
-      .map(([name, value]) => [
-        name,
-        String(value ?? '')
-          .trim()
-          .replace(/^0+(?=\d)/, ''),
-      ])
-      .sort(),
-  )
 
 /** The diabetes claims of an order and the one that is being edited. */
 export function createDiabetesForm(orderId: number, firstId: number | null, tell: DiabetesNews) {
@@ -168,8 +156,9 @@ export function createDiabetesForm(orderId: number, firstId: number | null, tell
         return id
       },
       async () => {
-        const contents = tried.map(contentOf)
-        return (await newOnes()).find(({ claim }) => contents.includes(contentOf(claim)))?.id
+        const said = (claim: DiabetesClaimForm) => contentOf(sentDiabetesClaim(claim))
+        const contents = tried.map(said)
+        return (await newOnes()).find(({ claim }) => contents.includes(said(claim)))?.id
       },
     )
     return async (claim: DiabetesClaimForm) => {
