@@ -1,12 +1,20 @@
 import { dayOf } from '@/core/days'
+import type { InvoiceLine } from '../claim/invoice-lines'
 import type { OxygenKind } from '../issuing'
 import type { BulkRow } from './bulk-rows'
 
 export type TextField = 'itemName' | 'spec' | 'remark'
 /** Typed, or what the claim says of the device that a line is about. */
 export type TextSource = 'typed' | 'period' | 'number'
-/** What lines get; a field that is not named stays as it is. */
-export type LineTexts = Partial<Record<TextField, { source: TextSource; text: string }>>
+export interface LineText {
+  source: TextSource
+  text: string
+}
+/** What the lines of a device get; a field that is not named stays as it is. */
+export type LineTexts = Partial<Record<TextField, Record<OxygenKind, LineText>>>
+
+export const kindOfLine = ({ part, receiptType }: BulkRow, { kind }: InvoiceLine): OxygenKind =>
+  kind ?? part ?? (receiptType === '휴대용' ? 'mobile' : 'home')
 
 const DAYS = String.raw`\d{4}-\d{2}-\d{2}\s*~\s*\d{4}-\d{2}-\d{2}`
 const PERIOD = new RegExp(String.raw`\s*(\(\s*${DAYS}\s*\)|${DAYS})\s*$`)
@@ -16,9 +24,9 @@ const periodOf = ({ claim }: BulkRow, kind: OxygenKind) =>
 
 export function applyTexts(row: BulkRow, texts: LineTexts): void {
   for (const line of row.lines) {
-    const kind = line.kind ?? row.part ?? (row.receiptType === '휴대용' ? 'mobile' : 'home')
+    const kind = kindOfLine(row, line)
     for (const field of Object.keys(texts) as TextField[]) {
-      const { source, text } = texts[field]!
+      const { source, text } = texts[field]![kind]
       const found = source === 'period' ? periodOf(row, kind) : row.claim[`${kind}OxygenNumber`]
       if (source === 'typed') line[field] = text.trim()
       else if (field !== 'itemName') line[field] = found

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { BulkIssuanceRow } from '../screens'
-import { applyTexts, type LineTexts } from './apply-texts'
+import { applyTexts, type LineTexts, type TextSource } from './apply-texts'
 import {
   amountsOf,
   blankFilter,
@@ -101,16 +101,17 @@ test.each<[BulkKind, Partial<BulkIssuanceRow>, Partial<ReturnType<typeof blankFi
 
 test('each line gets the period and number of its own device, once', () => {
   const both = row({ homeCount: '3차' })
+  const same = (source: TextSource, text = '') => ({ home: { source, text }, mobile: { source, text } })
   const texts: LineTexts = {
-    itemName: { source: 'period', text: '' },
-    spec: { source: 'number', text: '' },
-    remark: { source: 'typed', text: ' 1월분 ' },
+    itemName: same('period'),
+    spec: same('number'),
+    remark: { ...same('typed', ' 1월분 '), mobile: { source: 'number', text: '' } },
   }
   applyTexts(both, texts)
   applyTexts(both, texts)
   expect(both.lines.map(({ itemName, spec, remark }) => [itemName, spec, remark])).toEqual([
     ['가정용 산소발생기 임대료 (2026-01-01 ~ 2026-01-31)', 'H-1', '1월분'],
-    ['휴대용 산소발생기 임대료 (2026-01-01 ~ 2026-01-30)', 'M-1', '1월분'],
+    ['휴대용 산소발생기 임대료 (2026-01-01 ~ 2026-01-30)', 'M-1', 'M-1'],
   ])
   expect(cycleText(both)).toBe('가정용 3차 / 휴대용 1차')
 })

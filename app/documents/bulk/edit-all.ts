@@ -65,7 +65,7 @@ export async function enterTexts(rows: readonly BulkRow[], isOneRow = false): Pr
     : `보이는 미발행 행 ${rows.length}개의 세금계산서 품목명·규격·비고를 한 번에 채웁니다.`
   const texts = await $dialog.form<LineTexts>(
     LineTextsForm,
-    { guide },
+    { guide, rows },
     { title: '품목 정보 적용', ok: '적용', width: '540px' },
   )
   if (texts) rows.forEach((row) => applyTexts(row, texts))
