@@ -75,6 +75,34 @@ test('pictures shrink before they are sent; whatever cannot be read stays as it 
   await page.close()
 })
 
+test('a document becomes a PDF without the program: whole rows on sheets of A4, as dark as on the screen', async () => {
+  const page = await emptyPage()
+  const drawing = await load(page, 'page-pdf.ts')
+  const reading = await load(page, 'pdf.ts')
+  const row = '<tr><td style="height: 40px; padding: 0; background: #000">가</td></tr>'
+  const html = `<style>@page { margin: 8mm 10mm } body { margin: 0 } table { width: 100%; border-spacing: 0 }</style><table>${row.repeat(30)}</table>`
+  const bytes = await drawing.evaluateHandle(({ drawPdf }, text) => drawPdf(text), html)
+  const sheets = await page.evaluate(
+    async ([{ openPdfDocument, drawPdfPage }, made]) => {
+      const pdf = await openPdfDocument(new Blob([made]))
+      const inkOf = async (number: number) => {
+        const sheet: HTMLCanvasElement = await drawPdfPage(pdf, 297, number)
+        const { data } = sheet.getContext('2d')!.getImageData(sheet.width / 2, 0, 1, sheet.height)
+        const dark = Array.from({ length: sheet.height }, (_, at) => data[4 * at] < 128)
+        return [sheet.width, dark.indexOf(true), dark.lastIndexOf(true)]
+      }
+      return Promise.all(Array.from({ length: pdf.numPages }, (_, at) => inkOf(at + 1)))
+    },
+    [reading, bytes] as const,
+  )
+  // In millimetres: 26 rows of 40 pixels, then four.
+  expect(sheets).toEqual([
+    [210, 8, 282],
+    [210, 8, 49],
+  ])
+  await page.close()
+})
+
 test('the page starts: signed out on the login page, signed in on the orders, and a lost server is told', async () => {
   const page = await browser.newPage()
   const faults: string[] = []

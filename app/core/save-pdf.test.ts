@@ -1,4 +1,5 @@
-import { expect, test, vi } from 'vitest'
+// @vitest-environment happy-dom
+import { expect, test } from 'vitest'
 import { failureReason } from './failure'
 import { savePdf } from './save-pdf'
 
@@ -6,9 +7,9 @@ test('a PDF that could not be written is no saved one, and the host says why', a
   const host = {
     isDesktop: true,
     printToPDF: async () => ({ success: true, data: '' }),
-    savePDF: async () => ({ success: false, error: '드라이브가 연결되어 있지 않습니다.' }),
+    saveFile: async () => ({ success: false, error: '드라이브가 연결되어 있지 않습니다.' }),
   }
-  vi.stubGlobal('window', { DesktopBridge: host })
+  Object.assign(window, { DesktopBridge: host })
   const failure = await savePdf('견적서.pdf', '').catch((error: unknown) => error)
   expect(failureReason(failure, '')).toBe('드라이브가 연결되어 있지 않습니다.')
 })
