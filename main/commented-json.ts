@@ -10,10 +10,11 @@ const TOKEN = /"(?:[^"\\\n]|\\.)*"|[{}[\],:]|[-+.\w]+|$/y
 
 /**
  * Reads JSON that may hold comments and trailing commas, as people write it by hand. `lineOf` names the line of a value
- * by its path, such as "chat.supportKey".
+ * by its path, such as "chat.supportKey"; `repeated` are the paths that the text gives twice, where the last one holds.
  */
 export function parseCommentedJson(text: string) {
   const lines = new Map<string, number>()
+  const repeated: string[] = []
   let line = 1
   let end = text.startsWith('\uFEFF') ? 1 : 0
   let token = ''
@@ -57,7 +58,9 @@ export function parseCommentedJson(text: string) {
       const key = plain()
       if (typeof key !== 'string' || next() !== ':') throw new JsonFault(line)
       next()
-      record.push([key, value(path ? `${path}.${key}` : key)])
+      const name = path ? `${path}.${key}` : key
+      if (record.some(([earlier]) => earlier === key)) repeated.push(name)
+      record.push([key, value(name)])
     })
     return Object.fromEntries(record)
   }
@@ -65,5 +68,5 @@ export function parseCommentedJson(text: string) {
   next()
   const parsed = value('')
   if (next()) throw new JsonFault(line)
-  return { value: parsed, lineOf: (path: string) => lines.get(path) ?? 1 }
+  return { value: parsed, repeated, lineOf: (path: string) => lines.get(path) ?? 1 }
 }

@@ -1,5 +1,5 @@
 import { spawnSync } from 'node:child_process'
-import { existsSync, mkdirSync, readFileSync } from 'node:fs'
+import { accessSync, constants, existsSync, mkdirSync, readFileSync } from 'node:fs'
 import { homedir, tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 
@@ -9,19 +9,20 @@ const once = <T>(make: () => T) => {
 }
 
 /** A folder that the program cannot do without. */
-function created(what: string, folder: string) {
+function created(what: string, folder: string, access = constants.F_OK) {
   try {
     mkdirSync(folder, { recursive: true })
+    accessSync(folder, access)
     return folder
   } catch (error) {
-    const text = `${what} 폴더를 만들 수 없습니다: ${folder}\n드라이브가 연결되어 있고 쓸 수 있는지 확인해 주세요.`
+    const text = `${what} 폴더를 사용할 수 없습니다: ${folder}\n드라이브가 연결되어 있고 쓸 수 있는지 확인해 주세요.`
     throw new Error(text, { cause: error })
   }
 }
 
 /** What the program keeps between starts: sign-in, settings, logs, automation profiles. `CORVANTA_USER_DATA` names another place. */
 export function userData(): string {
-  return created('데이터', process.env.CORVANTA_USER_DATA || systemUserData())
+  return created('데이터', process.env.CORVANTA_USER_DATA || systemUserData(), constants.W_OK)
 }
 
 function systemUserData() {

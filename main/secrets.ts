@@ -1,5 +1,5 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto'
-import { readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { handle } from './channels'
 import { userData } from './paths'
@@ -10,12 +10,9 @@ const TAG = 16
 /** Made at first use; only this user can read it, and the page never sees it. */
 function key(): Buffer {
   const file = join(userData(), 'secrets.key')
-  try {
-    const kept = readFileSync(file)
-    if (kept.length === 32) return kept
-  } catch {
-    // There is none yet.
-  }
+  // One that cannot be read at the moment must not be replaced: what it protects would be lost.
+  const kept = existsSync(file) && readFileSync(file)
+  if (kept && kept.length === 32) return kept
   const fresh = randomBytes(32)
   writeFileSync(file, fresh, { mode: 0o600 })
   return fresh

@@ -20,7 +20,7 @@ test('the commented example is valid and holds the standard values', () => {
 
 test('given values replace single standard values', () => {
   const { settings, faults } = readSettings(
-    file(`\uFEFF{ "server": "https://server.example/", /* shops */ "shops": { "kaha": ["a.example"], },
+    file(`\uFEFF{ "server": "https://server.example/api/", /* shops */ "shops": { "kaha": ["a.example"], },
       "chat": { "channelKeys": { "some-login": "some-key" } } }`),
   )
   expect(faults).toEqual([])
@@ -38,9 +38,27 @@ test.each([
   ['something after the end', '{}\n}', '2번째 줄을'],
   ['a misspelt name', '{\n  "sever": "https://a.example"\n}', '2번째 줄: "sever"은(는) 알 수 없는'],
   ['a value of another kind', '{ "couriers": {\n  "cj": null } }', '2번째 줄: "couriers.cj" 값의 형식이'],
+  [
+    'a setting given twice',
+    '{\n"server": "https://a.example",\n"server": "" }',
+    '3번째 줄: "server" 설정이 두 번',
+  ],
+  ['a text without braces', '"https://a.example"', '1번째 줄: 설정은 중괄호'],
   ['an address without its beginning', '{\n\n"server": "a.example" }', '3번째 줄: "server" 주소는'],
 ])('%s is told with its line, and the standard value holds', (_, text, fault) => {
   const read = readSettings(file(text))
   expect(read.faults).toEqual([expect.stringContaining(fault)])
   expect(read.settings).toEqual(standard)
+})
+
+test('a file that Windows saved in its own encoding is read', () => {
+  const path = join(folder, 'utf-16.json')
+  writeFileSync(path, '\uFEFF{ "server": "https://a.example" } // 우리 서버', 'utf16le')
+  expect(readSettings(path)).toMatchObject({ settings: { server: 'https://a.example' }, faults: [] })
+})
+
+test.each(['settings.json.txt', 'settings.jsonc'])('%s is not taken for no settings', (name) => {
+  const own = mkdtempSync(join(folder, 'misnamed-'))
+  writeFileSync(join(own, name), '{ "server": "https://a.example" }')
+  expect(readSettings(join(own, 'settings.json')).faults).toEqual([expect.stringContaining(`"${name}"`)])
 })

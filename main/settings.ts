@@ -1,5 +1,5 @@
-import { existsSync, readFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
 import type { PageSettings } from '@bridge'
 import { parseCommentedJson } from './commented-json'
 import { log } from './log'
@@ -96,7 +96,8 @@ function mergeSettings<T extends object>(
     else if (Array.isArray(wanted) && Array.isArray(value) && value.every((item) => typeof item === 'string'))
       merged[key] = value
     else if (typeof wanted === 'string' && typeof value === 'string') {
-      const text = value.trim().replace(/\/+$/, '')
+      const given = value.trim().replace(/\/+$/, '')
+      const text = name === 'server' ? given.replace(/\/api$/, '') : given
       if (text && ADDRESSES.includes(name) && !isAddress(text))
         report(name, `"${name}" 주소는 "https://" 또는 "http://"로 시작해야 합니다: ${text}`)
       else merged[key] = text
@@ -107,16 +108,33 @@ function mergeSettings<T extends object>(
 
 export const settingsFile = () => process.env.CORVANTA_SETTINGS || join(userData(), 'settings.json')
 
+/** Windows hides the end of a file's name, and the example ends otherwise. */
+const MISNAMED = /^settings(\.jsonc?)?\.(txt|jsonc)$/i
+
+function misnamed(file: string) {
+  const folder = dirname(file)
+  const name = existsSync(folder) && readdirSync(folder).find((other) => MISNAMED.test(other))
+  return name ? [`"${name}" 파일의 이름을 "settings.json"으로 바꿔 주세요.`] : []
+}
+
+/** Windows editors also save in UTF-16. */
+function readText(file: string) {
+  const bytes = readFileSync(file)
+  return new TextDecoder(bytes[0] === 0xff && bytes[1] === 0xfe ? 'utf-16le' : 'utf-8').decode(bytes)
+}
+
 /** Reads the file anew; whatever is wrong with it is told in words, and the value of `base` holds. */
 export function readSettings(file = settingsFile(), base = standard) {
   const faults: string[] = []
   if (!existsSync(file)) {
-    if (process.env.CORVANTA_SETTINGS) faults.push('설정 파일을 찾을 수 없습니다.')
+    faults.push(...(process.env.CORVANTA_SETTINGS ? ['설정 파일을 찾을 수 없습니다.'] : misnamed(file)))
     return { settings: base, faults }
   }
   try {
-    const { value, lineOf } = parseCommentedJson(readFileSync(file, 'utf8'))
+    const { value, lineOf, repeated } = parseCommentedJson(readText(file))
     const report = (name: string, fault: string) => faults.push(`${lineOf(name)}번째 줄: ${fault}`)
+    if (!isRecord(value)) report('', '설정은 중괄호 { } 안에 적어 주세요.')
+    for (const name of repeated) report(name, `"${name}" 설정이 두 번 적혀 있습니다.`)
     return { settings: mergeSettings(base, value, report), faults }
   } catch (error) {
     return { settings: base, faults: [(error as Error).message] }

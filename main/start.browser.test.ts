@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { mkdtempSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, expect, test } from 'vitest'
@@ -77,6 +77,24 @@ test('closing asks once, two wishes at once end in one clean end, and what was s
 
   const second = await start({ userData: first.userData })
   expect(await second.page.evaluate(() => localStorage.getItem('dismissedNotiIds_test'))).toBe('1')
+})
+
+test('a window that is closed while it opens ends the program and does not come back', async () => {
+  const userData = mkdtempSync(join(folder, 'early-'))
+  await (await Program.start({ userData })).close()
+  const port = join(userData, 'browser/DevToolsActivePort')
+  rmSync(port, { force: true })
+  const second = await Program.launch({ userData })
+  running.push(second)
+  await eventually(async () => {
+    if (!existsSync(port)) return false
+    const devtools = `http://127.0.0.1:${readFileSync(port, 'utf8').split('\n')[0]}/json`
+    const list = await fetch(`${devtools}/list`).catch(() => null)
+    const [window] = list ? await list.json() : []
+    return window && fetch(`${devtools}/close/${window.id}`)
+  }, 'the window')
+  expect(await second.ended).toBe(0)
+  expect(existsSync(join(userData, 'plain-window'))).toBe(false)
 })
 
 test('a second start tells the user, hands its link over and leaves the first alone', async () => {
@@ -165,12 +183,12 @@ test.each<[string, Record<string, string>, string]>([
   [
     'a data folder that cannot be made',
     { CORVANTA_USER_DATA: join(inTheWay, 'data') },
-    '데이터 폴더를 만들 수 없습니다',
+    '데이터 폴더를 사용할 수 없습니다',
   ],
   [
     'a missing drive for downloads',
     { CORVANTA_DOWNLOADS: join(inTheWay, 'down') },
-    '다운로드 폴더를 만들 수 없습니다',
+    '다운로드 폴더를 사용할 수 없습니다',
   ],
   ['a typo in the settings', settings('{\n  "server" "https://a.example"\n}'), '2번째 줄을 읽을 수 없습니다'],
   ['a server without http', settings('{ "server": "a.example" }'), '"server" 주소는 "https://"'],

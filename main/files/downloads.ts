@@ -11,6 +11,7 @@ import { rm, writeFile } from 'node:fs/promises'
 import { basename, dirname, join, parse } from 'node:path'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
+import { log } from '../log'
 import { downloads } from '../paths'
 import { safeFileName } from './safe-name'
 
@@ -19,8 +20,13 @@ const written = new Set<string>()
 /** Whether this run of the program put the file there itself. */
 export const isOwnDownload = (path: string) => written.has(path)
 
-const hasSameContent = (one: string, other: string) =>
-  statSync(one).size === statSync(other).size && readFileSync(one).equals(readFileSync(other))
+function hasSameContent(one: string, other: string) {
+  try {
+    return statSync(one).size === statSync(other).size && readFileSync(one).equals(readFileSync(other))
+  } catch {
+    return false // A folder, or a file that another program keeps to itself.
+  }
+}
 
 /** "보고서.xlsx", then "보고서 (1).xlsx" and so on: the first that no file has yet, or that has the same content. */
 function placeFor(part: string, wanted: string) {
@@ -62,8 +68,10 @@ export async function writeDownload(
 /** Removes what a killed program left unfinished. */
 export function sweepUnfinishedDownloads() {
   const folder = downloads()
-  for (const name of readdirSync(folder)) {
-    const process = PART.exec(name)?.[1]
-    if (process && process !== String(globalThis.process.pid)) rmSync(join(folder, name), { force: true })
+  const isLeft = (name: string) => PART.test(name) && PART.exec(name)?.[1] !== String(process.pid)
+  try {
+    for (const name of readdirSync(folder).filter(isLeft)) rmSync(join(folder, name), { force: true })
+  } catch (error) {
+    log.warn('', '미완성 다운로드 정리 실패:', error)
   }
 }

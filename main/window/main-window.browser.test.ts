@@ -147,3 +147,14 @@ test('an empty window for printing opens inside the program', async () => {
   const child = await eventually(() => program.children[0], 'the window')
   await child.close()
 })
+
+test('a file that the page saves by itself leaves an older one of that name alone', async () => {
+  const older = join(program.downloads, '내역.txt')
+  writeFileSync(older, 'edited')
+  await program.page.evaluate(() => {
+    const href = URL.createObjectURL(new Blob(['new']))
+    Object.assign(document.createElement('a'), { href, download: '내역.txt' }).click()
+  })
+  await eventually(() => existsSync(join(program.downloads, '내역 (1).txt')), 'the new file')
+  expect(readFileSync(older, 'utf8')).toBe('edited')
+})

@@ -73,7 +73,12 @@ function writePreferences(profile: string) {
     translate: { ...kept.translate, enabled: false },
     intl: { ...kept.intl, accept_languages: 'ko-KR,ko,en', selected_languages: 'ko-KR,ko,en' },
     profile: { ...kept.profile, password_manager_enabled: false, exit_type: 'Normal', exited_cleanly: true },
-    download: { ...kept.download, prompt_for_download: false },
+    // The browser knows the user's folder by itself.
+    download: {
+      ...kept.download,
+      prompt_for_download: false,
+      default_directory: process.env.CORVANTA_DOWNLOADS,
+    },
     printing: { print_preview_sticky_settings: { appState: PRINT_CHOICES }, ...kept.printing },
   }
   try {

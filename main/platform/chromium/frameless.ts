@@ -15,7 +15,13 @@ const marker = () => join(userData(), 'plain-window')
 /** False for a day after it went wrong: the user should not wait for it at every start. */
 export const canBeFrameless = () => !existsSync(marker()) || Date.now() - statSync(marker()).mtimeMs > DAY
 
-export const stayPlainForToday = () => writeFileSync(marker(), '')
+export function stayPlainForToday() {
+  try {
+    writeFileSync(marker(), '')
+  } catch {
+    // A full disk: the next start tries again.
+  }
+}
 
 /** Opens the program's page as a web app, installed in the program's own profile at the first start. */
 export async function openFrameless(browser: Devtools, address: string) {

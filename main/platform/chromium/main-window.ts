@@ -1,8 +1,9 @@
 import { readFileSync } from 'node:fs'
 import { log } from '../../log'
-import { downloads, hostFile } from '../../paths'
+import { hostFile } from '../../paths'
 import { isSystemAddress } from '../../window/window-rule'
 import type { MainWindow, MainWindowOptions, PopupOptions } from '../index'
+import { NoBrowserError } from '../browser'
 import { pageFiles } from '../page-files'
 import type { BrowserWindow } from './browser-window'
 import type { Devtools } from './devtools'
@@ -25,6 +26,7 @@ export class ChromiumMainWindow implements MainWindow {
   alive = true
   visible = true
   maximized = true
+  private begun = false
   private closing = false
   private reloading = false
   private popupsOpening = 0
@@ -53,6 +55,7 @@ export class ChromiumMainWindow implements MainWindow {
     try {
       return await open(true)
     } catch (error) {
+      if (error instanceof NoBrowserError) throw error
       log.warn('Window', '제목 표시줄 없는 창을 열 수 없어 일반 창을 엽니다:', error)
       stayPlainForToday()
       return open(false)
@@ -81,7 +84,11 @@ export class ChromiumMainWindow implements MainWindow {
       await Promise.all([traffic.start(), frameless && openFrameless(root, address)])
     })
     const opened = new ChromiumMainWindow(browser, traffic, address, options, openExternal)
-    await opened.start(frameless ? null : script)
+    await opened.start(frameless ? null : script).catch((error) => {
+      // Closed by the user before it was wholly there: that is told, and no failure.
+      if (!opened.closing) throw error
+    })
+    opened.begun = true
     return opened
   }
 
@@ -108,8 +115,9 @@ export class ChromiumMainWindow implements MainWindow {
     const navigation = script !== null && page.send('Page.navigate', { url: this.address })
     void this.window.maximize().catch((error) => log.warn('Window', '창 크기 설정 실패:', error))
     void this.allowServerRequests()
+    // The browser's own way: a file that it saves takes no other one's place.
     this.root
-      .send('Browser.setDownloadBehavior', { behavior: 'allow', downloadPath: downloads() })
+      .send('Browser.setDownloadBehavior', { behavior: 'default' })
       .catch((error) => log.warn('Window', '다운로드 폴더:', error))
     await Promise.all([
       page.send('Page.enable'),
@@ -151,7 +159,8 @@ export class ChromiumMainWindow implements MainWindow {
     this.root.on('Target.targetDestroyed', ({ targetId }) => {
       if (targetId === this.window.targetId) this.gone(options.on.closed)
     })
-    void this.browser.devtools.ended.then(() => this.gone(options.on.lost))
+    // A browser that ends at its start fails the start.
+    void this.browser.devtools.ended.then(() => this.begun && this.gone(options.on.lost))
     this.browser.onOpened((target) => {
       // Windows that the page opens by its own rule stay.
       if (!this.popupsOpening && !target.canAccessOpener) void this.turnAway(target.targetId)
