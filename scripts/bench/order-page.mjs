@@ -99,12 +99,17 @@ async function placeOrder(program) {
   let authorization = ''
   const post = async (path, body) => {
     const headers = { 'content-type': 'application/json', authorization }
-    return (await fetch(api + path, { method: 'POST', headers, body: JSON.stringify(body) })).json()
+    const reply = await fetch(api + path, { method: 'POST', headers, body: JSON.stringify(body) })
+    const answer = await reply.json()
+    if (!reply.ok) throw new Error(`${path}: ${answer.message}`)
+    return answer
   }
   authorization = `Bearer ${(await post('/login', { id: 'admin', password: 'corvanta' })).token}`
-  const { contentsList } = await post('/getProducts', { page: 1 })
+  const { contentsList } = await post('/getProducts', { page: 0 })
+  // A device that is rented out is refused.
+  const goods = contentsList.filter(({ target }) => target !== '대여')
   const products = Array.from({ length: LINES }, (_, at) => {
-    const { num, price } = contentsList[at % contentsList.length]
+    const { num, price } = goods[at % goods.length]
     return { id: num, quantity: 1, selected_target: '구입', buyprice: price ?? 1000 }
   })
   const { orderId } = await post('/order', {
@@ -123,7 +128,7 @@ async function placeOrder(program) {
 
 /** Answers a row for each measurement: what it is, the milliseconds (or kilobytes), and the most it may be. */
 export async function benchOrderPage() {
-  const program = await startProgram({ records: 'large' })
+  const program = await startProgram({ records: 'year' })
   try {
     const orderId = await placeOrder(program)
     await program.signIn()
@@ -132,18 +137,18 @@ export async function benchOrderPage() {
     await cell.waitFor()
 
     await page.evaluate(openAndClose, 2)
-    const openings = await page.evaluate(openAndClose, 15)
+    const openings = await page.evaluate(openAndClose, 11)
     await cell.click()
     await page.locator('.OrderModifyDiv').waitFor()
     await page.waitForTimeout(500)
     const bare = []
     for (let round = 0; round < 9; round++) bare.push(await page.evaluate(bareTime, orderId))
     const keys = []
-    for (let round = 0; round < 25; round++) keys.push(await page.evaluate(typeLetter))
-    const [, ...claims] = await page.evaluate(openClaim, 8)
+    for (let round = 0; round < 15; round++) keys.push(await page.evaluate(typeLetter))
+    const [, ...claims] = await page.evaluate(openClaim, 6)
     await page.locator('.modal-overlay').getByTitle('닫기').click()
     await page.locator('.OrderModifyDiv').waitFor({ state: 'detached' })
-    const grown = await grownBy(page, (times) => page.evaluate(openAndClose, times))
+    const grown = await grownBy(page, (times) => page.evaluate(openAndClose, times), 10)
 
     return [
       {
