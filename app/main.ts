@@ -1,6 +1,6 @@
 import { createApp } from 'vue'
 import { globalObjectPlugin } from '@/core/plugin'
-import { createPageRouter } from '@/core/router'
+import { createPageRouter, fetchPagesAhead } from '@/core/router'
 import { registerScreens } from '@/core/screens'
 import { followOtherWindows, restoreSession } from '@/core/session/session'
 import AppRoot from '@/shell/AppRoot.vue'
@@ -19,7 +19,8 @@ await restoreSession()
 followOtherWindows()
 
 const app = createApp(AppRoot)
-app.use(createPageRouter(routes))
+const router = createPageRouter(routes)
+app.use(router)
 app.use(globalObjectPlugin)
 listenToHost()
 app.mount('#app')
@@ -28,3 +29,4 @@ requestIdleCallback(
   () => void import('./claims/history/crawl-recovery').then((claims) => claims.installClaimCrawlRecovery()),
   { timeout: 2000 },
 )
+void fetchPagesAhead(router)

@@ -21,6 +21,22 @@ export function guard(to: { path: string; meta: { requiresAuth?: boolean } }, si
   return signedIn || to.meta.requiresAuth === false ? undefined : '/login'
 }
 
+/** Lets the first page ask for its rows before the code of others is fetched. */
+const AHEAD_AFTER_MS = 1000
+
+/** Fetches the code of every page while nothing else is to be done, one after the other: each then opens at once. */
+export async function fetchPagesAhead(router: Router): Promise<void> {
+  await router.isReady()
+  await new Promise((passed) => setTimeout(passed, AHEAD_AFTER_MS))
+  for (const { components } of router.getRoutes()) {
+    const page = components?.default
+    if (typeof page !== 'function') continue
+    await new Promise((idle) => requestIdleCallback(idle))
+    // What fails now is fetched, and its failure told, when the page is opened.
+    await Promise.resolve((page as () => unknown)()).catch(() => {})
+  }
+}
+
 export function createPageRouter(routes: RouteRecordRaw[]): Router {
   const router = createRouter({ history: isDesktop() ? createWebHashHistory() : createWebHistory(), routes })
   const updateCheck = consumeAppUpdateNotice()

@@ -1,5 +1,4 @@
-// The board of assistive devices in a large company: its first rows against the bare cost, which is the server's first
-// page of orders and the same rows as plain HTML, and how soon another stage, patient flow or search shows.
+// The board of claims for assistive devices.
 import { measureBoard } from './claim-board.mjs'
 
 export const benchAssistiveBoard = () =>
@@ -7,7 +6,7 @@ export const benchAssistiveBoard = () =>
     name: '보장구 청구',
     route: '/claim/assistive',
     bare: {
-      ...{ method: 'post', path: 'getRentalList' },
+      ...{ method: 'post', path: 'getRentalList', claims: 'assistanceClaimData' },
       params: { type: 'assistance', page: 1, contentsSize: 100, rentalSearch: '', skipCount: false },
     },
     changes: [

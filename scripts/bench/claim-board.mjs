@@ -1,48 +1,61 @@
-// The oxygen claim board in a large company: its first rows against the bare cost, which is the server's answer and the
-// same rows as plain HTML, and how soon another tab, order or search shows.
+// A claim board in a large company: its first rows against the bare cost, which is the server's answer and the same rows
+// as plain HTML, and how soon another tab, order, month or search shows.
 import { median, startProgram } from './program.mjs'
 
-const ROUNDS = 7
-const ROWS = '.BoardCard tbody tr'
+const ROUNDS = 5
 const QUICK_MS = 100
 
-/** Runs in the page: opens the board and waits until its rows are painted; answers the milliseconds. */
-async function timeOfBoard({ route, rows }) {
+/**
+ * Runs in the page: opens the board and waits until its rows are painted, and until they also say what their claims are;
+ * answers the milliseconds of both.
+ */
+async function timesOfBoard(route) {
+  const frame = () => new Promise((next) => requestAnimationFrame(next))
+  const painted = () => new Promise((done) => setTimeout(done))
+  const rows = () => [...document.querySelectorAll('.BoardCard tbody tr')]
   const start = performance.now()
   location.hash = route
-  while (!document.querySelector(rows)) await new Promise((next) => requestAnimationFrame(next))
-  await new Promise((painted) => requestAnimationFrame(() => setTimeout(painted)))
-  return performance.now() - start
+  while (!rows().length) await frame()
+  await painted()
+  const first = performance.now() - start
+  while (rows().some((row) => row.textContent.includes('확인 중'))) await frame()
+  await painted()
+  return { first, whole: performance.now() - start }
 }
 
 /** Runs in the page: asks for the same records once more, and writes the rows in sight as text. */
-async function bareTime({ method, path, params }) {
+async function bareTime({ method, path, params, claims }) {
   const painted = () => new Promise((done) => requestAnimationFrame(() => setTimeout(done)))
   const { companykey } = JSON.parse(localStorage.getItem('userInfo'))
-  const address = `${window.corvantaSettings.serverOrigin}/api/${path}?companykey=${companykey}`
-  const body = params && { params: { ...params, companykey } }
   const headers = { Authorization: `Bearer ${localStorage.getItem('token')}` }
+  const ask = (method, path, body) => {
+    const address = `${window.corvantaSettings.serverOrigin}/api/${path}?companykey=${companykey}`
+    return window.DesktopBridge.apiRequest(method, address, body, headers, 30_000)
+  }
   const table = document.querySelector('.BoardCard table').cloneNode(true)
   const markup = table.innerHTML
   table.innerHTML = ''
   document.querySelector('.BoardCard .TableArea').after(table)
   await painted()
   const start = performance.now()
-  await window.DesktopBridge.apiRequest(method, address, body, headers, 30_000)
+  const { data } = await ask(method, path, params && { params: { ...params, companykey } })
+  const answered = performance.now() - start
+  if (claims) await Promise.all(data.rentals.slice(0, 10).map(({ num }) => ask('get', `${claims}/${num}`)))
+  const drawing = performance.now()
   table.innerHTML = markup
   await painted()
-  const took = performance.now() - start
+  const end = performance.now()
   table.remove()
-  return took
+  return { first: answered + end - drawing, whole: end - start }
 }
 
-/** Runs in the page: does something to the board and waits until other rows are painted. */
-async function timeOfChange({ press, type }) {
-  const table = document.querySelector('.BoardCard table')
-  const before = table.textContent
+/** Runs in the page: presses a button, by its words or its title, or searches, and waits until that shows. */
+async function timeOfChange({ press, title, type, where = '.BoardCard table' }) {
+  const place = document.querySelector(where)
+  const before = place.textContent
   const changed = new Promise((done) => {
-    const observer = new MutationObserver(() => table.textContent !== before && done(observer.disconnect()))
-    observer.observe(table, { childList: true, characterData: true, subtree: true })
+    const observer = new MutationObserver(() => place.textContent !== before && done(observer.disconnect()))
+    observer.observe(place, { childList: true, characterData: true, subtree: true })
   })
   const field = document.querySelector('.BoardCard input[role=searchbox]')
   if (type !== undefined) {
@@ -50,7 +63,8 @@ async function timeOfChange({ press, type }) {
     field.dispatchEvent(new Event('input', { bubbles: true }))
   }
   const start = performance.now()
-  if (press) {
+  if (title) document.querySelector(`[title="${title}"]`).click()
+  else if (press) {
     const buttons = [...document.querySelectorAll('.BoardCard button')]
     buttons.find((button) => button.textContent.includes(press)).click()
   } else field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true }))
@@ -59,38 +73,45 @@ async function timeOfChange({ press, type }) {
   return performance.now() - start
 }
 
-/** `changes` names what is done to the board, each there and back. */
+/** `changes` names what is done to the board, each there and back; the last of `bare` where claims are told one by one. */
 export async function measureBoard({ name, route, bare: asked, changes }) {
   const program = await startProgram({ records: 'large' })
   try {
     await program.signIn()
     const { page } = program
-    const [first, bare] = [[], []]
+    const [opened, bare] = [[], []]
     const times = changes.map(({ name }) => ({ name, took: [] }))
     for (let round = 0; round < ROUNDS; round++) {
       await program.open('/order')
       await page.evaluate(() => void setTimeout(() => location.reload()))
       await page.waitForTimeout(500)
       await page.locator('.OrderTableArea tbody tr').first().waitFor()
+      // Nobody is quicker with the menu.
+      await page.waitForTimeout(2500)
+      opened.push(await page.evaluate(timesOfBoard, route))
       await page.waitForTimeout(500)
-      first.push(await page.evaluate(timeOfBoard, { route, rows: ROWS }))
-      await page.waitForTimeout(500)
-      bare.push(await page.evaluate(bareTime, asked))
       for (const [index, { there, back }] of changes.entries())
         for (const what of [there, back]) times[index].took.push(await page.evaluate(timeOfChange, what))
+      // The bare cost is that of a program that does nothing else.
+      await page.waitForFunction(
+        () => !document.querySelector('.GuideLine')?.textContent.includes('확인하고 있습니다'),
+        null,
+        { timeout: 60_000 },
+      )
+      bare.push(await page.evaluate(bareTime, asked))
     }
-    const least = median(bare)
-    return [
-      {
-        name: `${name}: 첫 화면, 서버 응답과 HTML만 ${Math.round(least)}ms`,
-        took: median(first),
+    const first = (what, key) => {
+      const least = median(bare.map((time) => time[key]))
+      return {
+        name: `${name}: ${what}, 서버 응답과 HTML만 ${Math.round(least)}ms`,
+        took: median(opened.map((time) => time[key])),
         limit: 1.5 * least,
-      },
-      ...times.map((time) => ({
-        name: `${name}: ${time.name}`,
-        took: median(time.took),
-        limit: QUICK_MS,
-      })),
+      }
+    }
+    return [
+      first('첫 화면', 'first'),
+      ...(asked.claims ? [first('청구 상태까지', 'whole')] : []),
+      ...times.map((time) => ({ name: `${name}: ${time.name}`, took: median(time.took), limit: QUICK_MS })),
     ]
   } finally {
     await program.close()

@@ -89,7 +89,7 @@ describe('the session', () => {
     await flushPromises()
     expect(header.findAll('.MenuItem')).toHaveLength(5)
     await router.push('/claim')
-    expect(askedFor('auth')).toHaveLength(2)
+    await vi.waitFor(() => expect(askedFor('auth')).toHaveLength(2))
   })
 })
 

@@ -11,6 +11,9 @@ import {
   type HttpError,
 } from '@/core'
 
+/** What the new page asks for goes first. */
+const AFTER_PAGE_MS = 200
+
 /**
  * Asks the server after every navigation whether the login still stands, and takes over what has changed about the user.
  * Only a clear no ends the session; a server that is slow or out of order does not.
@@ -37,10 +40,16 @@ export function useSessionCheck(onCheck: () => void) {
     }
   }
 
+  let due: ReturnType<typeof setTimeout> | undefined
   const stop = useRouter().afterEach((_to, _from, failure) => {
-    if (!isNavigationFailure(failure)) void checkLoginStatus()
+    if (isNavigationFailure(failure)) return
+    clearTimeout(due)
+    due = setTimeout(checkLoginStatus, AFTER_PAGE_MS)
   })
-  onScopeDispose(stop)
+  onScopeDispose(() => {
+    stop()
+    clearTimeout(due)
+  })
   return { checkLoginStatus }
 }
 

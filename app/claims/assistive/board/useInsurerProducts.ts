@@ -6,7 +6,7 @@ import { isUnclassified } from './rows'
 const PER_PAGE = 30
 
 /** The devices that the insurer pays for: searched, chosen, and taken into the own stock. */
-export function useInsurerProducts(registered: () => unknown) {
+export function useInsurerProducts(begun: () => Promise<void>, registered: () => unknown) {
   const products = reactive({
     rows: [] as InsurerProduct[],
     total: 0,
@@ -49,7 +49,8 @@ export function useInsurerProducts(registered: () => unknown) {
     }
     products.isLoading = false
   }
-  onActivated(() => {
+  onActivated(async () => {
+    await begun()
     if (!products.rows.length) void load(1)
   })
 
@@ -90,7 +91,7 @@ export function useInsurerProducts(registered: () => unknown) {
 export type InsurerProducts = ReturnType<typeof useInsurerProducts>
 
 /** The devices in the own stock, as far as the board counts them. */
-export function useOwnDevices() {
+export function useOwnDevices(begun: () => Promise<void>) {
   const all = shallowRef<readonly ListedItem[] | null>(null)
   const error = ref<string | null>(null)
   const begin = onlyNewest()
@@ -108,7 +109,7 @@ export function useOwnDevices() {
       error.value = failureReason(failure, '서버에 연결할 수 없습니다.')
     }
   }
-  onActivated(load)
+  onActivated(() => void begun().then(load))
   const counts = computed(
     () =>
       all.value && {

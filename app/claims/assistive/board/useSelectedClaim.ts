@@ -46,8 +46,11 @@ export function useSelectedClaim(row: () => AssistiveRow | undefined) {
       void files.load()
       void battery.load()
     },
+    { immediate: true },
   )
   // They are uploaded on another page.
-  onActivated(() => void (companyKey() && company.load()))
+  const readPapers = () => void (companyKey() && company.load())
+  readPapers()
+  onActivated(readPapers)
   return { files, battery, company }
 }
