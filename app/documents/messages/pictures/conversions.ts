@@ -3,73 +3,54 @@ import {
   ditherAdaptive,
   FAX_PAGE_SIZE,
   fitToFaxPage,
+  resize,
   sharpen,
   stretchHistogram,
-  writeGreys,
-  type Size,
 } from './fax-pixels'
 import { encodeBlackAndWhite } from './png'
+import { readGreys, type GreyPicture } from './read-greys'
 
 /** Runs in a worker, or on the page where there is none. */
 
-/** Rows that are read at a time. */
-const STRIP = 128
-type Place = ReturnType<typeof fitToFaxPage>
-
-/** The picture at its place on white paper, in greys. */
-function draw(image: ImageBitmap, paper: Size, place: Place, filter = 'none'): Uint8Array {
-  const context = new OffscreenCanvas(paper.width, paper.height).getContext('2d', {
-    willReadFrequently: true,
-  })!
-  context.fillStyle = '#fff'
-  context.fillRect(0, 0, paper.width, paper.height)
-  context.imageSmoothingQuality = 'high'
-  context.filter = filter
-  if (place.width) context.drawImage(image, place.x, place.y, place.width, place.height)
-  const greys = new Uint8Array(paper.width * paper.height)
-  for (let y = 0; y < paper.height; y += STRIP) {
-    const height = Math.min(STRIP, paper.height - y)
-    writeGreys(context.getImageData(0, y, paper.width, height).data, greys, y * paper.width)
-  }
-  return greys
-}
-
-/** What a receiving machine makes of a page. */
-function convertFaxMode(image: ImageBitmap): Promise<Blob> {
-  const greys = draw(image, FAX_PAGE_SIZE, fitToFaxPage(image.width, image.height))
-  for (let at = 0; at < greys.length; at++) greys[at] = greys[at] < 128 ? 0 : 255
-  return encodeBlackAndWhite(greys, FAX_PAGE_SIZE)
-}
-
-/** A photographed or scanned sheet, in twice the detail of a fax page. */
-function convertScanMode(image: ImageBitmap): Promise<Blob> {
-  const [width, height] = [2 * FAX_PAGE_SIZE.width, 2 * FAX_PAGE_SIZE.height]
-  const fitted = fitToFaxPage(image.width, image.height, { width, height })
-  const size = { width: Math.max(1, fitted.width), height: Math.max(1, fitted.height) }
-  return encodeBlackAndWhite(cleanScan(draw(image, size, { ...size, x: 0, y: 0 }), size), size)
-}
-
-/** An identity card or another photograph: dots, so that a face stays one. */
-function convertPhotoMode(image: ImageBitmap): Promise<Blob> {
-  const place = fitToFaxPage(image.width, image.height)
+/** A white fax page with the picture on it, drawn in the size that it has there. */
+function drawPage({ size }: GreyPicture, draw: (place: ReturnType<typeof fitToFaxPage>) => Uint8Array) {
+  const place = fitToFaxPage(size.width, size.height)
   const page = new Uint8Array(FAX_PAGE_SIZE.width * FAX_PAGE_SIZE.height).fill(255)
-  if (place.width && place.height) {
-    const greys = draw(image, place, { ...place, x: 0 }, 'blur(1.2px)')
-    stretchHistogram(greys)
-    const dots = ditherAdaptive(sharpen(greys, place), place)
-    for (let y = 0; y < place.height; y++) {
-      page.set(dots.subarray(y * place.width, (y + 1) * place.width), y * FAX_PAGE_SIZE.width + place.x)
-    }
+  const drawn = draw(place)
+  for (let y = 0; y < place.height; y++) {
+    page.set(drawn.subarray(y * place.width, (y + 1) * place.width), y * FAX_PAGE_SIZE.width + place.x)
   }
   return encodeBlackAndWhite(page, FAX_PAGE_SIZE)
 }
+
+/** What a receiving machine makes of a page. */
+const convertFaxMode = (picture: GreyPicture): Promise<Blob> =>
+  drawPage(picture, (place) =>
+    resize(picture.greys, picture.size, place).map((grey) => (grey < 128 ? 0 : 255)),
+  )
+
+/** A photographed or scanned sheet, in twice the detail of a fax page. */
+function convertScanMode({ greys, size }: GreyPicture): Promise<Blob> {
+  const [width, height] = [2 * FAX_PAGE_SIZE.width, 2 * FAX_PAGE_SIZE.height]
+  const fitted = fitToFaxPage(size.width, size.height, { width, height })
+  return encodeBlackAndWhite(cleanScan(resize(greys, size, fitted), fitted), fitted)
+}
+
+/** An identity card or another photograph: dots, so that a face stays one. */
+const convertPhotoMode = (picture: GreyPicture): Promise<Blob> =>
+  drawPage(picture, (place) => {
+    const greys = resize(picture.greys, picture.size, place, 4)
+    stretchHistogram(greys)
+    return ditherAdaptive(sharpen(greys, place), place)
+  })
 
 export const MESSAGE_PICTURE_BYTES = 300 * 1024
 /** More than a telephone shows. */
 const LONGEST_EDGE = 2000
 
 /** A JPEG that fits into a message: rather fewer pixels than bad ones. */
-async function convertForMessage(image: ImageBitmap): Promise<Blob> {
+async function convertForMessage(source: Blob | ImageBitmap): Promise<Blob> {
+  const image = source instanceof Blob ? await createImageBitmap(source) : source
   const longer = Math.max(image.width, image.height)
   let edge = Math.min(longer, LONGEST_EDGE)
   for (;;) {
@@ -92,19 +73,13 @@ async function convertForMessage(image: ImageBitmap): Promise<Blob> {
   }
 }
 
-export const CONVERTERS = {
-  fax: convertFaxMode,
-  scan: convertScanMode,
-  photo: convertPhotoMode,
-  message: convertForMessage,
-}
-export type Conversion = keyof typeof CONVERTERS
+export const CONVERTERS = { fax: convertFaxMode, scan: convertScanMode, photo: convertPhotoMode }
+export type Conversion = keyof typeof CONVERTERS | 'message'
 
 export async function convert(op: Conversion, source: Blob | ImageBitmap): Promise<Blob> {
-  const image = source instanceof Blob ? await createImageBitmap(source) : source
   try {
-    return await CONVERTERS[op](image)
+    return await (op === 'message' ? convertForMessage(source) : CONVERTERS[op](await readGreys(source)))
   } finally {
-    image.close()
+    if (!(source instanceof Blob)) source.close()
   }
 }

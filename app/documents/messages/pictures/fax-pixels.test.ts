@@ -1,7 +1,16 @@
 import { inflateSync } from 'node:zlib'
 import { expect, test } from 'vitest'
-import { boxMeans, cleanScan, ditherAdaptive, fitToFaxPage, stretchHistogram, writeGreys } from './fax-pixels'
+import {
+  boxMeans,
+  cleanScan,
+  ditherAdaptive,
+  fitToFaxPage,
+  resize,
+  stretchHistogram,
+  writeGreys,
+} from './fax-pixels'
 import { encodeBlackAndWhite } from './png'
+import { turned } from './read-greys'
 
 test.each([
   [864, 1143, { x: 0, y: 0, width: 1728, height: 2286 }],
@@ -18,14 +27,45 @@ test('colours become greys', () => {
   expect([...greys]).toEqual([0, 77, 149, 255])
 })
 
+test('a picture grows and shrinks without a shift, and nothing of it is left out', () => {
+  const resized = (greys: number[], width: number, to: number, soft?: number) => {
+    const height = greys.length / width
+    const size = { width: to, height: (height * to) / width }
+    return [...resize(Uint8Array.from(greys), { width, height }, size, soft)]
+  }
+  expect(resized([0, 200, 100, 100], 2, 1)).toEqual([100])
+  expect(resized([0, 200, 0, 200], 2, 4).slice(0, 4)).toEqual([0, 50, 150, 200])
+  expect(resized(Array(24).fill(255), 6, 3)).toEqual(Array(6).fill(255))
+  expect(resized([0, 0, 0, 90, 0, 0, 0], 7, 7, 3)).toEqual([0, 0, 30, 30, 30, 0, 0])
+})
+
+/** The corners of a picture two wide and three high, as the eight ways of holding a camera leave them. */
+test.each([
+  [0, false, 'ab cd ef'],
+  [0, true, 'ba dc fe'],
+  [180, false, 'fe dc ba'],
+  [180, true, 'ef cd ab'],
+  [90, true, 'ace bdf'],
+  [90, false, 'eca fdb'],
+  [270, true, 'fdb eca'],
+  [270, false, 'bdf ace'],
+])('a photo that lies at %i degrees, mirrored: %s, is set upright', (degrees, isMirrored, expected) => {
+  const greys = new TextEncoder().encode('abcdef')
+  const { greys: upright, size } = turned({ greys, size: { width: 2, height: 3 } }, degrees, isMirrored)
+  const rows = Array.from({ length: size.height }, (_, y) =>
+    new TextDecoder().decode(upright.subarray(y * size.width, (y + 1) * size.width)),
+  )
+  expect(rows.join(' ')).toBe(expected)
+})
+
 test.each([1, 2, 6])('the mean of a square with radius %i ends where the picture does', (radius) => {
   const size = { width: 7, height: 5 }
-  const greys = Array.from({ length: 35 }, (_, at) => (at * 37) % 256)
+  const greys = Uint8Array.from({ length: 35 }, (_, at) => (at * 37) % 256)
   const meansOf = boxMeans(greys, size, radius)
   for (let y = 0; y < size.height; y++) {
     const means = meansOf(y)
     for (let x = 0; x < size.width; x++) {
-      const square = greys.filter(
+      const square = [...greys].filter(
         (_, at) => Math.abs((at % 7) - x) <= radius && Math.abs(Math.floor(at / 7) - y) <= radius,
       )
       expect(means[x]).toBeCloseTo(square.reduce((sum, grey) => sum + grey) / square.length, 3)

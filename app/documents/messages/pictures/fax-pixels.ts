@@ -14,8 +14,9 @@ export const FAX_PAGE_SIZE: Size = { width: 1728, height: 2287 }
 export function fitToFaxPage(width: number, height: number, page = FAX_PAGE_SIZE) {
   if (!(width > 0 && height > 0)) return { x: 0, y: 0, width: 0, height: 0 }
   const scale = Math.min(page.width / width, page.height / height)
-  const placed = { width: Math.round(width * scale), height: Math.round(height * scale) }
-  return { x: Math.round((page.width - placed.width) / 2), y: 0, ...placed }
+  // A hair's breadth is still there.
+  const [across, down] = [width, height].map((side) => Math.max(1, Math.round(side * scale)))
+  return { x: Math.round((page.width - across) / 2), y: 0, width: across, height: down }
 }
 
 export function writeGreys(rgba: Uint8ClampedArray, greys: Uint8Array, from = 0): void {
@@ -41,23 +42,58 @@ export function stretchHistogram(greys: Uint8Array, clip = 0.005): void {
 }
 
 /**
+ * Another size: each pixel is the mean of what it covers, and of a whole pixel at least. With `soft` it takes in as many
+ * pixels of the new size across and down.
+ */
+export function resize(greys: Uint8Array, from: Size, to: Size, soft = 1): Uint8Array {
+  const [across, down] = [from.width / to.width, from.height / to.height]
+  const width = Math.min(Math.max(1, across * soft), from.width)
+  const height = Math.min(Math.max(1, down * soft), from.height)
+  const startOf = (at: number, step: number, length: number, end: number) =>
+    Math.min(Math.max((at + 0.5) * step - length / 2, 0), end - length)
+  const starts = Float64Array.from({ length: to.width }, (_, x) => startOf(x, across, width, from.width))
+  const [firsts, lasts] = [Int32Array.from(starts), Int32Array.from(starts, (start) => start + width)]
+  const [firstParts, lastParts] = [
+    Float32Array.from(starts, (start, x) => start - firsts[x]),
+    Float32Array.from(starts, (start, x) => start + width - lasts[x]),
+  ]
+  const resized = new Uint8Array(to.width * to.height)
+  const line = new Float32Array(from.width + 1)
+  const upTo = new Float64Array(from.width + 2)
+  for (let y = 0, at = 0; y < to.height; y++) {
+    const top = startOf(y, down, height, from.height)
+    line.fill(0)
+    for (let row = Math.floor(top); row < top + height && row < from.height; row++) {
+      const share = (Math.min(row + 1, top + height) - Math.max(row, top)) / (height * width)
+      const start = row * from.width
+      for (let x = 0; x < from.width; x++) line[x] += share * greys[start + x]
+    }
+    for (let x = 0, sum = 0; x <= from.width; x++) upTo[x + 1] = sum += line[x]
+    for (let x = 0; x < to.width; x++) {
+      const [first, last] = [firsts[x], lasts[x]]
+      resized[at++] = upTo[last] + lastParts[x] * line[last] - upTo[first] - firstParts[x] * line[first] + 0.5
+    }
+  }
+  return resized
+}
+
+/**
  * The mean of the square around each pixel, as far as it lies inside the picture; how large it is costs nothing. Answers
  * a row at a time, from the first to the last; the next one takes its place.
  */
-export function boxMeans(greys: ArrayLike<number>, { width, height }: Size, radius: number) {
+export function boxMeans(greys: Uint8Array, { width, height }: Size, radius: number) {
   /** Sums of what lies above each other, and of these up to each column. */
-  const columns = new Float64Array(width)
-  const upTo = new Float64Array(width + 1)
+  const columns = new Int32Array(width)
+  const upTo = new Int32Array(width + 1)
   const means = new Float32Array(width)
-  const addRow = (y: number, sign: number) => {
-    if (y < 0 || y >= height) return
-    for (let x = 0, at = y * width; x < width; x++, at++) columns[x] += sign * greys[at]
+  const none = new Uint8Array(width)
+  const rowOf = (y: number) => (y < 0 || y >= height ? none : greys.subarray(y * width, (y + 1) * width))
+  const move = (entering: Uint8Array, leaving: Uint8Array) => {
+    for (let x = 0, sum = 0; x < width; x++) upTo[x + 1] = sum += columns[x] += entering[x] - leaving[x]
   }
-  for (let y = 0; y < radius; y++) addRow(y, 1)
+  for (let y = 0; y < radius; y++) move(rowOf(y), none)
   return (y: number): Float32Array => {
-    addRow(y + radius, 1)
-    addRow(y - radius - 1, -1)
-    for (let x = 0; x < width; x++) upTo[x + 1] = upTo[x] + columns[x]
+    move(rowOf(y + radius), rowOf(y - radius - 1))
     const rows = Math.min(y + radius + 1, height) - Math.max(y - radius, 0)
     const share = 1 / (rows * (2 * radius + 1))
     for (let x = radius; x < width - radius; x++) means[x] = (upTo[x + radius + 1] - upTo[x - radius]) * share
@@ -122,7 +158,7 @@ const BLOCK = 8
 /** By how much to brighten each pixel so that paper is white, without shadows and folds. Answers a row at a time. */
 function brightening(greys: Uint8Array, { width, height }: Size): (y: number) => Float32Array {
   const blocks = { width: Math.ceil(width / BLOCK), height: Math.ceil(height / BLOCK) }
-  let paper = new Float32Array(blocks.width * blocks.height)
+  let paper = new Uint8Array(blocks.width * blocks.height)
   for (let y = 0; y < blocks.height; y++) {
     for (let x = 0; x < blocks.width; x++) {
       let [sum, count] = [0, 0]
@@ -137,11 +173,11 @@ function brightening(greys: Uint8Array, { width, height }: Size): (y: number) =>
   // Three boxes are close to a Gaussian blur.
   for (let pass = 0; pass < 3; pass++) {
     const meansOf = boxMeans(paper, blocks, 3)
-    const blurred = new Float32Array(paper.length)
+    const blurred = new Uint8Array(paper.length)
     for (let y = 0; y < blocks.height; y++) blurred.set(meansOf(y), y * blocks.width)
     paper = blurred
   }
-  const factors = paper.map((grey) => 255 / Math.max(grey, 1))
+  const factors = Float32Array.from(paper, (grey) => 255 / Math.max(grey, 1))
   const line = new Float32Array(blocks.width + 1)
   const row = new Float32Array(blocks.width * BLOCK)
   return (y) => {

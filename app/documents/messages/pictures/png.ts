@@ -23,7 +23,12 @@ export async function encodeBlackAndWhite(pixels: Uint8Array, { width, height }:
   const row = 1 + Math.ceil(width / 8)
   const packed = new Uint8Array(row * height)
   for (let y = 0, at = 0; y < height; y++) {
-    for (let x = 0; x < width; x++, at++) if (pixels[at]) packed[y * row + 1 + (x >> 3)] |= 128 >> (x & 7)
+    for (let x = 0, to = y * row + 1; x < width; x += 8, to++) {
+      let byte = 0
+      for (let bit = 128, end = Math.min(x + 8, width) - x + at; at < end; bit >>= 1)
+        byte |= pixels[at++] & bit
+      packed[to] = byte
+    }
   }
   const head = new Uint8Array(13)
   new DataView(head.buffer).setUint32(0, width)
