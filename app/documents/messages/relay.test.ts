@@ -68,3 +68,25 @@ test('a relay that says no under status 200 has sent nothing', async () => {
   server.next('POST /popbill/sms/sendSMS', { reply: { code: -11000001, message: '잔액 부족' } })
   await expect(sendText(to, '안내')).rejects.toSatisfy((error) => $getErrorMessage(error) === '잔액 부족')
 })
+
+test.each([
+  ['010-1234-5678', '01012345678'],
+  [' 010 1234 5678 (딸)', '01012345678'],
+  ['010-1234-5678 / 02-123-4567', null],
+  ['02-123-4567~8', null],
+  ['010-1234', null],
+])('a message to "%s" goes to %s', async (number, reached) => {
+  for (const [on, sendTo] of Object.entries({
+    sms: () => sendText({ name: '번호', number }, number),
+    mms: () => sendPicture({ name: '번호', number }, number, photo()),
+    notice: () => sendNotice({ name: '번호', number }, number),
+    fax: () => sendFax({ name: '번호', number }, number, [photo()]),
+  })) {
+    if (reached) await sendTo()
+    else await expect(sendTo(), on).rejects.toThrow('번호 하나가 아닙니다')
+  }
+  const sent = (await journal()).filter((entry: { text: string }) => entry.text === number)
+  expect(sent.map(({ receiver }: { receiver: string }) => receiver)).toEqual(
+    reached ? Array(4).fill(reached) : [],
+  )
+})

@@ -26,7 +26,20 @@ export const FAX_TITLE_MAX = 40
 export const FAX_FILES_MAX = 20
 export const TOO_MANY_FAX_FILES = `팩스 전송은 최대 ${FAX_FILES_MAX}개 파일까지 가능합니다.`
 
+export const DEMO_SENDS_NOTHING = '시연용 계정에서는 문자와 팩스를 보내지 않습니다.'
+
 export const digitsOf = (number: string): string => number.replace(/\D/g, '')
+
+/** Whether it reaches one telephone: digits of two numbers in one field are those of a third. */
+export const isNumber = (number: string): boolean =>
+  /^\d{8,12}$/.test(digitsOf(number)) && !/[~,/]/.test(number)
+export const notANumber = (number: string): string =>
+  `"${number}"은(는) 번호 하나가 아닙니다. 받는 번호를 확인해주세요.`
+
+function numberOf({ number }: Receiver): string {
+  if (!isNumber(number)) throw new RefusedPayload(notANumber(number))
+  return digitsOf(number)
+}
 
 /** Such as "corv-SMS-20260105093000-k3f9": several a second must differ, or the relay drops the later ones. */
 export function generateRequestNum(kind: MessageKind, now = new Date()): string {
@@ -52,7 +65,7 @@ async function deliver(
   content: unknown,
   send: (requestNum: string) => Promise<Receipt>,
 ): Promise<string> {
-  if (isDemoAccount()) throw new RefusedPayload('시연용 계정에서는 문자와 팩스를 보내지 않습니다.')
+  if (isDemoAccount()) throw new RefusedPayload(DEMO_SENDS_NOTHING)
   const message = JSON.stringify([companyKey(), kind, content])
   let isUnsure = unanswered.has(message)
   const requestNum = unanswered.get(message) ?? generateRequestNum(kind)
@@ -87,9 +100,9 @@ function isTaken(error: unknown): boolean {
   return message.includes('요청번호') && /이미|중복/.test(message)
 }
 
-export function sendText(to: Receiver, text: string): Promise<string> {
+export async function sendText(to: Receiver, text: string): Promise<string> {
   const { company_phone: Sender, company_ceo_name: SenderName } = $globalState
-  const content = { Sender, SenderName, Receiver: to.number, ReceiverName: to.name, Content: text }
+  const content = { Sender, SenderName, Receiver: numberOf(to), ReceiverName: to.name, Content: text }
   return deliver('SMS', content, (RequestNum) =>
     ask(
       'POST /popbill/sms/sendSMS',
@@ -103,10 +116,10 @@ export function sendText(to: Receiver, text: string): Promise<string> {
 const marksOf = (files: readonly File[]) => files.map(({ name, size, type }) => [name, size, type])
 
 /** The picture is a JPEG of at most 300 KB, see `messagePicture`. */
-export function sendPicture(to: Receiver, text: string, picture: File): Promise<string> {
+export async function sendPicture(to: Receiver, text: string, picture: File): Promise<string> {
   const content = {
     ...{ snd: $globalState.company_phone, sndnm: $globalState.company_ceo_name, content: text },
-    ...{ sndDT: '', adsYN: false, msgs: [{ rcv: to.number, rcvnm: to.name }] },
+    ...{ sndDT: '', adsYN: false, msgs: [{ rcv: numberOf(to), rcvnm: to.name }] },
   }
   return deliver('MMS', [content, marksOf([picture])], (requestNum) =>
     ask(
@@ -128,7 +141,7 @@ export async function sendNotice(to: Receiver, text: string): Promise<string> {
   const content = {
     ...{ templateCode: template.templateCode, snd: digitsOf($globalState.company_phone) },
     ...{ content: text, altContent: text, altSendType: 'A' as const, sndDT: '' },
-    msgs: [{ rcv: digitsOf(to.number), rcvnm: to.name }],
+    msgs: [{ rcv: numberOf(to), rcvnm: to.name }],
   }
   return deliver('ATS', content, (requestNum) =>
     ask(
@@ -147,7 +160,7 @@ export async function sendFax(to: Receiver, title: string, files: readonly File[
   const content = {
     ...{ snd: digitsOf($globalState.company_fax), sndnm: $globalState.company },
     ...{
-      rcvs: [{ rcv: digitsOf(to.number), rcvnm: to.name }],
+      rcvs: [{ rcv: numberOf(to), rcvnm: to.name }],
       title: [...title].slice(0, FAX_TITLE_MAX).join(''),
     },
     ...{ sndDT: '', adsYN: false, fcnt: String(files.length) },

@@ -13,7 +13,17 @@ import {
 } from './message-rules'
 import { isPdf, messagePicture } from './pictures/convert'
 import { mayHaveGone, PERHAPS_SENT } from './useWorking'
-import { FAX_FILES_MAX, sendFax, sendNotice, sendPicture, sendText, TOO_MANY_FAX_FILES } from './relay'
+import {
+  DEMO_SENDS_NOTHING,
+  FAX_FILES_MAX,
+  isNumber,
+  notANumber,
+  sendFax,
+  sendNotice,
+  sendPicture,
+  sendText,
+  TOO_MANY_FAX_FILES,
+} from './relay'
 
 /** A paper of the opener's; one that was made for this message comes ticked. */
 export interface OfferedPaper extends Paper {
@@ -75,7 +85,7 @@ export function useMessage(to: { name: string; phone: string; files: readonly Of
       : tickedPapers.value.filter((paper) => isPictureName(nameOf(paper)))
     return { attached: state.attached.slice(0, 1), papers: pictures.slice(0, 1) }
   })
-  const kind = computed(() => {
+  const kind = computed((): keyof typeof KINDS => {
     if (state.method !== 'sms') return state.method === 'fax' ? 'FAX' : 'ATS'
     return outgoing.value.attached.length + outgoing.value.papers.length ? 'MMS' : 'SMS'
   })
@@ -127,36 +137,41 @@ export function useMessage(to: { name: string; phone: string; files: readonly Of
     state.attached = [{ ...attachedOf(file), originalSize: file === chosen ? undefined : chosen.size }]
   }
 
-  async function mayLeave(): Promise<boolean> {
+  /** What the user is asked about and what leaves then, whatever happens on the page meanwhile. */
+  const parcel = () => ({
+    ...{ method: state.method, kind: kind.value, typed: state.text, words: words.value },
+    to: { name: receiver.name, number: number.value },
+    ...outgoing.value,
+    left: state.method === 'sms' ? state.attached.length + state.ticked.size - filesOf(outgoing.value) : 0,
+  })
+  type Parcel = ReturnType<typeof parcel>
+
+  async function mayLeave({ method, to, attached, papers }: Parcel): Promise<boolean> {
     const stop = (kind: 'info' | 'warning', title: string, text?: string, html?: string) =>
       $dialog.alert(kind, title, text, { html }).then(() => false)
-    if (isDemoAccount()) {
-      return stop('info', '시연용 계정', '시연용 계정에서는 문자와 팩스를 보내지 않습니다.')
-    }
-    const { attached, papers } = outgoing.value
+    if (isDemoAccount()) return stop('info', '시연용 계정', DEMO_SENDS_NOTHING)
     const files = attached.length + papers.length
-    const missing = missingFor(state.method, $globalState, { number: number.value, files })
+    const missing = missingFor(method, $globalState, { number: to.number, files })
     if (missing.length) return stop('warning', '필수 정보 누락', undefined, missingHtml(missing))
-    if (state.method === 'fax' && files > FAX_FILES_MAX) {
+    if (!isNumber(to.number)) return stop('warning', '받는 번호 오류', notANumber(to.number))
+    if (method === 'fax' && files > FAX_FILES_MAX) {
       return stop('warning', '파일 개수 초과', TOO_MANY_FAX_FILES)
     }
     // Left over from a fax.
-    if (state.method === 'sms' && attached.some(({ file }) => !file.type.startsWith('image/'))) {
+    if (method === 'sms' && attached.some(({ file }) => !file.type.startsWith('image/'))) {
       return stop('info', 'PDF 파일 첨부', PDF_ONLY_BY_FAX)
     }
     return true
   }
 
-  function confirm(): Promise<unknown> {
-    const { attached, papers } = outgoing.value
-    const left = state.method === 'sms' ? tickedPapers.value.length - papers.length : 0
-    return $dialog.confirm({
+  const confirm = ({ method, kind, to, words, attached, papers, left }: Parcel): Promise<unknown> =>
+    $dialog.confirm({
       kind: 'question',
-      title: `${KINDS[kind.value].label} 발송 확인`,
+      title: `${KINDS[kind].label} 발송 확인`,
       html: confirmationHtml({
-        receiver: `${receiver.name} ${$format.phone(receiver.number)}`,
-        fax: state.method === 'fax' ? $format.phone(number.value) : undefined,
-        text: words.value,
+        receiver: `${to.name} ${$format.phone(receiver.number)}`,
+        fax: method === 'fax' ? $format.phone(to.number) : undefined,
+        text: words,
         files: [
           ...papers.map((paper) => `${nameOf(paper)} (주문서)`),
           ...attached.map(({ file }) => `${file.name} (${formatFileSize(file.size)})`),
@@ -168,34 +183,31 @@ export function useMessage(to: { name: string; phone: string; files: readonly Of
       ok: '발송',
       cancel: '취소',
     })
-  }
 
-  async function deliver(): Promise<void> {
-    const { attached, papers } = outgoing.value
-    const whom = { name: receiver.name, number: number.value }
+  async function deliver({ kind, to, words, attached, papers }: Parcel): Promise<void> {
     const own = attached.map(({ file }) => file)
-    if (kind.value === 'FAX') {
+    if (kind === 'FAX') {
       const files: File[] = []
       // One after another: a sheet takes much memory while it is converted.
       for (const paper of papers) files.push(await faxFile(paper))
       for (const file of own) files.push(await faxFile({ fileName: file.name, url: '', file }))
-      await sendFax(whom, words.value, files)
-    } else if (kind.value === 'MMS') {
-      await sendPicture(whom, words.value, await messagePicture(own[0] ?? (await fetchDocument(papers[0]))))
-    } else if (kind.value === 'ATS') await sendNotice(whom, words.value)
-    else await sendText(whom, words.value)
+      await sendFax(to, words, files)
+    } else if (kind === 'MMS') {
+      await sendPicture(to, words, await messagePicture(own[0] ?? (await fetchDocument(papers[0]))))
+    } else if (kind === 'ATS') await sendNotice(to, words)
+    else await sendText(to, words)
   }
 
   async function send(): Promise<void> {
     if (state.isBusy || !words.value) return
     state.isBusy = true
     try {
-      if (!(await mayLeave()) || (await confirm()) !== 'ok') return
-      const { done } = KINDS[kind.value]
-      await deliver()
-      if (state.method !== 'fax') state.sentText = state.text
-      detachAll()
-      await $dialog.alert('success', '전송 완료', `${done} 성공적으로 전송되었습니다.`)
+      const sent = parcel()
+      if (!(await mayLeave(sent)) || (await confirm(sent)) !== 'ok') return
+      await deliver(sent)
+      if (sent.method !== 'fax') state.sentText = sent.typed
+      sent.attached.forEach(detach)
+      await $dialog.alert('success', '전송 완료', `${KINDS[sent.kind].done} 성공적으로 전송되었습니다.`)
     } catch (error) {
       if (isReported(error)) return
       console.error('메시지 전송 실패:', (error as Error).message)
@@ -218,3 +230,5 @@ export function useMessage(to: { name: string; phone: string; files: readonly Of
 export type Message = ReturnType<typeof useMessage>
 
 const nameOf = ({ fileName }: Paper): string => fileName
+const filesOf = ({ attached, papers }: { attached: readonly unknown[]; papers: readonly unknown[] }) =>
+  attached.length + papers.length
