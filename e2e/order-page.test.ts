@@ -5,10 +5,12 @@ import { Program } from './program'
 let program: Program
 let orderId: number
 let diabetesOrder: number
+let deviceOrder: number
 beforeAll(async () => {
   program = await Program.start()
   await placeOrder()
   await placeDiabetesOrder()
+  await placeDeviceOrder()
   await program.signIn()
   await button('전체').click()
   await program.page.getByRole('row').filter({ hasText: '김하늘' }).locator('td:nth-child(4)').click()
@@ -49,6 +51,13 @@ async function placeDiabetesOrder() {
   await fetch(`${await program.server}/api/orderImageUpload/${diabetesOrder}`, {
     ...{ method: 'POST', headers, body },
   })
+}
+
+async function placeDeviceOrder() {
+  ;({ orderId: deviceOrder } = await ask('POST', '/order', {
+    ...{ name: '박나무', number: '5203142000001', phone1: '01011112222', rental_type: 'a' },
+    ...{ orderdate: '2024-03-01', products: [] },
+  }))
 }
 
 const button = (name: string) => program.page.getByRole('button', { name, exact: true })
@@ -92,16 +101,20 @@ test('the first claim is entered once, though its answer is lost', async () => {
   expect(data).toMatchObject([{ name: '김하늘', receipt_type: '가정용', home_count: '1차' }])
 })
 
-test('a diabetes claim is read from the prescription, stored once and copied', async () => {
+/** Leaves a claim form and its order, and opens the form of another one. */
+async function openClaimOf(name: string) {
   const { page } = program
   await page.keyboard.press('Escape')
-  await page.locator('.ClaimFields').waitFor({ state: 'detached' })
+  await dialog('청구 정보 입력').waitFor({ state: 'detached' })
   await page.keyboard.press('Escape')
   await orderPage().waitFor({ state: 'detached' })
-  await page.getByRole('row').filter({ hasText: '이바다' }).locator('td:nth-child(4)').click()
+  await page.getByRole('row').filter({ hasText: name }).locator('td:nth-child(4)').click()
   await page.getByRole('button', { name: /^1?\s*청구 정보 입력/ }).click()
+}
+const confirm = (title: string) => dialog(title).getByRole('button', { name: '확인' }).click()
 
-  const confirm = (title: string) => dialog(title).getByRole('button', { name: '확인' }).click()
+test('a diabetes claim is read from the prescription, stored once and copied', async () => {
+  await openClaimOf('이바다')
   await button('OCR 분석').click()
   await confirm('분석 완료')
   await program.next('POST /diabetesClaimData', { lost: true })
@@ -113,4 +126,20 @@ test('a diabetes claim is read from the prescription, stored once and copied', a
   const { data } = await ask('GET', `/diabetesClaimData/${diabetesOrder}`)
   const read = { name: '이바다', disease_code: 'E119', payment_days: '90' }
   expect(data).toMatchObject([{ ...read, diabetes_date: null }, read])
+})
+
+test('a claim for a device is reckoned and stored once', async () => {
+  await openClaimOf('박나무')
+  const form = program.page.locator('.ClaimSections')
+  await form.getByLabel('보조기기 품목명').selectOption('90 지팡이,흰지팡이,목발,배터리')
+  await form.getByLabel('보조기기 명칭').selectOption('1702 목발')
+  await form.getByLabel('실구입금액').fill('20000')
+  await button('계산').click()
+  await button('적용').click()
+  await program.next('POST /assistanceClaimData', { lost: true })
+  await button('등록').dblclick()
+  await confirm('저장 완료')
+  const { data } = await ask('GET', `/assistanceClaimData/${deviceOrder}`)
+  const amounts = { base_amount: '15000', claim_amount: '13500', personal_amount: '6500' }
+  expect(data).toMatchObject([{ name: '박나무', assistance_device_category: '1702 목발', ...amounts }])
 })

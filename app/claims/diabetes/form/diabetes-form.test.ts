@@ -6,7 +6,7 @@ import { $dialog, $globalState } from '@/core'
 import { fakeServer, refusal, silence } from '@/testing/fake-server'
 import { diabetesActions } from './diabetes-actions'
 import { createDiabetesForm } from './diabetes-form'
-import { decimalOf, sectionSummaries } from './fields'
+import { sectionSummaries } from './fields'
 import { usePrescription } from './usePrescription'
 
 let rows: DiabetesClaim[]
@@ -185,5 +185,4 @@ test('what the heads of the sections say', async () => {
     lot: '품목 3건',
     issuance: '세금계산서 1건 · 현금영수증 0건',
   })
-  expect(['1.2.', '1.2.3.4', '7,5%'].map(decimalOf)).toEqual(['1.2', '1.234', '75'])
 })

@@ -1,3 +1,4 @@
+import type { FieldKind } from '../../form/typed'
 import type { DiabetesClaimForm } from '../record'
 
 type TextField = Exclude<keyof DiabetesClaimForm, 'continuousGlucose' | 'lot'>
@@ -6,9 +7,15 @@ export interface FormField {
   name: TextField
   label: string
   hint: string
-  kind?: 'date' | 'count' | 'decimal' | 'amount'
+  kind?: FieldKind
 }
 
+export const DELIVERY: FormField = {
+  name: 'expectedDeliveryDate',
+  label: '분만예정일',
+  hint: '분만예정일을 선택하세요',
+  kind: 'day',
+}
 export const DOCTOR: FormField[] = [
   { name: 'diseaseCode', label: '상병코드', hint: "' . ' 빼고 입력하세요" },
   { name: 'diseaseName', label: '상병명', hint: '상병명을 입력하세요' },
@@ -17,30 +24,30 @@ export const DOCTOR: FormField[] = [
 ]
 
 export const SENSOR: FormField[] = [
-  { name: 'cgmMonitoringStartDate', label: '연속혈당측정 시작일', hint: '시작일을 선택하세요', kind: 'date' },
-  { name: 'cgmMonitoringEndDate', label: '연속혈당측정 종료일', hint: '종료일을 선택하세요', kind: 'date' },
+  { name: 'cgmMonitoringStartDate', label: '연속혈당측정 시작일', hint: '시작일을 선택하세요', kind: 'day' },
+  { name: 'cgmMonitoringEndDate', label: '연속혈당측정 종료일', hint: '종료일을 선택하세요', kind: 'day' },
   { name: 'cgmWearingDays', label: '착용일수', hint: '착용일수를 입력하세요', kind: 'decimal' },
   { name: 'cgmWearingRatio', label: '착용비율', hint: '착용비율을 입력하세요', kind: 'decimal' },
   { name: 'cgmGlucoseAverage', label: '당 평균값', hint: '당 평균값을 입력하세요', kind: 'decimal' },
   { name: 'cgmCoefficientVariation', label: '변동계수', hint: '변동계수를 입력하세요', kind: 'decimal' },
   { name: 'cgmStandardDeviation', label: '표준편차', hint: '표준편차를 입력하세요', kind: 'decimal' },
-  { name: 'cgmHba1cTestDate', label: '당화혈색소 검사시행일', hint: '검사시행일을 선택하세요', kind: 'date' },
+  { name: 'cgmHba1cTestDate', label: '당화혈색소 검사시행일', hint: '검사시행일을 선택하세요', kind: 'day' },
   { name: 'cgmHba1cTestValue', label: '당화혈색소 검사수치', hint: '검사수치를 입력하세요', kind: 'decimal' },
 ]
 
 export const DOCUMENTS: FormField[] = [
   { name: 'taxInvoiceApprovalNumber', label: '세금계산서 승인번호', hint: '승인번호' },
-  { name: 'taxInvoiceDate', label: '세금계산서 작성일자', hint: '작성일자', kind: 'date' },
+  { name: 'taxInvoiceDate', label: '세금계산서 작성일자', hint: '작성일자', kind: 'day' },
   { name: 'taxInvoiceAmount', label: '세금계산서 합계금액', hint: '합계금액', kind: 'amount' },
   { name: 'cashReceiptApprovalNumber', label: '현금영수증 승인번호', hint: '승인번호' },
-  { name: 'cashReceiptDate', label: '현금영수증 작성일자', hint: '작성일자', kind: 'date' },
+  { name: 'cashReceiptDate', label: '현금영수증 작성일자', hint: '작성일자', kind: 'day' },
   { name: 'cashReceiptAmount', label: '현금영수증 합계금액', hint: '합계금액', kind: 'amount' },
 ]
 
 const DAYS: FormField[] = [
-  { name: 'prescriptionDate', label: '처방전 발행일', hint: '처방일을 선택하세요', kind: 'date' },
-  { name: 'purchaseDate', label: '구입일', hint: '구입일을 선택하세요', kind: 'date' },
-  { name: 'useStartDate', label: '사용개시일', hint: '사용개시일을 선택하세요', kind: 'date' },
+  { name: 'prescriptionDate', label: '처방전 발행일', hint: '처방일을 선택하세요', kind: 'day' },
+  { name: 'purchaseDate', label: '구입일', hint: '구입일을 선택하세요', kind: 'day' },
+  { name: 'useStartDate', label: '사용개시일', hint: '사용개시일을 선택하세요', kind: 'day' },
 ]
 const COUNTS: FormField[] = [
   { name: 'bloodSugarCount', label: '혈당검사횟수', hint: '혈당검사횟수를 입력하세요', kind: 'count' },
@@ -54,8 +61,8 @@ const COUNTS: FormField[] = [
 /** Sensors measure by themselves: nobody counts. */
 export const patientFields = (hasSensor: boolean): FormField[] => [
   { name: 'name', label: '성명', hint: '성명을 입력하세요' },
-  { name: 'residentNumber', label: '주민등록번호', hint: '주민등록번호를 입력하세요' },
-  { name: 'phone', label: '전화번호', hint: '전화번호를 입력하세요' },
+  { name: 'residentNumber', label: '주민등록번호', hint: '주민등록번호를 입력하세요', kind: 'resident' },
+  { name: 'phone', label: '전화번호', hint: '전화번호를 입력하세요', kind: 'phone' },
   ...DAYS,
   { name: 'paymentDays', label: '총 처방기간', hint: '총 처방기간을 입력하세요', kind: 'count' },
   ...(hasSensor ? [] : COUNTS),
@@ -65,10 +72,6 @@ export const REQUIRED: readonly TextField[] = [
   ...(['name', 'residentNumber', 'phone', 'prescriptionDate'] as const),
   ...(['diabetesType', 'insulinType'] as const),
 ]
-
-/** Digits and one point. */
-export const decimalOf = (typed: string): string =>
-  typed.replace(/[^\d.]/g, '').replace(/\./g, (point, at, text) => (text.indexOf('.') === at ? point : ''))
 
 /** What the head of a section says of its content. */
 export function sectionSummaries(claim: DiabetesClaimForm, lotCount: number) {

@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest'
+import { TYPED, type FieldKind } from './typed'
+
+test.each<[FieldKind, string, string, string?]>([
+  ['decimal', '1.2.', '1.2'],
+  ['decimal', '1.2.3.4', '1.234'],
+  ['decimal', '7,5%', '75'],
+  ['resident', '600101', '600101', '600101'],
+  ['resident', '600101-12345678', '6001011234567', '600101-1234567'],
+  ['phone', '01012345678', '01012345678', '010-1234-5678'],
+  ['code', 'ab-12 한', 'AB12'],
+])('%s: of "%s" the claim keeps "%s"', (kind, typed, kept, shown) => {
+  const { read, write } = TYPED[kind]!
+  expect(read(typed)).toBe(kept)
+  expect(write?.(kept)).toBe(shown)
+})

@@ -1,0 +1,22 @@
+import { formatPhoneNumber } from '@/core'
+
+/** What a field of a claim holds, where it is not any text. */
+export type FieldKind = 'day' | 'amount' | 'count' | 'decimal' | 'resident' | 'phone' | 'code'
+
+const digits = (typed: string) => typed.replace(/\D/g, '')
+
+/** What is taken of the typing, and how it is shown. */
+export const TYPED: {
+  [Kind in FieldKind]?: { read: (typed: string) => string; write?: (text: string) => string; most?: number }
+} = {
+  count: { read: digits },
+  // One point is enough.
+  decimal: { read: (typed) => typed.replace(/[^\d.]/g, '').replace(/(?<=\..*)\./g, '') },
+  resident: {
+    read: (typed) => digits(typed).slice(0, 13),
+    write: (number) => digits(number).replace(/^(\d{6})(\d+)$/, '$1-$2'),
+    most: 14,
+  },
+  phone: { read: digits, write: formatPhoneNumber, most: 13 },
+  code: { read: (typed) => typed.toUpperCase().replace(/[^0-9A-Z]/g, '') },
+}
