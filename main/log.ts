@@ -16,9 +16,17 @@ export function isNoise(text: string) {
   )
 }
 
+/** What tells somebody's secrets inside a text: a token, a resident number, an address that signs in whoever opens it. */
+const SECRETS_IN_TEXT: [RegExp, string][] = [
+  [/\b(Bearer|token) [\w.~+/=-]{8,}/gi, '$1 ***'],
+  [/(?<!\d)(\d\d(?:0[1-9]|1[0-2])(?:0[1-9]|[12]\d|3[01]))-?[1-8]\d{6}(?!\d)/g, '$1-*******'],
+  [/([?&][^=&\s]*(?:token|key|code|pass|pw|secret)[^=&\s]*=)[^&\s'"]+/gi, '$1***'],
+]
+
 /** The same data with every password, token and resident number blanked out. */
 export function withoutSecrets(data: unknown, depth = 0): unknown {
-  if (typeof data === 'string') return data.replace(/\b(Bearer|token) [\w.~+/=-]{8,}/gi, '$1 ***')
+  if (typeof data === 'string')
+    return SECRETS_IN_TEXT.reduce((text, [secret, shown]) => text.replace(secret, shown), data)
   if (typeof data !== 'object' || data === null || depth > 5) return data
   if (data instanceof Error) return withoutSecrets(data.stack ?? data.message)
   if (ArrayBuffer.isView(data)) return `(${data.byteLength} bytes)`
