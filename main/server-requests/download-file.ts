@@ -1,7 +1,7 @@
 import { handle } from '../channels'
 import { writeDownload } from '../files/downloads'
 import { openDocument } from '../files/open-document'
-import { openReply, USER_AGENT } from './http'
+import { openFileReply, USER_AGENT } from './http'
 
 /** Without a byte for this long the transfer counts as lost. */
 const SILENCE = 60_000
@@ -12,7 +12,7 @@ export async function downloadFile(url: string, fileName: string) {
   const silent = () => stop.abort(new DOMException('', 'TimeoutError'))
   let timer = setTimeout(silent, SILENCE)
   try {
-    const reply = await openReply(url, { headers: { 'User-Agent': USER_AGENT }, signal: stop.signal })
+    const reply = await openFileReply(url, { headers: { 'User-Agent': USER_AGENT }, signal: stop.signal })
     const awake = new TransformStream<Uint8Array, Uint8Array>({
       transform(chunk, to) {
         clearTimeout(timer)

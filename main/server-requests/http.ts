@@ -38,6 +38,14 @@ export async function openReply(address: string, options: RequestInit): Promise<
   return reply
 }
 
+/** A file from a server. A web page or a message in its place is a refusal, whatever its status says. */
+export async function openFileReply(address: string, options: RequestInit): Promise<Response> {
+  const reply = await openReply(address, options)
+  if (!/text\/html|application\/json/i.test(reply.headers.get('content-type') ?? '')) return reply
+  const said = decodeBody(await reply.text()) as { message?: unknown } | null
+  throw new Error(typeof said?.message === 'string' ? said.message : '서버가 파일을 보내지 않았습니다.')
+}
+
 /** A whole exchange with the central server or another service. */
 export async function request(address: string, { timeout, ...options }: Request) {
   const reply = await openReply(address, { ...options, signal: AbortSignal.timeout(timeout) })

@@ -182,6 +182,19 @@ test('a cut-off download leaves nothing, and a program is kept but not opened', 
   expect(openFile).not.toHaveBeenCalled()
 })
 
+test.each<[string, unknown, string]>([
+  ['a web page', '<html>Sign in to the network', '서버가 파일을 보내지 않았습니다.'],
+  ['a refusal', { success: false, message: '기간이 지난 문서입니다.' }, '기간이 지난 문서입니다.'],
+])('%s in place of a file is not saved as one', async (_, sent, error) => {
+  respond = (_request, _body, response) =>
+    typeof sent === 'string'
+      ? response.writeHead(200, { 'Content-Type': 'text/html; charset=utf-8' }).end(sent)
+      : json(response, 200, sent)
+  expect(await ask('download-file', { url: base, fileName: '계약서.pdf' })).toEqual({ success: false, error })
+  expect(await ask('download-virtual-excel', [])).toEqual({ success: false, error })
+  expect(saved()).toEqual([])
+})
+
 test('the virtual-account workbook comes as a data address, its failures in words', async () => {
   respond = ({ url }, body, response) => response.end(url === '/api/downloadVirtualExcel' ? body : '')
   const reply = await ask('download-virtual-excel', [{ a: 1 }])

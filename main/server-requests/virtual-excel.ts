@@ -1,13 +1,13 @@
 import { apiBase } from '../central-server'
 import { handle } from '../channels'
 import { failureCode, failureText } from '../failure-text'
-import { openReply, RefusedRequest, USER_AGENT } from './http'
+import { openFileReply, RefusedRequest, USER_AGENT } from './http'
 
 const TIMEOUT = 60_000
 const WORKBOOK = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet'
 
 async function fetchWorkbook(rows: unknown) {
-  const reply = await openReply(apiBase() + '/downloadVirtualExcel', {
+  const reply = await openFileReply(apiBase() + '/downloadVirtualExcel', {
     method: 'POST',
     headers: { 'Content-Type': 'application/json', 'User-Agent': USER_AGENT },
     body: JSON.stringify({ data: rows }),
