@@ -14,7 +14,13 @@ export async function printHtml(htmlContent: string): Promise<void> {
   const loaded = new Promise((resolve) => (frame.onload = resolve))
   document.body.append(frame)
   await loaded
-  frame.contentWindow!.onafterprint = () => frame.remove()
+  // The printer names its sheets, and a saved file, after the page.
+  const { title } = document
+  frame.contentWindow!.onafterprint = () => {
+    document.title = title
+    frame.remove()
+  }
+  document.title = frame.contentDocument!.title || title
   frame.contentWindow!.print()
 }
 

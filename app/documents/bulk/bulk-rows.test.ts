@@ -12,6 +12,7 @@ import {
   rowOf,
   setTaxType,
   setTotal,
+  shownOf,
   splitRow,
   type BulkKind,
 } from './bulk-rows'
@@ -72,6 +73,12 @@ test.each<[string, Partial<BulkIssuanceRow>, boolean, boolean[]]>([
   expect(isIssued(row(fields))).toBe(whole)
   expect(splitRow(row(fields)).map(isIssued)).toEqual(halves)
 })
+
+test('an issued row shows what its invoice is over', () =>
+  expect(shownOf(row({ ...first('100001'), taxInvoiceDate: '2026-02-03' }))).toEqual({
+    date: '2026-02-03',
+    total: 100_001,
+  }))
 
 test('typed amounts are kept to the won, by another tax type, apart and together again', () => {
   const whole = row()

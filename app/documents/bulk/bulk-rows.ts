@@ -186,6 +186,20 @@ export function isIssued({ issued, kind, part }: Pick<BulkRow, 'issued' | 'kind'
   return !!issued.taxInvoice || !!issued.taxInvoice2
 }
 
+/** Day and total of a row: once it is issued, those of its documents. */
+export function shownOf(row: BulkRow): { date: string; total: number } {
+  const { issued, kind, part, writeDate } = row
+  const own = { date: writeDate, total: amountsOf(row).total }
+  if (!isIssued(row)) return own
+  const slots =
+    kind === 'cashReceipt'
+      ? [issued.cashReceipt]
+      : [part !== 'mobile' && issued.taxInvoice, part !== 'home' && issued.taxInvoice2]
+  const documents = slots.filter((one) => !!one)
+  const total = documents.reduce((sum, { amount }) => sum + amount, 0)
+  return { date: documents[0]?.date || own.date, total: total || own.total }
+}
+
 export const slotOf = ({ kind, part }: BulkRow): 'taxInvoice' | 'taxInvoice2' | 'cashReceipt' =>
   kind === 'taxInvoice' && part === 'mobile' ? 'taxInvoice2' : kind
 

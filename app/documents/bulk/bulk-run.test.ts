@@ -66,7 +66,8 @@ test.each<[string, () => void, number]>([
   ['the relay takes its time', () => server.next(RESULT, { reply: { processing: true }, times: 4 }), 3],
   ['the answer to the submission is lost', () => server.next(SUBMIT, { lost: true }), 3],
   ['nobody hears of the result', () => server.next(RESULT, { lost: true, times: 5 }), 3],
-  ['the submission is refused', () => server.next(SUBMIT, { refused: 400 }), 0],
+  ['the name of the submission is taken', () => server.next(SUBMIT, { refused: 409 }), 3],
+  ['the submission is refused', () => server.next(SUBMIT, { refused: 400, times: 2 }), 0],
   [
     'nobody can say what exists',
     () => server.next('GET /checkDocumentIssuance', { refused: 500, times: 3 }),

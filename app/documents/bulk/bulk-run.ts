@@ -124,12 +124,12 @@ async function prepare(row: BulkRow, newKey: string, settings: BulkSettings): Pr
   return { row, slot, key: reserved.key, paper: paperOf(row, reserved.key, settings) }
 }
 
-let lastRun = 0
-/** Such as "20260121-111811", by the local clock; no two runs have the same. */
-function nameRun(): string {
-  lastRun = Math.max(Date.now(), lastRun + 1000)
-  const local = new Date(lastRun - new Date(lastRun).getTimezoneOffset() * 60_000)
-  return local.toISOString().slice(0, 19).replace(/[-:]/g, '').replace('T', '-')
+let lastName = 0
+/** Such as "20260121-111811-1", by the local clock; no two submissions of this computer have the same. */
+function nameOf(batch: number): string {
+  lastName = Math.max(Date.now(), lastName + 1000)
+  const local = new Date(lastName - new Date(lastName).getTimezoneOffset() * 60_000)
+  return `${local.toISOString().slice(0, 19).replace(/[-:]/g, '').replace('T', '-')}-${batch}`
 }
 
 async function submit({ id, kind, jobs }: Submission): Promise<string> {
@@ -269,12 +269,11 @@ export async function issueRows(
   { wait = pause, tell = () => {}, note = () => {} }: Partial<Steps> = {},
 ): Promise<BulkOutcome> {
   const outcome: BulkOutcome = { issued: 0, existing: 0, failures: [], unsent: 0 }
-  const began = nameRun()
   const fail = ({ claim }: BulkRow, reason: string) => void outcome.failures.push(`${claim.name}: ${reason}`)
   try {
     refuseInDemo()
     for (let start = 0; start < rows.length; start += AT_ONCE) {
-      await issueBatch(rows.slice(start, start + AT_ONCE), `${began}-${start / AT_ONCE + 1}`)
+      await issueBatch(rows.slice(start, start + AT_ONCE), start)
     }
   } catch (error) {
     console.error('대량 발행 실패:', (error as Error).message)
@@ -282,9 +281,11 @@ export async function issueRows(
   }
   return outcome
 
-  async function issueBatch(batch: readonly BulkRow[], id: string): Promise<void> {
+  async function issueBatch(batch: readonly BulkRow[], start: number): Promise<void> {
     const [{ kind }] = batch
-    tell('이미 발행된 문서가 있는지 확인하고 있습니다.')
+    const place = `전체 ${rows.length.toLocaleString()}건 중 ${start + 1}~${start + batch.length}번째\n`
+    const tellHere = (text: string) => tell(rows.length > AT_ONCE ? place + text : text)
+    tellHere('이미 발행된 문서가 있는지 확인하고 있습니다.')
     const keys = await newKeys(kind, batch)
     const inTurn = queue(25)
     const prepared = await Promise.all(
@@ -303,14 +304,19 @@ export async function issueRows(
     )
     const jobs = prepared.flat()
     if (!jobs.length) return
-    const submission: Submission = { id, kind, jobs }
+    const number = start / AT_ONCE + 1
+    const submission: Submission = { id: nameOf(number), kind, jobs }
     note(submission)
-    tell('팝빌에 접수하고 있습니다.')
+    tellHere('팝빌에 접수하고 있습니다.')
     let result: Result | undefined
     let fault: unknown
     try {
-      submission.id = await submit(submission)
-      result = await awaitResult(submission, { wait, tell })
+      submission.id = await submit(submission).catch(() => {
+        // Another computer can have taken the same name in the same second.
+        submission.id = nameOf(number)
+        return submit(submission)
+      })
+      result = await awaitResult(submission, { wait, tell: tellHere })
     } catch (error) {
       fault = error
     }
@@ -318,7 +324,7 @@ export async function issueRows(
       throw fault ?? error
     })
     outcome.issued += done.length
-    if (kind === 'taxInvoice') await send(done)
+    if (kind === 'taxInvoice') await send(done, tellHere)
     const failed = jobs.filter((job) => !done.includes(job))
     if (fault && failed.length) throw fault
     const reasons = (result?.failedResults ?? []).map(({ message }) => message ?? '')
@@ -328,9 +334,9 @@ export async function issueRows(
     })
   }
 
-  async function send(jobs: readonly Job[]): Promise<void> {
+  async function send(jobs: readonly Job[], tellHere: Steps['tell']): Promise<void> {
     for (const [at, job] of jobs.entries()) {
-      tell(`국세청에 전송하고 있습니다. (${at + 1} / ${jobs.length})`)
+      tellHere(`국세청에 전송하고 있습니다. (${at + 1} / ${jobs.length})`)
       await wait(1000)
       await sendToTaxOffice(job, '국세청 즉시 전송(대량발행)').catch((error: Error) => {
         console.error('[NTS] 전송 실패:', error.message)

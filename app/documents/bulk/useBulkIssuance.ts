@@ -225,7 +225,7 @@ async function runWithProgress(
 ): Promise<BulkOutcome> {
   const title = `${BULK_NAMES[kind]} 대량 발행 중...`
   const began = Date.now()
-  let doing = `선택된 ${rows.length}건을 팝빌에 접수하고 있습니다.`
+  let doing = `선택된 ${rows.length.toLocaleString()}건을 팝빌에 접수하고 있습니다.`
   const notice = $dialog.busy(title, doing)
   const tell = () => {
     const seconds = Math.round((Date.now() - began) / 1000)
@@ -254,10 +254,10 @@ async function tellOutcome(outcome: BulkOutcome, name: string): Promise<void> {
     ? '대량 발행 실패'
     : `${name} 발행 ${{ success: '완료', warning: '일부 완료', error: '실패' }[kind]}`
   const summary = isWhole
-    ? `${issued}건의 ${name}${name.endsWith('서') ? '가' : '이'} 발행되었습니다.`
-    : `성공: ${issued}건 / 실패: ${failures.length}건`
+    ? `${issued.toLocaleString()}건의 ${name}${name.endsWith('서') ? '가' : '이'} 발행되었습니다.`
+    : `성공: ${issued.toLocaleString()}건 / 실패: ${failures.length.toLocaleString()}건`
   const notes = [
-    existing && `이미 발행되어 있던 ${existing}건은 다시 보내지 않았습니다.`,
+    existing && `이미 발행되어 있던 ${existing.toLocaleString()}건은 다시 보내지 않았습니다.`,
     unsent && `국세청 즉시 전송 일부 실패: ${unsent}건은 익일 자동 전송됩니다.`,
     fault && '다시 발행을 누르면 먼저 확인하므로 이중으로 발행되지 않습니다.',
   ]
