@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { askUser } from '../../ask-user'
 import { mainWindow } from '../../window/current'
 import { extractGoodsNo } from './delivery-match'
-import { stripOptionLabel } from './option-match'
+import { namesOption } from './option-match'
 import type { PurchaseOrderItem } from './purchase-items'
 
 /** A line that the shop keeps in its cart. */
@@ -41,28 +41,32 @@ export async function readCart(page: Page): Promise<CartLine[]> {
   }))
 }
 
-/** The cart's line for what is to be ordered: the same product in the same option. */
-export const inCart = (cart: CartLine[], { url, option }: PurchaseOrderItem) =>
+/** The cart's line for what is to be ordered: the same product, in the option if one is given. */
+export const inCart = (cart: CartLine[], { url }: PurchaseOrderItem, option: string) =>
   cart.find(
-    ({ goodsNo, text }) =>
-      goodsNo === extractGoodsNo(url) && text.includes(stripOptionLabel(option).replace(/\s+/g, ' ')),
+    ({ goodsNo, text }) => goodsNo === extractGoodsNo(url) && (!option.trim() || namesOption(text, option)),
   )
 
 const described = ({ name, quantity }: CartLine) => (quantity ? `${name} (${quantity}개)` : name)
 
 /** What was in the cart before goes along only if the user wants it: it may be for somebody else. */
-export async function mayGoAlong(others: CartLine[]): Promise<boolean> {
+export async function mayGoAlong(page: Page, others: CartLine[]): Promise<boolean> {
+  const gone = new AbortController()
+  page.once('close', () => gone.abort())
   await mainWindow()
     ?.focus()
     .catch(() => {})
-  const { response } = await askUser({
-    type: 'question',
-    buttons: ['함께 주문', '취소'],
-    defaultId: 1,
-    cancelId: 1,
-    title: '장바구니에 담긴 상품',
-    message: `쇼핑몰 장바구니에 다른 상품이 ${others.length}건 있습니다.`,
-    detail: `${others.map(described).join('\n')}\n다른 고객의 주문일 수 있습니다. 함께 주문하지 않으려면 장바구니를 정리한 뒤 다시 발주해 주세요.`,
-  })
+  const { response } = await askUser(
+    {
+      type: 'question',
+      buttons: ['함께 주문', '취소'],
+      defaultId: 1,
+      cancelId: 1,
+      title: '장바구니에 담긴 상품',
+      message: `쇼핑몰 장바구니에 다른 상품이 ${others.length}건 있습니다.`,
+      detail: `${others.map(described).join('\n')}\n다른 고객의 주문일 수 있습니다. 함께 주문하지 않으려면 장바구니를 정리한 뒤 다시 발주해 주세요.`,
+    },
+    gone.signal,
+  )
   return response === 0
 }

@@ -19,7 +19,7 @@ type DepositSite = keyof typeof DEPOSIT_SITES
 const log = createLogger('카탈로그')
 
 /** The amount in a text, with its commas; nothing when there is none. */
-export const parseDeposit = (text: string) => text.replace(/[^\d,]/g, '') || undefined
+export const parseDeposit = (text: string) => (/(\d[\d,]*) ?원/.exec(text) ?? /(\d[\d,]*)/.exec(text))?.[1]
 
 export async function readDeposit(
   page: Page,
@@ -70,7 +70,7 @@ export async function runCatalogDeposit(
     })
     close = () => browser.close()
     result = await readDeposit(await context.newPage(), site, account, keptFor)
-    if (!isOther) await keepSession(context, site, account?.login_id)
+    if (!isOther) await keepSession(context, site, result.success ? account?.login_id : undefined)
   } catch (error) {
     log('error', `예치금 확인 오류 site=${site}: ${messageOf(error)}`)
     const fallback = '예치금 확인에 실패했습니다. 잠시 후 다시 시도해 주세요.'

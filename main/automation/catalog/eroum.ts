@@ -1,6 +1,5 @@
 import type { Page } from 'playwright-core'
-import type { Tell } from './cart-shops'
-import type { OrderRequest } from './order-form'
+import type { OrderRequest, Tell } from './order-form'
 import { ACTION, appears, exists, fill, open, quietAfter, setField } from './page-steps'
 import type { PurchaseOrderItem } from './purchase-items'
 import { chooseInList } from './shop-option'
@@ -21,7 +20,7 @@ export async function addEroumSimpleOrder(
   for (const line of lines) {
     if (!line.name.trim()) continue
     if (!(await exists(page, SEARCH))) break
-    if (await addProduct(page, line.name)) {
+    if (await addProduct(page, line.name, tell)) {
       count++
       await describeProduct(page, line, tell)
     } else tell(`'${line.name}'을(를) 간편주문에서 찾지 못했습니다.`)
@@ -42,19 +41,25 @@ export async function addEroumSimpleOrder(
 }
 
 /** Picks the product from the search box; true when the form has one row more. */
-async function addProduct(page: Page, name: string) {
+async function addProduct(page: Page, name: string, tell: Tell) {
   const search = page.locator(SEARCH).first()
   const rows = page.locator(QUANTITY)
   const before = await rows.count()
   const newRow = rows.nth(before)
-  const suggestion = page.locator('li.item').filter({ hasText: name }).first()
+  const suggestions = page.locator('li.item').filter({ hasText: name })
 
   await search.fill(name, { timeout: ACTION })
   await quietAfter(page, () => search.press('Enter', { timeout: ACTION }))
-  await appears(page, suggestion.or(newRow).first())
+  await appears(page, suggestions.or(newRow).first())
   if ((await rows.count()) === before) {
-    if (!(await suggestion.count())) return false
-    await quietAfter(page, () => search.press('Enter', { timeout: ACTION }))
+    const names = (await suggestions.allInnerTexts()).map((text) => text.replace(/\s+/g, ' ').trim())
+    if (!names.length) return false
+    // "보행기 프리미엄" is found for "보행기" too: the shortest says the least besides.
+    const best = names.reduce((least, text, index) => (text.length < names[least].length ? index : least), 0)
+    if (names.length > 1 && names[best] !== name.replace(/\s+/g, ' ').trim())
+      tell(`'${name}'과 비슷한 상품이 여럿이라 '${names[best]}'을(를) 넣었습니다. 상품을 확인해 주세요.`)
+    if (names.length > 1) await quietAfter(page, () => suggestions.nth(best).click({ timeout: ACTION }))
+    else await quietAfter(page, () => search.press('Enter', { timeout: ACTION }))
   }
   return appears(page, newRow)
 }

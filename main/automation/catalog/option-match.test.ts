@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { matchHaimediOptionIndex } from './option-match'
+import { matchHaimediOptionIndex, namesOption } from './option-match'
 
 test.each([
   ['the value after the label wins over a longer one', '색상: 블루', ['블루그레이', '블루 (+1,000원)'], 1],
@@ -10,3 +10,11 @@ test.each([
   ['nothing similar', '블루', ['레드', '(+1,000원)', ''], -1],
   ['no wanted text', '  ', ['레드'], -1],
 ])('%s', (_, wanted, options, index) => expect(matchHaimediOptionIndex(wanted, options)).toBe(index))
+
+test.each([
+  ['색상: 블루', '센서 패치 색상 : 블루 (+1,000원) 2개', true],
+  ['블루', '센서 패치 블루그레이 2개', false],
+  ['100-A (대)', '밴드 100-A (대) 1개', true],
+])('the option "%s" is named by "%s": %s', (option, text, answer) =>
+  expect(namesOption(text, option)).toBe(answer),
+)

@@ -1,3 +1,5 @@
+import { literally } from '../common/task-fields'
+
 const squeeze = (text: string) => text.replace(/\s+/g, ' ').trim()
 
 /** "색상: 블루" names the value 블루: what follows the last colon, or the whole text. */
@@ -6,7 +8,7 @@ export function stripOptionLabel(text: string): string {
   return whole.split(/[:：]/).at(-1)!.trim() || whole
 }
 
-const withoutSurcharge = (option: string) =>
+export const withoutSurcharge = (option: string) =>
   squeeze(option)
     .replace(/\s*[(（][^()（）]*[)）]$/, '')
     .trim()
@@ -30,4 +32,10 @@ export function matchHaimediOptionIndex(wanted: string, options: string[]): numb
     if (points > bestScore) [best, bestScore] = [index, points]
   })
   return best
+}
+
+/** Whether a text names the option as such: "블루그레이" is not "블루". */
+export function namesOption(text: string, option: string): boolean {
+  const name = literally(stripOptionLabel(option))
+  return new RegExp(`(?<![\\p{L}\\p{N}])${name}(?![\\p{L}\\p{N}])`, 'u').test(text)
 }

@@ -1,7 +1,11 @@
 import type { CatalogOrderer } from '@bridge'
 import type { Page } from 'playwright-core'
 import { detectSite } from './sites'
-import { ACTION, appears, click, ensureChecked, exists, fill, quietAfter, setField } from './page-steps'
+import { appears, buttonOf, click, ensureChecked, exists, fill, quietAfter, setField } from './page-steps'
+
+/** Hears what the user must still do by hand. */
+export type Tell = (note: string) => void
+export const NO_FORM = '주문서를 채우지 못했습니다. 쇼핑몰 창에서 직접 주문해 주세요.'
 
 /** What the user wants on the order form, whatever the products are. */
 export interface OrderRequest {
@@ -15,12 +19,40 @@ const ORDER_FORM = 'input[name="orderName"], input[name="receiverName"], input[n
  * Presses a button that leads to the shop's order form and fills the form. False when the shop shows something
  * else: a notice, or its sign-in page.
  */
-export async function openOrderForm(page: Page, button: string, request: OrderRequest): Promise<boolean> {
+export async function openOrderForm(
+  page: Page,
+  button: string,
+  request: OrderRequest,
+  tell: Tell,
+): Promise<boolean> {
+  if (!(await buttonOf(page, button).isVisible())) return false
   await quietAfter(page, () => click(page, button))
   await appears(page, page.locator(ORDER_FORM).filter({ visible: true }).first())
   if (!detectSite(page.url()) || !(await exists(page, ORDER_FORM))) return false
   await selectHaimediPayment(page, request)
+  const missing = await notTaken(page, request)
+  if (missing.length)
+    tell(`주문서에 들어가지 않은 항목이 있습니다. 직접 입력해 주세요: ${missing.join(', ')}`)
   return true
+}
+
+/** What the form does not show although it was entered: the parcel would go to whoever stands there. */
+async function notTaken(page: Page, { deliveryRequest, orderer }: OrderRequest) {
+  const wanted = {
+    receiverName: ['받는 분', orderer?.name],
+    receiverCellPhone: ['받는 분 연락처', orderer?.phone],
+    receiverAddress: ['주소', orderer?.addr1],
+    receiverAddressSub: ['상세주소', orderer?.addr2],
+    orderMemo: ['배송 메모', deliveryRequest.trim()],
+  }
+  const shown = await page.evaluate(
+    (names) => names.map((name) => document.querySelector<HTMLInputElement>(`[name="${name}"]`)?.value ?? ''),
+    Object.keys(wanted),
+  )
+  const plain = (text: string) => text.replace(/[^\p{L}\p{N}]/gu, '')
+  return Object.values(wanted).flatMap(([label = '', value], index) =>
+    value && plain(shown[index]) !== plain(value) ? label : [],
+  )
 }
 
 /** Fills the order form of haimedi and kaha. The order itself is never sent: the user checks and pays it. */
@@ -45,7 +77,7 @@ export async function selectHaimediPayment(page: Page, { deliveryRequest, ordere
   const wholeDeposit = 'label[for="useDepositAll"]'
   if ((await exists(page, wholeDeposit)) && !(await exists(page, '#useDepositAll:checked')))
     await click(page, wholeDeposit)
-  const byTransfer = page.locator('label[for="settleKind_pc"]').first()
-  if (await byTransfer.isVisible()) await byTransfer.click({ timeout: ACTION }).catch(() => {})
+  const byTransfer = 'label[for="settleKind_pc"]'
+  if (await buttonOf(page, byTransfer).isVisible()) await click(page, byTransfer).catch(() => {})
   await ensureChecked(page, 'termAgree_orderCheck')
 }

@@ -30,6 +30,7 @@ afterAll(async () => {
   rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
 })
 beforeEach(() => {
+  shops.behave()
   for (const cart of Object.values(shops.carts)) cart.length = 0
   shops.visits.length = shops.bought.length = 0
 })
@@ -117,8 +118,8 @@ test('several products go through the cart; what the shop refuses is told', asyn
     message: '가하 2건 장바구니 담기 후 장바구니로 이동했습니다.',
     warning: [
       '다른 쇼핑몰의 품목 1건은 담지 않았습니다.',
-      "'채혈침'을(를) 장바구니에 담지 못했습니다.",
       '가하 안내: 옵션을 선택해 주세요.',
+      "'채혈침'을(를) 장바구니에 담지 못했습니다.",
       "'센서'을(를) 장바구니에 담지 못했습니다.",
     ].join('\n'),
   })
@@ -132,7 +133,7 @@ test('what lies in the cart is named before it goes along, and a repeated order 
     quantity: 2,
   })
   const lines = [line(1001, '색상: 블루'), line(5)]
-  shops.carts.haimedi.push('1001|레드|1', '77||4')
+  shops.carts.haimedi.push('1001|블루그레이|1', '77||4')
   expect(await order(lines, 'firm')).toMatchObject({
     cartCount: 0,
     warning: expect.stringContaining('상품 77'),
@@ -142,14 +143,48 @@ test('what lies in the cart is named before it goes along, and a repeated order 
 
   askUser.mockResolvedValue({ response: 0 })
   expect(await order(lines, 'firm')).toMatchObject({ cartCount: 2 })
-  const full = ['1001|레드|1', '77||4', '1001|블루 (+1,000원)|2', '5||2']
+  const full = ['1001|블루그레이|1', '77||4', '1001|블루 (+1,000원)|2', '5||2']
   expect(shops.carts.haimedi).toEqual(full)
+  const tabs = shopWindow()!.pages()
+  expect(await order(lines, 'firm')).toMatchObject({
+    cartCount: 2,
+    warning: expect.stringContaining('이미 열려 있어'),
+  })
+  expect(shopWindow()!.pages()).toHaveLength(tabs.length)
+  await tabs.at(-1)!.close()
   expect(await order(lines, 'firm')).toMatchObject({
     cartCount: 2,
     warning: expect.stringContaining("'상품 5'은(는) 장바구니에 이미 2개 있어"),
   })
   expect(shops.carts.haimedi).toEqual(full)
   expect((await inFront()).path).toBe('/order/order.php')
+})
+
+test('what the shop has really taken counts, whatever it says and however it looks', async () => {
+  const lines = [5, 6].map((goodsNo) => ({
+    url: shops.address('kaha', `/goods/goods_view.php?goodsNo=${goodsNo}`),
+    name: `상품 ${goodsNo}`,
+    quantity: 2,
+  }))
+  shops.behave({ cartRefuses: '재고가 부족합니다.' })
+  expect(await order(lines, 'firm')).toMatchObject({
+    cartCount: 0,
+    warning: expect.stringContaining("'상품 6'을(를) 장바구니에 담지 못했습니다."),
+  })
+  shops.behave({
+    cartSays: '장바구니에 담았습니다.',
+    stock: 1,
+    cover: true,
+    missing: ['receiverAddress'],
+  })
+  expect(await order(lines, 'firm')).toMatchObject({
+    cartCount: 2,
+    warning: [
+      "'상품 5'은(는) 2개 중 1개만 담겼습니다. 수량을 확인해 주세요.",
+      "'상품 6'은(는) 2개 중 1개만 담겼습니다. 수량을 확인해 주세요.",
+      '주문서에 들어가지 않은 항목이 있습니다. 직접 입력해 주세요: 주소',
+    ].join('\n'),
+  })
 })
 
 test('eroum: the simple-order form gets each product with its own option, quantity and request', async () => {
@@ -208,6 +243,34 @@ test('each shop keeps its own session, and another account signs in anew', async
   expect(shopWindow()).not.toBe(before)
   expect(members()).toEqual(['haimedi.localhost branch'])
   expect(readFileSync(kept('haimedi.account'), 'utf8')).toBe('branch')
+})
+
+test('where the shop wants a person to sign in, his session is used; closing the window ends an order at once', async () => {
+  const line = {
+    url: shops.address('medall', '/goods/goods_view.php?goodsNo=5'),
+    name: '침대',
+    quantity: 1,
+  }
+  shops.behave({ captcha: true })
+  expect(await order([line], 'firm')).toMatchObject({
+    loggedIn: false,
+    warning: expect.stringContaining('직접 로그인'),
+  })
+  const page = await shopWindow()!.newPage()
+  await page.goto(shops.address('medall', '/signed-in?by=hand'))
+  await shopWindow()!.addCookies([{ name: 'member', value: 'firm', url: shops.address('medall', '/') }])
+  expect(await order([line], 'firm')).toMatchObject({ loggedIn: true })
+
+  const url = shops.address('kaha', '/goods/goods_view.php?goodsNo=5')
+  shops.behave({ silent: '/order/cart_ps.php' })
+  const ordering = order([{ url, name: '거즈' }], 'firm')
+  await vi.waitUntil(() => shops.visits.some(({ path }) => path === '/order/cart_ps.php'), {
+    timeout: 20_000,
+  })
+  const start = performance.now()
+  await shopWindow()!.close()
+  expect(await ordering).toMatchObject({ success: false, error: expect.stringContaining('창이 닫혀') })
+  expect(performance.now() - start).toBeLessThan(5000)
 })
 
 test('a page that only looks like a shop gets no password and no customer', async () => {

@@ -8,11 +8,13 @@ import {
 } from '@bridge'
 import type { Page } from 'playwright-core'
 import { armDialogHandler } from '../common/browser'
+import { within } from '../common/until'
 import { addToCartAll, clickBuyNow } from './cart-shops'
 import { extractEroumDeliveries, extractHaimediDeliveries } from './deliveries'
 import { matchDeliveriesToOrder } from './delivery-match'
 import { addEroumSimpleOrder } from './eroum'
 import { open } from './page-steps'
+import { NO_FORM } from './order-form'
 import { isBareAddress, type PurchaseOrderItem } from './purchase-items'
 import { openSignedIn } from './sign-in'
 import { detectSite, shopPage } from './sites'
@@ -24,6 +26,11 @@ export interface PurchaseOrder {
   deliveryRequest: string
   orderer: CatalogOrderer | null
 }
+
+/** What a shop says about a product that is in the cart now. */
+const GOOD_NEWS = /담(았|겼|기었)습니다/
+
+const SIGN_IN = '계정을 확인하거나, 쇼핑몰 창에서 직접 로그인한 뒤 다시 발주해 주세요.'
 
 export const shopName = (site: ShopKey | null) => (site ? SHOPS[site] : '외부 사이트')
 
@@ -56,13 +63,13 @@ export async function run(
   const tell = (note: string) => void notes.add(note)
   const dialogs = armDialogHandler(page, {
     accept: () => false,
-    onDialog: (text) => tell(`${shopName(site)} 안내: ${text}`),
+    onDialog: (text) => GOOD_NEWS.test(text) || tell(`${shopName(site)} 안내: ${text}`),
   })
   try {
     result.loggedIn = await openSignedIn(page, lines[0].url, site, account, signedInAs)
     const isOrder = !items.every(isBareAddress) || request.deliveryRequest.trim() || request.orderer
     if (isOrder) {
-      if (site && !result.loggedIn) tell(`${shopName(site)}에 로그인되지 않았습니다. 계정을 확인해 주세요.`)
+      if (site && !result.loggedIn) tell(`${shopName(site)}에 로그인되지 않았습니다. ${SIGN_IN}`)
       if (lines.length < items.length)
         tell(`다른 쇼핑몰의 품목 ${items.length - lines.length}건은 담지 않았습니다.`)
       await fillOrder(page, site, lines, request, result, tell)
@@ -89,7 +96,7 @@ async function fillOrder(
   } else if (site === 'eroum') {
     result.simpleOrderCount = await addEroumSimpleOrder(page, lines, request, tell)
   }
-  if (!isFormOpen(result)) tell('주문서를 채우지 못했습니다. 쇼핑몰 창에서 직접 주문해 주세요.')
+  if (!isFormOpen(result)) tell(NO_FORM)
 
   if (site === 'haimedi') {
     const address = shopPage(site, '/mypage/index.php', lines[0].url)
@@ -103,14 +110,18 @@ async function fillOrder(
   }
 }
 
+/** The user waits for his order form, not for the parcels of earlier ones. */
+const LOOK_LIMIT = 10_000
+
 /** Reads another page of the shop in a tab of its own, so that the order form stays as it is and in front. */
 async function readBeside<T>(page: Page, address: string, read: (page: Page) => Promise<T[]>): Promise<T[]> {
   const tab = await page.context().newPage()
-  try {
+  const look = async () => {
     await open(tab, address)
-    return await read(tab)
-  } catch {
-    return []
+    return read(tab)
+  }
+  try {
+    return await within(look(), LOOK_LIMIT, [])
   } finally {
     await tab.close().catch(() => {})
     await page.bringToFront().catch(() => {})

@@ -1,16 +1,35 @@
 import type { Locator, Page } from 'playwright-core'
 import { activityOf, ifItComes } from '../common/activity'
+import { TellUser } from '../common/portal-answers'
+import { assertOpen } from '../common/frames'
 import { until } from '../common/until'
 
 /** How long a page may take to load, and an element to take a click or a text. */
 export const NAV = 30_000
 export const ACTION = 15_000
 
-export const open = (page: Page, address: string) =>
-  page.goto(address, { waitUntil: 'domcontentloaded', timeout: NAV })
+export async function open(page: Page, address: string) {
+  const answer = await page.goto(address, { waitUntil: 'domcontentloaded', timeout: NAV })
+  const status = answer?.status() ?? 200
+  if (status >= 400)
+    throw new TellUser(`쇼핑몰 페이지가 열리지 않습니다 (오류 ${status}). 잠시 후 다시 시도해 주세요.`)
+}
 
-export const click = (page: Page, selector: string) =>
-  page.locator(selector).first().click({ timeout: ACTION })
+/** A button that the user could press now; shops hide those of sold-out products. */
+export const buttonOf = (page: Page, selector: string) =>
+  page.locator(selector).filter({ visible: true }).first()
+
+/** Presses a button, through the page where an advertisement lies over it. Never presses it twice. */
+export async function click(page: Page, selector: string) {
+  const button = buttonOf(page, selector)
+  await button.waitFor({ timeout: ACTION })
+  const isCovered = await button.click({ trial: true, timeout: 1000 }).then(
+    () => false,
+    () => true,
+  )
+  if (isCovered) await button.evaluate((element) => (element as HTMLElement).click())
+  else await button.click({ timeout: ACTION })
+}
 
 export const fill = (page: Page, selector: string, value: string) =>
   page.locator(selector).first().fill(value, { timeout: ACTION })
@@ -24,7 +43,11 @@ export async function quietAfter<T>(page: Page, act: () => Promise<T>): Promise<
   const activity = activityOf(page)
   const result = await act()
   const done = performance.now()
-  await until(async () => Math.min(activity.calmFor, performance.now() - done) >= CALM, ACTION)
+  const isCalm = async () => {
+    assertOpen(page)
+    return Math.min(activity.calmFor, performance.now() - done) >= CALM
+  }
+  if (!(await until(isCalm, ACTION))) activity.giveUpReading()
   await page.waitForLoadState('domcontentloaded', { timeout: ACTION }).catch(() => {})
   return result
 }
@@ -66,12 +89,14 @@ export async function ensureChecked(page: Page, id: string): Promise<boolean> {
   })
 }
 
-const QUANTITY = 'input[name="goodsCnt[]"]'
+export const QUANTITY = 'input[name="goodsCnt[]"]'
 
-/** Sets how many pieces are wanted; 0 leaves what the shop has chosen. */
-export async function setQuantity(page: Page, quantity: number) {
+/** Sets how many pieces are wanted; 0 leaves what the shop has chosen. False when the shop does not take the number. */
+export async function setQuantity(page: Page, quantity: number): Promise<boolean> {
   const pieces = Math.trunc(quantity)
-  if (!(pieces > 0)) return
-  await appears(page, page.locator(QUANTITY).first())
+  if (!(pieces > 0)) return true
+  const field = page.locator(QUANTITY).first()
+  await appears(page, field)
   await quietAfter(page, () => setField(page, QUANTITY, String(pieces)))
+  return (await field.count()) > 0 && Number(await field.inputValue()) === pieces
 }

@@ -9,18 +9,33 @@ import { isFormOpen, run, shopName } from './ordering'
 import type { PurchaseOrderItem } from './purchase-items'
 import { keepSession, shopSessions, storedState } from './shop-sessions'
 import { usableAccount } from './sign-in'
-import { detectSite } from './sites'
+import { CATALOG_SITES, detectSite } from './sites'
 
 /** The one window in which the user finishes orders, whatever the shop. */
 interface ShopWindow {
   context: BrowserContext
-  /** As whom this window signed in, by shop. Sessions from earlier windows may be anybody's. */
+  /**
+   * As whom this window signed in, by shop. Sessions from earlier windows may be anybody's. Where a shop would not let the
+   * program in, whoever signs in by hand does so for this account.
+   */
   accounts: Map<ShopKey, string>
-  /** Tabs with an order form that waits for the user, with its address. */
-  forms: Map<Page, string>
+  /** Tabs as the program left them. */
+  tabs: Map<Page, LeftTab>
 }
 
+interface LeftTab {
+  url: string
+  /** The order whose form waits there for the user. */
+  form?: { order: string; result: Filled }
+}
+
+type Filled = { success: true } & CatalogOrderResult
+type Outcome = Filled | Failed
+
 const log = createLogger('카탈로그')
+const CLOSED = new Error('Target page has been closed')
+const ALREADY_OPEN =
+  '같은 발주의 주문서가 이미 열려 있어 다시 채우지 않았습니다. 새로 채우려면 쇼핑몰 창에서 그 탭을 닫고 다시 발주해 주세요.'
 let current: ShopWindow | null = null
 let turn: Promise<unknown> = Promise.resolve()
 
@@ -33,14 +48,28 @@ function inTurn<T>(work: () => Promise<T>): Promise<T> {
 
 export const shopWindow = () => current?.context
 
-const isWaiting = ({ forms }: ShopWindow, tab: Page) => forms.get(tab) === tab.url()
+/** Where a shop ends once the user has ordered. */
+const ORDERED = /order_?end|orderinquiryview/
+
+/** Whatever the user may have begun in a tab is his; only one that nobody has touched is used again. */
+function isFree({ tabs }: ShopWindow, tab: Page) {
+  const url = tab.url()
+  const left = tabs.get(tab)
+  return !/^https?:/.test(url) || ORDERED.test(url) || (left?.url === url && !left.form)
+}
+
+/** The tab in which the very same order waits already. */
+function findWaiting({ tabs }: ShopWindow, order: string) {
+  for (const [tab, { url, form }] of tabs)
+    if (form?.order === order && !tab.isClosed() && tab.url() === url) return { tab, result: form.result }
+}
 
 /** With another account than last time, nothing of the old session stays. False when the user wants to keep its forms. */
 async function dropOtherAccount(site: ShopKey | null, account: CatalogCredentials | null) {
   const before = site && shopSessions.readStoredLoginId(site)
   if (!site || !account || !before || before === account.login_id) return true
   const window = current
-  if (window?.context.pages().some((tab) => isWaiting(window, tab)) && !(await mayCloseForms())) return false
+  if (window?.context.pages().some((tab) => !isFree(window, tab)) && !(await mayCloseForms())) return false
   const close = () => window?.context.close()
   await shopSessions.invalidateSessionIfAccountChanged(site, account.login_id, close)
   log('info', `${shopName(site)} 계정 변경 감지 — 이전 세션 폐기 후 새 계정으로 로그인합니다.`)
@@ -63,7 +92,12 @@ async function mayCloseForms() {
 async function openWindow(site: ShopKey | null): Promise<ShopWindow> {
   if (current) return current
   const context = await openProfileWindow(shopSessions.profileDirFor(site ?? undefined))
-  const opened = { context, accounts: new Map(), forms: new Map() }
+  const opened: ShopWindow = { context, accounts: new Map(), tabs: new Map() }
+  // Who signs out by hand may sign in as somebody else.
+  context.on('request', (request) => {
+    const shop = request.isNavigationRequest() && detectSite(request.url())
+    if (shop && new URL(request.url()).pathname === CATALOG_SITES[shop].logout) opened.accounts.delete(shop)
+  })
   context.once('close', () => {
     if (current === opened) current = null
   })
@@ -72,10 +106,9 @@ async function openWindow(site: ShopKey | null): Promise<ShopWindow> {
   return (current = opened)
 }
 
-/** A tab to work in. One whose order form still waits for the user is left alone. */
 async function freeTab(window: ShopWindow) {
   const { context } = window
-  const page = context.pages().find((tab) => !isWaiting(window, tab)) ?? (await context.newPage())
+  const page = context.pages().find((tab) => isFree(window, tab)) ?? (await context.newPage())
   await page.bringToFront()
   return page
 }
@@ -87,7 +120,7 @@ export const runCatalog = (
   deliveryRequest = '',
   orderer: CatalogOrderer | null = null,
 ) =>
-  inTurn(async (): Promise<({ success: true } & CatalogOrderResult) | Failed> => {
+  inTurn(async (): Promise<Outcome> => {
     const site = detectSite(items[0]?.url ?? '')
     const name = shopName(site)
     const account = usableAccount(credentials)
@@ -95,26 +128,48 @@ export const runCatalog = (
       return { success: false, error: '열려 있는 주문서를 마친 뒤 다시 발주해 주세요.' }
 
     const window = await openWindow(site)
-    let result: ({ success: true } & CatalogOrderResult) | Failed
+    const order = JSON.stringify([items, account?.login_id, deliveryRequest, orderer])
+    let result: Outcome
+    let page: Page | undefined
     try {
-      const page = await freeTab(window)
+      const waiting = findWaiting(window, order)
+      if (waiting) {
+        await waiting.tab.bringToFront()
+        return { ...waiting.result, warning: ALREADY_OPEN }
+      }
+      page = await freeTab(window)
       const signedInAs = site ? window.accounts.get(site) : undefined
       if (site) window.accounts.delete(site)
       result = await run(page, { items, account, deliveryRequest, orderer }, signedInAs)
+      // Fails when the user has closed it meanwhile.
+      await page.bringToFront()
       const loginId = account?.login_id ?? signedInAs
-      if (site && loginId && result.success && result.loggedIn) window.accounts.set(site, loginId)
-      if (result.success && isFormOpen(result)) window.forms.set(page, page.url())
+      if (site && loginId) window.accounts.set(site, loginId)
+      const isUntouched = result.success && !isFormOpen(result) && page.url() === items[0].url
+      if (isUntouched) window.tabs.set(page, { url: page.url() })
+      else if (result.success && isFormOpen(result))
+        window.tabs.set(page, { url: page.url(), form: { order, result } })
     } catch (error) {
       log('error', `발주 오류 site=${site} url=${items[0]?.url}: ${messageOf(error)}`)
+      // A page that is just being closed tells of a lost connection.
+      const isGone = await page?.bringToFront().then(
+        () => false,
+        () => true,
+      )
       const fallback = '발주 사이트 접속에 실패했습니다. 잠시 후 다시 시도해 주세요.'
-      result = { success: false, error: errorForUser(error, fallback) }
+      result = { success: false, error: errorForUser(isGone ? CLOSED : error, fallback) }
     }
-    if (site) await keepSession(window.context, site, account?.login_id)
+    if (site)
+      await keepSession(
+        window.context,
+        site,
+        result.success && result.loggedIn ? account?.login_id : undefined,
+      )
     report(name, result)
     return result
   })
 
-function report(name: string, result: ({ success: true } & CatalogOrderResult) | Failed) {
+function report(name: string, result: Outcome) {
   if (!result.success) return log('info', `${name} 발주 실패 — ${result.error}`)
   const { deliveries, matchedDeliveries, loggedIn, warning } = result
   const tracked = deliveries.length

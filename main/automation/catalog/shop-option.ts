@@ -1,9 +1,9 @@
 import type { Locator, Page } from 'playwright-core'
-import { matchHaimediOptionIndex, stripOptionLabel } from './option-match'
+import { matchHaimediOptionIndex, stripOptionLabel, withoutSurcharge } from './option-match'
 import { click, exists, quietAfter } from './page-steps'
 
-/** Chooses the option of a shop's list that the catalogue names; false when the list does not offer it. */
-export async function chooseInList(page: Page, list: Locator, option: string): Promise<boolean> {
+/** Chooses the option that the catalogue names and answers the shop's own name for it; empty when the list has none. */
+export async function chooseInList(page: Page, list: Locator, option: string): Promise<string> {
   const offered = await list.evaluate((element) =>
     [...(element as HTMLSelectElement).options]
       .filter((entry) => !entry.disabled && entry.value)
@@ -11,7 +11,7 @@ export async function chooseInList(page: Page, list: Locator, option: string): P
   )
   const texts = offered.map(({ text }) => text)
   const chosen = offered[matchHaimediOptionIndex(option, texts)]
-  if (!chosen) return false
+  if (!chosen) return ''
   await quietAfter(page, () =>
     list.evaluate((element, value) => {
       ;(element as HTMLSelectElement).value = value
@@ -21,27 +21,30 @@ export async function chooseInList(page: Page, list: Locator, option: string): P
       library?.(element).trigger('chosen:updated')
     }, chosen.value),
   )
-  return true
+  return withoutSurcharge(chosen.text)
 }
 
 async function chooseInWidget(page: Page, option: string) {
-  if (!(await exists(page, 'a.chosen-single'))) return false
+  if (!(await exists(page, 'a.chosen-single'))) return ''
   await click(page, 'a.chosen-single')
   const entries = page.locator('ul.chosen-results li.active-result')
   const entry = entries.filter({ hasText: stripOptionLabel(option) }).first()
-  if (!(await entry.count())) return false
+  if (!(await entry.count())) return ''
+  const name = withoutSurcharge(await entry.innerText())
   await quietAfter(page, () => entry.click())
-  return true
+  return name
 }
 
-/** Chooses the option in whichever list of the product page offers it. */
-export async function selectHaimediOption(page: Page, option: string): Promise<boolean> {
-  if (!option.trim()) return false
+/** Chooses the option in whichever list of the product page offers it, and answers the shop's name for it. */
+export async function selectHaimediOption(page: Page, option: string): Promise<string> {
+  if (!option.trim()) return ''
   try {
-    for (const list of await page.locator('select').all())
-      if (await chooseInList(page, list, option)) return true
+    for (const list of await page.locator('select').all()) {
+      const chosen = await chooseInList(page, list, option)
+      if (chosen) return chosen
+    }
     return await chooseInWidget(page, option)
   } catch {
-    return false
+    return ''
   }
 }

@@ -8,6 +8,9 @@ export const CALM = 100
 /** Requests that a page may keep open for as long as it likes. */
 const BACKGROUND = new Set(['ping', 'eventsource', 'websocket', 'media', 'image', 'font'])
 const FORGOTTEN_AFTER = 60_000
+/** Addresses whose answers never came, as of a tracker's: no page is waited for because of them any more. */
+const endless = new Set<string>()
+const placeOf = (request: Request) => request.url().split(/[?#]/)[0]
 
 /** Sees whether a page still waits for its server, so that nobody has to wait a fixed time for a window that never opens. */
 class Activity {
@@ -26,7 +29,7 @@ class Activity {
       if (this.open.delete(request)) sign()
     }
     page.on('request', (request) => {
-      if (BACKGROUND.has(request.resourceType())) return
+      if (BACKGROUND.has(request.resourceType()) || endless.has(placeOf(request))) return
       this.open.set(request, performance.now())
       this.asked++
       sign()
@@ -44,6 +47,15 @@ class Activity {
           .catch(() => {})
     })
     page.on('framedetached', sign)
+  }
+
+  /** Gives up what the page has only been reading, for good. */
+  giveUpReading() {
+    for (const request of this.open.keys()) {
+      if (request.method() !== 'GET' || request.isNavigationRequest()) continue
+      endless.add(placeOf(request))
+      this.open.delete(request)
+    }
   }
 
   get waiting() {

@@ -5,7 +5,7 @@ import { pickOptionIndex } from './fields'
 import { detectUnavailable, isLoggedInUrl, pickCertificateIndex } from './nhis-login'
 import { isDuplicate, judgeAnswer } from './portal-answers'
 import { keepSecret, redact } from './redact'
-import { firstGiven, formatDate, residentParts, toYmd } from './task-fields'
+import { agrees, firstGiven, formatDate, residentParts, toYmd } from './task-fields'
 
 test.each([
   ['save', '저장되었습니다.', 'confirmed'],
@@ -113,6 +113,16 @@ test.each([
   ['2024-3-5', '', ''],
   [null, '', ''],
 ])('the date %s', (value, ymd, shown) => expect([toYmd(value), formatDate(value)]).toEqual([ymd, shown]))
+
+test.each([
+  ['홍*동', '홍길동', true],
+  ['김*수', '홍길동', false],
+  ["NGUYEN O'HOA-LEE", "Nguyen O'Hoa-Lee", true],
+  ['NGUYEN ****-LEE', "Nguyen O'Hoa-Lee", true],
+  ['', '홍길동', false],
+])('the portal shows "%s" for "%s": %s', (shown, wanted, answer) =>
+  expect(agrees(shown, wanted)).toBe(answer),
+)
 
 test('many documents get more time to be saved, but not for ever', () =>
   expect([1, 3, 12].map(uploadLimit)).toEqual([90_000, 150_000, 300_000]))

@@ -28,11 +28,14 @@ export function patientProblem(info: Partial<CrawlClientInfo> = {}): string {
   return ''
 }
 
+/** A text as part of a regular expression that finds just this text. */
+export const literally = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
+
 /** Whether a value is the one that the portal shows, of which some letters may be masked. */
 export function agrees(shown: string, wanted: string): boolean {
   const plain = (text: string) => text.normalize('NFC').replace(/\s/g, '').toLowerCase()
   const visible = plain(shown).split(/[*＊●○]+/)
-  const pattern = visible.map((part) => part.replace(/[^\p{L}\p{N}]/gu, '\\$&')).join('.+')
+  const pattern = visible.map(literally).join('.+')
   return new RegExp(`^${pattern}$`, 'u').test(plain(wanted))
 }
 

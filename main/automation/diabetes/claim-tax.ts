@@ -2,14 +2,14 @@ import type { Page } from 'playwright-core'
 import type { ClaimSteps } from '../common/claim-steps'
 import { cellOf, columnTexts, rowsWith, typeIntoCell, visibleRows } from '../common/grids'
 import { click, formatDate, mainFrame, messageOf, press, TIMEOUTS, type FlowLog } from '../common/nhis'
+import { literally } from '../common/task-fields'
 import type { DiabetesTaxItem } from './claim-fields'
 import { SELECTORS } from './claim-screen'
 
 const OPTIONS = 'td[id^="G_grd_tbbibo64___selectbox_DOC_TYPE_CD_itemTable_"]'
 
 /** Matches the text with any white space around it and nothing else. */
-export const exactTextRegex = (text: string) =>
-  new RegExp(`^\\s*${text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')}\\s*$`)
+export const exactTextRegex = (text: string) => new RegExp(`^\\s*${literally(text)}\\s*$`)
 
 /** Enters tax invoices and cash receipts. */
 export async function enterTaxDocuments(

@@ -1,5 +1,5 @@
 import { redirect, type Reply, type Visit } from '../site'
-import { checkBox, shopFrame, textField, type Shop } from './frame'
+import { checkBox, shopFrame, textField, ways, type Shop } from './frame'
 
 /** What differs between the two shops that run on the same shop software. */
 interface Look {
@@ -76,7 +76,9 @@ const productPage = (shop: Shop, member: string, goodsNo: string) => {
       async function addToCart() {
         const body = wanted()
         if (!body) return
-        await fetch('/order/cart_ps.php', { method: 'POST', body })
+        const said = await (await fetch('/order/cart_ps.php', { method: 'POST', body })).text()
+        if (said.startsWith('!')) layer.textContent = said.slice(1)
+        else if (said) return void alert(said)
         layer.hidden = false
       }
       async function buy() {
@@ -89,7 +91,7 @@ const productPage = (shop: Shop, member: string, goodsNo: string) => {
   )
 }
 
-const orderForm = `<form method="post" action="/order/order_ps.php">
+const orderForm = () => `<form method="post" action="/order/order_ps.php">
   <h2>주문하시는 분</h2>${textField('이름', 'name="orderName"')}${textField('휴대폰', 'name="orderCellPhone"')}${textField('이메일', 'name="orderEmail"')}
   <h2>받으시는 분</h2>${textField('이름', 'name="receiverName"')}${textField('휴대폰', 'name="receiverCellPhone"')}${textField('우편번호', 'name="receiverZonecode" readonly')}
   ${textField('주소', 'name="receiverAddress" readonly')}${textField('상세주소', 'name="receiverAddressSub"')}${textField('배송 메모', 'name="orderMemo"')}
@@ -98,6 +100,9 @@ const orderForm = `<form method="post" action="/order/order_ps.php">
   <input type="radio" id="settleKind_pc" name="settleKind" value="pc"><label for="settleKind_pc">신용카드</label></p>
   ${checkBox('termAgree_privateProvider', '개인정보 제공에 동의합니다.')}${checkBox('termAgree_orderCheck', '주문 내용을 확인했습니다.')}
   <button class="btn_order_buy">결제하기</button></form>`
+
+const withoutMissing = (form: string) =>
+  (ways.missing ?? []).reduce((rest, name) => rest.replace(`name="${name}"`, 'name="renamed"'), form)
 
 const myPage = (look: Look) => `<p>${look.deposit}</p><table>
   <tr><td>2024-05-02</td>
@@ -133,15 +138,20 @@ export function cartShop(
     case '/goods/option.php':
       return ''
     case '/order/cart_ps.php':
+      if (ways.cartRefuses) return `!${ways.cartRefuses}`
       // What is bought at once never lies in the cart.
       ;(query.has('direct') ? bought : cart).push(
-        [form.get('goodsNo'), form.get('option'), form.get('count')].join('|'),
+        [
+          form.get('goodsNo'),
+          form.get('option'),
+          Math.min(Number(form.get('count')), ways.stock ?? 999),
+        ].join('|'),
       )
-      return ''
+      return ways.cartSays ?? ''
     case '/order/cart.php':
       return page('장바구니', `<table>${cart.map(cartRow).join('')}</table>${look.orderAll}`)
     case '/order/order.php':
-      return member ? page('주문서 작성', orderForm) : redirect(shop.login)
+      return member ? page('주문서 작성', withoutMissing(orderForm())) : redirect(shop.login)
     case '/mypage/index.php':
       return member ? page('마이페이지', myPage(look)) : redirect(shop.login)
   }

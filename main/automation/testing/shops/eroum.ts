@@ -2,6 +2,7 @@ import type { Reply, Visit } from '../site'
 import { shopFrame, textField, type Shop } from './frame'
 
 const products: Record<string, string[]> = {
+  '실버카 보행기 프리미엄': [],
   '실버카 보행기': ['레드', '네이비 (+5,000원)'],
   '욕창예방 방석': [],
   '미끄럼방지 매트': [],
@@ -18,15 +19,18 @@ const simpleOrder = `<form method="post" action="/shop/orderformupdate.php">
     const row = ({ name, options }) => '<tr><td>' + name + '</td><td>' +
       (options.length ? '<select name="io_id[]"><option value="">선택</option>' + options.map((text, index) => '<option value="' + (index + 1) + '">' + text + '</option>').join('') + '</select>' : '') +
       '</td><td><input name="ct_qty[]" value="1"></td><td><input name="prodMemo[]"></td></tr>'
+    const take = async (name) => {
+      const product = await (await fetch('/shop/search.php?exact=' + encodeURIComponent(name))).json()
+      found.innerHTML = box.value = ''
+      rows.insertAdjacentHTML('beforeend', row(product[0]))
+    }
+    found.addEventListener('click', (event) => take(event.target.textContent))
     box.addEventListener('keydown', async (event) => {
       if (event.key !== 'Enter') return
       event.preventDefault()
       const first = found.querySelector('li.item')
-      if (first) {
-        const product = await (await fetch('/shop/search.php?exact=' + encodeURIComponent(first.textContent))).json()
-        found.innerHTML = box.value = ''
-        rows.insertAdjacentHTML('beforeend', row(product[0]))
-      } else {
+      if (first) await take(first.textContent)
+      else {
         const products = await (await fetch('/shop/search.php?q=' + encodeURIComponent(box.value))).json()
         found.innerHTML = products.map(({ name }) => '<li class="item">' + name + '</li>').join('')
       }
@@ -50,8 +54,10 @@ export function eroumShop(shop: Shop, member: string, { path, query }: Visit): R
     case '/shop/orderinquiry.php':
       return page('주문내역 조회', inquiry)
     case '/shop/search.php': {
-      const wanted = query.get('exact') ?? query.get('q') ?? ''
-      const found = Object.entries(products).filter(([name]) => name.includes(wanted))
+      const exact = query.get('exact')
+      const found = Object.entries(products).filter(([name]) =>
+        exact ? name === exact : name.includes(query.get('q') ?? ''),
+      )
       return { body: JSON.stringify(found.map(([name, options]) => ({ name, options }))) }
     }
   }

@@ -25,6 +25,32 @@ export interface Shop {
   logout: string
 }
 
+/** How the shops go wrong, or otherwise than usual. */
+export interface ShopWays {
+  /** A path that never answers, and one that answers with an error. */
+  silent?: string
+  broken?: string
+  /** Signing in asks for the letters of a picture. */
+  captcha?: boolean
+  /** An advertisement lies over every page. */
+  cover?: boolean
+  /** Every page has a request that never ends. */
+  tracker?: boolean
+  /** What it says in a native box once a product lies in the cart. */
+  cartSays?: string
+  /** What it says on the page when it puts nothing into the cart. */
+  cartRefuses?: string
+  /** Most pieces of a product. */
+  stock?: number
+  /** Names of fields that the order form does not have. */
+  missing?: string[]
+}
+export const ways: ShopWays = {}
+
+const extras = () =>
+  (ways.cover ? '<div style="position: fixed; inset: 0; background: #0008">오늘 하루 보지 않기</div>' : '') +
+  (ways.tracker ? "<script>fetch('/tracker')</script>" : '')
+
 /** A page of a shop. `heard` keeps what the shop's own scripts were told about each field. */
 export const shopFrame = (shop: Shop, member: string, title: string, content: string) => `<!doctype html>
 <html lang="ko"><head><meta charset="utf-8"><title>${title} - ${shop.name}</title><style>${style}</style>
@@ -38,7 +64,7 @@ export const shopFrame = (shop: Shop, member: string, title: string, content: st
     ? `<span>${escapeHtml(member)} 님</span><a href="${shop.logout}">로그아웃</a>`
     : `<a href="${shop.login}">로그인</a>`
 }</header>
-<main><h1>${title}</h1>${content}</main></body></html>`
+<main><h1>${title}</h1>${content}</main>${extras()}</body></html>`
 
 export const textField = (label: string, attributes: string) =>
   `<label class="field"><span>${label}</span><input ${attributes}></label>`

@@ -2,7 +2,7 @@ import { SHOPS, type ShopKey } from '@bridge'
 import { redirect, startSite, type Site } from '../site'
 import { cartShop } from './cart-shop'
 import { eroumShop } from './eroum'
-import { shopFrame, textField, type Shop } from './frame'
+import { shopFrame, textField, ways, type Shop, type ShopWays } from './frame'
 
 const member = { login: '/member/login.php', logout: '/member/logout.php' }
 const shops: Record<ShopKey, Shop> = {
@@ -34,6 +34,9 @@ export interface ShopSites extends Site {
   carts: Record<ShopKey, string[]>
   /** The same for products that were bought at once. */
   bought: string[]
+  /** Changed by tests; empty after `behave`. */
+  ways: ShopWays
+  behave(ways?: ShopWays): void
   /** Orders that somebody really placed. */
   placedOrders(): number
 }
@@ -46,12 +49,16 @@ export async function startShops(port = 0): Promise<ShopSites> {
     const key = visit.host as ShopKey
     const shop = shops[key]
     if (!shop) return
+    if ([ways.silent, '/tracker'].includes(visit.path)) return new Promise<string>(() => {})
+    if (ways.broken === visit.path) return { status: 500, body: '일시적인 오류입니다.' }
     const signedIn = visit.cookies.member ?? ''
     const page = (title: string, content: string) => shopFrame(shop, signedIn, title, content)
     if (visit.path === shop.login) return page('로그인', loginForm(key))
     if (visit.path === shop.logout) return redirect('/', { 'set-cookie': 'member=; path=/; max-age=0' })
     if (visit.path === '/signed-in') {
       const id = visit.form.get('id') ?? ''
+      if (ways.captcha && !visit.form.get('letters'))
+        return page('로그인', `${loginForm(key)}<p>자동입력 방지문자를 입력해 주세요.</p>`)
       if (visit.form.get('password') !== `${id}-pw`)
         return page(
           '로그인',
@@ -73,6 +80,11 @@ export async function startShops(port = 0): Promise<ShopSites> {
     address: (key: ShopKey, path: string) => origin(key) + path,
     carts,
     bought,
+    ways,
+    behave: (now: ShopWays = {}) => {
+      for (const name of Object.keys(ways)) delete ways[name as keyof ShopWays]
+      Object.assign(ways, now)
+    },
     placedOrders: () => site.visits.filter(({ path }) => ORDERS.includes(path)).length,
   })
 }
