@@ -1,6 +1,6 @@
 import { computed, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
 import { $dialog, $getErrorMessage, $toast, isReported, type HttpError } from '@/core'
-import { readOrderDocuments, type OrderDocument } from '@/documents'
+import { fetchDocument, readOrderDocuments, type OrderDocument } from '@/documents'
 
 const MB = 1024 * 1024
 const PDF_LIMIT = 30 * MB
@@ -66,13 +66,6 @@ export function usePrescriptions<Claim extends object>(
   watch(active, (at) => how.labels.length === 1 && (chosen.value = at))
   void load()
 
-  async function fetchFile({ url, fileName }: OrderDocument): Promise<File> {
-    const reply = await fetch(url)
-    if (!reply.ok) throw new Error(`HTTP ${reply.status}`)
-    const bytes = await reply.blob()
-    return new File([bytes], fileName || '처방전.jpg', { type: bytes.type })
-  }
-
   async function read(): Promise<void> {
     const source = shown.value[chosen.value]?.file
     if (!source) {
@@ -83,7 +76,8 @@ export function usePrescriptions<Claim extends object>(
     isReading.value = true
     const asked = form.claim
     try {
-      const file = await fetchFile(source).catch((error: Error) =>
+      const named = { ...source, fileName: source.fileName || '처방전.jpg' }
+      const file = await fetchDocument(named).catch((error: Error) =>
         console.error('첨부 처방전 로드 실패:', error.message),
       )
       if (!file) {

@@ -1,13 +1,16 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { effectScope } from 'vue'
 import type { AssistiveClaim, Battery } from '@bridge/server'
 import { $dialog, $globalState } from '@/core'
 import { fakeServer, refusal, silence } from '@/testing/fake-server'
 import { createAssistiveForm } from './assistive-form'
+import { usePictures } from './usePictures'
 
 const POWERED = '30 전동휠체어·의료용스쿠터·이동식전동리프트·수동휠체어'
 let rows: AssistiveClaim[]
 let battery: Battery | null
+let reading: () => object
 /** What becomes of a first claim. */
 let afterwards: (row: AssistiveClaim) => void
 let asked: [on: string, input: Record<string, unknown>][]
@@ -47,6 +50,10 @@ beforeEach(() => {
     'GET /battery/:orderId': () => ({ data: battery }),
     'POST /battery': () => ({ data: { id: 5 } }),
     'PUT /battery/:id': () => ({}),
+    'GET /getOrderImage/:orderId': () => ({
+      data: { images: [{ key: 'a', fileName: '처방전.png', url: 'data:image/png,x' }] },
+    }),
+    'POST /assistanceAnalyzeImage': () => reading(),
   })
 })
 afterEach(() => vi.restoreAllMocks())
@@ -123,4 +130,27 @@ test('a refused stage changes nothing, and no claim is saved beside it', async (
   await Promise.all([form.setStage('청구완료'), form.save()])
   expect(sent('PUT')).toEqual(['PUT /assistanceClaimStatus/:num'])
   expect([form.stage, form.claim.claimCompletedDate]).toEqual(['청구등록', ''])
+})
+
+test('a half-read prescription fills what it says, and nothing that was typed meanwhile', async () => {
+  rows = [{ num: 1, assistance_device_name: '40 보청기', doctor_name: '윤해솔', care_institution_no: '311' }]
+  const form = await open()
+  vi.spyOn(globalThis, 'fetch').mockResolvedValue(new Response(new Blob(['x'], { type: 'image/png' })))
+  const pictures = effectScope().run(() => usePictures(form))!
+  await vi.waitFor(() => expect(pictures.prescription).toHaveLength(1))
+  reading = () => {
+    form.claim.careInstitutionNo = '999'
+    const found = {
+      prescriptionDate: '2026. 3. 5',
+      doctorName: ' ',
+      careInstitutionNo: '1',
+      doctorLicenseNo: ' 48 ',
+    }
+    return { data: found }
+  }
+  await pictures.readPrescription()
+  expect(form.claim).toMatchObject({
+    ...{ prescriptionDate: '2026-03-05', doctorName: '윤해솔' },
+    ...{ careInstitutionNo: '999', doctorLicenseNo: '48' },
+  })
 })

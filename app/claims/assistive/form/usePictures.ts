@@ -1,7 +1,7 @@
 import { computed, onScopeDispose, reactive } from 'vue'
 import { $dialog, $getErrorMessage, ask, escapeHtml, isReported, type HttpError } from '@/core'
 import { dateTextFormatter } from '@/core/date-text'
-import { readOrderDocuments, type OrderDocument } from '@/documents'
+import { fetchDocument, readOrderDocuments, type OrderDocument } from '@/documents'
 import { hasDecision } from '../device-items'
 import type { AssistiveText } from '../record'
 import type { AssistiveForm } from './assistive-form'
@@ -68,13 +68,6 @@ export function usePictures(form: AssistiveForm) {
   const alert = (kind: 'success' | 'warning' | 'error', title: string, text: string) =>
     $dialog.alert(kind, title, text, { button: '확인' })
 
-  async function fetchFile({ url, fileName }: OrderDocument): Promise<File> {
-    const reply = await fetch(url)
-    if (!reply.ok) throw new Error('이미지를 불러올 수 없습니다.')
-    const bytes = await reply.blob()
-    return new File([bytes], fileName || 'image.jpg', { type: bytes.type })
-  }
-
   async function read(kind: Kind, photos: readonly OrderDocument[]): Promise<void> {
     const { label, photo, fields } = KINDS[kind]
     if (!photos.length)
@@ -86,7 +79,8 @@ export function usePictures(form: AssistiveForm) {
     let tell: () => unknown
     try {
       const files: File[] = []
-      for (const one of photos) files.push(await fetchFile(one))
+      for (const one of photos)
+        files.push(await fetchDocument({ ...one, fileName: one.fileName || 'image.jpg' }))
       const sent = { files, analyzeType: kind }
       const { data } = await ask('POST /assistanceAnalyzeImage', sent, { silent: true, shrinkPictures: true })
       if (isGone || asked !== form.claim) return

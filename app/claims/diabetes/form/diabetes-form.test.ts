@@ -151,6 +151,17 @@ test.each([
   },
 )
 
+test('what came instead of the file is not read', async () => {
+  const page = new Blob(['expired'], { type: 'text/html' })
+  vi.spyOn(globalThis, 'fetch').mockResolvedValue(new Response(page))
+  const form = await open()
+  const prescriptions = effectScope().run(() => usePrescription(form))!
+  await vi.waitFor(() => expect(prescriptions.prescriptions).toHaveLength(1))
+  await prescriptions.read()
+  expect(changes('POST /diabetesAnalyze')).toBe(0)
+  expect(vi.mocked($dialog.alert).mock.lastCall![1]).toBe('처방전을 불러오지 못했습니다')
+})
+
 test('another way to the insurer begins with its first stage; what could not be changed is named', async () => {
   const stages = ['환자등록', '청구등록', '청구완료']
   rows = stages.map((status, at) => row(at + 1, { status, diabetes_date: `2026-0${at + 1}-01` }))
