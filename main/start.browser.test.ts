@@ -103,9 +103,16 @@ test('a second start tells the user, hands its link over and leaves the first al
     () => new Promise((resolve) => window.DesktopBridge!.onKakaoDeepLink(resolve)),
   )
   const { userData } = first
+  const maximized = () => first.page.evaluate(() => window.DesktopBridge!.isWindowMaximized())
+  const devtools = await first.page.context().newCDPSession(first.page)
+  const state = async () => (await devtools.send('Browser.getWindowForTarget')).bounds.windowState
+  await first.page.evaluate(() => window.DesktopBridge!.minimizeWindow())
+  await eventually(async () => (await state()) === 'minimized', 'the window to go')
   const link = await Program.launch({ userData, args: ['corvanta://oauth/kakao?code=c1'] })
   expect(await link.ended).toBe(0)
   expect(await heard).toEqual({ code: 'c1', error: null })
+  await eventually(async () => (await state()) === 'maximized', 'the window to come back as it was')
+  expect(await maximized()).toBe(true)
 
   const second = await Program.launch({ userData })
   expect(await second.answerBox('확인')).toContain('앱이 이미 실행 중입니다.')
@@ -116,10 +123,19 @@ test('a second start tells the user, hands its link over and leaves the first al
 test('a killed host leaves nothing behind, and the next start works', async () => {
   const first = await start()
   const children = offspring(first.process.pid!)
+  const profile = mkdtempSync(join(tmpdir(), `corvanta-window-${first.process.pid}-`))
   first.process.kill('SIGKILL')
   await allGone(children)
   const second = await start({ userData: first.userData })
   expect(await touches(second)).toBe('UNKNOWN')
+  await eventually(() => !existsSync(profile), 'the end of what the killed one left')
+  // A path that nobody can read is refused; it must not be waited for.
+  const odd = () =>
+    fetch('/%').then(
+      ({ status }) => status,
+      () => 'refused',
+    )
+  expect(await second.page.evaluate(odd)).toBe('refused')
 })
 
 test('the window comes back after a crashed page and after a killed browser', async () => {

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { mkdir, readdir, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { temporary } from '../paths'
+import { isRunning } from '../platform/system'
 import { atQuit } from '../quit/clean-up'
 
 /** Each running program has a folder of its own, named after its process. */
@@ -15,18 +16,10 @@ export async function writePrintFile(html: string) {
   return file
 }
 
-const isRunning = (id: string) => {
-  try {
-    return process.kill(Number(id), 0)
-  } catch {
-    return false
-  }
-}
-
 /** Removes what this program wrote, and what killed ones have left behind. */
 export async function removePrintFiles() {
   const names = await readdir(root()).catch(() => [])
-  const ended = names.filter((name) => name === String(process.pid) || !isRunning(name))
+  const ended = names.filter((name) => name === String(process.pid) || !isRunning(Number(name)))
   await Promise.all(
     ended.map((name) => rm(join(root(), name), { recursive: true, force: true }).catch(() => {})),
   )

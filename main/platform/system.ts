@@ -131,6 +131,14 @@ export async function processes(): Promise<RunningProcess[]> {
   )
 }
 
+export function isRunning(id: number) {
+  try {
+    return process.kill(id, 0)
+  } catch {
+    return false
+  }
+}
+
 export async function endProcess(id: number) {
   if (platform === 'win32') await run('taskkill', ['/PID', String(id), '/T', '/F'])
   else process.kill(id, 'SIGKILL')

@@ -33,7 +33,8 @@ export function markQuitting(on = true) {
   if (!on) ending = null
 }
 
-function claimsToLose() {
+/** Names the claims that the end of the program would cut off, for the head of a question. */
+export function claimsToLose() {
   const [first, ...others] = claimsUnderWay()
   if (!first) return ''
   const whose = others.length ? `${first}님 외 ${others.length}건` : `${first}님`

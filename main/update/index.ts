@@ -4,7 +4,7 @@ import { log } from '../log'
 import { isPackaged, programVersion } from '../paths'
 import { platform } from '../platform'
 import { cleanupOnQuit, installAtQuit, resumeAfterCleanup } from '../quit/clean-up'
-import { isQuitting, markQuitting, quit } from '../quit/quit'
+import { claimsToLose, isQuitting, markQuitting, quit } from '../quit/quit'
 import { hasReleaseFeed } from '../release-feed'
 import { mainWindow } from '../window/current'
 import { Installation } from './installation'
@@ -40,7 +40,7 @@ export const updaterService = new UpdaterService({
       .catch(() => {})
     await clearUpdateCache()
   },
-  ask: askUser,
+  ask: (question) => askUser({ ...question, detail: claimsToLose() + question.detail }),
   progress: new ProgressWindow(isQuitting),
   messageBox: (box) => platform().messageBox(box),
   isQuitting,

@@ -1,4 +1,5 @@
 import { mkdtempSync, rmSync } from 'node:fs'
+import { readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { log } from '../../log'
 import { temporary, userData } from '../../paths'
@@ -35,6 +36,7 @@ export class ChromiumPlatform implements DesktopPlatform {
   async openMainWindow(options: MainWindowOptions) {
     await this.main?.close()
     this.main = await ChromiumMainWindow.open(options, system.openExternal)
+    void removeLeftProfiles()
     return this.main
   }
 
@@ -123,5 +125,15 @@ async function choiceIn({ window, devtools }: ProgramBrowser): Promise<number> {
   return -1
 }
 
-const temporaryProfile = () => mkdtempSync(join(temporary(), `corvanta-window-${process.pid}-`))
+const PROFILE = 'corvanta-window-'
+const temporaryProfile = () => mkdtempSync(join(temporary(), `${PROFILE}${process.pid}-`))
 const remove = (profile: string) => rmSync(profile, { recursive: true, force: true, maxRetries: 5 })
+
+/** A window that was open when its program ended leaves its profile behind. */
+async function removeLeftProfiles() {
+  const names = await readdir(temporary()).catch(() => [])
+  const left = names.filter(
+    (name) => name.startsWith(PROFILE) && !system.isRunning(parseInt(name.slice(PROFILE.length))),
+  )
+  for (const name of left) await rm(join(temporary(), name), { recursive: true, force: true }).catch(() => {})
+}

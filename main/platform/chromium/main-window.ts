@@ -215,7 +215,8 @@ export class ChromiumMainWindow implements MainWindow {
     if (said.window === 'reload') return this.reload({ ignoreCache: said.value === 'fresh' }).catch(() => {})
     if (said.window === 'moved') return this.takeBack()
     const maximized = await this.window.isMaximized().catch(() => this.maximized)
-    if (maximized === this.maximized) return
+    // A minimised window comes back as it was.
+    if (maximized === this.maximized || (await this.window.state().catch(() => '')) === 'minimized') return
     this.maximized = maximized
     this.options.on.maximizeChanged(maximized)
   }
@@ -326,7 +327,9 @@ export class ChromiumMainWindow implements MainWindow {
 
   async show() {
     this.visible = true
-    await (this.maximized ? this.window.maximize() : this.window.set({ windowState: 'normal' }))
+    // A minimised window cannot be maximised at once.
+    await this.window.set({ windowState: 'normal' })
+    if (this.maximized) await this.window.maximize()
   }
 
   async hide() {
@@ -335,7 +338,7 @@ export class ChromiumMainWindow implements MainWindow {
   }
 
   async focus() {
-    if ((await this.window.state()) === 'minimized') await this.window.set({ windowState: 'normal' })
+    if ((await this.window.state()) === 'minimized') await this.show()
     await this.page.send('Page.bringToFront')
   }
 

@@ -37,7 +37,9 @@ export class PageTraffic {
   constructor(private browser: Devtools) {
     browser.on('Fetch.requestPaused', (paused: Paused) => {
       this.decide(paused).catch((error) => {
-        // The window that asked may be gone by now.
+        // Whoever asked would wait for ever, if it is still there.
+        const failed = { requestId: paused.requestId, errorReason: 'Failed' }
+        browser.send('Fetch.failRequest', failed).catch(() => {})
         if (!/Invalid InterceptionId|closed|has ended/.test(String(error)))
           log.warn('Window', '요청 처리 실패:', error)
       })
