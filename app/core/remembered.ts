@@ -10,3 +10,7 @@ export function remembered<Of extends object, Answer>(rule: (of: Of) => Answer):
     return found.answer
   }
 }
+
+/** The list of before, where a new one holds the same: for a `computed` whose followers are then left alone. */
+export const orSame = <Item>(before: readonly Item[] | undefined, after: readonly Item[]): readonly Item[] =>
+  before?.length === after.length && after.every((item, at) => item === before[at]) ? before : after

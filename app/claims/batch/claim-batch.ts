@@ -37,6 +37,7 @@ export interface BatchPatient {
 
 /** The insurer's portal gets a breath between two claims. */
 const PAUSE_MS = 300
+const DRAWN_MS = 30
 const UNRECORDED =
   '공단 접수는 끝났고 청구 단계만 저장하지 못했습니다. 연결되면 자동으로 반영하니 다시 청구하지 마세요.'
 
@@ -176,8 +177,8 @@ async function sendOne(
     if (isGone()) return { status: 'success' }
     if (step === '청구등록' && !stage) tellPage('claim-display-status-completed', { orderIds: [orderId] })
     claim.onDone?.()
-    // The page draws the change before it draws the notice: neither makes it stand still.
-    await pause(0)
+    // The page has drawn the change before it draws the notice: neither makes it stand still.
+    await pause(DRAWN_MS)
     $notify('success', `${whose} 완료되었습니다`)
     return { status: 'success' }
   } catch (error) {

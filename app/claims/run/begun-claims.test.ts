@@ -30,7 +30,9 @@ test.each([
   const { running, ends, sent }: { running?: boolean; ends?: object; sent?: object } = what
   vi.useFakeTimers()
   localStorage.setItem('claimsBegun', JSON.stringify([begun]))
-  const recorded = vi.fn()
+  /** Until our server knows of it, nobody may send the next claim. */
+  let runningThen: string | undefined
+  const recorded = vi.fn(() => void (runningThen = claimRun.running?.id))
   fakeServer({ 'POST /claimCrawlResult': recorded })
   const toasts = { success: vi.spyOn($toast, 'success'), warning: vi.spyOn($toast, 'warning') }
   let hear: (finished: object) => void = () => {}
@@ -52,5 +54,6 @@ test.each([
   for (const kind of ['success', 'warning'] as const)
     expect(toasts[kind]).toHaveBeenCalledTimes(kind === told ? 1 : 0)
   expect([claimRun.running, claimRun.begun()]).toEqual([null, []])
+  expect(runningThen).toBe(running ? 'run-1' : undefined)
   app.unmount()
 })

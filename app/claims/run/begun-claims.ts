@@ -31,26 +31,35 @@ async function settle(
  */
 export function useBegunClaims(): void {
   const host = desktop()
-  const mine = () => claimRun.begun().filter((claim) => claim.companyKey === companyKey())
+  /** The host may tell of one end twice. */
+  const ended = new Set<string>()
+  const mine = () =>
+    claimRun.begun().filter(({ id, companyKey: company }) => company === companyKey() && !ended.has(id))
+
+  /** Whoever waits for the end of this claim to send the next one finds it recorded. */
+  async function end(claim: RunningClaim, result: ClaimResult) {
+    ended.add(claim.id)
+    await settle(claim, result).finally(() => claimRun.forget(claim.id))
+  }
 
   async function onFinished({ claimId, owned, result }: FinishedCrawl) {
     const claim = mine().find(({ id }) => id === claimId)
-    if (owned || !claim) return
-    claimRun.forget(claim.id)
-    await settle(claim, result as ClaimResult)
+    if (!owned && claim) await end(claim, result as ClaimResult)
   }
 
   /** The program was closed, or fell, while these were under way. */
   async function settleRest() {
     const [running, sent] = await Promise.all([host!.getRunningCrawls(), host!.getSentClaims(companyKey())])
-    const ended = mine().filter(({ id }) => !running.some(({ claimId }) => claimId === id))
-    for (const claim of ended.filter(({ id }) => id !== claimRun.running?.id)) {
-      claimRun.forget(claim.id)
+    const lost = mine().filter(({ id }) => !running.some(({ claimId }) => claimId === id))
+    for (const claim of lost.filter(({ id }) => id !== claimRun.running?.id)) {
       const type = taskTypeOf(claim.kind, claim.step)
       const found = sent.find((one) => one.type === type && one.claimDataId === String(claim.claimDataId))
-      if (!found) continue
+      if (!found) {
+        claimRun.forget(claim.id)
+        continue
+      }
       const error = ''
-      await settle(
+      await end(
         claim,
         found.confirmed
           ? { success: true, outcome: 'done' }

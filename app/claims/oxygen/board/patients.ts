@@ -1,6 +1,7 @@
 import type { ListedOxygenClaim } from '@bridge/server'
 import { onActivated, onDeactivated, shallowReactive, watch } from 'vue'
 import { ask, failureReason, onPageEvents, session } from '@/core'
+import { orSame } from '@/core/remembered'
 import { recordWaiting, unrecordedClaims } from '../../run/stored-results'
 import { GENERAL_STAGES } from '../stages'
 import { patientRow, type OxygenPatientRow } from './patient-row'
@@ -74,13 +75,12 @@ async function read(): Promise<void> {
 
 /** A claim that reads as before stays the row that it is: whatever follows from it stands as well. */
 function takeOver(claims: readonly ListedOxygenClaim[]): void {
-  const before = oxygenPatients.rows
-  const known = new Map(before.map((row) => [row.id, row]))
+  const known = new Map(oxygenPatients.rows.map((row) => [row.id, row]))
   const rows = claims.map((claim) => {
     const row = known.get(claim.num)
     return row && isSameRecord(row.record, claim) ? row : patientRow(claim)
   })
-  if (rows.length !== before.length || rows.some((row, at) => row !== before[at])) oxygenPatients.rows = rows
+  oxygenPatients.rows = orSame(oxygenPatients.rows, rows)
 }
 function isSameRecord(one: ListedOxygenClaim, other: ListedOxygenClaim): boolean {
   const names = Object.keys(one) as (keyof ListedOxygenClaim)[]

@@ -1,5 +1,5 @@
 import { addDays, daysBetween } from '@/core/days'
-import { remembered } from '@/core/remembered'
+import { orSame, remembered } from '@/core/remembered'
 import { getClaimStatusText, type OxygenPatientRow } from '../board/patient-row'
 import { closestTo, getClaimRelevantEndDate, patientKey, patientOrderKey } from '../board/picking'
 import { nextClaim } from '../next-claim'
@@ -109,8 +109,7 @@ let outlooks = new Map<string, Outlook>()
 
 function outlookOf(key: string, claims: readonly OxygenPatientRow[], today: string): Outlook {
   const known = outlooks.get(key)
-  const isSame = known?.claims.length === claims.length && claims.every((row, at) => row === known.claims[at])
-  if (known?.today === today && isSame) return known
+  if (known?.today === today && orSame(known.claims, claims) === known.claims) return known
   return { claims, today, expiry: expiryEvent(claims, today), future: futureEvent(claims, today) }
 }
 
