@@ -214,3 +214,9 @@ export function claimOrders<Claims, Row extends { id: number }>(how: {
 
   return state
 }
+
+/** What a board shows of its orders. */
+export type ClaimOrders<Row extends { id: number }> = Pick<
+  ReturnType<typeof claimOrders<unknown, Row>>,
+  'rows' | 'isLoading' | 'error' | 'left' | 'unread' | 'load'
+>

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { agesOf, groupRows, hintsOf, listRows, progressOf } from './board-rules'
+import { progressOf } from '../../board/board-row'
+import { agesOf, groupRows, hintsOf, listRows } from './board-rules'
 import { assistiveRow, checkedPapers, claimPapers, deviceClassOf, type AssistiveRow } from './rows'
 
 const row = (num: number, status: string | null, more: object = {}): AssistiveRow =>

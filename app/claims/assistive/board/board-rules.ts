@@ -1,17 +1,18 @@
 import { daysBetween } from '@/core/days'
 import { isDepositPaid, type DepositState } from '../deposits'
-import { DONE, NOT_ENTERED, type AssistiveRow } from './rows'
+import { DONE, NOT_ENTERED } from '../../board/board-row'
+import type { AssistiveRow } from './rows'
 
 /** The stages of the board; a claim in another one stands under "all" alone. */
 export const ASSISTIVE_CLAIM_STAGES = [
-  { key: 'wait', label: '대기', colour: NOT_ENTERED, statuses: [NOT_ENTERED] },
-  { key: 'saved', label: '청구정보저장', colour: '청구정보저장', statuses: ['청구정보저장'] },
+  { key: 'wait', label: '대기', colour: NOT_ENTERED, stages: [NOT_ENTERED] },
+  { key: 'saved', label: '청구정보저장', colour: '청구정보저장', stages: ['청구정보저장'] },
   {
     ...{ key: 'registered', label: '청구등록', colour: '청구등록' },
-    statuses: ['청구등록', '서류준비', '서류전송'],
+    stages: ['청구등록', '서류준비', '서류전송'],
   },
-  { key: 'done', label: DONE, colour: DONE, statuses: [DONE] },
-  { key: 'paid', label: '입금완료', colour: '입금완료', statuses: [] },
+  { key: 'done', label: DONE, colour: DONE, stages: [DONE] },
+  { key: 'paid', label: '입금완료', colour: '입금완료', stages: [] },
 ] as const
 export type StageKey = (typeof ASSISTIVE_CLAIM_STAGES)[number]['key']
 
@@ -25,21 +26,13 @@ export type Flow = (typeof ASSISTIVE_FLOWS)[number]['key']
 export const ofFlow = (rows: readonly AssistiveRow[], flow: Flow) =>
   rows.filter(({ patientType }) => (patientType === '기초') === (flow === 'basic'))
 
-export function searchRows(rows: readonly AssistiveRow[], search: string): readonly AssistiveRow[] {
-  const words = search.trim().toLowerCase()
-  if (!words) return rows
-  return rows.filter(({ name, products }) => `${name}\n${products}`.toLowerCase().includes(words))
-}
-
 /** "other" for a stage that the board has no tab for, "unknown" for a claim that could not be read. */
 export type Group = StageKey | 'other' | 'unknown'
-function groupOf({ status }: AssistiveRow, deposit: DepositState): Group {
-  if (!status) return 'unknown'
-  if (status === DONE && isDepositPaid(deposit)) return 'paid'
-  const stage = ASSISTIVE_CLAIM_STAGES.find(({ statuses }) =>
-    (statuses as readonly string[]).includes(status),
-  )
-  return stage?.key ?? 'other'
+function groupOf({ stage }: AssistiveRow, deposit: DepositState): Group {
+  if (!stage) return 'unknown'
+  if (stage === DONE && isDepositPaid(deposit)) return 'paid'
+  const tab = ASSISTIVE_CLAIM_STAGES.find(({ stages }) => (stages as readonly string[]).includes(stage))
+  return tab?.key ?? 'other'
 }
 
 const GROUPS = ['wait', 'saved', 'registered', 'other', 'done', 'paid', 'unknown'] as const
@@ -74,18 +67,10 @@ export function hintsOf(groups: Record<Group, readonly AssistiveRow[]>) {
     .map((key) => ({ before: HINTS[key][0], count: groups[key].length, after: HINTS[key][1] }))
 }
 
-/** How far all claims are. Those that nobody could read count on neither side. */
-export function progressOf(rows: readonly AssistiveRow[]) {
-  const known = rows.filter(({ status }) => status)
-  const done = known.filter(({ status }) => status === DONE).length
-  const total = known.length
-  return { total, done, pending: total - done, rate: total ? Math.round((done / total) * 100) : 0 }
-}
-
 /** How long orders have waited for their claim. */
 export function agesOf(rows: readonly AssistiveRow[], today: string) {
   const ages = rows
-    .filter(({ status }) => status && status !== DONE)
+    .filter(({ stage }) => stage && stage !== DONE)
     .map(({ orderedOn }) => daysBetween(orderedOn, today))
   const over = (days: number) => ages.filter((age) => age >= days).length
   return { over30: over(30), over90: over(90), soon: over(7) - over(30) }

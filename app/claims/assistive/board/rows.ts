@@ -1,20 +1,12 @@
 import type { AssistiveClaim, RentalListRow } from '@bridge/server'
 import { dayOf } from '@/core/days'
+import { NOT_ENTERED, type BoardRow } from '../../board/board-row'
 
 /** An order of an assistive device on its board. */
-export interface AssistiveRow {
-  /** The order's number. */
-  id: number
-  name: string
-  residentNumber: string
-  /** With commas between them. */
-  products: string
+export interface AssistiveRow extends BoardRow {
   orderedOn: string
   /** Null where none was entered, or while nobody knows. */
   claim: AssistiveClaim | null
-  /** "" while nobody knows it. */
-  status: string
-  patientType: string
 }
 
 /** What the server says of an order's claim. */
@@ -23,14 +15,11 @@ export interface OrderClaim {
   patientType: string
 }
 
-export const NOT_ENTERED = '미입력'
-export const DONE = '청구완료'
-
 export const assistiveRow = (order: RentalListRow, known: OrderClaim | undefined): AssistiveRow => ({
   ...{ id: order.num, name: order.name ?? '', residentNumber: order.number ?? '' },
   ...{ products: order.product_name ?? '', orderedOn: dayOf(order.orderdate) },
   ...{ claim: known?.claim ?? null, patientType: known?.patientType ?? '' },
-  status: known?.claim ? known.claim.status || '청구정보저장' : known ? NOT_ENTERED : '',
+  stage: known?.claim ? known.claim.status || '청구정보저장' : known ? NOT_ENTERED : '',
 })
 
 const CLASSES: Readonly<Record<string, readonly [label: string, short: string]>> = {

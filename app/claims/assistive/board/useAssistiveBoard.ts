@@ -3,6 +3,7 @@ import { openScreen } from '@/core'
 import { dayOf } from '@/core/days'
 import { today } from '@/core/today'
 import { useList } from '@/shell/ui'
+import { progressOf, searchRows } from '../../board/board-row'
 import { assistiveOrders } from './assistive-orders'
 import {
   agesOf,
@@ -11,8 +12,6 @@ import {
   hintsOf,
   listRows,
   ofFlow,
-  progressOf,
-  searchRows,
   type Flow,
   type StageKey,
 } from './board-rules'
@@ -38,22 +37,22 @@ export function useAssistiveBoard() {
     if (loading === orders.whole() && !orders.left) await deposits.find()
   }
 
-  const list = useList<AssistiveRow, { flow: Flow; stage: StageKey | '' }>({
+  const list = useList<AssistiveRow, { recipient: Flow; tab: StageKey | '' }>({
     key: 'id',
     size: 10,
-    filter: { flow: 'normal', stage: '' },
+    filter: { recipient: 'normal', tab: '' },
     rows: () => listed.value,
   })
   const choice = reactive({ search: '', month: today.value.slice(0, 7), selectedId: null as number | null })
 
   const searched = computed(() => searchRows(orders.rows, choice.search))
-  const inFlow = computed(() => ofFlow(searched.value, list.filter.flow))
+  const inFlow = computed(() => ofFlow(searched.value, list.filter.recipient))
   const groups = computed(() => groupRows(inFlow.value, (row) => deposits.resultOf(row).state))
   const listed = computed((): readonly AssistiveRow[] =>
     // While the claims arrive for the first time no row changes its place.
-    !list.filter.stage && groups.value.unknown.length && orders.left
+    !list.filter.tab && groups.value.unknown.length && orders.left
       ? inFlow.value
-      : listRows(groups.value, list.filter.stage),
+      : listRows(groups.value, list.filter.tab),
   )
   const events = computed(() => {
     const dated = (kind: keyof typeof EVENTS, column: 'prescription_date' | 'claim_completed_date') =>
@@ -76,7 +75,7 @@ export function useAssistiveBoard() {
   return reactive({
     ...{ orders, deposits, list, choice, groups, events, openOrder },
     count: computed(() => inFlow.value.length),
-    flows: computed(() =>
+    recipients: computed(() =>
       ASSISTIVE_FLOWS.map((flow) => ({ ...flow, count: ofFlow(searched.value, flow.key).length })),
     ),
     selected: computed(() => orders.rows.find(({ id }) => id === choice.selectedId)),

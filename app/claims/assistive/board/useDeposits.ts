@@ -3,6 +3,7 @@ import { $dialog, $format, $toast, ask, isReported, onlyNewest, reportFailure, s
 import { addMonths, dayOf } from '@/core/days'
 import { today } from '@/core/today'
 import { readDeposits } from '@/payments'
+import { DONE } from '../../board/board-row'
 import {
   birthOf,
   DEPOSIT_STATES,
@@ -12,7 +13,7 @@ import {
   type DepositMatch,
 } from '../deposits'
 import { assistiveOrders } from './assistive-orders'
-import { DONE, type AssistiveRow } from './rows'
+import type { AssistiveRow } from './rows'
 
 interface Found extends DepositMatch {
   /** The server knows the deposit as another claim's, staff took it back, or it could not be stored. */
@@ -55,8 +56,8 @@ export function useDeposits() {
   async function find(): Promise<void> {
     const signal = begin()
     const { rows } = assistiveOrders
-    const targets = rows.flatMap(({ id, claim, status, residentNumber }) =>
-      status === DONE && claim && !claim.deposit_date
+    const targets = rows.flatMap(({ id, claim, stage, residentNumber }) =>
+      stage === DONE && claim && !claim.deposit_date
         ? [
             {
               ...{ id, residentNumber: claim.number || residentNumber },
@@ -93,7 +94,7 @@ export function useDeposits() {
 
   async function store(signal: AbortSignal): Promise<void> {
     // The deposit may belong to a claim of the same patient that nobody could read.
-    const unread = new Set(assistiveOrders.rows.filter(({ status }) => !status).map(birthOf))
+    const unread = new Set(assistiveOrders.rows.filter(({ stage }) => !stage).map(birthOf))
     const items = assistiveOrders.rows.flatMap((row) => {
       const { id, claim } = row
       const { state, deposit } = results.value.get(id) ?? {}
@@ -131,11 +132,11 @@ export function useDeposits() {
     }
   }
 
-  function resultOf({ id, claim, status }: AssistiveRow): DepositResult {
+  function resultOf({ id, claim, stage }: AssistiveRow): DepositResult {
     const nothing = { day: '', amount: 0, source: '' }
     const stored = claim && storedDeposit(claim)
     if (stored) return { ...stored, day: dayOf(claim.deposit_date), source: '저장됨' }
-    if (status !== DONE) return { ...nothing, state: DEPOSIT_STATES.NONE }
+    if (stage !== DONE) return { ...nothing, state: DEPOSIT_STATES.NONE }
     if (check.status === 'unavailable') return { ...nothing, state: DEPOSIT_STATES.UNKNOWN }
     const found = results.value.get(id)
     if (!found)

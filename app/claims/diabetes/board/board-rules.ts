@@ -1,6 +1,7 @@
 import { addDays } from '@/core/days'
 import type { ToneName } from '@/shell/theme'
-import { DONE, NOT_ENTERED, type DiabetesRow } from './rows'
+import { DONE, NOT_ENTERED } from '../../board/board-row'
+import type { DiabetesRow } from './rows'
 
 /** The stages of the board; one that is in none of them stands under no tab. */
 interface Stage {
@@ -32,14 +33,6 @@ export type RecipientFilter = (typeof DIABETES_RECIPIENT_FILTERS)[number]['key']
 export const diabetesRecipientGroup = ({ patientType }: Pick<DiabetesRow, 'patientType'>) =>
   patientType === '기초' || patientType === '의료급여' ? 'basic' : 'normal'
 
-export function searchRows(rows: readonly DiabetesRow[], search: string): readonly DiabetesRow[] {
-  const words = search.trim().toLowerCase()
-  if (!words) return rows
-  return rows.filter(({ name, products }) =>
-    [name, products].some((text) => text.toLowerCase().includes(words)),
-  )
-}
-
 export const filterRows = (rows: readonly DiabetesRow[], recipient: RecipientFilter) =>
   recipient === 'all' ? rows : rows.filter((row) => diabetesRecipientGroup(row) === recipient)
 
@@ -64,14 +57,6 @@ export function listRows(groups: StageGroups, tab: BoardTab): readonly DiabetesR
   if (tab === 'failed') return []
   if (tab) return groups[tab]
   return [...DIABETES_BOARD_STAGES.flatMap(({ key }) => groups[key]), ...groups.unknown]
-}
-
-/** How far all claims are. Orders whose claims nobody knows count on neither side. */
-export function progressOf(rows: readonly DiabetesRow[]) {
-  const known = rows.filter(({ stage }) => stage)
-  const done = known.filter(({ stage }) => stage === DONE).length
-  const total = known.length
-  return { total, done, pending: total - done, rate: total ? Math.round((done / total) * 100) : 0 }
 }
 
 export function periodsOf(rows: readonly DiabetesRow[], today: string, month: string) {

@@ -1,15 +1,10 @@
 import type { DiabetesClaim, RentalListRow } from '@bridge/server'
 import { dayOf } from '@/core/days'
+import { DONE, NOT_ENTERED, type BoardRow } from '../../board/board-row'
 import { diabetesStageOf } from '../record'
 
 /** An order of diabetes consumables on its board. */
-export interface DiabetesRow {
-  /** The order's number. */
-  id: number
-  name: string
-  residentNumber: string
-  /** With commas between them. */
-  products: string
+export interface DiabetesRow extends BoardRow {
   start: string
   end: string
   /** The order's claims, newest first; null while nobody knows them. */
@@ -18,9 +13,6 @@ export interface DiabetesRow {
   claim: DiabetesClaim | null
   /** The insurer has it, though its stage does not say so. */
   isSent: boolean
-  /** "" while nobody knows it. */
-  stage: string
-  patientType: string
 }
 
 /** What the server says of an order's claims. */
@@ -29,8 +21,6 @@ export interface OrderClaims {
   patientType: string
 }
 
-export const NOT_ENTERED = '미입력'
-export const DONE = '청구완료'
 const saysSomething = (claim: DiabetesClaim) =>
   Boolean(claim.diabetes_date || claim.diabetes_type || claim.doctor_number)
 

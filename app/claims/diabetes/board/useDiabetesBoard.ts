@@ -4,6 +4,7 @@ import { dayOf } from '@/core/days'
 import { today } from '@/core/today'
 import { useList } from '@/shell/ui'
 import { automationFailures } from '../../batch/failures'
+import { progressOf, searchRows } from '../../board/board-row'
 import {
   DIABETES_RECIPIENT_FILTERS,
   filterRows,
@@ -11,8 +12,6 @@ import {
   hintsOf,
   listRows,
   periodsOf,
-  progressOf,
-  searchRows,
   type BoardTab,
   type EventKind,
   type RecipientFilter,
@@ -64,10 +63,7 @@ export function useDiabetesBoard() {
   const counts = computed(() => {
     const { wait, saved, pending, done } = groups.value
     const failed = filtered.value.filter(({ id }) => failureOf.value.has(id)).length
-    return {
-      ...{ wait: wait.length, saved: saved.length, pending: pending.length, done: done.length, failed },
-      all: filtered.value.length,
-    }
+    return { wait: wait.length, saved: saved.length, pending: pending.length, done: done.length, failed }
   })
 
   const events = computed(() => {
@@ -105,8 +101,9 @@ export function useDiabetesBoard() {
       events,
       openOrder,
     },
+    count: computed(() => filtered.value.length),
     selected: computed(() => orders.rows.find(({ id }) => id === choice.selectedId)),
-    hints: computed(() => hintsOf(counts.value.all, counts.value)),
+    hints: computed(() => hintsOf(filtered.value.length, counts.value)),
     progress: computed(() => progressOf(searched.value)),
     periods: computed(() => periodsOf(searched.value, today.value, choice.month)),
   })
