@@ -1,6 +1,7 @@
 import { setTimeout as delay } from 'node:timers/promises'
 import type { StopAnswer } from '@bridge'
 import { stopBackgroundCrawl } from './background-crawl'
+import { stopOrdering } from './catalog/register'
 import { messageOf } from './common/redact'
 import { loadedFlows } from './flows'
 import { activeRuns, type Run } from './runs'
@@ -39,12 +40,16 @@ const messageFor = ({ engine, category }: Run) =>
       : `${category} 크롤링이 중단되었습니다.`
 
 /**
- * Stops what is named: one run by its claim id, or everything of a category. Without a name, everything that pages
+ * Stops what is named: one run by its claim id, everything of a category, or "catalog", the order at a shop. Without a name, everything that pages
  * started. Answers when it has ended.
  */
 export async function stopCrawling(what?: string | number): Promise<StopAnswer> {
   try {
     const name = String(what ?? '')
+    if (name === 'catalog')
+      return stopOrdering()
+        ? { success: true, message: '발주가 중단되었습니다.', category: name }
+        : { success: false, message: '진행 중인 발주가 없습니다.' }
     const runs = activeRuns()
     if (!name || name === 'nhis-register') closeLeftovers()
     const isNamed = (run: Run) => run.claimId === name || run.crawl?.id === name

@@ -8,7 +8,7 @@ import { closeAutomationBrowsers } from '../flows'
 import { startShops, type ShopSites } from '../testing/shops'
 import { runCatalogDeposit } from './deposit'
 import { purchaseItems } from './purchase-items'
-import { runCatalog, shopWindow } from './run-catalog'
+import { runCatalog, shopWindow, stopOrdering } from './run-catalog'
 
 const askUser = vi.hoisted(() => vi.fn(async (_question: { detail?: string }) => ({ response: 1 })))
 vi.mock('../../ask-user', () => ({ askUser }))
@@ -245,7 +245,7 @@ test('each shop keeps its own session, and another account signs in anew', async
   expect(readFileSync(kept('haimedi.account'), 'utf8')).toBe('branch')
 })
 
-test('where the shop wants a person to sign in, his session is used; closing the window ends an order at once', async () => {
+test('where the shop wants a person to sign in, his session is used; a stop ends an order at once', async () => {
   const line = {
     url: shops.address('medall', '/goods/goods_view.php?goodsNo=5'),
     name: '침대',
@@ -268,9 +268,9 @@ test('where the shop wants a person to sign in, his session is used; closing the
     timeout: 20_000,
   })
   const start = performance.now()
-  await shopWindow()!.close()
+  expect(stopOrdering()).toBe(true)
   expect(await ordering).toMatchObject({ success: false, error: expect.stringContaining('창이 닫혀') })
-  expect(performance.now() - start).toBeLessThan(5000)
+  expect(performance.now() - start).toBeLessThan(2000)
 })
 
 test('a page that only looks like a shop gets no password and no customer', async () => {

@@ -4,14 +4,18 @@ import { platform } from '../../platform'
 import { messageOf } from '../common/redact'
 import { purchaseItems } from './purchase-items'
 
+let shops: typeof import('./run-catalog') | undefined
+/** Ends the order that is being filled in; false when there is none. */
+export const stopOrdering = () => shops?.stopOrdering() ?? false
+
 /** The page's way to the supplier shops. The automation is loaded when it is first needed. */
 export function registerCatalog() {
   handle('open-catalog-url', async (given, credentials, deliveryRequest, orderer) => {
     const items = purchaseItems(given)
     if (!items.length) throw new RejectedCall('허용되지 않는 URL 형식입니다.')
     try {
-      const { runCatalog } = await import('./run-catalog')
-      return await runCatalog(items, credentials, deliveryRequest, orderer)
+      shops = await import('./run-catalog')
+      return await shops.runCatalog(items, credentials, deliveryRequest, orderer)
     } catch (error) {
       log.error('IPC', `카탈로그 URL 열기 실패: ${messageOf(error)}`)
       try {

@@ -113,6 +113,14 @@ async function freeTab(window: ShopWindow) {
   return page
 }
 
+let running: AbortController | null = null
+
+/** Ends the order that is being filled in, with its tab; false when there is none. */
+export function stopOrdering(): boolean {
+  running?.abort()
+  return running !== null
+}
+
 /** Opens the shop, signs in and fills cart and order form. Throws only when no window can be opened. */
 export const runCatalog = (
   items: PurchaseOrderItem[],
@@ -121,6 +129,7 @@ export const runCatalog = (
   orderer: CatalogOrderer | null = null,
 ) =>
   inTurn(async (): Promise<Outcome> => {
+    const { signal } = (running = new AbortController())
     const site = detectSite(items[0]?.url ?? '')
     const name = shopName(site)
     const account = usableAccount(credentials)
@@ -137,7 +146,9 @@ export const runCatalog = (
         await waiting.tab.bringToFront()
         return { ...waiting.result, warning: ALREADY_OPEN }
       }
-      page = await freeTab(window)
+      const tab = (page = await freeTab(window))
+      signal.addEventListener('abort', () => void tab.close())
+      if (signal.aborted) throw CLOSED
       const signedInAs = site ? window.accounts.get(site) : undefined
       if (site) window.accounts.delete(site)
       result = await run(page, { items, account, deliveryRequest, orderer }, signedInAs)
@@ -167,7 +178,7 @@ export const runCatalog = (
       )
     report(name, result)
     return result
-  })
+  }).finally(() => (running = null))
 
 function report(name: string, result: Outcome) {
   if (!result.success) return log('info', `${name} 발주 실패 — ${result.error}`)

@@ -70,6 +70,8 @@ export class ClaimSteps {
       await work()
     } catch (error) {
       if (this.page.isClosed() || error instanceof TellUser) throw error
+      const said = await readAlertText(this.page).catch(() => '')
+      if (said && isSessionEnd(said)) throw portalSays(said)
       const reason = messageOf(error)
       if (/[가-힣]/.test(reason)) return this.fault(`${failure}: ${reason}`)
       this.log('warn', reason)

@@ -32,11 +32,18 @@ export async function placeOrder(
     return true
   }
 
-  const busy = $dialog.busy('발주 진행 중', `${label} 사이트에 접속하고 있습니다.`)
+  let isStopped = false
+  const busy = $dialog.busy('발주 진행 중', `${label} 사이트에 접속하고 있습니다.`, {
+    onCancel() {
+      isStopped = true
+      host.stopCrawling('catalog').catch((error: Error) => console.error('발주 중단 실패:', error.message))
+    },
+  })
   try {
     const login = await fetchCatalogCredentials(shop ?? '')
     const answer = await host.openCatalogUrl(items, login, deliveryRequest, orderer)
     busy.close()
+    if (!answer.success && isStopped) return false
     if (!answer.success) {
       return fail('error', '발주 실패', answer.error || '발주 사이트 접속에 실패했습니다.')
     }
