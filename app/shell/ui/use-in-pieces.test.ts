@@ -7,7 +7,6 @@ afterEach(() => vi.unstubAllGlobals())
 test('a long list is drawn in pieces, and what is added to it at once', () => {
   const frames: (() => void)[] = []
   vi.stubGlobal('requestAnimationFrame', (work: () => void) => frames.push(work))
-  vi.stubGlobal('cancelAnimationFrame', () => void frames.splice(0))
   const all = reactive([1, 2, 3, 4, 5])
   const drawn = effectScope().run(() => useInPieces(() => all, 2))!
   expect(drawn.value).toEqual([1, 2])
@@ -17,4 +16,17 @@ test('a long list is drawn in pieces, and what is added to it at once', () => {
   expect(drawn.value).toEqual(all)
   all.splice(0, 5)
   expect(drawn.value).toEqual([6])
+})
+
+test('of two long lists one grows with each frame; one that is gone holds up nobody', () => {
+  const frames: (() => void)[] = []
+  vi.stubGlobal('requestAnimationFrame', (work: () => void) => frames.push(work))
+  const scope = effectScope()
+  const first = scope.run(() => useInPieces(() => [1, 2, 3, 4, 5], 2))!
+  const second = effectScope().run(() => useInPieces(() => [1, 2, 3], 2))!
+  frames.shift()!()
+  expect([first.value.length, second.value.length]).toEqual([4, 2])
+  scope.stop()
+  while (frames.length) frames.shift()!()
+  expect(second.value).toEqual([1, 2, 3])
 })
