@@ -5,7 +5,7 @@ import {
   lineOf,
   oxygenKindOf,
   retax,
-  spreadTotal,
+  typeSum,
   type InvoiceLine,
 } from '../claim/invoice-lines'
 import {
@@ -206,7 +206,7 @@ export const slotOf = ({ kind, part }: BulkRow): 'taxInvoice' | 'taxInvoice2' | 
 export const setDate = (row: BulkRow, day: string): void =>
   void Object.assign(row, { writeDate: day, isDated: true })
 /** The total is what was typed, and what is sent adds up to it. */
-export const setTotal = (row: BulkRow, total: number): void => spreadTotal(row.lines, total, row.taxType)
+export const setTotal = (row: BulkRow, total: number): void => typeSum(row.lines, 'total', total, row.taxType)
 export function setTaxType(row: BulkRow, taxType: string): void {
   row.taxType = taxType
   row.lines.forEach((line) => retax(line, taxType))

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { StoredLine } from '@bridge/server'
 import { sumOf, type IssuedDocument } from '../issuing'
 import { factsOf } from './claim-facts'
-import { invoiceLines, receiptAmounts, retax, salesOf, spreadTotal, writeDateOf } from './invoice-lines'
+import { invoiceLines, receiptAmounts, retax, salesOf, typeSum, writeDateOf } from './invoice-lines'
 import { openLines } from './issued-lines'
 
 const rented = (name2: string, rentprice: number, more = {}) =>
@@ -84,10 +84,15 @@ test.each([
   [99_999, '면세'],
 ])('a typed total of %i goes out to the won, %s', (total, taxType) => {
   const lines = invoiceLines(oxygen('동시접수'), '')
-  spreadTotal(lines, total, taxType)
+  typeSum(lines, 'total', total, taxType)
   expect(sumOf(lines).total).toBe(total)
   lines.forEach((line) => retax(line, '영세'))
   expect(sumOf(lines)).toEqual({ supply: total, tax: 0, total })
+  typeSum(lines, 'tax', 500, '영세')
+  typeSum(lines, 'supply', 7_000, '영세')
+  expect(sumOf(lines)).toEqual({ supply: 7_000, tax: 0, total: 7_000 })
+  typeSum(lines, 'tax', 500, '과세')
+  expect(sumOf(lines).total).toBe(7_500)
 })
 
 test.each<[string, Partial<IssuedDocument>, string[]]>([

@@ -9,6 +9,7 @@ import {
   splitTax,
   spread,
   sumOf,
+  typeAmount,
   type Amounts,
   type OxygenKind,
 } from '../issuing'
@@ -194,21 +195,13 @@ export function receiptItemName(facts: ClaimFacts): string {
   return names.filter(Boolean).join(', ')
 }
 
-/** A total that was typed goes over the lines, so that what is sent adds up to what is shown. */
-export function spreadTotal(lines: InvoiceLine[], total: number, taxType: string): void {
-  const shares = spread(total, lines.map(totalOf))
+/** A sum that was typed goes over the lines, so that what is sent adds up to what is shown. */
+export function typeSum(lines: InvoiceLine[], what: keyof Amounts, typed: number, taxType: string): void {
+  const shares = spread(typed, lines.map(totalOf))
   lines.forEach((line, at) => {
-    line.unitCost = Math.round(shares[at] / line.quantity)
-    const { supply, tax } = splitTax(shares[at], taxType)
-    Object.assign(line, { supply, tax })
-  })
-}
-
-/** The same for a supply amount or a tax that was typed. */
-export function spreadPart(lines: InvoiceLine[], part: 'supply' | 'tax', amount: number): void {
-  const shares = spread(amount, lines.map(totalOf))
-  lines.forEach((line, at) => {
-    line[part] = shares[at]
-    line.unitCost = Math.round(totalOf(line) / line.quantity)
+    const amounts = { supply: line.supply, tax: line.tax, total: totalOf(line) }
+    typeAmount(amounts, what, shares[at], taxType)
+    const { supply, tax, total } = amounts
+    Object.assign(line, { supply, tax, unitCost: Math.round(total / (line.quantity || 1)) })
   })
 }

@@ -5,8 +5,8 @@ import { today } from '@/core/today'
 import {
   issuedDocuments,
   parseAmount,
-  splitTax,
   sumOf,
+  typeAmount,
   type Amounts,
   type DocumentOwner,
   type DocumentSlot,
@@ -20,8 +20,7 @@ import {
   lineOf,
   retax,
   salesOf,
-  spreadPart,
-  spreadTotal,
+  typeSum,
   writeDateOf,
   type InvoiceLine,
 } from './invoice-lines'
@@ -141,16 +140,11 @@ export function createIssuance(orderId: number, claimType: DocumentClaimType, cl
     }
     Object.assign(state.invoice, { invoiceeType: type, invoiceeCorpNum: numbers[type] ?? '' })
   }
-  function setTotal(part: 'total' | 'supply' | 'tax', typed: unknown): void {
-    const amount = parseAmount(typed)
-    if (part === 'total') spreadTotal(state.open, amount, state.invoice.taxType)
-    else spreadPart(state.open, part, amount)
+  function setTotal(part: keyof Amounts, typed: unknown): void {
+    typeSum(state.open, part, parseAmount(typed), state.invoice.taxType)
   }
-  function setReceipt(part: 'total' | 'supply' | 'tax', typed: unknown): void {
-    const { receipt } = state
-    receipt[part] = parseAmount(typed)
-    if (part === 'total') Object.assign(receipt, splitTax(receipt.total, receipt.taxationType))
-    else receipt.total = receipt.supply + receipt.tax
+  function setReceipt(part: keyof Amounts, typed: unknown): void {
+    typeAmount(state.receipt, part, parseAmount(typed), state.receipt.taxationType)
   }
   function setTaxation(type: string): void {
     state.receipt.taxationType = type

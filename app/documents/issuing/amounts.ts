@@ -17,6 +17,16 @@ export function splitTax(total: number, taxType = '과세'): Amounts {
   return { supply, tax: total - supply, total }
 }
 
+/** One of them was typed, and the others follow. What is free of tax has none, whatever is typed. */
+export function typeAmount(amounts: Amounts, what: keyof Amounts, typed: number, taxType: string): void {
+  const isFree = isTaxFree(taxType)
+  if (what === 'total' || (isFree && what === 'supply')) Object.assign(amounts, splitTax(typed, taxType))
+  else if (!isFree) {
+    amounts[what] = typed
+    amounts.total = amounts.supply + amounts.tax
+  }
+}
+
 export function sumOf(amounts: readonly { supply: number; tax: number }[]): Amounts {
   const supply = amounts.reduce((sum, one) => sum + one.supply, 0)
   const tax = amounts.reduce((sum, one) => sum + one.tax, 0)

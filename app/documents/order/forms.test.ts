@@ -1,8 +1,8 @@
 import { beforeEach, expect, test } from 'vitest'
 import { $globalState } from '@/core'
-import { sumOf } from '../issuing'
+import { sumOf, typeAmount } from '../issuing'
 import type { PaperOrder } from '../screens'
-import { missingIn, orderForms, paperOf, retaxAll, typeReceipt, typeSum } from './forms'
+import { missingIn, orderForms, paperOf } from './forms'
 
 const line = (name: string, price: number, quantity = 1, category = '', kind = '') => ({
   item: { category, subcategory: '', kind, name, model: '', code: '' },
@@ -63,29 +63,12 @@ test.each([
   },
 )
 
-test('what is typed as a sum is what the lines add up to', () => {
-  const { invoice } = formsOf([bed, home])
-  typeSum(invoice, 'total', 10_001)
-  expect(sumOf(invoice.lines).total).toBe(10_001)
-  retaxAll(invoice)
-  expect(sumOf(invoice.lines).total).toBe(10_001)
-  typeSum(invoice, 'tax', 500)
-  expect(sumOf(invoice.lines).tax).toBe(500)
-  invoice.taxType = '면세'
-  retaxAll(invoice)
-  expect(sumOf(invoice.lines).tax).toBe(0)
-  typeSum(invoice, 'tax', 500)
-  typeSum(invoice, 'supply', 7_000)
-  expect(sumOf(invoice.lines)).toEqual({ supply: 7_000, tax: 0, total: 7_000 })
-})
-
 test('a receipt without tax has none', () => {
   const { receipt } = formsOf([bed])
-  typeReceipt(receipt, 'supply', 1_000)
+  typeAmount(receipt, 'supply', 1_000, '과세')
   expect(receipt.total).toBe(1_273)
-  receipt.taxationType = '비과세'
-  typeReceipt(receipt, 'total', 1_273)
-  typeReceipt(receipt, 'tax', 90)
+  typeAmount(receipt, 'total', 1_273, '비과세')
+  typeAmount(receipt, 'tax', 90, '비과세')
   expect(receipt).toMatchObject({ supply: 1_273, tax: 0, total: 1_273 })
 })
 

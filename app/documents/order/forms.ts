@@ -1,56 +1,14 @@
 import type { TaxInvoiceDetail } from '@bridge/server'
 import { $globalState, percentOf, todayInKorea } from '@/core'
-import { splitTax, spread, sumOf, type Amounts, type Papers } from '../issuing'
+import { lineOf, type InvoiceLine } from '../claim/invoice-lines'
+import { splitTax, sumOf, type Amounts, type Papers } from '../issuing'
 import type { PaperOrder } from '../screens'
 
-/** A line of a tax invoice or a statement; days are "YYYY-MM-DD", amounts whole won with the tax in `unitCost`. */
-export interface PaperLine extends Omit<Amounts, 'total'> {
-  id: number
-  date: string
-  itemName: string
-  spec: string
-  quantity: number
-  unitCost: number
-  remark: string
-}
 /** Its sums are always those of its lines: what is shown is what is sent. */
 export interface LinesForm {
   writeDate: string
   taxType: string
-  lines: PaperLine[]
-}
-
-let lastId = 0
-export const paperLine = (fields: Partial<PaperLine> = {}): PaperLine => ({
-  ...{ id: ++lastId, date: todayInKorea(), itemName: '', spec: '', quantity: 1, unitCost: 0 },
-  ...{ supply: 0, tax: 0, remark: '', ...fields },
-})
-
-/** Quantity, price or tax type has changed. */
-export function reckon(line: PaperLine, taxType: string): void {
-  const { supply, tax } = splitTax(Math.round((line.quantity || 1) * line.unitCost), taxType)
-  Object.assign(line, { supply, tax })
-}
-/** Another tax type leaves what the lines cost as it is. */
-export const retaxAll = ({ lines, taxType }: LinesForm) =>
-  lines.forEach((line) => {
-    const { supply, tax } = splitTax(line.supply + line.tax, taxType)
-    Object.assign(line, { supply, tax })
-  })
-
-/** A typed sum is spread over the lines. Under a type without tax there is none, and the sum is the supply. */
-export function typeSum(form: LinesForm, what: keyof Amounts, amount: number): void {
-  const { lines, taxType } = form
-  const isFree = taxType !== '과세'
-  if (isFree && what === 'tax') return
-  const split = isFree || what === 'total'
-  const weights = lines.map(({ supply, tax }) => supply + tax)
-  const shares = spread(amount, weights)
-  lines.forEach((line, at) => {
-    if (split) Object.assign(line, splitTax(shares[at], taxType))
-    else line[what as 'supply' | 'tax'] = shares[at]
-    line.unitCost = Math.round((line.supply + line.tax) / (line.quantity || 1))
-  })
+  lines: InvoiceLine[]
 }
 
 export type Receipt = Amounts &
@@ -58,15 +16,7 @@ export type Receipt = Amounts &
     serviceFee: number
   }
 
-export function typeReceipt(receipt: Receipt, what: keyof Amounts, amount: number): void {
-  const isFree = receipt.taxationType === '비과세'
-  if (what === 'total' || (isFree && what === 'supply'))
-    Object.assign(receipt, splitTax(amount, receipt.taxationType))
-  else if (!isFree) {
-    receipt[what] = amount
-    receipt.total = receipt.supply + receipt.tax
-  }
-}
+export const newLine = (fields: Partial<InvoiceLine> = {}) => lineOf({ date: todayInKorea(), ...fields })
 
 const FOREIGNER = '9999999999999'
 export const INVOICEE_HINTS: Record<string, string> = {
@@ -81,16 +31,14 @@ const placeOf = ({ item }: Line) =>
   ['휴대용', '가정용'].find((place) => `${item.kind} ${item.subcategory} ${item.name}`.includes(place)) ?? ''
 
 /** Of a concentrator the insurer's share, nine tenths, is invoiced. */
-function lineOf(line: Line, taxType: string): PaperLine {
+function lineFor(line: Line): InvoiceLine {
   const isRent = isConcentrator(line)
-  const made = paperLine({
+  return newLine({
     itemName: isRent ? `${placeOf(line)} 산소발생기 임대료`.trim() : line.item.name,
     quantity: line.quantity,
     unitCost: isRent ? percentOf(line.price, 90) : line.price,
     remark: line.units[0]?.note ?? '',
   })
-  reckon(made, taxType)
-  return made
 }
 
 /** What a patient pays of a month with a concentrator. */
@@ -113,7 +61,7 @@ export function orderForms({ customer, lines: all }: PaperOrder) {
   const lines = all.filter(({ quantity }) => quantity > 0)
   const number = registrationNumberOf(customer)
   const phone = digits(customer.phone1)
-  const made = () => (lines.length ? lines.map((line) => lineOf(line, '과세')) : [paperLine()])
+  const made = () => (lines.length ? lines.map(lineFor) : [newLine()])
   const writeDate = todayInKorea()
   // Its form shows no notes, and the firm's own are not for the customer unseen.
   const invoiceLines = made().map((line) => ({ ...line, remark: '' }))
