@@ -311,7 +311,10 @@ export async function issueRows(
     let result: Result | undefined
     let fault: unknown
     try {
-      submission.id = await submit(submission).catch(() => {
+      submission.id = await submit(submission).catch(async () => {
+        const keys = jobs.map(({ key }) => key)
+        // The browser sends a second time when a connection breaks, and is refused then.
+        if ((await listDocuments(kind, keys)).length) return submission.id
         // Another computer can have taken the same name in the same second.
         submission.id = nameOf(number)
         return submit(submission)
