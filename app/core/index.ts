@@ -51,6 +51,7 @@ export { saveFile } from './save-file'
 export { makePdf, savePdf } from './save-pdf'
 export { openScreen, pending, type ScreenSource } from './screens'
 export { consumeAppUpdateNotice, takeParkedAppUpdate, type AppUpdate } from './session/app-update'
+export { isSessionNoticeOpen } from './session/expired'
 export { protectText, revealText } from './session/secrets'
 export {
   awaitsCompany,

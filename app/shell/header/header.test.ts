@@ -2,7 +2,7 @@
 import { enableAutoUnmount, flushPromises, mount, type VueWrapper } from '@vue/test-utils'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { createMemoryHistory, createRouter, type Router } from 'vue-router'
-import { dialogRequests, globalMessageSystem, session, startSession } from '@/core'
+import { ask, dialogRequests, globalMessageSystem, session, startSession } from '@/core'
 import { setRouter } from '@/core/navigation'
 import HeaderComponent from './HeaderComponent.vue'
 
@@ -76,6 +76,14 @@ describe('the session', () => {
     expect(router.currentRoute.value.path).toBe(path)
     expect(localStorage.getItem('token')).toBe(path === '/login' ? null : 't')
     expect(dialogRequests).toEqual([])
+  })
+
+  test('a page that was refused first tells the user why, and the check leaves that message standing', async () => {
+    answers = { auth: refused, getAllFeedbacks: refused }
+    await ask('GET /getAllFeedbacks', {}).catch(() => {})
+    await showHeader()
+    expect(router.currentRoute.value.path).toBe('/order')
+    expect(dialogRequests).toMatchObject([{ title: '로그인이 필요합니다' }])
   })
 
   test('is asked for once while an answer is on its way, and tells what is new about the user', async () => {

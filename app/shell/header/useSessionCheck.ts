@@ -6,6 +6,7 @@ import {
   currentUser,
   globalMessageSystem,
   goTo,
+  isSessionNoticeOpen,
   mergeUser,
   storedToken,
   type HttpError,
@@ -54,6 +55,8 @@ export function useSessionCheck(onCheck: () => void) {
 }
 
 async function handleAuthFailure(): Promise<void> {
+  // The user is just reading why; the notice leads to the login page by itself.
+  if (isSessionNoticeOpen()) return
   globalMessageSystem.clearUserMessages()
   clearSession()
   await goTo('/login')
