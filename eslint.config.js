@@ -16,6 +16,8 @@ export default ts.config(
       'house/rooms': 'error',
       'vue/multi-word-component-names': 'off',
       'vue/no-v-html': 'error',
+      // Unknown components draw nothing, and the types say nothing about them.
+      'vue/no-undef-components': ['error', { ignorePatterns: ['RouterLink', 'RouterView'] }],
       '@typescript-eslint/no-explicit-any': 'error',
       '@typescript-eslint/no-unused-vars': [
         'error',
