@@ -5,6 +5,7 @@ import {
   fitToFaxPage,
   resize,
   sharpen,
+  stretch,
   stretchHistogram,
 } from './fax-pixels'
 import { encodeBlackAndWhite } from './png'
@@ -33,7 +34,12 @@ const convertFaxMode = (picture: GreyPicture): Promise<Blob> =>
 function convertScanMode({ greys, size }: GreyPicture): Promise<Blob> {
   const [width, height] = [2 * FAX_PAGE_SIZE.width, 2 * FAX_PAGE_SIZE.height]
   const fitted = fitToFaxPage(size.width, size.height, { width, height })
-  return encodeBlackAndWhite(cleanScan(resize(greys, size, fitted), fitted), fitted)
+  // The photo of a telephone is nearly as fine: made larger afterwards, it looks the same in two thirds of the time.
+  const isFine = size.width <= fitted.width && size.width > 0.8 * fitted.width
+  const clean = isFine
+    ? stretch(cleanScan(greys, size), size, fitted)
+    : cleanScan(resize(greys, size, fitted), fitted)
+  return encodeBlackAndWhite(clean, fitted)
 }
 
 /** An identity card or another photograph: dots, so that a face stays one. */

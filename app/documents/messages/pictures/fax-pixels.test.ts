@@ -6,6 +6,7 @@ import {
   ditherAdaptive,
   fitToFaxPage,
   resize,
+  stretch,
   stretchHistogram,
   writeGreys,
 } from './fax-pixels'
@@ -37,6 +38,11 @@ test('a picture grows and shrinks without a shift, and nothing of it is left out
   expect(resized([0, 200, 0, 200], 2, 4).slice(0, 4)).toEqual([0, 50, 150, 200])
   expect(resized(Array(24).fill(255), 6, 3)).toEqual(Array(6).fill(255))
   expect(resized([0, 0, 0, 90, 0, 0, 0], 7, 7, 3)).toEqual([0, 0, 30, 30, 30, 0, 0])
+})
+
+test('black and white grow without greys', () => {
+  const grown = stretch(Uint8Array.of(0, 255, 255, 0), { width: 2, height: 2 }, { width: 3, height: 3 })
+  expect([...grown]).toEqual([0, 255, 255, 255, 0, 0, 255, 0, 0])
 })
 
 /** The corners of a picture two wide and three high, as the eight ways of holding a camera leave them. */

@@ -65,8 +65,7 @@ export function resize(greys: Uint8Array, from: Size, to: Size, soft = 1): Uint8
     line.fill(0)
     for (let row = Math.floor(top); row < top + height && row < from.height; row++) {
       const share = (Math.min(row + 1, top + height) - Math.max(row, top)) / (height * width)
-      const start = row * from.width
-      for (let x = 0; x < from.width; x++) line[x] += share * greys[start + x]
+      addRow(line, greys.subarray(row * from.width, (row + 1) * from.width), share)
     }
     for (let x = 0, sum = 0; x <= from.width; x++) upTo[x + 1] = sum += line[x]
     for (let x = 0; x < to.width; x++) {
@@ -75,6 +74,22 @@ export function resize(greys: Uint8Array, from: Size, to: Size, soft = 1): Uint8
     }
   }
   return resized
+}
+
+/** A little larger, by repeating a row or column here and there: black stays black, and white white. */
+export function stretch(pixels: Uint8Array, from: Size, to: Size): Uint8Array {
+  const stretched = new Uint8Array(to.width * to.height)
+  const columns = Int32Array.from({ length: to.width }, (_, x) => ((x + 0.5) * from.width) / to.width)
+  for (let y = 0; y < to.height; y++) {
+    const start = Math.floor(((y + 0.5) * from.height) / to.height) * from.width
+    const row = stretched.subarray(y * to.width, (y + 1) * to.width)
+    for (let x = 0; x < row.length; x++) row[x] = pixels[start + columns[x]]
+  }
+  return stretched
+}
+
+function addRow(line: Float32Array, row: Uint8Array, share: number): void {
+  for (let x = 0; x < row.length; x++) line[x] += share * row[x]
 }
 
 /**
@@ -89,7 +104,13 @@ export function boxMeans(greys: Uint8Array, { width, height }: Size, radius: num
   const none = new Uint8Array(width)
   const rowOf = (y: number) => (y < 0 || y >= height ? none : greys.subarray(y * width, (y + 1) * width))
   const move = (entering: Uint8Array, leaving: Uint8Array) => {
-    for (let x = 0, sum = 0; x < width; x++) upTo[x + 1] = sum += columns[x] += entering[x] - leaving[x]
+    // Kept whole, numbers are added twice as fast.
+    for (let x = 0, sum = 0; x < width; x++) {
+      const column = (columns[x] + entering[x] - leaving[x]) | 0
+      columns[x] = column
+      sum = (sum + column) | 0
+      upTo[x + 1] = sum
+    }
   }
   for (let y = 0; y < radius; y++) move(rowOf(y), none)
   return (y: number): Float32Array => {
@@ -159,15 +180,18 @@ const BLOCK = 8
 function brightening(greys: Uint8Array, { width, height }: Size): (y: number) => Float32Array {
   const blocks = { width: Math.ceil(width / BLOCK), height: Math.ceil(height / BLOCK) }
   let paper = new Uint8Array(blocks.width * blocks.height)
-  for (let y = 0; y < blocks.height; y++) {
-    for (let x = 0; x < blocks.width; x++) {
-      let [sum, count] = [0, 0]
+  for (let y = 0, at = 0; y < blocks.height; y++) {
+    for (let x = 0; x < blocks.width; x++, at++) {
       const [bottom, right] = [Math.min((y + 1) * BLOCK, height), Math.min((x + 1) * BLOCK, width)]
-      // Every other row tells enough.
-      for (let row = y * BLOCK; row < bottom; row += 2) {
-        for (let column = x * BLOCK; column < right; column++, count++) sum += greys[row * width + column]
+      let sum = 0
+      let count = 0
+      // Every fourth row tells enough.
+      for (let row = y * BLOCK; row < bottom; row += 4) {
+        const start = row * width
+        for (let column = x * BLOCK; column < right; column++) sum = (sum + greys[start + column]) | 0
+        count += right - x * BLOCK
       }
-      paper[y * blocks.width + x] = sum / count
+      paper[at] = sum / count
     }
   }
   // Three boxes are close to a Gaussian blur.
@@ -201,20 +225,23 @@ export function cleanScan(greys: Uint8Array, size: Size): Uint8Array {
   const { width, height } = size
   const even = new Uint8Array(greys.length)
   const factorsOf = brightening(greys, size)
-  for (let y = 0, at = 0; y < height; y++) {
-    const factors = factorsOf(y)
-    for (let x = 0; x < width; x++, at++) {
-      const grey = greys[at] * factors[x] + 0.5
-      even[at] = grey > 255 ? 255 : grey
-    }
-  }
+  const rowOf = (pixels: Uint8Array, y: number) => pixels.subarray(y * width, (y + 1) * width)
+  for (let y = 0; y < height; y++) brighten(rowOf(greys, y), factorsOf(y), rowOf(even, y))
   const meansOf = boxMeans(even, size, 3)
-  for (let y = 0, at = 0; y < height; y++) {
-    const means = meansOf(y)
-    for (let x = 0; x < width; x++, at++) {
-      const sharp = even[at] + (even[at] - means[x]) * 1.2
-      greys[at] = sharp > 220 || (sharp >= 185 && greys[at] >= 180) ? 255 : 0
-    }
-  }
+  for (let y = 0; y < height; y++) blacken(rowOf(greys, y), meansOf(y), rowOf(even, y))
   return greys
+}
+
+function brighten(row: Uint8Array, factors: Float32Array, even: Uint8Array): void {
+  for (let x = 0; x < row.length; x++) {
+    const grey = row[x] * factors[x] + 0.5
+    even[x] = grey > 255 ? 255 : grey
+  }
+}
+
+function blacken(row: Uint8Array, means: Float32Array, even: Uint8Array): void {
+  for (let x = 0; x < row.length; x++) {
+    const sharp = even[x] + (even[x] - means[x]) * 1.2
+    row[x] = sharp > 220 || (sharp >= 185 && row[x] >= 180) ? 255 : 0
+  }
 }
