@@ -101,6 +101,17 @@ test('a server that is away for a moment costs nobody the claim', async () => {
   ])
 })
 
+test('whoever waits for our server when the run is stopped has not failed', async () => {
+  const read = vi.fn(async () => {
+    throw silence()
+  })
+  const stopped = run(claim(5, { read }))
+  await vi.waitFor(() => expect(read).toHaveBeenCalled())
+  await claimBatch.stop()
+  await inNoTime(stopped)
+  expect([tasks, automationFailures.of.oxygen, states()]).toEqual([[], [], ['waiting']])
+})
+
 test('a stopped run sends nobody else, and does not end the next one', async () => {
   let end = (_: object) => {}
   answer = () => new Promise<object>((resolve) => (end = resolve))

@@ -182,6 +182,8 @@ async function sendOne(
     $notify('success', `${whose} 완료되었습니다`)
     return { status: 'success' }
   } catch (error) {
+    // Stopped while our server was away: nothing went out, and nothing has failed.
+    if (!isMine() && sending !== papers.id) return { status: 'waiting' }
     const { message, response } = error as HttpError
     return await fail(failureReason(error, message || '실행 실패'), response?.status)
   }
