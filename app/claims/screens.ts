@@ -80,8 +80,8 @@ export interface ClaimLookedAt {
   autoOpen?: boolean
 }
 
-/** What the three claim forms are given. */
-export interface ClaimFormProps {
+/** What openers of the three claim forms say; the forms read all but the numbers from the server. */
+export interface ClaimFormFacts {
   orderId: number | string
   claimType?: string
   /** The claim that is shown first; else the newest. */
@@ -92,6 +92,8 @@ export interface ClaimFormProps {
   memberData?: object
   additionalData?: object
   prescriptionImageUrl?: unknown
+}
+export interface ClaimFormProps extends ClaimFormFacts {
   onClaimInfoSaved?: () => void
   onClaimDeleted?: (claim: { orderId: number; claimId: number }) => void
   onPatientTypeChanged?: (patientType: string) => void

@@ -1,5 +1,6 @@
 import { computed, reactive } from 'vue'
-import { isReported, mayDiscard, mergeEdits } from '@/core'
+import { isReported, mayBeCarriedOut, mayDiscard, mergeEdits } from '@/core'
+import { contentOf } from './claim-content'
 
 export interface StoredClaim<Claim> {
   id: number
@@ -152,6 +153,17 @@ export function claimEditor<Claim extends object, Entry extends StoredClaim<Clai
     else show(id)
   }
 
+  /** Whether a change has arrived whose answer has not. */
+  async function isStored(id: number, claim: Claim): Promise<boolean> {
+    try {
+      await catchUp()
+    } catch {
+      return false
+    }
+    const now = editor.history.find((entry) => entry.id === id)
+    return !!now && contentOf(now.claim) === contentOf(claim)
+  }
+
   async function store(send: (claim: Claim, id: number | null) => Promise<number>): Promise<boolean> {
     if (editor.isSaving || editor.phase !== 'ready') return false
     const { claim, selectedId } = editor
@@ -160,7 +172,10 @@ export function claimEditor<Claim extends object, Entry extends StoredClaim<Clai
       if (selectedId !== null) await catchUp()
       how.complete?.(claim)
       const sent = { ...claim }
-      const id = await send(sent, selectedId)
+      const id = await send(sent, selectedId).catch(async (error) => {
+        if (selectedId === null || !mayBeCarriedOut(error) || !(await isStored(selectedId, sent))) throw error
+        return selectedId
+      })
       // What was typed while it was stored is an edit of the stored claim.
       const isShown = editor.claim === claim
       if (isShown) {

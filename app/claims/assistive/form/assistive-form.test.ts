@@ -43,7 +43,9 @@ beforeEach(() => {
       afterwards(rowOf(sent))
       return { data: { num: 1 } }
     },
-    'PUT /assistanceClaimData/:num': () => ({}),
+    'PUT /assistanceClaimData/:num'({ num, ...sent }) {
+      afterwards({ ...rowOf(sent), num: Number(num) })
+    },
     'PUT /assistanceClaimStatus/:num'() {
       throw refusal(500)
     },
@@ -122,6 +124,18 @@ test('a battery that is known is changed, also when the item was chosen by hand,
   await form.save()
   expect(sent('POST /battery', 'PUT /battery')).toEqual(['PUT /battery/:id'])
   expect(asked.find(([on]) => on === 'PUT /battery/:id')![1]).toMatchObject({ ampere: '80Ah', memo: '예비' })
+})
+
+test('a change whose answer is lost is stored, and its battery is not forgotten', async () => {
+  rows = [{ num: 1, status: '청구등록', assistance_device_category: '1705 의료용 스쿠터' }]
+  const form = await open()
+  afterwards = (row) => {
+    rows = [row]
+    throw silence()
+  }
+  form.claim.doctorName = '윤해솔'
+  expect(await form.save()).toBe(true)
+  expect(vi.mocked($dialog.alert).mock.lastCall![2]).toContain('배터리 정보는 저장하지 못했습니다')
 })
 
 test('a refused stage changes nothing, and no claim is saved beside it', async () => {

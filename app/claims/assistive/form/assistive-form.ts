@@ -131,15 +131,15 @@ export function createAssistiveForm(orderId: number, tell: AssistiveNews) {
       await alert('error', '회사 정보 없음', text)
       return false
     }
-    let isBatteryLost = false
+    let isBatterySaved = false
     try {
       const isStored = await editor.store(async (claim, id) => {
         const num = id === null ? await create(claim) : await change(id, claim)
         if (hasBattery(claim.deviceItem))
-          await saveBattery(claim).catch((error: Error) => {
-            console.error('배터리 정보 저장 오류:', error.message)
-            isBatteryLost = true
-          })
+          await saveBattery(claim).then(
+            () => (isBatterySaved = true),
+            (error: Error) => console.error('배터리 정보 저장 오류:', error.message),
+          )
         return num
       })
       if (!isStored) return false
@@ -153,7 +153,8 @@ export function createAssistiveForm(orderId: number, tell: AssistiveNews) {
     }
     tell.saved()
     const text = '보장구 청구 정보가 성공적으로 저장되었습니다.'
-    if (isBatteryLost)
+    // It is not reached either where the claim's own answer was lost.
+    if (form.hasBattery && !isBatterySaved)
       await alert('warning', '저장 완료', `${text}\n배터리 정보는 저장하지 못했습니다. 다시 저장해주세요.`)
     else await alert('success', '저장 완료', text)
     return true

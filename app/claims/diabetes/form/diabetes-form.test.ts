@@ -11,7 +11,7 @@ import { usePrescription } from './usePrescription'
 
 let rows: DiabetesClaim[]
 let asked: ReturnType<typeof fakeServer>
-/** What happens once a new claim is stored. */
+/** What happens once a claim is stored. */
 let afterwards: () => void
 let setStage: (input: { num: unknown; status: string }) => unknown
 const tell = { saved: vi.fn(), deleted: vi.fn(), patientTypeChanged: vi.fn() }
@@ -42,6 +42,7 @@ beforeEach(() => {
     },
     'PUT /diabetesClaimData/:num': ({ num, doctorLicense }) => {
       rows = rows.map((one) => (one.num === Number(num) ? { ...one, doctor_number: doctorLicense } : one))
+      afterwards()
     },
     'PUT /diabetesClaimStatus/:num': (input) => setStage(input as never),
     'PUT /recipientPatientType/:orderId': () => ({}),
@@ -94,9 +95,26 @@ test('a new claim whose answer is lost is found, also when it was changed before
   }
   expect(await form.save()).toBe(false)
   await vi.waitFor(() => expect(rows).toHaveLength(3))
+  afterwards = () => {}
   form.claim.doctorLicense = '333'
   expect(await form.save()).toBe(true)
   expect([changes('POST /diabetesClaimData'), rows.length, rows[2].doctor_number]).toEqual([1, 3, '333'])
+})
+
+test('a change whose answer is lost is stored; one that never arrived is not', async () => {
+  const form = await open()
+  afterwards = () => {
+    throw silence()
+  }
+  form.claim.doctorLicense = '555'
+  expect(await form.save()).toBe(true)
+  const read = rows
+  afterwards = () => {
+    rows = read
+    throw silence()
+  }
+  form.claim.doctorLicense = '666'
+  expect([await form.save(), form.isTouched()]).toEqual([false, true])
 })
 
 test('what is typed survives an issued document, whose number is taken over', async () => {
