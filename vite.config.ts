@@ -1,7 +1,10 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import vue from '@vitejs/plugin-vue'
 import type { GetModuleInfo } from 'rollup'
-import { defineConfig } from 'vite'
+import subsetFont from 'subset-font'
+import { defineConfig, type Plugin } from 'vite'
 
 const here = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 
@@ -35,12 +38,34 @@ function firstFile() {
   }
 }
 
+const FONT = 'pretendard/dist/web/variable/woff2/PretendardVariable.woff2'
+
+/** Puts the letters that the login page's own texts need into its style sheet, in place of the whole font. */
+function loginLetters(): Plugin {
+  return {
+    name: 'login-letters',
+    apply: 'build',
+    enforce: 'pre',
+    async transform(css, id) {
+      if (!id.endsWith('login/letters.css')) return
+      const folder = dirname(id)
+      const texts = readdirSync(folder).map((file) => readFileSync(join(folder, file), 'utf8'))
+      const letters = await subsetFont(readFileSync(here(`node_modules/${FONT}`)), texts.join(''), {
+        targetFormat: 'woff2',
+        variationAxes: { wght: { min: 400, max: 700 } },
+        noLayoutClosure: true,
+      })
+      return css.replace(FONT, `data:font/woff2;base64,${letters.toString('base64')}`)
+    },
+  }
+}
+
 /** The page: built into dist/page, or served with reloading by `npm run dev`. */
 export default defineConfig({
   root: here('app'),
   base: '/',
   publicDir: here('assets/public'),
-  plugins: [vue()],
+  plugins: [vue(), loginLetters()],
   resolve: {
     alias: [
       { find: /^@bridge/, replacement: here('bridge') },

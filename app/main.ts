@@ -24,9 +24,12 @@ app.use(router)
 app.use(globalObjectPlugin)
 listenToHost()
 app.mount('#app')
-// Look-ups that outlived an earlier page can wait until this one stands.
+// What the next page needs can wait until the first one stands: its letters, and look-ups that outlived an earlier page.
 requestIdleCallback(
-  () => void import('./claims/history/crawl-recovery').then((claims) => claims.installClaimCrawlRecovery()),
+  () => {
+    for (const weight of [400, 500, 600, 700]) void document.fonts.load(`${weight} 1em Pretendard`, 'a')
+    void import('./claims/history/crawl-recovery').then((claims) => claims.installClaimCrawlRecovery())
+  },
   { timeout: 2000 },
 )
 void fetchPagesAhead(router)
