@@ -74,9 +74,9 @@ test('quantities of a claim, and of the others of its order', () => {
   const claim = row({ payment_days: 90, blood_count: 4, continuous_glucose: 1 })
   const claims = [claim, row({ num: 2, payment_days: 30, blood_count: 2 })]
   expect(claimSupport(claim, { claims, products: '거즈, freestyle libre 2 센서' })).toMatchObject({
-    blood: { total: 360, formula: '90일 × 4회' },
-    insulin: { total: 90, formula: '90일 × 1회' },
-    sensors: { days: 14, count: 7, formula: '90일 ÷ 14일' },
+    blood: { total: 360, formula: '하루 4회 × 90일 =' },
+    insulin: { total: 90, formula: '하루 1회 × 90일 =' },
+    sensors: { days: 14, count: 7, formula: '90일 ÷ 센서 14일' },
     earlier: { count: 1, blood: 60, insulin: 30 },
   })
   expect(claimSupport(claim, {})?.sensors).toEqual({ days: 0, count: 0, formula: '' })

@@ -132,14 +132,14 @@ export function claimSupport(claim: DiabetesClaim, { claims = [], patientType = 
     insurerPercent,
     insurer,
     patient: capTotal - insurer,
-    blood: { total: blood, formula: blood ? `${days}일 × ${tests}회` : '' },
-    insulin: { total: needles, formula: needles ? `${days}일 × ${injections}회` : '' },
+    blood: { total: blood, formula: blood ? `하루 ${tests}회 × ${days}일 =` : '' },
+    insulin: { total: needles, formula: needles ? `하루 ${injections}회 × ${days}일 =` : '' },
     /** Here a last, partly needed sensor counts. */
     sensors: isSensorClaim(claim)
       ? {
           days: wearing,
           count: wearing ? Math.ceil(days / wearing) : 0,
-          formula: wearing ? `${days}일 ÷ ${wearing}일` : '',
+          formula: wearing ? `${days}일 ÷ 센서 ${wearing}일` : '',
         }
       : null,
     earlier: {

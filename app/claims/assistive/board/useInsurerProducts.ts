@@ -1,6 +1,7 @@
 import type { InsurerProduct, ListedItem } from '@bridge/server'
 import { computed, onActivated, reactive, ref, shallowRef } from 'vue'
-import { $dialog, $toast, ask, everyPage, failureReason, onlyNewest, reportFailure } from '@/core'
+import { $dialog, $toast, ask, everyPage, failureReason, isReported, onlyNewest } from '@/core'
+import { registrationFault } from '../../board/registration'
 import { isUnclassified } from './rows'
 
 const PER_PAGE = 30
@@ -80,7 +81,10 @@ export function useInsurerProducts(begun: () => Promise<void>, registered: () =>
       for (const { id } of chosen) products.chosen.delete(id)
       registered()
     } catch (error) {
-      await reportFailure(error, '오류', '품목 등록 중 오류가 발생했습니다.')
+      if (isReported(error)) return
+      console.error('공단 품목 등록 실패:', (error as Error).message)
+      registered()
+      await $dialog.alert('error', '오류', registrationFault(error))
     } finally {
       products.isSending = false
     }
