@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
-import { expect, test } from 'vitest'
-import { guard } from './router'
+import { expect, test, vi } from 'vitest'
+import { createMemoryHistory, createRouter } from 'vue-router'
+import { fetchPagesAhead, guard } from './router'
 
 test.each([
   ['/order', true, undefined],
@@ -14,4 +15,25 @@ test.each([
 
 test('a page that needs no login is open to everybody', () => {
   expect(guard({ path: '/gallery', meta: { requiresAuth: false } }, false)).toBeUndefined()
+})
+
+test('the code of all pages is fetched once the first page stands; one that fails holds up no other', async () => {
+  vi.useFakeTimers()
+  vi.stubGlobal('requestIdleCallback', (idle: () => void) => idle())
+  const shown = { render: () => null }
+  const pages = [vi.fn(() => Promise.reject(new Error('offline'))), vi.fn(async () => shown)]
+  const routes = pages.map((component, at) => ({ path: `/${at}`, component }))
+  const router = createRouter({
+    history: createMemoryHistory(),
+    routes: [{ path: '/', component: shown }, ...routes],
+  })
+  const fetched = fetchPagesAhead(router)
+  await router.push('/')
+  await vi.advanceTimersByTimeAsync(500)
+  expect(pages.map((load) => load.mock.calls.length)).toEqual([0, 0])
+  await vi.advanceTimersByTimeAsync(1000)
+  await fetched
+  expect(pages.map((load) => load.mock.calls.length)).toEqual([1, 1])
+  vi.unstubAllGlobals()
+  vi.useRealTimers()
 })
