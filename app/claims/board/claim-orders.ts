@@ -17,6 +17,7 @@ const IN_SIGHT = 10
 /** Hundreds of answers a second are drawn a few times. */
 const SHOWN_EVERY_MS = 250
 const DRAWN_MS = 50
+const LONG_MS = 300
 
 /**
  * All orders of the company that are of one kind, with their claims, which the server tells of one order at a time. What
@@ -45,7 +46,7 @@ export function claimOrders<Claims, Row extends { id: number }>(how: {
     load,
     refresh,
     whole: () => loading,
-    /** Whatever else a page asks can wait until its first rows stand. */
+    /** Whatever else a page asks and draws can wait until its first rows stand, or take long. */
     begun: () => firstRows,
     change,
     /** For the page: what others have changed is read whenever it comes into sight. */
@@ -85,6 +86,7 @@ export function claimOrders<Claims, Row extends { id: number }>(how: {
   /** Reads the list, and the claims of the orders that have changed; of all, when none is named. */
   function load(changed?: readonly number[]): Promise<void> {
     firstRows = new Promise((stand) => {
+      setTimeout(stand, LONG_MS)
       loading = read(begin(), stand, changed).finally(stand)
     })
     return loading
