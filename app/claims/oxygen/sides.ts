@@ -1,3 +1,4 @@
+import { addDays, monthEnd, periodEnd } from '@/core/days'
 import type { OxygenClaimForm } from './record'
 
 /** A claim covers the concentrator at home, the portable one, or both at once. */
@@ -25,6 +26,14 @@ export function narrowReceiptType(receiptType: string, held: readonly string[]):
   if (receiptType !== '동시접수' || held.length === 0) return receiptType
   const left = sidesOf(receiptType).filter((side) => held.includes(KIND_OF[side]))
   return left.length === 1 ? KIND_OF[left[0]] : receiptType
+}
+
+/** The last day of a first month of use: the day before the next one begins at home, the month's end on the way. */
+export function usageEnd(side: Side, start: string): string {
+  if (side === 'mobile') return monthEnd(start)
+  // From 31 January a month is over before February is.
+  const [end, last] = [periodEnd(start, 1), addDays(monthEnd(start, 1), -1)]
+  return end < last ? end : last
 }
 
 /** Empties what a claim says of one side. */

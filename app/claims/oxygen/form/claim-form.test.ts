@@ -21,7 +21,7 @@ beforeEach(() => {
   vi.spyOn($dialog, 'alert').mockResolvedValue()
   fakeServer({
     'GET /oxygenClaimData/:orderId': () => ({ data: rows }),
-    'GET /orderDetail/:id': () => ({ order: { num: 7 }, products: [] }),
+    'GET /orderDetail/:id': () => ({ order: { num: 7, rental_start: '2024-01-31' }, products: [] }),
     'PUT /oxygenClaimData/:num': ({ num, ...sent }) => {
       stored = { num, ...sent }
       rows = rows.map((row) =>
@@ -66,6 +66,21 @@ test('a claim that was sent meanwhile is not put back to be sent again', async (
   rows = [{ ...rows[0], status: '청구완료' }, rows[1]]
   await form.save()
   expect(stored).toMatchObject({ num: '2', doctorLicense: '111', status: '청구완료' })
+})
+
+test('a later claim does not begin with the first month again', async () => {
+  const form = await open()
+  await form.startNew()
+  form.setReceiptType('가정용')
+  expect(form.claim).toMatchObject({ name: '김하늘', homeStartDate: '', homeCount: '' })
+
+  rows = []
+  const first = createClaimForm(7, null, tell)
+  await vi.waitFor(() => expect(first.phase).toBe('ready'))
+  first.setReceiptType('가정용')
+  expect(first.claim).toMatchObject({
+    ...{ homeStartDate: '2024-01-31', homeEndDate: '2024-02-28', homeCount: '1차' },
+  })
 })
 
 test('a deletion whose answer is lost counts', async () => {

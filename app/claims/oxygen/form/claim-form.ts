@@ -11,14 +11,14 @@ import {
   onPageEvents,
   tellPage,
 } from '@/core'
-import { dayOf, monthEnd, periodEnd } from '@/core/days'
+import { dayOf } from '@/core/days'
 import { claimEditor, type ClaimEditor } from '../../form/claim-editor'
 import { devicesOf } from '../devices'
 import { countLabel, findDuplicateClaim, type HistoryEntry } from '../history'
 import { isRetrievalComplete, nextClaim, type OrderFacts } from '../next-claim'
 import { fileClaim, readOrderClaims } from '../order-claims'
 import { blankClaim, sentClaim, type OxygenClaimForm } from '../record'
-import { narrowReceiptType, sidesOf, type Side } from '../sides'
+import { narrowReceiptType, sidesOf, usageEnd, type Side } from '../sides'
 import { firstStageOf } from '../stages'
 
 export interface ClaimNews {
@@ -79,6 +79,7 @@ export function createClaimForm(orderId: number, initialClaimId: number | null, 
     startNew,
     copy,
     save,
+    orderedType,
     setReceiptType,
     setStart,
     announce,
@@ -103,20 +104,28 @@ export function createClaimForm(orderId: number, initialClaimId: number | null, 
 
   const refuse = (title: string, text: string) => $dialog.alert('warning', title, text, { button: '확인' })
 
+  /** What the order's devices are claimed as; "" when it does not say. */
+  function orderedType(): string {
+    const type = form.order?.oxygen_type ?? ''
+    return narrowReceiptType(type === '가정용/휴대용' ? '동시접수' : type, form.facts.held)
+  }
+
   /** A new claim, with what the order and the last one know. */
   function begin(): void {
     const { claim, order, devices, facts } = form
     const kept = Object.fromEntries(LASTING.map((name) => [name, claim[name]]))
-    const type = order?.oxygen_type === '가정용/휴대용' ? '동시접수' : (order?.oxygen_type ?? '')
     editor.enter(blankClaim({ ...kept, patientType: facts.patientType || '일반' }))
     Object.assign(form.claim, {
       startDate: dayOf(order?.oxygen_start),
       endDate: dayOf(order?.oxygen_end),
     })
-    setReceiptType(narrowReceiptType(type, facts.held))
+    setReceiptType(orderedType())
     if (form.sides.includes('home')) form.claim.homeOxygenNumber = devices.home
     if (form.sides.includes('mobile')) form.claim.mobileOxygenNumber = devices.mobile
-    const marked = [...LASTING, 'homeOxygenNumber', 'mobileOxygenNumber', 'receiptType'] as const
+    const marked = [
+      ...LASTING,
+      ...(['homeOxygenNumber', 'mobileOxygenNumber', 'receiptType', 'issuanceType'] as const),
+    ] as const
     form.marks = Object.fromEntries(
       marked.filter((name) => form.claim[name]).map((name) => [name, 'changed']),
     )
@@ -220,21 +229,22 @@ export function createClaimForm(orderId: number, initialClaimId: number | null, 
     return id
   }
 
-  /** Opens the sides that the type covers, and fills in where their use begins. */
+  /** Opens the sides that the type covers. The first claim begins with the rental; where a later one does, nobody knows. */
   function setReceiptType(receiptType: string): void {
-    const { claim, order } = form
+    const { claim, order, devices, history, selectedId } = form
+    const isLater = selectedId === null && history.length > 0
     claim.receiptType = receiptType
     for (const side of sidesOf(receiptType)) {
+      claim[`${side}OxygenNumber`] ||= devices[side]
+      if (isLater) continue
       if (!claim[`${side}StartDate`]) setStart(side, dayOf(order?.rental_start))
       claim[`${side}Count`] ||= '1차'
-      claim[`${side}OxygenNumber`] ||= form.devices[side]
     }
   }
 
-  /** A month of use: to the day before at home, to the month's end on the way. */
   function setStart(side: Side, day: string): void {
     form.claim[`${side}StartDate`] = day
-    if (day) form.claim[`${side}EndDate`] = side === 'home' ? periodEnd(day, 1) : monthEnd(day)
+    if (day) form.claim[`${side}EndDate`] = usageEnd(side, day)
   }
 
   return form

@@ -1,10 +1,11 @@
 import { $dialog, ask, escapeHtml } from '@/core'
-import { monthEnd, periodEnd } from '@/core/days'
+import { periodEnd } from '@/core/days'
 import { readablePicture } from '@/core/http/form-data'
 import { loadPdfRenderer, openPdfDocument, renderPdfPageToPng } from '@/core/pdf'
 import { isPdf, tellReading, usePrescriptions } from '../../form/usePrescriptions'
 import { readPrescription } from '../prescription'
 import type { OxygenClaimForm } from '../record'
+import { clearSide, usageEnd } from '../sides'
 import type { ClaimFormState } from './claim-form'
 
 /** The longer side of what is read. */
@@ -38,18 +39,18 @@ export function usePrescription(form: ClaimFormState) {
     }
   }
 
+  /** A prescription begins its first cycle: what the form said of an earlier one does not go with it. */
   function fill(found: Partial<OxygenClaimForm>) {
-    const { claim, order } = form
+    const { claim } = form
     const start = found.startDate
     Object.assign(claim, { issuanceType: '최초' }, found)
     if (start && !found.endDate) claim.endDate = periodEnd(start, 12)
-    if (!claim.receiptType && order?.oxygen_type) {
-      form.setReceiptType(order.oxygen_type === '가정용/휴대용' ? '동시접수' : order.oxygen_type)
-    }
+    if (start) for (const side of ['home', 'mobile'] as const) clearSide(claim, side)
+    if (!claim.receiptType) form.setReceiptType(form.orderedType())
     for (const side of form.sides) {
       if (start) {
         claim[`${side}StartDate`] = start
-        claim[`${side}EndDate`] = side === 'home' ? periodEnd(start, 1) : monthEnd(start)
+        claim[`${side}EndDate`] = usageEnd(side, start)
       }
       claim[`${side}Count`] ||= '1차'
       claim[`${side}OxygenNumber`] ||= form.devices[side]
