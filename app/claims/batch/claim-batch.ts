@@ -35,7 +35,7 @@ export interface BatchPatient {
   reason?: string
 }
 
-/** The insurer's portal gets a breath between two claims. */
+/** The insurer's portal gets a breath between two claims; a run may cost a second a patient beside its answers. */
 const PAUSE_MS = 300
 const DRAWN_MS = 30
 const UNRECORDED =

@@ -67,6 +67,15 @@ export function useClaimBoard() {
     { flush: 'sync' },
   )
 
+  // With the last failure that was shown, the list of failures closes.
+  watch(
+    () => automationFailures.of.oxygen,
+    (now, before) => {
+      const isGone = now.length < before.length && !failures.value.length
+      if (isGone && list.filter.stage === 'failed') list.filter.stage = 'all'
+    },
+  )
+
   onActivated(() => void automationFailures.load('oxygen'))
 
   function pressTab(tab: StageTabKey) {
