@@ -21,8 +21,14 @@ export function dialogParagraph(html: string): string {
   return `<p style="margin:0;line-height:1.7">${html}</p>`
 }
 
-export function dialogInfoBox(lines: string[], tone: 'neutral' | 'warn' = 'neutral'): string {
-  const background = tone === 'warn' ? 'var(--warning-bg)' : 'var(--bg-soft)'
+const boxes = {
+  neutral: '--bg-soft',
+  good: '--success-bg',
+  warn: '--warning-bg',
+  bad: '--danger-bg',
+} as const
+export function dialogInfoBox(lines: string[], tone: keyof typeof boxes = 'neutral'): string {
+  const background = `var(${boxes[tone]})`
   const rows = lines.map((line) => `<div style="margin:2px 0">${line}</div>`).join('')
   return `<div style="margin-top:var(--space-lg);padding:var(--space-lg) var(--space-xl);border-radius:var(--radius-lg);background:${background};text-align:left;line-height:1.6">${rows}</div>`
 }

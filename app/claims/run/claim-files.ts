@@ -85,9 +85,16 @@ export async function confirmCrawlingFiles(
       `체크 <b>${wanted}</b>건 중 <b>${saved.length}</b>건만 준비되었습니다.`,
       failed.length && dialogParagraph('첨부 불가'),
       failed.length &&
-        dialogInfoBox(failed.map(({ name, reason }) => `• ${escapeHtml(name)} (${escapeHtml(reason)})`)),
+        dialogInfoBox(
+          failed.map(({ name, reason }) => `• ${escapeHtml(name)} (${escapeHtml(reason)})`),
+          'bad',
+        ),
       saved.length && dialogParagraph('첨부 예정'),
-      saved.length && dialogInfoBox(saved.map(({ name }) => `• ${escapeHtml(name)}`)),
+      saved.length &&
+        dialogInfoBox(
+          saved.map(({ name }) => `• ${escapeHtml(name)}`),
+          'good',
+        ),
       dialogParagraph('그대로 진행하면 위 서류 없이 청구가 등록됩니다.'),
     ]
       .filter(Boolean)

@@ -5,6 +5,7 @@ import {
   dailyCapOf,
   diabetesTotalsOf,
   matchSensorProduct,
+  sensorProductIn,
   sensorSupportOf,
   spreadCap,
   type DiabetesType,
@@ -90,6 +91,13 @@ test('sensors: the order form counts whole ones, the calculator a last part too'
   expect(matchSensorProduct(' dexcom ')).toBe('Dexcom G5/G4 PLATINUM Sensor')
   expect(matchSensorProduct('', '거즈')).toBeNull()
 })
+
+test.each([
+  ['당뇨용품 연속혈당측정용 전극 FreeStyle Libre 2 센서', 'FreeStyle Libre 2'],
+  ['프리스타일 리브레 2', 'FreeStyle Libre 2'],
+  ['덱스콤G7', 'Dexcom G7'],
+  ['혈당시험지', null],
+])('%s names the sensor %s', (text, product) => expect(sensorProductIn(text)).toBe(product))
 
 test('how many a prescription covers', () => {
   const line = (quantity: number, sent: object) => {

@@ -31,6 +31,31 @@ export const cgmProducts = [
   { name: 'GX-01S (피코링)', days: 15 },
 ] as const
 
+/** What sellers call them, in the same order. */
+const SENSOR_WORDS = [
+  ['dexcom g5', 'dexcom g4', 'platinum', '덱스콤 g5', '덱스콤 g4', '덱스콤g5', '덱스콤g4'],
+  ['guardian sensor 3', 'guardian 3', '가디언 센서 3', '가디언센서3', '가디언 3', '가디언3'],
+  ['guardian sensor 4', 'guardian 4', '가디언 센서 4', '가디언센서4', '가디언 4', '가디언4'],
+  ['g6', 'dexcom g6', '덱스콤 g6', '덱스콤g6'],
+  ['g7', 'dexcom g7', '덱스콤 g7', '덱스콤g7'],
+  ['freestyle libre', 'libre', '프리스타일 리브레', '리브레'],
+  ['freestyle libre 2', 'libre 2', '프리스타일 리브레 2', '리브레 2', '리브레2'],
+  ['gs1', 'sibionics', '시비오닉스'],
+  ['caresens air', 'caresens', 'care sens', '케어센스 에어', '케어센스', '케어센스에어'],
+  ['barozen', '바로젠 fit', '바로젠fit', '바로젠'],
+  ['gx-01s', 'gx01s', 'picoring', '피코링'],
+]
+
+/** The sensor product that a text names most exactly: of "리브레 2" and "리브레" the longer one counts. */
+export function sensorProductIn(text: string): string | null {
+  const lower = text.toLowerCase()
+  const lengths = SENSOR_WORDS.map((words) =>
+    Math.max(0, ...words.filter((word) => lower.includes(word)).map(({ length }) => length)),
+  )
+  const longest = Math.max(...lengths)
+  return longest ? cgmProducts[lengths.indexOf(longest)].name : null
+}
+
 export const sensorDaysOf = (product: string): number =>
   cgmProducts.find(({ name }) => name === product)?.days ?? 0
 

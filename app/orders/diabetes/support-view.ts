@@ -4,12 +4,13 @@ import {
   diabetesTotalsOf,
   notApplicableMessage,
   sensorDailyRate,
+  sensorProductIn,
   sensorSupportOf,
   sumOf,
   supportCapOf,
 } from './amounts'
 import { lineTotal, type OrderLine } from '../shared/line'
-import { isDiabetesSupply, isSensor } from '../shared/line-kinds'
+import { isDiabetesSupply, isSensor, wordsOf } from '../shared/line-kinds'
 import { wholeNumber } from '../shared/order-record'
 import type { DiabetesCalc } from './support'
 
@@ -31,13 +32,18 @@ function questionsOf(calc: DiabetesCalc, age: number, hasSensorLine: boolean) {
   }
 }
 
-/** All that the diabetes panel shows for what was entered and for the lines of the order. */
-export function supportView(calc: DiabetesCalc, lines: OrderLine[]) {
+/**
+ * All that the diabetes panel shows for what was entered and for the lines of the order. Of a stored order a sensor is
+ * known by its product's name too, and a daily count of 0 is an answer: nothing is covered.
+ */
+export function supportView(calc: DiabetesCalc, lines: OrderLine[], isStored = false) {
   const age = calc.patientAge === '' ? ADULT : wholeNumber(calc.patientAge)
   const days = wholeNumber(calc.totalPeriodDays)
   const injections = wholeNumber(calc.insulinCount)
   const { diabetesType: type, insulinUsage: insulin } = calc
-  const sensorLine = lines.find(({ item }) => isSensor(item))
+  const sensorLine = lines.find(
+    ({ item }) => isSensor(item) || (isStored && sensorProductIn(wordsOf(item)) !== null),
+  )
   const asks = questionsOf(calc, age, sensorLine !== undefined)
 
   const cap = supportCapOf({ type, insulin, age, injections, days })
@@ -70,6 +76,8 @@ export function supportView(calc: DiabetesCalc, lines: OrderLine[]) {
       : null
 
   const allowed = allowedQuantities(lines, { days, bloodTests: wholeNumber(calc.bloodTestCount), injections })
+  /** Those of which can be said whether they are too many. */
+  const judged = isStored ? allowed : type ? allowed.filter(({ countMissing }) => !countMissing) : []
   const notApplicable = notApplicableMessage({ type, insulin, age })
   const asksInjections = type === '제2형' && age >= ADULT && insulin === '투여' && injections <= 0
   const missing = [
@@ -89,6 +97,8 @@ export function supportView(calc: DiabetesCalc, lines: OrderLine[]) {
     sensor,
     sensorLine,
     allowed,
+    judged,
+    isStored,
     notApplicable,
     missing,
     supplies,
@@ -97,48 +107,44 @@ export function supportView(calc: DiabetesCalc, lines: OrderLine[]) {
 export type SupportView = ReturnType<typeof supportView>
 
 const unitOf = ({ isBox }: { isBox: boolean }) => (isBox ? '박스' : '개')
-const moreOf = (more: number, unit: string) => (more > 0 ? `${more}${unit} 더 구매 가능` : '한도 도달')
+const guide = (isStored: boolean, name: string, most: number, now: number, unit: string) => {
+  const isFull = most <= now
+  const more = isFull ? '한도 도달' : `${most - now}${unit} 더 구매 가능`
+  const rest = isStored ? `현재 ${now}${unit}${isFull ? ' · ' : ', '}${more}` : more
+  return `${name} 최대 ${most}${unit}까지 구매 가능 (${rest})`
+}
 /** How many sensors the prescribed days cover. */
 const coveredSensors = ({ maxSupplyDays, usableDays }: NonNullable<SupportView['sensor']>) =>
   Math.floor(maxSupplyDays / usableDays)
 
-export function warningsOf(calc: DiabetesCalc, { allowed, sensor }: SupportView): string[] {
-  const warnings =
-    calc.useCGM || !calc.diabetesType
-      ? []
-      : allowed
-          .filter((entry) => !entry.countMissing && entry.currentQty > entry.allowableQty)
-          .map((entry) => {
-            const unit = unitOf(entry)
-            return `${entry.productName} 수량 초과 (허용 ${entry.allowableQty}${unit} / 현재 ${entry.currentQty}${unit})`
-          })
+export function warningsOf(calc: DiabetesCalc, { judged, sensor }: SupportView): string[] {
+  const tooMany = calc.useCGM ? [] : judged.filter((entry) => entry.currentQty > entry.allowableQty)
+  const warnings = tooMany.map((entry) => {
+    const unit = unitOf(entry)
+    return `${entry.productName} 수량 초과 (허용 ${entry.allowableQty}${unit} / 현재 ${entry.currentQty}${unit})`
+  })
   if (sensor && sensor.currentSupplyDays > sensor.maxSupplyDays) {
     warnings.push(`연속혈당측정 지급일수 초과 (${sensor.currentSupplyDays}일 / ${sensor.maxSupplyDays}일)`)
   }
   return warnings
 }
 
-export function purchaseGuidesOf(calc: DiabetesCalc, { allowed, sensor }: SupportView): string[] {
+export function purchaseGuidesOf(calc: DiabetesCalc, { judged, sensor, isStored }: SupportView): string[] {
   if (calc.useCGM) {
     if (!sensor || sensor.currentSupplyDays > sensor.maxSupplyDays) return []
-    const most = coveredSensors(sensor)
-    return [
-      `${sensor.productName} 최대 ${most}개까지 구매 가능 (${moreOf(most - sensor.neededQuantity, '개')})`,
-    ]
+    return [guide(isStored, sensor.productName, coveredSensors(sensor), sensor.neededQuantity, '개')]
   }
-  if (!calc.diabetesType) return []
-  return allowed
-    .filter((entry) => !entry.countMissing && entry.currentQty <= entry.allowableQty)
-    .map((entry) => {
-      const unit = unitOf(entry)
-      const more = moreOf(entry.allowableQty - entry.currentQty, unit)
-      return `${entry.productName} 최대 ${entry.allowableQty}${unit}까지 구매 가능 (${more})`
-    })
+  return judged
+    .filter((entry) => entry.currentQty <= entry.allowableQty)
+    .map((entry) => guide(isStored, entry.productName, entry.allowableQty, entry.currentQty, unitOf(entry)))
 }
 
 /** What is still to be entered before the lines' allowed quantities can be told. */
-export function quantityGuideOf(calc: DiabetesCalc, { allowed, days, supplies }: SupportView): string {
-  if (calc.useCGM || supplies.length === 0) return ''
+export function quantityGuideOf(
+  calc: DiabetesCalc,
+  { allowed, days, supplies, isStored }: SupportView,
+): string {
+  if (isStored || calc.useCGM || supplies.length === 0) return ''
   const first = [!calc.diabetesType && '당뇨 유형', days <= 0 && '총 처방일수'].filter(Boolean)
   if (first.length > 0) {
     return `가져온 당뇨 품목의 구매 가능 수량을 계산하려면 먼저 ${first.join(', ')}을(를) 입력하세요. 수량은 1개로 채워져 있으니 실제 처방 수량으로 조정하세요.`

@@ -1,8 +1,14 @@
 import { computed, reactive, watch } from 'vue'
 import type { DiabetesClaim } from '@bridge/server'
 import type { OrderLine } from '../shared/line'
-import { isSensor } from '../shared/line-kinds'
-import { ageFromResidentNumber, matchSensorProduct, type DiabetesType, type InsulinUsage } from './amounts'
+import { wordsOf } from '../shared/line-kinds'
+import {
+  ageFromResidentNumber,
+  matchSensorProduct,
+  sensorProductIn,
+  type DiabetesType,
+  type InsulinUsage,
+} from './amounts'
 import { purchaseGuidesOf, quantityGuideOf, summaryOf, supportView, warningsOf } from './support-view'
 
 /** What the prescription says, as it is being typed. */
@@ -31,18 +37,21 @@ export function useSupport(order: {
   calc: DiabetesCalc
   lines: () => OrderLine[]
   residentNumber: () => string
+  isStored?: boolean
 }) {
-  const { calc } = order
+  const { calc, isStored } = order
   const residentAge = computed(() => ageFromResidentNumber(order.residentNumber()))
   const knownAge = () => (residentAge.value === null ? '' : String(residentAge.value))
   watch(order.residentNumber, () => (calc.patientAge = knownAge() || calc.patientAge), {
     immediate: true,
     flush: 'sync',
   })
-  const view = computed(() => supportView(calc, order.lines()))
+  const view = computed(() => supportView(calc, order.lines(), isStored))
 
+  const sensorProductOf = ({ item }: OrderLine) =>
+    isStored ? sensorProductIn(wordsOf(item)) : matchSensorProduct(item.name, item.model)
   const chooseSensorFor = (line: OrderLine | undefined) =>
-    (calc.cgmProduct = (line && matchSensorProduct(line.item.name, line.item.model)) || calc.cgmProduct)
+    (calc.cgmProduct = (line && sensorProductOf(line)) || calc.cgmProduct)
 
   return reactive({
     calc,
@@ -60,7 +69,7 @@ export function useSupport(order: {
     setSensors(use: boolean) {
       if (!use) return Object.assign(calc, WITHOUT_SENSORS)
       calc.useCGM = true
-      if (!calc.cgmProduct) chooseSensorFor(order.lines().find(({ item }) => isSensor(item)))
+      if (!calc.cgmProduct) chooseSensorFor(view.value.sensorLine)
     },
   })
 }

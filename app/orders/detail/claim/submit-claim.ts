@@ -19,6 +19,7 @@ import {
   desktop,
   dialogInfoBox,
   dialogParagraph,
+  dialogSpacedParagraph,
   escapeHtml,
   globalMessageSystem,
   openScreen,
@@ -42,8 +43,8 @@ export function claimSubmission(
   const name = () => order.fields.name || '고객'
   const label = KIND_LABELS[claim.kind]
 
-  const tell = (type: MessageType, title: string, text: string) => {
-    $toast[type](title, { description: text, duration: type === 'success' ? undefined : 8000 })
+  const tell = (type: MessageType, title: string, text: string, toastTitle = title) => {
+    $toast[type](toastTitle, { description: text, duration: type === 'success' ? undefined : 8000 })
     globalMessageSystem.addMessage({ type, title: `${name()}님 ${label} ${title}`, text })
   }
 
@@ -83,24 +84,32 @@ export function claimSubmission(
     return false
   }
 
-  async function papersAreRead(title: string, intro: string, needed: RequiredDocuments): Promise<boolean> {
+  async function papersAreRead(
+    title: string,
+    intro: string,
+    needed: RequiredDocuments,
+    question = '',
+  ): Promise<boolean> {
     const files = documents.files.map((file) => ({ ...file, selected: documents.ticked.has(file.key) }))
     const lacking = missingDocuments(needed, files, true)
     const lines = REQUIRED_CLAIM_DOCUMENTS[needed].map((type) => {
       const paper = [type].flat().join(' 또는 ')
       const fault = lacking.find((text) => text.startsWith(paper))
-      if (!fault) return `✓ ${paper} — 선택됨`
-      return fault.endsWith('(없음)')
-        ? `✗ ${paper} — 없음 (미분류 파일은 목록에서 유형을 지정하세요)`
-        : `△ ${paper} — 등록됨 · 체크 안 함`
+      const [mark, tone, state] = !fault
+        ? ['✓', 'success', '선택됨']
+        : fault.endsWith('(없음)')
+          ? ['✗', 'danger', '없음 (미분류 파일은 목록에서 유형을 지정하세요)']
+          : ['△', 'warning', '등록됨 · 체크 안 함']
+      return `<b style="color:var(--${tone})">${mark}</b> ${escapeHtml(paper)} — ${state}`
     })
     const answer = await $dialog.confirm({
       kind: 'info',
       title,
       html:
         dialogParagraph(intro) +
-        dialogInfoBox(lines.map(escapeHtml)) +
-        dialogParagraph(`현재 선택된 파일: ${documents.selected.length}개`),
+        dialogInfoBox(lines) +
+        dialogSpacedParagraph(`현재 선택된 파일: <b>${documents.selected.length}개</b>`) +
+        (question && dialogParagraph(question)),
       ok: '계속 진행',
       cancel: '취소',
     })
@@ -123,8 +132,16 @@ export function claimSubmission(
   async function registerDelegation(): Promise<void> {
     const step = '위임내역등록'
     if (!(await isFree()) || !(await isEntered(step))) return
+    const newest = (await claimsNow())?.[0]
+    if (!newest) return
+    if (!['청구등록', '위임내역등록'].includes(newest.status ?? '')) {
+      const text = `현재 상태가 '${newest.status || '알 수 없음'}'입니다. '청구등록' 또는 '위임내역등록' 상태에서만 진행할 수 있습니다. 공단 등록을 이미 마쳤다면 '상태만 올리기'로 단계를 옮기세요.`
+      return $dialog.alert('warning', `${step} 불가`, text, { button: '확인' })
+    }
     const intro = '위임내역등록에 권장되는 서류입니다. (서류 유형 기준)'
-    if (documents.selected.length < 2 && !(await papersAreRead('서류 안내', intro, 'delegation'))) return
+    const question = '이대로 계속 진행하시겠습니까?'
+    if (documents.selected.length < 2 && !(await papersAreRead('서류 안내', intro, 'delegation', question)))
+      return
     const isDiabetes = claim.kind === 'diabetes'
     const sensor = isDiabetes
       ? await $dialog.confirm({
@@ -137,26 +154,25 @@ export function claimSubmission(
         })
       : 'other'
     if (sensor === null) return
-    const [newest] = await claimsNow()
-    if (!newest) return
-    if (!['청구등록', '위임내역등록'].includes(newest.status ?? '')) {
-      const text = `현재 상태가 '${newest.status || '알 수 없음'}'입니다. '청구등록' 또는 '위임내역등록' 상태에서만 진행할 수 있습니다. 공단 등록을 이미 마쳤다면 '상태만 올리기'로 단계를 옮기세요.`
-      return $dialog.alert('warning', `${step} 불가`, text, { button: '확인' })
-    }
     await run(step, newest, isDiabetes ? { diabetesSensor: sensor === 'ok' } : {})
   }
 
-  async function claimsNow(): Promise<AnyClaim[]> {
+  /** Null when there is none any more or nobody can say; the user then knows. */
+  async function claimsNow(): Promise<AnyClaim[] | null> {
     try {
-      return await readClaims(claim.kind, order.id)
+      const claims = await readClaims(claim.kind, order.id)
+      if (claims.length) return claims
+      const text = '청구 정보가 없습니다. 먼저 청구 정보를 입력해주세요.'
+      await $dialog.alert('warning', '청구 데이터 없음', text, { button: '확인' })
+      await claim.load()
     } catch (error) {
       await reportFailure(
         error,
         '청구 정보 조회 실패',
         '청구 데이터를 가져올 수 없습니다. 잠시 후 다시 시도하세요.',
       )
-      return []
     }
+    return null
   }
 
   async function sendClaim(): Promise<void> {
@@ -164,11 +180,11 @@ export function claimSubmission(
     if (!(await isFree()) || !(await isEntered(step))) return
     const accepted = new Set(unrecordedClaims().map(({ claimDataId }) => claimDataId))
     const claims = await claimsNow()
+    if (!claims) return
     const candidates = claims
       .filter(({ num, status }) => !accepted.has(num) && (claim.kind === 'assistance' || status === step))
       .sort((one, other) => cycleOf(other) - cycleOf(one))
     if (!candidates.length) {
-      if (!claims.length) return
       return $dialog.alert('warning', '청구 진행 불가', "'청구등록' 상태인 청구 데이터가 없습니다.", {
         button: '확인',
       })
@@ -251,7 +267,9 @@ export function claimSubmission(
       if (data?.purchaseData) await storeExtracted('assistance-purchase-data', data.purchaseData)
       if (end.result.notice) await $dialog.alert('info', `${step} 안내`, end.result.notice)
       if (step === '청구등록' && end.isRecorded) order.tell.claimStatusChanged('청구완료')
-      if (end.isRecorded) tell('success', `${step} 완료`, `${name()}님의 ${label} ${step}이 완료되었습니다.`)
+      const text = `${name()}님의 ${label} ${step}이 완료되었습니다.`
+      if (end.isRecorded)
+        tell('success', `${step} 완료`, text, step === '청구등록' ? '청구 처리 완료' : undefined)
       else
         tell(
           'warning',

@@ -69,6 +69,15 @@ test('what the patient pays is spread over the lines, to the won', async () => {
     totalPatient: 44_200,
   })
   expect([...patientSharesOf(panel.view).values()]).toEqual([34_895, 9_305])
+  expect(panel.warnings).toEqual([
+    '시험지 수량 초과 (허용 5박스 / 현재 6박스)',
+    '주사침 수량 초과 (허용 1박스 / 현재 2박스)',
+  ])
+  Object.assign(panel.calc, { bloodTestCount: '0', insulinCount: '4' })
+  expect([panel.warnings, panel.purchaseGuides]).toEqual([
+    ['시험지 수량 초과 (허용 0박스 / 현재 6박스)'],
+    ['주사침 최대 3박스까지 구매 가능 (현재 2박스, 1박스 더 구매 가능)'],
+  ])
 })
 
 test('a changed prescription counts as unsaved and is stored with the order', async () => {

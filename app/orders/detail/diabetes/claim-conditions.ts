@@ -8,7 +8,11 @@ import type { StoredOrderState } from '../record/stored-order'
 /** The prescription that the order's claim holds: read with the page, changed in its panel, stored with the order. */
 export function useClaimConditions(order: StoredOrderState) {
   const calc = reactive(blankCalc())
-  const support = useSupport({ calc, lines: () => order.lines, residentNumber: () => order.fields.number })
+  const support = useSupport({
+    ...{ calc, isStored: true },
+    lines: () => order.lines,
+    residentNumber: () => order.fields.number,
+  })
 
   const recordOf = (): DiabetesClaimRecord => ({
     diabetesType: claimTypeOf(calc.diabetesType),

@@ -8,7 +8,7 @@ import {
   todayInKorea,
   type HttpError,
 } from '@/core'
-import { isCollected, type OrderLine } from '../../shared/line'
+import type { OrderLine } from '../../shared/line'
 import { numberOf } from '../../shared/order-record'
 import { toSentLines } from '../../shared/sent-lines'
 import type { StoredOrderState } from '../record/stored-order'
@@ -35,7 +35,7 @@ export function useRequests(order: StoredOrderState) {
   const choose = (kind: 'return' | 'repair', title: string, ok: string) =>
     $dialog.form<RequestChoice>(
       RequestForm,
-      { kind, lines: order.storedLines.filter((line) => !isCollected(line)) },
+      { kind, lines: order.storedLines.filter(({ quantity }) => kind === 'repair' || quantity > 0) },
       { title, ok, cancel: '취소', width: '860px', focus: 'first' },
     )
 
