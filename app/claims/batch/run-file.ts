@@ -2,6 +2,8 @@ import type { OrderDocument } from '@/documents'
 
 /** A paper that goes to the insurer with a claim: of its order, or added from the disk. */
 export interface RunFile extends Pick<OrderDocument, 'fileName' | 'documentType' | 'url' | 'size'> {
+  /** Tells papers of one name apart; only of one of the order. */
+  registeredOn?: string
   /** Tells it apart from the other papers of its patient. */
   key: string
   /** Only of one that was added from the disk. */
