@@ -66,6 +66,19 @@ export async function renderPdfPageToPng(
   return picture
 }
 
+/** Every page as a picture, see `renderPdfPageToPng`. */
+export async function renderPdfToPngs(source: string | Blob, edge: number): Promise<Blob[]> {
+  const document = await openPdfDocument(source)
+  try {
+    const pictures: Blob[] = []
+    for (let number = 1; number <= document.numPages; number++)
+      pictures.push(await renderPdfPageToPng(document, edge, number))
+    return pictures
+  } finally {
+    await document.loadingTask.destroy()
+  }
+}
+
 /** How many pixels a picture shown at this size needs on its longer side to look sharp. */
 export function pdfTargetEdge(size?: { width: number; height: number } | null): number {
   if (!size) return 0

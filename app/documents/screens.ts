@@ -92,10 +92,15 @@ declare module '@/core/screens' {
       onPatientRegistered?: () => void
     }) => void
     /** The text that a customer gets when a prescription runs out. */
-    'expiry-message': (props: { message: string; patientName?: string }) => string
+    'expiry-message': (props: {
+      message: string
+      patientName?: string
+      /** Says whether it is stored; the text stays open until it is. */
+      store: (message: string) => Promise<boolean>
+    }) => void
     /** One file of an order. */
     'file-detail': (props: {
-      file: { fileName: string; url: string; size?: number; registeredOn?: string }
+      file: { fileName: string; url: string; size?: number; uploadedAt?: string }
     }) => void
     /** Which papers a claim needs. */
     'required-documents': (props?: { claimType?: ClaimKind }) => void

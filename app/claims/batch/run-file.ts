@@ -6,6 +6,7 @@ export interface RunFile extends Pick<OrderDocument, 'fileName' | 'documentType'
   registeredOn?: string
   /** Tells it apart from the other papers of its patient. */
   key: string
+  uploadedAt?: string
   /** Only of one that was added from the disk. */
   file?: File
 }

@@ -10,6 +10,8 @@ export interface OrderDocument {
   /** What kind of paper; "" while nobody has said. */
   documentType: string
   registeredOn: string
+  /** The same with its time, as the server says it. */
+  uploadedAt: string
   url: string
   thumbUrl: string
   size: number
@@ -20,6 +22,7 @@ const documentOf = (image: OrderImage): OrderDocument => ({
   fileName: image.fileName || image.originalname || '',
   documentType: image.tag ?? '',
   registeredOn: dayOf(image.uploadDate ?? image.createdAt),
+  uploadedAt: image.uploadDate ?? image.createdAt ?? '',
   url: image.url || image.location || '',
   thumbUrl: image.thumbUrl ?? '',
   size: image.size ?? 0,

@@ -1,5 +1,5 @@
 import { computed, onScopeDispose, reactive } from 'vue'
-import { $dialog, $format, $globalState, failureReason, isDemoAccount, isReported } from '@/core'
+import { $dialog, $format, $globalState, $toast, failureReason, isDemoAccount, isReported } from '@/core'
 import { fetchDocument, formatFileSize } from '../files/order-documents'
 import { faxFile, type Paper } from './fax-files'
 import { buildFaxTitle } from './fax-title'
@@ -11,6 +11,7 @@ import {
   missingHtml,
   type SendMethod,
 } from './message-rules'
+import { MESSAGE_PICTURE_BYTES } from './pictures/conversions'
 import { isPdf, messagePicture } from './pictures/convert'
 import { mayHaveGone, PERHAPS_SENT } from './useWorking'
 import {
@@ -135,6 +136,14 @@ export function useMessage(to: { name: string; phone: string; files: readonly Of
     }
     detachAll()
     state.attached = [{ ...attachedOf(file), originalSize: file === chosen ? undefined : chosen.size }]
+    if (chosen.size > MESSAGE_PICTURE_BYTES) {
+      const sizes = `${formatFileSize(chosen.size)} → ${formatFileSize(file.size)}`
+      const description = `파일 크기가 300KB를 초과하여 자동 압축되었습니다. (${sizes})`
+      $toast.info('이미지 자동 압축', { description })
+    } else if (file !== chosen) {
+      const description = `"${chosen.name}" 파일이 JPEG 형식으로 자동 변환되었습니다.`
+      $toast.info('이미지 자동 변환', { description })
+    }
   }
 
   /** What the user is asked about and what leaves then, whatever happens on the page meanwhile. */

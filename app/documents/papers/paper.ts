@@ -173,6 +173,7 @@ export function printedPaper(paper: Document, shown: ParentNode): string {
     // With nobody's name, nobody's stamp.
     if (HINTS.includes(text.toLowerCase())) field.parentElement!.replaceChildren()
     field.removeAttribute('contenteditable')
+    field.setAttribute('style', 'white-space: pre-wrap')
     field.classList.remove('editable-field')
   }
   for (const cell of printed.querySelectorAll('.blurred')) cell.classList.remove('blurred')

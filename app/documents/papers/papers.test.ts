@@ -104,9 +104,11 @@ test('what is printed has the typed texts and no marks of fields', () => {
   const paper = filled('estimate', [line('침대', 10_000, 1)], 'https://x/stamp.png')
   paper.querySelector('textarea')!.value = '<i>3일</i>'
   paper.querySelector('.supplier-manager .editable-field')!.textContent = ' - '
+  paper.querySelector('.client-name-cell .editable-field')!.textContent = '김철수\n이영희 귀하'
   const printed = printedPaper(paper, paper.body)
   expect(printed).toContain('&lt;i&gt;3일&lt;/i&gt;')
   expect(printed).toContain('stamp.png')
+  expect(printed).toMatch(/pre-wrap[^<]*>김철수\n이영희 귀하/)
   expect(printed).not.toMatch(/contenteditable|textarea|placeholder|> - </)
   paper.querySelector('.supplier-ceo .editable-field')!.textContent = ''
   expect(printedPaper(paper, paper.body)).not.toContain('stamp.png')

@@ -1,5 +1,5 @@
 import { desktop, fileToBase64, todayInKorea } from '@/core'
-import { openPdfDocument, renderPdfPageToPng } from '@/core/pdf'
+import { renderPdfToPngs } from '@/core/pdf'
 import { picturesHtml, printPictures } from '@/core/print'
 import { fetchDocument } from '../../files/order-documents'
 import type { Paper } from '../fax-files'
@@ -10,16 +10,7 @@ type Tell = (at: number) => void
 /** Of a PDF each page, of a picture itself. */
 async function pagesOf(file: File): Promise<string[]> {
   if (!isPdf(file)) return [await fileToBase64(file)]
-  const document = await openPdfDocument(file)
-  try {
-    const pages: string[] = []
-    for (let number = 1; number <= document.numPages; number++) {
-      pages.push(await fileToBase64(await renderPdfPageToPng(document, 1754, number)))
-    }
-    return pages
-  } finally {
-    await document.loadingTask.destroy()
-  }
+  return Promise.all((await renderPdfToPngs(file, 1754)).map(fileToBase64))
 }
 
 export async function printPapers(papers: readonly Paper[], tell: Tell): Promise<void> {
