@@ -23,14 +23,16 @@ test.each([
 )
 
 test.each([
-  ['2360000', '1705 의료용 스쿠터', '1920000'],
-  ['2360000', '1824 수동휠체어-틸딩형', ''],
-  ['2000000', '1705 의료용 스쿠터', '2000000'],
-  ['', '1705 의료용 스쿠터', ''],
-])('a limit of %s becomes, with %s, %s', (baseAmount, item, limit) => {
-  const claim = { deviceItem: '1704 전동휠체어 가군', baseAmount }
-  chooseItem(claim, item)
-  expect(claim).toEqual({ deviceItem: item, baseAmount: limit })
+  ['2360000', '2124000', '1705 의료용 스쿠터', '1920000', '1728000'],
+  ['2360000', '2124000', '1824 수동휠체어-틸딩형', '', ''],
+  ['2360000', '2000000', '1705 의료용 스쿠터', '1920000', '2000000'],
+  ['2000000', '', '1705 의료용 스쿠터', '2000000', ''],
+  ['', '', '1705 의료용 스쿠터', '', ''],
+])('a limit of %s and a claim for %s become, with %s, %s and %s', (baseAmount, claimAmount, item, ...now) => {
+  const price = { noticeAmount: '', actualPurchaseAmount: '3000000', personalAmount: '876000' }
+  const claim = { deviceItem: '1704 전동휠체어 가군', ...price, baseAmount, claimAmount }
+  chooseItem(claim, item, '일반')
+  expect([claim.deviceItem, claim.baseAmount, claim.claimAmount]).toEqual([item, ...now])
 })
 
 describe('the shares of a wheelchair (at most 480,000 won)', () => {

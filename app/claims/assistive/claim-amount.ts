@@ -24,13 +24,6 @@ export function findSupportAmountEntry(device: unknown): SupportAmount | null {
   return found?.row ?? null
 }
 
-/** Another item has another limit: the one that came from the notice does not stay. */
-export function chooseItem(claim: { deviceItem: string; baseAmount: string }, item: string): void {
-  const limitOf = (device: string) => String(findSupportAmountEntry(device)?.supportAmount ?? '')
-  if (claim.baseAmount && claim.baseAmount === limitOf(claim.deviceItem)) claim.baseAmount = limitOf(item)
-  claim.deviceItem = item
-}
-
 /** An amount as people and records write it: "12,000원" is 12000; 0 when there is none. */
 export const parseAmount = (value: unknown): number =>
   Number.parseFloat(String(value ?? '').replace(/[^\d.]/g, '')) || 0
@@ -118,6 +111,33 @@ export function calcAssistiveClaimAmount(input: AssistiveClaimInput): AssistiveC
     insurerAmount,
     patientAmount: Math.max(0, purchaseAmount - insurerAmount),
   }
+}
+
+export type ReckonedClaim = Record<
+  'deviceItem' | 'baseAmount' | 'noticeAmount' | 'actualPurchaseAmount' | 'personalAmount' | 'claimAmount',
+  string
+>
+export const reckonClaim = (claim: ReckonedClaim, patientType: string): AssistiveClaimCalculation =>
+  calcAssistiveClaimAmount({
+    ...claim,
+    deviceName: claim.deviceItem,
+    savedBaseAmount: claim.baseAmount,
+    patientType,
+  })
+
+/** Another item has another limit and other shares: those that were reckoned for the old one do not stay. */
+export function chooseItem(claim: ReckonedClaim, item: string, patientType: string): void {
+  const limitOf = (device: string) => String(findSupportAmountEntry(device)?.supportAmount ?? '')
+  const shares = () => {
+    const found = reckonClaim(claim, patientType)
+    const [personal, claimed] = found.ready ? [found.patientAmount, found.insurerAmount] : ['', '']
+    return { personalAmount: String(personal), claimAmount: String(claimed) }
+  }
+  const { personalAmount, claimAmount } = shares()
+  const areReckoned = claim.personalAmount === personalAmount && claim.claimAmount === claimAmount
+  if (claim.baseAmount && claim.baseAmount === limitOf(claim.deviceItem)) claim.baseAmount = limitOf(item)
+  claim.deviceItem = item
+  if (claimAmount && areReckoned) Object.assign(claim, shares())
 }
 
 /** A stored claim, reckoned again and compared with the amounts that were saved in it. */

@@ -125,7 +125,8 @@ export function createAssistiveForm(orderId: number, tell: AssistiveNews) {
     })
   }
 
-  async function save(): Promise<boolean> {
+  /** `goesOn`: something follows at once, so that success needs no word. */
+  async function save(goesOn = false): Promise<boolean> {
     if (!companyKey()) {
       const text = '회사 정보를 찾을 수 없습니다. 다시 로그인해주세요.'
       await alert('error', '회사 정보 없음', text)
@@ -156,7 +157,7 @@ export function createAssistiveForm(orderId: number, tell: AssistiveNews) {
     // It is not reached either where the claim's own answer was lost.
     if (form.hasBattery && !isBatterySaved)
       await alert('warning', '저장 완료', `${text}\n배터리 정보는 저장하지 못했습니다. 다시 저장해주세요.`)
-    else await alert('success', '저장 완료', text)
+    else if (!goesOn) await alert('success', '저장 완료', text)
     return true
   }
 

@@ -15,7 +15,7 @@ export async function issueDocuments(form: AssistiveForm): Promise<void> {
       ok: '저장하고 발행',
       cancel: '취소',
     })
-    if (answer !== 'ok' || !(await form.save())) return
+    if (answer !== 'ok' || !(await form.save(true))) return
   }
   await openScreen('document-issuance', {
     orderId: form.orderId,

@@ -76,6 +76,7 @@ export function usePictures(form: AssistiveForm) {
     const before = { ...asked }
     const many = photos.length > 1 ? ` ${photos.length}장` : ''
     const notice = $dialog.busy(`${label}${many} 분석 중...`, 'AI가 분석을 진행하고 있습니다.')
+    const work = `${kind === 'prescription' ? '처방전' : '이미지'} 분석`
     let tell: () => unknown
     try {
       const files: File[] = []
@@ -92,17 +93,19 @@ export function usePictures(form: AssistiveForm) {
           ? '처방전 이미지에서 항목을 찾을 수 없습니다.'
           : `이미지에서 ${label}을(를) 찾을 수 없습니다.`
       tell = () =>
-        lines.length
-          ? $dialog.alert('success', title, undefined, {
-              html: lines.map(escapeHtml).join('<br>'),
-              button: '확인',
-            })
-          : alert('warning', '추출 실패', nothing)
+        !data
+          ? alert('error', '분석 실패', `${work}에 실패했습니다.`)
+          : lines.length
+            ? $dialog.alert('success', title, undefined, {
+                html: lines.map(escapeHtml).join('<br>'),
+                button: '확인',
+              })
+            : alert('warning', '추출 실패', nothing)
     } catch (error) {
       if (isReported(error)) return
       console.error(`${label} 분석 오류:`, (error as Error).message)
       const isRefused = (error as HttpError).response?.status === 200
-      const fallback = `${kind === 'prescription' ? '처방전' : '이미지'} 분석 중 오류가 발생했습니다.`
+      const fallback = `${work}${isRefused ? '에 실패했습니다' : ' 중 오류가 발생했습니다'}.`
       tell = () => alert('error', isRefused ? '분석 실패' : '분석 오류', $getErrorMessage(error, fallback))
     } finally {
       notice.close()
