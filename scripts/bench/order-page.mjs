@@ -148,7 +148,7 @@ export async function benchOrderPage() {
     const [, ...claims] = await page.evaluate(openClaim, 6)
     await page.locator('.modal-overlay').getByTitle('닫기').click()
     await page.locator('.OrderModifyDiv').waitFor({ state: 'detached' })
-    const grown = await grownBy(page, (times) => page.evaluate(openAndClose, times), 10)
+    const grown = await grownBy(page, (times) => page.evaluate(openAndClose, times))
 
     return [
       {
