@@ -1,19 +1,15 @@
 import { $dialog, escapeHtml } from '@/core'
-import { oxygenPatients } from '../../oxygen/board/patients'
+import { oxygenPatients, type OxygenPatientRow } from '../../oxygen/board/patients'
 import { mayStart, nobody, orTell } from '../may-start'
 import { readAnew, runOxygenClaims } from './automation'
 import { listFiles } from './run-choice'
-import { isAutomationTarget, isClaimedOnPaper, stepOf, TAX_PAPERS } from './targets'
+import { isAutomationTarget, isClaimedOnPaper, TAX_PAPERS } from './targets'
 
-/** A claim in a month or a folder; in how many does not matter. */
-interface Member {
-  id: number
-  status: string
-}
-const isWaiting = (row: Member) => stepOf({ status: row.status.trim() }) !== null
+/** Nobody whose therapy rests, and nobody who is claimed on paper. */
+const isWaiting = (row: OxygenPatientRow) => isAutomationTarget(row) && !isClaimedOnPaper(row)
 
-/** Claims what has been ticked on the page of groups, after one question and without dialogs. */
-export async function runGroupClaims(selected: readonly Member[]): Promise<void> {
+/** Claims what has been ticked on the page of groups, after one question and without dialogs. In how many folders it is does not matter. */
+export async function runGroupClaims(selected: readonly { id: number }[]): Promise<void> {
   if (!(await mayStart())) return
   if (!selected.length)
     return $dialog.alert('info', '선택된 환자 없음', '자동화를 실행할 환자를 선택해주세요.', {
@@ -22,10 +18,8 @@ export async function runGroupClaims(selected: readonly Member[]): Promise<void>
   const chosen = await orTell(async () => {
     await readAnew()
     const ids = new Set(selected.map(({ id }) => id))
-    // What stands on the page may be hours old, and says nothing of rests and returns.
-    const rows = oxygenPatients.rows.filter(
-      (row) => ids.has(row.id) && isAutomationTarget(row) && !isClaimedOnPaper(row),
-    )
+    // What stands on the page may be hours old.
+    const rows = oxygenPatients.rows.filter((row) => ids.has(row.id) && isWaiting(row))
     if (!rows.length) {
       await nobody('선택된 환자 중 청구 대기 상태(위임내역등록, 청구등록)인 환자가 없습니다.')
       return null
@@ -45,9 +39,9 @@ export async function runGroupClaims(selected: readonly Member[]): Promise<void>
 }
 
 /** The button of a month: all of its patients who wait, whatever the card shows. `select` ticks them on the page. */
-export async function runMonthClaims<Row extends Member>(
-  month: readonly Row[],
-  select: (rows: Row[]) => void,
+export async function runMonthClaims(
+  month: readonly OxygenPatientRow[],
+  select: (rows: readonly OxygenPatientRow[]) => void,
 ): Promise<void> {
   const waiting = month.filter(isWaiting)
   if (!waiting.length) return nobody('해당 월에 청구 대기 상태(위임내역등록, 청구등록)인 환자가 없습니다.')

@@ -99,3 +99,12 @@ test('a folder says what is inside now, before it goes', async () => {
   )
   expect(tree).toHaveLength(3)
 })
+
+test('nothing is asked about a folder that a colleague has deleted', async () => {
+  const question = vi.spyOn($dialog, 'confirm')
+  const [, folder] = folders.folders
+  tree = tree.slice(0, 1)
+  await deleteFolder(folders, folder)
+  expect(question).not.toHaveBeenCalled()
+  expect($dialog.alert).toHaveBeenCalledWith('info', '삭제된 폴더', expect.anything(), expect.anything())
+})

@@ -90,9 +90,17 @@ export const renameFolder = (folders: Folders, folder: Folder, name: string): Pr
 const confirmRemoval = async (title: string, text: string) =>
   (await $dialog.confirm({ kind: 'warning', title, text, ok: '삭제', cancel: '취소', danger: true })) === 'ok'
 
+/** False, with a word to the user, for a folder that a colleague has deleted. */
+async function isThere(folders: Folders, { id, name }: Folder): Promise<boolean> {
+  if (folders.folders.some((folder) => folder.id === id)) return true
+  await $dialog.alert('info', '삭제된 폴더', `"${name}" 폴더는 이미 삭제되었습니다.`, ok)
+  return false
+}
+
 export async function deleteFolder(folders: Folders, folder: Folder): Promise<void> {
   // What a colleague has just put into it goes too.
   await folders.load()
+  if (!(await isThere(folders, folder))) return
   const content = contentOf(folders.folders, folders.members, folder.id)
   const question = content
     ? `"${folder.name}" 폴더에 ${content}가 있습니다. 모두 삭제하시겠습니까?`
@@ -187,6 +195,7 @@ export async function addPeople(folders: Folders, folder: Folder): Promise<void>
     Promise.all([oxygenPatients.load({ silent: true }), folders.load()]),
   )
   if (oxygenPatients.error) return $dialog.alert('error', '환자 목록 로드 실패', oxygenPatients.error, ok)
+  if (!(await isThere(folders, folder))) return
   const people = peopleToAdd(oxygenPatients.rows, folders.members, folder.id)
   if (!people.length) return $dialog.alert('info', '추가할 환자 없음', '추가 가능한 환자가 없습니다.', ok)
   const chosen = await $dialog.form<OxygenPatientRow[]>(
