@@ -1,4 +1,4 @@
-import { $dialog, dialogInfoBox, dialogSmallNote, dialogSpacedParagraph, escapeHtml } from '@/core'
+import { $dialog, dialogInfoBox, dialogSection, dialogSmallNote, escapeHtml } from '@/core'
 import type { OrderDocument } from '@/documents'
 import type { Claim } from './useClaim'
 
@@ -16,19 +16,23 @@ export async function confirmClaimSubmission(
   )
   const section = (title: string, texts: readonly string[], tone: 'good' | 'warn' | 'bad') =>
     texts.length
-      ? dialogSpacedParagraph(`${title} <b>${texts.length}건</b>`) +
-        dialogInfoBox(
-          texts.map((text) => `• ${escapeHtml(text)}`),
-          tone,
+      ? dialogSection(
+          `${title} ${texts.length}건`,
+          dialogInfoBox(
+            texts.map((text) => `• ${escapeHtml(text)}`),
+            tone,
+          ),
         )
       : ''
   const names = files.map(({ fileName }) => fileName)
   const html = [
     section('첨부 파일', names, 'good') ||
-      dialogSpacedParagraph('첨부 파일') +
+      dialogSection(
+        '첨부 파일',
         dialogInfoBox(['체크한 파일이 없습니다. 서류 없이 청구가 등록됩니다.'], 'warn'),
+      ),
     section('누락된 청구 정보', missing, 'bad') ||
-      dialogSpacedParagraph('청구 정보') + dialogInfoBox(['필요한 항목이 모두 입력되어 있습니다.'], 'good'),
+      dialogSection('청구 정보', dialogInfoBox(['필요한 항목이 모두 입력되어 있습니다.'], 'good')),
     section('값이 어긋난 항목', issues, 'warn'),
     section('미해결 반려', rejects, 'bad'),
     dialogSmallNote('이대로 청구를 진행하시겠습니까?'),

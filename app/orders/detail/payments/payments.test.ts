@@ -31,5 +31,11 @@ test('a payment is counted once, though its answer was lost and it is entered ag
   isThereYet = true
   await payments.choose('카드')
   expect([payments.method, payments.paid]).toEqual(['카드', 60_000])
-  expect(asked.filter(([on]) => on === 'POST /savePaymentHistory')).toHaveLength(1)
+  const times = (path: string) => asked.filter(([on]) => on === path).length
+  expect(times('POST /savePaymentHistory')).toBe(1)
+  // A second instalment by the same method changes nothing but the payments.
+  const changes = times('PUT /order/:id/payment')
+  vi.mocked($dialog.form).mockResolvedValue({ ...received, paymentAmount: 5_000 })
+  await payments.choose('카드')
+  expect([times('POST /savePaymentHistory'), times('PUT /order/:id/payment')]).toEqual([2, changes])
 })

@@ -63,10 +63,14 @@ export function usePayments(order: StoredOrderState) {
     order.tell.paymentUpdated(payment)
   }
 
-  /** Cash and card are asked what was received; the method changes even if that cannot be stored, and the user is told. */
+  /**
+   * Cash and card are asked what was received; the method changes even if that cannot be stored, and the user is told.
+   * Where payments are shown, pressing the method of the order records a further one.
+   */
   async function choose(method: string): Promise<void> {
-    if (state.isChanging || method === state.method) return
+    const isNew = method !== state.method
     const isReceived = method === '현금' || method === '카드'
+    if (state.isChanging || (!isNew && (!isReceived || isClaimKind(order.kind)))) return
     const received = isReceived
       ? await $dialog.form<ReceivedPayment>(
           PaymentForm,
@@ -77,12 +81,15 @@ export function usePayments(order: StoredOrderState) {
     if (isReceived && !received) return
     state.isChanging = true
     try {
-      if (received) await record(method, received)
+      if (received) await record(method, received, isNew)
+      if (!isNew) return
       await store(method)
       const description = `${method}(으)로 결제 수단이 변경되었습니다.`
       $toast.success('결제 수단 변경 완료', { description, duration: 2000 })
     } catch (error) {
-      await reportFailure(error, '결제 수단 변경 실패', '결제 수단 변경 중 오류가 발생했습니다.')
+      await (isNew
+        ? reportFailure(error, '결제 수단 변경 실패', '결제 수단 변경 중 오류가 발생했습니다.')
+        : reportFailure(error, '결제 이력 저장 실패', '결제 이력 저장 중 오류가 발생했습니다.'))
     } finally {
       state.isChanging = false
     }
@@ -118,11 +125,11 @@ export function usePayments(order: StoredOrderState) {
     }
   }
 
-  async function record(paymentType: string, received: ReceivedPayment) {
+  async function record(paymentType: string, received: ReceivedPayment, isNew: boolean) {
     try {
       await storeEntry({ ...received, paymentType, paymentStatus: '납부' })
     } catch (error) {
-      if (isReported(error) || mayBeCarriedOut(error)) throw error
+      if (!isNew || isReported(error) || mayBeCarriedOut(error)) throw error
       const fallback = '결제 이력 저장 중 오류가 발생했습니다. 결제 수단은 변경되었습니다.'
       await $dialog.alert('warning', '결제 이력 저장 실패', $getErrorMessage(error, fallback))
     }
