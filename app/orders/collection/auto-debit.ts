@@ -8,6 +8,7 @@ import {
   dialogParagraph,
   dialogSection,
   dialogSmallNote,
+  dialogSpacedParagraph,
   escapeHtml,
   failureReason,
   queue,
@@ -75,7 +76,7 @@ async function askBoth(members: readonly TransferMember[], reason: string, extra
     html:
       dialogParagraph(PAYS_SO) +
       dialogInfoBox(labels(members)) +
-      dialogParagraph(`${reason}<br>자동이체도 함께 해지할까요?`) +
+      dialogSpacedParagraph(`${reason}<br>자동이체도 함께 해지할까요?`) +
       dialogDangerNote(STAYS_ENDED) +
       extra,
     ok: '회수 + 자동이체 해지',

@@ -97,6 +97,7 @@ test.each([
   ['프리스타일 리브레 2', 'FreeStyle Libre 2'],
   ['덱스콤G7', 'Dexcom G7'],
   ['혈당시험지', null],
+  ['펜니들 31G6mm', null],
 ])('%s names the sensor %s', (text, product) => expect(sensorProductIn(text)).toBe(product))
 
 test('how many a prescription covers', () => {
@@ -109,8 +110,11 @@ test('how many a prescription covers', () => {
     line(8, { name0: '당뇨용품', name1: '혈당시험지', type: '박스', pieces_per_box: 50 }),
     line(10, { name0: '당뇨용품', name1: '인슐린관련용품', name3: '펜니들' }),
     line(1, { name0: '소모품', name3: '거즈' }),
+    // How many sensors are covered hangs on the days that one is worn, not on the tests.
+    line(7, { name0: '당뇨용품', name1: '연속혈당측정용 전극', name3: 'FreeStyle Libre 2 센서' }),
   ]
   const allowed = allowedQuantities(lines, { days: 90, bloodTests: 4, injections: 0 })
+  expect(allowed).toHaveLength(2)
   expect(allowed).toMatchObject([
     { allowableQty: 7, currentQty: 8, isBox: true, countMissing: false },
     { allowableQty: 0, countType: 'insulin', countMissing: true },

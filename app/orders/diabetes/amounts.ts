@@ -46,11 +46,15 @@ const SENSOR_WORDS = [
   ['gx-01s', 'gx01s', 'picoring', '피코링'],
 ]
 
-/** The sensor product that a text names most exactly: of "리브레 2" and "리브레" the longer one counts. */
+/**
+ * The sensor product that a text names most exactly: of "리브레 2" and "리브레" the longer one counts. A needle of
+ * "31G6mm" is no "G6".
+ */
 export function sensorProductIn(text: string): string | null {
   const lower = text.toLowerCase()
+  const isNamed = (word: string) => new RegExp(`(?<![a-z0-9])${word}`).test(lower)
   const lengths = SENSOR_WORDS.map((words) =>
-    Math.max(0, ...words.filter((word) => lower.includes(word)).map(({ length }) => length)),
+    Math.max(0, ...words.filter(isNamed).map(({ length }) => length)),
   )
   const longest = Math.max(...lengths)
   return longest ? cgmProducts[lengths.indexOf(longest)].name : null

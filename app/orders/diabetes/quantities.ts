@@ -1,5 +1,6 @@
 import type { Item, OrderLine } from '../shared/line'
-import { isDiabetesItem, wordsOf } from '../shared/line-kinds'
+import { isDiabetesItem, isSensor, wordsOf } from '../shared/line-kinds'
+import { sensorProductIn } from './amounts'
 
 export interface DailyCounts {
   days: number
@@ -28,12 +29,12 @@ function countTypeOf(item: Item): AllowedQuantity['countType'] {
   return /주사침|주사바늘|주사기/.test(words) ? 'insulin' : null
 }
 
-/** How many of each diabetes line the prescription covers, in boxes where it is sold in boxes. */
+/** How many of each diabetes line the prescription covers, in boxes where it is sold in boxes; sensors are reckoned apart. */
 export function allowedQuantities(lines: readonly OrderLine[], counts: DailyCounts): AllowedQuantity[] {
   if (counts.days <= 0) return []
   const perDay = { blood: counts.bloodTests, insulin: counts.injections }
   return lines
-    .filter(({ item }) => isDiabetesItem(item))
+    .filter(({ item }) => isDiabetesItem(item) && !isSensor(item) && !sensorProductIn(wordsOf(item)))
     .map((line) => {
       const { name, isBox, pieces } = line.item
       const countType = countTypeOf(line.item)
