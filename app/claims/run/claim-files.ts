@@ -1,5 +1,13 @@
 import type { CrawlFile } from '@bridge/index'
-import { $dialog, desktop, dialogInfoBox, dialogParagraph, escapeHtml } from '@/core'
+import {
+  $dialog,
+  desktop,
+  dialogInfoBox,
+  dialogParagraph,
+  dialogSection,
+  dialogSpacedParagraph,
+  escapeHtml,
+} from '@/core'
 
 export interface ClaimFile {
   fileName: string
@@ -78,27 +86,26 @@ export async function confirmCrawlingFiles(
   { saved, failed }: PreparedFiles,
 ): Promise<boolean> {
   if (!failed.length && saved.length === wanted) return true
+  const listed = (title: string, lines: string[], tone: 'good' | 'bad') =>
+    lines.length
+      ? dialogSection(
+          title,
+          dialogInfoBox(
+            lines.map((line) => `• ${escapeHtml(line)}`),
+            tone,
+          ),
+        )
+      : ''
+  const reasons = failed.map(({ name, reason }) => `${name} (${reason})`)
+  const names = saved.map(({ name }) => name)
   const answer = await $dialog.confirm({
     kind: 'warning',
     title: '일부 서류를 첨부할 수 없습니다',
-    html: [
-      `체크 <b>${wanted}</b>건 중 <b>${saved.length}</b>건만 준비되었습니다.`,
-      failed.length && dialogParagraph('첨부 불가'),
-      failed.length &&
-        dialogInfoBox(
-          failed.map(({ name, reason }) => `• ${escapeHtml(name)} (${escapeHtml(reason)})`),
-          'bad',
-        ),
-      saved.length && dialogParagraph('첨부 예정'),
-      saved.length &&
-        dialogInfoBox(
-          saved.map(({ name }) => `• ${escapeHtml(name)}`),
-          'good',
-        ),
-      dialogParagraph('그대로 진행하면 위 서류 없이 청구가 등록됩니다.'),
-    ]
-      .filter(Boolean)
-      .join(''),
+    html:
+      dialogParagraph(`체크 <b>${wanted}</b>건 중 <b>${saved.length}</b>건만 준비되었습니다.`) +
+      listed('첨부 불가', reasons, 'bad') +
+      listed('첨부 예정', names, 'good') +
+      dialogSpacedParagraph('그대로 진행하면 위 서류 없이 청구가 등록됩니다.'),
     ok: '이대로 진행',
     cancel: '중단하고 확인',
     focus: 'cancel',

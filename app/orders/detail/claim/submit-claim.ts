@@ -71,7 +71,7 @@ export function claimSubmission(
     const answer = await $dialog.confirm({
       kind: 'warning',
       title: `${running.step} 진행 중`,
-      text: `${running.patient}님의 ${running.step}이(가) 아직 진행 중입니다.\n중단하면 다시 시작할 수 있습니다.`,
+      text: `${running.patient}님의 ${running.step}이(가) 아직 진행 중입니다.\n크롬 창을 닫으셨다면 작업이 끝난 것으로 처리되기까지 시간이 걸립니다.\n중단하면 다시 시작할 수 있습니다.`,
       ok: '중단하기',
       cancel: '기다리기',
       focus: 'cancel',
