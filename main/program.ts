@@ -18,16 +18,14 @@ import { killStrayProcesses } from './quit/stray-processes'
 import { registerChannels } from './register-channels'
 import { checkSettings } from './settings'
 import { startUpdates, updaterService } from './update'
-import { mainWindow } from './window/current'
+import { mainWindow, showMainWindow } from './window/current'
 import { createMainWindow, showError } from './window/main-window'
 import { onShortcut } from './window/shortcuts'
 
 /** The user has started the program once more: its window comes to the front. */
 export function hearSecondStart(args: string[]) {
   if (isQuitting()) return
-  void mainWindow()
-    ?.focus()
-    .catch(() => {})
+  void showMainWindow()
   deliverKakaoDeepLink(findKakaoDeepLink(args))
 }
 

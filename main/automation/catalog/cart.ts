@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { askUser } from '../../ask-user'
-import { mainWindow } from '../../window/current'
+import { showMainWindow } from '../../window/current'
 import { extractGoodsNo } from './delivery-match'
 import { namesOption } from './option-match'
 import type { PurchaseOrderItem } from './purchase-items'
@@ -8,6 +8,7 @@ import type { PurchaseOrderItem } from './purchase-items'
 /** A line that the shop keeps in its cart. */
 export interface CartLine {
   goodsNo: string
+  /** The product as the cart describes it, with its option. */
   name: string
   /** Everything that the cart says about the line, its option included. */
   text: string
@@ -23,11 +24,13 @@ export async function readCart(page: Page): Promise<CartLine[]> {
       const box = row.querySelector('input[type="checkbox"]')
       if (!links.length || !box || row.querySelector('tr, li input[type="checkbox"]')) return []
       const squeeze = (text?: string | null) => text?.replace(/\s+/g, ' ').trim() ?? ''
-      const [name] = links.map((link) => squeeze(link.textContent)).sort((a, b) => b.length - a.length)
+      const [link] = links.sort((a, b) => squeeze(b.textContent).length - squeeze(a.textContent).length)
+      // The option stands beside the product's name, or below it.
+      const name = squeeze(link.closest('td')?.innerText) || squeeze(link.textContent)
       const field = row.querySelector<HTMLInputElement>('input[name*="Cnt"]')
       const text = squeeze(row.textContent)
       return {
-        address: links[0].href,
+        address: link.href,
         name,
         text,
         quantity: field?.value ?? /(\d+) ?개/.exec(text)?.[1] ?? '',
@@ -53,9 +56,7 @@ const described = ({ name, quantity }: CartLine) => (quantity ? `${name} (${quan
 export async function mayGoAlong(page: Page, others: CartLine[]): Promise<boolean> {
   const gone = new AbortController()
   page.once('close', () => gone.abort())
-  await mainWindow()
-    ?.focus()
-    .catch(() => {})
+  await showMainWindow()
   const { response } = await askUser(
     {
       type: 'question',

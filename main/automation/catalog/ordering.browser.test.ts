@@ -106,6 +106,7 @@ test('several products go through the cart; what the shop refuses is told', asyn
     url: shops.address('kaha', `/goods/goods_view.php?goodsNo=${goodsNo}`),
     name,
     quantity: 2,
+    memo: name === '스왑' ? '개별 포장' : '',
   })
   const lines = [line(1002, '스왑'), line(1004, '채혈침'), line(1001, '센서'), line(5, '거즈')]
   const result = await order([...lines, { url: shops.address('medall', '/x'), name: '침대' }], 'firm')
@@ -118,6 +119,7 @@ test('several products go through the cart; what the shop refuses is told', asyn
     message: '가하 2건 장바구니 담기 후 장바구니로 이동했습니다.',
     warning: [
       '다른 쇼핑몰의 품목 1건은 담지 않았습니다.',
+      '제품별 요청사항은 가하 주문서에 적는 곳이 없습니다. 필요하면 배송 메모에 적어 주세요: 스왑 (개별 포장)',
       '가하 안내: 옵션을 선택해 주세요.',
       "'채혈침'을(를) 장바구니에 담지 못했습니다.",
       "'센서'을(를) 장바구니에 담지 못했습니다.",
@@ -138,7 +140,9 @@ test('what lies in the cart is named before it goes along, and a repeated order 
     cartCount: 0,
     warning: expect.stringContaining('상품 77'),
   })
-  expect(askUser.mock.lastCall?.[0].detail).toContain('연속혈당측정기 센서 패치 (1개)\n상품 77 (4개)')
+  expect(askUser.mock.lastCall?.[0].detail).toContain(
+    '연속혈당측정기 센서 패치 블루그레이 (1개)\n상품 77 (4개)',
+  )
   expect(shops.carts.haimedi).toHaveLength(2)
 
   askUser.mockResolvedValue({ response: 0 })

@@ -91,6 +91,11 @@ async function fillOrder(
   tell: (note: string) => void,
 ) {
   if (site === 'haimedi' || site === 'kaha') {
+    const asked = lines.filter(({ memo }) => memo.trim()).map(({ name, memo }) => `${name} (${memo.trim()})`)
+    if (asked.length)
+      tell(
+        `제품별 요청사항은 ${SHOPS[site]} 주문서에 적는 곳이 없습니다. 필요하면 배송 메모에 적어 주세요: ${asked.join(', ')}`,
+      )
     if (lines.length > 1) result.cartCount = await addToCartAll(page, site, lines, request, tell)
     else result.buyNowClicked = await clickBuyNow(page, site, lines[0], request, tell)
   } else if (site === 'eroum') {
