@@ -236,6 +236,8 @@ test('each shop keeps its own session, and another account signs in anew', async
     )
   expect(members()).toEqual(['haimedi.localhost firm'])
   expect(statSync(kept('haimedi.json')).mode & 0o077).toBe(0)
+  const profile = readFileSync(kept('haimedi-profile/Default/Preferences'), 'utf8')
+  expect(JSON.parse(profile)).toMatchObject({ credentials_enable_service: false })
   const before = shopWindow()
 
   const url = shops.address('haimedi', '/goods/goods_view.php?goodsNo=1002')

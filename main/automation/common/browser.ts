@@ -9,6 +9,7 @@ import {
   type Page,
 } from 'playwright-core'
 import { browserOptions } from '../../platform/browser'
+import { writePreferences } from '../../platform/chromium/browser-arguments'
 import { closeAtQuit } from '../flows'
 
 let alwaysHidden = false
@@ -25,6 +26,8 @@ const cannotShow = () =>
 /** Opens the installed Chrome with a profile that keeps its sign-ins, as a maximised window. */
 export async function openProfileWindow(profile: string, args: string[] = []): Promise<BrowserContext> {
   await mkdir(profile, { recursive: true, mode: 0o700 }).catch(() => {})
+  // The browser would offer the firm's passwords to whoever sits there, to keep and to read.
+  writePreferences(profile)
   const options = browserOptions()
   const context = await chromium.launchPersistentContext(profile, {
     ...options,

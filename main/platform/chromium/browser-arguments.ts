@@ -58,7 +58,7 @@ const PRINT_CHOICES = JSON.stringify({
 })
 
 /** A browser offers to keep passwords and to translate; a program does not. */
-function writePreferences(profile: string) {
+export function writePreferences(profile: string) {
   const file = join(profile, 'Default/Preferences')
   let kept: Record<string, object> = {}
   try {
