@@ -1,9 +1,8 @@
 import { handle, RejectedCall } from '../../channels'
 import { log } from '../../log'
 import { platform } from '../../platform'
-import { showMainWindow } from '../../window/current'
 import { messageOf } from '../common/redact'
-import { isBareAddress, purchaseItems } from './purchase-items'
+import { purchaseItems } from './purchase-items'
 
 let shops: typeof import('./run-catalog') | undefined
 /** Ends the order that is being filled in; false when there is none. */
@@ -16,11 +15,7 @@ export function registerCatalog() {
     if (!items.length) throw new RejectedCall('허용되지 않는 URL 형식입니다.')
     try {
       shops = await import('./run-catalog')
-      const result = await shops.runCatalog(items, credentials, deliveryRequest, orderer)
-      // The page tells of an order's troubles in the program's window, over which the shop's lies now.
-      const isTold = !result.success || Boolean(result.warning)
-      if (isTold && !items.every(isBareAddress)) await showMainWindow()
-      return result
+      return await shops.runCatalog(items, credentials, deliveryRequest, orderer)
     } catch (error) {
       log.error('IPC', `카탈로그 URL 열기 실패: ${messageOf(error)}`)
       try {

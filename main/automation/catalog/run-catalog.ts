@@ -1,12 +1,13 @@
 import type { CatalogCredentials, CatalogOrderer, CatalogOrderResult, Failed, ShopKey } from '@bridge'
 import type { BrowserContext, Page } from 'playwright-core'
 import { askUser } from '../../ask-user'
+import { showMainWindow } from '../../window/current'
 import { openProfileWindow } from '../common/browser'
 import { errorForUser } from '../common/errors'
 import { createLogger } from '../common/flow-log'
 import { messageOf } from '../common/redact'
 import { isFormOpen, run, shopName } from './ordering'
-import type { PurchaseOrderItem } from './purchase-items'
+import { isBareAddress, type PurchaseOrderItem } from './purchase-items'
 import { keepSession, shopSessions, storedState } from './shop-sessions'
 import { usableAccount } from './sign-in'
 import { CATALOG_SITES, detectSite } from './sites'
@@ -177,6 +178,9 @@ export const runCatalog = (
         result.success && result.loggedIn ? account?.login_id : undefined,
       )
     report(name, result)
+    // The program tells of troubles in its own window, over which the shop's lies now.
+    const isTold = !items.every(isBareAddress) && (!result.success || result.warning)
+    if (isTold) await showMainWindow()
     return result
   }).finally(() => (running = null))
 
