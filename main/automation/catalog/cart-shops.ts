@@ -40,7 +40,11 @@ export type CartShopKey = keyof typeof CART_SHOPS
 
 /** Answers what the shop calls the wanted option; empty where its product needs none. */
 async function chooseOption(page: Page, shop: CartShop, { name, option }: PurchaseOrderItem, tell: Tell) {
-  if (!option.trim() || !shop.chooseOption) return ''
+  if (!option.trim()) return ''
+  if (!shop.chooseOption) {
+    tell(`'${name}'의 옵션 '${option}'은(는) 이 쇼핑몰에서 자동으로 선택되지 않습니다. 옵션을 확인해 주세요.`)
+    return ''
+  }
   const chosen = await shop.chooseOption(page, option)
   if (chosen) return chosen
   tell(`'${name}'의 옵션 '${option}'을(를) 쇼핑몰에서 찾지 못했습니다. 옵션을 확인해 주세요.`)

@@ -106,7 +106,7 @@ test('several products go through the cart; what the shop refuses is told', asyn
     url: shops.address('kaha', `/goods/goods_view.php?goodsNo=${goodsNo}`),
     name,
     quantity: 2,
-    memo: name === '스왑' ? '개별 포장' : '',
+    ...(name === '스왑' && { memo: '개별 포장', option: '대형' }),
   })
   const lines = [line(1002, '스왑'), line(1004, '채혈침'), line(1001, '센서'), line(5, '거즈')]
   const result = await order([...lines, { url: shops.address('medall', '/x'), name: '침대' }], 'firm')
@@ -120,6 +120,7 @@ test('several products go through the cart; what the shop refuses is told', asyn
     warning: [
       '다른 쇼핑몰의 품목 1건은 담지 않았습니다.',
       '제품별 요청사항은 가하 주문서에 적는 곳이 없습니다. 필요하면 배송 메모에 적어 주세요: 스왑 (개별 포장)',
+      "'스왑'의 옵션 '대형'은(는) 이 쇼핑몰에서 자동으로 선택되지 않습니다. 옵션을 확인해 주세요.",
       '가하 안내: 옵션을 선택해 주세요.',
       "'채혈침'을(를) 장바구니에 담지 못했습니다.",
       "'센서'을(를) 장바구니에 담지 못했습니다.",
