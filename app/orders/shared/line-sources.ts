@@ -49,6 +49,7 @@ const itemOf = (sent: Sent, own: Pick<Item, 'from' | 'num'> & Partial<Item>): It
   isBox: sent.type === '박스',
   pieces: (sent.type === '박스' && Math.trunc(numberOf(sent.pieces_per_box))) || 1,
   stock: firstNumber(sent.stock_quantity, sent.all_quantity),
+  safety: firstNumber(sent.safety),
   location: textOf(sent.location),
   colors: commaList(sent.color),
   sizes: commaList(sent.size),

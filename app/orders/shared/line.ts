@@ -30,6 +30,8 @@ export interface Item {
   /** Pieces in one that is ordered. */
   readonly pieces: number
   readonly stock: number
+  /** The stock that should not be fallen below. */
+  readonly safety: number
   readonly location: string
   /** What there is to choose from. */
   readonly colors: readonly string[]

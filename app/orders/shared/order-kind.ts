@@ -10,6 +10,14 @@ export const ORDER_KIND_LABELS: Record<OrderKind, string> = {
   normal: '구입',
 }
 
+export const ORDER_KIND_NAMES: Record<OrderKind, string> = {
+  oxygen: '산소발생기 주문',
+  diabetes: '당뇨소모성재료 주문',
+  assistance: '보장구 주문',
+  rental: '대여 주문',
+  normal: '일반 주문',
+}
+
 /** An order that holds several things goes by the first of them. */
 export function orderKind(order: OrderFlags): OrderKind {
   if (order.hasOxygenGenerator) return 'oxygen'

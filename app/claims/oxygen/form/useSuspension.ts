@@ -1,8 +1,15 @@
 import { reactive } from 'vue'
 import type { Suspension } from '@bridge/server'
 import { $dialog, ask, reportFailure, tellPage, todayInKorea } from '@/core'
+import { dayOf } from '@/core/days'
 import type { ClaimFormState } from './claim-form'
 import SuspensionForm, { type SuspensionFacts } from './SuspensionForm.vue'
+
+/** "입원: 2026-03-02 ~ 2026-03-20" */
+export function restOf({ category, category_start_date, category_end_date }: Suspension): string {
+  const [start, end] = [dayOf(category_start_date), dayOf(category_end_date)]
+  return start && `${category === '사망' ? '사망일' : '입원'}: ${start}${end && ` ~ ${end}`}`
+}
 
 /** Claims rest while a patient is in hospital, and end with a death. The newest entry decides. */
 export function useSuspension(form: ClaimFormState) {

@@ -55,6 +55,16 @@ test.each([
   expect([order.phase, order.id, order.opened.as]).toEqual(['ready', id, as])
 })
 
+test('the order of a withdrawn return can still be read', async () => {
+  returns = [{ return_id: 12, return_order_id: 50, original_order_id: 7 }]
+  const order = await open(50)
+  returns = []
+  order.opened = { as: 'order' }
+  stored = { ...stored, email: 'new@example.kr' }
+  await order.load()
+  expect([order.id, order.fields.email]).toEqual([7, 'new@example.kr'])
+})
+
 test('an order that could not be read saves nothing and can be read again', async () => {
   failing = true
   const order = await open()

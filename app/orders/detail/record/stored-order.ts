@@ -173,7 +173,11 @@ export function createOrder(
     return clashes
   }
 
-  const find = async () => (isOrder ? { id: given, opened: order.opened } : resolveOrder(given))
+  /** A return or a repair is looked up each time, for how far it is; a plain order stays one. */
+  const find = async () =>
+    isOrder || (order.phase === 'ready' && order.opened.as === 'order')
+      ? { id: order.id, opened: order.opened }
+      : resolveOrder(given)
   let turn = 0
   /** Reads the order, at the start and after everything that changes it on the server. A late answer changes nothing. */
   async function load(): Promise<void> {
@@ -188,11 +192,12 @@ export function createOrder(
       return { detail, flags: flags ?? flagsIn(detail.order) }
     }
     // Nearly always the number is the order's own: it is read while that is found out.
-    const own = read(given)
+    const known = order.id
+    const own = read(known)
     own.catch(() => {})
     try {
       const { id, opened } = await find()
-      const { detail, flags } = await (id === given ? own : read(id))
+      const { detail, flags } = await (id === known ? own : read(id))
       if (mine !== turn) return
       Object.assign(order, { id, opened, flags })
       take(detail)

@@ -180,6 +180,8 @@ export function useRequests(order: StoredOrderState) {
     } catch (error) {
       return reportFailure(error, '오류', `${what} 취소 중 오류가 발생했습니다.`)
     }
+    // Where the page stays open for what was typed on it, it is the order's from now on.
+    order.opened = { as: 'order' }
     if (opened.as === 'return') order.tell.closeReturnModal()
     else order.tell.closeAsModal()
   }
