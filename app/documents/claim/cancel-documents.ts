@@ -1,5 +1,6 @@
 import { $dialog, dialogParagraph, failureReason } from '@/core'
 import { cancelDocument, type IssuedDocument } from '../issuing'
+import { KIND_LABEL } from './invoice-lines'
 import { numberOf, runOperation, type InvoiceSlot, type TellDocument } from './issue-documents'
 import type { Issuance } from './issuance'
 
@@ -36,11 +37,15 @@ async function cancelAndTell(
   }
 }
 
-async function chooseInvoice({ invoices }: Issuance): Promise<IssuedDocument | undefined> {
+async function chooseInvoice({ invoices, kindIn }: Issuance): Promise<IssuedDocument | undefined> {
   if (invoices.length < 2) return invoices[0]
+  const kinds = (['taxInvoice', 'taxInvoice2'] as const).map((slot) => {
+    const kind = kindIn(slot)
+    return kind && `(${numberOf(slot)}) ${KIND_LABEL[kind]}`
+  })
   const answer = await $dialog.confirm({
     ...{ kind: 'question', title: '취소할 세금계산서 선택', danger: true, cancel: '닫기', focus: 'cancel' },
-    text: '어떤 세금계산서를 취소하시겠습니까?',
+    text: ['어떤 세금계산서를 취소하시겠습니까?', kinds.filter(Boolean).join(' · ')].join('\n').trim(),
     ...{ ok: '세금계산서(1) 취소', other: '세금계산서(2) 취소' },
   })
   const slot = answer && (answer === 'ok' ? 'taxInvoice' : 'taxInvoice2')
