@@ -258,7 +258,13 @@ test('the insurer shows its file to whoever has the certificate of the company',
     const body = JSON.stringify({ certificate_name, cert_password })
     return (await fetch(`${server.url}/insurer`, { method: 'POST', headers, body })).json()
   }
-  expect((await file('한빛메디케어', 'demo-only')).data).toMatchObject({ diabetes: [row], oxygen: [] })
+  expect((await file('한빛메디케어', 'demo-only')).data).toMatchObject({ diabetes: [row] })
+  // What is deleted here is found there again, once.
+  const empty = { targetTab: 'diabetes', claimData: { claimData: [] } }
+  await ask('POST /saveCrawledClaims', empty)
+  expect((await file('한빛메디케어', 'demo-only')).data.diabetes).toMatchObject([row])
+  await ask('POST /saveCrawledClaims', { targetTab: 'diabetes', claimData: { claimData: [row] } })
+  expect((await file('한빛메디케어', 'demo-only')).data.diabetes).toHaveLength(1)
   expect((await file('한빛메디케어', 'guess')).success).toBe(false)
   expect((await file('', '')).success).toBe(false)
 })

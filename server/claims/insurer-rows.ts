@@ -17,10 +17,21 @@ const tabs: Record<string, { tab: string; list: string }> = {
   prosthetic: { tab: 'assistance', list: 'claimData3' },
 }
 
-const stored = (records: Records, where: Where) =>
-  records
-    .list('insurer_rows', where)
-    .map((row) => without(row, 'tab', 'companykey', 'created_at', 'updated_at'))
+const plain = (row: Row) => without(row, 'tab', 'companykey', 'created_at', 'updated_at')
+const stored = (records: Records, where: Where) => records.list('insurer_rows', where).map(plain)
+
+/** Empties a list here, not at the insurer's. */
+function forget(records: Records, table: string, tab: string): void {
+  const where: Where = table === 'insurer_rows' ? { tab } : {}
+  for (const row of records.list(table, where))
+    records.add('insurer_file', { ...without(plain(row), 'id'), tab })
+  records.remove(table, where)
+}
+/** What has been looked up again stands here once more. */
+function recall(records: Records, tab: string, isHere: (row: Row) => boolean): void {
+  const found = records.list('insurer_file', { tab }).filter(isHere)
+  records.remove('insurer_file', { id: found.map((row) => row.id) })
+}
 
 /** The day of a row, which bears the insurer's own column names or ours. */
 const dayOf = (row: Row) =>
@@ -34,9 +45,12 @@ function save(call: Call): Row {
   const { tab, list } = tabs[targetTab] ?? refuse(400, '알 수 없는 청구 구분입니다.')
   const rows: Row[] = claimData[list]
   if (!Array.isArray(rows)) refuse(400, '저장할 청구내역이 없습니다.')
+  if (!rows.length) forget(call.records, 'insurer_rows', tab)
   const days = rows.map(dayOf).filter(Boolean).sort()
-  const isReplaced = (row: Row) => !dayOf(row) || (dayOf(row) >= days[0] && dayOf(row) <= days.at(-1)!)
-  const gone = call.records.list('insurer_rows', { tab }).filter((row) => !days.length || isReplaced(row))
+  const isReplaced = (row: Row) =>
+    !days.length || !dayOf(row) || (dayOf(row) >= days[0] && dayOf(row) <= days.at(-1)!)
+  if (rows.length) recall(call.records, tab, isReplaced)
+  const gone = call.records.list('insurer_rows', { tab }).filter(isReplaced)
   call.records.remove('insurer_rows', { id: gone.map((row) => row.id) })
   const data = rows.map((row) => call.records.add('insurer_rows', { ...without(row, 'id'), tab }))
   call.records.save('insurer_crawls', { tab }, { at: timeText() })
@@ -55,11 +69,12 @@ const lastCrawl = (tab: string) => (call: Call) => ({
 })
 
 const clear = (tab: string) => (call: Call) => {
-  call.records.remove('insurer_rows', { tab })
+  forget(call.records, 'insurer_rows', tab)
   return { message: '삭제되었습니다.' }
 }
 
 function saveAmounts({ records, input }: Call): void {
+  recall(records, 'amounts', ({ year }) => year === Number(input.year))
   for (const { month, amount, count } of (input.monthly_amounts ?? []) as Row[]) {
     const key = { year: Number(input.year), month: Number(month) }
     records.save('insurer_amounts', key, { nhis_amount: amount, nhis_count: count, crawled_at: timeText() })
@@ -74,10 +89,13 @@ function insurersFile({ allRecords, input }: Call): Row {
     .find((company) => name && company.certificate_id === name && company.certificate_pw === password)
   if (!firm) refuse(403, '인증서 이름이나 비밀번호가 올바르지 않습니다.')
   const { num: companykey } = firm
-  const lists = Object.values(tabs).map(({ tab }) => [tab, stored(allRecords, { companykey, tab })])
-  return {
-    data: { ...Object.fromEntries(lists), amounts: allRecords.list('insurer_amounts', { companykey }) },
-  }
+  const deleted = (tab: string) => allRecords.list('insurer_file', { companykey, tab }).map(plain)
+  const lists = Object.values(tabs).map(({ tab }) => [
+    tab,
+    [...stored(allRecords, { companykey, tab }), ...deleted(tab)],
+  ])
+  const amounts = [...allRecords.list('insurer_amounts', { companykey }), ...deleted('amounts')]
+  return { data: { ...Object.fromEntries(lists), amounts } }
 }
 
 export const insurerRowRoutes: Route[] = [
@@ -91,7 +109,7 @@ export const insurerRowRoutes: Route[] = [
   { on: 'GET /getMonthlyNhisAmount', list: 'insurer_amounts', by: ['year'], sort: 'year, month' },
   {
     on: 'DELETE /deleteAllMonthlyNhisAmount',
-    run: ({ records }) => void records.remove('insurer_amounts', {}),
+    run: ({ records }) => forget(records, 'insurer_amounts', 'amounts'),
   },
   { on: 'POST /insurer', run: insurersFile, for: 'everybody', site: true },
 ]

@@ -52,6 +52,8 @@ export const claimTables: Tables = {
   batteries: { columns: { order_id: 'orders' } },
   /** Rows as the insurer's site gave them, one list per tab. */
   insurer_rows: { columns: { tab: 'text' }, indexes: ['companykey, tab'], names: 'as sent' },
+  /** Those that a company has deleted here. The insurer has them still, and the next look-up finds them again. */
+  insurer_file: { columns: { tab: 'text' }, indexes: ['companykey, tab'], names: 'as sent' },
   insurer_crawls: { columns: { tab: 'text' } },
   insurer_amounts: { columns: { year: 'integer', month: 'integer' } },
 }
