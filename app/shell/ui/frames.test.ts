@@ -5,6 +5,7 @@ import { defineComponent, h, KeepAlive, nextTick, ref } from 'vue'
 import { $dialog, dialogRequests, formFault, settleDialog } from '@/core/dialog'
 import { dismissAllLayers, isCovered } from '@/core/layers'
 import DialogHost from './dialogs/DialogHost.vue'
+import IconButton from './IconButton.vue'
 import ModalPage from './ModalPage.vue'
 
 const shown = (selector: string) =>
@@ -140,4 +141,13 @@ test('whatever a message holds, it draws nothing but text', async () => {
   expect(dialog.querySelectorAll('img, script, [onclick]')).toHaveLength(0)
   expect(dialog.querySelector('h2')?.textContent).toBe(text)
   expect(dialog.querySelector('b')?.textContent).toBe('굵게')
+})
+
+test('a double click deletes once, and may still turn two pages', () => {
+  const clicks = (kind: 'danger' | 'plain') => {
+    const one = mount(IconButton, { props: { icon: 'close', title: '', kind } })
+    for (const detail of [1, 2]) one.element.dispatchEvent(new MouseEvent('click', { detail }))
+    return one.emitted('click')?.length
+  }
+  expect([clicks('danger'), clicks('plain')]).toEqual([1, 2])
 })
