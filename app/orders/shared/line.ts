@@ -140,6 +140,15 @@ export function addPiece(line: OrderLine, piece: Partial<Unit> = {}): boolean {
 
 export const lineTotal = ({ price, quantity }: OrderLine): number => price * quantity
 
+/** What the customer has and pays for: a collected line counts no more, though its quantity is below zero. */
+export function sumOfLines(lines: readonly OrderLine[]): { quantity: number; total: number } {
+  const held = lines.filter((line) => !isCollected(line))
+  return {
+    quantity: held.reduce((sum, line) => sum + line.quantity, 0),
+    total: held.reduce((sum, line) => sum + lineTotal(line), 0),
+  }
+}
+
 /** Whether both are one product. What belongs to a set is never the same as anything else. */
 export function isSameItem(one: Item, other: Item): boolean {
   if (one.from !== other.from || one.from === 'set') return false

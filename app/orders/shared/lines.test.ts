@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { addPiece, isSameItem, setQuantity, settleQuantity, type OrderLine } from './line'
+import { addPiece, isSameItem, setQuantity, settleQuantity, sumOfLines, type OrderLine } from './line'
 import {
   copyLines,
   itemOfInsured,
@@ -222,4 +222,11 @@ test('figures of a line: pieces of a box, and what a new price changes', () => {
   setQuantity(line, 3)
   expect([piecePrice(line), totalPieces(line), priceDifference(line)]).toEqual([301, 157, 75])
   expect(priceDifference({ ...lineOfScan(strips, '880'), price: 1 })).toBe(0)
+})
+
+test('a collected line takes nothing off what the others come to', () => {
+  const lines = [1, -1].map((quantity) =>
+    lineOfStored({ ...bed, selected_target: '구입', buyprice: 900, quantity }),
+  )
+  expect(sumOfLines(lines)).toEqual({ quantity: 1, total: 900 })
 })
