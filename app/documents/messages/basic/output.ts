@@ -1,4 +1,4 @@
-import { desktop, fileToBase64, todayInKorea } from '@/core'
+import { desktop, fileToBase64, RefusedPayload, todayInKorea } from '@/core'
 import { renderPdfToPngs } from '@/core/pdf'
 import { picturesHtml, printPictures } from '@/core/print'
 import { fetchDocument } from '../../files/order-documents'
@@ -7,11 +7,18 @@ import { isPdf } from '../pictures/convert'
 
 type Tell = (at: number) => void
 
-/** Of a PDF each page, of a picture itself. */
-async function pagesOf(file: File): Promise<string[]> {
-  if (!isPdf(file)) return [await fileToBase64(file)]
-  return Promise.all((await renderPdfToPngs(file, 1754)).map(fileToBase64))
+/** A picture as it is. What the browser cannot show would become an empty page, and nobody would miss it. */
+async function pictureOf(file: File): Promise<string> {
+  const picture = await createImageBitmap(file).catch(() => {
+    throw new RefusedPayload(`"${file.name}" 은 그림이나 PDF로 열리지 않아 출력할 수 없습니다.`)
+  })
+  picture.close()
+  return fileToBase64(file)
 }
+
+/** Of a PDF each page, of a picture itself. */
+const pagesOf = async (file: File): Promise<string[]> =>
+  isPdf(file) ? Promise.all((await renderPdfToPngs(file, 1754)).map(fileToBase64)) : [await pictureOf(file)]
 
 export async function printPapers(papers: readonly Paper[], tell: Tell): Promise<void> {
   const pages: string[] = []
@@ -24,27 +31,42 @@ export async function printPapers(papers: readonly Paper[], tell: Tell): Promise
 
 const bytesOf = (dataAddress: string) => dataAddress.slice(dataAddress.indexOf(',') + 1)
 
+/** Pictures that lie one after another become a PDF together: each one costs as much as all. */
+const PICTURES_AT_ONCE = 10
+
 /** All papers as one PDF in the Downloads folder; answers where it is. PDFs go in as they are. */
 export async function savePapers(papers: readonly Paper[], tell: Tell): Promise<string> {
   const host = desktop()!
   const pdfBuffers: string[] = []
+  const names: string[] = []
+  let pictures: string[] = []
+  const addPictures = async () => {
+    if (!pictures.length) return
+    const options = { pageSize: 'A4', printBackground: true, marginsType: 0 }
+    const pages = await host.printToPDF({ htmlContent: picturesHtml(pictures), options })
+    if (!pages.success) throw new RefusedPayload('사진을 PDF로 바꾸지 못했습니다.')
+    names.push('사진')
+    pdfBuffers.push(pages.data)
+    pictures = []
+  }
   for (const [at, paper] of papers.entries()) {
     tell(at + 1)
     const file = await fetchDocument(paper)
-    const content = await fileToBase64(file)
     if (isPdf(file)) {
-      pdfBuffers.push(bytesOf(content))
-      continue
-    }
-    const options = { pageSize: 'A4', printBackground: true, marginsType: 0 }
-    const page = await host.printToPDF({ htmlContent: picturesHtml([content]), options })
-    if (!page.success) throw new Error(`"${file.name}" 을 PDF로 바꾸지 못했습니다.`)
-    pdfBuffers.push(page.data)
+      await addPictures()
+      names.push(file.name)
+      pdfBuffers.push(bytesOf(await fileToBase64(file)))
+    } else if (pictures.push(await pictureOf(file)) === PICTURES_AT_ONCE) await addPictures()
   }
+  await addPictures()
   const merged = await host.mergePDFs({ pdfBuffers })
-  if (!merged.success) throw new Error(merged.error || 'PDF 병합에 실패했습니다.')
+  if (!merged.success) {
+    // "3번째 PDF" says little to whoever sees files.
+    const reason = merged.error?.replace(/^(\d+)번째 PDF/, (_, place) => `"${names[place - 1]}"`)
+    throw new RefusedPayload(reason || 'PDF 병합에 실패했습니다.')
+  }
   const fileName = `기초서류_${todayInKorea().replaceAll('-', '')}.pdf`
   const saved = await host.savePDF({ fileName, pdfData: merged.data })
-  if (!saved.success) throw new Error(saved.error || '저장에 실패했습니다.')
+  if (!saved.success) throw new RefusedPayload(saved.error || '저장에 실패했습니다.')
   return saved.filePath ?? ''
 }
