@@ -7,18 +7,22 @@ import { isPdf } from '../pictures/convert'
 
 type Tell = (at: number) => void
 
+const unreadable = (file: File) => () => {
+  throw new RefusedPayload(`"${file.name}" 파일이 열리지 않아 출력할 수 없습니다.`)
+}
+
 /** A picture as it is. What the browser cannot show would become an empty page, and nobody would miss it. */
 async function pictureOf(file: File): Promise<string> {
-  const picture = await createImageBitmap(file).catch(() => {
-    throw new RefusedPayload(`"${file.name}" 은 그림이나 PDF로 열리지 않아 출력할 수 없습니다.`)
-  })
+  const picture = await createImageBitmap(file).catch(unreadable(file))
   picture.close()
   return fileToBase64(file)
 }
 
 /** Of a PDF each page, of a picture itself. */
-const pagesOf = async (file: File): Promise<string[]> =>
-  isPdf(file) ? Promise.all((await renderPdfToPngs(file, 1754)).map(fileToBase64)) : [await pictureOf(file)]
+async function pagesOf(file: File): Promise<string[]> {
+  if (!isPdf(file)) return [await pictureOf(file)]
+  return Promise.all((await renderPdfToPngs(file, 1754).catch(unreadable(file))).map(fileToBase64))
+}
 
 export async function printPapers(papers: readonly Paper[], tell: Tell): Promise<void> {
   const pages: string[] = []
