@@ -16,6 +16,7 @@ test.each([
   [1_234_000, '일백이십삼만사천원정'],
   [100_010_000, '일억일만원정'],
   [10 ** 12, '일조원정'],
+  [-25_000, '-이만오천원정'],
 ])('%i won in words', (amount, words) => expect(numberToKorean(amount)).toBe(words))
 
 test('what was typed as an amount', () =>
