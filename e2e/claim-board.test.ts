@@ -66,3 +66,10 @@ test('a claim that the calendar foretells is made once, though its answer is los
   await expect.poll(() => rows.allInnerTexts()).not.toContain(first)
   expect(await claims()).toBe(before + 1)
 })
+
+test('the list of failures closes with its last entry', async () => {
+  const board = program.page.locator('.BoardCard')
+  await board.getByRole('button', { name: /청구 실패/ }).click()
+  await board.getByRole('button', { name: '전체 삭제' }).click()
+  await expect.poll(() => board.locator('.StageTab.active').innerText()).toContain('환자 수 / 이력 수')
+})
