@@ -111,8 +111,7 @@ async function stop(): Promise<void> {
   ;[current, claimBatch.active, claimBatch.visible] = [null, false, false]
   keepWaiting(0)
   $notify('warning', '청구 자동화가 중지되었습니다')
-  // Nobody else's claim.
-  if (sending && claimRun.running?.id === sending) await claimRun.stop()
+  await claimRun.stop(sending)
 }
 
 // A run belongs to whoever began it: the next user neither sees it nor pays for it.

@@ -89,8 +89,9 @@ test('a second claim waits for the first, which alone is stopped', async () => {
   const first = claimRun.send(job())
   expect(await claimRun.send(job({ orderId: 8 }))).toMatchObject({ outcome: 'not-sent' })
   const { id } = claimRun.running!
-  await claimRun.stop()
-  expect(window.DesktopBridge!.stopCrawling).toHaveBeenCalledWith(id)
+  expect(await claimRun.stop('one that has ended meanwhile')).toBe(true)
+  await claimRun.stop(id)
+  expect(vi.mocked(window.DesktopBridge!.stopCrawling).mock.calls).toEqual([[id]])
   end({ success: false, outcome: 'stopped', error: '' })
   expect([(await first).outcome, claimRun.running, tasks.length]).toEqual(['stopped', null, 1])
 })

@@ -139,10 +139,12 @@ async function endOf(result: ClaimResult, job: ClaimJob, company: string | numbe
   return { outcome: 'done', isRecorded, result }
 }
 
-/** Ends this run and nothing else; true when it has ended. What became of the claim, `send` answers. */
-async function stop(): Promise<boolean> {
-  const id = claimRun.running?.id
-  if (!id) return true
+/**
+ * Ends this run and nothing else; true when it has ended, also by itself while the user thought about it. What became of
+ * the claim, `send` answers.
+ */
+async function stop(id: string): Promise<boolean> {
+  if (claimRun.running?.id !== id) return true
   const answer = await desktop()?.stopCrawling(id)
   return answer?.success === true
 }

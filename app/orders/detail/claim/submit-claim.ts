@@ -78,7 +78,7 @@ export function claimSubmission(
     })
     if (answer !== 'ok') return false
     const notice = $dialog.busy('중단하는 중입니다...')
-    const isStopped = await claimRun.stop().finally(() => notice.close())
+    const isStopped = await claimRun.stop(running.id).finally(() => notice.close())
     // Whether that was in time, the run itself tells.
     if (!isStopped) $toast.error(`${running.step} 중단 실패`, { description: '잠시 후 다시 시도하세요.' })
     return false
