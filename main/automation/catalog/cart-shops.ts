@@ -93,7 +93,7 @@ export async function addToCartAll(
   page: Page,
   site: CartShopKey,
   lines: PurchaseOrderItem[],
-  request: OrderRequest,
+  { isCartTaken, ...request }: OrderRequest & { isCartTaken?: boolean },
   tell: Tell,
 ): Promise<number> {
   const shop: CartShop = CART_SHOPS[site]
@@ -103,7 +103,7 @@ export async function addToCartAll(
   const known = new Map(
     lines.map((line) => [line, inCart(before, line, shop.chooseOption ? line.option : '')]),
   )
-  const others = before.filter((row) => ![...known.values()].includes(row))
+  const others = before.filter((row) => isCartTaken || ![...known.values()].includes(row))
   if (others.length && !(await mayGoAlong(page, others))) {
     tell(`장바구니에 다른 상품이 있어 담지 않았습니다: ${others.map(({ name }) => name).join(', ')}`)
     return 0

@@ -163,6 +163,11 @@ test('what lies in the cart is named before it goes along, and a repeated order 
   })
   expect(shops.carts.haimedi).toEqual(full)
   expect((await inFront()).path).toBe('/order/order.php')
+
+  // The same goods for somebody else are not those that the first customer's form waits for.
+  askUser.mockResolvedValueOnce({ response: 1 })
+  const other = { ...orderer, name: '박바다' }
+  expect(await runCatalog(purchaseItems(lines), account('firm'), '', other)).toMatchObject({ cartCount: 0 })
 })
 
 test('what the shop has really taken counts, whatever it says and however it looks', async () => {

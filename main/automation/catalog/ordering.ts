@@ -25,6 +25,8 @@ export interface PurchaseOrder {
   account: CatalogCredentials | null
   deliveryRequest: string
   orderer: CatalogOrderer | null
+  /** The form of another customer's order still waits for what lies in the shop's cart. */
+  isCartTaken?: boolean
 }
 
 /** What a shop says about a product that is in the cart now. */
@@ -86,7 +88,7 @@ async function fillOrder(
   page: Page,
   site: ShopKey | null,
   lines: PurchaseOrderItem[],
-  request: Pick<PurchaseOrder, 'deliveryRequest' | 'orderer'>,
+  request: Omit<PurchaseOrder, 'items' | 'account'>,
   result: CatalogOrderResult,
   tell: (note: string) => void,
 ) {

@@ -27,7 +27,7 @@ interface ShopWindow {
 interface LeftTab {
   url: string
   /** The order whose form waits there for the user. */
-  form?: { order: string; result: Filled }
+  form?: { order: string; customer?: string; result: Filled }
 }
 
 type Filled = { success: true } & CatalogOrderResult
@@ -59,11 +59,11 @@ function isFree({ tabs }: ShopWindow, tab: Page) {
   return !/^https?:/.test(url) || ORDERED.test(url) || (left?.url === url && !left.form)
 }
 
-/** The tab in which the very same order waits already. */
-function findWaiting({ tabs }: ShopWindow, order: string) {
-  for (const [tab, { url, form }] of tabs)
-    if (form?.order === order && !tab.isClosed() && tab.url() === url) return { tab, result: form.result }
-}
+/** The forms that still wait for the user, with their tabs. */
+const waitingForms = ({ tabs }: ShopWindow) =>
+  [...tabs].flatMap(([tab, { url, form }]) =>
+    form && !tab.isClosed() && tab.url() === url ? { tab, ...form } : [],
+  )
 
 /** With another account than last time, nothing of the old session stays. False when the user wants to keep its forms. */
 async function dropOtherAccount(site: ShopKey | null, account: CatalogCredentials | null) {
@@ -142,7 +142,8 @@ export const runCatalog = (
     let result: Outcome
     let page: Page | undefined
     try {
-      const waiting = findWaiting(window, order)
+      const forms = waitingForms(window)
+      const waiting = forms.find((form) => form.order === order)
       if (waiting) {
         await waiting.tab.bringToFront()
         return { ...waiting.result, warning: ALREADY_OPEN }
@@ -152,7 +153,11 @@ export const runCatalog = (
       if (signal.aborted) throw CLOSED
       const signedInAs = site ? window.accounts.get(site) : undefined
       if (site) window.accounts.delete(site)
-      result = await run(page, { items, account, deliveryRequest, orderer }, signedInAs)
+      const isCartTaken = forms.some(
+        ({ customer, result: { site: shop, cartCount } }) =>
+          shop === site && cartCount > 0 && customer !== orderer?.name,
+      )
+      result = await run(page, { items, account, deliveryRequest, orderer, isCartTaken }, signedInAs)
       // Fails when the user has closed it meanwhile.
       await page.bringToFront()
       const loginId = account?.login_id ?? signedInAs
@@ -160,7 +165,7 @@ export const runCatalog = (
       const isUntouched = result.success && !isFormOpen(result) && page.url() === items[0].url
       if (isUntouched) window.tabs.set(page, { url: page.url() })
       else if (result.success && isFormOpen(result))
-        window.tabs.set(page, { url: page.url(), form: { order, result } })
+        window.tabs.set(page, { url: page.url(), form: { order, customer: orderer?.name, result } })
     } catch (error) {
       log('error', `발주 오류 site=${site} url=${items[0]?.url}: ${messageOf(error)}`)
       // A page that is just being closed tells of a lost connection.
