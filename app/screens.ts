@@ -91,6 +91,6 @@ export const screens = {
   'client-form': pending('고객 등록'), // RegisterRecipientsModal
   'institution-form': pending('거래처 등록'), // RegisterCompanyModal
   'institution-types': pending('거래처 유형'), // CompanyTypeModal
-  'catalog-account': pending('쇼핑몰 계정'), // CatalogAccountModal
+  'catalog-account': () => import('./admin/shop-accounts/CatalogAccountModal.vue'),
   'service-connections': pending('외부 서비스 연동'), // ApiModal
 } satisfies Record<ScreenName, ScreenSource>

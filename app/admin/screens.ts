@@ -1,7 +1,7 @@
 /** The screens of this area, what they are given and what they answer, and what it tells the page. */
 declare module '@/core/screens' {
   interface Screens {
-    'catalog-account': () => void
+    'catalog-account': (props?: { onAccountsUpdated?: () => void }) => void
     'service-connections': () => void
   }
 }

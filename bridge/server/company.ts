@@ -13,6 +13,7 @@ export interface SharedCompany {
 
 /** The company's login for a supplier shop. */
 export interface ShopAccount {
+  num: number
   /** "haimedi", "eroum", "kaha" or "medall". */
   site_id: string
   login_id: string
@@ -50,6 +51,9 @@ export const companyPaths = {
   'GET /getCompanyImage/:companykey/:imageType': takes().gives({ data: { imageUrl: maybe<string>() } }),
   'GET /getSharedCompanies': takes<OfCompany>('companykey').gives({ data: list<SharedCompany>() }),
   'GET /getCatalogAccounts': takes('companykey').gives({ data: list<ShopAccount>() }),
+  /** Takes the place of the shop's earlier login. */
+  'POST /saveCatalogAccount': takes<Omit<ShopAccount, 'num'>>('companykey'),
+  'DELETE /deleteCatalogAccount/:num': takes('companykey'),
   /** Also for who has not signed in. */
   'GET /announcements': takes<{ page: number; limit: number; type?: string; search?: string }>().gives({
     data: { announcements: list<Announcement>() },

@@ -131,8 +131,16 @@ test('a set is filled from the stock, and keeps its lines when one letter is cor
 })
 
 test('a purchase brings two options of one product to the shop, once the balance allows it', async () => {
-  const account = { site_id: 'haimedi', login_id: 'firm', login_pw: 'secret' }
-  await server.ask('POST /saveCatalogAccount', account, 'admin')
+  await open('catalog-account')
+  await page.getByRole('button', { name: '하이메디 미등록' }).click()
+  await field('아이디').fill(' firm ')
+  await page.keyboard.press('Enter')
+  await dialog('입력 오류').getByText('확인').click()
+  await field('비밀번호').fill('secret')
+  await page.keyboard.press('Enter')
+  await dialog('저장 완료').getByText('확인').click()
+  await page.getByRole('button', { name: '하이메디 등록됨 firm' }).waitFor()
+  await button('닫기').last().click()
   await page.evaluate(() => {
     const asked: unknown[][] = []
     const balances = ['73,499', '73,500']
