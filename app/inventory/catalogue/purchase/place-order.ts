@@ -1,5 +1,5 @@
 import { SHOPS, type CatalogOrderer } from '@bridge/index'
-import { $dialog, desktop } from '@/core'
+import { $dialog, desktop, dialogInfoBox, escapeHtml } from '@/core'
 import type { ShopOrder } from './purchase-lines'
 import { fetchCatalogCredentials } from './shop-login'
 
@@ -52,7 +52,11 @@ export async function placeOrder(
       'warning' in answer && answer.warning,
       left.length && `함께 발주되지 않은 품목: ${left.join(', ')}`,
     ].filter(Boolean)
-    if (notes.length) await $dialog.alert('warning', '발주 확인 필요', notes.join('\n'))
+    if (notes.length) {
+      const lines = notes.join('\n').split('\n')
+      const html = dialogInfoBox(lines.map((line) => `• ${escapeHtml(line)}`))
+      await $dialog.alert('warning', '발주 확인 필요', undefined, { html })
+    }
     return true
   } catch (error) {
     console.error('발주 실패:', (error as Error).message)
