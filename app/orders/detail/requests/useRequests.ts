@@ -131,6 +131,8 @@ export function useRequests(order: StoredOrderState) {
   }
 
   async function changeStep() {
+    // A colleague may have moved it on.
+    await order.load()
     const { opened } = order
     if (opened.as === 'order') return
     const isReturn = opened.as === 'return'
