@@ -149,7 +149,9 @@ test('a refused stage changes nothing, and no claim is saved beside it', async (
 test('a half-read prescription fills what it says, and nothing that was typed meanwhile', async () => {
   rows = [{ num: 1, assistance_device_name: '40 보청기', doctor_name: '윤해솔', care_institution_no: '311' }]
   const form = await open()
-  vi.spyOn(globalThis, 'fetch').mockResolvedValue(new Response(new Blob(['x'], { type: 'image/png' })))
+  vi.spyOn(globalThis, 'fetch').mockImplementation(
+    async () => new Response(new Blob(['x'], { type: 'image/png' })),
+  )
   const pictures = effectScope().run(() => usePictures(form))!
   await vi.waitFor(() => expect(pictures.prescription).toHaveLength(1))
   reading = () => {
@@ -166,5 +168,10 @@ test('a half-read prescription fills what it says, and nothing that was typed me
   expect(form.claim).toMatchObject({
     ...{ prescriptionDate: '2026-03-05', doctorName: '윤해솔' },
     ...{ careInstitutionNo: '999', doctorLicenseNo: '48' },
+  })
+  reading = () => ({})
+  await pictures.readPrescription()
+  expect($dialog.alert).toHaveBeenLastCalledWith('error', '분석 실패', '처방전 분석에 실패했습니다.', {
+    button: '확인',
   })
 })
