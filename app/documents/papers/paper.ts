@@ -30,7 +30,7 @@ export interface PaperFacts {
   order: PaperOrder
   /** Address of the company's stamp; "" for none. */
   stamp: string
-  /** The demonstration login sees nobody's data. */
+  /** The demonstration login sees nobody's data, on the sheet and on what is made of it. */
   isBlurred: boolean
 }
 
@@ -85,6 +85,11 @@ export function fillPaper(paper: Document, kind: PaperKind, { order, stamp, isBl
     const own = cell?.textContent?.trim() ?? ''
     setField(cell, own && own !== '발행일 :' ? own : value)
     cell?.classList.toggle('blurred', isBlurred)
+  }
+  if (isBlurred) {
+    const style = paper.createElement('style')
+    style.textContent = '.blurred { filter: blur(3px) }'
+    paper.head.append(style)
   }
   if (stamp) {
     const picture = paper.createElement('img')
@@ -176,6 +181,5 @@ export function printedPaper(paper: Document, shown: ParentNode): string {
     field.setAttribute('style', 'white-space: pre-wrap')
     field.classList.remove('editable-field')
   }
-  for (const cell of printed.querySelectorAll('.blurred')) cell.classList.remove('blurred')
   return `<!doctype html>\n${printed.documentElement.outerHTML}`
 }

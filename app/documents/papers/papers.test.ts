@@ -29,7 +29,7 @@ const line = (name: string, price: number, quantity: number, code = '') => ({
   ...{ price, quantity },
 })
 
-function filled(kind: PaperKind, lines: ReturnType<typeof line>[], stamp = '') {
+function filled(kind: PaperKind, lines: ReturnType<typeof line>[], stamp = '', isBlurred = false) {
   const text = readFileSync(`templates/${PAPERS[kind].template}`, 'utf8')
   const paper = new DOMParser().parseFromString(text, 'text/html')
   const order = {
@@ -38,7 +38,7 @@ function filled(kind: PaperKind, lines: ReturnType<typeof line>[], stamp = '') {
     customer: { name: '김<b>철수' },
     lines,
   } as unknown as PaperOrder
-  fillPaper(paper, kind, { order, stamp, isBlurred: false })
+  fillPaper(paper, kind, { order, stamp, isBlurred })
   return paper
 }
 const textOf = (paper: ParentNode, cell: string) => paper.querySelector(cell)?.textContent
@@ -113,4 +113,11 @@ test('what is printed has the typed texts and no marks of fields', () => {
   expect(printed).not.toMatch(/contenteditable|textarea|placeholder|> - </)
   paper.querySelector('.supplier-ceo .editable-field')!.textContent = ''
   expect(printedPaper(paper, paper.body)).not.toContain('stamp.png')
+})
+
+test('what the demonstration login does not see is not printed either', () => {
+  const paper = filled('estimate', [], '', true)
+  const printed = printedPaper(paper, paper.body)
+  expect(printed).toMatch(/class="[^"]*client-name-cell[^"]*blurred/)
+  expect(printed).toContain('blur(3px)')
 })
