@@ -36,11 +36,11 @@ declare module '@/core/screens' {
       patientExcludedFilesMap: RunFiles
       initialSelection?: RunSelection
     }) => RunSelection
-    /** The same for diabetes: numbers of orders. Those in `sent` have gone out before. */
+    /** The same for diabetes: numbers of orders. Those in `sent` have gone out before; true when the insurer has said so. */
     'diabetes-run-patients': (props: {
       patients: readonly DiabetesRow[]
       initialSelection?: readonly number[]
-      sent?: ReadonlySet<number>
+      sent?: ReadonlyMap<number, boolean>
     }) => number[]
     /** What was found before the run; the boards of all kinds show it. */
     'run-check': (props: {

@@ -62,7 +62,10 @@ test('each patient is reported as it went, and a failure stops nobody else', asy
   const finished = { read: async () => '이미 청구완료되었습니다.' }
   globalMessageSystem.setUserId('staff')
   await inNoTime(run(claim(1), claim(2), claim(1), claim(3, finished), claim(4)))
-  expect(globalMessageSystem.messages[0]).toMatchObject({ text: '환자3: 이미 청구완료되었습니다.' })
+  expect(globalMessageSystem.messages[0]).toMatchObject({
+    type: 'warning',
+    text: '성공 2건 · 실패 1건 · 보내지 않음 1건\n환자2: 자격이 없습니다\n환자3: 이미 청구완료되었습니다.',
+  })
   expect(states()).toEqual(['success', 'fail', 'skipped', 'success'])
   expect([recorded, tasks.length]).toEqual([[1, 4], 3])
   const { active, total, completed, failed } = claimBatch
@@ -115,14 +118,16 @@ test('whoever waits for our server when the run is stopped has not failed', asyn
 test('a stopped run sends nobody else, and does not end the next one', async () => {
   let end = (_: object) => {}
   answer = () => new Promise<object>((resolve) => (end = resolve))
-  const first = run(claim(1), claim(2))
+  globalMessageSystem.setUserId('staff')
+  const first = run(claim(1, { kind: 'diabetes' }), claim(2))
   await vi.waitFor(() => expect(tasks).toHaveLength(1))
   expect(claimBatch.hold()).toBeNull()
   await claimBatch.stop()
+  expect(globalMessageSystem.messages[0].text).toContain('2건 중지됨')
   const second = run(claim(3))
   end({ success: false, outcome: 'stopped', error: '중지했습니다' })
   await inNoTime(first)
-  expect(claimBatch.active).toBe(true)
+  expect([claimBatch.active, automationFailures.of.diabetes]).toEqual([true, []])
   await vi.waitFor(() => expect(tasks).toHaveLength(2))
   end({ success: true, outcome: 'done' })
   await inNoTime(second)

@@ -99,18 +99,28 @@ async function start(claims: readonly BatchClaim[], isMine: () => boolean): Prom
     tellPage('refresh-oxygen-history')
   if (!isMine()) return
   ;[current, claimBatch.active] = [null, false]
-  const left = patients.filter(({ status }) => status === 'skipped')
-  const lines = left.slice(0, 5).map(({ name, reason }) => `${name}: ${reason}`)
-  if (left.length > 5) lines.push(`외 ${left.length - 5}명도 보내지 않았습니다.`)
-  $notify(left.length ? 'warning' : 'success', '청구 자동화가 완료되었습니다', lines.join('\n'))
+  const missed = patients.filter(({ status }) => status !== 'success')
+  const lines = missed.slice(0, 5).map(({ name, reason }) => `${name}: ${reason}`)
+  if (missed.length > 5) lines.push(`외 ${missed.length - 5}명`)
+  if (missed.length) lines.unshift(tally())
+  $notify(missed.length ? 'warning' : 'success', '청구 자동화가 완료되었습니다', lines.join('\n'))
+}
+
+function tally(): string {
+  const skipped = count('skipped')
+  const text = `성공 ${claimBatch.completed}건 · 실패 ${claimBatch.failed}건`
+  return skipped ? `${text} · 보내지 않음 ${skipped}건` : text
 }
 
 /** Ends the run: what is under way is broken off, and the rest stays as it is. */
 async function stop(): Promise<void> {
   if (!claimBatch.active) return
+  // While it was still being prepared there is nobody to count.
+  const left = claimBatch.visible && count('waiting', 'processing')
   ;[current, claimBatch.active, claimBatch.visible] = [null, false, false]
   keepWaiting(0)
-  $notify('warning', '청구 자동화가 중지되었습니다')
+  const text = left ? `${tally()}\n${left}건 중지됨 (사용자 요청)` : ''
+  $notify('warning', '청구 자동화가 중지되었습니다', text)
   await claimRun.stop(sending)
 }
 
@@ -171,6 +181,8 @@ async function sendOne(
       ...{ kind, step, orderId, patient: name, files: [], ...read },
       unattended: { ...papers, sendAgain, stage },
     })
+    // The board of diabetes claims lists failures as work to do; what the user stopped is none.
+    if (end.outcome === 'stopped' && kind === 'diabetes' && !isMine()) return { status: 'waiting' }
     if (end.outcome !== 'done') return await fail(reasonOf(end))
     if (!end.isRecorded) return await fail(UNRECORDED)
     if (isGone()) return { status: 'success' }

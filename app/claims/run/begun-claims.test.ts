@@ -25,7 +25,7 @@ test.each([
   ['ended while the page was loaded anew', { ends: done }, true, 'success'],
   ['was accepted before the program closed', { sent: { ...sent, confirmed: true } }, true, 'success'],
   ['may have been accepted', { sent: { ...sent, confirmed: false } }, false, 'warning'],
-  ['never went out', {}, false, null],
+  ['never went out', {}, false, 'info'],
 ] as const)('a claim that %s', async (_, what, isRecorded, told) => {
   const { running, ends, sent }: { running?: boolean; ends?: object; sent?: object } = what
   vi.useFakeTimers()
@@ -34,7 +34,8 @@ test.each([
   let runningThen: string | undefined
   const recorded = vi.fn(() => void (runningThen = claimRun.running?.id))
   fakeServer({ 'POST /claimCrawlResult': recorded })
-  const toasts = { success: vi.spyOn($toast, 'success'), warning: vi.spyOn($toast, 'warning') }
+  const kinds = ['success', 'warning', 'info'] as const
+  const toasts = new Map(kinds.map((kind) => [kind, vi.spyOn($toast, kind)]))
   let hear: (finished: object) => void = () => {}
   window.DesktopBridge = {
     isDesktop: true,
@@ -51,8 +52,7 @@ test.each([
   await vi.advanceTimersByTimeAsync(5000)
 
   expect(recorded).toHaveBeenCalledTimes(isRecorded ? 1 : 0)
-  for (const kind of ['success', 'warning'] as const)
-    expect(toasts[kind]).toHaveBeenCalledTimes(kind === told ? 1 : 0)
+  for (const [kind, toast] of toasts) expect(toast).toHaveBeenCalledTimes(kind === told ? 1 : 0)
   expect([claimRun.running, claimRun.begun()]).toEqual([null, []])
   expect(runningThen).toBe(running ? 'run-1' : undefined)
   app.unmount()

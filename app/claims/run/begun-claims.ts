@@ -55,6 +55,8 @@ export function useBegunClaims(): void {
       const type = taskTypeOf(claim.kind, claim.step)
       const found = sent.find((one) => one.type === type && one.claimDataId === String(claim.claimDataId))
       if (!found) {
+        const description = `${claim.patient}님의 ${claim.step}이 끝나기 전에 프로그램이 닫혀 공단에 보내지 않았습니다.`
+        $toast.info(`${claim.step} 중단`, { description, duration: Infinity })
         claimRun.forget(claim.id)
         continue
       }

@@ -44,7 +44,12 @@ async function choose(): Promise<readonly DiabetesRow[] | null> {
       await nobody('위임내역등록·청구등록 단계의 건이 없습니다.')
       return null
     }
-    const sent = new Set([...(await sentBefore(patients.map(claimOf))).keys()].map(({ orderId }) => orderId))
+    const sent = new Map(
+      [...(await sentBefore(patients.map(claimOf)))].map(([{ orderId }, { confirmed }]) => [
+        orderId,
+        confirmed,
+      ]),
+    )
     const initialSelection = earlier ?? patients.map(({ id }) => id).filter((id) => !sent.has(id))
     const ids = await openScreen('diabetes-run-patients', { patients, initialSelection, sent })
     if (!ids?.length) return null

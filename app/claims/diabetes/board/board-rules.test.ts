@@ -24,6 +24,12 @@ test.each([
   expect(claimToDo(claims, ({ num }) => num === 9)?.num).toBe(num)
 })
 
+test('an order with two open claims says how many of them have gone out', () => {
+  const claims = [claim(1, '청구등록'), claim(2, '청구등록'), claim(3, '청구완료')]
+  const sent = (...ids: number[]) => diabetesRow({ num: 1 }, { claims, patientType: '' }, new Set(ids)).sent
+  expect([sent(3), sent(1, 3), sent(1, 2)]).toEqual(['', '1건 보냄 · 1건 남음', '공단에 보냄'])
+})
+
 test('orders stand in the groups of their stages, and count there', () => {
   const rows = [
     row(1, [claim(1, '청구완료')]),

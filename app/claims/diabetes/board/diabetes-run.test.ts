@@ -76,7 +76,7 @@ test('what was sent reads as if it were to be sent, and is not sent again unaske
     { num: '1', status: '청구등록' },
     { num: '2', status: '청구등록' },
   ])
-  expect(diabetesOrders.rows.map(({ isSent }) => isSent)).toEqual([true, true, false])
+  expect(diabetesOrders.rows.map(({ sent }) => sent)).toEqual(['공단에 보냄', '공단에 보냄', ''])
 
   await inNoTime(runDiabetesClaimAutomation())
   expect(offered.mock.calls).toEqual([[[11, 12, 13]], [[13]]])

@@ -11,8 +11,8 @@ export interface DiabetesRow extends BoardRow {
   claims: readonly DiabetesClaim[] | null
   /** The one that is to be done: the board shows it, the check looks at it, and the run sends it. */
   claim: DiabetesClaim | null
-  /** The insurer has it, though its stage does not say so. */
-  isSent: boolean
+  /** What the insurer has of the open claims, though their stage does not say so; "" for nothing. */
+  sent: string
 }
 
 /** What the server says of an order's claims. */
@@ -35,6 +35,14 @@ export function claimToDo(
   return among.find(saysSomething) ?? among[0] ?? null
 }
 
+/** An order has two claims where sensors and strips are claimed apart. */
+function sentText(claims: readonly DiabetesClaim[], sent: ReadonlySet<number>): string {
+  const open = claims.filter(({ status }) => status !== DONE)
+  const gone = open.filter(({ num }) => sent.has(num)).length
+  if (!gone) return ''
+  return gone === open.length ? '공단에 보냄' : `${gone}건 보냄 · ${open.length - gone}건 남음`
+}
+
 export function diabetesRow(
   order: RentalListRow,
   known: OrderClaims | undefined,
@@ -45,7 +53,7 @@ export function diabetesRow(
     ...{ id: order.num, name: order.name ?? '', residentNumber: order.number ?? '' },
     ...{ products: order.product_name ?? '', start: dayOf(order.rental_start), end: dayOf(order.rental_end) },
     ...{ claims: known?.claims ?? null, claim, patientType: known?.patientType ?? '' },
-    isSent: claim !== null && claim.status !== DONE && sent.has(claim.num),
+    sent: sentText(known?.claims ?? [], sent),
     stage: claim ? diabetesStageOf(claim) : known ? NOT_ENTERED : '',
   }
 }

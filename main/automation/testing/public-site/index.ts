@@ -79,7 +79,8 @@ const lists: Record<string, List> = {
     button: 'btn navy lg',
     selects: {},
     open: true,
-    rows: () => numbered(25, (number) => device('1711', number)),
+    // Most of them stand in the list of products as well.
+    rows: () => numbered(25, (number) => device('1704', number)),
   },
 }
 
