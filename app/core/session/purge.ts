@@ -4,8 +4,15 @@
  */
 const KEPT_ALWAYS = [
   'dismissedNotiIds_',
+  // How staff like to see their screens: most sign in anew every morning.
   'careDashboardCardVisibility',
   'oxygenCareViewMode',
+  'oxygenClaimSortKey',
+  'oxygenClaimCollapsedGroups',
+  'oxygenClaimFormSections',
+  'diabetesClaimFormSections',
+  'diabetesSummaryCollapsed',
+  'assistiveSummaryCollapsed',
   // Numbers alone. Without them a claim that the insurer has accepted would go out again.
   'acceptedClaims_',
   'sentClaims_',

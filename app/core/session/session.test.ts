@@ -155,8 +155,14 @@ describe('purge', () => {
     rentalExtension_7: 'payment',
     orderRentalModal_7: 'memo',
     orderPageState: '{}',
+    oxygenClaimFormSections: '{}',
   }
-  const always = ['dismissedNotiIds_kim', 'dismissedNotiIds_lee', 'rentalExtension_7']
+  const always = [
+    'oxygenClaimFormSections',
+    'dismissedNotiIds_kim',
+    'dismissedNotiIds_lee',
+    'rentalExtension_7',
+  ]
   const unfinished = ['bulkOrder_32', 'lastPrescriptionCheck_32', 'orderRentalModal_7']
   test.each([
     ['logout', 'true', [...always, 'saveIdChecked', 'savedLoginId']],
