@@ -186,7 +186,6 @@ async function sendOne(
     if (end.outcome !== 'done') return await fail(reasonOf(end))
     if (!end.isRecorded) return await fail(UNRECORDED)
     if (isGone()) return { status: 'success' }
-    if (step === '청구등록' && !stage) tellPage('claim-display-status-completed', { orderIds: [orderId] })
     claim.onDone?.()
     // The page has drawn the change before it draws the notice: neither makes it stand still.
     await pause(DRAWN_MS)

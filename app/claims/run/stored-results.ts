@@ -1,4 +1,4 @@
-import { ask, companyKey } from '@/core'
+import { ask, companyKey, tellPage } from '@/core'
 import type { ClaimKind } from '../kinds'
 import type { ClaimRunStep } from './claim-task'
 
@@ -66,6 +66,8 @@ async function store(claim: AcceptedClaim): Promise<boolean> {
     return false
   }
   keep(unrecordedClaims().filter((other) => !isSame(other, claim)))
+  if (claim.step === '청구등록' && !claim.stage)
+    tellPage('claim-display-status-completed', { orderIds: [claim.orderId] })
   return true
 }
 

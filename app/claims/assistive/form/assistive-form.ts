@@ -3,6 +3,7 @@ import type { StoredLine, StoredOrder } from '@bridge/server'
 import { $dialog, $getErrorMessage, ask, companyKey, isReported, mayBeCarriedOut, mergeEdits } from '@/core'
 import { contentOf } from '../../form/claim-content'
 import { claimEditor, type StoredClaim } from '../../form/claim-editor'
+import { storeStage } from '../../run/stage'
 import { hasBattery } from '../device-items'
 import { claimOfOrder, completed } from '../from-order'
 import { assistiveClaimOfRow, sentAssistiveClaim, stageOfToday, type AssistiveClaimForm } from '../record'
@@ -169,7 +170,7 @@ export function createAssistiveForm(orderId: number, tell: AssistiveNews) {
     // A claim that is saved beside it would bring the old stage back.
     editor.isSaving = true
     try {
-      await ask('PUT /assistanceClaimStatus/:num', { num: selected.id, ...stage }, { silent: true })
+      await storeStage('assistance', { num: selected.id, ...stage }, { silent: true })
     } catch (error) {
       if (!isReported(error)) await alert('error', '변경 실패', '청구 상태 변경에 실패했습니다.')
       return

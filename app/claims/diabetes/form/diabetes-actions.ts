@@ -10,6 +10,7 @@ import {
 } from '@/core'
 import { claimDeletion } from '../../form/claim-deletion'
 import { showIssuedDocumentBlockedAlert } from '../../issued-documents'
+import { storeStage } from '../../run/stage'
 import { blankDiabetesClaim } from '../record'
 import type { DiabetesForm, DiabetesNews } from './diabetes-form'
 import type { DiabetesEntry } from './history'
@@ -22,9 +23,9 @@ const DONE = '청구완료'
 export function diabetesActions(form: DiabetesForm, tell: DiabetesNews) {
   const { orderId } = form
 
-  async function storeStage({ id: num }: DiabetesEntry, stage: string, completedOn: string): Promise<void> {
+  async function bringTo({ id: num }: DiabetesEntry, stage: string, completedOn: string): Promise<void> {
     const change = { num, status: stage, claimCompletedDate: completedOn || null }
-    await ask('PUT /diabetesClaimStatus/:num', change, { silent: true })
+    await storeStage('diabetes', change, { silent: true })
     // The history may have been read anew meanwhile.
     const entry = form.history.find(({ id }) => id === num)
     if (entry) Object.assign(entry, { stage, completedOn })
@@ -34,7 +35,7 @@ export function diabetesActions(form: DiabetesForm, tell: DiabetesNews) {
     if (stage === entry.stage) return
     const completedOn = stage === DONE ? todayInKorea() : ''
     try {
-      await storeStage(entry, stage, completedOn)
+      await bringTo(entry, stage, completedOn)
     } catch (error) {
       return reportFailure(error, '상태 변경 실패', '상태 변경 중 오류가 발생했습니다.')
     }
@@ -43,7 +44,7 @@ export function diabetesActions(form: DiabetesForm, tell: DiabetesNews) {
 
   async function setCompletedOn(entry: DiabetesEntry, day: string): Promise<void> {
     try {
-      await storeStage(entry, DONE, day)
+      await bringTo(entry, DONE, day)
     } catch (error) {
       if (isReported(error)) return
       const description = $getErrorMessage(error, '완료일을 저장하지 못했습니다. 다시 시도해주세요.')
@@ -77,7 +78,7 @@ export function diabetesActions(form: DiabetesForm, tell: DiabetesNews) {
     const failed: string[] = []
     for (const entry of underWay) {
       try {
-        await storeStage(entry, FIRST, '')
+        await bringTo(entry, FIRST, '')
       } catch {
         failed.push(entry.title)
       }

@@ -1,7 +1,8 @@
-import { $dialog, ask, reportFailure, tellPage } from '@/core'
+import { $dialog, ask, reportFailure } from '@/core'
 import type { HistoryEntry } from '../history'
 import { claimDeletion } from '../../form/claim-deletion'
 import { showIssuedDocumentBlockedAlert } from '../../issued-documents'
+import { storeStage } from '../../run/stage'
 import { alignStage } from '../stages'
 import type { ClaimFormState, ClaimNews } from './claim-form'
 import TypeChangeForm from './TypeChangeForm.vue'
@@ -19,12 +20,10 @@ export function claimActions(form: ClaimFormState, tell: ClaimNews) {
     if (!isTouched) form.settle()
   }
 
-  async function storeStage(entry: HistoryEntry, status: string): Promise<boolean> {
+  async function bringTo(entry: HistoryEntry, status: string): Promise<boolean> {
     try {
-      const { data } = await ask('PUT /oxygenClaimStatus/:num', { num: entry.id, status })
+      await storeStage('oxygen', { num: entry.id, status })
       patch(entry, { status })
-      if (data?.allCompleted && data.updatedOrderIds?.length)
-        tellPage('claim-display-status-completed', { orderIds: data.updatedOrderIds })
       tell.stepChanged()
       return true
     } catch (error) {
@@ -34,7 +33,7 @@ export function claimActions(form: ClaimFormState, tell: ClaimNews) {
   }
 
   async function setStage(entry: HistoryEntry, status: string): Promise<void> {
-    if (status !== entry.claim.status && (await storeStage(entry, status))) form.announce()
+    if (status !== entry.claim.status && (await bringTo(entry, status))) form.announce()
   }
 
   const askDay = (from: string, to: string, note = '') =>
@@ -60,7 +59,7 @@ export function claimActions(form: ClaimFormState, tell: ClaimNews) {
     entry.typeChangedOn = chosen.day
     tell.patientTypeChanged(patientType)
     const stage = alignStage(claim.status, patientType)
-    if (stage !== claim.status && claim.status !== '청구완료') await storeStage(entry, stage)
+    if (stage !== claim.status && claim.status !== '청구완료') await bringTo(entry, stage)
     form.announce()
   }
 
@@ -80,7 +79,7 @@ export function claimActions(form: ClaimFormState, tell: ClaimNews) {
     for (const entry of form.history.filter(({ claim }) => claim.status !== '청구완료')) {
       patch(entry, { patientType })
       const stage = alignStage(entry.claim.status, patientType)
-      if (stage !== entry.claim.status) await storeStage(entry, stage)
+      if (stage !== entry.claim.status) await bringTo(entry, stage)
     }
     if (form.selectedId === null) form.claim.patientType = patientType
     tell.patientTypeChanged(patientType)

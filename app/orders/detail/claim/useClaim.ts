@@ -11,6 +11,7 @@ import {
   nextStage,
   recordWaiting,
   stageOfToday,
+  storeStage,
   unrecordedClaims,
   type AnyClaim,
   type ClaimFinding,
@@ -19,17 +20,11 @@ import {
   type ClaimStep,
   type Reject,
 } from '@/claims'
-import { $toast, ask, latest, onPageEvents, reportFailure, todayInKorea } from '@/core'
+import { $toast, ask, latest, onPageEvents, reportFailure, tellPage, todayInKorea } from '@/core'
 import { nameWithoutExtension } from '@/documents'
 import type { StoredOrderState } from '../record/stored-order'
 import { determineOxygenType, oxygenNumbers } from './claim-order'
 import type { Documents } from './useDocuments'
-
-const STAGE_PATHS = {
-  oxygen: 'PUT /oxygenClaimStatus/:num',
-  diabetes: 'PUT /diabetesClaimStatus/:num',
-  assistance: 'PUT /assistanceClaimStatus/:num',
-} as const
 
 /** Reads the claims of an order, the newest first. */
 export function readClaims(kind: ClaimKind, orderId: number): Promise<AnyClaim[]> {
@@ -121,7 +116,11 @@ export function useClaim(order: StoredOrderState, documents: Documents) {
     }
   }
   void load()
-  onPageEvents({ 'refresh-oxygen-patients': load, 'claim-deleted': load })
+  const source = `order ${order.id}`
+  onPageEvents({
+    'refresh-oxygen-patients': (change) => change.source !== source && load(),
+    'claim-deleted': load,
+  })
 
   /** Moves the claim on by hand, without the insurer's portal. */
   async function advance(): Promise<void> {
@@ -130,10 +129,11 @@ export function useClaim(order: StoredOrderState, documents: Documents) {
     try {
       // The board of assistive devices goes by the day of completion.
       const stage = kind === 'assistance' ? stageOfToday(next) : { status: next }
-      await ask(STAGE_PATHS[kind], { num: claim.num, ...stage })
+      await storeStage(kind, { num: claim.num, ...stage })
     } catch (error) {
       return reportFailure(error, '오류', '청구 단계를 변경하지 못했습니다.')
     }
+    if (kind === 'oxygen') tellPage('refresh-oxygen-patients', { source })
     await load()
     $toast.success('청구 단계 변경', { description: `${next} 단계로 옮겼습니다.` })
   }

@@ -1,0 +1,40 @@
+// @vitest-environment happy-dom
+import { afterEach, expect, test, vi } from 'vitest'
+import { fakeServer } from '@/testing/fake-server'
+import type { ClaimKind } from '../kinds'
+import { storeStage } from './stage'
+import { recordAccepted } from './stored-results'
+
+const completed = vi.fn()
+addEventListener('claim-display-status-completed', (event) => completed((event as CustomEvent).detail))
+afterEach(() => {
+  vi.restoreAllMocks()
+  localStorage.clear()
+})
+
+test.each<[ClaimKind, object | undefined, object[]]>([
+  ['oxygen', { allCompleted: true, updatedOrderIds: [7] }, [{ orderIds: [7] }]],
+  ['diabetes', { allCompleted: true, updatedOrderIds: [7] }, [{ orderIds: [7] }]],
+  ['assistance', { allCompleted: false, updatedOrderIds: [] }, []],
+  ['diabetes', undefined, []],
+])('lists hear when a stage completes an order: %s %j', async (kind, data, told) => {
+  completed.mockClear()
+  const answer = () => ({ data })
+  fakeServer({
+    'PUT /oxygenClaimStatus/:num': answer,
+    'PUT /diabetesClaimStatus/:num': answer,
+    'PUT /assistanceClaimStatus/:num': answer,
+  })
+  await storeStage(kind, { num: 3, status: '청구완료' })
+  expect(completed.mock.calls.flat()).toEqual(told)
+})
+
+test('lists hear of a claim that the insurer has accepted once our server knows it', async () => {
+  completed.mockClear()
+  fakeServer({ 'POST /claimCrawlResult': () => {} })
+  const claim = { orderId: 7, claimDataId: 3, claimType: 'oxygen' } as const
+  await recordAccepted({ ...claim, step: '위임내역등록' })
+  expect(completed).not.toHaveBeenCalled()
+  await recordAccepted({ ...claim, step: '청구등록' })
+  expect(completed.mock.calls.flat()).toEqual([{ orderIds: [7] }])
+})

@@ -1,0 +1,20 @@
+import type { Input } from '@bridge/server'
+import { ask, tellPage } from '@/core'
+import type { ClaimKind } from '../kinds'
+
+const PATHS = {
+  oxygen: 'PUT /oxygenClaimStatus/:num',
+  diabetes: 'PUT /diabetesClaimStatus/:num',
+  assistance: 'PUT /assistanceClaimStatus/:num',
+} as const
+
+/** Brings a stored claim to a stage. An order whose claims are complete with it shows that wherever it is listed. */
+export async function storeStage(
+  kind: ClaimKind,
+  change: Input<(typeof PATHS)[ClaimKind]>,
+  options?: Parameters<typeof ask>[2],
+): Promise<void> {
+  const { data } = await ask(PATHS[kind], change, options)
+  if (data?.allCompleted && data.updatedOrderIds?.length)
+    tellPage('claim-display-status-completed', { orderIds: data.updatedOrderIds })
+}
