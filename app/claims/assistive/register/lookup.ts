@@ -102,7 +102,12 @@ export async function fetchNoticePrices(): Promise<ListedModel[] | null> {
       saveError?: string | null
       matchError?: string | null
     }
-    const faults = [saveError, matchError].filter(Boolean).join(' / ')
+    const faults = [
+      saveError && `품목 저장 실패: ${saveError}`,
+      matchError && `고시가격 매칭 실패: ${matchError}`,
+    ]
+      .filter(Boolean)
+      .join(' / ')
     if (faults && !saveResult && !matchResult) return await tellFailed(subject, '저장 실패', faults)
     const done =
       [
