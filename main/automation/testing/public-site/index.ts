@@ -18,24 +18,24 @@ const numbered = (count: number, row: (number: number) => Record<string, string>
 
 /** How many products each kind of consumable has: several groups of pages, one page, none. */
 const CONSUMABLES: Record<string, number> = { S01: 226, S02: 7, S03: 12, S04: 35, S05: 3, S06: 4, S07: 0 }
-const DEVICES = [
-  '1704',
-  '1711',
-  '1712',
-  '1705',
-  '1713',
-  '1810',
-  '1811',
-  '3101',
-  '1710',
-  '1820',
-  '1821',
-  '1822',
-  '1826',
-]
+const DEVICES: Record<string, string> = {
+  1704: '전동휠체어(가군)',
+  1705: '의료용 스쿠터',
+  1710: '이동식전동리프트',
+  1711: '전동휠체어(나군)',
+  1712: '전동휠체어(다군)',
+  1713: '몸통지지보행차',
+  1810: '자세보조용구(앉기형)',
+  1811: '자세보조용구(서기형)',
+  1820: '욕창예방방석',
+  1821: '욕창예방매트리스',
+  1822: '수동휠체어(일반형)',
+  1826: '수동휠체어(유모차형)',
+  3101: '보청기',
+}
 
 const device = (code: string, number: number) => ({
-  보조기기품목명: `보조기기 ${code}`,
+  보조기기품목명: DEVICES[code],
   품목관리번호: `${code}-${String(number).padStart(3, '0')}`,
   '모델명(규격)': `CM-${code}-${number}`,
   고시가격: number % 5 ? `${(number * 10_000).toLocaleString('ko-KR')}` : '',
@@ -59,7 +59,7 @@ const lists: Record<string, List> = {
     title: '보조기기 모델 목록',
     searchFn: 'fn_retrieveJeonDongProductList',
     button: 'btn lg navy',
-    selects: { pumMokCd: DEVICES },
+    selects: { pumMokCd: Object.keys(DEVICES) },
     rows: (chosen) => numbered(14, (number) => device(chosen('pumMokCd'), number)),
   },
   'retrieveAssistingDevicesProductList.do': {
