@@ -81,8 +81,10 @@ async function sendClaim(job: ClaimJob): Promise<ClaimEnd> {
   const host = desktop()
   if (!host) return { outcome: 'not-sent', error: '공단 청구는 데스크톱 프로그램에서만 진행할 수 있습니다.' }
   if (claimRun.running) {
-    const { patient, step } = claimRun.running
-    return { outcome: 'not-sent', error: `${patient}님의 ${step}이(가) 아직 진행 중입니다.` }
+    const { patient, step, companyKey: company } = claimRun.running
+    // Another company's user may have signed out meanwhile.
+    const whose = company === companyKey() ? `${patient}님의 ${step}` : '다른 업체의 청구'
+    return { outcome: 'not-sent', error: `${whose}이(가) 아직 진행 중입니다.` }
   }
   const { kind, step, orderId, patient, claim, unattended } = job
   const id = unattended?.id ?? crypto.randomUUID()

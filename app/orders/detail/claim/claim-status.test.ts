@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, test, vi } from 'vitest'
-import { $dialog } from '@/core'
+import { $dialog, tellPage } from '@/core'
 import { fakeServer, refusal } from '@/testing/fake-server'
 import { createOrder, type OrderNews } from '../record/stored-order'
 import type { Claim } from './useClaim'
@@ -35,4 +35,12 @@ test('a rejection is recorded once, though its state could not be stored at firs
   expect([status.current, told.mock.calls]).toEqual(['반려', [['반려']]])
   expect(recorded.mock.calls).toMatchObject([[{ orderId: 7, claimDataId: 3, ...reason }]])
   expect(form).toHaveBeenCalledTimes(2)
+})
+
+test('an order shows that its claims are complete, whoever completed them', () => {
+  const status = useClaimStatus(createOrder(7, {} as OrderNews), {} as Claim)
+  tellPage('claim-display-status-completed', { orderIds: [8] })
+  expect(status.current).toBe('미청구')
+  tellPage('claim-display-status-completed', { orderIds: [7, 8] })
+  expect(status.current).toBe('청구완료')
 })

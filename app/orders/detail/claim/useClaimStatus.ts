@@ -1,6 +1,6 @@
 import { computed, reactive, ref, watch } from 'vue'
-import { $dialog, $toast, ask, reportFailure } from '@/core'
-import { CLAIM_REJECTED, CLAIM_STEPS } from '../../list/claim-status'
+import { $dialog, $toast, ask, onPageEvents, reportFailure } from '@/core'
+import { CLAIM_DONE, CLAIM_REJECTED, CLAIM_STEPS } from '../../list/claim-status'
 import type { StoredOrderState } from '../record/stored-order'
 import type { Claim } from './useClaim'
 
@@ -8,12 +8,17 @@ export const CLAIM_STATES = [...CLAIM_STEPS, CLAIM_REJECTED]
 
 /** What staff say of the order's claim, for the list of orders. It moves no claim. */
 export function useClaimStatus(order: StoredOrderState, claim: Claim) {
-  /** Chosen here since the order was read. */
+  /** Chosen here since the order was read, or reached by its claims. */
   const chosen = ref<string | null>(null)
   watch(
     () => order.stored,
     () => (chosen.value = null),
   )
+  onPageEvents({
+    'claim-display-status-completed': ({ orderIds = [] }) => {
+      if (orderIds.includes(order.id)) chosen.value = CLAIM_DONE
+    },
+  })
 
   /** The reason is stored already, though the state is not: it is not asked for again. */
   let isReasonStored = false
