@@ -1,7 +1,7 @@
 import { $dialog, dialogParagraph, failureReason } from '@/core'
 import { cancelDocument, type IssuedDocument } from '../issuing'
 import { KIND_LABEL } from './invoice-lines'
-import { numberOf, runOperation, type InvoiceSlot, type TellDocument } from './issue-documents'
+import { numberOf, runOperation, type InvoiceSlot } from './issue-documents'
 import type { Issuance } from './issuance'
 
 const REPORTED = dialogParagraph(
@@ -52,8 +52,8 @@ async function chooseInvoice({ invoices, kindIn }: Issuance): Promise<IssuedDocu
   return invoices.find((invoice) => invoice.slot === slot)
 }
 
-export const cancelInvoice = (state: Issuance, tell: TellDocument): Promise<void> =>
-  runOperation(state, 'cancel', tell, async (news) => {
+export const cancelInvoice = (state: Issuance): Promise<void> =>
+  runOperation(state, 'cancel', async (news) => {
     const invoice = await chooseInvoice(state)
     if (!invoice) return
     const slot = invoice.slot as InvoiceSlot
@@ -72,8 +72,8 @@ export const cancelInvoice = (state: Issuance, tell: TellDocument): Promise<void
     }
   })
 
-export const cancelReceipt = (state: Issuance, tell: TellDocument): Promise<void> =>
-  runOperation(state, 'revoke', tell, async (news) => {
+export const cancelReceipt = (state: Issuance): Promise<void> =>
+  runOperation(state, 'revoke', async (news) => {
     const receipt = state.documentIn('cashReceipt')
     if (!receipt) return
     const answer = await $dialog.confirm({

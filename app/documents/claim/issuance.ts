@@ -4,7 +4,6 @@ import { failureReason } from '@/core'
 import { today } from '@/core/today'
 import {
   issuedDocuments,
-  parseAmount,
   sumOf,
   typeAmount,
   type Amounts,
@@ -25,6 +24,7 @@ import {
   type InvoiceLine,
 } from './invoice-lines'
 import { blankInvoice, blankReceipt, FOREIGNER_NUMBER } from './invoice-paper'
+import type { DocumentNews } from './issue-documents'
 import { kindOfInvoice, linesOfInvoice, openLines } from './issued-lines'
 
 /** What runs: it names the button that says so. */
@@ -32,13 +32,20 @@ export type Running =
   'combined' | 'split' | 'single' | 'invoice1' | 'invoice2' | 'receipt' | 'cancel' | 'revoke'
 
 /** The tax invoices and the cash receipt of one claim: what is issued, and what can be changed before it is. */
-export function createIssuance(orderId: number, claimType: DocumentClaimType, claimId: number) {
+export function createIssuance(
+  orderId: number,
+  claimType: DocumentClaimType,
+  claimId: number,
+  /** Hears at the end of each operation what it has brought. */
+  tell: (news: DocumentNews) => void,
+) {
   const of: DocumentOwner = { orderId, claimType, claimId }
   let settled = ''
   const content = () => JSON.stringify([state.invoice, state.lines, state.receipt])
 
   const state = reactive({
     of,
+    tell,
     phase: 'loading' as 'loading' | 'ready' | 'failed',
     fault: '',
     facts: null as ClaimFacts | null,
@@ -140,11 +147,11 @@ export function createIssuance(orderId: number, claimType: DocumentClaimType, cl
     }
     Object.assign(state.invoice, { invoiceeType: type, invoiceeCorpNum: numbers[type] ?? '' })
   }
-  function setTotal(part: keyof Amounts, typed: unknown): void {
-    typeSum(state.open, part, parseAmount(typed), state.invoice.taxType)
+  function setTotal(part: keyof Amounts, typed: number): void {
+    typeSum(state.open, part, typed, state.invoice.taxType)
   }
-  function setReceipt(part: keyof Amounts, typed: unknown): void {
-    typeAmount(state.receipt, part, parseAmount(typed), state.receipt.taxationType)
+  function setReceipt(part: keyof Amounts, typed: number): void {
+    typeAmount(state.receipt, part, typed, state.receipt.taxationType)
   }
   function setTaxation(type: string): void {
     state.receipt.taxationType = type

@@ -18,14 +18,12 @@ export interface DocumentNews {
   type: InvoiceSlot | 'cashReceipt'
   status: 'issued' | 'cancelled'
 }
-export type TellDocument = (news: DocumentNews) => void
 export const numberOf = (slot: InvoiceSlot) => (slot === 'taxInvoice' ? 1 : 2)
 
 /** One operation at a time. What it brought is told at its end: whoever hears of it may close the screen. */
 export async function runOperation(
   state: Issuance,
   running: Running,
-  tell: TellDocument,
   work: (news: DocumentNews[]) => Promise<unknown>,
 ): Promise<void> {
   if (state.running || state.phase !== 'ready') return
@@ -35,7 +33,7 @@ export async function runOperation(
     await work(news)
   } finally {
     state.running = null
-    news.forEach(tell)
+    news.forEach(state.tell)
     if (news.length) tellPage('refresh-oxygen-patients', {})
   }
 }
@@ -177,13 +175,13 @@ async function offerToSend(name: string, document: IssuedDocument): Promise<void
   }
 }
 
-export const issueInvoice = (state: Issuance, slot: InvoiceSlot, tell: TellDocument): Promise<void> =>
-  runOperation(state, slot === 'taxInvoice' ? 'invoice1' : 'invoice2', tell, (news) =>
+export const issueInvoice = (state: Issuance, slot: InvoiceSlot): Promise<void> =>
+  runOperation(state, slot === 'taxInvoice' ? 'invoice1' : 'invoice2', (news) =>
     sendInvoice(state, slot, null, news),
   )
 
-export const issueCombined = (state: Issuance, tell: TellDocument): Promise<void> =>
-  runOperation(state, 'combined', tell, async (news) => {
+export const issueCombined = (state: Issuance): Promise<void> =>
+  runOperation(state, 'combined', async (news) => {
     const html = dialogParagraph(
       '가정용과 휴대용을 <b>하나의 전자세금계산서</b>로 합쳐서 발행합니다.<br><b style="color:var(--brand)">전자세금계산서 1장</b>이 발행됩니다.',
     )
@@ -204,8 +202,8 @@ function preview(
   return $dialog.form(InvoicePreview, { text, note, invoices }, { title, ok, cancel: '닫기', width: '640px' })
 }
 
-export const issueSplit = (state: Issuance, tell: TellDocument): Promise<void> =>
-  runOperation(state, 'split', tell, async (news) => {
+export const issueSplit = (state: Issuance): Promise<void> =>
+  runOperation(state, 'split', async (news) => {
     for (const kind of ['home', 'mobile'] as const) {
       if (!linesOf(state, kind).length) return nothingToIssue(kind)
     }
@@ -235,8 +233,8 @@ async function chooseKind(state: Issuance): Promise<OxygenKind | null> {
   return answer && (answer === 'ok' ? 'home' : 'mobile')
 }
 
-export const issueSingle = (state: Issuance, tell: TellDocument): Promise<void> =>
-  runOperation(state, 'single', tell, async (news) => {
+export const issueSingle = (state: Issuance): Promise<void> =>
+  runOperation(state, 'single', async (news) => {
     const kind = await chooseKind(state)
     if (!kind) return
     if (!linesOf(state, kind).length) return nothingToIssue(kind)
@@ -254,8 +252,8 @@ export const issueSingle = (state: Issuance, tell: TellDocument): Promise<void> 
     if (answer) await sendInvoice(state, slot, kind, news)
   })
 
-export const issueReceipt = (state: Issuance, tell: TellDocument): Promise<void> =>
-  runOperation(state, 'receipt', tell, async (news) => {
+export const issueReceipt = (state: Issuance): Promise<void> =>
+  runOperation(state, 'receipt', async (news) => {
     const { receipt, facts, of } = state
     if (receipt.tradeType === '취소거래') {
       const text = '이미 발행한 현금영수증은 발행 내역의 [발행 취소]로 취소해주세요.'
