@@ -28,6 +28,14 @@ const OK = { button: '확인' }
 /** A save takes longer than usual. */
 const SLOW_MS = 10_000
 
+/** Time in which the user reads a question does not count. */
+async function sayWhenSlow<Answer>(request: Promise<Answer>): Promise<Answer> {
+  const slow = setTimeout(() => {
+    $toast.info('서버의 응답이 늦어지고 있습니다', { description: '저장될 때까지 기다려주세요.' })
+  }, SLOW_MS)
+  return request.finally(() => clearTimeout(slow))
+}
+
 /** Saves the order with what belongs to it. `onSaved` is called when the user has read that it is done. */
 export function useSubmission(form: {
   draft: OrderDraft
@@ -51,9 +59,6 @@ export function useSubmission(form: {
   async function submitOrder(pressed: RentalType = ''): Promise<void> {
     if (saving.value !== null) return
     saving.value = pressed
-    const slow = setTimeout(() => {
-      $toast.info('서버의 응답이 늦어지고 있습니다', { description: '저장될 때까지 기다려주세요.' })
-    }, SLOW_MS)
     try {
       const kind = await settleKind(pressed)
       if (kind === null) return
@@ -64,7 +69,6 @@ export function useSubmission(form: {
       console.error('주문 제출 실패:', (error as Error).message)
       await refuse('주문 제출 중 오류가 발생했습니다. 다시 시도해주세요.')
     } finally {
-      clearTimeout(slow)
       saving.value = null
     }
   }
@@ -153,7 +157,7 @@ export function useSubmission(form: {
           return null
         }
         const order = toOrderRecord(draft, kind, form.diabetesResults())
-        const stored = await deliver(order, draft.delivery, form.keep)
+        const stored = await sayWhenSlow(deliver(order, draft.delivery, form.keep))
         if (!stored) return null
         form.commentAdd()
         const now = toOrderRecord(draft, kind, form.diabetesResults())

@@ -1,6 +1,7 @@
 import type { ClaimOrder } from '@/claims'
 import type { OrderLine } from '../../shared/line'
 import { isOxygenItem, wordsOf } from '../../shared/line-kinds'
+import { shownBarcode } from '../../shared/line-sources'
 import type { StoredOrderState } from '../record/stored-order'
 
 /** Which concentrators an order holds, in the words of the order record. */
@@ -13,6 +14,12 @@ export function determineOxygenType(lines: readonly OrderLine[]): string {
 export const oxygenNumbers = (lines: readonly OrderLine[]): string[] =>
   lines.flatMap(({ units }) => units.map(({ barcode }) => barcode.trim())).filter(Boolean)
 
+/** A barcode with the insurance code by which the portal knows the article. Some lines are stored without it. */
+function claimedBarcode({ item, units }: OrderLine): string {
+  const barcode = units[0]?.barcode || item.barcode
+  return barcode.includes('(') ? barcode : shownBarcode({ ...item, barcode })
+}
+
 /** What the portal is told of the order beside its claim. */
 export const claimOrderOf = ({ id, fields, lines, kind }: StoredOrderState): ClaimOrder => ({
   id,
@@ -21,8 +28,8 @@ export const claimOrderOf = ({ id, fields, lines, kind }: StoredOrderState): Cla
   oxygenEnd: fields.oxygen_end,
   rentalStart: fields.rental_start,
   diabetesStart: fields.diabetes_start,
-  products: lines.map(({ item, quantity, price, units }) => ({
-    ...{ id: item.num ?? '', name: item.name, product_name: item.name, quantity, price },
-    barcode: units[0]?.barcode || item.barcode,
+  products: lines.map((line) => ({
+    ...{ id: line.item.num ?? '', name: line.item.name, product_name: line.item.name },
+    ...{ quantity: line.quantity, price: line.price, barcode: claimedBarcode(line) },
   })),
 })

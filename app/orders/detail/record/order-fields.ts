@@ -2,12 +2,14 @@ import type { OrderChange, StoredOrder } from '@bridge/server'
 import { normalizeNameTag } from '../../shared/name-tag'
 import { numberOf, textOf } from '../../shared/order-record'
 import { dayOf } from '../../shared/periods'
+import { shownPhone } from '../../shared/phone'
 
 const TEXTS = [
   ...(['name', 'name_tag', 'number', 'resident', 'email', 'guardname', 'guardtarget'] as const),
   ...(['phone1', 'phone2', 'centername', 'manager', 'oxygen_type', 'install_confirm_time'] as const),
   ...(['addressnum', 'address', 'addressdetail', 'addressnum2', 'address2', 'address2detail'] as const),
 ] as const
+const PHONES = ['phone1', 'phone2'] as const
 const DAYS = [
   ...(['orderdate', 'rental_start', 'rental_end', 'oxygen_first_start', 'oxygen_start'] as const),
   ...(['oxygen_end', 'diabetes_start', 'diabetes_end', 'delivery_date'] as const),
@@ -21,6 +23,7 @@ export type OrderFields = Record<(typeof TEXTS)[number] | (typeof DAYS)[number] 
 export const fieldsOf = (order: Partial<StoredOrder>): OrderFields => {
   const fields = {} as OrderFields
   for (const name of TEXTS) fields[name] = textOf(order[name])
+  for (const name of PHONES) fields[name] = shownPhone(fields[name])
   for (const name of DAYS) fields[name] = dayOf(order[name])
   for (const [name, none] of Object.entries(CODES)) {
     fields[name as keyof typeof CODES] = textOf(order[name as keyof typeof CODES]) || none

@@ -206,8 +206,9 @@ const patientOf = (fields: ReceivedClaim['fields']) =>
 const periodOf = ({ fields }: ReceivedClaim) =>
   fields.cal_buy_dt_input && `${patientOf(fields)} ${fields.cal_buy_dt_input}`
 
-/** The demonstration's own articles. */
-const soldByBarcode = (code = '') => (/^88\d{11}$/.test(code) ? [{ name: '혈당측정검사지', code }] : [])
+/** The demonstration's own articles, by barcode or insurance code. */
+const soldByBarcode = (code = '') =>
+  /^(88\d{11}|DM\d{4})$/.test(code) ? [{ name: '혈당측정검사지', code }] : []
 
 const plain = (code: string) => code.replaceAll('-', '')
 
