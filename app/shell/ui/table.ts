@@ -51,14 +51,19 @@ export const columnTypes = {
   status: { width: 108, align: 'center', format: grouped },
 } as const satisfies Record<string, { width?: number; align: string; format: (value: any) => string }>
 
-/** Lengths in pixels grow with the letters of a small window. */
-const scaled = (length: string) => (length.endsWith('px') ? `calc(${length} * var(--type-scale, 1))` : length)
+/** What columns of this width need when letters grow in a small window: the gaps between the texts shrink then. */
+const GAPS = 40
+const scaled = (width: number, columns = 1) => {
+  const gaps = Math.round(GAPS * columns)
+  return `calc(${gaps}px + ${width - gaps}px * var(--type-scale, 1))`
+}
 
 /** The CSS width of a column; undefined where it takes what is left. */
 export function columnWidth({ type = 'text', width }: Column): string | undefined {
   const typical = columnTypes[type] as { width?: number }
-  const length = width ?? (typical.width && `${typical.width}px`)
-  return length ? scaled(length) : undefined
+  if (width && !width.endsWith('px')) return width
+  const pixels = width ? parseFloat(width) : typical.width
+  return pixels ? scaled(pixels) : undefined
 }
 
 /** Below this width a table scrolls sideways: fixed columns as they are, shares of the whole, and room for the others. */
@@ -70,7 +75,8 @@ export function leastTableWidth(columns: readonly Column[], besides: number): st
     if (width?.endsWith('%')) share += parseFloat(width) / 100
     else fixed += width?.endsWith('px') ? parseFloat(width) : (typical.width ?? 140)
   }
-  return scaled(`${Math.round(fixed / Math.max(0.2, 1 - share))}px`)
+  const rest = Math.max(0.2, 1 - share)
+  return scaled(Math.round(fixed / rest), columns.filter(({ width }) => !width?.endsWith('%')).length / rest)
 }
 
 export const cellValue = <Row extends object>({ key, value }: Column<Row>, row: Row): any =>
