@@ -133,8 +133,6 @@ export function createOrder(
     isBusy: false,
     alone,
     tell,
-    /** Its documents, for a message. */
-    papers: (() => []) as () => readonly { fileName: string; url: string }[],
     /** Files a paper with the order's documents. */
     filePaper: async (pdf: File): Promise<void> => {
       try {
