@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { OxygenClaim } from '@bridge/server'
+import type { OxygenClaim, StoredLine } from '@bridge/server'
 import { $dialog, $globalState } from '@/core'
 import { fakeServer, silence } from '@/testing/fake-server'
 import { claimActions } from './claim-actions'
@@ -94,4 +94,17 @@ test('a deletion whose answer is lost counts', async () => {
     expect.anything(),
   )
   expect(form.history.map(({ id }) => id)).toEqual([1])
+})
+
+test('the first claim of an order that was just entered is for the devices that it holds', async () => {
+  rows = []
+  const options = { bcode: ['H-1'] }
+  const line = { name: '호흡', name1: '산소발생기', name2: '가정용', quantity: 1, options } as StoredLine
+  fakeServer({
+    'GET /oxygenClaimData/:orderId': () => ({ data: rows }),
+    'GET /orderDetail/:id': () => ({ order: { num: 7, rental_start: '2024-01-31' }, products: [line] }),
+  })
+  const form = createClaimForm(7, null, tell)
+  await vi.waitFor(() => expect(form.phase).toBe('ready'))
+  expect(form.claim).toMatchObject({ receiptType: '가정용', homeOxygenNumber: 'H-1', mobileCount: '' })
 })

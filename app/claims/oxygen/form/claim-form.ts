@@ -18,7 +18,7 @@ import { countLabel, findDuplicateClaim, type HistoryEntry } from '../history'
 import { isRetrievalComplete, nextClaim, type OrderFacts } from '../next-claim'
 import { fileClaim, readOrderClaims } from '../order-claims'
 import { blankClaim, sentClaim, type OxygenClaimForm } from '../record'
-import { narrowReceiptType, sidesOf, usageEnd, type Side } from '../sides'
+import { narrowReceiptType, receiptTypeOf, sidesOf, usageEnd, type Side } from '../sides'
 import { firstStageOf } from '../stages'
 
 export interface ClaimNews {
@@ -104,9 +104,10 @@ export function createClaimForm(orderId: number, initialClaimId: number | null, 
 
   const refuse = (title: string, text: string) => $dialog.alert('warning', title, text, { button: '확인' })
 
-  /** What the order's devices are claimed as; "" when it does not say. */
+  /** What the order's devices are claimed as; a new order does not say it yet, but holds them. */
   function orderedType(): string {
-    const type = form.order?.oxygen_type ?? ''
+    const held = (['home', 'mobile'] as const).filter((side) => form.devices[side])
+    const type = form.order?.oxygen_type || receiptTypeOf(held)
     return narrowReceiptType(type === '가정용/휴대용' ? '동시접수' : type, form.facts.held)
   }
 
