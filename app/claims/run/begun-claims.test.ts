@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { createApp, h } from 'vue'
 import { afterEach, expect, test, vi } from 'vitest'
-import { $toast } from '@/core'
+import { $toast, globalMessageSystem } from '@/core'
 import { fakeServer } from '@/testing/fake-server'
 import { useBegunClaims } from './begun-claims'
 import { claimRun } from './claim-run'
@@ -35,6 +35,7 @@ test.each([
   const recorded = vi.fn(() => void (runningThen = claimRun.running?.id))
   fakeServer({ 'POST /claimCrawlResult': recorded })
   const kinds = ['success', 'warning', 'info'] as const
+  const filed = vi.spyOn(globalMessageSystem, 'addMessage').mockReturnValue()
   const toasts = new Map(kinds.map((kind) => [kind, vi.spyOn($toast, kind)]))
   let hear: (finished: object) => void = () => {}
   window.DesktopBridge = {
@@ -53,6 +54,8 @@ test.each([
 
   expect(recorded).toHaveBeenCalledTimes(isRecorded ? 1 : 0)
   for (const [kind, toast] of toasts) expect(toast).toHaveBeenCalledTimes(kind === told ? 1 : 0)
+  // Whoever was not at the screen reads it later.
+  expect(filed.mock.calls.map(([{ type }]) => type)).toEqual(told ? [told] : [])
   expect([claimRun.running, claimRun.begun()]).toEqual([null, []])
   expect(runningThen).toBe(running ? 'run-1' : undefined)
   app.unmount()
