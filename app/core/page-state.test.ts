@@ -1,9 +1,9 @@
 // @vitest-environment happy-dom
 import { mount } from '@vue/test-utils'
-import { defineComponent, h, ref } from 'vue'
-import { beforeEach, expect, test } from 'vitest'
+import { defineComponent, h, KeepAlive, nextTick, ref } from 'vue'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { $globalState } from './global-state'
-import { usePageState } from './page-state'
+import { onReturn, usePageState } from './page-state'
 import { session } from './session/session'
 
 /** A page with one search word. */
@@ -54,4 +54,16 @@ test.each([
   end()
   page.unmount()
   expect(localStorage.getItem('orderPageState')).toBeNull()
+})
+
+test('a page hears that it is shown again, and not of its first time', async () => {
+  const [isShown, heard] = [ref(true), vi.fn()]
+  const Kept = defineComponent({ setup: () => (onReturn(heard), () => h('p')) })
+  mount({ render: () => h(KeepAlive, () => isShown.value && h(Kept)) })
+  expect(heard).not.toHaveBeenCalled()
+  for (const shown of [false, true, false, true]) {
+    isShown.value = shown
+    await nextTick()
+  }
+  expect(heard).toHaveBeenCalledTimes(2)
 })

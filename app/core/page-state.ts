@@ -58,3 +58,13 @@ export function usePageState<State extends object>(page: string, snapshot: () =>
 
   return { restored, save, discard }
 }
+
+/** Calls back whenever a page that was left comes into sight again: others may have changed what it shows. */
+export function onReturn(callback: () => unknown): void {
+  let wasLeft = false
+  onDeactivated(() => (wasLeft = true))
+  onActivated(() => {
+    if (wasLeft) void callback()
+    wasLeft = false
+  })
+}

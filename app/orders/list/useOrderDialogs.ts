@@ -90,6 +90,7 @@ export function useOrderDialogs(
   }
 
   return reactive({
+    reloadPage,
     openOrderForm,
     openBulkForm,
     openModifyModal,

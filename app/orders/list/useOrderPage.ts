@@ -1,5 +1,5 @@
 import { onActivated, watch } from 'vue'
-import { onPageEvents, usePageState } from '@/core'
+import { onPageEvents, onReturn, usePageState } from '@/core'
 import { CLAIM_DONE } from './claim-status'
 import { kindOfTab } from './order-tabs'
 import { useClaimFacts } from './useClaimFacts'
@@ -43,6 +43,11 @@ export function useOrderPage() {
     )
   }
   onActivated(dialogs.checkIntakeData)
+  onReturn(() => {
+    const foundNothing = list.isSearch && !list.shown.rows.length
+    // What is ticked stays so, and nobody is told again that a search has found nothing.
+    if (!foundNothing && !list.selectedOrders.length) void dialogs.reloadPage()
+  })
 
   return { list, dialogs, claims }
 }
