@@ -17,6 +17,7 @@ import {
 } from '../common/nhis'
 import { TellUser } from '../common/portal-answers'
 import { answerMessage } from '../common/portal-messages'
+import { putAside } from '../common/popups'
 import { agrees, firstGiven, residentParts, toYmd } from '../common/task-fields'
 import {
   isPregnancy,
@@ -143,7 +144,7 @@ export class DiabetesClaimForm {
   }
 
   async disease() {
-    const code = firstGiven(this.info.diseaseCode)
+    const code = bare(firstGiven(this.info.diseaseCode))
     if (!code) return
     this.entered.set('상병코드', { selector: FORM.DISEASE, value: code })
     if (!(await fillIfChanged(this.screen, FORM.DISEASE, code))) return
@@ -166,7 +167,11 @@ export class DiabetesClaimForm {
     try {
       const count = await ifItComes(this.page, async () => !popup() || ((await rows()?.count()) ?? 0))
       const found = rows()
-      if (!found || !count || count === true) return this.log('debug', `${name} 팝업 닫힘 (1건 자동 선택)`)
+      if (!found || count === true) return this.log('debug', `${name} 팝업 닫힘 (1건 자동 선택)`)
+      if (!count) {
+        this.log('warn', `${name}: '${code}'의 조회 결과가 없어 입력한 값 그대로 둡니다`)
+        return void (await putAside(this.page, urlPart))
+      }
       const texts = await found.evaluateAll((all) =>
         all.map((row) => [...row.querySelectorAll('td')].map((cell) => cell.innerText.trim())),
       )

@@ -58,7 +58,7 @@ test('a whole claim reaches the insurer field by field and is sent once', async 
     cashReceiptDate: '20260306',
     cashReceiptAmount: '10000',
   }
-  expect(await run(claim(3, { files }, documents))).toEqual({
+  expect(await run(claim(3, { files }, { ...documents, diseaseCode: 'E11.9' }))).toEqual({
     success: true,
     claimSuccess: true,
     outcome: 'done',
@@ -78,7 +78,7 @@ test('a whole claim reaches the insurer field by field and is sent once', async 
       sel_bcbnf_recv_cond_type2: '미투여',
       chk_bcbnf_recv_cond_type3_input_0: false,
       inp_pi_dr_lic_no: '11111',
-      inp_bcbnf_recv_sick_sym: 'E11',
+      inp_bcbnf_recv_sick_sym: 'E119',
       inp_data_cnt13: '2',
       inp_data_cnt14: '',
       cal_buy_dd_input: '2026.03.06',
@@ -110,8 +110,11 @@ test('a sensor claim of the dashboard: its keys, a long list without search, no 
     continuousGlucose: true,
     cgmMonitoringStartDate: '20260401',
     cgmWearingDays: 14,
+    // The lookup that finds nobody stays open over the claim.
+    doctorNumber: '77777',
   }
-  expect(await run(claim(4, { products: [sensor] }, dashboard))).toMatchObject({ success: true })
+  const files = [around.file('처방전.pdf')]
+  expect(await run(claim(4, { products: [sensor], files }, dashboard))).toMatchObject({ success: true })
   expect(portal.sent[0]).toMatchObject({
     fields: {
       sel_bcbnf_recv_cond_type1: '제1형당뇨',
@@ -129,7 +132,7 @@ test('a sensor claim of the dashboard: its keys, a long list without search, no 
         CASH_PRDCT_PRDCT_AMT: '630,000',
       },
     ],
-    files: [],
+    files: [{ name: '처방전.pdf' }],
   })
   expect(portal.signIns).toEqual(['한빛메디케어'])
 })

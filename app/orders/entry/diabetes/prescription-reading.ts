@@ -24,7 +24,7 @@ const readers: Record<string, (text: string) => Reading | null> = {
     text === '투여' || text === '미투여'
       ? { info: { insulinType: text }, calc: { insulinUsage: text } }
       : null,
-  상병코드: (text) => ({ info: { diseaseCode: text }, calc: {} }),
+  상병코드: (text) => ({ info: { diseaseCode: text.replaceAll('.', '').toUpperCase() }, calc: {} }),
   의사면허번호: (text) => ({ info: { doctorLicense: text }, calc: {} }),
   전문의자격번호: (text) => ({ info: { specialistLicense: text }, calc: {} }),
   구입일: (text) => (dayOf(text) ? { info: { purchaseDate: dayOf(text) }, calc: {} } : null),

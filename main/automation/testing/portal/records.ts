@@ -4,12 +4,14 @@ export const doctors = [
   { name: '김하늘', license: '54321', specialist: '9876' },
   { name: '이바다', license: '11111', specialist: '2222' },
   { name: '박이슬', license: '11111', specialist: '3333' },
+  { name: '윤새솔', license: '48213', specialist: '1207' },
 ]
 
 export const diseases = [
   { code: 'E10', name: '1형 당뇨병' },
   { code: 'E110', name: '혼수를 동반한 2형 당뇨병' },
   { code: 'E11', name: '2형 당뇨병' },
+  { code: 'E119', name: '합병증을 동반하지 않은 2형 당뇨병' },
   { code: 'O244', name: '임신 중 생긴 당뇨병' },
 ]
 
