@@ -1,4 +1,4 @@
-import { compactResidentNumber } from '@/core'
+import { compactResidentNumber, todayInKorea } from '@/core'
 import { getClaimRelevantEndDate } from '../../oxygen/board/picking'
 import type { OxygenPatientRow } from '../../oxygen/board/patient-row'
 import { countOf, KIND_OF, sidesOf, type Side } from '../../oxygen/sides'
@@ -82,9 +82,11 @@ function checkClaim(row: OxygenPatientRow, files: readonly RunFile[]): Automatio
 
 function checkSide(row: OxygenPatientRow, side: Side): AutomationIssue[] {
   const kind = KIND_OF[side]
-  const isDated = row[`${side}StartDate`] && row[`${side}EndDate`]
+  const [start, end, today] = [row[`${side}StartDate`], row[`${side}EndDate`], todayInKorea()]
+  const isEarly = `${kind} 사용 시작일(${start})이 오늘(${today}) 이후입니다`
   return [
-    error(isDated, `${kind} 사용기간`, `${kind} 사용기간 시작/종료일이 없습니다`),
+    error(start && end, `${kind} 사용기간`, `${kind} 사용기간 시작/종료일이 없습니다`),
+    warning(start <= today, `${kind} 사용 시작일`, isEarly),
     warning(row[`${side}Count`], `${kind} 청구차수`, `${kind} 청구차수가 없습니다`),
     warning(row[`${side}OxygenNumber`], `${kind} 관리번호`, `${kind} 산소발생기 관리번호가 없습니다`),
   ].flat()

@@ -1,9 +1,12 @@
-import { expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { ListedOxygenClaim } from '@bridge/server'
 import { patientRow } from '../../oxygen/board/patient-row'
 import type { RunFile } from '../run-file'
 import { validateAllSelectedPatients, validatePatientForAutomation } from './check'
 import { filterFilesByStep, isAutomationTarget, priorityFirst, TAX_PAPERS } from './targets'
+
+beforeAll(() => void vi.setSystemTime('2026-03-02T09:00:00+09:00'))
+afterAll(() => void vi.useRealTimers())
 
 const company = { name: '한빛', password: 'pw' }
 const whole: ListedOxygenClaim = {
@@ -72,6 +75,13 @@ test.each<[string, Partial<ListedOxygenClaim>, string[], string[]]>([
   ['a use that outlasts the prescription', { end_date: '2026-02-27' }, [], ['처방전 만료']],
   ['a use until its last day', { end_date: '2026-02-28' }, [], []],
   ['the prescription of the order', { order_oxygen_end: '2026-02-27' }, [], ['처방전 만료']],
+  ['a use that begins today', { home_start_date: '2026-03-02', home_end_date: '2026-04-01' }, [], []],
+  [
+    'a use that has not begun',
+    { home_start_date: '2026-03-03', home_end_date: '2026-04-02' },
+    [],
+    ['가정용 사용 시작일'],
+  ],
   ['an invoice as paper alone', { tax_invoice: '' }, ['세금계산서.pdf'], []],
   ['no invoice', { tax_invoice: '', cash_receipt: null }, [], ['세금계산서', '현금영수증']],
   ['no devices', { receipt_type: '' }, [], ['접수구분']],
