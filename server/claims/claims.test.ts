@@ -265,6 +265,19 @@ test('the insurer shows its file to whoever has the certificate of the company',
   expect((await file('한빛메디케어', 'demo-only')).data.diabetes).toMatchObject([row])
   await ask('POST /saveCrawledClaims', { targetTab: 'diabetes', claimData: { claimData: [row] } })
   expect((await file('한빛메디케어', 'demo-only')).data.diabetes).toHaveLength(1)
+  // A claim that was just sent has arrived.
+  const patient = { name: '김도착', residentNumber: '5203141000001' }
+  const sent = { ...patient, homeStartDate: '2026-01-01', homeEndDate: '2026-01-31' }
+  const id = await claim('oxygen', await order('김도착'), sent)
+  await ask(`PUT /oxygenClaimStatus/${id}`, { status: '청구완료' })
+  const ours = async () =>
+    (await file('한빛메디케어', 'demo-only')).data.oxygen.filter((one: Row) => one.patient_name === '김도착')
+  const about = { claim_date: dayText(), start_date: '2026-01-01', claim_status: '지급의뢰' }
+  const arrived = { patient_name: '김도착', patient_number: '520314-1******', ...about }
+  const oxygen = await ours()
+  expect(oxygen).toMatchObject([arrived])
+  await ask('POST /saveCrawledClaims', { targetTab: 'oxygen', claimData: { claimData: oxygen } })
+  expect(await ours()).toHaveLength(1)
   expect((await file('한빛메디케어', 'guess')).success).toBe(false)
   expect((await file('', '')).success).toBe(false)
 })

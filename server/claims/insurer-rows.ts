@@ -1,4 +1,5 @@
 import {
+  dayText,
   refuse,
   timeText,
   type Call,
@@ -8,6 +9,7 @@ import {
   type Where,
   without,
 } from '../engine'
+import { received } from './received'
 
 /** How pages call a tab, how its rows are filed, and the list of a post that holds them; the others may be there, empty. */
 const tabs: Record<string, { tab: string; list: string }> = {
@@ -81,6 +83,13 @@ function saveAmounts({ records, input }: Call): void {
   }
 }
 
+/** Whether two rows tell of the same claim, under whichever names. */
+const isSame = (one: Row, other: Row) =>
+  dayOf(one) === dayOf(other) &&
+  (one.patient_name ?? one['수진자명']) === other.patient_name &&
+  (one.start_date ?? one['사용시작일']) === other.start_date &&
+  (one.benefit_type ?? one['요양비종류']) === other.benefit_type
+
 /** The insurer's own site: everything on file of a company's claims, for whoever has the company's certificate. */
 function insurersFile({ allRecords, input }: Call): Row {
   const { certificate_name: name, cert_password: password } = input
@@ -90,10 +99,20 @@ function insurersFile({ allRecords, input }: Call): Row {
   if (!firm) refuse(403, '인증서 이름이나 비밀번호가 올바르지 않습니다.')
   const { num: companykey } = firm
   const deleted = (tab: string) => allRecords.list('insurer_file', { companykey, tab }).map(plain)
-  const lists = Object.values(tabs).map(({ tab }) => [
-    tab,
-    [...stored(allRecords, { companykey, tab }), ...deleted(tab)],
-  ])
+  /** Claims that have arrived since the last look-up; nothing has been decided of them. */
+  const arrived = (known: Row[], { table, rowsOf }: (typeof received)[keyof typeof received]) =>
+    allRecords
+      .list(table, { companykey, status: '청구완료' })
+      .filter((claim) => claim.claim_completed_at)
+      .flatMap((claim) => rowsOf(claim).map(({ row }) => ({ ...row, claim_status: '지급의뢰' })))
+      .filter((row: Row) => row.claim_date === dayText() && !known.some((one) => isSame(one, row)))
+  const lists = Object.values(tabs).map(({ tab }) => {
+    const known = [...stored(allRecords, { companykey, tab }), ...deleted(tab)]
+    return [
+      tab,
+      tab in received ? [...arrived(known, received[tab as keyof typeof received]), ...known] : known,
+    ]
+  })
   const amounts = [...allRecords.list('insurer_amounts', { companykey }), ...deleted('amounts')]
   return { data: { ...Object.fromEntries(lists), amounts } }
 }

@@ -1,12 +1,7 @@
 import { inThePast, type Row } from '../engine'
-import { digitsOf } from '../clients/tables'
+import { person, received } from '../claims/received'
 import { ask, type Company } from './company'
 import { dayAfter, workday } from './days'
-
-/** Numbers as the insurer's site shows them. */
-const masked = (number: unknown) => `${digitsOf(number).slice(0, 6)}-${digitsOf(number).slice(6, 7)}******`
-
-const person = (claim: Row) => ({ patient_name: claim.name, patient_number: masked(claim.number) })
 
 /** What became of claims that were not paid. */
 const refusals = [
@@ -33,48 +28,15 @@ function outcomeOf({ diary }: Company, { name }: Row, sent: string, amount: numb
   return { claim_status: '지급처리', reject_reason: '', amount: String(amount), payment_date: paid }
 }
 
-const rents = {
-  home: ['산소치료(가정용)', 108_000, 120_000],
-  mobile: ['산소치료(휴대용)', 180_000, 200_000],
-} as const
-
-/** A row for each unit that was claimed. */
-function oxygenRows(company: Company): Row[] {
-  const done = company.scope.records.list('oxygen_claims', { status: '청구완료' })
-  return done.flatMap((claim, index) =>
-    (['home', 'mobile'] as const).flatMap((side) => {
-      const [start_date, end_date] = [claim[`${side}_start_date`], claim[`${side}_end_date`]]
-      if (!start_date) return []
-      const [benefit_type, general, full] = rents[side]
-      const claim_date = claim.claim_completed_at.slice(0, 10)
-      const amount = claim.patient_type === '일반' ? general : full
-      const outcome = outcomeOf(company, claim, claim_date, amount, index)
-      return { ...person(claim), claim_date, benefit_type, start_date, end_date, ...outcome }
-    }),
-  )
-}
-
-function diabetesRows(company: Company): Row[] {
-  const done = company.scope.records.list('diabetes_claims', { status: '청구완료' })
-  return done.map((claim, index) => {
-    const { use_start_date: start_date, payment_days, claim_completed_date: claim_date } = claim
-    const amount = Number(claim.tax_invoice_amount) - (Number(claim.cash_receipt_amount) || 0)
-    return {
-      ...{ ...person(claim), claim_date, start_date, end_date: dayAfter(start_date, payment_days - 1) },
-      benefit_type: claim.continuous_glucose ? '연속혈당측정용 전극' : '당뇨병 소모성 재료',
-      ...outcomeOf(company, claim, claim_date, amount, index),
-    }
-  })
-}
-
-function deviceRows(company: Company): Row[] {
-  const done = company.scope.records.list('assistance_claims', { status: '청구완료' })
-  return done.map((claim, index) => ({
-    ...{ ...person(claim), claim_date: claim.claim_completed_date, branch_area: '수원한빛지사' },
-    assistance_device_name: claim.assistance_device_category,
-    ...outcomeOf(company, claim, claim.claim_completed_date, Number(claim.claim_amount), index),
-  }))
-}
+/** What became of the claims that were sent. */
+const outcomes = (company: Company, list: keyof typeof received): Row[] =>
+  company.scope.records
+    .list(received[list].table, { status: '청구완료' })
+    .flatMap((claim, index) =>
+      received[list]
+        .rowsOf(claim)
+        .map(({ row, due }) => ({ ...row, ...outcomeOf(company, claim, row.claim_date, due, index) })),
+    )
 
 /** Whom the company may claim for; the newest wait for the insurer's word. */
 function delegationRows({ scope, diary }: Company): Row[] {
@@ -97,11 +59,12 @@ function delegationRows({ scope, diary }: Company): Row[] {
 export function addInsurerRows(company: Company): void {
   const { today } = company.diary
   const known = ({ claim_date }: Row) => claim_date < today
-  const [oxygen, diabetes] = [oxygenRows(company), diabetesRows(company)].map((rows) => rows.filter(known))
+  const sent = (list: keyof typeof received) => outcomes(company, list).filter(known)
+  const [oxygen, diabetes] = [sent('oxygen'), sent('diabetes')]
   const lists: [string, string, Row[]][] = [
     ['oxygen', 'claimData', oxygen],
     ['diabetes', 'claimData', diabetes],
-    ['prosthetic', 'claimData3', deviceRows(company).filter(known)],
+    ['prosthetic', 'claimData3', sent('assistance')],
     ['claim-list', 'claimData2', delegationRows(company).filter(known)],
   ]
   inThePast(`${dayAfter(today, -1)} 18:30:00`, () => {

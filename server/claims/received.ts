@@ -1,0 +1,57 @@
+import type { Row } from '../engine'
+import { digitsOf } from '../clients/tables'
+
+/** Numbers as the insurer's site shows them. */
+const masked = (number: unknown) => `${digitsOf(number).slice(0, 6)}-${digitsOf(number).slice(6, 7)}******`
+export const person = ({ name, number }: Row) => ({ patient_name: name, patient_number: masked(number) })
+
+const rents = {
+  home: ['산소치료(가정용)', 108_000, 120_000],
+  mobile: ['산소치료(휴대용)', 180_000, 200_000],
+} as const
+
+/** What the insurer's lists say of a claim that has arrived, whatever becomes of it; `due` is what it will pay. */
+interface Received {
+  row: Row
+  due: number
+}
+
+/** A row for each unit that was claimed. */
+function oxygen(claim: Row): Received[] {
+  return (['home', 'mobile'] as const).flatMap((side) => {
+    const [start_date, end_date] = [claim[`${side}_start_date`], claim[`${side}_end_date`]]
+    if (!start_date) return []
+    const [benefit_type, general, full] = rents[side]
+    const claim_date = claim.claim_completed_at.slice(0, 10)
+    const due = claim.patient_type === '일반' ? general : full
+    return { row: { ...person(claim), claim_date, benefit_type, start_date, end_date }, due }
+  })
+}
+
+function diabetes(claim: Row): Received[] {
+  const { use_start_date: start_date, payment_days, claim_completed_at: at } = claim
+  if (!start_date) return []
+  const end = new Date(`${start_date}T00:00:00Z`)
+  end.setUTCDate(end.getUTCDate() + (Number(payment_days) || 1) - 1)
+  const row = {
+    ...{ ...person(claim), claim_date: claim.claim_completed_date ?? at.slice(0, 10), start_date },
+    end_date: end.toISOString().slice(0, 10),
+    benefit_type: claim.continuous_glucose ? '연속혈당측정용 전극' : '당뇨병 소모성 재료',
+  }
+  return [{ row, due: Number(claim.tax_invoice_amount) - (Number(claim.cash_receipt_amount) || 0) }]
+}
+
+function assistance(claim: Row): Received[] {
+  const row = {
+    ...{ ...person(claim), claim_date: claim.claim_completed_date, branch_area: '수원한빛지사' },
+    assistance_device_name: claim.assistance_device_category,
+  }
+  return [{ row, due: Number(claim.claim_amount) }]
+}
+
+/** By the name of the list: the table of its claims, and their rows. */
+export const received = {
+  oxygen: { table: 'oxygen_claims', rowsOf: oxygen },
+  diabetes: { table: 'diabetes_claims', rowsOf: diabetes },
+  assistance: { table: 'assistance_claims', rowsOf: assistance },
+}
