@@ -149,8 +149,8 @@ export async function startPortal(port = 0): Promise<LookAlikePortal> {
       case 'device':
         return { row: devices[data.code] }
       case 'prescription':
-        return prescriptions[data.number]
-          ? { fields: prescriptions[data.number] }
+        return prescriptions[data.number] || isOwnPrescription.test(data.number)
+          ? { fields: prescriptions[data.number] ?? {} }
           : { say: '해당 문서번호가 없습니다.' }
       case 'upload':
         return data.size > portal.largestFile
@@ -209,6 +209,9 @@ const periodOf = ({ fields }: ReceivedClaim) =>
 /** The demonstration's own articles, by barcode or insurance code. */
 const soldByBarcode = (code = '') =>
   /^(88\d{11}|DM\d{4})$/.test(code) ? [{ name: '혈당측정검사지', code }] : []
+
+/** Prescriptions of the demonstration's patients: known, with nothing to add to what their claims say. */
+const isOwnPrescription = /^(제\d{4}-\d{5}호|\d{4}-\d{5})$/
 
 const plain = (code: string) => code.replaceAll('-', '')
 
