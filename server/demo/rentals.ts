@@ -26,7 +26,8 @@ export function noteRent(company: Company, order: Row): void {
   const first = rentOf(company, order)
   ask(company, 'POST /saveRentalHistory', {
     ...stateOf({ type: '결제', paymentAmount: String(first) }),
-    ...{ memo: null, date: `${order.orderdate}T02:00:00.000Z` },
+    // Never after an extension of the same day.
+    ...{ memo: null, date: `${order.orderdate} 00:00:00` },
   })
 
   const extendLater = (end: string) => {
