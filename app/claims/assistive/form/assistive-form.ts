@@ -2,6 +2,7 @@ import { computed, inject, provide, reactive, toRefs, watch, type InjectionKey }
 import type { StoredLine, StoredOrder } from '@bridge/server'
 import { $dialog, $getErrorMessage, ask, companyKey, isReported, mayBeCarriedOut, mergeEdits } from '@/core'
 import { contentOf } from '../../form/claim-content'
+import type { ClaimNews } from '../../form/claim-news'
 import { claimEditor, type StoredClaim } from '../../form/claim-editor'
 import { storeStage } from '../../run/stage'
 import { hasBattery } from '../device-items'
@@ -9,10 +10,7 @@ import { claimOfOrder, completed } from '../from-order'
 import { assistiveClaimOfRow, sentAssistiveClaim, stageOfToday, type AssistiveClaimForm } from '../record'
 import { batteryRecord } from './battery'
 
-export interface AssistiveNews {
-  saved: () => void
-  patientTypeChanged: (patientType: string) => void
-}
+export type AssistiveNews = Pick<ClaimNews, 'saved' | 'patientTypeChanged'>
 export type AssistiveEntry = StoredClaim<AssistiveClaimForm>
 
 const FIRST_STAGE = '청구정보저장'

@@ -4,16 +4,13 @@ import { $dialog, $getErrorMessage, ask, createOnce, isReported, mayDiscard } fr
 import { dayOf } from '@/core/days'
 import { lineOfStored, type OrderLine } from '@/orders'
 import { contentOf } from '../../form/claim-content'
+import type { ClaimNews } from '../../form/claim-news'
 import { claimEditor, type ClaimEditor } from '../../form/claim-editor'
 import { useOpenSections } from '../../form/kept'
 import { blankDiabetesClaim, sentDiabetesClaim, type DiabetesClaimForm } from '../record'
 import { copiedClaim, diabetesHistory, OPEN_AFTER_COPY, type DiabetesEntry } from './history'
 
-export interface DiabetesNews {
-  saved: () => void
-  deleted: (claim: { orderId: number; claimId: number }) => void
-  patientTypeChanged: (patientType: string) => void
-}
+export type DiabetesNews = Omit<ClaimNews, 'stepChanged'>
 
 const SECTIONS = { patient: true, prescription: true, cgm: true, lot: true, issuance: false }
 

@@ -12,6 +12,7 @@ import {
   tellPage,
 } from '@/core'
 import { dayOf } from '@/core/days'
+import type { ClaimNews } from '../../form/claim-news'
 import { claimEditor, type ClaimEditor } from '../../form/claim-editor'
 import { devicesOf } from '../devices'
 import { countLabel, findDuplicateClaim, type HistoryEntry } from '../history'
@@ -20,13 +21,6 @@ import { fileClaim, readOrderClaims } from '../order-claims'
 import { blankClaim, sentClaim, type OxygenClaimForm } from '../record'
 import { narrowReceiptType, receiptTypeOf, sidesOf, usageEnd, type Side } from '../sides'
 import { firstStageOf } from '../stages'
-
-export interface ClaimNews {
-  saved: () => void
-  deleted: (claim: { orderId: number; claimId: number }) => void
-  patientTypeChanged: (patientType: string) => void
-  stepChanged: () => void
-}
 
 /** What belongs to the patient and the doctor, and goes from claim to claim. */
 const LASTING = [
