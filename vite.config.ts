@@ -9,14 +9,9 @@ import { defineConfig, type Plugin } from 'vite'
 const here = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 
 /** What the window shows first, whoever signs in. */
-const SHOWN_FIRST = [
-  'main.ts',
-  'shell/login/LoginPage.vue',
-  'shell/header/TitleBar.vue',
-  'shell/confirm/ConfirmCardModal.vue',
-  'shell/ui/dialogs/DialogHost.vue',
-  'shell/ToastHost.vue',
-].map((path) => here(`app/${path}`))
+const SHOWN_FIRST = ['main.ts', 'shell/login/LoginPage.vue', 'shell/header/TitleBar.vue'].map((path) =>
+  here(`app/${path}`),
+)
 
 const START = ['/app/main.ts', '/app/index.html', 'vite/modulepreload-polyfill.js']
 

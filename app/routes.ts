@@ -1,8 +1,8 @@
-import type { Component } from 'vue'
 import type { RouteRecordRaw } from 'vue-router'
 import { isTokenValid } from '@/core'
 import { isPending, type ScreenSource } from '@/core/screens'
 import { pages } from './screens'
+import PendingPage from './shell/PendingPage.vue'
 
 declare module 'vue-router' {
   interface RouteMeta {
@@ -17,11 +17,7 @@ declare module 'vue-router' {
 
 const page = (source: ScreenSource) => {
   if (isPending(source)) {
-    const { pending: title } = source
-    return {
-      component: (): Promise<Component> => import('./shell/PendingPage.vue').then((module) => module.default),
-      props: { title },
-    }
+    return { component: PendingPage, props: { title: source.pending } }
   }
   return { component: typeof source === 'function' ? source : source.load }
 }

@@ -1,4 +1,5 @@
 import { ref } from 'vue'
+import { toast } from 'vue-sonner'
 import { globalMessageSystem, type MessageType } from './message-centre'
 
 export interface ToastOptions {
@@ -10,23 +11,17 @@ export interface ToastOptions {
 let standing: () => void
 const stands = new Promise<void>((resolve) => (standing = resolve))
 
-/** The toaster loads with the first toast; the page's root mounts it as soon as it is wanted. */
+/** The page's root mounts the toaster as soon as it is wanted. */
 export const toaster = {
   wanted: ref(false),
   stands: () => standing(),
-  async clear() {
-    if (toaster.wanted.value) (await import('vue-sonner')).toast.dismiss()
-  },
+  clear: () => void toast.dismiss(),
 }
 
 async function show(type: MessageType, title: string, options: ToastOptions = {}): Promise<void> {
-  try {
-    toaster.wanted.value = true
-    const [{ toast }] = await Promise.all([import('vue-sonner'), stands])
-    toast[type](title, options)
-  } catch (error) {
-    console.error('토스트 표시 실패:', (error as Error).message)
-  }
+  toaster.wanted.value = true
+  await stands
+  toast[type](title, options)
 }
 
 /** Short notices at the top right. */
