@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi, type MockInstance } from 'vitest'
 import { nextTick, reactive } from 'vue'
-import { $dialog } from '@/core'
+import { $dialog, $toast } from '@/core'
 import { globalMessageSystem } from '@/core/message-centre'
 import { fakeServer, refusal } from '@/testing/fake-server'
 import { itemOfStock, lineOfItem } from '../shared/line-sources'
@@ -104,6 +104,18 @@ test.each<[string, RentalType, (draft: OrderDraft) => void, string[]]>([
 ])('%s', async (_, kind, change, requests) => {
   await formWith(change).submission.submitOrder(kind)
   expect(asked).toEqual(requests)
+})
+
+test('the time in which a question is read does not make the server slow', async () => {
+  vi.useFakeTimers()
+  const notice = vi.spyOn($toast, 'info')
+  question.mockImplementation(async () => {
+    await vi.advanceTimersByTimeAsync(60_000)
+    return 'other'
+  })
+  await formWith().submission.submitOrder()
+  vi.useRealTimers()
+  expect([asked.at(-1), notice.mock.calls]).toEqual(['order', []])
 })
 
 test('two presses make one order', async () => {
