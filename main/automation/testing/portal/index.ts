@@ -137,7 +137,11 @@ export async function startPortal(port = 0): Promise<LookAlikePortal> {
       case 'date':
         return data.id === 'cal_buy_dd_input' ? { say: '구입일 기준으로 지급일수를 확인해 주세요.' } : {}
       case 'doctors':
-        return { doctors: doctors.filter(({ license }) => license === data.license) }
+        return {
+          doctors: [...doctors, ownDoctor(data.license)].filter(
+            ({ license, name }) => license === data.license && (name !== OWN_DOCTOR || name === data.name),
+          ),
+        }
       case 'diseases':
         return { diseases: diseases.filter(({ code }) => code.startsWith(data.code)) }
       case 'products':
@@ -209,6 +213,10 @@ const periodOf = ({ fields }: ReceivedClaim) =>
 /** The demonstration's own articles, by barcode or insurance code. */
 const soldByBarcode = (code = '') =>
   /^(88\d{11}|DM\d{4})$/.test(code) ? [{ name: '혈당측정검사지', code }] : []
+
+/** Prescribes the demonstration's devices, under any number. */
+const OWN_DOCTOR = '윤해솔'
+const ownDoctor = (license: string) => ({ name: OWN_DOCTOR, license, specialist: '' })
 
 /** Prescriptions of the demonstration's patients: known, with nothing to add to what their claims say. */
 const isOwnPrescription = /^(제\d{4}-\d{5}호|\d{4}-\d{5})$/
