@@ -73,6 +73,12 @@ async function timeOfChange({ press, title, type, where = '.BoardCard table' }) 
   return performance.now() - start
 }
 
+/** The orders as boards ask for them whose claims the server tells one order at a time. */
+export const firstOrders = (type, claims) => ({
+  ...{ method: 'post', path: 'getRentalList', claims },
+  params: { type, page: 1, contentsSize: 100, startDate: '2000-01-01', endDate: '2099-12-31' },
+})
+
 /** `changes` names what is done to the board, each there and back; the last of `bare` where claims are told one by one. */
 export async function measureBoard({ name, route, bare: asked, changes }) {
   const program = await startProgram({ records: 'large' })

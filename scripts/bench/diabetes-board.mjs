@@ -1,15 +1,12 @@
 // The board of diabetes claims: the server tells the claims of one order at a time, and thousands still arrive while staff
 // press the next tab.
-import { measureBoard } from './claim-board.mjs'
+import { firstOrders, measureBoard } from './claim-board.mjs'
 
 export const benchDiabetesBoard = () =>
   measureBoard({
     name: '당뇨 청구',
     route: '/claim/diabetes',
-    bare: {
-      ...{ method: 'post', path: 'getRentalList', claims: 'diabetesClaimData' },
-      params: { type: 'diabetes', page: 1, contentsSize: 100 },
-    },
+    bare: firstOrders('diabetes', 'diabetesClaimData'),
     changes: [
       { name: '다른 단계', there: { title: '청구완료' }, back: { title: '전체' } },
       {
