@@ -2,6 +2,12 @@ import vue from 'eslint-plugin-vue'
 import ts from 'typescript-eslint'
 import house from './scripts/lint/house-rules.js'
 
+/** `{ a, ...{ b, c } }` saves a line and hides what the record holds. */
+const spreadLiteral = {
+  selector: 'ObjectExpression > SpreadElement > ObjectExpression.argument',
+  message: 'Write the fields into the record itself, without "...{ }".',
+}
+
 export default ts.config(
   { ignores: ['dist/**', 'release/**', 'data/**', 'templates/**', 'assets/**', 'node_modules/**'] },
   ...ts.configs.recommended,
@@ -25,6 +31,7 @@ export default ts.config(
       ],
       '@typescript-eslint/no-unused-expressions': 'off',
       'no-console': 'off',
+      'no-restricted-syntax': ['error', spreadLiteral],
     },
   },
   {
@@ -48,6 +55,7 @@ export default ts.config(
       ],
       'no-restricted-syntax': [
         'error',
+        spreadLiteral,
         {
           selector: 'MemberExpression[object.name="$apiUrls"][property.name!="s3Bucket"]',
           message: 'A path of the server is declared in bridge/server and asked by `ask`.',

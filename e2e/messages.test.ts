@@ -14,7 +14,9 @@ async function ask(method: string, path: string, body?: object | FormData): Prom
     ...(isForm ? {} : { 'content-type': 'application/json' }),
   }
   const reply = await fetch(`${await program.server}/api${path}`, {
-    ...{ method, headers, body: isForm ? body : body && JSON.stringify(body) },
+    method,
+    headers,
+    body: isForm ? body : body && JSON.stringify(body),
   })
   return reply.json()
 }
@@ -46,8 +48,12 @@ beforeAll(async () => {
   photo = await takePhoto()
   ;({ token } = await ask('POST', '/login', { id: 'admin', password: 'corvanta' }))
   ;({ orderId } = await ask('POST', '/order', {
-    ...{ name: '김하늘', number: '5203142000001', phone1: '01011112222', rental_type: 'o' },
-    ...{ orderdate: '2024-03-01', products: [] },
+    name: '김하늘',
+    number: '5203142000001',
+    phone1: '01011112222',
+    rental_type: 'o',
+    orderdate: '2024-03-01',
+    products: [],
   }))
   await ask('POST', '/oxygenClaimData', { orderId, name: '김하늘', receiptType: '가정용' })
   for (const documentType of ['처방전', '신분증', '급여대상자 등록신청서']) {

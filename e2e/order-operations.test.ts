@@ -30,7 +30,10 @@ async function placeOrders() {
       await post('/bulkRegisterOxygen', { products: [unit] })
       const { product } = await post('/searchProductByBarcode', { barcode })
       products.push({
-        ...{ id: product.num, quantity: 1, selected_target: '대여', rentprice: 100_000 },
+        id: product.num,
+        quantity: 1,
+        selected_target: '대여',
+        rentprice: 100_000,
         options: { bcode: [barcode] },
       })
     }

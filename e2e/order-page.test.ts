@@ -22,7 +22,9 @@ let token = ''
 async function ask(method: string, path: string, body?: object): Promise<any> {
   const headers = { 'content-type': 'application/json', authorization: `Bearer ${token}` }
   const reply = await fetch(`${await program.server}/api${path}`, {
-    ...{ method, headers, body: body && JSON.stringify(body) },
+    method,
+    headers,
+    body: body && JSON.stringify(body),
   })
   return reply.json()
 }
@@ -35,28 +37,43 @@ async function placeOrder() {
   const line = { id: product.num, quantity: 1, selected_target: '대여', rentprice: 120_000 }
   const dates = { rental_start: '2024-03-01', oxygen_start: '2024-03-01', oxygen_end: '2025-02-28' }
   ;({ orderId } = await ask('POST', '/order', {
-    ...{ name: '김하늘', number: '5203142000001', phone1: '01011112222', rental_type: 'o' },
-    ...{ orderdate: '2024-03-01', ...dates, products: [{ ...line, options: { bcode: ['H-1'] } }] },
+    name: '김하늘',
+    number: '5203142000001',
+    phone1: '01011112222',
+    rental_type: 'o',
+    orderdate: '2024-03-01',
+    ...dates,
+    products: [{ ...line, options: { bcode: ['H-1'] } }],
   }))
 }
 
 async function placeDiabetesOrder() {
   ;({ orderId: diabetesOrder } = await ask('POST', '/order', {
-    ...{ name: '이바다', number: '5203142000001', phone1: '01011112222', rental_type: 'd' },
-    ...{ orderdate: '2024-03-01', products: [] },
+    name: '이바다',
+    number: '5203142000001',
+    phone1: '01011112222',
+    rental_type: 'd',
+    orderdate: '2024-03-01',
+    products: [],
   }))
   const body = new FormData()
   body.set('images', new Blob(['x'], { type: 'image/png' }), '처방전.png')
   const headers = { authorization: `Bearer ${token}` }
   await fetch(`${await program.server}/api/orderImageUpload/${diabetesOrder}`, {
-    ...{ method: 'POST', headers, body },
+    method: 'POST',
+    headers,
+    body,
   })
 }
 
 async function placeDeviceOrder() {
   ;({ orderId: deviceOrder } = await ask('POST', '/order', {
-    ...{ name: '박나무', number: '5203142000001', phone1: '01011112222', rental_type: 'a' },
-    ...{ orderdate: '2024-03-01', products: [] },
+    name: '박나무',
+    number: '5203142000001',
+    phone1: '01011112222',
+    rental_type: 'a',
+    orderdate: '2024-03-01',
+    products: [],
   }))
 }
 

@@ -130,8 +130,10 @@ export async function drawPdf(html: string): Promise<Uint8Array<ArrayBuffer>> {
       pdf
         .addPage([A4.width * points, A4.height * points])
         .drawImage(await pdf.embedJpg(await picture.arrayBuffer()), {
-          ...{ x: left * points, y: bottom * points },
-          ...{ width: paper.width * points, height: paper.height * points },
+          x: left * points,
+          y: bottom * points,
+          width: paper.width * points,
+          height: paper.height * points,
         })
     }
     return new Uint8Array(await pdf.save())

@@ -11,22 +11,22 @@ const NONE =
 const none = Object.fromEntries(NONE.split(' ').map((field) => [field, '']))
 const claims = Array.from({ length: 1000 }, (_, at) => ({
   ...(none as unknown as BulkIssuanceRow),
-  ...{ claimType: 'oxygen', orderId: at + 1, num: at + 1, phone: '01000000000' },
-  ...{
-    name: `${'김이박최정'[at % 5]}${'하늘 바다 구름 나무'.split(' ')[at % 4]}${at}`,
-    residentNumber: '5201011234567',
-  },
-  ...{
-    customerType: ['일반', '차상위', '기초'][at % 3],
-    receiptType: ['가정용', '휴대용', '동시접수'][at % 3],
-  },
-  ...{ homeCount: '3차', homeOxygenNumber: 'H-1', homeStartDate: '2026-01-01', homeEndDate: '2026-01-31' },
-  ...{
-    mobileCount: '3차',
-    mobileOxygenNumber: 'M-1',
-    mobileStartDate: '2026-01-01',
-    mobileEndDate: '2026-01-31',
-  },
+  claimType: 'oxygen',
+  orderId: at + 1,
+  num: at + 1,
+  phone: '01000000000',
+  name: `${'김이박최정'[at % 5]}${'하늘 바다 구름 나무'.split(' ')[at % 4]}${at}`,
+  residentNumber: '5201011234567',
+  customerType: ['일반', '차상위', '기초'][at % 3],
+  receiptType: ['가정용', '휴대용', '동시접수'][at % 3],
+  homeCount: '3차',
+  homeOxygenNumber: 'H-1',
+  homeStartDate: '2026-01-01',
+  homeEndDate: '2026-01-31',
+  mobileCount: '3차',
+  mobileOxygenNumber: 'M-1',
+  mobileStartDate: '2026-01-01',
+  mobileEndDate: '2026-01-31',
 }))
 const room = document.body.appendChild(document.createElement('div'))
 

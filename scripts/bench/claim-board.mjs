@@ -75,7 +75,9 @@ async function timeOfChange({ press, title, type, where = '.BoardCard table' }) 
 
 /** The orders as boards ask for them whose claims the server tells one order at a time. */
 export const firstOrders = (type, claims) => ({
-  ...{ method: 'post', path: 'getRentalList', claims },
+  method: 'post',
+  path: 'getRentalList',
+  claims,
   params: { type, page: 1, contentsSize: 100, startDate: '2000-01-01', endDate: '2099-12-31' },
 })
 

@@ -27,7 +27,9 @@ function save({ records }: Call, items: Row[]): Row {
       continue
     }
     records.change('assistance_claims', claim.num, {
-      ...{ deposit_date: depositDate, deposit_amount: depositAmount, deposit_ref_key: String(refKey ?? '') },
+      deposit_date: depositDate,
+      deposit_amount: depositAmount,
+      deposit_ref_key: String(refKey ?? ''),
     })
     saved.push(claim.num)
   }

@@ -157,8 +157,12 @@ test('the board joins order, client, collected units and suspension', async () =
   const rows: Row[] = (await ask('GET /getAllOxygenPatients')).data
   const row = (id: number) => rows.find((row) => row.num === id)
   expect(row(home)).toMatchObject({
-    ...{ order_name_tag: 'A', order_address: '수원시', order_oxygen_end: '2026-12-31', is_returned: 0 },
-    ...{ suspension_action: '중지', suspension_category: '입원' },
+    order_name_tag: 'A',
+    order_address: '수원시',
+    order_oxygen_end: '2026-12-31',
+    is_returned: 0,
+    suspension_action: '중지',
+    suspension_category: '입원',
   })
   expect(row(mobile)).toMatchObject({ is_returned: 1, return_date: '2026-02-01', return_reason: '고장' })
   expect(await ask(`GET /oxygenClaimData/${num}`)).toMatchObject({
@@ -220,14 +224,19 @@ test('what the insurer shows of a device fills in the newest record and empties 
   const id = await claim('assistance', num, { modelName: 'W-1', hearing: { deviceLR: '좌' } })
   await ask(`PUT /assistancePurchaseData/${num}`, { modelName: '', baseAmount: 480_000 })
   expect(records().get('assistance_claims', id)).toMatchObject({
-    ...{ model_name: 'W-1', base_amount: 480_000, device_lr: '좌' },
+    model_name: 'W-1',
+    base_amount: 480_000,
+    device_lr: '좌',
   })
   const battery = { orderId: num, ampere: '50Ah', replacementDate: '2026-01-31' }
   const { data } = await ask('POST /battery', battery)
   await ask('POST /battery', battery)
   await ask(`PUT /battery/${data.id}`, { replacementDate: '2027-08-01' })
   expect((await ask(`GET /battery/${num}`)).data).toMatchObject({
-    ...{ id: data.id, ampere: '50Ah', replacement_count: 2, next_replacement_date: '2029-02-01' },
+    id: data.id,
+    ampere: '50Ah',
+    replacement_count: 2,
+    next_replacement_date: '2029-02-01',
   })
 })
 

@@ -34,7 +34,9 @@ function diabetes(claim: Row): Received[] {
   const end = new Date(`${start_date}T00:00:00Z`)
   end.setUTCDate(end.getUTCDate() + (Number(payment_days) || 1) - 1)
   const row = {
-    ...{ ...person(claim), claim_date: claim.claim_completed_date ?? at.slice(0, 10), start_date },
+    ...person(claim),
+    claim_date: claim.claim_completed_date ?? at.slice(0, 10),
+    start_date,
     end_date: end.toISOString().slice(0, 10),
     benefit_type: claim.continuous_glucose ? '연속혈당측정용 전극' : '당뇨병 소모성 재료',
   }
@@ -43,7 +45,9 @@ function diabetes(claim: Row): Received[] {
 
 function assistance(claim: Row): Received[] {
   const row = {
-    ...{ ...person(claim), claim_date: claim.claim_completed_date, branch_area: '수원한빛지사' },
+    ...person(claim),
+    claim_date: claim.claim_completed_date,
+    branch_area: '수원한빛지사',
     assistance_device_name: claim.assistance_device_category,
   }
   return [{ row, due: Number(claim.claim_amount) }]

@@ -32,7 +32,12 @@ export const ownLines = ({ scope }: Company, { num }: Row): Row[] =>
     .filter(({ b_product_id }) => b_product_id)
 
 const namesOf = ({ code, name, name1, name2, name3, name4 }: Row) => ({
-  ...{ code, name: name || name1, name1, name2: name2 || name3, name3, name4 },
+  code,
+  name: name || name1,
+  name1,
+  name2: name2 || name3,
+  name3,
+  name4,
 })
 
 export function requestReturn(
@@ -45,14 +50,30 @@ export function requestReturn(
     order
   const [returnType, returnRequestNote] = reason
   ask(company, 'POST /registerReturnOrders', {
-    ...{ originalOrderId: order.num, returnStatus: 0, returnType, returnRequestNote },
+    originalOrderId: order.num,
+    returnStatus: 0,
+    returnType,
+    returnRequestNote,
     order_info: {
-      ...{ orderdate, name, number, phone1, addressnum, address, addressdetail, manager, delivery_method },
+      orderdate,
+      name,
+      number,
+      phone1,
+      addressnum,
+      address,
+      addressdetail,
+      manager,
+      delivery_method,
       status: 1,
     },
     return_products: lines.map((line) => ({
-      ...{ id: line.b_product_id, ...namesOf(line), quantity: -line.quantity, piece_quantity: 0 },
-      ...{ buyprice: line.buyprice ?? 0, rentprice: line.rentprice ?? 0, options: line.options },
+      id: line.b_product_id,
+      ...namesOf(line),
+      quantity: -line.quantity,
+      piece_quantity: 0,
+      buyprice: line.buyprice ?? 0,
+      rentprice: line.rentprice ?? 0,
+      options: line.options,
       selected_target: line.selected_target,
     })),
   })
@@ -66,11 +87,18 @@ export function requestRepair(
 ): void {
   const bcode = line.options?.bcode?.[0] ?? ''
   ask(company, 'POST /registerAsOrders', {
-    ...{ orderId: order.num, asRequestNote: note },
+    orderId: order.num,
+    asRequestNote: note,
     products: [
       {
-        ...{ id: line.b_product_id, ...namesOf(line), bcode, quantity: 1, as_reason: note },
-        ...{ buyprice: line.buyprice ?? 0, rentprice: line.rentprice ?? 0, options: { bcode } },
+        id: line.b_product_id,
+        ...namesOf(line),
+        bcode,
+        quantity: 1,
+        as_reason: note,
+        buyprice: line.buyprice ?? 0,
+        rentprice: line.rentprice ?? 0,
+        options: { bcode },
         selected_target: line.selected_target,
       },
     ],

@@ -50,7 +50,9 @@ function customerPayments({ scope }: Company): Movement[] {
     .list('order_payments', { payment_status: '납부' })
     .filter(({ payment_type }) => payment_type !== '카드')
     .map(({ order_id, payment_type, payment_date, payment_amount }) => ({
-      ...{ day: payment_date, amount: payment_amount, remark: records.get('orders', order_id)!.name },
+      day: payment_date,
+      amount: payment_amount,
+      remark: records.get('orders', order_id)!.name,
       office: payment_type === '가상계좌' ? '가상계좌' : '타행이체',
     }))
 }
@@ -97,9 +99,15 @@ export function addBankLog(company: Company): void {
     const time = `${day} ${day === diary.today ? '09:00:00' : workingTime(chance)}`.replace(/\D/g, '')
     const TransRefKey = `${time}${chance.digits(6)}`
     records.add('bank_transactions', {
-      ...{ BankAccountNum: account.account_no, TransDT: time, TransRefKey, Balance: String(balance) },
-      ...{ Deposit: String(Math.max(value, 0)), Withdraw: String(Math.max(-value, 0)) },
-      ...{ TransType: value < 0 ? '출금' : '입금', TransOffice: office, TransRemark1: remark },
+      BankAccountNum: account.account_no,
+      TransDT: time,
+      TransRefKey,
+      Balance: String(balance),
+      Deposit: String(Math.max(value, 0)),
+      Withdraw: String(Math.max(-value, 0)),
+      TransType: value < 0 ? '출금' : '입금',
+      TransOffice: office,
+      TransRemark1: remark,
       Memo: office === '타행이체' && chance.isTrue(0.2) ? '보호자 이름으로 입금, 확인함' : '',
     })
     // Older payments have been matched with their claims already, the latest wait for it.
@@ -130,10 +138,15 @@ export function addCardLog({ scope, chance, diary }: Company): void {
     const isRefund = chance.isTrue(0.05)
     const amount = chance.between(from, to) * 1000
     scope.records.add('card_approvals', {
-      ...{ CardNumber: chance.pick(cards), ApprovalNumber: chance.digits(8), MerchantName },
+      CardNumber: chance.pick(cards),
+      ApprovalNumber: chance.digits(8),
+      MerchantName,
       UseDate: `${day} ${days ? workingTime(chance) : '00:10:00'}`.replace(/\D/g, ''),
-      ...{ UseAmount: String(amount), InstallmentMonths: amount > 300_000 ? '3' : '', CardType: '법인' },
-      ...{ TransactionType: isRefund ? 'refund' : 'purchase', Memo: '' },
+      UseAmount: String(amount),
+      InstallmentMonths: amount > 300_000 ? '3' : '',
+      CardType: '법인',
+      TransactionType: isRefund ? 'refund' : 'purchase',
+      Memo: '',
     })
   }
 }
@@ -146,7 +159,8 @@ export function addLedger({ chance, diary, scope }: Company): void {
     scope.records.add('ledger_entries', {
       type: isIn ? '입금' : '출금',
       status: paid_at > dayAfter(diary.today, -10) && chance.isTrue(0.4) ? '대기' : '완료',
-      ...{ paid_at, billing_month: dayAfter(paid_at, -chance.between(0, 25)).slice(0, 7) },
+      paid_at,
+      billing_month: dayAfter(paid_at, -chance.between(0, 25)).slice(0, 7),
       method: chance.of({ 무통장: 40, CMS: 25, 카드: 15, 현금: 12, 기타: 8 }),
       amount: chance.between(12, 900) * 1000,
       memo: isIn

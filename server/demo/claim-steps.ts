@@ -50,11 +50,19 @@ export function noteSteps(
       if (chance.isTrue(0.5)) {
         const [rejectCategory, rejectReason] = chance.pick(rejections)
         ask(company, 'POST /claimReject', {
-          ...{ orderId, claimType: kind, claimDataId: num, rejectCategory, rejectReason },
+          orderId,
+          claimType: kind,
+          claimDataId: num,
+          rejectCategory,
+          rejectReason,
         })
       } else {
         ask(company, 'POST /automationFailure', {
-          ...{ patientId: orderId, patientName, orderId, claimType: kind, failureStep: '청구등록' },
+          patientId: orderId,
+          patientName,
+          orderId,
+          claimType: kind,
+          failureStep: '청구등록',
           ...failure(claim, chance.pick(troubles)),
         })
       }
@@ -66,7 +74,11 @@ export function noteSteps(
 export const failure = (claim: Row, reason: string): Row => ({
   failureReason: reason,
   errorDetails: {
-    ...{ claimId: String(claim.num), certificateName: '한빛메디케어', residentNumber: claim.number },
-    ...{ type: 'crawling_error', message: reason, duration: '31.4' },
+    claimId: String(claim.num),
+    certificateName: '한빛메디케어',
+    residentNumber: claim.number,
+    type: 'crawling_error',
+    message: reason,
+    duration: '31.4',
   },
 })

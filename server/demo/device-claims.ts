@@ -29,16 +29,21 @@ const stages: [number, string][] = [
 
 /** Audiometry before a hearing aid is prescribed and after it was fitted. */
 const hearing = (day: string) => ({
-  ...{
-    prescPureToneLeft: '68',
-    prescPureToneRight: '61',
-    prescSpeechDiscLeft: '52',
-    prescSpeechDiscRight: '58',
-  },
-  ...{ inspectionDate: dayAfter(day, 30), inspDoctorLicenseNo: '51377', inspDoctorName: '서도담' },
-  ...{ inspCareInstitutionNo: '31200377', inspCareInstitutionName: '가온이비인후과의원' },
-  ...{ inspPureToneLeft: '38', inspPureToneRight: '60', inspSpeechDiscLeft: '80', inspSpeechDiscRight: '58' },
-  ...{ deviceLR: '좌', prescInstSame: 0 },
+  prescPureToneLeft: '68',
+  prescPureToneRight: '61',
+  prescSpeechDiscLeft: '52',
+  prescSpeechDiscRight: '58',
+  inspectionDate: dayAfter(day, 30),
+  inspDoctorLicenseNo: '51377',
+  inspDoctorName: '서도담',
+  inspCareInstitutionNo: '31200377',
+  inspCareInstitutionName: '가온이비인후과의원',
+  inspPureToneLeft: '38',
+  inspPureToneRight: '60',
+  inspSpeechDiscLeft: '80',
+  inspSpeechDiscRight: '58',
+  deviceLR: '좌',
+  prescInstSame: 0,
 })
 
 /** The claim for a device that was bought; powered ones also have a battery that is replaced in time. */
@@ -55,31 +60,35 @@ export function noteDeviceClaim(
   const amount = deviceSupport(device.support, price, client.sub_type)
   const needsDocument = /^[23]0/.test(device.group)
   const { num } = ask(company, 'POST /assistanceClaimData', {
-    ...{
-      orderId: order.num,
-      name: client.name,
-      residentNumber: digitsOf(client.number),
-      phone: client.phone1,
-    },
-    ...{ disabilityName: device.disability, severeDisability: true, nonSevereDisability: false },
+    orderId: order.num,
+    name: client.name,
+    residentNumber: digitsOf(client.number),
+    phone: client.phone1,
+    disabilityName: device.disability,
+    severeDisability: true,
+    nonSevereDisability: false,
     // The two fields are crossed: the "name" holds the class, the "category" the item.
-    ...{ assistanceDeviceName: device.group, assistanceDeviceCategory: device.item },
-    ...{ purchaseDate: day, prescriptionDate: dayAfter(day, -chance.between(8, 30)) },
-    ...{ modelName: device.model, manufacturerName: device.maker },
-    ...{
-      manufactureDate: dayAfter(day, -chance.between(60, 300)),
-      productSerialNumber: `S${chance.digits(7)}`,
-    },
-    ...{ standardCode: `A${chance.digits(9)}`, patientStatus: '보행이 어려워 이동할 때 보조기기가 필요함' },
+    assistanceDeviceName: device.group,
+    assistanceDeviceCategory: device.item,
+    purchaseDate: day,
+    prescriptionDate: dayAfter(day, -chance.between(8, 30)),
+    modelName: device.model,
+    manufacturerName: device.maker,
+    manufactureDate: dayAfter(day, -chance.between(60, 300)),
+    productSerialNumber: `S${chance.digits(7)}`,
+    standardCode: `A${chance.digits(9)}`,
+    patientStatus: '보행이 어려워 이동할 때 보조기기가 필요함',
     documentNumber: needsDocument ? `제${day.slice(0, 4)}-${chance.digits(5)}호` : '',
-    ...{
-      doctorLicenseNo: chance.digits(5),
-      doctorName: '윤해솔',
-      careInstitutionNo: `31${chance.digits(6)}`,
-    },
-    ...{ careInstitutionName: '새솔재활의학과의원', baseAmount: String(device.support) },
-    ...{ noticeAmount: String(price), actualPurchaseAmount: String(price), claimAmount: String(amount) },
-    ...{ personalAmount: String(price - amount), status: '청구정보저장' },
+    doctorLicenseNo: chance.digits(5),
+    doctorName: '윤해솔',
+    careInstitutionNo: `31${chance.digits(6)}`,
+    careInstitutionName: '새솔재활의학과의원',
+    baseAmount: String(device.support),
+    noticeAmount: String(price),
+    actualPurchaseAmount: String(price),
+    claimAmount: String(amount),
+    personalAmount: String(price - amount),
+    status: '청구정보저장',
     hearing: device.group.startsWith('40') ? hearing(day) : null,
   }).data
   const claim = scope.records.get('assistance_claims', num)!
@@ -99,14 +108,18 @@ export function noteDeviceClaim(
   })
   if (/전동휠체어|스쿠터/.test(device.item)) {
     ask(company, 'POST /battery', {
-      ...{ orderId: order.num, patientName: client.name, ssn: digitsOf(client.number) },
-      ...{ recipientType: client.sub_type, disabilityName: device.disability, phone: client.phone1 },
-      ...{
-        address: client.address,
-        ampere: chance.pick(['50Ah', '36Ah']),
-        barcode: `88${chance.digits(11)}`,
-      },
-      ...{ manufactureNo: `B${chance.digits(6)}`, memo: '', replacementDate: day },
+      orderId: order.num,
+      patientName: client.name,
+      ssn: digitsOf(client.number),
+      recipientType: client.sub_type,
+      disabilityName: device.disability,
+      phone: client.phone1,
+      address: client.address,
+      ampere: chance.pick(['50Ah', '36Ah']),
+      barcode: `88${chance.digits(11)}`,
+      manufactureNo: `B${chance.digits(6)}`,
+      memo: '',
+      replacementDate: day,
     })
   }
 }

@@ -108,8 +108,13 @@ export function addServices({ records, allRecords, company }: Scope, id: string)
   records.add('service_connections', { apiType: 'popbill', popbillCorpNum: id })
   records.add('service_connections', { apiType: 'thebill', thebillId: id, thebillApiKey: 'demo-only' })
   records.add('service_connections', {
-    ...{ apiType: 'barobill', barobillID: id, barobillCorpNum: firm.bnum, barobillCorpName: firm.name },
-    ...{ barobillCEOName: firm.ceo_name, barobillMemberName: firm.ceo_name, barobillTEL: firm.phone },
+    apiType: 'barobill',
+    barobillID: id,
+    barobillCorpNum: firm.bnum,
+    barobillCorpName: firm.name,
+    barobillCEOName: firm.ceo_name,
+    barobillMemberName: firm.ceo_name,
+    barobillTEL: firm.phone,
     barobillEmail: firm.company_email,
   })
   const account_no = `${company}`.padStart(11, '0')

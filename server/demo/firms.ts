@@ -79,7 +79,8 @@ export function addFirms(as: (company: number) => Scope): void {
       industry: '도소매',
       company_email: `office${firm.num}@example.com`,
       fax: firm.phone.replace(/.$/, '9'),
-      ...{ ceo_phone: staff[0][4], ceo_email: `${staff[0][0]}@example.com` },
+      ceo_phone: staff[0][4],
+      ceo_email: `${staff[0][0]}@example.com`,
       ...firm,
     })
     for (const feature of features) allRecords.add('company_features', { company: firm.num, feature })

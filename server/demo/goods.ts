@@ -120,7 +120,14 @@ function rowsOf(): Row[] {
       const [name0, name1, name, model, company, target, price, price2, price3, location, stock, safety] =
         line.split('|').map((cell) => cell.trim())
       return {
-        ...{ name0, name1, name3: name, name4: model, code: model, company, target, location },
+        name0,
+        name1,
+        name3: name,
+        name4: model,
+        code: model,
+        company,
+        target,
+        location,
         price: Number(price),
         price2: Number(price2),
         price3: Number(price3),

@@ -33,18 +33,17 @@ export function addInstitutions({ scope, chance }: Company): string[] {
     const { address } = inventAddress(chance)
     const number = String(company * 100 + index).padStart(5, '0')
     const { num } = allRecords.add('institutions', {
-      ...{ company_type, company_name, address, companykey: company },
+      company_type,
+      company_name,
+      address,
+      companykey: company,
       company_id: `4${company_type}${number}`,
-      ...{
-        email: `office${number}@example.com`,
-        tel: `03100${chance.digits(5)}`,
-        fax: index % 4 ? `03100${chance.digits(5)}` : '',
-      },
-      ...{
-        company_ceo_name: inventName(chance),
-        company_number: `00000${number}`,
-        industry: '사회복지 서비스',
-      },
+      email: `office${number}@example.com`,
+      tel: `03100${chance.digits(5)}`,
+      fax: index % 4 ? `03100${chance.digits(5)}` : '',
+      company_ceo_name: inventName(chance),
+      company_number: `00000${number}`,
+      industry: '사회복지 서비스',
     })
     if (index % 2 === 0) {
       const firm = {

@@ -46,11 +46,18 @@ function delegationRows({ scope, diary }: Company): Row[] {
     const isWaiting = dayAfter(claim_date, 3) > diary.today
     const isRefused = !isWaiting && index % 17 === 3
     return {
-      ...{ ...person(order), claim_date, branch_name: '수원한빛지사', benefit_type: '산소치료' },
-      ...{ start_date: order.oxygen_start, end_date: order.oxygen_end, phone: order.phone1 },
+      ...person(order),
+      claim_date,
+      branch_name: '수원한빛지사',
+      benefit_type: '산소치료',
+      start_date: order.oxygen_start,
+      end_date: order.oxygen_end,
+      phone: order.phone1,
       claim_status: isWaiting ? '접수대기' : isRefused ? '반려' : '승인',
       reject_reason: isRefused ? '위임장의 서명이 신분증과 다릅니다.' : '',
-      ...{ financial_institution: '농협은행', account_number: '00000000001', account_holder: '한빛메디케어' },
+      financial_institution: '농협은행',
+      account_number: '00000000001',
+      account_holder: '한빛메디케어',
     }
   })
 }

@@ -177,7 +177,11 @@ function openAccounts(company: Company): void {
     const day = dayAfter(today, -days)
     inThePast(`${day} 00:15:00`, () => {
       ask(company, 'POST /virtualaccount/create', {
-        ...{ cusnm: name, mobile: phone1, payitemnm, payamt: 35_000 + index * 12_500, vano: '신규생성' },
+        cusnm: name,
+        mobile: phone1,
+        payitemnm,
+        payamt: 35_000 + index * 12_500,
+        vano: '신규생성',
         edate: dayAfter(day, state === 'expired' ? 5 : 14),
       })
       const [{ REGSEQ: vkey }] = records.list('virtual_accounts', {}, { sort: 'REGSEQ desc', limit: 1 })

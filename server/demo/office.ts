@@ -22,8 +22,11 @@ function addConsultations({ customers, ...company }: Company): void {
     const { address_num, address, address_detail } = inventAddress(chance)
     const person = isNew
       ? {
-          ...{ patientName: inventName(chance), patientPhone: inventPhone(chance), patientAddress: address },
-          ...{ patientZipCode: address_num, patientAddressDetail: address_detail },
+          patientName: inventName(chance),
+          patientPhone: inventPhone(chance),
+          patientAddress: address,
+          patientZipCode: address_num,
+          patientAddressDetail: address_detail,
           patientResidentNumber: inventResidentNumber(chance, 1938, 1970),
         }
       : {
@@ -35,7 +38,10 @@ function addConsultations({ customers, ...company }: Company): void {
     const ready = (place: number) => (index > 3 || place < 2 ? 'ready' : 'missing')
     diary.note(`${dayAfter(diary.today, -index * 2)} ${index ? workingTime(chance) : '00:01:00'}`, () => {
       ask(whole, 'POST /intake/save', {
-        ...{ isNew, purchaseType, ...person, patientGuardianPhone: '' },
+        isNew,
+        purchaseType,
+        ...person,
+        patientGuardianPhone: '',
         eligibility: ['general', 'basic', 'chasangwi', 'general'][index % 4],
         assistiveProduct:
           purchaseType === 'assistive' ? '30 전동휠체어·의료용스쿠터·이동식전동리프트·수동휠체어' : null,

@@ -13,35 +13,39 @@ function issueStatement(company: Company, order: Row, lines: Row[]): Row {
   const total = lines.reduce((sum, { amount }) => sum + amount, 0)
   const [supply, tax] = [Math.round(total / 1.1), total - Math.round(total / 1.1)].map(String)
   const issued = issueDocument(scope, 'statement', {
-    ...{
-      itemCode: '121',
-      mgtKey: documentKey(company, 'ST'),
-      writeDate: day,
-      taxType: '과세',
-      purposeType: '영수',
-    },
-    ...{ supplyCostTotal: supply, taxTotal: tax, totalAmount: String(total) },
-    ...{ senderCorpNum: firm.bnum, senderCorpName: firm.name, senderCEOName: firm.ceo_name },
-    ...{ senderAddr: firm.address, senderTEL: firm.phone, senderEmail: firm.company_email },
-    ...{ receiverHP: order.phone1, receiverCorpName: order.name, receiverTEL: order.phone1 },
+    itemCode: '121',
+    mgtKey: documentKey(company, 'ST'),
+    writeDate: day,
+    taxType: '과세',
+    purposeType: '영수',
+    supplyCostTotal: supply,
+    taxTotal: tax,
+    totalAmount: String(total),
+    senderCorpNum: firm.bnum,
+    senderCorpName: firm.name,
+    senderCEOName: firm.ceo_name,
+    senderAddr: firm.address,
+    senderTEL: firm.phone,
+    senderEmail: firm.company_email,
+    receiverHP: order.phone1,
+    receiverCorpName: order.name,
+    receiverTEL: order.phone1,
     detailList: lines.map((line, index) => ({
-      ...{
-        serialNum: index + 1,
-        purchaseDT: day,
-        itemName: line.name3 ?? line.name2,
-        qty: String(line.quantity),
-      },
-      ...{
-        unitCost: String(Math.round(line.amount / line.quantity / 1.1)),
-        supplyCost: '',
-        tax: '',
-        remark: '',
-      },
+      serialNum: index + 1,
+      purchaseDT: day,
+      itemName: line.name3 ?? line.name2,
+      qty: String(line.quantity),
+      unitCost: String(Math.round(line.amount / line.quantity / 1.1)),
+      supplyCost: '',
+      tax: '',
+      remark: '',
     })),
   })
   return {
-    ...{ statementMgtKey: issued.mgtKey, statementDocumentNum: issued.documentNum },
-    ...{ statementDate: timeText().slice(0, 10), statementAmount: String(total) },
+    statementMgtKey: issued.mgtKey,
+    statementDocumentNum: issued.documentNum,
+    statementDate: timeText().slice(0, 10),
+    statementAmount: String(total),
   }
 }
 

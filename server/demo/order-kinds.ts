@@ -47,14 +47,13 @@ export function planTherapy(company: Company, customer: Customer, day: string, s
   return {
     isRental: true,
     fields: {
-      ...{ rental_type: 'o', oxygen_type: receipt === '동시접수' ? '가정용/휴대용' : receipt },
-      ...{
-        rental_start: day,
-        rental_end: end,
-        oxygen_start: start,
-        oxygen_end: end,
-        oxygen_first_start: start,
-      },
+      rental_type: 'o',
+      oxygen_type: receipt === '동시접수' ? '가정용/휴대용' : receipt,
+      rental_start: day,
+      rental_end: end,
+      oxygen_start: start,
+      oxygen_end: end,
+      oxygen_first_start: start,
     },
     lines: () =>
       kinds[receipt].flatMap((oxy_rental_type) => {
@@ -71,16 +70,22 @@ export function planTherapy(company: Company, customer: Customer, day: string, s
 
 const diagnoses = {
   first: {
-    ...{ diabetesType: '제1형당뇨', calcDiabetesType: '제1형' },
-    ...{ diseaseCode: 'E109', diseaseName: '합병증을 동반하지 않은 1형 당뇨병' },
+    diabetesType: '제1형당뇨',
+    calcDiabetesType: '제1형',
+    diseaseCode: 'E109',
+    diseaseName: '합병증을 동반하지 않은 1형 당뇨병',
   },
   second: {
-    ...{ diabetesType: '제2형당뇨', calcDiabetesType: '제2형' },
-    ...{ diseaseCode: 'E119', diseaseName: '합병증을 동반하지 않은 2형 당뇨병' },
+    diabetesType: '제2형당뇨',
+    calcDiabetesType: '제2형',
+    diseaseCode: 'E119',
+    diseaseName: '합병증을 동반하지 않은 2형 당뇨병',
   },
   expecting: {
-    ...{ diabetesType: '임신성당뇨', calcDiabetesType: '임신중' },
-    ...{ diseaseCode: 'O244', diseaseName: '임신 중 생긴 당뇨병' },
+    diabetesType: '임신성당뇨',
+    calcDiabetesType: '임신중',
+    diseaseCode: 'O244',
+    diseaseName: '임신 중 생긴 당뇨병',
   },
 }
 
@@ -114,18 +119,20 @@ const diabetes: Planner = (company, customer, day) => {
       diabetes_start: day,
       diabetes_end: dayAfter(day, paymentDays - 1),
       diabetes_claim_info: {
-        ...{ prescriptionDate: dayAfter(day, -chance.between(0, 6)), purchaseDate: day, useStartDate: day },
+        prescriptionDate: dayAfter(day, -chance.between(0, 6)),
+        purchaseDate: day,
+        useStartDate: day,
         ...(isExpecting
           ? { ...diagnoses.expecting, expectedDeliveryDate: dayAfter(day, chance.between(30, 150)) }
           : diagnoses[isFirstType ? 'first' : 'second']),
-        ...{ insulinType: '투여', calcInsulinUsage: '투여' },
-        ...{ doctorLicense: chance.digits(5), specialistLicense: chance.digits(4) },
-        ...{
-          paymentDays,
-          ...counts,
-          useCGM,
-          cgmProduct: useCGM ? goods.get(sensor)!.name3.replace(' 센서', '') : '',
-        },
+        insulinType: '투여',
+        calcInsulinUsage: '투여',
+        doctorLicense: chance.digits(5),
+        specialistLicense: chance.digits(4),
+        paymentDays,
+        ...counts,
+        useCGM,
+        cgmProduct: useCGM ? goods.get(sensor)!.name3.replace(' 센서', '') : '',
       },
     },
     lines: () => lines.map(([model, quantity]) => lineOf(goods.get(model)!, { quantity })),
@@ -174,7 +181,7 @@ export function addInsurerProducts(company: Company): void {
 const assistive: Planner = (company, customer) => {
   const [model, group, item, disability, support] = company.chance.pick(devices)
   const product = company.goods.get(model)!
-  const device: AssistiveDevice = { ...{ model, group, item, disability, support }, maker: product.company }
+  const device: AssistiveDevice = { model, group, item, disability, support, maker: product.company }
   return {
     fields: { rental_type: 'a' },
     lines: () => [lineOf(product)],
@@ -244,14 +251,14 @@ const care: Planner = (company, _, day) => {
 function setLines({ scope, chance }: Company): Row[] {
   const set = chance.pick(scope.records.list('product_sets'))
   return set.categories.map(({ id, quantity, price }: Row) => ({
-    ...{
-      product_set_id: set.id,
-      set_item_id: String(id),
-      isSetItem: true,
-      quantity,
-      selected_target: '구입',
-    },
-    ...{ buyprice: price, rentprice: null, price },
+    product_set_id: set.id,
+    set_item_id: String(id),
+    isSetItem: true,
+    quantity,
+    selected_target: '구입',
+    buyprice: price,
+    rentprice: null,
+    price,
     options: { bcode: [''], color: [''], size: [''], note: [''], icode: [null] },
   }))
 }

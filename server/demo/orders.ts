@@ -92,7 +92,10 @@ export function noteOrder(company: Company, customer: Customer, day: string, pla
   const delivery_date = dayAfter(day, wait)
   const fields = {
     ...customerFields(company, customer),
-    ...{ orderdate: day, delivery_method, delivery_date, delivery_time: chance.between(0, 1) },
+    orderdate: day,
+    delivery_method,
+    delivery_date,
+    delivery_time: chance.between(0, 1),
     delivery_status: isFetched ? 1 : 2,
     payment: chance.of({ 카드: 45, 현금: 35, 가상계좌: 15, 기타: 5 }),
     delivery_request: chance.isTrue(0.25) ? chance.pick(requests) : null,

@@ -23,8 +23,11 @@ function replaceUnits(company: Company): void {
 function holderOf({ scope }: Company, unit: Row): Row {
   const order = scope.records.get('orders', unit.order_id)!
   return {
-    ...{ oxy_number: unit.oxy_number, order_id: order.num, patient_name: order.name },
-    ...{ patient_ssn: order.number, address: `${order.address} ${order.addressdetail ?? ''}`.trim() },
+    oxy_number: unit.oxy_number,
+    order_id: order.num,
+    patient_name: order.name,
+    patient_ssn: order.number,
+    address: `${order.address} ${order.addressdetail ?? ''}`.trim(),
   }
 }
 
@@ -34,7 +37,9 @@ function addInspections(company: Company, units: Row[]): void {
   const targets = units
     .filter(() => chance.isTrue(0.6))
     .map((unit) => ({
-      ...{ ...holderOf(company, unit), oxy_name: unit.oxy_name, oxygen_id: unit.num },
+      ...holderOf(company, unit),
+      oxy_name: unit.oxy_name,
+      oxygen_id: unit.num,
       inspection_type: chance.pick(['정기점검', '필터교체']),
       visit_cycle: chance.pick(['1개월', '3개월', '3개월', '6개월']),
       replace_date: dayAfter(diary.today, chance.between(-12, 75)),
@@ -53,35 +58,36 @@ function addInspections(company: Company, units: Row[]): void {
     })
     const manager_name = chance.pick(staff)
     ask(company, 'PUT /updateInspectionSheet', {
-      ...{ num: sheetNum, patient_name: target.patient_name, company_name: firm.name, manager_name },
-      ...{
-        first_rental_date: order.orderdate,
-        contract_date: order.orderdate,
-        visit_cycle: target.visit_cycle,
-      },
-      ...{ device_model: target.oxy_name, oxy_number: target.oxy_number, memo: '' },
+      num: sheetNum,
+      patient_name: target.patient_name,
+      company_name: firm.name,
+      manager_name,
+      first_rental_date: order.orderdate,
+      contract_date: order.orderdate,
+      visit_cycle: target.visit_cycle,
+      device_model: target.oxy_name,
+      oxy_number: target.oxy_number,
+      memo: '',
       rows: visits.map((visit_date) => ({
-        ...{
-          visit_date,
-          disinfection: 'O',
-          flow_rate: '2.0',
-          oxygen_concentration: String(chance.between(91, 95)),
-        },
-        ...{
-          noise_level: String(chance.between(38, 44)),
-          replacement_part: chance.pick(['', '흡입 필터', '캐뉼라']),
-        },
-        ...{
-          inspection_result: '정상',
-          patient_confirm: target.patient_name,
-          inspector_confirm: manager_name,
-        },
+        visit_date,
+        disinfection: 'O',
+        flow_rate: '2.0',
+        oxygen_concentration: String(chance.between(91, 95)),
+        noise_level: String(chance.between(38, 44)),
+        replacement_part: chance.pick(['', '흡입 필터', '캐뉼라']),
+        inspection_result: '정상',
+        patient_confirm: target.patient_name,
+        inspector_confirm: manager_name,
       })),
     })
     for (const created_at of visits) {
       ask(company, 'POST /createOxygenHistory', {
-        ...{ oxy_number: target.oxy_number, history_type: '점검', category: '', created_at },
-        ...{ customer_name: target.patient_name, notes: '정기 방문점검, 이상 없음' },
+        oxy_number: target.oxy_number,
+        history_type: '점검',
+        category: '',
+        created_at,
+        customer_name: target.patient_name,
+        notes: '정기 방문점검, 이상 없음',
       })
     }
   }
@@ -95,12 +101,12 @@ function addDiscounts(company: Company, units: Row[]): void {
     .map((unit) => {
       const claim = scope.records.first('oxygen_claims', { order_id: unit.order_id }, { sort: 'num desc' })
       return {
-        ...{ ...holderOf(company, unit), product_name: unit.oxy_name, rental_type: '가정용' },
-        ...{
-          rental_start: unit.oxy_rental_start,
-          rental_end: unit.oxy_rental_end,
-          oxygen_id: claim?.num ?? null,
-        },
+        ...holderOf(company, unit),
+        product_name: unit.oxy_name,
+        rental_type: '가정용',
+        rental_start: unit.oxy_rental_start,
+        rental_end: unit.oxy_rental_end,
+        oxygen_id: claim?.num ?? null,
         kepco_apply_date: chance.isTrue(0.7) ? dayAfter(diary.today, -chance.between(5, 200)) : null,
       }
     })
@@ -117,9 +123,16 @@ function endedDiscounts({ scope }: Company): Row[] {
       .find(({ name2 }) => name2 === '가정용')
     if (!line || !claim) return []
     return {
-      ...{ oxy_number: line.options.bcode[0], product_name: line.name3, rental_type: '가정용' },
-      ...{ patient_name: order.name, patient_ssn: order.number, address: order.address, order_id: order.num },
-      ...{ rental_start: order.rental_start, rental_end: order.rental_end, oxygen_id: claim.num },
+      oxy_number: line.options.bcode[0],
+      product_name: line.name3,
+      rental_type: '가정용',
+      patient_name: order.name,
+      patient_ssn: order.number,
+      address: order.address,
+      order_id: order.num,
+      rental_start: order.rental_start,
+      rental_end: order.rental_end,
+      oxygen_id: claim.num,
       kepco_apply_date: dayAfter(order.orderdate, 9),
     }
   })
@@ -137,12 +150,19 @@ function addAdmissions(company: Company, units: Row[]): void {
     const suspension = { orderId, patientName, action: '중지', actionDate: start, reason, ...category }
     ask(company, 'POST /oxygenSuspension', suspension)
     ask(company, 'POST /createOxygenHistory', {
-      ...{ oxy_number: unit.oxy_number, history_type: '중지', category: index % 2 ? '기타' : '입원' },
-      ...{ customer_name: patientName, notes: reason, created_at: start },
+      oxy_number: unit.oxy_number,
+      history_type: '중지',
+      category: index % 2 ? '기타' : '입원',
+      customer_name: patientName,
+      notes: reason,
+      created_at: start,
     })
     ask(company, 'POST /createOxygenSchedule', {
-      ...{ oxy_number: unit.oxy_number, schedule_type: index % 2 ? '기타' : '입원', notes: reason },
-      ...{ start_date: start, end_date: index % 2 ? dayAfter(start, 60) : null },
+      oxy_number: unit.oxy_number,
+      schedule_type: index % 2 ? '기타' : '입원',
+      notes: reason,
+      start_date: start,
+      end_date: index % 2 ? dayAfter(start, 60) : null,
     })
   }
 }
@@ -155,16 +175,21 @@ function inspectReturned(company: Company): void {
     if (inspection_date > dayAfter(diary.today, -8)) continue
     const isGood = chance.isTrue(0.85)
     ask(company, 'PUT /updateRetrievalInspection', {
-      ...{ num, inspection_date, inspector: chance.pick(staff), dust_removal: 'O', disinfectant: 'O' },
-      ...{
-        exterior_cleaning: 'O',
-        primary_filter: 'O',
-        secondary_filter: 'O',
-        flow_meter: 'O',
-        vibration: 'O',
-      },
-      ...{ noise: isGood ? 'O' : 'X', alarm: 'O', o2_concentration: isGood ? '94%' : '82%' },
-      ...{ judgment: isGood ? '합격' : '불합격', notes: isGood ? '' : '컴프레서 교체 필요' },
+      num,
+      inspection_date,
+      inspector: chance.pick(staff),
+      dust_removal: 'O',
+      disinfectant: 'O',
+      exterior_cleaning: 'O',
+      primary_filter: 'O',
+      secondary_filter: 'O',
+      flow_meter: 'O',
+      vibration: 'O',
+      noise: isGood ? 'O' : 'X',
+      alarm: 'O',
+      o2_concentration: isGood ? '94%' : '82%',
+      judgment: isGood ? '합격' : '불합격',
+      notes: isGood ? '' : '컴프레서 교체 필요',
     })
   }
 }
@@ -187,39 +212,46 @@ function addCareCards(company: Company, units: Row[]): void {
       records: units
         .filter((unit) => unit.order_id === num)
         .map((unit) => ({
-          ...{
-            num: null,
-            patient_id: num,
-            patient_name: order.name,
-            patient_phone: order.phone1,
-            birth_date: '',
-          },
-          ...{ check_date: order.orderdate, edu_date: order.orderdate, install_date: order.orderdate },
-          ...{
-            device_type: unit.oxy_rental_type === '0' ? 'portable' : 'home',
-            device_number: unit.oxy_number,
-          },
-          ...{ device_name: unit.oxy_name, contract_period: `${order.oxygen_start} ~ ${order.oxygen_end}` },
-          ...{ flow_rate_lpm: '2', oxygen_concentration: '93', alarm_working: 1, inspection_result: '정상' },
-          ...{
-            actions_taken: '',
-            inspector_sign: inspector,
-            patient_sign: patient,
-            retrieve_date: '',
-            notes: '',
-          },
-          ...{ perf_check_equipment: 1, perf_check_alarm: 1, perf_check_cleaning: 1 },
-          ...{ edu_check_usage: 1, edu_check_emergency: 1, edu_check_other: 0 },
-          ...{ provider_name: firm.name, provider_phone: firm.phone, provider_callcenter: firm.phone },
+          num: null,
+          patient_id: num,
+          patient_name: order.name,
+          patient_phone: order.phone1,
+          birth_date: '',
+          check_date: order.orderdate,
+          edu_date: order.orderdate,
+          install_date: order.orderdate,
+          device_type: unit.oxy_rental_type === '0' ? 'portable' : 'home',
+          device_number: unit.oxy_number,
+          device_name: unit.oxy_name,
+          contract_period: `${order.oxygen_start} ~ ${order.oxygen_end}`,
+          flow_rate_lpm: '2',
+          oxygen_concentration: '93',
+          alarm_working: 1,
+          inspection_result: '정상',
+          actions_taken: '',
+          inspector_sign: inspector,
+          patient_sign: patient,
+          retrieve_date: '',
+          notes: '',
+          perf_check_equipment: 1,
+          perf_check_alarm: 1,
+          perf_check_cleaning: 1,
+          edu_check_usage: 1,
+          edu_check_emergency: 1,
+          edu_check_other: 0,
+          provider_name: firm.name,
+          provider_phone: firm.phone,
+          provider_callcenter: firm.phone,
           visit_rows: visits.map((date) => ({
-            ...{
-              date,
-              flowRate: '2',
-              oxygenConc: String(chance.between(91, 95)),
-              noiseLevel: '41',
-              alarmStatus: '정상',
-            },
-            ...{ actions: '필터 청소', result: '정상', inspectorSign: inspector, patientSign: patient },
+            date,
+            flowRate: '2',
+            oxygenConc: String(chance.between(91, 95)),
+            noiseLevel: '41',
+            alarmStatus: '정상',
+            actions: '필터 청소',
+            result: '정상',
+            inspectorSign: inspector,
+            patientSign: patient,
           })),
         })),
     })
@@ -240,9 +272,15 @@ function completeRecipients(company: Company): void {
     if (index % 6 === 4) continue
     for (const guarantee_institution of index % 3 ? [towns[index % 3]] : towns.slice(0, 2)) {
       ask(company, 'PUT /updateBasicRecipient', {
-        ...{ num, guarantee_institution, medical_aid_institution: '새솔호흡기내과의원' },
-        ...{ medical_institution_code: `31${chance.digits(6)}`, visit_type: 2, bank_name: '농협은행' },
-        ...{ account_number: `000${chance.digits(9)}`, account_holder: patient_name, account_resident: '' },
+        num,
+        guarantee_institution,
+        medical_aid_institution: '새솔호흡기내과의원',
+        medical_institution_code: `31${chance.digits(6)}`,
+        visit_type: 2,
+        bank_name: '농협은행',
+        account_number: `000${chance.digits(9)}`,
+        account_holder: patient_name,
+        account_resident: '',
       })
     }
   }
@@ -278,7 +316,10 @@ export function addOxygenCare(company: Company): void {
   for (const [index, claim] of waiting.entries()) {
     if (index % 3) continue
     ask(company, 'POST /automationFailure', {
-      ...{ patientId: claim.num, patientName: claim.name, orderId: claim.order_id, claimType: 'oxygen' },
+      patientId: claim.num,
+      patientName: claim.name,
+      orderId: claim.order_id,
+      claimType: 'oxygen',
       failureStep: '위임내역등록',
       ...failure(claim, '신분증 파일이 첨부되지 않았습니다.'),
     })

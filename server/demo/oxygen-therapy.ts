@@ -64,18 +64,21 @@ export function noteTherapy(company: Company, customer: Customer, order: Row, re
   const earlier =
     daysBetween(order.oxygen_start, first) > 20 ? Math.round(daysBetween(order.oxygen_start, first) / 30) : 0
   const prescription = {
-    ...{ diseaseCode, diseaseName, doctorLicense: chance.digits(5), specialistLicense: chance.digits(4) },
-    ...{
-      oxygenDate: dayAfter(order.oxygen_start, -chance.between(0, 4)),
-      issuanceType: earlier ? '재진' : '최초',
-    },
+    diseaseCode,
+    diseaseName,
+    doctorLicense: chance.digits(5),
+    specialistLicense: chance.digits(4),
+    oxygenDate: dayAfter(order.oxygen_start, -chance.between(0, 4)),
+    issuanceType: earlier ? '재진' : '최초',
     ...(chance.isTrue(0.6) ? { gasItem1: 1, gasItem2: chance.between(0, 1) } : { oxygenItem1: 1 }),
   }
   let [prescribedFrom, prescribedTo]: string[] = [order.oxygen_start, order.oxygen_end]
   const facts = (): Row => ({
     ...inSnakeCase(prescription),
-    ...{ start_date: prescribedFrom, end_date: prescribedTo },
-    ...{ doctor_number: prescription.doctorLicense, specialist_number: prescription.specialistLicense },
+    start_date: prescribedFrom,
+    end_date: prescribedTo,
+    doctor_number: prescription.doctorLicense,
+    specialist_number: prescription.specialistLicense,
   })
   if (order.oxygen_end < dayAfter(diary.today, 40) || chance.isTrue(0.7)) {
     ask(company, 'POST /notification/toggle-auto-send', { orderId: order.num, autoSend: 1 })
@@ -139,9 +142,16 @@ export function noteTherapy(company: Company, customer: Customer, order: Row, re
       [`renewal${side === 'home' ? 'Home' : 'Mobile'}`, isRenewal ? 1 : 0],
     ])
     const { oxygenDataId: num } = ask(company, 'POST /oxygenClaimData', {
-      ...{ orderId: now.num, name: client.name, residentNumber: digitsOf(client.number) },
-      ...{ phone: client.phone1, patientType: client.sub_type, ...prescription },
-      ...{ startDate: prescribedFrom, endDate: prescribedTo, previousSame: 0, temporary: 0 },
+      orderId: now.num,
+      name: client.name,
+      residentNumber: digitsOf(client.number),
+      phone: client.phone1,
+      patientType: client.sub_type,
+      ...prescription,
+      startDate: prescribedFrom,
+      endDate: prescribedTo,
+      previousSame: 0,
+      temporary: 0,
       receiptType: used.length > 1 ? '동시접수' : nameOf[used[0]],
       ...Object.fromEntries(usage),
       ...(cycle && !isBasic ? { status: '청구등록' } : {}),
@@ -214,14 +224,21 @@ export function noteTherapy(company: Company, customer: Customer, order: Row, re
     }
     if (!isBasic && chance.isTrue(0.05)) {
       ask(company, 'POST /automationFailure', {
-        ...{ patientId: num, patientName: client.name, orderId: order.num, failureStep: '청구등록' },
+        patientId: num,
+        patientName: client.name,
+        orderId: order.num,
+        failureStep: '청구등록',
         ...failure(claim, chance.pick(troubles)),
       })
     }
     if (chance.isTrue(0.08)) {
       const [rejectCategory, rejectReason] = chance.pick(rejections)
       ask(company, 'POST /claimReject', {
-        ...{ orderId: order.num, claimType: 'oxygen', claimDataId: num, rejectCategory, rejectReason },
+        orderId: order.num,
+        claimType: 'oxygen',
+        claimDataId: num,
+        rejectCategory,
+        rejectReason,
       })
       on(dayAfter(dayText(), chance.between(6, 16)), () => complete(num, cycle))
     } else complete(num, cycle)

@@ -33,8 +33,12 @@ export function notePayment(company: Company, order: Row, { client }: Customer):
     memo: string | null = null,
   ) =>
     ask(company, 'POST /savePaymentHistory', {
-      ...{ orderId: order.num, paymentType: order.payment === '기타' ? '현금' : order.payment, paymentDate },
-      ...{ paymentAmount, paymentStatus, memo },
+      orderId: order.num,
+      paymentType: order.payment === '기타' ? '현금' : order.payment,
+      paymentDate,
+      paymentAmount,
+      paymentStatus,
+      memo,
     })
   const day: string = order.orderdate
   const state = chance.of({ 납부: 74, 미납: 6, 대기: 4, 분할: 8, 없음: 8 })
@@ -66,22 +70,25 @@ function payThroughAccount(company: Company, order: Row, amount: number): void {
   const { records } = scope
   const day: string = order.orderdate
   const { success } = ask(company, 'POST /virtualaccount/create', {
-    ...{
-      cusnm: order.name,
-      mobile: order.phone1,
-      payamt: amount,
-      vano: '신규생성',
-      edate: dayAfter(day, 10),
-    },
+    cusnm: order.name,
+    mobile: order.phone1,
+    payamt: amount,
+    vano: '신규생성',
+    edate: dayAfter(day, 10),
     payitemnm: orderKind(order) === 'normal' || orderKind(order) === 'rental' ? '비급여' : '본인부담금',
     remark: order.product_names?.split(',')[0] ?? '',
-    ...{ content1: order.number, payreceiptno: chance.isTrue(0.5) ? order.phone1 : '' },
+    content1: order.number,
+    payreceiptno: chance.isTrue(0.5) ? order.phone1 : '',
   })
   if (success === false) return
   const [{ REGSEQ: vkey, VANO }] = records.list('virtual_accounts', {}, { sort: 'REGSEQ desc', limit: 1 })
   ask(company, 'POST /savePaymentHistory', {
-    ...{ orderId: order.num, paymentType: '가상계좌', paymentDate: day, paymentAmount: amount },
-    ...{ paymentStatus: '대기', memo: `가상계좌: ${VANO} (농협은행)` },
+    orderId: order.num,
+    paymentType: '가상계좌',
+    paymentDate: day,
+    paymentAmount: amount,
+    paymentStatus: '대기',
+    memo: `가상계좌: ${VANO} (농협은행)`,
   })
   const { id } = records.first('order_payments', { order_id: order.num })!
   const pays = dayAfter(day, chance.between(1, 8))

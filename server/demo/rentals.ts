@@ -27,7 +27,8 @@ export function noteRent(company: Company, order: Row): void {
   ask(company, 'POST /saveRentalHistory', {
     ...stateOf({ type: '결제', paymentAmount: String(first) }),
     // Never after an extension of the same day.
-    ...{ memo: null, date: `${order.orderdate} 00:00:00` },
+    memo: null,
+    date: `${order.orderdate} 00:00:00`,
   })
 
   const extendLater = (end: string) => {
@@ -79,7 +80,9 @@ export function notePartialReturn(company: Company, order: Row): void {
     if (now.deleted_at || now.is_canceled || now.return_date || lines.length < 2) return
     const { b_product_id, product_id, quantity } = chance.pick(lines)
     ask(company, 'POST /registerReturn', {
-      ...{ orderId: order.num, returnDate: day, returnManager: order.manager },
+      orderId: order.num,
+      returnDate: day,
+      returnManager: order.manager,
       returnReason: chance.pick(['고장', '사용하지 않음', '다른 제품으로 변경']),
       products: [{ b_product_id, product_id, return_quantity: quantity }],
     })

@@ -113,8 +113,11 @@ export function addSharedLists(as: (company: number) => Scope, amount: 'few' | '
     for (const [number, [company_type, company_name]] of houses.entries()) {
       if (index && (index + number) % 3) continue
       allRecords.add('institutions', {
-        ...{ company_id: `3${company_type}00${String(index * 10 + number).padStart(3, '0')}`, company_type },
-        ...{ company_name, address: `${town} 푸른숲길 ${number + 8}`, tel: `${code}0000${index}1${number}` },
+        company_id: `3${company_type}00${String(index * 10 + number).padStart(3, '0')}`,
+        company_type,
+        company_name,
+        address: `${town} 푸른숲길 ${number + 8}`,
+        tel: `${code}0000${index}1${number}`,
         companykey: OPERATOR,
       })
     }

@@ -96,15 +96,22 @@ export function addShopLists(scope: Scope): void {
   for (const [source, number, category, sub_category, name, price, option] of tableOf(catalogue)) {
     keepPicture(scope, `${source}-${number}`, category, name)
     allRecords.add('catalogue_items', {
-      ...{ source, category, sub_category, name, source_code: number, canonical_id: `${source}-${number}` },
-      ...{ shop_price: Number(price), list_price: Math.round((Number(price) * 1.15) / 100) * 100 },
-      ...{ source_price: Number(price), source_shipping_fee: Number(price) < 30_000 ? 3000 : 0 },
-      ...{
-        source_url: pageOf[source](number),
-        unified_category: category,
-        barcode: `88010000${source.length}${number}`,
-      },
-      ...{ options: optionsOf(option), is_out_of_stock: option === '품절', online_sale_blocked: false },
+      source,
+      category,
+      sub_category,
+      name,
+      source_code: number,
+      canonical_id: `${source}-${number}`,
+      shop_price: Number(price),
+      list_price: Math.round((Number(price) * 1.15) / 100) * 100,
+      source_price: Number(price),
+      source_shipping_fee: Number(price) < 30_000 ? 3000 : 0,
+      source_url: pageOf[source](number),
+      unified_category: category,
+      barcode: `88010000${source.length}${number}`,
+      options: optionsOf(option),
+      is_out_of_stock: option === '품절',
+      online_sale_blocked: false,
     })
   }
 }
@@ -122,18 +129,17 @@ export function catalogueLine({ allRecords }: Scope, chance: Chance): Row {
   const [dimension] = item.options.dimensions
   return {
     isCatalogItem: true,
-    ...{ catalogNum: item.canonical_id, catalogSource: item.source, catalogName: item.name },
-    ...{
-      catalogCategory: item.category,
-      catalogSourceUrl: item.source_url,
-      catalogShopPrice: item.shop_price,
-    },
-    ...{
-      option: dimension ? dimension.values[0] : '',
-      quantity: chance.between(1, 3),
-      selected_target: '구입',
-    },
-    ...{ buyprice: Math.round((item.shop_price * 1.25) / 100) * 100, rentprice: null },
+    catalogNum: item.canonical_id,
+    catalogSource: item.source,
+    catalogName: item.name,
+    catalogCategory: item.category,
+    catalogSourceUrl: item.source_url,
+    catalogShopPrice: item.shop_price,
+    option: dimension ? dimension.values[0] : '',
+    quantity: chance.between(1, 3),
+    selected_target: '구입',
+    buyprice: Math.round((item.shop_price * 1.25) / 100) * 100,
+    rentprice: null,
     options: { bcode: [''], color: [''], size: [''], note: [''], icode: [null] },
   }
 }
@@ -143,8 +149,14 @@ export function insuredLine({ allRecords }: Scope, chance: Chance): Row {
   const product = chance.pick(allRecords.list('insured_products', { target: '구입' }))
   const first = (list: string) => String(list ?? '').split(',')[0]
   return {
-    ...{ id: product.id, pitem: product.pitem, pname: product.pname, pcode: product.pcode },
-    ...{ quantity: 1, selected_target: '구입', buyprice: product.buy_price, rentprice: null },
+    id: product.id,
+    pitem: product.pitem,
+    pname: product.pname,
+    pcode: product.pcode,
+    quantity: 1,
+    selected_target: '구입',
+    buyprice: product.buy_price,
+    rentprice: null,
     options: {
       bcode: [''],
       color: [first(product.color)],

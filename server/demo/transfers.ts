@@ -18,14 +18,17 @@ export function addTransfers(company: Company): void {
     const client = payers[index]?.client
     if (!client) return
     const member = records.add('cms_members', {
-      ...{
-        member_id: `M${String(index + 1).padStart(4, '0')}`,
-        member_name: client.name,
-        client_id: client.id,
-      },
-      ...{ hp_no: client.phone1, bank_cd: chance.pick(banks), account_no: `000${chance.digits(8)}` },
-      ...{ account_name: client.name, id_no: inventBirth(client, chance.between(320101, 551228)) },
-      ...{ email: '', agreement_type: 'pdf', status },
+      member_id: `M${String(index + 1).padStart(4, '0')}`,
+      member_name: client.name,
+      client_id: client.id,
+      hp_no: client.phone1,
+      bank_cd: chance.pick(banks),
+      account_no: `000${chance.digits(8)}`,
+      account_name: client.name,
+      id_no: inventBirth(client, chance.between(320101, 551228)),
+      email: '',
+      agreement_type: 'pdf',
+      status,
     })
     addAgreement(company, member)
     if (status === 1 || status === 3) addWithdrawals(company, member, index)
@@ -76,20 +79,34 @@ function addAgreement({ scope, diary }: Company, member: Row): void {
   const firm = scope.allRecords.get('companies', scope.company)!
   const [start_year, start_month] = monthsOn(diary.today, -5).split('-')
   scope.records.add('cms_agreements', {
-    ...{ member_id: member.member_id, apply_type: '신규', org_name: firm.name, org_ceo_name: firm.ceo_name },
-    ...{ org_address: firm.address, org_business_no: firm.bnum, transfer_reason: '복지용구 대여료' },
-    ...{ org_bank_desc: firm.name, payment_amount: '', payer_no: member.member_id, payment_method: '계좌' },
-    ...{
-      start_year,
-      start_month,
-      withdraw_day: '15',
-      applicant_name: member.member_name,
-      holder_relation: '본인',
-    },
-    ...{ applicant_phone: '', applicant_mobile: member.hp_no, holder_name: member.account_name },
-    ...{ holder_birth: member.id_no, bank_name: '', holder_business_no: '', account_no: member.account_no },
-    ...{ holder_phone: member.hp_no, privacy_agree: true, third_party_agree: true },
-    ...{ apply_date: `${start_year}-${start_month}-02`, sign_applicant: member.member_name },
+    member_id: member.member_id,
+    apply_type: '신규',
+    org_name: firm.name,
+    org_ceo_name: firm.ceo_name,
+    org_address: firm.address,
+    org_business_no: firm.bnum,
+    transfer_reason: '복지용구 대여료',
+    org_bank_desc: firm.name,
+    payment_amount: '',
+    payer_no: member.member_id,
+    payment_method: '계좌',
+    start_year,
+    start_month,
+    withdraw_day: '15',
+    applicant_name: member.member_name,
+    holder_relation: '본인',
+    applicant_phone: '',
+    applicant_mobile: member.hp_no,
+    holder_name: member.account_name,
+    holder_birth: member.id_no,
+    bank_name: '',
+    holder_business_no: '',
+    account_no: member.account_no,
+    holder_phone: member.hp_no,
+    privacy_agree: true,
+    third_party_agree: true,
+    apply_date: `${start_year}-${start_month}-02`,
+    sign_applicant: member.member_name,
     sign_holder: member.account_name,
   })
 }

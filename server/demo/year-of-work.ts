@@ -56,8 +56,13 @@ export function addYearOfWork(stored: Scope, seed: number, { clients, orders }: 
   const staff = records.list('staff', { userId: { not: 'test' } }).map(({ name }) => name)
   const company: Company = {
     scope: { ...stored, records, files: stored.files.of(records), user: { ...stored.user, name: staff[0] } },
-    ...{ chance, diary, staff },
-    ...{ customers: [], goods: new Map(), institutions: [], issuedPapers: 0 },
+    chance,
+    diary,
+    staff,
+    customers: [],
+    goods: new Map(),
+    institutions: [],
+    issuedPapers: 0,
     keepsPapersSince: dayAfter(diary.today, orders > 1000 ? -10 : -365),
   }
   const plenty = Math.ceil(orders / 600)

@@ -56,8 +56,14 @@ function saveClaim({ records }: Scope, usage: Usage, status: string): void {
   const wanted = { ...personOf(usage), kind: 'oxygen', deleted_at: null, is_canceled: 0 }
   const order = records.first('orders', wanted, { sort: 'orderdate desc, num desc' })
   records.add('oxygen_claims', {
-    ...{ name, number: digits, phone: order?.phone1 ?? '', order_id: order?.num ?? null },
-    ...{ receipt_type: side === 'home' ? '가정용' : '휴대용', patient_type: '일반', status, ...fields },
+    name,
+    number: digits,
+    phone: order?.phone1 ?? '',
+    order_id: order?.num ?? null,
+    receipt_type: side === 'home' ? '가정용' : '휴대용',
+    patient_type: '일반',
+    status,
+    ...fields,
   })
 }
 
@@ -117,8 +123,12 @@ function settleUnit(scope: Scope, number: string, actor: string, report: DeviceR
     if (returnSkippedReason === 'overlap') report.deviceOverlaps++
     if (!returnSkippedReason) report.autoReturned++
     report.deviceReassigned.push({
-      ...{ oxyNumber: number, fromName: unit.oxy_rental_name, fromOrderId: unit.order_id, toName: now.name },
-      ...{ autoReturned: !returnSkippedReason, returnSkippedReason: returnSkippedReason || null },
+      oxyNumber: number,
+      fromName: unit.oxy_rental_name,
+      fromOrderId: unit.order_id,
+      toName: now.name,
+      autoReturned: !returnSkippedReason,
+      returnSkippedReason: returnSkippedReason || null,
     })
   } else report.deviceAssigned++
   const order = now.order_id && records.get('orders', now.order_id)
@@ -140,7 +150,10 @@ function save(call: Call): Row {
   const readable = usages.filter((usage) => usage !== undefined)
   for (const usage of readable) saveClaim(call, usage, saveStatus)
   const report: DeviceReport = {
-    ...{ deviceUpdated: 0, deviceAssigned: 0, autoReturned: 0, deviceOverlaps: 0 },
+    deviceUpdated: 0,
+    deviceAssigned: 0,
+    autoReturned: 0,
+    deviceOverlaps: 0,
     deviceReassigned: [],
   }
   for (const number of new Set(readable.map(({ unit }) => unit).filter(Boolean))) {

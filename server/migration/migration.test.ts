@@ -30,7 +30,10 @@ test('orders of another program come in with their customers and leave the stock
     ['2025-13-40x', '이관삼', '', '', '', '', '', '어제'],
   ])
   expect(result).toMatchObject({
-    ...{ rowsProcessed: 2, rowsFailed: 2, recipientsInserted: 1, recipientsSkipped: 1 },
+    rowsProcessed: 2,
+    rowsFailed: 2,
+    recipientsInserted: 1,
+    recipientsSkipped: 1,
     failedRows: [
       { rowIndex: 4, error: expect.stringContaining("'주문일자' 값이 비어 있습니다.") },
       { rowIndex: 5, error: "'대여시작일' 의 날짜 형식이 올바르지 않습니다. (입력값: 어제)" },
@@ -46,7 +49,8 @@ test('orders of another program come in with their customers and leave the stock
   expect(records.get('stock_items', strips.num)!.all_quantity).toBe(strips.all_quantity)
   expect(records.first('clients', { name: '이관일' })).toMatchObject({ type: '급여', number: 'L0011112222' })
   expect(records.first('oxygen_devices', { oxy_number: 'M-1' })).toMatchObject({
-    ...{ oxy_rental_name: '이관이', oxy_rental_start: '2025-03-03' },
+    oxy_rental_name: '이관이',
+    oxy_rental_start: '2025-03-03',
   })
 })
 
@@ -112,13 +116,14 @@ test('numbers of tax invoices go to the claim of their days, and never over anot
   const [january, february] = addClaims('김가온', '5001011000000', { mobile_end_date: '2025-02-10' })
   addClaims('김가온', '6001011000000')
   const invoice = (taxInvoiceNumber: string, taxInvoiceDate: string, category: string, more: Row = {}) => ({
-    ...{
-      recipientName: '김가온',
-      registrationNumber: '500101-1000000',
-      subType: '일반',
-      supplyAmount: 108_000,
-    },
-    ...{ taxInvoiceNumber, taxInvoiceDate, category, ...more },
+    recipientName: '김가온',
+    registrationNumber: '500101-1000000',
+    subType: '일반',
+    supplyAmount: 108_000,
+    taxInvoiceNumber,
+    taxInvoiceDate,
+    category,
+    ...more,
   })
   const part = (taxInvoiceNumber: string) => ({
     taxInvoiceNumber,
@@ -152,7 +157,11 @@ test('a cash receipt whose digits fit two people is given to neither', async () 
   addClaims('박한결', '7102022000000')
   addClaims('최슬기', '7102021000000')
   const receipt = (birth6: string, approvalNumber: string) => ({
-    ...{ birth6, approvalNumber, slotNumber: 1, transactionDate: '2025-01-05', totalAmount: 12_000 },
+    birth6,
+    approvalNumber,
+    slotNumber: 1,
+    transactionDate: '2025-01-05',
+    totalAmount: 12_000,
   })
   const cashReceiptRows = [receipt('700101', '111'), receipt('710202', '222')]
   const { data } = await ask('POST /matchCashReceiptData', { cashReceiptRows })
@@ -168,8 +177,13 @@ test("the insurer's months become claims, and a unit goes to whoever had it last
   const line = { id: item.num, quantity: 1, selected_target: '대여', options: { bcode: ['M-5'] } }
   const { order } = placeOrder(firm, { name: '먼저', number: '4001011000000', rental_type: 'o' }, [line])
   const month = (수진자명: string, 수진자주민번호: string, 제품관리번호: string, back: number) => ({
-    ...{ 수진자명, 수진자주민번호, 제품관리번호, 요양비종류: '산소치료(가정용)', 청구차수: 1 },
-    ...{ 사용시작일: monthsLater(today, -back - 1), 사용종료일: monthsLater(today, -back) },
+    수진자명,
+    수진자주민번호,
+    제품관리번호,
+    요양비종류: '산소치료(가정용)',
+    청구차수: 1,
+    사용시작일: monthsLater(today, -back - 1),
+    사용종료일: monthsLater(today, -back),
   })
   const rows = [
     month('먼저', '400101-1000000', 'M-5', 2),
@@ -179,7 +193,11 @@ test("the insurer's months become claims, and a unit goes to whoever had it last
   ]
   const save = () => ask('POST /saveOxygenMigrationData', { actorName: '박도윤', data: rows })
   expect((await save()).data).toMatchObject({
-    ...{ saved: 3, errors: 1, deviceAssigned: 1, deviceUpdated: 2, autoReturned: 1 },
+    saved: 3,
+    errors: 1,
+    deviceAssigned: 1,
+    deviceUpdated: 2,
+    autoReturned: 1,
     deviceReassigned: [{ oxyNumber: 'M-5', fromName: '먼저', toName: '나중', autoReturned: true }],
   })
   expect(firm.records.get('orders', order.num)).toMatchObject({

@@ -68,7 +68,9 @@ function takeOver(scope: Scope, row: Row): Row {
   const { num } = records.add('orders', {
     ...fields,
     ...Object.fromEntries(['orderdate', ...days].map((name) => [name, plainDay(row[name])])),
-    ...{ rental_type, delivery_status, delivery_method: lookUp(methods, row.delivery_method ?? '') ?? 0 },
+    rental_type,
+    delivery_status,
+    delivery_method: lookUp(methods, row.delivery_method ?? '') ?? 0,
     ...(delivery_status === 4 && { rental_status: 2 }),
     phone1: String(row.phone1 ?? '').replace(/-/g, ''),
     phone2: String(row.phone2 ?? '').replace(/-/g, ''),

@@ -108,8 +108,12 @@ const match = (list: string, matchRow: (call: Call, claims: Row[], row: Row) => 
   const details = rows.map((row) => {
     const { status, reason, claim } = matchRow(call, claims, row)
     return {
-      ...{ status, reason, category: row.category ?? null, claimStatus: claim?.status ?? null },
-      ...{ name: claim?.name ?? row.recipientName ?? '', birth6: row.birth6 ?? null },
+      status,
+      reason,
+      category: row.category ?? null,
+      claimStatus: claim?.status ?? null,
+      name: claim?.name ?? row.recipientName ?? '',
+      birth6: row.birth6 ?? null,
       registrationNumber: row.registrationNumber ?? row.issuanceMethod ?? '',
     }
   })

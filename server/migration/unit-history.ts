@@ -82,8 +82,11 @@ function upload(call: Call): Row {
     if (historyCategory) {
       call.records.change('oxygen_history', num, { category: historyCategory })
       call.records.add('oxygen_schedules', {
-        ...{ oxy_number: unit.oxy_number, schedule_type: historyCategory, notes },
-        ...{ start_date: scheduleStart, end_date: plainDay(scheduleEnd.replaceAll('.', '-')) },
+        oxy_number: unit.oxy_number,
+        schedule_type: historyCategory,
+        notes,
+        start_date: scheduleStart,
+        end_date: plainDay(scheduleEnd.replaceAll('.', '-')),
       })
     }
     rowsProcessed++

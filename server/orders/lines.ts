@@ -21,7 +21,10 @@ function itemOf(records: Records, sent: Row): Row {
       ...pick(sent, 'catalogSource', 'catalogSourceUrl', 'catalogImageUrl', 'catalogShopPrice'),
       catalogName,
       catalog_option: option,
-      ...{ name: category, name0: category, name2: catalogName, name3: catalogName },
+      name: category,
+      name0: category,
+      name2: catalogName,
+      name3: catalogName,
     }
   }
   if (sent.product_set_id) {

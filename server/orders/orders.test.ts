@@ -157,9 +157,14 @@ test('the portable unit moves into an order of its own and back, and the claims 
   const units = { home_oxygen_number: 'H-1', mobile_oxygen_number: 'M-1' }
   const claims = ['청구정보저장', '청구등록', '청구완료'].map((status, month) =>
     records.add('oxygen_claims', {
-      ...{ order_id: num, receipt_type: '동시접수', status, ...units },
-      ...{ home_start_date: `2026-0${month + 1}-01`, mobile_start_date: `2026-0${month + 1}-01` },
-      ...{ home_end_date: `2026-0${month + 1}-28`, mobile_end_date: `2026-0${month + 1}-28` },
+      order_id: num,
+      receipt_type: '동시접수',
+      status,
+      ...units,
+      home_start_date: `2026-0${month + 1}-01`,
+      mobile_start_date: `2026-0${month + 1}-01`,
+      home_end_date: `2026-0${month + 1}-28`,
+      mobile_end_date: `2026-0${month + 1}-28`,
     }),
   )
   records.add('claim_groups', { oxygen_data_id: claims[0].num, group_type: 'monthly' })

@@ -119,13 +119,13 @@ function changes({ records, sent }: Call): Row {
     if (isNew && status === 'C') records.change('cms_members', member.id, { account_no: newAccountNo })
     const action = index === 2 ? 'review' : isNew && status === 'C' ? 'applied' : 'skipped'
     return {
-      ...{
-        searchDt: endDt,
-        memberId: member.member_id,
-        memberName: member.member_name,
-        causeText: '금융결제원',
-      },
-      ...{ oldAccountNo: member.account_no, newAccountNo: status === 'C' ? newAccountNo : '', action },
+      searchDt: endDt,
+      memberId: member.member_id,
+      memberName: member.member_name,
+      causeText: '금융결제원',
+      oldAccountNo: member.account_no,
+      newAccountNo: status === 'C' ? newAccountNo : '',
+      action,
       message: action === 'review' ? '같은 이름의 회원이 있어 확인이 필요합니다.' : '',
     }
   })

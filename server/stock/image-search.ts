@@ -13,8 +13,12 @@ function search({ records, files, input }: Call): Row {
     .list('product', [...names.keys()])
     .slice(start, start + (Number(input.display) || 20))
   const images = pictures.map(({ id, url, owner }) => ({
-    ...{ id, link: url, thumbnail: url, title: names.get(owner) },
-    ...{ sizewidth: '640', sizeheight: '640' },
+    id,
+    link: url,
+    thumbnail: url,
+    title: names.get(owner),
+    sizewidth: '640',
+    sizeheight: '640',
   }))
   return { data: { images } }
 }

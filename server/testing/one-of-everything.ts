@@ -50,9 +50,16 @@ export function oneOfEverything(scope: Scope): (name: string) => any {
   }
   const claim = (order_id: number, status: string) =>
     add('oxygen_claims', {
-      ...{ ...person, order_id, status, patient_type: '일반', receipt_type: '동시접수' },
-      ...{ home_start_date: '2026-01-01', home_end_date: '2026-01-31', home_count: '1차' },
-      ...{ home_oxygen_number: `H-${mark}`, mobile_oxygen_number: `M-${mark}` },
+      ...person,
+      order_id,
+      status,
+      patient_type: '일반',
+      receipt_type: '동시접수',
+      home_start_date: '2026-01-01',
+      home_end_date: '2026-01-31',
+      home_count: '1차',
+      home_oxygen_number: `H-${mark}`,
+      mobile_oxygen_number: `M-${mark}`,
     })
   const keep = (kind: string, owner: string | number): string =>
     files.keep({ name: '서류.png', bytes: placeholderPicture }, { kind, owner }).key
@@ -100,7 +107,11 @@ export function oneOfEverything(scope: Scope): (name: string) => any {
     barcode: () => (one('item'), `W-${mark}`),
     item: () =>
       add('stock_items', {
-        ...{ name0: '보조기기', name1: '이동', name3: '휠체어', bcode: `W-${mark}`, quantity: 9 },
+        name0: '보조기기',
+        name1: '이동',
+        name3: '휠체어',
+        bcode: `W-${mark}`,
+        quantity: 9,
       }),
     category: () => add('categories', { name: `분류 ${mark}`, parent: null }),
     set: () =>

@@ -100,7 +100,16 @@ export function useCatalogAccounts(onChange: () => void) {
   }
 
   return {
-    ...{ sites, loadState, loadAccounts, editing, form, isBusy, isTouched },
-    ...{ selectSite, cancelEdit, saveAccount, deleteSiteAccount },
+    sites,
+    loadState,
+    loadAccounts,
+    editing,
+    form,
+    isBusy,
+    isTouched,
+    selectSite,
+    cancelEdit,
+    saveAccount,
+    deleteSiteAccount,
   }
 }

@@ -2,10 +2,17 @@ import { expect, test } from 'vitest'
 import { matchDeviceDeposits, storedDeposit } from './deposits'
 
 const claim = (id: number, since: string, amount: number, residentNumber = '600101-1234567') => ({
-  ...{ id, since, amount, residentNumber },
+  id,
+  since,
+  amount,
+  residentNumber,
 })
 const paid = (day: string, amount: number, remark = '보조 기기 600101', key = `${day} ${amount}`) => ({
-  ...{ key, time: `${day} 10:00`, amount, remark, account: '1' },
+  key,
+  time: `${day} 10:00`,
+  amount,
+  remark,
+  account: '1',
 })
 
 type Claims = Parameters<typeof matchDeviceDeposits>[0]

@@ -6,22 +6,31 @@ const POWERED = '30 전동휠체어·의료용스쿠터·이동식전동리프�
 
 test('a claim reads back as it was sent, the crossed columns too', () => {
   const row = {
-    ...{ number: '6001011234567', assistance_device_name: POWERED, severe_disability: 1 },
-    ...{
-      assistance_device_category: '1711 전동휠체어 나군',
-      claim_amount: '432,000',
-      base_amount: 480_000.0,
-    },
-    ...{ purchase_date: '2026-03-01T15:00:00.000Z', device_lr: '좌' },
+    number: '6001011234567',
+    assistance_device_name: POWERED,
+    severe_disability: 1,
+    assistance_device_category: '1711 전동휠체어 나군',
+    claim_amount: '432,000',
+    base_amount: 480_000.0,
+    purchase_date: '2026-03-01T15:00:00.000Z',
+    device_lr: '좌',
   }
   const claim = assistiveClaimOfRow(row)
   expect(claim).toMatchObject({
-    ...{ deviceClass: POWERED, deviceItem: '1711 전동휠체어 나군', severeDisability: true },
-    ...{ purchaseDate: '2026-03-02', claimAmount: '432000', baseAmount: '480000', noticeAmount: '' },
+    deviceClass: POWERED,
+    deviceItem: '1711 전동휠체어 나군',
+    severeDisability: true,
+    purchaseDate: '2026-03-02',
+    claimAmount: '432000',
+    baseAmount: '480000',
+    noticeAmount: '',
   })
   expect(sentAssistiveClaim(claim)).toMatchObject({
-    ...{ assistanceDeviceName: POWERED, assistanceDeviceCategory: '1711 전동휠체어 나군', hearing: null },
-    ...{ purchaseDate: '2026-03-02', prescriptionDate: null },
+    assistanceDeviceName: POWERED,
+    assistanceDeviceCategory: '1711 전동휠체어 나군',
+    hearing: null,
+    purchaseDate: '2026-03-02',
+    prescriptionDate: null,
   })
   const aid = { ...claim, deviceClass: '40 보청기', prescInstSame: true }
   expect(sentAssistiveClaim(aid).hearing).toMatchObject({ deviceLR: '좌', prescInstSame: 1 })

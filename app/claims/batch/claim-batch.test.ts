@@ -11,7 +11,11 @@ import { tellCutOff } from './cut-off'
 import { automationFailures } from './failures'
 
 const claim = (id: number, more: Partial<BatchClaim> = {}): BatchClaim => ({
-  ...{ kind: 'oxygen', step: '청구등록', id, orderId: id * 10, name: `환자${id}` },
+  kind: 'oxygen',
+  step: '청구등록',
+  id,
+  orderId: id * 10,
+  name: `환자${id}`,
   papers: { id: `run-${id}`, paths: [] },
   read: async () => ({ claim: { num: id }, info: { name: '' }, products: [] }),
   ...more,

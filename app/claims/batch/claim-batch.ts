@@ -178,7 +178,12 @@ async function sendOne(
     $toast.info(`${whose} 시작되었습니다`)
     sending = papers.id
     const end = await claimRun.send({
-      ...{ kind, step, orderId, patient: name, files: [], ...read },
+      kind,
+      step,
+      orderId,
+      patient: name,
+      files: [],
+      ...read,
       unattended: { ...papers, sendAgain, stage },
     })
     // The board of diabetes claims lists failures as work to do; what the user stopped is none.

@@ -71,8 +71,14 @@ export async function saveFailure(
     automationFailures.of[kind] = [entry, ...others]
   }
   const entry = {
-    ...{ num: Date.now(), patient_id: id, patient_name: name, order_id: orderId, failure_step: step },
-    ...{ failure_reason: reason, error_details: errorDetails, created_at: new Date().toISOString() },
+    num: Date.now(),
+    patient_id: id,
+    patient_name: name,
+    order_id: orderId,
+    failure_step: step,
+    failure_reason: reason,
+    error_details: errorDetails,
+    created_at: new Date().toISOString(),
   }
   try {
     const { data } = await ask(

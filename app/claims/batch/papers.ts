@@ -65,7 +65,9 @@ export async function mayGoWithout(lost: readonly LostPaper[]): Promise<boolean>
     ].join(''),
     ok: '무시하고 계속',
     cancel: '중단 (파일 확인)',
-    ...{ danger: true, focus: 'cancel', width: '640px' },
+    danger: true,
+    focus: 'cancel',
+    width: '640px',
   })
   return answer === 'ok'
 }

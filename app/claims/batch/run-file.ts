@@ -25,6 +25,10 @@ export interface RunSelection {
 let localFiles = 0
 /** One from the disk, added as often as it is chosen. */
 export const localFile = (file: File): RunFile => ({
-  ...{ key: `local ${++localFiles}`, fileName: file.name.normalize(), documentType: 'local', url: '' },
-  ...{ size: file.size, file },
+  key: `local ${++localFiles}`,
+  fileName: file.name.normalize(),
+  documentType: 'local',
+  url: '',
+  size: file.size,
+  file,
 })

@@ -11,7 +11,10 @@ interface Wanted {
 }
 
 const moment = new Intl.DateTimeFormat('ko-KR', {
-  ...{ dateStyle: 'short', timeStyle: 'short', hourCycle: 'h23', timeZone: 'Asia/Seoul' },
+  dateStyle: 'short',
+  timeStyle: 'short',
+  hourCycle: 'h23',
+  timeZone: 'Asia/Seoul',
 })
 
 /** Which of them went out before from this computer, or may have: the host knows for some weeks, the page for good. */
@@ -51,8 +54,12 @@ export async function askAboutSent<Claim extends Wanted>(
       dialogParagraph('공단 청구내역에서 접수 여부를 먼저 확인해 주세요.'),
       `<div style="max-height:240px;margin-top:12px;overflow-y:auto"><table style="width:100%">${lines.join('')}</table></div>`,
     ].join(''),
-    ...{ ok: '제외하고 진행', other: '포함하여 다시 보내기', cancel: '취소' },
-    ...{ danger: 'other', focus: 'ok', width: '640px' },
+    ok: '제외하고 진행',
+    other: '포함하여 다시 보내기',
+    cancel: '취소',
+    danger: 'other',
+    focus: 'ok',
+    width: '640px',
   })
   if (!answer) return null
   if (answer === 'other') return { claims, again: new Set(earlier.keys()) }

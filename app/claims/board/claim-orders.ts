@@ -102,9 +102,18 @@ export function claimOrders<Claims, Row extends { id: number }>(how: {
       if (unrecordedClaims().length) await recordWaiting()
       const readPage = async (page: number, contentsSize: number) => {
         const params = {
-          ...{ rentalSearch: '', payment_type: '', rental_type: '', type: how.type, page, contentsSize },
-          ...{ startDate: '2000-01-01', endDate: '2099-12-31', companykey: companyKey() },
-          ...{ delivery_status: null, rental_status: null, skipCount: false },
+          rentalSearch: '',
+          payment_type: '',
+          rental_type: '',
+          type: how.type,
+          page,
+          contentsSize,
+          startDate: '2000-01-01',
+          endDate: '2099-12-31',
+          companykey: companyKey(),
+          delivery_status: null,
+          rental_status: null,
+          skipCount: false,
         }
         const reply = await ask('POST /getRentalList', { params }, { silent: true, signal })
         signal.throwIfAborted()

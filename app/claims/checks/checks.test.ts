@@ -20,7 +20,9 @@ test.each<[ClaimKind, object, number, string]>([
 })
 
 const home = (from: string, to: string, more = {}) => ({
-  ...{ receipt_type: '가정용', home_start_date: from, home_end_date: to },
+  receipt_type: '가정용',
+  home_start_date: from,
+  home_end_date: to,
   ...more,
 })
 

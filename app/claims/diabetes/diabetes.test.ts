@@ -20,8 +20,13 @@ test('a stored claim goes through the form and back', () => {
   expect(claim).toMatchObject({ prescriptionDate: '2026-03-02', continuousGlucose: true, purchaseDate: '' })
   claim.residentNumber = '600101-1234567'
   expect(sentDiabetesClaim(claim)).toMatchObject({
-    ...{ residentNumber: ADULT, phone: '01012345678', prescriptionDate: '2026-03-02', purchaseDate: null },
-    ...{ continuousGlucose: 1, taxInvoiceAmount: '12000', paymentDays: '1' },
+    residentNumber: ADULT,
+    phone: '01012345678',
+    prescriptionDate: '2026-03-02',
+    purchaseDate: null,
+    continuousGlucose: 1,
+    taxInvoiceAmount: '12000',
+    paymentDays: '1',
   })
   expect([isIssued(' '), isIssued(null), isIssued('123')]).toEqual([false, false, true])
 })

@@ -11,8 +11,15 @@ import { beginReclaim, isReclaimed, tellLostReclaims, wasReclaimed } from './rec
 const oxygen = { 요양비종류: '산소치료(가정용)', 수진자명: '김하늘' }
 const sensor = { 요양비종류: '연속혈당측정용 전극', 수진자명: '이바다' }
 const run = {
-  ...{ id: 'run-1', claimId: 'check_claim_1', orderId: null, type: 'check-claim', targetTab: 'oxygen' },
-  ...{ startDate: '2024-01-01', endDate: '2024-12-31', startedAt: 1, companyKey: '7' },
+  id: 'run-1',
+  claimId: 'check_claim_1',
+  orderId: null,
+  type: 'check-claim',
+  targetTab: 'oxygen',
+  startDate: '2024-01-01',
+  endDate: '2024-12-31',
+  startedAt: 1,
+  companyKey: '7',
 }
 const found = (claimData: object[]): CrawlResult => ({ success: true, data: { claimData } as never })
 const span = '2024-01-01 ~ 2024-12-31 · '

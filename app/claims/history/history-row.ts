@@ -82,8 +82,13 @@ export const formatClaimPhone = (phone: string): string =>
   /^\d{9,11}$/.test(phone) ? $format.phone(phone) : phone
 
 const koreanTime = new Intl.DateTimeFormat('ko-KR', {
-  ...{ timeZone: 'Asia/Seoul', hourCycle: 'h23' },
-  ...{ year: 'numeric', month: '2-digit', day: '2-digit', hour: '2-digit', minute: '2-digit' },
+  timeZone: 'Asia/Seoul',
+  hourCycle: 'h23',
+  year: 'numeric',
+  month: '2-digit',
+  day: '2-digit',
+  hour: '2-digit',
+  minute: '2-digit',
 })
 
 /** "2025. 01. 05. 14:03" by the Korean clock, which a time without a zone already tells. */

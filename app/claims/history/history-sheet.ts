@@ -119,7 +119,9 @@ export const bookSheet = ({ name, columns, rows }: HistorySheet): BookSheet => (
   name,
   rows,
   columns: columns.map(({ header, width, isAmount }) => ({
-    ...{ header, width, wrap: width >= 20 },
+    header,
+    width,
+    wrap: width >= 20,
     ...(isAmount && { format: '#,##0' }),
   })),
 })

@@ -30,23 +30,26 @@ const row = (fields: Partial<HistoryRow>): HistoryRow => ({ ...historyRow({}), .
 
 test('a row reads alike under the names of the portal and under ours', () => {
   const looked = historyRow({
-    ...{
-      처리상태: '지급처리',
-      접수입력일자: '2024.3.5',
-      수진자명: ' 김하늘 ',
-      수진자주민번호: '500101-2******',
-    },
-    ...{
-      요양비종류: '산소치료(가정용)',
-      사용시작일: '20240201',
-      사용종료일: '2024. 02. 29.',
-      지급금액: '108,000',
-    },
+    처리상태: '지급처리',
+    접수입력일자: '2024.3.5',
+    수진자명: ' 김하늘 ',
+    수진자주민번호: '500101-2******',
+    요양비종류: '산소치료(가정용)',
+    사용시작일: '20240201',
+    사용종료일: '2024. 02. 29.',
+    지급금액: '108,000',
   })
   const stored = historyRow({
-    ...{ claim_status: '지급처리', claim_date: '2024-03-04T15:00:00.000Z', patient_name: '김하늘' },
-    ...{ patient_number: '500101-2******', benefit_type: '산소치료(가정용)', start_date: '2024-02-01' },
-    ...{ end_date: '2024-02-29', amount: '108,000', reject_reason: '', 접수입력일자: '1999-01-01' },
+    claim_status: '지급처리',
+    claim_date: '2024-03-04T15:00:00.000Z',
+    patient_name: '김하늘',
+    patient_number: '500101-2******',
+    benefit_type: '산소치료(가정용)',
+    start_date: '2024-02-01',
+    end_date: '2024-02-29',
+    amount: '108,000',
+    reject_reason: '',
+    접수입력일자: '1999-01-01',
   })
   expect(looked).toEqual(stored)
   expect(isShownIn('oxygen', row({ benefit: 'O2 홈' }))).toBe(true)
@@ -87,7 +90,9 @@ test.each<[string, Partial<HistoryRow>, Partial<HistoryFilter>, boolean]>([
 )
 
 const deposit = (time: string, remark: string): Deposit => ({
-  ...{ time, remark, key: time },
+  time,
+  remark,
+  key: time,
   amount: 1,
   account: '1',
 })
@@ -159,7 +164,10 @@ test('what may be claimed again, and with what', () => {
   const tax = taxFields({ cash_receipt2: 'R2', cash_receipt_amount2: 5000 })!
   const task = reclaimTask({ row: looked, tab: 'oxygen', category: 'tax', claimId: 'run', tax })
   expect(task).toMatchObject({
-    ...{ type: 're-oxygen-claim', claimDate: '2024-03-05T00:00:00.000Z', reclaimCategory: 'tax', files: [] },
+    type: 're-oxygen-claim',
+    claimDate: '2024-03-05T00:00:00.000Z',
+    reclaimCategory: 'tax',
+    files: [],
     client_info: {
       resident_num1: '500101',
       resident_num2: '2******',

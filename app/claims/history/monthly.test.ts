@@ -20,11 +20,20 @@ test('years with something to show, claims counted where the insurer names no nu
 
 test('a year that is not over stands beside the same months of the last one', () => {
   expect(yearSummary(data, 2024, { year: 2024, month: 2 })).toEqual({
-    ...{ amount: 200, count: 2, lastMonth: 2, previous: 400, change: -0.5, paidMonths: 1, average: 200 },
+    amount: 200,
+    count: 2,
+    lastMonth: 2,
+    previous: 400,
+    change: -0.5,
+    paidMonths: 1,
+    average: 200,
     best: { month: 1, amount: 200 },
   })
   expect(yearSummary(data, 2024, { year: 2025, month: 2 })).toMatchObject({
-    ...{ lastMonth: 12, previous: 450, paidMonths: 2, average: 200 },
+    lastMonth: 12,
+    previous: 450,
+    paidMonths: 2,
+    average: 200,
     best: { month: 1, amount: 200 },
   })
   expect(yearSummary(data, 2020, { year: 2024, month: 2 })).toBeNull()

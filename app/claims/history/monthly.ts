@@ -70,14 +70,12 @@ export function yearSummary(data: MonthlyClaims, year: number, now: Now): YearSu
   const highest = Math.max(0, ...months.map((month) => month.amount))
   const at = months.findIndex((month) => month.amount === highest)
   return {
-    ...{
-      amount,
-      count: sum(months, 'count'),
-      lastMonth,
-      previous,
-      change: changeOf(amount, previous),
-      paidMonths,
-    },
+    amount,
+    count: sum(months, 'count'),
+    lastMonth,
+    previous,
+    change: changeOf(amount, previous),
+    paidMonths,
     average: paidMonths ? Math.round(amount / paidMonths) : 0,
     best: highest ? { month: at + 1, amount: highest } : null,
   }

@@ -32,9 +32,13 @@ import ReclaimTargets from './ReclaimTargets.vue'
 const nothingDone = () => ({ done: 0, failed: 0, unconfirmed: 0, skipped: 0 })
 /** A run of many; it goes on when the page is left. */
 export const bulkReclaim = reactive({
-  ...{ active: false, stopRequested: false, total: 0, counts: nothingDone() },
+  active: false,
+  stopRequested: false,
+  total: 0,
+  counts: nothingDone(),
   /** The name of the one under way, and its patient. */
-  ...{ run: '', patient: '' },
+  run: '',
+  patient: '',
   /** Who began it; the next user neither sees it nor pays for it. */
   session: 0,
 })
@@ -57,8 +61,11 @@ function mayReclaim(): boolean {
 
 const askCategory = (ok: string) =>
   $dialog.choose({
-    ...{ title: '재청구 카테고리 선택', text: '재청구 카테고리를 선택해주세요.' },
-    ...{ options: [...RECLAIM_CATEGORIES], ok, cancel: '취소' },
+    title: '재청구 카테고리 선택',
+    text: '재청구 카테고리를 선택해주세요.',
+    options: [...RECLAIM_CATEGORIES],
+    ok,
+    cancel: '취소',
   }) as Promise<ReclaimCategory | null>
 
 const readPapers = ({ name, number, start, end }: HistoryRow) =>
@@ -146,8 +153,10 @@ async function chooseFiles(reclaims: readonly Reclaim[]): Promise<string[][] | n
     ReclaimPapers,
     { patients: found },
     {
-      ...{ title: isOne ? '첨부할 서류 선택' : '첨부할 서류 선택 (전체)', width: isOne ? '560px' : '640px' },
-      ...{ ok: '첨부 진행', cancel: '취소' },
+      title: isOne ? '첨부할 서류 선택' : '첨부할 서류 선택 (전체)',
+      width: isOne ? '560px' : '640px',
+      ok: '첨부 진행',
+      cancel: '취소',
     },
   )
   if (!chosen) return null

@@ -20,7 +20,10 @@ const newestFirst = (one: HistoryRow, other: HistoryRow) => other.claimDate.loca
 /** The four lists of the insurer's history as our server keeps them, and the deposits that belong to them. */
 export function useClaimHistory() {
   const held = shallowReactive<Record<ClaimTab, readonly HistoryRow[]>>({
-    ...{ 'claim-list': [], oxygen: [], diabetes: [], prosthetic: [] },
+    'claim-list': [],
+    oxygen: [],
+    diabetes: [],
+    prosthetic: [],
   })
   /** Those of a period alone leave what is known of other days. */
   function show(tab: ClaimTab, records?: readonly CrawledClaimRecord[] | null, period?: Period) {

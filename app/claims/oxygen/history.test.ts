@@ -16,7 +16,10 @@ const entry = (
   fields: Partial<OxygenClaimForm> = {},
   createdOn = `2025-01-0${id}`,
 ): HistoryEntry => ({
-  ...{ id, createdOn, isReplaced: false, typeChangedOn: '' },
+  id,
+  createdOn,
+  isReplaced: false,
+  typeChangedOn: '',
   claim: blankClaim({ receiptType: '가정용', ...fields }),
 })
 const ids = (entries: HistoryEntry[]) => entries.map(({ id }) => id)

@@ -7,14 +7,23 @@ import { alignStage } from './stages'
 type Fields = Partial<OxygenClaimForm>
 const BOTH = ['가정용', '휴대용']
 const facts = (more: Partial<OrderFacts> = {}): OrderFacts => ({
-  ...{ collectedOn: '', held: BOTH, returns: [], patientType: '' },
+  collectedOn: '',
+  held: BOTH,
+  returns: [],
+  patientType: '',
   ...more,
 })
 const home = (homeStartDate: string, homeEndDate: string, homeCount = '3차'): Fields => ({
-  ...{ receiptType: '가정용', homeStartDate, homeEndDate, homeCount },
+  receiptType: '가정용',
+  homeStartDate,
+  homeEndDate,
+  homeCount,
 })
 const mobile = (mobileStartDate: string, mobileEndDate: string, mobileCount = '3차'): Fields => ({
-  ...{ receiptType: '휴대용', mobileStartDate, mobileEndDate, mobileCount },
+  receiptType: '휴대용',
+  mobileStartDate,
+  mobileEndDate,
+  mobileCount,
 })
 const both = (...sides: Fields[]): Fields => Object.assign({}, ...sides, { receiptType: '동시접수' })
 const march = both(home('2024-02-01', '2024-02-29'), mobile('2024-02-01', '2024-02-29'))

@@ -22,7 +22,12 @@ test('a prescription fills what could be read of it, and nothing else', () => {
       ...[field('산소포화도 검사결과2', '0'), field('산소치료 처방기간', '2024-03-05~2025-03-04')],
     ]),
   ).toEqual({
-    ...{ name: '김하늘', diseaseCode: 'J449', residentNumber: '5001011234567' },
-    ...{ startDate: '2024-03-05', endDate: '2025-03-04', gasItem1: true, oxygenItem2: false },
+    name: '김하늘',
+    diseaseCode: 'J449',
+    residentNumber: '5001011234567',
+    startDate: '2024-03-05',
+    endDate: '2025-03-04',
+    gasItem1: true,
+    oxygenItem2: false,
   })
 })

@@ -7,8 +7,13 @@ import { useBegunClaims } from './begun-claims'
 import { claimRun } from './claim-run'
 
 const begun = {
-  ...{ id: 'run-1', kind: 'oxygen', step: '청구등록', orderId: 7, claimDataId: 3 },
-  ...{ patient: '김하늘', companyKey: '' },
+  id: 'run-1',
+  kind: 'oxygen',
+  step: '청구등록',
+  orderId: 7,
+  claimDataId: 3,
+  patient: '김하늘',
+  companyKey: '',
 }
 const sent = { type: 'oxygen-claim', claimDataId: '3' }
 const done = { success: true, outcome: 'done' }

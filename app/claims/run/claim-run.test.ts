@@ -8,12 +8,23 @@ import { clientInfoOf, type ClaimOrder } from './claim-task'
 import { recordWaiting, unrecordedClaims } from './stored-results'
 
 const order: ClaimOrder = {
-  ...{ id: 7, oxygenType: '', oxygenStart: '', oxygenEnd: '', rentalStart: '2026-01-05', diabetesStart: '' },
+  id: 7,
+  oxygenType: '',
+  oxygenStart: '',
+  oxygenEnd: '',
+  rentalStart: '2026-01-05',
+  diabetesStart: '',
   products: [],
 }
 const job = (more: Partial<ClaimJob> = {}): ClaimJob => ({
-  ...{ kind: 'oxygen', step: '청구등록', orderId: 7, claim: { num: 3 }, patient: '김하늘' },
-  ...{ info: { name: '김하늘' }, products: [], files: [] },
+  kind: 'oxygen',
+  step: '청구등록',
+  orderId: 7,
+  claim: { num: 3 },
+  patient: '김하늘',
+  info: { name: '김하늘' },
+  products: [],
+  files: [],
   ...more,
 })
 let tasks: ClaimTask[]
@@ -115,11 +126,15 @@ test('papers that cannot be fetched are named, and the user decides', async () =
 
 const claim = (fields: object) => ({ num: 1, number: '500101-1234567', ...fields }) as never
 const devices = (home: boolean, mobile: boolean, both: boolean) => ({
-  ...{ homeOxygen: home, mobileOxygen: mobile, simultaneousOxygen: both },
+  homeOxygen: home,
+  mobileOxygen: mobile,
+  simultaneousOxygen: both,
 })
 const bothDevices = {
-  ...{ home_oxygen_number: 'A', home_start_date: '2026-01-01' },
-  ...{ mobile_oxygen_number: 'B', mobile_start_date: '2026-01-01' },
+  home_oxygen_number: 'A',
+  home_start_date: '2026-01-01',
+  mobile_oxygen_number: 'B',
+  mobile_start_date: '2026-01-01',
 }
 test.each([
   [

@@ -49,7 +49,9 @@ const hasDevice = (row: Row, side: 'home' | 'mobile') =>
 /** Which devices are claimed: by what the order holds, else by what the record says. */
 function devicesOf(row: Row, oxygenType: string, step: ClaimRunStep) {
   const flagsOf = (homeOxygen: boolean, mobileOxygen: boolean, simultaneousOxygen = false) => ({
-    ...{ homeOxygen, mobileOxygen, simultaneousOxygen },
+    homeOxygen,
+    mobileOxygen,
+    simultaneousOxygen,
   })
   if (oxygenType === '가정용/휴대용') return flagsOf(true, true, true)
   if (oxygenType) return flagsOf(oxygenType.includes('가정용'), oxygenType.includes('휴대용'))

@@ -30,7 +30,11 @@ test('basic recipients of oxygen go their own way', () => {
 const facts = (stage: string | null, more: Partial<GuideFacts> = {}): GuideFacts => ({
   steps: claimSteps('insurer', { stage, count: 5 }),
   state: { stage, count: 5 },
-  ...{ isRunning: false, rejects: [], documents: [], missingFields: [], findings: [] },
+  isRunning: false,
+  rejects: [],
+  documents: [],
+  missingFields: [],
+  findings: [],
   ...more,
 })
 const finding = (text: string, rejectCategory: '기간오류' | null = null) => ({ text, rejectCategory })

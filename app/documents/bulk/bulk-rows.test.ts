@@ -22,10 +22,17 @@ const FIELDS =
 const blank = Object.fromEntries(FIELDS.split(' ').map((field) => [field, '']))
 const claim = (fields: Partial<BulkIssuanceRow> = {}): BulkIssuanceRow => ({
   ...(blank as unknown as BulkIssuanceRow),
-  ...{ claimType: 'oxygen', orderId: 7, num: 1, name: '김하늘', receiptType: '동시접수' },
-  ...{ homeStartDate: '2026-01-01', homeEndDate: '2026-01-31' },
-  ...{ mobileStartDate: '2026-01-01', mobileEndDate: '2026-01-30' },
-  ...{ homeOxygenNumber: 'H-1', mobileOxygenNumber: 'M-1' },
+  claimType: 'oxygen',
+  orderId: 7,
+  num: 1,
+  name: '김하늘',
+  receiptType: '동시접수',
+  homeStartDate: '2026-01-01',
+  homeEndDate: '2026-01-31',
+  mobileStartDate: '2026-01-01',
+  mobileEndDate: '2026-01-30',
+  homeOxygenNumber: 'H-1',
+  mobileOxygenNumber: 'M-1',
   ...fields,
 })
 const row = (fields: Partial<BulkIssuanceRow> = {}, kind: BulkKind = 'taxInvoice') =>

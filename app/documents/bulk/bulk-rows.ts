@@ -131,14 +131,21 @@ export function rowOf({ claim, issued }: BulkClaim, kind: BulkKind, today: strin
   return {
     key: String(claim.num),
     of: { orderId: claim.orderId, claimType: claim.claimType, claimId: claim.num },
-    ...{ claim, issued, kind, part: null, receiptType, writeDate, isDated: false, taxType: '과세' },
+    claim,
+    issued,
+    kind,
+    part: null,
+    receiptType,
+    writeDate,
+    isDated: false,
+    taxType: '과세',
     lines: lines.length ? lines : [lineOf({ date: writeDate, itemName: PLAIN_ITEM })],
     buyer: {
-      ...{ corpName: claim.name.trim(), ceoName: claim.name.trim(), phone: claim.phone },
-      ...{
-        address: claim.address ?? '',
-        number: number || (kind === 'cashReceipt' ? digits(claim.phone) : ''),
-      },
+      corpName: claim.name.trim(),
+      ceoName: claim.name.trim(),
+      phone: claim.phone,
+      address: claim.address ?? '',
+      number: number || (kind === 'cashReceipt' ? digits(claim.phone) : ''),
     },
     itemName: devices.length === 1 ? itemNameOf(devices[0]) : PLAIN_ITEM,
   }
@@ -151,7 +158,9 @@ export function splitRow(row: BulkRow): BulkRow[] {
   if (row.receiptType !== '동시접수') return [row]
   return (['home', 'mobile'] as const).map((part) => ({
     ...row,
-    ...{ key: `${row.key}-${part}`, part, receiptType: KIND_LABEL[part] },
+    key: `${row.key}-${part}`,
+    part,
+    receiptType: KIND_LABEL[part],
     writeDate: (!row.isDated && endOf(row.claim, part)) || row.writeDate,
     lines: row.lines.filter(({ kind }) => (kind ?? 'home') === part),
     buyer: { ...row.buyer },

@@ -46,10 +46,18 @@ function claims(count: number): BulkIssuanceRow[] {
     const none = ['taxInvoice', 'taxInvoice2', 'cashReceipt', 'cashReceipt2', 'homeCount', 'mobileCount']
     return {
       ...Object.fromEntries(none.map((field) => [field, ''])),
-      ...{ claimType: 'oxygen', orderId: order.num, num: claim.num, name, phone: '010-1234-5678' },
-      ...{ residentNumber: '5201011234567', customerType: '일반', receiptType: '동시접수' },
-      ...{ homeStartDate: '2026-01-01', homeEndDate: '2026-01-31' },
-      ...{ mobileStartDate: '2026-01-01', mobileEndDate: '2026-01-30' },
+      claimType: 'oxygen',
+      orderId: order.num,
+      num: claim.num,
+      name,
+      phone: '010-1234-5678',
+      residentNumber: '5201011234567',
+      customerType: '일반',
+      receiptType: '동시접수',
+      homeStartDate: '2026-01-01',
+      homeEndDate: '2026-01-31',
+      mobileStartDate: '2026-01-01',
+      mobileEndDate: '2026-01-30',
     } as BulkIssuanceRow
   })
 }

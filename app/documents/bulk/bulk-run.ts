@@ -83,8 +83,13 @@ function paperOf(row: BulkRow, key: string, settings: BulkSettings): Paper {
   const { issueType, invoiceeType, purposeType } = settings
   const form = {
     ...blankInvoice(null, writeDate),
-    ...{ taxType, purposeType, invoiceeType, invoiceeAddr: buyer.address },
-    ...{ invoiceeCorpNum: buyer.number, invoiceeCorpName: buyer.corpName, invoiceeCEOName: buyer.ceoName },
+    taxType,
+    purposeType,
+    invoiceeType,
+    invoiceeAddr: buyer.address,
+    invoiceeCorpNum: buyer.number,
+    invoiceeCorpName: buyer.corpName,
+    invoiceeCEOName: buyer.ceoName,
   }
   const paper = { ...invoicePaper(form, lines, writeDate), issueType, invoiceeTEL: buyer.phone }
   const _taxInvoiceTarget = slotOf(row) === 'taxInvoice2' ? 'taxinvoice2' : 'taxinvoice'

@@ -16,9 +16,15 @@ beforeAll(async () => {
     const { num } = records.add('oxygen_claims', { order_id: order.num, name })
     return {
       ...Object.fromEntries(NONE.split(' ').map((field) => [field, ''])),
-      ...{ claimType: 'oxygen', orderId: order.num, num, name, residentNumber: '5201011234567' },
-      ...{ customerType: '일반', receiptType: '가정용' },
-      ...{ homeStartDate: '2026-01-01', homeEndDate: '2026-01-31' },
+      claimType: 'oxygen',
+      orderId: order.num,
+      num,
+      name,
+      residentNumber: '5201011234567',
+      customerType: '일반',
+      receiptType: '가정용',
+      homeStartDate: '2026-01-01',
+      homeEndDate: '2026-01-31',
     }
   })
   page = await signedInPage(dev, server.url)

@@ -109,7 +109,9 @@ export function useBulkIssuance(offered: readonly BulkIssuanceRow[], onIssued: (
     const orderData = { id: orderId, name, number, phone, phone1: phone, orderType: 'oxygen' }
     let isSaved = false
     await openScreen('oxygen-claim', {
-      ...{ orderId, initialClaimId: num, orderData },
+      orderId,
+      initialClaimId: num,
+      orderData,
       onClaimInfoSaved: () => void (isSaved = true),
       onClaimDeleted: ({ claimId }) => drop(claimId),
     })

@@ -44,9 +44,14 @@ async function chooseInvoice({ invoices, kindIn }: Issuance): Promise<IssuedDocu
     return kind && `(${numberOf(slot)}) ${KIND_LABEL[kind]}`
   })
   const answer = await $dialog.confirm({
-    ...{ kind: 'question', title: '취소할 세금계산서 선택', danger: true, cancel: '닫기', focus: 'cancel' },
+    kind: 'question',
+    title: '취소할 세금계산서 선택',
+    danger: true,
+    cancel: '닫기',
+    focus: 'cancel',
     text: ['어떤 세금계산서를 취소하시겠습니까?', kinds.filter(Boolean).join(' · ')].join('\n').trim(),
-    ...{ ok: '세금계산서(1) 취소', other: '세금계산서(2) 취소' },
+    ok: '세금계산서(1) 취소',
+    other: '세금계산서(2) 취소',
   })
   const slot = answer && (answer === 'ok' ? 'taxInvoice' : 'taxInvoice2')
   return invoices.find((invoice) => invoice.slot === slot)
@@ -59,7 +64,12 @@ export const cancelInvoice = (state: Issuance): Promise<void> =>
     const slot = invoice.slot as InvoiceSlot
     const name = `전자세금계산서(${numberOf(slot)})`
     const answer = await $dialog.confirm({
-      ...{ kind: 'info', title: '발행 취소', ok: '취소 진행', cancel: '닫기', danger: true, focus: 'cancel' },
+      kind: 'info',
+      title: '발행 취소',
+      ok: '취소 진행',
+      cancel: '닫기',
+      danger: true,
+      focus: 'cancel',
       text: `${name} 발행을 취소하시겠습니까?\n국세청 전송 전 상태에서만 취소 가능합니다.`,
     })
     if (answer !== 'ok') return
@@ -77,7 +87,11 @@ export const cancelReceipt = (state: Issuance): Promise<void> =>
     const receipt = state.documentIn('cashReceipt')
     if (!receipt) return
     const answer = await $dialog.confirm({
-      ...{ kind: 'warning', title: '현금영수증 취소', ok: '취소 발행', cancel: '닫기', danger: true },
+      kind: 'warning',
+      title: '현금영수증 취소',
+      ok: '취소 발행',
+      cancel: '닫기',
+      danger: true,
       text: '현금영수증 취소 문서를 발행하시겠습니까?\n원본 현금영수증의 승인번호를 기반으로 취소 문서가 새로 발행됩니다.',
       focus: 'cancel',
     })

@@ -19,8 +19,10 @@ const HOME = rented('가정용', 120_000)
 const MOBILE = rented('휴대용', 200_000)
 
 const january = {
-  ...{ home_start_date: '2026-01-05', home_end_date: '2026-02-04' },
-  ...{ mobile_start_date: '2026-01-01', mobile_end_date: '2026-01-31' },
+  home_start_date: '2026-01-05',
+  home_end_date: '2026-02-04',
+  mobile_start_date: '2026-01-01',
+  mobile_end_date: '2026-01-31',
 }
 const oxygen = (receipt_type: string, patient_type = '일반', products: StoredLine[] = [], more = {}) =>
   factsOf('oxygen', { receipt_type, patient_type, ...january, ...more }, {}, products)

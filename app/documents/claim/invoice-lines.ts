@@ -80,8 +80,13 @@ export function salesOf({ claimType, receiptType, products, devices }: ClaimFact
   for (const kind of kinds.filter((one) => !wanted.some((sale) => sale.kind === one))) {
     const collected = products.find((product) => product.quantity < 0 && deviceKind(product) === kind)
     const product: StoredLine = {
-      ...{ id: 0, name1: '산소발생기', name2: KIND_LABEL[kind], quantity: 1, selected_target: '대여' },
-      ...{ rentprice: collected?.rentprice || OXYGEN_DEFAULT_RENT[kind], bcode: devices[kind] },
+      id: 0,
+      name1: '산소발생기',
+      name2: KIND_LABEL[kind],
+      quantity: 1,
+      selected_target: '대여',
+      rentprice: collected?.rentprice || OXYGEN_DEFAULT_RENT[kind],
+      bcode: devices[kind],
     }
     const firstMobile = wanted.findIndex((sale) => sale.kind === 'mobile')
     const at = kind === 'home' && firstMobile >= 0 ? firstMobile : wanted.length
@@ -139,8 +144,17 @@ export function retax(line: InvoiceLine, taxType: string): void {
 }
 export function lineOf(fields: Partial<InvoiceLine>, taxType = '과세'): InvoiceLine {
   const line = {
-    ...{ id: ++lastId, kind: null, date: '', itemName: '', spec: '', quantity: 1, unitCost: 0 },
-    ...{ supply: 0, tax: 0, remark: '', ...fields },
+    id: ++lastId,
+    kind: null,
+    date: '',
+    itemName: '',
+    spec: '',
+    quantity: 1,
+    unitCost: 0,
+    supply: 0,
+    tax: 0,
+    remark: '',
+    ...fields,
   }
   reckon(line, taxType)
   return line

@@ -37,8 +37,12 @@ export function invoicePaper(
   const { supply, tax, total } = sumOf(lines)
   return {
     ...form,
-    ...{ issueType: '정발행', chargeDirection: '정과금', writeDate: compact(writeDate) },
-    ...{ supplyCostTotal: supply, taxTotal: tax, totalAmount: total },
+    issueType: '정발행',
+    chargeDirection: '정과금',
+    writeDate: compact(writeDate),
+    supplyCostTotal: supply,
+    taxTotal: tax,
+    totalAmount: total,
     invoiceeCorpNum:
       form.invoiceeType === '외국인' ? FOREIGNER_NUMBER : form.invoiceeCorpNum.replace(/\D/g, ''),
     detailList: lines.map((line, at) => ({
@@ -71,9 +75,14 @@ export function blankReceipt(facts: ClaimFacts | null) {
 export type ReceiptForm = ReturnType<typeof blankReceipt>
 
 export const receiptPaper = (form: ReceiptForm, customerName: string): Papers['cashReceipt'] => ({
-  ...{ tradeType: form.tradeType, tradeUsage: form.tradeUsage, tradeOpt: '일반' },
-  ...{ taxationType: form.taxationType, totalAmount: String(form.total) },
-  ...{ supplyCost: String(form.supply), tax: String(form.tax), serviceFee: '0' },
+  tradeType: form.tradeType,
+  tradeUsage: form.tradeUsage,
+  tradeOpt: '일반',
+  taxationType: form.taxationType,
+  totalAmount: String(form.total),
+  supplyCost: String(form.supply),
+  tax: String(form.tax),
+  serviceFee: '0',
   franchiseCorpNum: String($globalState.company_bnum),
   franchiseCorpName: $globalState.company,
   franchiseCEOName: $globalState.company_ceo_name,

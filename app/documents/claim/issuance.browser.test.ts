@@ -17,9 +17,14 @@ beforeAll(async () => {
 })
 const addClaim = (): number =>
   server.as().records.add('oxygen_claims', {
-    ...{ order_id: claim.orderId, name: '김하늘', receipt_type: '동시접수', patient_type: '일반' },
-    ...{ home_start_date: '2026-01-01', home_end_date: '2026-01-31' },
-    ...{ mobile_start_date: '2026-01-01', mobile_end_date: '2026-01-30' },
+    order_id: claim.orderId,
+    name: '김하늘',
+    receipt_type: '동시접수',
+    patient_type: '일반',
+    home_start_date: '2026-01-01',
+    home_end_date: '2026-01-31',
+    mobile_start_date: '2026-01-01',
+    mobile_end_date: '2026-01-30',
   }).num
 afterAll(() => Promise.all([dev?.close(), server?.close()]))
 

@@ -208,7 +208,8 @@ export const issueSplit = (state: Issuance): Promise<void> =>
       if (!linesOf(state, kind).length) return nothingToIssue(kind)
     }
     const answer = await preview(state, ['home', 'mobile'], {
-      ...{ title: '분리발행', ok: '분리발행' },
+      title: '분리발행',
+      ok: '분리발행',
       text: ['가정용과 휴대용을 ', '각각 별도의 전자세금계산서', '로 발행합니다.'],
       note: '총 2장이 발행되며, 작성일자는 문서별 거래일자를 따릅니다.',
     })
@@ -228,7 +229,9 @@ async function chooseKind(state: Issuance): Promise<OxygenKind | null> {
     kind: 'question',
     title: '한 건 발행',
     html: dialogParagraph('어떤 전자세금계산서를 발행하시겠습니까?<br>선택한 종류 <b>1장만</b> 발행됩니다.'),
-    ...{ ok: '가정용만 발행', other: '휴대용만 발행', cancel: '닫기' },
+    ok: '가정용만 발행',
+    other: '휴대용만 발행',
+    cancel: '닫기',
   })
   return answer && (answer === 'ok' ? 'home' : 'mobile')
 }
@@ -239,7 +242,8 @@ export const issueSingle = (state: Issuance): Promise<void> =>
     if (!kind) return
     if (!linesOf(state, kind).length) return nothingToIssue(kind)
     const answer = await preview(state, [kind], {
-      ...{ title: `${KIND_LABEL[kind]} 세금계산서 발행`, ok: '발행' },
+      title: `${KIND_LABEL[kind]} 세금계산서 발행`,
+      ok: '발행',
       text: ['', KIND_LABEL[kind], ' 품목만 담아 ', '전자세금계산서 1장', '을 발행합니다.'],
       note: '나머지 종류는 발행되지 않습니다.',
     })

@@ -118,8 +118,12 @@ const marksOf = (files: readonly File[]) => files.map(({ name, size, type }) => 
 /** The picture is a JPEG of at most 300 KB, see `messagePicture`. */
 export async function sendPicture(to: Receiver, text: string, picture: File): Promise<string> {
   const content = {
-    ...{ snd: $globalState.company_phone, sndnm: $globalState.company_ceo_name, content: text },
-    ...{ sndDT: '', adsYN: false, msgs: [{ rcv: numberOf(to), rcvnm: to.name }] },
+    snd: $globalState.company_phone,
+    sndnm: $globalState.company_ceo_name,
+    content: text,
+    sndDT: '',
+    adsYN: false,
+    msgs: [{ rcv: numberOf(to), rcvnm: to.name }],
   }
   return deliver('MMS', [content, marksOf([picture])], (requestNum) =>
     ask(
@@ -139,8 +143,12 @@ export async function sendNotice(to: Receiver, text: string): Promise<string> {
   const [template] = await ask('GET /popbill/kakao/listATSTemplate', owner, { silent: true })
   if (!template?.templateCode) throw new RefusedPayload('알림톡 템플릿을 불러올 수 없습니다.')
   const content = {
-    ...{ templateCode: template.templateCode, snd: digitsOf($globalState.company_phone) },
-    ...{ content: text, altContent: text, altSendType: 'A' as const, sndDT: '' },
+    templateCode: template.templateCode,
+    snd: digitsOf($globalState.company_phone),
+    content: text,
+    altContent: text,
+    altSendType: 'A' as const,
+    sndDT: '',
     msgs: [{ rcv: numberOf(to), rcvnm: to.name }],
   }
   return deliver('ATS', content, (requestNum) =>
@@ -158,19 +166,22 @@ export async function sendFax(to: Receiver, title: string, files: readonly File[
   const empty = files.find(({ size }) => !size)
   if (empty) throw new RefusedPayload(`"${empty.name}" 파일이 비어 있습니다.`)
   const content = {
-    ...{ snd: digitsOf($globalState.company_fax), sndnm: $globalState.company },
-    ...{
-      rcvs: [{ rcv: numberOf(to), rcvnm: to.name }],
-      title: [...title].slice(0, FAX_TITLE_MAX).join(''),
-    },
-    ...{ sndDT: '', adsYN: false, fcnt: String(files.length) },
+    snd: digitsOf($globalState.company_fax),
+    sndnm: $globalState.company,
+    rcvs: [{ rcv: numberOf(to), rcvnm: to.name }],
+    title: [...title].slice(0, FAX_TITLE_MAX).join(''),
+    sndDT: '',
+    adsYN: false,
+    fcnt: String(files.length),
   }
   const { UserID, company_bnum } = relayAccount()
   return deliver('FAX', [content, marksOf(files)], (requestNum) =>
     ask(
       'POST /popbill/fax/sendFax',
       {
-        ...{ UserID, form: JSON.stringify({ ...content, requestNum } satisfies FaxForm), file: [...files] },
+        UserID,
+        form: JSON.stringify({ ...content, requestNum } satisfies FaxForm),
+        file: [...files],
         company_bnum: company_bnum || undefined,
       },
       { silent: true, timeout: FILES_WITHIN },

@@ -148,7 +148,10 @@ export function useMessage(to: { name: string; phone: string; files: readonly Of
 
   /** What the user is asked about and what leaves then, whatever happens on the page meanwhile. */
   const parcel = () => ({
-    ...{ method: state.method, kind: kind.value, typed: state.text, words: words.value },
+    method: state.method,
+    kind: kind.value,
+    typed: state.text,
+    words: words.value,
     to: { name: receiver.name, number: number.value },
     ...outgoing.value,
     left: state.method === 'sms' ? state.attached.length + state.ticked.size - filesOf(outgoing.value) : 0,
@@ -228,8 +231,15 @@ export function useMessage(to: { name: string; phone: string; files: readonly Of
   }
 
   const rest = {
-    ...{ receiver, title, words, kind, number },
-    ...{ changeMethod, attach, detach, send },
+    receiver,
+    title,
+    words,
+    kind,
+    number,
+    changeMethod,
+    attach,
+    detach,
+    send,
     toggle: (paper: OfferedPaper) => void (state.ticked.delete(paper) || state.ticked.add(paper)),
     applyTemplate: (content: string) =>
       void (state.text = fillTemplate(content, receiver.name, $globalState.company)),

@@ -8,7 +8,8 @@ const line = (name: string, price: number, quantity = 1, category = '', kind = '
   item: { category, subcategory: '', kind, name, model: '', code: '' },
   trade: '대여',
   units: [{ barcode: '', size: '', note: '메모' }],
-  ...{ price, quantity },
+  price,
+  quantity,
 })
 const home = line('산소발생기', 10_000, 1, '산소발생기', '가정용')
 const portable = line('산소발생기', 20_000, 1, '산소발생기', '휴대용')
@@ -78,7 +79,9 @@ test('the papers say what the forms show', () => {
   forms.invoice.invoicee.CorpNum = ''
   expect(missingIn('taxInvoice', forms)).toEqual([])
   expect(paperOf.taxInvoice(forms)).toMatchObject({
-    ...{ invoiceeCorpNum: '9999999999999', invoicerBizType: '도소매', totalAmount: 3000 },
+    invoiceeCorpNum: '9999999999999',
+    invoicerBizType: '도소매',
+    totalAmount: 3000,
     detailList: [{ serialNum: 1, qty: '2', unitCost: '1500', supplyCost: '2727', tax: '273' }],
   })
   expect(paperOf.cashReceipt(forms)).toMatchObject({ totalAmount: '3000', customerName: '김철수' })

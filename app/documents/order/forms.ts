@@ -68,32 +68,40 @@ export function orderForms({ customer, lines: all }: PaperOrder) {
   const state = $globalState
   return {
     invoice: {
-      ...{ writeDate, taxType: '과세', lines: invoiceLines },
+      writeDate,
+      taxType: '과세',
+      lines: invoiceLines,
       invoicer: {
-        ...{
-          CorpNum: state.company_bnum,
-          TaxRegID: '',
-          CorpName: state.company,
-          CEOName: state.company_ceo_name,
-        },
-        ...{ Addr: state.company_address, BizType: state.company_industry, BizClass: state.company_type },
-        ...{ ContactName: '', TEL: '', Email: state.company_email },
+        CorpNum: state.company_bnum,
+        TaxRegID: '',
+        CorpName: state.company,
+        CEOName: state.company_ceo_name,
+        Addr: state.company_address,
+        BizType: state.company_industry,
+        BizClass: state.company_type,
+        ContactName: '',
+        TEL: '',
+        Email: state.company_email,
       },
       invoiceeType: number.length === 10 ? '사업자' : '개인',
       invoicee: {
-        ...{ CorpNum: number, TaxRegID: '', CorpName: customer.name, CEOName: customer.name },
-        ...{
-          Addr: customer.address,
-          BizType: '',
-          BizClass: '',
-          ContactName: '',
-          TEL: '',
-          Email: customer.email,
-        },
+        CorpNum: number,
+        TaxRegID: '',
+        CorpName: customer.name,
+        CEOName: customer.name,
+        Addr: customer.address,
+        BizType: '',
+        BizClass: '',
+        ContactName: '',
+        TEL: '',
+        Email: customer.email,
       },
     },
     receipt: {
-      ...{ tradeType: '승인거래', tradeUsage: '소득공제용', taxationType: '과세', serviceFee: 0 },
+      tradeType: '승인거래',
+      tradeUsage: '소득공제용',
+      taxationType: '과세',
+      serviceFee: 0,
       itemName: lines
         .map(({ item }) => item.name)
         .filter(Boolean)
@@ -103,8 +111,13 @@ export function orderForms({ customer, lines: all }: PaperOrder) {
       ...splitTax(ownShareOf(lines) || sumOf(invoiceLines).total),
     } satisfies Receipt as Receipt,
     statement: {
-      ...{ writeDate, taxType: '과세', lines: made() },
-      ...{ itemCode: '121', purposeType: '영수', receiverName: customer.name, receiverPhone: phone },
+      writeDate,
+      taxType: '과세',
+      lines: made(),
+      itemCode: '121',
+      purposeType: '영수',
+      receiverName: customer.name,
+      receiverPhone: phone,
     },
   }
 }
@@ -114,9 +127,15 @@ export type Party = OrderForms['invoice']['invoicer']
 const plain = (day: string) => day.replaceAll('-', '')
 const detailsOf = ({ lines }: LinesForm): TaxInvoiceDetail[] =>
   lines.map(({ date, itemName, spec, quantity, unitCost, supply, tax, remark }, at) => ({
-    ...{ serialNum: at + 1, purchaseDT: plain(date), itemName, spec, remark },
-    ...{ qty: String(quantity || 1), unitCost: String(unitCost) },
-    ...{ supplyCost: String(supply), tax: String(tax) },
+    serialNum: at + 1,
+    purchaseDT: plain(date),
+    itemName,
+    spec,
+    remark,
+    qty: String(quantity || 1),
+    unitCost: String(unitCost),
+    supplyCost: String(supply),
+    tax: String(tax),
   }))
 
 /** A party's fields under the names of its side. */
@@ -138,9 +157,16 @@ export const paperOf = {
     const invoicee =
       invoice.invoiceeType === '외국인' ? { ...invoice.invoicee, CorpNum: FOREIGNER } : invoice.invoicee
     return {
-      ...{ issueType: '정발행', chargeDirection: '정과금', purposeType: '영수', taxType: invoice.taxType },
-      ...{ writeDate: plain(invoice.writeDate), invoiceeType: invoice.invoiceeType },
-      ...{ supplyCostTotal: supply, taxTotal: tax, totalAmount: total, detailList: detailsOf(invoice) },
+      issueType: '정발행',
+      chargeDirection: '정과금',
+      purposeType: '영수',
+      taxType: invoice.taxType,
+      writeDate: plain(invoice.writeDate),
+      invoiceeType: invoice.invoiceeType,
+      supplyCostTotal: supply,
+      taxTotal: tax,
+      totalAmount: total,
+      detailList: detailsOf(invoice),
       ...partyOf('invoicer', invoice.invoicer),
       ...partyOf('invoicee', invoicee),
     } as Papers['taxInvoice']
@@ -149,9 +175,17 @@ export const paperOf = {
     const { tradeType, tradeUsage, taxationType, total, supply, tax, serviceFee, itemName, identity } =
       receipt
     return {
-      ...{ tradeType, tradeUsage, tradeOpt: '일반', taxationType, itemName, identityNum: identity },
-      ...{ totalAmount: String(total), supplyCost: String(supply), tax: String(tax) },
-      ...{ serviceFee: String(serviceFee), customerName: receipt.buyer },
+      tradeType,
+      tradeUsage,
+      tradeOpt: '일반',
+      taxationType,
+      itemName,
+      identityNum: identity,
+      totalAmount: String(total),
+      supplyCost: String(supply),
+      tax: String(tax),
+      serviceFee: String(serviceFee),
+      customerName: receipt.buyer,
       franchiseCorpNum: invoice.invoicer.CorpNum,
       franchiseCorpName: $globalState.company,
       franchiseCEOName: $globalState.company_ceo_name,
@@ -162,9 +196,14 @@ export const paperOf = {
   statement({ statement }: OrderForms): Papers['statement'] {
     const { supply, tax, total } = sumOf(statement.lines)
     return {
-      ...{ itemCode: statement.itemCode, writeDate: plain(statement.writeDate), taxType: statement.taxType },
-      ...{ purposeType: statement.purposeType, detailList: detailsOf(statement) },
-      ...{ supplyCostTotal: String(supply), taxTotal: String(tax), totalAmount: String(total) },
+      itemCode: statement.itemCode,
+      writeDate: plain(statement.writeDate),
+      taxType: statement.taxType,
+      purposeType: statement.purposeType,
+      detailList: detailsOf(statement),
+      supplyCostTotal: String(supply),
+      taxTotal: String(tax),
+      totalAmount: String(total),
       senderCorpNum: $globalState.company_bnum,
       senderCorpName: $globalState.company,
       senderCEOName: $globalState.company_ceo_name,

@@ -73,7 +73,10 @@ export function useOrderDocuments(order: PaperOrder) {
     if (!state.newest) return true
     const text = `이 주문에는 이미 발행된 ${name} 있습니다.\n하나 더 발행하시겠습니까?`
     const answer = await $dialog.confirm({
-      ...{ kind: 'warning', title: '추가 발행', ok: '추가 발행', cancel: '취소' },
+      kind: 'warning',
+      title: '추가 발행',
+      ok: '추가 발행',
+      cancel: '취소',
       text: text.replace(name, DOCUMENTS[kind].done),
     })
     return answer === 'ok'

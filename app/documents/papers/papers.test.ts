@@ -26,7 +26,8 @@ const line = (name: string, price: number, quantity: number, code = '') => ({
   item: { category: '', subcategory: '', name, model: '', code },
   trade: '구입',
   units: [{ barcode: '', size: 'M', note: '메모' }],
-  ...{ price, quantity },
+  price,
+  quantity,
 })
 
 function filled(kind: PaperKind, lines: ReturnType<typeof line>[], stamp = '', isBlurred = false) {

@@ -169,8 +169,14 @@ test('a purchase brings two options of one product to the shop, once the balance
     })
   })
   const line = (option: string, quantity: number) => ({
-    ...{ isCatalogItem: true, source: 'haimedi', name2: '매트리스', unitprice: 24_500, notes: [''] },
-    ...{ source_url: 'https://shop.example/1', option, quantity },
+    isCatalogItem: true,
+    source: 'haimedi',
+    name2: '매트리스',
+    unitprice: 24_500,
+    notes: [''],
+    source_url: 'https://shop.example/1',
+    option,
+    quantity,
   })
   const orderInfo = { customerName: '김하늘', phone: '010-1234-5678', deliveryRequest: '2025-03-05 오전' }
   await open('purchase-order', { products: [line('블루', 2), line('그레이', 1)], orderInfo })

@@ -62,8 +62,16 @@ describe('the order that is sent', () => {
   test('has fixed values for what the table has no column for', () => {
     const order = row({ orderdate: '', name: '가', phone1: '010-2-3', products: [line()] })
     expect(buildOrderData(order)).toMatchObject({
-      ...{ orderdate: '', name: '가', phone1: '01023', rental_type: '', rental_start: null },
-      ...{ delivery_method: 0, delivery_status: 2, payment: '현금', member_id: 'staff', companykey: 11 },
+      orderdate: '',
+      name: '가',
+      phone1: '01023',
+      rental_type: '',
+      rental_start: null,
+      delivery_method: 0,
+      delivery_status: 2,
+      payment: '현금',
+      member_id: 'staff',
+      companykey: 11,
       products: [{ id: 1_000_001, quantity: 1 }],
     })
   })

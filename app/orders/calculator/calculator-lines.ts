@@ -17,8 +17,13 @@ export interface CalculatorLine {
 
 export const toCalculatorLine = ({ item, price, quantity }: OrderLine, id: number): CalculatorLine => ({
   id,
-  ...{ name: item.name, category: item.subcategory, model: item.model },
-  ...{ price, quantity, isBox: item.isBox, pieces: item.pieces },
+  name: item.name,
+  category: item.subcategory,
+  model: item.model,
+  price,
+  quantity,
+  isBox: item.isBox,
+  pieces: item.pieces,
 })
 
 export const MAX_QUANTITY = 999

@@ -30,7 +30,10 @@ export interface AutoDebitPlan {
   held: TransferMember[]
 }
 const nothingToEnd = (more: Partial<AutoDebitPlan> = {}): AutoDebitPlan => ({
-  ...{ proceed: true, members: [], asked: false, held: [] },
+  proceed: true,
+  members: [],
+  asked: false,
+  held: [],
   ...more,
 })
 

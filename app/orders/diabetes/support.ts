@@ -27,8 +27,12 @@ export interface DiabetesCalc {
 const WITHOUT_SENSORS = { useCGM: false, cgmProduct: '', hasInsulinPump: false }
 
 export const blankCalc = (): DiabetesCalc => ({
-  ...{ diabetesType: '', patientAge: '', insulinUsage: '' },
-  ...{ totalPeriodDays: 90, bloodTestCount: 0, insulinCount: 0 },
+  diabetesType: '',
+  patientAge: '',
+  insulinUsage: '',
+  totalPeriodDays: 90,
+  bloodTestCount: 0,
+  insulinCount: 0,
   ...WITHOUT_SENSORS,
 })
 

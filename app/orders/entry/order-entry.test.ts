@@ -33,8 +33,14 @@ describe('the order that is sent', () => {
   }
   const rental = line('대여')
   const noPeriods = {
-    ...{ rental_start: null, rental_end: null, oxygen_start: null, oxygen_end: null },
-    ...{ oxygen_first_start: null, diabetes_start: null, diabetes_end: null, diabetesClaimInfo: null },
+    rental_start: null,
+    rental_end: null,
+    oxygen_start: null,
+    oxygen_end: null,
+    oxygen_first_start: null,
+    diabetes_start: null,
+    diabetes_end: null,
+    diabetesClaimInfo: null,
   }
 
   test.each<[string, RentalType, OrderLine[], object]>([
@@ -59,16 +65,27 @@ describe('the order that is sent', () => {
         diabetes_start: '2024-03-01',
         oxygen_start: null,
         diabetesClaimInfo: {
-          ...{ paymentDays: 90, bloodSugarCount: 0, useCGM: true, prescriptionDate: null },
-          ...{ purchaseDate: '2024-03-01', diabetesSummary: { capTotal: 1 } },
+          paymentDays: 90,
+          bloodSugarCount: 0,
+          useCGM: true,
+          prescriptionDate: null,
+          purchaseDate: '2024-03-01',
+          diabetesSummary: { capTotal: 1 },
         },
       },
     ],
   ])('%s', (_, kind, lines, expected) => {
     expect(toOrderRecord(draftWith(lines), kind, results)).toMatchObject({
-      ...{ rental_type: kind, orderdate: '2024-03-01', name_tag: 'AB', phone1: '01012345678' },
-      ...{ delivery_method: 2, delivery_status: 2, delivery_time: 0, payment: '현금' },
-      ...{ member_id: 'staff', companykey: 11 },
+      rental_type: kind,
+      orderdate: '2024-03-01',
+      name_tag: 'AB',
+      phone1: '01012345678',
+      delivery_method: 2,
+      delivery_status: 2,
+      delivery_time: 0,
+      payment: '현금',
+      member_id: 'staff',
+      companykey: 11,
       ...expected,
     })
   })
@@ -106,17 +123,32 @@ test('a copied order keeps its periods and leaves its own day and memo behind', 
   vi.useFakeTimers({ now: new Date('2024-05-19T23:30:00Z') }) // 08:30 in Korea
   const draft = blankDraft('2024-05-20', '한지우')
   const order = {
-    ...{ name: '김하늘', resident: '520314', orderdate: '2024-01-02', comment: '메모', payment: null },
-    ...{ oxygen_start: '2024-03-01', oxygen_end: '2024-12-31', delivery_method: 3, delivery_time: 1 },
-    ...{ delivery_date: '2024-01-05', address2detail: '2층' },
+    name: '김하늘',
+    resident: '520314',
+    orderdate: '2024-01-02',
+    comment: '메모',
+    payment: null,
+    oxygen_start: '2024-03-01',
+    oxygen_end: '2024-12-31',
+    delivery_method: 3,
+    delivery_time: 1,
+    delivery_date: '2024-01-05',
+    address2detail: '2층',
   }
   copyOrderFields(draft, order)
   expect(draft).toMatchObject({ orderComment: '', storePaymentMethod: '현금' })
   expect(draft.postcode_obj.detailAddress2).toBe('2층')
   expect(draft.client_data_obj).toMatchObject({
-    ...{ orderdate: '2024-05-20', name: '김하늘', regident: '520314', manager: '한지우' },
-    ...{ oxygen_start: '2024-03-01', oxygen_end: '2024-12-31', rental_end: '2024-06-19' },
-    ...{ deliveryMethod: '물류 (기관배송)', delivery_time: '1', delivery_date: '' },
+    orderdate: '2024-05-20',
+    name: '김하늘',
+    regident: '520314',
+    manager: '한지우',
+    oxygen_start: '2024-03-01',
+    oxygen_end: '2024-12-31',
+    rental_end: '2024-06-19',
+    deliveryMethod: '물류 (기관배송)',
+    delivery_time: '1',
+    delivery_date: '',
   })
   vi.useRealTimers()
 })

@@ -72,13 +72,11 @@ test("another client gets nothing of the first one's prescription", async () => 
   await customer.handleClientDetail(client('이바다', '110101-3000001'))
   const { diabetesClaimInfo } = toOrderRecord(draft, 'd', none)
   expect(diabetesClaimInfo).toMatchObject({
-    ...{
-      prescriptionDate: null,
-      diseaseCode: '',
-      doctorLicense: '',
-      diabetesType: '',
-      insulinInjectionCount: 0,
-    },
+    prescriptionDate: null,
+    diseaseCode: '',
+    doctorLicense: '',
+    diabetesType: '',
+    insulinInjectionCount: 0,
     purchaseDate: draft.client_data_obj.orderdate,
   })
   expect(Number(draft.diabetesCalc.patientAge)).toBeLessThan(30)

@@ -54,8 +54,14 @@ function formWith(change: (draft: OrderDraft) => void = () => {}) {
   const none = { diabetesSummary: null, cgmCalculationResult: null, diabetesTotals: null }
   const onSaved = vi.fn()
   const submission = useSubmission({
-    ...{ draft, onSaved, onStored: () => {}, commentAdd: () => {}, diabetesResults: () => none },
-    ...{ keep: async () => {}, onOrdered: () => {}, offerNameTagSplit: async () => {} },
+    draft,
+    onSaved,
+    onStored: () => {},
+    commentAdd: () => {},
+    diabetesResults: () => none,
+    keep: async () => {},
+    onOrdered: () => {},
+    offerNameTagSplit: async () => {},
     claims: {
       selectedClaims: { value: [] },
       createClaimRecordsForCopy: async () => ({ successCount: 0, failCount: 0 }),

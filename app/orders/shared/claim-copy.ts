@@ -206,9 +206,15 @@ export function writtenClaim(entry: ClaimCopyEntry): OxygenClaimRecord {
     phone: data.phone.replaceAll('-', ''),
     patientType: data.patientType || ORDINARY_PATIENT,
     status: FIRST_STAGE,
-    ...{ cashReceipt: '', cashReceiptAmount: '', cashReceiptDate: null },
-    ...{ taxInvoice: '', taxInvoiceAmount: '', taxInvoiceDate: null },
-    ...{ taxInvoice2: '', taxInvoiceAmount2: '', taxInvoiceDate2: null },
+    cashReceipt: '',
+    cashReceiptAmount: '',
+    cashReceiptDate: null,
+    taxInvoice: '',
+    taxInvoiceAmount: '',
+    taxInvoiceDate: null,
+    taxInvoice2: '',
+    taxInvoiceAmount2: '',
+    taxInvoiceDate2: null,
   }
 }
 

@@ -88,8 +88,12 @@ export function shownBarcode({ category, barcode, insuranceCode }: Item): string
 export const itemOfStock = (sent: Sent): Item => itemOf(sent, { from: 'stock', num: idOf(sent.num) })
 
 const insuredNames = ({ pitem, pname, pcode, company_name, company }: Sent): Partial<Item> => ({
-  ...{ category: textOf(pitem), subcategory: '', kind: textOf(pitem) },
-  ...{ name: textOf(pname), code: textOf(pcode), company: textOf(company_name || company) },
+  category: textOf(pitem),
+  subcategory: '',
+  kind: textOf(pitem),
+  name: textOf(pname),
+  code: textOf(pcode),
+  company: textOf(company_name || company),
 })
 
 /** A product of the insurer's list. */
@@ -117,7 +121,11 @@ export const linesOfSet = ({ set_name, name3, set_items }: Sent): OrderLine[] =>
     const item = itemOf(sent, {
       from: 'set',
       num: idOf(sent.product_set_id),
-      ...{ category, subcategory: category, kind: category, name: textOf(sent.name), model: `${quantity}개` },
+      category,
+      subcategory: category,
+      kind: category,
+      name: textOf(sent.name),
+      model: `${quantity}개`,
       set: {
         num: idOf(sent.product_set_id),
         name: textOf(set_name || name3),
@@ -136,9 +144,18 @@ export function lineOfShopItem(sent: Sent, shopName: string, options: string[]):
     itemOf(sent, {
       from: 'shop',
       num: idOf(sent.canonical_id),
-      ...{ category, subcategory: textOf(sent.sub_category) || textOf(sent.category), kind: category },
-      ...{ name: textOf(sent.name), company: shopName, code, barcode: code, target: '구입' },
-      ...{ salePrice: price, listPrice: price, colors: [], sizes: [] },
+      category,
+      subcategory: textOf(sent.sub_category) || textOf(sent.category),
+      kind: category,
+      name: textOf(sent.name),
+      company: shopName,
+      code,
+      barcode: code,
+      target: '구입',
+      salePrice: price,
+      listPrice: price,
+      colors: [],
+      sizes: [],
       shop: {
         key: textOf(sent.source),
         page: textOf(sent.source_url),
@@ -175,7 +192,9 @@ function storedSetItem(sent: Sent): Partial<Item> {
     items.find((one) => numberIn(one) === Number.parseInt(textOf(sent.set_item_id), 10)) ?? items[0]
   const category = textOf(shown?.category || sent.name) || '세트 품목'
   return {
-    ...{ category, subcategory: category, kind: category },
+    category,
+    subcategory: category,
+    kind: category,
     name: textOf(shown?.name ?? sent.name2),
     model: textOf(sent.name4) || (items.length ? `${items.length}개 품목` : ''),
     set: { num: idOf(sent.product_set_id), name: textOf(sent.set_name), item: textOf(sent.set_item_id) },
@@ -185,7 +204,8 @@ function storedSetItem(sent: Sent): Partial<Item> {
 function storedShopItem(sent: Sent): Partial<Item> {
   const option = textOf(sent.catalog_option ?? sent.option)
   return {
-    ...{ colors: [], sizes: [] },
+    colors: [],
+    sizes: [],
     shop: {
       key: textOf(sent.catalogSource ?? sent.source),
       page: textOf(sent.catalogSourceUrl ?? sent.source_url),
@@ -256,7 +276,9 @@ export function lineOfKept(kept: OrderLine | Sent): OrderLine {
   const line = lineOfStored({
     ...old,
     ...(unitprice === undefined ? {} : prices),
-    ...{ name3: old.name3 || old.name2, selected_target: old.selected_target || old.target, options },
+    name3: old.name3 || old.name2,
+    selected_target: old.selected_target || old.target,
+    options,
   })
   if (line.quantity > MAX_QUANTITY) setQuantity(line, 1)
   const cameWith = old._fromRecipient ? 'client' : old._fromPrevOrder ? 'earlier order' : null

@@ -16,16 +16,18 @@ import { toSentLines } from './sent-lines'
 
 /** Products as the server lists them. */
 const strips = {
-  ...{ num: 1_000_001, name0: '당뇨용품(E)', name1: '혈당측정검사지', name3: '검사지 50매', name4: 'HG-50' },
-  ...{
-    bcode: '880',
-    icode: 'DM1',
-    target: '구입',
-    price: 15_000,
-    price2: 0,
-    type: '박스',
-    pieces_per_box: 50,
-  },
+  num: 1_000_001,
+  name0: '당뇨용품(E)',
+  name1: '혈당측정검사지',
+  name3: '검사지 50매',
+  name4: 'HG-50',
+  bcode: '880',
+  icode: 'DM1',
+  target: '구입',
+  price: 15_000,
+  price2: 0,
+  type: '박스',
+  pieces_per_box: 50,
 }
 const bed = {
   num: 1_000_002,
@@ -74,7 +76,11 @@ describe('what the server gets of a line', () => {
       'own stock; a diabetes supply with its insurance code for every piece',
       stock(strips),
       {
-        ...{ id: 1_000_001, buyprice: 15_000, rentprice: null, selected_target: '구입', price: 15_000 },
+        id: 1_000_001,
+        buyprice: 15_000,
+        rentprice: null,
+        selected_target: '구입',
+        price: 15_000,
         options: { size: [''], color: [''], note: [''], bcode: ['880'], icode: ['DM1'] },
       },
     ],
@@ -94,8 +100,15 @@ describe('what the server gets of a line', () => {
       'a shop item with its page and option',
       lineOfShopItem(bag, '가하', ['블랙', '화이트']),
       {
-        ...{ id: null, isCatalogItem: true, catalogNum: 'k-1', catalogSource: 'kaha', catalogName: '파우치' },
-        ...{ catalogSourceUrl: 'u', catalogImageUrl: 'i', catalogShopPrice: 3000, option: '블랙' },
+        id: null,
+        isCatalogItem: true,
+        catalogNum: 'k-1',
+        catalogSource: 'kaha',
+        catalogName: '파우치',
+        catalogSourceUrl: 'u',
+        catalogImageUrl: 'i',
+        catalogShopPrice: 3000,
+        option: '블랙',
       },
     ],
     [
@@ -159,16 +172,20 @@ describe('a stored line', () => {
 
   test('that an earlier version of the program kept goes on as it was typed', () => {
     const kept = {
-      ...{
-        num: 12,
-        pitem: '목욕의자',
-        pname: '편한 의자',
-        pcode: 'F1',
-        name2: '편한 의자',
-        selected_target: '구입',
-      },
-      ...{ quantity: 2, unitprice: 70, buyprice: 90, _fromRecipient: true },
-      ...{ barcodes: ['A', 'B'], sizes: ['M', 'L'], colors: ['', ''], notes: ['급함', ''] },
+      num: 12,
+      pitem: '목욕의자',
+      pname: '편한 의자',
+      pcode: 'F1',
+      name2: '편한 의자',
+      selected_target: '구입',
+      quantity: 2,
+      unitprice: 70,
+      buyprice: 90,
+      _fromRecipient: true,
+      barcodes: ['A', 'B'],
+      sizes: ['M', 'L'],
+      colors: ['', ''],
+      notes: ['급함', ''],
     }
     const line = lineOfKept(kept)
     expect(line).toMatchObject({

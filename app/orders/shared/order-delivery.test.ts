@@ -45,8 +45,15 @@ beforeEach(() => {
 const line = { id: 1_000_001, quantity: 2, buyprice: 500, rentprice: null, options: { bcode: ['880'] } }
 const order = (fields: object = {}) =>
   ({
-    ...{ orderdate: '2026-03-02', name: '매장', number: '', phone1: '', rental_type: '', member_id: 'staff' },
-    ...{ products: [line], comment: '', ...fields },
+    orderdate: '2026-03-02',
+    name: '매장',
+    number: '',
+    phone1: '',
+    rental_type: '',
+    member_id: 'staff',
+    products: [line],
+    comment: '',
+    ...fields,
   }) as unknown as OrderRecord
 const send = (delivery: Delivery, fields?: object) => deliver(order(fields), delivery, async () => {})
 

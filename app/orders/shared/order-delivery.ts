@@ -20,8 +20,11 @@ export interface Delivery {
 }
 
 export const newDelivery = (): Delivery => ({
-  ...{ key: newKey(), orderId: null },
-  ...{ sent: null, sentAt: 0, isCutShort: false },
+  key: newKey(),
+  orderId: null,
+  sent: null,
+  sentAt: 0,
+  isCutShort: false,
 })
 
 /** Later ones sort after earlier ones. */
@@ -92,7 +95,8 @@ async function recognise(delivery: Delivery): Promise<number | null> {
     {
       search: sent.number || sent.phone1 || sent.name,
       ...(day ? { sdate: day, edate: day } : {}),
-      ...{ page: 1, contentsSize: 100 },
+      page: 1,
+      contentsSize: 100,
     },
     { silent: true },
   )

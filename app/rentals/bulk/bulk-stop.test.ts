@@ -7,8 +7,13 @@ import { stopDevices } from './bulk-stop'
 afterEach(() => vi.restoreAllMocks())
 
 const device = (num: number, rental_id: number | null, oxy_number = `H-${num}`): OxygenDevice => ({
-  ...{ num, rental_id, order_id: rental_id, oxy_number, oxy_name: '발생기' },
-  ...{ oxy_status: '1', oxy_rental_name: `고객${rental_id}` },
+  num,
+  rental_id,
+  order_id: rental_id,
+  oxy_number,
+  oxy_name: '발생기',
+  oxy_status: '1',
+  oxy_rental_name: `고객${rental_id}`,
 })
 
 test('many devices come back, each rental by itself, and the others stay', async () => {

@@ -25,7 +25,10 @@ export async function stopDevices(
   const [out, gone] = [chosen.filter(isAmong(rented)), chosen.filter((device) => !isAmong(rented)(device))]
   const { returns, unlinked } = returnsOf(out, rented)
   const outcome = {
-    ...{ total: chosen.length, done: 0, notes: [] as string[], ended: [] as (number | string)[] },
+    total: chosen.length,
+    done: 0,
+    notes: [] as string[],
+    ended: [] as (number | string)[],
     failures: [
       ...unlinked.map((device) => `${nameOf(device)}: 연결된 대여 주문이 없습니다.`),
       ...gone.map((device) => `${nameOf(device)}: 이미 회수되었거나 다른 대여로 바뀌었습니다.`),

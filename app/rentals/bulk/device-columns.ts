@@ -17,7 +17,10 @@ const BILLING = ['매장', '급여', '비급여', '기초수급자', '차상위'
 export const billingColumns: Column<OxygenDevice>[] = [
   { key: 'kind', label: '구분', width: '80px', align: 'center', value: unitKind },
   {
-    ...{ key: 'oxy_rental_status', label: '급여/비급여', width: '100px', align: 'center' },
+    key: 'oxy_rental_status',
+    label: '급여/비급여',
+    width: '100px',
+    align: 'center',
     format: (code) => (code === null || code === '' ? '-' : (BILLING[Number(code)] ?? '-')),
   },
 ]

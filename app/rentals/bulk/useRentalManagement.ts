@@ -24,7 +24,9 @@ export function useRentalManagement(onRefresh: () => void) {
     ...[oxy_number, oxy_name, oxy_rental_name],
   ]
   const stops = useList({
-    ...{ key: 'num', ticks: 'kept', searchIn },
+    key: 'num',
+    ticks: 'kept',
+    searchIn,
     read: async (_, request) => {
       all.value = (await ask('GET /getOxygenList', {}, request)).data
       return rentedDevices(all.value)
@@ -62,7 +64,9 @@ export function useRentalManagement(onRefresh: () => void) {
     onRefresh()
     tellPage('refresh-oxygen-patients', {})
     await reportRun(outcome, {
-      ...{ title, summary: `성공: ${outcome.done}건`, unit: '건' },
+      title,
+      summary: `성공: ${outcome.done}건`,
+      unit: '건',
       failed: { title: failed, summary: `실패: ${outcome.failures.length}건` },
     })
   }

@@ -4,7 +4,10 @@ import { extendedDays, rentalPeriods } from './periods'
 
 let num = 0
 const entry = (type: string, date: string, more: Partial<RentalHistoryEntry> = {}): RentalHistoryEntry => ({
-  ...{ num: ++num, type, date, ...more },
+  num: ++num,
+  type,
+  date,
+  ...more,
 })
 const paid = (date: string, more: Partial<RentalHistoryEntry> = {}) =>
   entry('결제', date, { payment_type: '현금', payment_amount: '50000', payment_status: '납부', ...more })

@@ -90,7 +90,9 @@ export function rentalPeriods(
       momentOf(entry) >= midnight(rental.start) && momentOf(entry) < until
     end = extensions.length ? until : midnight(rental.end)
     add({
-      ...{ start: rental.start, end: dayAt(end), extension: null },
+      start: rental.start,
+      end: dayAt(end),
+      extension: null,
       payment: [...free].find(isIn) ?? null,
       memos: entries.filter((entry) => entry.type !== '연장' && isIn(entry) && entry.memo?.trim()),
     })
@@ -106,7 +108,9 @@ export function rentalPeriods(
       .sort((one, other) => distance(one) - distance(other))
     const isPaidWith = Boolean(extension.payment_type && extension.payment_amount)
     add({
-      ...{ start: dayAt(start), end: dayAt(end), extension },
+      start: dayAt(start),
+      end: dayAt(end),
+      extension,
       payment: isPaidWith ? extension : ([...free].find(isInside) ?? near[0] ?? null),
       memos: extension.memo?.trim() ? [extension] : [],
     })

@@ -6,10 +6,13 @@ type Fields = StoredOrderState['fields']
 
 /** What a rental's page can change of its order. */
 export const rentalChange = (fields: Fields): RentalChange => ({
-  ...{ rental_start: fields.rental_start || null, rental_end: fields.rental_end || null },
+  rental_start: fields.rental_start || null,
+  rental_end: fields.rental_end || null,
   oxygen_first_start: fields.oxygen_first_start || null,
-  ...{ oxygen_start: fields.oxygen_start || null, oxygen_end: fields.oxygen_end || null },
-  ...{ diabetes_start: fields.diabetes_start || null, diabetes_end: fields.diabetes_end || null },
+  oxygen_start: fields.oxygen_start || null,
+  oxygen_end: fields.oxygen_end || null,
+  diabetes_start: fields.diabetes_start || null,
+  diabetes_end: fields.diabetes_end || null,
   delivery_method: Number(fields.delivery_method),
   delivery_status: Number(fields.delivery_status),
   delivery_date: fields.delivery_date || null,

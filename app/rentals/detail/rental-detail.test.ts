@@ -36,8 +36,12 @@ beforeEach(() => {
     revealSecrets: async (kept: string[]) => kept.map((text) => decodeURIComponent(atob(text))),
   } as any
   stored = {
-    ...{ num: 7, name: '김하늘', rental_start: '2026-01-01', rental_end: '2026-01-31' },
-    ...{ rental_status: 0, delivery_status: 1 },
+    num: 7,
+    name: '김하늘',
+    rental_start: '2026-01-01',
+    rental_end: '2026-01-31',
+    rental_status: 0,
+    delivery_status: 1,
   }
   entries = []
   trouble = {}

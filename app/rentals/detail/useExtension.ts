@@ -92,7 +92,9 @@ export function useExtension(order: StoredOrderState, history: RentalHistory) {
       return false
     }
     state.missing = {
-      ...{ paymentType: type, paymentAmount: amount, paymentStatus: LATER.includes(type) ? '대기' : '납부' },
+      paymentType: type,
+      paymentAmount: amount,
+      paymentStatus: LATER.includes(type) ? '대기' : '납부',
       memo: `대여 종료일이 ${period} 연장되어 ${end}로 변경되었습니다.`,
       date: new Date().toISOString(),
       earlier: history.entries.map(({ num }) => num),

@@ -85,7 +85,9 @@ export function useRentalHistory(order: StoredOrderState) {
   async function recordAccount({ paymentAmount, vano = '', bank = '' }: SentAccount): Promise<void> {
     try {
       await record({
-        ...{ paymentType: '가상계좌', paymentAmount, paymentStatus: '대기' },
+        paymentType: '가상계좌',
+        paymentAmount,
+        paymentStatus: '대기',
         memo: `가상계좌 발송: ${vano} (${bank})`,
         date: new Date().toISOString(),
         earlier: (await read()).map(({ num }) => num),

@@ -3,7 +3,9 @@ import { periodsOf, ringsOf, stripsOn } from './calendar-marks'
 
 const none = { start: '', end: '' }
 const stay = (schedule_type: string, start_date: string, end_date: string | null = null) => ({
-  ...{ schedule_type, start_date, end_date },
+  schedule_type,
+  start_date,
+  end_date,
 })
 
 test.each([
@@ -51,7 +53,9 @@ test('a day shows its strips from the rental down, with their ends', () => {
 test('a day is ringed once for each kind of event', () => {
   const schedules = [stay('회수', '2026-03-05'), stay('사망', '2026-03-05'), stay('입원', '2026-03-05')]
   const history = ['재개', '회수', '점검'].map((history_type, num) => ({
-    ...{ num, history_type, created_at: '2026-03-05 11:00:00' },
+    num,
+    history_type,
+    created_at: '2026-03-05 11:00:00',
   }))
   expect([...ringsOf(schedules, [...history, { num: 9, history_type: '재개' }])]).toEqual([
     ['2026-03-05', ['회수', '사망', '재개']],

@@ -11,8 +11,15 @@ import { useDevice } from './useDevice'
 import { useDeviceHistory } from './useDeviceHistory'
 
 const device: OxygenDevice = {
-  ...{ num: 9, oxy_number: 'P-1', oxy_name: 'P2', oxy_status: 1, oxy_rental_type: 0, order_id: 63 },
-  ...{ oxy_rental_name: '유명희', oxy_rental_start: '2026-03-09', oxy_rental_end: '2027-03-08' },
+  num: 9,
+  oxy_number: 'P-1',
+  oxy_name: 'P2',
+  oxy_status: 1,
+  oxy_rental_type: 0,
+  order_id: 63,
+  oxy_rental_name: '유명희',
+  oxy_rental_start: '2026-03-09',
+  oxy_rental_end: '2027-03-08',
   oxygen_start: '2026-03-09',
 }
 let scope = effectScope()

@@ -43,7 +43,11 @@ export function sentDevice(device: OxygenDevice, fields: DeviceFields) {
   const isShop = oxy_rental_name === SHOP
   const isFree = fields.status === '0' || isShop
   return {
-    ...{ num, oxy_number, oxy_name, oxy_status: fields.status, oxy_rental_type: fields.kind },
+    num,
+    oxy_number,
+    oxy_name,
+    oxy_status: fields.status,
+    oxy_rental_type: fields.kind,
     oxy_rental_name: isFree && !isShop ? null : (oxy_rental_name ?? ''),
     oxy_valid_start_date: dayOf(device.oxy_valid_start_date) || null,
     oxy_rental_start: isFree ? null : fields.rentalStart,

@@ -30,7 +30,10 @@ export interface CardSubject {
 }
 
 export const newHistory = ({ device, oxyNumbers, customerName }: CardSubject): HistoryFields => ({
-  ...{ created_at: todayInKorea(), history_type: HISTORY_TYPES[0], category: '', notes: '' },
+  created_at: todayInKorea(),
+  history_type: HISTORY_TYPES[0],
+  category: '',
+  notes: '',
   customer_name: customerName || (device ? renterOf(device) : ''),
   oxy_number: device ? device.oxy_number : oxyNumbers.join(', '),
 })

@@ -18,7 +18,8 @@ let scope = effectScope()
 
 const line = (kind: string, barcode: string) =>
   ({
-    ...{ quantity: 1, units: [{ barcode }] },
+    quantity: 1,
+    units: [{ barcode }],
     item: { num: 1_000_001, category: '', subcategory: '산소발생기', kind, name: 'P2', barcode: '' },
   }) as unknown as OrderLine
 
@@ -65,7 +66,10 @@ test('a device that somebody else has comes back first, then takes its place in 
     ['POST /oxygenClaimData/updateOxygenNumber', { oldOxyNumber: 'P-1', oxygenType: 'mobile' }],
   ])
   expect(news).toHaveBeenCalledExactlyOnceWith({
-    ...{ replaced: true, oldBarcode: 'P-1', newBarcode: 'P-2', returnedFrom: '<김>' },
+    replaced: true,
+    oldBarcode: 'P-1',
+    newBarcode: 'P-2',
+    returnedFrom: '<김>',
   })
   expect(said()).toEqual([['교체 완료', expect.stringContaining('&lt;김&gt;님의 P-2를 회수하고')]])
 })

@@ -15,7 +15,12 @@ import {
 } from './replacement'
 
 const device = (num: number, oxy_number: string, rental_id: number | null = null, more: object = {}) => ({
-  ...{ num, oxy_number, oxy_name: '발생기', rental_id, oxy_status: rental_id ? '1' : 0, oxy_rental_type: 1 },
+  num,
+  oxy_number,
+  oxy_name: '발생기',
+  rental_id,
+  oxy_status: rental_id ? '1' : 0,
+  oxy_rental_type: 1,
   ...more,
 })
 const numbers = (devices: { num: number }[]) => devices.map(({ num }) => num)
@@ -77,7 +82,9 @@ test('swaps that nobody answered are looked up', async () => {
 const line = (names: object, more: object = {}) =>
   ({
     item: { category: '', subcategory: '산소발생기', kind: '', name: '', barcode: 'OWN', ...names },
-    ...{ quantity: 1, units: [{ barcode: 'H-1' }], ...more },
+    quantity: 1,
+    units: [{ barcode: 'H-1' }],
+    ...more,
   }) as unknown as OrderLine
 
 test.each([
@@ -92,7 +99,12 @@ test.each([
 })
 
 const candidate = {
-  ...{ oxy_num: 5, oxy_number: 'H-2', product_id: 9, is_rented: true, order_id: 8, rental_id: 8 },
+  oxy_num: 5,
+  oxy_number: 'H-2',
+  product_id: 9,
+  is_rented: true,
+  order_id: 8,
+  rental_id: 8,
   rental_device_count: 1 as number | string | null,
 }
 const facts = { returnDate: '2026-01-05', returnManager: '한지우', returnReason: '고장' }
@@ -114,7 +126,10 @@ test('the last device of a rental brings the whole rental back, any other one co
 
 test('a refusal is a failure; without an answer the device itself tells what was done', async () => {
   const swap = {
-    ...{ orderId: 7, rentalId: 7, reason: '', to: candidate },
+    orderId: 7,
+    rentalId: 7,
+    reason: '',
+    to: candidate,
     from: heldDevices([line({ kind: '가정용' })])[0],
   }
   let fault = refusal(200)

@@ -143,9 +143,13 @@ export type ReplacementNews =
 /** The rental goes on with the other device. Rejects unless it has it. */
 export async function replaceDevice({ orderId, rentalId, from, to, reason }: Replacement): Promise<void> {
   const swap = {
-    ...{ rental_id: rentalId, order_id: orderId, reason },
-    ...{ old_product_id: from.line.item.num, new_product_id: to.product_id },
-    ...{ old_barcode: from.number, new_barcode: to.oxy_number },
+    rental_id: rentalId,
+    order_id: orderId,
+    reason,
+    old_product_id: from.line.item.num,
+    new_product_id: to.product_id,
+    old_barcode: from.number,
+    new_barcode: to.oxy_number,
   }
   await orFound(ask('POST /replaceOxygenItem', swap, silent), () => isNowWith(to, rentalId))
 }
@@ -165,7 +169,10 @@ export const moveClaims = ({ orderId, from, to }: Replacement) =>
   ask(
     'POST /oxygenClaimData/updateOxygenNumber',
     {
-      ...{ orderId, oldOxyNumber: from.number, newOxyNumber: to.oxy_number, startDate: null },
+      orderId,
+      oldOxyNumber: from.number,
+      newOxyNumber: to.oxy_number,
+      startDate: null,
       oxygenType: from.kind === '휴대용' ? 'mobile' : 'home',
     },
     silent,

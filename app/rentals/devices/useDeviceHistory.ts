@@ -141,7 +141,14 @@ export function useDeviceHistory(subject: CardSubject & { rentalId?: number | st
     )
 
   return {
-    ...{ history, schedules, edited, reload },
-    ...{ editHistory, removeHistory, addSchedule, editSchedule, removeSchedule },
+    history,
+    schedules,
+    edited,
+    reload,
+    editHistory,
+    removeHistory,
+    addSchedule,
+    editSchedule,
+    removeSchedule,
   }
 }

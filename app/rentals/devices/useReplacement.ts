@@ -177,7 +177,22 @@ export function useReplacement(
   }
 
   return reactive({
-    ...{ devices, from, kind, list, to, needsReturn, isWhole, renter, count, staff, comingBack, reason },
-    ...{ isRunning, canReplace, takeOut, pickTyped, replace },
+    devices,
+    from,
+    kind,
+    list,
+    to,
+    needsReturn,
+    isWhole,
+    renter,
+    count,
+    staff,
+    comingBack,
+    reason,
+    isRunning,
+    canReplace,
+    takeOut,
+    pickTyped,
+    replace,
   })
 }

@@ -34,7 +34,10 @@ const who: Column<RentalListRow>[] = [
   { key: 'manager', label: '담당자', type: 'name', width: '76px', blur: true },
 ]
 const day = (key: keyof RentalListRow, label: string, more?: Partial<Column>): Column<RentalListRow> => ({
-  ...{ key, label, type: 'date', width: label.length > 6 ? '122px' : undefined },
+  key,
+  label,
+  type: 'date',
+  width: label.length > 6 ? '122px' : undefined,
   ...more,
 })
 const byMonth: Column<RentalListRow>[] = [
@@ -55,24 +58,33 @@ function deliveryState({ delivery_status }: RentalListRow) {
 /** The lists of the page, in their order. */
 export const RENTAL_LISTS: readonly RentalList[] = [
   {
-    ...{ kind: 'basic', title: '일반 대여', label: '일반 대여', tone: tones.orderKind.대여 },
-    ...{ columns: byMonth, isByMonth: true },
+    kind: 'basic',
+    title: '일반 대여',
+    label: '일반 대여',
+    tone: tones.orderKind.대여,
+    columns: byMonth,
+    isByMonth: true,
   },
   {
-    ...{ kind: 'oxygen', title: '산소발생기 청구', label: '산소발생기', tone: tones.orderKind.산소 },
-    ...{ columns: byMonth, isByMonth: true },
+    kind: 'oxygen',
+    title: '산소발생기 청구',
+    label: '산소발생기',
+    tone: tones.orderKind.산소,
+    columns: byMonth,
+    isByMonth: true,
   },
   {
-    ...{ kind: 'assistance', title: '보장구 청구', label: '보장구', tone: tones.orderKind.보장구 },
+    kind: 'assistance',
+    title: '보장구 청구',
+    label: '보장구',
+    tone: tones.orderKind.보장구,
     columns: [...who, day('rental_start', '청구일')],
   },
   {
-    ...{
-      kind: 'diabetes',
-      title: '당뇨소모성재료 청구',
-      label: '당뇨소모성재료',
-      tone: tones.orderKind.당뇨,
-    },
+    kind: 'diabetes',
+    title: '당뇨소모성재료 청구',
+    label: '당뇨소모성재료',
+    tone: tones.orderKind.당뇨,
     columns: [...who, day('diabetes_start', '당뇨처방시작일'), day('diabetes_end', '당뇨처방종료일')],
   },
 ]
@@ -102,9 +114,17 @@ export function rentalQuery(
   const [of, code] = state.split('_')
   const codeOf = (name: string) => (of === name ? Number(code) : null)
   return {
-    ...{ type: kind, rental_type: RENTAL_TYPES[kind], rentalSearch: search },
-    ...{ startDate: range.start, endDate: range.end, page, contentsSize: size },
-    ...{ rental_status: codeOf('rental'), delivery_status: codeOf('delivery'), payment_type: null },
-    ...{ sort_key: sort?.key ?? null, sort_dir: sort?.dir ?? null },
+    type: kind,
+    rental_type: RENTAL_TYPES[kind],
+    rentalSearch: search,
+    startDate: range.start,
+    endDate: range.end,
+    page,
+    contentsSize: size,
+    rental_status: codeOf('rental'),
+    delivery_status: codeOf('delivery'),
+    payment_type: null,
+    sort_key: sort?.key ?? null,
+    sort_dir: sort?.dir ?? null,
   }
 }

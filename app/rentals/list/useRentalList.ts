@@ -50,7 +50,10 @@ export function useRentalList(kind: RentalKind, kept: Partial<KeptRentalList> = 
   }
 
   const snapshot = (): KeptRentalList => ({
-    ...{ search: list.search, range: range.value, page: list.page, state: list.filter.state },
+    search: list.search,
+    range: range.value,
+    page: list.page,
+    state: list.filter.state,
   })
   return reactive({ list, range, readByEnd, snapshot })
 }

@@ -23,7 +23,9 @@ export function useRentalPage() {
   function snapshot(): KeptRentalPage {
     const { basic, oxygen, assistance } = lists
     return {
-      ...{ basic: basic.snapshot(), oxygen: oxygen.snapshot(), assistance: assistance.snapshot() },
+      basic: basic.snapshot(),
+      oxygen: oxygen.snapshot(),
+      assistance: assistance.snapshot(),
       selectedRental: selectedRental.value,
     }
   }

@@ -8,7 +8,9 @@ export const ASSISTIVE_CLAIM_STAGES = [
   { key: 'wait', label: '대기', colour: NOT_ENTERED, stages: [NOT_ENTERED] },
   { key: 'saved', label: '청구정보저장', colour: '청구정보저장', stages: ['청구정보저장'] },
   {
-    ...{ key: 'registered', label: '청구등록', colour: '청구등록' },
+    key: 'registered',
+    label: '청구등록',
+    colour: '청구등록',
     stages: ['청구등록', '서류준비', '서류전송'],
   },
   { key: 'done', label: DONE, colour: DONE, stages: [DONE] },

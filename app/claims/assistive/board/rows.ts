@@ -16,9 +16,13 @@ export interface OrderClaim {
 }
 
 export const assistiveRow = (order: RentalListRow, known: OrderClaim | undefined): AssistiveRow => ({
-  ...{ id: order.num, name: order.name ?? '', residentNumber: order.number ?? '' },
-  ...{ products: order.product_name ?? '', orderedOn: dayOf(order.orderdate) },
-  ...{ claim: known?.claim ?? null, patientType: known?.patientType ?? '' },
+  id: order.num,
+  name: order.name ?? '',
+  residentNumber: order.number ?? '',
+  products: order.product_name ?? '',
+  orderedOn: dayOf(order.orderdate),
+  claim: known?.claim ?? null,
+  patientType: known?.patientType ?? '',
   stage: known?.claim ? known.claim.status || '청구정보저장' : known ? NOT_ENTERED : '',
 })
 
@@ -73,7 +77,8 @@ export const checkedPapers = (
 ) => {
   const names = fileNames.map((name) => name.normalize().toLowerCase())
   return papers.map(({ name, words }) => ({
-    ...{ name, isReady: words.some((word) => names.some((file) => file.includes(word))) },
+    name,
+    isReady: words.some((word) => names.some((file) => file.includes(word))),
   }))
 }
 

@@ -73,7 +73,13 @@ export function useAssistiveBoard() {
   }
 
   return reactive({
-    ...{ orders, deposits, list, choice, groups, events, openOrder },
+    orders,
+    deposits,
+    list,
+    choice,
+    groups,
+    events,
+    openOrder,
     count: computed(() => inFlow.value.length),
     recipients: computed(() =>
       ASSISTIVE_FLOWS.map((flow) => ({ ...flow, count: ofFlow(searched.value, flow.key).length })),

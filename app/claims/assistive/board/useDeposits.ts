@@ -60,7 +60,8 @@ export function useDeposits() {
       stage === DONE && claim && !claim.deposit_date
         ? [
             {
-              ...{ id, residentNumber: claim.number || residentNumber },
+              id,
+              residentNumber: claim.number || residentNumber,
               since: dayOf(claim.purchase_date || claim.prescription_date || claim.claim_completed_date),
               amount: Number(claim.claim_amount) || 0,
               refusedKey: claim.deposit_ref_key ?? undefined,

@@ -69,8 +69,11 @@ export function useInsurerProducts(begun: () => Promise<void>, registered: () =>
       })
       if (answer !== 'ok') return
       const sent = chosen.map(({ item_name, item_code, model_name, notice_price, company }) => ({
-        ...{ itemName: item_name, itemCode: item_code, modelName: model_name },
-        ...{ noticePrice: notice_price, company },
+        itemName: item_name,
+        itemCode: item_code,
+        modelName: model_name,
+        noticePrice: notice_price,
+        company,
       }))
       const { message } = await ask(
         'POST /registerNhisProducts',

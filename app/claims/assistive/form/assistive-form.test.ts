@@ -71,8 +71,12 @@ const sent = (...names: string[]) =>
 test('an order fills its claim, which is stored once with its battery, however often one presses', async () => {
   const form = await open()
   expect(form.claim).toMatchObject({
-    ...{ name: '김하늘', deviceClass: POWERED, deviceItem: '1704 전동휠체어 가군' },
-    ...{ modelName: 'W-1', purchaseDate: '2026-03-01', actualPurchaseAmount: '3000000' },
+    name: '김하늘',
+    deviceClass: POWERED,
+    deviceItem: '1704 전동휠체어 가군',
+    modelName: 'W-1',
+    purchaseDate: '2026-03-01',
+    actualPurchaseAmount: '3000000',
   })
   await Promise.all([form.save(), form.save()])
   expect(sent('POST')).toEqual(['POST /assistanceClaimData', 'POST /battery'])
@@ -166,8 +170,10 @@ test('a half-read prescription fills what it says, and nothing that was typed me
   }
   await pictures.readPrescription()
   expect(form.claim).toMatchObject({
-    ...{ prescriptionDate: '2026-03-05', doctorName: '윤해솔' },
-    ...{ careInstitutionNo: '999', doctorLicenseNo: '48' },
+    prescriptionDate: '2026-03-05',
+    doctorName: '윤해솔',
+    careInstitutionNo: '999',
+    doctorLicenseNo: '48',
   })
   reading = () => ({})
   await pictures.readPrescription()

@@ -118,9 +118,12 @@ export function createAssistiveForm(orderId: number, tell: AssistiveNews) {
   async function saveBattery(claim: AssistiveClaimForm): Promise<void> {
     const digits = (text: string) => text.replace(/\D/g, '')
     await battery.save({
-      ...{ patientName: claim.name, ssn: digits(claim.residentNumber), phone: digits(claim.phone) },
+      patientName: claim.name,
+      ssn: digits(claim.residentNumber),
+      phone: digits(claim.phone),
       recipientType: facts.patientType === UNREGISTERED ? '' : facts.patientType,
-      ...{ disabilityName: claim.disabilityName, address: facts.order?.address ?? '' },
+      disabilityName: claim.disabilityName,
+      address: facts.order?.address ?? '',
     })
   }
 

@@ -34,7 +34,9 @@ export function usePictures(form: AssistiveForm) {
     failed: false,
     shown: computed(() =>
       SHOWN.flatMap((label) => named(label)).map(({ fileName, url, thumbUrl }) => ({
-        ...{ name: fileName, url, thumbUrl },
+        name: fileName,
+        url,
+        thumbUrl,
       })),
     ),
     barcode: computed(() => named('바코드').slice(0, 1)),

@@ -18,8 +18,11 @@ const modelsOf = (rows: unknown): ListedModel[] =>
     const text = (name: string) => String(row[name] ?? '')
     return {
       ...row,
-      ...{ id, itemName: text('itemName'), itemCode: text('itemCode') },
-      ...{ modelName: text('modelName'), noticePrice: text('noticePrice') },
+      id,
+      itemName: text('itemName'),
+      itemCode: text('itemCode'),
+      modelName: text('modelName'),
+      noticePrice: text('noticePrice'),
     }
   })
 
@@ -83,12 +86,11 @@ export async function fetchNoticePrices(): Promise<ListedModel[] | null> {
   try {
     const result = await withCrawlProgress(
       {
-        ...{
-          type: 'nhis-notice-price-save',
-          apiUrl: getEnvironmentConfig().corvanta,
-          companykey: companyKey(),
-        },
-        ...{ token: storedToken() ?? '', engine: BUILTIN_ENGINE },
+        type: 'nhis-notice-price-save',
+        apiUrl: getEnvironmentConfig().corvanta,
+        companykey: companyKey(),
+        token: storedToken() ?? '',
+        engine: BUILTIN_ENGINE,
       },
       ['nhis-notice-price', 'nhis-notice-price-match'],
       '공단 고시금액 저장 중...',

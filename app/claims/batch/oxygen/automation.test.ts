@@ -18,9 +18,17 @@ vi.mock('@/core', async (original) => ({
 }))
 
 const base = {
-  ...{ number: '5001011234567', status: '청구등록', receipt_type: '가정용', home_count: '2차' },
-  ...{ oxygen_date: '2026-01-02', start_date: '2026-01-02', end_date: '2026-12-31' },
-  ...{ home_start_date: '2026-02-01', home_end_date: '2026-02-28', tax_invoice: 'T', cash_receipt: 'C' },
+  number: '5001011234567',
+  status: '청구등록',
+  receipt_type: '가정용',
+  home_count: '2차',
+  oxygen_date: '2026-01-02',
+  start_date: '2026-01-02',
+  end_date: '2026-12-31',
+  home_start_date: '2026-02-01',
+  home_end_date: '2026-02-28',
+  tax_invoice: 'T',
+  cash_receipt: 'C',
 }
 let claims: ListedOxygenClaim[]
 let sent: { type: string; claimDataId: string; sentAt: number; confirmed: boolean }[]
@@ -31,7 +39,10 @@ let press: (question: ConfirmOptions) => 'ok' | 'other' | null
 
 beforeEach(() => {
   claims = ['김하늘', '이바다', '박소리'].map((name, index) => ({
-    ...{ ...base, num: index + 1, order_id: index + 11, name },
+    ...base,
+    num: index + 1,
+    order_id: index + 11,
+    name,
   }))
   ;[tasks, sent, questions] = [[], [], []]
   papers = [{ key: 'a', fileName: '처방전.pdf' }]
@@ -95,7 +106,9 @@ test('everybody who was chosen is claimed with fresh papers, but for those who c
   await inNoTime(startAutomation())
   expect(claimed()).toEqual([1])
   expect(tasks[0]).toMatchObject({
-    ...{ type: 'oxygen-claim', files: ['/tmp/처방전.pdf'], sendAgain: false },
+    type: 'oxygen-claim',
+    files: ['/tmp/처방전.pdf'],
+    sendAgain: false,
     client_info: { resident_num1: '500101', homeBillingCount: '2차', homeOxygen: true },
   })
   expect(claimBatch.patients).toMatchObject([

@@ -40,8 +40,12 @@ export async function claimNow(
 /** The board knows the prescription of the order and none of its lines: what is claimed stands in the record. */
 function infoOf(row: OxygenPatientRow, claim: OxygenClaim, step: ClaimRunStep): ClaimJob['info'] {
   const order = {
-    ...{ id: row.orderId, oxygenType: '', diabetesStart: '', products: [] },
-    ...{ oxygenStart: row.orderOxygenStart, oxygenEnd: row.orderOxygenEnd },
+    id: row.orderId,
+    oxygenType: '',
+    diabetesStart: '',
+    products: [],
+    oxygenStart: row.orderOxygenStart,
+    oxygenEnd: row.orderOxygenEnd,
     rentalStart: row.startDate || row.orderOxygenStart,
   }
   const counted = {

@@ -10,11 +10,25 @@ afterAll(() => void vi.useRealTimers())
 
 const company = { name: '한빛', password: 'pw' }
 const whole: ListedOxygenClaim = {
-  ...{ num: 1, order_id: 7, name: '김하늘', number: '500101-1234567', status: '청구등록' },
-  ...{ receipt_type: '가정용', oxygen_date: '2026-01-02', start_date: '2026-01-02', end_date: '2026-12-31' },
-  ...{ disease_name: '만성폐쇄성폐질환', disease_code: 'J44', doctor_number: '1', specialist_number: '2' },
-  ...{ home_start_date: '2026-02-01', home_end_date: '2026-02-28', home_count: '2차' },
-  ...{ home_oxygen_number: 'A1', tax_invoice: 'T1', cash_receipt: 'C1' },
+  num: 1,
+  order_id: 7,
+  name: '김하늘',
+  number: '500101-1234567',
+  status: '청구등록',
+  receipt_type: '가정용',
+  oxygen_date: '2026-01-02',
+  start_date: '2026-01-02',
+  end_date: '2026-12-31',
+  disease_name: '만성폐쇄성폐질환',
+  disease_code: 'J44',
+  doctor_number: '1',
+  specialist_number: '2',
+  home_start_date: '2026-02-01',
+  home_end_date: '2026-02-28',
+  home_count: '2차',
+  home_oxygen_number: 'A1',
+  tax_invoice: 'T1',
+  cash_receipt: 'C1',
 }
 const rowOf = (fields: Partial<ListedOxygenClaim>) => patientRow({ ...whole, ...fields })
 const filesOf = (...names: string[]): RunFile[] =>

@@ -12,7 +12,11 @@ import { isWaiting, type DiabetesRow } from './rows'
 
 const STEP = '청구등록'
 const claimOf = ({ id: orderId, claim, name }: DiabetesRow) => ({
-  ...{ kind: 'diabetes' as const, step: STEP as typeof STEP, id: claim!.num, orderId, name },
+  kind: 'diabetes' as const,
+  step: STEP as typeof STEP,
+  id: claim!.num,
+  orderId,
+  name,
 })
 
 let isChoosing = false
@@ -142,7 +146,12 @@ async function claimNow(
   if (!isWaiting({ claim, stage: claim.status ?? '' }))
     return `청구 단계가 '${claim.status || '미등록'}'(으)로 바뀌어 보내지 않았습니다.`
   const order = {
-    ...{ id: orderId, oxygenType: '', oxygenStart: '', oxygenEnd: '', rentalStart: '', diabetesStart: '' },
+    id: orderId,
+    oxygenType: '',
+    oxygenStart: '',
+    oxygenEnd: '',
+    rentalStart: '',
+    diabetesStart: '',
     products: [],
   }
   return { claim, products: [], info: clientInfoOf('diabetes', STEP, claim, order), certificate }

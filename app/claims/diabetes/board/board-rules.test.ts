@@ -8,7 +8,9 @@ import { kindOfProduct } from './products'
 import { claimToDo, diabetesRow, isSamePatient } from './rows'
 
 const claim = (num: number, status: string, more: Partial<DiabetesClaim> = {}): DiabetesClaim => ({
-  ...{ num, status, ...more },
+  num,
+  status,
+  ...more,
 })
 const row = (num: number, claims: DiabetesClaim[] | null, order: Partial<RentalListRow> = {}, type = '') =>
   diabetesRow({ num, ...order }, claims ? { claims, patientType: type } : undefined, new Set())
@@ -82,8 +84,14 @@ test.each([
   ],
 ])('checked before the run: %s', (_, fields, found) => {
   const whole = {
-    ...{ name: '김하늘', number: '6001011234567', diabetes_date: '2026-01-02', diabetes_type: '제1형당뇨' },
-    ...{ insulin_type: '투여' as const, disease_code: 'E10', doctor_number: '1', specialist_number: '2' },
+    name: '김하늘',
+    number: '6001011234567',
+    diabetes_date: '2026-01-02',
+    diabetes_type: '제1형당뇨',
+    insulin_type: '투여' as const,
+    disease_code: 'E10',
+    doctor_number: '1',
+    specialist_number: '2',
     payment_days: 90,
   }
   expect(checkDiabetesClaim({ ...whole, ...fields }).map(({ field }) => field)).toEqual(found)

@@ -16,7 +16,9 @@ export const DIABETES_BOARD_STAGES: readonly Stage[] = [
   { key: 'wait', label: '미입력', colour: '미입력', stages: [NOT_ENTERED] },
   { key: 'saved', label: '청구정보저장', colour: '청구정보저장', stages: ['청구정보저장'] },
   {
-    ...{ key: 'pending', label: '청구대기', colour: '위임내역등록' },
+    key: 'pending',
+    label: '청구대기',
+    colour: '위임내역등록',
     stages: ['환자등록', '위임내역등록', '청구등록', '서류준비', '서류전송'],
   },
   { key: 'done', label: '청구완료', colour: '청구완료', stages: [DONE] },
@@ -43,7 +45,11 @@ const keyOfStage = new Map<string, StageKey>(
 export type StageGroups = Record<StageKey | 'unknown', readonly DiabetesRow[]>
 export function groupRows(rows: readonly DiabetesRow[]): StageGroups {
   const groups = {
-    ...{ wait: [], saved: [], pending: [], done: [], unknown: [] },
+    wait: [],
+    saved: [],
+    pending: [],
+    done: [],
+    unknown: [],
   } as Record<keyof StageGroups, DiabetesRow[]>
   for (const row of rows) {
     const key = row.stage ? keyOfStage.get(row.stage) : 'unknown'

@@ -24,6 +24,8 @@ export function checkDiabetesClaim(claim: Partial<DiabetesClaim> | null): Automa
       ? /^\d{13}$/.test(compactResidentNumber(claim.number))
       : String(claim[column] ?? '').trim() !== ''
   return FIELDS.filter(([, column]) => !isGiven(column)).map(([level, , field, message]) => ({
-    ...{ level, field, message },
+    level,
+    field,
+    message,
   }))
 }

@@ -26,8 +26,13 @@ const offered = vi.fn()
 
 beforeEach(() => {
   const claim = (num: number): DiabetesClaim => ({
-    ...{ num, status: '청구등록', name: `환자${num}`, number: '6001011234567', diabetes_date: '2026-01-02' },
-    ...{ diabetes_type: '제1형당뇨', insulin_type: '투여' },
+    num,
+    status: '청구등록',
+    name: `환자${num}`,
+    number: '6001011234567',
+    diabetes_date: '2026-01-02',
+    diabetes_type: '제1형당뇨',
+    insulin_type: '투여',
   })
   claims = new Map([11, 12, 13].map((order) => [order, [claim(order - 10)]]))
   ;[tasks, questions] = [[], []]
@@ -69,7 +74,10 @@ test('what was sent reads as if it were to be sent, and is not sent again unaske
   await inNoTime(runDiabetesClaimAutomation())
   expect(tasks.map(({ rental_info }) => rental_info.claim_data_id)).toEqual([1, 2])
   expect(tasks[0]).toMatchObject({
-    ...{ type: 'diabetes-claim', files: [], products: [], sendAgain: false },
+    type: 'diabetes-claim',
+    files: [],
+    products: [],
+    sendAgain: false,
     client_info: { resident_num1: '600101', resident_num2: '1234567', diabetesDate: '20260102' },
   })
   expect(told()).toEqual([

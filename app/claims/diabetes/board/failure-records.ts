@@ -24,7 +24,11 @@ export async function removeFailure(entry: FailureEntry): Promise<void> {
 
 export async function clearDiabetesFailures(): Promise<void> {
   const answer = await $dialog.confirm({
-    ...{ kind: 'warning', title: '실패 기록 전체 삭제', ok: '삭제', danger: true, focus: 'cancel' },
+    kind: 'warning',
+    title: '실패 기록 전체 삭제',
+    ok: '삭제',
+    danger: true,
+    focus: 'cancel',
     text: '당뇨 청구 자동화의 실패 기록을 모두 지웁니다.',
   })
   if (answer !== 'ok') return

@@ -50,9 +50,15 @@ export function diabetesRow(
 ): DiabetesRow {
   const claim = known ? claimToDo(known.claims, ({ num }) => sent.has(num)) : null
   return {
-    ...{ id: order.num, name: order.name ?? '', residentNumber: order.number ?? '' },
-    ...{ products: order.product_name ?? '', start: dayOf(order.rental_start), end: dayOf(order.rental_end) },
-    ...{ claims: known?.claims ?? null, claim, patientType: known?.patientType ?? '' },
+    id: order.num,
+    name: order.name ?? '',
+    residentNumber: order.number ?? '',
+    products: order.product_name ?? '',
+    start: dayOf(order.rental_start),
+    end: dayOf(order.rental_end),
+    claims: known?.claims ?? null,
+    claim,
+    patientType: known?.patientType ?? '',
     sent: sentText(known?.claims ?? [], sent),
     stage: claim ? diabetesStageOf(claim) : known ? NOT_ENTERED : '',
   }

@@ -83,24 +83,23 @@ export function useDiabetesBoard() {
   async function openOrder(orderId: number) {
     choice.selectedId = orderId
     await openScreen('order-detail', {
-      ...{ orderId, parent: 'order' },
+      orderId,
+      parent: 'order',
       onPatientTypeChanged: (change) => orders.setPatientType(Number(change.orderId), change.patientType),
     })
     void orders.load([orderId])
   }
 
   return reactive({
-    ...{
-      orders,
-      list,
-      choice,
-      recipients,
-      failureOf,
-      failures,
-      counts,
-      events,
-      openOrder,
-    },
+    orders,
+    list,
+    choice,
+    recipients,
+    failureOf,
+    failures,
+    counts,
+    events,
+    openOrder,
     count: computed(() => filtered.value.length),
     selected: computed(() => orders.rows.find(({ id }) => id === choice.selectedId)),
     hints: computed(() => hintsOf(filtered.value.length, counts.value)),

@@ -39,7 +39,10 @@ export function useDiabetesProducts(begun: () => Promise<void>) {
   const tabs = computed(() => [
     { key: '' as const, label: '전체', count: all.value.length },
     ...DIABETES_PRODUCT_KINDS.map(({ key, short, label }) => ({
-      ...{ key, label: short, title: label, count: countOf(key) },
+      key,
+      label: short,
+      title: label,
+      count: countOf(key),
     })),
     ...(countOf('etc') ? [{ key: 'etc' as const, label: '기타', count: countOf('etc') }] : []),
   ])

@@ -31,8 +31,15 @@ export function diabetesHistory(rows: readonly DiabetesClaim[]): DiabetesEntry[]
 /** The same patient's next claim: what the doctor and the purchase say anew stays open. */
 export const copiedClaim = (claim: DiabetesClaimForm): DiabetesClaimForm => ({
   ...claim,
-  ...{ prescriptionDate: '', purchaseDate: '', useStartDate: '', lot: '' },
-  ...{ taxInvoiceApprovalNumber: '', taxInvoiceDate: '', taxInvoiceAmount: '' },
-  ...{ cashReceiptApprovalNumber: '', cashReceiptDate: '', cashReceiptAmount: '' },
+  prescriptionDate: '',
+  purchaseDate: '',
+  useStartDate: '',
+  lot: '',
+  taxInvoiceApprovalNumber: '',
+  taxInvoiceDate: '',
+  taxInvoiceAmount: '',
+  cashReceiptApprovalNumber: '',
+  cashReceiptDate: '',
+  cashReceiptAmount: '',
 })
 export const OPEN_AFTER_COPY = ['prescriptionDate', 'purchaseDate', 'useStartDate'] as const

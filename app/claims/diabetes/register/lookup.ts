@@ -41,7 +41,10 @@ export async function lookUpProducts(
   })
   try {
     const result = await host.startCrawling({
-      ...{ type: 'nhis-diabetes-register', selectedItems: [...kinds], selectedMaker: maker, engine: '' },
+      type: 'nhis-diabetes-register',
+      selectedItems: [...kinds],
+      selectedMaker: maker,
+      engine: '',
     })
     busy.close()
     if (isCancelled) {
@@ -76,12 +79,14 @@ export async function lookUpProducts(
 function foundProduct(product: Record<string, unknown>, id: number): FoundProduct {
   const text = (name: string) => String(product[name] ?? '')
   return reactive({
-    ...{ id, quantity: 1, price: null, productName: text('productName'), productCode: text('productCode') },
-    ...{
-      modelName: text('modelName'),
-      makerName: text('makerName'),
-      categoryName: text('categoryName'),
-    },
+    id,
+    quantity: 1,
+    price: null,
+    productName: text('productName'),
+    productCode: text('productCode'),
+    modelName: text('modelName'),
+    makerName: text('makerName'),
+    categoryName: text('categoryName'),
   })
 }
 

@@ -56,7 +56,12 @@ export async function createManyFolders(folders: Folders): Promise<void> {
   const count = await $dialog.prompt({
     title: '일괄 폴더 생성',
     text: '생성할 폴더의 갯수를 입력해주세요.',
-    ...{ type: 'number', value: '1', min: 1, max: MOST_AT_ONCE, ok: '다음', cancel: '취소' },
+    type: 'number',
+    value: '1',
+    min: 1,
+    max: MOST_AT_ONCE,
+    ok: '다음',
+    cancel: '취소',
     check(value) {
       const wanted = Math.trunc(Number(value))
       if (!(wanted >= 1)) return '1개 이상 입력해주세요.'

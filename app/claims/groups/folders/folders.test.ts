@@ -7,7 +7,11 @@ const folder = (id: number, parentId: number | null): Folder => ({ id, parentId,
 const claim = (num: number, fields: Partial<ListedOxygenClaim> = {}) =>
   patientRow({ num, name: '김하늘', number: '5203141234567', receipt_type: '가정용', ...fields })
 const member = (folderId: number, of = claim(1)): Member => ({
-  ...{ id: Math.random(), folderId, claim: of, commentCount: 0, latestComment: '' },
+  id: Math.random(),
+  folderId,
+  claim: of,
+  commentCount: 0,
+  latestComment: '',
 })
 const folders = [folder(1, null), folder(2, 1), folder(3, 2), folder(4, null), folder(5, 99)]
 

@@ -5,7 +5,11 @@ import { cycleText, monthsOf } from './months'
 
 const claim = (num: number, home_start_date: string | null, fields: Partial<ListedOxygenClaim> = {}) =>
   patientRow({
-    ...{ num, name: `환자${num}`, number: '5203141234567', receipt_type: '가정용', home_start_date },
+    num,
+    name: `환자${num}`,
+    number: '5203141234567',
+    receipt_type: '가정용',
+    home_start_date,
     ...fields,
   })
 const view = { year: 2026, receiptType: '', range: { start: '', end: '' } }

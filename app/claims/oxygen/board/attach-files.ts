@@ -68,7 +68,9 @@ export async function uploadFilesForPatientSilent(
 
 function chooseFiles(): Promise<File[]> {
   const input = Object.assign(document.createElement('input'), {
-    ...{ type: 'file', multiple: true, accept: '.jpg,.jpeg,.png,.pdf' },
+    type: 'file',
+    multiple: true,
+    accept: '.jpg,.jpeg,.png,.pdf',
   })
   return new Promise((resolve) => {
     input.onchange = () => resolve([...(input.files ?? [])])

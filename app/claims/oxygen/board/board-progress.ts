@@ -34,15 +34,24 @@ export function weekTiles(events: readonly ClaimEvent[], today: string): Tiles {
     })
   return [
     {
-      ...{ key: 'week-completed', tone: 'green', label: '완료', title: '이번 주 청구완료' },
+      key: 'week-completed',
+      tone: 'green',
+      label: '완료',
+      title: '이번 주 청구완료',
       items: itemsOf(({ isCompleted }) => isCompleted),
     },
     {
-      ...{ key: 'week-ready', tone: 'blue', label: '준비', title: '이번 주 청구준비' },
+      key: 'week-ready',
+      tone: 'blue',
+      label: '준비',
+      title: '이번 주 청구준비',
       items: itemsOf(({ isCompleted, isFuture }) => !isCompleted && !isFuture),
     },
     {
-      ...{ key: 'week-future', tone: 'amber', label: '예정', title: '이번 주 청구예정' },
+      key: 'week-future',
+      tone: 'amber',
+      label: '예정',
+      title: '이번 주 청구예정',
       items: itemsOf(({ isFuture }) => isFuture),
     },
   ]
@@ -53,7 +62,10 @@ interface Entry extends PatientItem {
 }
 
 const claimEntry = remembered((row: OxygenPatientRow): Entry => ({
-  ...{ key: row.id, name: row.displayName, row, isDone: row.status === '청구완료' },
+  key: row.id,
+  name: row.displayName,
+  row,
+  isDone: row.status === '청구완료',
   sub: [row.receiptType, getClaimCountText(row)].filter((text) => text && text !== '-').join(' '),
 }))
 
@@ -67,7 +79,10 @@ function progressEntries(
   const months = mode === 'lastMonth' ? -1 : 0
   return claimsBetween(events, monthStart(today, months), monthEnd(today, months)).map(
     ({ id, date, row, countLabel, isFuture, isCompleted }) => ({
-      ...{ key: id, name: row.displayName, row, isDone: isCompleted },
+      key: id,
+      name: row.displayName,
+      row,
+      isDone: isCompleted,
       sub: [formatSelectedDate(date), countLabel, isFuture && '청구예정'].filter(Boolean).join(' · '),
     }),
   )
@@ -81,7 +96,10 @@ export function claimProgress(...about: Parameters<typeof progressEntries>): { r
     tiles: [
       { key: 'progress-done', tone: 'green', label: '완료', title: '청구완료', items: done },
       {
-        ...{ key: 'progress-pending', tone: 'amber', label: '미완료', title: '미완료' },
+        key: 'progress-pending',
+        tone: 'amber',
+        label: '미완료',
+        title: '미완료',
         items: items.filter(({ isDone }) => !isDone),
       },
       { key: 'progress-total', tone: 'slate', label: '전체', title: '전체', items },

@@ -18,8 +18,15 @@ const all: BoardChoice = { flow: 'all', stage: 'all', year: '', month: '', searc
 
 const row = (num: number, name: string, order_id: number, status: string, fields: object = {}) =>
   patientRow({
-    ...{ num, name, order_id, status, number: '5003071234567', receipt_type: '가정용' },
-    ...{ home_start_date: '2026-03-01', home_end_date: '2026-03-31', home_count: '2차' },
+    num,
+    name,
+    order_id,
+    status,
+    number: '5003071234567',
+    receipt_type: '가정용',
+    home_start_date: '2026-03-01',
+    home_end_date: '2026-03-31',
+    home_count: '2차',
     ...fields,
   } as ListedOxygenClaim)
 const rows = [
@@ -64,12 +71,24 @@ test('a basic recipient without a count shows how many claims there are', () => 
 
 test('counts are those of the flow and the month', () => {
   expect(countBoard(rows, all, facts)).toEqual({
-    ...{ records: 6, pending: 2, docPrepare: 1, docSent: 1, completed: 1, terminated: 1, suspended: 1 },
-    ...{ taxInvoiceHas: 1, taxInvoiceNo: 5, cashReceiptHas: 0, cashReceiptNo: 6 },
+    records: 6,
+    pending: 2,
+    docPrepare: 1,
+    docSent: 1,
+    completed: 1,
+    terminated: 1,
+    suspended: 1,
+    taxInvoiceHas: 1,
+    taxInvoiceNo: 5,
+    cashReceiptHas: 0,
+    cashReceiptNo: 6,
     flows: { all: 4, normal: 2, chasangwi: 1, basic: 1 },
   })
   expect(countBoard(rows, { flow: 'normal', year: 2026, month: 2 }, facts)).toMatchObject({
-    ...{ records: 1, pending: 0, completed: 1, terminated: 1 },
+    records: 1,
+    pending: 0,
+    completed: 1,
+    terminated: 1,
     flows: { all: 1, normal: 1, chasangwi: 0, basic: 0 },
   })
 })

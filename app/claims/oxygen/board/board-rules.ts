@@ -216,8 +216,15 @@ export function countBoard(
   { basicOrderIds }: Pick<BoardFacts, 'basicOrderIds'>,
 ) {
   const counts = {
-    ...{ records: 0, pending: 0, docPrepare: 0, docSent: 0, completed: 0 },
-    ...{ taxInvoiceNo: 0, taxInvoiceHas: 0, cashReceiptNo: 0, cashReceiptHas: 0 },
+    records: 0,
+    pending: 0,
+    docPrepare: 0,
+    docSent: 0,
+    completed: 0,
+    taxInvoiceNo: 0,
+    taxInvoiceHas: 0,
+    cashReceiptNo: 0,
+    cashReceiptHas: 0,
   }
   const patients = { normal: new Set(), chasangwi: new Set(), basic: new Set() }
   const [terminated, suspended] = [new Set<number>(), new Set<number>()]

@@ -7,7 +7,11 @@ import { oxygenPatients, patientRow } from './patients'
 import { candidatesOf, isPatientInSelectedMonth, latestUsage, latestWith, pickOne } from './picking'
 
 const claim = (num: number, fields: Partial<ListedOxygenClaim> = {}): ListedOxygenClaim => ({
-  ...{ num, order_id: 7, name: '김하늘', number: '5203141234567', receipt_type: '가정용' },
+  num,
+  order_id: 7,
+  name: '김하늘',
+  number: '5203141234567',
+  receipt_type: '가정용',
   ...fields,
 })
 const home = (num: number, home_start_date: string, home_end_date: string, fields = {}) =>

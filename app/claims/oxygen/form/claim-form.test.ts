@@ -79,7 +79,9 @@ test('a later claim does not begin with the first month again', async () => {
   await vi.waitFor(() => expect(first.phase).toBe('ready'))
   first.setReceiptType('가정용')
   expect(first.claim).toMatchObject({
-    ...{ homeStartDate: '2024-01-31', homeEndDate: '2024-02-28', homeCount: '1차' },
+    homeStartDate: '2024-01-31',
+    homeEndDate: '2024-02-28',
+    homeCount: '1차',
   })
 })
 

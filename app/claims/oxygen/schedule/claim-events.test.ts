@@ -8,10 +8,14 @@ type Fields = Partial<ListedOxygenClaim>
 const claim = (num: number, fields: Fields = {}) =>
   patientRow({ num, order_id: 7, name: '김하늘', number: '5203141234567', receipt_type: '가정용', ...fields })
 const home = (home_start_date: string, home_end_date: string, home_count = '3차'): Fields => ({
-  ...{ home_start_date, home_end_date, home_count },
+  home_start_date,
+  home_end_date,
+  home_count,
 })
 const mobile = (mobile_start_date: string, mobile_end_date: string, mobile_count = '3차'): Fields => ({
-  ...{ mobile_start_date, mobile_end_date, mobile_count },
+  mobile_start_date,
+  mobile_end_date,
+  mobile_count,
 })
 const back = (return_date: string): Fields => ({ is_returned: 1, return_date })
 const march = home('2024-03-01', '2024-03-31')

@@ -35,7 +35,8 @@ const lastEnd = (periods: readonly Period[]) =>
 const dueEvent = remembered((row: OxygenPatientRow): ClaimEvent | null => {
   const { receiptType, isReturned, returnDate } = row
   const period = (label: string, start: string, end: string): Period => ({
-    ...{ label, start },
+    label,
+    start,
     end: isReturned && returnDate && returnDate < end ? returnDate : end,
   })
   const sides = sidesOf(receiptType).filter((side) => row[`${side}EndDate`])
@@ -49,7 +50,11 @@ const dueEvent = remembered((row: OxygenPatientRow): ClaimEvent | null => {
     ? sidesOf(receiptType).map((side) => counts[side])
     : [row.homeCount || row.mobileCount || '-']
   return {
-    ...{ id: `due-${row.id}`, type: 'oxygen', row, periods, isFuture: false },
+    id: `due-${row.id}`,
+    type: 'oxygen',
+    row,
+    periods,
+    isFuture: false,
     date: isReturned && returnDate === end ? end : addDays(end, 1),
     countLabel: `${receiptType || '기본'} ${count.join('/')}`,
     isCompleted: row.status === '청구완료',
@@ -79,7 +84,12 @@ function futureEvent(claims: readonly OxygenPatientRow[], today: string): ClaimE
     .map((side) => ({ label: KIND_OF[side], start: next[`${side}StartDate`], end: next[`${side}EndDate`] }))
     .filter(({ end }) => end)
   return {
-    ...{ id: `next-${base.id}`, type: 'oxygen', row: base, periods, isFuture: true, isCompleted: false },
+    id: `next-${base.id}`,
+    type: 'oxygen',
+    row: base,
+    periods,
+    isFuture: true,
+    isCompleted: false,
     date: addDays(lastEnd(periods), 1),
     countLabel: `${base.receiptType} ${sides.map((side) => `${countAfter(side)}차`).join('/')}`,
   }
@@ -92,8 +102,14 @@ function expiryEvent(claims: readonly OxygenPatientRow[], today: string): ClaimE
   const [{ startDate: start, endDate: end }] = prescribed
   const row = closestTo(today)(prescribed)
   return {
-    ...{ id: `expired-${row.id}`, type: 'expired', date: end, row, countLabel: '' },
-    ...{ periods: [{ label: '처방전 기간', start, end }], isFuture: false, isCompleted: false },
+    id: `expired-${row.id}`,
+    type: 'expired',
+    date: end,
+    row,
+    countLabel: '',
+    periods: [{ label: '처방전 기간', start, end }],
+    isFuture: false,
+    isCompleted: false,
   }
 }
 

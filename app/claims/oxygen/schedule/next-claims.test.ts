@@ -14,8 +14,13 @@ let whileStoring: () => void
 let asked: ReturnType<typeof fakeServer>
 
 const home = (num: number, start: string, end: string, count: string): OxygenClaim => ({
-  ...{ num, order_id: 7, receipt_type: '가정용', home_count: count },
-  ...{ home_start_date: start, home_end_date: end, created_at: `${start}T00:00:00Z` },
+  num,
+  order_id: 7,
+  receipt_type: '가정용',
+  home_count: count,
+  home_start_date: start,
+  home_end_date: end,
+  created_at: `${start}T00:00:00Z`,
 })
 type Sent = { homeStartDate?: string | null; homeEndDate?: string | null; homeCount?: string }
 const store = (sent: Sent) => {
@@ -24,7 +29,11 @@ const store = (sent: Sent) => {
   return { data: { oxygenDataId: num } }
 }
 const patient = (id: number, more = {}) => ({
-  ...{ id, orderId: 7, name: '김<b>하늘', isReturned: false, returnDate: '' },
+  id,
+  orderId: 7,
+  name: '김<b>하늘',
+  isReturned: false,
+  returnDate: '',
   ...more,
 })
 const counts = () => rows.map(({ home_count }) => home_count)
@@ -63,8 +72,12 @@ test('the next cycle is stored and filed under its month', async () => {
   await createNextClaimForPatient(patient(2))
   const sent = (path: string) => asked.find(([on]) => on === path)?.[1]
   expect(sent('POST /oxygenClaimData')).toMatchObject({
-    ...{ homeStartDate: '2024-03-01', homeEndDate: '2024-03-31', homeCount: '5차', status: '청구등록' },
-    ...{ certificateName: '자체', certPassword: 'own' },
+    homeStartDate: '2024-03-01',
+    homeEndDate: '2024-03-31',
+    homeCount: '5차',
+    status: '청구등록',
+    certificateName: '자체',
+    certPassword: 'own',
   })
   expect(sent('POST /claimGroup')).toMatchObject({ oxygenDataId: 3, claimMonth: 4, claimYear: 2024 })
   expect(told()).toBe('다음 청구 이력 생성 완료')

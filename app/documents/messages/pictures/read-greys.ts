@@ -12,7 +12,8 @@ const STRIP = 128
 function drawnGreys(image: ImageBitmap): GreyPicture {
   const { width, height } = image
   const context = new OffscreenCanvas(width, STRIP).getContext('2d', {
-    ...{ willReadFrequently: true, alpha: false },
+    willReadFrequently: true,
+    alpha: false,
   })!
   context.fillStyle = '#fff'
   const greys = new Uint8Array(width * height)

@@ -91,7 +91,10 @@ export function registrationOf(
 ): NewStockItem {
   const boxes = product.type === '박스' ? {} : { pieces_per_box: null, piece_quantity: null }
   const item = {
-    ...{ name0: first?.name, name1: second?.name, category1_id: first?.num, category2_id: second?.num },
+    name0: first?.name,
+    name1: second?.name,
+    category1_id: first?.num,
+    category2_id: second?.num,
     ...product,
     ...boxes,
     all_quantity: totalOf(product),

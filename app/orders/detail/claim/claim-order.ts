@@ -29,7 +29,11 @@ export const claimOrderOf = ({ id, fields, lines, kind }: StoredOrderState): Cla
   rentalStart: fields.rental_start,
   diabetesStart: fields.diabetes_start,
   products: lines.map((line) => ({
-    ...{ id: line.item.num ?? '', name: line.item.name, product_name: line.item.name },
-    ...{ quantity: line.quantity, price: line.price, barcode: claimedBarcode(line) },
+    id: line.item.num ?? '',
+    name: line.item.name,
+    product_name: line.item.name,
+    quantity: line.quantity,
+    price: line.price,
+    barcode: claimedBarcode(line),
   })),
 })

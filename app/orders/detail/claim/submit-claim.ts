@@ -232,8 +232,14 @@ export function claimSubmission(
     const stop = claim.kind === 'assistance' ? storeWhatThePortalKnows() : undefined
     const end = await claimRun
       .send({
-        ...{ kind: claim.kind, step, orderId: order.id, claim: chosen, patient: name() },
-        ...{ info, products: claimOrder.products, files: documents.selected },
+        kind: claim.kind,
+        step,
+        orderId: order.id,
+        claim: chosen,
+        patient: name(),
+        info,
+        products: claimOrder.products,
+        files: documents.selected,
       })
       .finally(() => stop?.())
     await tellEnd(step, end)

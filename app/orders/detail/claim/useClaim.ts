@@ -82,7 +82,9 @@ export function useClaim(order: StoredOrderState, documents: Documents) {
         isRunning: state.isRunning,
         rejects: state.openRejects,
         documents: documents.files.map(({ key, fileName, documentType }) => ({
-          ...{ documentType, name: nameWithoutExtension(fileName), selected: documents.ticked.has(key) },
+          documentType,
+          name: nameWithoutExtension(fileName),
+          selected: documents.ticked.has(key),
         })),
         missingFields: state.missing,
         findings: state.findings,

@@ -83,7 +83,10 @@ export function useDocuments(order: StoredOrderState) {
     const wanted = ending ? `${name}.${fileName.slice(-ending.length)}` : name
     try {
       const { data } = await ask('PUT /orderImageUpdate', {
-        ...{ orderId: order.id, imageKey: key, updateType: 'fileName', fileName: wanted },
+        orderId: order.id,
+        imageKey: key,
+        updateType: 'fileName',
+        fileName: wanted,
       })
       replace(key, {
         fileName: wanted,

@@ -10,8 +10,12 @@ const addressFields = (record: object): Partial<OrderFields> => {
     ...record,
   })
   return {
-    ...{ addressnum: postcode1, address: address1, addressdetail: detailAddress1 },
-    ...{ addressnum2: postcode2, address2, address2detail: detailAddress2 },
+    addressnum: postcode1,
+    address: address1,
+    addressdetail: detailAddress1,
+    addressnum2: postcode2,
+    address2,
+    address2detail: detailAddress2,
   }
 }
 
@@ -21,7 +25,13 @@ export function takeClient(fields: OrderFields, picked: PickedClient): void {
   const { manager } = fields
   if (!isSameCustomer(fields, picked)) {
     Object.assign(fields, {
-      ...{ name_tag: '', resident: '', email: '', guardname: '', guardtarget: '', phone1: '', phone2: '' },
+      name_tag: '',
+      resident: '',
+      email: '',
+      guardname: '',
+      guardtarget: '',
+      phone1: '',
+      phone2: '',
     })
   }
   for (const name of Object.keys(fields) as (keyof OrderFields)[]) {

@@ -19,13 +19,21 @@ const products = [
     buyprice: 25_000,
   },
   {
-    ...{ ...supply, id: 2, name1: '인슐린주사기', name3: '주사침' },
-    ...{ pieces_per_box: 100, quantity: 2, buyprice: 20_000 },
+    ...supply,
+    id: 2,
+    name1: '인슐린주사기',
+    name3: '주사침',
+    pieces_per_box: 100,
+    quantity: 2,
+    buyprice: 20_000,
   },
 ] as StoredLine[]
 const conditions = {
-  ...{ diabetes_type: '제2형당뇨', insulin_type: '투여' },
-  ...{ payment_days: 90, blood_count: 3, insulin_count: 2 },
+  diabetes_type: '제2형당뇨',
+  insulin_type: '투여',
+  payment_days: 90,
+  blood_count: 3,
+  insulin_count: 2,
 }
 let claims: object[], sent: [string, Record<string, unknown>][]
 let isDown = false

@@ -9,7 +9,8 @@ import type { StoredOrderState } from '../record/stored-order'
 export function useClaimConditions(order: StoredOrderState) {
   const calc = reactive(blankCalc())
   const support = useSupport({
-    ...{ calc, isStored: true },
+    calc,
+    isStored: true,
     lines: () => order.lines,
     residentNumber: () => order.fields.number,
   })

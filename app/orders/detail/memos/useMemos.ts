@@ -121,7 +121,9 @@ export function useMemos(order: StoredOrderState, keptAs?: string) {
     try {
       const { data } = await ask('POST /createFeedback', {
         ...written,
-        ...{ orderId: order.id, commentId: memo.num, manager: order.fields.manager },
+        orderId: order.id,
+        commentId: memo.num,
+        manager: order.fields.manager,
       })
       state.feedbacks.push({ ...data, commentId: memo.num })
     } catch (error) {

@@ -3,18 +3,20 @@ import type { OrderPayment, VirtualAccountRow } from '@bridge/server'
 import { changesByAccounts, isRowOf } from './account-payments'
 
 const payment = (id: number, memo: string, more: Partial<OrderPayment> = {}): OrderPayment => ({
-  ...{
-    id,
-    memo,
-    paymentType: '가상계좌',
-    paymentDate: '2026-03-02',
-    paymentAmount: 50000,
-    paymentStatus: '대기',
-  },
+  id,
+  memo,
+  paymentType: '가상계좌',
+  paymentDate: '2026-03-02',
+  paymentAmount: 50000,
+  paymentStatus: '대기',
   ...more,
 })
 const row = (VANO: string, more: VirtualAccountRow = {}): VirtualAccountRow => ({
-  ...{ VANO, PAYITEMAMT: '50000', PAYMASDT: '20260302', RESULTCD: 'D000', REGDT: '20260305' },
+  VANO,
+  PAYITEMAMT: '50000',
+  PAYMASDT: '20260302',
+  RESULTCD: 'D000',
+  REGDT: '20260305',
   ...more,
 })
 

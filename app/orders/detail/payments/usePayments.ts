@@ -140,7 +140,9 @@ export function usePayments(order: StoredOrderState) {
   async function recordAccount(sent: { paymentAmount: number; vano?: string; bank?: string }): Promise<void> {
     try {
       await storeEntry({
-        ...{ paymentType: '가상계좌', paymentStatus: '대기', paymentDate: todayInKorea() },
+        paymentType: '가상계좌',
+        paymentStatus: '대기',
+        paymentDate: todayInKorea(),
         paymentAmount: sent.paymentAmount,
         memo: accountMemo(sent.vano ?? '', sent.bank),
       })

@@ -30,8 +30,10 @@ beforeEach(() => {
     'GET /getReturnOrders': () => ({ data: returns }),
     'GET /getAsOrders': () => ({ data: repairs }),
     'GET /orderType/:id': () => ({
-      ...{ hasRentalProduct: false, hasOxygenGenerator: false },
-      ...{ hasDiabetesProduct: false, hasAssistanceProduct: false },
+      hasRentalProduct: false,
+      hasOxygenGenerator: false,
+      hasDiabetesProduct: false,
+      hasAssistanceProduct: false,
     }),
     'GET /orderDetail/:id': ({ id }) => {
       if (failing) throw refusal(500)
@@ -81,7 +83,11 @@ test('what others have changed meanwhile stays; what was typed here is stored', 
   stored = { ...stored, address: '서울 종로구', comment: '새 메모', auto_send: 1 }
   expect(await order.save()).toBe(true)
   expect(sent[0]).toMatchObject({
-    ...{ phone1: '01033334444', address: '서울 종로구', comment: '새 메모', auto_send: 1, orderdate: null },
+    phone1: '01033334444',
+    address: '서울 종로구',
+    comment: '새 메모',
+    auto_send: 1,
+    orderdate: null,
     products: [{ id: 1_000_005, quantity: 3, buyprice: 100 }],
   })
   expect(news.orderUpdated).toHaveBeenCalledOnce()

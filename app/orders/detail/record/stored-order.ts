@@ -33,8 +33,13 @@ export interface OrderNews {
 }
 
 const untold: OrderNews = {
-  ...{ orderUpdated() {}, paymentUpdated() {}, claimStatusChanged() {}, patientTypeChanged() {} },
-  ...{ imagesUploaded() {}, closeReturnModal() {}, closeAsModal() {} },
+  orderUpdated() {},
+  paymentUpdated() {},
+  claimStatusChanged() {},
+  patientTypeChanged() {},
+  imagesUploaded() {},
+  closeReturnModal() {},
+  closeAsModal() {},
 }
 
 /** How the edits are stored, and what the user then reads. */

@@ -24,8 +24,12 @@ const texts = ({ units }: OrderLine) => ({
   note: units.map(({ note }) => note),
 })
 const names = ({ item }: OrderLine) => ({
-  ...{ code: item.code, name: item.category, name1: item.subcategory, name2: item.name },
-  ...{ name3: item.name, name4: item.model },
+  code: item.code,
+  name: item.category,
+  name1: item.subcategory,
+  name2: item.name,
+  name3: item.name,
+  name4: item.model,
 })
 
 /** Goods that are returned or repaired: requests of their own, which belong to the order. */
@@ -102,9 +106,16 @@ export function useRequests(order: StoredOrderState) {
       const [unit] = line.units
       const { category, name, code, num } = line.item
       return {
-        ...{ id: num, code, bcode: unit?.barcode ?? '', name: category, name2: name, quantity: 1 },
-        ...{ as_reason: choice.note, selected_target: line.trade },
-        ...{ buyprice: line.item.salePrice, rentprice: line.item.rentalPrice },
+        id: num,
+        code,
+        bcode: unit?.barcode ?? '',
+        name: category,
+        name2: name,
+        quantity: 1,
+        as_reason: choice.note,
+        selected_target: line.trade,
+        buyprice: line.item.salePrice,
+        rentprice: line.item.rentalPrice,
         options: {
           size: unit?.size ?? '',
           color: unit?.color ?? '',

@@ -96,7 +96,10 @@ test('an earlier order gives its prices and conditions, not its units', () => {
   }
   expect(lineToOrderAgain(stored)).toMatchObject({
     item: { num: 1_000_007, category: '당뇨용품', name: '검사지 50매' },
-    ...{ price: 9000, quantity: 1, units: [{ barcode: '' }], cameWith: 'earlier order' },
+    price: 9000,
+    quantity: 1,
+    units: [{ barcode: '' }],
+    cameWith: 'earlier order',
   })
   expect(conditionsOf({ diabetes_type: '임신성당뇨', payment_days: 0 })).toEqual({
     diabetesType: '임신중',

@@ -22,8 +22,17 @@ export function purchaseOrderInfo({
 /** The lines as the purchase window lists them. */
 export const purchaseLines = (lines: readonly OrderLine[]) =>
   lines.map(({ item, price, quantity, units, option }) => ({
-    ...{ code: item.code, bcode: item.barcode, num: item.num, name: item.name, company: item.company },
+    code: item.code,
+    bcode: item.barcode,
+    num: item.num,
+    name: item.name,
+    company: item.company,
     catalogNum: item.from === 'shop' ? item.num : null,
-    ...{ quantity, unitprice: price, option, notes: units.map(({ note }) => note) },
-    ...{ isCatalogItem: item.from === 'shop', source: item.shop?.key, source_url: item.shop?.page },
+    quantity,
+    unitprice: price,
+    option,
+    notes: units.map(({ note }) => note),
+    isCatalogItem: item.from === 'shop',
+    source: item.shop?.key,
+    source_url: item.shop?.page,
   }))

@@ -30,7 +30,10 @@ export function toSplitRequest({ order, claim, units }: SplittableOrder): SplitR
     .filter(({ type }) => type === PORTABLE)
     .filter((unit) => unit.b_product_id || unit.product_id || unit.hub_product_id)
     .map(({ type: name2, b_product_id, product_id, hub_product_id }) => ({
-      ...{ b_product_id, product_id, hub_product_id, name2 },
+      b_product_id,
+      product_id,
+      hub_product_id,
+      name2,
     }))
   if (!productIds.length) return null
   return { oxygenDataId: Number(claim.num), productIds, orderName: customerName(order) || '고객' }
