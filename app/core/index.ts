@@ -42,7 +42,7 @@ export { globalMessageSystem, type GlobalMessage, type MessageType } from './mes
 export { percentOf, proportionOf, wonDigits } from './money'
 export { goTo, isOnLoginPage } from './navigation'
 export { birthDateFromResidentNumber, compactResidentNumber, joinAddress, shortAddress } from './person'
-export { $notify, $toast, type ToastOptions } from './notify'
+export { $notify, $toast } from './notify'
 export { onPageEvents, tellPage, type PageEvents } from './page-events'
 export { onReturn, usePageState } from './page-state'
 export { everyPage, queue } from './queue'
@@ -67,8 +67,14 @@ export {
 export { resetForLogin, signOut } from './session/sign-out'
 export { issueTime, isTokenValid, storedToken } from './session/token'
 export { companyKeyOf, isSuperadmin, type CompanyKey, type StoredUserInfo } from './session/user-record'
-export { exportSheet, type SheetExportRequest } from './sheet-export'
-export { saveWorkbook, writeWorkbook, type BookColumn, type BookSheet } from './workbook'
+export {
+  mayExport,
+  printTable,
+  saveTablePdf,
+  saveWorkbook,
+  type ExportColumn,
+  type ExportTable,
+} from './table-export'
 export { mayClose, type Unsaved } from './unsaved'
 export { barcodeScannerDetector, type ScannerSettings } from './scanner'
 export * from './status-labels'

@@ -99,9 +99,10 @@ async function drawingOf(laidOut: Document, width: number, height: number): Prom
  * A document of our own as a PDF, drawn by the page itself: for a browser without the program around it, and for when that
  * fails. Contents that are too wide are made smaller, never cut.
  */
-export async function drawPdf(html: string): Promise<Uint8Array<ArrayBuffer>> {
+export async function drawPdf(html: string, isLandscape = false): Promise<Uint8Array<ArrayBuffer>> {
+  const page = isLandscape ? { width: A4.height, height: A4.width } : A4
   const [top, right, bottom, left] = pageMargins(html)
-  const paper = { width: A4.width - left - right, height: A4.height - top - bottom }
+  const paper = { width: page.width - left - right, height: page.height - top - bottom }
   const library = import('@cantoo/pdf-lib')
   const frame = await layOut(html, Math.round(paper.width * PX_PER_MM))
   try {
@@ -128,7 +129,7 @@ export async function drawPdf(html: string): Promise<Uint8Array<ArrayBuffer>> {
       context.fillRect(0, end - from, width, sheet)
       const picture = await canvas.convertToBlob({ type: 'image/jpeg', quality: 0.92 })
       pdf
-        .addPage([A4.width * points, A4.height * points])
+        .addPage([page.width * points, page.height * points])
         .drawImage(await pdf.embedJpg(await picture.arrayBuffer()), {
           x: left * points,
           y: bottom * points,

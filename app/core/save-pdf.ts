@@ -1,8 +1,12 @@
 import { desktop } from './environment'
 import { saveFile } from './save-file'
 
+/** A document says in its page rule how its paper lies. */
+const isLandscape = (html: string) => /@page[^{]*\{[^}]*landscape/.test(html)
+
 async function makeByHost(htmlContent: string): Promise<Uint8Array<ArrayBuffer> | null> {
-  const options = { pageSize: 'A4', printBackground: true, marginsType: 0 }
+  const landscape = isLandscape(htmlContent)
+  const options = { pageSize: 'A4', landscape, printBackground: true, marginsType: 0 }
   const made = await desktop()?.printToPDF({ htmlContent, options })
   if (!made) return null
   if (!made.success) throw new Error(made.error)
@@ -15,7 +19,7 @@ export async function makePdf(fileName: string, htmlContent: string): Promise<Fi
     console.error('PDF 생성 실패, 화면에서 만듭니다:', error.message)
     return null
   })
-  const bytes = made ?? (await (await import('./page-pdf')).drawPdf(htmlContent))
+  const bytes = made ?? (await (await import('./page-pdf')).drawPdf(htmlContent, isLandscape(htmlContent)))
   return new File([bytes], fileName, { type: 'application/pdf' })
 }
 

@@ -1,29 +1,32 @@
-import { $dialog, $toast, desktop, isDemoAccount, todayInKorea, whileBusy } from '@/core'
-import { printHtml } from '@/core/print'
-import { saveWorkbook } from '@/core/workbook'
+import {
+  $dialog,
+  $toast,
+  desktop,
+  mayExport,
+  printTable,
+  saveTablePdf,
+  saveWorkbook,
+  todayInKorea,
+  whileBusy,
+  type ExportTable,
+} from '@/core'
 import { ListExportSelectModal, type ExportListOption } from '@/shell/ui'
 import { formatKstDateTime, STATUS_FILTERS, type HistoryFilter } from './history-row'
-import { bookSheet, printedSheet, type HistorySheet } from './history-sheet'
 
 const fileName = (name: string, ending: string) => `${name}_${todayInKorea().replaceAll('-', '')}.${ending}`
-const savedAs = (name: string) => ({ description: `다운로드 폴더에 저장했습니다.\n${name}` })
-
-function mayExport(): boolean {
-  if (isDemoAccount()) $toast.warning('시연용 계정에서는 내보낼 수 없습니다')
-  return !isDemoAccount()
-}
+const savedAs = (name: string) => `다운로드 폴더에 저장했습니다.\n${name}`
 
 /** Asks for a tab and saves it as a workbook. */
 export async function exportToExcel(
   options: readonly ExportListOption[],
   defaultKey: string,
-  sheetOf: (key: string) => HistorySheet,
+  sheetOf: (key: string) => ExportTable,
 ): Promise<void> {
   if (!mayExport()) return
   async function save([key]: string[]) {
     const sheet = sheetOf(key)
     const name = fileName(sheet.name, 'xlsx')
-    await saveWorkbook(name, [bookSheet(sheet)])
+    await saveWorkbook(name, sheet)
     $toast.success('엑셀 저장 완료', savedAs(name))
   }
   const hint = '내보낼 탭을 하나 고르세요. 상태·기간·검색 조건과 정렬은 화면 그대로입니다.'
@@ -64,25 +67,19 @@ async function wantsLongPrint(count: number): Promise<boolean> {
 }
 
 /** Saves a tab as PDF; a plain browser has its print dialog for it. */
-export async function saveAsPdf(sheet: HistorySheet, conditions: readonly string[]): Promise<void> {
+export async function saveAsPdf(sheet: ExportTable): Promise<void> {
   if (!mayExport() || !(await wantsLongPrint(sheet.rows.length))) return
-  const htmlContent = printedSheet(sheet, conditions)
-  const host = desktop()
   try {
-    if (!host) {
+    if (!desktop()) {
       $toast.info('인쇄 창에서 「PDF로 저장」을 고르세요')
-      return await printHtml(htmlContent)
+      return void (await printTable(sheet))
     }
-    const options = { pageSize: 'A4', landscape: true, printBackground: true } as const
-    const made = await whileBusy('PDF로 저장 중...', '', () => host.printToPDF({ htmlContent, options }))
-    if (!made.success) throw new Error(made.error || 'PDF를 만들지 못했습니다.')
     const name = fileName(sheet.name, 'pdf')
-    const saved = await host.savePDF({ fileName: name, pdfData: made.data })
-    if (!saved.success) throw new Error(saved.error || 'PDF를 저장하지 못했습니다.')
+    await whileBusy('PDF로 저장 중...', '', () => saveTablePdf(name, sheet))
     $toast.success('PDF 저장 완료', savedAs(name))
   } catch (error) {
     const { message } = error as Error
     console.error('청구내역 PDF 저장 실패:', message)
-    $toast.error('PDF 저장 실패', { description: message || '알 수 없는 오류' })
+    $toast.error('PDF 저장 실패', message || '알 수 없는 오류')
   }
 }

@@ -1,17 +1,8 @@
 import type { ClaimTab } from '@bridge/index'
-import { escapeHtml } from '@/core'
-import type { BookSheet } from '@/core/workbook'
-import { themeTokens } from '@/shell/theme/tokens'
-import { fullAmount, yearTotal, type MonthlyClaims } from './monthly'
+import type { ExportTable } from '@/core'
+import { yearTotal, type MonthlyClaims } from './monthly'
 import { formatClaimPhone, wonOf, type HistoryRow } from './history-row'
 import type { ClaimHistory } from './useClaimHistory'
-
-/** A list as it is exported and printed; amounts are numbers. */
-export interface HistorySheet {
-  name: string
-  columns: readonly { header: string; width: number; isAmount?: boolean }[]
-  rows: readonly (readonly (string | number | null)[])[]
-}
 
 type Field = keyof HistoryRow | ((row: HistoryRow) => string)
 type Line = [header: string, width: number, field: Field]
@@ -73,19 +64,24 @@ function linesOf(tab: ClaimTab, { hasBankLog, paymentOf }: ClaimHistory): Line[]
 }
 
 /** The rows of a tab as the screen shows them, on all pages. */
-export function historySheet(name: string, tab: ClaimTab, history: ClaimHistory): HistorySheet {
+export function historySheet(name: string, tab: ClaimTab, history: ClaimHistory): ExportTable {
   const lines = linesOf(tab, history)
   const cell = (row: HistoryRow, field: Field) =>
     typeof field === 'function' ? field(row) : field === 'amount' ? wonOf(row.amount) : row[field]
   return {
     name,
-    columns: lines.map(([header, width, field]) => ({ header, width, isAmount: field === 'amount' })),
+    columns: lines.map(([header, width, field]) => ({
+      header,
+      width,
+      isAmount: field === 'amount',
+      wrap: width >= 20,
+    })),
     rows: history.lists[tab].found.map((row) => lines.map(([, , field]) => cell(row, field))),
   }
 }
 
 /** Months down, each year's number and sum across, and the totals in the last row. */
-export function monthlySheet(name: string, data: MonthlyClaims): HistorySheet {
+export function monthlySheet(name: string, data: MonthlyClaims): ExportTable {
   const years = [...data]
   const line = (label: string, sums: readonly { amount: number; count: number }[]) => [
     label,
@@ -113,50 +109,4 @@ export function monthlySheet(name: string, data: MonthlyClaims): HistorySheet {
       ),
     ],
   }
-}
-
-export const bookSheet = ({ name, columns, rows }: HistorySheet): BookSheet => ({
-  name,
-  rows,
-  columns: columns.map(({ header, width, isAmount }) => ({
-    header,
-    width,
-    wrap: width >= 20,
-    ...(isAmount && { format: '#,##0' }),
-  })),
-})
-
-const { brand, border, bg, text, fontFamily } = themeTokens
-
-/** A document of its own, for the printer and as PDF. `facts` stand below the title. */
-export function printedSheet({ name, columns, rows }: HistorySheet, facts: readonly string[]): string {
-  const cells = (row: HistorySheet['rows'][number]) =>
-    row.map((value, index) => {
-      const { isAmount } = columns[index]
-      const shown = isAmount && value !== null ? fullAmount(Number(value)) : value
-      return `<td${isAmount ? ' class="amount"' : ''}>${escapeHtml(shown)}</td>`
-    })
-  const body = rows.map((row) => `<tr>${cells(row).join('')}</tr>`).join('')
-  return `<!doctype html>
-<html lang="ko"><head><meta charset="utf-8"><title>${escapeHtml(name)}</title><style>
-@page { size: A4 landscape; margin: 10mm }
-* { print-color-adjust: exact; -webkit-print-color-adjust: exact }
-body { margin: 0; color: ${text.body}; font: 9px ${fontFamily} }
-h1 { margin: 0 0 4px; color: ${brand}; font-size: 16px }
-p { margin: 0 0 8px; color: ${text.sub}; font-size: 10px }
-p i { margin: 0 6px; color: ${text.muted}; font-style: normal }
-table { width: 100%; border-collapse: collapse }
-thead { display: table-header-group }
-tr { break-inside: avoid }
-th { padding: 4px 5px; border: 1px solid ${brand}; background: ${brand}; color: white; white-space: nowrap }
-td { padding: 3px 5px; border: 1px solid ${border}; vertical-align: top; word-break: keep-all }
-tbody tr:nth-child(even) td { background: ${bg} }
-.amount { text-align: right; white-space: nowrap }
-.none { color: ${text.muted}; text-align: center }
-</style></head><body>
-<h1>${escapeHtml(name)}</h1>
-<p>${facts.map(escapeHtml).join('<i>·</i>')}</p>
-<table><thead><tr>${columns.map(({ header }) => `<th>${escapeHtml(header)}</th>`).join('')}</tr></thead>
-<tbody>${body || `<tr><td class="none" colspan="${columns.length}">표시할 내역이 없습니다</td></tr>`}</tbody></table>
-</body></html>`
 }

@@ -6,7 +6,7 @@ import { effectScope } from 'vue'
 import { $dialog } from '@/core'
 import { fakeServer, refusal, silence } from '@/testing/fake-server'
 import { deviceFault, deviceFields, sentDevice } from './device-data'
-import { historyDocument, scheduleDays, sheetOf } from './device-history'
+import { historyTable, scheduleDays } from './device-history'
 import { useDevice } from './useDevice'
 import { useDeviceHistory } from './useDeviceHistory'
 
@@ -134,18 +134,15 @@ test('an entry whose storing nobody answered is there once, however often it is 
   expect(vi.mocked($dialog.alert).mock.lastCall![1]).toBe('추가 완료')
 })
 
-test('lists and exports say the same, and nothing in a document is markup', () => {
+test('lists and exports say the same', () => {
   const history = [
     { num: 1, created_at: '2026-03-08T15:00:00.000Z', notes: '<b>소음</b>' },
     { num: 2, created_at: '작년', history_type: '회수', category: '사망', customer_name: '김' },
   ]
-  expect(sheetOf(history).rows).toEqual([
+  expect(historyTable(history).rows).toEqual([
     ['2026-03-09', '대여', '-', '-', '<b>소음</b>'],
     ['작년', '회수', '사망', '김', '-'],
   ])
-  expect(historyDocument(history, { ...device, oxy_name: '<i>' })).toMatch(
-    /제품명: &lt;i&gt;.*&lt;b&gt;소음/s,
-  )
   const days = (schedule_type: string, end_date?: string) =>
     scheduleDays({ num: 1, schedule_type, start_date: '2026-03-09', end_date })
   expect([days('입원'), days('기타'), days('기타', '2026-03-10')]).toEqual([

@@ -1,5 +1,5 @@
 import type { OxygenDevice, OxygenHistoryEntry, OxygenSchedule } from '@bridge/server'
-import { escapeHtml, todayInKorea } from '@/core'
+import { todayInKorea, type ExportTable } from '@/core'
 import { dayOf } from '@/core/days'
 import { renterOf } from './device-data'
 
@@ -78,10 +78,12 @@ export function scheduleDays(schedule: OxygenSchedule): string {
   return end || schedule.schedule_type === '입원' ? `${start} ~ ${end}` : start
 }
 
-/** The same list for the workbook and the PDF. */
-export const sheetOf = (history: readonly OxygenHistoryEntry[]) => ({
+/** The same table for the workbook and the PDF. */
+export const historyTable = (history: readonly OxygenHistoryEntry[], device?: OxygenDevice): ExportTable => ({
   name: '산소발생기 이력',
-  headers: ['이력 등록일', '구분', '유형', '고객명', '비고'],
+  title: '산소발생기 이력 목록',
+  facts: device ? [`관리번호: ${device.oxy_number || '-'} / 제품명: ${device.oxy_name || '-'}`] : [],
+  columns: ['이력 등록일', '구분', '유형', '고객명', '비고'].map((header) => ({ header })),
   rows: history.map((entry) => [
     shownDay(entry.created_at) || '-',
     entry.history_type || HISTORY_TYPES[0],
@@ -93,25 +95,3 @@ export const sheetOf = (history: readonly OxygenHistoryEntry[]) => ({
 
 export const exportName = (device?: OxygenDevice): string =>
   `산소발생기이력_${device ? device.oxy_number : '전체'}_${todayInKorea().replaceAll('-', '')}`
-
-export function historyDocument(history: readonly OxygenHistoryEntry[], device?: OxygenDevice): string {
-  const { headers, rows } = sheetOf(history)
-  const cells = (name: string, texts: readonly string[]) =>
-    `<tr>${texts.map((text) => `<${name}>${escapeHtml(text)}</${name}>`).join('')}</tr>`
-  const about = device
-    ? `<p>관리번호: ${escapeHtml(device.oxy_number || '-')} / 제품명: ${escapeHtml(device.oxy_name || '-')}</p>`
-    : ''
-  return `<!doctype html><html lang="ko"><meta charset="utf-8"><title>${escapeHtml(exportName(device))}</title><style>
-    @page { size: A4; margin: 14mm 12mm }
-    body { margin: 0; font: 12px 'Malgun Gothic', sans-serif; text-align: center }
-    h1 { font-size: 20px }
-    p { color: #64748b }
-    table { width: 100%; border-collapse: collapse }
-    th { background: #0f4c5c; color: #fff }
-    th, td { padding: 6px; border: 1px solid #e2e8f0 }
-    td:last-child { text-align: left }
-    tr { break-inside: avoid }
-    tbody tr:nth-child(even) { background: #f8fafc }
-  </style><h1>산소발생기 이력 목록</h1>${about}
-  <table><thead>${cells('th', headers)}</thead><tbody>${rows.map((row) => cells('td', row)).join('')}</tbody></table></html>`
-}

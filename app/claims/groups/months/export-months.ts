@@ -1,10 +1,10 @@
-import { $dialog, $toast, isDemoAccount, reportFailure, saveWorkbook } from '@/core'
+import { $dialog, mayExport, reportFailure, saveWorkbook } from '@/core'
 import type { OxygenPatientRow } from '../../oxygen/board/patient-row'
 import MonthChoice from './MonthChoice.vue'
 
 /** Asks for months and saves who stands in them, whichever stages are shown. */
 export async function exportMonths(year: number, months: readonly OxygenPatientRow[][]): Promise<void> {
-  if (isDemoAccount()) return $toast.warning('시연용 계정에서는 내보낼 수 없습니다')
+  if (!mayExport()) return
   const chosen = await $dialog.form<number[]>(
     MonthChoice,
     { counts: months.map(({ length }) => length) },
@@ -13,20 +13,18 @@ export async function exportMonths(year: number, months: readonly OxygenPatientR
   if (!chosen) return
   const fileName = `${year}년_월별_환자_그룹.xlsx`
   try {
-    await saveWorkbook(fileName, [
-      {
-        name: '월별 환자 현황',
-        columns: [
-          { header: '월', width: 10 },
-          { header: '성함', width: 15 },
-          { header: '청구상태', width: 14 },
-        ],
-        rows: chosen.flatMap((index) =>
-          months[index].map(({ displayName, status }) => [`${index + 1}월`, displayName, status || '미등록']),
-        ),
-        look: { headHeight: 20, headLine: 'thick', line: 'FF000000', centred: true, frozen: false },
-      },
-    ])
+    await saveWorkbook(fileName, {
+      name: '월별 환자 현황',
+      columns: [
+        { header: '월', width: 10 },
+        { header: '성함', width: 15 },
+        { header: '청구상태', width: 14 },
+      ],
+      rows: chosen.flatMap((index) =>
+        months[index].map(({ displayName, status }) => [`${index + 1}월`, displayName, status || '미등록']),
+      ),
+      isBoxed: true,
+    })
   } catch (error) {
     return reportFailure(error, '엑셀 출력 실패', '파일을 저장하지 못했습니다.')
   }

@@ -1,6 +1,6 @@
 import { mdiFileDocumentMultipleOutline } from '@mdi/js'
 import { ref } from 'vue'
-import { type Choice, $dialog, exportSheet, reportFailure, todayInKorea, whileBusy } from '@/core'
+import { type Choice, $dialog, reportFailure, saveWorkbook, todayInKorea, whileBusy } from '@/core'
 import { chooseEntryType } from '../../shared/choose-entry'
 import type { OrderKind } from '../../shared/order-kind'
 import { rangeQuery, readAllOrders } from '../order-requests'
@@ -30,7 +30,7 @@ async function save(list: OrderList, kind: ExportKind, label: string): Promise<n
     const orderType = kind === 'all' ? undefined : kind
     const orders = await readAllOrders({ ...rangeQuery(list.range), orderType })
     const name = `${label}_주문서_${todayInKorea().replaceAll('-', '')}`
-    if (orders.length) await exportSheet(orderSheet(name, orders), { openToAll: true })
+    if (orders.length) await saveWorkbook(`${name}.xlsx`, orderSheet(name, orders), { openToAll: true })
     return orders.length
   } finally {
     isExcelExporting.value = false

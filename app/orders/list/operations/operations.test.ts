@@ -144,7 +144,7 @@ describe('an order in words', () => {
 })
 
 test('the sheet of orders', () => {
-  const { headers, widths, rows } = orderSheet('전체_주문서', [
+  const { columns, rows } = orderSheet('전체_주문서', [
     {
       num: 1,
       orderdate: '2025-03-02',
@@ -160,9 +160,9 @@ test('the sheet of orders', () => {
     },
     { num: 2, total_quantity: 4, delivery_method: 6 },
   ])
-  expect([headers.length, widths?.length, rows[0].length]).toEqual([27, 27, 27])
+  expect([columns.length, rows[0].length]).toEqual([27, 27])
   const told = (index: number) =>
-    Object.fromEntries(headers.map((header, column) => [header, rows[index][column]]))
+    Object.fromEntries(columns.map(({ header }, column) => [header, rows[index][column]]))
   expect(told(0)).toMatchObject({
     주문일자: '2025-03-02',
     배송방법: '물류 (기관배송)',

@@ -1,4 +1,4 @@
-import { deliveryMethodLabel, deliveryStatusLabel, type SheetExportRequest } from '@/core'
+import { deliveryMethodLabel, deliveryStatusLabel, type ExportTable } from '@/core'
 import { commaList } from '../../shared/comma-list'
 import { orderKind, type OrderKind } from '../../shared/order-kind'
 import { dayOf } from '../../shared/periods'
@@ -16,7 +16,11 @@ const barcodes = ({ bcode, product_bcode }: OrderListRow) =>
   [bcode, product_bcode].map(commaList).find((list) => list.length) ?? []
 
 /** The columns of the sheet: header, width in characters, and what stands there of an order. */
-const columns: [header: string, width: number, value: (order: OrderListRow) => unknown][] = [
+const columns: [
+  header: string,
+  width: number,
+  value: (order: OrderListRow) => string | number | null | undefined,
+][] = [
   ['주문일자', 12, (order) => dayOf(order.orderdate)],
   ['고객명', 12, (order) => order.order_name],
   ['인정번호', 16, (order) => order.number],
@@ -46,9 +50,8 @@ const columns: [header: string, width: number, value: (order: OrderListRow) => u
   ['메모', 30, (order) => order.comment],
 ]
 
-export const orderSheet = (name: string, orders: readonly OrderListRow[]): SheetExportRequest => ({
+export const orderSheet = (name: string, orders: readonly OrderListRow[]): ExportTable => ({
   name,
-  headers: columns.map(([header]) => header),
-  widths: columns.map(([, width]) => width),
+  columns: columns.map(([header, width]) => ({ header, width })),
   rows: orders.map((order) => columns.map(([, , value]) => value(order))),
 })
