@@ -1,15 +1,9 @@
 import { $dialog } from './dialog'
-import { isReported } from './failure'
+import { tellFailure } from './failure'
 
-/** Tells in one dialog what stopped an operation before its end, unless the user knows already. */
+/** @deprecated `tellFailure` where the operation is caught. */
 export async function untilFault(fault: string, operation: () => Promise<unknown>): Promise<void> {
-  try {
-    await operation()
-  } catch (error) {
-    if (isReported(error)) return
-    console.error(fault, (error as Error).message)
-    await $dialog.alert('error', '오류', fault)
-  }
+  await operation().catch((error) => tellFailure(error, fault))
 }
 
 /** Nobody can touch the page while something runs. */

@@ -43,6 +43,15 @@ export function dialogLabelValueBox(pairs: [label: string, value: unknown][]): s
   )
 }
 
+/** Texts in columns, below their titles if there are any; many lines scroll. */
+export function dialogTable(rows: readonly (readonly unknown[])[], headers: readonly string[] = []): string {
+  const line = (tag: 'th' | 'td', texts: readonly unknown[]) =>
+    `<tr>${texts.map((text) => `<${tag} style="padding:6px 8px;text-align:left">${escapeHtml(text)}</${tag}>`).join('')}</tr>`
+  const head = headers.length ? line('th', headers) : ''
+  const body = rows.map((texts) => line('td', texts)).join('')
+  return `<div style="max-height:240px;margin-top:var(--space-lg);overflow-y:auto"><table style="width:100%">${head}${body}</table></div>`
+}
+
 export function dialogSmallNote(html: string): string {
   return `<p style="margin:var(--space-md) 0 0;font-size:var(--font-sm);color:var(--text-sub);line-height:1.6">${html}</p>`
 }

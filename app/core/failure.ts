@@ -20,17 +20,20 @@ export const failureReason = (error: unknown, fallback: string): string =>
 export const isReported = (error: unknown): boolean =>
   isCanceled(error) || (error as HttpError | null)?._globallyHandled === true
 
-/** The one dialog of a failure; none when it has been reported already. */
-export async function reportFailure(error: unknown, title: string, fallback?: string): Promise<void> {
+/**
+ * The one dialog for what has failed; none when the user knows already. Alone, the text stands above the reason. With a title
+ * of its own it gives way to the reason, and is said where nobody knows one.
+ */
+export function tellFailure(error: unknown, text: string): Promise<void>
+export function tellFailure(error: unknown, title: string, text: string): Promise<void>
+export async function tellFailure(error: unknown, ...[first, second]: string[]): Promise<void> {
   if (isReported(error)) return
-  console.error(`${title}:`, (error as Error)?.message ?? error)
-  await $dialog.alert('error', title, $getErrorMessage(error, fallback))
+  console.error(`${first}:`, (error as Error | null)?.message ?? error)
+  const reason = failureReason(error, '')
+  if (second !== undefined) await $dialog.alert('error', first, reason || second)
+  else await $dialog.alert('error', '오류', reason && reason !== first ? `${first}\n${reason}` : first)
 }
 
-/** The one dialog for a request that was sent `silent`: what has failed and, where it is known, why. */
-export async function tellFailure(error: unknown, what: string): Promise<void> {
-  if (isReported(error)) return
-  console.error(what, (error as Error).message)
-  const reason = failureReason(error, '')
-  await $dialog.alert('error', '오류', reason && reason !== what ? `${what}\n${reason}` : what)
-}
+/** @deprecated `tellFailure` says the same. */
+export const reportFailure = (error: unknown, title: string, text = UNKNOWN_FAILURE): Promise<void> =>
+  tellFailure(error, title, text)

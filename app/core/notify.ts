@@ -2,10 +2,9 @@ import { ref } from 'vue'
 import { toast } from 'vue-sonner'
 import { globalMessageSystem, type MessageType } from './message-centre'
 
-export interface ToastOptions {
-  description?: string
-  /** Milliseconds; 3000 when none is given. */
-  duration?: number
+/** `stays`: until the user closes it, for what nobody may be at the screen to see. */
+interface Lasting {
+  stays?: boolean
 }
 
 let standing: () => void
@@ -18,26 +17,32 @@ export const toaster = {
   clear: () => void toast.dismiss(),
 }
 
-async function show(type: MessageType, title: string, options: ToastOptions = {}): Promise<void> {
+/** The words go into the second argument; `{ description }` is how it was said before. */
+type Text = string | { description?: string; duration?: number }
+
+async function show(type: MessageType, title: string, text: Text, { stays }: Lasting): Promise<void> {
   toaster.wanted.value = true
   await stands
-  toast[type](title, options)
+  const description = typeof text === 'object' ? text.description : text
+  toast[type](title, { description: description || undefined, duration: stays ? Infinity : undefined })
 }
+const say =
+  (type: MessageType) =>
+  (title: string, text: Text = '', lasting: Lasting = {}) =>
+    void show(type, title, text, lasting)
 
-/** Short notices at the top right. */
+/** A word in passing, at the top right: nothing is lost when nobody reads it. */
 export const $toast = {
-  success: (title: string, options?: ToastOptions) => void show('success', title, options),
-  error: (title: string, options?: ToastOptions) => void show('error', title, options),
-  info: (title: string, options?: ToastOptions) => void show('info', title, options),
-  warning: (title: string, options?: ToastOptions) => void show('warning', title, options),
+  success: say('success'),
+  error: say('error'),
+  info: say('info'),
+  warning: say('warning'),
 }
 
-const types: string[] = ['success', 'error', 'info', 'warning']
-
-/** A toast, and an entry in the message centre to read again later. */
-export function $notify(type: string, title: string, text = ''): void {
-  const known = (types.includes(type) ? type : 'info') as MessageType
-  $toast[known](title, text ? { description: text } : {})
+/** The end of what ran while the user did something else: a toast, and an entry in the message centre to read again later. */
+export function $notify(type: string, title: string, text = '', lasting?: Lasting): void {
+  const known = (Object.hasOwn($toast, type) ? type : 'info') as MessageType
+  $toast[known](title, text, lasting)
   try {
     globalMessageSystem.addMessage({ type: known, title, text })
   } catch (error) {
