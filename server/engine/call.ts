@@ -13,6 +13,8 @@ export interface User {
   superadmin: boolean
   /** The company of the account; `Scope.company` differs while a person works in a shared or entered company. */
   home: number | null
+  /** The session in which the person asks. */
+  session?: string
 }
 
 /** The operator's own company: it writes announcements and keeps the institutions that all companies see. */

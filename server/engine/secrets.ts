@@ -1,4 +1,4 @@
-import { createHmac, randomBytes, scryptSync, timingSafeEqual } from 'node:crypto'
+import { createHash, createHmac, randomBytes, scryptSync, timingSafeEqual } from 'node:crypto'
 import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 
@@ -8,6 +8,10 @@ export interface Claims {
   role: string
   /** The company whose records the session works on. */
   companykey: number | null
+  /** Names the session, so that it can end before its time. */
+  session?: string
+  /** Changes with the password: a session that was opened with another one has ended. */
+  password?: string
   /** Not a session, but the permission to open one page without one. */
   page?: { kind: string; ids: number[] }
   /** When it was issued and when it ends, in seconds. */
@@ -17,7 +21,8 @@ export interface Claims {
 
 const encode = (value: unknown) => Buffer.from(JSON.stringify(value)).toString('base64url')
 const header = encode({ alg: 'HS256', typ: 'JWT' })
-const week = 7 * 24 * 60 * 60
+/** How long a session lasts. */
+export const SESSION_SECONDS = 7 * 24 * 60 * 60
 
 /** Signs and reads session tokens with a key that this installation made for itself at its first start. */
 export class Tokens {
@@ -32,7 +37,7 @@ export class Tokens {
     this.key = readFileSync(path)
   }
 
-  sign(claims: Omit<Claims, 'iat' | 'exp'>, seconds = week): string {
+  sign(claims: Omit<Claims, 'iat' | 'exp'>, seconds = SESSION_SECONDS): string {
     const now = Math.floor(Date.now() / 1000)
     const body = `${header}.${encode({ ...claims, iat: now, exp: now + seconds })}`
     return `${body}.${this.signature(body)}`
@@ -58,6 +63,10 @@ export function hashPassword(password: string): string {
   const salt = randomBytes(16)
   return `${salt.toString('base64url')}.${scryptSync(password, salt, 32).toString('base64url')}`
 }
+
+/** Tells two passwords of an account apart, and nothing about either. */
+export const passwordMark = (stored: unknown) =>
+  createHash('sha256').update(String(stored)).digest('base64url').slice(0, 12)
 
 export function passwordFits(password: unknown, stored: unknown): boolean {
   const [salt, hash] = String(stored ?? '').split('.')

@@ -1,11 +1,28 @@
-import { passwordFits, refuse, Refusal, type Call, type Route, type Row } from '../engine'
+import { randomUUID } from 'node:crypto'
+import {
+  passwordFits,
+  passwordMark,
+  refuse,
+  Refusal,
+  SESSION_SECONDS,
+  type Call,
+  type Route,
+  type Row,
+} from '../engine'
 import { shareData } from '../companies/sharing'
 import { accountRecoveryRoutes } from './account-recovery'
 import { userInfo, userOf } from './user'
 
 /** A new session of `account` in a company, as every way of signing in answers it. */
 function session(call: Call, account: Row, company: number | null): Row {
-  const claims = { user_num: account.id, role: account.role, companykey: company }
+  const claims = {
+    user_num: account.id,
+    role: account.role,
+    companykey: company,
+    // What follows from one login ends with it.
+    session: call.user.session ?? randomUUID(),
+    password: passwordMark(account.password),
+  }
   const user = userOf(call.allRecords, { ...claims, iat: 0, exp: 0 })!
   const records = call.allRecords.of(company ?? 0)
   return {
@@ -25,6 +42,14 @@ function login(call: Call): Row {
     refuse(403, '이용이 중지된 업체입니다. 관리자에게 문의해주세요.', { code: 'COMPANY_SUSPENDED' })
   }
   return session(call, account, account.companykey ?? null)
+}
+
+/** The token would open everything until its end, wherever it was left. */
+function logout({ allRecords, user }: Call): Row {
+  const now = Math.floor(Date.now() / 1000)
+  allRecords.remove('ended_sessions', { until: { to: now } })
+  if (user.session) allRecords.add('ended_sessions', { session: user.session, until: now + SESSION_SECONDS })
+  return {}
 }
 
 /** Into a company that shares its data, or back home. The own company is that of the account, not what the page says. */
@@ -53,7 +78,7 @@ const kakaoRefusal = {
 export const sessionRoutes: Route[] = [
   { on: 'POST /login', run: login, for: 'everybody' },
   { on: 'GET /auth', run: (call) => ({ isLoggedIn: true, userInfo: userInfo(call) }), otherCompany: true },
-  { on: 'POST /logout', answer: {}, for: 'everybody' },
+  { on: 'POST /logout', run: logout, for: 'everybody' },
   {
     on: 'POST /refreshToken',
     run: (call) => session(call, call.allRecords.get('staff', call.user.num)!, call.company || null),

@@ -45,6 +45,23 @@ test('a new password needs the proof of the check, and the proof works once', as
   expect((await server.ask('POST /login', { id: 'staff2', password: 'next' })).status).toBe(200)
 })
 
+test('a session ends with its logout or with a new password, and no other one does', async () => {
+  const signIn = async (id: string, password = 'corvanta') =>
+    (await server.ask('POST /login', { id, password })).body.token as string
+  const isOpen = async (token: string) => (await server.ask('GET /auth', {}, token)).status === 200
+  const [here, elsewhere, colleague] = [await signIn('staff'), await signIn('staff'), await signIn('admin')]
+  await server.ask('POST /logout', {}, here)
+  expect(await Promise.all([here, elsewhere, colleague].map(isOpen))).toEqual([false, true, true])
+
+  const { id } = server.as().allRecords.first('staff', { userId: 'staff' })!
+  const account = { userId: 'staff', name: '직원' }
+  await server.ask(`PUT /updateManager/${id}`, account, colleague)
+  expect(await isOpen(elsewhere)).toBe(true)
+  await server.ask(`PUT /updateManager/${id}`, { ...account, password: 'next' }, colleague)
+  expect(await isOpen(elsewhere)).toBe(false)
+  expect(await isOpen(await signIn('staff', 'next'))).toBe(true)
+})
+
 test('people of companies that share data work in the other one as plain users, and only while it is shared', async () => {
   const enter = (as: string, targetCompanyKey: number) =>
     server.ask('POST /switchCompany', { targetCompanyKey }, as)

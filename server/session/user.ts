@@ -1,10 +1,14 @@
 import { shareData } from '../companies/sharing'
-import type { Claims, Records, Row, Scope, User } from '../engine'
+import { passwordMark, type Claims, type Records, type Row, type Scope, type User } from '../engine'
 
 /** The account behind a session. Guests of another company are plain users there, whatever they are at home. */
-export function userOf(records: Records, { user_num, companykey }: Claims): User | undefined {
+export function userOf(
+  records: Records,
+  { user_num, companykey, session, password }: Claims,
+): User | undefined {
   const account = records.get('staff', user_num)
-  if (!account) return undefined
+  if (!account || password !== passwordMark(account.password)) return undefined
+  if (session && records.first('ended_sessions', { session })) return undefined
   const superadmin = account.role === 'superadmin'
   const home = account.companykey ?? null
   // A guest's session ends with the sharing.
@@ -18,7 +22,7 @@ export function userOf(records: Records, { user_num, companykey }: Claims): User
     : companykey === home
       ? account.role
       : 'user'
-  return { num: account.id, userId: account.userId, name: account.name, role, superadmin, home }
+  return { num: account.id, userId: account.userId, name: account.name, role, superadmin, home, session }
 }
 
 /** What the page knows about the person and the company: the account joined with the company, its services and features. */
