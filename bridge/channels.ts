@@ -199,6 +199,8 @@ export const CHANNELS = {
   /** Secrets at rest: the host encrypts and decrypts single fields with a key that never leaves it. */
   protectSecrets: request('protect-secrets')<(plain: string[]) => string[]>(),
   revealSecrets: request('reveal-secrets')<(kept: string[]) => string[]>(),
+  /** A user has signed out: nothing that the host or its browser kept of the session can be read any more. */
+  forgetUser: request('forget-user')<() => Answer>(),
 
   // Names without a service behind them; the settings belong to the group `automation`
   saveSettings: message('automation-settings:update')<(settings: unknown) => void>(),

@@ -48,10 +48,16 @@ test('signing in, staying signed in, and leaving nothing to the next user', asyn
   expect(kept).toContain('한빛메디케어')
   expect(kept).not.toContain('demo-only')
 
+  const reveal = (secret: string) =>
+    program.page.evaluate((secret) => window.DesktopBridge!.revealSecrets([secret]), secret)
+  const secret: string = JSON.parse(JSON.parse(kept).userInfo).company_certificate_pw.split(':')[1]
+  expect(await reveal(secret)).toEqual(['demo-only'])
   await program.page.getByRole('button', { name: '로그아웃' }).click()
   await program.page.waitForURL('**/#/login')
   await read('시연용 서버입니다')
   expect(await idField().inputValue()).toBe('admin')
+  // Whatever a look at the disk still finds cannot be read any more.
+  expect(await reveal(secret)).toEqual([''])
   await program.signIn('admin2')
   await program.page.waitForURL('**/#/order')
   const seen = await program.page.evaluate(

@@ -1,22 +1,27 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto'
-import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { handle } from './channels'
 import { userData } from './paths'
+import { mainWindow } from './window/current'
 
 const IV = 12
 const TAG = 16
 
+const file = () => join(userData(), 'secrets.key')
+
 /** Made at first use; only this user can read it, and the page never sees it. */
 function key(): Buffer {
-  const file = join(userData(), 'secrets.key')
   // One that cannot be read at the moment must not be replaced: what it protects would be lost.
-  const kept = existsSync(file) && readFileSync(file)
+  const kept = existsSync(file()) && readFileSync(file())
   if (kept && kept.length === 32) return kept
   const fresh = randomBytes(32)
-  writeFileSync(file, fresh, { mode: 0o600 })
+  writeFileSync(file(), fresh, { mode: 0o600 })
   return fresh
 }
+
+/** From here on there is a new key: what was protected before can no longer be read, wherever a copy has been left. */
+export const forgetKey = () => rmSync(file(), { force: true })
 
 export function protect(plain: string): string {
   const iv = randomBytes(IV)
@@ -40,4 +45,9 @@ export function reveal(kept: string): string {
 export function registerSecrets() {
   handle('protect-secrets', (plain) => plain.map(protect))
   handle('reveal-secrets', (kept) => kept.map(reveal))
+  handle('forget-user', async () => {
+    forgetKey()
+    await mainWindow()?.forgetUser()
+    return { success: true }
+  })
 }

@@ -81,6 +81,8 @@ export interface MainWindow {
   focus(): Promise<void>
   minimize(): Promise<void>
   toggleMaximized(): Promise<void>
+  /** Removes the cookies and the cache of the pages that were shown. */
+  forgetUser(): Promise<void>
   reload(options?: { ignoreCache?: boolean }): Promise<void>
   toggleDevTools(): Promise<boolean>
   close(): Promise<void>

@@ -40,6 +40,17 @@ function answers(list: unknown, count: number): string[] {
   throw new Error('The host did not answer with the protected texts')
 }
 
+/**
+ * The user has signed out. A storage that has been emptied still lies on the disk for a while: with a new key nobody can
+ * read what was protected there. The host also clears what its browser has kept of the user's pages.
+ */
+export async function forgetUser(): Promise<void> {
+  const host = desktop()
+  if (host) return void (await host.forgetUser())
+  pageKey = undefined
+  indexedDB.deleteDatabase('corvanta')
+}
+
 let pageKey: Promise<CryptoKey> | undefined
 
 /** Made once per browser profile and not exportable. */

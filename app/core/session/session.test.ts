@@ -72,7 +72,9 @@ describe('the stored record', () => {
     expect(kept).not.toMatch(/certificate secret|8001011234567/)
 
     await restoreSession()
-    expect(currentUser()).toEqual(kim)
+    // Whoever opens the developer tools finds the secrets in one place only.
+    expect(currentUser()).toMatchObject({ id: 'kim', company_certificate_id: '하나의료기' })
+    expect(JSON.stringify(currentUser())).not.toMatch(/certificate secret|8001011234567/)
     expect($globalState.company_certificate_pw).toBe('certificate secret')
     expect($globalState.id).toBe('kim')
   })
@@ -96,6 +98,8 @@ describe('the stored record', () => {
     await mergeUser({ company: '새이름의료기', company_features: ['assistive'] })
     await mergeUser({ id: 'lee', company: '남의 회사' })
     expect($globalState).toMatchObject({ company_name: '새이름의료기', manager_name: '김하나' })
+    await restoreSession()
+    expect($globalState.company_certificate_pw).toBe('certificate secret')
     expect(hasFeature('assistive')).toBe(true)
     expect(JSON.parse(localStorage.getItem('userInfo')!).company).toBe('새이름의료기')
   })

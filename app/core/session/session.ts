@@ -1,5 +1,5 @@
 import { reactive } from 'vue'
-import { clearGlobalState, fillGlobalState } from '../global-state'
+import { $globalState, clearGlobalState, fillGlobalState } from '../global-state'
 import { globalMessageSystem } from '../message-centre'
 import { openLoginPage } from '../navigation'
 import { protectSecrets, revealSecrets } from './secrets'
@@ -14,7 +14,7 @@ export const session = reactive({ number: 1, signedIn: false })
 
 let user: StoredUserInfo | null = null
 
-/** The signed-in user's record with its secrets in plain, or null. */
+/** The signed-in user's record, or null. Its secrets stand in the global state and nowhere else. */
 export const currentUser = (): Readonly<StoredUserInfo> | null => user
 
 /** Fills the state from what an earlier start left behind. Runs before anything reads the state. */
@@ -26,7 +26,7 @@ export async function restoreSession(): Promise<void> {
     const fields = SECRET_FIELDS.filter((field) => typeof record[field] === 'string')
     const secrets = await revealSecrets(fields.map((field) => record[field] as string))
     fields.forEach((field, index) => (record[field] = secrets[index]))
-    user = record
+    user = splitSecrets(record).open
     if (companyKeyOf(record) || isSuperadmin(record)) showUser(record)
   } catch (error) {
     console.error('localStorage userInfo 복원 실패:', (error as Error).message)
@@ -51,7 +51,8 @@ export async function startSession(token: string, record: StoredUserInfo): Promi
 /** Takes over what the server says about the signed-in user now; its fields win. A late word about another is dropped. */
 export async function mergeUser(fields: Partial<StoredUserInfo>): Promise<void> {
   if (!user || !storedToken() || (fields.id ?? user.id) !== user.id) return
-  const merged = { ...user, ...fields }
+  const secrets = SECRET_FIELDS.map((field) => [field, $globalState[field]])
+  const merged: StoredUserInfo = { ...user, ...Object.fromEntries(secrets), ...fields }
   showUser(merged)
   await storeUser(merged)
 }
@@ -65,14 +66,14 @@ function showUser(record: StoredUserInfo): void {
 
 /** The record is readable at once; its secrets follow as soon as they are protected, or never. */
 async function storeUser(record: StoredUserInfo): Promise<void> {
-  user = record
   const { open, fields, secrets } = splitSecrets(record)
+  user = open
   localStorage.setItem('userInfo', JSON.stringify(open))
   try {
     const kept = await protectSecrets(secrets)
-    if (user !== record) return
-    fields.forEach((field, index) => (open[field] = kept[index]))
-    localStorage.setItem('userInfo', JSON.stringify(open))
+    if (user !== open) return
+    const hidden = Object.fromEntries(fields.map((field, index) => [field, kept[index]]))
+    localStorage.setItem('userInfo', JSON.stringify({ ...open, ...hidden }))
   } catch {
     console.warn('비밀 정보를 보호할 수 없어 저장하지 않았습니다.')
   }

@@ -10,6 +10,7 @@ import { resetForLogin, signOut } from './sign-out'
 
 const push = vi.fn(async () => {})
 const apiRequest = vi.fn()
+const forgetUser = vi.fn(async () => {})
 
 beforeEach(async () => {
   vi.clearAllMocks()
@@ -20,6 +21,7 @@ beforeEach(async () => {
     updateBranchId: () => {},
     protectSecrets: async () => [],
     apiRequest,
+    forgetUser,
   } as never
   await startSession('t', { id: 'kim', company_key: 32 })
   localStorage.setItem('bulkOrder_32', 'typed rows')
@@ -30,6 +32,7 @@ test('a logout tells the server, leaves nothing and leads to the login page', as
   await signOut()
   expect(apiRequest.mock.calls[0].slice(0, 2)).toEqual(['post', `${location.origin}/api/logout`])
   expect(localStorage).toHaveLength(0)
+  expect(forgetUser).toHaveBeenCalledOnce()
   expect(push).toHaveBeenCalledWith('/login')
   // A page that goes only now may still have written its draft.
   localStorage.setItem('bulkOrder_32', 'typed rows')

@@ -5,6 +5,7 @@ import { ask } from '../http/ask'
 import { globalMessageSystem } from '../message-centre'
 import { goTo } from '../navigation'
 import { clearAllStorage, type PurgeReason } from './purge'
+import { forgetUser } from './secrets'
 import { awaitsCompany, clearSession, session } from './session'
 
 /** How the last session ended decides what the login page keeps. */
@@ -23,6 +24,7 @@ export async function signOut(): Promise<void> {
   globalMessageSystem.clearUserMessages()
   clearSession()
   clearAllStorage('logout')
+  await forgetUser().catch((error) => console.error('로그아웃 정리 실패:', error.message))
   if (!heard) {
     const text = '로그아웃에 실패했습니다. 클라이언트 측 데이터는 정리되었습니다.'
     await $dialog.alert('error', '로그아웃 실패', text, { button: '확인' })

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { log } from '../../log'
 import { isPackaged } from '../../paths'
@@ -82,6 +82,9 @@ export function writePreferences(profile: string) {
     printing: { print_preview_sticky_settings: { appState: PRINT_CHOICES }, ...kept.printing },
   }
   try {
+    // Pages and what was typed in them, for a browser that opens them again: this one never does.
+    for (const name of ['Sessions', 'Sessions_Encrypted'])
+      rmSync(join(profile, 'Default', name), { recursive: true, force: true })
     mkdirSync(join(profile, 'Default'), { recursive: true })
     writeFileSync(file, JSON.stringify(preferences))
   } catch (error) {

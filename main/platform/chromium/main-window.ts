@@ -357,6 +357,10 @@ export class ChromiumMainWindow implements MainWindow {
     }
   }
 
+  async forgetUser() {
+    await Promise.all([this.root.send('Storage.clearCookies'), this.page.send('Network.clearBrowserCache')])
+  }
+
   async toggleDevTools() {
     const { targetInfos } = await this.root.send('Target.getTargets', { filter: [{}] })
     const open = targetInfos.filter(({ url }: { url: string }) => url.startsWith('devtools://'))
