@@ -71,6 +71,7 @@ export const screens = {
   'care-cost-claim': pending('요양비 청구 서류'), // OxygenClaimModal
   'electricity-discount': pending('전기요금 할인 신청서'), // ElectricityDiscountModal
   'electricity-cancel': pending('전기요금 할인 해지'), // ElectricityCancelModal
+  'signature-pad': () => import('./shell/papers/signature/SignaturePad.vue'),
   // Rentals
   'rental-detail': () => import('./rentals/detail/OrderRentalPage.vue'),
   'rental-management': () => import('./rentals/bulk/RentalManagementModal.vue'),

@@ -1,3 +1,6 @@
+import bold from 'pretendard/dist/web/static/woff2-subset/Pretendard-Bold.subset.woff2?url'
+import regular from 'pretendard/dist/web/static/woff2-subset/Pretendard-Regular.subset.woff2?url'
+
 const PX_PER_MM = 96 / 25.4
 const A4 = { width: 210, height: 297 }
 const STANDARD_MARGIN = 10.16
@@ -34,7 +37,8 @@ async function layOut(html: string, width: number): Promise<HTMLIFrameElement> {
   return frame
 }
 
-async function asDataAddress(source: string): Promise<string> {
+/** A picture or font from the network, so that a document holds it itself. */
+export async function asDataAddress(source: string): Promise<string> {
   const reply = await fetch(source)
   if (!reply.ok) throw new Error(`HTTP ${reply.status}`)
   const reader = new FileReader()
@@ -43,6 +47,25 @@ async function asDataAddress(source: string): Promise<string> {
   await read
   return reader.result as string
 }
+
+let faces: Promise<string[]> | undefined
+/** A document may name the program's own font without carrying it. */
+async function withOwnFont(html: string): Promise<string> {
+  if (!/Pretendard/.test(html) || /@font-face/.test(html)) return html
+  const face = async ([weight, file]: [number, string]) =>
+    `@font-face{font-family:Pretendard;font-weight:${weight};src:url(${await asDataAddress(file)})}`
+  faces ??= Promise.all(
+    (
+      [
+        [400, regular],
+        [700, bold],
+      ] as [number, string][]
+    ).map(face),
+  )
+  faces.catch(() => (faces = undefined))
+  return `${html}<style>${(await faces).join('')}</style>`
+}
+
 /** A drawing holds its pictures itself. One that cannot be had is left out. */
 async function bringPictures(laidOut: Document): Promise<void> {
   const pictures = [...laidOut.images].filter(({ src }) => !src.startsWith('data:'))
@@ -74,11 +97,14 @@ export function pageEnds(body: HTMLElement, sheet: number): number[] {
   const ends: number[] = []
   for (let from = 0; !ends.length || from + 1 < last;) {
     const full = from + sheet
-    const forced = blocks.flatMap((block) => block.forced).filter((at) => at && at > from + 1 && at < full)
+    // A sheet of exactly one page may be a fraction of a pixel higher than the paper.
+    const forced = blocks
+      .flatMap((block) => block.forced)
+      .filter((at): at is number => !!at && at > from + 1 && at < full + 1)
     const cut = blocks.filter(
       ({ isWhole, top, bottom }) => isWhole && top > from && top < full && bottom > full + 1,
     )
-    from = Math.min(full, ...(forced as number[]), ...cut.map(({ top }) => top))
+    from = forced.length ? Math.min(...forced) : Math.min(full, ...cut.map(({ top }) => top))
     ends.push(from)
   }
   return ends
@@ -104,7 +130,7 @@ export async function drawPdf(html: string, isLandscape = false): Promise<Uint8A
   const [top, right, bottom, left] = pageMargins(html)
   const paper = { width: page.width - left - right, height: page.height - top - bottom }
   const library = import('@cantoo/pdf-lib')
-  const frame = await layOut(html, Math.round(paper.width * PX_PER_MM))
+  const frame = await layOut(await withOwnFont(html), Math.round(paper.width * PX_PER_MM))
   try {
     const laidOut = frame.contentDocument!
     await bringPictures(laidOut)

@@ -16,6 +16,7 @@ import { orderPagePaths } from './order-page'
 import { orderPaths } from './orders'
 import { rentalPaths } from './rentals'
 import { sessionPaths } from './session'
+import { signaturePaths } from './signatures'
 import { stockPaths } from './stock'
 import { workbookPaths } from './workbooks'
 
@@ -39,6 +40,7 @@ export const serverPaths = {
   ...orderPagePaths,
   ...rentalPaths,
   ...sessionPaths,
+  ...signaturePaths,
   ...stockPaths,
   ...workbookPaths,
 }

@@ -1,0 +1,77 @@
+import { createApp, h, nextTick, ref, type Component } from 'vue'
+import { failureReason, isReported, makePdf, type RunOutcome } from '@/core'
+import { globalObjectPlugin } from '@/core/plugin'
+import { createDesk, DESK, type Desk } from './desk'
+import { copyPaper, printedDocument } from './printed'
+
+const FAULT = '문서를 만들지 못했습니다.'
+
+/** Fills the papers of one record where nobody sees them, and gives back copies of them. */
+async function fill<Form>(papers: Component, form: Form, desk: Desk): Promise<HTMLElement[]> {
+  const place = document.createElement('div')
+  place.dataset.screen = 'aside'
+  document.body.append(place)
+  const record = ref(form)
+  const app = createApp(() =>
+    h(papers, {
+      modelValue: record.value,
+      'onUpdate:modelValue': (changed: typeof record.value) => (record.value = changed),
+    }),
+  )
+  app.use(globalObjectPlugin).provide(DESK, desk)
+  let fault: unknown
+  app.config.errorHandler = (error) => (fault ??= error)
+  try {
+    app.mount(place)
+    await nextTick()
+    const pictures = [...place.querySelectorAll('img')].map((picture) => picture.decode().catch(() => {}))
+    await Promise.all([document.fonts.ready, ...pictures])
+    if (fault) throw fault
+    if (!desk.papers.length) throw new Error('The component holds no <Paper>')
+    return desk.papers.map(({ element }) => copyPaper(element))
+  } finally {
+    app.unmount()
+    place.remove()
+  }
+}
+
+/**
+ * Makes the papers of many records, unseen, as one document: `component` is what a window shows, too, with the record as its
+ * `v-model`. A paper that could not be made is named in the outcome; `pdf` is null when there is none at all.
+ */
+export async function makePapers<Form>(
+  fileName: string,
+  component: Component,
+  forms: readonly Form[],
+  nameOf: (form: Form) => string,
+): Promise<{ pdf: File | null; outcome: RunOutcome }> {
+  const outcome: RunOutcome = { total: forms.length, done: 0, notes: [], failures: [] }
+  const tell = (form: Form, error: unknown) => {
+    if (isReported(error)) throw error
+    console.error(FAULT, (error as Error).message)
+    outcome.failures.push(`${nameOf(form)}: ${failureReason(error, FAULT)}`)
+  }
+  const desk = createDesk()
+  await Promise.all([desk.stampIsRead, document.fonts.ready])
+  const copies: HTMLElement[] = []
+  const done: Form[] = []
+  for (const form of forms) {
+    try {
+      copies.push(...(await fill(component, form, desk)))
+      done.push(form)
+    } catch (error) {
+      tell(form, error)
+    }
+    // The page goes on answering.
+    await new Promise((resolve) => setTimeout(resolve))
+  }
+  if (!done.length) return { pdf: null, outcome }
+  try {
+    const pdf = await makePdf(fileName, printedDocument(copies, fileName.replace(/\.pdf$/, '')))
+    outcome.done = done.length
+    return { pdf, outcome }
+  } catch (error) {
+    done.forEach((form) => tell(form, error))
+    return { pdf: null, outcome }
+  }
+}

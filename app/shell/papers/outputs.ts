@@ -1,0 +1,85 @@
+import { reactive } from 'vue'
+import {
+  $dialog,
+  desktop,
+  failureReason,
+  isReported,
+  makePdf,
+  openScreen,
+  RefusedPayload,
+  saveFile,
+} from '@/core'
+import { renderPdfToPngs } from '@/core/pdf'
+import { printHtml } from '@/core/print'
+
+interface Source {
+  /** What the paper is called in messages, such as "견적서". */
+  name: () => string
+  fileName: () => string
+  /** The paper as it stands, as a document of its own. */
+  html: () => string | Promise<string>
+  /** It is on paper now; `false`: it was not, after all. */
+  isKept?: (kept: boolean) => void
+}
+
+const FAILED = { register: '등록 실패', download: '다운로드 실패', print: '인쇄 실패', send: '발송 실패' }
+export type Output = keyof typeof FAILED
+
+/** What can become of a paper. One at a time; a failure is told in one dialog, whatever it was. */
+export function useOutputs({ name, fileName, html, isKept }: Source) {
+  async function run(work: Output, fault: string, action: (html: string) => Promise<unknown>) {
+    if (outputs.running) return false
+    outputs.running = work
+    isKept?.(true)
+    try {
+      await action(await html())
+      return true
+    } catch (error) {
+      isKept?.(false)
+      if (isReported(error)) return false
+      console.error(fault, (error as Error).message)
+      await $dialog.alert('error', FAILED[work], failureReason(error, fault))
+      return false
+    } finally {
+      outputs.running = null
+    }
+  }
+
+  const outputs = reactive({
+    running: null as Output | null,
+
+    download: () =>
+      run('download', `${name()} PDF 다운로드 중 오류가 발생했습니다.`, async (html) => {
+        await saveFile(fileName(), await makePdf(fileName(), html))
+        const text = `${name()} PDF가 다운로드되었습니다.`
+        void $dialog.alert('success', '다운로드 완료', text, { button: '확인', closeAfterMs: 2000 })
+      }),
+
+    print: () => run('print', `${name()} 인쇄 중 오류가 발생했습니다.`, printHtml),
+
+    /** Hands the paper to whoever files it with the order. */
+    register: (file: (pdf: File) => unknown) =>
+      run('register', '문서 등록 중 오류가 발생했습니다.', async (html) => {
+        if (!desktop())
+          throw new RefusedPayload(
+            '데스크탑 앱 환경에서만 문서 등록이 가능합니다. 데스크탑 앱을 설치해주세요.',
+          )
+        await file(await makePdf(fileName(), html))
+      }),
+
+    /** The paper goes along as pictures, one for each page. */
+    send: (recipient: { name: string; phone: string }) =>
+      run('send', '문서를 그림으로 만들지 못했습니다.', async (html) => {
+        const pages = await renderPdfToPngs(await makePdf(fileName(), html), 1600)
+        const files = pages.map((page, at) => ({
+          fileName: `${name()}${at ? `(${at + 1})` : ''}.png`,
+          url: URL.createObjectURL(page),
+          selected: true,
+        }))
+        void openScreen('send-message', { ...recipient, files }).finally(() =>
+          files.forEach(({ url }) => URL.revokeObjectURL(url)),
+        )
+      }),
+  })
+  return outputs
+}
