@@ -1,5 +1,6 @@
 /* eslint-disable @typescript-eslint/no-explicit-any -- what a cell holds is known to its column alone */
 import { $format } from '@/core'
+import type { Option } from './options'
 
 export type Key = string | number
 
@@ -26,9 +27,18 @@ export interface Column<Row = any> {
   tip?: string
   /** Lines may break; else a long text is cut and shown in full as tooltip. */
   wrap?: boolean
+  /** People type here, in a field that suits the type, or choose; for all rows, or as each of them says. */
+  edit?: Editing | ((row: Row) => Editing)
+  /** What else changes when it does; the row has the new value already. */
+  also?: (row: Row) => Partial<Row>
+  /** More about its field: `maxlength`, `placeholder`, `min`, `max` ... */
+  field?: Record<string, unknown>
 }
 
-const isNothing = (value: unknown) => value === null || value === undefined || value === ''
+/** Whether a cell can be changed, or what can be chosen in it. */
+export type Editing = boolean | readonly Option<string | number>[]
+
+export const isNothing = (value: unknown) => value === null || value === undefined || value === ''
 const grouped = (value: unknown) =>
   typeof value === 'number' ? value.toLocaleString('ko-KR') : isNothing(value) ? '' : String(value)
 

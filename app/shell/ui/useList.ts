@@ -1,6 +1,7 @@
 import { computed, onScopeDispose, reactive, ref, shallowRef, toRaw, watch } from 'vue'
 import { failureReason, isCanceled, onlyNewest, usePageState } from '@/core'
 import { findsAll, searchText, sortRows, type Key, type Sorting } from './table'
+import { useEdits, type EditOptions, type Edits } from './useEdits'
 
 /** What a list asks for; the fields of its filter come on top. */
 export interface Wanted {
@@ -25,7 +26,7 @@ export interface ListRequest {
   silent: true
 }
 
-export interface ListOptions<Row extends object, Filter extends object> {
+export interface ListOptions<Row extends object, Filter extends object> extends EditOptions<Row> {
   /** The field that tells rows apart, or several as one text. Rows without one are told apart by themselves. */
   key?: (keyof Row & string) | ((row: Row) => Key)
   /**
@@ -65,10 +66,10 @@ export interface ListOptions<Row extends object, Filter extends object> {
 
 /** A list as `DataTable`, `Pager` and `SearchBox` take it. Setting `search`, `filter`, `sort`, `page` or `size` is all it takes. */
 // eslint-disable-next-line @typescript-eslint/no-explicit-any -- tables and pagers take lists of everything
-export interface List<Row extends object = any, Filter extends object = any> {
+export interface List<Row extends object = any, Filter extends object = any> extends Edits<Row> {
   /** The page in sight. */
   readonly rows: readonly Row[]
-  /** All rows that were found, as far as they are here, and all that are here at all. */
+  /** All rows that were found, as far as they are here, and all that are here at all, with what was typed into them. */
   readonly found: readonly Row[]
   readonly all: readonly Row[]
   /** How many were found on all pages. */
@@ -110,6 +111,21 @@ export function useList<Row extends object, Filter extends object = Record<never
   options: ListOptions<Row, Filter>,
 ): List<Row, Filter> {
   const { read, rows: held, where, searchIn = Object.values, ticks = 'page', keptAs } = options
+
+  /** Keys of rows that have no field for it, and of copies that people have typed into. */
+  const keys = new WeakMap<object, Key>()
+  let lastKey = 0
+  function keyOf(row: Row): Key {
+    const { key } = options
+    const raw = toRaw(row)
+    const known = keys.get(raw)
+    if (known !== undefined) return known
+    if (typeof key === 'function') return key(row)
+    if (key) return row[key] as Key
+    keys.set(raw, ++lastKey)
+    return lastKey
+  }
+
   const kept = keptAs ? usePageState(keptAs, () => snapshot()) : undefined
   const restored = (kept?.restored ?? {}) as Record<string, unknown>
 
@@ -172,14 +188,23 @@ export function useList<Row extends object, Filter extends object = Record<never
   const question = ref(0)
 
   const isPart = computed(() => answer.value.total !== undefined)
-  const all = computed(() => (held ? held() : answer.value.rows))
-  const passing = computed(() => (where ? all.value.filter((row) => where(row, filter)) : all.value))
+  const given = computed(() => (held ? held() : answer.value.rows))
+  const edits = useEdits(options, {
+    given: () => given.value,
+    keyOf,
+    name: (copy, key) => (keys.set(copy, key), copy),
+    reload: load,
+  })
+  const { all, searched, isPinned } = edits
+  const passing = computed(() =>
+    where ? searched.value.filter((row) => where(row, filter) || isPinned(row)) : searched.value,
+  )
   const searchesHere = computed(() => !answer.value.searched)
   const texts = computed(() => passing.value.map((row) => searchText(searchIn(row))))
   const matching = computed(() => {
     if (!search.value || !searchesHere.value) return passing.value
     const isFound = findsAll(search.value)
-    return passing.value.filter((_, index) => isFound(texts.value[index]))
+    return passing.value.filter((row, index) => isFound(texts.value[index]) || isPinned(row))
   })
   const found = computed(() =>
     sort.value && !isPart.value ? sortRows(matching.value, sort.value) : matching.value,
@@ -246,22 +271,12 @@ export function useList<Row extends object, Filter extends object = Record<never
 
   // Ticks
 
-  const keys = new WeakMap<object, number>()
-  let lastKey = 0
-  function keyOf(row: Row): Key {
-    const { key } = options
-    if (typeof key === 'function') return key(row)
-    if (key) return row[key] as Key
-    const raw = toRaw(row)
-    if (!keys.has(raw)) keys.set(raw, ++lastKey)
-    return keys.get(raw)!
-  }
   const ticked = shallowRef<readonly Row[]>([])
   const tickedKeys = computed(() => new Set(ticked.value.map(keyOf)))
   const isTicked = (row: Row) => tickedKeys.value.has(keyOf(row))
   const inReach = computed(() => (ticks === 'found' ? found.value : rows.value))
   const selected = computed({
-    get: () => (ticks === 'kept' ? [...ticked.value] : inReach.value.filter(isTicked)),
+    get: () => (ticks === 'kept' ? ticked.value : inReach.value.filter(isTicked)).map(edits.own.current),
     set: (chosen: Row[]) => (ticked.value = [...chosen]),
   })
   function tick(changed: readonly Row[], on: boolean) {
@@ -274,7 +289,10 @@ export function useList<Row extends object, Filter extends object = Record<never
   // A new question begins on page 1; what is set in one go is one request.
   watch(
     () => JSON.stringify([search.value, filter, sort.value, size.value]),
-    () => (page.value = 1),
+    () => {
+      page.value = 1
+      edits.unpin()
+    },
     { flush: 'sync' },
   )
   watch(
@@ -297,6 +315,7 @@ export function useList<Row extends object, Filter extends object = Record<never
   // The program may end at any moment.
   if (kept) watch(() => JSON.stringify(snapshot()), kept.save)
   return reactive({
+    ...edits.own,
     rows,
     found,
     all,

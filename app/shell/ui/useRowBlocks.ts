@@ -1,4 +1,4 @@
-import { computed, onBeforeUnmount, onMounted, ref, type Ref } from 'vue'
+import { computed, nextTick, onBeforeUnmount, onMounted, ref, type Ref } from 'vue'
 import { elementViewportRect, viewportSize } from '@/core/zoom'
 
 const ROWS = 10
@@ -89,6 +89,17 @@ export function useRowBlocks(area: Readonly<Ref<HTMLElement | null>>, count: () 
   return {
     drawn,
     look,
+    /** Scrolls so far that a row is drawn, and answers it. */
+    async rowAt(index: number): Promise<Element | undefined> {
+      const block = Math.floor(index / ROWS)
+      const find = () => area.value?.querySelector(`[data-block="${block}"]`)
+      if (!find()) {
+        area.value?.scrollTo({ top: heightBetween(0, block), behavior: 'instant' })
+        look()
+        await nextTick()
+      }
+      return find()?.querySelectorAll('[data-row]')[index % ROWS]
+    },
     toTop() {
       heights = []
       first.value = 0

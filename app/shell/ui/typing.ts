@@ -1,0 +1,27 @@
+/** Enter and Down lead to the same column of the next row, Up to the row before. An open list or calendar keeps its keys. */
+export function moveInColumn(event: KeyboardEvent) {
+  const step = { Enter: 1, ArrowDown: 1, ArrowUp: -1 }[event.key]
+  const field = event.target as HTMLElement
+  const cell = field.closest<HTMLElement>('td[data-typed]')
+  // Enter also ends a syllable.
+  if (!step || !cell || event.isComposing || event.altKey || event.ctrlKey) return
+  const open = field.closest('.open')
+  if (open && !(event.key === 'Enter' && open.matches('.DateField'))) return
+  event.preventDefault()
+  if (!open) event.stopPropagation()
+  const column = [...cell.closest('table')!.querySelectorAll<HTMLElement>('td[data-typed]')].filter(
+    ({ dataset }) => dataset.typed === cell.dataset.typed,
+  )
+  const fields = column.flatMap(
+    (one) => one.querySelector<HTMLElement>(':is(input, button, select, textarea):not(:disabled)') ?? [],
+  )
+  const next = fields[fields.findIndex((one) => cell.contains(one)) + step]
+  next?.focus()
+  if (next instanceof HTMLInputElement) next.select()
+}
+
+/** Whether the focus has gone elsewhere in the page; the calendar of a date belongs to its field. */
+export const hasLeft = ({ relatedTarget, currentTarget }: FocusEvent) =>
+  document.hasFocus() &&
+  !(currentTarget as Element).contains(relatedTarget as Element | null) &&
+  !(relatedTarget as Element | null)?.closest('.DatePopup')

@@ -1,0 +1,189 @@
+// @vitest-environment happy-dom
+import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { defineComponent, h, reactive } from 'vue'
+import { HttpError } from '@/core'
+import DataTable from './DataTable.vue'
+import type { Column } from './table'
+import { useList, type List, type ListOptions } from './useList'
+
+enableAutoUnmount(afterEach)
+beforeEach(() => void vi.spyOn(console, 'error').mockImplementation(() => {}))
+
+interface Item {
+  id: number
+  name: string
+  kind?: string
+  price: number | null
+  memo?: string | null
+}
+const stock: Item[] = [
+  { id: 1, name: '가', kind: '가정용', price: 100, memo: null },
+  { id: 2, name: '나', kind: '휴대용', price: 200, memo: null },
+  { id: 3, name: '다', kind: '가정용', price: 300, memo: null },
+]
+const RENTS: Record<string, number> = { 가정용: 120_000, 휴대용: 200_000 }
+const columns: Column<Item>[] = [
+  { key: 'name', label: '품목명', edit: true, sort: true },
+  { key: 'kind', label: '구분', edit: Object.keys(RENTS), also: ({ kind }) => ({ price: RENTS[kind!] }) },
+  { key: 'price', label: '대여가', type: 'money', edit: ({ name }) => name !== '다' },
+]
+
+function table(options: ListOptions<Item, object> = {}) {
+  let list!: List<Item>
+  const host = defineComponent({
+    setup() {
+      list = useList<Item, object>({ key: 'id', rows: () => stock, ...options })
+      return () => h(DataTable as any, { list, columns, markChanged: true })
+    },
+  })
+  const wrapper = mount(host, { attachTo: document.body })
+  const field = (column: string, row: number) =>
+    wrapper.findAll(`[data-typed=${column}]`)[row].find<HTMLInputElement>('input, button')
+  const names = () =>
+    wrapper.findAll<HTMLInputElement>('[data-typed=name] input').map(({ element }) => element.value)
+  return { list, wrapper, field, names }
+}
+const refusal = (message: string) =>
+  new HttpError('refused', { url: '' }, { response: { status: 400, data: { message } } as never })
+
+test('what is typed changes no row where it stands; typed back, nothing has changed', async () => {
+  const { list, field, wrapper } = table()
+  await field('name', 0).setValue('라')
+  await field('price', 0).setValue('1,500')
+  expect([list.changed, list.isChanged, wrapper.findAll('tr.changed').length]).toEqual([
+    [{ ...stock[0], name: '라', price: 1500 }],
+    true,
+    1,
+  ])
+  expect([list.stored(list.changed[0]), stock[0].name, list.all[0].name]).toEqual([stock[0], '가', '라'])
+  await field('name', 0).setValue('가')
+  await field('price', 0).setValue('100')
+  list.edit(stock[0], { memo: '' })
+  expect([list.changed, list.isChanged]).toEqual([[], false])
+})
+
+test('a choice takes along what depends on it; a cell can be closed row by row', async () => {
+  const { list, field, wrapper } = table()
+  await field('kind', 0).trigger('click')
+  document.querySelectorAll<HTMLElement>('.OptionItem')[1].click()
+  expect(list.changed).toEqual([{ ...stock[0], kind: '휴대용', price: 200_000 }])
+  expect(wrapper.findAll('[data-typed=price]')[2].find('input').exists()).toBe(false)
+})
+
+test('Enter, Down and Up stay in the column, also past a closed cell; Enter that ends a syllable stays', async () => {
+  const { field } = table()
+  const at = () => (document.activeElement as HTMLInputElement).value
+  field('name', 0).element.focus()
+  await field('name', 0).trigger('keydown', { key: 'Enter', isComposing: true })
+  expect(at()).toBe('가')
+  await field('name', 0).trigger('keydown', { key: 'Enter' })
+  await field('name', 1).trigger('keydown', { key: 'ArrowDown' })
+  expect(at()).toBe('다')
+  await field('name', 2).trigger('keydown', { key: 'Enter' })
+  await field('name', 2).trigger('keydown', { key: 'ArrowUp' })
+  expect(at()).toBe('나')
+})
+
+test('search and order follow when the focus leaves the table', async () => {
+  const { list, field, names } = table({ sort: { key: 'name', dir: 'asc' } })
+  field('name', 0).element.focus()
+  await field('name', 0).setValue('하')
+  expect(names()).toEqual(['하', '나', '다'])
+  field('name', 0).element.blur()
+  await flushPromises()
+  expect(names()).toEqual(['나', '다', '하'])
+  list.search = '하'
+  await flushPromises()
+  expect(names()).toEqual(['하'])
+})
+
+test('a save takes hidden rows along, keeps what was refused and what was typed meanwhile', async () => {
+  const { list, wrapper } = table({ check: ({ price }) => price === null && '금액을 입력해주세요.' })
+  for (const row of stock) list.edit(row, { price: row.price! + 1 })
+  list.search = '가'
+  await flushPromises()
+  let answer!: () => void
+  const late = new Promise<void>((resolve) => (answer = resolve))
+  const save = vi.fn(async (row: Item) => {
+    if (row.id === 2) throw refusal('재고가 없습니다.')
+    await late
+  })
+  const saving = list.saveEach(save)
+  expect([list.isSaving, await list.mayClose(), (await list.saveEach(save)).done]).toEqual([
+    true,
+    false,
+    false,
+  ])
+  list.edit(stock[0], { name: '나중' })
+  answer()
+  expect(await saving).toMatchObject({ done: false, saved: [{ id: 1 }, { id: 3 }], refused: [{ id: 2 }] })
+  expect(save).toHaveBeenCalledTimes(3)
+  expect(list.changed.map(({ id, name, price }) => [id, name, price])).toEqual([
+    [1, '나중', 101],
+    [2, '나', 201],
+  ])
+  expect(list.stored(stock[0])).toMatchObject({ name: '가', price: 101 })
+  // It stands there whatever is searched for.
+  expect(wrapper.find('.reason').text()).toBe('재고가 없습니다.')
+
+  list.edit(stock[1], { price: null })
+  expect((await list.saveEach(save)).refused).toHaveLength(1)
+  expect([save.mock.calls.length, list.reasonOf(stock[1])]).toEqual([3, '금액을 입력해주세요.'])
+})
+
+test('where no answer comes, the others are not sent in vain', async () => {
+  const many = Array.from({ length: 40 }, (_, id) => ({ id, name: '', price: 0 }))
+  const { list } = table({ rows: () => many })
+  for (const row of many) list.edit(row, { price: 1 })
+  const save = vi.fn(() => Promise.reject(new HttpError('silence', { url: '' })))
+  await list.saveEach(save)
+  expect([save.mock.calls.length, list.changed.length]).toEqual([6, 40])
+})
+
+test('new rows are stored in one request, those refused stay; the others come back from the server', async () => {
+  let server = [stock[0]]
+  const { list, names } = table({
+    rows: undefined,
+    read: async () => server,
+    blank: () => ({ id: 0, name: '', price: 0 }),
+  })
+  await flushPromises()
+  list.add()
+  expect([list.changed.length, list.isChanged]).toEqual([1, false])
+  list.remove(list.changed[0])
+  list.add([
+    { id: 0, name: '새것', price: 1 },
+    { id: 0, name: '틀린 것', price: 2 },
+  ])
+  const { done } = await list.saveAll(async (rows) => {
+    server = [...server, { ...rows[0], id: 9 }]
+    return [{ key: list.keyOf(rows[1]), reason: '이미 있습니다.' }]
+  })
+  await flushPromises()
+  expect([done, names(), list.changed.map(({ name }) => name)]).toEqual([
+    false,
+    ['가', '새것', '틀린 것'],
+    ['틀린 것'],
+  ])
+  list.discard()
+  list.remove(list.all[1])
+  await flushPromises()
+  expect([names(), list.isChanged]).toEqual([['가'], false])
+})
+
+test('rows of a form are changed in the form', async () => {
+  const form = reactive({ lines: [{ id: 1, name: '가', price: 1 }] as Item[] })
+  const { list, field, names } = table({ key: undefined, rows: () => form.lines, inForm: true })
+  await field('name', 0).setValue('라')
+  list.add([{ id: 0, name: '마', price: 2 }])
+  await flushPromises()
+  expect([form.lines.map(({ name }) => name), names(), list.isChanged]).toEqual([
+    ['라', '마'],
+    ['라', '마'],
+    false,
+  ])
+  list.remove(list.rows[0])
+  await flushPromises()
+  expect([form.lines.map(({ name }) => name), names()]).toEqual([['마'], ['마']])
+})

@@ -1,0 +1,322 @@
+import { computed, reactive, ref, shallowReactive, shallowRef, toRaw } from 'vue'
+import { failureReason, isCanceled, mayBeCarriedOut, mayClose, queue } from '@/core'
+import { isNothing, type Key } from './table'
+
+/** For requests that store rows: the reasons of a refusal stand below them, so nobody else tells. */
+export interface SaveRequest {
+  silent: true
+}
+
+/** What became of a save. */
+export interface SaveOutcome<Row> {
+  /** Everything that was sent is stored. */
+  done: boolean
+  saved: readonly Row[]
+  /** They stay changed, each with its reason below it. */
+  refused: readonly Row[]
+}
+
+export interface EditOptions<Row extends object> {
+  /** The rows are a form's own: what is typed, added or removed changes them there, and the form saves them. */
+  inForm?: boolean
+  /** What a new line begins with. */
+  blank?: () => Row
+  /** What is wrong with a row; told below it, and nothing is sent. */
+  check?: (row: Row) => string | null | undefined | false
+}
+
+/** What people type into the rows of a list. The rows themselves stay as they are until they are stored. */
+export interface Edits<Row extends object> {
+  /** Changes fields of a row; unsaved until the list is saved. */
+  edit(row: Row, fields: Partial<Row>): void
+  /** Appends new rows, or a blank one, which is no reason to ask before closing. */
+  add(rows?: readonly Row[]): void
+  /** Takes rows out: new ones, and stored ones that the server has deleted. */
+  remove(rows: Row | readonly Row[]): void
+  /** The row with all that was typed into it so far. */
+  current(row: Row): Row
+  /** The row as the server has it; nothing for a new one. */
+  stored(row: Row): Row | undefined
+  /** New rows and rows with unsaved changes, as they will be sent: in the order of the list, hidden ones too. */
+  readonly changed: readonly Row[]
+  hasChanged(row: Row): boolean
+  readonly isChanged: boolean
+  readonly isSaving: boolean
+  /** Sends every changed row by itself, six at a time. */
+  saveEach(save: (row: Row, request: SaveRequest) => Promise<unknown>): Promise<SaveOutcome<Row>>
+  /** Sends all changed rows in one request, which may answer those that were refused. What it throws is the caller's. */
+  saveAll(
+    save: (rows: readonly Row[], request: SaveRequest) => Promise<readonly RefusedRow[] | void>,
+  ): Promise<SaveOutcome<Row>>
+  /** Tells below a row what is wrong with it, until the next save. */
+  refuse(rows: readonly RefusedRow[]): void
+  readonly refused: readonly Row[]
+  reasonOf(row: Row): string | undefined
+  /** Forgets all that is not stored. */
+  discard(): void
+  /** For the `before-close` of the window around the table. */
+  mayClose(): Promise<boolean>
+  /** Somebody is in the table: search and order wait until the focus has left it. */
+  isTyping: boolean
+  /** The table brings it into sight: the first row that was refused, or a blank one, ready to be typed into. */
+  readonly sought: { key: Key; isBlank?: boolean } | null
+}
+
+/** A row that was not taken, by its key. */
+export interface RefusedRow {
+  key: Key
+  reason: string
+}
+
+interface Edit<Row> {
+  /** What is not stored; the whole record of a new row. */
+  fields: Partial<Row>
+  isNew?: boolean
+  isBlank?: boolean
+  /** As the server has it; nothing for a new row. */
+  stored?: Row
+  /** The rows that were here when it was stored. Later ones know better. */
+  among: readonly Row[]
+}
+
+const isSame = (one: unknown, other: unknown) =>
+  one === other || (isNothing(one) && isNothing(other)) || JSON.stringify(one) === JSON.stringify(other)
+
+export function useEdits<Row extends object>(
+  options: EditOptions<Row>,
+  list: {
+    given: () => readonly Row[]
+    keyOf: (row: Row) => Key
+    /** Gives a copy the key of its row. */
+    name: (copy: Row, key: Key) => Row
+    /** After new rows were stored: they get what the server gives them. */
+    reload: () => Promise<void>
+  },
+) {
+  const { inForm, blank, check } = options
+  const { given, keyOf, name } = list
+
+  const edits = shallowReactive(new Map<Key, Edit<Row>>())
+  const gone = shallowRef<{ keys: ReadonlySet<Key>; among: readonly Row[] }>({ keys: new Set(), among: [] })
+  const byKey = computed(() => new Map(given().map((row) => [keyOf(row), row])))
+  let lastNew = 0
+
+  const storedOf = (key: Key, { stored, among }: Edit<Row>) =>
+    among === given() ? stored : (byKey.value.get(key) ?? stored)
+  const rowOf = (key: Key, edit: Edit<Row>) => name({ ...(storedOf(key, edit) as Row), ...edit.fields }, key)
+  const isUnsaved = (edit: Edit<Row> | undefined) =>
+    !!edit && ((edit.isNew && !edit.stored) || Object.keys(edit.fields).length > 0)
+  /** A new row that was stored comes with the next rows of the server, under the key that it was given there. */
+  const isHere = (edit: Edit<Row>) => !!edit.isNew && (!edit.stored || edit.among === given())
+
+  function withEdits(typed: ReadonlyMap<Key, Edit<Row>>): readonly Row[] {
+    const rows = given()
+    const without = gone.value.among === rows ? gone.value.keys : undefined
+    if (!typed.size && !without) return rows
+    const known = without ? rows.filter((row) => !without.has(keyOf(row))) : rows
+    const added = [...typed].filter(([, edit]) => isHere(edit))
+    return [
+      ...known.map((row) => {
+        const key = keyOf(row)
+        const edit = typed.get(key)
+        return edit ? rowOf(key, edit) : row
+      }),
+      ...added.map(([key, edit]) => rowOf(key, edit)),
+    ]
+  }
+
+  // Search and order look at what was typed before the focus came into the table.
+  const typing = ref(false)
+  const settled = ref(0)
+  const searched = computed(() => (settled.value, withEdits(toRaw(edits))))
+  const all = computed(() => withEdits(edits))
+  const settle = () => void settled.value++
+
+  const changed = computed(() => {
+    if (!edits.size) return []
+    const here = all.value.filter((row) => isUnsaved(edits.get(keyOf(row))))
+    const keys = new Set(here.map(keyOf))
+    const hidden = [...edits].filter(([key, edit]) => isUnsaved(edit) && !keys.has(key))
+    return [...here, ...hidden.map(([key, edit]) => rowOf(key, edit))]
+  })
+  const isChanged = computed(() => [...edits.values()].some((edit) => isUnsaved(edit) && !edit.isBlank))
+
+  // Saving
+
+  const isSaving = ref(false)
+  const reasons = shallowRef<ReadonlyMap<Key, string>>(new Map())
+  /** Rows that stand in the table whatever is searched for, until the next search. */
+  const pinned = shallowRef<ReadonlySet<Key>>(new Set())
+  const pin = (keys: readonly Key[]) => (pinned.value = new Set([...pinned.value, ...keys]))
+  const sought = shallowRef<Edits<Row>['sought']>(null)
+
+  function refuse(rows: readonly RefusedRow[]) {
+    reasons.value = new Map([...reasons.value, ...rows.map(({ key, reason }) => [key, reason] as const)])
+    pin(rows.map(({ key }) => key))
+    const first = all.value.find((row) => reasons.value.has(keyOf(row)))
+    if (first) sought.value = { key: keyOf(first) }
+  }
+
+  /** What was sent is stored now; what was typed meanwhile is not. */
+  function confirm(row: Row) {
+    const key = keyOf(row)
+    const edit = edits.get(key)
+    if (!edit) return
+    const later = Object.entries(edit.fields).filter(
+      ([field, value]) => !isSame(value, row[field as keyof Row]),
+    )
+    edits.set(key, {
+      fields: Object.fromEntries(later) as Partial<Row>,
+      isNew: edit.isNew,
+      stored: row,
+      among: given(),
+    })
+  }
+
+  async function save(send: (rows: readonly Row[]) => Promise<readonly Row[]>): Promise<SaveOutcome<Row>> {
+    const rows = changed.value
+    if (isSaving.value) return { done: false, saved: [], refused: [] }
+    reasons.value = new Map()
+    const faults = rows.flatMap((row) => {
+      const reason = check?.(row)
+      return reason ? { key: keyOf(row), reason } : []
+    })
+    refuse(faults)
+    let saved: readonly Row[] = []
+    if (!faults.length) {
+      isSaving.value = true
+      try {
+        saved = await send(rows)
+        saved.forEach(confirm)
+      } finally {
+        isSaving.value = false
+        if (!typing.value) settle()
+      }
+      if (saved.some((row) => edits.get(keyOf(row))?.isNew)) await list.reload()
+    }
+    const refused = rows.filter((row) => reasons.value.has(keyOf(row)))
+    return { done: saved.length === rows.length, saved, refused }
+  }
+  const request: SaveRequest = { silent: true }
+
+  // Added and removed rows
+
+  function add(rows?: readonly Row[]) {
+    const fresh = rows ?? [blank ? blank() : ({} as Row)]
+    if (inForm) {
+      const mine = given() as Row[]
+      mine.push(...fresh)
+      if (!rows) sought.value = { key: keyOf(mine.at(-1)!), isBlank: true }
+      return
+    }
+    const keys = fresh.map((row) => {
+      const key = `new-${++lastNew}`
+      edits.set(key, { fields: row, isNew: true, isBlank: !rows, among: given() })
+      return key
+    })
+    pin(keys)
+    settle()
+    if (!rows) sought.value = { key: keys[0], isBlank: true }
+  }
+
+  function remove(which: Row | readonly Row[]) {
+    const keys = new Set(([which].flat() as Row[]).map(keyOf))
+    if (inForm) {
+      const rows = given() as Row[]
+      for (let at = rows.length - 1; at >= 0; at--) if (keys.has(keyOf(rows[at]))) rows.splice(at, 1)
+      return
+    }
+    keys.forEach((key) => edits.delete(key))
+    const before = gone.value.among === given() ? gone.value.keys : []
+    gone.value = { keys: new Set([...before, ...keys]), among: given() }
+    settle()
+  }
+
+  const unsaved = reactive({ isChanged, isSaving })
+  const own = {
+    edit(row: Row, fields: Partial<Row>) {
+      const key = keyOf(row)
+      if (inForm) {
+        const mine = given().find((one) => keyOf(one) === key)
+        return void (mine && Object.assign(mine, fields))
+      }
+      const before = edits.get(key) ?? { fields: {}, stored: byKey.value.get(key) ?? row, among: given() }
+      const stored = storedOf(key, before)
+      const typed = Object.entries({ ...before.fields, ...fields }).filter(
+        ([field, value]) => !stored || !isSame(value, stored[field as keyof Row]),
+      )
+      edits.set(key, { ...before, isBlank: false, fields: Object.fromEntries(typed) as Partial<Row> })
+      if (!typing.value) settle()
+    },
+    add,
+    remove,
+    current(row: Row) {
+      const key = keyOf(row)
+      const edit = edits.get(key)
+      return edit ? rowOf(key, edit) : row
+    },
+    stored(row: Row) {
+      const key = keyOf(row)
+      const edit = edits.get(key)
+      if (inForm) return
+      return edit ? storedOf(key, edit) : byKey.value.get(key)
+    },
+    changed,
+    hasChanged: (row: Row) => isUnsaved(edits.get(keyOf(row))),
+    isChanged,
+    isSaving,
+    sought,
+    saveEach: (store: (row: Row, request: SaveRequest) => Promise<unknown>) =>
+      save(async (rows) => {
+        const inTurn = queue()
+        const saved: Row[] = []
+        let isSilent = false
+        const send = async (row: Row) => {
+          // Where no answer comes, the others would wait for theirs in vain.
+          if (isSilent) return
+          try {
+            await store(row, request)
+            saved.push(row)
+          } catch (error) {
+            if (mayBeCarriedOut(error)) isSilent = true
+            if (isCanceled(error)) return
+            console.error('저장 실패:', (error as Error).message)
+            refuse([{ key: keyOf(row), reason: failureReason(error, '저장하지 못했습니다.') }])
+          }
+        }
+        await Promise.all(rows.map((row) => inTurn(() => send(row))))
+        return saved
+      }),
+    saveAll: (store: (rows: readonly Row[], request: SaveRequest) => Promise<readonly RefusedRow[] | void>) =>
+      save(async (rows) => {
+        refuse((await store(rows, request)) ?? [])
+        return rows.filter((row) => !reasons.value.has(keyOf(row)))
+      }),
+    refuse,
+    refused: computed(() =>
+      reasons.value.size ? all.value.filter((row) => reasons.value.has(keyOf(row))) : [],
+    ),
+    reasonOf: (row: Row) => reasons.value.get(keyOf(row)),
+    discard() {
+      edits.clear()
+      reasons.value = new Map()
+      settle()
+    },
+    mayClose: () => mayClose(unsaved),
+    isTyping: computed({
+      get: () => typing.value,
+      set: (now) => {
+        if (typing.value && !now) settle()
+        typing.value = now
+      },
+    }),
+  }
+
+  return {
+    own,
+    all,
+    searched,
+    isPinned: (row: Row) => pinned.value.has(keyOf(row)),
+    unpin: () => void (pinned.value.size && (pinned.value = new Set())),
+  }
+}
