@@ -1,6 +1,6 @@
 import { $dialog } from './dialog'
-import { HttpError, isCanceled, RefusedPayload, refusalOf } from './http/error'
-import { globalFailureText } from './http/failure-notice'
+import { HttpError, isCanceled, PERHAPS_DONE, RefusedPayload, refusalOf } from './http/error'
+import { globalFailureText, tellPerhapsDone } from './http/failure-notice'
 
 const UNKNOWN_FAILURE = '처리 중 오류가 발생했습니다.'
 
@@ -30,6 +30,7 @@ export async function tellFailure(error: unknown, ...[first, second]: string[]):
   if (isReported(error)) return
   console.error(`${first}:`, (error as Error | null)?.message ?? error)
   const reason = failureReason(error, '')
+  if (reason === PERHAPS_DONE) return tellPerhapsDone()
   if (second !== undefined) await $dialog.alert('error', first, reason || second)
   else await $dialog.alert('error', '오류', reason && reason !== first ? `${first}\n${reason}` : first)
 }

@@ -24,7 +24,7 @@ export {
   isDemoAccount,
   type GlobalState,
 } from './global-state'
-export { ask, mayBeCarriedOut, type AskOptions } from './http/ask'
+export { ask, type AskOptions } from './http/ask'
 export { createOnce } from './http/create-once'
 export { $http, type HttpClient } from './http/client'
 export {
@@ -36,6 +36,7 @@ export {
   type HttpResponse,
 } from './http/error'
 export { fileToBase64 } from './http/form-data'
+export { mayBeCarriedOut, storeCompared } from './http/write'
 export { inOneGo, latest, onlyNewest } from './latest'
 export { mergeEdits } from './merge-edits'
 export { globalMessageSystem, type GlobalMessage, type MessageType } from './message-centre'

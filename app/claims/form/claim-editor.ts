@@ -1,5 +1,5 @@
 import { computed, reactive } from 'vue'
-import { isReported, mayBeCarriedOut, mayDiscard, mergeEdits } from '@/core'
+import { isReported, mayBeCarriedOut, mayDiscard, mergeEdits, storeCompared } from '@/core'
 import { contentOf } from './claim-content'
 
 export interface StoredClaim<Claim> {
@@ -153,15 +153,35 @@ export function claimEditor<Claim extends object, Entry extends StoredClaim<Clai
     else show(id)
   }
 
-  /** Whether a change has arrived whose answer has not. */
-  async function isStored(id: number, claim: Claim): Promise<boolean> {
+  /** New claims of which nobody has said that they are stored, as they were sent, by what stands in the form. */
+  const unsure = new WeakMap<Claim, Claim>()
+
+  /** What was sent before is sent first: so it is found, and then changed into what was typed since. */
+  async function create(send: (claim: Claim, id: number | null) => Promise<number>, claim: Claim) {
+    const sent = { ...claim }
+    const before = unsure.get(claim)
     try {
-      await catchUp()
-    } catch {
-      return false
+      unsure.set(claim, before ?? sent)
+      const id = await send(before ?? sent, null)
+      unsure.delete(claim)
+      return { sent, id: before && contentOf(before) !== contentOf(sent) ? await send(sent, id) : id }
+    } catch (error) {
+      if (!mayBeCarriedOut(error)) unsure.delete(claim)
+      throw error
     }
-    const now = editor.history.find((entry) => entry.id === id)
-    return !!now && contentOf(now.claim) === contentOf(claim)
+  }
+
+  /** A change that has arrived without an answer is there when the claim is read again. */
+  function change(send: (claim: Claim, id: number) => Promise<number>, claim: Claim, id: number) {
+    let before: Claim | null = null
+    return storeCompared(async () => {
+      await catchUp()
+      const now = editor.history.find((entry) => entry.id === id)
+      if (before && now && contentOf(now.claim) === contentOf(before)) return { sent: before, id }
+      const sent = (before = { ...claim })
+      await send(sent, id)
+      return { sent, id }
+    })
   }
 
   async function store(send: (claim: Claim, id: number | null) => Promise<number>): Promise<boolean> {
@@ -169,13 +189,8 @@ export function claimEditor<Claim extends object, Entry extends StoredClaim<Clai
     const { claim, selectedId } = editor
     editor.isSaving = true
     try {
-      if (selectedId !== null) await catchUp()
       how.complete?.(claim)
-      const sent = { ...claim }
-      const id = await send(sent, selectedId).catch(async (error) => {
-        if (selectedId === null || !mayBeCarriedOut(error) || !(await isStored(selectedId, sent))) throw error
-        return selectedId
-      })
+      const { sent, id } = await (selectedId === null ? create(send, claim) : change(send, claim, selectedId))
       // What was typed while it was stored is an edit of the stored claim.
       const isShown = editor.claim === claim
       if (isShown) {

@@ -3,8 +3,9 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { dialogRequests, settleDialog } from '../dialog'
 import { $getErrorMessage } from '../failure'
 import { $globalState } from '../global-state'
-import { ask, mayBeCarriedOut } from './ask'
+import { ask } from './ask'
 import { refusalOf, type HttpError } from './error'
+import { mayBeCarriedOut } from './write'
 
 let answer: () => Response
 let sent: { url: string; method?: string; body?: unknown }[]

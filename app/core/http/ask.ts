@@ -10,8 +10,12 @@ import {
 import { $apiUrls } from '../api-urls'
 import { companyKey } from '../global-state'
 import { $http, reportFault } from './client'
+import { HttpError, isCanceled, PERHAPS_DONE, type HttpRequest, type HttpResponse } from './error'
+import { reportServerFailure } from './failure-notice'
 import { withSmallPictures } from './form-data'
-import { HttpError, RefusedPayload, type HttpRequest, type HttpResponse } from './error'
+import { markOf } from './unanswered'
+import { write } from './write'
+import { lineOf } from './writes'
 
 export interface AskOptions extends Omit<
   HttpRequest,
@@ -23,12 +27,31 @@ export interface AskOptions extends Omit<
 
 /**
  * Asks the central server: `const { data } = await ask('GET /getAllFeedbacks', {}, { silent: true })`. The answer is
- * whole and without its frame. Whatever else comes back rejects as an `HttpError` with the best words there are.
+ * whole and without its frame. Whatever else comes back rejects as an `HttpError` with the best words there are. A write
+ * whose answer is lost is found out about, see `writes/`.
  */
 export async function ask<On extends PathName>(
   on: On,
   input: Input<On>,
-  { shrinkPictures, ...options }: AskOptions = {},
+  options: AskOptions = {},
+): Promise<Reply<On>> {
+  const line = lineOf(on)
+  if (line === 'reads') return exchange(on, input, options)
+  try {
+    const send = () => exchange(on, input, { ...options, silent: true })
+    return (await write(line, input, markOf(companyKey(), on, input), send)) as Reply<On>
+  } catch (error) {
+    if (!options.silent && !options.signal?.aborted && !isCanceled(error))
+      reportServerFailure(error as HttpError)
+    throw error
+  }
+}
+
+/** One request and its answer. */
+async function exchange<On extends PathName>(
+  on: On,
+  input: Input<On>,
+  { shrinkPictures, ...options }: AskOptions,
 ): Promise<Reply<On>> {
   const path: ServerPath<unknown, unknown> = serverPaths[on]
   const request = { ...options, ...requestOf(on, path, { ...input }) }
@@ -110,8 +133,6 @@ function refusal(response: HttpResponse, said: Refusal & { statusCode?: unknown 
 }
 
 const UNREADABLE = '서버의 응답을 읽을 수 없습니다. 잠시 후 다시 시도해주세요.'
-const PERHAPS_DONE =
-  '서버가 처리 결과를 알려주지 않았습니다. 이미 처리되었을 수 있으니 확인 후 다시 시도해주세요.'
 
 /** Something between here and the server has answered in its place, or the answer is not whole. */
 function unclearAnswer(response: HttpResponse, what: string): HttpError {
@@ -120,11 +141,4 @@ function unclearAnswer(response: HttpResponse, what: string): HttpError {
     response: { ...response, status: 502, data: { message } },
     code: 'ERR_BAD_RESPONSE',
   })
-}
-
-/** Whether a failed request may have been carried out all the same: nobody has said no to it. */
-export function mayBeCarriedOut(error: unknown): boolean {
-  const { response, cause } = error as HttpError
-  if (error instanceof RefusedPayload || cause instanceof RefusedPayload) return false
-  return !response || response.status >= 500
 }

@@ -1,4 +1,4 @@
-import { mayBeCarriedOut } from './ask'
+import { mayBeCarriedOut } from './write'
 
 /**
  * Creates a record once, however often the user tries. Where an attempt got no answer, the record may be there all the

@@ -37,6 +37,8 @@ export class HttpError extends Error {
   code?: HttpErrorCode
   /** The user has been told: the page stays silent. */
   _globallyHandled?: boolean
+  /** What it belongs to was not even sent: nothing has changed. */
+  isUnsent?: boolean
 
   constructor(
     message: string,
@@ -57,6 +59,10 @@ export class CanceledError extends HttpError {
 }
 
 export const isCanceled = (error: unknown): boolean => (error as HttpError | null)?.code === 'ERR_CANCELED'
+
+/** The one sentence for what nobody knows of. It is not called failed. */
+export const PERHAPS_DONE =
+  '서버가 처리 결과를 알려주지 않았습니다. 이미 처리되었을 수 있으니 확인 후 다시 시도해주세요.'
 
 /** Something that this page refuses to send; the message tells the user why. */
 export class RefusedPayload extends Error {}

@@ -1,6 +1,6 @@
 import { $dialog } from '../dialog'
 import { isSessionNoticeOpen } from '../session/expired'
-import { RefusedPayload, refusalOf, type HttpError } from './error'
+import { PERHAPS_DONE, RefusedPayload, refusalOf, type HttpError } from './error'
 
 const UNREACHABLE = '서버에 연결할 수 없습니다. 인터넷 연결을 확인해주세요.'
 const TOO_SLOW = '서버 응답 시간이 초과되었습니다. 잠시 후 다시 시도해주세요.'
@@ -16,6 +16,10 @@ export function globalFailureText(error: HttpError): string | null {
   return typeof message === 'string' && message ? message : SERVER_FAULT
 }
 
+/** What may be done is not called failed, whatever the page was doing. */
+export const tellPerhapsDone = (): Promise<void> =>
+  $dialog.alert('warning', '처리 결과를 확인해주세요', PERHAPS_DONE)
+
 const open = new Set<string>()
 
 /** Tells the user once, also when several requests fail of the same cause. The request does not wait for it. */
@@ -25,5 +29,7 @@ export function reportServerFailure(error: HttpError): void {
   error._globallyHandled = true
   if (isSessionNoticeOpen() || open.has(text)) return
   open.add(text)
-  void $dialog.alert('error', '오류', text, { button: '확인' }).finally(() => open.delete(text))
+  const notice =
+    text === PERHAPS_DONE ? tellPerhapsDone() : $dialog.alert('error', '오류', text, { button: '확인' })
+  void notice.finally(() => open.delete(text))
 }

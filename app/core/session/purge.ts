@@ -18,6 +18,8 @@ const KEPT_ALWAYS = [
   'sentClaims_',
   'reclaimed',
   'runLeft_',
+  // Marks alone, by which something is known again that was sent and never answered.
+  'unansweredWrites',
   // Money that was taken and is not on record yet: nobody else knows of it.
   'rentalExtension_',
 ]

@@ -1,5 +1,5 @@
 import type { OxygenDevice } from '@bridge/server'
-import { ask, failureReason, isReported, mayBeCarriedOut, type RunOutcome } from '@/core'
+import { ask, failureReason, isReported, type RunOutcome } from '@/core'
 import type { ReturnFacts } from '@/orders'
 import { rentedDevices, returnDevices, returnsOf } from '../devices/replacement'
 
@@ -39,13 +39,9 @@ export async function stopDevices(
       await returnDevices(sent, facts)
     } catch (error) {
       if (isReported(error)) throw error
-      // Without an answer the devices themselves tell.
-      const isBack = async () => !of.some(isAmong(await readRented()))
-      if (!mayBeCarriedOut(error) || !(await isBack().catch(() => false))) {
-        const why = failureReason(error, '중지 실패')
-        outcome.failures.push(...of.map((device) => `${nameOf(device)}: ${why}`))
-        continue
-      }
+      const why = failureReason(error, '중지 실패')
+      outcome.failures.push(...of.map((device) => `${nameOf(device)}: ${why}`))
+      continue
     }
     outcome.done += of.length
     if (sent.devices === 'all') outcome.ended.push(of[0].order_id ?? of[0].rental_id!)

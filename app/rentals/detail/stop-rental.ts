@@ -1,8 +1,7 @@
-import { $dialog, ask, createOnce, failureReason, isReported } from '@/core'
+import { $dialog, ask, failureReason, isReported } from '@/core'
 import { tellRunningTransfers } from '@/orders'
 import type { StoredOrderState } from '@/orders/detail'
 
-const STOPPED = 2
 const silent = { silent: true }
 
 const TEXTS = {
@@ -28,18 +27,12 @@ export async function changeRental(order: StoredOrderState, change: keyof typeof
   const answer = await $dialog.confirm({ kind: 'warning', cancel: '취소', focus: 'cancel', ...question })
   if (answer !== 'ok') return
   const { id } = order
-  const send = createOnce<undefined, { message?: string | null }>(
-    async () =>
-      change === 'stop'
-        ? ask('POST /stopRental', { orderId: id }, silent)
-        : ask('POST /cancelStopRental/:id', { id, orderId: id }, silent),
-    async () => {
-      const { order: now } = await ask('GET /orderDetail/:id', { id }, silent)
-      return (now.rental_status === STOPPED) === (change === 'stop') ? {} : undefined
-    },
-  )
+  const send = () =>
+    change === 'stop'
+      ? ask('POST /stopRental', { orderId: id }, silent)
+      : ask('POST /cancelStopRental/:id', { id, orderId: id }, silent)
   try {
-    const { message } = await send(undefined)
+    const { message } = await send()
     // Nobody was asked about them, so they go on.
     if (change === 'stop') void tellRunningTransfers([id])
     await $dialog.alert('success', done, message ?? '', { closeOnBackdrop: false, button: '확인' })

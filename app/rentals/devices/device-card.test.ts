@@ -72,7 +72,7 @@ test('a device that meanwhile went to another patient is shown anew before anyth
   // The device and the start of the therapy are stored apart: the user learns which half is missing.
   card.fields.oxygenStart = '2026-03-02'
   await card.save()
-  expect(asked.slice(2)).toMatchObject([
+  expect(asked.filter(([on]) => on.startsWith('POST'))).toMatchObject([
     ['POST /updateOxygen', { oxy_rental_name: '이웃', oxy_rental_type: '1' }],
     ['POST /updateRental/:orderId', { orderId: '70', oxygen_start: '2026-03-02' }],
   ])

@@ -1,14 +1,13 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest'
 import type { OrderLine } from '@/orders'
-import { fakeServer, refusal, silence } from '@/testing/fake-server'
+import { fakeServer, silence } from '@/testing/fake-server'
 import {
   changesKind,
   doubledDevices,
   heldDevices,
   isLastOfRental,
   rentedDevices,
-  replaceDevice,
   replaceDevices,
   returnCandidate,
   returnsOf,
@@ -67,15 +66,18 @@ test('swaps that nobody answered are looked up', async () => {
     { from: device(1, 'A', 7), to: device(2, 'B') },
     { from: device(3, 'C', 8), to: device(4, 'D') },
   ]
-  let now = [device(2, 'B', 7), device(4, 'D')]
+  let now = swaps.flatMap(({ from, to }) => [from, to])
+  let after = [device(1, 'A'), device(2, 'B', 7), device(3, 'C', 8), device(4, 'D')]
   fakeServer({
     'POST /bulkReplaceOxygenItems': () => {
+      now = after
       throw silence()
     },
     'GET /getOxygenList': () => ({ data: now }),
   })
   expect(await replaceDevices(swaps)).toMatchObject({ done: 1, failures: [expect.stringContaining('C')] })
-  now = [device(2, 'B'), device(4, 'D', 9)]
+  // None of them was made.
+  after = now
   await expect(replaceDevices(swaps)).rejects.toThrow('Network Error')
 })
 
@@ -118,35 +120,8 @@ test('the last device of a rental brings the whole rental back, any other one co
   const asked = fakeServer({ 'POST /stopRental': () => ({}), 'POST /partialStopRental': () => ({}) })
   await returnCandidate(candidate, facts)
   await returnCandidate({ ...candidate, rental_device_count: 2 }, facts)
-  expect(asked).toMatchObject([
+  expect(asked.filter(([on]) => on.startsWith('POST'))).toMatchObject([
     ['POST /stopRental', { ...facts, orderId: 8, rentalId: 8 }],
     ['POST /partialStopRental', { ...facts, rentalId: 8, oxygenNums: [5] }],
   ])
-})
-
-test('a refusal is a failure; without an answer the device itself tells what was done', async () => {
-  const swap = {
-    orderId: 7,
-    rentalId: 7,
-    reason: '',
-    to: candidate,
-    from: heldDevices([line({ kind: '가정용' })])[0],
-  }
-  let fault = refusal(200)
-  let now = device(5, 'H-2', 8)
-  const fail = () => {
-    throw fault
-  }
-  fakeServer({
-    'POST /replaceOxygenItem': fail,
-    'POST /stopRental': fail,
-    'GET /getOxygenList': () => ({ data: [now] }),
-  })
-  await expect(returnCandidate(candidate, facts)).rejects.toBe(fault)
-  fault = silence()
-  await expect(returnCandidate(candidate, facts)).rejects.toBe(fault)
-  await expect(replaceDevice(swap)).rejects.toBe(fault)
-  now = device(5, 'H-2', 7)
-  await expect(returnCandidate(candidate, facts)).resolves.toBeUndefined()
-  await expect(replaceDevice(swap)).resolves.toBeUndefined()
 })

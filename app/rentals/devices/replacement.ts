@@ -1,5 +1,5 @@
 import type { OxygenDevice, ReplacementCandidate } from '@bridge/server'
-import { ask, mayBeCarriedOut, type RunOutcome } from '@/core'
+import { ask, type RunOutcome } from '@/core'
 import { isCollected, isOut, unitKind, type OrderLine, type ReturnFacts } from '@/orders'
 
 /** Devices come back and others take their place: the rules, and what the server is asked. */
@@ -7,7 +7,6 @@ import { isCollected, isOut, unitKind, type OrderLine, type ReturnFacts } from '
 const silent = { silent: true }
 const text = (value: unknown) => String(value ?? '').trim()
 const isOfRental = (id: unknown) => (device: OxygenDevice) => text(device.rental_id) === text(id)
-const isWith = (device: OxygenDevice, rentalId: unknown) => isOut(device) && isOfRental(rentalId)(device)
 
 /** The devices that patients have, each once. Without a number nobody can tell whether two are one. */
 export function rentedDevices(devices: readonly OxygenDevice[]): OxygenDevice[] {
@@ -104,26 +103,16 @@ export const changesKind = ({ from, to }: Swap): boolean => unitKind(from) !== u
 
 const SWAP_FAILED = '교체 처리 중 오류가 발생했습니다.'
 
-/** Sends all swaps at once; each stands for itself. Rejects when none of them was made. */
+/** Sends all swaps at once; each stands for itself. */
 export async function replaceDevices(swaps: readonly Swap[]): Promise<RunOutcome> {
   const replaceItems = swaps.map(({ from, to }) => ({ oxygenNum: from.num, newOxygenNum: to.num }))
-  try {
-    const { results } = await ask('POST /bulkReplaceOxygenItems', { replaceItems }, silent)
-    const failures = results.failed.map(
-      ({ oldOxyNumber, oxygenNum, error }) => `${oldOxyNumber || oxygenNum}: ${error || SWAP_FAILED}`,
-    )
-    return { total: swaps.length, done: results.success.length, notes: [], failures }
-  } catch (error) {
-    if (!mayBeCarriedOut(error)) throw error
-    // Nobody has answered: the devices tell where they are.
-    const { data } = await ask('GET /getOxygenList', {}, silent).catch(() => ({ data: [] }))
-    const isMade = ({ from, to }: Swap) =>
-      data.some((device) => device.num === to.num && isWith(device, from.rental_id))
-    const missing = swaps.filter((swap) => !isMade(swap))
-    if (missing.length === swaps.length) throw error
-    const failures = missing.map(({ from }) => `${from.oxy_number}: ${SWAP_FAILED}`)
-    return { total: swaps.length, done: swaps.length - missing.length, notes: [], failures }
-  }
+  const { results } = await ask('POST /bulkReplaceOxygenItems', { replaceItems }, silent)
+  const numberOf = (num: unknown) => swaps.find(({ from }) => from.num === num)?.from.oxy_number
+  const failures = results.failed.map(
+    ({ oldOxyNumber, oxygenNum, error }) =>
+      `${oldOxyNumber || numberOf(oxygenNum) || oxygenNum}: ${error || SWAP_FAILED}`,
+  )
+  return { total: swaps.length, done: results.success.length, notes: [], failures }
 }
 
 /** One device of an order, and the one that takes its place there. */
@@ -151,17 +140,14 @@ export async function replaceDevice({ orderId, rentalId, from, to, reason }: Rep
     old_barcode: from.number,
     new_barcode: to.oxy_number,
   }
-  await orFound(ask('POST /replaceOxygenItem', swap, silent), () => isNowWith(to, rentalId))
+  await ask('POST /replaceOxygenItem', swap, silent)
 }
 
 /** The device comes back from whoever has it; with it the whole rental when it is the last one there. */
 export async function returnCandidate(to: ReplacementCandidate, facts: ReturnFacts): Promise<void> {
   const { order_id: orderId = null, rental_id: rentalId = null, oxy_num } = to
   const devices = isLastOfRental(to) ? 'all' : [Number(oxy_num)]
-  await orFound(
-    returnDevices({ orderId, rentalId, devices }, facts),
-    async () => !(await isNowWith(to, rentalId)),
-  )
+  await returnDevices({ orderId, rentalId, devices }, facts)
 }
 
 /** The claims of the order name the new device from now on. */
@@ -177,19 +163,3 @@ export const moveClaims = ({ orderId, from, to }: Replacement) =>
     },
     silent,
   )
-
-/** Where nobody answers, the work may be done all the same. */
-async function orFound(work: Promise<unknown>, isDone: () => Promise<boolean>): Promise<void> {
-  try {
-    await work
-  } catch (error) {
-    if (!mayBeCarriedOut(error) || !(await isDone().catch(() => false))) throw error
-  }
-}
-
-async function isNowWith({ oxy_number }: ReplacementCandidate, rentalId: unknown): Promise<boolean> {
-  const { data } = await ask('GET /getOxygenList', { search: oxy_number }, silent)
-  const device = data.find((one) => text(one.oxy_number) === text(oxy_number))
-  if (!device) throw new Error(`산소발생기 ${oxy_number}를 찾을 수 없습니다.`)
-  return isWith(device, rentalId)
-}

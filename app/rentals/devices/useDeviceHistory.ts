@@ -1,6 +1,6 @@
 import type { OxygenHistoryEntry, OxygenSchedule } from '@bridge/server'
 import { ref, type Component } from 'vue'
-import { $dialog, ask, createOnce, onPageEvents, tellFailure } from '@/core'
+import { $dialog, ask, onPageEvents, tellFailure } from '@/core'
 import { useList } from '@/shell/ui'
 import {
   CATEGORIES,
@@ -42,7 +42,7 @@ export function useDeviceHistory(subject: CardSubject & { rentalId?: number | st
   const reload = () => Promise.all([history.reload(), device && schedules.reload()])
   onPageEvents({ 'refresh-oxygen-history': reload })
 
-  /** Stores what a form holds: a change, or something new that is made once however often it is tried. */
+  /** Stores what a form holds: a change, or something new. */
   async function edit<Fields extends object>(
     form: Component,
     fields: Fields,
@@ -55,23 +55,6 @@ export function useDeviceHistory(subject: CardSubject & { rentalId?: number | st
     if (!isStored) return
     void reload()
     await say(texts.done)
-  }
-
-  function adding<Fields extends object>(
-    create: (fields: Fields) => Promise<unknown>,
-    read: () => Promise<{ num: number }[]>,
-    known: readonly { num: number }[],
-    fieldsOf: (row: never) => Fields,
-  ) {
-    const nums = new Set(known.map(({ num }) => num))
-    const isOf = (fields: Fields) => (row: { num: number }) => {
-      const stored = fieldsOf(row as never)
-      return (
-        !nums.has(row.num) &&
-        Object.entries(fields).every(([name, value]) => stored[name as keyof Fields] === value)
-      )
-    }
-    return createOnce(create, async (fields: Fields) => (await read()).find(isOf(fields)))
   }
 
   /** The entry whose form is open. */
@@ -90,12 +73,7 @@ export function useDeviceHistory(subject: CardSubject & { rentalId?: number | st
       const texts = { title: '이력 수정', ok: '수정 저장', done: '수정 완료' }
       return edit(HistoryForm, historyFields(entry, device), texts, change, asksNumber)
     }
-    const add = adding(
-      (fields: HistoryFields) => ask('POST /createOxygenHistory', { ...fields, ...rental }, silent),
-      () => readHistory(silent),
-      history.all,
-      (row) => historyFields(row, device),
-    )
+    const add = (fields: HistoryFields) => ask('POST /createOxygenHistory', { ...fields, ...rental }, silent)
     const texts = { title: '이력 추가', ok: '이력 추가', done: '추가 완료' }
     return edit(HistoryForm, newHistory(subject), texts, add, asksNumber)
   }
@@ -110,12 +88,8 @@ export function useDeviceHistory(subject: CardSubject & { rentalId?: number | st
   }
   function addSchedule(days = { start: '', end: '' }) {
     const { oxy_number } = device!
-    const add = adding(
-      (fields: ScheduleFields) => ask('POST /createOxygenSchedule', { ...fields, oxy_number }, silent),
-      () => readSchedules(silent),
-      schedules.all,
-      scheduleFields,
-    )
+    const add = (fields: ScheduleFields) =>
+      ask('POST /createOxygenSchedule', { ...fields, oxy_number }, silent)
     const texts = { title: '일정 추가', ok: '일정 추가', done: '등록 완료' }
     const fields = { schedule_type: CATEGORIES[0], start_date: days.start, end_date: days.end, notes: '' }
     return edit(ScheduleForm, fields, texts, add)

@@ -1,6 +1,6 @@
 import { computed, inject, provide, reactive, toRefs, watch, type InjectionKey } from 'vue'
 import type { StoredLine, StoredOrder } from '@bridge/server'
-import { $dialog, $getErrorMessage, ask, companyKey, isReported, mayBeCarriedOut, mergeEdits } from '@/core'
+import { $dialog, $getErrorMessage, ask, companyKey, isReported, mergeEdits } from '@/core'
 import { contentOf } from '../../form/claim-content'
 import type { ClaimNews } from '../../form/claim-news'
 import { claimEditor, type StoredClaim } from '../../form/claim-editor'
@@ -67,30 +67,16 @@ export function createAssistiveForm(orderId: number, tell: AssistiveNews) {
     $dialog.alert(kind, title, text, { button: '확인' })
 
   class Overtaken extends Error {}
-  /** What was sent: a claim that says just that is ours, though its number never arrived. */
-  const tried: string[] = []
   const said = (claim: AssistiveClaimForm) => contentOf(sentAssistiveClaim(claim))
-  async function ours(): Promise<number | undefined> {
-    const { data } = await readClaims()
-    const found = data.find((row) => tried.includes(said(assistiveClaimOfRow(row))))
-    if (data.length && !found) throw new Overtaken()
-    return found?.num
-  }
+  /** An order has one claim: where one stands that says something else, a colleague was faster. */
   async function create(typed: AssistiveClaimForm): Promise<number> {
-    const known = await ours()
-    if (known) return change(known, typed)
     const claim = { ...typed, status: FIRST_STAGE }
-    tried.push(said(claim))
-    let num: number | undefined
-    try {
-      const sent = { orderId, ...sentAssistiveClaim(claim) }
-      num = (await ask('POST /assistanceClaimData', sent, { silent: true })).data?.num
-    } catch (error) {
-      if (!mayBeCarriedOut(error)) throw error
-      num = await ours().catch((reason) => Promise.reject(reason instanceof Overtaken ? reason : error))
-      if (!num) throw error
-    }
-    num ??= await ours()
+    const [known] = (await readClaims()).data
+    if (known && said(assistiveClaimOfRow(known)) !== said(claim)) throw new Overtaken()
+    if (known) return known.num
+    const sent = { orderId, ...sentAssistiveClaim(claim) }
+    const { data } = await ask('POST /assistanceClaimData', sent, { silent: true })
+    const num = data?.num ?? (await readClaims()).data.at(0)?.num
     if (!num) throw new Error('the new claim is nowhere to be found')
     return num
   }

@@ -4,6 +4,7 @@ import { effectScope } from 'vue'
 import type { DiabetesClaim } from '@bridge/server'
 import { $dialog, $globalState } from '@/core'
 import { fakeServer, refusal, silence } from '@/testing/fake-server'
+import { inNoTime } from '@/testing/in-no-time'
 import { diabetesActions } from './diabetes-actions'
 import { createDiabetesForm } from './diabetes-form'
 import { sectionSummaries } from './fields'
@@ -86,15 +87,16 @@ test('a new claim whose answer is lost is found, also when it was changed before
   const form = await open()
   await form.startNew()
   const read = rows
+  let stored = rows
   afterwards = () => {
-    const stored = rows
-    // For a moment the server answers nobody.
-    rows = read
-    setTimeout(() => (rows = stored), 50)
+    // For a while nobody sees it.
+    ;[stored, rows] = [rows, read]
     throw silence()
   }
-  expect(await form.save()).toBe(false)
-  await vi.waitFor(() => expect(rows).toHaveLength(3))
+  vi.useFakeTimers()
+  expect(await inNoTime(form.save())).toBe(false)
+  vi.useRealTimers()
+  rows = stored
   afterwards = () => {}
   form.claim.doctorLicense = '333'
   expect(await form.save()).toBe(true)

@@ -1,9 +1,8 @@
 import { inject, provide, reactive, toRefs, type InjectionKey } from 'vue'
 import type { StoredOrder } from '@bridge/server'
-import { $dialog, $getErrorMessage, ask, createOnce, isReported, mayDiscard } from '@/core'
+import { $dialog, $getErrorMessage, ask, isReported, mayDiscard } from '@/core'
 import { dayOf } from '@/core/days'
 import { lineOfStored, type OrderLine } from '@/orders'
-import { contentOf } from '../../form/claim-content'
 import type { ClaimNews } from '../../form/claim-news'
 import { claimEditor, type ClaimEditor } from '../../form/claim-editor'
 import { useOpenSections } from '../../form/kept'
@@ -136,39 +135,19 @@ export function createDiabetesForm(orderId: number, firstId: number | null, tell
     return num
   }
 
-  /** One for each new claim: after a lost answer the record may be there, and is then changed instead of made again. */
-  const creations = new WeakMap<DiabetesClaimForm, (claim: DiabetesClaimForm) => Promise<number>>()
-  function creation() {
+  async function create(claim: DiabetesClaimForm): Promise<number> {
     const known = editor.history.map(({ id }) => id)
-    const tried: DiabetesClaimForm[] = []
-    const newOnes = async () =>
-      diabetesHistory((await readDiabetesClaims(orderId)).data).filter(({ id }) => !known.includes(id))
-    const create = createOnce(
-      async (claim: DiabetesClaimForm) => {
-        tried.push(claim)
-        const sent = { orderId, ...sentDiabetesClaim(claim), forceNew: true }
-        const { data } = await ask('POST /diabetesClaimData', sent, { silent: true })
-        const id = data?.diabetesDataId ?? (await newOnes())[0]?.id
-        if (!id) throw new Error('the new claim is nowhere to be found')
-        return id
-      },
-      async () => {
-        const said = (claim: DiabetesClaimForm) => contentOf(sentDiabetesClaim(claim))
-        const contents = tried.map(said)
-        return (await newOnes()).find(({ claim }) => contents.includes(said(claim)))?.id
-      },
-    )
-    return async (claim: DiabetesClaimForm) => {
-      const id = await create(claim)
-      return tried.at(-1) === claim ? id : change(id, claim)
-    }
+    const sent = { orderId, ...sentDiabetesClaim(claim), forceNew: true }
+    const { data } = await ask('POST /diabetesClaimData', sent, { silent: true })
+    if (data?.diabetesDataId) return data.diabetesDataId
+    const made = (await readDiabetesClaims(orderId)).data.find(({ num }) => !known.includes(num))
+    if (!made) throw new Error('the new claim is nowhere to be found')
+    return made.num
   }
 
   async function send(claim: DiabetesClaimForm, id: number | null): Promise<number> {
     if (id !== null) return change(id, claim)
-    const { claim: shown } = editor
-    if (!creations.has(shown)) creations.set(shown, creation())
-    const num = await creations.get(shown)!(claim)
+    const num = await create(claim)
     // A claim without a stage is at its first one all the same.
     await ask('PUT /diabetesClaimStatus/:num', { num, status: '청구정보저장' }, { silent: true }).catch(
       (error: Error) => console.error('청구 단계 저장 오류:', error.message),

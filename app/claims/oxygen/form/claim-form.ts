@@ -4,7 +4,6 @@ import {
   $dialog,
   $getErrorMessage,
   ask,
-  createOnce,
   companyKey,
   isReported,
   mayDiscard,
@@ -208,20 +207,11 @@ export function createClaimForm(orderId: number, initialClaimId: number | null, 
     return num
   }
 
-  const createClaim = createOnce(
-    async (claim: OxygenClaimForm) => {
-      const sent = { orderId, ...sentClaim(claim) }
-      return (await ask('POST /oxygenClaimData', sent, { silent: true })).data.oxygenDataId
-    },
-    async (claim) => {
-      const { history } = await readOrderClaims(orderId)
-      return findDuplicateClaim(claim, history, null)?.id
-    },
-  )
   async function create(claim: OxygenClaimForm): Promise<number> {
-    const id = await createClaim(claim)
-    await fileClaim(id, claim)
-    return id
+    const sent = { orderId, ...sentClaim(claim) }
+    const { data } = await ask('POST /oxygenClaimData', sent, { silent: true })
+    await fileClaim(data.oxygenDataId, claim)
+    return data.oxygenDataId
   }
 
   /** Opens the sides that the type covers. The first claim begins with the rental; where a later one does, nobody knows. */

@@ -1,0 +1,101 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { PathName } from '@bridge/server'
+import { fakeServer, refusal, silence } from '@/testing/fake-server'
+import { inNoTime } from '@/testing/in-no-time'
+import { dialogRequests, settleDialog } from '../dialog'
+import { $getErrorMessage } from '../failure'
+import { ask } from './ask'
+import { PERHAPS_DONE } from './error'
+import { mayBeCarriedOut } from './write'
+
+/** What happens to a payment on its way: stored or not, and answered or not. */
+type Way =
+  'stored' | 'lost' | 'lost, and nobody answers' | 'not stored' | 'refused' | 'refused as known' | 'late'
+let ways: Way[]
+let payments: { id: number; paymentAmount: number }[]
+let isReadable = true
+let asked: ReturnType<typeof fakeServer>
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  localStorage.clear()
+  ;[ways, payments, isReadable] = [[], [], true]
+  asked = fakeServer({
+    'GET /getPaymentHistory/:orderId': () => {
+      if (!isReadable) throw silence()
+      return { data: payments }
+    },
+    'POST /savePaymentHistory': ({ paymentAmount }) => {
+      const way = ways.shift() ?? 'stored'
+      const store = () => payments.push({ id: payments.length + 1, paymentAmount })
+      if (way === 'late') setTimeout(store, 5000)
+      if (/^(stored|lost|refused as known)/.test(way)) store()
+      if (way === 'lost, and nobody answers') isReadable = false
+      if (way.startsWith('refused')) throw refusal(409)
+      if (way === 'late') throw Object.assign(silence(), { code: 'ECONNABORTED' })
+      if (way !== 'stored') throw silence()
+    },
+  })
+})
+afterEach(() => {
+  vi.useRealTimers()
+  dialogRequests.slice().forEach(({ id }) => settleDialog(id, undefined))
+})
+
+const entry = { orderId: 7, paymentType: '현금', paymentStatus: '납부', memo: null }
+const pay = (paymentAmount = 1000, paymentDate = '2026-01-05') =>
+  inNoTime(
+    ask('POST /savePaymentHistory', { ...entry, paymentAmount, paymentDate }, { silent: true }).then(
+      () => 'done',
+      (error) => (mayBeCarriedOut(error) ? 'perhaps' : 'no'),
+    ),
+  )
+
+test.each<[string, Way[], string[], number]>([
+  ['answered, and the same once more', ['stored', 'stored'], ['done', 'done'], 2],
+  ['its answer lost, and the same once more', ['lost', 'stored'], ['done', 'done'], 2],
+  ['stored after the time-out', ['late'], ['done'], 1],
+  ['never arrived, then tried again', ['not stored', 'stored'], ['perhaps', 'done'], 1],
+  ['refused', ['refused'], ['no'], 0],
+  ['sent twice by the browser, whose second try is refused', ['refused as known'], ['done'], 1],
+])('a payment %s', async (_, on, ends, stored) => {
+  ways = on
+  const results = []
+  for (const _end of ends) results.push(await pay())
+  expect([results, payments.length]).toEqual([ends, stored])
+  expect(localStorage.getItem('unansweredWrites')).toBeNull()
+})
+
+test('what was lost while nobody could look is recognised when it is typed again, also after a restart', async () => {
+  ways = ['lost, and nobody answers']
+  expect(await pay()).toBe('perhaps')
+  // Nothing is sent unless what is there can be compared.
+  expect([await pay(), asked.filter(([on]) => on.startsWith('POST')).length]).toEqual(['no', 1])
+  isReadable = true
+  expect([await pay(2000), payments.length]).toEqual(['done', 2])
+  expect([await pay(), payments.length]).toEqual(['done', 2])
+  expect([await pay(), payments.length]).toEqual(['done', 3])
+})
+
+test('of two that are entered at once both are stored, though the first answer is lost', async () => {
+  ways = ['lost', 'lost']
+  expect([await Promise.all([pay(), pay()]), payments.length]).toEqual([['done', 'done'], 2])
+})
+
+test.each<[PathName, string, number[], string]>([
+  ['PUT /claimFolder/:id', 'sent again', [0, 200], 'done'],
+  ['PUT /claimFolder/:id', 'nobody says anything twice', [0, 0], PERHAPS_DONE],
+  ['DELETE /claimFolder/:id', 'gone with the first try', [0, 404], 'done'],
+  ['DELETE /claimFolder/:id', 'refused', [409], '거절'],
+  ['POST /api/reset-password', 'not sent again', [0], PERHAPS_DONE],
+])('%s: %s', async (on, _, answers, end) => {
+  const answer = () => {
+    const status = answers.shift()
+    if (status !== 200) throw status ? refusal(status) : silence()
+  }
+  fakeServer({ [on]: answer })
+  const input = { id: 1, folderName: '새 이름' } as never
+  expect(await ask(on, input).then(() => 'done', $getErrorMessage)).toBe(end)
+  expect([answers.length, dialogRequests.length]).toEqual([0, end === PERHAPS_DONE ? 1 : 0])
+})

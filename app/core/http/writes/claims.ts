@@ -1,0 +1,60 @@
+import { ask } from '../ask'
+import { says } from './alike'
+import type { Writes } from './line'
+
+const silent = { silent: true }
+
+/** Claims of all kinds, their stages, folders and runs, and what the insurer knows of them. */
+export const claimWrites = {
+  'POST /oxygenClaimData': async ({ orderId, ...claim }) => {
+    const { data } = await ask('GET /oxygenClaimData/:orderId', { orderId }, silent)
+    return data.filter(says(claim)).map(({ num }) => ({ key: num, reply: { data: { oxygenDataId: num } } }))
+  },
+  'POST /diabetesClaimData': async ({ orderId, ...claim }) => {
+    const { data } = await ask('GET /diabetesClaimData/:orderId', { orderId }, silent)
+    return data.filter(says(claim)).map(({ num }) => ({ key: num, reply: { data: { diabetesDataId: num } } }))
+  },
+  'POST /assistanceClaimData': async ({ orderId, hearing: _, ...claim }) => {
+    const { data } = await ask('GET /assistanceClaimData/:orderId', { orderId }, silent)
+    return data.filter(says(claim)).map(({ num }) => ({ key: num, reply: { data: { num } } }))
+  },
+  // Colleagues change them, too: whoever stores one does it by `storeCompared`.
+  'PUT /oxygenClaimData/:num': 'tell',
+  'PUT /diabetesClaimData/:num': 'tell',
+  'PUT /assistanceClaimData/:num': 'tell',
+  'POST /processOcr': 'reads',
+  'POST /diabetesAnalyzePrescription': 'reads',
+  'POST /assistanceAnalyzeImage': 'reads',
+  'POST /oxygenSuspension': async ({ orderId, action, actionDate, reason, category }) => {
+    const { data } = await ask('GET /oxygenSuspension/:orderId', { orderId }, silent)
+    return data.filter(says({ action, actionDate, reason, category })).map(({ num }) => num)
+  },
+  /** An order has one. */
+  'POST /battery': async ({ orderId }) => {
+    const { data } = await ask('GET /battery/:orderId', { orderId }, silent)
+    return data ? [{ key: data.id, reply: { data } }] : []
+  },
+  /** A deposit is saved for a claim once; what this one has saved would be told as skipped. */
+  'POST /assistanceDeposit': 'tell',
+
+  'POST /claimCrawlResult': 'again',
+  'POST /automationFailure': async ({ claimType, patientId, failureStep, failureReason }) => {
+    const { data } = await ask('GET /automationFailure', { claimType }, silent)
+    return (data.failures ?? [])
+      .filter(says({ patientId, failureStep, failureReason }))
+      .map(({ num }) => ({ key: num, reply: { data: { id: num } } }))
+  },
+
+  /** A claim that is there already stays there once. */
+  'POST /claimGroup': 'again',
+  'POST /claimFolder': async ({ folderName, parentId }) => {
+    const { data } = await ask('GET /claimFolder', {}, silent)
+    return data
+      .filter(says({ folderName, parentId }))
+      .map((folder) => ({ key: folder.id, reply: { data: folder } }))
+  },
+
+  /** A list takes the place of what was stored for its days. */
+  'POST /saveCrawledClaims': 'again',
+  'POST /saveMonthlyNhisAmount': 'again',
+} satisfies Writes

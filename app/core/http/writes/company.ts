@@ -1,0 +1,37 @@
+import { ask } from '../ask'
+import { counted } from './alike'
+import type { Writes } from './line'
+
+const silent = { silent: true }
+
+/** Whoever works here, for whom, and with whom. */
+export const companyWrites = {
+  // A session is begun anew where its answer was lost.
+  'POST /login': 'reads',
+  'POST /kakaoLoginCheck': 'reads',
+  'POST /logout': 'reads',
+  'POST /switchCompany': 'reads',
+  'POST /api/superadmin/impersonate': 'reads',
+  'POST /api/find-id': 'reads',
+  'POST /api/verify-for-reset': 'reads',
+  /** Its proof counts once. */
+  'POST /api/reset-password': 'tell',
+
+  /** Takes the place of the shop's earlier login. */
+  'POST /saveCatalogAccount': 'again',
+  /** It sends messages. */
+  'POST /notification/check-prescription': 'tell',
+  'POST /logCrawlingSkipped': 'tell',
+
+  /** Whoever is known is not registered a second time. */
+  'POST /checkAndRegisterRecipient': 'again',
+  'POST /registerRecipient': async ({ name, number }) => {
+    const { data } = await ask('GET /searchRecipients', { name, number }, silent)
+    return counted(data.filter((client) => client.name === name))
+  },
+  /** It turns the star over, so that it is not sent twice. */
+  'POST /updateFavorite/:companyId': 'tell',
+
+  'POST /barobill/GetPeriodBankAccountTransLog': 'reads',
+  'POST /downloadCareDashboardExcel': 'reads',
+} satisfies Writes

@@ -1,0 +1,30 @@
+import type { PathName } from '@bridge/server'
+import { claimWrites } from './claims'
+import { companyWrites } from './company'
+import { documentWrites } from './documents'
+import type { AnyLine } from './line'
+import { orderWrites } from './orders'
+import { rentalWrites } from './rentals'
+import { stockWrites } from './stock'
+
+/** What is done when nobody says what became of a request, see `WhenUnanswered`. */
+const writes = {
+  ...claimWrites,
+  ...companyWrites,
+  ...documentWrites,
+  ...orderWrites,
+  ...rentalWrites,
+  ...stockWrites,
+}
+
+type PostName = Extract<PathName, `POST ${string}`>
+type Without<On extends string> = [On] extends [never]
+  ? 'complete'
+  : `"${On}" has no line in app/core/http/writes: say there what is done when its answer is lost`
+'complete' satisfies Without<Exclude<PostName, keyof typeof writes>>
+
+/** PUT says how things shall be, and DELETE what shall be gone, unless a line says otherwise. */
+export function lineOf(on: PathName): AnyLine {
+  if (on in writes) return writes[on as keyof typeof writes]
+  return on.startsWith('GET') ? 'reads' : on.startsWith('DELETE') ? 'removes' : 'again'
+}

@@ -1,0 +1,75 @@
+import type { OxygenDevice } from '@bridge/server'
+import { ask } from '../ask'
+import { has, says } from './alike'
+import type { Writes } from './line'
+
+const silent = { silent: true }
+const STOPPED = 2
+const readOrder = async (id: number | string) => (await ask('GET /orderDetail/:id', { id }, silent)).order
+const readDevices = async (search?: string) => (await ask('GET /getOxygenList', { search }, silent)).data
+const isWith = (rentalId: unknown) => (device: OxygenDevice) =>
+  String(device.oxy_status) === '1' && String(device.rental_id) === String(rentalId)
+
+/** Rentals with their devices. */
+export const rentalWrites = {
+  'POST /getRentalList': 'reads',
+  /** The server knows only the step: the end that it has moved tells. */
+  'POST /extendRental': async ({ rental_id }) => [(await readOrder(rental_id)).rental_end ?? ''],
+  'POST /updateRental/:orderId': {
+    isSo: async ({ orderId, ...change }) => has(change)(await readOrder(orderId)),
+  },
+  'POST /saveRentalHistory': async ({ orderId, type, memo }) => {
+    const { data } = await ask('GET /getRentalHistory/:orderId', { orderId }, silent)
+    return data.filter(says({ type, memo })).map(({ num }) => num)
+  },
+
+  'POST /stopRental': {
+    async isSo({ orderId, rentalId }) {
+      if (orderId) return (await readOrder(orderId)).rental_status === STOPPED
+      return !(await readDevices()).some(isWith(rentalId))
+    },
+  },
+  'POST /cancelStopRental/:id': {
+    isSo: async ({ orderId }) => (await readOrder(orderId)).rental_status !== STOPPED,
+  },
+  'POST /partialStopRental': {
+    async isSo({ rentalId, oxygenNums }) {
+      const rented = (await readDevices()).filter(isWith(rentalId))
+      return !rented.some(({ num }) => oxygenNums.includes(num))
+    },
+  },
+  'POST /replaceOxygenItem': {
+    async isSo({ rental_id, new_barcode }) {
+      const devices = await readDevices(new_barcode)
+      return devices.filter(isWith(rental_id)).some(({ oxy_number }) => oxy_number === new_barcode)
+    },
+  },
+  /** Each pair stands for itself: what was swapped when nobody answered is told with what was not. */
+  'POST /bulkReplaceOxygenItems': async ({ replaceItems }) => {
+    const rented = (await readDevices()).filter(({ oxy_status }) => String(oxy_status) === '1')
+    const isOut = (num: number) => rented.some((device) => device.num === num)
+    const isMade = ({ oxygenNum, newOxygenNum }: (typeof replaceItems)[number]) =>
+      isOut(newOxygenNum) && !isOut(oxygenNum)
+    const success = replaceItems.filter(isMade)
+    const failed = replaceItems.filter((item) => !isMade(item)).map(({ oxygenNum }) => ({ oxygenNum }))
+    return success.length
+      ? [{ key: success.map(({ oxygenNum }) => oxygenNum).join(), reply: { results: { success, failed } } }]
+      : []
+  },
+
+  'POST /updateOxygen': 'again',
+  'POST /oxygenClaimData/updateOxygenNumber': 'again',
+  'POST /createOxygenHistory': async (entry) => {
+    const { oxy_number, rental_id } = entry
+    const subject = rental_id ? { rental_id } : { oxy_number: oxy_number ?? '' }
+    const { data } = await ask('GET /getOxygenHistory', subject, silent)
+    return data.filter(says(entry)).map(({ num }) => num)
+  },
+  'POST /updateOxygenHistory': 'again',
+  'POST /createOxygenSchedule': async (schedule) => {
+    const { oxy_number } = schedule
+    const { data } = await ask('GET /getOxygenSchedules', { oxy_number }, silent)
+    return data.filter(says(schedule)).map(({ num }) => num)
+  },
+  'POST /updateOxygenSchedule': 'again',
+} satisfies Writes

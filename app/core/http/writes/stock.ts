@@ -1,0 +1,42 @@
+import { ask } from '../ask'
+import { says } from './alike'
+import type { Writes } from './line'
+
+const silent = { silent: true }
+
+/** The own stock with its categories and sets, and the catalogues beside it. */
+export const stockWrites = {
+  'POST /getProducts': 'reads',
+  'POST /ProductCodeMapping': 'reads',
+  'POST /ColorTableGet': 'reads',
+  'POST /getNoninsuredProducts': 'reads',
+  'POST /orderupproductload': 'reads',
+
+  'POST /registerProducts': async ({ image: _, ...item }) => {
+    const search = { page: 0, search: String(item.name3) }
+    const { contentsList } = await ask('POST /getProducts', search, silent)
+    return contentsList.filter(says(item)).map(({ num }) => num)
+  },
+  /** What the stock has already is left alone, but the reply counts it: the user looks. */
+  'POST /registerNhisProducts': 'tell',
+  'POST /registerDiabetesNhisProducts': 'tell',
+
+  'POST /createCategory': async ({ category1_name, category2_name }) => {
+    const { data } = await ask('GET /getAllCategories', {}, silent)
+    return data
+      .filter(({ name }) => name === category1_name)
+      .flatMap(({ num, subcategories = [] }) =>
+        subcategories
+          .filter(({ name }) => name === category2_name)
+          .map((second) => ({ key: second.num, reply: { category1Id: num, category2Id: second.num } })),
+      )
+  },
+  'POST /createSet': async ({ name, categories }) => {
+    const { data } = await ask('GET /getSets', {}, silent)
+    const isIt = ({ categories: stored }: (typeof data)[number]) =>
+      stored.length === categories.length && categories.every((item, at) => says(item)(stored[at]))
+    return data
+      .filter((set) => set.name === name && isIt(set))
+      .map((set) => ({ key: set.id, reply: { data: set } }))
+  },
+} satisfies Writes

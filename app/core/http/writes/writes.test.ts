@@ -1,0 +1,59 @@
+// @vitest-environment happy-dom
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import type { PathName } from '@bridge/server'
+import { $globalState, ask } from '@/core'
+import { oneOfEverything } from '../../../../server/testing/one-of-everything'
+import { startForTest, type TestServer } from '../../../../server/testing/server'
+import { tables } from '../../../../server/tables'
+import { lineOf } from '.'
+
+/** Every path whose end is found out by looking, tried on the server that keeps what it did and says nothing of it. */
+const samples = readFileSync(join(import.meta.dirname, '../../../../server/testing/paths.tsv'), 'utf8')
+  .trim()
+  .split('\n')
+  .map((line) => line.split('\t'))
+  .flatMap(([on, , sample]) => {
+    const isLookedUp = typeof lineOf(on as PathName) !== 'string'
+    return isLookedUp ? [{ on: on as PathName, sample: sample || '{}' }] : []
+  })
+
+let server: TestServer
+beforeAll(async () => {
+  server = await startForTest()
+  window.corvantaSettings = { serverOrigin: server.url } as typeof window.corvantaSettings
+  localStorage.setItem('token', await server.token('admin'))
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+})
+afterAll(() => server.close())
+beforeEach(() => {
+  $globalState.company_key = server.as().company
+  localStorage.removeItem('unansweredWrites')
+})
+
+const filled = (sample: string, one: (name: string) => unknown) =>
+  JSON.parse(
+    sample
+      .replace(/"\$(\w+)"/g, (_, name) => JSON.stringify(one(name)))
+      .replace(/\$(\w+)/g, (_, name) => String(one(name))),
+    (name, value) => {
+      const file = new File(['png'], `${one('mark')}.png`, { type: 'image/png' })
+      return value !== '@png' ? value : name === 'files' ? [file] : file
+    },
+  )
+const counts = () =>
+  Object.keys(tables).map((table) => [
+    table,
+    tables[table].shared ? 0 : server.as().records.list(table).length,
+  ])
+
+test.each(samples)('$on is found where its answer was lost', async ({ on, sample }) => {
+  const input = filled(sample, oneOfEverything(server.as()))
+  server.next(on, { lost: true })
+  await ask(on, input, { silent: true })
+  const after = counts()
+  // Typed again after the program ended in between.
+  expect(localStorage.getItem('unansweredWrites')).toBeNull()
+  expect(counts()).toEqual(after)
+})
