@@ -20,6 +20,7 @@ export default defineConfig({
         ...common,
         test: {
           name: 'unit',
+          setupFiles: 'app/testing/page-globals.ts',
           env,
           include: ['{app,bridge,main,server,scripts}/**/*.test.ts'],
           exclude: ['**/*.browser.test.ts', '**/node_modules/**'],

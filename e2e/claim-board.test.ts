@@ -1,19 +1,11 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { Program } from './program'
+import { expect, test } from 'vitest'
+import { startProgram } from './start-program'
 
-let program: Program
-beforeAll(async () => {
-  program = await Program.start({ records: 'year' })
-  await program.signIn()
-  await program.open('/claim')
-})
-afterAll(() => program?.close())
+const { program, page, button } = await startProgram({ records: 'year', at: '/claim' })
 
 test('claims are found, brought to another stage together, and shown so on the whole page', async () => {
-  const { page } = program
   const board = page.locator('.BoardCard')
   const rows = board.locator('tbody tr')
-  const button = (name: string) => page.getByRole('button', { name, exact: true })
   await rows.first().waitFor()
   expect(await rows.count()).toBe(10)
 
@@ -48,7 +40,6 @@ test('claims are found, brought to another stage together, and shown so on the w
 })
 
 test('a claim that the calendar foretells is made once, though its answer is lost', async () => {
-  const { page } = program
   const table = page.locator('.ScheduleTable')
   const rows = table.locator('tbody tr')
   await page.getByLabel('표시할 일정').selectOption({ label: '청구 예정' })
@@ -68,7 +59,7 @@ test('a claim that the calendar foretells is made once, though its answer is los
 })
 
 test('the list of failures closes with its last entry', async () => {
-  const board = program.page.locator('.BoardCard')
+  const board = page.locator('.BoardCard')
   await board.getByRole('button', { name: /청구 실패/ }).click()
   await board.getByRole('button', { name: '전체 삭제' }).click()
   await expect.poll(() => board.locator('.StageTab.active').innerText()).toContain('환자 수 / 이력 수')

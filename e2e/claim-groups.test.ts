@@ -1,34 +1,24 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { Program } from './program'
+import { expect, test } from 'vitest'
+import type { Program } from './program'
+import { startProgram } from './start-program'
 
 /** Claims are put aside in folders, and talked about there. */
-let program: Program
-beforeAll(async () => (program = await Program.start()))
-afterAll(() => program?.close())
+const { page } = await startProgram({ at: '/claim/group', prepare: enterClaim })
 
-async function enterClaim(name: string) {
-  const api = `${await program.server}/api`
-  const post = async (path: string, body: object, token = '') => {
-    const headers = { 'content-type': 'application/json', authorization: `Bearer ${token}` }
-    return (await fetch(api + path, { method: 'POST', headers, body: JSON.stringify(body) })).json() as any
-  }
-  const { token } = await post('/login', { id: 'admin', password: 'corvanta' })
-  const { orderId } = await post('/order', { name, rental_type: 'o', products: [] }, token)
-  const claim = {
+async function enterClaim({ ask }: Program) {
+  const name = '나하늘'
+  const { orderId } = await ask('POST /order', { name, rental_type: 'o', products: [] })
+  await ask('POST /oxygenClaimData', {
+    orderId,
     name,
     receiptType: '가정용',
     homeStartDate: '2026-03-05',
     homeCount: '3차',
     status: '청구등록',
-  }
-  await post('/oxygenClaimData', { orderId, ...claim }, token)
+  })
 }
 
 test('a patient is filed, moved and commented, and goes with the folder', async () => {
-  await program.signIn()
-  await enterClaim('나하늘')
-  const { page } = program
-  await program.open('/claim/group')
   const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
   const card = (name: string) => page.getByRole('region', { name, exact: true })
 

@@ -1,19 +1,14 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { Program } from './program'
+import { expect, test } from 'vitest'
+import { startProgram } from './start-program'
 
 /** Claims of many patients in one run. */
-let program: Program
-beforeAll(async () => {
-  program = await Program.start({ records: 'year', env: { CORVANTA_CRAWLERS_PAUSE: '400' } })
-  await program.signIn()
+const { program, page, button } = await startProgram({
+  records: 'year',
+  env: { CORVANTA_CRAWLERS_PAUSE: '400' },
+  at: '/claim',
 })
-afterAll(() => program?.close())
-
-const button = (name: string | RegExp) => program.page.getByRole('button', { name })
 
 test('chosen and checked patients are claimed one after the other, while staff look at another page', async () => {
-  const { page } = program
-  await program.open('/claim')
   await button('자동화 시작').click()
   const choice = page.getByRole('dialog', { name: '청구 자동화 대상 선택' })
   const offered = async () =>
@@ -32,5 +27,5 @@ test('chosen and checked patients are claimed one after the other, while staff l
   await button('자동화 시작').click()
   await choice.waitFor()
   expect(await offered()).toBe(before - 3)
-  await program.page.keyboard.press('Escape')
+  await page.keyboard.press('Escape')
 })

@@ -1,41 +1,30 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { Program } from './program'
+import { expect, test } from 'vitest'
+import type { Program } from './program'
+import { startProgram } from './start-program'
 
 /** The bar that staff have before them all day, by keyboard, in the program as it is delivered. */
-let program: Program
-beforeAll(async () => (program = await Program.start()))
-afterAll(() => program?.close())
+const { program, page } = await startProgram({ prepare: askForAttention })
 
-/** Asks the server as somebody else would meanwhile. */
-async function ask(user: string, method: string, path: string, body?: object) {
-  const api = `${await program.server}/api`
-  const send = async (path: string, method: string, token: string, body?: object) => {
-    const headers = { 'content-type': 'application/json', authorization: `Bearer ${token}` }
-    return (await fetch(api + path, { method, headers, body: body && JSON.stringify(body) })).json() as any
-  }
-  const { token } = await send('/login', 'POST', '', { id: user, password: 'corvanta' })
-  return send(path, method, token, body)
-}
-
-const inDays = (days: number) =>
-  new Date(Date.now() + days * 86_400_000).toLocaleDateString('sv-SE', { timeZone: 'Asia/Seoul' })
-const focused = () => program.page.evaluate(() => document.activeElement?.getAttribute('aria-label'))
-const seen = () => program.page.evaluate(() => document.body.innerText)
-
-test('menus, messages and companies, with nothing of one company seen in the other', async () => {
+async function askForAttention({ ask }: Program) {
   for (const [name, days] of [
     ['가나다', 7],
     ['라마바', 14],
   ] as const) {
     const order = { name, phone1: '01000001234', oxygen_end: inDays(days), auto_send: 1, delivery_status: 1 }
-    await ask('admin', 'POST', '/order', { ...order, orderdate: inDays(0), products: [] })
+    await ask('POST /order', { ...order, orderdate: inDays(0), products: [] })
   }
-  await ask('admin2', 'POST', '/registerSharedCompany', { search_term: '한빛메디케어' })
-  const { data } = await ask('admin', 'GET', '/getShareRequests')
-  await ask('admin', 'POST', '/approveShareRequest', { request_num: data.incoming[0].num })
+  await ask('POST /registerSharedCompany', { search_term: '한빛메디케어' }, 'admin2')
+  const { data } = await ask('GET /getShareRequests')
+  await ask('POST /approveShareRequest', { request_num: data.incoming[0].num })
+}
 
-  await program.signIn()
-  const { page } = program
+function inDays(days: number) {
+  return new Date(Date.now() + days * 86_400_000).toLocaleDateString('sv-SE', { timeZone: 'Asia/Seoul' })
+}
+const focused = () => page.evaluate(() => document.activeElement?.getAttribute('aria-label'))
+const seen = () => page.evaluate(() => document.body.innerText)
+
+test('menus, messages and companies, with nothing of one company seen in the other', async () => {
   const bell = page.getByRole('button', { name: /^알림, 읽지 않음 2건/ })
   await bell.waitFor()
 

@@ -1,29 +1,20 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { Program } from './program'
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import type { Program } from './program'
+import { startProgram } from './start-program'
 
 /** What leaves the house from an order's page, as it stands in the relay's journal. */
-let program: Program
 let orderId: number
-let token = ''
 let photo: Buffer
-
-async function ask(method: string, path: string, body?: object | FormData): Promise<any> {
-  const isForm = body instanceof FormData
-  const headers = {
-    authorization: `Bearer ${token}`,
-    ...(isForm ? {} : { 'content-type': 'application/json' }),
-  }
-  const reply = await fetch(`${await program.server}/api${path}`, {
-    method,
-    headers,
-    body: isForm ? body : body && JSON.stringify(body),
-  })
-  return reply.json()
-}
+const { program, page, button, dialog, row } = await startProgram({ prepare: placeOrder })
+const { ask } = program
+await button('전체').click()
+await row('김하늘').locator('td:nth-child(4)').click()
+await page.locator('.OrderModifyDiv').waitFor()
 
 /** A sheet of paper as a telephone takes it. */
-async function takePhoto(): Promise<Buffer> {
-  const text = await program.page.evaluate(async () => {
+async function takePhoto(page: Page): Promise<Buffer> {
+  const text = await page.evaluate(async () => {
     const canvas = new OffscreenCanvas(2400, 3200)
     const context = canvas.getContext('2d')!
     const picture = context.createImageData(2400, 3200)
@@ -43,11 +34,9 @@ async function takePhoto(): Promise<Buffer> {
   return Buffer.from(text, 'base64')
 }
 
-beforeAll(async () => {
-  program = await Program.start()
-  photo = await takePhoto()
-  ;({ token } = await ask('POST', '/login', { id: 'admin', password: 'corvanta' }))
-  ;({ orderId } = await ask('POST', '/order', {
+async function placeOrder({ page, ask }: Program) {
+  photo = await takePhoto(page)
+  ;({ orderId } = await ask('POST /order', {
     name: '김하늘',
     number: '5203142000001',
     phone1: '01011112222',
@@ -55,28 +44,21 @@ beforeAll(async () => {
     orderdate: '2024-03-01',
     products: [],
   }))
-  await ask('POST', '/oxygenClaimData', { orderId, name: '김하늘', receiptType: '가정용' })
+  await ask('POST /oxygenClaimData', { orderId, name: '김하늘', receiptType: '가정용' })
   for (const documentType of ['처방전', '신분증', '급여대상자 등록신청서']) {
     const body = new FormData()
     body.set('documentType', documentType)
     body.set('images', new Blob([new Uint8Array(photo)], { type: 'image/jpeg' }), `${documentType}.jpg`)
-    await ask('POST', `/orderImageUpload/${orderId}`, body)
+    await ask(`POST /orderImageUpload/${orderId}`, body)
   }
-  await program.signIn()
-  await button('전체').click()
-  await program.page.getByRole('row').filter({ hasText: '김하늘' }).locator('td:nth-child(4)').click()
-  await program.page.locator('.OrderModifyDiv').waitFor()
-})
-afterAll(() => program?.close())
+}
 
-const button = (name: string) => program.page.getByRole('button', { name, exact: true })
-const dialog = (title: string) => program.page.getByRole('dialog', { name: title, exact: true })
-const journal = async (kind: string) => (await ask('GET', `/journal?kind=${kind}`)).data
+const journal = async (kind: string) => (await ask('GET /journal', { kind })).data
 
 /** The kind, the bytes and the size in pixels of a picture that went out. */
 async function look(url: string) {
   const bytes = Buffer.from(await (await fetch(url)).arrayBuffer())
-  const size = await program.page.evaluate(
+  const size = await page.evaluate(
     async (data) => {
       const picture = await createImageBitmap(await (await fetch(data)).blob())
       return [picture.width, picture.height]
@@ -89,10 +71,10 @@ async function look(url: string) {
 test('a photo goes as a picture of at most 300 KB, once, though its answer is lost', async () => {
   await button('문자 및 팩스 발송').click()
   await button('기본 인사').click()
-  const choosing = program.page.waitForEvent('filechooser')
-  await program.page.getByRole('button', { name: '사진 첨부' }).click()
+  const choosing = page.waitForEvent('filechooser')
+  await page.getByRole('button', { name: '사진 첨부' }).click()
   await (await choosing).setFiles({ name: '처방전 사진.jpg', mimeType: 'image/jpeg', buffer: photo })
-  await program.page.getByText('처방전 사진.jpg').waitFor()
+  await page.getByText('처방전 사진.jpg').waitFor()
 
   await program.next('POST /popbill/mms/sendMMS', { lost: true })
   await button('문자 발송').dblclick()
@@ -103,11 +85,10 @@ test('a photo goes as a picture of at most 300 KB, once, though its answer is lo
   expect(sent).toMatchObject([{ receiver: '01011112222', files: [{ name: '처방전 사진.jpg' }] }])
   const { isJpeg, length } = await look(sent[0].files[0].url)
   expect([isJpeg, length < 300 * 1024, length > 50 * 1024]).toEqual([true, true, true])
-  await program.page.keyboard.press('Escape')
+  await page.keyboard.press('Escape')
 })
 
 test('a patient is registered by one fax in black and white, and the claim goes on', async () => {
-  const { page } = program
   await page.getByLabel('전체 선택').last().check()
   await page
     .getByRole('button', { name: /환자 ?등록/ })
@@ -125,6 +106,6 @@ test('a patient is registered by one fax in black and white, and the claim goes 
   const sent = await journal('fax')
   expect(sent).toMatchObject([{ text: '김하늘 산소발생기 환자등록신청', files: [{}, {}, {}] }])
   expect(await look(sent[0].files[1].url)).toMatchObject({ isJpeg: false, size: [1728, 2287] })
-  const { data } = await ask('GET', `/oxygenClaimData/${orderId}`)
+  const { data } = await ask(`GET /oxygenClaimData/${orderId}`)
   expect(data[0].status).toBe('위임내역등록')
 })

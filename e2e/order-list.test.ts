@@ -17,15 +17,9 @@ const today = () => new Date().toLocaleDateString('sv-SE', { timeZone: 'Asia/Seo
 
 /** An oxygen order of each customer and one of another kind, of long ago. */
 async function placeOrders(...names: string[]) {
-  const api = `${await program.server}/api`
-  const post = async (path: string, body: object, token = '') => {
-    const headers = { 'content-type': 'application/json', authorization: `Bearer ${token}` }
-    return (await fetch(api + path, { method: 'POST', headers, body: JSON.stringify(body) })).json() as any
-  }
-  const { token } = await post('/login', { id: 'admin', password: 'corvanta' })
   for (const [index, name] of names.entries()) {
     const rental_type = index === 0 ? 'd' : 'o'
-    await post('/order', { name, rental_type, orderdate: '2024-03-05', products: [] }, token)
+    await program.ask('POST /order', { name, rental_type, orderdate: '2024-03-05', products: [] })
   }
 }
 

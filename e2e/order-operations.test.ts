@@ -1,34 +1,22 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { read, utils } from '@e965/xlsx'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { eventually, Program } from './program'
+import { expect, test } from 'vitest'
+import { eventually, type Program } from './program'
+import { startProgram } from './start-program'
 
 /** What staff do with orders of the list. */
-let program: Program
-beforeAll(async () => {
-  program = await Program.start()
-  await placeOrders()
-  await program.signIn()
-})
-afterAll(() => program?.close())
+const { program, page, button, dialog } = await startProgram({ prepare: placeOrders })
 
 /** One customer has a concentrator for the home and a portable one on one order and another portable one on a second. */
-async function placeOrders() {
-  const api = `${await program.server}/api`
-  let token = ''
-  const post = async (path: string, body: object): Promise<any> => {
-    const headers = { 'content-type': 'application/json', authorization: `Bearer ${token}` }
-    return (await fetch(api + path, { method: 'POST', headers, body: JSON.stringify(body) })).json()
-  }
-  ;({ token } = await post('/login', { id: 'admin', password: 'corvanta' }))
+async function placeOrders({ ask }: Program) {
   const place = async (number: string, orderdate: string, ...units: string[]) => {
     const products = []
     for (const barcode of units) {
       const oxygenType = barcode.startsWith('H') ? '가정용' : '휴대용'
       const unit = { productNumber: barcode, productName: `발생기 ${barcode}`, oxygenType }
-      await post('/bulkRegisterOxygen', { products: [unit] })
-      const { product } = await post('/searchProductByBarcode', { barcode })
+      await ask('POST /bulkRegisterOxygen', { products: [unit] })
+      const { product } = await ask('POST /searchProductByBarcode', { barcode })
       products.push({
         id: product.num,
         quantity: 1,
@@ -37,27 +25,25 @@ async function placeOrders() {
         options: { bcode: [barcode] },
       })
     }
-    return post('/order', { name: '김하늘', number, rental_type: 'o', orderdate, products })
+    return ask('POST /order', { name: '김하늘', number, rental_type: 'o', orderdate, products })
   }
   const { orderId } = await place('5203142000001', '2024-03-01', 'H-1', 'P-1')
   const claim = { receiptType: '동시접수', status: '청구정보저장' }
-  await post('/oxygenClaimData', { orderId, name: '김하늘', ...claim })
+  await ask('POST /oxygenClaimData', { orderId, name: '김하늘', ...claim })
   await place('5203142000001', '2024-03-05', 'P-2')
   await place('4809021000002', '2024-03-09', 'P-3')
 }
 
-const button = (name: string) => program.page.getByRole('button', { name, exact: true })
-const dialog = (title: string) => program.page.getByRole('dialog', { name: title, exact: true })
 async function manage(what: string) {
   await button('주문서 관리').click()
-  await program.page.getByRole('radio', { name: what }).dblclick()
+  await page.getByRole('radio', { name: what }).dblclick()
 }
 /** Day, number and items of the listed orders. */
 const shown = (...expected: string[]) =>
   expect
     .poll(
       async () => {
-        const cells = program.page.locator('.OrderTableArea tbody tr td:is(:nth-child(2), :nth-child(5))')
+        const cells = page.locator('.OrderTableArea tbody tr td:is(:nth-child(2), :nth-child(5))')
         const texts = await cells.allInnerTexts()
         return texts.flatMap((text, index) => (index % 2 ? [] : `${text} ${texts[index + 1]}`))
       },
@@ -66,7 +52,6 @@ const shown = (...expected: string[]) =>
     .toEqual(expected)
 
 test('an order is split, and joined again with the order that shall stay', async () => {
-  const { page } = program
   await button('전체').click()
   await shown('2024-03-09 발생기 P-3', '2024-03-05 발생기 P-2', '2024-03-01 발생기 H-1 외 1개')
 
@@ -106,7 +91,6 @@ test('an order is split, and joined again with the order that shall stay', async
 })
 
 test('deleted orders lie in the trash until they are restored', async () => {
-  const { page } = program
   await button('주문서 삭제').click()
   await page.getByText('삭제할 주문서를 선택해주세요.').waitFor()
   await button('확인').click()
@@ -129,7 +113,7 @@ test('deleted orders lie in the trash until they are restored', async () => {
 test('the orders of the range are saved as a workbook', async () => {
   await button('엑셀 다운로드').click()
   await button('선택').click()
-  await program.page.getByText('전체 주문서 2건이 저장되었습니다.').waitFor()
+  await page.getByText('전체 주문서 2건이 저장되었습니다.').waitFor()
   const [name] = await eventually(() => readdirSync(program.downloads), 'the workbook')
   expect(name).toMatch(/^전체_주문서_\d{8}\.xlsx$/)
   const book = read(readFileSync(join(program.downloads, name)))

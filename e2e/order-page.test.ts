@@ -1,42 +1,28 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { Program } from './program'
+import { expect, test } from 'vitest'
+import type { Program } from './program'
+import { startProgram } from './start-program'
 
 /** An order's own page, and the claim that is entered on it. */
-let program: Program
 let orderId: number
 let diabetesOrder: number
 let deviceOrder: number
-beforeAll(async () => {
-  program = await Program.start()
-  await placeOrder()
-  await placeDiabetesOrder()
-  await placeDeviceOrder()
-  await program.signIn()
-  await button('전체').click()
-  await program.page.getByRole('row').filter({ hasText: '김하늘' }).locator('td:nth-child(4)').click()
-  await orderPage().waitFor()
-})
-afterAll(() => program?.close())
+const { program, page, button, dialog, row } = await startProgram({ prepare: placeOrders })
+const { ask } = program
+await button('전체').click()
+await row('김하늘').locator('td:nth-child(4)').click()
+await orderPage().waitFor()
 
-let token = ''
-async function ask(method: string, path: string, body?: object): Promise<any> {
-  const headers = { 'content-type': 'application/json', authorization: `Bearer ${token}` }
-  const reply = await fetch(`${await program.server}/api${path}`, {
-    method,
-    headers,
-    body: body && JSON.stringify(body),
-  })
-  return reply.json()
+function orderPage() {
+  return page.locator('.OrderModifyDiv')
 }
 
-async function placeOrder() {
-  ;({ token } = await ask('POST', '/login', { id: 'admin', password: 'corvanta' }))
+async function placeOrders({ ask }: Program) {
   const unit = { productNumber: 'H-1', productName: '발생기 H-1', oxygenType: '가정용' }
-  await ask('POST', '/bulkRegisterOxygen', { products: [unit] })
-  const { product } = await ask('POST', '/searchProductByBarcode', { barcode: 'H-1' })
+  await ask('POST /bulkRegisterOxygen', { products: [unit] })
+  const { product } = await ask('POST /searchProductByBarcode', { barcode: 'H-1' })
   const line = { id: product.num, quantity: 1, selected_target: '대여', rentprice: 120_000 }
   const dates = { rental_start: '2024-03-01', oxygen_start: '2024-03-01', oxygen_end: '2025-02-28' }
-  ;({ orderId } = await ask('POST', '/order', {
+  ;({ orderId } = await ask('POST /order', {
     name: '김하늘',
     number: '5203142000001',
     phone1: '01011112222',
@@ -45,10 +31,8 @@ async function placeOrder() {
     ...dates,
     products: [{ ...line, options: { bcode: ['H-1'] } }],
   }))
-}
 
-async function placeDiabetesOrder() {
-  ;({ orderId: diabetesOrder } = await ask('POST', '/order', {
+  ;({ orderId: diabetesOrder } = await ask('POST /order', {
     name: '이바다',
     number: '5203142000001',
     phone1: '01011112222',
@@ -58,16 +42,9 @@ async function placeDiabetesOrder() {
   }))
   const body = new FormData()
   body.set('images', new Blob(['x'], { type: 'image/png' }), '처방전.png')
-  const headers = { authorization: `Bearer ${token}` }
-  await fetch(`${await program.server}/api/orderImageUpload/${diabetesOrder}`, {
-    method: 'POST',
-    headers,
-    body,
-  })
-}
+  await ask(`POST /orderImageUpload/${diabetesOrder}`, body)
 
-async function placeDeviceOrder() {
-  ;({ orderId: deviceOrder } = await ask('POST', '/order', {
+  ;({ orderId: deviceOrder } = await ask('POST /order', {
     name: '박나무',
     number: '5203142000001',
     phone1: '01011112222',
@@ -77,16 +54,13 @@ async function placeDeviceOrder() {
   }))
 }
 
-const button = (name: string) => program.page.getByRole('button', { name, exact: true })
-const dialog = (title: string) => program.page.getByRole('dialog', { name: title, exact: true })
-const orderPage = () => program.page.locator('.OrderModifyDiv')
-const stored = async () => (await ask('GET', `/orderDetail/${orderId}`)).order
+const stored = async () => (await ask(`GET /orderDetail/${orderId}`)).order
 
 test('a changed order is stored with what a colleague changed meanwhile; a refused one keeps what was typed', async () => {
   const phone = orderPage().getByLabel('연락처1', { exact: true })
   await phone.fill('010-3333-4444')
-  const { order, products } = await ask('GET', `/orderDetail/${orderId}`)
-  await ask('PUT', `/order/${orderId}`, { ...order, email: 'colleague@example.kr', products })
+  const { order, products } = await ask(`GET /orderDetail/${orderId}`)
+  await ask(`PUT /order/${orderId}`, { ...order, email: 'colleague@example.kr', products })
 
   await program.next(`PUT /order/${orderId}`, { refused: 500 })
   await button('주문수정').click()
@@ -103,29 +77,27 @@ test('a memo whose answer is lost is stored once', async () => {
   await program.next(`POST /comment/${orderId}`, { lost: true })
   await button('입력').click()
   await orderPage().locator('.MemoHistoryItem').getByText('기기 점검 요청').waitFor()
-  expect((await ask('GET', `/comment/${orderId}`)).comment).toHaveLength(1)
+  expect((await ask(`GET /comment/${orderId}`)).comment).toHaveLength(1)
 })
 
 test('the first claim is entered once, though its answer is lost', async () => {
-  const { page } = program
   await page.getByRole('button', { name: /^1?\s*청구 정보 입력/ }).click()
   const form = page.locator('.ClaimFields')
   await form.getByLabel('처방전 발행일자').waitFor()
   await program.next('POST /oxygenClaimData', { lost: true })
   await button('등록').click()
   await dialog('저장 완료').getByRole('button', { name: '확인' }).click()
-  const { data } = await ask('GET', `/oxygenClaimData/${orderId}`)
+  const { data } = await ask(`GET /oxygenClaimData/${orderId}`)
   expect(data).toMatchObject([{ name: '김하늘', receipt_type: '가정용', home_count: '1차' }])
 })
 
 /** Leaves a claim form and its order, and opens the form of another one. */
 async function openClaimOf(name: string) {
-  const { page } = program
   await page.keyboard.press('Escape')
   await dialog('청구 정보 입력').waitFor({ state: 'detached' })
   await page.keyboard.press('Escape')
   await orderPage().waitFor({ state: 'detached' })
-  await page.getByRole('row').filter({ hasText: name }).locator('td:nth-child(4)').click()
+  await row(name).locator('td:nth-child(4)').click()
   await page.getByRole('button', { name: /^1?\s*청구 정보 입력/ }).click()
 }
 const confirm = (title: string) => dialog(title).getByRole('button', { name: '확인' }).click()
@@ -140,14 +112,14 @@ test('a diabetes claim is read from the prescription, stored once and copied', a
   await button('복사').click()
   await dialog('청구 복사').getByRole('button', { name: '복사' }).click()
   await confirm('복사 완료')
-  const { data } = await ask('GET', `/diabetesClaimData/${diabetesOrder}`)
+  const { data } = await ask(`GET /diabetesClaimData/${diabetesOrder}`)
   const read = { name: '이바다', disease_code: 'E119', payment_days: '90' }
   expect(data).toMatchObject([{ ...read, diabetes_date: null }, read])
 })
 
 test('a claim for a device is reckoned and stored once', async () => {
   await openClaimOf('박나무')
-  const form = program.page.locator('.ClaimSections')
+  const form = page.locator('.ClaimSections')
   await form.getByLabel('보조기기 품목명').selectOption('90 지팡이,흰지팡이,목발,배터리')
   await form.getByLabel('보조기기 명칭').selectOption('1702 목발')
   await form.getByLabel('실구입금액').fill('20000')
@@ -156,7 +128,7 @@ test('a claim for a device is reckoned and stored once', async () => {
   await program.next('POST /assistanceClaimData', { lost: true })
   await button('등록').dblclick()
   await confirm('저장 완료')
-  const { data } = await ask('GET', `/assistanceClaimData/${deviceOrder}`)
+  const { data } = await ask(`GET /assistanceClaimData/${deviceOrder}`)
   const amounts = { base_amount: '15000', claim_amount: '13500', personal_amount: '6500' }
   expect(data).toMatchObject([{ name: '박나무', assistance_device_category: '1702 목발', ...amounts }])
 })

@@ -6,7 +6,9 @@ import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { chromium, type Browser, type Page } from 'playwright-core'
 import { hostFile } from '../main/paths'
+import { signIn } from '../app/testing/sign-in'
 import type { Next } from '../server/engine'
+import { asker } from '../server/testing/ask'
 // @ts-expect-error plain JavaScript
 import { build } from '../scripts/build.mjs'
 
@@ -122,15 +124,9 @@ export class Program {
     return origin
   }
 
-  /** Says how the stand-in server's next answer to a path comes out: lost, late, refused or changed. Needs a signed-in user. */
+  /** Says how the stand-in server's next answer to a path comes out: lost, late, refused or changed. */
   async next(on: string, answer: Next) {
-    const token = await this.page.evaluate(() => localStorage.getItem('token'))
-    const reply = await fetch(`${await this.server}/api/next`, {
-      method: 'POST',
-      headers: { Authorization: `Bearer ${token}`, 'Content-Type': 'application/json' },
-      body: JSON.stringify({ on, ...answer }),
-    })
-    if (!reply.ok) throw new Error(`${on}: ${await reply.text()}`)
+    await this.ask('POST /next', { on, ...answer })
   }
 
   /** Finds the main window's page; needed again after the program has opened a new window. */
@@ -184,23 +180,19 @@ export class Program {
     return eventually(find, 'a message box', within)
   }
 
-  /** Signs in on the login page; every demonstration account has the same password. */
-  async signIn(id = 'admin', password = 'corvanta') {
-    const { page } = this
-    const notice = page.locator('.MessageDialog')
-    // Announcements may lie over the form, at any moment until the form is sent.
-    await page.addLocatorHandler(notice, () => page.keyboard.press('Escape'))
-    await page.getByPlaceholder('아이디 입력').fill(id)
-    await page.getByPlaceholder(/^비밀번호/).fill(password)
-    await page.getByPlaceholder(/^비밀번호/).press('Enter')
-    await page.removeLocatorHandler(notice)
-    await page.getByText('로그인 성공').waitFor()
-    // An announcement that came while the password was typed follows at once.
-    for (let read = ''; await notice.count();) {
-      const text = (await notice.allInnerTexts()).join()
-      if (text !== read) await page.keyboard.press('Escape')
-      read = text
-    }
+  /** Signs in on the login page. */
+  signIn(id?: string, password?: string) {
+    return signIn(this.page, id, password)
+  }
+
+  private asking?: ReturnType<typeof asker>
+
+  /** Asks the stand-in server as a colleague would meanwhile; what it answers, unless it refuses. */
+  ask = async (on: string, fields?: Record<string, unknown> | FormData, as = 'admin'): Promise<any> => {
+    this.asking ??= asker(await this.server)
+    const { status, body } = await this.asking.ask(on, fields, as)
+    if (status >= 400) throw new Error(`${on}: ${status} ${JSON.stringify(body)}`)
+    return body
   }
 
   /** Opens a screen by its path, such as "/client". */

@@ -1,20 +1,15 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { Program } from '../e2e/program'
+import { expect, test } from 'vitest'
+import { startProgram } from '../e2e/start-program'
 
-let program: Program
-beforeAll(async () => {
-  program = await Program.start({ env: { CORVANTA_CRAWLERS_PAUSE: '50' } })
-  await program.signIn()
-})
-afterAll(() => program?.close())
+const { program, page } = await startProgram({ env: { CORVANTA_CRAWLERS_PAUSE: '50' } })
 
 test('the look-ups after a sign-in find the company’s own claims, and nothing is called damaged', async () => {
-  await program.page.getByText('자동 크롤링 완료!').waitFor()
+  await page.getByText('자동 크롤링 완료!').waitFor()
   expect(program.output).not.toMatch(/손상|오류|실패/)
 })
 
 test('a claim can be watched from the certificate to the insurer’s answer, without a setting', async () => {
-  const result = await program.page.evaluate(() =>
+  const result = await page.evaluate(() =>
     window.DesktopBridge!.startCrawling({
       type: 'diabetes-claim',
       claimId: 'demonstration',

@@ -1,14 +1,9 @@
-import type { Browser, JSHandle, Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { startDevPage, type DevPage } from '../testing/dev-page'
+import type { JSHandle, Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { startDevPage } from '../testing/start-page'
 
 /** What only a real browser can show: its key store, its canvas, and the page as it starts. */
-let dev: DevPage, browser: Browser, origin: string
-beforeAll(async () => {
-  dev = await startDevPage()
-  ;({ browser, origin } = dev)
-})
-afterAll(() => dev?.close())
+const { browser, origin } = await startDevPage()
 
 async function emptyPage(): Promise<Page> {
   const page = await browser.newPage()

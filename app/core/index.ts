@@ -10,6 +10,7 @@ export {
 export { $sendBranchId } from './branch-id'
 export { copyText } from './clipboard'
 export * from './date-text'
+export { isOut, isRentedOut, renterOf, unitKind } from './device'
 export * from './dialog'
 export { desktop, isDesktop, isProduction, pageSettings } from './environment'
 export { mayDiscard, untilFault, whileBusy } from './dialog-flow'

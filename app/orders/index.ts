@@ -7,7 +7,7 @@ export {
   type CatalogItem,
 } from './pickers/products/catalog-item'
 export { runningTransfers, tellRunningTransfers } from './collection/auto-debit'
-export { isOut, rentalPeriod, unitKind } from './pickers/products/rented-unit'
+export { rentalPeriod } from './pickers/products/rented-unit'
 export { chooseEntryType, chooseSingleOrBulk } from './shared/choose-entry'
 export { memoThread } from './shared/memo-thread'
 export { formatNameWithTag } from './shared/name-tag'

@@ -1,18 +1,16 @@
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { registerUnit } from '../../server/effects'
 import { dayText, monthsLater } from '../../server/engine'
 import { placeOrder } from '../../server/orders/order'
-import { startForTest, type TestServer } from '../../server/testing/server'
-import { startDevPage, type DevPage } from '../testing/dev-page'
-import { signedInPage } from '../testing/signed-in-page'
+import type { TestServer } from '../../server/testing/server'
+import { startPage } from '../testing/start-page'
 
-let dev: DevPage, server: TestServer, page: Page
 const today = dayText()
 const orders: Record<string, number> = {}
+const { page, server, dialog } = await startPage({ at: '/rental', records: rentOut })
 
-beforeAll(async () => {
-  ;[dev, server] = await Promise.all([startDevPage(), startForTest()])
+function rentOut(server: TestServer) {
   const period = { orderdate: today, rental_start: monthsLater(today, -1), rental_end: today }
   for (const [number, name] of [
     ['H-1', '김하늘'],
@@ -29,15 +27,9 @@ beforeAll(async () => {
     }
     orders[name] = placeOrder(server.as(), { name, rental_type: 'o', ...period }, [line]).order.num
   }
-  page = await signedInPage(dev, server.url)
-  const notices = page.getByRole('dialog', { name: /로그인 성공|시연용 서버/ })
-  await page.addLocatorHandler(notices, () => page.keyboard.press('Escape'))
-  await page.evaluate(() => void (location.href = location.href.replace(/order$/, 'rental')))
-})
-afterAll(() => Promise.all([dev?.close(), server?.close()]))
+}
 
 const stored = (name: string) => server.as().records.get('orders', orders[name])!
-const dialog = (name: string) => page.getByRole('dialog', { name, exact: true })
 const press = (name: string | RegExp, within: Pick<Page, 'getByRole'> = page) =>
   within.getByRole('button', { name, exact: true }).click()
 

@@ -1,4 +1,3 @@
-// @vitest-environment happy-dom
 import type { CrawlResult, FinishedCrawl } from '@bridge/index'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { $globalState, globalMessageSystem, onPageEvents } from '@/core'

@@ -1,4 +1,3 @@
-// @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest'
 import { $globalState } from '@/core'
 import type { Deposit } from '@/payments'

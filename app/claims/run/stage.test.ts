@@ -1,4 +1,3 @@
-// @vitest-environment happy-dom
 import { afterEach, expect, test, vi } from 'vitest'
 import { fakeServer } from '@/testing/fake-server'
 import type { ClaimKind } from '../kinds'

@@ -1,23 +1,12 @@
-import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { startForTest, type TestServer } from '../../../server/testing/server'
-import { startDevPage, type DevPage } from '../../testing/dev-page'
-import { signedInPage } from '../../testing/signed-in-page'
+import { expect, test } from 'vitest'
+import { startPage } from '../../testing/start-page'
 
-let dev: DevPage, server: TestServer, page: Page
-const claim = { orderId: 0, claimId: 0, kind: 'oxygen' }
-beforeAll(async () => {
-  ;[dev, server] = await Promise.all([startDevPage(), startForTest()])
-  const { records } = server.as()
-  claim.orderId = records.add('orders', { name: '김하늘', number: '500101-1000000' }).num
-  claim.claimId = addClaim()
-  page = await signedInPage(dev, server.url)
-  const notices = page.getByRole('dialog', { name: /로그인 성공|시연용 서버/ })
-  await page.addLocatorHandler(notices, () => page.keyboard.press('Escape'))
-})
+const { page, server, open: openScreen } = await startPage()
+const { records } = server.as()
+const orderId: number = records.add('orders', { name: '김하늘', number: '500101-1000000' }).num
 const addClaim = (): number =>
-  server.as().records.add('oxygen_claims', {
-    order_id: claim.orderId,
+  records.add('oxygen_claims', {
+    order_id: orderId,
     name: '김하늘',
     receipt_type: '동시접수',
     patient_type: '일반',
@@ -26,20 +15,16 @@ const addClaim = (): number =>
     mobile_start_date: '2026-01-01',
     mobile_end_date: '2026-01-30',
   }).num
-afterAll(() => Promise.all([dev?.close(), server?.close()]))
+const claim = { orderId, claimId: addClaim(), kind: 'oxygen' }
 
 const press = (name: string) => page.getByRole('button', { name, exact: true }).last().click()
 async function open() {
-  const props = JSON.stringify(claim)
-  await page.evaluate(
-    `import('/core/index.ts').then(({ openScreen }) => void openScreen('document-issuance', ${props}))`,
-  )
+  await openScreen('document-issuance', claim)
   await page.getByText('전자세금계산서', { exact: true }).waitFor()
 }
 const sent = () =>
-  server
-    .as()
-    .records.list('journal', { kind: 'taxinvoice' }, { sort: 'id' })
+  records
+    .list('journal', { kind: 'taxinvoice' }, { sort: 'id' })
     .map(({ text, content }) => [text, content.writeDate, content.totalAmount])
 
 test('two devices are invoiced apart, once, and one invoice is taken back', async () => {
@@ -68,7 +53,7 @@ test('two devices are invoiced apart, once, and one invoice is taken back', asyn
   await page.getByText('발행이 취소되었습니다').waitFor()
   await press('확인')
   expect(sent()).toEqual([...both, ['발행 취소', '20260130', 180_000]])
-  expect(server.as().records.get('oxygen_claims', claim.claimId)).toMatchObject({
+  expect(records.get('oxygen_claims', claim.claimId)).toMatchObject({
     tax_invoice: expect.stringMatching(/^\d{24}$/),
     tax_invoice2: '',
   })

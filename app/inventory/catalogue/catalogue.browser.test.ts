@@ -1,43 +1,15 @@
-import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { placeholderPicture } from '../../../server/sites/placeholder-picture'
-import { startForTest, type TestServer } from '../../../server/testing/server'
-import { startDevPage, type DevPage } from '../../testing/dev-page'
+import { startPage } from '../../testing/start-page'
 
 /** Items, categories, sets and purchases from the empty form to the server or the host. */
-let dev: DevPage, server: TestServer, page: Page
-beforeAll(async () => {
-  ;[dev, server] = await Promise.all([startDevPage(), startForTest()])
-})
-afterAll(() => Promise.all([dev?.close(), server?.close()]))
-
-beforeEach(async () => {
-  const context = await dev.browser.newContext()
-  page = await context.newPage()
-  page.setDefaultTimeout(20_000)
-  const settings = `window.corvantaSettings = { serverOrigin: '${server.url}' }`
-  await page.route('**/settings.js', (route) =>
-    route.fulfill({ contentType: 'text/javascript', body: settings }),
-  )
-  await page.addInitScript((token) => localStorage.setItem('token', token), await server.token('admin'))
-  await page.goto(dev.origin)
-  await page.waitForURL('**/order')
-  return () => context.close()
-})
-
-/** As another area would open it; what the screen is done with is left in `window.answer`. */
-async function open(name: string, props = {}) {
-  const core = await page.evaluateHandle<any>(`import('/core/index.ts')`)
-  await core.evaluate(
-    ({ openScreen }, [name, props]) => {
-      void openScreen(name, props).then((answer: unknown) => Object.assign(window, { answer }))
-    },
-    [name, props] as const,
-  )
-}
+const { page, server, origin, open, button, field } = await startPage()
 const dialog = (title: string | RegExp) => page.getByRole('dialog', { name: title })
-const button = (name: string) => page.getByRole('button', { name, exact: true })
-const field = (name: string) => page.getByLabel(name, { exact: true })
+beforeEach(async () => {
+  await page.goto(origin)
+  await page.waitForURL('**/order')
+})
+
 const chosen = (name: RegExp) => page.getByLabel(name).locator('option:checked').innerText()
 
 test('a new item in a new category: nothing is lost on the way, and it is stored once', async () => {

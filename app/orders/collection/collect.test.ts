@@ -1,4 +1,3 @@
-// @vitest-environment happy-dom
 import { afterEach, expect, test, vi } from 'vitest'
 import { $dialog } from '@/core'
 import { fakeServer, refusal, silence } from '@/testing/fake-server'

@@ -1,49 +1,21 @@
-import type { Page, Route } from 'playwright-core'
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import type { Route } from 'playwright-core'
+import { beforeEach, expect, test } from 'vitest'
 import { registerUnit } from '../../../server/effects'
-import { startForTest, type TestServer } from '../../../server/testing/server'
-import { startDevPage, type DevPage } from '../../testing/dev-page'
+import { startPage } from '../../testing/start-page'
 
 /** An order from the empty form to the server, and what may come between. */
-let dev: DevPage, server: TestServer, page: Page
-beforeAll(async () => {
-  ;[dev, server] = await Promise.all([startDevPage(), startForTest()])
-  page = await dev.browser.newPage({ timezoneId: 'Asia/Seoul' })
-  page.setDefaultTimeout(20_000)
-  const settings = `window.corvantaSettings = { serverOrigin: '${server.url}' }`
-  await page.route('**/settings.js', (route) =>
-    route.fulfill({ contentType: 'text/javascript', body: settings }),
-  )
-  await page.goto(dev.origin)
-  await signIn()
-})
-afterAll(() => Promise.all([dev?.close(), server?.close()]))
-
-async function signIn(id = 'admin') {
-  const notice = page.locator('.MessageDialog')
-  await page.addLocatorHandler(notice, () => page.keyboard.press('Escape'))
-  await page.getByPlaceholder('아이디 입력').fill(id)
-  await page.getByPlaceholder(/^비밀번호/).fill('corvanta')
-  await page.getByPlaceholder(/^비밀번호/).press('Enter')
-  await page.removeLocatorHandler(notice)
-  await dialog('로그인 성공').waitFor()
-  await page.keyboard.press('Escape')
-  await page.waitForURL('**/order')
-}
+const { page, server, origin, open, signIn, button, field, notice } = await startPage()
+const dialog = (title: string) => page.getByRole('dialog', { name: title })
 
 beforeEach(async () => {
-  if (await page.locator('.modal-overlay').count()) await page.goto(`${dev.origin}/order`)
+  if (await page.locator('.modal-overlay').count()) await page.goto(`${origin}/order`)
   await page.evaluate(() => {
     for (const key of Object.keys(localStorage))
       if (key.startsWith('orderForm_')) localStorage.removeItem(key)
   })
 })
 
-const button = (name: string | RegExp) => page.getByRole('button', { name, exact: typeof name === 'string' })
-const field = (name: string) => page.getByLabel(name, { exact: true })
-const dialog = (title: string) => page.getByRole('dialog', { name: title })
 const lines = () => page.locator('.OrderUpProductTable .main-row')
-const notices = (text: string) => page.locator('[data-sonner-toast]', { hasText: text }).last()
 const orders = async () => (await server.ask('GET /orders', { contentsSize: 100 }, 'admin')).body.orders
 
 async function openForm() {
@@ -73,9 +45,9 @@ test('a general order: client, one item twice, memo and picture, saved once', as
   await button('품목추가').click()
   const item = page.getByRole('row').filter({ hasText: '혈당측정검사지' }).last()
   await item.click()
-  await notices('품목이 추가되었습니다').waitFor()
+  await notice('품목이 추가되었습니다').waitFor()
   await item.click()
-  await notices('수량이 증가되었습니다').waitFor()
+  await notice('수량이 증가되었습니다').waitFor()
   await page.locator('.close-button').last().click()
   await expect.poll(() => lines().count()).toBe(1)
   expect(await field('수량').inputValue()).toBe('2')
@@ -91,7 +63,7 @@ test('a general order: client, one item twice, memo and picture, saved once', as
   const picture = { name: '현관.png', mimeType: 'image/png', buffer: Buffer.from('89504e470d0a1a0a', 'hex') }
   await page.locator('.CommentContainer input[type=file]').setInputFiles(picture)
   await button(/일반 주문/).dblclick()
-  await notices('혈당측정검사지 50매 10개 부족 (재고 120개 · 주문 130개)').waitFor()
+  await notice('혈당측정검사지 50매 10개 부족 (재고 120개 · 주문 130개)').waitFor()
   await dialog('주문 성공').getByText('확인').click()
   await page.locator('.OrderUpDiv').waitFor({ state: 'detached' })
 
@@ -111,7 +83,7 @@ test('the scanner adds lines, and leaves what is typed alone', async () => {
   await button('스캔 ON').waitFor()
   await scan('88000')
   await scan('8800000000028')
-  await notices('바코드 스캔 성공').waitFor()
+  await notice('바코드 스캔 성공').waitFor()
   await expect.poll(() => lines().count()).toBe(1)
 
   await field('연락처1').pressSequentially('0101234', { delay: 60 })
@@ -201,7 +173,7 @@ test('an answer that is lost makes no second order, and what is not stored is na
 
   await field('연락처1').fill('01012345678')
   await button(/일반 주문/).click()
-  await notices('주문은 저장되었지만 일부가 저장되지 않았습니다').getByText('메모').waitFor()
+  await notice('주문은 저장되었지만 일부가 저장되지 않았습니다').getByText('메모').waitFor()
   await dialog('주문 성공').getByText('확인').click()
   await page.locator('.OrderUpDiv').waitFor({ state: 'detached' })
   const stored = (await orders()).filter((one: any) => one.name === '한결')
@@ -220,12 +192,7 @@ test('a copied order brings its nearest claim along, for the same patient only',
   await server.ask('POST /oxygenClaimData', { ...claim, status: '청구완료' }, 'admin')
   const { body: detail } = await server.ask(`GET /orderDetail/${orderId}`, {}, 'admin')
   const { body: claims } = await server.ask(`GET /oxygenClaimData/${orderId}`, {}, 'admin')
-  const core = await page.evaluateHandle<any>(`import('/core/index.ts')`)
-  const initialData = { ...detail, claimHistory: claims.data }
-  await core.evaluate(
-    ({ openScreen }, initialData) => void openScreen('order-form', { initialData }),
-    initialData,
-  )
+  await open('order-form', { initialData: { ...detail, claimHistory: claims.data } })
 
   await button(/산소발생기 주문/).click()
   const rented = dialog('산소발생기 대여 안내')

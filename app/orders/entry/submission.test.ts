@@ -1,4 +1,3 @@
-// @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi, type MockInstance } from 'vitest'
 import { nextTick, reactive } from 'vue'
 import { $dialog, $toast } from '@/core'

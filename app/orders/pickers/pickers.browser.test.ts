@@ -1,14 +1,13 @@
-import type { JSHandle, Page } from 'playwright-core'
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import type { JSHandle } from 'playwright-core'
+import { beforeEach, expect, test } from 'vitest'
 import { registerUnit } from '../../../server/effects'
-import { startForTest, type TestServer } from '../../../server/testing/server'
-import { startDevPage, type DevPage } from '../../testing/dev-page'
-import { signedInPage } from '../../testing/signed-in-page'
+import type { TestServer } from '../../../server/testing/server'
+import { startPage } from '../../testing/start-page'
 
 /** The pickers as they open over any order screen, with the stand-in server behind them. */
-let dev: DevPage, server: TestServer, page: Page
-beforeAll(async () => {
-  ;[dev, server] = await Promise.all([startDevPage(), startForTest()])
+const { page, server, button, dialog, notice } = await startPage({ records: fillPickers })
+
+async function fillPickers(server: TestServer) {
   const scope = server.as()
   for (let number = 1; number <= 14; number++) {
     scope.records.add('clients', {
@@ -30,9 +29,7 @@ beforeAll(async () => {
   }))
   const rental = { name: '이바다', rental_type: 'o', rental_start: '2026-01-01', rental_end: '2026-12-31' }
   await server.ask('POST /order', { ...rental, products }, 'admin')
-  page = await signedInPage(dev, server.url)
-})
-afterAll(() => Promise.all([dev?.close(), server?.close()]))
+}
 
 beforeEach(async () => {
   await page.unrouteAll()
@@ -74,9 +71,6 @@ const picked = (): Promise<Picked> => page.evaluate(() => (window as any).picked
 const frame = () => page.locator('.modal-content')
 const rows = () => frame().locator('tbody tr')
 const row = (text: string) => rows().filter({ hasText: text })
-const button = (name: string) => page.getByRole('button', { name, exact: true })
-const dialog = (title: string) => page.getByRole('dialog', { name: title, exact: true })
-const notice = (text: string) => page.locator('[data-sonner-toast]', { hasText: text }).last()
 
 async function search(text: string) {
   await frame().getByRole('searchbox').fill(text)

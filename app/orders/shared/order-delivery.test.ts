@@ -1,4 +1,3 @@
-// @vitest-environment happy-dom
 import { beforeEach, expect, test, vi, type MockInstance } from 'vitest'
 import type { OrderRecord } from '@bridge/server'
 import { $dialog } from '@/core'

@@ -1,5 +1,5 @@
 import type { OxygenDevice } from '@bridge/server'
-import { unitKind } from '@/orders'
+import { unitKind } from '@/core'
 import type { Column } from '@/shell/ui'
 
 /** What tells one rented device from another. */

@@ -1,4 +1,3 @@
-// @vitest-environment happy-dom
 import type { OxygenDevice } from '@bridge/server'
 import { flushPromises } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'

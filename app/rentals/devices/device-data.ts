@@ -1,6 +1,6 @@
 import type { OxygenDevice } from '@bridge/server'
-import { isOut, unitKind } from '@/orders'
 import { dayOf } from '@/core/days'
+import { isOut, SHOP, unitKind } from '@/core/device'
 
 /** What staff change of a device. Days are "YYYY-MM-DD", "" for none. */
 export interface DeviceFields {
@@ -20,11 +20,6 @@ export const deviceFields = (device: OxygenDevice): DeviceFields => ({
   rentalStart: dayOf(device.oxy_rental_start),
   rentalEnd: dayOf(device.oxy_rental_end),
 })
-
-const SHOP = '매장'
-/** Who has the device; empty when it stands in the shop. */
-export const renterOf = ({ oxy_rental_name }: OxygenDevice): string =>
-  oxy_rental_name && oxy_rental_name !== SHOP ? oxy_rental_name : ''
 
 /** What keeps a device from being saved; empty when nothing does. */
 export function deviceFault(

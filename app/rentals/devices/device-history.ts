@@ -1,7 +1,6 @@
 import type { OxygenDevice, OxygenHistoryEntry, OxygenSchedule } from '@bridge/server'
-import { todayInKorea, type ExportTable } from '@/core'
+import { renterOf, todayInKorea, type ExportTable } from '@/core'
 import { dayOf } from '@/core/days'
-import { renterOf } from './device-data'
 
 /** The events and schedules of devices, as forms hold them and as they are exported. */
 

@@ -1,33 +1,21 @@
-import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { registerUnit } from '../../../server/effects'
 import { placeOrder } from '../../../server/orders/order'
-import { startForTest, type TestServer } from '../../../server/testing/server'
-import { startDevPage, type DevPage } from '../../testing/dev-page'
-import { signedInPage } from '../../testing/signed-in-page'
+import { startPage } from '../../testing/start-page'
 
-let dev: DevPage, server: TestServer, page: Page
-beforeAll(async () => {
-  ;[dev, server] = await Promise.all([startDevPage(), startForTest()])
-  for (const [number, name] of [
-    ['H-1', '김하늘'],
-    ['H-2', '이바다'],
-  ]) {
-    registerUnit(server.as(), { number, name: '발생기', kind: '가정용' })
-    const { num: id } = server.as().records.first('stock_items', { bcode: number })!
-    const line = { id, quantity: 1, selected_target: '대여', options: { bcode: [number] } }
-    const period = { rental_start: '2026-01-01', rental_end: '2026-12-31' }
-    placeOrder(server.as(), { name, rental_type: 'o', ...period }, [line])
-  }
-  page = await signedInPage(dev, server.url)
-  const notices = page.getByRole('dialog', { name: /로그인 성공|시연용 서버/ })
-  // One follows the other.
-  await page.addLocatorHandler(notices, () => page.keyboard.press('Escape'), { noWaitAfter: true })
-})
-afterAll(() => Promise.all([dev?.close(), server?.close()]))
+const { page, server, button } = await startPage()
+for (const [number, name] of [
+  ['H-1', '김하늘'],
+  ['H-2', '이바다'],
+]) {
+  registerUnit(server.as(), { number, name: '발생기', kind: '가정용' })
+  const { num: id } = server.as().records.first('stock_items', { bcode: number })!
+  const line = { id, quantity: 1, selected_target: '대여', options: { bcode: [number] } }
+  const period = { rental_start: '2026-01-01', rental_end: '2026-12-31' }
+  placeOrder(server.as(), { name, rental_type: 'o', ...period }, [line])
+}
 
 const device = (oxy_number: string) => server.as().records.first('oxygen_devices', { oxy_number })!
-const button = (name: string) => page.getByRole('button', { name, exact: true })
 
 test('an order gets the device that another patient still has', async () => {
   await page.getByRole('cell', { name: '김하늘' }).click()

@@ -1,4 +1,3 @@
-// @vitest-environment happy-dom
 import { expect, test } from 'vitest'
 import type { OrderLine } from '@/orders'
 import { fakeServer, silence } from '@/testing/fake-server'

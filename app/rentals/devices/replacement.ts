@@ -1,6 +1,6 @@
 import type { OxygenDevice, ReplacementCandidate } from '@bridge/server'
-import { ask, type RunOutcome } from '@/core'
-import { isCollected, isOut, unitKind, type OrderLine, type ReturnFacts } from '@/orders'
+import { ask, isOut, unitKind, type RunOutcome } from '@/core'
+import { isCollected, type OrderLine, type ReturnFacts } from '@/orders'
 
 /** Devices come back and others take their place: the rules, and what the server is asked. */
 

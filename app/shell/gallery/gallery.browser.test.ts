@@ -1,16 +1,11 @@
-import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { faintTexts } from '../../testing/faint-texts'
-import { startDevPage, type DevPage } from '../../testing/dev-page'
+import { startDevPage } from '../../testing/start-page'
 
 /** The shared components in a real browser: where popups stand, what Escape closes, where the focus goes. */
-let dev: DevPage, page: Page
-beforeAll(async () => {
-  dev = await startDevPage()
-  page = await dev.browser.newPage({ viewport: { width: 1400, height: 900 }, reducedMotion: 'reduce' })
-  await page.goto(`${dev.origin}/gallery?section=dialogs`)
-})
-afterAll(() => dev?.close())
+const { browser, origin } = await startDevPage()
+const page = await browser.newPage({ viewport: { width: 1400, height: 900 }, reducedMotion: 'reduce' })
+await page.goto(`${origin}/gallery?section=dialogs`)
 
 async function openFrame(zoom = '100%') {
   await page.click(`text="${zoom}"`)
@@ -92,7 +87,7 @@ test('a date that does not exist changes nothing; the arrow keys choose one', as
 })
 
 test('a PDF of ten pages is paged through, and what lies under the pointer is enlarged and drawn sharp', async () => {
-  await page.goto(`${dev.origin}/gallery?section=papers`)
+  await page.goto(`${origin}/gallery?section=papers`)
   await page.click('text=크게 보기')
   const viewer = page.locator('.AttachmentViewer.whole')
   await viewer.getByTitle('다음 쪽').click()
@@ -114,7 +109,7 @@ test('a PDF of ten pages is paged through, and what lies under the pointer is en
 })
 
 test('a day of the calendar lists what it had no room for', async () => {
-  await page.goto(`${dev.origin}/gallery?section=charts`)
+  await page.goto(`${origin}/gallery?section=charts`)
   const more = page.locator('.CalendarMoreEvents').first()
   const hidden = Number((await more.innerText()).slice(1))
   await more.click()
@@ -126,7 +121,7 @@ test('a day of the calendar lists what it had no room for', async () => {
 })
 
 test('a table of thousands draws what is in sight, down to its last row, and a new order begins at the top', async () => {
-  await page.goto(`${dev.origin}/gallery?section=tables`)
+  await page.goto(`${origin}/gallery?section=tables`)
   await page.click('text="5,000건"')
   const area = page.locator('.TableArea .scroll')
   const lastShown = () => page.locator('.DataTable tbody tr[tabindex]').last().innerText()
@@ -142,7 +137,7 @@ test('a table of thousands draws what is in sight, down to its last row, and a n
 test('whatever the shared components write can be read', async () => {
   const faint: string[] = []
   for (const section of ['controls', 'fields', 'tables', 'cards', 'lists', 'charts', 'dialogs']) {
-    await page.goto(`${dev.origin}/gallery?section=${section}`)
+    await page.goto(`${origin}/gallery?section=${section}`)
     await page.waitForSelector('.Card')
     faint.push(...(await faintTexts(page)))
   }

@@ -1,4 +1,3 @@
-// @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ClaimFolder, ClaimMembership } from '@bridge/server'
 import { $dialog, $toast } from '@/core'

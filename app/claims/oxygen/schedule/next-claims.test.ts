@@ -1,4 +1,3 @@
-// @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { OxygenClaim } from '@bridge/server'
 import { $dialog, $globalState } from '@/core'

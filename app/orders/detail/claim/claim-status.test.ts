@@ -1,4 +1,3 @@
-// @vitest-environment happy-dom
 import { afterEach, expect, test, vi } from 'vitest'
 import { $dialog, tellPage } from '@/core'
 import { fakeServer, refusal } from '@/testing/fake-server'

@@ -1,10 +1,11 @@
 import { describe, expect, test } from 'vitest'
+import { isRentedOut } from '@/core'
 import type { OrderLine } from '../../shared/line'
 import { lineOfItem } from '../../shared/line-sources'
 import type { Trade } from '../../shared/order-record'
 import { amountText, catalogOptionChoices, getCatalogOptionText, toCatalogLine } from './catalog-item'
 import { lineToRaise, whyNotAs, whyNotFromSource } from './pick-rules'
-import { historyHtml, isRentedOut, rentalPeriod } from './rented-unit'
+import { historyHtml, rentalPeriod } from './rented-unit'
 import { distinctRows, normalField, toInsuredRow, toOwnRow, type StockRow } from './stock-row'
 
 const strips = toOwnRow({

@@ -5,16 +5,6 @@ import type { StockRow } from './stock-row'
 
 export const unitNumberOf = (row: StockRow): string => textOf(row.bcode || row.code)
 
-export const isOut = ({ oxy_status }: Pick<OxygenDevice, 'oxy_status'>): boolean => textOf(oxy_status) === '1'
-
-/** A unit that stands in the shop may be "rented" by the shop itself. */
-export const isRentedOut = (unit: OxygenDevice): boolean =>
-  isOut(unit) && !['', '매장'].includes(textOf(unit.oxy_rental_name))
-
-/** A device without a kind counts as one at home, in every list. */
-export const unitKind = ({ oxy_rental_type }: Pick<OxygenDevice, 'oxy_rental_type'>): string =>
-  ['0', '휴대용'].includes(textOf(oxy_rental_type)) ? '휴대용' : '가정용'
-
 /** Start and end of the rental, "2026. 1. 5. ~ 2027. 1. 4."; empty unless both are known. */
 export function rentalPeriod(unit: Omit<OxygenDevice, 'num'>): string {
   const shown = (days: (string | null | undefined)[]) =>

@@ -1,9 +1,9 @@
 import type { OxygenDevice, OxygenHistoryEntry } from '@bridge/server'
 import { shallowRef } from 'vue'
-import { $dialog, $toast, ask, escapeHtml, reportFailure } from '@/core'
+import { $dialog, $toast, ask, escapeHtml, isOut, isRentedOut, reportFailure } from '@/core'
 import type { ReturnFacts } from '../../shared/return-fields'
 import { fetchStaffNames } from '../../shared/staff'
-import { isOut, isRentedOut, rentedHtml, unitNumberOf } from './rented-unit'
+import { rentedHtml, unitNumberOf } from './rented-unit'
 import ReturnForm from './ReturnForm.vue'
 import type { StockRow } from './stock-row'
 

@@ -1,0 +1,19 @@
+import type { Page } from 'playwright-core'
+
+/** Signs in on the login page, and reads the announcements; every demonstration account has the same password. */
+export async function signIn(page: Page, id = 'admin', password = 'corvanta'): Promise<void> {
+  const notice = page.locator('.MessageDialog')
+  // Announcements may lie over the form, at any moment until the form is sent.
+  await page.addLocatorHandler(notice, () => page.keyboard.press('Escape'))
+  await page.getByPlaceholder('아이디 입력').fill(id)
+  await page.getByPlaceholder(/^비밀번호/).fill(password)
+  await page.getByPlaceholder(/^비밀번호/).press('Enter')
+  await page.removeLocatorHandler(notice)
+  await page.getByText('로그인 성공').waitFor()
+  // An announcement that came while the password was typed follows at once.
+  for (let read = ''; await notice.count();) {
+    const text = (await notice.allInnerTexts()).join()
+    if (text !== read) await page.keyboard.press('Escape')
+    read = text
+  }
+}
