@@ -83,6 +83,8 @@ export interface ChooseOptions {
  */
 export interface FormBody<Result> {
   submit: () => Result | FormFault | false | Promise<Result | FormFault | false>
+  /** Asked when the user closes the dialog: false keeps it open. */
+  mayClose?: () => boolean | Promise<boolean>
 }
 /** `return formFault('...')` from `submit` keeps the form open and shows the message. */
 export class FormFault {

@@ -9,6 +9,7 @@ export {
 } from './api-urls'
 export { $sendBranchId } from './branch-id'
 export { copyText } from './clipboard'
+export { contentOf, copyOf, isEmpty } from './content'
 export * from './date-text'
 export { isOut, isRentedOut, renterOf, unitKind } from './device'
 export * from './dialog'
@@ -77,7 +78,7 @@ export {
   type ExportColumn,
   type ExportTable,
 } from './table-export'
-export { mayClose, type Unsaved } from './unsaved'
+export { mayClose, registerUnsaved, type Unsaved } from './unsaved'
 export { barcodeScannerDetector, type ScannerSettings } from './scanner'
 export * from './status-labels'
 export { decodeObject, decodeText } from './text-repair'

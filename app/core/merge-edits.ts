@@ -1,5 +1,6 @@
-const isSame = (one: unknown, other: unknown): boolean =>
-  one === other || JSON.stringify(one) === JSON.stringify(other)
+import { contentOf } from './content'
+
+const isSame = (one: unknown, other: unknown): boolean => one === other || contentOf(one) === contentOf(other)
 
 /**
  * What is shown after somebody else has stored the same record: `mine` where it was changed here since `base` was read,

@@ -43,3 +43,34 @@ export function giveFocusBack(memory: FocusMemory, frame: Element | null) {
   const lost = !at || at === document.body || frame?.contains(at)
   if (lost && memory.element?.isConnected) memory.element.focus({ preventScroll: true })
 }
+
+const frame = () => [...document.querySelectorAll('[data-layer]')].at(-1)
+const fields =
+  'input:not(:disabled, :read-only, [type=hidden]), select:not(:disabled), textarea:not(:disabled, :read-only)'
+
+/** Where a form begins, once it is there to type into. Whoever is at work elsewhere stays there. */
+export function enterForm() {
+  const [at, window] = [document.activeElement, frame()]
+  if (!window || (at !== window && at !== document.body)) return
+  const first = window.querySelector<HTMLElement>('[autofocus], [data-autofocus]')
+  ;(first ?? window.querySelector<HTMLElement>(fields))?.focus()
+}
+
+/** Leads to the first field that is marked as faulty, in the form at hand; false when there is none. */
+export function focusFault(): boolean {
+  const at = document.activeElement as HTMLInputElement | null
+  const fault = (at?.form ?? frame() ?? document).querySelector('.invalid, [aria-invalid=true]')
+  if (!fault) return false
+  const control = fault.matches(focusable) ? (fault as HTMLElement) : focusableIn(fault)[0]
+  control?.focus()
+  fault.scrollIntoView?.({ block: 'nearest' })
+  return true
+}
+
+/** What is disabled while something runs loses the focus: the answer gives it back. */
+export function rememberPlace(): () => void {
+  const place = document.activeElement as HTMLElement | null
+  return () => {
+    if (document.activeElement === document.body && place?.isConnected) place.focus({ preventScroll: true })
+  }
+}

@@ -1,5 +1,5 @@
 import { computed, reactive, ref, shallowReactive, shallowRef, toRaw } from 'vue'
-import { failureReason, isCanceled, mayBeCarriedOut, mayClose, queue } from '@/core'
+import { failureReason, isCanceled, mayBeCarriedOut, mayClose, queue, registerUnsaved } from '@/core'
 import { isNothing, type Key } from './table'
 
 /** For requests that store rows: the reasons of a refusal stand below them, so nobody else tells. */
@@ -233,6 +233,7 @@ export function useEdits<Row extends object>(
   }
 
   const unsaved = reactive({ isChanged, isSaving })
+  registerUnsaved(unsaved)
   const own = {
     edit(row: Row, fields: Partial<Row>) {
       const key = keyOf(row)

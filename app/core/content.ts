@@ -1,0 +1,36 @@
+import { toRaw } from 'vue'
+
+const isRecord = (value: object) => [Object.prototype, null].includes(Object.getPrototypeOf(value))
+
+/** A record of its own, down to the last line; files and the like stay what they are. */
+export function copyOf<Value>(value: Value): Value {
+  const raw = toRaw(value) as unknown
+  if (Array.isArray(raw)) return raw.map(copyOf) as Value
+  if (!raw || typeof raw !== 'object' || !isRecord(raw)) return raw as Value
+  return Object.fromEntries(Object.entries(raw).map(([name, part]) => [name, copyOf(part)])) as Value
+}
+
+const files = new WeakMap<Blob, number>()
+let lastFile = 0
+function numberOf(file: Blob): number {
+  if (!files.has(file)) files.set(file, ++lastFile)
+  return files.get(file)!
+}
+
+/** The same text for the same content, whatever the order of its fields. A file counts as itself, not by its name. */
+export const contentOf = (value: unknown): string | undefined =>
+  JSON.stringify(value, (_, part) => {
+    if (part instanceof Blob) return `file ${numberOf(part)}`
+    if (!part || typeof part !== 'object' || Array.isArray(part)) return part
+    return Object.fromEntries(
+      Object.keys(part)
+        .sort()
+        .map((name) => [name, part[name]]),
+    )
+  })
+
+/** Nothing typed, chosen or ticked. */
+export const isEmpty = (value: unknown): boolean =>
+  typeof value === 'string' || Array.isArray(value)
+    ? !(typeof value === 'string' ? value.trim() : value).length
+    : value === undefined || value === null || value === false

@@ -1,0 +1,169 @@
+// @vitest-environment happy-dom
+import { flushPromises, mount } from '@vue/test-utils'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { defineComponent, h } from 'vue'
+import { $dialog, dialogRequests, settleDialog } from '@/core'
+import DialogHost from './dialogs/DialogHost.vue'
+import DialogCard from './DialogCard.vue'
+import Field from './Field.vue'
+import { useForm, type Form } from './useForm'
+
+const client = { name: '김영자', phone: '010-4237-1613', files: [] as File[] }
+type Client = typeof client
+
+beforeEach(() => {
+  document.body.innerHTML = ''
+  for (const { id } of [...dialogRequests]) settleDialog(id, null)
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+})
+
+/** A window with a form, as a person sees it. */
+function show(how: Partial<Parameters<typeof useForm<Client, unknown, object>>[0]>) {
+  let form!: Form<Client>
+  const closed = vi.fn()
+  const Window = defineComponent(() => {
+    form = useForm({ required: ['name'], failed: ['수정 실패', '오류'], save: async () => {}, ...how })
+    const field = (name: 'name' | 'phone') =>
+      h(Field, { label: name, error: form.faults[name] }, () =>
+        h('input', {
+          name,
+          value: form.fields[name],
+          onInput: (event: Event) => (form.fields[name] = (event.target as HTMLInputElement).value),
+        }),
+      )
+    return () =>
+      h(DialogCard, { show: true, title: '고객', form, 'onUpdate:show': closed }, () => [
+        field('name'),
+        field('phone'),
+      ])
+  })
+  mount(Window, { attachTo: document.body })
+  const input = (name: string) => document.querySelector<HTMLInputElement>(`[name=${name}]`)!
+  const type = (name: string, text: string) => {
+    input(name).value = text
+    input(name).dispatchEvent(new Event('input'))
+  }
+  const press = async (text: string) => {
+    ;[...document.querySelectorAll('button')].find((one) => one.textContent?.trim() === text)!.click()
+    await flushPromises()
+  }
+  return { form, closed, input, type, press }
+}
+const messages = () => dialogRequests.map((one) => 'title' in one && one.title)
+
+test('nothing is typed or saved before it was read; a failed reading can be tried again', async () => {
+  const save = vi.fn(async () => {})
+  const read = vi.fn().mockRejectedValueOnce(new Error('away')).mockResolvedValue(client)
+  const { form, input, press } = show({ read, save })
+  expect(form.state).toEqual({ state: 'loading' })
+  await flushPromises()
+  expect([await form.save(), input('name'), save.mock.calls.length]).toEqual([false, null, 0])
+  await press('다시 시도')
+  expect([input('name').value, form.isChanged, document.activeElement === input('name')]).toEqual([
+    '김영자',
+    false,
+    true,
+  ])
+})
+
+test('a missing or faulty field is marked in its place, takes the focus and keeps the form open', async () => {
+  const save = vi.fn(async () => {})
+  const done = vi.fn()
+  const check = ({ phone }: Client) => ({ phone: phone.startsWith('0') ? false : '0으로 시작합니다.' })
+  const { form, input, type, press } = show({
+    fields: { ...client, name: ' ', phone: '10' },
+    check,
+    save,
+    done,
+  })
+  expect(form.faults).toEqual({})
+  await press('저장')
+  expect(form.faults).toEqual({ name: '필수 항목입니다.', phone: '0으로 시작합니다.' })
+  expect(document.activeElement).toBe(input('name'))
+  type('name', '이정호')
+  await press('저장')
+  expect([document.activeElement, save.mock.calls.length]).toEqual([input('phone'), 0])
+  type('phone', '02')
+  await press('저장')
+  expect([save.mock.calls.length, done.mock.calls.length, form.isChanged]).toEqual([1, 1, false])
+})
+
+test('a fault without a place on the screen is said', async () => {
+  const { press } = show({ fields: client, required: ['files'] })
+  await press('저장')
+  expect(messages()).toEqual(['입력 오류'])
+})
+
+test('a press saves once; what is typed meanwhile stays unsaved; closing asks', async () => {
+  let stored!: () => void
+  const save = vi.fn((_: Client) => new Promise<void>((resolve) => (stored = resolve)))
+  const { form, closed } = show({ fields: client, save })
+  form.fields.name = '이정호'
+  const [first, second] = [form.save(), form.save()]
+  form.fields.phone = '02'
+  expect([await second, await form.mayClose()]).toEqual([false, false])
+  stored()
+  expect([await first, save.mock.calls.length, save.mock.calls[0][0].phone]).toEqual([true, 1, client.phone])
+  expect(form.isChanged).toBe(true)
+  document.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }))
+  await flushPromises()
+  expect([closed.mock.calls.length, dialogRequests.length]).toEqual([0, 1])
+  settleDialog(dialogRequests[0].id, 'ok')
+  await flushPromises()
+  expect(closed).toHaveBeenCalledOnce()
+})
+
+test('a failure is told once and leaves what was typed', async () => {
+  const { form } = show({ fields: client, save: () => Promise.reject(new Error('no')) })
+  form.fields.files.push(new File(['1'], 'id.png'))
+  const end = form.save()
+  await flushPromises()
+  expect(messages()).toEqual(['수정 실패'])
+  settleDialog(dialogRequests[0].id, undefined)
+  expect([await end, form.isChanged, form.fields.files.length]).toEqual([false, true, 1])
+})
+
+test('read again, it follows others where nobody has typed here', async () => {
+  let now = client
+  const { form } = show({ read: async () => now })
+  await flushPromises()
+  form.fields.name = '이정호'
+  now = { ...client, name: '김영순', phone: '02' }
+  await form.reload()
+  expect([form.fields.name, form.fields.phone, form.isChanged]).toEqual(['이정호', '02', true])
+  form.begin(client)
+  expect([form.fields, form.isChanged]).toEqual([client, false])
+})
+
+test('the body of a dialog asks before it closes, and answers what was stored', async () => {
+  let form!: Form<{ name: string }, number>
+  const Body = defineComponent((_, { expose }) => {
+    form = useForm({ fields: { name: '' }, save: async () => 7, failed: '오류' })
+    expose(form.body)
+    return () => h('input')
+  })
+  mount(DialogHost, { attachTo: document.body })
+  const answer = $dialog.form(Body, {}, { title: '고객', ok: '등록' })
+  await flushPromises()
+  form.fields.name = '김영자'
+  document.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }))
+  await flushPromises()
+  expect(dialogRequests.map(({ type }) => type)).toEqual(['form', 'confirm'])
+  settleDialog(dialogRequests[1].id, null)
+  await flushPromises()
+  document.querySelector('form')!.requestSubmit()
+  await flushPromises()
+  expect(await answer).toBe(7)
+})
+
+test('a misspelt field is a type error', () => {
+  const fields = { name: '' }
+  const save = async () => {}
+  defineComponent(() => {
+    // @ts-expect-error nmae is no field
+    useForm({ fields, required: ['nmae'], save, failed: '' })
+    // @ts-expect-error nmae is no field
+    useForm({ fields, check: () => ({ nmae: '' }), save, failed: '' })
+    return () => null
+  })
+})

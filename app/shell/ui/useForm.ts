@@ -1,0 +1,196 @@
+import { computed, nextTick, onMounted, onScopeDispose, reactive, ref, shallowRef } from 'vue'
+import {
+  $dialog,
+  $toast,
+  contentOf,
+  copyOf,
+  failureReason,
+  isEmpty,
+  mayClose,
+  mergeEdits,
+  onlyNewest,
+  registerUnsaved,
+  tellFailure,
+  type FormBody,
+  type Unsaved,
+} from '@/core'
+import { enterForm, focusFault, rememberPlace } from './focus'
+import type { ListRequest } from './useList'
+
+type NameOf<Fields> = keyof Fields & string
+/** What is wrong with a field, or nothing. */
+type Fault = string | false | null | undefined
+/** A title, or a title with its text. */
+export type Words = string | readonly [title: string, text: string]
+/** A misspelt name is told in words, in place of two long types that differ in it. */
+type Known<Found, Fields> =
+  Exclude<keyof Found, keyof Fields> extends never
+    ? Found
+    : `The form has no field "${Exclude<keyof Found, keyof Fields> & string}"`
+
+export interface FormOptions<Fields extends object, Result, Found> {
+  /** A new record, as it is before anybody has typed. */
+  fields?: Fields
+  /** Reads a stored record. Until it is here, nothing can be typed. */
+  read?: (request: ListRequest) => Promise<Fields>
+  /** Fields that can't stay empty. */
+  required?: readonly (keyof Fields & string)[]
+  /** What else is wrong, in the words that are shown at the field. */
+  check?: (fields: Fields) => Known<Found, Fields>
+  /** Stores the record. Answers false when it was not stored and the user knows, for instance after a question. */
+  save: (fields: Fields, request: { silent: true }) => Promise<Result | false>
+  /** A message beside the marks, where a form has words of its own for what is missing. */
+  missing?: readonly [title: string, text: string]
+  /** Said in passing once it is stored. */
+  saved?: Words | ((result: NoInfer<Result>, fields: Fields) => Words)
+  /** Said when it could not be stored; where the reason is known, it takes the place of the text. */
+  failed: Words
+  /** What follows on it: the window closes, a list reads anew. */
+  done?: (result: NoInfer<Result>, fields: Fields) => void
+}
+
+export interface Form<Fields extends object = object, Result = unknown> extends Unsaved {
+  /** The record as it stands on the screen: `v-model="client.fields.name"`. */
+  readonly fields: Fields
+  /** For `Field`: `:error="client.faults.name"`. There are none before the first attempt to save. */
+  readonly faults: Readonly<Partial<Record<NameOf<Fields>, string>>>
+  /** Why there is nothing to type into yet; null as soon as there is: `<StateBlock v-if="client.state" v-bind="client.state" />`. */
+  readonly state: { state: 'loading' } | { state: 'error'; hint: string; onRetry: () => void } | null
+  /** Reads again. What was typed stays. */
+  reload(): Promise<void>
+  /** Another record, or the one that it began with: what was typed is let go. */
+  begin(fields?: Fields): void
+  /** Answers what was stored, or false. */
+  save(): Promise<Result | true | false>
+  /** For `before-close` of a window: asks when something would be lost. */
+  mayClose(): Promise<boolean>
+  /** For the body of `$dialog.form`: `defineExpose(client.body)`. */
+  readonly body: FormBody<Result | true>
+}
+
+const REQUIRED = '필수 항목입니다.'
+const MISSING = ['입력 오류', '필수 항목을 모두 입력해주세요.'] as const
+
+const said = (words: Words) => [words].flat() as [title: string, text: string]
+
+/** One way for all forms: read, checked, saved once, and closed without loss. */
+export function useForm<Fields extends object, Result, Found extends { [Name in keyof Fields]?: Fault }>(
+  options: FormOptions<Fields, Result, Found>,
+): Form<Fields, Result> {
+  const { read, required = [], done } = options
+  const check = options.check as ((fields: Fields) => Record<string, Fault>) | undefined
+
+  /** The record as it is stored, or as it began. */
+  const base = shallowRef(copyOf(options.fields ?? ({} as Fields)))
+  const fields = reactive(copyOf(base.value)) as Fields
+  const state = shallowRef<Form['state']>(read ? { state: 'loading' } : null)
+  const stored = computed(() => contentOf(base.value))
+  const isChanged = computed(() => !state.value && contentOf(fields) !== stored.value)
+
+  function put(record: Fields) {
+    for (const name of Object.keys(fields)) if (!(name in record)) delete fields[name as keyof Fields]
+    Object.assign(fields, copyOf(record))
+  }
+  function begin(record = read ? undefined : options.fields) {
+    isTried.value = false
+    if (!record) {
+      state.value = { state: 'loading' }
+      return void reload()
+    }
+    start()
+    base.value = copyOf(record)
+    put(record)
+    state.value = null
+  }
+
+  // Reading
+  const start = onlyNewest()
+  onScopeDispose(() => void start())
+  async function reload(): Promise<void> {
+    if (!read) return
+    await saving?.catch(() => {})
+    const signal = start()
+    try {
+      const record = await read({ signal, silent: true })
+      if (signal.aborted) return
+      put(state.value ? record : mergeEdits(base.value, copyOf(fields), record).merged)
+      base.value = copyOf(record)
+      state.value = null
+      await nextTick(enterForm)
+    } catch (error) {
+      if (signal.aborted) return
+      console.error('조회 실패:', (error as Error).message)
+      // What stands there can still be worked with.
+      if (!state.value) return tellFailure(error, '새로 불러오지 못했습니다.')
+      const retry = () => begin()
+      state.value = { state: 'error', hint: failureReason(error, ''), onRetry: retry }
+    }
+  }
+
+  // Checking
+  const isTried = ref(false)
+  const faults = computed(() => {
+    const found: Record<string, string> = {}
+    if (!isTried.value || state.value) return found
+    for (const name of required) if (isEmpty(fields[name])) found[name] = REQUIRED
+    for (const [name, fault] of Object.entries(check?.(fields) ?? {})) if (fault) found[name] ??= fault
+    return found
+  })
+
+  // Saving
+  const isSaving = ref(false)
+  let saving: Promise<unknown> | undefined
+
+  async function save(): Promise<Result | true | false> {
+    if (isSaving.value || state.value) return false
+    isTried.value = true
+    const [fault] = Object.values(faults.value)
+    if (fault) {
+      await nextTick()
+      const words = fault === REQUIRED ? (options.missing ?? MISSING) : (['입력 오류', fault] as const)
+      // A fault that has no place on the screen is said.
+      if (!focusFault() || words === options.missing) await $dialog.alert('warning', ...words)
+      return false
+    }
+    const [record, sent] = [base.value, copyOf(fields)]
+    const goOn = rememberPlace()
+    isSaving.value = true
+    let result: Result | false = false
+    let failure: unknown
+    try {
+      saving = options.save(copyOf(sent), { silent: true })
+      result = (await saving) as Result | false
+    } catch (error) {
+      failure = error
+    }
+    // What was typed meanwhile is a change of what is stored now.
+    if (result !== false && base.value === record) base.value = sent
+    isSaving.value = false
+    await nextTick(goOn)
+    if (failure) await tellFailure(failure, ...said(options.failed))
+    if (result === false) return false
+    isTried.value = false
+    const { saved } = options
+    const words = typeof saved === 'function' ? saved(result, sent) : saved
+    if (words) $toast.success(...said(words))
+    done?.(result, sent)
+    return result ?? true
+  }
+
+  const form: Form<Fields, Result> = reactive({
+    fields,
+    faults,
+    state,
+    isChanged,
+    isSaving,
+    reload,
+    begin,
+    save,
+    mayClose: () => mayClose(form),
+    body: { submit: save, mayClose: () => mayClose(form) },
+  }) as unknown as Form<Fields, Result>
+  registerUnsaved(form)
+  if (read) void reload()
+  else onMounted(() => nextTick(enterForm))
+  return form
+}
