@@ -52,8 +52,13 @@ export const pageSince = () => connectedAt
 
 export const servedChannels = () => [...requests.keys(), ...messages.keys()]
 
+let sayFirstCall = () => {}
+/** Settles when a page asks for something the first time: its scripts run, so the program has come up. */
+export const firstCall = new Promise<void>((resolve) => (sayFirstCall = resolve))
+
 /** A call that arrived from the main window's top frame. Rejects only for unknown channels and `RejectedCall`. */
 export async function answer(channel: string, args: unknown[]): Promise<unknown> {
+  sayFirstCall()
   const handler = requests.get(channel)
   if (!handler) throw new RejectedCall(`이 프로그램에 없는 기능입니다: ${channel}`)
   try {

@@ -44,7 +44,7 @@ const parts = {
       const outdir = join(dist, 'host')
       await build({
         ...node,
-        entryPoints: ['main/start.ts', 'main/browser-edition.ts', 'main/settings.ts'],
+        entryPoints: ['main/start.ts', 'main/browser-edition.ts', 'main/settings.ts', 'main/update/trial.ts'],
         outdir,
         splitting: true,
       })

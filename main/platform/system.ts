@@ -134,8 +134,9 @@ export async function processes(): Promise<RunningProcess[]> {
 export function isRunning(id: number) {
   try {
     return process.kill(id, 0)
-  } catch {
-    return false
+  } catch (error) {
+    // It belongs to another user.
+    return (error as NodeJS.ErrnoException).code === 'EPERM'
   }
 }
 

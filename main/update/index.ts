@@ -1,5 +1,5 @@
 import { askUser } from '../ask-user'
-import { handle } from '../channels'
+import { firstCall, handle } from '../channels'
 import { log } from '../log'
 import { isPackaged, programVersion } from '../paths'
 import { platform } from '../platform'
@@ -22,7 +22,11 @@ export const updaterService = new UpdaterService({
     return isPackaged()
   },
   canUpdate: () => isPackaged() && hasReleaseFeed(),
-  find: () => findUpdate(programVersion()),
+  async find() {
+    const found = await findUpdate(programVersion(), (version) => !installation().hasFailed(version))
+    if (found && !installation().has(found.version)) await installation().checkWritable()
+    return found
+  },
   async prepare(release, onProgress) {
     // Fetched by an earlier run that ended without installing it.
     if (installation().has(release.version)) return
@@ -30,10 +34,7 @@ export const updaterService = new UpdaterService({
     await installation().add(release.version, archive)
     await clearUpdateCache()
   },
-  async install(version) {
-    await installation().switchTo(version)
-    installation().startAfterwards()
-  },
+  install: async (version) => installation().tryAfterwards(version),
   async discard(version) {
     await installation()
       .remove(version)
@@ -71,12 +72,20 @@ export function registerUpdates() {
   })
 }
 
+/** This version has come up, so that everybody may start it; only then are older ones of no more use. */
+async function settleVersion() {
+  await firstCall
+  await installation().confirm(programVersion())
+  await installation().removeOldVersions()
+}
+
 /** The first look after the start; the main window is there by now, so that it can show the question. */
 export async function startUpdates() {
   if (!isPackaged()) return
-  await installation()
-    .removeOldVersions()
-    .catch((error) => log.warn('AutoUpdater', '이전 버전 정리 실패:', error))
+  void settleVersion().catch((error) => log.warn('AutoUpdater', '버전 정리 실패:', error))
+  const { CORVANTA_FAILED_UPDATE: failed } = process.env
+  delete process.env.CORVANTA_FAILED_UPDATE
+  if (failed) await updaterService.tellFailedStart(failed)
   if (!hasReleaseFeed())
     return log.warn('AutoUpdater', '업데이트 저장소가 설정되지 않아 업데이트 체크를 건너뜁니다.')
   await updaterService.checkForUpdates()

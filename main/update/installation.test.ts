@@ -1,13 +1,6 @@
-import {
-  existsSync,
-  mkdirSync,
-  mkdtempSync,
-  readdirSync,
-  readFileSync,
-  rmSync,
-  statSync,
-  writeFileSync,
-} from 'node:fs'
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
@@ -45,7 +38,7 @@ beforeEach(() => {
 afterEach(() => rmSync(root, { recursive: true, force: true }))
 const versions = () => readdirSync(join(root, 'versions'))
 
-test('a new version stands whole beside the old one until the program switches to it', async () => {
+test('a new version stands whole beside the old one until it has come up; then one older stays', async () => {
   await installation.add('1.1.0', await pack('1.1.0'))
   expect(installation.current()).toBe('1.0.0')
   const start = join(installation.folder('1.1.0'), START_SCRIPT)
@@ -54,9 +47,28 @@ test('a new version stands whole beside the old one until the program switches t
 
   await installation.removeOldVersions()
   expect(versions()).toEqual(['1.0.0', '1.1.0'])
-  await installation.switchTo('1.1.0')
+  await installation.confirm('1.1.0')
   await installation.removeOldVersions()
-  expect([installation.current(), versions()]).toEqual(['1.1.0', ['1.1.0']])
+  expect([installation.current(), versions()]).toEqual(['1.1.0', ['1.0.0', '1.1.0']])
+})
+
+test('a version stays while a colleague works with it, who also changes nobody back', async () => {
+  for (const version of ['0.8.0', '0.9.0', '1.10.0']) write(installation.folder(version), version)
+  const colleague = spawn(process.execPath, [
+    '-e',
+    'setInterval(() => {}, 1e6)',
+    installation.folder('0.8.0') + '/x',
+  ])
+  await installation.confirm('1.10.0')
+  await installation.removeOldVersions()
+  expect(versions()).toEqual(['0.8.0', '1.0.0', '1.10.0'])
+  await installation.confirm('0.8.0')
+  expect(installation.current()).toBe('1.10.0')
+
+  colleague.kill()
+  await once(colleague, 'exit')
+  await installation.removeOldVersions()
+  expect(versions()).toEqual(['1.0.0', '1.10.0'])
 })
 
 test('a cut-off, damaged or wrong archive changes nothing', async () => {
@@ -64,12 +76,18 @@ test('a cut-off, damaged or wrong archive changes nothing', async () => {
   await expect(installation.add('1.2.0', archive)).rejects.toThrow('올바르지 않습니다')
   writeFileSync(archive, readFileSync(archive).subarray(0, 300))
   await expect(installation.add('1.1.0', archive)).rejects.toThrow()
-  await expect(installation.switchTo('1.1.0')).rejects.toThrow()
+  expect(() => installation.tryAfterwards('1.1.0')).toThrow()
   expect([installation.current(), versions()]).toEqual(['1.0.0', ['1.0.0']])
 
-  // The program was killed in the middle of it.
-  write(join(root, 'versions/1.1.0.unfinished'), '1.1.0')
+  // The program was killed in the middle of it; a colleague is at it just now.
+  write(join(root, 'versions/1.1.0.999999999.unfinished'), '1.1.0')
+  write(join(root, `versions/1.1.0.${process.ppid}.unfinished`), '1.1.0')
   expect(installation.has('1.1.0')).toBe(false)
   await installation.removeOldVersions()
-  expect(existsSync(join(root, 'versions/1.1.0.unfinished'))).toBe(false)
+  expect(versions()).toEqual(['1.0.0', `1.1.0.${process.ppid}.unfinished`])
+})
+
+test('a folder that cannot be written is told before anybody waits for a download', async () => {
+  rmSync(join(root, 'versions'), { recursive: true })
+  await expect(installation.checkWritable()).rejects.toThrow(/프로그램 폴더에 쓸 수 없어/)
 })

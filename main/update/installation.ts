@@ -1,8 +1,10 @@
 import { spawn } from 'node:child_process'
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
-import { mkdir, open, rename, rm } from 'node:fs/promises'
-import { join, resolve } from 'node:path'
-import { appFolder } from '../paths'
+import { mkdir, open, rename, rm, rmdir, writeFile } from 'node:fs/promises'
+import { join, resolve, sep } from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
+import { appFolder, hostFile } from '../paths'
+import { isRunning, processes } from '../platform/system'
 import { isNewer } from './version'
 import { unpack } from './unpack'
 
@@ -11,21 +13,16 @@ const WINDOWS = process.platform === 'win32'
 export const RUNTIME = WINDOWS ? 'runtime/Corvanta.exe' : 'runtime/node'
 export const START_SCRIPT = 'dist/host/start.js'
 
+const REMOVE = { recursive: true, force: true }
+/** Ends the name of a folder that nobody may start: it is being written, or removed. */
 const UNFINISHED = '.unfinished'
-
-/** Waits until the process with the first argument has ended, then starts the others. */
-const START_AFTER = `
-const [host, ...command] = process.argv.slice(1)
-const started = Date.now()
-const timer = setInterval(() => {
-  try { process.kill(Number(host), 0); if (Date.now() - started < 30000) return } catch {}
-  clearInterval(timer)
-  require('node:child_process').spawn(command[0], command.slice(1), { detached: true, stdio: 'ignore' }).unref()
-}, 100)`
+/** A file with this end stands for a version that did not start here, and is not installed again. */
+const FAILED = '.failed'
 
 /**
  * An installation holds each version whole in a folder of its own, and the file `current` names the one that starts.
- * An update that is cut off leaves at most a folder that nothing points to.
+ * A new version names itself there when it has come up (see `trial.ts`), so that one that cannot start harms nobody.
+ * Several people may work with one installation, in different versions.
  */
 export class Installation {
   constructor(readonly root = resolve(appFolder(), '../..')) {}
@@ -37,28 +34,46 @@ export class Installation {
   /** A version's folder gets its name when everything is in it. */
   has = (version: string) => existsSync(this.folder(version))
 
+  hasFailed = (version: string) => existsSync(this.folder(version + FAILED))
+
+  /** Another one for each process: a colleague may be at the same update. */
+  private unfinished = (version: string) => this.folder(`${version}.${process.pid}${UNFINISHED}`)
+
+  /** Somebody else may have installed the program, for instance where only administrators can write. */
+  async checkWritable() {
+    const trial = this.unfinished('0.0.0')
+    try {
+      await mkdir(trial)
+      await rmdir(trial)
+    } catch (error) {
+      const text = `프로그램 폴더에 쓸 수 없어 업데이트할 수 없습니다. 프로그램을 설치한 관리자에게 문의해 주세요. (${this.root})`
+      throw new Error(text, { cause: error })
+    }
+  }
+
   /** Unpacks a version beside the others. */
   async add(version: string, archive: string) {
-    const unfinished = this.folder(version + UNFINISHED)
-    await rm(unfinished, { recursive: true, force: true })
+    const unfinished = this.unfinished(version)
     await mkdir(unfinished, { recursive: true })
     try {
       await unpack(archive, unfinished)
       const { version: found } = JSON.parse(readFileSync(join(unfinished, 'package.json'), 'utf8'))
       const complete = [RUNTIME, START_SCRIPT].every((file) => existsSync(join(unfinished, file)))
       if (found !== version || !complete) throw new Error('업데이트 파일의 내용이 올바르지 않습니다.')
-      await rm(this.folder(version), { recursive: true, force: true })
-      await rename(unfinished, this.folder(version))
+      // A colleague may have been faster.
+      if (this.has(version)) await rm(unfinished, REMOVE)
+      else await rename(unfinished, this.folder(version))
     } catch (error) {
-      await rm(unfinished, { recursive: true, force: true })
+      await rm(unfinished, REMOVE)
       throw error
     }
   }
 
-  /** From the next start on this version runs. The change happens whole or not at all. */
-  async switchTo(version: string) {
-    if (!this.has(version)) throw new Error(`버전 ${version}이(가) 설치되어 있지 않습니다.`)
-    const next = join(this.root, 'current.next')
+  /** The version has come up. From now on everybody starts it, unless a newer one has come up meanwhile. */
+  async confirm(version: string) {
+    if (!isNewer(version, this.current())) return
+    // The change happens whole or not at all.
+    const next = join(this.root, `current.${process.pid}`)
     const file = await open(next, 'w')
     try {
       await file.writeFile(version + '\n')
@@ -66,14 +81,24 @@ export class Installation {
     } finally {
       await file.close()
     }
-    await rename(next, join(this.root, 'current'))
+    for (let tries = 1; ; tries++) {
+      try {
+        return await rename(next, join(this.root, 'current'))
+      } catch (error) {
+        // Windows replaces no file that somebody reads in that moment.
+        if (tries === 5) throw error
+        await pause(200)
+      }
+    }
   }
 
-  /** Starts the current version as soon as this process has ended. */
-  startAfterwards() {
-    const program = this.folder(this.current())
-    const command = [join(program, RUNTIME), join(program, START_SCRIPT)]
-    spawn(process.execPath, ['-e', START_AFTER, String(process.pid), ...command], {
+  /** What starts a version. */
+  command = (version: string) => [RUNTIME, START_SCRIPT].map((file) => join(this.folder(version), file))
+
+  /** Tries a version out as soon as this process has ended, and starts the present one again where that fails. */
+  tryAfterwards(version: string) {
+    if (!this.has(version)) throw new Error(`버전 ${version}이(가) 설치되어 있지 않습니다.`)
+    spawn(process.execPath, [hostFile('update/trial.js'), String(process.pid), version], {
       cwd: this.root,
       detached: true,
       stdio: 'ignore',
@@ -81,19 +106,41 @@ export class Installation {
     }).unref()
   }
 
-  async remove(version: string) {
-    if (version !== this.current()) await rm(this.folder(version), { recursive: true, force: true })
+  /** The version did not start: it is not offered again. */
+  async giveUp(version: string) {
+    await writeFile(this.folder(version + FAILED), '')
+    await this.remove(version)
   }
 
-  /** Removes the versions before the current one, and what a cut-off update left. A newer one waits to be installed. */
+  /** Removes a version, unless it is the one that starts or somebody on this computer works with it. */
+  async remove(version: string) {
+    if (version === this.current() || !this.has(version)) return
+    const inside = join('versions', version) + sep
+    // Windows does not move a folder out of which a program runs, and tells no user of another one's programs.
+    if (!WINDOWS && (await processes()).some(({ command }) => command.includes(inside))) return
+    const away = this.unfinished(version)
+    await rename(this.folder(version), away)
+    await rm(away, REMOVE)
+  }
+
+  /**
+   * Removes what is no longer needed: all versions before the current one but the last of them, and what a cut-off update
+   * left. A newer one waits to be installed.
+   */
   async removeOldVersions() {
     const current = this.current()
-    const old = readdirSync(join(this.root, 'versions')).filter(
-      (name) => name.endsWith(UNFINISHED) || isNewer(current, name),
-    )
-    // On Windows a file that is still in use goes with a later start.
-    await Promise.all(
-      old.map((name) => rm(this.folder(name), { recursive: true, force: true }).catch(() => {})),
-    )
+    const names = readdirSync(join(this.root, 'versions'))
+    const before = names.filter((name) => isNewer(current, name)).sort((a, b) => (isNewer(a, b) ? -1 : 1))
+    const left = names.filter((name) => {
+      const [, version, end] = /^(\d+\.\d+\.\d+)\.(.*)$/.exec(name) ?? []
+      if (end?.endsWith(UNFINISHED.slice(1))) return !isRunning(parseInt(end))
+      return name.endsWith(FAILED) && !isNewer(version, current)
+    })
+    const removed = [
+      ...before.slice(1).map((version) => this.remove(version)),
+      ...left.map((name) => rm(this.folder(name), REMOVE)),
+    ]
+    // What cannot be removed now goes with a later start.
+    await Promise.allSettled(removed)
   }
 }

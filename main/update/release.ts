@@ -28,11 +28,14 @@ export class NoReleaseError extends Error {
 export const archiveName = (version: string) => `corvanta-${version}-${process.platform}-${process.arch}.zip`
 
 /** The newest program among the releases, which the crawler scripts share; drafts and trials don't count. */
-export function newestRelease(releases: FeedRelease[]): ProgramRelease | null {
+export function newestRelease(
+  releases: FeedRelease[],
+  mayBe = (_version: string) => true,
+): ProgramRelease | null {
   const found = releases.flatMap(({ tag_name, name, published_at, draft, prerelease, assets }) => {
     const version = parseVersion(tag_name)?.join('.')
     const archive = version && assets?.find((asset) => asset.name === archiveName(version))
-    if (!version || !archive || draft || prerelease) return []
+    if (!version || !archive || draft || prerelease || !mayBe(version)) return []
     return [{ version, releaseName: name || `v${version}`, releaseDate: published_at ?? '', archive }]
   })
   return found.reduce<ProgramRelease | null>(
@@ -41,10 +44,11 @@ export function newestRelease(releases: FeedRelease[]): ProgramRelease | null {
   )
 }
 
-export async function findUpdate(current: string): Promise<ProgramRelease | null> {
-  const newest = newestRelease(await fetchReleases())
-  if (!newest) throw new NoReleaseError()
-  return isNewer(newest.version, current) ? newest : null
+/** A newer version that this installation may take; the others have failed here before. */
+export async function findUpdate(current: string, mayTake: (version: string) => boolean) {
+  const releases = await fetchReleases()
+  if (!newestRelease(releases)) throw new NoReleaseError()
+  return newestRelease(releases, (version) => isNewer(version, current) && mayTake(version))
 }
 
 function cacheFolder() {

@@ -1,10 +1,10 @@
 import { execFileSync, spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
-import { basename, join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { chromium, type Browser, type Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
@@ -12,6 +12,10 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { build } from '../../scripts/build.mjs'
 // @ts-expect-error plain JavaScript
 import { layOut } from '../../scripts/package.mjs'
+// @ts-expect-error plain JavaScript
+import { zipFolder } from '../../scripts/package/zip.mjs'
+import { RUNTIME, START_SCRIPT } from './installation'
+import { archiveName } from './release'
 
 interface Package {
   installation: string
@@ -22,6 +26,7 @@ interface Package {
 const TOKEN = 'feed-token-0123456789'
 const folder = mkdtempSync(join(tmpdir(), 'corvanta-update-'))
 const userData = join(folder, 'data')
+const temporary = join(folder, 'tmp')
 let installation: string
 let packages: Package[] = []
 
@@ -58,13 +63,31 @@ const feed = createServer(({ url, headers }, reply) => {
   reply.end(JSON.stringify(releases))
 })
 
+/** A release that throws at its start. */
+async function broken(version: string): Promise<Package> {
+  const program = join(folder, 'broken')
+  const files = {
+    'package.json': JSON.stringify({ version }),
+    [RUNTIME]: '#!/bin/sh\necho "Cannot find module" >&2\nexit 1\n',
+    [START_SCRIPT]: '',
+  }
+  for (const [name, text] of Object.entries(files)) {
+    mkdirSync(dirname(join(program, name)), { recursive: true })
+    writeFileSync(join(program, name), text, { mode: 0o755 })
+  }
+  const archive = join(folder, archiveName(version))
+  return { installation: '', archive, digest: await zipFolder(program, archive, 1) }
+}
+
 beforeAll(async () => {
+  mkdirSync(temporary)
   await build(['page', 'host', 'server'])
   packages = await Promise.all(
-    ['1.0.0', '1.0.1', '1.0.2'].map((version) =>
-      layOut({ version, out: join(folder, version), compression: 1 }),
+    ['1.0.0', '1.0.1', '1.0.3'].map((version) =>
+      layOut({ version, out: join(folder, version), compression: 1, ownRuntime: true }),
     ),
   )
+  packages.push(await broken('1.0.2'))
   installation = packages[0].installation
   for (const server of [feed, storage]) await once(server.listen(0, '127.0.0.1'), 'listening')
   const releaseFeed = { api: address(feed), repository: 'firm', token: TOKEN }
@@ -86,10 +109,23 @@ afterAll(async () => {
 let browser: Browser
 
 /** Looks into the browser of a window of the program; small windows have one of their own. */
-const look = (profile: 'browser' | 'windows') => {
-  const port = readFileSync(join(userData, profile, 'DevToolsActivePort'), 'utf8').split('\n')[0]
+const look = (profile: 'browser' | 'windows', place = userData) => {
+  const port = readFileSync(join(place, profile, 'DevToolsActivePort'), 'utf8').split('\n')[0]
   return chromium.connectOverCDP(`http://127.0.0.1:${port}`)
 }
+
+/** Presses the one button of the message box that the program shows outside its page; answers its text. */
+const closeBox = () =>
+  vi.waitFor(
+    async () => {
+      const profile = readdirSync(temporary).find((name) => name.startsWith('corvanta-window-'))
+      const box = (await look(profile as 'windows', temporary)).contexts()[0].pages()[0]
+      const text = await box.innerText('main', { timeout: 1000 })
+      await box.evaluate(() => void setTimeout(() => document.querySelector('button')!.click(), 50))
+      return text
+    },
+    { timeout: 60_000, interval: 200 },
+  )
 
 /** The main page of the program that runs at the moment, once it is another one than before. */
 async function findPage(): Promise<Page> {
@@ -140,6 +176,7 @@ test('an installation finds, checks and installs new versions, now or when it en
       CORVANTA_USER_DATA: userData,
       CORVANTA_SETTINGS: join(folder, 'settings.json'),
       XDG_CACHE_HOME: join(folder, 'cache'),
+      TMPDIR: temporary,
     },
   })
   let page = await findPage()
@@ -166,7 +203,7 @@ test('an installation finds, checks and installs new versions, now or when it en
   await answer(page, '나중에')
   await vi.waitFor(() => expect(existsSync(join(installation, 'versions/1.0.1'))).toBe(true), 60_000)
   expect(current()).toBe('1.0.0')
-  offered = { version: '1.0.2', digest: packages[2].digest }
+  offered = { version: '1.0.2', digest: packages[3].digest }
   await page.evaluate(() => window.DesktopBridge!.closeWindow())
   await answer(page, '종료')
   await vi.waitFor(() => expect(current()).toBe('1.0.1'), 30_000)
@@ -175,12 +212,24 @@ test('an installation finds, checks and installs new versions, now or when it en
   page = await findPage()
   expect(await version(page)).toBe('1.0.1')
 
-  // "Now" installs at once.
+  // "Now" installs at once. A version that does not start leaves everything as it was, and is not offered again.
+  await answer(page, '지금 업데이트')
+  await vi.waitFor(() => expect(browser.isConnected()).toBe(false), 90_000)
+  expect(await closeBox()).toContain('업데이트 설치에 실패했습니다.')
+  page = await findPage()
+  expect([await version(page), current()]).toEqual(['1.0.1', '1.0.1'])
+  expect(readFileSync(join(userData, 'logs/main.log'), 'utf8')).toMatch(/v1\.0\.2.*[^]*Cannot find module/)
+  const again = await page.evaluate(() => window.DesktopBridge!.checkForUpdates())
+  expect(again).toEqual({ success: true, updateInfo: null })
+
+  offered = { version: '1.0.3', digest: packages[2].digest }
+  await page.evaluate(() => window.DesktopBridge!.checkForUpdates())
   await answer(page, '지금 업데이트')
   await vi.waitFor(() => expect(browser.isConnected()).toBe(false), 90_000)
   page = await findPage()
-  expect(await version(page)).toBe('1.0.2')
-  await vi.waitFor(() => expect(existsSync(join(installation, 'versions/1.0.0'))).toBe(false), 10_000)
+  expect(await version(page)).toBe('1.0.3')
+  const versions = () => readdirSync(join(installation, 'versions'))
+  await vi.waitFor(() => expect(versions()).toEqual(['1.0.1', '1.0.3']), 10_000)
 
   await page.evaluate(() => window.DesktopBridge!.closeWindow())
   await answer(page, '종료')

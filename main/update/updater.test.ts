@@ -86,7 +86,7 @@ beforeEach(() => {
       setPercent: () => {},
       close: step('close window'),
     },
-    messageBox: async ({ title }) => void steps.push(title),
+    messageBox: async ({ title, detail }) => void steps.push(title, detail!),
     isQuitting: () => quitting,
     markQuitting: (on) => (quitting = on),
     cleanup: step('clean-up'),
@@ -141,6 +141,19 @@ test('a failed download leaves the program as it was, and the next check tries a
   expect(steps.at(-1)).toBe('download')
 })
 
+test('a full disk is told to whoever waits for the update', async () => {
+  answers = [0]
+  await updater.check()
+  await settle()
+  downloaded.reject(Object.assign(new Error('write'), { code: 'ENOSPC' }))
+  await settle()
+  expect(steps.slice(2)).toEqual([
+    'close window',
+    '업데이트 실패',
+    expect.stringContaining('디스크 공간이 부족'),
+  ])
+})
+
 test('after a failed installation the program goes on with everything that the clean-up had ended', async () => {
   answers = [0]
   installing = () => Promise.reject(new Error('EACCES'))
@@ -148,7 +161,10 @@ test('after a failed installation the program goes on with everything that the c
   downloaded.resolve()
   await settle()
   const after = steps.slice(steps.indexOf('install 1.1.0') + 1)
-  expect(after).toEqual(['discard', 'close window', 'resume', 'show', '업데이트 실패'])
+  expect(after.slice(0, 5)).toEqual(['discard', 'close window', 'resume', 'show', '업데이트 실패'])
+  expect(after[5]).toMatch(
+    /^프로그램은 현재 버전으로 계속.*\n다음 실행 시 자동으로 다시 시도됩니다\.\n\n.*EACCES/,
+  )
   expect(quitting).toBe(false)
   expect(updater.hasPendingUpdate()).toBe(false)
 })

@@ -1,5 +1,6 @@
 import type { ConfirmCardRequest, UpdateInfo } from '@bridge'
 import { log } from '../log'
+import { failureCode, failureText } from '../failure-text'
 import type { MessageBox } from '../platform'
 import { buildUpdateDialogOptions, UPDATE_NOW } from './question'
 import { NoReleaseError, type ProgramRelease } from './release'
@@ -19,7 +20,7 @@ export interface UpdaterSurroundings {
   find(): Promise<ProgramRelease | null>
   /** Fetches, checks and lays out the release beside the running version. */
   prepare(release: ProgramRelease, onProgress: (percent: number) => void): Promise<void>
-  /** Makes the prepared version the one that starts, and starts it when this process has ended. */
+  /** Starts the prepared version when this process has ended. */
   install(version: string): Promise<void>
   discard(version: string): Promise<void>
   ask(question: ConfirmCardRequest): Promise<{ response: number }>
@@ -40,6 +41,18 @@ export interface UpdaterSurroundings {
   quit(): Promise<unknown>
   exit(): void
 }
+
+/** What the user can do something about: room on the disk, or the right to write there. */
+const concernsThisComputer = (error: unknown) =>
+  /^E(NOSPC|DQUOT|ROFS|ACCES|PERM|BUSY)$/.test(failureCode(error))
+
+const FAILURE: MessageBox = {
+  type: 'error',
+  buttons: ['확인'],
+  title: '업데이트 실패',
+  message: '업데이트 설치에 실패했습니다.',
+}
+const GOES_ON = '프로그램은 현재 버전으로 계속 사용할 수 있습니다.'
 
 const text = (error: unknown) => (error instanceof Error ? error.message : String(error))
 const pause = (time: number) => new Promise((resolve) => setTimeout(resolve, time).unref())
@@ -156,7 +169,9 @@ export class UpdaterService {
         await (this.downloading ?? Promise.reject(new Error('다운로드된 업데이트가 없습니다.')))
       } catch (error) {
         log.error('AutoUpdater', '다운로드 실패:', text(error))
-        return this.around.progress.close()
+        await this.around.progress.close()
+        if (concernsThisComputer(error)) await this.tellFailure(error)
+        return
       }
     }
     await this.installUpdateNow()
@@ -185,7 +200,7 @@ export class UpdaterService {
       await around.install(release.version)
     } catch (error) {
       log.error('AutoUpdater', 'quitAndInstall 실패:', text(error))
-      return this.goOnAfterFailure(release.version)
+      return this.goOnAfterFailure(release.version, error)
     }
     setTimeout(() => {
       log.warn('AutoUpdater', '강제 종료 실행')
@@ -194,7 +209,7 @@ export class UpdaterService {
     await around.quit()
   }
 
-  private async goOnAfterFailure(version: string) {
+  private async goOnAfterFailure(version: string, error: unknown) {
     const { around } = this
     this.isUpdating = false
     around.markQuitting(false)
@@ -203,13 +218,18 @@ export class UpdaterService {
     await around.progress.close()
     await around.resume()
     await around.showMainWindow().catch(() => {})
-    await around.messageBox({
-      type: 'error',
-      buttons: ['확인'],
-      title: '업데이트 실패',
-      message: '업데이트 설치에 실패했습니다.',
-      detail: '프로그램은 현재 버전으로 계속 사용할 수 있습니다.\n다음 실행 시 자동으로 다시 시도됩니다.',
-    })
+    await this.tellFailure(error)
+  }
+
+  private tellFailure(error: unknown) {
+    const detail = `${GOES_ON}\n다음 실행 시 자동으로 다시 시도됩니다.\n\n${failureText(error)}`
+    return this.around.messageBox({ ...FAILURE, detail })
+  }
+
+  /** The new version was installed but did not start, and this one has taken its place again. */
+  tellFailedStart(version: string) {
+    const detail = `${GOES_ON}\n새 버전 (v${version})이 시작되지 않아 이전 버전으로 돌아왔습니다. 다음 버전이 나오면 업데이트됩니다.`
+    return this.around.messageBox({ ...FAILURE, detail })
   }
 
   private forget() {

@@ -66,6 +66,37 @@ export function copyPackages(names, root, target, platform) {
   return missing
 }
 
+/** The folders of everything that the product is made of: what the page holds is not to be seen in it any more. */
+export function installedPackages(root) {
+  const found = new Set()
+  const waiting = Object.keys(readJson(join(root, 'package.json')).dependencies).map((name) => [name, root])
+  while (waiting.length) {
+    const folder = resolvePackage(...waiting.pop(), root)
+    if (!folder || found.has(folder)) continue
+    found.add(folder)
+    const { dependencies, optionalDependencies } = readJson(join(folder, 'package.json'))
+    for (const name of Object.keys({ ...dependencies, ...optionalDependencies })) waiting.push([name, folder])
+  }
+  return [...found]
+}
+
+/** One file with the licence of each package, or its name where the package brings no text along. */
+export function writeLicences(folders, file) {
+  const texts = folders.map((folder) => {
+    const { name, version, license, author } = readJson(join(folder, 'package.json'))
+    const places = [folder, join(folder, 'dist')].filter(existsSync)
+    const found = places.flatMap((place) =>
+      readdirSync(place)
+        .filter((entry) => /^(licen[cs]e|copying|notice)(\.|$)/i.test(entry))
+        .map((entry) => readFileSync(join(place, entry), 'utf8').trim()),
+    )
+    const text = [...new Set(found)].join('\n\n')
+    const by = typeof author === 'string' ? author : (author?.name ?? '')
+    return `${name} ${version} (${license?.type ?? license ?? ''})\n\n${text || by}`
+  })
+  writeFileSync(file, texts.sort().join(`\n\n${'-'.repeat(80)}\n\n`) + '\n')
+}
+
 /** Fetches packages made for another kind of computer; the callback gets the folder that holds them. */
 export function withForeignPackages(packages, platform, use) {
   const folder = mkdtempSync(join(tmpdir(), 'corvanta-package-'))

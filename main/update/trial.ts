@@ -1,0 +1,56 @@
+import { spawn } from 'node:child_process'
+import { log } from '../log'
+import { isRunning } from '../platform/system'
+import { Installation } from './installation'
+import { isNewer } from './version'
+
+/**
+ * A process of the version that has worked so far. It waits until the program has ended, starts the new version and
+ * watches whether that comes up. If not, the log tells why, and the program starts as it was.
+ */
+const [host, version] = process.argv.slice(2)
+const installation = new Installation()
+const hasComeUp = () => !isNewer(version, installation.current())
+
+const LONGEST_END = 30_000
+/** With a busy virus scanner a first start takes long. One that takes longer is left alone: somebody may be at work. */
+const LONGEST_START = 180_000
+/** The end of what a program says tells why it ended. */
+const LAST_WORDS = 4000
+
+async function until(isSo: () => boolean, within: number) {
+  const deadline = Date.now() + within
+  while (!isSo() && Date.now() < deadline) await new Promise((resolve) => setTimeout(resolve, 200))
+  return isSo()
+}
+
+function start(which: string, env = {}) {
+  const [runtime, script] = installation.command(which)
+  return spawn(runtime, [script], {
+    cwd: installation.root,
+    detached: true,
+    stdio: ['ignore', 'ignore', 'pipe'],
+    env: { ...process.env, ...env },
+  })
+}
+
+/** Why the new version did not start; nothing when it did, or when the user closed it first. */
+async function tryOut(): Promise<string | undefined> {
+  const program = start(version)
+  let said = ''
+  let end: string | number | undefined
+  program.stderr.on('data', (data) => (said = (said + data).slice(-LAST_WORDS)))
+  program.on('error', (error) => (end = error.message))
+  program.on('close', (code, signal) => (end ??= code ?? signal ?? 'killed'))
+  await until(() => end !== undefined || hasComeUp(), LONGEST_START)
+  return end && !hasComeUp() ? `${end}\n${said}` : undefined
+}
+
+await until(() => !isRunning(Number(host)), LONGEST_END)
+const fault = await tryOut()
+if (fault) {
+  log.error('AutoUpdater', `새 버전 (v${version})이 시작되지 않아 이전 버전으로 돌아갑니다:`, fault)
+  await installation.giveUp(version).catch((error) => log.error('AutoUpdater', '새 버전 삭제 실패:', error))
+  start(installation.current(), { CORVANTA_FAILED_UPDATE: version })
+}
+process.exit()
