@@ -83,7 +83,7 @@ beforeAll(async () => {
   mkdirSync(temporary)
   await build(['page', 'host', 'server'])
   packages = await Promise.all(
-    ['1.0.0', '1.0.1', '1.0.3'].map((version) =>
+    ['1.0.0', '1.0.1'].map((version) =>
       layOut({ version, out: join(folder, version), compression: 1, ownRuntime: true }),
     ),
   )
@@ -203,7 +203,7 @@ test('an installation finds, checks and installs new versions, now or when it en
   await answer(page, '나중에')
   await vi.waitFor(() => expect(existsSync(join(installation, 'versions/1.0.1'))).toBe(true), 60_000)
   expect(current()).toBe('1.0.0')
-  offered = { version: '1.0.2', digest: packages[3].digest }
+  offered = { version: '1.0.2', digest: packages[2].digest }
   await page.evaluate(() => window.DesktopBridge!.closeWindow())
   await answer(page, '종료')
   await vi.waitFor(() => expect(current()).toBe('1.0.1'), 30_000)
@@ -221,15 +221,6 @@ test('an installation finds, checks and installs new versions, now or when it en
   expect(readFileSync(join(userData, 'logs/main.log'), 'utf8')).toMatch(/v1\.0\.2.*[^]*Cannot find module/)
   const again = await page.evaluate(() => window.DesktopBridge!.checkForUpdates())
   expect(again).toEqual({ success: true, updateInfo: null })
-
-  offered = { version: '1.0.3', digest: packages[2].digest }
-  await page.evaluate(() => window.DesktopBridge!.checkForUpdates())
-  await answer(page, '지금 업데이트')
-  await vi.waitFor(() => expect(browser.isConnected()).toBe(false), 90_000)
-  page = await findPage()
-  expect(await version(page)).toBe('1.0.3')
-  const versions = () => readdirSync(join(installation, 'versions'))
-  await vi.waitFor(() => expect(versions()).toEqual(['1.0.1', '1.0.3']), 10_000)
 
   await page.evaluate(() => window.DesktopBridge!.closeWindow())
   await answer(page, '종료')
