@@ -1,11 +1,10 @@
-import { $toast, desktop, globalMessageSystem } from '@/core'
+import { $notify, desktop } from '@/core'
 
 /** What the host reports for as long as the page lives, whichever screen is open. */
 export function listenToHost(): void {
   desktop()?.onNhisLoginFailed?.(({ reason }) => {
     const title = '공단 로그인 실패'
     const text = reason || '공단창 로딩 지연으로 로그인에 실패하였습니다. 다시 실행해 주세요.'
-    globalMessageSystem.addMessage({ type: 'error', title, text })
-    $toast.error(title, { description: text, duration: 4000 })
+    $notify('error', title, text)
   })
 }

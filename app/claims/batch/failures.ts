@@ -1,6 +1,6 @@
 import { reactive, watch } from 'vue'
 import type { AutomationFailure } from '@bridge/server'
-import { $dialog, $globalState, ask, onlyNewest, reportFailure, session } from '@/core'
+import { $dialog, $globalState, ask, onlyNewest, tellFailure, session } from '@/core'
 import type { ClaimKind } from '../kinds'
 import { taskTypeOf } from '../run/claim-task'
 import type { BatchClaim } from './claim-batch'
@@ -97,10 +97,10 @@ async function remove(kind: ClaimKind, entry: FailureEntry): Promise<void> {
   try {
     if (!entry.local_only) await ask('DELETE /automationFailure/:num', { num: entry.num }, { silent: true })
   } catch (error) {
-    return void (await reportFailure(error, '삭제 실패', '실패 목록 삭제에 실패했습니다.'))
+    return void (await tellFailure(error, '삭제 실패', '실패 목록 삭제에 실패했습니다.'))
   }
   automationFailures.of[kind] = automationFailures.of[kind].filter(({ num }) => num !== entry.num)
-  await $dialog.alert('success', '삭제 완료', '실패 내역이 삭제되었습니다.', { closeAfterMs: 2000 })
+  await $dialog.alert('success', '삭제 완료', '실패 내역이 삭제되었습니다.', { brief: true })
 }
 
 /** Takes all entries of an order off; answers how many there were, and how many the server still has. */
@@ -123,8 +123,8 @@ async function clear(kind: ClaimKind): Promise<void> {
   try {
     await ask('DELETE /automationFailure', named(kind), { silent: true })
   } catch (error) {
-    return void (await reportFailure(error, '삭제 실패', '전체 실패 목록 삭제에 실패했습니다.'))
+    return void (await tellFailure(error, '삭제 실패', '전체 실패 목록 삭제에 실패했습니다.'))
   }
   automationFailures.of[kind] = []
-  await $dialog.alert('success', '삭제 완료', '모든 실패 내역이 삭제되었습니다.', { button: '확인' })
+  await $dialog.alert('success', '삭제 완료', '모든 실패 내역이 삭제되었습니다.')
 }

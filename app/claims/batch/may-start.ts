@@ -1,15 +1,15 @@
-import { $dialog, desktop, reportFailure } from '@/core'
+import { $dialog, desktop, tellFailure } from '@/core'
 import { claimBatch } from './claim-batch'
 
 /** What all runs of many claims say before they begin. */
 export async function mayStart(): Promise<boolean> {
   if (claimBatch.active) {
-    await $dialog.alert('warning', '자동화 진행 중', '이미 청구 자동화가 진행 중입니다.', { button: '확인' })
+    await $dialog.alert('warning', '자동화 진행 중', '이미 청구 자동화가 진행 중입니다.')
     return false
   }
   if (desktop()) return true
   const text = '공단 청구는 데스크톱 프로그램에서만 진행할 수 있습니다.'
-  await $dialog.alert('info', '데스크탑 앱에서 실행 필요', text, { button: '확인' })
+  await $dialog.alert('info', '데스크탑 앱에서 실행 필요', text)
   return false
 }
 
@@ -17,7 +17,7 @@ export async function orTell<Result>(work: () => Promise<Result>): Promise<Resul
   try {
     return await work()
   } catch (error) {
-    await reportFailure(
+    await tellFailure(
       error,
       '자동화 시작 실패',
       (error as Error).message || '청구 자동화 시작에 실패했습니다.',
@@ -26,4 +26,4 @@ export async function orTell<Result>(work: () => Promise<Result>): Promise<Resul
   }
 }
 
-export const nobody = (text: string) => $dialog.alert('info', '처리할 환자 없음', text, { button: '확인' })
+export const nobody = (text: string) => $dialog.alert('info', '처리할 환자 없음', text)

@@ -1,4 +1,4 @@
-import { $dialog, dialogParagraph, escapeHtml, queue } from '@/core'
+import { $dialog, dialogParagraph, dialogTable, queue } from '@/core'
 import { readOrderDocuments } from '@/documents'
 import { uploadFilesForPatientSilent } from '../oxygen/board/attach-files'
 import { prepareCrawlingFiles } from '../run/claim-files'
@@ -50,18 +50,16 @@ async function keepWithOrder(patient: { orderId: number; name: string; files: re
 /** Nobody's claim goes out without a paper that was meant to go along, unless the user says so. */
 export async function mayGoWithout(lost: readonly LostPaper[]): Promise<boolean> {
   if (!lost.length) return true
-  const cells = (tag: string, texts: string[]) =>
-    `<tr>${texts.map((text) => `<${tag} style="padding:6px 8px;text-align:left">${escapeHtml(text)}</${tag}>`).join('')}</tr>`
   const answer = await $dialog.confirm({
     kind: 'warning',
     title: `첨부 파일 ${lost.length}건을 가져오지 못했습니다`,
     html: [
       dialogParagraph('아래 파일은 다운로드/검증에 실패하여 <b>공단에 첨부되지 않습니다</b>.'),
       dialogParagraph('이대로 진행하면 해당 파일 없이 청구가 제출됩니다.'),
-      '<div style="max-height:240px;margin-top:12px;overflow-y:auto"><table style="width:100%">',
-      cells('th', ['환자', '파일명', '사유']),
-      ...lost.map(({ patient, file, reason }) => cells('td', [patient, file, reason])),
-      '</table></div>',
+      dialogTable(
+        lost.map(({ patient, file, reason }) => [patient, file, reason]),
+        ['환자', '파일명', '사유'],
+      ),
     ].join(''),
     ok: '무시하고 계속',
     cancel: '중단 (파일 확인)',

@@ -1,4 +1,4 @@
-import { $dialog, companyKey, desktop, dialogParagraph, escapeHtml } from '@/core'
+import { $dialog, companyKey, desktop, dialogParagraph, dialogTable } from '@/core'
 import type { ClaimKind } from '../kinds'
 import { taskTypeOf, type ClaimRunStep } from '../run/claim-task'
 import { claimsSentForGood } from '../run/stored-results'
@@ -40,19 +40,19 @@ export async function askAboutSent<Claim extends Wanted>(
 ): Promise<{ claims: readonly Claim[]; again: ReadonlySet<Claim> } | null> {
   const earlier = await sentBefore(claims)
   if (!earlier.size) return { claims, again: new Set() }
-  const lines = [...earlier].map(
-    ([{ name, step }, { sentAt, confirmed }]) =>
-      `<tr>${[name, step, sentAt ? moment.format(sentAt) : '-', confirmed ? '접수 확인됨' : '접수 여부 모름']
-        .map((text) => `<td style="padding:6px 8px;text-align:left">${escapeHtml(text)}</td>`)
-        .join('')}</tr>`,
-  )
+  const lines = [...earlier].map(([{ name, step }, { sentAt, confirmed }]) => [
+    name,
+    step,
+    sentAt ? moment.format(sentAt) : '-',
+    confirmed ? '접수 확인됨' : '접수 여부 모름',
+  ])
   const answer = await $dialog.confirm({
     kind: 'warning',
     title: `이미 공단에 보낸 청구 ${earlier.size}건`,
     html: [
       dialogParagraph('다시 보내면 같은 청구가 두 번 접수될 수 있습니다.'),
       dialogParagraph('공단 청구내역에서 접수 여부를 먼저 확인해 주세요.'),
-      `<div style="max-height:240px;margin-top:12px;overflow-y:auto"><table style="width:100%">${lines.join('')}</table></div>`,
+      dialogTable(lines),
     ].join(''),
     ok: '제외하고 진행',
     other: '포함하여 다시 보내기',

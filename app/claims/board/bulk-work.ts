@@ -38,5 +38,5 @@ export function tellCounts(
 ): Promise<void> {
   const lines = [before, `성공: ${done}건`, `실패: ${failed}건`, ...more].filter(Boolean)
   const html = dialogParagraph(lines.join('<br>'))
-  return $dialog.alert(failed ? 'warning' : 'success', title, undefined, { html, button: '확인' })
+  return $dialog.alert(failed ? 'warning' : 'success', title, undefined, { html })
 }

@@ -1,6 +1,5 @@
 import { $dialog, $globalState, desktop, isReported } from '@/core'
 
-const OK = { button: '확인' }
 let isLoggingIn = false
 
 /** Opens the insurer's portal, signed in with the company's certificate. */
@@ -8,11 +7,11 @@ export async function openLongtermLoginModal(): Promise<void> {
   const host = desktop()
   if (!host) {
     const text = '공단 로그인 창은 데스크탑 앱에서 실행해주세요.'
-    return $dialog.alert('info', '데스크탑 앱에서 실행 필요', text, OK)
+    return $dialog.alert('info', '데스크탑 앱에서 실행 필요', text)
   }
   if (isLoggingIn) {
     const text = '이미 공단 로그인을 진행 중입니다. 잠시만 기다려주세요.'
-    return $dialog.alert('warning', '로그인 진행 중', text, OK)
+    return $dialog.alert('warning', '로그인 진행 중', text)
   }
   isLoggingIn = true
   try {
@@ -25,12 +24,12 @@ export async function openLongtermLoginModal(): Promise<void> {
       })
     if (isAlreadyOpen) {
       const text = message || '이미 공단에 로그인된 상태입니다. 기존 창을 사용합니다.'
-      await $dialog.alert('info', '이미 로그인된 상태', text, OK)
+      await $dialog.alert('info', '이미 로그인된 상태', text)
     } else if (!success && !isBrowserClosed && !requiresRestart) {
-      await $dialog.alert('error', '로그인 실패', error || '로그인 중 오류가 발생했습니다.', OK)
+      await $dialog.alert('error', '로그인 실패', error || '로그인 중 오류가 발생했습니다.')
     }
   } catch (error) {
-    if (!isReported(error)) await $dialog.alert('error', '로그인 실행 실패', (error as Error).message, OK)
+    if (!isReported(error)) await $dialog.alert('error', '로그인 실행 실패', (error as Error).message)
   } finally {
     isLoggingIn = false
   }

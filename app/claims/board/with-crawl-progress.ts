@@ -14,7 +14,7 @@ export async function withCrawlProgress(
 ): Promise<CrawlResult | null> {
   const host = desktop()
   if (!host) {
-    await $dialog.alert('warning', '알림', '크롤링은 데스크톱 앱에서만 사용 가능합니다.', { button: '확인' })
+    await $dialog.alert('warning', '알림', '크롤링은 데스크톱 앱에서만 사용 가능합니다.')
     return null
   }
   const busy = $dialog.busy(title, text)

@@ -13,7 +13,7 @@ export function claimDeletion<Entry extends StoredClaim<object>>(
   },
 ) {
   const alert = (kind: 'success' | 'warning' | 'error', title: string, text: string) =>
-    $dialog.alert(kind, title, text, { button: '확인' })
+    $dialog.alert(kind, title, text)
 
   async function destroy(id: number, force?: { force: true }): Promise<void> {
     try {

@@ -6,7 +6,7 @@ const MB = 1024 * 1024
 const PDF_LIMIT = 30 * MB
 
 export const tellReading = (kind: 'success' | 'info' | 'warning' | 'error', title: string, text: string) =>
-  $dialog.alert(kind, title, text, { button: '확인' })
+  $dialog.alert(kind, title, text)
 
 export const isPdf = ({ type, name }: File): boolean => type === 'application/pdf' || /\.pdf$/i.test(name)
 
@@ -90,7 +90,7 @@ export function usePrescriptions<Claim extends object>(
       if (isGone) return
       if (asked !== form.claim) {
         const description = '분석하는 동안 다른 청구로 바뀌어 결과를 입력하지 않았습니다.'
-        return void $toast.warning('OCR 분석 결과를 넣지 않았습니다', { description })
+        return void $toast.warning('OCR 분석 결과를 넣지 않았습니다', description)
       }
       await fill()
     } catch (error) {

@@ -42,11 +42,11 @@ export async function deleteAllClaims(tab: HistoryTab, count: number): Promise<b
   if (answer !== 'ok') return false
   try {
     const message = await whileBusy('삭제 중...', '', () => onceMore(() => clear(tab)))
-    $toast.success('삭제 완료', { description: message || `${label}이 삭제되었습니다.` })
+    $toast.success('삭제 완료', message || `${label}이 삭제되었습니다.`)
     return true
   } catch (error) {
     const description = failureReason(error, `${label} 삭제 중 오류가 발생했습니다.`)
-    $toast.error('삭제 실패', { description })
+    $toast.error('삭제 실패', description)
     return false
   }
 }

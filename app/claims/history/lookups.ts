@@ -29,15 +29,16 @@ export function mayLookUp(tab: HistoryTab): boolean {
   const { company_certificate_id: certificate, company_certificate_pw: password } = $globalState
   if (!certificate || !password) {
     const isMonthly = tab === 'monthly'
-    $toast.info(isMonthly ? '공단 조회 불가' : '공단 청구조회 불가능', {
-      description: isMonthly
+    $toast.info(
+      isMonthly ? '공단 조회 불가' : '공단 청구조회 불가능',
+      isMonthly
         ? '공인인증서 정보가 설정되지 않아 공단 지급처리금액을 조회할 수 없습니다.'
         : '공인인증서 정보가 설정되지 않았습니다.\n관리자에게 문의하세요.',
-    })
+    )
   } else if (tab === 'monthly' ? claimCrawling.isBusy(tab) : claimCrawling.isListBusy()) {
-    $toast.warning('크롤링 진행 중', { description: '이미 청구내역 조회가 진행 중입니다.' })
+    $toast.warning('크롤링 진행 중', '이미 청구내역 조회가 진행 중입니다.')
   } else if (!desktop()) {
-    $toast.info('공단 조회 불가', { description: '공단 조회는 데스크톱 프로그램에서만 할 수 있습니다.' })
+    $toast.info('공단 조회 불가', '공단 조회는 데스크톱 프로그램에서만 할 수 있습니다.')
   } else return true
   return false
 }
@@ -78,7 +79,7 @@ export async function lookUp(tab: HistoryTab, period?: Period): Promise<Unsaved 
     if (result.success || !result.isBrowserClosed) return await storeLookup(lookup, result)
     const label = tab === 'monthly' ? `${yearOf(lookup)}년 월별 청구금액` : LOOKUP_LABELS[tab]
     const description = '공단 창이 닫혀 조회를 멈췄습니다. 다시 누르면 새 창으로 시작합니다.'
-    $toast.info(`${label} 조회 중단`, { description })
+    $toast.info(`${label} 조회 중단`, description)
     return null
   } finally {
     end()

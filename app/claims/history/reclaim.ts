@@ -8,7 +8,7 @@ import {
   ask,
   companyKey,
   desktop,
-  reportFailure,
+  tellFailure,
   session,
   whileBusy,
 } from '@/core'
@@ -51,11 +51,11 @@ function mayReclaim(): boolean {
   const { company_certificate_id: certificate, company_certificate_pw: password } = $globalState
   if (!certificate || !password) {
     const description = '공인인증서 정보가 설정되지 않았습니다. 관리자에게 문의하세요.'
-    $toast.warning('공인인증서 정보 없음', { description })
+    $toast.warning('공인인증서 정보 없음', description)
     return false
   }
   if (desktop()) return true
-  $toast.warning('데스크탑 앱 필요', { description: '재청구는 데스크탑 앱에서만 가능합니다.' })
+  $toast.warning('데스크탑 앱 필요', '재청구는 데스크탑 앱에서만 가능합니다.')
   return false
 }
 
@@ -101,7 +101,7 @@ async function wantsItAgain({ name }: HistoryRow): Promise<boolean> {
 export async function reclaimOne(row: HistoryRow, tab: ClaimTab): Promise<void> {
   if (!mayReclaim() || isReclaimed(row)) return
   const refusal = reclaimRefusal(tab, row)
-  if (refusal) return $toast.warning('재청구 불가', { description: refusal })
+  if (refusal) return $toast.warning('재청구 불가', refusal)
   if (wasReclaimed(row) && !(await wantsItAgain(row))) return
   const category = tab === 'oxygen' ? await askCategory('재청구 진행') : null
   if (tab === 'oxygen' && !category) return
@@ -115,11 +115,11 @@ export async function reclaimOne(row: HistoryRow, tab: ClaimTab): Promise<void> 
         const description = data
           ? '세금계산서 또는 현금영수증 정보가 없어 국세청자료 재청구를 진행할 수 없습니다.'
           : '해당 환자의 국세청자료(세금계산서/현금영수증)가 등록되어 있지 않습니다.'
-        return $toast.warning('국세청자료 없음', { description })
+        return $toast.warning('국세청자료 없음', description)
       }
       reclaim.tax = tax
     } catch {
-      return $toast.error('조회 실패', { description: '국세청자료 조회 중 오류가 발생했습니다.' })
+      return $toast.error('조회 실패', '국세청자료 조회 중 오류가 발생했습니다.')
     }
   }
   if (category === 'document') {
@@ -137,16 +137,16 @@ async function chooseFiles(reclaims: readonly Reclaim[]): Promise<string[][] | n
     '첨부 파일 정보 조회 중...',
     '환자별 첨부 파일 정보를 확인하고 있습니다.',
     () => papersOf(reclaims.map(({ row }) => row)),
-  ).catch((error) => reportFailure(error, '첨부 파일 조회 실패', '첨부 파일 정보를 불러오지 못했습니다.'))
+  ).catch((error) => tellFailure(error, '첨부 파일 조회 실패', '첨부 파일 정보를 불러오지 못했습니다.'))
   if (!found) return null
   if (isOne && !found[0].papers) {
     const description = '해당 환자의 주문서를 찾지 못해 서류를 첨부할 수 없습니다.'
-    $toast.warning('주문서를 찾을 수 없습니다', { description })
+    $toast.warning('주문서를 찾을 수 없습니다', description)
     return null
   }
   if (!found.some(({ papers }) => papers?.length)) {
     const whose = isOne ? '주문서에' : '선택한 환자들의 주문서에'
-    $toast.info('첨부 가능한 파일이 없습니다', { description: `${whose} 등록된 첨부 파일이 없습니다.` })
+    $toast.info('첨부 가능한 파일이 없습니다', `${whose} 등록된 첨부 파일이 없습니다.`)
     return null
   }
   const chosen = await $dialog.form<OrderDocument[][]>(
@@ -171,7 +171,7 @@ async function chooseFiles(reclaims: readonly Reclaim[]): Promise<string[][] | n
   }
   if (!all.saved.length && all.failed.length) {
     const description = '선택한 서류를 가져오지 못했습니다. (다운로드 오류)'
-    $toast.error('서류 준비 실패', { description })
+    $toast.error('서류 준비 실패', description)
     return null
   }
   if (!(await confirmCrawlingFiles(chosen.flat().length, all))) return null
@@ -195,12 +195,12 @@ export async function reclaimRefused(rows: readonly HistoryRow[]): Promise<void>
   if (!mayReclaim()) return
   if (bulkReclaim.active) {
     const description = '앞선 재청구가 끝난 뒤 다시 시작해 주세요.'
-    return $toast.warning('재청구 진행 중', { description })
+    return $toast.warning('재청구 진행 중', description)
   }
   const refused = rows.filter((row) => row.status.includes('지급불가') && !isReclaimed(row))
   if (!refused.length) {
     const description = '처리상태가 "지급불가"인 청구내역이 없습니다.'
-    return $toast.info('재청구 대상 없음', { description })
+    return $toast.info('재청구 대상 없음', description)
   }
   const chosen = await $dialog.form<HistoryRow[]>(
     ReclaimTargets,
@@ -270,6 +270,6 @@ async function runAll(reclaims: readonly Reclaim[], category: ReclaimCategory) {
 /** Ends the run under way, and no other work of the program. */
 export async function stopReclaims(): Promise<void> {
   bulkReclaim.stopRequested = true
-  $toast.info('중지 요청됨', { description: '진행 중인 재청구를 중지합니다.' })
+  $toast.info('중지 요청됨', '진행 중인 재청구를 중지합니다.')
   await desktop()?.stopCrawling(bulkReclaim.run)
 }

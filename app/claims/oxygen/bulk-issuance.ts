@@ -1,4 +1,4 @@
-import { ask, failureReason, isReported, openScreen, queue, whileBusy, $dialog } from '@/core'
+import { ask, openScreen, queue, whileBusy, tellFailure } from '@/core'
 import type { BulkIssuanceRow } from '@/documents'
 import type { OxygenPatientRow } from './board/patient-row'
 
@@ -73,8 +73,6 @@ export async function openBulkIssuance(
     )
     await openScreen('bulk-issuance', { rows, onIssued })
   } catch (error) {
-    if (isReported(error)) return
-    console.error('대량 발행 모달 데이터 로드 실패:', (error as Error).message)
-    await $dialog.alert('error', '대량 발행', failureReason(error, '주문서 정보를 불러오지 못했습니다.'))
+    await tellFailure(error, '대량 발행', '주문서 정보를 불러오지 못했습니다.')
   }
 }

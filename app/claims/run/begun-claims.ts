@@ -1,6 +1,6 @@
 import { onBeforeUnmount, onMounted } from 'vue'
 import type { ClaimResult, FinishedCrawl } from '@bridge/index'
-import { $notify, $toast, companyKey, desktop, globalMessageSystem, tellPage } from '@/core'
+import { $notify, companyKey, desktop, tellPage } from '@/core'
 import { tellCutOff } from '../batch/cut-off'
 import { tellLostReclaims } from '../history/reclaims-under-way'
 import { claimRun, type RunningClaim } from './claim-run'
@@ -10,11 +10,8 @@ import { recordAccepted, recordWaiting } from './stored-results'
 /** Results that ended while the page was away are told right after it has asked for what is running. */
 const LATE_MS = 3000
 
-/** Nobody may be at the screen: it stays there, and is filed. */
-function tellUntilRead(type: 'info' | 'warning', title: string, text: string) {
-  $toast[type](title, { description: text, duration: Infinity })
-  globalMessageSystem.addMessage({ type, title, text })
-}
+/** Nobody may be at the screen. */
+const UNTIL_READ = { stays: true }
 
 async function settle(
   { kind, step, orderId, claimDataId, patient, stage }: RunningClaim,
@@ -27,7 +24,7 @@ async function settle(
     $notify('success', `${step} 완료`, `${whose}이 완료되었습니다.`)
   } else if (result.outcome === 'unconfirmed') {
     const text = `${whose}이 접수되었는지 공단 청구내역에서 확인하세요. 확인 전에는 다시 청구하지 마세요.`
-    tellUntilRead('warning', `${step} 확인 필요`, text)
+    $notify('warning', `${step} 확인 필요`, text, UNTIL_READ)
   } else $notify('error', `${step} 실패`, result.error || `${whose}이 끝나지 못했습니다.`)
 }
 
@@ -62,7 +59,7 @@ export function useBegunClaims(): void {
       const found = sent.find((one) => one.type === type && one.claimDataId === String(claim.claimDataId))
       if (!found) {
         const text = `${claim.patient}님의 ${claim.step}이 끝나기 전에 프로그램이 닫혀 공단에 보내지 않았습니다.`
-        tellUntilRead('info', `${claim.step} 중단`, text)
+        $notify('info', `${claim.step} 중단`, text, UNTIL_READ)
         claimRun.forget(claim.id)
         continue
       }

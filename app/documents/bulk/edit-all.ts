@@ -10,7 +10,7 @@ const OVERWRITES = '⚠ 이미 입력된 값도 모두 덮어씌워집니다.'
 const buttons = { ok: '일괄 입력', cancel: '취소' }
 
 async function tellDone(rows: readonly BulkRow[], what: string): Promise<void> {
-  await $dialog.alert('success', '일괄 입력 완료', `${rows.length}개 행의 ${what}`, { closeAfterMs: 1500 })
+  await $dialog.alert('success', '일괄 입력 완료', `${rows.length}개 행의 ${what}`, { brief: true })
 }
 
 export async function enterDates(rows: readonly BulkRow[]): Promise<void> {

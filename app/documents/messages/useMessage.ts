@@ -139,10 +139,10 @@ export function useMessage(to: { name: string; phone: string; files: readonly Of
     if (chosen.size > MESSAGE_PICTURE_BYTES) {
       const sizes = `${formatFileSize(chosen.size)} → ${formatFileSize(file.size)}`
       const description = `파일 크기가 300KB를 초과하여 자동 압축되었습니다. (${sizes})`
-      $toast.info('이미지 자동 압축', { description })
+      $toast.info('이미지 자동 압축', description)
     } else if (file !== chosen) {
       const description = `"${chosen.name}" 파일이 JPEG 형식으로 자동 변환되었습니다.`
-      $toast.info('이미지 자동 변환', { description })
+      $toast.info('이미지 자동 변환', description)
     }
   }
 

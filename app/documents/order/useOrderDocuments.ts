@@ -106,15 +106,14 @@ export function useOrderDocuments(order: PaperOrder) {
           console.error('국세청 즉시 전송 실패:', error.message),
         )
       }
-      if (isNoted)
-        await $dialog.alert('success', '발행 완료', `${done} 성공적으로 발행되었습니다.`, { button: '확인' })
+      if (isNoted) await $dialog.alert('success', '발행 완료', `${done} 성공적으로 발행되었습니다.`)
       else {
         const text = `${done} 발행되었지만 주문에 기록하지 못했습니다. 재발행하지 마세요.\n(문서번호: ${document.key})`
         await $dialog.alert('warning', '발행됨 · 기록 실패', text)
       }
     } catch (error) {
       const text = issuingFault(error, `${name} 발행 중 오류가 발생했습니다.`)
-      await $dialog.alert('error', '발행 실패', text, { button: '확인' })
+      await $dialog.alert('error', '발행 실패', text)
     } finally {
       state.issuing = null
     }

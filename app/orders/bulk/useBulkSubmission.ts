@@ -8,7 +8,6 @@ import type { BulkDraft } from './bulk-draft'
 import { buildOrderData, recipientsOf } from './bulk-order-body'
 import { backwardDays, isSent, validateRow, type BulkOrderRow } from './bulk-row'
 
-const OK = { button: '확인' }
 const FAILED = '제출 실패'
 
 /** What keeps a row from being sent; empty when nothing does. */
@@ -67,9 +66,9 @@ export function useBulkSubmission(
       const html = missing.length
         ? `필수 항목이 누락되었습니다.<br><br>${missing.join('<br>')}`
         : `종료일이 시작일보다 빠릅니다.<br><br>${backwards.join('<br>')}`
-      return () => $dialog.alert('warning', '입력 오류', undefined, { html, ...OK })
+      return () => $dialog.alert('warning', '입력 오류', undefined, { html })
     }
-    if (!waiting.length) return () => $dialog.alert('info', '알림', '제출할 주문서가 없습니다.', OK)
+    if (!waiting.length) return () => $dialog.alert('info', '알림', '제출할 주문서가 없습니다.')
 
     submittedCount.value = failedCount.value = 0
     totalToSubmit.value = waiting.length
@@ -129,7 +128,7 @@ export function useBulkSubmission(
         `성공: ${count(sent.length - failures)}, 실패: ${count(failures)}<br>` +
         (isCutOff ? '서버가 응답하지 않아 멈추었습니다. 남은 주문은 그대로 있습니다.<br>' : '') +
         '실패한 주문을 수정 후 다시 제출할 수 있습니다.'
-      return $dialog.alert('warning', '대량 주문 부분 완료', undefined, { html, ...OK })
+      return $dialog.alert('warning', '대량 주문 부분 완료', undefined, { html })
     }
     // Rows that were added meanwhile are still to be sent.
     const isDone = rows.every(isSent)

@@ -136,7 +136,7 @@ export function useBulkTable() {
       fillRows(institutions, null, takeInstitution),
     handleProductDetail: (line: OrderLine, row: BulkOrderRow) => {
       if (isOpen(row)) addLine(row, line)
-      else $toast.warning('이미 제출된 주문입니다', { description: '품목을 추가할 수 없습니다.' })
+      else $toast.warning('이미 제출된 주문입니다', '품목을 추가할 수 없습니다.')
     },
     openDaumPostcode: (row: BulkOrderRow) =>
       searchAddress(({ zonecode, address, buildingName = '' }) => {

@@ -27,7 +27,7 @@ import CollectionForm, { type CollectionChoice } from './CollectionForm.vue'
 
 const options = { silent: true }
 const alert = (kind: 'success' | 'error', title: string, html: string) =>
-  $dialog.alert(kind, title, undefined, { html, button: '확인' })
+  $dialog.alert(kind, title, undefined, { html })
 
 /** Whether something rented stays with the patient. */
 export const hasRemainingRentalLines = (lines: readonly OrderLine[], chosen: readonly OrderLine[]): boolean =>

@@ -67,7 +67,7 @@ export function createOrderForm(options: {
     } catch (error) {
       console.error('주문서 복사 실패:', (error as Error).message)
       const text = '주문서 복사 데이터 초기화 중 오류가 발생했습니다.'
-      void $dialog.alert('error', '오류', text, { button: '확인' })
+      void $dialog.alert('error', '오류', text)
     }
   }
   void customer.getManager()

@@ -50,7 +50,7 @@ export function takeDraftUp({ key, draft }: KeptDraft): OrderDraft {
   if (key !== keyOfDraft(draft)) localStorage.removeItem(key)
   const lost = draft.imageFiles.filter((file) => !(file instanceof File))
   if (lost.length === 0) return draft
-  $toast.warning('이미지를 다시 첨부해 주세요', { description: lost.join(', ') })
+  $toast.warning('이미지를 다시 첨부해 주세요', lost.join(', '))
   return { ...draft, imageFiles: [] }
 }
 

@@ -139,7 +139,7 @@ test.each([
   const { submission, onSaved } = formWith()
   await submission.submitOrder()
   const told = expect.stringContaining(text)
-  expect(alerts).toHaveBeenLastCalledWith(expect.any(String), title, told, { button: '확인' })
+  expect(alerts).toHaveBeenLastCalledWith(expect.any(String), title, told)
   expect([onSaved.mock.calls.length, submission.saving.value]).toEqual([0, null])
 })
 

@@ -53,7 +53,7 @@ export function useCustomer(draft: OrderDraft) {
     Object.assign(client, { centername: company, name: company, phone1: shownPhone(phone2) })
     addresses.address1 = address2
     void $dialog.alert('success', '거래처 선택 완료', '거래처 정보가 성공적으로 선택되었습니다.', {
-      closeAfterMs: 1500,
+      brief: true,
     })
   }
 

@@ -17,7 +17,6 @@ import type { OrderDraft } from './order-draft'
 import { matchesOf, nameOfMatch } from './scan-matches'
 import ScannedProducts from './ScannedProducts.vue'
 
-const SHORT = { duration: 2000 }
 const bulleted = (matches: ScannedItem[]) => matches.map((match) => `• ${nameOfMatch(match)}`).join('\n')
 
 /** The lines of the order: how they arrive, change and go, and what they add up to. */
@@ -44,7 +43,7 @@ export function useOrderLines(draft: OrderDraft) {
   function handleProductDetail(line: OrderLine): OrderLine | null {
     const fault = tradeFaultOf(line)
     if (fault) {
-      $toast.warning('거래 유형 불일치', { description: fault, ...SHORT })
+      $toast.warning('거래 유형 불일치', fault)
       return null
     }
     if (isRental(line)) {
@@ -57,7 +56,6 @@ export function useOrderLines(draft: OrderDraft) {
         'warning',
         '거래 유형 혼합 불가',
         '매장 주문에서는 대여와 구입 상품을 함께 주문할 수 없습니다.',
-        { button: '확인' },
       )
       return null
     }
@@ -73,11 +71,11 @@ export function useOrderLines(draft: OrderDraft) {
       else if (matches.length === 2) {
         const added = addScanned(matches, code)
         const description = `${added.length}개의 제품이 추가되었습니다:\n${bulleted(added)}`
-        if (added.length) $toast.success('바코드 스캔 성공', { description })
+        if (added.length) $toast.success('바코드 스캔 성공', description)
       } else if (matches.length > 2) await chooseScanned(matches, code)
     } catch (error) {
       console.error('바코드 조회 실패:', (error as Error).message)
-      $toast.error('바코드 스캔 실패', { description: '바코드 매칭에 실패했습니다.', ...SHORT })
+      $toast.error('바코드 스캔 실패', '바코드 매칭에 실패했습니다.')
     }
   }
 
@@ -86,9 +84,9 @@ export function useOrderLines(draft: OrderDraft) {
     const scanned = lineOfScan(match, code, lines[0]?.trade)
     const same = lines.find((line) => line.trade === scanned.trade && isSameItem(line.item, scanned.item))
     if (same && isOneDevice(scanned.item)) {
-      $toast.info('이미 추가된 산소발생기입니다', { description: code, ...SHORT })
+      $toast.info('이미 추가된 산소발생기입니다', code)
     } else if (same ? addPiece(same, scanned.units[0]) : handleProductDetail(scanned)) {
-      $toast.success('바코드 스캔 성공', { description: nameOfMatch(match), ...SHORT })
+      $toast.success('바코드 스캔 성공', nameOfMatch(match))
     }
   }
 
@@ -104,11 +102,11 @@ export function useOrderLines(draft: OrderDraft) {
     )
     if (!chosen) return
     if (!chosen.length) {
-      await $dialog.alert('warning', '최소 1개 제품을 선택해주세요.', undefined, { button: '확인' })
+      await $dialog.alert('warning', '최소 1개 제품을 선택해주세요.')
       return
     }
     const added = addScanned(chosen, code)
-    if (added.length) $toast.success('품목 추가 완료', { description: bulleted(added) })
+    if (added.length) $toast.success('품목 추가 완료', bulleted(added))
   }
 
   /** Takes away every line of which the test is true. */

@@ -24,14 +24,13 @@ import type { ClaimCopy } from './useClaimCopy'
 
 /** The operator's own company delivers general orders in three ways. */
 const HEAD_OFFICE_COMPANY_KEY = 32
-const OK = { button: '확인' }
 /** A save takes longer than usual. */
 const SLOW_MS = 10_000
 
 /** Time in which the user reads a question does not count. */
 async function sayWhenSlow<Answer>(request: Promise<Answer>): Promise<Answer> {
   const slow = setTimeout(() => {
-    $toast.info('서버의 응답이 늦어지고 있습니다', { description: '저장될 때까지 기다려주세요.' })
+    $toast.info('서버의 응답이 늦어지고 있습니다', '저장될 때까지 기다려주세요.')
   }, SLOW_MS)
   return request.finally(() => clearTimeout(slow))
 }
@@ -107,7 +106,7 @@ export function useSubmission(form: {
     return choice !== null
   }
 
-  const refuse = (text: string) => $dialog.alert('error', '주문 실패', text, OK)
+  const refuse = (text: string) => $dialog.alert('error', '주문 실패', text)
 
   async function processOrder(kind: RentalType): Promise<void> {
     if (!draft.store_products.length) return refuse('주문할 품목이 없습니다. 품목을 추가해주세요.')
@@ -202,8 +201,8 @@ export function useSubmission(form: {
     }
     const message = $getErrorMessage(error, '이미 등록된 쇼핑몰 주문번호입니다.')
     const html = formatOxygenRentalConflicts(message)
-    if (html) await $dialog.alert('warning', '산소발생기 대여 안내', undefined, { html, ...OK })
-    else await $dialog.alert('warning', '주문번호 중복', message, OK)
+    if (html) await $dialog.alert('warning', '산소발생기 대여 안내', undefined, { html })
+    else await $dialog.alert('warning', '주문번호 중복', message)
   }
 
   /** Memo, pictures and claims follow the order; whatever fails is named, and the order stands. */
@@ -245,7 +244,7 @@ export function useSubmission(form: {
     const text = successCount
       ? `주문 및 청구 이력 ${successCount}건이 성공적으로 복사되었습니다.`
       : '주문이 성공적으로 제출되었습니다.'
-    await $dialog.alert('success', '주문 성공', text, OK)
+    await $dialog.alert('success', '주문 성공', text)
     form.onSaved()
   }
 

@@ -34,6 +34,6 @@ export function mergeStockWarnings(warnings: StockWarning[] = []): StockWarning[
 
 export function showStockWarnings(warnings: unknown): boolean {
   const message = buildStockWarningMessage(warnings)
-  if (message) $toast.warning(message.title, { description: message.description })
+  if (message) $toast.warning(message.title, message.description)
   return message !== null
 }

@@ -1,15 +1,6 @@
 import { reactive, shallowRef } from 'vue'
 import type { OxygenDevice } from '@bridge/server'
-import {
-  $dialog,
-  ask,
-  failureReason,
-  reportRun,
-  tellFailure,
-  tellPage,
-  whileBusy,
-  type RunOutcome,
-} from '@/core'
+import { $dialog, ask, reportRun, tellFailure, tellPage, whileBusy, type RunOutcome } from '@/core'
 import { fetchStaffNames, tellRunningTransfers } from '@/orders'
 import { useList } from '@/shell/ui'
 import { doubledDevices, freeDevices, rentedDevices, replaceDevices, type Swap } from '../devices/replacement'
@@ -109,7 +100,7 @@ export function useRentalManagement(onRefresh: () => void) {
       return to ? [{ from, to }] : []
     })
     const open = chosen.length - pairs.length
-    const warn = (title: string, text: string) => $dialog.alert('warning', title, text, { button: '확인' })
+    const warn = (title: string, text: string) => $dialog.alert('warning', title, text)
     if (open) {
       const text = `선택된 ${open}건의 항목에 교체 제품이 지정되지 않았습니다.`
       return warn('교체 제품 미선택', text)
@@ -129,8 +120,7 @@ export function useRentalManagement(onRefresh: () => void) {
       state.targets.clear()
       await done(outcome, '일괄 제품 교체 완료', '일괄 교체 실패')
     } catch (error) {
-      const reason = failureReason(error, '교체 처리 중 오류가 발생했습니다.')
-      await $dialog.alert('error', '일괄 교체 실패', reason, { button: '확인' })
+      await tellFailure(error, '일괄 교체 실패', '교체 처리 중 오류가 발생했습니다.')
     }
   }
 

@@ -35,12 +35,12 @@ export async function changeRental(order: StoredOrderState, change: keyof typeof
     const { message } = await send()
     // Nobody was asked about them, so they go on.
     if (change === 'stop') void tellRunningTransfers([id])
-    await $dialog.alert('success', done, message ?? '', { closeOnBackdrop: false, button: '확인' })
+    await $dialog.alert('success', done, message ?? '', { closeOnBackdrop: false })
     order.tell.orderUpdated()
   } catch (error) {
     if (!isReported(error)) {
       const reason = failureReason(error, failed)
-      await $dialog.alert('warning', reason.includes(isSo) ? '알림' : refused, reason, { button: '확인' })
+      await $dialog.alert('warning', reason.includes(isSo) ? '알림' : refused, reason)
     }
   }
   await order.load()

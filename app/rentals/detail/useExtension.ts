@@ -9,6 +9,7 @@ import {
   failureReason,
   isReported,
   mergeEdits,
+  tellFailure,
 } from '@/core'
 import { addDays, dayOf } from '@/core/days'
 import { readKept, useKeptText } from '@/orders'
@@ -40,8 +41,7 @@ export function useExtension(order: StoredOrderState, history: RentalHistory) {
     state.missing ??= entry
   })
 
-  const warn = (title: string, text: string, closeAfterMs?: number) =>
-    $dialog.alert('warning', title, text, { closeAfterMs })
+  const warn = (title: string, text: string) => $dialog.alert('warning', title, text)
 
   /** Answers whether the extension and its payment are stored. */
   function extend(typed: number | null): Promise<boolean | undefined> {
@@ -53,7 +53,7 @@ export function useExtension(order: StoredOrderState, history: RentalHistory) {
         return false
       }
       const days = typed ?? MONTH_DAYS
-      if (days < 1) return void (await warn('입력 오류', '1 이상의 숫자를 입력해주세요.', 1500))
+      if (days < 1) return void (await warn('입력 오류', '1 이상의 숫자를 입력해주세요.'))
       if (days > MOST_DAYS) return void (await warn('입력 오류', `${MOST_DAYS}일까지 연장할 수 있습니다.`))
       const from = order.fields.rental_end
       if (!from) {
@@ -84,10 +84,7 @@ export function useExtension(order: StoredOrderState, history: RentalHistory) {
         return ask('POST /updateRental/:orderId', { orderId: order.id, ...change }, { silent: true })
       })
     } catch (error) {
-      if (!isReported(error)) {
-        const reason = failureReason(error, '결제 처리 중 오류가 발생했습니다.')
-        await $dialog.alert('error', '결제 오류', reason)
-      }
+      await tellFailure(error, '결제 오류', '결제 처리 중 오류가 발생했습니다.')
       await order.load()
       return false
     }
@@ -110,7 +107,7 @@ export function useExtension(order: StoredOrderState, history: RentalHistory) {
       ['연장 후 종료일:', end],
     ]
     const html = dialogLabelValueBox(facts)
-    await $dialog.alert('success', '결제 및 연장 완료', undefined, { html, button: '확인' })
+    await $dialog.alert('success', '결제 및 연장 완료', undefined, { html })
     return true
   }
 

@@ -95,7 +95,7 @@ export function useRentalHistory(order: StoredOrderState) {
     } catch (error) {
       console.error('가상계좌 발송 이력 저장 실패:', (error as Error).message)
       const description = '가상계좌는 발송되었습니다. 대여 이력에는 남지 않았습니다.'
-      $toast.warning('대여 이력 저장 실패', { description })
+      $toast.warning('대여 이력 저장 실패', description)
     }
     state.accounts = await findAccounts(order.fields)
   }
@@ -149,7 +149,7 @@ export function useRentalHistory(order: StoredOrderState) {
     }
     state.entries = state.entries.filter((one) => one.num !== num)
     await $dialog.alert('success', '삭제 완료', '대여 이력이 성공적으로 삭제되었습니다.', {
-      closeAfterMs: 2000,
+      brief: true,
     })
   }
 

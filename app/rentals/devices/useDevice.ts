@@ -44,7 +44,7 @@ export function useDevice(given: OxygenDevice, saved: () => void) {
       saved()
       fault = '제품 정보는 저장했지만 산소치료 시작일은 저장하지 못했습니다.'
       await saveTherapyStart()
-      void $dialog.alert('success', '수정 완료', '제품 정보가 수정되었습니다.', { closeAfterMs: 1000 })
+      void $dialog.alert('success', '수정 완료', '제품 정보가 수정되었습니다.', { brief: true })
       await refresh().catch(() => {})
     } catch (error) {
       await tellFailure(error, fault)

@@ -15,7 +15,7 @@ import HistoryForm from './HistoryForm.vue'
 import ScheduleForm from './ScheduleForm.vue'
 
 const silent = { silent: true }
-const say = (title: string) => $dialog.alert('success', title, undefined, { closeAfterMs: 1000 })
+const say = (title: string) => $dialog.alert('success', title, undefined, { brief: true })
 
 /** What has happened to the devices of a card, and when they are not used. */
 export function useDeviceHistory(subject: CardSubject & { rentalId?: number | string | null }) {

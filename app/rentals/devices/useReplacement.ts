@@ -36,7 +36,7 @@ interface Rental {
 }
 const bold = (text: unknown) => `<b>${escapeHtml(text)}</b>`
 const alert = (kind: 'warning' | 'error' | 'success', title: string, html: string) =>
-  $dialog.alert(kind, title, undefined, { html, button: '확인' })
+  $dialog.alert(kind, title, undefined, { html })
 
 /** One device of a rental for another one, which may have to come back from somebody else first. */
 export function useReplacement(
@@ -151,9 +151,10 @@ export function useReplacement(
       return false
     }
     await moveClaims(swap).catch(() =>
-      $toast.warning('기기는 교체됐지만 청구 산소번호를 바꾸지 못했습니다.', {
-        description: '청구 정보 입력에서 산소번호를 확인해 주세요.',
-      }),
+      $toast.warning(
+        '기기는 교체됐지만 청구 산소번호를 바꾸지 못했습니다.',
+        '청구 정보 입력에서 산소번호를 확인해 주세요.',
+      ),
     )
     const [oldBarcode, newBarcode] = [swap.from.number, candidate.oxy_number]
     const first = returnedFrom

@@ -39,7 +39,7 @@ export async function extendRentals(list: RentalListState, label: string): Promi
   const range = `조회 기간 ${start} ~ ${end}의 대여에서 찾았습니다.`
   if (!due.length) {
     const text = `대여 종료일이 지났거나 ${SOON_DAYS}일 이내인 ${label} 대여가 없습니다.\n${range}`
-    await $dialog.alert('info', '연장 대상 없음', text, { button: '확인' })
+    await $dialog.alert('info', '연장 대상 없음', text)
     return false
   }
   const chosen = await $dialog.form<RentalListRow[]>(

@@ -1,6 +1,6 @@
 import { computed, ref } from 'vue'
 import type { SharedCompany } from '@bridge/server'
-import { $globalState, ask, latest, onPageEvents, reportFailure, storeSession } from '@/core'
+import { $globalState, ask, latest, onPageEvents, tellFailure, storeSession } from '@/core'
 
 const SWITCH_KEYS = ['originalCompanyKey', 'originalCompanyName', 'isSwitchedCompany', 'currentCompanyKey']
 
@@ -74,7 +74,7 @@ export function useCompanySwitch() {
       // Nothing more can be switched until the new page stands.
       return location.reload()
     } catch (error) {
-      void reportFailure(error, texts.title, texts.failed)
+      void tellFailure(error, texts.title, texts.failed)
     }
     isSwitching.value = false
   }

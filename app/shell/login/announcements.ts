@@ -18,7 +18,7 @@ export async function showAnnouncement(isWanted: () => boolean, isSigningIn: () 
     const [notice] = await loadAnnouncements('info', 1)
     if (!notice || !isWanted()) return
     await until(() => !isSigningIn() && !dialogRequests.length)
-    const options = { button: '확인', closeOnBackdrop: false }
+    const options = { closeOnBackdrop: false }
     await $dialog.alert('info', notice.title || '공지사항', notice.content, options)
   } catch (error) {
     console.error('[공지사항] 로드 실패:', (error as Error).message)
@@ -46,7 +46,7 @@ export async function showUpdateNotice(): Promise<void> {
     console.error('[업데이트 안내] 공지 로드 실패:', (error as Error).message)
   }
   const html = updateNoticeHtml(update, notes)
-  const options = { html, button: '확인', closeOnBackdrop: false }
+  const options = { html, closeOnBackdrop: false }
   await $dialog.alert('info', notes?.title || '업데이트 완료', undefined, options)
 }
 

@@ -52,7 +52,7 @@ export function useOutputs({ name, fileName, html, isKept }: Source) {
       run('download', `${name()} PDF 다운로드 중 오류가 발생했습니다.`, async (html) => {
         await saveFile(fileName(), await makePdf(fileName(), html))
         const text = `${name()} PDF가 다운로드되었습니다.`
-        void $dialog.alert('success', '다운로드 완료', text, { button: '확인', closeAfterMs: 2000 })
+        void $dialog.alert('success', '다운로드 완료', text, { brief: true })
       }),
 
     print: () => run('print', `${name()} 인쇄 중 오류가 발생했습니다.`, printHtml),

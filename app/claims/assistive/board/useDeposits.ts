@@ -1,5 +1,5 @@
 import { reactive, shallowRef, watch } from 'vue'
-import { $dialog, $format, $toast, ask, isReported, onlyNewest, reportFailure, session } from '@/core'
+import { $dialog, $format, $toast, ask, isReported, onlyNewest, tellFailure, session } from '@/core'
 import { addMonths, dayOf } from '@/core/days'
 import { today } from '@/core/today'
 import { readDeposits } from '@/payments'
@@ -184,7 +184,7 @@ export function useDeposits() {
     try {
       await ask('POST /assistanceDeposit', { action: 'clear', claimId: claim.num }, { silent: true })
     } catch (error) {
-      return reportFailure(error, '오류', '입금 기록을 해제하지 못했습니다.')
+      return tellFailure(error, '오류', '입금 기록을 해제하지 못했습니다.')
     }
     setResult(id, { state: DEPOSIT_STATES.UNPAID, deposit: null, note: 'cleared' })
     assistiveOrders.change((row, known) =>
@@ -192,7 +192,7 @@ export function useDeposits() {
         ? { ...known, claim: { ...known.claim, deposit_date: null, deposit_amount: null } }
         : known,
     )
-    $toast.success('입금 기록 해제', { description: '다음 조회부터 다른 입금을 찾습니다.' })
+    $toast.success('입금 기록 해제', '다음 조회부터 다른 입금을 찾습니다.')
   }
 
   return { check, find, resultOf, explain, clear }

@@ -80,7 +80,7 @@ export function useInsurerProducts(begun: () => Promise<void>, registered: () =>
         { products: sent, target: '구입 또는 대여' },
         { silent: true },
       )
-      $toast.success('품목 등록 완료', { description: message ?? undefined })
+      $toast.success('품목 등록 완료', message ?? undefined)
       for (const { id } of chosen) products.chosen.delete(id)
       registered()
     } catch (error) {

@@ -177,7 +177,5 @@ test('a half-read prescription fills what it says, and nothing that was typed me
   })
   reading = () => ({})
   await pictures.readPrescription()
-  expect($dialog.alert).toHaveBeenLastCalledWith('error', '분석 실패', '처방전 분석에 실패했습니다.', {
-    button: '확인',
-  })
+  expect($dialog.alert).toHaveBeenLastCalledWith('error', '분석 실패', '처방전 분석에 실패했습니다.')
 })

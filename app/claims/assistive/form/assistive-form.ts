@@ -1,6 +1,6 @@
 import { computed, inject, provide, reactive, toRefs, watch, type InjectionKey } from 'vue'
 import type { StoredLine, StoredOrder } from '@bridge/server'
-import { $dialog, $getErrorMessage, ask, companyKey, isReported, mergeEdits } from '@/core'
+import { $dialog, ask, companyKey, mergeEdits, tellFailure } from '@/core'
 import { contentOf } from '../../form/claim-content'
 import type { ClaimNews } from '../../form/claim-news'
 import { claimEditor, type StoredClaim } from '../../form/claim-editor'
@@ -64,7 +64,7 @@ export function createAssistiveForm(orderId: number, tell: AssistiveNews) {
   )
 
   const alert = (kind: 'success' | 'warning' | 'error', title: string, text: string) =>
-    $dialog.alert(kind, title, text, { button: '확인' })
+    $dialog.alert(kind, title, text)
 
   class Overtaken extends Error {}
   const said = (claim: AssistiveClaimForm) => contentOf(sentAssistiveClaim(claim))
@@ -134,10 +134,7 @@ export function createAssistiveForm(orderId: number, tell: AssistiveNews) {
       if (!isStored) return false
     } catch (error) {
       if (error instanceof Overtaken) await takeOver()
-      else if (!isReported(error)) {
-        console.error('보장구 청구 정보 저장 오류:', (error as Error).message)
-        await alert('error', '저장 실패', $getErrorMessage(error, '저장 중 오류가 발생했습니다.'))
-      }
+      else await tellFailure(error, '저장 실패', '저장 중 오류가 발생했습니다.')
       return false
     }
     tell.saved()
@@ -159,8 +156,7 @@ export function createAssistiveForm(orderId: number, tell: AssistiveNews) {
     try {
       await storeStage('assistance', { num: selected.id, ...stage }, { silent: true })
     } catch (error) {
-      if (!isReported(error)) await alert('error', '변경 실패', '청구 상태 변경에 실패했습니다.')
-      return
+      return tellFailure(error, '변경 실패', '청구 상태 변경에 실패했습니다.')
     } finally {
       editor.isSaving = false
     }
@@ -181,8 +177,7 @@ export function createAssistiveForm(orderId: number, tell: AssistiveNews) {
     try {
       await ask('PUT /recipientPatientType/:orderId', { orderId, patientType }, { silent: true })
     } catch (error) {
-      if (!isReported(error)) await alert('error', '변경 실패', '환자 유형 변경에 실패했습니다.')
-      return
+      return tellFailure(error, '변경 실패', '환자 유형 변경에 실패했습니다.')
     }
     facts.patientType = patientType
     tell.patientTypeChanged(patientType)

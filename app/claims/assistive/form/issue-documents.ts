@@ -5,7 +5,7 @@ import type { AssistiveForm } from './assistive-form'
 export async function issueDocuments(form: AssistiveForm): Promise<void> {
   if (!form.selected) {
     const text = '먼저 청구 정보를 등록해주세요.'
-    return $dialog.alert('warning', '청구 이력 없음', text, { button: '확인' })
+    return $dialog.alert('warning', '청구 이력 없음', text)
   }
   if (form.isTouched()) {
     const answer = await $dialog.confirm({

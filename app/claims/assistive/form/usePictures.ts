@@ -68,7 +68,7 @@ export function usePictures(form: AssistiveForm) {
   void load()
 
   const alert = (kind: 'success' | 'warning' | 'error', title: string, text: string) =>
-    $dialog.alert(kind, title, text, { button: '확인' })
+    $dialog.alert(kind, title, text)
 
   async function read(kind: Kind, photos: readonly OrderDocument[]): Promise<void> {
     const { label, photo, fields } = KINDS[kind]
@@ -100,7 +100,6 @@ export function usePictures(form: AssistiveForm) {
           : lines.length
             ? $dialog.alert('success', title, undefined, {
                 html: lines.map(escapeHtml).join('<br>'),
-                button: '확인',
               })
             : alert('warning', '추출 실패', nothing)
     } catch (error) {

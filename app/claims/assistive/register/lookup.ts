@@ -30,7 +30,7 @@ export const groupOf = ({ itemName, categoryName }: ListedModel): string =>
   itemName || String(categoryName ?? '') || '기타'
 
 const alert = (kind: 'success' | 'warning' | 'error', title: string, text: string) =>
-  $dialog.alert(kind, title, text, { button: '확인' })
+  $dialog.alert(kind, title, text)
 
 async function tellFailed(subject: string, title: string, text: string): Promise<null> {
   $notify('error', `${subject} 실패`, text)
@@ -41,8 +41,7 @@ async function tellFailed(subject: string, title: string, text: string): Promise
 /** Asks the insurer's public site which models of these kinds there are; null when the user knows why there is nothing. */
 export async function lookUpModels(kinds: readonly string[]): Promise<ListedModel[] | null> {
   const [subject, failed] = ['공단 보장구 이관', '공단 품목 조회 중 오류가 발생했습니다.']
-  if (desktop())
-    $toast.info(`${subject} 시작`, { description: `선택한 ${kinds.length}개 품목을 조회합니다.` })
+  if (desktop()) $toast.info(`${subject} 시작`, `선택한 ${kinds.length}개 품목을 조회합니다.`)
   try {
     const result = await withCrawlProgress(
       { type: 'nhis-model-register', selectedItems: [...kinds], engine: BUILTIN_ENGINE },
@@ -81,7 +80,7 @@ export async function fetchNoticePrices(): Promise<ListedModel[] | null> {
   const [subject, failed] = ['공단 고시금액 저장', '공단 고시금액 저장 중 오류가 발생했습니다.']
   if (desktop()) {
     const description = '공단에서 품목과 고시가격을 가져옵니다. 몇 분 걸립니다.'
-    $toast.info(`${subject} 시작`, { description })
+    $toast.info(`${subject} 시작`, description)
   }
   try {
     const result = await withCrawlProgress(

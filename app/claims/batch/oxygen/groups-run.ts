@@ -12,9 +12,7 @@ const isWaiting = (row: OxygenPatientRow) => isAutomationTarget(row) && !isClaim
 export async function runGroupClaims(selected: readonly { id: number }[]): Promise<void> {
   if (!(await mayStart())) return
   if (!selected.length)
-    return $dialog.alert('info', '선택된 환자 없음', '자동화를 실행할 환자를 선택해주세요.', {
-      button: '확인',
-    })
+    return $dialog.alert('info', '선택된 환자 없음', '자동화를 실행할 환자를 선택해주세요.')
   const chosen = await orTell(async () => {
     await readAnew()
     const ids = new Set(selected.map(({ id }) => id))

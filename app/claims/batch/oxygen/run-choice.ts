@@ -114,9 +114,10 @@ async function check(
     Object.assign(validationResult, validate())
     if (!gone.length) return
     const names = gone.map(({ name }) => name).join(', ')
-    $toast.warning('자동화 대상에서 빠진 환자가 있습니다', {
-      description: `${names} — 청구 단계가 바뀌었거나 청구가 삭제되었습니다.`,
-    })
+    $toast.warning(
+      '자동화 대상에서 빠진 환자가 있습니다',
+      `${names} — 청구 단계가 바뀌었거나 청구가 삭제되었습니다.`,
+    )
   }
 
   /** Papers that were added meanwhile go along; what the user had left out stays out. */

@@ -27,7 +27,7 @@ export async function runDiabetesClaimAutomation(): Promise<void> {
   const { company_certificate_id: name, company_certificate_pw: password } = $globalState
   if (!name || !password) {
     const text = '공인인증서 정보가 설정되지 않았습니다.\n관리자에게 문의하세요.'
-    return $dialog.alert('info', '공단 청구 불가능', text, { button: '확인' })
+    return $dialog.alert('info', '공단 청구 불가능', text)
   }
   isChoosing = true
   const chosen = await orTell(choose).finally(() => (isChoosing = false))

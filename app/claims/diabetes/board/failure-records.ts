@@ -2,7 +2,7 @@ import { $dialog, $toast, ask, failureReason } from '@/core'
 import { automationFailures, type FailureEntry } from '../../batch/failures'
 
 const removed = () => $toast.success('실패 기록을 삭제했습니다.')
-const notRemoved = (description: string) => $toast.error('실패 기록 삭제 실패', { description })
+const notRemoved = (description: string) => $toast.error('실패 기록 삭제 실패', description)
 
 /** All failures of an order. */
 export async function removeFailuresOf(orderId: number): Promise<void> {
@@ -35,7 +35,7 @@ export async function clearDiabetesFailures(): Promise<void> {
   const count = automationFailures.of.diabetes.length
   try {
     await ask('DELETE /automationFailure', { claimType: 'diabetes' }, { silent: true })
-    $toast.success('실패 기록을 모두 삭제했습니다.', { description: `${count}건 삭제` })
+    $toast.success('실패 기록을 모두 삭제했습니다.', `${count}건 삭제`)
   } catch (error) {
     notRemoved(failureReason(error, '서버에 연결할 수 없습니다.'))
   }

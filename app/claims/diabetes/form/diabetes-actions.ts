@@ -5,7 +5,7 @@ import {
   ask,
   isReported,
   openScreen,
-  reportFailure,
+  tellFailure,
   todayInKorea,
 } from '@/core'
 import { claimDeletion } from '../../form/claim-deletion'
@@ -37,7 +37,7 @@ export function diabetesActions(form: DiabetesForm, tell: DiabetesNews) {
     try {
       await bringTo(entry, stage, completedOn)
     } catch (error) {
-      return reportFailure(error, '상태 변경 실패', '상태 변경 중 오류가 발생했습니다.')
+      return tellFailure(error, '상태 변경 실패', '상태 변경 중 오류가 발생했습니다.')
     }
     tell.saved()
   }
@@ -48,10 +48,10 @@ export function diabetesActions(form: DiabetesForm, tell: DiabetesNews) {
     } catch (error) {
       if (isReported(error)) return
       const description = $getErrorMessage(error, '완료일을 저장하지 못했습니다. 다시 시도해주세요.')
-      return $toast.error('청구 완료일 저장 실패', { description })
+      return $toast.error('청구 완료일 저장 실패', description)
     }
-    if (day) $toast.success('청구 완료일 저장', { description: `${entry.title} · ${day}` })
-    else $toast.info('청구 완료일 삭제', { description: entry.title })
+    if (day) $toast.success('청구 완료일 저장', `${entry.title} · ${day}`)
+    else $toast.info('청구 완료일 삭제', entry.title)
     tell.saved()
   }
 
@@ -59,13 +59,13 @@ export function diabetesActions(form: DiabetesForm, tell: DiabetesNews) {
     const before = patientTypeOf(form)
     if (!form.isRegistered) {
       const text = '아직 등록되지 않은 고객입니다. 고객 관리에서 먼저 등록해주세요.'
-      return $dialog.alert('warning', '미등록 고객', text, { button: '확인' })
+      return $dialog.alert('warning', '미등록 고객', text)
     }
     if (patientType === before) return
     try {
       await ask('PUT /recipientPatientType/:orderId', { orderId, patientType }, { silent: true })
     } catch (error) {
-      return reportFailure(error, '변경 실패', '환자 유형 변경에 실패했습니다.')
+      return tellFailure(error, '변경 실패', '환자 유형 변경에 실패했습니다.')
     }
     form.recipientType = patientType
     tell.patientTypeChanged(patientType)
@@ -86,7 +86,7 @@ export function diabetesActions(form: DiabetesForm, tell: DiabetesNews) {
     if (failed.length < underWay.length) tell.saved()
     if (!failed.length) return
     const text = `${failed.join(', ')}의 상태를 청구정보저장으로 바꾸지 못했습니다. 직접 바꿔 주세요.`
-    await $dialog.alert('warning', '청구 상태 초기화 일부 실패', text, { button: '확인' })
+    await $dialog.alert('warning', '청구 상태 초기화 일부 실패', text)
   }
 
   const remove = claimDeletion<DiabetesEntry>(form, {

@@ -194,7 +194,6 @@ test('another way to the insurer begins with its first stage; what could not be 
     'warning',
     '청구 상태 초기화 일부 실패',
     expect.stringMatching(/^2회의/),
-    expect.anything(),
   )
 })
 

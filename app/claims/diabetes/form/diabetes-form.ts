@@ -86,7 +86,7 @@ export function createDiabetesForm(orderId: number, firstId: number | null, tell
     if (editor.isSaving) return
     if (!selected) {
       const text = '복사할 청구 이력을 먼저 선택해주세요.'
-      return $dialog.alert('warning', '청구를 선택해주세요', text, { button: '확인' })
+      return $dialog.alert('warning', '청구를 선택해주세요', text)
     }
     if (!(await mayLeave())) return
     const answer = await $dialog.confirm({
@@ -119,13 +119,11 @@ export function createDiabetesForm(orderId: number, firstId: number | null, tell
       console.error('당뇨 청구 정보 저장 오류:', (error as Error).message)
       const fault = '당뇨소모성재료 청구 정보 저장 중 오류가 발생했습니다.'
       const reason = $getErrorMessage(error, '')
-      await $dialog.alert('error', '저장 실패', [fault, reason].filter(Boolean).join('\n'), {
-        button: '확인',
-      })
+      await $dialog.alert('error', '저장 실패', [fault, reason].filter(Boolean).join('\n'))
       return false
     }
     tell.saved()
-    await $dialog.alert('success', title, text, { button: '확인' })
+    await $dialog.alert('success', title, text)
     return true
   }
 

@@ -22,10 +22,10 @@ export async function lookUpProducts(
 ): Promise<FoundProduct[] | null> {
   const host = desktop()
   if (!host) {
-    await $dialog.alert('warning', '알림', '크롤링은 데스크톱 앱에서만 사용 가능합니다.', { button: '확인' })
+    await $dialog.alert('warning', '알림', '크롤링은 데스크톱 앱에서만 사용 가능합니다.')
     return null
   }
-  $toast.info('공단 품목 등록 시작', { description: `선택한 ${kinds.length}개 품목을 조회합니다.` })
+  $toast.info('공단 품목 등록 시작', `선택한 ${kinds.length}개 품목을 조회합니다.`)
   let isCancelled = false
   const busy = $dialog.busy(TITLE, `공단 사이트에서 품목 정보를 가져오고 있습니다.\n${ESCAPE}`, {
     onCancel() {
@@ -100,7 +100,6 @@ const tellMissing = (missing: number, shortfalls: readonly LookupShortfall[]) =>
         '<br>아래 목록은 <b>일부만</b> 담겨 있습니다.<br>빠진 품목이 필요하면 다시 조회해 주세요.',
       ),
     ].join(''),
-    button: '확인',
   })
 
 export const groupOf = ({ categoryName, productName }: FoundProduct): string =>

@@ -105,5 +105,5 @@ test('nothing is asked about a folder that a colleague has deleted', async () =>
   tree = tree.slice(0, 1)
   await deleteFolder(folders, folder)
   expect(question).not.toHaveBeenCalled()
-  expect($dialog.alert).toHaveBeenCalledWith('info', '삭제된 폴더', expect.anything(), expect.anything())
+  expect($dialog.alert).toHaveBeenCalledWith('info', '삭제된 폴더', expect.anything())
 })

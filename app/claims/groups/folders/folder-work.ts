@@ -1,4 +1,4 @@
-import { $dialog, $toast, isReported, reportFailure, whileBusy } from '@/core'
+import { $dialog, $toast, isReported, tellFailure, whileBusy } from '@/core'
 import { oxygenPatients, type OxygenPatientRow } from '../../oxygen/board/patients'
 import { contentOf, nameOfNew, pathTo, peopleToAdd, type Folder, type Member } from './folders'
 import FolderNames from './FolderNames.vue'
@@ -7,7 +7,6 @@ import type { Folders } from './useFolders'
 
 /** What staff do with folders, with the questions before it and the words after it. */
 
-const ok = { button: '확인' }
 const MOST_AT_ONCE = 50
 
 export type Placing = 'copy' | 'move'
@@ -23,7 +22,7 @@ async function thenReload(
     await work()
     return true
   } catch (error) {
-    void reportFailure(error, failure.title, failure.text)
+    void tellFailure(error, failure.title, failure.text)
     return false
   } finally {
     await folders.load()
@@ -80,10 +79,10 @@ export async function createManyFolders(folders: Folders): Promise<void> {
   if (!outcome) return
   const { done, failed } = outcome
   await folders.load()
-  if (failed) await $dialog.alert('warning', '일괄 생성 결과', `성공: ${done}개, 실패: ${failed}개`, ok)
+  if (failed) await $dialog.alert('warning', '일괄 생성 결과', `성공: ${done}개, 실패: ${failed}개`)
   else
     await $dialog.alert('success', '일괄 생성 완료', `${done}개의 폴더가 생성되었습니다.`, {
-      closeAfterMs: 1500,
+      brief: true,
     })
 }
 
@@ -98,7 +97,7 @@ const confirmRemoval = async (title: string, text: string) =>
 /** False, with a word to the user, for a folder that a colleague has deleted. */
 async function isThere(folders: Folders, { id, name }: Folder): Promise<boolean> {
   if (folders.folders.some((folder) => folder.id === id)) return true
-  await $dialog.alert('info', '삭제된 폴더', `"${name}" 폴더는 이미 삭제되었습니다.`, ok)
+  await $dialog.alert('info', '삭제된 폴더', `"${name}" 폴더는 이미 삭제되었습니다.`)
   return false
 }
 
@@ -126,7 +125,7 @@ export async function deleteMember(folders: Folders, member: Member): Promise<vo
   )
   if (isDone)
     await $dialog.alert('success', '삭제 완료', `${name}님이 폴더에서 삭제되었습니다.`, {
-      closeAfterMs: 1500,
+      brief: true,
     })
 }
 
@@ -156,7 +155,7 @@ export async function placeMember(
     () => send(folders, member, folder.id, placing),
   )
   const description = `${member.claim.name}님이 "${folder.name}" 폴더로 ${word}되었습니다.`
-  if (isDone) $toast.success(`${word} 완료`, { description, duration: 2000 })
+  if (isDone) $toast.success(`${word} 완료`, description)
 }
 
 export async function placeMembers(
@@ -168,7 +167,7 @@ export async function placeMembers(
   const own = members.length === 1 ? members[0].folderId : null
   const targets = folders.folders.filter(({ id }) => id !== own)
   if (!targets.length) {
-    await $dialog.alert('info', '이동 가능한 폴더 없음', '다른 폴더가 없습니다.', ok)
+    await $dialog.alert('info', '이동 가능한 폴더 없음', '다른 폴더가 없습니다.')
     return false
   }
   const chosen = await $dialog.prompt({
@@ -187,10 +186,10 @@ export async function placeMembers(
   if (!outcome) return false
   const { done, failed } = outcome
   await folders.load()
-  if (failed) await $dialog.alert('warning', `${word} 결과`, `성공: ${done}명, 실패: ${failed}명`, ok)
+  if (failed) await $dialog.alert('warning', `${word} 결과`, `성공: ${done}명, 실패: ${failed}명`)
   else
     await $dialog.alert('success', `${word} 완료`, `${done}명이 "${folder.name}" 폴더로 ${word}되었습니다.`, {
-      closeAfterMs: 2000,
+      brief: true,
     })
   return true
 }
@@ -199,10 +198,10 @@ export async function addPeople(folders: Folders, folder: Folder): Promise<void>
   await whileBusy('환자 목록 확인 중...', '잠시만 기다려주세요.', () =>
     Promise.all([oxygenPatients.load({ silent: true }), folders.load()]),
   )
-  if (oxygenPatients.error) return $dialog.alert('error', '환자 목록 로드 실패', oxygenPatients.error, ok)
+  if (oxygenPatients.error) return $dialog.alert('error', '환자 목록 로드 실패', oxygenPatients.error)
   if (!(await isThere(folders, folder))) return
   const people = peopleToAdd(oxygenPatients.rows, folders.members, folder.id)
-  if (!people.length) return $dialog.alert('info', '추가할 환자 없음', '추가 가능한 환자가 없습니다.', ok)
+  if (!people.length) return $dialog.alert('info', '추가할 환자 없음', '추가 가능한 환자가 없습니다.')
   const chosen = await $dialog.form<OxygenPatientRow[]>(
     PeopleToAdd,
     { people },
@@ -214,13 +213,8 @@ export async function addPeople(folders: Folders, folder: Folder): Promise<void>
   const { done, failed } = outcome
   await folders.load()
   if (!done)
-    return $dialog.alert(
-      'error',
-      '추가 실패',
-      '환자 추가에 실패했습니다. 이미 등록된 환자일 수 있습니다.',
-      ok,
-    )
-  const brief = { closeAfterMs: 2000 }
+    return $dialog.alert('error', '추가 실패', '환자 추가에 실패했습니다. 이미 등록된 환자일 수 있습니다.')
+  const brief = { brief: true }
   if (failed) await $dialog.alert('warning', '일부 추가 완료', `${done}명 추가 완료, ${failed}명 실패`, brief)
   else await $dialog.alert('success', '환자 추가 완료', `${done}명의 환자가 추가되었습니다.`, brief)
 }

@@ -6,7 +6,7 @@ import {
   failureReason,
   isReported,
   mayBeCarriedOut,
-  untilFault,
+  tellFailure,
 } from '@/core'
 import { readOrderDocuments, storeOrderDocument } from '@/documents'
 import { sortDelivery } from '@/shell/ui'
@@ -19,7 +19,6 @@ type Patient = Pick<OxygenPatientRow, 'orderId' | 'name'>
 /** What the insurer takes. */
 export const CLAIM_FILES = 'image/jpeg,image/jpg,image/png,application/pdf'
 export const CLAIM_FILE_LIMIT = 10 * 1024 * 1024
-const OK = { button: '확인' }
 const NO_ORDER = '해당 환자의 주문서 정보를 찾을 수 없습니다.'
 
 /** Files them with the order, all at once. Rejects with the first that failed; the others are stored all the same. */
@@ -81,7 +80,7 @@ function chooseFiles(): Promise<File[]> {
 
 /** The system's file chooser, then the files go to the patient's order. */
 export async function openFileUploadForPatient(row: Patient): Promise<void> {
-  if (!row.orderId) return $dialog.alert('warning', '주문서 정보 없음', NO_ORDER, OK)
+  if (!row.orderId) return $dialog.alert('warning', '주문서 정보 없음', NO_ORDER)
   const files = await chooseFiles()
   if (files.length) await uploadFilesForPatient(row, files)
 }
@@ -93,20 +92,20 @@ export async function uploadFilesForPatient(
   const { taken, refused } = sortDelivery(files, CLAIM_FILES)
   for (const { name: fileName } of refused) {
     const text = `${fileName}은(는) 지원되지 않는 파일 형식입니다. (지원: JPG, JPEG, PNG, PDF)`
-    await $dialog.alert('warning', '지원되지 않는 파일 형식', text, OK)
+    await $dialog.alert('warning', '지원되지 않는 파일 형식', text)
   }
   if (!taken.length) {
     const text = 'JPG, JPEG, PNG, PDF 파일만 등록할 수 있습니다.'
-    return $dialog.alert('warning', '등록 가능한 파일이 없습니다', text, OK)
+    return $dialog.alert('warning', '등록 가능한 파일이 없습니다', text)
   }
   const notice = $dialog.busy('파일 업로드 중...')
   try {
     await store(orderId, taken)
     const html = `<b>${escapeHtml(name)}</b>님의 파일 ${taken.length}개가 성공적으로 등록되었습니다.`
-    await $dialog.alert('success', '파일 등록 완료', undefined, { html: dialogParagraph(html), ...OK })
+    await $dialog.alert('success', '파일 등록 완료', undefined, { html: dialogParagraph(html) })
   } catch (error) {
     if (isReported(error)) return
-    await $dialog.alert('error', '파일 업로드 실패', (error as Error).message, OK)
+    await $dialog.alert('error', '파일 업로드 실패', (error as Error).message)
   } finally {
     notice.close()
   }
@@ -118,8 +117,8 @@ export interface PatientFiles {
 }
 
 /** Each patient's files to that patient's order, one patient after the other. */
-export const bulkUploadIndividualFiles = (entries: readonly PatientFiles[]): Promise<void> =>
-  untilFault('파일 업로드 중 오류가 발생했습니다.', async () => {
+export async function bulkUploadIndividualFiles(entries: readonly PatientFiles[]): Promise<void> {
+  try {
     const named = entries.map((entry) => ({ ...entry, name: entry.patient.name }))
     const failures = await eachWithProgress('파일 업로드 중...', named, ({ patient, files }) =>
       uploadFilesForPatientSilent(patient, files),
@@ -132,4 +131,7 @@ export const bulkUploadIndividualFiles = (entries: readonly PatientFiles[]): Pro
       `총 파일: ${total}개`,
       reasons.length && dialogDangerNote(reasons.join('<br>')),
     ])
-  })
+  } catch (error) {
+    await tellFailure(error, '파일 업로드 중 오류가 발생했습니다.')
+  }
+}

@@ -1,4 +1,4 @@
-import { ask, escapeHtml, failureReason, tellPage, untilFault } from '@/core'
+import { ask, escapeHtml, failureReason, tellPage, tellFailure } from '@/core'
 import { eachWithProgress, tellCounts } from '../../board/bulk-work'
 import { getClaimStatusText, oxygenPatients, type OxygenPatientRow } from './patients'
 
@@ -9,8 +9,11 @@ export async function updatePatientStatus(id: number, status: string): Promise<v
 }
 
 /** Brings many claims to one stage. Orders whose claims are complete show it in the order list too. */
-export const createBulkStatusChanges = (rows: readonly OxygenPatientRow[], target: string): Promise<void> =>
-  untilFault('진행단계 변경 중 오류가 발생했습니다.', async () => {
+export async function createBulkStatusChanges(
+  rows: readonly OxygenPatientRow[],
+  target: string,
+): Promise<void> {
+  try {
     const completed = new Set<number>()
     // What a colleague or a run has brought further since the choice stays there: it would be claimed again.
     await oxygenPatients.load({ silent: true })
@@ -44,4 +47,7 @@ export const createBulkStatusChanges = (rows: readonly OxygenPatientRow[], targe
       reasons.length ? [`<small style="color:var(--danger)">${reasons.join('<br>')}</small>`] : [],
       headline,
     )
-  })
+  } catch (error) {
+    await tellFailure(error, '진행단계 변경 중 오류가 발생했습니다.')
+  }
+}

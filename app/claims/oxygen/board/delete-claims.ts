@@ -7,7 +7,7 @@ import {
   isReported,
   mayBeCarriedOut,
   tellPage,
-  untilFault,
+  tellFailure,
 } from '@/core'
 import { eachWithProgress, tellCounts } from '../../board/bulk-work'
 import { claimRun } from '../../run/claim-run'
@@ -27,7 +27,6 @@ interface Latest extends Patient {
 }
 
 const UNDER_WAY = '공단에 청구하는 중인 건입니다. 청구가 끝난 뒤 다시 시도해주세요.'
-const OK = { button: '확인' }
 
 /** Null where it is the only one: an order keeps its last claim. */
 async function latestClaimOf({ orderId, name }: Patient): Promise<Latest | null> {
@@ -74,7 +73,7 @@ export const deleteClaimRecord = (row: Patient): Promise<void> =>
       const latest = await latestClaimOf(row)
       if (!latest) {
         const text = '최소 2개 이상의 청구 이력이 있어야 삭제할 수 있습니다.'
-        return await $dialog.alert('info', '삭제 불가', text, OK)
+        return await $dialog.alert('info', '삭제 불가', text)
       }
       const name = `<b>${escapeHtml(row.name)}</b>`
       const question = dialogParagraph(`${name} 환자의 최근 청구 이력을 삭제하시겠습니까?`)
@@ -85,19 +84,19 @@ export const deleteClaimRecord = (row: Patient): Promise<void> =>
         await remove(latest, true)
       }
       tellPage('refresh-oxygen-patients', {})
-      await $dialog.alert('success', '삭제 완료', `${row.name} 환자의 청구 이력이 삭제되었습니다.`, OK)
+      await $dialog.alert('success', '삭제 완료', `${row.name} 환자의 청구 이력이 삭제되었습니다.`)
     } catch (error) {
       if (isReported(error)) return
       console.error('청구 이력 삭제 실패:', (error as Error).message)
       const isUnderWay = (error as Error).message === UNDER_WAY
       const text = isUnderWay ? UNDER_WAY : '청구 이력 삭제 중 오류가 발생했습니다.'
-      await $dialog.alert('error', '삭제 실패', text, OK)
+      await $dialog.alert('error', '삭제 실패', text)
     }
   })
 
 /** Deletes the newest claim of each of these patients. */
 export const deleteLatestClaims = (rows: readonly Patient[]): Promise<void> =>
-  once(() => untilFault('청구 이력 삭제 중 오류가 발생했습니다.', () => deleteMany(rows)))
+  once(() => deleteMany(rows).catch((error) => tellFailure(error, '청구 이력 삭제 중 오류가 발생했습니다.')))
 
 async function deleteMany(rows: readonly Patient[]): Promise<void> {
   const latest: Latest[] = []
@@ -122,7 +121,7 @@ async function deleteMany(rows: readonly Patient[]): Promise<void> {
       dialogParagraph(
         '선택한 환자 중 삭제 가능한 청구 이력이 없습니다.<br>(최소 2개 이상의 이력이 필요합니다)',
       ) + (skipped.length ? names : '')
-    return $dialog.alert('info', '삭제 불가', undefined, { html, ...OK })
+    return $dialog.alert('info', '삭제 불가', undefined, { html })
   }
   const question =
     dialogParagraph(`<b>${latest.length}명</b>의 최근 청구 이력을 삭제하시겠습니까?`) +

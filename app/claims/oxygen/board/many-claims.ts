@@ -28,4 +28,4 @@ export const manyClaims = {
 }
 export type ManyAction = keyof typeof manyClaims
 
-const tellNobody = (text: string) => $dialog.alert('info', '대상 환자 없음', text, { button: '확인' })
+const tellNobody = (text: string) => $dialog.alert('info', '대상 환자 없음', text)

@@ -5,7 +5,7 @@ import { oxygenPatients } from './patients'
 export async function openPatientOrder(row: { orderId: number } | undefined): Promise<void> {
   if (!row?.orderId) {
     const text = '해당 환자의 주문서 정보를 찾을 수 없습니다.'
-    return $dialog.alert('warning', '주문서 정보 없음', text, { button: '확인' })
+    return $dialog.alert('warning', '주문서 정보 없음', text)
   }
   await openScreen('order-detail', { orderId: row.orderId })
   await oxygenPatients.load({ silent: true })

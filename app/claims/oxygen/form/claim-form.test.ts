@@ -88,12 +88,7 @@ test('a deletion whose answer is lost counts', async () => {
   const form = await open()
   vi.spyOn($dialog, 'confirm').mockResolvedValue('ok')
   await claimActions(form, tell).remove(form.selected)
-  expect($dialog.alert).toHaveBeenCalledExactlyOnceWith(
-    'success',
-    '삭제 완료',
-    expect.anything(),
-    expect.anything(),
-  )
+  expect($dialog.alert).toHaveBeenCalledExactlyOnceWith('success', '삭제 완료', expect.anything())
   expect(form.history.map(({ id }) => id)).toEqual([1])
 })
 

@@ -1,15 +1,6 @@
 import { computed, inject, provide, reactive, toRefs, type InjectionKey } from 'vue'
 import type { StoredOrder } from '@bridge/server'
-import {
-  $dialog,
-  $getErrorMessage,
-  ask,
-  companyKey,
-  isReported,
-  mayDiscard,
-  onPageEvents,
-  tellPage,
-} from '@/core'
+import { $dialog, ask, companyKey, mayDiscard, onPageEvents, tellPage, tellFailure } from '@/core'
 import { dayOf } from '@/core/days'
 import type { ClaimNews } from '../../form/claim-news'
 import { claimEditor, type ClaimEditor } from '../../form/claim-editor'
@@ -95,7 +86,7 @@ export function createClaimForm(orderId: number, initialClaimId: number | null, 
     claim.phone ||= order?.phone1 ?? ''
   }
 
-  const refuse = (title: string, text: string) => $dialog.alert('warning', title, text, { button: '확인' })
+  const refuse = (title: string, text: string) => $dialog.alert('warning', title, text)
 
   /** What the order's devices are claimed as; a new order does not say it yet, but holds them. */
   function orderedType(): string {
@@ -138,7 +129,7 @@ export function createClaimForm(orderId: number, initialClaimId: number | null, 
     if (form.isSuspended)
       return refuse('청구 생성 불가', '청구가 중지된 환자입니다.\n재개 후 청구 이력을 복사할 수 있습니다.')
     const [last] = [...history].sort((one, other) => other.createdOn.localeCompare(one.createdOn))
-    const over = (reason: string) => $dialog.alert('info', '청구 생성 완료', reason, { button: '확인' })
+    const over = (reason: string) => $dialog.alert('info', '청구 생성 완료', reason)
     const collected = facts.collectedOn ? `\n회수일: ${facts.collectedOn}` : ''
     const isOver = `회수가 완료되어 더 이상 청구를 생성할 수 없습니다.${collected}`
     if (isRetrievalComplete(last?.claim, facts.collectedOn)) return over(isOver)
@@ -165,7 +156,7 @@ export function createClaimForm(orderId: number, initialClaimId: number | null, 
     })
     // It exists on the screen alone until it is saved.
     editor.settle(false)
-    await $dialog.alert('success', '복사 완료', '청구 데이터가 폼에 복사되었습니다.', { button: '확인' })
+    await $dialog.alert('success', '복사 완료', '청구 데이터가 폼에 복사되었습니다.')
   }
 
   async function save(): Promise<boolean> {
@@ -189,16 +180,13 @@ export function createClaimForm(orderId: number, initialClaimId: number | null, 
       const isStored = await editor.store((sent, id) => (id === null ? create(sent) : change(id, sent)))
       if (!isStored) return false
     } catch (error) {
-      if (isReported(error)) return false
-      console.error('청구 정보 저장 오류:', (error as Error).message)
-      const text = $getErrorMessage(error, '저장 중 오류가 발생했습니다.')
-      await $dialog.alert('error', '저장 실패', text, { button: '확인' })
+      await tellFailure(error, '저장 실패', '저장 중 오류가 발생했습니다.')
       return false
     }
     tell.saved()
     announce()
     const text = '청구 정보가 성공적으로 저장되었습니다.'
-    await $dialog.alert('success', '저장 완료', text, { button: '확인' })
+    await $dialog.alert('success', '저장 완료', text)
     return true
   }
 

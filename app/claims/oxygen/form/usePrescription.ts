@@ -66,7 +66,6 @@ export function usePrescription(form: ClaimFormState) {
     const reasons = (review.reasons ?? []).map((reason) => `<li>${escapeHtml(reason)}</li>`).join('')
     await $dialog.alert('warning', '검사결과 확인 필요', undefined, {
       html: `${intro}<ul style="text-align:left">${reasons}</ul>`,
-      button: '확인',
     })
   }
 

@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 import type { Suspension } from '@bridge/server'
-import { $dialog, ask, reportFailure, tellPage, todayInKorea } from '@/core'
+import { $dialog, ask, tellFailure, tellPage, todayInKorea } from '@/core'
 import { dayOf } from '@/core/days'
 import type { ClaimFormState } from './claim-form'
 import SuspensionForm, { type SuspensionFacts } from './SuspensionForm.vue'
@@ -70,13 +70,13 @@ export function useSuspension(form: ClaimFormState) {
         ...facts,
       })
     } catch (error) {
-      return reportFailure(error, `${action} 실패`, `${action} 중 오류가 발생했습니다.`)
+      return tellFailure(error, `${action} 실패`, `${action} 중 오류가 발생했습니다.`)
     }
     await load()
     form.announce()
     tellPage('refresh-oxygen-history')
     const text = `환자의 청구가 성공적으로 ${action}되었습니다.`
-    await $dialog.alert('success', `${action} 완료`, text, { closeAfterMs: 2000 })
+    await $dialog.alert('success', `${action} 완료`, text, { brief: true })
   }
 
   const sure = async (title: string, text: string, ok: string) =>
@@ -87,7 +87,7 @@ export function useSuspension(form: ClaimFormState) {
     try {
       await ask('DELETE /oxygenSuspension/:num', { num })
     } catch (error) {
-      return reportFailure(error, '삭제 실패', '이력 삭제 중 오류가 발생했습니다.')
+      return tellFailure(error, '삭제 실패', '이력 삭제 중 오류가 발생했습니다.')
     }
     await load()
   }
@@ -97,7 +97,7 @@ export function useSuspension(form: ClaimFormState) {
     try {
       await ask('DELETE /oxygenSuspension/all/:orderId', { orderId })
     } catch (error) {
-      return reportFailure(error, '삭제 실패', '전체 이력 삭제 중 오류가 발생했습니다.')
+      return tellFailure(error, '삭제 실패', '전체 이력 삭제 중 오류가 발생했습니다.')
     }
     await load()
   }

@@ -20,7 +20,6 @@ import { dayText, periodText } from './texts'
 
 type Patient = ClaimSource & { name: string }
 
-const OK = { button: '확인' }
 /** The board's own name in `refresh-oxygen-patients`. */
 const CLAIM_PAGE_SOURCE = 'ClaimPage'
 const tellAll = () => tellPage('refresh-oxygen-patients', { source: CLAIM_PAGE_SOURCE })
@@ -57,26 +56,26 @@ export const createNextClaimForPatient = (row: Patient): Promise<void> =>
       if (result.end !== 'over') tellAll()
       if (result.end === 'made') {
         const text = `${row.name}님의 다음 청구 이력이 생성되었습니다.`
-        return await $dialog.alert('success', '다음 청구 이력 생성 완료', text, { closeAfterMs: 2000 })
+        return await $dialog.alert('success', '다음 청구 이력 생성 완료', text, { brief: true })
       }
-      if (result.end === 'gone') return await $dialog.alert('error', '생성 실패', GONE, OK)
+      if (result.end === 'gone') return await $dialog.alert('error', '생성 실패', GONE)
       if (result.end === 'exists') {
         const periods = usagePeriods(result.claim).map(
           ({ label, start, end }) => `${label} ${periodText(start, end)}`,
         )
         const text = `${row.name}님의 다음 청구는 이미 등록되어 있습니다.\n${[countLabel(result.claim), ...periods].join(' · ')}`
-        return await $dialog.alert('info', '이미 같은 청구가 있습니다', text, OK)
+        return await $dialog.alert('info', '이미 같은 청구가 있습니다', text)
       }
       const html =
         dialogParagraph('회수가 완료되어 더 이상 청구 이력을 생성할 수 없습니다.') +
         dialogParagraph(`<br>회수일: <b>${dayText(result.collectedOn)}</b>`)
-      await $dialog.alert('info', '청구 생성 완료', undefined, { html, ...OK })
+      await $dialog.alert('info', '청구 생성 완료', undefined, { html })
     } catch (error) {
       notice.close()
       if (isReported(error)) return
       console.error('다음 청구 이력 생성 실패:', (error as Error).message)
       if (isUnsure(error)) tellAll()
-      await $dialog.alert('error', '생성 실패', reasonOf(error, FAILED), OK)
+      await $dialog.alert('error', '생성 실패', reasonOf(error, FAILED))
     }
   })
 
@@ -121,7 +120,7 @@ export const createNextClaims = (
     ].filter(Boolean)
     const html =
       dialogParagraph(lines.join('<br>')) + (failures.length ? dialogInfoBox(failures.map(escapeHtml)) : '')
-    await $dialog.alert(failures.length ? 'warning' : 'success', '일괄 생성 완료', undefined, { html, ...OK })
+    await $dialog.alert(failures.length ? 'warning' : 'success', '일괄 생성 완료', undefined, { html })
   })
 
 /**
@@ -136,7 +135,7 @@ export async function openBulkNextClaimModal(
   const open = rows.filter(({ status }) => status !== '청구정보저장')
   const patients = candidatesOf(open, todayInKorea())
   if (!patients.length) {
-    return $dialog.alert('info', '대상 환자 없음', '다음 청구 이력을 생성할 환자가 없습니다.', OK)
+    return $dialog.alert('info', '대상 환자 없음', '다음 청구 이력을 생성할 환자가 없습니다.')
   }
   const chosen = await openScreen('next-claims', { patients, month })
   if (chosen?.action === 'create') await createNextClaims(chosen.rows)

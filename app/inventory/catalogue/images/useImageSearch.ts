@@ -1,6 +1,6 @@
 import type { ImageSearchHit } from '@bridge/server'
 import { onBeforeUnmount, ref, shallowRef } from 'vue'
-import { $dialog, $getErrorMessage, ask, isCanceled, isReported, onlyNewest } from '@/core'
+import { $getErrorMessage, ask, isCanceled, onlyNewest, tellFailure } from '@/core'
 
 /** The chosen picture. Nothing has been fetched yet but its thumbnail. */
 export interface ImageSearchSelection {
@@ -70,10 +70,7 @@ export function useImageSearch(initialSearchQuery: string) {
       searchResults.value = [...searchResults.value, ...images]
     } catch (failure) {
       if (isCanceled(failure)) return
-      console.error('더 보기 로드 오류:', (failure as Error).message)
-      if (!isReported(failure)) {
-        void $dialog.alert('error', '오류', '추가 이미지를 불러오는데 실패했습니다.')
-      }
+      void tellFailure(failure, '추가 이미지를 불러오는데 실패했습니다.')
     }
     isLoadingMore.value = false
   }

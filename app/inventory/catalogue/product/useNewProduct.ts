@@ -72,7 +72,7 @@ export function useNewProduct() {
     if (!found) return
     picture.value = { url: found.url, title: found.title }
     imagePreview.value = found.thumbnail
-    await $dialog.alert('success', '성공', '이미지가 선택되었습니다.', { closeAfterMs: 1500 })
+    await $dialog.alert('success', '성공', '이미지가 선택되었습니다.', { brief: true })
   }
 
   function setPicture(file: File | null, preview = '') {
@@ -112,9 +112,10 @@ export function useNewProduct() {
     }
     await $dialog.alert('success', '성공', '신규 품목이 성공적으로 등록되었습니다.')
     if (lacksRent(product)) {
-      $toast.warning('대여가가 비어 있습니다', {
-        description: '주문서에 대여로 담으면 0원으로 들어갑니다. 품목 상세에서 대여가를 입력해 주세요.',
-      })
+      $toast.warning(
+        '대여가가 비어 있습니다',
+        '주문서에 대여로 담으면 0원으로 들어갑니다. 품목 상세에서 대여가를 입력해 주세요.',
+      )
     }
     return true
   }

@@ -78,7 +78,7 @@ export function useSetEditor(onCreated: (set: ProductSet) => void) {
     if (!answer) return
     addRows(Number(answer))
     await $dialog.alert('success', `${Number(answer)}개의 테이블이 추가되었습니다`, undefined, {
-      closeAfterMs: 1500,
+      brief: true,
     })
   }
 

@@ -23,7 +23,7 @@ import {
   escapeHtml,
   globalMessageSystem,
   openScreen,
-  reportFailure,
+  tellFailure,
   todayInKorea,
   type MessageType,
 } from '@/core'
@@ -44,7 +44,7 @@ export function claimSubmission(
   const label = KIND_LABELS[claim.kind]
 
   const tell = (type: MessageType, title: string, text: string, toastTitle = title) => {
-    $toast[type](toastTitle, { description: text, duration: type === 'success' ? undefined : 8000 })
+    $toast[type](toastTitle, text)
     globalMessageSystem.addMessage({ type, title: `${name()}님 ${label} ${title}`, text })
   }
 
@@ -80,7 +80,7 @@ export function claimSubmission(
     const notice = $dialog.busy('중단하는 중입니다...')
     const isStopped = await claimRun.stop(running.id).finally(() => notice.close())
     // Whether that was in time, the run itself tells.
-    if (!isStopped) $toast.error(`${running.step} 중단 실패`, { description: '잠시 후 다시 시도하세요.' })
+    if (!isStopped) $toast.error(`${running.step} 중단 실패`, '잠시 후 다시 시도하세요.')
     return false
   }
 
@@ -136,7 +136,7 @@ export function claimSubmission(
     if (!newest) return
     if (!['청구등록', '위임내역등록'].includes(newest.status ?? '')) {
       const text = `현재 상태가 '${newest.status || '알 수 없음'}'입니다. '청구등록' 또는 '위임내역등록' 상태에서만 진행할 수 있습니다. 공단 등록을 이미 마쳤다면 '상태만 올리기'로 단계를 옮기세요.`
-      return $dialog.alert('warning', `${step} 불가`, text, { button: '확인' })
+      return $dialog.alert('warning', `${step} 불가`, text)
     }
     const intro = '위임내역등록에 권장되는 서류입니다. (서류 유형 기준)'
     const question = '이대로 계속 진행하시겠습니까?'
@@ -163,10 +163,10 @@ export function claimSubmission(
       const claims = await readClaims(claim.kind, order.id)
       if (claims.length) return claims
       const text = '청구 정보가 없습니다. 먼저 청구 정보를 입력해주세요.'
-      await $dialog.alert('warning', '청구 데이터 없음', text, { button: '확인' })
+      await $dialog.alert('warning', '청구 데이터 없음', text)
       await claim.load()
     } catch (error) {
-      await reportFailure(
+      await tellFailure(
         error,
         '청구 정보 조회 실패',
         '청구 데이터를 가져올 수 없습니다. 잠시 후 다시 시도하세요.',
@@ -185,9 +185,7 @@ export function claimSubmission(
       .filter(({ num, status }) => !accepted.has(num) && (claim.kind === 'assistance' || status === step))
       .sort((one, other) => cycleOf(other) - cycleOf(one))
     if (!candidates.length) {
-      return $dialog.alert('warning', '청구 진행 불가', "'청구등록' 상태인 청구 데이터가 없습니다.", {
-        button: '확인',
-      })
+      return $dialog.alert('warning', '청구 진행 불가', "'청구등록' 상태인 청구 데이터가 없습니다.")
     }
     const chosen = candidates.length === 1 ? candidates[0] : await choose(candidates)
     if (!chosen) return

@@ -20,7 +20,7 @@ import {
   type ClaimStep,
   type Reject,
 } from '@/claims'
-import { $toast, ask, latest, onPageEvents, reportFailure, tellPage, todayInKorea } from '@/core'
+import { $toast, ask, latest, onPageEvents, tellFailure, tellPage, todayInKorea } from '@/core'
 import { nameWithoutExtension } from '@/documents'
 import type { StoredOrderState } from '../record/stored-order'
 import { determineOxygenType, oxygenNumbers } from './claim-order'
@@ -133,11 +133,11 @@ export function useClaim(order: StoredOrderState, documents: Documents) {
       const stage = kind === 'assistance' ? stageOfToday(next) : { status: next }
       await storeStage(kind, { num: claim.num, ...stage })
     } catch (error) {
-      return reportFailure(error, '오류', '청구 단계를 변경하지 못했습니다.')
+      return tellFailure(error, '오류', '청구 단계를 변경하지 못했습니다.')
     }
     if (kind === 'oxygen') tellPage('refresh-oxygen-patients', { source })
     await load()
-    $toast.success('청구 단계 변경', { description: `${next} 단계로 옮겼습니다.` })
+    $toast.success('청구 단계 변경', `${next} 단계로 옮겼습니다.`)
   }
 
   return state

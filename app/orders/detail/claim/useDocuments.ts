@@ -1,6 +1,6 @@
 import { computed, reactive } from 'vue'
 import { guessDocumentType } from '@/claims'
-import { $dialog, $toast, ask, failureReason, isReported, latest, reportFailure, saveFile } from '@/core'
+import { $dialog, $toast, ask, failureReason, isReported, latest, tellFailure, saveFile } from '@/core'
 import {
   extensionOf,
   nameWithoutExtension,
@@ -64,10 +64,7 @@ export function useDocuments(order: StoredOrderState) {
     if (isOver) return
     await load()
     if (failures.length) await $dialog.alert('error', '파일 업로드 실패', failures.join('\n'))
-    else
-      await $dialog.alert('success', '파일 등록 완료', '파일이 성공적으로 등록되었습니다.', {
-        button: '확인',
-      })
+    else await $dialog.alert('success', '파일 등록 완료', '파일이 성공적으로 등록되었습니다.')
   }
 
   const replace = (key: string, fields: Partial<OrderDocument>) => {
@@ -94,10 +91,10 @@ export function useDocuments(order: StoredOrderState) {
         ...(data?.url && { url: data.url }),
       })
       const description = '파일명이 성공적으로 변경되었습니다.'
-      $toast.success('파일명 변경 완료', { description, duration: 2000 })
+      $toast.success('파일명 변경 완료', description)
       return true
     } catch (error) {
-      await reportFailure(error, '파일명 변경 실패', '파일명 변경 중 오류가 발생했습니다.')
+      await tellFailure(error, '파일명 변경 실패', '파일명 변경 중 오류가 발생했습니다.')
       return false
     }
   }
@@ -111,22 +108,19 @@ export function useDocuments(order: StoredOrderState) {
     } catch (error) {
       replace(key, { documentType })
       if (isReported(error)) return
-      $toast.error('서류 유형 변경 실패', { description: failureReason(error, '잠시 후 다시 시도하세요.') })
+      $toast.error('서류 유형 변경 실패', failureReason(error, '잠시 후 다시 시도하세요.'))
     }
   }
 
   async function save({ fileName, url }: OrderDocument): Promise<void> {
-    if (!url)
-      return $dialog.alert('warning', '다운로드 실패', '파일 URL을 찾을 수 없습니다.', { button: '확인' })
+    if (!url) return $dialog.alert('warning', '다운로드 실패', '파일 URL을 찾을 수 없습니다.')
     try {
       const reply = await fetch(url)
       if (!reply.ok) throw new Error(`HTTP ${reply.status}`)
       await saveFile(fileName || 'download', await reply.blob())
     } catch (error) {
       console.error('파일 다운로드 중 오류:', (error as Error).message)
-      await $dialog.alert('error', '다운로드 실패', '파일 다운로드 중 오류가 발생했습니다.', {
-        button: '확인',
-      })
+      await $dialog.alert('error', '다운로드 실패', '파일 다운로드 중 오류가 발생했습니다.')
     }
   }
 
@@ -143,11 +137,11 @@ export function useDocuments(order: StoredOrderState) {
     try {
       await ask('POST /orderImageDelete', { orderId: order.id, imageKey: key })
     } catch (error) {
-      return reportFailure(error, '삭제 실패', '문서 삭제 중 오류가 발생했습니다.')
+      return tellFailure(error, '삭제 실패', '문서 삭제 중 오류가 발생했습니다.')
     }
     state.files = state.files.filter((file) => file.key !== key)
     state.ticked.delete(key)
-    await $dialog.alert('success', '성공', '파일이 성공적으로 삭제되었습니다.', { button: '확인' })
+    await $dialog.alert('success', '성공', '파일이 성공적으로 삭제되었습니다.')
     void load()
     order.tell.imagesUploaded()
   }

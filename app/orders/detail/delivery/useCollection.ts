@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 import type { Collection, PartialCollection } from '@bridge/server'
-import { $dialog, ask, latest, reportFailure, tellPage } from '@/core'
+import { $dialog, ask, latest, tellFailure, tellPage } from '@/core'
 import { cancelCollection, cancelPartialReturn, collectDevices } from '../../collection/collect'
 import { isCollected } from '../../shared/line'
 import { fetchStaffNames } from '../../shared/staff'
@@ -96,7 +96,7 @@ function createCollection(order: StoredOrderState) {
     const chosen = order.fields.delivery_status
     if (revivesReturns()) {
       const text = '회수를 되돌리려면 배송상태나 수량을 바꾸지 말고 배송정보의 [회수취소] 버튼을 사용하세요.'
-      await $dialog.alert('warning', '회수된 주문서', text, { button: '확인' })
+      await $dialog.alert('warning', '회수된 주문서', text)
       return false
     }
     if (chosen === COLLECTED && stored() !== COLLECTED) {
@@ -120,7 +120,7 @@ function createCollection(order: StoredOrderState) {
 
   async function revoke() {
     if (!(await revokeCancellation(false))) return
-    await $dialog.alert('success', '취소가 철회되었습니다', undefined, { button: '확인' })
+    await $dialog.alert('success', '취소가 철회되었습니다')
     await order.load()
   }
 
@@ -134,11 +134,11 @@ function createCollection(order: StoredOrderState) {
     try {
       await ask('POST /cancelOrder', { orderId: order.id, ...cancellation, restoreStock: true })
     } catch (error) {
-      await reportFailure(error, '주문서 취소 실패', '주문서 취소 중 오류가 발생했습니다.')
+      await tellFailure(error, '주문서 취소 실패', '주문서 취소 중 오류가 발생했습니다.')
       return false
     }
     const text = '취소 사유는 배송정보에서 확인할 수 있습니다.'
-    await $dialog.alert('success', '주문서가 취소되었습니다', text, { button: '확인' })
+    await $dialog.alert('success', '주문서가 취소되었습니다', text)
     return true
   }
 
@@ -156,7 +156,7 @@ function createCollection(order: StoredOrderState) {
       const { data } = await ask('POST /revokeCancelOrder', { orderId: order.id })
       showStockWarnings(data?.stockWarnings)
     } catch (error) {
-      await reportFailure(error, '취소 철회 실패', '주문서 취소 철회 중 오류가 발생했습니다.')
+      await tellFailure(error, '취소 철회 실패', '주문서 취소 철회 중 오류가 발생했습니다.')
       return false
     }
     order.tell.orderUpdated()

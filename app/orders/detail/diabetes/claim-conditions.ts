@@ -60,9 +60,7 @@ export function useClaimConditions(order: StoredOrderState) {
     } catch (error) {
       if (isReported(error)) return
       console.error('당뇨 청구 정보 저장 중 오류:', (error as Error).message)
-      $toast.error('처방 정보 저장 실패', {
-        description: '주문은 저장되었습니다. 처방 정보는 다시 저장해주세요.',
-      })
+      $toast.error('처방 정보 저장 실패', '주문은 저장되었습니다. 처방 정보는 다시 저장해주세요.')
     }
   })
 

@@ -1,6 +1,6 @@
 import { onScopeDispose, reactive, toRefs, watch } from 'vue'
 import type { Feedback, OrderMemo } from '@bridge/server'
-import { $dialog, $getErrorMessage, ask, isReported, tellFailure, tellPage } from '@/core'
+import { $dialog, ask, tellFailure, tellPage } from '@/core'
 import { readKept, useKeptText } from '../../shared/kept-text'
 import { memoThread } from '../../shared/memo-thread'
 import type { StoredOrderState } from '../record/stored-order'
@@ -83,10 +83,7 @@ export function useMemos(order: StoredOrderState, keptAs?: string) {
     }
   }
 
-  const trouble = (error: unknown, text: string) =>
-    isReported(error)
-      ? undefined
-      : $dialog.alert('error', '오류가 발생했습니다.', $getErrorMessage(error, text))
+  const trouble = (error: unknown, text: string) => tellFailure(error, '오류가 발생했습니다.', text)
 
   async function withdraw(commentId: number) {
     const answer = await $dialog.confirm({

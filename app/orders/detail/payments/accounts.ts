@@ -35,7 +35,7 @@ export async function sendAccount(
 ): Promise<void> {
   if (!hasAccounts()) {
     const text = '가상계좌 사업소에 등록되지 않았습니다.\n관리자에게 문의하세요.'
-    return $dialog.alert('info', '가상계좌 관리 불가능', text, { button: '확인' })
+    return $dialog.alert('info', '가상계좌 관리 불가능', text)
   }
   const { id: orderId, fields: customer, lines } = order
   await openScreen('virtual-account', { orderId, customer, lines, onVirtualAccountSent })

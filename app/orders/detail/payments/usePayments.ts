@@ -9,7 +9,7 @@ import {
   isReported,
   latest,
   mayBeCarriedOut,
-  reportFailure,
+  tellFailure,
   todayInKorea,
 } from '@/core'
 import { dayOf } from '@/core/days'
@@ -85,11 +85,11 @@ export function usePayments(order: StoredOrderState) {
       if (!isNew) return
       await store(method)
       const description = `${method}(으)로 결제 수단이 변경되었습니다.`
-      $toast.success('결제 수단 변경 완료', { description, duration: 2000 })
+      $toast.success('결제 수단 변경 완료', description)
     } catch (error) {
       await (isNew
-        ? reportFailure(error, '결제 수단 변경 실패', '결제 수단 변경 중 오류가 발생했습니다.')
-        : reportFailure(error, '결제 이력 저장 실패', '결제 이력 저장 중 오류가 발생했습니다.'))
+        ? tellFailure(error, '결제 수단 변경 실패', '결제 수단 변경 중 오류가 발생했습니다.')
+        : tellFailure(error, '결제 이력 저장 실패', '결제 이력 저장 중 오류가 발생했습니다.'))
     } finally {
       state.isChanging = false
     }
@@ -148,7 +148,7 @@ export function usePayments(order: StoredOrderState) {
       })
       await store('가상계좌')
     } catch (error) {
-      await reportFailure(error, '결제 이력 저장 실패', '발송한 가상계좌를 결제 이력에 저장하지 못했습니다.')
+      await tellFailure(error, '결제 이력 저장 실패', '발송한 가상계좌를 결제 이력에 저장하지 못했습니다.')
     }
     await load()
   }
@@ -163,7 +163,7 @@ export function usePayments(order: StoredOrderState) {
       patch(id, { paymentStatus })
       return true
     } catch (error) {
-      await reportFailure(error, '업데이트 실패', '결제 상태 업데이트 중 오류가 발생했습니다.')
+      await tellFailure(error, '업데이트 실패', '결제 상태 업데이트 중 오류가 발생했습니다.')
       return false
     }
   }
@@ -174,7 +174,7 @@ export function usePayments(order: StoredOrderState) {
       patch(id, { memo })
       return true
     } catch (error) {
-      await reportFailure(error, '메모 저장 실패', '메모를 저장하지 못했습니다.')
+      await tellFailure(error, '메모 저장 실패', '메모를 저장하지 못했습니다.')
       return false
     }
   }
@@ -192,10 +192,10 @@ export function usePayments(order: StoredOrderState) {
     try {
       await ask('DELETE /deletePaymentHistory/:id', { id })
     } catch (error) {
-      return reportFailure(error, '삭제 실패', '결제 이력 삭제 중 오류가 발생했습니다.')
+      return tellFailure(error, '삭제 실패', '결제 이력 삭제 중 오류가 발생했습니다.')
     }
     await load()
-    await $dialog.alert('success', '삭제 완료', '결제 이력이 삭제되었습니다.', { button: '확인' })
+    await $dialog.alert('success', '삭제 완료', '결제 이력이 삭제되었습니다.')
   }
 
   /** Brings the payments in step with what the bank has received. */

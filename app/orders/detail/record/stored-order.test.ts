@@ -111,7 +111,7 @@ test('a period that ends before it begins is not stored, unless it was stored so
   order.fields.rental_end = '2026-03-01'
   expect([await order.save(), sent]).toEqual([false, []])
   expect($dialog.alert).toHaveBeenCalledWith(
-    ...['error', '주문 수정 실패', '대여 종료일이 시작일보다 빠릅니다.', expect.anything()],
+    ...['error', '주문 수정 실패', '대여 종료일이 시작일보다 빠릅니다.'],
   )
   order.fields.rental_end = '2026-03-02'
   expect(await order.save()).toBe(true)

@@ -8,7 +8,7 @@ import {
   isReported,
   mergeEdits,
   refusalOf,
-  reportFailure,
+  tellFailure,
 } from '@/core'
 import { storeOrderDocument } from '@/documents'
 import type { OrderLine } from '../../shared/line'
@@ -142,11 +142,9 @@ export function createOrder(
     filePaper: async (pdf: File): Promise<void> => {
       try {
         await storeOrderDocument(order.id, pdf, null, { silent: true })
-        await $dialog.alert('success', '파일 등록 완료', '파일이 성공적으로 등록되었습니다.', {
-          button: '확인',
-        })
+        await $dialog.alert('success', '파일 등록 완료', '파일이 성공적으로 등록되었습니다.')
       } catch (error) {
-        await reportFailure(error, '파일 업로드 실패', '파일 업로드 중 오류가 발생했습니다.')
+        await tellFailure(error, '파일 업로드 실패', '파일 업로드 중 오류가 발생했습니다.')
       }
     },
     load,
@@ -232,7 +230,7 @@ export function createOrder(
     try {
       const fault = periodFault(order.fields, base.value)
       if (fault) {
-        await $dialog.alert('error', storing.failed, fault, { button: '확인' })
+        await $dialog.alert('error', storing.failed, fault)
         return false
       }
       for (const hook of savingHooks) if (!(await hook())) return false
@@ -244,7 +242,7 @@ export function createOrder(
     } finally {
       order.isSaving = false
     }
-    await $dialog.alert('success', ...storing.done, { button: '확인' })
+    await $dialog.alert('success', ...storing.done)
     tell.orderUpdated()
     await load()
     return true
@@ -273,9 +271,9 @@ async function tellRefusal(error: unknown, title: string) {
   const text = $getErrorMessage(error, '주문 수정 중 오류가 발생했습니다.')
   const isConflict = (error as { response?: { status: number } }).response?.status === 409
   const html = isConflict ? formatOxygenRentalConflicts(refusalOf(error).message) : null
-  if (html) await $dialog.alert('warning', '산소발생기 대여 안내', undefined, { html, button: '확인' })
-  else if (isConflict) await $dialog.alert('warning', '주문 수정 불가', text, { button: '확인' })
-  else await $dialog.alert('error', title, text, { button: '확인' })
+  if (html) await $dialog.alert('warning', '산소발생기 대여 안내', undefined, { html })
+  else if (isConflict) await $dialog.alert('warning', '주문 수정 불가', text)
+  else await $dialog.alert('error', title, text)
 }
 
 export type StoredOrderState = ReturnType<typeof createOrder>

@@ -4,7 +4,7 @@ import {
   escapeHtml,
   failureReason,
   isReported,
-  reportFailure,
+  tellFailure,
   todayInKorea,
   type HttpError,
 } from '@/core'
@@ -95,7 +95,7 @@ export function useRequests(order: StoredOrderState) {
     } catch (error) {
       return fail(error, '반품 등록 실패', '원본 주문서를 찾을 수 없습니다.')
     }
-    await $dialog.alert('success', '반품 등록 성공', '반품 처리가 완료되었습니다.', { button: '확인' })
+    await $dialog.alert('success', '반품 등록 성공', '반품 처리가 완료되었습니다.')
     order.tell.closeReturnModal()
   }
 
@@ -162,9 +162,9 @@ export function useRequests(order: StoredOrderState) {
         await ask('POST /changeReturnOrderStatus', { return_order_id, return_status: status })
       } else await ask('PUT /updateAsStatus', { as_order_id: opened.request.as_order_id, as_status: status })
     } catch (error) {
-      return reportFailure(error, '오류', `${what} 상태 변경 중 오류가 발생했습니다.`)
+      return tellFailure(error, '오류', `${what} 상태 변경 중 오류가 발생했습니다.`)
     }
-    await $dialog.alert('success', '성공', `${what} 상태가 변경되었습니다.`, { button: '확인' })
+    await $dialog.alert('success', '성공', `${what} 상태가 변경되었습니다.`)
     order.tell.orderUpdated()
     await order.load()
   }
@@ -189,9 +189,9 @@ export function useRequests(order: StoredOrderState) {
               returnOrderId: opened.request.return_order_id,
             })
           : await ask('DELETE /cancelAsOrder/:asOrderId', { asOrderId: opened.request.as_order_id })
-      await $dialog.alert('success', `${what} 취소 완료`, message ?? undefined, { button: '확인' })
+      await $dialog.alert('success', `${what} 취소 완료`, message ?? undefined)
     } catch (error) {
-      return reportFailure(error, '오류', `${what} 취소 중 오류가 발생했습니다.`)
+      return tellFailure(error, '오류', `${what} 취소 중 오류가 발생했습니다.`)
     }
     // Where the page stays open for what was typed on it, it is the order's from now on.
     order.opened = { as: 'order' }

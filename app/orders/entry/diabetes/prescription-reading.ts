@@ -47,7 +47,7 @@ export function readFields(fields: RecognisedField[]): Reading | null {
 }
 
 const tell = (kind: 'warning' | 'error' | 'success', title: string, text: string) =>
-  void $dialog.alert(kind, title, text, { button: '확인' })
+  void $dialog.alert(kind, title, text)
 
 /** Lets the server read a photographed prescription; the user is told how it went. */
 export async function readPrescription(file: File): Promise<Reading | null> {

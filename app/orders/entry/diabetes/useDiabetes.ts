@@ -21,7 +21,6 @@ const doctorOf = (claim: DiabetesClaim) => ({
   doctorLicense: String(claim.doctor_number ?? ''),
   specialistLicense: String(claim.specialist_number ?? ''),
 })
-const SHORT = { duration: 2000 }
 
 /**
  * What the form does for diabetes consumables. It runs from the moment the form opens, so that the first line that is
@@ -67,10 +66,10 @@ export function useDiabetes(form: {
     for (const [line, quantity] of matches) setQuantity(line, quantity)
     if (matches.length > 0) {
       const description = `${matches.length}개 품목 수량을 구매 가능 최대치로 맞췄습니다.`
-      $toast.success('수량 매칭 완료', { description, ...SHORT })
+      $toast.success('수량 매칭 완료', description)
     } else {
       const description = '구매 가능 수량을 계산할 수 있는 품목이 없거나 이미 최대치입니다.'
-      $toast.info('매칭할 수량 없음', { description, ...SHORT })
+      $toast.info('매칭할 수량 없음', description)
     }
   }
 
@@ -108,9 +107,10 @@ export function useDiabetes(form: {
     if (claim && parts.doctor) Object.assign(info, doctorOf(claim))
     draft.prevOrderLoad = { num: order.num, orderdate: order.orderdate, snapshot }
     if (skipped > 0) {
-      $toast.warning('일부 품목을 불러오지 못했습니다', {
-        description: `${skipped}건은 구입·대여 구분이 맞지 않아 빠졌습니다.`,
-      })
+      $toast.warning(
+        '일부 품목을 불러오지 못했습니다',
+        `${skipped}건은 구입·대여 구분이 맞지 않아 빠졌습니다.`,
+      )
     }
   }
 

@@ -1,6 +1,6 @@
 import { computed, ref } from 'vue'
 import type { Feedback } from '@bridge/server'
-import { $dialog, ask, companyKey, isReported, onPageEvents } from '@/core'
+import { ask, companyKey, onPageEvents, tellFailure } from '@/core'
 
 export interface FeedbackEntry {
   id: number
@@ -57,9 +57,7 @@ export function useFeedbacks() {
       const entry = feedbacks.value.find((one) => one.id === id)
       if (entry) entry.isRead = isRead
     } catch (error) {
-      if (isReported(error)) return
-      const text = '피드백 상태를 업데이트하는 중 문제가 발생했습니다.'
-      await $dialog.alert('error', '오류가 발생했습니다.', text)
+      await tellFailure(error, '오류가 발생했습니다.', '피드백 상태를 업데이트하는 중 문제가 발생했습니다.')
     }
   }
 

@@ -6,7 +6,7 @@ import {
   isReported,
   reportRun,
   tellPage,
-  untilFault,
+  tellFailure,
   whileBusy,
 } from '@/core'
 import type { OrderListRow } from '../order-row'
@@ -28,8 +28,8 @@ export async function confirmDeleteOrders(list: OrderList): Promise<void> {
 }
 
 /** Moves orders into the company's trash, from where its panel brings them back. */
-const deleteSelectedOrders = (list: OrderList, orders: OrderListRow[]): Promise<void> =>
-  untilFault('주문서 삭제 처리 중 오류가 발생했습니다.', async () => {
+async function deleteSelectedOrders(list: OrderList, orders: OrderListRow[]): Promise<void> {
+  try {
     const answers = await whileBusy('삭제 중...', '주문서를 삭제하고 있습니다.', () =>
       Promise.allSettled(orders.map(({ num }) => ask('DELETE /order/:id', { id: num }, { silent: true }))),
     )
@@ -52,4 +52,7 @@ const deleteSelectedOrders = (list: OrderList, orders: OrderListRow[]): Promise<
     )
     tellPage('refresh-order-trash')
     void list.fetchOrders()
-  })
+  } catch (error) {
+    await tellFailure(error, '주문서 삭제 처리 중 오류가 발생했습니다.')
+  }
+}

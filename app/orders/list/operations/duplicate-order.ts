@@ -1,5 +1,5 @@
 import type { OxygenClaim } from '@bridge/server'
-import { ask, untilFault, whileBusy } from '@/core'
+import { ask, tellFailure, whileBusy } from '@/core'
 import type { OrderDialogs } from '../useOrderDialogs'
 import type { OrderList } from '../useOrderList'
 import { theOneTicked } from './one-order'
@@ -21,10 +21,12 @@ export async function duplicateOrder(list: OrderList, dialogs: OrderDialogs): Pr
     several: '주문서 복사는 1건만 선택할 수 있습니다.',
   })
   if (!ticked) return
-  await untilFault('주문서 정보를 불러오는 중 오류가 발생했습니다.', async () => {
+  try {
     const [detail, claimHistory] = await whileBusy('주문서 정보 조회 중...', '', () =>
       Promise.all([ask('GET /orderDetail/:id', { id: ticked.num }), readClaims(ticked.num)]),
     )
     void dialogs.openOrderForm({ ...detail, claimHistory })
-  })
+  } catch (error) {
+    await tellFailure(error, '주문서 정보를 불러오는 중 오류가 발생했습니다.')
+  }
 }

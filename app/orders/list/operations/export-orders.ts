@@ -1,6 +1,6 @@
 import { mdiFileDocumentMultipleOutline } from '@mdi/js'
 import { ref } from 'vue'
-import { type Choice, $dialog, reportFailure, saveWorkbook, todayInKorea, whileBusy } from '@/core'
+import { type Choice, $dialog, tellFailure, saveWorkbook, todayInKorea, whileBusy } from '@/core'
 import { chooseEntryType } from '../../shared/choose-entry'
 import type { OrderKind } from '../../shared/order-kind'
 import { rangeQuery, readAllOrders } from '../order-requests'
@@ -51,8 +51,8 @@ export async function downloadOrdersExcel(list: OrderList): Promise<void> {
       return await $dialog.alert('info', '다운로드할 주문서 없음', reason)
     }
     const saved = `${label} 주문서 ${count}건이 저장되었습니다.`
-    await $dialog.alert('success', '다운로드 완료', saved, { closeAfterMs: 2000 })
+    await $dialog.alert('success', '다운로드 완료', saved, { brief: true })
   } catch (error) {
-    await reportFailure(error, '다운로드 실패', '엑셀 다운로드 중 오류가 발생했습니다.')
+    await tellFailure(error, '다운로드 실패', '엑셀 다운로드 중 오류가 발생했습니다.')
   }
 }

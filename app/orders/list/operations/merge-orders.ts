@@ -1,4 +1,4 @@
-import { $dialog, ask, reportRun, runEach, untilFault, whileBusy } from '@/core'
+import { $dialog, ask, reportRun, runEach, tellFailure, whileBusy } from '@/core'
 import type { OrderList } from '../useOrderList'
 import { readOxygenOrders } from './concentrators'
 import { toMergeGroups, type MergeGroup, type MergeRequest } from './merge-groups'
@@ -28,8 +28,8 @@ const send = ({ targetOrderId, sourceOrderIds }: MergeRequest) =>
   ask('POST /mergeOrders', { targetOrderId, sourceOrderIds }, { silent: true })
 
 /** Joins orders on which one customer has a concentrator for the home and a portable one. */
-export const mergeOrders = (list: OrderList): Promise<void> =>
-  untilFault('주문서 병합 처리 중 오류가 발생했습니다.', async () => {
+export async function mergeOrders(list: OrderList): Promise<void> {
+  try {
     const oxygen = await whileBusy('병합 가능한 주문서 검색 중...', '', () => readOxygenOrders(list))
     const groups = toMergeGroups(oxygen)
     if (!groups.length) {
@@ -57,4 +57,7 @@ export const mergeOrders = (list: OrderList): Promise<void> =>
       failed: { title: '병합 실패', summary: '주문서 병합 중 오류가 발생했습니다.' },
     })
     await list.fetchOrders()
-  })
+  } catch (error) {
+    await tellFailure(error, '주문서 병합 처리 중 오류가 발생했습니다.')
+  }
+}

@@ -1,4 +1,4 @@
-import { $dialog, ask, reportRun, runEach, untilFault, whileBusy } from '@/core'
+import { $dialog, ask, reportRun, runEach, tellFailure, whileBusy } from '@/core'
 import { isCollected } from '../../shared/line'
 import { textOf } from '../../shared/order-record'
 import type { OrderListRow } from '../order-row'
@@ -42,8 +42,8 @@ const send = ({ oxygenDataId, productIds }: SplitRequest) =>
   ask('POST /separateClaim', { oxygenDataId, productIds }, { silent: true })
 
 /** Moves portable concentrators out of orders that also hold one for the home, each into an order of its own. */
-export const splitOrder = (list: OrderList): Promise<void> =>
-  untilFault('주문서 분리 처리 중 오류가 발생했습니다.', async () => {
+export async function splitOrder(list: OrderList): Promise<void> {
+  try {
     const [oxygen, candidates] = await whileBusy(
       '분리 가능한 주문서 조회 중...',
       '산소발생기 품목이 2개 이상인 주문서를 찾고 있습니다.',
@@ -95,4 +95,7 @@ export const splitOrder = (list: OrderList): Promise<void> =>
       failed: { title: '분리 실패', summary: '주문서 분리 중 오류가 발생했습니다.' },
     })
     await list.fetchOrders()
-  })
+  } catch (error) {
+    await tellFailure(error, '주문서 분리 처리 중 오류가 발생했습니다.')
+  }
+}

@@ -26,7 +26,7 @@ async function findOrders(client: PickedClient): Promise<PreviousOrderEntry[]> {
     const wanted = { search: client.name.trim(), page: 1, contentsSize: 50 }
     return earlierOrdersOf(client, (await ask('GET /orders', wanted, { silent: true })).orders)
   } catch {
-    $toast.warning('지난 주문서를 불러오지 못했습니다.', { description: '고객 정보만 불러옵니다.' })
+    $toast.warning('지난 주문서를 불러오지 못했습니다.', '고객 정보만 불러옵니다.')
     return []
   }
 }

@@ -46,10 +46,10 @@ export function useInstitutionList() {
       const { data } = await ask('POST /updateFavorite/:companyId', { companyId })
       const { favorite, message } = data
       list.patch(institutionKey(institution), { favorite })
-      void $dialog.alert('success', '즐겨찾기 업데이트 완료', message, { closeAfterMs: 1500 })
+      void $dialog.alert('success', '즐겨찾기 업데이트 완료', message, { brief: true })
     } catch {
       const text = '즐겨찾기 업데이트에 실패했습니다.'
-      void $dialog.alert('error', '즐겨찾기 업데이트 실패', text, { closeAfterMs: 1500 })
+      void $dialog.alert('error', '즐겨찾기 업데이트 실패', text, { brief: true })
     }
   }
 

@@ -27,10 +27,7 @@ export function useProductImage() {
     const known = !row._thumbFailed && row.image_url
     const found = await newest(known ? Promise.resolve(known) : getImageUrl(row))
     if (!found) {
-      return $toast.info('등록된 품목 이미지가 없습니다.', {
-        description: row.name2 || row.name3,
-        duration: 1500,
-      })
+      return $toast.info('등록된 품목 이미지가 없습니다.', row.name2 || row.name3)
     }
     imageUrl.value = found
     product.value = { ...row }

@@ -11,7 +11,7 @@ import type { StockRow } from './stock-row'
 import type { useRentalCheck } from './useRentalCheck'
 
 const EITHER = '구입 또는 대여'
-const tell = (kind: 'success' | 'warning' | 'error', text: string) => $toast[kind](text, { duration: 1500 })
+const tell = (kind: 'success' | 'warning' | 'error', text: string) => $toast[kind](text)
 
 /** Colours and sizes to choose from: own items bring them along, the brand site knows those of the insured list. */
 async function choicesOf({ item }: StockRow): Promise<Pick<Item, 'colors' | 'sizes'>> {

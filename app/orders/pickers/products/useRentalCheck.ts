@@ -1,6 +1,6 @@
 import type { OxygenDevice, OxygenHistoryEntry } from '@bridge/server'
 import { shallowRef } from 'vue'
-import { $dialog, $toast, ask, escapeHtml, isOut, isRentedOut, reportFailure } from '@/core'
+import { $dialog, $toast, ask, escapeHtml, isOut, isRentedOut, tellFailure } from '@/core'
 import type { ReturnFacts } from '../../shared/return-fields'
 import { fetchStaffNames } from '../../shared/staff'
 import { rentedHtml, unitNumberOf } from './rented-unit'
@@ -49,9 +49,7 @@ export function useRentalCheck() {
     try {
       unit = (await fetchUnits(number)).find(({ oxy_number }) => String(oxy_number).trim() === number)
     } catch {
-      $toast.warning('대여 여부를 확인하지 못했습니다.', {
-        description: '이미 대여 중인 산소발생기인지 직접 확인해주세요.',
-      })
+      $toast.warning('대여 여부를 확인하지 못했습니다.', '이미 대여 중인 산소발생기인지 직접 확인해주세요.')
       return true
     }
     if (!unit || !isRentedOut(unit)) return true
@@ -109,7 +107,7 @@ export function useRentalCheck() {
       )
       if (facts) await stop(unit, facts, isPartial && facts.devices.length < rented.length)
     } catch (error) {
-      await reportFailure(error, '처리 실패', STOP_FAILED)
+      await tellFailure(error, '처리 실패', STOP_FAILED)
     }
   }
 
@@ -132,7 +130,7 @@ export function useRentalCheck() {
       ? `${renter}님의 ${bold(numbers)} 산소발생기만 회수 등록되었습니다.`
       : `${renter}님의 대여가 중지되고 회수 등록되었습니다.`
     void loadOxygenRentalMap()
-    await $dialog.alert('success', '회수등록 및 대여 중지 완료', undefined, { html, button: '확인' })
+    await $dialog.alert('success', '회수등록 및 대여 중지 완료', undefined, { html })
   }
 
   return { isUnit, isOxygenAlreadyRented, loadOxygenRentalMap, checkOxygenRental }

@@ -67,9 +67,7 @@ export function usePatientSignature(patient: () => Patient) {
         if (key !== wanted || isReported(error)) return
         hasFailed = true
         console.error('서명 조회 실패:', (error as Error).message)
-        $toast.warning('저장된 서명을 불러오지 못했습니다', {
-          description: '인쇄하거나 저장할 때 다시 불러옵니다.',
-        })
+        $toast.warning('저장된 서명을 불러오지 못했습니다', '인쇄하거나 저장할 때 다시 불러옵니다.')
       }
     })()
     return reading
@@ -89,9 +87,7 @@ export function usePatientSignature(patient: () => Patient) {
         if (isReported(error)) return
         console.error(picture ? '서명 저장 실패:' : '서명 삭제 실패:', (error as Error).message)
         const title = picture ? '서명을 저장하지 못했습니다' : '저장된 서명을 지우지 못했습니다'
-        $toast.warning(title, {
-          description: '이 창의 서류에는 반영되며, 인쇄하거나 저장할 때 다시 시도합니다.',
-        })
+        $toast.warning(title, '이 창의 서류에는 반영되며, 인쇄하거나 저장할 때 다시 시도합니다.')
       }
     })
     return storing
