@@ -87,6 +87,7 @@ export const screens = {
   'product-form': () => import('./inventory/catalogue/product/ProductAddModal.vue'),
   'product-category': () => import('./inventory/catalogue/categories/CategoryModal.vue'),
   'product-set': () => import('./inventory/catalogue/sets/SetModal.vue'),
+  'warehouse-plan': () => import('./inventory/plan/DrawingManagementModal.vue'),
   'image-search': () => import('./inventory/catalogue/images/ImageSearchModal.vue'),
   // Clients and administration
   'client-form': pending('고객 등록'), // RegisterRecipientsModal

@@ -13,6 +13,8 @@ declare module '@/core/screens' {
     /** Answers an added pair of categories. */
     'product-category': (props?: { onCategoryUpdated?: () => void }) => AddedPair
     'product-set': (props?: { onSetCreated?: (set: ProductSet) => void }) => void
+    /** The floor plan of the store. */
+    'warehouse-plan': () => void
     'image-search': (props: { initialSearchQuery?: string }) => ImageSearchSelection
     /** Buys lines at their supplier shop. */
     'purchase-order': (props: { products: PurchaseLine[]; orderInfo: PurchaseOrderInfo }) => void

@@ -1,4 +1,4 @@
-import { list, maybe, some, takes } from './path'
+import { list, maybe, record, some, takes } from './path'
 
 export type ItemTarget = '구입' | '대여' | '구입 또는 대여'
 export type ItemUnit = '낱개' | '박스'
@@ -169,6 +169,64 @@ export interface ScannedItem extends Omit<ListedItem, 'num' | 'target'> {
   source?: string
 }
 
+/** What lies at one place of the store. */
+export interface LocationStockSummary {
+  /** Pieces. */
+  stockCount: number
+  itemCount: number
+  items: { name: string; quantity: number }[]
+}
+
+/** An element of the floor plan: its frame, turned clockwise about its upper left corner. */
+interface PlacedNode {
+  id: string
+  x: number
+  y: number
+  width: number
+  height: number
+  rotation: number
+}
+/** The picture behind everything; its address stands in the drawing. */
+export interface BackgroundNode extends PlacedNode {
+  isBackground: true
+}
+export interface ShelfNode extends PlacedNode {
+  isShelf: true
+  shelfName: string
+  rows: number
+  cols: number
+  /** The place in each cell: `{ '0_2': '가-3' }` is the third cell of the first row. */
+  cellMap: Record<string, string>
+}
+export interface GenericNode extends PlacedNode {
+  isGeneric: true
+  genericType: string
+  fillColor: string
+  textContent?: string
+}
+/** A place that stands by itself. */
+export interface LocationNode extends PlacedNode {
+  location: string
+  shapeType: string
+}
+export type DrawingNode = BackgroundNode | ShelfNode | GenericNode | LocationNode
+
+/** The floor plan of the store, its elements from the bottom up. */
+export interface WarehouseDrawing {
+  name: string
+  canvasWidth: number
+  canvasHeight: number
+  nodes: DrawingNode[]
+  backgroundUrl: string | null
+}
+/** The same as it comes back; what earlier versions stored may lack fields. */
+export interface StoredDrawing {
+  canvas_width?: number | string | null
+  canvas_height?: number | string | null
+  nodes?: unknown
+  background_url?: string | null
+}
+
 export const stockPaths = {
   'GET /getAllProducts': takes<{ search: string }>('companykey').gives({
     data: { b_productlist: list<{ products: ListedItem[] }>() },
@@ -238,6 +296,19 @@ export const stockPaths = {
   'DELETE /deleteCategory': takes<{ category_level: 1 | 2; category_id: number }>('companykey', {
     sends: 'body',
   }),
+
+  /** Every place that holds something. */
+  'GET /getAllLocations': takes('companykey').gives({ data: list<string>() }),
+  'GET /getLocationStockCounts': takes('companykey').gives({
+    data: record<Record<string, LocationStockSummary>>(),
+  }),
+  'GET /getDrawing': takes('companykey').gives({ data: maybe<StoredDrawing>() }),
+  /** Replaces the whole plan. */
+  'POST /saveDrawing': takes<WarehouseDrawing>('companykey'),
+  'POST /uploadDrawingBackground': takes<{ image: File }>('companykey', { sends: 'form' }).gives({
+    data: { url: some<string>() },
+  }),
+  'POST /deleteDrawingBackground': takes('companykey'),
 
   'GET /getSets': takes('companykey').gives({ data: list<ProductSet>() }),
   'POST /createSet': takes<{ name: string; categories: ProductSetItem[] }>('companykey').gives({

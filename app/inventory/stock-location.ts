@@ -1,0 +1,15 @@
+const CODE = /^([가-힣]+)-?(\d+)$/
+const { compare } = new Intl.Collator('ko-KR')
+
+/** Row and number of a place such as "가-1"; any other text is a row of its own. */
+function keyOf(code: string): [row: string, number: number] {
+  const [, row, number] = CODE.exec(code) ?? [code, code, 0]
+  return [String(row), Number(number)]
+}
+
+/** The order in which places are listed: 가-2 before 가-10 before 나-1. */
+export function compareStockLocations(one: string, other: string): number {
+  const [row, number] = keyOf(one)
+  const [otherRow, otherNumber] = keyOf(other)
+  return compare(row, otherRow) || number - otherNumber
+}
