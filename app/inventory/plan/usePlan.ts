@@ -1,6 +1,6 @@
 import type { LocationStockSummary, WarehouseDrawing } from '@bridge/server'
 import { computed, reactive, ref, shallowRef } from 'vue'
-import { $dialog, ask, whileBusy } from '@/core'
+import { $dialog, ask, isReported, storeCompared, whileBusy } from '@/core'
 import { compareStockLocations } from '../stock-location'
 import { EMPTY_DRAWING, isBackground, isSameDrawing, readDrawing, writeDrawing } from './drawing'
 import { placedLocations } from './elements'
@@ -112,13 +112,17 @@ export function usePlan() {
     if (state.value !== 'ready' || isSaving.value) return
     isSaving.value = true
     try {
-      const others = await joinOthers()
+      const others = await storeCompared(async () => {
+        const answer = await joinOthers()
+        if (answer === 'stop') return answer
+        const mine = writeDrawing(drawing)
+        await ask('POST /saveDrawing', mine, silent)
+        stored = mine
+        return answer
+      })
       if (others === 'stop') return
-      const mine = writeDrawing(drawing)
-      await ask('POST /saveDrawing', mine, silent)
-      stored = mine
       // Only now does no plan name the picture any more.
-      if (!mine.backgroundUrl && hasPicture) {
+      if (!stored.backgroundUrl && hasPicture) {
         hasPicture = false
         await ask('POST /deleteDrawingBackground', {}, silent).catch((error) =>
           console.error('배경 이미지 삭제 실패:', error.message),
@@ -126,10 +130,11 @@ export function usePlan() {
       }
       const more = others === 'joined' ? '\n그 사이 다른 직원이 바꾼 내용도 함께 담았습니다.' : ''
       const text = `도면이 성공적으로 저장되었습니다.${more}`
-      void $dialog.alert('success', '저장 완료', text, { closeAfterMs: more ? 4000 : 1500 })
+      void $dialog.alert('success', '저장 완료', text, { brief: !more })
     } catch (error) {
+      if (isReported(error)) return
       console.error('도면 저장 실패:', (error as Error).message)
-      void $dialog.alert('error', '저장 실패', '도면 저장 중 오류가 발생했습니다.', { button: '확인' })
+      void $dialog.alert('error', '저장 실패', '도면 저장 중 오류가 발생했습니다.')
     } finally {
       isSaving.value = false
     }
@@ -142,11 +147,12 @@ export function usePlan() {
       )
       hasPicture = true
       await layBackground(drawing, data.url)
-      void $dialog.alert('success', '업로드 완료', '배경 이미지가 적용되었습니다.', { closeAfterMs: 1500 })
+      void $dialog.alert('success', '업로드 완료', '배경 이미지가 적용되었습니다.', { brief: true })
     } catch (error) {
+      if (isReported(error)) return
       console.error('배경 업로드 오류:', (error as Error).message)
       const text = '배경 이미지 업로드 중 오류가 발생했습니다.'
-      void $dialog.alert('error', '업로드 실패', text, { button: '확인' })
+      void $dialog.alert('error', '업로드 실패', text)
     }
   }
 

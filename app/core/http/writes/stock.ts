@@ -31,6 +31,11 @@ export const stockWrites = {
           .map((second) => ({ key: second.num, reply: { category1Id: num, category2Id: second.num } })),
       )
   },
+  // Colleagues change it, too: it is stored by `storeCompared`.
+  'POST /saveDrawing': 'tell',
+  'POST /uploadDrawingBackground': 'again',
+  'POST /deleteDrawingBackground': 'removes',
+
   'POST /createSet': async ({ name, categories }) => {
     const { data } = await ask('GET /getSets', {}, silent)
     const isIt = ({ categories: stored }: (typeof data)[number]) =>
