@@ -15,6 +15,7 @@ applyContentPolicy()
 installTheme()
 registerScreens(screens)
 frameParts.floating.push({ load: () => import('./claims/run/BegunClaims'), perUser: true })
+frameParts.floating.push({ load: () => import('./acts'), perUser: true })
 await restoreSession()
 followOtherWindows()
 

@@ -1,4 +1,5 @@
 /** What every screen imports. `layers`, `zoom`, `router` and `plugin` are for those who build the frame. */
+export { act, type Act, type Step } from './act'
 export { ensurePostcodeScript, openPostcodePopup, searchAddress, type PickedAddress } from './address-search'
 export {
   $apiUrls,

@@ -20,8 +20,8 @@ const KEPT_ALWAYS = [
   'runLeft_',
   // Marks alone, by which something is known again that was sent and never answered.
   'unansweredWrites',
-  // Money that was taken and is not on record yet: nobody else knows of it.
-  'rentalExtension_',
+  // What was begun and has not ended, such as money that was taken and is not on record yet: nobody else knows of it.
+  'act_',
 ]
 const KEPT_ON_LOGIN_PAGE = [
   'lastPrescriptionCheck_',

@@ -156,7 +156,7 @@ describe('purge', () => {
     dismissedNotiIds_lee: '[2]',
     lastPrescriptionCheck_32: '2026-03-09',
     bulkOrder_32: 'rows',
-    rentalExtension_7: 'payment',
+    act_extension_1_7: 'payment',
     orderRentalModal_7: 'memo',
     orderPageState: '{}',
     oxygenClaimFormSections: '{}',
@@ -165,7 +165,7 @@ describe('purge', () => {
     'oxygenClaimFormSections',
     'dismissedNotiIds_kim',
     'dismissedNotiIds_lee',
-    'rentalExtension_7',
+    'act_extension_1_7',
   ]
   const unfinished = ['bulkOrder_32', 'lastPrescriptionCheck_32', 'orderRentalModal_7']
   test.each([

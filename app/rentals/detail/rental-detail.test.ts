@@ -117,7 +117,6 @@ test('a payment that could not be noted is all that the next try stores, also af
   trouble = { note: 'refused' }
   await first.extension.extend(45)
   expect($dialog.confirm).toHaveBeenCalledWith(expect.objectContaining({ ok: '결제 이력 다시 저장' }))
-  await vi.waitFor(() => expect(localStorage.getItem('rentalExtension_7')).toBeTruthy())
   first.close()
 
   const { extension } = await open()
@@ -128,7 +127,7 @@ test('a payment that could not be noted is all that the next try stores, also af
     '2026-03-17',
     1,
   ])
-  expect(localStorage.getItem('rentalExtension_7')).toBeNull()
+  expect(Object.keys(localStorage).filter((key) => key.startsWith('act_'))).toEqual([])
   expect(titles()).toEqual(['이번에는 연장하지 않았습니다'])
 })
 

@@ -2,22 +2,19 @@ import { reactive } from 'vue'
 import {
   $dialog,
   $format,
-  ask,
   dialogLabelValueBox,
   dialogParagraph,
   escapeHtml,
   failureReason,
   isReported,
-  mergeEdits,
   tellFailure,
 } from '@/core'
 import { addDays, dayOf } from '@/core/days'
-import { readKept, useKeptText } from '@/orders'
 import { fieldsOf, type StoredOrderState } from '@/orders/detail'
-import { moveEnd } from '../stored-end'
+import { extension, type Payment } from './extension'
 import ExtensionPayment, { type PaidExtension } from './ExtensionPayment.vue'
 import { rentalChange } from './rental-change'
-import type { NewEntry, RentalHistory } from './useRentalHistory'
+import type { RentalHistory } from './useRentalHistory'
 
 const MONTH_DAYS = 30
 const MOST_DAYS = 3650
@@ -25,31 +22,40 @@ const MOST_DAYS = 3650
 const LATER = ['가상계좌', 'CMS']
 
 /**
- * A rental goes on, and the payment for that is noted. These are two steps: when only the first is done, the entry waits
- * here, also until the next start of the program, and nothing is extended before it is stored.
+ * Extends a rental and notes the payment. One that was begun and has not ended comes before the next extension, also after a
+ * restart.
  */
 export function useExtension(order: StoredOrderState, history: RentalHistory) {
   const state = reactive({
     /** The payment of an extension that is not noted yet. */
-    missing: null as NewEntry | null,
+    missing: null as Payment | null,
     extend,
     recordMissing,
   })
-  const key = `rentalExtension_${order.id}`
-  const kept = useKeptText(key, '연장 결제', () => JSON.stringify(state.missing))
-  void readKept(key, '연장 결제', (text) => JSON.parse(text) as NewEntry).then((entry) => {
-    state.missing ??= entry
-  })
+  async function look() {
+    const begun = await extension.begun(order.id)
+    state.missing = begun?.payment ?? null
+    return begun
+  }
+  void look()
+
+  /** Shows the end that is stored now, also where another one was typed. */
+  async function reload(end: string): Promise<boolean> {
+    await Promise.all([order.load(), history.load()])
+    const isMoved = dayOf(order.stored.rental_end) === end
+    if (isMoved) order.fields.rental_end = end
+    return isMoved
+  }
 
   const warn = (title: string, text: string) => $dialog.alert('warning', title, text)
 
   /** Answers whether the extension and its payment are stored. */
   function extend(typed: number | null): Promise<boolean | undefined> {
     return order.alone(async () => {
-      const earlier = state.missing
+      const earlier = await look()
       if (earlier) {
-        const text = `지난 연장의 결제(${describe(earlier)})를 이력에 저장했습니다. 더 연장하려면 다시 눌러주세요.`
-        if (await storeMissing()) await $dialog.alert('info', '이번에는 연장하지 않았습니다', text)
+        const text = `지난 연장의 결제(${describe(earlier.payment)})를 이력에 저장했습니다. 더 연장하려면 다시 눌러주세요.`
+        if (await goOn()) await $dialog.alert('info', '이번에는 연장하지 않았습니다', text)
         return false
       }
       const days = typed ?? MONTH_DAYS
@@ -72,34 +78,29 @@ export function useExtension(order: StoredOrderState, history: RentalHistory) {
   }
 
   async function store({ type, amount }: PaidExtension, period: string, end: string): Promise<boolean> {
+    const { id, stored, fields } = order
     try {
-      await moveEnd(order.id, dayOf(order.stored.rental_end), (now) => {
-        // What colleagues have changed since the page was read stays.
-        const { merged } = mergeEdits(fieldsOf(order.stored), order.fields, fieldsOf(now))
-        const change = {
-          ...rentalChange({ ...merged, rental_end: end }),
-          // Merely chosen on screen, it would be a collection without devices.
-          delivery_status: Number(now.delivery_status ?? 0),
-        }
-        return ask('POST /updateRental/:orderId', { orderId: order.id, ...change }, { silent: true })
+      await extension.run(id, {
+        orderId: id,
+        seen: dayOf(stored.rental_end),
+        end,
+        read: rentalChange(fieldsOf(stored)),
+        typed: rentalChange(fields),
+        payment: {
+          rentalId: stored.rental_id ?? null,
+          type: '연장',
+          paymentType: type,
+          paymentNumber: null,
+          paymentAmount: amount,
+          paymentStatus: LATER.includes(type) ? '대기' : '납부',
+          memo: `대여 종료일이 ${period} 연장되어 ${end}로 변경되었습니다.`,
+          date: new Date().toISOString(),
+        },
       })
     } catch (error) {
-      await tellFailure(error, '결제 오류', '결제 처리 중 오류가 발생했습니다.')
-      await order.load()
-      return false
+      if (!(await askToGoOn(error))) return false
     }
-    state.missing = {
-      paymentType: type,
-      paymentAmount: amount,
-      paymentStatus: LATER.includes(type) ? '대기' : '납부',
-      memo: `대여 종료일이 ${period} 연장되어 ${end}로 변경되었습니다.`,
-      date: new Date().toISOString(),
-      earlier: history.entries.map(({ num }) => num),
-    }
-    void kept.save()
-    order.fields.rental_end = end
-    await order.load()
-    if (!(await storeMissing())) return false
+    await reload(end)
     const facts: [string, string][] = [
       ['결제 수단:', type],
       ['결제 금액:', `${$format.price(amount)}원`],
@@ -111,38 +112,41 @@ export function useExtension(order: StoredOrderState, history: RentalHistory) {
     return true
   }
 
-  /** Until it is stored, or the user leaves it for later. */
-  async function storeMissing(): Promise<boolean> {
-    for (;;) {
-      const entry = state.missing
-      if (!entry) return true
-      try {
-        await history.record(entry)
-        state.missing = null
-        kept.clear()
-        return true
-      } catch (error) {
-        if (isReported(error)) return false
-        const answer = await $dialog.confirm({
-          kind: 'error',
-          title: '결제 오류',
-          html:
-            dialogParagraph('대여 종료일은 변경되었지만 결제 이력이 저장되지 않았습니다.') +
-            dialogLabelValueBox([['결제', describe(entry)]]) +
-            dialogParagraph(escapeHtml(failureReason(error, ''))),
-          ok: '결제 이력 다시 저장',
-          cancel: '나중에',
-        })
-        if (answer !== 'ok') return false
-      }
+  /** What was begun is stored, or the user leaves it for later; of what was refused at once nothing is left. */
+  async function askToGoOn(error: unknown): Promise<boolean> {
+    const begun = await look()
+    const isMoved = await reload(begun?.end ?? '')
+    if (!begun) await tellFailure(error, '결제 오류', '결제 처리 중 오류가 발생했습니다.')
+    if (!begun || isReported(error)) return false
+    const moved = '대여 종료일은 변경되었지만 결제 이력이 저장되지 않았습니다.'
+    const answer = await $dialog.confirm({
+      kind: 'error',
+      title: '결제 오류',
+      html:
+        (isMoved ? dialogParagraph(moved) : '') +
+        dialogLabelValueBox([['결제', describe(begun.payment)]]) +
+        dialogParagraph(escapeHtml(failureReason(error, ''))),
+      ok: '결제 이력 다시 저장',
+      cancel: '나중에',
+    })
+    return answer === 'ok' && goOn()
+  }
+  async function goOn(): Promise<boolean> {
+    try {
+      const ended = await extension.goOn(order.id)
+      await look()
+      if (ended) await reload(ended.end)
+      return true
+    } catch (error) {
+      return askToGoOn(error)
     }
   }
   function recordMissing(): Promise<boolean | undefined> {
-    return order.alone(storeMissing)
+    return order.alone(goOn)
   }
 
   return state
 }
 
-export const describe = ({ paymentType, paymentAmount }: NewEntry): string =>
+export const describe = ({ paymentType, paymentAmount }: Payment): string =>
   `${paymentType} ${$format.price(paymentAmount)}원`

@@ -1,20 +1,9 @@
 import { computed, reactive, watch } from 'vue'
 import type { RentalHistoryEntry, VirtualAccountRow } from '@bridge/server'
-import { $dialog, $toast, ask, mayBeCarriedOut, tellFailure } from '@/core'
+import { $dialog, $toast, ask, tellFailure } from '@/core'
 import { dayOf } from '@/core/days'
 import { findAccounts, hasAccounts, type SentAccount, type StoredOrderState } from '@/orders/detail'
 import { rentalPeriods, type RentalPeriod } from './periods'
-
-/** An extension that is to be noted, with the payment for it. */
-export interface NewEntry {
-  paymentType: string
-  paymentAmount: number
-  paymentStatus: string
-  memo: string
-  date: string
-  /** The entries before it: one with its memo that is not among them is this one. */
-  earlier: number[]
-}
 
 /** What has happened to a rental, as the numbered periods that staff think in. */
 export function useRentalHistory(order: StoredOrderState) {
@@ -30,21 +19,19 @@ export function useRentalHistory(order: StoredOrderState) {
       return rentalPeriods(state.entries, rental, state.accounts)
     }),
     load,
-    record,
     recordAccount,
     setStatus,
     setMemo,
     remove,
   })
 
-  const read = async () => (await ask('GET /getRentalHistory/:orderId', { orderId: order.id }, silent)).data
   let turn = 0
   async function load(): Promise<void> {
     const mine = ++turn
     try {
-      const entries = await read()
+      const { data } = await ask('GET /getRentalHistory/:orderId', { orderId: order.id }, silent)
       if (mine !== turn) return
-      state.entries = entries
+      state.entries = data
       state.failed = false
     } catch (error) {
       if (mine !== turn) return
@@ -62,36 +49,22 @@ export function useRentalHistory(order: StoredOrderState) {
     { immediate: true },
   )
 
-  /** Notes an extension, once: a try before may have been stored without an answer. Rejects unless it is there. */
-  async function record(entry: NewEntry): Promise<void> {
-    const { earlier, ...fields } = entry
-    const isThere = async () =>
-      (await read()).some(
-        ({ num, type, memo }) => type === '연장' && memo === entry.memo && !earlier.includes(num),
-      )
-    if (!(await isThere())) {
-      const rentalId = order.stored.rental_id ?? null
-      const sent = { ...fields, orderId: order.id, rentalId, type: '연장', paymentNumber: null }
-      try {
-        await ask('POST /saveRentalHistory', sent, silent)
-      } catch (error) {
-        if (!mayBeCarriedOut(error) || !(await isThere().catch(() => false))) throw error
-      }
-    }
-    await load()
-  }
-
   /** A virtual account was sent to the customer: its payment waits for the money. */
   async function recordAccount({ paymentAmount, vano = '', bank = '' }: SentAccount): Promise<void> {
     try {
-      await record({
+      const entry = {
+        orderId: order.id,
+        rentalId: order.stored.rental_id ?? null,
+        type: '연장',
         paymentType: '가상계좌',
+        paymentNumber: null,
         paymentAmount,
         paymentStatus: '대기',
         memo: `가상계좌 발송: ${vano} (${bank})`,
         date: new Date().toISOString(),
-        earlier: (await read()).map(({ num }) => num),
-      })
+      }
+      await ask('POST /saveRentalHistory', entry, silent)
+      await load()
     } catch (error) {
       console.error('가상계좌 발송 이력 저장 실패:', (error as Error).message)
       const description = '가상계좌는 발송되었습니다. 대여 이력에는 남지 않았습니다.'

@@ -1,7 +1,18 @@
 import type { RentalListRow } from '@bridge/server'
-import { $dialog, ask, reportRun, runEach, todayInKorea, whileBusy } from '@/core'
-import { addDays, dayOf, periodEnd } from '@/core/days'
-import { moveEnd } from '../stored-end'
+import {
+  $dialog,
+  ask,
+  dialogInfoBox,
+  dialogParagraph,
+  escapeHtml,
+  RefusedPayload,
+  reportRun,
+  runEach,
+  tellFailure,
+  todayInKorea,
+  whileBusy,
+} from '@/core'
+import { addDays, dayOf, daysBetween, periodEnd } from '@/core/days'
 import ExtendSelection from './ExtendSelection.vue'
 import { wholeRange } from './rental-lists'
 import type { RentalListState } from './useRentalList'
@@ -24,11 +35,64 @@ export const isDue = (row: RentalListRow, today: string): boolean =>
   Boolean(row.rental_end) &&
   endsSoon(row, today)
 
-/** One month more than the user has seen. */
-const extendByMonth = ({ num, rental_end }: RentalListRow) =>
-  moveEnd(num, dayOf(rental_end), () =>
-    ask('POST /extendRental', { rental_id: num, extend_months: 1 }, { silent: true }),
-  )
+const silent = { silent: true }
+const readEnd = async (id: number) =>
+  dayOf((await ask('GET /orderDetail/:id', { id }, silent)).order.rental_end)
+
+/** No month is longer, no two are shorter. */
+const ONE_STEP_DAYS = 40
+/** An end that has moved further than it was to. */
+interface Overrun {
+  id: number
+  name: string
+  from: string
+  to: string
+}
+
+/**
+ * One month more than the user has seen. The server knows only the step: where somebody else extends at the same moment, or
+ * an earlier request arrives late, the end moves twice, which is answered.
+ */
+async function extendByMonth({ num: id, name, rental_end }: RentalListRow): Promise<Overrun | null> {
+  const from = await readEnd(id)
+  if (from !== dayOf(rental_end)) {
+    const text = `대여 종료일이 이미 ${from || '없음'}(으)로 바뀌어 연장하지 않았습니다.`
+    throw new RefusedPayload(text)
+  }
+  const extend = async () => {
+    await ask('POST /extendRental', { rental_id: id, extend_months: 1 }, silent)
+    return readEnd(id).catch(() => null)
+  }
+  let to = await extend()
+  // The answer was that to an earlier one, which the user has seen done meanwhile.
+  if (to === from) to = await extend()
+  return to && daysBetween(from, to) > ONE_STEP_DAYS ? { id, name: name ?? '-', from, to } : null
+}
+
+/** Both ends are shown; taken back are those alone that nobody has taken back meanwhile. */
+async function askAboutOverruns(overruns: readonly Overrun[]): Promise<void> {
+  if (!overruns.length) return
+  const lines = overruns.map(({ name, from, to }) => `${escapeHtml(name)}: ${from} → <b>${to}</b>`)
+  const answer = await $dialog.confirm({
+    kind: 'warning',
+    title: '한 달보다 더 연장된 대여가 있습니다',
+    html:
+      dialogParagraph('다른 사용자가 동시에 연장했거나, 앞서 보낸 연장이 늦게 처리되었습니다.') +
+      dialogInfoBox(lines, 'warn'),
+    ok: '한 달만 연장',
+    cancel: '그대로 두기',
+  })
+  if (answer !== 'ok') return
+  try {
+    for (const { id, from, to } of overruns) {
+      const isStill = (await readEnd(id)) === to
+      if (isStill)
+        await ask('POST /updateRental/:orderId', { orderId: id, rental_end: nextEnd(from) }, silent)
+    }
+  } catch (error) {
+    await tellFailure(error, '대여 종료일을 바로잡지 못했습니다.')
+  }
+}
 
 /** Asks which rentals of a list are extended by a month, and extends them; true when something was sent. */
 export async function extendRentals(list: RentalListState, label: string): Promise<boolean> {
@@ -48,11 +112,17 @@ export async function extendRentals(list: RentalListState, label: string): Promi
     { title: `${label} 일괄 연장`, ok: '일괄 연장 실행', cancel: '취소', width: '950px' },
   )
   if (!chosen) return false
+  const overruns: Overrun[] = []
+  const extend = async (rental: RentalListRow) => {
+    const overrun = await extendByMonth(rental)
+    if (overrun) overruns.push(overrun)
+  }
   const outcome = await whileBusy(
     '일괄 연장 처리 중...',
     `총 ${chosen.length}건의 대여를 연장하고 있습니다.`,
-    () => runEach(chosen, { name: ({ name }) => name ?? '-', send: extendByMonth, fault: '연장 실패' }),
+    () => runEach(chosen, { name: ({ name }) => name ?? '-', send: extend, fault: '연장 실패' }),
   )
+  await askAboutOverruns(overruns)
   await reportRun(outcome, {
     title: '일괄 연장 완료',
     summary: `성공: ${outcome.done}건`,

@@ -90,6 +90,28 @@ test('all that is due is extended once: not what a colleague has extended, not a
   expect(more!.html).toMatch(/고객2: 대여 종료일이 이미 2026-04-11.*고객3: 대여 종료일이 없습니다/s)
 })
 
+test('an end that moves by two months is shown, and taken back when the user wants one', async () => {
+  let end = '2026-03-11'
+  const months = ['2026-04-11', '2026-05-11']
+  const asked = fakeServer({
+    'POST /getRentalList': () => ({
+      rentals: [{ num: 1, name: '김하늘', rental_status: 0, rental_end: end }],
+      totalItems: 1,
+      totalPages: 1,
+    }),
+    'GET /orderDetail/:id': () => ({ order: { num: 1, rental_end: end }, products: [] }),
+    // Another computer extends at the same moment.
+    'POST /extendRental': () => void (end = months.pop()!),
+    'POST /updateRental/:orderId': ({ rental_end }) => void (end = rental_end!),
+  })
+  vi.spyOn($dialog, 'form').mockImplementation(async (_, { rentals }) => rentals as never)
+  const confirm = vi.spyOn($dialog, 'confirm').mockResolvedValue('ok')
+  const list = effectScope().run(() => useRentalList('basic'))!
+  await extendRentals(list, '일반 대여')
+  expect(confirm.mock.lastCall![0].html).toMatch(/김하늘: 2026-03-11 → .*2026-05-11/)
+  expect([end, asked.filter(([on]) => on === 'POST /extendRental').length]).toEqual(['2026-04-11', 1])
+})
+
 test('the next start of the program finds the lists as they were left, another company does not', () => {
   const asked = fakeServer({ 'POST /getRentalList': () => ({ rentals: [], totalItems: 0 }) })
   const range = { start: '2025-01-01', end: '2025-12-31' }

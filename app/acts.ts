@@ -1,0 +1,32 @@
+import { defineComponent, onMounted } from 'vue'
+import { $notify, type Act } from '@/core'
+
+/** Acts that the end of the program can interrupt, by the name under which they are kept. */
+const acts: Record<string, { title: string; load: () => Promise<Act> }> = {
+  extension: {
+    title: '대여 연장과 결제',
+    load: async () => (await import('./rentals/detail/extension')).extension,
+  },
+}
+
+/** Shows nothing: it is there with every signed-in user, and does the rest of what was interrupted. */
+export default defineComponent({
+  setup() {
+    onMounted(async () => {
+      for (const [name, { title, load }] of Object.entries(acts)) {
+        if (!Object.keys(localStorage).some((key) => key.startsWith(`act_${name}_`))) continue
+        const act = await load()
+        for (const of of act.left()) {
+          try {
+            if (await act.goOn(of))
+              $notify('info', `중단되었던 작업을 마쳤습니다`, `${title} (주문번호 ${of})`)
+          } catch (error) {
+            // It waits on its own page.
+            console.error(`${title} 재개 실패:`, (error as Error).message)
+          }
+        }
+      }
+    })
+    return () => null
+  },
+})

@@ -1,0 +1,39 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, test } from 'vitest'
+import { refusal, silence } from '@/testing/fake-server'
+import { act } from './act'
+
+let done: string[]
+let faults: (Error | undefined)[]
+/** As after a restart: nothing is known but what was kept. */
+const start = () =>
+  act<{ order: number; member?: number }>('test', [
+    async ({ order }, isAgain) => {
+      const fault = faults.shift()
+      if (fault) throw fault
+      done.push(`member for ${order}${isAgain ? ', again' : ''}`)
+      return { member: 5 }
+    },
+    async ({ member }) => {
+      const fault = faults.shift()
+      if (fault) throw fault
+      done.push(`payment of ${member}`)
+    },
+  ])
+beforeEach(() => {
+  localStorage.clear()
+  done = []
+})
+
+test.each<[string, (Error | undefined)[], string[], number]>([
+  ['refused at once: nothing is left', [refusal(409)], [], 0],
+  ['its first step may be done', [silence()], ['member for 7, again', 'payment of 5'], 1],
+  ['its second step refused', [undefined, refusal(409)], ['member for 7', 'payment of 5'], 1],
+])('an act is %s', async (_, how, expected, left) => {
+  faults = how
+  await expect(start().run(7, { order: 7 })).rejects.toThrow()
+  expect(start().left()).toHaveLength(left)
+  const again = start()
+  await Promise.all([again.goOn(7), again.goOn(7)])
+  expect([done, await start().begun(7)]).toEqual([expected, null])
+})

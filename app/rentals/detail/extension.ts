@@ -1,0 +1,45 @@
+import type { Input, RentalChange } from '@bridge/server'
+import { act, ask, mergeEdits, RefusedPayload, storeCompared } from '@/core'
+import { dayOf } from '@/core/days'
+import { fieldsOf } from '@/orders/detail'
+import { rentalChange } from './rental-change'
+
+/** A rental goes on, and the payment for that is noted. */
+interface Extension {
+  orderId: number
+  /** The end that the user has seen, and the new one. */
+  seen: string
+  end: string
+  /** The rental as it was read and as it stands on the page, whose other changes are stored along with the end. */
+  read: RentalChange
+  typed: RentalChange
+  payment: Omit<Input<'POST /saveRentalHistory'>, 'orderId'>
+}
+export type Payment = Extension['payment']
+
+const silent = { silent: true }
+
+/** Counted from the end that the user has seen: what a colleague has extended meanwhile is not topped. */
+async function moveEnd({ orderId, seen, end, read, typed }: Extension, isAgain: boolean): Promise<void> {
+  await storeCompared(async () => {
+    const { order: now } = await ask('GET /orderDetail/:id', { id: orderId }, silent)
+    const current = dayOf(now.rental_end)
+    if (isAgain && current === end) return
+    if (current !== seen) {
+      const text = `대여 종료일이 이미 ${current || '없음'}(으)로 바뀌어 연장하지 않았습니다.`
+      throw new RefusedPayload(text)
+    }
+    // What colleagues have changed since the page was read stays.
+    const { merged } = mergeEdits(read, typed, rentalChange(fieldsOf(now)))
+    // Merely chosen on screen, it would be a collection without devices.
+    const delivery_status = Number(now.delivery_status ?? 0)
+    isAgain = true
+    await ask('POST /updateRental/:orderId', { orderId, ...merged, rental_end: end, delivery_status }, silent)
+  })
+}
+
+async function notePayment({ orderId, payment }: Extension): Promise<void> {
+  await ask('POST /saveRentalHistory', { orderId, ...payment }, silent)
+}
+
+export const extension = act<Extension>('extension', [moveEnd, notePayment])
