@@ -1,0 +1,115 @@
+import type { JSHandle, Page } from 'playwright-core'
+import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs'
+import type { Component } from 'vue'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startDevPage, type DevPage } from '../../testing/dev-page'
+
+/** Papers in a real browser: what is printed, against what was written on the sheets. */
+let dev: DevPage, page: Page
+beforeAll(async () => {
+  dev = await startDevPage()
+  page = await dev.browser.newPage({ viewport: { width: 1400, height: 900 }, reducedMotion: 'reduce' })
+  page.setDefaultTimeout(30_000)
+  await page.goto(`${dev.origin}/gallery?section=sheets`)
+  await page.getByRole('button', { name: '창에서 보기' }).click()
+})
+afterAll(() => dev?.close())
+
+const inWindow = (selector: string) => page.locator('.modal-content').locator(selector)
+
+const load = <Module>(path: string): Promise<JSHandle<Module>> => page.evaluateHandle(`import('${path}')`)
+
+/** The text of each page without its blanks, when these papers of the window are printed. */
+async function printed(...names: string[]): Promise<string[]> {
+  const copying = await load<typeof import('./printed')>('/shell/papers/printed.ts')
+  const html = await copying.evaluate(({ copyPaper, printedDocument }, names) => {
+    const papers = names.map((name) =>
+      document.querySelector<HTMLElement>(`.modal-content .Paper[aria-label="${name}"]`),
+    )
+    return printedDocument(
+      papers.map((paper) => copyPaper(paper!)),
+      names[0],
+    )
+  }, names)
+  const sheet = await dev.browser.newPage()
+  await sheet.setContent(html)
+  const bytes = await sheet.pdf({ preferCSSPageSize: true, printBackground: true })
+  await sheet.close()
+  const pdf = await getDocument({ data: new Uint8Array(bytes), verbosity: 0 }).promise
+  const pages = Array.from({ length: pdf.numPages }, async (_, at) => {
+    const { items } = await (await pdf.getPage(at + 1)).getTextContent()
+    return items
+      .map((item) => ('str' in item ? item.str : ''))
+      .join('')
+      .replace(/\s/g, '')
+  })
+  return Promise.all(pages)
+}
+
+test('what is typed and ticked is printed to the letter, also from a paper that is out of sight', async () => {
+  await inWindow('[aria-label=고객명]').fill('남궁민수')
+  await inWindow('[aria-label=특이사항]').fill('첫 줄\n둘째 줄')
+  await page.keyboard.press('Escape')
+  await inWindow('text=수리 필요').click()
+  await inWindow('text=점검 기록').first().click()
+  const [confirmation, ...rest] = await printed('회수 확인서', '점검 기록', '네 쪽을 한 장에')
+  expect(confirmation).toContain('고객명남궁민수')
+  expect(confirmation).toContain('고객남궁민수')
+  expect(confirmation).toContain('첫줄둘째줄')
+  expect(confirmation).toMatch(/☐정상☑수리필요/)
+  expect(rest.map((text) => text.slice(0, 9))).toEqual(['점검기록(1/2)', '점검기록(2/2)', '1쪽제1조네쪽이A'])
+  await inWindow('text=회수 확인서').first().click()
+})
+
+test('too much text is drawn smaller and stays on its one sheet', async () => {
+  await inWindow('[aria-label=특이사항]').fill('한 줄씩 늘어나는 특이사항입니다.\n'.repeat(50) + '끝')
+  const [text, ...more] = await printed('회수 확인서')
+  expect(more).toEqual([])
+  expect(text).toMatch(/끝위기기를.*공급자한빛메디케어/)
+  await inWindow('[aria-label=특이사항]').fill('')
+  expect(
+    await inWindow('.Sheet > .content')
+      .first()
+      .evaluate((content) => getComputedStyle(content).zoom),
+  ).toBe('1')
+})
+
+test('Escape leaves a day or the pad, not the window; a signature stands wherever its patient signs', async () => {
+  await inWindow('[aria-label^=회수일]').first().click()
+  await page.keyboard.press('Escape')
+  await inWindow('.SignHere').click()
+  await page.locator('.signature-modal-canvas').waitFor()
+  await page.keyboard.press('Escape')
+  await page.locator('.signature-modal-canvas').waitFor({ state: 'detached' })
+  await inWindow('.SignHere').click()
+  await page.locator('.signature-modal-canvas').click()
+  await page.getByRole('dialog', { name: '서명' }).getByRole('button', { name: '저장' }).click()
+  await inWindow('.SignHere img').waitFor()
+  expect((await printed('회수 확인서'))[0]).toContain('공급자한빛메디케어')
+})
+
+test('papers for many are one document, and one that cannot be made is named', async () => {
+  const [papers, record, component, reading] = await Promise.all([
+    load<typeof import('./make-papers')>('/shell/papers/make-papers.ts'),
+    load<typeof import('../gallery/sections/return-record')>('/shell/gallery/sections/return-record.ts'),
+    load<{ default: Component }>('/shell/gallery/sections/ReturnPaper.vue'),
+    load<typeof import('@/core/pdf')>('/core/pdf.ts'),
+  ])
+  const made = await page.evaluate(
+    async ([{ makePapers }, { returnRecord }, { default: paper }, { openPdfDocument }]) => {
+      const broken = { customer: { name: '이바다' }, devices: [null] } as unknown as ReturnType<
+        typeof returnRecord
+      >
+      const forms = [returnRecord('김하늘'), broken, returnRecord('박노을')]
+      const { pdf, outcome } = await makePapers('확인서.pdf', paper, forms, ({ customer }) => customer.name)
+      const left = document.querySelectorAll('body > [data-screen]').length
+      return { outcome, pages: (await openPdfDocument(pdf!)).numPages, left }
+    },
+    [papers, record, component, reading] as const,
+  )
+  expect(made).toEqual({
+    outcome: { total: 3, done: 2, notes: [], failures: ['이바다: 문서를 만들지 못했습니다.'] },
+    pages: 2,
+    left: 0,
+  })
+})

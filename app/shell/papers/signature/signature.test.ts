@@ -1,0 +1,99 @@
+// @vitest-environment happy-dom
+import { effectScope, nextTick, ref } from 'vue'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { $toast } from '@/core'
+import { fakeServer, refusal } from '@/testing/fake-server'
+import { findSignatureInkBounds, liftInk, signaturePenWidth, withMargin } from './ink'
+import { usePatientSignature } from './patient-signature'
+
+/** Letters are pixels: "#" black, "g" grey paper, "w" white, "~" almost white, "-" almost transparent. */
+const COLOURS = { '#': [0, 255], g: [190, 255], w: [255, 255], '~': [251, 255], '-': [0, 15], s: [0, 16] }
+function picture(...rows: string[]) {
+  const pixels = rows.join('').split('') as (keyof typeof COLOURS)[]
+  const data = pixels.flatMap((letter) => {
+    const [light, alpha] = COLOURS[letter]
+    return [light, light, light, alpha]
+  })
+  return { data: new Uint8ClampedArray(data), width: rows[0].length, height: rows.length }
+}
+
+test.each([
+  ['on grey paper', ['ggggg', 'gg##g', 'gg#gg'], { left: 2, top: 1, width: 2, height: 2 }],
+  ['on white paper, which has no use for grey', ['wwwww', 'wgg#w'], { left: 3, top: 1, width: 1, height: 1 }],
+  ['on nothing, by its alpha alone', ['-----', '-s-#-'], { left: 1, top: 1, width: 3, height: 1 }],
+  ['nowhere', ['ggg', 'ggg'], null],
+])('the signature in a picture is found %s', (_, rows, bounds) =>
+  expect(findSignatureInkBounds(picture(...rows))).toEqual(bounds),
+)
+
+test('white is no ink and becomes transparent; the paper around a signature ends with the picture', () => {
+  const signed = picture('w#~')
+  expect(liftInk(signed)).toBe(true)
+  expect([...signed.data]).toEqual([0, 0, 0, 0, 0, 0, 0, 255, 0, 0, 0, 0])
+  expect(liftInk(picture('w~w'))).toBe(false)
+  const ink = { left: 1, top: 50, width: 200, height: 100 }
+  expect(withMargin(ink, { width: 204, height: 400 })).toEqual({ left: 0, top: 44, width: 204, height: 112 })
+  expect([0, 300, 680].map(signaturePenWidth)).toEqual([4, 4, 8])
+})
+
+const OLD = 'data:image/png;base64,old'
+const NEW = 'data:image/png;base64,new'
+let stored: Record<string, string>
+let fails: boolean
+const scope = effectScope()
+beforeEach(() => {
+  stored = { 김하늘: OLD }
+  fails = false
+  const answering = (change: () => void) => () => {
+    if (fails) throw refusal(500)
+    change()
+  }
+  fakeServer({
+    'GET /patient/signature': ({ patientName }) => ({ data: stored[patientName] ?? null }),
+    'POST /patient/signature': ({ patientName, signatureData }) =>
+      answering(() => (stored[patientName] = signatureData))(),
+    'DELETE /patient/signature': ({ patientName }) => answering(() => delete stored[patientName])(),
+  })
+})
+afterEach(() => vi.restoreAllMocks())
+
+const open = (name = '김하늘', number = '500101-2012345') => {
+  const patient = ref({ name, number })
+  return { patient, signature: scope.run(() => usePatientSignature(() => patient.value))! }
+}
+
+test('the stored signature comes with its patient and never gets onto the papers of the next', async () => {
+  const { patient, signature } = open()
+  await signature.settle()
+  expect(signature.picture).toBe(OLD)
+  patient.value = { name: '이바다', number: '600101-1012345' }
+  await nextTick()
+  expect(signature.picture).toBe('')
+  signature.sign(NEW)
+  await signature.settle()
+  expect(stored).toEqual({ 김하늘: OLD, 이바다: NEW })
+})
+
+test.each([
+  ['signed', NEW, { 김하늘: NEW }],
+  ['taken away', '', {}],
+])('what was %s here counts although storing failed; the next paper stores it', async (_, drawn, after) => {
+  const told = vi.spyOn($toast, 'warning').mockImplementation(() => {})
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const { signature } = open()
+  fails = true
+  signature.sign(drawn) // while the old one is still being read
+  await signature.settle()
+  expect([signature.picture, stored]).toEqual([drawn, { 김하늘: OLD }])
+  expect(told).toHaveBeenCalled()
+  fails = false
+  await signature.settle()
+  expect([signature.picture, stored]).toEqual([drawn, after])
+})
+
+test('without a resident number nothing is asked or stored, and signing works all the same', async () => {
+  const { signature } = open('김하늘', '')
+  signature.sign(NEW)
+  await signature.settle()
+  expect([signature.picture, stored]).toEqual([NEW, { 김하늘: OLD }])
+})
