@@ -26,7 +26,8 @@ export interface Desk {
 export const DESK: InjectionKey<Desk> = Symbol('desk')
 export const useDesk = () => inject(DESK, null)
 
-async function readStamp(): Promise<string> {
+/** The company's stamp in a data address, "" for none. */
+export async function readStamp(): Promise<string> {
   try {
     const { data } = await ask(
       'GET /getCompanyImage/:companykey/:imageType',

@@ -1,6 +1,8 @@
 export { dottedDay, koreanDay } from './days'
+export { readStamp } from './desk'
 export { makePapers } from './make-papers'
 export { useOutputs } from './outputs'
+export { default as OutputButtons } from './OutputButtons.vue'
 export { default as Paper } from './Paper.vue'
 export { default as PapersModal } from './PapersModal.vue'
 export { default as Quarters } from './Quarters.vue'

@@ -1,14 +1,5 @@
 import { reactive } from 'vue'
-import {
-  $dialog,
-  desktop,
-  failureReason,
-  isReported,
-  makePdf,
-  openScreen,
-  RefusedPayload,
-  saveFile,
-} from '@/core'
+import { $dialog, desktop, makePdf, openScreen, RefusedPayload, saveFile, tellFailure } from '@/core'
 import { renderPdfToPngs } from '@/core/pdf'
 import { printHtml } from '@/core/print'
 
@@ -36,9 +27,7 @@ export function useOutputs({ name, fileName, html, isKept }: Source) {
       return true
     } catch (error) {
       isKept?.(false)
-      if (isReported(error)) return false
-      console.error(fault, (error as Error).message)
-      await $dialog.alert('error', FAILED[work], failureReason(error, fault))
+      await tellFailure(error, FAILED[work], fault)
       return false
     } finally {
       outputs.running = null
@@ -83,3 +72,4 @@ export function useOutputs({ name, fileName, html, isKept }: Source) {
   })
   return outputs
 }
+export type Outputs = ReturnType<typeof useOutputs>
