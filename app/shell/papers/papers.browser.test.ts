@@ -1,19 +1,14 @@
-import type { JSHandle, Page } from 'playwright-core'
+import type { JSHandle } from 'playwright-core'
 import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs'
 import type { Component } from 'vue'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { startDevPage, type DevPage } from '../../testing/dev-page'
+import { expect, test } from 'vitest'
+import { startDevPage } from '../../testing/start-page'
 
 /** Papers in a real browser: what is printed, against what was written on the sheets. */
-let dev: DevPage, page: Page
-beforeAll(async () => {
-  dev = await startDevPage()
-  page = await dev.browser.newPage({ viewport: { width: 1400, height: 900 }, reducedMotion: 'reduce' })
-  page.setDefaultTimeout(30_000)
-  await page.goto(`${dev.origin}/gallery?section=sheets`)
-  await page.getByRole('button', { name: '창에서 보기' }).click()
-})
-afterAll(() => dev?.close())
+const { browser, origin } = await startDevPage()
+const page = await browser.newPage({ viewport: { width: 1400, height: 900 }, reducedMotion: 'reduce' })
+await page.goto(`${origin}/gallery?section=sheets`)
+await page.getByRole('button', { name: '창에서 보기' }).click()
 
 const inWindow = (selector: string) => page.locator('.modal-content').locator(selector)
 
@@ -31,7 +26,7 @@ async function printed(...names: string[]): Promise<string[]> {
       names[0],
     )
   }, names)
-  const sheet = await dev.browser.newPage()
+  const sheet = await browser.newPage()
   await sheet.setContent(html)
   const bytes = await sheet.pdf({ preferCSSPageSize: true, printBackground: true })
   await sheet.close()
