@@ -3,6 +3,7 @@ import { globalObjectPlugin } from '@/core/plugin'
 import { createPageRouter, fetchPagesAhead } from '@/core/router'
 import { registerScreens } from '@/core/screens'
 import { followOtherWindows, restoreSession } from '@/core/session/session'
+import { guardUnsaved } from '@/core/unsaved'
 import AppRoot from '@/shell/AppRoot.vue'
 import { frameParts } from '@/shell/parts'
 import { installTheme } from '@/shell/theme'
@@ -18,6 +19,7 @@ frameParts.floating.push({ load: () => import('./claims/run/BegunClaims'), perUs
 frameParts.floating.push({ load: () => import('./acts'), perUser: true })
 await restoreSession()
 followOtherWindows()
+guardUnsaved()
 
 const app = createApp(AppRoot)
 const router = createPageRouter(routes)

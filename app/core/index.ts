@@ -79,7 +79,7 @@ export {
   type ExportColumn,
   type ExportTable,
 } from './table-export'
-export { mayClose, registerUnsaved, type Unsaved } from './unsaved'
+export { mayClose, mayLeave, registerUnsaved, reloadPage, useUnsaved, type Unsaved } from './unsaved'
 export { barcodeScannerDetector, type ScannerSettings } from './scanner'
 export * from './status-labels'
 export { decodeObject, decodeText } from './text-repair'

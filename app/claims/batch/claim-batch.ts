@@ -1,5 +1,14 @@
 import { computed, reactive, watch } from 'vue'
-import { $notify, $toast, failureReason, mayBeCarriedOut, session, tellPage, type HttpError } from '@/core'
+import {
+  $notify,
+  $toast,
+  failureReason,
+  mayBeCarriedOut,
+  session,
+  tellPage,
+  useUnsaved,
+  type HttpError,
+} from '@/core'
 import type { ClaimKind } from '../kinds'
 import { claimRun, type ClaimEnd, type ClaimJob } from '../run/claim-run'
 import type { ClaimRunStep } from '../run/claim-task'
@@ -57,6 +66,7 @@ export const claimBatch = reactive({
   hold,
   stop,
 })
+useUnsaved({ isSaving: () => claimBatch.active })
 
 /** Each run has a mark of its own, so that one that was stopped changes nothing of the next. */
 let current: symbol | null = null

@@ -1,6 +1,6 @@
 import { reactive, toRaw } from 'vue'
 import type { ClaimResult, CrawlClientInfo, CrawlProduct } from '@bridge/index'
-import { $globalState, companyKey, desktop, tellPage } from '@/core'
+import { $globalState, companyKey, desktop, tellPage, useUnsaved } from '@/core'
 import type { AnyClaim, ClaimKind } from '../kinds'
 import { confirmCrawlingFiles, prepareCrawlingFiles, type ClaimFile } from './claim-files'
 import { taskTypeOf, type ClaimRunStep } from './claim-task'
@@ -76,6 +76,7 @@ export const claimRun = reactive({
   begun,
   forget,
 })
+useUnsaved({ isSaving: () => claimRun.running !== null })
 
 async function sendClaim(job: ClaimJob): Promise<ClaimEnd> {
   const host = desktop()

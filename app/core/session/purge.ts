@@ -23,15 +23,19 @@ const KEPT_ALWAYS = [
   // What was begun and has not ended, such as money that was taken and is not on record yet: nobody else knows of it.
   'act_',
 ]
+/** What a user has typed and not finished. */
+const DRAFTS = ['bulkOrder_', 'orderForm_', 'orderEdits_', 'orderRentalModal_']
 const KEPT_ON_LOGIN_PAGE = [
+  ...DRAFTS,
   'lastPrescriptionCheck_',
-  'bulkOrder_',
-  'orderForm_',
-  'orderRentalModal_',
   'contract_bank_info_',
   'claimsBegun',
   'reclaimsBegun',
 ]
+
+/** Whether a logout would delete something that somebody has typed. */
+export const hasDrafts = (): boolean =>
+  Object.keys(localStorage).some((key) => DRAFTS.some((name) => key.startsWith(name)))
 
 export type PurgeReason = 'logout' | 'login-page'
 

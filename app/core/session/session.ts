@@ -105,7 +105,10 @@ export function followOtherWindows(): void {
       return openLoginPage()
     }
     const next = JSON.parse(kept) as StoredUserInfo
-    if (next.id !== user.id || String(companyKeyOf(next)) !== String(companyKeyOf(user))) location.reload()
+    if (next.id !== user.id || String(companyKeyOf(next)) !== String(companyKeyOf(user))) {
+      session.signedIn = false
+      location.reload()
+    }
   })
 }
 

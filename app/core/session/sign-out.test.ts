@@ -1,9 +1,11 @@
 // @vitest-environment happy-dom
 import { flushPromises } from '@vue/test-utils'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { effectScope } from 'vue'
 import type { Router } from 'vue-router'
 import { dialogRequests, settleDialog } from '../dialog'
 import { setRouter } from '../navigation'
+import { mayLeave, useUnsaved } from '../unsaved'
 import { consumeAppUpdateNotice, takeParkedAppUpdate } from './app-update'
 import { startSession } from './session'
 import { resetForLogin, signOut } from './sign-out'
@@ -27,9 +29,37 @@ beforeEach(async () => {
   localStorage.setItem('bulkOrder_32', 'typed rows')
 })
 
+/** What was typed goes with the logout, so that it asks. */
+async function answer(yes: boolean) {
+  await flushPromises()
+  expect(dialogRequests.map((request) => 'options' in request && request.options)).toMatchObject([
+    { title: '저장하지 않은 내용이 있습니다.', ok: '로그아웃' },
+  ])
+  settleDialog(dialogRequests[0].id, yes ? 'ok' : null)
+}
+
+test('unfinished work is asked about, whether it lies in the storage or stands on the page', async () => {
+  void signOut()
+  await answer(false)
+  await flushPromises()
+  expect([apiRequest.mock.calls.length, localStorage.getItem('bulkOrder_32')]).toEqual([0, 'typed rows'])
+
+  localStorage.removeItem('bulkOrder_32')
+  const letGo = vi.fn()
+  const scope = effectScope()
+  scope.run(() => useUnsaved({ isChanged: () => true, letGo }))
+  void signOut()
+  await answer(true)
+  await flushPromises()
+  scope.stop()
+  expect([letGo.mock.calls.length, await mayLeave('새로고침')]).toEqual([1, true])
+})
+
 test('a logout tells the server, leaves nothing and leads to the login page', async () => {
   apiRequest.mockResolvedValue({ success: true, data: {}, status: 200 })
-  await signOut()
+  const end = signOut()
+  await answer(true)
+  await end
   expect(apiRequest.mock.calls[0].slice(0, 2)).toEqual(['post', `${location.origin}/api/logout`])
   expect(localStorage).toHaveLength(0)
   expect(forgetUser).toHaveBeenCalledOnce()
@@ -44,6 +74,7 @@ test('a server that does not answer keeps nobody signed in, and one message says
   vi.spyOn(console, 'error').mockImplementation(() => {})
   apiRequest.mockResolvedValue({ success: false, error: 'refused' })
   void signOut()
+  await answer(true)
   await flushPromises()
   expect(localStorage).toHaveLength(0)
   expect(dialogRequests.map((request) => request.type === 'alert' && request.title)).toEqual([

@@ -4,15 +4,21 @@ import { clearGlobalState } from '../global-state'
 import { ask } from '../http/ask'
 import { globalMessageSystem } from '../message-centre'
 import { goTo } from '../navigation'
-import { clearAllStorage, type PurgeReason } from './purge'
+import { clearAllStorage, hasDrafts, type PurgeReason } from './purge'
 import { forgetUser } from './secrets'
+import { letGo, mayLeave } from '../unsaved'
 import { awaitsCompany, clearSession, session } from './session'
 
 /** How the last session ended decides what the login page keeps. */
 let lastEnd: PurgeReason = 'login-page'
 
-/** Logout. The user is signed out on this computer in any case, and told when the server did not hear of it. */
+/**
+ * Logout. Whoever has unfinished work is asked; then the user is signed out on this computer in any case, and told when the
+ * server did not hear of it.
+ */
 export async function signOut(): Promise<void> {
+  if (!(await mayLeave('로그아웃', hasDrafts()))) return
+  letGo()
   let heard = true
   try {
     await ask('POST /logout', {}, { silent: true, timeout: 10_000 })

@@ -1,8 +1,8 @@
-import { companyKey, todayInKorea } from '@/core'
+import { $globalState, companyKey, todayInKorea } from '@/core'
 import { lineOfKept } from '../shared/line-sources'
 import { readKept, useKeptText } from '../shared/kept-text'
 import { noteStoredOrder } from '../shared/order-delivery'
-import { createEmptyRow, isBlank, isSent, type BulkOrderRow } from './bulk-row'
+import { createEmptyRow, isBlank, isSent, isUntouched, type BulkOrderRow } from './bulk-row'
 
 /** The table as it lies in the page's storage between two openings. */
 export interface BulkOrderDraft {
@@ -36,9 +36,9 @@ export function readDraft(text: string): Pick<BulkOrderDraft, 'rows' | 'nextRowI
   return { rows, nextRowId: kept.nextRowId || Math.max(...rows.map((row) => row.id)) + 1 }
 }
 
-/** The unfinished table of a company. */
+/** The unfinished table of a user. */
 export function useBulkDraft(current: () => BulkOrderDraft) {
-  const key = `bulkOrder_${companyKey() || 'default'}`
+  const key = ['bulkOrder', companyKey() || 'default', $globalState.id].filter(Boolean).join('_')
   const what = '대량주문'
   const { save, saveSoon, flush, clear } = useKeptText(key, what, () => JSON.stringify(current()))
 
@@ -49,6 +49,8 @@ export function useBulkDraft(current: () => BulkOrderDraft) {
     return draft
   }
 
-  return { loadFromStorage, saveToStorage: save, saveSoon, flush, clearStorage: clear }
+  /** A table in which nothing was typed is no unfinished work. */
+  const keep = () => (current().rows.every(isUntouched) ? clear() : saveSoon())
+  return { loadFromStorage, saveToStorage: save, saveSoon: keep, flush, clearStorage: clear }
 }
 export type BulkDraft = ReturnType<typeof useBulkDraft>

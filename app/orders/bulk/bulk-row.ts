@@ -1,4 +1,4 @@
-import { todayInKorea } from '@/core'
+import { contentOf, todayInKorea } from '@/core'
 import type { PickedClient, PickedInstitution } from '../pickers/picked'
 import { addPiece, isSameItem, type OrderLine } from '../shared/line'
 import { isOxygenItem, isRental } from '../shared/line-kinds'
@@ -58,7 +58,12 @@ export const createEmptyRow = (id: number): BulkOrderRow => ({
 export const isSent = (row: BulkOrderRow): boolean => row._status === 'success'
 /** Sent, or on its way: what is typed now would not be in the order. */
 export const isLocked = (row: BulkOrderRow): boolean => isSent(row) || row._status === 'submitting'
-/** Nobody has typed anything in it. */
+/** As it was added, but for its day. */
+export const isUntouched = (row: BulkOrderRow): boolean => {
+  const { orderdate, _delivery, _selected } = row
+  return contentOf(row) === contentOf({ ...createEmptyRow(row.id), orderdate, _delivery, _selected })
+}
+/** It names neither a customer nor an item. */
 export const isBlank = (row: BulkOrderRow): boolean =>
   !row.products.length && ![row.name, row.number, row.phone1, row.address].some(textOf)
 export const hasCustomer = (row: BulkOrderRow): boolean =>

@@ -101,6 +101,9 @@ const press = (answer: unknown) => {
   return flushPromises()
 }
 
+/** The draft of this user alone. */
+const kept = () => localStorage.getItem(`bulkOrder_11_${$globalState.id}`)
+
 test('a refused row says why and is the only one that the next run sends', async () => {
   await open()
   fill('가', '나', '다')
@@ -129,7 +132,7 @@ test('an order whose answer was lost is not sent again, also after a restart; wh
   await vi.waitFor(() => expect(title()).toBe('대량 주문 부분 완료'))
   page.unmount()
   await flushPromises()
-  expect(localStorage.getItem('bulkOrder_11')).not.toContain('가')
+  expect(kept()).not.toContain('가')
 
   await open()
   expect(states()).toEqual(['success', 'pending', 'pending'])
@@ -180,7 +183,7 @@ test('rows that were added during a run wait for the next one', async () => {
   await vi.waitFor(() => expect(title()).toBe('대량 주문 완료'))
   await press('ok')
   expect([states(), events]).toEqual([['success', 'pending'], ['fetch-orders']])
-  expect(localStorage.getItem('bulkOrder_11')).not.toBeNull()
+  expect(kept()).not.toBeNull()
 })
 
 test('picked clients fill the rows from the opener on; sent rows are left out, and nobody is replaced unasked', async () => {

@@ -1,5 +1,6 @@
-import { onActivated, watch } from 'vue'
+import { onActivated, onMounted, watch } from 'vue'
 import { onPageEvents, onReturn, usePageState } from '@/core'
+import { reopenEdited } from '../detail/record/kept-edits'
 import { CLAIM_DONE } from './claim-status'
 import { kindOfTab } from './order-tabs'
 import { useClaimFacts } from './useClaimFacts'
@@ -41,7 +42,7 @@ export function useOrderPage() {
       () => dialogs.restore(restored),
       { once: true },
     )
-  }
+  } else onMounted(reopenEdited)
   onActivated(dialogs.checkIntakeData)
   onReturn(() => {
     const foundNothing = list.isSearch && !list.shown.rows.length

@@ -1,6 +1,15 @@
 import { reactive, shallowRef } from 'vue'
 import type { OxygenDevice } from '@bridge/server'
-import { $dialog, ask, reportRun, tellFailure, tellPage, whileBusy, type RunOutcome } from '@/core'
+import {
+  $dialog,
+  ask,
+  reportRun,
+  tellFailure,
+  tellPage,
+  useUnsaved,
+  whileBusy,
+  type RunOutcome,
+} from '@/core'
 import { fetchStaffNames, tellRunningTransfers } from '@/orders'
 import { useList } from '@/shell/ui'
 import { doubledDevices, freeDevices, rentedDevices, replaceDevices, type Swap } from '../devices/replacement'
@@ -36,6 +45,8 @@ export function useRentalManagement(onRefresh: () => void) {
     stop: () => running(stop),
     swap: () => running(swap),
   })
+
+  useUnsaved({ isSaving: () => state.isRunning })
 
   async function running(work: () => Promise<unknown>) {
     if (state.isRunning) return

@@ -23,6 +23,7 @@ export const storingRental: OrderStoring = {
   send: async (orderId, fields) => {
     await ask('POST /updateRental/:orderId', { orderId, ...rentalChange(fields) }, { silent: true })
   },
+  screen: 'rental-detail',
   done: ['수정 완료', '주문이 성공적으로 수정되었습니다.'],
   failed: '수정 실패',
 }

@@ -1,6 +1,6 @@
 import type { ReplacementCandidate } from '@bridge/server'
 import { computed, reactive, ref } from 'vue'
-import { $dialog, $globalState, $toast, ask, escapeHtml, failureReason, tellPage } from '@/core'
+import { $dialog, $globalState, $toast, ask, escapeHtml, failureReason, tellPage, useUnsaved } from '@/core'
 import {
   fetchStaffNames,
   missingReturnField,
@@ -80,6 +80,7 @@ export function useReplacement(
   })
   const reason = reactive({ chosen: '', other: '' })
   const isRunning = ref(false)
+  useUnsaved({ isSaving: () => isRunning.value })
   const canReplace = computed(() => Boolean(from.value && to.value) && !isRunning.value)
 
   function takeOut(device: HeldDevice) {

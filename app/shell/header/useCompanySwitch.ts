@@ -1,6 +1,15 @@
 import { computed, ref } from 'vue'
 import type { SharedCompany } from '@bridge/server'
-import { $globalState, ask, latest, onPageEvents, tellFailure, storeSession } from '@/core'
+import {
+  $globalState,
+  ask,
+  latest,
+  mayLeave,
+  onPageEvents,
+  reloadPage,
+  storeSession,
+  tellFailure,
+} from '@/core'
 
 const SWITCH_KEYS = ['originalCompanyKey', 'originalCompanyName', 'isSwitchedCompany', 'currentCompanyKey']
 
@@ -58,6 +67,7 @@ export function useCompanySwitch() {
 
   async function switchTo(target: number): Promise<void> {
     if (isSwitching.value || target === current.value) return
+    if (!(await mayLeave('업체 전환'))) return
     const { num: originalCompanyKey, name } = home.value
     const goingHome = target === originalCompanyKey
     const texts = goingHome ? BACK : AWAY
@@ -72,7 +82,7 @@ export function useCompanySwitch() {
       }
       await storeSession(token, userInfo)
       // Nothing more can be switched until the new page stands.
-      return location.reload()
+      return reloadPage()
     } catch (error) {
       void tellFailure(error, texts.title, texts.failed)
     }

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { effectScope, nextTick } from 'vue'
 import type { StoredLine, StoredOrder } from '@bridge/server'
-import { $dialog } from '@/core'
+import { $dialog, $globalState, companyKey } from '@/core'
 import { fakeServer, refusal } from '@/testing/fake-server'
 import { setQuantity } from '../../shared/line'
 import { createOrder, type OrderNews } from './stored-order'
@@ -126,4 +127,25 @@ test('reading the order again keeps what was typed, and a region can end a save'
   expect([order.fields.email, order.fields.phone2, order.lines.length]).toEqual(['a@b.kr', '02-1', 2])
   order.onSaving(async () => false)
   expect([await order.save(), sent, order.isChanged]).toEqual([false, [], true])
+})
+
+test('edits that were cut off wait for the next opening, until they are stored', async () => {
+  const kept = () => localStorage.getItem(`orderEdits_${$globalState.id}@${companyKey()}_order-detail_7`)
+  const same = async (texts: string[]) => texts
+  vi.stubGlobal('DesktopBridge', { protectSecrets: same, revealSecrets: same })
+  const page = effectScope()
+  const order = await page.run(() => open())!
+  order.fields.email = 'typed@example.kr'
+  await nextTick()
+  page.stop()
+  await vi.waitFor(() => expect(kept()).not.toBeNull())
+
+  stored = { ...stored, phone1: '010-9999-0000' }
+  const again = await open()
+  expect([again.fields.email, again.fields.phone1, again.isChanged]).toEqual([
+    'typed@example.kr',
+    '010-9999-0000',
+    true,
+  ])
+  expect([await again.save(), kept()]).toEqual([true, null])
 })

@@ -6,9 +6,11 @@ import {
   $globalState,
   ask,
   isReported,
+  mayClose as askToClose,
   mergeEdits,
   refusalOf,
   tellFailure,
+  useUnsaved,
 } from '@/core'
 import { storeOrderDocument } from '@/documents'
 import type { OrderLine } from '../../shared/line'
@@ -18,6 +20,7 @@ import { formatOxygenRentalConflicts } from '../../shared/rental-conflicts'
 import { toSentLines } from '../../shared/sent-lines'
 import { showStockWarnings } from '../../shared/stock-warnings'
 import { askAboutClashes } from './clashes'
+import { keepEdits } from './kept-edits'
 import { resolveOrder, type OpenedAs } from './opened-as'
 import { fieldsOf, periodFault, sentFields, type OrderFields } from './order-fields'
 
@@ -52,6 +55,8 @@ export interface OrderStoring {
     before: Stored,
   ) => Promise<{ stockWarnings?: StockWarning[] | null } | void>
   done: readonly [title: string, text: string]
+  /** The page that shows it. */
+  screen: 'order-detail' | 'rental-detail'
   failed: string
 }
 type Stored = ReturnType<typeof comparable>
@@ -71,6 +76,7 @@ const wholeOrder: OrderStoring = {
       },
       { silent: true },
     ),
+  screen: 'order-detail',
   done: ['주문 수정 성공', '주문 수정이 성공적으로 제출되었습니다.'],
   failed: '주문 수정 실패',
 }
@@ -156,9 +162,23 @@ export function createOrder(
     onSaving: (hook: () => Promise<boolean>) => void savingHooks.push(hook),
     /** Awaited after the order is stored and before the user reads so. */
     onSaved: (hook: () => Promise<unknown>) => void savedHooks.push(hook),
+    /** For the `before-close` of its page. */
+    mayClose,
     /** What a region holds and has not stored yet counts as changed, too. */
     alsoChanged: (isChanged: () => boolean) => void others.push(isChanged),
   })
+
+  const work = useUnsaved({
+    isChanged: () => order.phase === 'ready' && order.isChanged,
+    isSaving: () => order.isSaving || order.isBusy,
+    letGo: () => kept.clear(),
+  })
+  const kept = keepEdits(order, base, storing.screen)
+  async function mayClose(): Promise<boolean> {
+    const isClosing = await askToClose(work)
+    if (isClosing) kept.clear()
+    return isClosing
+  }
 
   /** Takes what the server has now; what was changed here and not yet saved stays. */
   function take(reply: { order: StoredOrder; products: StoredLine[] }) {
@@ -199,6 +219,7 @@ export function createOrder(
     try {
       const { id, opened } = await find()
       const { detail, flags } = await (id === known ? own : read(id))
+      if (order.phase !== 'ready') await kept.restore(id)
       if (mine !== turn) return
       Object.assign(order, { id, opened, flags })
       take(detail)

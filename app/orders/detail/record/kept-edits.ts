@@ -1,0 +1,61 @@
+import { onScopeDispose, watch, type ShallowRef } from 'vue'
+import { $globalState, $toast, companyKey, openScreen } from '@/core'
+import type { OrderLine } from '../../shared/line'
+import { readKept, useKeptText } from '../../shared/kept-text'
+import { lineOfKept } from '../../shared/line-sources'
+import type { OrderFields } from './order-fields'
+
+/** Edits of a stored order wait for the same user when the session ends or the program does. */
+interface Edits<Base> {
+  base: Base
+  fields: OrderFields
+  lines: OrderLine[]
+}
+type Page = 'order-detail' | 'rental-detail'
+
+const WHAT = '주문서 수정'
+const ownKeys = () => `orderEdits_${$globalState.id}@${companyKey()}_`
+/** Orders that a page shows now. */
+const open = new Set<string>()
+
+export function keepEdits<Base>(
+  order: { id: number; phase: string; isChanged: boolean; fields: OrderFields; lines: OrderLine[] },
+  base: ShallowRef<Base>,
+  page: Page,
+) {
+  const own = ownKeys()
+  let kept: ReturnType<typeof useKeptText> | undefined
+  const current = (): Edits<Base> => ({ base: base.value, fields: order.fields, lines: order.lines })
+
+  /** Before the order is taken from the server: what was changed meanwhile is then merged as always. */
+  async function restore(id: number) {
+    if (kept) return
+    const key = `${own}${page}_${id}`
+    kept = useKeptText(key, WHAT, () => JSON.stringify(current()))
+    open.add(key)
+    const edits = await readKept(key, WHAT, (text) => JSON.parse(text) as Edits<Base>)
+    if (!edits) return
+    Object.assign(order, { fields: edits.fields, lines: edits.lines.map(lineOfKept) })
+    base.value = edits.base
+    $toast.info('저장하지 않은 수정 내용을 불러왔습니다')
+  }
+  watch(
+    () => order.phase === 'ready' && JSON.stringify(order.isChanged && current()),
+    (edits) => edits && (edits === 'false' ? kept?.clear() : kept?.saveSoon()),
+  )
+  onScopeDispose(() => {
+    kept?.flush()
+    for (const key of open) if (key.endsWith(`_${order.id}`)) open.delete(key)
+  }, true)
+  return { restore, clear: () => kept?.clear() }
+}
+
+/** The pages that were cut off come back, one after the other. */
+export async function reopenEdited(): Promise<void> {
+  const own = ownKeys()
+  for (const key of Object.keys(localStorage)) {
+    if (!key.startsWith(own) || open.has(key)) continue
+    const [page, orderId] = key.slice(own.length).split('_')
+    await openScreen(page as Page, { orderId: Number(orderId) })
+  }
+}
