@@ -2,31 +2,31 @@ import { pending, type ScreenName, type ScreenSource } from '@/core/screens'
 
 /**
  * Where every screen is. A finished one stands here as `() => import('./orders/list/OrderPage.vue')` and is loaded
- * on first use; one that is not built yet is `pending` with its name. Search for "pending(" to see what is missing.
+ * on first use; one that is not built yet is `pending` with its name and the folder that it goes to. Search for "pending(" to see what is missing.
  */
 
 /** Pages that have an address of their own (see `routes.ts`). */
 export const pages = {
   LoginPage: () => import('./shell/login/LoginPage.vue'),
   OrderPage: () => import('./orders/list/OrderPage.vue'),
-  ProductList: pending('재고 관리'),
+  ProductList: pending('재고 관리', 'app/inventory'),
   RentalPage: () => import('./rentals/list/RentalPage.vue'),
-  PaymentPage: pending('결제 관리'),
+  PaymentPage: pending('결제 관리', 'app/payments'),
   ClaimPage: () => import('./claims/oxygen/board/ClaimPage.vue'),
   ClaimListPage: () => import('./claims/history/ClaimListPage.vue'),
   ClaimGroup: () => import('./claims/groups/ClaimGroup.vue'),
-  CareDashboardPage: pending('산소 케어 현황'),
+  CareDashboardPage: pending('산소 케어 현황', 'app/care'),
   DiabetesDashboardPage: () => import('./claims/diabetes/board/DiabetesDashboardPage.vue'),
   AssistiveDeviceDashboardPage: () => import('./claims/assistive/board/AssistiveDeviceDashboardPage.vue'),
-  AccountPage: pending('가상계좌'),
-  ManageCompany: pending('거래처 관리'),
-  ManageClient: pending('고객 관리'),
-  ManageMigration: pending('데이터 이관'),
-  ManageData: pending('통계'),
-  ManageSystem: pending('시스템 관리'),
-  PartnerOrderPage: pending('제조사 주문'),
-  AnnouncementPage: pending('공지사항'),
-  IntakePage: pending('고객 응대'),
+  AccountPage: pending('가상계좌', 'app/payments'),
+  ManageCompany: pending('거래처 관리', 'app/clients'),
+  ManageClient: pending('고객 관리', 'app/clients'),
+  ManageMigration: pending('데이터 이관', 'app/admin'),
+  ManageData: pending('통계', 'app/admin'),
+  ManageSystem: pending('시스템 관리', 'app/admin'),
+  PartnerOrderPage: pending('제조사 주문', 'app/orders'),
+  AnnouncementPage: pending('공지사항', 'app/admin'),
+  IntakePage: pending('고객 응대', 'app/clients'),
 } satisfies Record<string, ScreenSource>
 
 /** Screens that open over a page: `openScreen('client-picker')`. Each area's `screens.ts` says what they take. */
@@ -48,8 +48,8 @@ export const screens = {
   'diabetes-claim': () => import('./claims/diabetes/form/DiabetesClaimInfoModal.vue'),
   'assistive-claim': () => import('./claims/assistive/form/AssistanceClaimInfoModal.vue'),
   'diabetes-register': () => import('./claims/diabetes/register/DiabetesNhisRegisterModal.vue'),
-  'care-card': pending('환자 관리 카드'), // OxygenCareModal
-  'basic-recipient': pending('기초수급자 등록'), // BasicRecipientRegisterModal
+  'care-card': pending('환자 관리 카드', 'app/care'), // OxygenCareModal
+  'basic-recipient': pending('기초수급자 등록', 'app/claims'), // BasicRecipientRegisterModal
   'claim-stages': () => import('./claims/oxygen/board/BulkStageChangeModal.vue'),
   'claim-files': () => import('./claims/oxygen/board/BulkFileUploadModal.vue'),
   'run-patients': () => import('./claims/batch/AutomationPatientSelectModal.vue'),
@@ -67,10 +67,10 @@ export const screens = {
   'required-documents': () => import('./documents/messages/board/RequiredDocumentsModal.vue'),
   'quick-client': () => import('./documents/messages/board/RecipientRegistrationModal.vue'),
   'send-message': () => import('./documents/messages/SmsSendModal.vue'),
-  'contract-documents': pending('계약 서류'), // ContractModal
-  'care-cost-claim': pending('요양비 청구 서류'), // OxygenClaimModal
-  'electricity-discount': pending('전기요금 할인 신청서'), // ElectricityDiscountModal
-  'electricity-cancel': pending('전기요금 할인 해지'), // ElectricityCancelModal
+  'contract-documents': pending('계약 서류', 'app/documents'), // ContractModal
+  'care-cost-claim': pending('요양비 청구 서류', 'app/documents'), // OxygenClaimModal
+  'electricity-discount': pending('전기요금 할인 신청서', 'app/documents'), // ElectricityDiscountModal
+  'electricity-cancel': pending('전기요금 할인 해지', 'app/documents'), // ElectricityCancelModal
   'signature-pad': () => import('./shell/papers/signature/SignaturePad.vue'),
   // Rentals
   'rental-detail': () => import('./rentals/detail/OrderRentalPage.vue'),
@@ -78,21 +78,21 @@ export const screens = {
   'oxygen-history': () => import('./rentals/devices/OxygenHistoryModal.vue'),
   'oxygen-replacement': () => import('./rentals/devices/OxygenReplacementModal.vue'),
   // Payments
-  'virtual-account': pending('가상계좌 발송'), // VirtualAccountModal
-  'cms-member': pending('CMS 자동이체 회원 등록'), // CmsMemberModal
-  'cms-withdrawal': pending('CMS 출금 관리'), // CmsWithdrawalModal
-  'cms-agreement': pending('자동이체 이용 신청서'), // CmsAgreementFormModal
+  'virtual-account': pending('가상계좌 발송', 'app/payments'), // VirtualAccountModal
+  'cms-member': pending('CMS 자동이체 회원 등록', 'app/payments'), // CmsMemberModal
+  'cms-withdrawal': pending('CMS 출금 관리', 'app/payments'), // CmsWithdrawalModal
+  'cms-agreement': pending('자동이체 이용 신청서', 'app/payments'), // CmsAgreementFormModal
   // Inventory
-  'product-detail': pending('제품 상세'), // ProductDetail
+  'product-detail': pending('제품 상세', 'app/inventory'), // ProductDetail
   'product-form': () => import('./inventory/catalogue/product/ProductAddModal.vue'),
   'product-category': () => import('./inventory/catalogue/categories/CategoryModal.vue'),
   'product-set': () => import('./inventory/catalogue/sets/SetModal.vue'),
   'warehouse-plan': () => import('./inventory/plan/DrawingManagementModal.vue'),
   'image-search': () => import('./inventory/catalogue/images/ImageSearchModal.vue'),
   // Clients and administration
-  'client-form': pending('고객 등록'), // RegisterRecipientsModal
-  'institution-form': pending('거래처 등록'), // RegisterCompanyModal
-  'institution-types': pending('거래처 유형'), // CompanyTypeModal
+  'client-form': pending('고객 등록', 'app/clients'), // RegisterRecipientsModal
+  'institution-form': pending('거래처 등록', 'app/clients'), // RegisterCompanyModal
+  'institution-types': pending('거래처 유형', 'app/clients'), // CompanyTypeModal
   'catalog-account': () => import('./admin/shop-accounts/CatalogAccountModal.vue'),
-  'service-connections': pending('외부 서비스 연동'), // ApiModal
+  'service-connections': pending('외부 서비스 연동', 'app/admin'), // ApiModal
 } satisfies Record<ScreenName, ScreenSource>

@@ -27,6 +27,15 @@ test('money is whole won with separators, days are local', () => {
   expect($format.dateString(null)).toBe('')
 })
 
+test.each([
+  ['2026-11-20', '2026-12-19', '2026-11-20 ~ 12-19'],
+  ['2026-12-20', '2027-01-19', '2026-12-20 ~ 2027-01-19'],
+  ['2026-11-20', '', '2026-11-20 ~ -'],
+  ['', null, '-'],
+])('the period from %s to %s is written %s', (start, end, written) =>
+  expect($format.period(start, end)).toBe(written),
+)
+
 test('the Korean day begins nine hours before the universal one', () => {
   expect(todayInKorea(new Date('2026-03-08T14:59:00Z'))).toBe('2026-03-08')
   expect(todayInKorea(new Date('2026-03-08T15:00:00Z'))).toBe('2026-03-09')

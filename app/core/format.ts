@@ -31,6 +31,12 @@ export const $format = {
   dateString: (value: string | number | Date | null | undefined): string =>
     value === null || value === undefined || value === '' ? '' : localDay(new Date(value)),
   dateType: (date: Date): string => localDay(date),
+  /** "2026-11-20 ~ 12-19", the second year only where it differs; "-" for a day that is not known. */
+  period: (start: string | null | undefined, end: string | null | undefined): string => {
+    const [from, to] = [start, end].map($format.dateString)
+    if (!from && !to) return '-'
+    return `${from || '-'} ~ ${(from.slice(0, 4) === to.slice(0, 4) ? to.slice(5) : to) || '-'}`
+  },
   phone: formatPhoneNumber,
 }
 

@@ -85,15 +85,9 @@ export function dismissAllLayers() {
   }
 }
 
-/**
- * The page underneath does not scroll while something covers it. The corner with the window's buttons is drawn by the
- * browser, and darkens with the header beside it.
- */
+/** The page underneath does not scroll while something covers it. */
 function lockPage() {
   document.body.style.overflow = isCovered() ? 'hidden' : ''
-  const overHeader = layers.some(({ kind, level }) => kind !== 'popup' && level > LEVELS.header)
-  const corner = document.querySelector('meta[name=theme-color]')
-  corner?.setAttribute('content', overHeader ? '#878b94' : '#ffffff')
 }
 
 /** The open list of a native select closes by itself; the browser still reports the key. */

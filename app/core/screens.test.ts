@@ -29,7 +29,7 @@ beforeEach(() => {
   vi.useFakeTimers()
   registerScreens({
     'client-picker': async () => ({ default: Picker }),
-    'care-card': pending('환자 관리 카드'),
+    'care-card': pending('환자 관리 카드', 'app/care'),
     'product-set': () => Promise.reject(new Error('offline')),
   })
 })

@@ -27,6 +27,8 @@ type Answer<Name extends ScreenName> = Screens[Name] extends (...props: never) =
 type Load = () => Promise<{ default: Component }>
 export interface PendingScreen {
   pending: string
+  /** Where it is to be built. */
+  folder: `app/${string}`
 }
 export interface LoadedScreen {
   load: Load
@@ -35,7 +37,10 @@ export interface LoadedScreen {
 }
 export type ScreenSource = Load | LoadedScreen | PendingScreen
 
-export const pending = (title: string): PendingScreen => ({ pending: title })
+export const pending = (title: string, folder: PendingScreen['folder']): PendingScreen => ({
+  pending: title,
+  folder,
+})
 export const isPending = (source: ScreenSource | undefined): source is PendingScreen =>
   source !== undefined && 'pending' in source
 

@@ -5,18 +5,30 @@ import type { DocumentNews } from './claim/issue-documents'
 export interface PaperOrder {
   orderId: number
   kind: string
-  customer: Record<
-    'name' | 'number' | 'phone1' | 'email' | 'address' | 'addressdetail' | 'guardname' | 'guardtarget',
-    string
-  > &
-    Record<'orderdate' | 'rental_start' | 'rental_end' | 'oxygen_start' | 'oxygen_end', string>
-  lines: readonly {
-    item: Record<'category' | 'subcategory' | 'kind' | 'name' | 'model' | 'code', string>
-    trade: string
-    price: number
-    quantity: number
-    units: readonly Record<'barcode' | 'size' | 'note', string>[]
-  }[]
+  customer: PaperCustomer
+  lines: readonly PaperLine[]
+}
+interface PaperCustomer {
+  name: string
+  number: string
+  phone1: string
+  email: string
+  address: string
+  addressdetail: string
+  guardname: string
+  guardtarget: string
+  orderdate: string
+  rental_start: string
+  rental_end: string
+  oxygen_start: string
+  oxygen_end: string
+}
+interface PaperLine {
+  item: { category: string; subcategory: string; kind: string; name: string; model: string; code: string }
+  trade: string
+  price: number
+  quantity: number
+  units: readonly { barcode: string; size: string; note: string }[]
 }
 interface PaperFile {
   fileName: string
@@ -32,32 +44,47 @@ interface SendablePaper extends PaperFile {
 type Registers = { onRegisterPdf?: (pdf: File) => unknown }
 
 /** An oxygen claim for which documents can be issued, and what its order says. Days are "YYYY-MM-DD", "" is none. */
-export interface BulkIssuanceRow
-  extends IssuanceTexts, Partial<Record<'address' | 'email' | 'orderDate' | 'memo', string>> {
+export interface BulkIssuanceRow {
   claimType: 'oxygen'
   orderId: number
   /** The number of the claim. */
   num: number
+  name: string
+  phone: string
+  residentNumber: string
+  /** The patient's type. */
+  customerType: string
+  receiptType: string
+  address?: string
+  email?: string
+  memo?: string
+  orderDate?: string
   deliveryStatus?: number | string
   rentalStatus?: number | string
   totalAmount?: number | string
   products?: readonly StoredLine[]
+
+  homeCount: string
+  homeOxygenNumber: string
+  homeStartDate: string
+  homeEndDate: string
+  mobileCount: string
+  mobileOxygenNumber: string
+  mobileStartDate: string
+  mobileEndDate: string
+
+  /** What was issued already; of two devices the second has documents of its own. */
+  taxInvoice: string
+  taxInvoiceAmount: string
+  taxInvoiceDate: string
+  taxInvoice2: string
+  taxInvoiceAmount2: string
+  taxInvoiceDate2: string
+  cashReceipt: string
+  cashReceipt2: string
+  cashReceiptAmount: string
+  cashReceiptDate: string
 }
-type IssuanceTexts = Record<
-  | 'name'
-  | 'phone'
-  | 'residentNumber'
-  /** The patient's type. */
-  | 'customerType'
-  | 'receiptType'
-  | `${'home' | 'mobile'}${'Count' | 'OxygenNumber' | 'StartDate' | 'EndDate'}`
-  | `taxInvoice${'' | 'Amount' | 'Date'}${'' | '2'}`
-  | 'cashReceipt'
-  | 'cashReceipt2'
-  | 'cashReceiptAmount'
-  | 'cashReceiptDate',
-  string
->
 
 /** The screens of this area, what they are given and what they answer. */
 declare module '@/core/screens' {

@@ -1,4 +1,5 @@
 import type { DiabetesClaim, RentalListRow } from '@bridge/server'
+import { $format } from '@/core'
 import { dayOf } from '@/core/days'
 import { DONE, NOT_ENTERED, type BoardRow } from '../../board/board-row'
 import { diabetesStageOf } from '../record'
@@ -69,7 +70,7 @@ export const isWaiting = ({ claim, stage }: Pick<DiabetesRow, 'claim' | 'stage'>
   claim !== null && (stage === '위임내역등록' || stage === '청구등록')
 
 export const periodText = ({ start, end }: Pick<DiabetesRow, 'start' | 'end'>): string =>
-  `${start || '-'} ~ ${end || '-'}`
+  $format.period(start, end)
 
 const digits = (number: string) => number.replace(/-/g, '')
 

@@ -1,5 +1,6 @@
 import {
   $dialog,
+  $format,
   dialogInfoBox,
   dialogParagraph,
   escapeHtml,
@@ -16,7 +17,6 @@ import { candidatesOf, type MonthChoice } from '../board/picking'
 import { countLabel } from '../history'
 import { usagePeriods } from '../picker/claim-choice'
 import { makeNextClaim, type ClaimSource } from './next-claims'
-import { dayText, periodText } from './texts'
 
 type Patient = ClaimSource & { name: string }
 
@@ -61,14 +61,14 @@ export const createNextClaimForPatient = (row: Patient): Promise<void> =>
       if (result.end === 'gone') return await $dialog.alert('error', '생성 실패', GONE)
       if (result.end === 'exists') {
         const periods = usagePeriods(result.claim).map(
-          ({ label, start, end }) => `${label} ${periodText(start, end)}`,
+          ({ label, start, end }) => `${label} ${$format.period(start, end)}`,
         )
         const text = `${row.name}님의 다음 청구는 이미 등록되어 있습니다.\n${[countLabel(result.claim), ...periods].join(' · ')}`
         return await $dialog.alert('info', '이미 같은 청구가 있습니다', text)
       }
       const html =
         dialogParagraph('회수가 완료되어 더 이상 청구 이력을 생성할 수 없습니다.') +
-        dialogParagraph(`<br>회수일: <b>${dayText(result.collectedOn)}</b>`)
+        dialogParagraph(`<br>회수일: <b>${result.collectedOn || '-'}</b>`)
       await $dialog.alert('info', '청구 생성 완료', undefined, { html })
     } catch (error) {
       notice.close()

@@ -1,8 +1,5 @@
 import { DATE_PICKER_LOCALE_KO as ko } from '@/core'
 
-/** "2025. 3. 7.", "-" for no day. */
-export const dayText = (day: string): string => (day ? `${day.split('-').map(Number).join('. ')}.` : '-')
-
 /** "3월 7일" */
 export function monthDayText(day: string): string {
   const [, month, date] = day.split('-').map(Number)
@@ -14,5 +11,3 @@ export const weekdayOf = (day: string): string => ko.weekdaysShort[new Date(`${d
 
 /** "3월 7일 (금)" */
 export const formatSelectedDate = (day: string): string => `${monthDayText(day)} (${weekdayOf(day)})`
-
-export const periodText = (start: string, end: string): string => `${dayText(start)} ~ ${dayText(end)}`

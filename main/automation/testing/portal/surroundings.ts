@@ -11,6 +11,7 @@ import { startPortal } from './index'
 export async function portalSurroundings() {
   const portal = await startPortal()
   const folder = mkdtempSync(join(tmpdir(), 'portal-'))
+  const { CORVANTA_USER_DATA, CORVANTA_SETTINGS } = process.env
   process.env.CORVANTA_USER_DATA = folder
   process.env.CORVANTA_SETTINGS = join(folder, 'settings.json')
   writeFileSync(process.env.CORVANTA_SETTINGS, JSON.stringify({ portal: portal.origin }))
@@ -27,6 +28,11 @@ export async function portalSurroundings() {
       await closeAutomationBrowsers()
       await portal.close()
       rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+      // Whatever is started after this finds the settings of before.
+      for (const [name, value] of Object.entries({ CORVANTA_USER_DATA, CORVANTA_SETTINGS })) {
+        if (value === undefined) delete process.env[name]
+        else process.env[name] = value
+      }
     },
   }
 }
