@@ -1,5 +1,5 @@
 import { spawnSync } from 'node:child_process'
-import { accessSync, constants, existsSync, mkdirSync, readFileSync } from 'node:fs'
+import { accessSync, constants, existsSync, lstatSync, mkdirSync, readFileSync } from 'node:fs'
 import { homedir, tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 
@@ -11,7 +11,7 @@ const once = <T>(make: () => T) => {
 /** A folder that the program cannot do without. */
 function created(what: string, folder: string, access = constants.F_OK) {
   try {
-    mkdirSync(folder, { recursive: true })
+    mkdirSync(folder, { recursive: true, mode: 0o700 })
     accessSync(folder, access)
     return folder
   } catch (error) {
@@ -67,6 +67,21 @@ const systemDownloads = once(() => {
 
 /** The system's folder for short-lived files. */
 export const temporary = () => tmpdir()
+
+/**
+ * A folder in there for papers of patients. On Linux all users share the system's folder: what somebody else has made
+ * under this name is theirs to read, or keeps this user out.
+ */
+export function ownTemporary(name: string): string {
+  const user = process.getuid?.()
+  const mayUse = (folder: string) => {
+    const owner = lstatSync(folder, { throwIfNoEntry: false })?.uid
+    return user === undefined || owner === undefined || owner === user
+  }
+  const folder = [name, `${name}-${user}`].map((name) => join(tmpdir(), name)).find(mayUse)
+  if (!folder) throw new Error(`임시 폴더를 사용할 수 없습니다: ${join(tmpdir(), name)}`)
+  return folder
+}
 
 /** Where the program's own files lie: `dist/`, `assets/`, `templates/` and `package.json`. */
 export const appFolder = once(() => {

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { realpathSync, rmSync } from 'node:fs'
+import { chmodSync, existsSync, realpathSync, rmSync, statSync } from 'node:fs'
 import { connect, createServer, type Server } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -7,13 +7,16 @@ import { userData } from './paths'
 
 /** A first start answers at once, unless it is busy. */
 const ANSWER_TIME = 2000
+/** All that a second start has to say is an address of this program. */
+const LONGEST_TEXT = 8000
 
-/** One name for each user-data folder, however its path is written. On Windows and Linux it ends with its process. */
-function address() {
+/** One name for each user-data folder, however its path is written. Nobody but its user can say anything there. */
+export function address() {
   const folder = realpathSync.native(userData())
   const name = 'corvanta-' + createHash('sha256').update(folder).digest('hex').slice(0, 16)
   if (process.platform === 'win32') return `\\\\.\\pipe\\${name}`
-  return process.platform === 'linux' ? `\0${name}` : join(tmpdir(), name)
+  const own = process.env.XDG_RUNTIME_DIR
+  return join(own && existsSync(own) ? own : tmpdir(), name)
 }
 
 /** Hands the arguments to the running program; false when there is none. One that does not answer is only busy. */
@@ -27,8 +30,20 @@ function handOver(args: string[]): Promise<boolean> {
     socket.setTimeout(ANSWER_TIME, () => end(true))
     socket.on('error', () => end(false))
     socket.on('data', () => end(true))
-    socket.on('connect', () => socket.write(JSON.stringify(args) + '\n'))
+    socket.on('end', () => end(true))
+    const text = JSON.stringify(args)
+    socket.on('connect', () => socket.write((text.length < LONGEST_TEXT ? text : '[]') + '\n'))
   })
+}
+
+/** The arguments of a second start; null for anything else. */
+function readArguments(text: string): string[] | null {
+  try {
+    const args: unknown = JSON.parse(text)
+    return Array.isArray(args) && args.every((arg) => typeof arg === 'string') ? args : null
+  } catch {
+    return null
+  }
 }
 
 function listenForOthers(onSecondStart: (args: string[]) => void): Promise<Server | null> {
@@ -37,14 +52,19 @@ function listenForOthers(onSecondStart: (args: string[]) => void): Promise<Serve
     socket.on('error', () => {})
     socket.on('data', (data) => {
       text += data
+      if (text.length > LONGEST_TEXT) return socket.destroy()
       if (!text.endsWith('\n')) return
+      const args = readArguments(text)
       socket.end('ok')
-      onSecondStart(JSON.parse(text))
+      if (args) onSecondStart(args)
     })
   })
   return new Promise((resolve) => {
     server.on('error', () => resolve(null))
-    server.listen(address(), () => resolve(server))
+    server.listen(address(), () => {
+      if (process.platform !== 'win32') chmodSync(address(), 0o600)
+      resolve(server)
+    })
   })
 }
 
@@ -53,13 +73,15 @@ function listenForOthers(onSecondStart: (args: string[]) => void): Promise<Serve
  * does; that one has then got the arguments.
  */
 export async function isOnlyInstance(args: string[], onSecondStart: (args: string[]) => void) {
+  const madeAt = () => statSync(address(), { throwIfNoEntry: false })?.ctimeMs
   for (let tries = 0; tries < 3; tries++) {
     const server = await listenForOthers(onSecondStart)
     server?.unref()
     if (server) return true
+    const before = process.platform !== 'win32' && madeAt()
     if (await handOver(args)) return false
-    // It has just ended, or was killed and has left its name behind.
-    if (process.platform === 'darwin') rmSync(address(), { force: true })
+    // It has just ended, or was killed and has left its name behind. A third start may have taken that over by now.
+    if (before && madeAt() === before) rmSync(address(), { force: true })
   }
   return false
 }

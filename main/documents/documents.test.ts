@@ -1,13 +1,13 @@
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { join, win32 } from 'node:path'
 import { expect, test } from 'vitest'
 import type { PdfRequestOptions } from '@bridge'
 import { windowHeight } from './capture'
 import { travelsAsFile } from './load-html'
 import { pageZoom } from './one-page'
 import { printOptions } from './print-options'
-import { readTemplate } from './templates'
+import { fileBelow, readTemplate } from './templates'
 
 test.each<[string, PdfRequestOptions | undefined, number]>([
   ['without a word the standard margin', undefined, 0.8],
@@ -50,4 +50,9 @@ test('templates are read from their own folder and from nowhere else', async () 
       error: expect.stringContaining('찾을 수 없습니다'),
     })
   rmSync(folder, { recursive: true })
+
+  const onWindows = (name: string) => fileBelow('C:\\app\\templates', name, win32)
+  expect(onWindows('a/b.html')).toBe('C:\\app\\templates\\a\\b.html')
+  for (const name of ['D:\\secret.html', 'D:secret.html', '\\\\server\\share\\x.html', '..\\x.html', ''])
+    expect(onWindows(name)).toBeNull()
 })

@@ -1,12 +1,12 @@
 import { randomUUID } from 'node:crypto'
 import { mkdir, readdir, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { temporary } from '../paths'
+import { ownTemporary } from '../paths'
 import { isRunning } from '../platform/system'
 import { atQuit } from '../quit/clean-up'
 
 /** Each running program has a folder of its own, named after its process. */
-const root = () => join(temporary(), 'corvanta_print')
+const root = () => ownTemporary('corvanta_print')
 
 export async function writePrintFile(html: string) {
   const folder = join(root(), String(process.pid))
@@ -18,7 +18,9 @@ export async function writePrintFile(html: string) {
 
 /** Removes what this program wrote, and what killed ones have left behind. */
 export async function removePrintFiles() {
-  const names = await readdir(root()).catch(() => [])
+  const names = await Promise.resolve()
+    .then(() => readdir(root()))
+    .catch(() => [])
   const ended = names.filter((name) => name === String(process.pid) || !isRunning(Number(name)))
   await Promise.all(
     ended.map((name) => rm(join(root(), name), { recursive: true, force: true }).catch(() => {})),

@@ -1,7 +1,8 @@
-import { mkdirSync, mkdtempSync, readdirSync, rmSync, utimesSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readdirSync, rmSync, statSync, utimesSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { saveCrawlingFiles } from '../automation/attachments'
 import { cleanupOnQuit } from '../quit/clean-up'
 import { cleanupCrawlingTemp, crawlingTempFolder, crawlingTempRoot, sweepCrawlingTemp } from './crawling-temp'
 
@@ -30,6 +31,15 @@ test.each(['', ' ', undefined, '.', '..', '../..', 'a/8'])(
     expect(left()).toEqual(['7', '8'])
   },
 )
+
+test('the papers of one user of the computer are not in reach of another', async () => {
+  const root = crawlingTempRoot()
+  const user = vi.spyOn(process as { getuid(): number }, 'getuid').mockReturnValue(4711)
+  const { tempDir } = await saveCrawlingFiles({ claimId: 7, files: [] })
+  user.mockRestore()
+  expect(tempDir).toBe(join(`${root}-4711`, '7'))
+  for (const folder of [tempDir, dirname(tempDir)]) expect(statSync(folder).mode & 0o077).toBe(0)
+})
 
 test('the sweep takes what is older than a day', async () => {
   const old = Date.now() / 1000 - 25 * 3600

@@ -2,12 +2,12 @@ import { existsSync } from 'node:fs'
 import { readdir, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { log } from '../log'
-import { temporary } from '../paths'
+import { ownTemporary } from '../paths'
 import { atQuit } from '../quit/clean-up'
 import { safeFileName } from './safe-name'
 
 /** Holds the attachments of claims that are being registered, in one folder for each claim. */
-export const crawlingTempRoot = () => join(temporary(), 'corvanta_crawling')
+export const crawlingTempRoot = () => ownTemporary('corvanta_crawling')
 
 const used = new Set<string>()
 
