@@ -1,7 +1,7 @@
 import { spawnSync } from 'node:child_process'
 import { accessSync, constants, existsSync, lstatSync, mkdirSync, readFileSync } from 'node:fs'
 import { homedir, tmpdir } from 'node:os'
-import { dirname, join } from 'node:path'
+import { dirname, join, resolve } from 'node:path'
 
 const once = <T>(make: () => T) => {
   let value: T | undefined
@@ -105,6 +105,9 @@ export const programVersion = () => program().version
 
 /** True in an installation that `npm run package` made. */
 export const isPackaged = () => program().packaged === true
+
+/** Holds the versions of an installation, and what counts for all of them. */
+export const installationFolder = () => resolve(appFolder(), '../..')
 
 /** A build that is not packaged is a development build unless `NODE_ENV` is "production". */
 export const isDevelopment = () => !isPackaged() && process.env.NODE_ENV !== 'production'

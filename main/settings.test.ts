@@ -25,6 +25,7 @@ test('given values replace single standard values', () => {
   )
   expect(faults).toEqual([])
   expect(settings.server).toBe('https://server.example')
+  expect(readSettings(file('{ "server": "http://localhost:3000" }')).faults).toEqual([])
   expect(settings.shops).toEqual({ haimedi: [], eroum: [], kaha: ['a.example'], medall: [] })
   expect(settings.chat).toMatchObject({ supportKey: 'corvanta', channelKeys: { 'some-login': 'some-key' } })
 })
@@ -44,6 +45,16 @@ test.each([
     '3번째 줄: "server" 설정이 두 번',
   ],
   ['a text without braces', '"https://a.example"', '1번째 줄: 설정은 중괄호'],
+  [
+    'an open line for patients’ data',
+    '{ "server": "http://192.168.0.10:3000" }',
+    '1번째 줄: "server" 주소는 "https://"로 시작해야',
+  ],
+  [
+    'a script from anywhere',
+    '{ "postcodeScript": "https://t1.daumcdn.net.example/v2.js" }',
+    '"postcodeScript" 주소는 "https://t1.daumcdn.net"에',
+  ],
   ['an address without its beginning', '{\n\n"server": "a.example" }', '3번째 줄: "server" 주소는'],
 ])('%s is told with its line, and the standard value holds', (_, text, fault) => {
   const read = readSettings(file(text))

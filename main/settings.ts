@@ -3,7 +3,7 @@ import { dirname, join } from 'node:path'
 import type { PageSettings } from '@bridge'
 import { parseCommentedJson } from './commented-json'
 import { log } from './log'
-import { userData } from './paths'
+import { installationFolder, isPackaged, userData } from './paths'
 
 /** Every address and key of the outside world. Addresses are origins without a trailing slash; an empty text means "not set up". */
 export interface Settings {
@@ -75,6 +75,21 @@ const ADDRESSES = [
 ]
 const isAddress = (text: string) => /^https?:\/\/[^/\s]/i.test(text) && URL.canParse(text)
 
+/** Passwords and patients' data go there; the window's browser also refuses papers and pictures from an open line. */
+const ENCRYPTED = ['server', 'brandSite', 'imageStorage']
+const isOnThisComputer = ({ hostname }: URL) => /(^|\.)localhost$|^127\.|^\[::1\]$/.test(hostname)
+
+/** What is wrong with an address; nothing when it will do. */
+function addressFault(name: string, text: string): string | undefined {
+  if (!isAddress(text)) return '"https://" 또는 "http://"로 시작해야 합니다'
+  const url = new URL(text)
+  if (ENCRYPTED.includes(name) && url.protocol === 'http:' && !isOnThisComputer(url))
+    return '"https://"로 시작해야 합니다. "http://"로는 비밀번호와 환자 정보가 암호화되지 않고 서류도 열리지 않습니다'
+  // Its script runs in the page that holds the session.
+  const { origin } = new URL(standard.postcodeScript)
+  if (name === 'postcodeScript' && url.origin !== origin) return `"${origin}"에 있어야 합니다`
+}
+
 /**
  * Lays the given values over the standard ones; a value of the wrong kind is reported and left out. An empty standard
  * record takes texts under any name.
@@ -98,23 +113,31 @@ function mergeSettings<T extends object>(
     else if (typeof wanted === 'string' && typeof value === 'string') {
       const given = value.trim().replace(/\/+$/, '')
       const text = name === 'server' ? given.replace(/\/api$/, '') : given
-      if (text && ADDRESSES.includes(name) && !isAddress(text))
-        report(name, `"${name}" 주소는 "https://" 또는 "http://"로 시작해야 합니다: ${text}`)
+      const fault = text && ADDRESSES.includes(name) && addressFault(name, text)
+      if (fault) report(name, `"${name}" 주소는 ${fault}: ${text}`)
       else merged[key] = text
     } else report(name, `"${name}" 값의 형식이 올바르지 않습니다.`)
   }
   return merged as T
 }
 
-export const settingsFile = () => process.env.CORVANTA_SETTINGS || join(userData(), 'settings.json')
+const FILE = 'settings.json'
+/** Beside the program it counts for everybody on this computer; without it each user may have one. */
+const places = () =>
+  [...(isPackaged() ? [installationFolder()] : []), userData()].map((folder) => join(folder, FILE))
+
+export function settingsFile(): string {
+  const own = places()
+  return process.env.CORVANTA_SETTINGS || own.find(existsSync) || own.at(-1)!
+}
 
 /** Windows hides the end of a file's name, and the example ends otherwise. */
 const MISNAMED = /^settings(\.jsonc?)?\.(txt|jsonc)$/i
 
-function misnamed(file: string) {
-  const folder = dirname(file)
-  const name = existsSync(folder) && readdirSync(folder).find((other) => MISNAMED.test(other))
-  return name ? [`"${name}" 파일의 이름을 "settings.json"으로 바꿔 주세요.`] : []
+function misnamed(files: string[]) {
+  const folders = files.map(dirname).filter(existsSync)
+  const name = folders.flatMap((folder) => readdirSync(folder)).find((other) => MISNAMED.test(other))
+  return name ? [`"${name}" 파일의 이름을 "${FILE}"으로 바꿔 주세요.`] : []
 }
 
 /** Windows editors also save in UTF-16. */
@@ -127,7 +150,9 @@ function readText(file: string) {
 export function readSettings(file = settingsFile(), base = standard) {
   const faults: string[] = []
   if (!existsSync(file)) {
-    faults.push(...(process.env.CORVANTA_SETTINGS ? ['설정 파일을 찾을 수 없습니다.'] : misnamed(file)))
+    faults.push(
+      ...(process.env.CORVANTA_SETTINGS ? ['설정 파일을 찾을 수 없습니다.'] : misnamed([file, ...places()])),
+    )
     return { settings: base, faults }
   }
   try {

@@ -1,9 +1,9 @@
 import { spawn } from 'node:child_process'
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { mkdir, open, rename, rm, rmdir, writeFile } from 'node:fs/promises'
-import { join, resolve, sep } from 'node:path'
+import { join, sep } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
-import { appFolder, hostFile } from '../paths'
+import { hostFile, installationFolder } from '../paths'
 import { isRunning, processes } from '../platform/system'
 import { isNewer } from './version'
 import { unpack } from './unpack'
@@ -25,7 +25,7 @@ const FAILED = '.failed'
  * Several people may work with one installation, in different versions.
  */
 export class Installation {
-  constructor(readonly root = resolve(appFolder(), '../..')) {}
+  constructor(readonly root = installationFolder()) {}
 
   folder = (version: string) => join(this.root, 'versions', version)
 
