@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto'
 import { log } from './log'
+import { trustSystemCertificates } from './server-requests/certificates'
 import { settings } from './settings'
 
 export interface FeedAsset {
@@ -41,6 +42,7 @@ async function request(address: string, accept: string, limit: number | AbortSig
     const isFeed = url.origin === new URL(api).origin
     const headers: Record<string, string> = { Accept: accept, 'User-Agent': 'Corvanta' }
     if (isFeed) headers.Authorization = `token ${token}`
+    trustSystemCertificates(url)
     const reply = await fetch(url, { headers, redirect: 'manual', signal })
     const next = reply.status >= 300 && reply.status < 400 && reply.headers.get('location')
     if (!next) {

@@ -1,4 +1,5 @@
 import { failureText } from '../failure-text'
+import { trustSystemCertificates } from './certificates'
 
 /** The server answered, but not with a 2xx status. */
 export class RefusedRequest extends Error {
@@ -33,6 +34,7 @@ function decodeBody(text: string): unknown {
 
 /** Answers only a 2xx reply. Certificates are always verified; connections stay open for the next request. */
 export async function openReply(address: string, options: RequestInit): Promise<Response> {
+  trustSystemCertificates(address)
   const reply = await fetch(address, options)
   if (!reply.ok) throw new RefusedRequest(reply.status, reply.statusText, decodeBody(await reply.text()))
   return reply

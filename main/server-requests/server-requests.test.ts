@@ -1,6 +1,7 @@
 import { once } from 'node:events'
 import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
+import { createServer as createSecureServer } from 'node:https'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -103,6 +104,48 @@ test('a refusal, a silent server and a closed port can be told apart', async () 
   const closed = await ask('api-request', { method: 'get', url: `http://127.0.0.1:${port}` })
   expect(closed).toMatchObject({ success: false, status: null, data: null })
   expect(closed.error).toContain('ECONNREFUSED')
+})
+
+/** Made for this test, known to nobody and good for nothing else. */
+const OWN_CERTIFICATE = `-----BEGIN PRIVATE KEY-----
+MIGHAgEAMBMGByqGSM49AgEGCCqGSM49AwEHBG0wawIBAQQgJWGA42TjADdw/04n
+SQuaBjRhc9ch8RZaiTiSTrFaqjqhRANCAAQsHu1Dfv5kQelCoGaYM2juO/jawjlD
+moZDzLnWG7kTSIPg+Mmg9nnyy1ZK4BGEMj5RdQgV8wf+qdzK6xje1UxX
+-----END PRIVATE KEY-----
+-----BEGIN CERTIFICATE-----
+MIIBmzCCAUGgAwIBAgIUWLS5oIa8EtJskdAPA27t1BTevo4wCgYIKoZIzj0EAwIw
+FDESMBAGA1UEAwwJbG9jYWxob3N0MCAXDTI3MDEwMTAwNDAzMFoYDzIxMjYxMjA4
+MDA0MDMwWjAUMRIwEAYDVQQDDAlsb2NhbGhvc3QwWTATBgcqhkjOPQIBBggqhkjO
+PQMBBwNCAAQsHu1Dfv5kQelCoGaYM2juO/jawjlDmoZDzLnWG7kTSIPg+Mmg9nny
+y1ZK4BGEMj5RdQgV8wf+qdzK6xje1UxXo28wbTAdBgNVHQ4EFgQUcK50Oj6ckplu
+sCEHJrrBJDqjAwkwHwYDVR0jBBgwFoAUcK50Oj6ckplusCEHJrrBJDqjAwkwDwYD
+VR0TAQH/BAUwAwEB/zAaBgNVHREEEzARgglsb2NhbGhvc3SHBH8AAAEwCgYIKoZI
+zj0EAwIDSAAwRQIhAOUHEEKX0p/mLZtP5hPHQNRosiA1hCnpUY2PaQ8c7sy9AiAH
+OBLsPTdbJiVYmCH31KXwlp5zVMqzusimVVLAIpKu6g==
+-----END CERTIFICATE-----`
+
+test('a certificate of no known authority, a port without encryption and a foreign page are named, once in the log', async () => {
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const secure = createSecureServer({ key: OWN_CERTIFICATE, cert: OWN_CERTIFICATE }).listen(0, '127.0.0.1')
+  await once(secure, 'listening')
+  const get = (url: string) => ask('api-request', { method: 'get', url })
+  const address = `https://localhost:${(secure.address() as AddressInfo).port}`
+  for (const path of ['/a', '/b'])
+    expect((await get(address + path)).error).toMatch(
+      /신뢰하지 않는 보안 인증서.*\(DEPTH_ZERO_SELF_SIGNED_CERT\)/,
+    )
+  secure.close()
+  expect((await get(base.replace('http:', 'https:'))).error).toMatch(
+    /보안 연결\(https\)을 사용할 수 없습니다/,
+  )
+  respond = (_request, _body, response) => response.end('<!doctype html><title>Router</title>')
+  await get(base)
+  expect(warn.mock.calls.map(([line]) => line)).toEqual([
+    expect.stringMatching(`${address}: 이 PC가`),
+    expect.stringContaining('https:'),
+    expect.stringContaining(`${base}: 서버 대신 웹 페이지`),
+  ])
+  warn.mockRestore()
 })
 
 const file = {

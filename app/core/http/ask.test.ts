@@ -42,7 +42,11 @@ test('address, query, body and company come from one record; the reply comes wit
 
 test.each([
   ['a refusal', () => json({ success: false, message: '권한이 없습니다.' }), '권한이 없습니다.'],
-  ['a page', () => new Response('<p>', { headers: { 'content-type': 'text/html' } }), '확인 후 다시'],
+  [
+    'a page',
+    () => new Response('<p>', { headers: { 'content-type': 'text/html' } }),
+    '응답을 읽을 수 없습니다',
+  ],
 ])('%s is no workbook', async (_, reply, words) => {
   answer = reply
   const sheet = { name: '목록', headers: [], rows: [] }
@@ -60,7 +64,9 @@ test.each<[string, () => Response]>([
   answer = reply
   const error = await failure(ask('GET /getAllFeedbacks', {}))
   expect([error.response?.status, mayBeCarriedOut(error)]).toEqual([502, true])
-  expect(dialogRequests).toMatchObject([{ text: expect.stringContaining('응답을 읽을 수 없습니다') }])
+  expect(dialogRequests).toMatchObject([
+    { text: expect.stringMatching(/응답을 읽을 수 없습니다|다른 장치나 프로그램/) },
+  ])
 })
 
 test('a page of a proxy does not make a change successful', async () => {

@@ -10,7 +10,15 @@ import {
 import { $apiUrls } from '../api-urls'
 import { companyKey } from '../global-state'
 import { $http, reportFault } from './client'
-import { HttpError, isCanceled, PERHAPS_DONE, type HttpRequest, type HttpResponse } from './error'
+import {
+  FOREIGN_ANSWER,
+  HttpError,
+  isCanceled,
+  isWebPage,
+  PERHAPS_DONE,
+  type HttpRequest,
+  type HttpResponse,
+} from './error'
 import { reportServerFailure } from './failure-notice'
 import { withSmallPictures } from './form-data'
 import { markOf } from './unanswered'
@@ -62,7 +70,11 @@ async function exchange<On extends PathName>(
   throw reportFault(
     reading.outcome === 'refused'
       ? refusal(response, reading.said)
-      : unclearAnswer(response, `${on} answered without ${reading.missing.join(', ')}`),
+      : unclearAnswer(
+          response,
+          `${on} answered without ${reading.missing.join(', ')}`,
+          lineOf(on) !== 'reads',
+        ),
     request,
   )
 }
@@ -135,8 +147,8 @@ function refusal(response: HttpResponse, said: Refusal & { statusCode?: unknown 
 const UNREADABLE = '서버의 응답을 읽을 수 없습니다. 잠시 후 다시 시도해주세요.'
 
 /** Something between here and the server has answered in its place, or the answer is not whole. */
-function unclearAnswer(response: HttpResponse, what: string): HttpError {
-  const message = response.config.method === 'get' ? UNREADABLE : PERHAPS_DONE
+function unclearAnswer(response: HttpResponse, what: string, changes: boolean): HttpError {
+  const message = changes ? PERHAPS_DONE : isWebPage(response.data) ? FOREIGN_ANSWER : UNREADABLE
   return new HttpError(what, response.config, {
     response: { ...response, status: 502, data: { message } },
     code: 'ERR_BAD_RESPONSE',

@@ -4,7 +4,8 @@ import { unanswered } from './unanswered'
 import type { AnyLine } from './writes/line'
 
 /** The host names why it found no way to the server. */
-const NO_WAY = /\((ENOTFOUND|EAI_AGAIN|ECONNREFUSED|ENETUNREACH|EHOSTUNREACH)\)$/
+const NO_WAY =
+  /\((ENOTFOUND|EAI_AGAIN|ECONNREFUSED|ENETUNREACH|EHOSTUNREACH|ERR_(SSL|TLS)_\w+|\w*(CERT|SIGNATURE)\w*)\)$/
 
 /** Nobody has said no to it, so that it may have been carried out all the same. */
 export function mayBeCarriedOut(error: unknown): boolean {

@@ -65,6 +65,9 @@ const message = () =>
     one.type === 'alert' ? [one.title, one.text] : one.type === 'confirm' && [one.options.title],
   )[0]
 
+const FAULT = '서버 오류로 인해 로그인에 실패했습니다.'
+const FOREIGN = new RegExp(`^${FAULT}\n\n서버가 아닌 다른 장치나 프로그램.*\n서버 주소`)
+
 describe('the password login', () => {
   const refusal = { success: false, status: 403, error: 'Request failed' }
   test.each<[string, Reply, string[]]>([
@@ -76,8 +79,18 @@ describe('the password login', () => {
     ['a refusal', ok({ statusCode: 400, message: '잠긴 계정입니다.' }), ['로그인 실패', '잠긴 계정입니다.']],
     [
       'no answer',
-      { success: false, error: 'refused' },
-      ['로그인 실패', '서버 오류로 인해 로그인에 실패했습니다.'],
+      { success: false, error: '서버에 연결할 수 없습니다. (ECONNREFUSED)' },
+      ['로그인 실패', `${FAULT}\n\n서버에 연결할 수 없습니다. (ECONNREFUSED)\n서버 주소: ${location.origin}`],
+    ],
+    [
+      'the page of a router',
+      { success: true, status: 200, data: '<html>' },
+      ['로그인 실패', expect.stringMatching(FOREIGN)],
+    ],
+    [
+      'the refusal of a router',
+      { ...refusal, data: '<html>' },
+      ['로그인 실패', expect.stringMatching(FOREIGN)],
     ],
     ['a reply without a person', ok({ token: 't' }), ['로그인 실패', '사용자 정보를 찾을 수 없습니다.']],
     [
@@ -148,7 +161,7 @@ describe('the Kakao login', () => {
     [
       'lost on the way',
       { kakaoLoginCheck: { success: false } },
-      [failed, '카카오 로그인 처리 중 오류가 발생했습니다.'],
+      [failed, expect.stringMatching(/^카카오 로그인 처리 중 오류가 발생했습니다.\n\n.*\n서버 주소/)],
     ],
     [
       'without an address',

@@ -3,7 +3,6 @@ import { onBeforeUnmount, onMounted, reactive, ref } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import {
   $dialog,
-  $getErrorMessage,
   ask,
   clearSession,
   desktop,
@@ -16,6 +15,7 @@ import {
 import { clearAllCookies } from '@/core/session/purge'
 import { showAnnouncement, showUpdateNotice } from './announcements'
 import { askForKakaoPage, isOwnKakaoLogin, kakaoFailure, markKakaoStart, takeKakaoMark } from './kakao'
+import { loginFailure } from './login-failure'
 import { keepChoice, savedId } from './saved-id'
 import { signIn, type LoginReply } from './sign-in'
 
@@ -43,7 +43,7 @@ export function useLogin(focusField: (field: 'id' | 'password') => void) {
       reply = await login()
     } catch (error) {
       console.error('로그인 오류:', (error as Error).message)
-      return { message: $getErrorMessage(error, fault), code: refusalOf(error).code }
+      return { message: loginFailure(error, fault), code: refusalOf(error).code }
     }
     const result = await signIn(reply, form.saveId)
     if (result === 'refused') return null
