@@ -57,7 +57,8 @@ export function act<Work extends object>(name: string, steps: readonly Step<Work
 
   /** One at a time, in all windows: a second press means the same act. */
   function once(key: string, work: () => Promise<Work | null>): Promise<Work | null> {
-    const inTurn = async () => (navigator.locks ? await navigator.locks.request(key, work) : work())
+    const locks = globalThis.navigator?.locks
+    const inTurn = async () => (locks ? await locks.request(key, work) : work())
     const running = underWay.get(key) ?? inTurn().finally(() => underWay.delete(key))
     underWay.set(key, running)
     return running
