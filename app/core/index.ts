@@ -28,7 +28,6 @@ export {
   type GlobalState,
 } from './global-state'
 export { ask, type AskOptions } from './http/ask'
-export { createOnce } from './http/create-once'
 export { $http, type HttpClient } from './http/client'
 export {
   HttpError,
@@ -39,6 +38,7 @@ export {
   type HttpResponse,
 } from './http/error'
 export { fileToBase64 } from './http/form-data'
+export { markOf, unanswered } from './http/unanswered'
 export { mayBeCarriedOut, storeCompared } from './http/write'
 export { inOneGo, latest, onlyNewest } from './latest'
 export { mergeEdits } from './merge-edits'

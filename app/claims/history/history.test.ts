@@ -1,7 +1,7 @@
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { $globalState } from '@/core'
 import type { Deposit } from '@/payments'
-import { fakeServer, refusal, silence } from '@/testing/fake-server'
+import { fakeServer } from '@/testing/fake-server'
 import { matchDeposits } from './deposits'
 import {
   formatClaimAmount,
@@ -13,17 +13,8 @@ import {
   type HistoryFilter,
   type HistoryRow,
 } from './history-row'
-import { onceMore } from './once-more'
 import { orderFinder, orderOfPatient } from './order-of-row'
 import { reclaimRefusal, reclaimTask, taxFields } from './reclaim-task'
-
-test('a lost answer is asked for again, a refusal is not', async () => {
-  const send = vi.fn().mockRejectedValueOnce(silence()).mockResolvedValueOnce('stored')
-  expect(await onceMore(send)).toBe('stored')
-  send.mockRejectedValue(refusal(400))
-  await expect(onceMore(send)).rejects.toThrow()
-  expect(send).toHaveBeenCalledTimes(3)
-})
 
 const row = (fields: Partial<HistoryRow>): HistoryRow => ({ ...historyRow({}), ...fields })
 

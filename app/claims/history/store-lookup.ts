@@ -11,7 +11,6 @@ import {
 } from '@bridge/index'
 import { $format, $notify, ask, companyKey, failureReason, hasFeature } from '@/core'
 import type { HistoryTab } from './history-row'
-import { onceMore } from './once-more'
 
 /** What is known of a look-up, also when the page that began it is gone. */
 export type Lookup = Pick<RunningCrawl, 'type' | 'targetTab' | 'startDate' | 'endDate' | 'companyKey'>
@@ -56,7 +55,7 @@ function strangerHere({ companyKey: owner }: Lookup): string | null {
 /** The server's words for a list that it did not take; null when it has stored it. */
 async function faultOf(saving: () => Promise<unknown>): Promise<string | null> {
   try {
-    await onceMore(saving)
+    await saving()
     return null
   } catch (error) {
     console.error('[청구내역] 저장 실패:', (error as Error).message)

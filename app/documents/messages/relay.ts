@@ -4,9 +4,11 @@ import {
   ask,
   companyKey,
   isDemoAccount,
+  markOf,
   mayBeCarriedOut,
-  RefusedPayload,
   refusalOf,
+  RefusedPayload,
+  unanswered,
 } from '@/core'
 import { relayAccount } from '../issuing'
 
@@ -53,12 +55,9 @@ const ANSWER_WITHIN = 60_000
 /** Files take their time. */
 const FILES_WITHIN = 180_000
 
-/** Messages that may have gone out although no answer came, with their request numbers. */
-const unanswered = new Map<string, string>()
-
 /**
  * Sends once, however often it is tried. The relay takes every request number once: what got no answer is asked again
- * under the same number, now and when the user sends the same message again. Answers the receipt number.
+ * under the same number, now and when the user sends the same message again, also after a restart. Answers the receipt number.
  */
 async function deliver(
   kind: MessageKind,
@@ -66,9 +65,10 @@ async function deliver(
   send: (requestNum: string) => Promise<Receipt>,
 ): Promise<string> {
   if (isDemoAccount()) throw new RefusedPayload(DEMO_SENDS_NOTHING)
-  const message = JSON.stringify([companyKey(), kind, content])
-  let isUnsure = unanswered.has(message)
-  const requestNum = unanswered.get(message) ?? generateRequestNum(kind)
+  const message = markOf(companyKey(), kind, content)
+  const earlier = unanswered.noteOf<string>(message)
+  let isUnsure = earlier !== undefined
+  const requestNum = earlier ?? generateRequestNum(kind)
   const attempt = async () => {
     try {
       const { receiptNum, receiptNumList } = await send(requestNum)
@@ -78,18 +78,18 @@ async function deliver(
       return refusalOf(error).receiptNum || requestNum
     }
   }
-  unanswered.set(message, requestNum)
+  if (!isUnsure) unanswered.keep(message, requestNum)
   try {
     const receipt = await attempt().catch((error) => {
       if (!mayBeCarriedOut(error)) throw error
       isUnsure = true
       return attempt()
     })
-    unanswered.delete(message)
+    unanswered.forget(message)
     return receipt
   } catch (error) {
     // After a missing answer not even a refusal says that the first attempt did not arrive.
-    if (!isUnsure) unanswered.delete(message)
+    if (!isUnsure) unanswered.forget(message)
     throw error
   }
 }

@@ -8,9 +8,10 @@ import {
   dialogSmallNote,
   escapeHtml,
   failureReason,
+  type HttpError,
   isReported,
   mayBeCarriedOut,
-  type HttpError,
+  tellFailure,
 } from '@/core'
 import { isRental } from '../shared/line-kinds'
 import type { OrderLine } from '../shared/line'
@@ -39,14 +40,11 @@ const returned = ({ item, quantity }: OrderLine) => ({
   return_quantity: quantity || 1,
 })
 
-/** How many collections the order has seen; null when nobody can say. */
-async function countCollections(orderId: number): Promise<number | null> {
-  try {
-    const { isReturned, partialReturns } = await ask('GET /checkReturnStatus/:orderId', { orderId }, options)
-    return Number(Boolean(isReturned)) + (partialReturns?.length ?? 0)
-  } catch {
-    return null
-  }
+async function refuse(error: unknown, title: string, text: string, note = ''): Promise<void> {
+  if (isReported(error)) return
+  if (mayBeCarriedOut(error)) return tellFailure(error, title, text)
+  const reason = dialogParagraph(escapeHtml(failureReason(error, text)))
+  await alert('error', title, note ? reason + dialogSmallNote(note) : reason)
 }
 
 /** Registers a collection with all that belongs to it; true when it is registered. */
@@ -57,11 +55,7 @@ export async function collectDevices(orderId: number, lines: readonly OrderLine[
     await alert('error', '회수할 물품이 없습니다', text)
     return false
   }
-  const [first, staff, before] = await Promise.all([
-    planAutoDebitTermination(orderId),
-    fetchStaffNames(),
-    countCollections(orderId),
-  ])
+  const [first, staff] = await Promise.all([planAutoDebitTermination(orderId), fetchStaffNames()])
   if (!first.proceed) return false
   const choice = await $dialog.form<CollectionChoice>(
     CollectionForm,
@@ -72,22 +66,11 @@ export async function collectDevices(orderId: number, lines: readonly OrderLine[
   const { lines: chosen, ...facts } = choice
   const plan = await confirmAutoDebitForPartialReturn(first, hasRemainingRentalLines(lines, chosen))
   if (!plan) return false
-  // Where the answer is lost the devices may be back all the same, and the transfers have to end.
-  const isBack = async (error: unknown) =>
-    mayBeCarriedOut(error) && before !== null && ((await countCollections(orderId)) ?? 0) > before
-  const fault = await ask(
-    'POST /registerReturn',
-    { orderId, ...facts, products: chosen.map(returned) },
-    options,
-  ).then(
-    () => null,
-    async (error: Error) => ((await isBack(error)) ? null : error),
-  )
-  if (fault) {
-    if (isReported(fault)) return false
-    const reason = escapeHtml(failureReason(fault, '회수등록 중 오류가 발생했습니다.'))
+  try {
+    await ask('POST /registerReturn', { orderId, ...facts, products: chosen.map(returned) }, options)
+  } catch (error) {
     const note = '입력한 내용을 확인한 뒤 다시 시도하세요.<br>문제가 계속되면 관리자에게 문의하세요.'
-    await alert('error', '회수등록에 실패했습니다', dialogParagraph(reason) + dialogSmallNote(note))
+    await refuse(error, '회수등록에 실패했습니다', '회수등록 중 오류가 발생했습니다.', note)
     return false
   }
   await alert(
@@ -121,15 +104,9 @@ export async function cancelCollection(orderId: number): Promise<boolean> {
   try {
     await ask('POST /cancelReturnRental', { orderId }, options)
   } catch (error) {
-    if (isReported(error)) return false
-    const reason = dialogParagraph(escapeHtml(failureReason(error, '회수등록 취소 중 오류가 발생했습니다.')))
     const isElsewhere = (error as HttpError).response?.status === 409
-    const note = '그 산소발생기의 다른 대여를 먼저 정리한 뒤 다시 시도하세요.'
-    await alert(
-      'error',
-      '회수등록을 취소하지 못했습니다',
-      isElsewhere ? reason + dialogSmallNote(note) : reason,
-    )
+    const note = isElsewhere ? '그 산소발생기의 다른 대여를 먼저 정리한 뒤 다시 시도하세요.' : ''
+    await refuse(error, '회수등록을 취소하지 못했습니다', '회수등록 취소 중 오류가 발생했습니다.', note)
     return false
   }
   const text = dialogParagraph('주문서가 <b>대여중</b> 상태로 돌아왔습니다.')
@@ -156,9 +133,7 @@ export async function cancelPartialReturn(entry: PartialCollection): Promise<boo
   try {
     await ask('POST /cancelPartialReturn', { returnNum: entry.num }, options)
   } catch (error) {
-    if (isReported(error)) return false
-    const reason = escapeHtml(failureReason(error, '부분 회수 취소 중 오류가 발생했습니다.'))
-    await alert('error', '부분 회수를 취소하지 못했습니다', dialogParagraph(reason))
+    await refuse(error, '부분 회수를 취소하지 못했습니다', '부분 회수 취소 중 오류가 발생했습니다.')
     return false
   }
   await alert(

@@ -1,16 +1,8 @@
 import { reactive } from 'vue'
 import type { OrderMemo } from '@bridge/server'
-import { $globalState, ask, createOnce, onlyNewest } from '@/core'
+import { $globalState, ask, onlyNewest } from '@/core'
 
-interface NewMemo {
-  text: string
-  manager: string
-  files: readonly File[]
-  /** The memos before it. */
-  earlier: readonly number[]
-}
-
-/** The memos of an order, wherever they are shown. What cannot be stored rejects; a repeated try is stored once. */
+/** The memos of an order, wherever they are shown. What cannot be stored rejects. */
 export function memoThread(orderId: number) {
   const thread = reactive({
     memos: [] as OrderMemo[],
@@ -40,23 +32,9 @@ export function memoThread(orderId: number) {
     thread.isLoading = false
   }
 
-  const store = createOnce(
-    async ({ earlier: _, files, ...memo }: NewMemo) => {
-      await ask('POST /comment/:orderId', { orderId, ...memo, files: [...files] }, options)
-      return true
-    },
-    async ({ text, manager, files, earlier }) => {
-      const isIt = (memo: OrderMemo) =>
-        !earlier.includes(memo.num) &&
-        memo.manager === manager &&
-        (memo.text ?? '') === text &&
-        (memo.files?.length ?? 0) === files.length
-      return (await read()).some(isIt) || undefined
-    },
-  )
   async function add(text: string, files: readonly File[] = []): Promise<void> {
-    const earlier = thread.memos.map(({ num }) => num)
-    await store({ text, manager: $globalState.manager_name, files, earlier })
+    const memo = { orderId, text, manager: $globalState.manager_name, files: [...files] }
+    await ask('POST /comment/:orderId', memo, options)
     await load()
   }
 

@@ -1,7 +1,6 @@
 import type { InsurerProduct, ListedItem } from '@bridge/server'
 import { computed, onActivated, reactive, ref, shallowRef } from 'vue'
-import { $dialog, $toast, ask, everyPage, failureReason, isReported, onlyNewest } from '@/core'
-import { registrationFault } from '../../board/registration'
+import { $dialog, $toast, ask, everyPage, failureReason, isReported, onlyNewest, tellFailure } from '@/core'
 import { isUnclassified } from './rows'
 
 const PER_PAGE = 30
@@ -87,7 +86,7 @@ export function useInsurerProducts(begun: () => Promise<void>, registered: () =>
       if (isReported(error)) return
       console.error('공단 품목 등록 실패:', (error as Error).message)
       registered()
-      await $dialog.alert('error', '오류', registrationFault(error))
+      await tellFailure(error, '오류', '품목 등록 중 오류가 발생했습니다.')
     } finally {
       products.isSending = false
     }

@@ -5,10 +5,9 @@ import {
   escapeHtml,
   failureReason,
   isReported,
-  mayBeCarriedOut,
   tellFailure,
 } from '@/core'
-import { readOrderDocuments, storeOrderDocument } from '@/documents'
+import { storeOrderDocument } from '@/documents'
 import { sortDelivery } from '@/shell/ui'
 import { eachWithProgress, tellCounts } from '../../board/bulk-work'
 import { guessDocumentType } from '../../checks/documents'
@@ -23,31 +22,16 @@ const NO_ORDER = '해당 환자의 주문서 정보를 찾을 수 없습니다.'
 
 /** Files them with the order, all at once. Rejects with the first that failed; the others are stored all the same. */
 async function store(orderId: number, files: readonly File[]): Promise<void> {
-  // Every month brings a paper of the same name: an older one says nothing of today's.
-  const before = await keysOf(orderId).catch(() => null)
-  const isNew = async ({ name }: File) =>
-    before !== null && (await keysOf(orderId, name)).some((key) => !before.includes(key))
-  const results = await Promise.allSettled(files.map((file) => storeOne(orderId, file, isNew)))
+  const results = await Promise.allSettled(files.map((file) => storeOne(orderId, file)))
   const failed = results.find((result) => result.status === 'rejected')
   if (failed) throw failed.reason
 }
 
-async function keysOf(orderId: number, name?: string): Promise<string[]> {
-  const documents = await readOrderDocuments(orderId, { silent: true })
-  return documents.filter(({ fileName }) => !name || fileName === name).map(({ key }) => key)
-}
-
-async function storeOne(
-  orderId: number,
-  file: File,
-  isThere: (file: File) => Promise<boolean>,
-): Promise<void> {
+async function storeOne(orderId: number, file: File): Promise<void> {
   try {
     await storeOrderDocument(orderId, file, guessDocumentType(file.name), { silent: true })
   } catch (error) {
     if (isReported(error)) throw error
-    // Nobody has answered: a second try would file it twice.
-    if (mayBeCarriedOut(error) && (await isThere(file).catch(() => false))) return
     throw new Error(`${file.name}: ${failureReason(error, '업로드 실패')}`)
   }
 }

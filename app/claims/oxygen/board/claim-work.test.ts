@@ -79,6 +79,9 @@ test('a claim with issued documents is deleted by whoever insists', async () => 
 
 test('a deletion whose answer is lost has happened', async () => {
   whileWorking = () => {
+    whileWorking = () => {
+      throw refusal(404)
+    }
     throw silence()
   }
   await deleteClaimRecord(patient(1))

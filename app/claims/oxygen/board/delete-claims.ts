@@ -5,9 +5,8 @@ import {
   dialogSmallNote,
   escapeHtml,
   isReported,
-  mayBeCarriedOut,
-  tellPage,
   tellFailure,
+  tellPage,
 } from '@/core'
 import { eachWithProgress, tellCounts } from '../../board/bulk-work'
 import { claimRun } from '../../run/claim-run'
@@ -43,10 +42,8 @@ async function remove({ id, orderId }: Latest, force?: true): Promise<IssuedDocu
   } catch (error) {
     const issued = issuedDocumentsOf(error)
     if (issued && !force) return issued
-    // Nobody has answered, or a colleague was faster: what counts is whether it is still there.
-    const isGone = (error as { response?: { status: number } }).response?.status === 404
-    if (!isGone && !mayBeCarriedOut(error)) throw error
-    if ((await readOrderClaims(orderId)).history.some((entry) => entry.id === id)) throw error
+    // A colleague was faster.
+    if ((error as { response?: { status: number } }).response?.status !== 404) throw error
   }
   tellPage('claim-deleted', { orderId, claimId: id })
 }

@@ -10,7 +10,6 @@ import {
   openScreen,
   tellPage,
   todayInKorea,
-  type HttpError,
 } from '@/core'
 import type { OxygenPatientRow } from '../board/patient-row'
 import { candidatesOf, type MonthChoice } from '../board/picking'
@@ -38,13 +37,6 @@ async function once(work: () => Promise<void>): Promise<void> {
 
 const GONE = '청구 이력을 찾을 수 없습니다.'
 const FAILED = '다음 청구 이력 생성에 실패했습니다.'
-
-/** A request without an answer may have been carried out; the next attempt looks first. */
-const isUnsure = (error: unknown) => mayBeCarriedOut(error) && (error as HttpError).config?.method === 'post'
-const reasonOf = (error: unknown, fallback: string) =>
-  isUnsure(error)
-    ? '서버의 답을 받지 못해 생성되었는지 알 수 없습니다. 다시 시도해도 두 번 생성되지 않습니다.'
-    : failureReason(error, fallback)
 
 /** Makes the claim that follows the one of a row, and says how that went. */
 export const createNextClaimForPatient = (row: Patient): Promise<void> =>
@@ -74,8 +66,8 @@ export const createNextClaimForPatient = (row: Patient): Promise<void> =>
       notice.close()
       if (isReported(error)) return
       console.error('다음 청구 이력 생성 실패:', (error as Error).message)
-      if (isUnsure(error)) tellAll()
-      await $dialog.alert('error', '생성 실패', reasonOf(error, FAILED))
+      if (mayBeCarriedOut(error)) tellAll()
+      await $dialog.alert('error', '생성 실패', failureReason(error, FAILED))
     }
   })
 
@@ -106,7 +98,7 @@ export const createNextClaims = (
       } catch (error) {
         // The session has ended: the user knows, and nothing more can be stored.
         if (isReported(error)) return notice.close()
-        fail(row, reasonOf(error, '저장 실패'))
+        fail(row, failureReason(error, '저장 실패'))
       }
       notice.update(title, progress(index + 1))
     }

@@ -1,5 +1,4 @@
-import { ask, createOnce } from '@/core'
-import type { HistoryEntry } from '../history'
+import { ask, mayBeCarriedOut } from '@/core'
 import { isRetrievalComplete, nextClaim } from '../next-claim'
 import { fileClaim, readOrderClaims } from '../order-claims'
 import { sentClaim, type OxygenClaimForm } from '../record'
@@ -23,33 +22,16 @@ export type NextClaimEnd =
   /** The claim that it would follow has been deleted. */
   | { end: 'gone' }
 
-interface Wanted {
-  claim: OxygenClaimForm
-  source: HistoryEntry
-  history: readonly HistoryEntry[]
-}
-/** `same` was there already. */
-type Made = { id: number; same?: HistoryEntry }
-const creators = new Map<number, (wanted: Wanted) => Promise<Made>>()
+/** Orders whose next claim may be stored, though nobody has said so: it is ours, and has yet to be filed. */
+const unsure = new Set<number>()
 
-function creatorFor(orderId: number) {
-  const known = creators.get(orderId)
-  if (known) return known
-  const creator = createOnce<Wanted, Made>(
-    async ({ claim, source, history }) => {
-      const same = findSameCycle(claim, history, source.id)
-      if (same) return { id: same.id, same }
-      const sent = { orderId, ...sentClaim(claim), ...source.certificate }
-      const { data } = await ask('POST /oxygenClaimData', sent, { silent: true })
-      return { id: data.oxygenDataId }
-    },
-    async ({ claim, source }) => {
-      const same = findSameCycle(claim, (await readOrderClaims(orderId)).history, source.id)
-      return same && { id: same.id }
-    },
-  )
-  creators.set(orderId, creator)
-  return creator
+async function create(orderId: number, claim: ReturnType<typeof sentClaim>): Promise<number> {
+  try {
+    return (await ask('POST /oxygenClaimData', { orderId, ...claim }, { silent: true })).data.oxygenDataId
+  } catch (error) {
+    if (mayBeCarriedOut(error)) unsure.add(orderId)
+    throw error
+  }
 }
 
 /** Makes the claim that follows one of a board. What the server says now counts, not what the board shows. */
@@ -65,8 +47,10 @@ export async function makeNextClaim(row: ClaimSource): Promise<NextClaimEnd> {
     : nextClaim(source.claim, { ...facts, collectedOn })
   if (!claim) return { end: 'over', collectedOn }
 
-  const { id, same } = await creatorFor(orderId)({ claim, source, history })
-  if (same) return { end: 'exists', claim: same.claim }
+  const same = findSameCycle(claim, history, source.id)
+  if (same && !unsure.has(orderId)) return { end: 'exists', claim: same.claim }
+  const id = same?.id ?? (await create(orderId, { ...sentClaim(claim), ...source.certificate }))
+  unsure.delete(orderId)
   // A colleague can have made it at the same moment.
   const first = findSameCycle(claim, (await readOrderClaims(orderId)).history, source.id)
   if (first && first.id < id) {

@@ -1,12 +1,12 @@
-/** Days may come back with a time, amounts as texts with decimals, flags as numbers, and nothing in several ways. */
+/** Days may come back with a time, amounts as texts with decimals, flags as numbers, and nothing in several ways, as 0 too. */
 function plain(value: unknown): string {
-  if (typeof value === 'boolean') return String(Number(value))
+  if (value === true) return '1'
   if (typeof value === 'object' && value !== null) return JSON.stringify(value)
-  const text = String(value ?? '')
+  const text = String(value || '')
     .replace(/\s+/g, ' ')
     .trim()
   if (/^\d{4}-\d\d-\d\d/.test(text)) return text.slice(0, 10)
-  return /^-?\d+\.\d+$/.test(text) ? String(Number(text)) : text
+  return /^-?\d+(\.\d+)?$/.test(text) && !/^0\d/.test(text) ? String(Number(text) || '') : text
 }
 
 const inSnakeCase = (name: string) => name.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`)

@@ -12,10 +12,12 @@ export const stockWrites = {
   'POST /getNoninsuredProducts': 'reads',
   'POST /orderupproductload': 'reads',
 
-  'POST /registerProducts': async ({ image: _, ...item }) => {
-    const search = { page: 0, search: String(item.name3) }
+  'POST /registerProducts': async (item) => {
+    const { name0, name1, name2, name3, name4, code, company, bcode, price } = item
+    const search = { page: 0, search: String(name3) }
     const { contentsList } = await ask('POST /getProducts', search, silent)
-    return contentsList.filter(says(item)).map(({ num }) => num)
+    const isIt = says({ name0, name1, name2, name3, name4, code, company, bcode, price })
+    return contentsList.filter(isIt).map(({ num }) => num)
   },
   /** What the stock has already is left alone, but the reply counts it: the user looks. */
   'POST /registerNhisProducts': 'tell',

@@ -1,4 +1,4 @@
-import type { ListedItem, NewStockItem } from '@bridge/server'
+import type { NewStockItem } from '@bridge/server'
 import { joinLocation, totalOf, type ItemTarget, type ItemUnit } from '../stock-item'
 
 /** An item as it is entered. */
@@ -108,11 +108,6 @@ export function registrationOf(
     ...(hashtags.length && { hashtags: JSON.stringify([hashtags.join(',')]) }),
   }
 }
-
-const NAMES = ['name0', 'name1', 'name2', 'name3', 'name4', 'code', 'company', 'bcode', 'price'] as const
-/** Whether the list has what was registered, to the letter. */
-export const isSameItem = (item: NewStockItem, stored: ListedItem): boolean =>
-  NAMES.every((name) => String(item[name] ?? '') === String(stored[name] ?? ''))
 
 /** Such an item would go into rental orders for nothing. */
 export const lacksRent = ({ target, price2 }: NewProduct): boolean =>

@@ -1,6 +1,5 @@
 import { computed, reactive, ref, shallowRef, toRaw } from 'vue'
-import type { NewStockItem } from '@bridge/server'
-import { $dialog, ask, createOnce, openScreen, tellFailure, $toast } from '@/core'
+import { $dialog, ask, openScreen, tellFailure, $toast } from '@/core'
 import {
   fetchCategories,
   findCategory,
@@ -12,7 +11,6 @@ import { OXYGEN_RENTS, totalOf } from '../stock-item'
 import {
   faultOf,
   isOxygenProduct as isOxygen,
-  isSameItem,
   lacksRent,
   newProduct,
   registrationOf,
@@ -84,15 +82,6 @@ export function useNewProduct() {
   const untouched = content()
   const isTouched = () => content() !== untouched
 
-  const register = createOnce(
-    (item: NewStockItem) => ask('POST /registerProducts', item, { silent: true }).then(() => true),
-    async (item) => {
-      const search = { page: 1, search: String(item.name3) }
-      const { contentsList } = await ask('POST /getProducts', search, { silent: true })
-      return contentsList.some((stored) => isSameItem(item, stored)) || undefined
-    },
-  )
-
   /** Answers whether the item has been registered and the user has read so. */
   async function addNewProduct(): Promise<boolean> {
     if (isSaving.value) return false
@@ -104,7 +93,7 @@ export function useNewProduct() {
     isSaving.value = true
     try {
       const item = registrationOf(product, chosen.value, picture.value)
-      await register(item)
+      await ask('POST /registerProducts', item, { silent: true })
     } catch (error) {
       isSaving.value = false
       await tellFailure(error, '품목 등록 중 오류가 발생했습니다.')

@@ -1,6 +1,6 @@
 import { computed, ref, shallowRef } from 'vue'
-import type { ProductSet, ProductSetItem } from '@bridge/server'
-import { $dialog, ask, createOnce, mayDiscard, tellFailure } from '@/core'
+import type { ProductSet } from '@bridge/server'
+import { $dialog, ask, mayDiscard, tellFailure } from '@/core'
 import { useList } from '@/shell/ui'
 import { fetchCategories, type ProductCategory } from '../categories/category-tree'
 import { blankRow, isBlankRow, rowsOfSet, setItemsOf, type SetRowDraft } from './set-rows'
@@ -96,15 +96,6 @@ export function useSetEditor(onCreated: (set: ProductSet) => void) {
   }
 
   // Sets
-  const createSet = createOnce(
-    async (set: { name: string; categories: ProductSetItem[] }) =>
-      (await ask('POST /createSet', set, { silent: true })).data,
-    async ({ name }) => {
-      const known = mySets.rows.map(({ id }) => id)
-      const { data } = await ask('GET /getSets', {}, { silent: true })
-      return data.find((set) => set.name === name && !known.includes(set.id))
-    },
-  )
   async function saveSet() {
     if (isSaving.value) return
     const categories = setItemsOf(setRows.value, categoryList.value)
@@ -122,7 +113,7 @@ export function useSetEditor(onCreated: (set: ProductSet) => void) {
     isSaving.value = true
     try {
       if (id) await ask('PUT /updateSet/:id', { id, ...set }, { silent: true })
-      else onCreated(await createSet(set))
+      else onCreated((await ask('POST /createSet', set, { silent: true })).data)
       await mySets.reload()
       begin()
     } catch (error) {

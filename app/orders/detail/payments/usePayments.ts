@@ -1,18 +1,16 @@
 import { computed, reactive } from 'vue'
-import type { Input, OrderPayment, VirtualAccountRow } from '@bridge/server'
+import type { OrderPayment, VirtualAccountRow } from '@bridge/server'
 import {
   $dialog,
   $getErrorMessage,
   $toast,
   ask,
-  createOnce,
   isReported,
   latest,
   mayBeCarriedOut,
   tellFailure,
   todayInKorea,
 } from '@/core'
-import { dayOf } from '@/core/days'
 import { isClaimKind } from '../../shared/order-kind'
 import type { StoredOrderState } from '../record/stored-order'
 import { accountMemo, changesByAccounts, isPaid } from './account-payments'
@@ -95,39 +93,10 @@ export function usePayments(order: StoredOrderState) {
     }
   }
 
-  const readEntries = async () =>
-    (await ask('GET /getPaymentHistory/:orderId', { orderId: order.id }, options)).data
-  /** The payments from before the one that is being stored, until it is. */
-  let earlier: number[] | null = null
-  const createEntry = createOnce(
-    async (entry: Omit<Input<'POST /savePaymentHistory'>, 'orderId'>) => {
-      await ask('POST /savePaymentHistory', { ...entry, orderId: order.id }, options)
-      return true
-    },
-    async ({ paymentType, paymentAmount, paymentDate }) => {
-      const isIt = (one: OrderPayment) =>
-        !earlier?.includes(one.id) &&
-        one.paymentType === paymentType &&
-        Number(one.paymentAmount) === Number(paymentAmount) &&
-        dayOf(one.paymentDate) === dayOf(paymentDate)
-      return (await readEntries()).some(isIt) || undefined
-    },
-  )
-  /** Money is counted once, also where the answer was lost and the user tries again. */
-  async function storeEntry(entry: Parameters<typeof createEntry>[0]): Promise<void> {
-    earlier ??= (await readEntries()).map(({ id }) => id)
-    try {
-      await createEntry(entry)
-      earlier = null
-    } catch (error) {
-      if (!mayBeCarriedOut(error)) earlier = null
-      throw error
-    }
-  }
-
   async function record(paymentType: string, received: ReceivedPayment, isNew: boolean) {
     try {
-      await storeEntry({ ...received, paymentType, paymentStatus: '납부' })
+      const entry = { ...received, paymentType, paymentStatus: '납부' }
+      await ask('POST /savePaymentHistory', { ...entry, orderId: order.id }, options)
     } catch (error) {
       if (!isNew || isReported(error) || mayBeCarriedOut(error)) throw error
       const fallback = '결제 이력 저장 중 오류가 발생했습니다. 결제 수단은 변경되었습니다.'
@@ -139,13 +108,15 @@ export function usePayments(order: StoredOrderState) {
   /** A virtual account was sent to the customer: its payment waits for the money. */
   async function recordAccount(sent: { paymentAmount: number; vano?: string; bank?: string }): Promise<void> {
     try {
-      await storeEntry({
+      const entry = {
+        orderId: order.id,
         paymentType: '가상계좌',
         paymentStatus: '대기',
         paymentDate: todayInKorea(),
         paymentAmount: sent.paymentAmount,
         memo: accountMemo(sent.vano ?? '', sent.bank),
-      })
+      }
+      await ask('POST /savePaymentHistory', entry, options)
       await store('가상계좌')
     } catch (error) {
       await tellFailure(error, '결제 이력 저장 실패', '발송한 가상계좌를 결제 이력에 저장하지 못했습니다.')

@@ -9,6 +9,7 @@ import {
   mayClose as askToClose,
   mergeEdits,
   refusalOf,
+  storeCompared,
   tellFailure,
   useUnsaved,
 } from '@/core'
@@ -271,16 +272,20 @@ export function createOrder(
 
   /** Colleagues and other windows may have changed the order since it was read: it is read once more, then written. */
   async function store(): Promise<boolean> {
-    const options = { silent: true }
-    const now = await ask('GET /orderDetail/:id', { id: order.id }, options)
-    const clashes = take(now)
-    if (clashes.length && !(await askAboutClashes(clashes))) return false
-    const sent = comparable(order)
-    const reply = await storing.send(order.id, sent, now.order, base.value)
-    // What was typed while this ran is an edit of what is stored now.
-    base.value = sent
-    showStockWarnings(reply?.stockWarnings)
-    return true
+    let before: Stored | null = null
+    return storeCompared(async () => {
+      const now = await ask('GET /orderDetail/:id', { id: order.id }, { silent: true })
+      const clashes = take(now)
+      // It has arrived, though nobody said so: what differs now was typed meanwhile.
+      if (before && JSON.stringify(base.value) === JSON.stringify(before)) return true
+      if (clashes.length && !(await askAboutClashes(clashes))) return false
+      const sent = (before = comparable(order))
+      const reply = await storing.send(order.id, sent, now.order, base.value)
+      // What was typed while this ran is an edit of what is stored now.
+      base.value = sent
+      showStockWarnings(reply?.stockWarnings)
+      return true
+    })
   }
 
   return order
