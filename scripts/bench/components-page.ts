@@ -20,7 +20,48 @@ const rows = Array.from({ length: 5000 }, (_, row) => ({
 const room = document.body.appendChild(document.createElement('div'))
 room.style.cssText = 'display: flex; height: 900px'
 
-/** A table of 5,000 rows, as a board of claims or rentals has: the milliseconds until each change is laid out. */
+/** The milliseconds until a change is laid out. */
+async function time(change: () => void) {
+  const start = performance.now()
+  change()
+  await nextTick()
+  void room.offsetHeight
+  const took = performance.now() - start
+  await new Promise((painted) => requestAnimationFrame(() => setTimeout(painted)))
+  return took
+}
+
+/** A table of 3,000 rows that people type into, as the editor for all clients has. */
+async function timeTyping() {
+  const types = ['name', 'phone', 'phone', 'date', 'money'] as const
+  const typed = columns.slice(0, 12).map((column, index) => ({
+    ...column,
+    type: types[index],
+    edit: index > 8 ? names : true,
+  }))
+  const app = createApp({
+    setup() {
+      const list = useList({ key: 'id', rows: () => rows.slice(0, 3000) })
+      return () => h(DataTable as Component, { list, columns: typed, markChanged: true })
+    },
+  })
+  const open = await time(() => app.mount(room))
+  const fields = [...room.querySelectorAll<HTMLInputElement>('[data-typed=c5] input')]
+  fields[0].focus()
+  const letters = []
+  for (const field of fields.slice(0, 20)) {
+    letters.push(
+      await time(() => {
+        field.value += '가'
+        field.dispatchEvent(new Event('input', { bubbles: true }))
+      }),
+    )
+  }
+  app.unmount()
+  return { open, letter: letters.sort((one, other) => one - other)[10] }
+}
+
+/** A table of 5,000 rows, as a board of claims or rentals has. */
 async function timeTable() {
   let list!: List
   const app = createApp({
@@ -29,15 +70,6 @@ async function timeTable() {
       return () => h(DataTable as Component, { list, columns, selectable: true })
     },
   })
-  async function time(change: () => void) {
-    const start = performance.now()
-    change()
-    await nextTick()
-    void room.offsetHeight
-    const took = performance.now() - start
-    await new Promise((painted) => requestAnimationFrame(() => setTimeout(painted)))
-    return took
-  }
   const times = {
     first: await time(() => app.mount(room)),
     search: await time(() => (list.search = '영자 99')),
@@ -64,4 +96,4 @@ async function openAndCloseDialogs(count: number) {
   }
 }
 
-Object.assign(window, { timeTable, openAndCloseDialogs })
+Object.assign(window, { timeTable, timeTyping, openAndCloseDialogs })

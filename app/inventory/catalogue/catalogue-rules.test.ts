@@ -160,7 +160,7 @@ describe('a set', () => {
     ],
     [
       { name0: '옛 분류', name1: '측정기', name: '체온계' },
-      { customCategory: '옛 분류', productName: '체온계' },
+      { category2: '옛 분류', productName: '체온계' },
     ],
   ])('takes %j as a line', (item, row) =>
     expect(rowOfItem({ num: 1, ...item }, tree)).toEqual({ ...blankRow(), ...row }),

@@ -134,9 +134,27 @@ test('a table of thousands draws what is in sight, down to its last row, and a n
   expect(await page.locator('.DataTable tbody tr[tabindex]').first().innerText()).toContain('245001')
 })
 
+test('a new line among thousands comes into sight with the cursor in it; what is refused, too, with its reason', async () => {
+  await page.goto(`${origin}/gallery?section=typed`)
+  await page.click('text="3,000줄"')
+  const name = page.locator('[data-typed=name] input')
+  await name.first().fill('가나다')
+  await page.click('text=줄 추가')
+  await expect
+    .poll(() => page.evaluate(() => document.activeElement?.closest('tr')?.className))
+    .toContain('new')
+  await page.locator('.scroll').evaluate((area) => (area.scrollTop = 0))
+  await page.click('[data-test=save]')
+  await page.locator('.reason', { hasText: '고객명을 입력해주세요.' }).waitFor()
+  await name.last().fill('새 고객')
+  await page.click('[data-test=save]')
+  await page.getByText('2건을 저장했습니다.').waitFor()
+  expect(await page.locator('tr:is(.changed, .reason)').count()).toBe(0)
+})
+
 test('whatever the shared components write can be read', async () => {
   const faint: string[] = []
-  for (const section of ['controls', 'fields', 'tables', 'cards', 'lists', 'charts', 'dialogs']) {
+  for (const section of ['controls', 'fields', 'tables', 'typed', 'cards', 'lists', 'charts', 'dialogs']) {
     await page.goto(`${origin}/gallery?section=${section}`)
     await page.waitForSelector('.Card')
     faint.push(...(await faintTexts(page)))

@@ -51,8 +51,10 @@ export function useRowBlocks(area: Readonly<Ref<HTMLElement | null>>, count: () 
       const index = Number(block.dataset.block)
       if (!block.offsetHeight) continue
       heights[index] = block.offsetHeight
-      rowHeight = block.offsetHeight / rowsIn(index)
     }
+    // The usual height: one open row among few must not stand for thousands.
+    const each = heights.map((height, block) => height / rowsIn(block)).filter(Boolean)
+    if (each.length) rowHeight = each.sort((one, other) => one - other)[Math.floor(each.length / 2)]
     const total = Math.ceil(count() / ROWS)
     // What of the area is in the window, and half a screen more, so that scrolling shows no empty room.
     const place = elementViewportRect(box)

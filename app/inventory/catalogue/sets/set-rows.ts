@@ -13,8 +13,8 @@ export const CUSTOM = '__custom__'
 /** A line as it is edited. */
 export interface SetRowDraft {
   category: Choice | typeof CUSTOM
-  category2: Choice
-  customCategory: string
+  /** The subcategory, or what was typed for one. */
+  category2: Choice | string
   productName: string
   quantity: number | null
   price: number | null
@@ -23,7 +23,6 @@ export interface SetRowDraft {
 export const blankRow = (): SetRowDraft => ({
   category: CUSTOM,
   category2: '',
-  customCategory: '',
   productName: '',
   quantity: 1,
   price: 0,
@@ -37,10 +36,10 @@ export const setTotalOf = ({ categories }: ProductSet): number =>
     return sum + Math.max(0, each) * Math.max(0, count)
   }, 0)
 
-function categoryOf({ category, category2, customCategory }: SetRowDraft, tree: ProductCategory[]): string {
-  if (category === CUSTOM) return customCategory.trim()
+function categoryOf({ category, category2 }: SetRowDraft, tree: ProductCategory[]): string {
+  if (category === CUSTOM) return String(category2).trim()
   const first = findCategory(tree, category)?.name ?? ''
-  return categoryText(first, findCategory(subcategoriesOf(tree, category), category2)?.name)
+  return categoryText(first, findCategory(subcategoriesOf(tree, category), category2 as Choice)?.name)
 }
 
 /** The lines of a set: every row that names an item. An emptied quantity is one, an emptied price nothing. */
@@ -59,8 +58,7 @@ export const rowsOfSet = ({ categories }: ProductSet): SetRowDraft[] =>
   categories?.length
     ? categories.map(({ category, name, quantity, price }) => ({
         category: CUSTOM,
-        category2: '',
-        customCategory: category ?? '',
+        category2: category ?? '',
         productName: name ?? '',
         quantity: Number(quantity) || 0,
         price: Number(price) || 0,
@@ -72,8 +70,9 @@ export function rowOfItem(item: ListedItem, tree: ProductCategory[]): SetRowDraf
   const first = tree.find(({ name }) => name === item.name0)
   return {
     category: first?.num ?? CUSTOM,
-    category2: first?.subcategories.find(({ name }) => name === item.name1)?.num ?? '',
-    customCategory: first ? '' : (item.name0 ?? ''),
+    category2: first
+      ? (first.subcategories.find(({ name }) => name === item.name1)?.num ?? '')
+      : (item.name0 ?? ''),
     productName: item.name3 || item.name || '',
     quantity: 1,
     price: item.price ?? 0,
