@@ -64,6 +64,27 @@ test.each(Object.entries(sendings))('%s: however answers fail, one goes out', as
   expect(await sent('시연')).toEqual([])
 })
 
+test('what was never answered is recognised after a restart, but the same reminder goes out a day later', async () => {
+  const send = () => sendText(to, '약속 알림')
+  const sent = async () =>
+    (await journal()).filter((entry: { text: string }) => entry.text === '약속 알림').length
+  server.next('POST /popbill/sms/sendSMS', { lost: true, times: 2 })
+  await expect(send()).rejects.toThrow()
+  vi.resetModules()
+  const restarted = await import('./relay')
+  const { $globalState: state } = await import('@/core')
+  Object.assign(state, $globalState)
+  await restarted.sendText(to, '약속 알림')
+  expect(await sent()).toBe(1)
+
+  server.next('POST /popbill/sms/sendSMS', { lost: true, times: 2 })
+  await expect(send()).rejects.toThrow()
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 24 * 60 * 60 * 1000 })
+  await send()
+  vi.useRealTimers()
+  expect(await sent()).toBe(3)
+})
+
 test('a relay that says no under status 200 has sent nothing', async () => {
   server.next('POST /popbill/sms/sendSMS', { reply: { code: -11000001, message: '잔액 부족' } })
   await expect(sendText(to, '안내')).rejects.toSatisfy((error) => $getErrorMessage(error) === '잔액 부족')

@@ -6,7 +6,6 @@ import type { PathName } from '@bridge/server'
 import { $globalState, ask } from '@/core'
 import { oneOfEverything } from '../../../../server/testing/one-of-everything'
 import { startForTest, type TestServer } from '../../../../server/testing/server'
-import { tables } from '../../../../server/tables'
 import { lineOf } from '.'
 
 /** Every path whose end is found out by looking, tried on the server that keeps what it did and says nothing of it. */
@@ -42,18 +41,18 @@ const filled = (sample: string, one: (name: string) => unknown) =>
       return value !== '@png' ? value : name === 'files' ? [file] : file
     },
   )
-const counts = () =>
-  Object.keys(tables).map((table) => [
-    table,
-    tables[table].shared ? 0 : server.as().records.list(table).length,
-  ])
 
-test.each(samples)('$on is found where its answer was lost', async ({ on, sample }) => {
+const unpriced = { name3: '값 없는 품목', name0: '보조기기', price: '', bcode: '' }
+const all = [...samples, { on: 'POST /registerProducts' as PathName, sample: JSON.stringify(unpriced) }]
+
+test.each(all)('$on is found where its answer was lost, and sent once', async ({ on, sample }) => {
   const input = filled(sample, oneOfEverything(server.as()))
+  const [method, address] = on.split(' ')
+  const path = new RegExp(`/api${address.replace(/:\w+/g, '[^/]+')}$`)
+  const fetched = vi.spyOn(globalThis, 'fetch')
   server.next(on, { lost: true })
   await ask(on, input, { silent: true })
-  const after = counts()
-  // Typed again after the program ended in between.
-  expect(localStorage.getItem('unansweredWrites')).toBeNull()
-  expect(counts()).toEqual(after)
+  const sent = fetched.mock.calls.filter(([url, init]) => init?.method === method && path.test(String(url)))
+  fetched.mockRestore()
+  expect([sent.length, localStorage.getItem('unansweredWrites')]).toEqual([1, null])
 })

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope, nextTick } from 'vue'
 import type { StoredLine, StoredOrder } from '@bridge/server'
 import { $dialog, $globalState, companyKey } from '@/core'
-import { fakeServer, refusal } from '@/testing/fake-server'
+import { fakeServer, refusal, silence } from '@/testing/fake-server'
 import { setQuantity } from '../../shared/line'
 import { createOrder, type OrderNews } from './stored-order'
 
@@ -11,6 +11,8 @@ const line = (fields: object = {}) =>
 let stored: StoredOrder, products: StoredLine[], sent: Record<string, any>[]
 let returns: object[], repairs: object[]
 let failing = false
+/** It is stored, and nobody hears of it. */
+let isLost = false
 
 const news = {} as OrderNews
 const open = async (given = 7) => {
@@ -22,7 +24,7 @@ const open = async (given = 7) => {
 beforeEach(() => {
   stored = { num: 7, name: '김하늘', phone1: '010-1111-2222', orderdate: '2026-03-02', comment: '메모' }
   products = [line()]
-  ;[sent, returns, repairs, failing] = [[], [], [], false]
+  ;[sent, returns, repairs, failing, isLost] = [[], [], [], false, false]
   news.orderUpdated = vi.fn()
   vi.spyOn($dialog, 'alert').mockResolvedValue()
   vi.spyOn(console, 'error').mockImplementation(() => {})
@@ -39,7 +41,12 @@ beforeEach(() => {
       if (failing) throw refusal(500)
       return { order: { ...stored, num: Number(id) }, products }
     },
-    'PUT /order/:id': (body) => void sent.push(body),
+    'PUT /order/:id': (body) => {
+      sent.push(body)
+      if (!isLost) return
+      stored = { ...stored, email: body.email, name: body.name! }
+      throw silence()
+    },
   })
 })
 afterEach(() => vi.restoreAllMocks())
@@ -104,6 +111,16 @@ test.each([
   await order.save()
   expect(question.mock.calls[0][0].html).toContain('고객성함')
   expect([sent.length, order.fields.name]).toEqual([times, times ? '김하늘B' : '김하늘A'])
+})
+
+test('a save whose answer was lost is done, and no colleague is blamed for it', async () => {
+  const confirm = vi.spyOn($dialog, 'confirm').mockResolvedValue(null)
+  const order = await open()
+  isLost = true
+  order.fields.email = 'new@example.kr'
+  expect([await order.save(), sent.length, order.isChanged]).toEqual([true, 1, false])
+  order.fields.email = 'newer@example.kr'
+  expect([await order.save(), stored.email, confirm.mock.calls]).toEqual([true, 'newer@example.kr', []])
 })
 
 test('a period that ends before it begins is not stored, unless it was stored so before', async () => {
