@@ -1,6 +1,7 @@
 import type { Row, Scope } from '../engine'
 import { changeItem } from '../effects'
 import { addCategory } from '../stock/categories'
+import { floorPlan } from './floor-plan'
 
 /**
  * The company's own stock: category, sub-category, name, model, maker, trade, sale price, monthly rent, supply price,
@@ -145,31 +146,6 @@ function rowsOf(): Row[] {
     })
 }
 
-/** Where things stand: one shelf for each letter of the places, the bulky things along the wall. */
-function floorPlan(items: Row[]): Row {
-  const places = [...new Set(items.map((item) => item.location as string).filter(Boolean))].sort()
-  const letters = [...new Set(places.map((place) => place[0]))]
-  const nodes = letters.map((letter, index) => {
-    const cells = places.filter((place) => place.startsWith(letter))
-    const cols = Math.ceil(cells.length / 2)
-    const cellMap = Object.fromEntries(
-      cells.map((place, cell) => [`${Math.floor(cell / cols)}_${cell % cols}`, place]),
-    )
-    const spot = { x: 80 + (index % 3) * 380, y: 90 + Math.floor(index / 3) * 340, width: 300, height: 200 }
-    return {
-      id: `shelf_${index + 1}`,
-      isShelf: true,
-      shelfName: letter,
-      rows: 2,
-      cols,
-      cellMap,
-      rotation: 0,
-      ...spot,
-    }
-  })
-  return { name: '창고', canvas_width: 1200, canvas_height: 800, nodes, background: null }
-}
-
 /** The picture of an item of the store or of a shop's catalogue, filed under its number. */
 export function keepPicture({ files }: Scope, owner: string | number, ...names: string[]): void {
   files.keep({ name: `${names.at(-1)}.png`, sketch: { product: names } }, { kind: 'product', owner })
@@ -186,7 +162,7 @@ export function addGoods(scope: Scope, plenty = 1): Row[] {
     keepPicture(scope, num, item.name1, item.name3)
     return records.get('stock_items', num)!
   })
-  records.add('floor_plans', floorPlan(items))
+  records.add('floor_plans', floorPlan())
   for (const [name, lines] of sets) {
     const categories = lines.map(([category, item, quantity, price], index) => {
       return { id: index + 1, category, name: item, quantity, price }

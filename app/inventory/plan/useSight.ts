@@ -52,9 +52,13 @@ export function useSight(
 
   /** The elements with letters that can be read. Letters go at once, and come when the wheel rests. */
   const legible = shallowRef(new Set<DrawingNode>())
-  watch([drawn, isZooming, () => view.value.zoom >= LEGIBLE_ZOOM], ([elements, isMoving, isNear]) => {
-    if (!isNear) legible.value = new Set()
-    else if (!isMoving) legible.value = new Set(elements)
-  })
+  watch(
+    [drawn, isZooming, () => view.value.zoom >= LEGIBLE_ZOOM],
+    ([elements, isMoving, isNear]) => {
+      if (!isNear) legible.value = new Set()
+      else if (!isMoving) legible.value = new Set(elements)
+    },
+    { immediate: true },
+  )
   return { drawn, legible }
 }

@@ -1,0 +1,112 @@
+import type { DrawingNode, ShelfNode } from '@bridge/server'
+import type { Locator } from 'playwright-core'
+import { expect, test } from 'vitest'
+import type { TestServer } from '../../../server/testing/server'
+import { startPage } from '../../testing/start-page'
+
+const shelf = { id: 'shelf_1', isShelf: true, shelfName: 'A', rows: 1, cols: 2, cellMap: { '0_0': '나-1' } }
+const first = [{ ...shelf, x: 100, y: 100, width: 160, height: 70, rotation: 0 }]
+
+function keepStock(server: TestServer) {
+  const { records } = server.as()
+  records.add('stock_items', { name3: '거즈', location: '하-1', quantity: 7 })
+  records.add('floor_plans', { name: '기본 도면', canvas_width: 1200, canvas_height: 800, nodes: first })
+}
+const { page, server, open, button, dialog } = await startPage({ at: '/order', records: keepStock })
+
+const stored = (): DrawingNode[] => server.as().records.first('floor_plans', {})!.nodes
+/** As a colleague would meanwhile. */
+const saveElsewhere = (nodes: object[]) =>
+  server.ask('POST /saveDrawing', { name: '기본 도면', canvasWidth: 1200, canvasHeight: 800, nodes }, 'staff')
+
+const openPlan = () => open('warehouse-plan')
+const press = (name: string) => button(name).click()
+const middle = async (element: Locator) => {
+  const { x, y, width, height } = (await element.boundingBox())!
+  return [x + width / 2, y + height / 2] as const
+}
+async function drag(element: Locator, dx: number, dy: number) {
+  const [x, y] = await middle(element)
+  await page.mouse.move(x, y)
+  await page.mouse.down()
+  await page.mouse.move(x + dx, y + dy, { steps: 4 })
+  await page.mouse.up()
+}
+async function save() {
+  await press('저장')
+  await dialog('저장 완료').waitFor()
+  await dialog('저장 완료').waitFor({ state: 'hidden' })
+}
+
+test('a plan is drawn by hand and saved', async () => {
+  await openPlan()
+  const header = page.locator('.ShelfElement header')
+  await page.getByText('하-1').dragTo(page.locator('[data-cell="0_1"]'))
+  await drag(header, 60, 40)
+  await drag(page.locator('.SelectionFrame .handle').last(), 40, 30)
+  await press('도형 추가 ▾')
+  await press('문 (단문)')
+  await drag(page.locator('.SelectionFrame'), 0, 150)
+
+  // The key belongs to the field in which it is pressed.
+  await page.getByPlaceholder('위치 검색...').press('Delete')
+  expect(await page.locator('.ShapeElement').count()).toBe(1)
+  await save()
+  expect(stored()).toMatchObject([
+    { x: 160, y: 140, width: 200, height: 100, cellMap: { '0_0': '나-1', '0_1': '하-1' } },
+    { id: 'generic_1', genericType: 'door', width: 60, height: 60 },
+  ])
+
+  await page.locator('.ShapeElement .grip').click()
+  await page.keyboard.press('Delete')
+  await header.click()
+  await page.getByText('[하-1] 거즈').waitFor()
+  await page.keyboard.press('Delete')
+  await dialog('선반 삭제').getByRole('button', { name: '취소' }).click()
+  await save()
+  expect(stored()).toHaveLength(1)
+})
+
+test('what a colleague has saved meanwhile stays; on the same shelf the user decides', async () => {
+  const [mine] = stored() as ShelfNode[]
+  const theirs = {
+    id: 'generic_9',
+    isGeneric: true,
+    genericType: 'wall',
+    x: 500,
+    y: 60,
+    width: 150,
+    height: 10,
+  }
+  await saveElsewhere([mine, theirs])
+  await drag(page.locator('.ShelfElement header'), 20, 0)
+  await press('저장')
+  await dialog('저장 완료').getByText('다른 직원이').waitFor()
+  await press('확인')
+  expect(stored()).toMatchObject([{ x: mine.x + 20 }, { id: 'generic_9' }])
+
+  await saveElsewhere([{ ...mine, shelfName: 'B' }])
+  await drag(page.locator('.ShelfElement header'), 20, 0)
+  await press('저장')
+  await dialog('다른 직원이 먼저 저장했습니다').getByRole('button', { name: '취소' }).click()
+  expect(stored()).toMatchObject([{ shelfName: 'B', x: mine.x }])
+  await press('저장')
+  await press('저장된 도면 보기')
+  await page.locator('header', { hasText: 'B' }).waitFor()
+  // Nothing is unsaved any more.
+  await page.keyboard.press('Escape')
+  await page.locator('.DrawingToolbar').waitFor({ state: 'detached' })
+})
+
+test('a plan that could not be read cannot be saved over', async () => {
+  server.next('GET /getDrawing', { refused: 500 })
+  await openPlan()
+  await page.getByText('도면을 불러오지 못했습니다.').waitFor()
+  expect(await button('저장').last().isDisabled()).toBe(true)
+  await press('다시 시도')
+  await page.locator('.ShelfElement').waitFor()
+  // An answer that is lost is no failure.
+  await drag(page.locator('.ShelfElement header'), 20, 0)
+  server.next('POST /saveDrawing', { lost: true })
+  await save()
+})
