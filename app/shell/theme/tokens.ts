@@ -10,7 +10,8 @@ export const themeTokens = {
   borderStrong: '#cbd5e1',
   brandTint: 'rgba(15, 76, 92, 0.06)',
   brandTintStrong: 'rgba(15, 76, 92, 0.12)',
-  text: { body: '#1e293b', sub: '#64748b', muted: '#94a3b8' },
+  /** `onTint` takes the place of `sub` on a tinted ground, where that could not be read. */
+  text: { body: '#1e293b', sub: '#64748b', muted: '#94a3b8', onTint: '#475569' },
 
   marker: '#8b5cf6',
   ai: '#8b5cf6',
