@@ -53,12 +53,13 @@ export async function startPage({ at = '/order', records }: PageOptions = {}) {
   })
   const page = await context.newPage()
   page.setDefaultTimeout(20_000)
+  // The first time every module is still to be made.
+  page.setDefaultNavigationTimeout(90_000)
   const settings = { serverOrigin: server.url, brandSite: server.url, imageStorage: server.url }
   const body = `window.corvantaSettings = ${JSON.stringify(settings)}`
   // On the context, so that tests may take their own routes off the page.
   await context.route('**/settings.js', (route) => route.fulfill({ contentType: 'text/javascript', body }))
-  // The first time every module is still to be made.
-  await page.goto(origin, { timeout: 90_000 })
+  await page.goto(origin)
   await signIn(page)
   await page.waitForURL('**/order')
   if (at !== '/order') await page.goto(origin + at)

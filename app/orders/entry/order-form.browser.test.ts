@@ -94,6 +94,8 @@ test('the scanner adds lines, and leaves what is typed alone', async () => {
   await Promise.all([...'8800000000028'].map((digit) => page.keyboard.press(digit)))
   await page.keyboard.press('Enter')
   await expect.poll(() => field('수량').inputValue()).toBe('2')
+  // A notice stays for as long as the pointer rests on it.
+  await page.mouse.move(0, 0)
   await button('스캔 ON').click()
   await field('수량').click()
   await scan('8800000000028')
