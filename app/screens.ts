@@ -67,7 +67,7 @@ export const screens = {
   'required-documents': () => import('./documents/messages/board/RequiredDocumentsModal.vue'),
   'quick-client': () => import('./documents/messages/board/RecipientRegistrationModal.vue'),
   'send-message': () => import('./documents/messages/SmsSendModal.vue'),
-  'contract-documents': pending('계약 서류', 'app/documents'), // ContractModal
+  'contract-documents': () => import('./documents/contracts/ContractModal.vue'),
   'care-cost-claim': pending('요양비 청구 서류', 'app/documents'), // OxygenClaimModal
   'electricity-discount': pending('전기요금 할인 신청서', 'app/documents'), // ElectricityDiscountModal
   'electricity-cancel': pending('전기요금 할인 해지', 'app/documents'), // ElectricityCancelModal

@@ -1,7 +1,7 @@
 /** What other areas use of the claims. Its screens are opened by name (`app/screens.ts`). */
 export * from './assistive/claim-amount'
 export { ASSISTIVE_SUPPORT_AMOUNTS, type SupportAmount } from './assistive/support-amounts'
-export { stageOfToday } from './assistive/record'
+export { assistiveClaimOfRow, sentAssistiveClaim, stageOfToday } from './assistive/record'
 export * from './checks/consistency'
 export * from './checks/documents'
 export { findMissingClaimFields } from './checks/missing-fields'

@@ -100,7 +100,7 @@ export const assistivePaths = {
   'POST /assistanceClaimData': takes<AssistiveClaimRecord & { orderId: number }>('companykey').gives({
     data: maybe<{ num?: number }>(),
   }),
-  'PUT /assistanceClaimData/:num': takes<AssistiveClaimRecord>('companykey'),
+  'PUT /assistanceClaimData/:num': takes<Partial<AssistiveClaimRecord>>('companykey'),
   'PUT /assistancePrescriptionData/:orderId': takes<Record<string, unknown>>(),
   'PUT /assistancePurchaseData/:orderId': takes<Record<string, unknown>>(),
   /** Reads one picture, or several of the same prescription. */

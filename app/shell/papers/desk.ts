@@ -19,8 +19,8 @@ export interface Desk {
   /** The company's stamp in a data address, "" for none. */
   stamp: string
   stampIsRead: Promise<void>
-  /** Somebody has written on a sheet. */
-  typed: () => void
+  /** Somebody has written on a paper. */
+  typed: (name: string) => void
 }
 
 export const DESK: InjectionKey<Desk> = Symbol('desk')

@@ -1,5 +1,5 @@
 import { reactive } from 'vue'
-import { $dialog, desktop, makePdf, openScreen, RefusedPayload, saveFile, tellFailure } from '@/core'
+import { $dialog, makePdf, openScreen, saveFile, tellFailure } from '@/core'
 import { renderPdfToPngs } from '@/core/pdf'
 import { printHtml } from '@/core/print'
 
@@ -9,25 +9,27 @@ interface Source {
   fileName: () => string
   /** The paper as it stands, as a document of its own. */
   html: () => string | Promise<string>
-  /** It is on paper now; `false`: it was not, after all. */
-  isKept?: (kept: boolean) => void
+  /** What is written on it is kept now; the answer takes that back when it was not, after all. */
+  keep?: (name: string) => () => void
+  /** Said where nobody knows why it failed, in place of words for each work. */
+  fault?: readonly [title: string, text: string]
 }
 
 const FAILED = { register: '등록 실패', download: '다운로드 실패', print: '인쇄 실패', send: '발송 실패' }
 export type Output = keyof typeof FAILED
 
 /** What can become of a paper. One at a time; a failure is told in one dialog, whatever it was. */
-export function useOutputs({ name, fileName, html, isKept }: Source) {
-  async function run(work: Output, fault: string, action: (html: string) => Promise<unknown>) {
+export function useOutputs({ name, fileName, html, keep, fault }: Source) {
+  async function run(work: Output, text: string, action: (html: string) => Promise<unknown>) {
     if (outputs.running) return false
     outputs.running = work
-    isKept?.(true)
+    const takeBack = keep?.(name())
     try {
       await action(await html())
       return true
     } catch (error) {
-      isKept?.(false)
-      await tellFailure(error, FAILED[work], fault)
+      takeBack?.()
+      await tellFailure(error, ...(fault ?? ([FAILED[work], text] as const)))
       return false
     } finally {
       outputs.running = null
@@ -48,13 +50,9 @@ export function useOutputs({ name, fileName, html, isKept }: Source) {
 
     /** Hands the paper to whoever files it with the order. */
     register: (file: (pdf: File) => unknown) =>
-      run('register', '문서 등록 중 오류가 발생했습니다.', async (html) => {
-        if (!desktop())
-          throw new RefusedPayload(
-            '데스크탑 앱 환경에서만 문서 등록이 가능합니다. 데스크탑 앱을 설치해주세요.',
-          )
-        await file(await makePdf(fileName(), html))
-      }),
+      run('register', '문서 등록 중 오류가 발생했습니다.', async (html) =>
+        file(await makePdf(fileName(), html)),
+      ),
 
     /** The paper goes along as pictures, one for each page. */
     send: (recipient: { name: string; phone: string }) =>

@@ -1,5 +1,5 @@
-import { computed, provide, reactive, ref } from 'vue'
-import { isDemoAccount, mayDiscard } from '@/core'
+import { computed, nextTick, provide, reactive } from 'vue'
+import { isDemoAccount, makePdf, mayClose, registerUnsaved } from '@/core'
 import { createDesk, DESK } from './desk'
 import { useOutputs } from './outputs'
 import { copyPaper, printedDocument } from './printed'
@@ -9,20 +9,24 @@ interface PapersOptions {
   /** Whose papers these are; the stored signature comes with them. */
   customer?: () => Patient | undefined
   fileName?: (paper: string) => string
+  /** What is typed belongs to a form, which asks about it itself. */
+  isForm?: boolean
+  /** Said where nobody knows why a paper could not be made. */
+  fault?: readonly [title: string, text: string]
 }
 
 /**
  * What lies beneath every window of papers: the papers in it, what becomes of the one in sight, the patient's signature.
  * `PapersModal` is such a window; one with a head of its own calls this in its setup.
  */
-export function usePapers({ customer, fileName }: PapersOptions = {}) {
+export function usePapers({ customer, fileName, isForm, fault }: PapersOptions = {}) {
   const signature = customer ? usePatientSignature(() => customer() ?? {}) : null
   const desk = createDesk(signature)
   provide(DESK, desk)
 
-  const isChanged = ref(false)
-  let wasChanged = false
-  desk.typed = () => (isChanged.value = true)
+  /** Papers with something written on them that is nowhere else yet. */
+  const changed = reactive(new Set<string>())
+  desk.typed = (name) => void (isForm || changed.add(name))
 
   const shown = computed({
     get: () => desk.shown,
@@ -36,6 +40,7 @@ export function usePapers({ customer, fileName }: PapersOptions = {}) {
     // What is still being typed counts as left.
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
     await Promise.all([desk.stampIsRead, signature?.settle()])
+    await nextTick()
     const wanted = names.map((name) => desk.papers.find((paper) => paper.name === name))
     const missing = names.find((_, at) => !wanted[at])
     if (missing !== undefined) throw new Error(`There is no paper called "${missing}"`)
@@ -49,21 +54,29 @@ export function usePapers({ customer, fileName }: PapersOptions = {}) {
     name: () => shown.value,
     fileName: () => nameFile(shown.value),
     html: () => html(),
-    isKept(kept) {
-      if (!kept) return void (isChanged.value ||= wasChanged)
-      wasChanged = isChanged.value
-      isChanged.value = false
+    fault,
+    keep(name) {
+      const wasChanged = changed.delete(name)
+      return () => void (wasChanged && changed.add(name))
     },
   })
 
-  return reactive({
+  const papers = reactive({
     names: computed(() => desk.papers.map(({ name }) => name)),
     /** The name of the paper in sight. */
     shown,
     signature,
-    isChanged,
     outputs,
     html,
-    mayClose: () => !outputs.running && (!isChanged.value || mayDiscard(`${shown.value} 작성을 그만둘까요?`)),
+    /** The named papers, or the one in sight, as a file. */
+    pdf: async (names?: readonly string[]) => makePdf(nameFile(names?.[0] ?? shown.value), await html(names)),
+    /** Written on since it was last put on paper. */
+    isChanged: computed((): boolean => changed.size > 0),
+    /** What was typed on a paper has been stored. */
+    stored: (name: string) => void changed.delete(name),
+    isSaving: computed((): boolean => !!outputs.running),
+    mayClose: (): Promise<boolean> => mayClose(papers),
   })
+  registerUnsaved(papers)
+  return papers
 }

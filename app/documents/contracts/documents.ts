@@ -1,0 +1,19 @@
+/** The papers of an order, in the order in which they are offered. */
+export const DOCUMENTS = {
+  contract: { name: '산소치료서비스 표준계약서', pages: 4 },
+  authorization: { name: '요양비 지급 청구 위임장', pages: 1 },
+  assistance: { name: '보조기기 급여 지급청구 위임장', pages: 1 },
+  assistanceClaim: { name: '보조기기 급여비 지급청구서', pages: 1 },
+  hearingAidContract: { name: '보청기 표준계약서', pages: 2 },
+} as const
+export type DocumentKey = keyof typeof DOCUMENTS
+
+const OF_KIND: Record<string, readonly DocumentKey[]> = {
+  oxygen: ['contract', 'authorization'],
+  diabetes: ['authorization'],
+  assistive: ['assistance', 'assistanceClaim', 'hearingAidContract'],
+}
+
+/** What an order of this kind can need, the likeliest first; of other orders nobody knows. */
+export const documentsOf = (kind: string): readonly DocumentKey[] =>
+  OF_KIND[kind] ?? (Object.keys(DOCUMENTS) as DocumentKey[])

@@ -1,0 +1,84 @@
+import { $globalState, formatPhoneNumber, joinAddress } from '@/core'
+import { dayOf } from '@/core/days'
+import { dottedDay } from '@/shell/papers'
+import type { PaperOrder } from '../screens'
+import { bankLineOf, ownCompany, type ContractDevice } from './standard/standard-contract'
+
+/** What the papers of an order begin with, written as it stands on them; days are "YYYY-MM-DD". */
+export type OrderFacts = ReturnType<typeof factsOf>
+
+type Item = PaperOrder['lines'][number]['item']
+const says = (texts: string[], ...words: string[]) =>
+  texts.some((text) => words.some((word) => text.toLowerCase().includes(word)))
+
+const isOxygen = ({ subcategory, kind, name }: Item) => says([subcategory, kind, name], '산소', 'oxygen')
+
+/** Whether a device stays at home; what is no concentrator at all does not. */
+export function isHomeUse(item: Item): boolean {
+  if (says([item.kind], '가정용')) return true
+  const names = [item.subcategory, item.name]
+  return !says([item.kind], '휴대용') && says(names, '산소', 'oxygen') && !says(names, '휴대', 'portable')
+}
+
+/** "900101-1234567" */
+export function residentNumberText(number: string): string {
+  const digits = number.replace(/\D/g, '')
+  return digits.length === 12 || digits.length === 13 ? `${digits.slice(0, 6)}-${digits.slice(6)}` : number
+}
+
+/** An account number in the groups that its bank writes. */
+export function accountText(number: string, bank: string): string {
+  const digits = number.replace(/\D/g, '')
+  const { length } = digits
+  if (length < 10) return number
+  const groups = /농협|NH|농업협동조합/.test(bank) ? [3, 4, 4] : [3, length < 12 ? 2 : length < 14 ? 3 : 4]
+  let at = 0
+  const parts = groups.map((size) => digits.slice(at, (at += size)))
+  return [...parts, digits.slice(at)].filter(Boolean).join('-')
+}
+
+export function factsOf(order: PaperOrder) {
+  const { customer } = order
+  // What was collected is not rented any more.
+  const lines = order.lines.filter(({ quantity }) => quantity > 0)
+  const start = dayOf(customer.rental_start) || dayOf(customer.oxygen_start)
+  const end = dayOf(customer.rental_end) || dayOf(customer.oxygen_end)
+  const period = start && dottedDay(start) + (end && ` ~ ${dottedDay(end)}`)
+  const { bank_name: bank, bank_number: number, bank_username: holder } = $globalState
+  return {
+    customer: {
+      name: customer.name,
+      number: residentNumberText(customer.number),
+      phone: formatPhoneNumber(customer.phone1),
+      address: joinAddress(customer.address, customer.addressdetail),
+      /** How the customer is related to the insured person. */
+      relation: customer.guardtarget,
+    },
+    company: ownCompany(),
+    account: { bank, holder, number: accountText(number, bank) },
+    bankLine: bankLineOf(bank, number, holder),
+    orderDay: dayOf(customer.orderdate),
+    start,
+    devices: lines.map(({ item, price, units }): ContractDevice => ({
+      kind: isHomeUse(item) ? 'home' : 'mobile',
+      model: item.name,
+      number: units[0]?.barcode ?? '',
+      amount: price > 0 ? price.toLocaleString('ko-KR') : '',
+      period,
+    })),
+    names: lines.map(({ item }) => item.name.trim()).filter(Boolean),
+    has: {
+      homeOxygen: lines.some(
+        ({ item }) =>
+          isOxygen(item) && (says([item.kind], '가정용', 'home') || !says([item.kind], '휴대용', 'portable')),
+      ),
+      portableOxygen: lines.some(
+        ({ item }) =>
+          isOxygen(item) && !says([item.kind], '가정용', 'home') && says([item.kind], '휴대용', 'portable'),
+      ),
+      diabetes: lines.some(({ item }) =>
+        says([item.category, item.subcategory, item.kind, item.name], '당뇨', 'diabetes'),
+      ),
+    },
+  }
+}
