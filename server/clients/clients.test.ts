@@ -1,3 +1,4 @@
+import { deflateRawSync } from 'node:zlib'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { readWorkbook, writeWorkbook, type Row } from '../engine'
 import { startForTest, type TestServer } from '../testing/server'
@@ -67,6 +68,39 @@ test('customers of saved orders become clients once', async () => {
   const orderNums = preview.newOrders.map((row: Row) => row.num)
   await ask('POST /executeBulkMatch', { orderNums, customerType: '당뇨', subType: '기초' })
   expect((await ask('POST /previewBulkMatch')).body.newOrders).toEqual([])
+})
+
+test('a small workbook that unpacks to more than the computer has is refused', async () => {
+  const packed = deflateRawSync(Buffer.alloc(101 * 1024 ** 2), { level: 1 })
+  const name = Buffer.from('xl/workbook.xml')
+  const record = Buffer.alloc(26)
+  // Packed, and with a size that it does not have.
+  for (const [value, place] of [
+    [8, 4],
+    [packed.length, 14],
+    [9, 18],
+    [name.length, 22],
+  ])
+    record.writeUInt32LE(value, place)
+  const end = Buffer.alloc(22)
+  end.write('PK\x05\x06', 'latin1')
+  end.writeUInt16LE(1, 10)
+  end.writeUInt32LE(30 + name.length + packed.length, 16)
+  const book = [
+    Buffer.from('PK\x03\x04'),
+    record,
+    name,
+    packed,
+    Buffer.from('PK\x01\x02\0\0'),
+    record,
+    Buffer.alloc(14),
+    name,
+    end,
+  ]
+  const form = new FormData()
+  form.append('recipients', new Blob(book.map((part) => new Uint8Array(part))), '고객.xlsx')
+  const { status, body } = await ask('POST /uploadRecipientsExcel', form)
+  expect([status, body.message]).toEqual([400, '엑셀 파일의 내용이 너무 큽니다.'])
 })
 
 test('a workbook registers, updates, skips and refuses row by row, as its preview said', async () => {

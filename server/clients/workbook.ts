@@ -86,8 +86,9 @@ export function uploadedRows(call: Call, headers: string[] = Object.keys(columns
   if (!file) refuse(400, '엑셀 파일을 선택해주세요.')
   try {
     return readWorkbook(readFileSync(file.path), headers)
-  } catch {
-    return refuse(400, '엑셀 파일을 읽을 수 없습니다.')
+  } catch (error) {
+    const isHuge = (error as NodeJS.ErrnoException).code === 'ERR_BUFFER_TOO_LARGE'
+    return refuse(400, isHuge ? '엑셀 파일의 내용이 너무 큽니다.' : '엑셀 파일을 읽을 수 없습니다.')
   }
 }
 

@@ -1,4 +1,5 @@
 import { createRequire } from 'node:module'
+import { inflateRawSync } from 'node:zlib'
 import { fileReply, type Reply } from './call'
 import type { Row } from './store'
 
@@ -53,6 +54,24 @@ function textOfCsv(bytes: Uint8Array): string {
   }
 }
 
+/** A year of every list stays far below; a few kilobytes can unpack to more than the computer has. */
+const LARGEST_BOOK = 100 * 1024 ** 2
+
+/** Unpacks every part of a workbook, one after the other, up to the limit: what it says about its own size counts for nothing. */
+function refuseHuge(bytes: Uint8Array): void {
+  const book = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength)
+  const end = book.lastIndexOf('PK\x05\x06')
+  let room = LARGEST_BOOK
+  let entry = book.readUInt32LE(end + 16)
+  for (let count = book.readUInt16LE(end + 10); count > 0; count--) {
+    const [packed, start] = [book.readUInt32LE(entry + 20), book.readUInt32LE(entry + 42)]
+    const data = start + 30 + book.readUInt16LE(start + 26) + book.readUInt16LE(start + 28)
+    if (book.readUInt16LE(entry + 10) !== 0)
+      room -= inflateRawSync(book.subarray(data, data + packed), { maxOutputLength: room }).length
+    entry += 46 + [28, 30, 32].reduce((sum, place) => sum + book.readUInt16LE(entry + place), 0)
+  }
+}
+
 const dateText = (date: Date) =>
   [date.getFullYear(), date.getMonth() + 1, date.getDate()]
     .map((part) => String(part).padStart(2, '0'))
@@ -68,6 +87,7 @@ export function readWorkbook(bytes: Uint8Array, known: string[] = []): Row[] {
   const { read, utils } = createRequire(import.meta.url)('@e965/xlsx') as typeof import('@e965/xlsx')
   const isBook = bytes[0] === 0x50 || bytes[0] === 0xd0
   const options = { cellDates: true, cellStyles: true }
+  if (bytes[0] === 0x50) refuseHuge(bytes)
   const book = isBook ? read(bytes, options) : read(textOfCsv(bytes), { ...options, type: 'string' })
   const sheet = book.Sheets[book.SheetNames[0]]
   const all = utils.sheet_to_json<unknown[]>(sheet, {
