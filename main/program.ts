@@ -72,10 +72,7 @@ function hearSystem() {
 async function registerLinks() {
   const [executable, script] = process.argv
   if (process.env.CORVANTA_HEADLESS) return
-  await platform().registerScheme(
-    'corvanta',
-    isPackaged() ? [process.env.CORVANTA_LAUNCHER ?? executable, script] : [executable, script],
-  )
+  await platform().registerScheme('corvanta', [executable, script])
 }
 
 async function tellThatItRuns() {

@@ -33,7 +33,6 @@ const WINDOWS = 'win32-x64'
 const TAKEN_ALONG = [
   'assets',
   'templates',
-  'settings.example.jsonc',
   'crawlers',
   // What the demonstration shows in place of the outside world.
   'main/automation/testing/portal/pages',
@@ -68,8 +67,7 @@ exec "$program/runtime/node" "$program/dist/host/start.js" "$@"
 `
 const WINDOWS_LAUNCHER = `@echo off
 rem Starts the version that the file "current" names.
-set /p version=<"%~dp0current"
-set program=%~dp0versions\\%version%
+for /f "usebackq" %%v in ("%~dp0current") do set "program=%~dp0versions\\%%v"
 start "" "%program%\\runtime\\Corvanta.exe" "%program%\\dist\\host\\start.js"
 `
 
@@ -182,6 +180,11 @@ export async function layOut({ version, platform = here, out, compression = 6, o
   writeFileSync(launcher, windows ? WINDOWS_LAUNCHER.replaceAll('\n', '\r\n') : UNIX_LAUNCHER, {
     mode: 0o755,
   })
+
+  copy(join(root, 'settings.example.jsonc'), join(installation, 'settings.example.jsonc'))
+  // A plain text that every Windows opens, with the mark by which older ones know its letters.
+  const guide = readFileSync(join(import.meta.dirname, 'package/INSTALL.md'), 'utf8')
+  writeFileSync(join(installation, 'INSTALL.txt'), '\uFEFF' + guide.replaceAll('\n', '\r\n'))
 
   const archive = join(folder, `corvanta-${version}-${platform}.zip`)
   const digest = await zipFolder(program, archive, compression)
