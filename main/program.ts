@@ -1,3 +1,4 @@
+import { statfsSync } from 'node:fs'
 import {
   closeAutomation,
   flushCrawlerLog,
@@ -9,7 +10,7 @@ import { mirrorConsole, sendLogLine } from './console-mirror'
 import { openDemonstrationSites } from './demonstration'
 import { deliverKakaoDeepLink, findKakaoDeepLink } from './kakao/deep-link'
 import { log } from './log'
-import { downloads, isPackaged } from './paths'
+import { downloads, isPackaged, userData } from './paths'
 import { platform, usePlatform } from './platform'
 import { ChromiumPlatform } from './platform/chromium'
 import { atQuit } from './quit/clean-up'
@@ -86,6 +87,22 @@ async function tellThatItRuns() {
   })
 }
 
+const LEAST_ROOM = 200 * 1024 ** 2
+
+/** On a full disk the program starts, but keeps neither the login nor what is typed. */
+async function warnOfFullDisk() {
+  const { bavail, bsize } = statfsSync(userData())
+  if (bavail * bsize > LEAST_ROOM) return
+  log.warn('App', `디스크 공간 부족: ${userData()}`)
+  await platform().messageBox({
+    type: 'warning',
+    title: '디스크 공간 부족',
+    message: '디스크 공간이 부족합니다.',
+    detail: `로그인 정보와 작성 중인 내용이 저장되지 않을 수 있습니다. 공간을 확보한 뒤 프로그램을 다시 실행해 주세요.\n${userData()}`,
+    buttons: ['확인'],
+  })
+}
+
 async function open(args: string[], isAlone: Promise<boolean>) {
   if (!(await isAlone)) {
     if (!findKakaoDeepLink(args)) await tellThatItRuns()
@@ -94,6 +111,7 @@ async function open(args: string[], isAlone: Promise<boolean>) {
   // Without a place for what it saves, or without the firm's server, the program is of no use.
   downloads()
   checkSettings()
+  void warnOfFullDisk().catch((error) => log.warn('App', '디스크 공간 확인 실패 (무시):', error))
 
   openDemonstrationSites()
   hearSystem()
