@@ -9,8 +9,10 @@ import {
 } from '@bridge/server'
 import { $apiUrls } from '../api-urls'
 import { companyKey } from '../global-state'
+import { session } from '../session/session'
 import { $http, reportFault } from './client'
 import {
+  CanceledError,
   FOREIGN_ANSWER,
   HttpError,
   isCanceled,
@@ -45,8 +47,13 @@ export async function ask<On extends PathName>(
 ): Promise<Reply<On>> {
   const line = lineOf(on)
   if (line === 'reads') return exchange(on, input, options)
+  const { number } = session
+  const send = async () => {
+    // Its user has gone while what is there was looked up.
+    if (session.number !== number) throw new CanceledError({ url: on })
+    return exchange(on, input, { ...options, silent: true })
+  }
   try {
-    const send = () => exchange(on, input, { ...options, silent: true })
     return (await write(line, input, markOf(companyKey(), on, input), send)) as Reply<On>
   } catch (error) {
     if (!options.silent && !options.signal?.aborted && !isCanceled(error))

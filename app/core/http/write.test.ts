@@ -78,6 +78,16 @@ test('what was lost while nobody could look is recognised when it is typed again
   expect([await pay(), payments.length]).toEqual(['done', 3])
 })
 
+test('a payment is stored although the list of payments cannot be read', async () => {
+  asked = fakeServer({
+    'GET /getPaymentHistory/:orderId': () => {
+      throw refusal(500, '조회 오류')
+    },
+    'POST /savePaymentHistory': () => {},
+  })
+  expect([await pay(), asked.length]).toEqual(['done', 2])
+})
+
 test('of two that are entered at once both are stored, though the first answer is lost', async () => {
   ways = ['lost', 'lost']
   expect([await Promise.all([pay(), pay()]), payments.length]).toEqual([['done', 'done'], 2])

@@ -160,12 +160,12 @@ async function sendAndLook(
   }
 }
 
-/** Looks before sending. Without any answer nothing is sent; where looking is refused, it is sent all the same. */
+/** Looks before sending. Without any answer nothing is sent; where the server shows nothing, it is sent all the same. */
 async function whatIsThere<Answer>(look: () => Promise<Answer>): Promise<Answer | undefined> {
   try {
     return await look()
   } catch (error) {
-    if (!mayBeCarriedOut(error)) return undefined
+    if (!isSilent(error) && !isCanceled(error)) return undefined
     throw Object.assign(error as HttpError, { isUnsent: true })
   }
 }
