@@ -26,8 +26,8 @@ export function useUnsaved({
   isChanged = () => false,
   isSaving = () => false,
   ...rest
-}: { isChanged?: () => boolean; isSaving?: () => boolean } & Pick<Unsaved, 'question' | 'letGo'>): Unsaved {
-  const entry: Unsaved = {
+}: { isChanged?: () => boolean; isSaving?: () => boolean } & Pick<Unsaved, 'question' | 'letGo'>) {
+  const entry = {
     get isChanged() {
       return isChanged()
     },
@@ -35,6 +35,7 @@ export function useUnsaved({
       return isSaving()
     },
     ...rest,
+    mayClose: (): Promise<boolean> => mayClose(entry),
   }
   registerUnsaved(entry)
   return entry

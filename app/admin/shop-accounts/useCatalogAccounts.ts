@@ -1,6 +1,7 @@
 import { SHOPS, type ShopKey } from '@bridge/index'
-import { computed, reactive, ref, shallowRef } from 'vue'
-import { $dialog, ask, tellFailure } from '@/core'
+import { computed, ref, shallowRef } from 'vue'
+import { $dialog, $toast, ask, tellFailure } from '@/core'
+import { useForm } from '@/shell/ui'
 
 interface Registered {
   num: number
@@ -12,9 +13,7 @@ interface Registered {
 export function useCatalogAccounts(onChange: () => void) {
   const accounts = shallowRef<Registered[]>([])
   const loadState = ref<'loading' | 'error' | 'ready'>('loading')
-  const editing = shallowRef<{ site: ShopKey; name: string; isUpdate: boolean; before: string } | null>(null)
-  const form = reactive({ login_id: '', login_pw: '' })
-  const isBusy = ref(false)
+  const editing = shallowRef<{ site: ShopKey; name: string; isUpdate: boolean } | null>(null)
 
   /** One row for each shop; of several logins every reader takes the first. */
   const sites = computed(() =>
@@ -24,10 +23,6 @@ export function useCatalogAccounts(onChange: () => void) {
     }),
   )
   type Site = (typeof sites.value)[number]
-  const isTouched = computed(
-    () => editing.value !== null && (form.login_id !== editing.value.before || form.login_pw !== ''),
-  )
-
   async function loadAccounts() {
     try {
       const { data } = await ask('GET /getCatalogAccounts', {}, { silent: true })
@@ -40,45 +35,34 @@ export function useCatalogAccounts(onChange: () => void) {
   }
   void loadAccounts()
 
-  function fill(login_id = '') {
-    Object.assign(form, { login_id, login_pw: '' })
-  }
-  function selectSite({ site, name, loginId, num }: Site) {
-    editing.value = { site, name, isUpdate: num !== undefined, before: loginId }
-    fill(loginId)
-  }
+  const account = useForm({
+    fields: { login_id: '', login_pw: '' },
+    required: ['login_id', 'login_pw'],
+    missing: ['입력 오류', '아이디와 비밀번호를 모두 입력해주세요.'],
+    async save({ login_id, login_pw }, request) {
+      const { site: site_id, name } = editing.value!
+      const login = { login_id: login_id.trim(), login_pw: login_pw.trim() }
+      await ask('POST /saveCatalogAccount', { site_id, ...login }, request)
+      return name
+    },
+    saved: (name) => ['저장 완료', `${name} 계정이 저장되었습니다.`],
+    failed: '계정 저장 중 오류가 발생했습니다.',
+    done: () => changed(),
+  })
+
   function cancelEdit() {
     editing.value = null
-    fill()
+    account.begin()
   }
-
-  /** Tells of the change once the list shows it. */
-  async function change(done: string, text: string, failed: string, work: () => Promise<unknown>) {
-    if (isBusy.value) return
-    isBusy.value = true
-    try {
-      await work()
-      await loadAccounts()
-      onChange()
-    } catch (error) {
-      return await tellFailure(error, failed)
-    } finally {
-      isBusy.value = false
-    }
-    await $dialog.alert('success', done, text)
+  async function selectSite({ site, name, loginId, num }: Site) {
+    if (!(await account.mayClose())) return
+    editing.value = { site, name, isUpdate: num !== undefined }
+    account.begin({ login_id: loginId, login_pw: '' })
   }
-
-  async function saveAccount() {
-    const shop = editing.value
-    const [login_id, login_pw] = [form.login_id.trim(), form.login_pw.trim()]
-    if (!shop) return
-    if (!login_id || !login_pw)
-      return $dialog.alert('warning', '입력 오류', '아이디와 비밀번호를 모두 입력해주세요.')
-    const text = `${shop.name} 계정이 저장되었습니다.`
-    await change('저장 완료', text, '계정 저장 중 오류가 발생했습니다.', async () => {
-      await ask('POST /saveCatalogAccount', { site_id: shop.site, login_id, login_pw }, { silent: true })
-      cancelEdit()
-    })
+  function changed(site = editing.value?.site) {
+    if (editing.value?.site === site) cancelEdit()
+    void loadAccounts()
+    onChange()
   }
 
   async function deleteSiteAccount({ site, name, num }: Site) {
@@ -92,24 +76,14 @@ export function useCatalogAccounts(onChange: () => void) {
       danger: true,
     })
     if (answer !== 'ok') return
-    const text = `${name} 계정이 삭제되었습니다.`
-    await change('삭제 완료', text, '계정 삭제 중 오류가 발생했습니다.', async () => {
+    try {
       await ask('DELETE /deleteCatalogAccount/:num', { num }, { silent: true })
-      if (editing.value?.site === site) cancelEdit()
-    })
+    } catch (error) {
+      return tellFailure(error, '계정 삭제 중 오류가 발생했습니다.')
+    }
+    $toast.success('삭제 완료', `${name} 계정이 삭제되었습니다.`)
+    changed(site)
   }
 
-  return {
-    sites,
-    loadState,
-    loadAccounts,
-    editing,
-    form,
-    isBusy,
-    isTouched,
-    selectSite,
-    cancelEdit,
-    saveAccount,
-    deleteSiteAccount,
-  }
+  return { sites, loadState, loadAccounts, editing, account, selectSite, cancelEdit, deleteSiteAccount }
 }

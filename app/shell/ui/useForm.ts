@@ -44,7 +44,7 @@ export interface FormOptions<Fields extends object, Result, Found> {
   /** Said in passing once it is stored. */
   saved?: Words | ((result: NoInfer<Result>, fields: Fields) => Words)
   /** Said when it could not be stored; where the reason is known, it takes the place of the text. */
-  failed: Words
+  failed: Words | ((error: unknown) => Words)
   /** What follows on it: the window closes, a list reads anew. */
   done?: (result: NoInfer<Result>, fields: Fields) => void
 }
@@ -167,7 +167,10 @@ export function useForm<Fields extends object, Result, Found extends { [Name in 
     if (result !== false && base.value === record) base.value = sent
     isSaving.value = false
     await nextTick(goOn)
-    if (failure) await tellFailure(failure, ...said(options.failed))
+    if (failure) {
+      const { failed } = options
+      await tellFailure(failure, ...said(typeof failed === 'function' ? failed(failure) : failed))
+    }
     if (result === false) return false
     isTried.value = false
     const { saved } = options

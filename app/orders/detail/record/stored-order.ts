@@ -6,7 +6,6 @@ import {
   $globalState,
   ask,
   isReported,
-  mayClose as askToClose,
   mergeEdits,
   refusalOf,
   storeCompared,
@@ -176,7 +175,7 @@ export function createOrder(
   })
   const kept = keepEdits(order, base, storing.screen)
   async function mayClose(): Promise<boolean> {
-    const isClosing = await askToClose(work)
+    const isClosing = await work.mayClose()
     if (isClosing) kept.clear()
     return isClosing
   }

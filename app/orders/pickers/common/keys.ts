@@ -1,3 +1,17 @@
+/** The list is being asked: what was pressed meanwhile is meant for its answer. */
+let waiting: 'enter' | 'pick' | null = null
+
+async function enterList(picker: HTMLElement, search: HTMLElement) {
+  waiting = 'enter'
+  while (picker.querySelector('[aria-busy=true]')) await new Promise(requestAnimationFrame)
+  const isPicked = waiting === 'pick'
+  waiting = null
+  if (document.activeElement !== search) return
+  const first = picker.querySelector<HTMLElement>('tbody tr[tabindex]')
+  first?.focus()
+  if (isPicked) first?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }))
+}
+
 /**
  * A picker works by the keyboard alone: type, Enter, arrows, Enter. Down leads from the search box into the list, Up from
  * its first row back, and whoever types in the list begins a new search.
@@ -7,7 +21,8 @@ export function moveByKeys(event: KeyboardEvent) {
   const target = event.target as HTMLElement
   const search = picker.querySelector<HTMLInputElement>('[role=searchbox]')
   const first = picker.querySelector<HTMLElement>('tbody tr[tabindex]')
-  if (target === search && event.key === 'ArrowDown') first?.focus()
+  if (target === search && event.key === 'Enter' && waiting) waiting = 'pick'
+  else if (target === search && event.key === 'ArrowDown') void enterList(picker, search)
   else if (target === first && event.key === 'ArrowUp') search?.focus()
   else {
     const types = event.key.length === 1 && event.key !== ' ' && !event.ctrlKey && !event.metaKey
