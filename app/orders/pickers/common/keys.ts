@@ -1,15 +1,17 @@
 /** The list is being asked: what was pressed meanwhile is meant for its answer. */
-let waiting: 'enter' | 'pick' | null = null
+let isWaiting = false
+let isPressed = false
 
 async function enterList(picker: HTMLElement, search: HTMLElement) {
-  waiting = 'enter'
-  while (picker.querySelector('[aria-busy=true]')) await new Promise(requestAnimationFrame)
-  const isPicked = waiting === 'pick'
-  waiting = null
+  isWaiting = true
+  isPressed = false
+  while (picker.isConnected && picker.querySelector('[aria-busy=true]'))
+    await new Promise(requestAnimationFrame)
+  isWaiting = false
   if (document.activeElement !== search) return
   const first = picker.querySelector<HTMLElement>('tbody tr[tabindex]')
   first?.focus()
-  if (isPicked) first?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }))
+  if (isPressed) first?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }))
 }
 
 /**
@@ -21,7 +23,7 @@ export function moveByKeys(event: KeyboardEvent) {
   const target = event.target as HTMLElement
   const search = picker.querySelector<HTMLInputElement>('[role=searchbox]')
   const first = picker.querySelector<HTMLElement>('tbody tr[tabindex]')
-  if (target === search && event.key === 'Enter' && waiting) waiting = 'pick'
+  if (target === search && event.key === 'Enter' && isWaiting) isPressed = true
   else if (target === search && event.key === 'ArrowDown') void enterList(picker, search)
   else if (target === first && event.key === 'ArrowUp') search?.focus()
   else {
