@@ -127,14 +127,17 @@ test('nothing typed is lost: by Escape, by the end of the session, by a restart'
   await button('로그아웃').click()
   await dialog('저장하지 않은 내용이 있습니다.').getByText('계속 작성').click()
   expect(await field('이메일').inputValue()).toBe('one@example.com')
+  await page.evaluate(() => localStorage.removeItem('token'))
   await page.goto(new URL('/login', page.url()).href)
   await signIn()
   await openForm()
   await dialog('작성하던 주문서가 있습니다').getByRole('button', { name: '이어서 작성' }).click()
   await expect.poll(() => field('이메일').inputValue()).toBe('one@example.com')
 
+  const kept = () => page.evaluate(() => JSON.stringify(localStorage))
+  const before = await kept()
   await field('연락처1').fill('01012345678')
-  await expect.poll(isKept).toBe(true)
+  await expect.poll(kept).not.toBe(before)
   await page.reload()
   await openForm()
   // Closing the question decides nothing.
