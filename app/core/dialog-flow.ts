@@ -1,10 +1,4 @@
 import { $dialog } from './dialog'
-import { tellFailure } from './failure'
-
-/** @deprecated `tellFailure` where the operation is caught. */
-export async function untilFault(fault: string, operation: () => Promise<unknown>): Promise<void> {
-  await operation().catch((error) => tellFailure(error, fault))
-}
 
 /** Nobody can touch the page while something runs. */
 export async function whileBusy<T>(title: string, text: string, work: () => Promise<T>): Promise<T> {

@@ -10,8 +10,6 @@ export interface AlertOptions {
   button?: string
   /** Closes by itself; such a message has no button. */
   brief?: boolean
-  /** @deprecated `brief`: all last equally long. */
-  closeAfterMs?: number
   /** False: a press beside it does not close it, so that nobody misses what it says. */
   closeOnBackdrop?: boolean
 }

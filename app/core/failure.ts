@@ -34,7 +34,3 @@ export async function tellFailure(error: unknown, ...[first, second]: string[]):
   if (second !== undefined) await $dialog.alert('error', first, reason || second)
   else await $dialog.alert('error', '오류', reason && reason !== first ? `${first}\n${reason}` : first)
 }
-
-/** @deprecated `tellFailure` says the same. */
-export const reportFailure = (error: unknown, title: string, text = UNKNOWN_FAILURE): Promise<void> =>
-  tellFailure(error, title, text)

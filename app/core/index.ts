@@ -15,8 +15,8 @@ export * from './date-text'
 export { isOut, isRentedOut, renterOf, unitKind } from './device'
 export * from './dialog'
 export { desktop, isDesktop, isProduction, pageSettings } from './environment'
-export { mayDiscard, untilFault, whileBusy } from './dialog-flow'
-export { $getErrorMessage, failureReason, isReported, reportFailure, tellFailure } from './failure'
+export { mayDiscard, whileBusy } from './dialog-flow'
+export { $getErrorMessage, failureReason, isReported, tellFailure } from './failure'
 export { $format, formatBnum, formatPhoneNumber, todayInKorea } from './format'
 export {
   $globalState,

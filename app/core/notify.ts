@@ -17,18 +17,14 @@ export const toaster = {
   clear: () => void toast.dismiss(),
 }
 
-/** The words go into the second argument; `{ description }` is how it was said before. */
-type Text = string | { description?: string; duration?: number }
-
-async function show(type: MessageType, title: string, text: Text, { stays }: Lasting): Promise<void> {
+async function show(type: MessageType, title: string, text: string, { stays }: Lasting): Promise<void> {
   toaster.wanted.value = true
   await stands
-  const description = typeof text === 'object' ? text.description : text
-  toast[type](title, { description: description || undefined, duration: stays ? Infinity : undefined })
+  toast[type](title, { description: text || undefined, duration: stays ? Infinity : undefined })
 }
 const say =
   (type: MessageType) =>
-  (title: string, text: Text = '', lasting: Lasting = {}) =>
+  (title: string, text = '', lasting: Lasting = {}) =>
     void show(type, title, text, lasting)
 
 /** A word in passing, at the top right: nothing is lost when nobody reads it. */
