@@ -123,7 +123,7 @@ export const assistivePaths = {
     data: maybe<{ saved?: number[]; skipped?: { claimId: number; reason: string }[] }>(),
   }),
   'GET /getAssistiveDocuments/:companykey': takes().gives({
-    data: list<{ original_name?: string; fileName?: string }>(),
+    data: list<{ key: string; original_name?: string; fileName?: string; file_type?: string }>(),
   }),
   'GET /getNhisProductList': takes<{
     search: string

@@ -9,6 +9,7 @@ export interface SharedCompany {
   /** The company's key. */
   num: number
   name: string
+  bnum?: string | null
 }
 
 /** The company's login for a supplier shop. */

@@ -1,3 +1,4 @@
+import { administrationPaths } from './administration'
 import { afterSalesPaths } from './after-sales'
 import { assistivePaths } from './assistive'
 import { claimGroupPaths } from './claim-groups'
@@ -22,6 +23,7 @@ import { workbookPaths } from './workbooks'
 
 /** Every path of the central server that the page asks. */
 export const serverPaths = {
+  ...administrationPaths,
   ...afterSalesPaths,
   ...assistivePaths,
   ...claimGroupPaths,
@@ -61,6 +63,7 @@ export type Input<On extends PathName> = Paths[On]['takes'] & {
 }
 export type Reply<On extends PathName> = Paths[On]['reply']
 
+export type * from './administration'
 export type * from './after-sales'
 export type * from './assistive'
 export type * from './claim-groups'

@@ -1,4 +1,5 @@
 import type { PathName } from '@bridge/server'
+import { administrationWrites } from './administration'
 import { claimWrites } from './claims'
 import { companyWrites } from './company'
 import { documentWrites } from './documents'
@@ -9,6 +10,7 @@ import { stockWrites } from './stock'
 
 /** What is done when nobody says what became of a request, see `WhenUnanswered`. */
 const writes = {
+  ...administrationWrites,
   ...claimWrites,
   ...companyWrites,
   ...documentWrites,

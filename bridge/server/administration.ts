@@ -1,0 +1,266 @@
+import { list, maybe, record, some, takes } from './path'
+
+/** What is written down of a person who works here. The login is never read back. */
+export interface StaffFields {
+  /** With which they sign in. */
+  userId: string
+  name: string
+  /** "대표", "사원" or "영업". */
+  department: string
+  email: string
+  phone: string
+  /** Where claims for care costs are paid to, and whose account it is. Administrators alone see these four. */
+  bank_name: string
+  bank_number: string
+  bank_username: string
+  resident_number: string
+}
+export interface StaffAccount extends Partial<StaffFields> {
+  id: number
+  role?: string
+}
+
+/** The firm's own record. */
+export interface CompanyFields {
+  name: string
+  ceo_name: string
+  company_email: string
+  phone: string
+  /** Institution number and business registration number: the operator alone changes them. */
+  cnum: string
+  bnum: string
+  ceo_phone: string
+  /** 종목 */
+  type: string
+  /** 업태 */
+  industry: string
+  fax: string
+  certificate_id: string
+  /** Administrators only. */
+  certificate_pw: string
+  address: string
+  ceo_email: string
+}
+export type CompanyImage = 'stamp' | 'business_card'
+
+/** A firm that asks for, or was asked for, a look at the other's records. */
+export interface ShareRequest {
+  num: number
+  /** "rejected", or it waits. */
+  status?: string
+  requester_name?: string
+  requester_bnum?: string
+  requester_ceo?: string
+  target_name?: string
+  target_bnum?: string
+}
+
+export type CompanyFeature = 'diabetes' | 'assistive' | 'virtual_account'
+/** Any company of the system, as the operator finds it. */
+export interface FoundCompany {
+  company_id: number
+  company_name: string
+  ceo_name?: string | null
+  /** Business registration number. */
+  bnum?: string | null
+  /** Institution number. */
+  cnum?: string | null
+  phone?: string | null
+}
+
+/** When customers are reminded of an unpaid virtual account. Flags are 0 and 1. */
+export interface ReminderSettings {
+  enabled: number
+  exclude_holiday: number
+  max_count: number
+  send_hour: number
+  send_minute: number
+}
+
+/** The firm's login at an outside service. Passwords are never read back, The Bill's key by administrators only. */
+export interface ServiceConnection extends Partial<ServiceFields> {
+  id: number
+  apiType: 'popbill' | 'barobill' | 'thebill'
+}
+export interface ServiceFields {
+  popbillCorpNum: string
+  thebillId: string
+  thebillApiKey: string
+  barobillCorpNum: string
+  barobillCorpName: string
+  barobillCEOName: string
+  barobillBizType: string
+  barobillBizClass: string
+  barobillAddr1: string
+  barobillMemberName: string
+  barobillID: string
+  barobillPWD: string
+  barobillTEL: string
+  barobillEmail: string
+}
+
+/** A person who may use the bank-log service for the firm. */
+export interface MemberContact {
+  ID?: string
+  ContactName?: string
+  Email?: string
+  TEL?: string
+}
+
+/** Figures of a period: a month where they go by months, else `period_label`. */
+export interface TrendEntry {
+  month?: number
+  period_label?: string
+  total_amount?: number | string
+  total_count?: number | string
+}
+export interface RepeatCustomer {
+  customer_name: string
+  total_order_count: number | string
+}
+export interface StatisticsDashboard {
+  kpi: Partial<Record<'todayRevenue' | 'todayOrders' | 'todayClaims' | 'activeRentals', number | string>>
+  revenueTrend: TrendEntry[]
+  topProducts: { product_name: string; total_quantity: number | string }[]
+  collectionStatus: { month: number; billed_amount: number | string; collected_amount: number | string }[]
+  repeatCustomers: RepeatCustomer[]
+  categoryRevenue: { category: string; total_amount: number | string }[]
+  topCompanies: { company_name: string; total_amount: number | string }[]
+}
+export type RevenuePeriod = 'daily' | 'weekly' | 'monthly' | 'yearly'
+interface StatisticsQuery {
+  year: number
+  startDate: string
+  endDate: string
+  revenuePeriod: RevenuePeriod
+}
+
+const said = { message: maybe<string>() }
+type Registration = Partial<ServiceFields> & Pick<ServiceConnection, 'apiType'>
+type OwnNumber = { corpNum: string; checkCorpNum: string }
+
+/** The company's own house: its record, people, shares, services and figures. */
+export const administrationPaths = {
+  'GET /getManagers': takes('companykey').gives({ data: list<StaffAccount>() }),
+  'POST /addManager': takes<StaffFields & { password: string }>('companykey').gives(said),
+  /** An empty password leaves the old one. */
+  'PUT /updateManager/:id': takes<StaffFields & { password: string }>().gives(said),
+  'DELETE /deleteManager/:id': takes().gives(said),
+  'PUT /updateManagerRole/:id': takes<{ role: 'admin' | 'user' }>(),
+
+  'GET /getCompanyInfo': takes('companykey').gives({ data: record<Partial<CompanyFields>>() }),
+  'PUT /updateCompanyInfo': takes<CompanyFields>('companykey'),
+  /** Takes the place of the earlier picture. */
+  'POST /uploadCompanyImage': takes<{ image: File; imageType: CompanyImage }>('companykey', {
+    sends: 'form',
+  }),
+  'DELETE /deleteCompanyImage/:companykey/:imageType': takes(),
+  'POST /uploadAssistiveDocument': takes<{ file: File }>('companykey', { sends: 'form' }),
+  'POST /deleteAssistiveDocument': takes<{ key: string }>(),
+
+  'GET /getShareRequests': takes('companykey').gives({
+    data: { incoming: list<ShareRequest>(), outgoing: list<ShareRequest>() },
+  }),
+  /** `searchTerm` is a company's name or business number. */
+  'POST /registerSharedCompany': takes<{ searchTerm: string }>('companykey').gives({
+    data: maybe<{ isAlreadyShared?: boolean; isAlreadyPending?: boolean }>(),
+    message: maybe<string>(),
+  }),
+  'POST /approveShareRequest': takes<{ requestNum: number }>('companykey'),
+  'POST /rejectShareRequest': takes<{ requestNum: number }>('companykey'),
+  'POST /deleteShareRequest': takes<{ requestNum: number }>('companykey'),
+  'DELETE /deleteSharedCompany/:companykey/:id': takes(),
+
+  'POST /registerCompany': takes<{
+    name: string
+    ceo_name: string | null
+    phone: string | null
+    bnum: string | null
+    status: 200
+    user_name: string
+    manager_name: string
+    department: '대표'
+    role: 'manufacturer'
+  }>().gives({ data: maybe<{ initialPassword?: string }>() }),
+  'GET /searchAllCompanies': takes<{ keyword: string }>().gives({ data: list<FoundCompany>() }),
+  'GET /getCompaniesByFeature': takes<{ featureType: CompanyFeature }>().gives({
+    data: list<FoundCompany>(),
+  }),
+  'POST /registerCompanyFeature': takes<{ companyId: number; featureType: CompanyFeature }>(),
+
+  'GET /virtualaccount/remind_config': takes<{ company: string }>('companykey').gives({
+    data: maybe<Partial<ReminderSettings> & { id?: number }>(),
+  }),
+  'POST /virtualaccount/remind_config': takes<ReminderSettings & { company: string }>('companykey'),
+
+  'GET /getApiList': takes('companykey').gives({ data: list<ServiceConnection>() }),
+  'POST /registerApi': takes<Registration>('companykey'),
+  'PUT /updateApi/:id': takes<Registration>('companykey'),
+  'DELETE /deleteApi/:id': takes(),
+  'POST /popbill/checkConnection': takes<{ corpNum: string }>(),
+  'POST /barobill/RegistCorp':
+    takes<
+      Record<
+        | 'corpNum'
+        | 'corpName'
+        | 'ceoName'
+        | 'bizType'
+        | 'bizClass'
+        | 'addr1'
+        | 'memberName'
+        | 'id'
+        | 'pwd'
+        | 'tel'
+        | 'email',
+        string
+      >
+    >('companykey'),
+  'POST /barobill/CheckCorpIsMember': takes<OwnNumber>().gives({
+    isMember: some<boolean>(),
+    message: maybe<string>(),
+  }),
+  'POST /barobill/GetCorpMemberContacts': takes<OwnNumber>().gives({
+    contacts: maybe<MemberContact[]>(),
+    count: maybe<number>(),
+  }),
+  'POST /barobill/saveBarobillConnection':
+    takes<
+      Record<
+        | 'billId'
+        | 'companyNm'
+        | 'businessNo'
+        | 'ceoNm'
+        | 'companyType'
+        | 'industry'
+        | 'address'
+        | 'tel'
+        | 'memberName'
+        | 'email',
+        string
+      >
+    >('companykey'),
+  'POST /barobill/AddUserToCorp': takes<
+    Record<'corpNum' | 'memberName' | 'id' | 'pwd' | 'tel' | 'hp' | 'email', string> & { grade: 2 }
+  >('companykey'),
+  'POST /barobill/RegistBankAccountEx': takes<
+    Record<
+      | 'bank'
+      | 'bankAccountType'
+      | 'bankAccountNum'
+      | 'bankAccountPwd'
+      | 'webId'
+      | 'webPwd'
+      | 'identityNum'
+      | 'corpNum',
+      string
+    > & { collectCycle: 'DAY1' }
+  >('companykey'),
+
+  'GET /statistics/dashboard': takes<StatisticsQuery>('companykey').gives({
+    data: record<StatisticsDashboard>(),
+  }),
+  'GET /statistics/revenue-trend': takes<StatisticsQuery>('companykey').gives({ data: list<TrendEntry>() }),
+  'GET /statistics/repeat-customers': takes<{ keyword: string; year: number }>('companykey').gives({
+    data: list<RepeatCustomer>(),
+  }),
+}
