@@ -22,7 +22,7 @@ export const pages = {
   ManageCompany: pending('거래처 관리', 'app/clients'),
   ManageClient: pending('고객 관리', 'app/clients'),
   ManageMigration: pending('데이터 이관', 'app/admin'),
-  ManageData: pending('통계', 'app/admin'),
+  ManageData: () => import('./admin/statistics/ManageData.vue'),
   ManageSystem: pending('시스템 관리', 'app/admin'),
   PartnerOrderPage: pending('제조사 주문', 'app/orders'),
   AnnouncementPage: pending('공지사항', 'app/admin'),

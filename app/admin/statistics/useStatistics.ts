@@ -1,0 +1,130 @@
+import type { RepeatCustomer, RevenuePeriod, StatisticsDashboard, TrendEntry } from '@bridge/server'
+import { computed, reactive, shallowRef, watch } from 'vue'
+import { ask, failureReason, isCanceled, onlyNewest, onReturn } from '@/core'
+import { today } from '@/core/today'
+import { collectionChart, partsChart, trendChart } from './figures'
+
+const FIRST_YEAR = 2025
+const thisYear = () => Number(today.value.slice(0, 4))
+
+/** The company's figures. What is shown always belongs to the year and the period that are chosen. */
+export function useStatistics() {
+  const state = reactive({
+    year: thisYear(),
+    period: 'monthly' as RevenuePeriod,
+    keyword: '',
+    isLoading: false,
+    fault: '',
+  })
+  const dashboard = shallowRef<StatisticsDashboard | null>(null)
+  const trend = shallowRef<{ entries: TrendEntry[]; period: RevenuePeriod }>()
+  const found = shallowRef<RepeatCustomer[] | null>(null)
+
+  const query = () => ({
+    year: state.year,
+    startDate: `${state.year}-01-01`,
+    endDate: `${state.year}-12-31`,
+    revenuePeriod: state.period,
+  })
+  const starts = { dashboard: onlyNewest(), trend: onlyNewest(), search: onlyNewest() }
+
+  async function load(): Promise<void> {
+    starts.trend()
+    const signal = starts.dashboard()
+    const { revenuePeriod: period, ...range } = query()
+    state.isLoading = true
+    try {
+      const { data } = await ask(
+        'GET /statistics/dashboard',
+        { ...range, revenuePeriod: period },
+        { signal, silent: true },
+      )
+      dashboard.value = data
+      trend.value = { entries: data.revenueTrend, period }
+      state.fault = ''
+    } catch (error) {
+      if (isCanceled(error)) return
+      console.error('통계 데이터 조회 실패:', (error as Error).message)
+      state.fault = failureReason(error, '통계를 불러오지 못했습니다.')
+    }
+    state.isLoading = false
+  }
+
+  async function loadTrend(): Promise<void> {
+    // The figures that are under way bring the trend of the period before.
+    if (state.isLoading || !dashboard.value) return load()
+    try {
+      const asked = query()
+      const options = { signal: starts.trend() }
+      const { data } = await ask('GET /statistics/revenue-trend', asked, options)
+      trend.value = { entries: data, period: asked.revenuePeriod }
+    } catch (error) {
+      if (!isCanceled(error)) console.error('매출 추이 데이터 조회 실패:', (error as Error).message)
+    }
+  }
+
+  async function search(): Promise<void> {
+    const signal = starts.search()
+    const keyword = state.keyword.trim()
+    if (!keyword) return void (found.value = null)
+    try {
+      const { data } = await ask(
+        'GET /statistics/repeat-customers',
+        { keyword, year: state.year },
+        { signal },
+      )
+      found.value = data
+    } catch (error) {
+      if (!isCanceled(error)) console.error('재주문 고객 검색 실패:', (error as Error).message)
+    }
+  }
+
+  watch(
+    () => state.year,
+    () => {
+      starts.search()
+      state.keyword = ''
+      found.value = null
+      void load()
+    },
+  )
+  watch(() => state.period, loadTrend)
+  // Figures are today's, however long the page has been open.
+  watch(today, load)
+  onReturn(load)
+  void load()
+
+  const charts = {
+    trend: computed(() => trendChart(trend.value?.entries ?? [], trend.value?.period ?? 'yearly')),
+    products: computed(() =>
+      partsChart(dashboard.value?.topProducts ?? [], 'product_name', 'total_quantity', '주문 수량'),
+    ),
+    collection: computed(() =>
+      dashboard.value ? collectionChart(dashboard.value.collectionStatus) : { labels: [], series: [] },
+    ),
+    categories: computed(() =>
+      partsChart(dashboard.value?.categoryRevenue ?? [], 'category', 'total_amount', '매출'),
+    ),
+    customers: computed(() =>
+      partsChart(
+        found.value ?? dashboard.value?.repeatCustomers ?? [],
+        'customer_name',
+        'total_order_count',
+        '주문 횟수',
+      ),
+    ),
+    companies: computed(() =>
+      partsChart(dashboard.value?.topCompanies ?? [], 'company_name', 'total_amount', '매출액'),
+    ),
+  }
+  return reactive({
+    state,
+    charts,
+    kpi: computed(() => dashboard.value?.kpi ?? null),
+    years: computed(() =>
+      Array.from({ length: Math.max(1, thisYear() - FIRST_YEAR + 1) }, (_, index) => thisYear() - index),
+    ),
+    load,
+    search,
+  })
+}
