@@ -23,7 +23,7 @@ export const pages = {
   ManageClient: pending('고객 관리', 'app/clients'),
   ManageMigration: pending('데이터 이관', 'app/admin'),
   ManageData: () => import('./admin/statistics/ManageData.vue'),
-  ManageSystem: pending('시스템 관리', 'app/admin'),
+  ManageSystem: () => import('./admin/system/ManageSystem.vue'),
   PartnerOrderPage: pending('제조사 주문', 'app/orders'),
   AnnouncementPage: pending('공지사항', 'app/admin'),
   IntakePage: pending('고객 응대', 'app/clients'),

@@ -24,6 +24,8 @@ export interface PageSettings {
   /** The maker's web site and phone number, shown on the login page where they are known. */
   homepage?: string
   contactPhone?: string
+  /** With which new manufacturer accounts begin, where the central server does not name one for each. */
+  firstPassword?: string
 }
 
 declare global {

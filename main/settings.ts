@@ -28,6 +28,7 @@ export interface Settings {
   /** The maker's web site and phone number, for the login page. */
   homepage: string
   contactPhone: string
+  firstPassword: string
   /** Care portal of the insurance service, where claims are registered. */
   portal: string
   /** Public site of the insurance service: consumables, models, notice prices. */
@@ -48,6 +49,7 @@ const standard: Settings = {
   kakaoKey: '',
   homepage: '',
   contactPhone: '',
+  firstPassword: '',
   portal: 'https://medicare.nhis.or.kr',
   publicSite: 'https://www.nhis.or.kr',
   shops: { haimedi: [], eroum: [], kaha: [], medall: [] },
@@ -205,5 +207,6 @@ export function pageSettings(serverOrigin: string): PageSettings {
     insurerSite: publicSite,
     homepage,
     contactPhone,
+    firstPassword: settings().firstPassword,
   }
 }

@@ -2,7 +2,8 @@
 declare module '@/core/screens' {
   interface Screens {
     'catalog-account': (props?: { onAccountsUpdated?: () => void }) => void
-    'service-connections': () => void
+    /** Logins at the services that the central server reaches for the company. */
+    'service-connections': (props?: { onApiUpdated?: () => void }) => void
   }
 }
 

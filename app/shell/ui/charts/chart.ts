@@ -21,6 +21,8 @@ import type { ChartFacts } from './facts'
 
 Chart.register(BarController, BarElement, LineController, LineElement, PointElement, Filler)
 Chart.register(DoughnutController, ArcElement, CategoryScale, LinearScale, Legend, Tooltip)
+// Axes take their letters from here alone.
+Chart.defaults.font.family = themeTokens.fontFamily
 
 /** Colours of the parts of a chart, by their place. */
 export const CHART_PALETTE = [
@@ -46,6 +48,9 @@ const inPageUnits: Plugin = {
 }
 
 const number = (value: number) => value.toLocaleString('ko-KR')
+/** Beside a bar there is room for this much of a name; the tooltip has it all. */
+const LONGEST = 22
+const cut = (name: string) => (name.length > LONGEST ? `${name.slice(0, LONGEST - 1)}…` : name)
 
 function configuration(facts: ChartFacts, fontSize: number): ChartConfiguration {
   const { kind, labels, series, tip, axis = number } = facts
@@ -60,7 +65,11 @@ function configuration(facts: ChartFacts, fontSize: number): ChartConfiguration 
     grid: { color: themeTokens.border },
     ticks: { callback: (value: string | number) => axis(Number(value)), precision: 0 },
   }
-  const names = { grid: { display: false }, border: { color: themeTokens.border } }
+  const names = {
+    grid: { display: false },
+    border: { color: themeTokens.border },
+    ticks: lying ? { callback: (_: unknown, place: number) => cut(labels[place]) } : {},
+  }
   return {
     plugins: [inPageUnits],
     type: kind === 'rows' || kind === 'bars' ? 'bar' : kind,

@@ -1,0 +1,142 @@
+import type { SharedCompany, ShareRequest } from '@bridge/server'
+import { reactive, ref } from 'vue'
+import { $dialog, ask, onReturn, tellFailure, tellPage, type DialogKind } from '@/core'
+import { mayManage } from '../rights'
+
+const silent = { silent: true }
+const ANSWERING = '공유 요청 처리는 관리자만 가능합니다.'
+
+/** With whom the company shares its records, who asks for it, and whom it has asked. */
+export function useSharing() {
+  const state = reactive({
+    partners: [] as SharedCompany[],
+    incoming: [] as ShareRequest[],
+    outgoing: [] as ShareRequest[],
+    phase: 'loading' as 'loading' | 'error' | 'ready',
+  })
+  const isBusy = ref(false)
+
+  async function load(): Promise<void> {
+    try {
+      const [shared, requests] = await Promise.all([
+        ask('GET /getSharedCompanies', {}, silent),
+        ask('GET /getShareRequests', {}, silent),
+      ])
+      Object.assign(state, { partners: shared.data, ...requests.data, phase: 'ready' })
+    } catch (error) {
+      console.error('공유업체 목록 로드 실패:', (error as Error).message)
+      if (state.phase === 'loading') state.phase = 'error'
+    }
+  }
+  void load()
+  onReturn(load)
+
+  interface Change {
+    /** Who may not is told so. */
+    refusal: string
+    question: { kind: DialogKind; title: string; text: string; ok: string; danger?: boolean }
+    work: () => Promise<unknown>
+    done: [title: string, text: string]
+    fault: string
+    /** The header lists the shared companies, too. */
+    isShared?: boolean
+  }
+  async function change({ refusal, question, work, done, fault, isShared }: Change): Promise<void> {
+    if (isBusy.value || !(await mayManage(refusal))) return
+    if ((await $dialog.confirm(question)) !== 'ok') return
+    isBusy.value = true
+    try {
+      await work()
+    } catch (error) {
+      return await tellFailure(error, '오류', fault)
+    } finally {
+      await load()
+      isBusy.value = false
+    }
+    if (isShared) tellPage('sharedCompaniesChanged')
+    await $dialog.alert('success', ...done)
+  }
+
+  async function request(): Promise<void> {
+    if (!(await mayManage('공유업체 등록은 관리자만 가능합니다.'))) return
+    const searchTerm = await $dialog.prompt({
+      title: '공유 업체 요청',
+      placeholder: '업체명이나 사업자등록번호를 입력하세요',
+      check: (text) => (text.trim() ? null : '검색어는 필수 입력 항목입니다.'),
+      ok: '요청 전송',
+    })
+    if (searchTerm === null) return
+    try {
+      const asked = { searchTerm: searchTerm.trim() }
+      const { data, message } = await ask('POST /registerSharedCompany', asked, silent)
+      await load()
+      if (data?.isAlreadyShared)
+        await $dialog.alert('info', '이미 공유 중', '해당 업체는 이미 공유 중입니다.')
+      else if (data?.isAlreadyPending)
+        await $dialog.alert('info', '요청 대기 중', '이미 승인 대기 중인 요청이 있습니다.')
+      else await $dialog.alert('success', '공유 요청 전송', message ?? undefined)
+    } catch (error) {
+      await tellFailure(error, '등록 실패', '공유업체 등록 중 오류가 발생했습니다.')
+    }
+  }
+
+  const approve = ({ num }: ShareRequest) =>
+    change({
+      refusal: ANSWERING,
+      question: {
+        kind: 'question',
+        title: '공유 요청 승인',
+        text: '이 업체의 공유 요청을 승인하시겠습니까?\n승인하면 타업체에서 귀사의 데이터에 접근할 수 있습니다.',
+        ok: '승인',
+      },
+      work: () => ask('POST /approveShareRequest', { requestNum: num }, silent),
+      done: ['승인 완료', '공유 요청을 승인했습니다.'],
+      fault: '승인 처리 중 오류가 발생했습니다.',
+      isShared: true,
+    })
+  const reject = ({ num }: ShareRequest) =>
+    change({
+      refusal: ANSWERING,
+      question: {
+        kind: 'warning',
+        title: '공유 요청 거절',
+        text: '이 업체의 공유 요청을 거절하시겠습니까?',
+        ok: '거절',
+        danger: true,
+      },
+      work: () => ask('POST /rejectShareRequest', { requestNum: num }, silent),
+      done: ['거절 완료', '공유 요청을 거절했습니다.'],
+      fault: '거절 처리 중 오류가 발생했습니다.',
+    })
+  const withdraw = ({ num }: ShareRequest) =>
+    change({
+      refusal: ANSWERING,
+      question: {
+        kind: 'warning',
+        title: '요청 삭제',
+        text: '이 공유 요청을 삭제하시겠습니까?',
+        ok: '삭제',
+        danger: true,
+      },
+      work: () => ask('POST /deleteShareRequest', { requestNum: num }, silent),
+      done: ['삭제 완료', '공유 요청을 삭제했습니다.'],
+      fault: '삭제 처리 중 오류가 발생했습니다.',
+    })
+  const deletePartner = ({ num }: SharedCompany) =>
+    change({
+      refusal: '공유업체 삭제는 관리자 또는 제조사 사업소 계정만 가능합니다.',
+      question: {
+        kind: 'warning',
+        title: '공유업체 삭제',
+        text: '정말로 이 공유업체를 삭제하시겠습니까?',
+        ok: '삭제',
+        danger: true,
+      },
+      work: () => ask('DELETE /deleteSharedCompany/:companykey/:id', { id: num }, silent),
+      done: ['성공', '공유업체가 삭제되었습니다.'],
+      fault: '공유업체 삭제 중 오류가 발생했습니다.',
+      isShared: true,
+    })
+
+  return { state, isBusy, load, request, approve, reject, withdraw, deletePartner }
+}
