@@ -50,7 +50,7 @@ async function eachFrame(count: number, eventAt: (frame: number) => Event) {
 const drag = (count: number, x: number, y: number) =>
   eachFrame(count, (frame) => {
     const [clientX, clientY] = [x + 150 * Math.sin(frame / 8), y + 150 - 150 * Math.cos(frame / 8)]
-    return new PointerEvent('pointermove', { pointerId: 1, isPrimary: true, clientX, clientY })
+    return new PointerEvent('pointermove', { pointerId: 1, buttons: 1, clientX, clientY })
   })
 /** Out and in again, ten steps each. */
 const turnWheel = (count: number) =>

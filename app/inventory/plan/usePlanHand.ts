@@ -77,6 +77,8 @@ export function usePlanHand({ area, view, nodes, selected, nodeAt, moves }: Opti
 
   function move(event: PointerEvent) {
     if (!hold) return
+    // It was let go beside the canvas.
+    if (!event.buttons) return release()
     const now = pointIn(event)
     if (!moving.value) {
       if (Math.hypot(now.x - hold.pressed.x, now.y - hold.pressed.y) < CLICK_PX) return
