@@ -46,7 +46,7 @@ export function failureCode(error: unknown): string {
   const { name, code, cause, message = '' } = (error ?? {}) as NodeJS.ErrnoException & { cause?: unknown }
   if (name === 'TimeoutError' || /TIMEDOUT|_TIMEOUT$/.test(String(code))) return 'timeout'
   if (typeof code === 'string') return code
-  if (/^not implemented/.test(message)) return 'ERR_INVALID_URL'
+  if (/^(not implemented|bad port)/.test(message)) return 'ERR_INVALID_URL'
   return cause ? failureCode(cause) : ''
 }
 

@@ -1,7 +1,9 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto'
 import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { claimsUnderWay } from './automation/runs'
 import { handle } from './channels'
+import { log } from './log'
 import { userData } from './paths'
 import { mainWindow } from './window/current'
 
@@ -48,6 +50,11 @@ export function registerSecrets() {
   handle('forget-user', async () => {
     forgetKey()
     await mainWindow()?.forgetUser()
+    // A claim that is under way comes to its end.
+    if (!claimsUnderWay().length)
+      void import('./automation/common/portal-window')
+        .then((portal) => portal.leavePortal())
+        .catch((error) => log.warn('공단', '공단 로그아웃 실패:', error))
     return { success: true }
   })
 }

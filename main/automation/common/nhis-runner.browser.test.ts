@@ -5,6 +5,7 @@ import type { BrowserContext, Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { certificate, patient, portalSurroundings, runTask } from '../testing/portal/surroundings'
 import { createNhisRunner, prewarmNhis } from './nhis-runner'
+import { leavePortal } from './portal-window'
 
 let around: Awaited<ReturnType<typeof portalSurroundings>>
 /** Stands for a claim: tells whose session it runs in, and does whatever the test wants. */
@@ -43,9 +44,12 @@ test('every claim runs in the session of its own company', async () => {
   // Staff have signed in as another firm by hand, in the same window.
   portal.signInByHand('한빛메디케어(구)')
   await run('e', { certificateName: '새롬의료기' })
-  const saerom = ['c: 새롬의료기 님', 'e: 새롬의료기 님']
+  // The user has signed out of the program.
+  await leavePortal()
+  await run('f', { certificateName: '새롬의료기' })
+  const saerom = ['c: 새롬의료기 님', 'e: 새롬의료기 님', 'f: 새롬의료기 님']
   expect(seen).toEqual(['a: 한빛메디케어 님', 'b: 한빛메디케어 님', ...saerom])
-  expect(portal.signIns).toEqual(['한빛메디케어', '새롬의료기', '새롬의료기'])
+  expect(portal.signIns).toEqual(['한빛메디케어', '새롬의료기', '새롬의료기', '새롬의료기'])
 })
 
 test.each([

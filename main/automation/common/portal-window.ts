@@ -40,6 +40,16 @@ export async function stopPortal() {
   await Promise.all(pages.map((page) => page.close().catch(() => {})))
 }
 
+/**
+ * The user has signed out of the program: nobody else goes on in the company's name. Forms that wait to be saved stay, and
+ * the next company's sign-in ends their session.
+ */
+export async function leavePortal() {
+  if (openForms().length) return
+  await closePortal()
+  await store.discardSession(SITE_ID)
+}
+
 /** Whether signing in for this company would close a form that the user has not saved yet. */
 export const wouldLoseForms = (account: string) => openForms().length > 0 && portal?.account !== account
 
