@@ -61,9 +61,12 @@ function listenForOthers(onSecondStart: (args: string[]) => void): Promise<Serve
   })
   return new Promise((resolve) => {
     server.on('error', () => resolve(null))
-    server.listen(address(), () => {
-      if (process.platform !== 'win32') chmodSync(address(), 0o600)
+    const place = address()
+    server.listen(place, () => {
       resolve(server)
+      if (process.platform === 'win32') return
+      chmodSync(place, 0o600)
+      process.once('exit', () => rmSync(place, { force: true }))
     })
   })
 }

@@ -91,7 +91,8 @@ beforeAll(async () => {
   installation = packages[0].installation
   for (const server of [feed, storage]) await once(server.listen(0, '127.0.0.1'), 'listening')
   const releaseFeed = { api: address(feed), repository: 'firm', token: TOKEN }
-  writeFileSync(join(folder, 'settings.json'), JSON.stringify({ releaseFeed }))
+  // For everybody who uses the installation.
+  writeFileSync(join(installation, 'settings.json'), JSON.stringify({ releaseFeed }))
 }, 300_000)
 
 afterAll(async () => {
@@ -174,13 +175,14 @@ test('an installation finds, checks and installs new versions, now or when it en
       CORVANTA_DEBUG_PORT: '0',
       CORVANTA_RECORDS: 'few',
       CORVANTA_USER_DATA: userData,
-      CORVANTA_SETTINGS: join(folder, 'settings.json'),
       XDG_CACHE_HOME: join(folder, 'cache'),
       TMPDIR: temporary,
     },
   })
   let page = await findPage()
   expect(await version(page)).toBe('1.0.0')
+  // The page draws the title bar itself, for which the package has to bring all that the browser wants.
+  expect(existsSync(join(userData, 'plain-window'))).toBe(false)
 
   // A damaged archive is shown coming in, and then not used.
   expect(await answer(page, '지금 업데이트')).toMatchObject({
