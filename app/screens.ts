@@ -88,6 +88,10 @@ export const screens = {
   'product-category': () => import('./inventory/catalogue/categories/CategoryModal.vue'),
   'product-set': () => import('./inventory/catalogue/sets/SetModal.vue'),
   'warehouse-plan': () => import('./inventory/plan/DrawingManagementModal.vue'),
+  'stock-prices': () => import('./inventory/stock/bulk/PriceEditModal.vue'),
+  'stock-targets': () => import('./inventory/stock/bulk/TargetEditModal.vue'),
+  'price-tags': () => import('./inventory/stock/tags/QRprintModal.vue'),
+  'location-tags': () => import('./inventory/stock/tags/LocationPrint.vue'),
   'image-search': () => import('./inventory/catalogue/images/ImageSearchModal.vue'),
   // Clients and administration
   'client-form': pending('고객 등록', 'app/clients'), // RegisterRecipientsModal

@@ -1,4 +1,4 @@
-import type { ProductSet } from '@bridge/server'
+import type { ListedItem, ProductSet } from '@bridge/server'
 import type { AddedPair } from './catalogue/categories/useCategories'
 import type { ImageSearchSelection } from './catalogue/images/useImageSearch'
 import type { PurchaseLine } from './catalogue/purchase/purchase-lines'
@@ -15,6 +15,12 @@ declare module '@/core/screens' {
     'product-set': (props?: { onSetCreated?: (set: ProductSet) => void }) => void
     /** The floor plan of the store. */
     'warehouse-plan': () => void
+    /** Prices and targets of all items of a category; tells when some were stored. */
+    'stock-prices': (props: { items: readonly ListedItem[]; onUpdated?: () => void }) => void
+    'stock-targets': (props: { items: readonly ListedItem[]; onUpdated?: () => void }) => void
+    /** Tags for items that have a barcode, and for places. */
+    'price-tags': (props: { inventory: readonly ListedItem[] }) => void
+    'location-tags': () => void
     'image-search': (props: { initialSearchQuery?: string }) => ImageSearchSelection
     /** Buys lines at their supplier shop. */
     'purchase-order': (props: { products: PurchaseLine[]; orderInfo: PurchaseOrderInfo }) => void

@@ -13,3 +13,7 @@ export function compareStockLocations(one: string, other: string): number {
   const [otherRow, otherNumber] = keyOf(other)
   return compare(row, otherRow) || number - otherNumber
 }
+
+/** The places of a warehouse that has no others yet: 가-1 to 하-6. */
+export const defaultLocations = (): string[] =>
+  [...'가나다라마바사아자차카타파하'].flatMap((row) => [1, 2, 3, 4, 5, 6].map((number) => `${row}-${number}`))

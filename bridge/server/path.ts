@@ -22,6 +22,8 @@ interface Manner {
   frame?: 'doubled'
   /** The only HTTP status that means done. */
   status?: number
+  /** The only message that means done. */
+  says?: string
   /** Another site answers than the central server. */
   site?: 'brand'
 }
@@ -104,6 +106,7 @@ export function readReply(path: ServerPath<unknown, unknown>, status: number, bo
   if (typeof body !== 'object' || body === null) return { outcome: 'unclear', missing: ['record'] }
   let reply = body as Record<string, unknown>
   if (isNo(reply)) return { outcome: 'refused', said: reply }
+  if (manner.says && reply.message !== manner.says) return { outcome: 'refused', said: {} }
   if (manner.frame === 'doubled') {
     const inner = reply.data as Record<string, unknown> | undefined
     if (inner && isNo(inner)) return { outcome: 'refused', said: { ...reply, ...inner } }

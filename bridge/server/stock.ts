@@ -253,6 +253,17 @@ export const stockPaths = {
   'GET /productImageUrl': takes<{ productId: number | string; code: string }>().gives({
     url: maybe<string>(),
   }),
+  /** `buyprice` is the sale price. */
+  'POST /productPriceUpdate': takes<{
+    b_product_id: number
+    buyprice: number
+    rentprice: number
+    supplyprice: number
+    name2?: string
+  }>(null, { says: 'price update success' }),
+  'POST /productTargetUpdate': takes<{ productIds: number[]; target: ItemTarget }>(null, {
+    says: 'target update success',
+  }),
   /** 409 and the like tell why an item is not taken; the number of a new one is not told. */
   'POST /registerProducts': takes<NewStockItem>('companykey', { sends: 'form', status: 201 }),
   /** Items that are in stock already are left as they are. */

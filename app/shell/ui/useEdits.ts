@@ -42,8 +42,11 @@ export interface Edits<Row extends object> {
   hasChanged(row: Row): boolean
   readonly isChanged: boolean
   readonly isSaving: boolean
-  /** Sends every changed row by itself, six at a time. */
-  saveEach(save: (row: Row, request: SaveRequest) => Promise<unknown>): Promise<SaveOutcome<Row>>
+  /** Sends every changed row by itself, six at a time; `fault` is the reason where nobody gives one. */
+  saveEach(
+    save: (row: Row, request: SaveRequest) => Promise<unknown>,
+    fault?: string,
+  ): Promise<SaveOutcome<Row>>
   /** Sends all changed rows in one request, which may answer those that were refused. What it throws is the caller's. */
   saveAll(
     save: (rows: readonly Row[], request: SaveRequest) => Promise<readonly RefusedRow[] | void>,
@@ -267,7 +270,7 @@ export function useEdits<Row extends object>(
     isChanged,
     isSaving,
     sought,
-    saveEach: (store: (row: Row, request: SaveRequest) => Promise<unknown>) =>
+    saveEach: (store: (row: Row, request: SaveRequest) => Promise<unknown>, fault = '저장하지 못했습니다.') =>
       save(async (rows) => {
         const inTurn = queue()
         const saved: Row[] = []
@@ -282,7 +285,7 @@ export function useEdits<Row extends object>(
             if (mayBeCarriedOut(error)) isSilent = true
             if (isCanceled(error)) return
             console.error('저장 실패:', (error as Error).message)
-            refuse([{ key: keyOf(row), reason: failureReason(error, '저장하지 못했습니다.') }])
+            refuse([{ key: keyOf(row), reason: failureReason(error, fault) }])
           }
         }
         await Promise.all(rows.map((row) => inTurn(() => send(row))))

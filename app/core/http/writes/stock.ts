@@ -7,6 +7,8 @@ const silent = { silent: true }
 /** The own stock with its categories and sets, and the catalogues beside it. */
 export const stockWrites = {
   'POST /getProducts': 'reads',
+  'POST /productPriceUpdate': 'again',
+  'POST /productTargetUpdate': 'again',
   'POST /ProductCodeMapping': 'reads',
   'POST /ColorTableGet': 'reads',
   'POST /getNoninsuredProducts': 'reads',

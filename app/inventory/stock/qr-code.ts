@@ -1,0 +1,13 @@
+/** The picture of a code that a phone reads, as a data address. */
+export async function qrCodeOf(
+  text: string,
+  { level = 'M', width }: { level?: 'L' | 'M'; width?: number } = {},
+): Promise<string> {
+  const { default: library } = await import('qrcode')
+  return library.toDataURL(text, {
+    errorCorrectionLevel: level,
+    width,
+    margin: 1,
+    color: { dark: '#000000', light: '#ffffff' },
+  })
+}

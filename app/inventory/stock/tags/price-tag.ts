@@ -1,0 +1,25 @@
+import type { ListedItem } from '@bridge/server'
+import { $apiUrls, $format } from '@/core'
+import { parsePrice } from '../bulk/lines'
+import type { PriceTag } from './sheets'
+
+/** The price may lie in a record of its own. */
+const amountOf = (value: unknown) =>
+  parsePrice(value instanceof Object && 'price' in value ? value.price : value)
+
+function pictureOf({ imageUrl, image_url, code, num }: ListedItem): string {
+  return imageUrl || image_url || `${$apiUrls.s3Bucket}/Product-image/${encodeURIComponent(code || num)}.jpg`
+}
+
+/** The tag of an item, without its code. What is not sold is rented. */
+export function priceTagOf(item: ListedItem): PriceTag {
+  const { name3, price, price2, color, size, options } = item
+  const sale = amountOf(price)
+  return {
+    title: name3 ?? '',
+    option: [options?.color?.[0] || color, options?.size?.[0] || size].filter(Boolean).join(' / '),
+    price: `${$format.price(sale > 0 ? sale : amountOf(price2))}원`,
+    code: '',
+    picture: pictureOf(item),
+  }
+}
