@@ -66,7 +66,10 @@ function ask(on: string, input: Row, account: string) {
 const needsKakao = (on: string) => on.toLowerCase().includes('kakao') && !on.includes('popbill')
 
 test.each(paths)('$on', async ({ on, keys, sample, account }) => {
-  const { status, body } = await ask(on, filled(sample, oneOfEverything(server.as())), account)
+  // A logout ends the session that all the others need.
+  const login = { id: account, password: 'corvanta' }
+  const user = on === 'POST /logout' ? (await server.ask('POST /login', login)).body.token : account
+  const { status, body } = await ask(on, filled(sample, oneOfEverything(server.as())), user)
   if (needsKakao(on)) return expect(body).toMatchObject({ success: false, message: expect.any(String) })
   expect([status < 300, body.success, body.message]).not.toContain(false)
   for (const name of keys ? keys.split(',') : []) expect(body, name).toHaveProperty(name)
