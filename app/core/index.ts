@@ -49,7 +49,7 @@ export { birthDateFromResidentNumber, compactResidentNumber, joinAddress, shortA
 export { $notify, $toast } from './notify'
 export { onPageEvents, tellPage, type PageEvents } from './page-events'
 export { onReturn, usePageState } from './page-state'
-export { everyPage, queue } from './queue'
+export { everyPage, queue, workOnAll } from './queue'
 export { reportRun, runEach, type RunOutcome } from './run-report'
 export { saveFile } from './save-file'
 export { makePdf, savePdf } from './save-pdf'

@@ -15,6 +15,20 @@ export function queue(places = 6) {
   }
 }
 
+/** Works on all items, each when `inTurn` lets it. Once one has failed no other is begun, and none runs on when this rejects. */
+export async function workOnAll<Item>(
+  items: readonly Item[],
+  work: (item: Item) => Promise<unknown>,
+  inTurn = queue(),
+): Promise<void> {
+  const failures: unknown[] = []
+  const one = async (item: Item) => {
+    if (!failures.length) await work(item).catch((error: unknown) => failures.push(error))
+  }
+  await Promise.all(items.map((item) => inTurn(() => one(item))))
+  if (failures.length) throw failures[0]
+}
+
 /** A list that the server cuts into pages, whole: the first page says how many there are, then the rest is read. */
 export async function everyPage<Page extends { totalPages?: number | null }>(
   read: (page: number) => Promise<Page>,

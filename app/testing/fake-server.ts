@@ -24,7 +24,7 @@ export function fakeServer(answers: Answers): [on: PathName, input: Record<strin
       const answer = answers[on] as ((input: unknown) => unknown) | undefined
       if (!answer) throw refusal(404, `The test answers nothing to ${on}`)
       const { manner }: ServerPath<unknown, unknown> = serverPaths[on]
-      const reply = (await answer(input)) ?? {}
+      const reply = (await answer(input)) ?? (manner.says ? { message: manner.says } : {})
       const framed = manner.frame === 'doubled' ? { status: 'success', data: reply } : reply
       return { data: framed, status: manner.status ?? 200, statusText: 'OK', headers: {}, config: request }
     }
