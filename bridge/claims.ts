@@ -40,6 +40,9 @@ export interface ClaimTask extends CrawlTask {
  */
 export type ClaimOutcome = 'done' | 'refused' | 'unconfirmed' | 'stopped' | 'not-sent'
 
+/** Why a claim counts as failed of which nobody knows whether the insurer has it. */
+export const UNKNOWN_END = '접수 여부 모름'
+
 export type ClaimResult = CrawlResult &
   (
     | { outcome: 'done' }

@@ -1,14 +1,15 @@
-import type { ClaimResult, CrawlResult, CrawlTask, SentClaim } from '@bridge'
+import { UNKNOWN_END, type ClaimResult, type CrawlResult, type CrawlTask, type SentClaim } from '@bridge'
 import { askUser } from '../ask-user'
 import { log } from '../log'
 import { mainWindow } from '../window/current'
+import { isClosedBrowser } from './common/errors'
+import { judgeAnswer } from './common/portal-answers'
 import { messageOf } from './common/redact'
 import { describePeriod } from './common/task-fields'
 import { claimKeyOf, earlierSent, rememberSent, takeBack } from './sent-claims'
 
-const LOOK_AT_HISTORY = '공단 청구내역에서 접수 여부를 확인해 주세요.'
-const UNCONFIRMED = `전송 결과를 확인하지 못했습니다. ${LOOK_AT_HISTORY}`
-const NOT_AGAIN = `이미 공단에 보낸 청구라서 다시 보내지 않았습니다. ${LOOK_AT_HISTORY}`
+const NOT_AGAIN =
+  '이미 공단에 보낸 청구라서 다시 보내지 않았습니다. 공단 청구내역에서 접수 여부를 확인해 주세요.'
 
 /**
  * Runs a claim so that it reaches the insurer once and its outcome is known. `work` calls `sending` right before the
@@ -55,31 +56,47 @@ const stopped = () => {
 function judge(result: CrawlResult, mayHaveLeft: boolean): ClaimResult {
   const { success, claimSuccess, outcome, portalSaid = '', error = '청구하지 못했습니다.' } = result
   if (success && claimSuccess !== false) return { ...result, outcome: 'done' }
-  const failed = { ...result, success: false, claimSuccess: false, error }
+  const closed = isClosedBrowser(error) && { isBrowserClosed: true }
+  const failed = { ...result, ...closed, success: false, claimSuccess: false, error }
   if (outcome === 'refused') return { ...failed, outcome, portalSaid }
   if (outcome !== 'not-sent' && mayHaveLeft) {
-    const text = UNCONFIRMED + (portalSaid && ` (공단 알림: ${portalSaid})`)
+    const text = whyUnknown(failed)
     return { ...failed, outcome: 'unconfirmed', message: text, error: text }
   }
   return { ...failed, outcome: result.cancelled ? 'stopped' : 'not-sent' }
 }
 
-const BROKEN_OFF =
-  /timeout|exceeded|closed|disconnected|not reachable|no such window|invalid session|net::|ECONN|시간.{0,4}초과|응답|닫혔/i
+const WINDOW_CLOSED = '사용자의 요청으로 크롬창이 닫혔습니다.'
+
+/** What the error itself says is left out: much of it advises to try again. */
+function whyUnknown({ isBrowserClosed, portalSaid }: CrawlResult): string {
+  const text = isBrowserClosed ? `${WINDOW_CLOSED} ${UNKNOWN_END}` : UNKNOWN_END
+  return portalSaid && !/다시|재시도/.test(portalSaid) ? `${text} (공단 알림: ${portalSaid})` : text
+}
+
+/** Without a certificate nobody gets as far as a claim. */
+const KEPT_OUT =
+  /인증서[를가이는 ]*(찾을 수 없|없습니다|만료|폐기)|비밀번호[가이는 ]*(틀|일치하지|맞지|올바르지)|로그인에? ?실패/
+
+const BROKEN_OFF = /time|exceeded|disconnected|not reachable|session|stale|unexpected|net::|ECONN/i
+/** In the insurer's own words it may have arrived, or something went wrong on the way. */
+const leavesOpen = (portalSaid: string) =>
+  BROKEN_OFF.test(portalSaid) || ['confirmed', 'trouble'].includes(judgeAnswer(portalSaid, 'send'))
 
 /**
- * What an answer of the crawler scripts says about a claim. A failure that they tell of happened before the claim went
- * out; one that broke them off leaves it open.
+ * What an answer of the crawler scripts says about a claim. Only a known no is one: whatever else they answer, or that
+ * they answer nothing, leaves open whether the claim went out.
  */
 export function readScriptAnswer(result: CrawlResult): CrawlResult {
-  const { success, claimSuccess, claimError, notification, error = '' } = result
+  const { success, claimSuccess, claimError, notification, isPatientNotRegistered, error = '' } = result
   if (success && claimSuccess !== false) return result
-  const refused = (portalSaid: string) =>
-    ({ ...result, outcome: 'refused', portalSaid, error: portalSaid }) as const
-  if (success) return refused(claimError || '청구 처리 중 실패가 발생했습니다.')
-  if (notification || result.isPatientNotRegistered) return refused(notification || '환자 등록이 필요합니다.')
-  const isOpen = result.cancelled || result.isBrowserClosed || BROKEN_OFF.test(error)
-  return isOpen ? result : { ...result, outcome: 'not-sent' }
+  const said = (success ? claimError : notification) ?? ''
+  if (success || said || isPatientNotRegistered) {
+    const portalSaid = said || (success ? '청구 처리 중 실패가 발생했습니다.' : '환자 등록이 필요합니다.')
+    const isNo = isPatientNotRegistered || !leavesOpen(portalSaid)
+    return { ...result, ...(isNo && { outcome: 'refused' }), portalSaid, error: portalSaid }
+  }
+  return KEPT_OUT.test(error) && !BROKEN_OFF.test(error) ? { ...result, outcome: 'not-sent' } : result
 }
 
 async function wantsItAgain(task: CrawlTask, earlier: SentClaim, signal: AbortSignal) {

@@ -156,7 +156,7 @@ test('from the moment it may have left until its answer is known, a claim is per
   expect(await stop('x')).toMatchObject({ success: true })
   const result = await claim
   expect(result).toMatchObject({ outcome: 'unconfirmed', cancelled: true })
-  expect(result.error).toContain('공단 청구내역에서 접수 여부를 확인해 주세요')
+  expect(result.error).toBe('접수 여부 모름')
 
   // Another record of the order is another claim; the same one asks first, whatever its dates say now.
   const other = start({ type: 'diabetes-claim', rental_info: subject(20, 8) })
@@ -185,20 +185,30 @@ test('from the moment it may have left until its answer is known, a claim is per
   expect(await sent()).toEqual([])
 })
 
+const failed = (error: string) => ({ success: false, error })
+const unknown = '접수 여부 모름'
 test.each([
   ['a success', { success: true }, 'done'],
   ['a claim that was turned down', { success: true, claimSuccess: false, claimError: '반려' }, 'refused'],
   ['an unknown patient', { success: false, isPatientNotRegistered: true }, 'refused'],
-  ['a failure that it tells of', { success: false, error: '인증서를 찾을 수 없습니다' }, 'not-sent'],
+  ['that it could not sign in', failed('인증서를 찾을 수 없습니다'), 'not-sent'],
+  ['nothing', undefined, 'unconfirmed', unknown],
+  ['an empty record', {}, 'unconfirmed', unknown],
+  ['a time-out', failed('timed out'), 'unconfirmed', unknown],
+  ['an element that is gone', failed('stale element reference'), 'unconfirmed', unknown],
+  ['a message', failed('unexpected alert open: 접수되었습니다'), 'unconfirmed', unknown],
+  ['something that it did not find', failed('접수번호를 찾을 수 없습니다'), 'unconfirmed', unknown],
+  ['a no that is none', { success: true, claimSuccess: false, claimError: '응답 시간 초과' }, 'unconfirmed'],
   [
     'a closed browser',
-    { success: false, error: 'no such window: target window already closed' },
+    failed('no such window'),
     'unconfirmed',
+    `사용자의 요청으로 크롬창이 닫혔습니다. ${unknown}`,
   ],
-])('a script answers %s', async (_, script, outcome) => {
-  answers['oxygen-claim'] = () => script
+])('a script answers %s', async (_, script, outcome, error?: string) => {
+  answers['oxygen-claim'] = () => script as CrawlResult
   const task = { type: 'oxygen-claim', rental_info: subject(30), sendAgain: true, ...company }
-  expect(await start(task)).toMatchObject({ outcome })
+  expect(await start(task)).toMatchObject({ outcome, ...(error && { error }) })
   expect((await sent()).map(({ confirmed }) => confirmed)).toEqual(
     { done: [true], unconfirmed: [false] }[outcome] ?? [],
   )

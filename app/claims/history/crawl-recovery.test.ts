@@ -87,7 +87,7 @@ test('a claim that went in again is told once by its name, and known for good by
   await vi.runAllTimersAsync()
   await telling
   vi.useRealTimers()
-  expect(told[1]).toContain('재청구 확인 필요: 김하늘 재청구: 프로그램이 끝나')
+  expect(told[1]).toContain('재청구 실패: 김하늘 재청구 중 오류가 발생했습니다. (접수 여부 모름)')
   expect(wasReclaimed(row)).toBe(true)
 })
 

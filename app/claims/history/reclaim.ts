@@ -29,7 +29,7 @@ import { beginReclaim, endReclaim, isReclaimed, wasReclaimed } from './reclaims-
 import ReclaimPapers, { type PapersOfPatient } from './ReclaimPapers.vue'
 import ReclaimTargets from './ReclaimTargets.vue'
 
-const nothingDone = () => ({ done: 0, failed: 0, unconfirmed: 0, skipped: 0 })
+const nothingDone = () => ({ done: 0, failed: 0, skipped: 0 })
 /** A run of many; it goes on when the page is left. */
 export const bulkReclaim = reactive({
   active: false,
@@ -80,7 +80,7 @@ async function send(reclaim: Reclaim, place = '') {
   const { claimId, row, category } = reclaim
   beginReclaim(claimId, row, labelOf(category))
   // Whether it went out, nobody can say when the host does not.
-  const lost = (error: Error): CrawlResult => ({ success: false, error: error.message })
+  const lost = (): CrawlResult => ({ success: false })
   const result = await desktop()!.startCrawling(reclaimTask(reclaim)).catch(lost)
   return endReclaim(claimId, result, place)
 }
@@ -250,18 +250,17 @@ async function runAll(reclaims: readonly Reclaim[], category: ReclaimCategory) {
       counts.skipped++
       continue
     }
-    const place = counts.done + counts.failed + counts.unconfirmed + 1
+    const place = counts.done + counts.failed + 1
     const outcome = await send(reclaim, ` (${place}/${total})`)
     if (outcome === 'stopped') break
-    counts[outcome === 'done' || outcome === 'unconfirmed' ? outcome : 'failed']++
+    counts[outcome === 'done' ? outcome : 'failed']++
   }
   bulkReclaim.active = false
   keepWaiting(0, 'reclaims')
   if (companyKey() !== company) return
-  const { done, failed, unconfirmed, skipped } = counts
-  const rest = total - done - failed - unconfirmed - skipped
-  const others =
-    (unconfirmed ? ` / 확인 필요 ${unconfirmed}건` : '') + (skipped ? ` / 건너뜀 ${skipped}건` : '')
+  const { done, failed, skipped } = counts
+  const rest = total - done - failed - skipped
+  const others = skipped ? ` / 건너뜀 ${skipped}건` : ''
   const summary = `성공 ${done}건 / 실패 ${failed}건${others} · ${labelOf(category)}`
   if (rest) $notify('warning', '전체 재청구 중지됨', `${summary} · 남은 ${rest}건은 진행하지 않았습니다.`)
   else $notify(done < total ? 'warning' : 'success', '전체 재청구 완료', summary)

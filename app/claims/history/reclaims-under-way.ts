@@ -1,4 +1,4 @@
-import type { ClaimOutcome, CrawlResult } from '@bridge/index'
+import { UNKNOWN_END, type ClaimOutcome, type CrawlResult } from '@bridge/index'
 import { reactive } from 'vue'
 import { $notify, companyKey, desktop } from '@/core'
 import type { HistoryRow } from './history-row'
@@ -77,17 +77,17 @@ export function beginReclaim(run: string, claim: HistoryRow, part: string): void
  * company hears of any. `place` says which of many it was.
  */
 export function endReclaim(run: string, result: CrawlResult, place = ''): ClaimOutcome {
-  const { outcome = 'unconfirmed', error = '알 수 없는 오류' } = result
+  const { outcome = 'unconfirmed', error = UNKNOWN_END } = result
   const reclaim = drop(begun, (one) => one.run === run)
   if (!reclaim) return outcome
   const { row, company, name, part } = reclaim
   if (outcome !== 'done' && outcome !== 'unconfirmed') drop(sent, of(row, company))
   keep()
   if (company !== String(companyKey())) return outcome
-  const what = [name, part, '재청구'].filter(Boolean).join(' ')
-  if (outcome === 'done') $notify('success', `재청구 제출 완료${place}`, `${what}가 최종제출되었습니다.`)
-  else if (outcome === 'unconfirmed') $notify('warning', `재청구 확인 필요${place}`, `${what}: ${error}`)
-  else if (outcome !== 'stopped') {
+  if (outcome === 'done') {
+    const what = [name, part, '재청구'].filter(Boolean).join(' ')
+    $notify('success', `재청구 제출 완료${place}`, `${what}가 최종제출되었습니다.`)
+  } else if (outcome !== 'stopped') {
     const text = `${name} 재청구 중 오류가 발생했습니다. (${error})`.trim()
     $notify('error', `재청구 실패${place}`, text)
   }
@@ -100,8 +100,6 @@ export async function tellLostReclaims(): Promise<void> {
   if (!mine.length) return
   await new Promise((resolve) => setTimeout(resolve, LATE_MS))
   const running = (await desktop()?.getRunningCrawls()) ?? []
-  const error = '프로그램이 끝나 결과를 알 수 없습니다. 공단 청구내역에서 접수되었는지 확인하세요.'
   for (const { run } of mine)
-    if (!running.some(({ claimId }) => claimId === run))
-      endReclaim(run, { success: false, outcome: 'unconfirmed', error })
+    if (!running.some(({ claimId }) => claimId === run)) endReclaim(run, { success: false })
 }

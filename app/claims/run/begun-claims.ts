@@ -1,9 +1,9 @@
 import { onBeforeUnmount, onMounted } from 'vue'
-import type { ClaimResult, FinishedCrawl } from '@bridge/index'
+import { UNKNOWN_END, type ClaimResult, type FinishedCrawl } from '@bridge/index'
 import { $notify, companyKey, desktop, tellPage } from '@/core'
 import { tellCutOff } from '../batch/cut-off'
 import { tellLostReclaims } from '../history/reclaims-under-way'
-import { claimRun, type RunningClaim } from './claim-run'
+import { claimRun, LOOK_FIRST, type RunningClaim } from './claim-run'
 import { taskTypeOf } from './claim-task'
 import { recordAccepted, recordWaiting } from './stored-results'
 
@@ -13,18 +13,18 @@ const LATE_MS = 3000
 /** Nobody may be at the screen. */
 const UNTIL_READ = { stays: true }
 
-async function settle(
-  { kind, step, orderId, claimDataId, patient, stage }: RunningClaim,
-  result: ClaimResult,
-) {
-  const whose = `${patient}님의 ${step}`
+const whoseStep = ({ patient, orderId, step }: RunningClaim) =>
+  `${patient || `주문 ${orderId} 고객`}님의 ${step}`
+
+async function settle(claim: RunningClaim, result: ClaimResult) {
+  const { kind, step, orderId, claimDataId, stage } = claim
+  const whose = whoseStep(claim)
   if (result.outcome === 'done') {
     await recordAccepted({ orderId, claimDataId, claimType: kind, step, stage })
     tellPage('refresh-oxygen-patients', {})
     $notify('success', `${step} 완료`, `${whose}이 완료되었습니다.`)
   } else if (result.outcome === 'unconfirmed') {
-    const text = `${whose}이 접수되었는지 공단 청구내역에서 확인하세요. 확인 전에는 다시 청구하지 마세요.`
-    $notify('warning', `${step} 확인 필요`, text, UNTIL_READ)
+    $notify('warning', `${step} 실패`, `${whose}: ${result.error}\n${LOOK_FIRST}`, UNTIL_READ)
   } else $notify('error', `${step} 실패`, result.error || `${whose}이 끝나지 못했습니다.`)
 }
 
@@ -58,17 +58,16 @@ export function useBegunClaims(): void {
       const type = taskTypeOf(claim.kind, claim.step)
       const found = sent.find((one) => one.type === type && one.claimDataId === String(claim.claimDataId))
       if (!found) {
-        const text = `${claim.patient}님의 ${claim.step}이 끝나기 전에 프로그램이 닫혀 공단에 보내지 않았습니다.`
+        const text = `${whoseStep(claim)}이 끝나기 전에 프로그램이 닫혀 공단에 보내지 않았습니다.`
         $notify('info', `${claim.step} 중단`, text, UNTIL_READ)
         claimRun.forget(claim.id)
         continue
       }
-      const error = ''
       await end(
         claim,
         found.confirmed
           ? { success: true, outcome: 'done' }
-          : { success: false, outcome: 'unconfirmed', error },
+          : { success: false, outcome: 'unconfirmed', error: UNKNOWN_END },
       )
     }
   }

@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ClaimTask } from '@bridge/index'
 import { $dialog } from '@/core'
+import { survivesPurge } from '@/core/session/purge'
+import { letGo } from '@/core/unsaved'
 import { fakeServer, refusal } from '@/testing/fake-server'
 import { claimRun, type ClaimJob } from './claim-run'
 import { clientInfoOf, type ClaimOrder } from './claim-task'
@@ -104,6 +106,19 @@ test('a second claim waits for the first, which alone is stopped', async () => {
   expect(vi.mocked(window.DesktopBridge!.stopCrawling).mock.calls).toEqual([[id]])
   end({ success: false, outcome: 'stopped', error: '' })
   expect([(await first).outcome, claimRun.running, tasks.length]).toEqual(['stopped', null, 1])
+})
+
+test('a claim under way is known by its numbers after its user has signed out', async () => {
+  let end = (_: object) => {}
+  result = new Promise<object>((resolve) => (end = resolve))
+  const sent = claimRun.send(job())
+  await vi.waitFor(() => expect(tasks).toHaveLength(1))
+  letGo()
+  expect(survivesPurge('claimsBegun', 'logout', null)).toBe(true)
+  expect(claimRun.begun()).toMatchObject([{ orderId: 7, claimDataId: 3, patient: '' }])
+  end({ success: true, outcome: 'done' })
+  await sent
+  expect([recorded.length, claimRun.begun()]).toEqual([1, []])
 })
 
 test('papers that cannot be fetched are named, and the user decides', async () => {

@@ -1,5 +1,5 @@
 import { reactive, toRaw } from 'vue'
-import type { ClaimResult, CrawlClientInfo, CrawlProduct } from '@bridge/index'
+import { UNKNOWN_END, type ClaimResult, type CrawlClientInfo, type CrawlProduct } from '@bridge/index'
 import { $globalState, companyKey, desktop, tellPage, useUnsaved } from '@/core'
 import type { AnyClaim, ClaimKind } from '../kinds'
 import { confirmCrawlingFiles, prepareCrawlingFiles, type ClaimFile } from './claim-files'
@@ -35,10 +35,17 @@ export type ClaimEnd =
   | { outcome: 'done'; isRecorded: boolean; result: ClaimResult }
   /** The insurer does not know the patient yet. */
   | { outcome: 'not-registered' }
-  /** `error` is for the user. */
-  | { outcome: 'refused' | 'unconfirmed' | 'stopped' | 'not-sent'; error: string }
+  /** `error` is for the user; to `unconfirmed` belongs `LOOK_FIRST`. */
+  | {
+      outcome: 'refused' | 'unconfirmed' | 'stopped' | 'not-sent'
+      error: string
+      /** The user has closed the portal's window. */
+      isBrowserClosed?: boolean
+    }
   /** The user thought better of it. */
   | { outcome: 'given-up' }
+
+export const LOOK_FIRST = '공단 청구내역에서 확인하기 전에는 다시 청구하지 마세요.'
 
 export interface RunningClaim {
   id: string
@@ -46,6 +53,7 @@ export interface RunningClaim {
   step: ClaimRunStep
   orderId: number
   claimDataId: number
+  /** Empty once the user who began it has signed out. */
   patient: string
   companyKey: string | number
   /** See `unattended`. */
@@ -76,7 +84,11 @@ export const claimRun = reactive({
   begun,
   forget,
 })
-useUnsaved({ isSaving: () => claimRun.running !== null })
+useUnsaved({
+  isSaving: () => claimRun.running !== null,
+  // What became of it has to be recorded all the same.
+  letGo: () => keep(begun().map((claim) => ({ ...claim, patient: '' }))),
+})
 
 async function sendClaim(job: ClaimJob): Promise<ClaimEnd> {
   const host = desktop()
@@ -94,7 +106,8 @@ async function sendClaim(job: ClaimJob): Promise<ClaimEnd> {
   claimRun.running = run
   try {
     const paths = unattended?.paths ?? (await attach(job.files, id))
-    if (!paths) return { outcome: 'given-up' }
+    // Nobody's claim goes out with the certificate of whoever has signed in meanwhile.
+    if (!paths || companyKey() !== run.companyKey) return { outcome: 'given-up' }
     const task = {
       claimId: id,
       type: taskTypeOf(kind, step),
@@ -110,9 +123,8 @@ async function sendClaim(job: ClaimJob): Promise<ClaimEnd> {
     const result = (await host.startCrawling(JSON.parse(JSON.stringify(task)))) as ClaimResult
     return await endOf(result, job, run.companyKey)
   } catch (error) {
-    // Whether it went out, nobody can say any more.
-    const text = `${(error as Error).message}\n공단 청구내역에서 접수 여부를 확인해 주세요.`
-    return { outcome: 'unconfirmed', error: text }
+    console.error('청구 결과를 받지 못했습니다:', (error as Error).message)
+    return { outcome: 'unconfirmed', error: UNKNOWN_END }
   } finally {
     forget(id)
   }
@@ -130,7 +142,8 @@ async function endOf(result: ClaimResult, job: ClaimJob, company: string | numbe
   if (result.outcome !== 'done') {
     const isUnknown = result.isPatientNotRegistered || (step === '위임내역등록' && result.notification)
     if (isUnknown) return { outcome: 'not-registered' }
-    return { outcome: result.outcome, error: result.error }
+    const { outcome, error, isBrowserClosed } = result
+    return { outcome, error, isBrowserClosed }
   }
   const stage = job.unattended?.stage
   const accepted = { orderId, claimDataId: claim.num, claimType: kind, step, stage }

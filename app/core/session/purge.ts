@@ -16,6 +16,8 @@ const KEPT_ALWAYS = [
   // Numbers alone. Without them a claim that the insurer has accepted would go out again.
   'acceptedClaims_',
   'sentClaims_',
+  // By now without their patients' names.
+  'claimsBegun',
   'reclaimed',
   'runLeft_',
   // Marks alone, by which something is known again that was sent and never answered.
@@ -25,13 +27,7 @@ const KEPT_ALWAYS = [
 ]
 /** What a user has typed and not finished. */
 const DRAFTS = ['bulkOrder_', 'orderForm_', 'orderEdits_', 'orderRentalModal_']
-const KEPT_ON_LOGIN_PAGE = [
-  ...DRAFTS,
-  'lastPrescriptionCheck_',
-  'contract_bank_info_',
-  'claimsBegun',
-  'reclaimsBegun',
-]
+const KEPT_ON_LOGIN_PAGE = [...DRAFTS, 'lastPrescriptionCheck_', 'contract_bank_info_', 'reclaimsBegun']
 
 /** Whether a logout would delete something that somebody has typed. */
 export const hasDrafts = (): boolean =>

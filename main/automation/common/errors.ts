@@ -4,7 +4,7 @@ import { MissingAddress } from '../automation-settings'
 import { TellUser } from './portal-answers'
 import { messageOf, redact } from './redact'
 
-const CLOSED = /has been closed|Target (page|closed)/i
+const CLOSED = /has been closed|Target (page|closed)|no such window|크롬창이 닫/i
 
 export const isClosedBrowser = (text: string) => CLOSED.test(text)
 

@@ -209,7 +209,7 @@ test('a claim whose answer was lost is perhaps sent; the portal knows it again, 
   portal.words.send = '전송하셔야 접수가 완료됩니다.'
   const lost = await run(claim(7))
   expect(lost).toMatchObject({ outcome: 'unconfirmed', step: '최종 제출' })
-  expect(lost.error).toContain('접수 여부를 확인해 주세요')
+  expect(lost.error).toContain('접수 여부 모름')
   expect(lost.error).toContain(portal.words.send)
   portal.words.send = '정상적으로 전송되었습니다. 재전송은 불가합니다.'
 

@@ -3,6 +3,7 @@ import {
   claimRun,
   clientInfoOf,
   findMissingClaimFields,
+  LOOK_FIRST,
   missingDocuments,
   REQUIRED_CLAIM_DOCUMENTS,
   unrecordedClaims,
@@ -283,9 +284,14 @@ export function claimSubmission(
     } else if (end.outcome === 'stopped') {
       tell('info', `${step} 취소`, end.error || `${step}이 취소되었습니다.`)
     } else if (end.outcome === 'unconfirmed') {
-      const text = `${end.error}\n확인 전에는 다시 청구하지 마세요.`
-      tell('warning', `${step} 확인 필요`, text)
-      await $dialog.alert('warning', `${step} 확인 필요`, text)
+      const text = `${end.error}\n${LOOK_FIRST}`
+      const [title, toastTitle] = end.isBrowserClosed
+        ? [`${step} 취소`, '크롤링 취소됨']
+        : [`${step} 실패`, undefined]
+      tell('warning', title, text, toastTitle)
+      await $dialog.alert('warning', toastTitle ?? title, text)
+    } else if (end.isBrowserClosed) {
+      tell('info', `${step} 취소`, '사용자의 요청으로 크롤링이 취소되었습니다.', '크롤링 취소됨')
     } else {
       tell('error', `${step} 실패`, end.error || `${step} 중 에러가 발생하여 실패하였습니다.`)
     }
