@@ -31,3 +31,15 @@ export async function measurePdf(runs = 15) {
   await closeHiddenWindows()
   return { took: median(took), own: median(own) }
 }
+
+/** How long the browser itself prints a document that is loaded already, in milliseconds. */
+export async function measureOwn(html: string, runs: number) {
+  const own: number[] = []
+  for (let run = 0; run <= runs; run++)
+    await inHiddenWindow(async (page) => {
+      await loadPrintHtml(page, html)
+      own.push(await timed(() => page.pdf({ format: 'A4', printBackground: true })))
+    })
+  await closeHiddenWindows()
+  return median(own.slice(1))
+}
