@@ -1,20 +1,27 @@
 import { readFileSync } from 'node:fs'
+import type { Page } from 'playwright-core'
 import { ownFont } from '../platform/fonts'
 
 const WEIGHTS = { 400: 'Regular', 700: 'Bold' }
-let faces: string | undefined
+let faces: [weight: string, base64: string][] | undefined
 
-function face(weight: string, name: string) {
-  const data = readFileSync(ownFont(`web/static/woff2-subset/Pretendard-${name}.subset.woff2`))
-  const source = `url(data:font/woff2;base64,${data.toString('base64')})`
-  return `@font-face{font-family:Pretendard;font-weight:${weight};src:${source} format('woff2')}`
-}
+const prepared = new WeakSet<Page>()
 
-/** A document may name the program's own font without carrying it: it looks on paper as it does on the screen. */
-export function withOwnFont(html: string): string {
-  if (!/Pretendard/.test(html) || /@font-face/.test(html)) return html
-  faces ??= Object.entries(WEIGHTS)
-    .map(([weight, name]) => face(weight, name))
-    .join('')
-  return `${html}<style>${faces}</style>`
+/**
+ * Gives a window the program's own font: a document may name it without carrying it, and looks on paper as it does on the
+ * screen. It stays when a document is written into the window; read by each document anew, it took longer than the printing.
+ */
+export async function bringOwnFont(page: Page): Promise<void> {
+  if (prepared.has(page)) return
+  faces ??= Object.entries(WEIGHTS).map(([weight, name]) => {
+    const file = ownFont(`web/static/woff2-subset/Pretendard-${name}.subset.woff2`)
+    return [weight, readFileSync(file).toString('base64')]
+  })
+  await page.evaluate(async (faces) => {
+    for (const [weight, base64] of faces) {
+      const bytes = Uint8Array.from(atob(base64), (letter) => letter.charCodeAt(0))
+      document.fonts.add(await new FontFace('Pretendard', bytes, { weight }).load())
+    }
+  }, faces)
+  prepared.add(page)
 }

@@ -1,5 +1,6 @@
 import type { Browser, Page } from 'playwright-core'
 import { browserOptions } from '../platform/browser'
+import { bringOwnFont } from './fonts'
 import { atQuit } from '../quit/clean-up'
 
 /** The browser behind the hidden windows ends after so long without work. */
@@ -27,6 +28,7 @@ async function openWindow(): Promise<Page> {
   const page = await (await browser).newPage({ locale: 'ko-KR' })
   // The first text costs a new window some time; this one has it behind itself.
   await page.setContent('<p>가')
+  await bringOwnFont(page)
   return page
 }
 

@@ -1,6 +1,6 @@
 import { rm } from 'node:fs/promises'
 import type { Page } from 'playwright-core'
-import { withOwnFont } from './fonts'
+import { bringOwnFont } from './fonts'
 import { writePrintFile } from './print-files'
 
 /** Characters of the percent-encoded document. A larger one travels as a file: as a message it would hold up every other window. */
@@ -19,9 +19,9 @@ export const travelsAsFile = (html: string) =>
  * the window's own page: opened as a file it could read others on this computer.
  */
 export async function loadPrintHtml(page: Page, html: string) {
-  const document = withOwnFont(html)
-  if (travelsAsFile(html)) await writeFromFile(page, document)
-  await untilComplete(page, { html: travelsAsFile(html) ? '' : document })
+  if (/Pretendard/.test(html)) await bringOwnFont(page)
+  if (travelsAsFile(html)) await writeFromFile(page, html)
+  await untilComplete(page, { html: travelsAsFile(html) ? '' : html })
   if (/<script/i.test(html)) await page.waitForTimeout(SCRIPT_TIME)
 }
 
