@@ -12,6 +12,8 @@ const says = (texts: string[], ...words: string[]) =>
   texts.some((text) => words.some((word) => text.toLowerCase().includes(word)))
 
 const isOxygen = ({ subcategory, kind, name }: Item) => says([subcategory, kind, name], '산소', 'oxygen')
+/** A concentrator of which nobody says more is one for the home. */
+const isAtHome = ({ kind }: Item) => says([kind], '가정용', 'home') || !says([kind], '휴대용', 'portable')
 
 /** Whether a device stays at home; what is no concentrator at all does not. */
 export function isHomeUse(item: Item): boolean {
@@ -41,6 +43,8 @@ export function factsOf(order: PaperOrder) {
   const { customer } = order
   // What was collected is not rented any more.
   const lines = order.lines.filter(({ quantity }) => quantity > 0)
+  const items = lines.map(({ item }) => item)
+  const oxygen = items.filter(isOxygen)
   const start = dayOf(customer.rental_start) || dayOf(customer.oxygen_start)
   const end = dayOf(customer.rental_end) || dayOf(customer.oxygen_end)
   const period = start && dottedDay(start) + (end && ` ~ ${dottedDay(end)}`)
@@ -51,9 +55,9 @@ export function factsOf(order: PaperOrder) {
       number: residentNumberText(customer.number),
       phone: formatPhoneNumber(customer.phone1),
       address: joinAddress(customer.address, customer.addressdetail),
-      /** How the customer is related to the insured person. */
-      relation: customer.guardtarget,
     },
+    /** How whoever acts for the customer is related to him. */
+    guardian: customer.guardtarget,
     company: ownCompany(),
     account: { bank, holder, number: accountText(number, bank) },
     bankLine: bankLineOf(bank, number, holder),
@@ -66,18 +70,12 @@ export function factsOf(order: PaperOrder) {
       amount: price > 0 ? price.toLocaleString('ko-KR') : '',
       period,
     })),
-    names: lines.map(({ item }) => item.name.trim()).filter(Boolean),
+    names: items.map(({ name }) => name.trim()).filter(Boolean),
     has: {
-      homeOxygen: lines.some(
-        ({ item }) =>
-          isOxygen(item) && (says([item.kind], '가정용', 'home') || !says([item.kind], '휴대용', 'portable')),
-      ),
-      portableOxygen: lines.some(
-        ({ item }) =>
-          isOxygen(item) && !says([item.kind], '가정용', 'home') && says([item.kind], '휴대용', 'portable'),
-      ),
-      diabetes: lines.some(({ item }) =>
-        says([item.category, item.subcategory, item.kind, item.name], '당뇨', 'diabetes'),
+      homeOxygen: oxygen.some(isAtHome),
+      portableOxygen: !oxygen.every(isAtHome),
+      diabetes: items.some(({ category, subcategory, kind, name }) =>
+        says([category, subcategory, kind, name], '당뇨', 'diabetes'),
       ),
     },
   }

@@ -33,11 +33,11 @@ export const ITEM_ROWS = [
 type AuthorizedItem = (typeof ITEM_ROWS)[number][number][0]
 
 /** The patient lets the provider claim the care costs. Days are "YYYY-MM-DD". */
-export function careCostAuthorization({ customer, company, account, start, has }: OrderFacts) {
+export function careCostAuthorization({ customer, guardian, company, account, start, has }: OrderFacts) {
   const from = start || todayInKorea()
   return {
     customer: { ...customer },
-    guardian: { name: '', birth: '', relation: customer.relation },
+    guardian: { name: '', birth: '', relation: guardian },
     company: { ...company },
     payee: company.ceo,
     account: { ...account },

@@ -1,0 +1,133 @@
+import { expect, test } from 'vitest'
+import type { AssistiveClaim } from '@bridge/server'
+import { claimPaper, sentClaimPaper } from './assistive/claim-paper'
+import { careCostAuthorization, periodText } from './care-cost/authorization'
+import { documentsOf } from './documents'
+import { hearingContract } from './hearing/hearing-contract'
+import { accountText, factsOf, isHomeUse } from './order-facts'
+import type { PaperOrder } from '../screens'
+import { standardContract } from './standard/standard-contract'
+
+const item = (fields: Partial<PaperOrder['lines'][number]['item']>) => ({
+  category: '',
+  subcategory: '',
+  kind: '',
+  name: '',
+  model: '',
+  code: '',
+  ...fields,
+})
+const line = (fields: Parameters<typeof item>[0], more = {}) => ({
+  item: item(fields),
+  trade: '대여',
+  price: 120_000,
+  quantity: 1,
+  units: [{ barcode: 'H-1', size: '', note: '' }],
+  ...more,
+})
+const order = (lines: PaperOrder['lines'], days = {}): PaperOrder => ({
+  orderId: 1,
+  kind: 'oxygen',
+  lines,
+  customer: {
+    name: '김하늘',
+    number: '5001012000001',
+    phone1: '0311234567',
+    email: '',
+    address: '서울 마포구 월드컵북로 21',
+    addressdetail: '302호',
+    guardname: '',
+    guardtarget: '',
+    orderdate: '2026-11-20',
+    rental_start: '',
+    rental_end: '',
+    oxygen_start: '',
+    oxygen_end: '',
+    ...days,
+  },
+})
+
+test.each([
+  ['농협은행', '3010001234567', '301-0001-2345-67'],
+  ['NH농협', '30100012345', '301-0001-2345'],
+  ['국민은행', '12345678901', '123-45-678901'],
+  ['신한은행', '110123456789', '110-123-456789'],
+  ['우리은행', '10021234567890', '100-2123-4567890'],
+  ['국민은행', '123456789', '123456789'],
+])('%s writes the account %s as %s', (bank, number, text) => expect(accountText(number, bank)).toBe(text))
+
+test.each([
+  [{ kind: '가정용' }, true],
+  [{ kind: '휴대용', subcategory: '산소발생기' }, false],
+  [{ subcategory: '산소발생기', name: 'OxyHome' }, true],
+  [{ subcategory: '산소발생기', name: 'OxyGo Portable' }, false],
+  [{ name: '목발' }, false],
+])('%o is for use at home: %s', (fields, home) => expect(isHomeUse(item(fields))).toBe(home))
+
+test('what the order has is ticked and stands in the contract; what was collected does not', () => {
+  const facts = factsOf(
+    order(
+      [
+        line({ subcategory: '산소발생기', kind: '휴대용', name: 'P2' }),
+        line({ category: '당뇨용품', name: '혈당측정검사지' }),
+        line({ subcategory: '산소발생기', kind: '가정용', name: 'HC-500' }, { quantity: -1 }),
+      ],
+      { rental_start: '2024-02-29', rental_end: '2025-02-28' },
+    ),
+  )
+  expect(facts.has).toEqual({ homeOxygen: false, portableOxygen: true, diabetes: true })
+  expect(facts.devices.map(({ model, period }) => [model, period])).toEqual([
+    ['P2', '2024.02.29 ~ 2025.02.28'],
+    ['혈당측정검사지', '2024.02.29 ~ 2025.02.28'],
+  ])
+  const paper = careCostAuthorization(facts)
+  expect(periodText(paper)).toBe('2024년 02월 29일부터 2029년 02월 27일까지 (최장 5년)')
+  expect(standardContract({ customer: facts.customer }).customer).toMatchObject({
+    patient: '김하늘',
+    relation: '본인',
+    phone: '031-123-4567',
+  })
+})
+
+const row: AssistiveClaim = {
+  num: 7,
+  name: '김하늘',
+  number: '5001012000001',
+  assistance_device_category: '1704 전동휠체어 가군',
+  assistance_device_name: '90',
+  purchase_date: '2026-11-20',
+  actual_purchase_amount: 1_450_000,
+  device_lr: '좌',
+  status: '청구완료',
+  model_name: 'GD-H1',
+}
+
+test('a claim keeps the number of its item, its dates and its stage when its form is saved', () => {
+  const facts = factsOf(order([]))
+  const paper = claimPaper(row, facts)
+  expect(paper).toMatchObject({ deviceItem: '전동휠체어 가군', actualPurchaseAmount: '1,450,000' })
+  const unchanged = sentClaimPaper(paper, row)
+  expect(unchanged).toMatchObject({
+    assistanceDeviceCategory: '1704 전동휠체어 가군',
+    purchaseDate: '2026-11-20',
+    actualPurchaseAmount: '1450000',
+    residentNumber: '5001012000001',
+  })
+  expect(unchanged).not.toHaveProperty('status')
+  const changed = sentClaimPaper({ ...paper, deviceItem: '전동휠체어 나군' }, row)
+  expect(changed.assistanceDeviceCategory).toBe('1704 전동휠체어 나군')
+})
+
+test('a hearing aid stands at its ear', () => {
+  const { left, right, total, customer } = hearingContract(row, factsOf(order([])))
+  expect([left.model, right.model, total, customer.birth]).toEqual(['GD-H1', '', '1,450,000', '1950.01.01'])
+})
+
+test('an order is offered the papers of its kind, the likeliest first', () => {
+  expect(['oxygen', 'diabetes', 'assistive', 'sale'].map((kind) => documentsOf(kind)[0])).toEqual([
+    'contract',
+    'authorization',
+    'assistance',
+    'contract',
+  ])
+})
