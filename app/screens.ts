@@ -98,5 +98,5 @@ export const screens = {
   'institution-form': pending('거래처 등록', 'app/clients'), // RegisterCompanyModal
   'institution-types': pending('거래처 유형', 'app/clients'), // CompanyTypeModal
   'catalog-account': () => import('./admin/shop-accounts/CatalogAccountModal.vue'),
-  'service-connections': pending('외부 서비스 연동', 'app/admin'), // ApiModal
+  'service-connections': () => import('./admin/services/ApiModal.vue'),
 } satisfies Record<ScreenName, ScreenSource>

@@ -174,7 +174,7 @@ export type RelayList = RelayDocument[] | { code?: number; list?: RelayDocument[
 type Account = RelayAccount
 type Key = Account & { mgtKey: string }
 type Keys = Account & { mgtKeyList: string[] }
-type Box = Account & { Togo: 'TBOX' }
+type Box = Account & { Togo: 'TBOX' | 'SBOX' }
 type BulkKind = { submitID: string; claimType: string }
 /** A document of a bulk submission says for which claim it is. */
 export type BulkDocument<Data> = Data & {
