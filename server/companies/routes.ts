@@ -20,6 +20,11 @@ const ownFields = [
   'ceo_email',
 ]
 
+function companyRecord({ allRecords, company, user }: Call): Row {
+  const { certificate_pw, ...open } = allRecords.get('companies', company)!
+  return { data: isAdministrator(user) ? { ...open, certificate_pw } : open }
+}
+
 function changeCompany(call: Call): Row {
   const { allRecords, company } = call
   const firm = allRecords.get('companies', company)!
@@ -38,10 +43,7 @@ function connections(call: Call): Row {
 }
 
 export const companyRoutes: Route[] = [
-  {
-    on: 'GET /getCompanyInfo',
-    run: ({ allRecords, company }) => ({ data: allRecords.get('companies', company) }),
-  },
+  { on: 'GET /getCompanyInfo', run: companyRecord },
   { on: 'PUT /updateCompanyInfo', run: changeCompany, for: 'administrators' },
   { on: 'GET /getApiList', run: connections },
   // A second registration of a service renews the one that is there: every reader takes the first.

@@ -21,6 +21,7 @@ export const companyTables: Tables = {
       certificate_pw: '',
       status: 200,
     },
+    sealed: ['certificate_pw'],
   },
   company_features: { shared: true, columns: { company: 'integer', feature: 'text' }, indexes: ['company'] },
   /** Two companies that see each other, once `status` is "approved". */
@@ -30,7 +31,12 @@ export const companyTables: Tables = {
     columns: { requester: 'integer', target: 'integer', status: 'text' },
   },
   /** Logins of the outside services (Popbill, Barobill, The Bill). */
-  service_connections: { columns: { apiType: 'text' }, names: 'as sent', secret: ['barobillPWD'] },
+  service_connections: {
+    columns: { apiType: 'text' },
+    names: 'as sent',
+    secret: ['barobillPWD'],
+    sealed: ['barobillPWD', 'thebillApiKey'],
+  },
   /** Logins of the supplier shops. */
-  shop_logins: { key: 'num', columns: { site_id: 'text' } },
+  shop_logins: { key: 'num', columns: { site_id: 'text' }, sealed: ['login_pw'] },
 }

@@ -1,5 +1,6 @@
 /* eslint-disable @typescript-eslint/no-explicit-any -- the driver has no types for what it answers */
 import Database from 'libsql'
+import type { Seal } from './secrets'
 
 type Statement = { all(values: unknown[]): any[]; run(values: unknown[]): { changes: number } }
 
@@ -18,6 +19,8 @@ export class SqlFile {
   private readonly connection: any
   private readonly statements = new Map<string, Statement>()
   private depth = 0
+  /** Locks away the `sealed` fields of tables. */
+  seal?: Seal
   private waiting: (() => void)[] = []
 
   constructor(path: string) {

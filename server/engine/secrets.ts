@@ -1,4 +1,12 @@
-import { createHash, createHmac, randomBytes, scryptSync, timingSafeEqual } from 'node:crypto'
+import {
+  createCipheriv,
+  createDecipheriv,
+  createHash,
+  createHmac,
+  randomBytes,
+  scryptSync,
+  timingSafeEqual,
+} from 'node:crypto'
 import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 
@@ -24,17 +32,54 @@ const header = encode({ alg: 'HS256', typ: 'JWT' })
 /** How long a session lasts. */
 export const SESSION_SECONDS = 7 * 24 * 60 * 60
 
+/** A key that this installation made for itself at its first start. */
+function ownKey(folder: string, name: string): Buffer {
+  const path = join(folder, name)
+  if (!existsSync(path)) {
+    writeFileSync(`${path}.new`, randomBytes(32), { mode: 0o600 })
+    renameSync(`${path}.new`, path)
+  }
+  return readFileSync(path)
+}
+
+const MARK = 'sealed:'
+
+/** Locks texts away before they are stored: a copy of the records without the key beside them says nothing. */
+export class Seal {
+  private readonly key: Buffer
+
+  constructor(folder: string) {
+    this.key = ownKey(folder, 'sealing-key')
+  }
+
+  close(text: string): string {
+    const start = randomBytes(12)
+    const cipher = createCipheriv('aes-256-gcm', this.key, start)
+    const body = Buffer.concat([cipher.update(text, 'utf8'), cipher.final()])
+    return MARK + Buffer.concat([start, cipher.getAuthTag(), body]).toString('base64')
+  }
+
+  /** What was never locked away stays as it is. */
+  open(text: string): string {
+    if (!text.startsWith(MARK)) return text
+    const bytes = Buffer.from(text.slice(MARK.length), 'base64')
+    try {
+      const cipher = createDecipheriv('aes-256-gcm', this.key, bytes.subarray(0, 12))
+      cipher.setAuthTag(bytes.subarray(12, 28))
+      return Buffer.concat([cipher.update(bytes.subarray(28)), cipher.final()]).toString('utf8')
+    } catch {
+      // Somebody typed the mark.
+      return text
+    }
+  }
+}
+
 /** Signs and reads session tokens with a key that this installation made for itself at its first start. */
 export class Tokens {
   private readonly key: Buffer
 
   constructor(folder: string) {
-    const path = join(folder, 'signing-key')
-    if (!existsSync(path)) {
-      writeFileSync(`${path}.new`, randomBytes(32), { mode: 0o600 })
-      renameSync(`${path}.new`, path)
-    }
-    this.key = readFileSync(path)
+    this.key = ownKey(folder, 'signing-key')
   }
 
   sign(claims: Omit<Claims, 'iat' | 'exp'>, seconds = SESSION_SECONDS): string {

@@ -12,7 +12,7 @@ import { checkNeeds } from './needs'
 import { disturbAnswers, type SayNext } from './next'
 import { perform } from './operations'
 import type { Route } from './route'
-import { Tokens, type Claims } from './secrets'
+import { Seal, Tokens, type Claims } from './secrets'
 import { prepareTables, Records, type Row, type Tables } from './store'
 
 export interface ServeOptions {
@@ -58,6 +58,7 @@ export async function serve(parts: Parts, options: ServeOptions): Promise<Runnin
   const log = (text: string) => options.quiet || console.log(`[Server] ${text}`)
   mkdirSync(options.dataDir, { recursive: true })
   const file = new SqlFile(join(options.dataDir, 'records.db'))
+  file.seal = new Seal(options.dataDir)
   const tables = { ...fileTables, ...parts.tables }
   file.transaction(() => prepareTables(file, tables))
   const allRecords = new Records(file, tables)

@@ -31,6 +31,8 @@ export interface Table {
   names?: 'camel' | 'as sent'
   /** Fields that no reply shows. */
   secret?: string[]
+  /** Passwords and keys that must be read again: stored so that a copy of the file does not give them away. */
+  sealed?: string[]
   /** Columns that follow from other fields, kept right at every write: `(row) => ({ digits: digitsOf(row.number) })`. */
   derived?: (row: Row) => Row
 }
@@ -204,7 +206,21 @@ export class Records {
   private rows(sql: string, values: unknown[]): Row[] {
     return this.file
       .all(sql, values)
-      .map(({ rest, ...row }) => (rest ? Object.assign(row, JSON.parse(rest)) : row))
+      .map(({ rest, ...row }) => (rest ? Object.assign(row, this.openRest(rest)) : row))
+  }
+
+  private openRest(rest: string): Row {
+    const { seal } = this.file
+    return rest.includes('"sealed:') && seal
+      ? JSON.parse(rest, (_, value) => (typeof value === 'string' ? seal.open(value) : value))
+      : JSON.parse(rest)
+  }
+  private closeRest(table: string, rest: Row): string {
+    const { sealed = [] } = this.definition(table)
+    const closed = sealed.flatMap((name) =>
+      rest[name] && this.file.seal ? [[name, this.file.seal.close(String(rest[name]))]] : [],
+    )
+    return JSON.stringify({ ...rest, ...Object.fromEntries(closed) })
   }
 
   /** Puts the company's part of every table in the place of the table. */
@@ -276,7 +292,7 @@ export class Records {
     const places = '?, '.repeat(names.length - 1)
     this.file.run(`insert into "${table}" ("${names.join('", "')}") values (${places}?)`, [
       ...Object.values(columns),
-      JSON.stringify(rest),
+      this.closeRest(table, rest),
     ])
     return { ...columns, ...rest }
   }
@@ -287,7 +303,7 @@ export class Records {
     const names = [...Object.keys(columns), 'rest']
     this.file.run(
       `update "${table}" set ${names.map((name) => `"${name}" = ?`).join(', ')} where "${key}" = ?`,
-      [...Object.values(columns), JSON.stringify(rest), columns[key]],
+      [...Object.values(columns), this.closeRest(table, rest), columns[key]],
     )
     return { ...columns, ...rest }
   }

@@ -70,10 +70,7 @@ export function userInfo(scope: Scope): Row {
     company_certificate_pw: firm.certificate_pw,
     company_features: allRecords.list('company_features', { company }).map((row) => row.feature),
     popbill_id: popbill.popbillCorpNum ?? '',
-    popbill_api_key: popbill.popbillApiKey ?? '',
     barobill_id: barobill.barobillId || barobill.barobillID || '',
-    barobill_api_key: barobill.barobillApiKey ?? '',
     thebill_id: thebill.thebillId ?? '',
-    thebill_api_key: thebill.thebillApiKey ?? '',
   }
 }

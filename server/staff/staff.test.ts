@@ -47,3 +47,20 @@ test('the operator opens an office with a drawn password and grants features', a
   const { userInfo } = (await server.ask('POST /login', { id: 'maker2', password: initialPassword })).body
   expect(userInfo).toMatchObject({ role: 'manufacturer', company_features: ['assistive'] })
 })
+
+test('the certificate, service keys and shop logins are not told to everybody, nor by a copy of the records', async () => {
+  const seen = await server.ask('GET /getCompanyInfo', {}, 'staff')
+  expect(seen.body.data).toHaveProperty('name')
+  expect(seen.body.data).not.toHaveProperty('certificate_pw')
+  const whole = await server.ask('GET /getCompanyInfo', {}, 'admin')
+  expect(whole.body.data.certificate_pw).toBe('demo-only')
+  await server.ask(
+    'POST /saveCatalogAccount',
+    { site_id: 'kaha', login_id: 'a', login_pw: 'very-secret' },
+    'admin',
+  )
+  const { data } = (await server.ask('GET /getCatalogAccounts', {}, 'staff')).body
+  expect(data.find((login: { site_id: string }) => login.site_id === 'kaha').login_pw).toBe('very-secret')
+  const stored = JSON.stringify(server.as().records.file.all('select rest from shop_logins union all select rest from companies'))
+  expect(stored).not.toMatch(/very-secret|demo-only/)
+})
