@@ -61,6 +61,8 @@ test('the certificate, service keys and shop logins are not told to everybody, n
   )
   const { data } = (await server.ask('GET /getCatalogAccounts', {}, 'staff')).body
   expect(data.find((login: { site_id: string }) => login.site_id === 'kaha').login_pw).toBe('very-secret')
-  const stored = JSON.stringify(server.as().records.file.all('select rest from shop_logins union all select rest from companies'))
+  const stored = JSON.stringify(
+    server.as().records.file.all('select rest from shop_logins union all select rest from companies'),
+  )
   expect(stored).not.toMatch(/very-secret|demo-only/)
 })
