@@ -5,6 +5,8 @@ import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 // @ts-expect-error plain JavaScript
+import { withoutConsole } from '../../scripts/package.mjs'
+// @ts-expect-error plain JavaScript
 import { zipFolder } from '../../scripts/package/zip.mjs'
 import { Installation, RUNTIME, START_SCRIPT } from './installation'
 
@@ -85,6 +87,23 @@ test('a cut-off, damaged or wrong archive changes nothing', async () => {
   expect(installation.has('1.1.0')).toBe(false)
   await installation.removeOldVersions()
   expect(versions()).toEqual(['1.0.0', `1.1.0.${process.ppid}.unfinished`])
+})
+
+test('the runtime of a Windows package opens no console and carries no broken signature', () => {
+  const program = join(root, 'node.exe')
+  const data = Buffer.alloc(5000, 1)
+  data.writeUInt32LE(0x80, 0x3c)
+  const header = 0x80 + 24
+  data.writeUInt16LE(0x20b, header)
+  data.writeUInt16LE(3, header + 68)
+  // Where the signature begins, and how long it is.
+  data.writeUInt32LE(4000, header + 144)
+  data.writeUInt32LE(1000, header + 148)
+  writeFileSync(program, data)
+  withoutConsole(program)
+  const changed = readFileSync(program)
+  expect([changed.length, changed.readUInt16LE(header + 68)]).toEqual([4000, 2])
+  expect(changed.readBigUInt64LE(header + 144)).toBe(0n)
 })
 
 test('a folder that cannot be written is told before anybody waits for a download', async () => {
