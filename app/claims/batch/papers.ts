@@ -14,7 +14,7 @@ const AT_ONCE = 3
 
 /** Hands the papers of all patients to the host before the first claim goes out, and tells which cannot go along. */
 export async function preparePapers<
-  Claim extends { orderId: number; name: string; files: readonly RunFile[] },
+  Claim extends { orderId: number; name: string; files: readonly RunFile[]; isListUnread?: boolean },
 >(claims: readonly Claim[]): Promise<{ ready: Map<Claim, BatchClaim['papers']>; lost: LostPaper[] }> {
   const inTurn = queue(AT_ONCE)
   const ready = new Map<Claim, BatchClaim['papers']>()
@@ -24,6 +24,8 @@ export async function preparePapers<
     await keepWithOrder(claim)
     const { saved, failed } = await prepareCrawlingFiles(await freshly(claim), id)
     ready.set(claim, { id, paths: saved.map(({ path }) => path) })
+    if (claim.isListUnread)
+      lost.push({ patient: claim.name, file: '주문서의 서류 전체', reason: '서류 목록을 불러오지 못함' })
     for (const { name, reason } of failed) lost.push({ patient: claim.name, file: name, reason })
   }
   await Promise.all(claims.map((claim) => inTurn(() => prepare(claim))))

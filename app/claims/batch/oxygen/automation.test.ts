@@ -3,7 +3,7 @@ import type { ClaimTask } from '@bridge/index'
 import type { ListedOxygenClaim } from '@bridge/server'
 import { $dialog, $globalState, session, type ConfirmOptions } from '@/core'
 import type { ScreenName } from '@/core/screens'
-import { fakeServer } from '@/testing/fake-server'
+import { fakeServer, refusal } from '@/testing/fake-server'
 import { inNoTime } from '@/testing/in-no-time'
 import { claimBatch } from '../claim-batch'
 import { startAutomation } from './automation'
@@ -34,6 +34,8 @@ let sent: { type: string; claimDataId: string; sentAt: number; confirmed: boolea
 let tasks: ClaimTask[]
 let questions: string[]
 let papers: { key: string; fileName: string }[]
+/** The server cannot say which papers an order has. */
+let isListAway: boolean
 let press: (question: ConfirmOptions) => 'ok' | 'other' | null
 
 beforeEach(() => {
@@ -45,6 +47,7 @@ beforeEach(() => {
   }))
   ;[tasks, sent, questions] = [[], [], []]
   papers = [{ key: 'a', fileName: '처방전.pdf' }]
+  isListAway = false
   Object.assign($globalState, { company_certificate_id: '한빛', company_certificate_pw: 'pw' })
   press = () => 'ok'
   answers = {
@@ -81,9 +84,12 @@ beforeEach(() => {
     }),
     'GET /oxygenSuspension/:orderId': () => ({ data: [] }),
     // Links run out between the choice and the run.
-    'GET /getOrderImage/:orderId': () => ({
-      data: { images: papers.map((paper) => ({ ...paper, url: listings++ < 3 ? 'old' : 'fresh' })) },
-    }),
+    'GET /getOrderImage/:orderId': () => {
+      if (isListAway) throw refusal(500)
+      return {
+        data: { images: papers.map((paper) => ({ ...paper, url: listings++ < 3 ? 'old' : 'fresh' })) },
+      }
+    },
     'POST /claimCrawlResult': () => ({}),
   })
 })
@@ -157,6 +163,19 @@ test('a paper that cannot be fetched, and a claim that went out before, are aske
   press = ({ other }) => (other ? 'other' : 'ok')
   await inNoTime(startAutomation())
   expect(tasks.map(({ sendAgain }) => sendAgain)).toEqual([false, true, false])
+})
+
+test('an order whose papers cannot be listed is asked about, on the board and in the groups', async () => {
+  isListAway = true
+  press = ({ title }) => (title.startsWith('첨부') ? null : 'ok')
+  await inNoTime(startAutomation())
+  await inNoTime(runGroupClaims([{ id: 1 }]))
+  expect(questions).toEqual([
+    '첨부 파일 3건을 가져오지 못했습니다',
+    '청구 자동화 시작',
+    '첨부 파일 1건을 가져오지 못했습니다',
+  ])
+  expect(claimed()).toEqual([])
 })
 
 test('of the groups only those go out who still wait, each once', async () => {

@@ -40,10 +40,10 @@ export async function readAnew(): Promise<void> {
 /** Gets the papers ready and sends the claims; answers when the last one has ended. */
 export async function runOxygenClaims(chosen: readonly ChosenPatient[]): Promise<void> {
   const company = certificate()
-  const wanted = chosen.flatMap(({ row, files }) => {
+  const wanted = chosen.flatMap(({ row, ...papers }) => {
     const step = stepOf(row)
     const { id, orderId, name } = row
-    return step ? { kind: 'oxygen' as const, step, id, orderId, name, files, row } : []
+    return step ? { kind: 'oxygen' as const, step, id, orderId, name, ...papers, row } : []
   })
   const sent = await orTell(() => askAboutSent(wanted))
   if (!sent) return

@@ -31,7 +31,11 @@ export async function runGroupClaims(selected: readonly { id: number }[]): Promi
     })
     if (answer !== 'ok') return null
     const papers = await listFiles(rows, TAX_PAPERS.groups)
-    return rows.map((row) => ({ row, files: papers.get(row.id)!.needed }))
+    return rows.map((row) => ({
+      row,
+      files: papers.get(row.id)?.needed ?? [],
+      isListUnread: !papers.has(row.id),
+    }))
   })
   if (chosen) await runOxygenClaims(chosen)
 }

@@ -6,7 +6,7 @@ import { nobody } from '../may-start'
 import type { CheckedPatient } from '../run-check'
 import type { RunFile, RunFiles, RunSelection } from '../run-file'
 import { validateAllSelectedPatients, type Certificate } from './check'
-import { filterFilesByStep, isAutomationTarget, priorityFirst, stepOf } from './targets'
+import { filterFilesByStep, firstChoice, isAutomationTarget, priorityFirst, stepOf } from './targets'
 
 interface OrderFiles {
   /** What the patient's step sends, and the rest. */
@@ -16,6 +16,12 @@ interface OrderFiles {
 export interface ChosenPatient {
   row: OxygenPatientRow
   files: readonly RunFile[]
+  /** Nobody knows which papers the order has. */
+  isListUnread: boolean
+}
+
+interface Choice extends RunSelection {
+  finalFilesMap: Map<number, readonly RunFile[]>
 }
 
 async function readFiles(row: OxygenPatientRow, taxPapers?: readonly string[]): Promise<OrderFiles> {
@@ -35,20 +41,22 @@ export function listFiles(rows: readonly OxygenPatientRow[], taxPapers?: readonl
   return readAllFiles(rows, taxPapers).finally(() => busy.close())
 }
 
-/** Where they cannot be listed there are none, and the check says what is missing. */
+/** An order whose papers cannot be listed is missing: that is not to have none. */
 async function readAllFiles(
   rows: readonly OxygenPatientRow[],
   taxPapers?: readonly string[],
 ): Promise<Map<number, OrderFiles>> {
   const inTurn = queue(12)
-  const read = async (row: OxygenPatientRow): Promise<[number, OrderFiles]> => {
-    const files = inTurn(() => readFiles(row, taxPapers)).catch((error: Error) => {
-      console.error('주문 파일 조회 실패:', error.message)
-      return { needed: [], others: [] }
-    })
-    return [row.id, await files]
+  const papers = new Map<number, OrderFiles>()
+  const read = async (row: OxygenPatientRow) => {
+    try {
+      papers.set(row.id, await inTurn(() => readFiles(row, taxPapers)))
+    } catch (error) {
+      console.error('주문 파일 조회 실패:', (error as Error).message)
+    }
   }
-  return new Map(await Promise.all(rows.map(read)))
+  await Promise.all(rows.map(read))
+  return papers
 }
 
 /** Asks whom the run takes, and shows what the check has found until the user is content. Null: there is no run. */
@@ -57,7 +65,7 @@ export async function chooseOxygenClaims(
   among: (row: OxygenPatientRow) => boolean,
 ): Promise<ChosenPatient[] | null> {
   const papers = new Map<number, OrderFiles>()
-  let earlier: RunSelection | undefined
+  let earlier: Choice | undefined
   for (;;) {
     const targets = priorityFirst(oxygenPatients.rows.filter((row) => among(row) && isAutomationTarget(row)))
     if (!targets.length) {
@@ -65,8 +73,14 @@ export async function chooseOxygenClaims(
       return null
     }
     const unknown = targets.filter(({ id }) => !papers.has(id))
-    if (unknown.length) {
-      for (const [id, files] of await listFiles(unknown)) papers.set(id, files)
+    const found = unknown.length ? await listFiles(unknown) : papers
+    for (const row of unknown) {
+      const files = found.get(row.id)
+      if (!files) continue
+      papers.set(row.id, files)
+      // Listed only now: they are ticked as they would have been from the beginning.
+      const own = earlier?.finalFilesMap.get(row.id)
+      if (own) earlier?.finalFilesMap.set(row.id, [...own, ...firstChoice(row, files.needed)])
     }
     const mapOf = (which: keyof OrderFiles): RunFiles =>
       new Map([...papers].map(([id, files]) => [id, files[which]]))
@@ -95,7 +109,7 @@ async function check(
   { selectedPatientIds, finalFilesMap }: RunSelection,
   papers: Map<number, OrderFiles>,
   company: Certificate,
-): Promise<{ chosen: ChosenPatient[] | null } | RunSelection> {
+): Promise<{ chosen: ChosenPatient[] | null } | Choice> {
   const files = new Map(finalFilesMap)
   const validate = () => validateAllSelectedPatients(chosen, files, company)
   const validationResult = shallowReactive(validate())
@@ -122,13 +136,13 @@ async function check(
 
   /** Papers that were added meanwhile go along; what the user had left out stays out. */
   async function takeNewFiles(row: OxygenPatientRow) {
-    const [now] = (await readAllFiles([row])).values()
+    const now = (await readAllFiles([row])).get(row.id)
+    if (!now) return
     const before = papers.get(row.id) ?? { needed: [], others: [] }
     const own = files.get(row.id) ?? []
     const known = new Set([...before.needed, ...before.others, ...own].map(({ key }) => key))
     const added = now.needed.filter(({ key }) => !known.has(key))
-    if (!added.length) return
-    files.set(row.id, [...own, ...added])
+    if (added.length) files.set(row.id, [...own, ...added])
     papers.set(row.id, { ...before, needed: [...before.needed, ...added] })
   }
 
@@ -150,7 +164,14 @@ async function check(
   if (!decision) return { chosen: null }
   if (!decision.goesOn) return { selectedPatientIds, finalFilesMap: files }
   const passed = chosen.filter(({ id }) => !decision.without.includes(id))
-  if (passed.length) return { chosen: passed.map((row) => ({ row, files: files.get(row.id) ?? [] })) }
+  if (passed.length) {
+    const choice = (row: OxygenPatientRow): ChosenPatient => ({
+      row,
+      files: files.get(row.id) ?? [],
+      isListUnread: !papers.has(row.id),
+    })
+    return { chosen: passed.map(choice) }
+  }
   await nobody('검증을 통과한 환자가 없습니다.')
   return { chosen: null }
 }

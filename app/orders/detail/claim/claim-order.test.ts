@@ -1,7 +1,11 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { $dialog } from '@/core'
 import { lineOfStored } from '../../shared/line-sources'
 import type { StoredOrderState } from '../record/stored-order'
 import { claimOrderOf } from './claim-order'
+import { claimSubmission } from './submit-claim'
+import type { Claim } from './useClaim'
+import type { Documents } from './useDocuments'
 
 test.each([
   ['as it was ordered', '당뇨용품', '880 (DM1)', 'DM1', '880 (DM1)'],
@@ -12,4 +16,15 @@ test.each([
   const line = lineOfStored({ name0, icode, quantity: 1, options: { bcode: [bcode] } })
   const { products } = claimOrderOf({ id: 1, fields: {}, lines: [line] } as unknown as StoredOrderState)
   expect(products[0].barcode).toBe(sent)
+})
+
+test('no step goes on without papers because their list could not be read', async () => {
+  const question = vi.spyOn($dialog, 'confirm').mockResolvedValue(null)
+  const documents = { phase: 'failed', load: vi.fn(), selected: [], files: [] } as unknown as Documents
+  const claim = { kind: 'oxygen', latest: { num: 3 } } as unknown as Claim
+  const steps = claimSubmission({ id: 1, fields: {} } as StoredOrderState, claim, documents, () => {})
+  for (const step of Object.values(steps)) await step()
+  const titles = question.mock.calls.map(([{ title }]) => title)
+  expect(titles).toEqual(Array(3).fill('청구 서류 목록을 불러오지 못했습니다'))
+  expect(documents.load).toHaveBeenCalledTimes(3)
 })

@@ -85,6 +85,21 @@ export function claimSubmission(
     return false
   }
 
+  /** A list that cannot be read is no empty list: nobody's papers stay behind unasked. */
+  async function papersAreListed(): Promise<boolean> {
+    if (documents.phase !== 'ready') await documents.load()
+    if (documents.phase === 'ready') return true
+    const answer = await $dialog.confirm({
+      kind: 'warning',
+      title: '청구 서류 목록을 불러오지 못했습니다',
+      text: '등록된 서류가 있어도 첨부할 수 없습니다. 이대로 진행하면 서류 없이 공단에 보냅니다.',
+      ok: '서류 없이 진행',
+      cancel: '취소',
+      focus: 'cancel',
+    })
+    return answer === 'ok'
+  }
+
   async function papersAreRead(
     title: string,
     intro: string,
@@ -118,7 +133,7 @@ export function claimSubmission(
   }
 
   async function registerPatient(): Promise<void> {
-    if (!(await isEntered('환자 등록'))) return
+    if (!(await isEntered('환자 등록')) || !(await papersAreListed())) return
     const intro = '환자 등록에 필요한 서류입니다. (서류 유형 기준)'
     if (!(await papersAreRead('필수 서류 안내', intro, 'patientRegistration'))) return
     await openScreen('branch-fax', {
@@ -132,7 +147,7 @@ export function claimSubmission(
 
   async function registerDelegation(): Promise<void> {
     const step = '위임내역등록'
-    if (!(await isFree()) || !(await isEntered(step))) return
+    if (!(await isFree()) || !(await isEntered(step)) || !(await papersAreListed())) return
     const newest = (await claimsNow())?.[0]
     if (!newest) return
     if (!['청구등록', '위임내역등록'].includes(newest.status ?? '')) {
@@ -178,7 +193,7 @@ export function claimSubmission(
 
   async function sendClaim(): Promise<void> {
     const step = '청구등록'
-    if (!(await isFree()) || !(await isEntered(step))) return
+    if (!(await isFree()) || !(await isEntered(step)) || !(await papersAreListed())) return
     const accepted = new Set(unrecordedClaims().map(({ claimDataId }) => claimDataId))
     const claims = await claimsNow()
     if (!claims) return
