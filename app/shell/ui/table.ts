@@ -38,7 +38,7 @@ export interface Column<Row = any> {
 /** Whether a cell can be changed, or what can be chosen in it. */
 export type Editing = boolean | readonly Option<string | number>[]
 
-export const isNothing = (value: unknown) => value === null || value === undefined || value === ''
+const isNothing = (value: unknown) => value === null || value === undefined || value === ''
 const grouped = (value: unknown) =>
   typeof value === 'number' ? value.toLocaleString('ko-KR') : isNothing(value) ? '' : String(value)
 

@@ -1,6 +1,6 @@
 import { computed, reactive, ref, shallowReactive, shallowRef, toRaw } from 'vue'
 import { failureReason, isCanceled, mayBeCarriedOut, mayClose, queue, registerUnsaved } from '@/core'
-import { isNothing, type Key } from './table'
+import type { Key } from './table'
 
 /** For requests that store rows: the reasons of a refusal stand below them, so nobody else tells. */
 export interface SaveRequest {
@@ -82,8 +82,10 @@ interface Edit<Row> {
   among: readonly Row[]
 }
 
-const isSame = (one: unknown, other: unknown) =>
-  one === other || (isNothing(one) && isNothing(other)) || JSON.stringify(one) === JSON.stringify(other)
+/** A field writes texts, whatever was read: "" is nothing and "5" is 5. */
+const textOf = (value: unknown) =>
+  typeof value === 'object' && value ? JSON.stringify(value) : String(value ?? '')
+const isSame = (one: unknown, other: unknown) => one === other || textOf(one) === textOf(other)
 
 export function useEdits<Row extends object>(
   options: EditOptions<Row>,

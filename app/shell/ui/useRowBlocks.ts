@@ -68,6 +68,11 @@ export function useRowBlocks(area: Readonly<Ref<HTMLElement | null>>, count: () 
     while (from < total - 1 && end < top) end += heightOf(++from)
     let to = from
     while (to < total - 1 && end < bottom) end += heightOf(++to)
+    // A date or an amount counts once its field is left, also when it is scrolled out of sight.
+    const field = document.activeElement as HTMLElement | null
+    const block = field?.closest<HTMLElement>('[data-block]')
+    const isLeaving = block && (Number(block.dataset.block) < from || Number(block.dataset.block) > to)
+    if (isLeaving && box.contains(block)) field?.blur()
     first.value = from
     last.value = Math.max(to, from + FIRST_BLOCKS - 1)
   }

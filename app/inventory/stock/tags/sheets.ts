@@ -23,7 +23,7 @@ function sheetsHtml(title: string, tags: readonly string[], perSheet: number, st
   )
   return `<!doctype html><html lang="ko"><head><meta charset="utf-8"><title>${title}</title><style>
     * { box-sizing: border-box; print-color-adjust: exact }
-    body { margin: 0; ${FONT} }
+    body { margin: 0; ${FONT}; word-break: keep-all }
     .sheet { display: grid; grid-template-columns: 1fr 1fr }
     .sheet + .sheet { break-before: page }
     ${style}</style></head><body>${sheets.map((sheet) => `<section class="sheet">${sheet}</section>`).join('')}</body></html>`
