@@ -71,14 +71,18 @@ test.each<[string, Partial<BulkIssuanceRow>, number, number, string]>([
 })
 
 const first = (taxInvoiceAmount: string) => ({ taxInvoice: '1', taxInvoiceAmount })
-test.each<[string, Partial<BulkIssuanceRow>, boolean, boolean[]]>([
-  ['nothing', {}, false, [false, false]],
-  ['the home device', first('108000'), true, [true, false]],
-  ['both on one invoice', first('288000'), true, [true, true]],
-  ['the portable one', { taxInvoice2: '2' }, true, [false, true]],
-])('invoiced is %s', (_, fields, whole, halves) => {
-  expect(isIssued(row(fields))).toBe(whole)
-  expect(splitRow(row(fields)).map(isIssued)).toEqual(halves)
+test.each<[string, Partial<BulkIssuanceRow>, 'home' | 'mobile' | null | undefined, boolean, boolean[]]>([
+  ['nothing', {}, undefined, false, [false, false]],
+  ['the home device, for whatever amount', first('288000'), 'home', true, [true, false]],
+  ['both on one invoice, however cheap', first('90000'), null, true, [true, true]],
+  ['something that nobody has read yet', first('108000'), undefined, true, [true, true]],
+  ['the portable one in the first place', first('180000'), 'mobile', true, [false, true]],
+  ['the portable one', { taxInvoice2: '2' }, undefined, true, [false, true]],
+])('invoiced is %s', (_, fields, part, whole, halves) => {
+  const one = row(fields)
+  if (one.issued.taxInvoice) one.issued.taxInvoice.part = part
+  expect(isIssued(one)).toBe(whole)
+  expect(splitRow(one).map(isIssued)).toEqual(halves)
 })
 
 test('an issued row shows what its invoice is over', () =>

@@ -11,7 +11,7 @@ import {
 import {
   invoiceTariff,
   isShortUse,
-  OXYGEN_DEFAULT_RENT,
+  overlap,
   parseAmount,
   paysNoShare,
   receiptTariff,
@@ -32,7 +32,11 @@ export const BULK_NAMES: Record<BulkKind, string> = {
 }
 
 /** The documents of a claim; its rows share them, whatever is issued. */
-export type IssuedSlots = Partial<Record<DocumentSlot, StoredDocument>>
+export type IssuedSlots = Partial<Record<DocumentSlot, BulkInvoice>>
+interface BulkInvoice extends StoredDocument {
+  /** The device that it is for, by what stands on it; null is for both, undefined while nobody has looked. */
+  part?: OxygenKind | null
+}
 
 /** One document that can be issued: for a claim, or for one of its two devices. */
 export interface BulkRow {
@@ -91,7 +95,7 @@ const PLAIN_ITEM = '산소발생기 임대료'
 export const itemNameOf = (kind: OxygenKind): string => `${KIND_LABEL[kind]} ${PLAIN_ITEM}`
 
 function storedIn(claim: BulkIssuanceRow): IssuedSlots {
-  const stored = (number: string, date: string, amount: string): StoredDocument | undefined =>
+  const stored = (number: string, date: string, amount: string): BulkInvoice | undefined =>
     number.trim() ? { key: '', number, date: dayOf(date), amount: parseAmount(amount) } : undefined
   return {
     taxInvoice: stored(claim.taxInvoice, claim.taxInvoiceDate, claim.taxInvoiceAmount),
@@ -184,33 +188,35 @@ export function joinRows(rows: readonly BulkRow[]): BulkRow[] {
   return [...joined.values()]
 }
 
-/** More than a home device costs: such an invoice is over both devices. */
-const isJoint = (invoice?: StoredDocument) => (invoice?.amount ?? 0) > OXYGEN_DEFAULT_RENT.home
-
-/** Whether there is nothing left to issue for a row. */
-export function isIssued({ issued, kind, part }: Pick<BulkRow, 'issued' | 'kind' | 'part'>): boolean {
-  if (kind === 'cashReceipt') return !!issued.cashReceipt
-  if (part === 'home') return !!issued.taxInvoice
-  if (part === 'mobile') return !!issued.taxInvoice2 || isJoint(issued.taxInvoice)
-  return !!issued.taxInvoice || !!issued.taxInvoice2
+/** The invoices that a row, or a half of it, has part in. Until one was read, it counts for both devices. */
+const invoicesOf = ({ issued, part }: Pick<BulkRow, 'issued' | 'part'>): BulkInvoice[] => {
+  const { taxInvoice: one, taxInvoice2: two } = issued
+  // Only halves go into the second place, the portable one by custom.
+  return [one, two && { ...two, part: two.part ?? 'mobile' }].filter(
+    (invoice) => !!invoice && overlap(invoice.part ?? null, part),
+  ) as BulkInvoice[]
 }
+/** Whether there is nothing left to issue for a row. */
+export const isIssued = (row: Pick<BulkRow, 'issued' | 'kind' | 'part'>): boolean =>
+  row.kind === 'cashReceipt' ? !!row.issued.cashReceipt : invoicesOf(row).length > 0
 
 /** Day and total of a row: once it is issued, those of its documents. */
 export function shownOf(row: BulkRow): { date: string; total: number } {
-  const { issued, kind, part, writeDate } = row
+  const { issued, kind, writeDate } = row
   const own = { date: writeDate, total: amountsOf(row).total }
   if (!isIssued(row)) return own
-  const slots =
-    kind === 'cashReceipt'
-      ? [issued.cashReceipt]
-      : [part !== 'mobile' && issued.taxInvoice, part !== 'home' && issued.taxInvoice2]
-  const documents = slots.filter((one) => !!one)
+  const documents = kind === 'cashReceipt' ? [issued.cashReceipt!] : invoicesOf(row)
   const total = documents.reduce((sum, { amount }) => sum + amount, 0)
   return { date: documents[0]?.date || own.date, total: total || own.total }
 }
 
-export const slotOf = ({ kind, part }: BulkRow): 'taxInvoice' | 'taxInvoice2' | 'cashReceipt' =>
-  kind === 'taxInvoice' && part === 'mobile' ? 'taxInvoice2' : kind
+/** The portable device has the second place, unless the other half stands there. */
+export function slotOf({ kind, part, issued }: BulkRow): 'taxInvoice' | 'taxInvoice2' | 'cashReceipt' {
+  if (kind === 'cashReceipt' || !part) return kind
+  const [own, other] =
+    part === 'mobile' ? (['taxInvoice2', 'taxInvoice'] as const) : (['taxInvoice', 'taxInvoice2'] as const)
+  return issued[own] ? other : own
+}
 
 export const setDate = (row: BulkRow, day: string): void =>
   void Object.assign(row, { writeDate: day, isDated: true })

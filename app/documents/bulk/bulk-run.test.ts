@@ -140,11 +140,8 @@ test('two devices billed apart are two invoices of one claim', async () => {
   expect(stored(whole)).toMatchObject({ tax_invoice_amount: '108000', tax_invoice_amount2: '180000' })
 })
 
-test('receipts are over the share of the patient; the demonstration login sends none', async () => {
+test('receipts are over the share of the patient', async () => {
   const rows = rowsOf(claims(1), 'cashReceipt')
-  $globalState.id = 'test'
-  expect(await issue(rows)).toMatchObject({ issued: 0, fault: expect.stringContaining('시연용') })
-  $globalState.id = 'admin'
   expect(await issue(rows)).toMatchObject({ issued: 1 })
   expect(journal()).toMatchObject([{ totalAmount: '32000', identityNum: '5201011234567' }])
 })

@@ -5,7 +5,7 @@ import type {
   RelayDocument,
   TaxInvoiceData,
 } from '@bridge/server'
-import { ask, failureReason, mayBeCarriedOut, queue } from '@/core'
+import { ask, failureReason, mayBeCarriedOut, queue, RefusedPayload } from '@/core'
 import { blankInvoice, invoicePaper, receiptPaper } from '../claim/invoice-paper'
 import {
   isTaxFree,
@@ -15,15 +15,17 @@ import {
   listDocuments,
   listKeyOf,
   noteSurely,
-  refuseInDemo,
+  otherDocuments,
+  partOfInvoice,
   relayAccount,
   sendToTaxOffice,
   storedOf,
   type DocumentSlot,
+  type IssuedDocument,
   type StoredDocument,
 } from '../issuing'
 import { reserveKey } from '../issuing/issue-document'
-import { forgetDocument, pause } from '../issuing/records'
+import { forgetDocument, pause, releaseKey } from '../issuing/records'
 import { amountsOf, isIssued, slotOf, type BulkKind, type BulkRow } from './bulk-rows'
 
 /** What is set for all documents of a run. */
@@ -64,7 +66,9 @@ export interface Submission {
 }
 
 const AT_ONCE = 100
-const PREFIXES = { taxInvoice: 'TI', taxInvoice2: 'T2', cashReceipt: 'CR' }
+/** An invoice for one of two devices says so in its key. */
+const PREFIXES = { home: 'T1', mobile: 'T2' }
+const prefixOf = ({ kind, part }: BulkRow) => (kind === 'cashReceipt' ? 'CR' : part ? PREFIXES[part] : 'TI')
 const silent = { silent: true }
 const compact = (day: string) => day.replaceAll('-', '')
 
@@ -96,13 +100,19 @@ function paperOf(row: BulkRow, key: string, settings: BulkSettings): Paper {
   return { ...paper, invoicerMgtKey: key, ...about, _taxInvoiceTarget }
 }
 
+/** What rows keep of a document. */
+export const bulkInvoice = (document: IssuedDocument) => {
+  const { key, number, date, amount } = document
+  return { key, number, date, amount, part: partOfInvoice(document) }
+}
+
 /** Keys that went to a claim; the relay does not know all of them yet. */
 const given = new Set<string>()
 
 /** A key tells day and order. What the relay has had before, for a cancelled document too, is passed over. */
 async function newKeys(kind: BulkKind, rows: readonly BulkRow[]): Promise<string[]> {
   const keyOf = (row: BulkRow, index: number) =>
-    `${PREFIXES[slotOf(row)]}${compact(row.writeDate)}-${String(row.of.orderId).slice(-9)}-${String(index).padStart(3, '0')}`
+    `${prefixOf(row)}${compact(row.writeDate)}-${String(row.of.orderId).slice(-9)}-${String(index).padStart(3, '0')}`
   let keys = rows.map(keyOf)
   for (let index = AT_ONCE; index < 1000; index += AT_ONCE) {
     const listed = await listDocuments(kind, keys)
@@ -116,11 +126,14 @@ async function newKeys(kind: BulkKind, rows: readonly BulkRow[]): Promise<string
 /** The relay takes a key once: whoever comes second, also from another computer, goes on under the first one's key. */
 async function prepare(row: BulkRow, newKey: string, settings: BulkSettings): Promise<Job | null> {
   const documents = await issuedDocuments(row.of)
-  for (const { slot, key, number, date, amount } of documents)
-    row.issued[slot] = { key, number, date, amount }
-  if (isIssued(row)) return null
+  const unread = documents.find(({ isUnread }) => isUnread)
+  for (const document of documents) row.issued[document.slot] = bulkInvoice(document)
+  if (isIssued(row) && !(row.part && unread)) return null
+  if (unread) throw new RefusedPayload('발행 여부를 확인하지 못해 보내지 않았습니다.')
+  const [other] = await otherDocuments(row.of, row.kind, row.part)
+  if (other) throw new RefusedPayload(`${other} 청구의 발행 화면에서 확인 후 발행해주세요.`)
   const slot = slotOf(row)
-  const { isNew, ...reserved } = await reserveKey(slot, row.of, [], () => newKey)
+  const { isNew, ...reserved } = await reserveKey(slot, row.of, { part: row.part, newKey: () => newKey })
   if (isNew) given.add(newKey)
   if (reserved.number) {
     row.issued[slot] = reserved
@@ -235,13 +248,17 @@ async function settle({ kind, jobs }: Submission, result?: Result): Promise<Job[
       inTurn(async () => {
         const { row, slot, key } = job
         const record = isTold(job) ? told.get(key)! : found.get(key)
-        if (!record) return []
+        if (!record) {
+          // The relay has ended with it, and said no.
+          if (told.has(key)) await releaseKey(row.of, slot, key)
+          return []
+        }
         if (isCancelled(record)) {
           await forgetDocument({ of: row.of, slot, key, number: '', date: '', amount: 0 })
           return []
         }
         const stored = storedFrom(job, record)
-        row.issued[slot] = stored
+        row.issued[slot] = { ...stored, part: row.part }
         if (!isTold(job) || !areNoted) await noteSurely(row.of, slot, stored)
         return [job]
       }),
@@ -276,7 +293,6 @@ export async function issueRows(
   const outcome: BulkOutcome = { issued: 0, existing: 0, failures: [], unsent: 0 }
   const fail = ({ claim }: BulkRow, reason: string) => void outcome.failures.push(`${claim.name}: ${reason}`)
   try {
-    refuseInDemo()
     for (let start = 0; start < rows.length; start += AT_ONCE) {
       await issueBatch(rows.slice(start, start + AT_ONCE), start)
     }

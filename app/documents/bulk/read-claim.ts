@@ -2,6 +2,7 @@ import { ask } from '@/core'
 import { factsOf } from '../claim/claim-facts'
 import { issuedDocuments, type DocumentOwner } from '../issuing'
 import type { BulkClaim } from './bulk-rows'
+import { bulkInvoice } from './bulk-run'
 
 /** The claim as it is stored now, with its documents; null when it is gone. */
 export async function readClaim({ claim }: BulkClaim): Promise<BulkClaim | null> {
@@ -36,6 +37,6 @@ export async function readClaim({ claim }: BulkClaim): Promise<BulkClaim | null>
       mobileEndDate: use.mobile.end,
       mobileOxygenNumber: devices.mobile,
     },
-    issued: Object.fromEntries(documents.map((document) => [document.slot, document])),
+    issued: Object.fromEntries(documents.map((document) => [document.slot, bulkInvoice(document)])),
   }
 }

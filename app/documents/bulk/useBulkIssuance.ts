@@ -5,6 +5,7 @@ import {
   dialogParagraph,
   escapeHtml,
   openScreen,
+  queue,
   tellFailure,
   whileBusy,
 } from '@/core'
@@ -26,7 +27,8 @@ import {
   type BulkRow,
   type IssuedSlots,
 } from './bulk-rows'
-import { blankSettings, issueRows, type BulkOutcome, type Submission } from './bulk-run'
+import { issuedDocuments } from '../issuing'
+import { blankSettings, bulkInvoice, issueRows, type BulkOutcome, type Submission } from './bulk-run'
 import { lookUpResult } from './look-up-result'
 import { hasPoints } from './points'
 import { readClaim } from './read-claim'
@@ -81,6 +83,23 @@ export function useBulkIssuance(offered: readonly BulkIssuanceRow[], onIssued: (
   function setSplit(isSplit: boolean) {
     clear()
     Object.assign(state, { isSplit, rows: isSplit ? state.rows.flatMap(splitRow) : joinRows(state.rows) })
+    if (isSplit) void readParts()
+  }
+  /** Which device an invoice is for stands on the invoice alone; until then neither half can be chosen. */
+  async function readParts(): Promise<void> {
+    const inTurn = queue()
+    const unknown = state.rows.filter(
+      ({ part, issued }) => part === 'home' && issued.taxInvoice && issued.taxInvoice.part === undefined,
+    )
+    await Promise.all(
+      unknown.map(({ of, issued }) =>
+        inTurn(async () => {
+          const documents = await issuedDocuments(of)
+          if (documents.some(({ isUnread }) => isUnread)) return
+          renew(issued, Object.fromEntries(documents.map((one) => [one.slot, bulkInvoice(one)])))
+        }).catch((error: Error) => console.error('발행 내역 로드 실패:', error.message)),
+      ),
+    )
   }
   /** Whoever changes a row wants it issued. */
   function touch(row: BulkRow) {

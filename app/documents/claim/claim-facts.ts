@@ -1,7 +1,7 @@
 import type { DocumentClaimType, StoredLine, StoredOrder } from '@bridge/server'
 import { ask, joinAddress } from '@/core'
 import { dayOf } from '@/core/days'
-import { parseAmount, type OxygenKind } from '../issuing'
+import { parseAmount, readClaims, type ClaimRow, type OxygenKind } from '../issuing'
 
 /** What the order and its claim say about a sale. Days are "YYYY-MM-DD", "" is none, 0 is no amount. */
 export interface ClaimFacts {
@@ -29,19 +29,6 @@ export interface ClaimFacts {
 
 const digits = (text: unknown) => String(text ?? '').replace(/\D/g, '')
 
-/** Each kind of claim has some of these columns. */
-type ClaimRow = Partial<Record<string, unknown>> & { num: number }
-
-async function readClaims(claimType: DocumentClaimType, orderId: number): Promise<ClaimRow[]> {
-  const options = { silent: true }
-  const read = {
-    oxygen: () => ask('GET /oxygenClaimData/:orderId', { orderId }, options),
-    diabetes: () => ask('GET /diabetesClaimData/:orderId', { orderId }, options),
-    assistance: () => ask('GET /assistanceClaimData/:orderId', { orderId }, options),
-  }
-  return (await read[claimType]()).data as unknown as ClaimRow[]
-}
-
 /** Rejects when the claim is gone or cannot be read. */
 export async function readClaimFacts(
   orderId: number,
@@ -50,7 +37,7 @@ export async function readClaimFacts(
 ): Promise<ClaimFacts> {
   const [{ order, products }, claims] = await Promise.all([
     ask('GET /orderDetail/:id', { id: orderId }, { silent: true }),
-    readClaims(claimType, orderId),
+    readClaims({ claimType, orderId }),
   ])
   const claim = claims.find(({ num }) => num === claimId)
   if (!claim) throw new Error('청구 정보를 찾을 수 없습니다.')

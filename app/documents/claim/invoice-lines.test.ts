@@ -104,8 +104,8 @@ test.each<[string, Partial<IssuedDocument>, string[]]>([
     ['mobile'],
   ],
   ['an invoice for both', { record: { detailList: [{ itemName: '가정용' }, { itemName: '휴대용' }] } }, []],
-  ['one from elsewhere, by its amount', { amount: 180_000 }, ['home']],
-  ['one from elsewhere over something else', { amount: 5 }, []],
+  ['one from elsewhere, whatever it is over', { key: '', amount: 180_000 }, []],
+  ['one whose lines were renamed, by its key', { key: 'TI1767225600000M', record: {} }, ['home']],
 ])('%s leaves open what it does not hold', (_, invoice, left) => {
   const lines = invoiceLines(oxygen('동시접수'), '')
   expect(openLines(lines, [invoice as IssuedDocument]).map(({ kind }) => kind)).toEqual(left)

@@ -77,3 +77,25 @@ test('what a colleague has invoiced together meanwhile is not invoiced apart', a
   await page.getByText('휴대용 품목을 찾을 수 없습니다.').waitFor()
   expect(sent()).toEqual(before)
 })
+
+test('what goes on no half is named before; an invoice of the order itself is asked about', async () => {
+  await press('확인')
+  await press('닫기')
+  const { records } = server.as()
+  claim.claimId = addClaim()
+  const detailList = [{ itemName: '산소발생기' }]
+  const record = { mgtKey: 'TI8', ntsConfirmNum: '8'.repeat(24), totalAmount: 55_000, detailList }
+  records.add('e_documents', { kind: 'taxinvoice', mgt_key: 'TI8', state: 'issued', record })
+  records.change('orders', orderId, { mgt_key: 'TI8', tax_invoice: record.ntsConfirmNum })
+  await open()
+  await page.getByText('가정용·휴대용', { exact: true }).waitFor()
+  await press('품목 추가')
+  const before = sent()
+  await press('분리발행')
+  await page.getByText('빠지는 품목').waitFor()
+  await press('분리발행')
+  await page.getByText('이 주문에서 따로 발행한 전자세금계산서가 있습니다').waitFor()
+  await press('닫기')
+  await page.getByText('분리발행 중단').waitFor()
+  expect(sent()).toEqual(before)
+})

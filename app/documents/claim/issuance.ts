@@ -4,6 +4,7 @@ import { failureReason } from '@/core'
 import { today } from '@/core/today'
 import {
   issuedDocuments,
+  partOfInvoice,
   sumOf,
   typeAmount,
   type Amounts,
@@ -25,7 +26,7 @@ import {
 } from './invoice-lines'
 import { blankInvoice, blankReceipt, FOREIGNER_NUMBER } from './invoice-paper'
 import type { DocumentNews } from './issue-documents'
-import { kindOfInvoice, linesOfInvoice, openLines } from './issued-lines'
+import { linesOfInvoice, openLines } from './issued-lines'
 
 /** What runs: it names the button that says so. */
 export type Running =
@@ -81,7 +82,7 @@ export function createIssuance(
       state.documents.find((document) => document.slot === slot),
     kindIn: (slot: DocumentSlot): OxygenKind | null => {
       const document = state.documentIn(slot)
-      return document ? kindOfInvoice(document, state.lines) : null
+      return document ? partOfInvoice(document) : null
     },
     isTouched: (): boolean => state.phase === 'ready' && content() !== settled,
     settle: (): void => void (settled = content()),

@@ -1,9 +1,10 @@
 import { $dialog, dialogDangerNote, dialogParagraph, escapeHtml, tellPage } from '@/core'
 import {
   issueDocument,
-  issuingFault,
+  mayIssueBeside,
   sendToTaxOffice,
   sumOf,
+  tellIssuingFault,
   type Issued,
   type IssuedDocument,
   type OxygenKind,
@@ -84,8 +85,10 @@ async function issueAndTell(
   } catch (error) {
     busy.close()
     console.error(`${title}:`, (error as Error).message)
-    const fallback = `${title.startsWith('현금') ? '현금영수증' : '전자세금계산서'} 발행 중 오류가 발생했습니다.`
-    await $dialog.alert('error', '발행 실패', issuingFault(error, fallback))
+    await tellIssuingFault(
+      error,
+      `${title.startsWith('현금') ? '현금영수증' : '전자세금계산서'} 발행 중 오류가 발생했습니다.`,
+    )
     return null
   }
 }
@@ -106,15 +109,31 @@ async function keep(state: Issuance, { outcome, document }: Issued, lines?: Invo
   if (outcome === 'exists') await state.readHistory()
 }
 
-/** These lines may stand on the claim's other invoice by now: somebody else has the same claim open. */
-async function knowsOtherInvoice(state: Issuance): Promise<boolean> {
-  if (!state.hasSecondSlot) return true
+/** These lines may stand on the claim's other invoice by now, or on one of the order's: somebody else has it open, too. */
+async function mayInvoice(state: Issuance, kind: OxygenKind | null): Promise<boolean> {
   await state.readHistory()
-  if (state.isHistoryKnown) return true
-  const text = '이미 발행된 문서가 있는지 확인하지 못해 발행하지 않았습니다. 잠시 후 다시 시도해주세요.'
-  await $dialog.alert('error', '발행 실패', text)
+  if (state.isHistoryKnown && !state.invoices.some(({ isUnread }) => isUnread)) {
+    return mayIssueBesideOthers(state, 'taxInvoice', kind)
+  }
+  await tellUnknown()
   return false
 }
+const tellUnknown = () =>
+  $dialog.alert(
+    'warning',
+    '발행 여부 확인 필요',
+    '이미 발행된 문서가 있는지 확인하지 못해 아직 보내지 않았습니다. 잠시 후 다시 시도해주세요.',
+  )
+const mayIssueBesideOthers = (
+  { of }: Issuance,
+  document: 'taxInvoice' | 'cashReceipt',
+  kind: OxygenKind | null = null,
+): Promise<boolean> =>
+  mayIssueBeside(of, document, kind).catch(async (error: Error) => {
+    console.error('발행 내역 확인 실패:', error.message)
+    await tellUnknown()
+    return false
+  })
 
 /** Answers whether this sale has its invoice now. */
 async function sendInvoice(
@@ -123,7 +142,7 @@ async function sendInvoice(
   kind: OxygenKind | null,
   news: DocumentNews[],
 ): Promise<boolean> {
-  if (!news.length && !(await knowsOtherInvoice(state))) return false
+  if (!news.length && !(await mayInvoice(state, kind))) return false
   const lines = linesOf(state, kind)
   if (!lines.length) return nothingToIssue(kind)
   if (sumOf(lines).total <= 0) return nothingToPay()
@@ -133,7 +152,7 @@ async function sendInvoice(
     `${name} 발행 중...`,
     '팝빌에 전자세금계산서를 접수하고 있습니다.',
     `${name}는`,
-    () => issueDocument(slot, paper, { of: state.of }),
+    () => issueDocument(slot, paper, { of: state.of, part: kind }),
   )
   if (!issued) return false
   await keep(state, issued, lines)
@@ -198,8 +217,13 @@ function preview(
     const lines = linesOf(state, kind)
     return { label: KIND_LABEL[kind], lines, writeDate: writeDateFor(state, lines, kind) }
   })
+  const left = state.open.filter(({ kind }) => !kind).map(({ itemName }) => itemName || '(품명 없음)')
   const { title, ok, text, note } = options
-  return $dialog.form(InvoicePreview, { text, note, invoices }, { title, ok, cancel: '닫기', width: '640px' })
+  return $dialog.form(
+    InvoicePreview,
+    { text, note, invoices, left },
+    { title, ok, cancel: '닫기', width: '640px' },
+  )
 }
 
 export const issueSplit = (state: Issuance): Promise<void> =>
@@ -264,6 +288,7 @@ export const issueReceipt = (state: Issuance): Promise<void> =>
       return $dialog.alert('warning', '취소거래', text)
     }
     if (receipt.total <= 0) return nothingToPay()
+    if (!(await mayIssueBesideOthers(state, 'cashReceipt'))) return
     const issued = await issueAndTell(
       '현금영수증 발행 중...',
       '팝빌에 현금영수증을 접수하고 있습니다.',

@@ -1,24 +1,5 @@
-import type { RelayDocument } from '@bridge/server'
-import { dayOfRelay, parseAmount, sumOf, type IssuedDocument, type OxygenKind } from '../issuing'
+import { dayOfRelay, parseAmount, partOfInvoice, type IssuedDocument } from '../issuing'
 import type { InvoiceLine } from './invoice-lines'
-
-export function inferOxygenTypeFromDetailList(detailList: RelayDocument['detailList']): OxygenKind | null {
-  const names = (detailList ?? []).map(({ itemName }) => String(itemName ?? ''))
-  const [home, mobile] = ['가정용', '휴대용'].map((word) => names.some((name) => name.includes(word)))
-  return home === mobile ? null : home ? 'home' : 'mobile'
-}
-
-/** Which device an invoice is for. What was issued elsewhere tells it by its amount; null is for all. */
-export function kindOfInvoice(
-  { record, amount }: IssuedDocument,
-  lines: readonly InvoiceLine[],
-): OxygenKind | null {
-  if (record?.detailList?.length) return inferOxygenTypeFromDetailList(record.detailList)
-  const kinds = [...new Set(lines.map(({ kind }) => kind))]
-  if (kinds.length < 2) return null
-  const sumOfKind = (kind: OxygenKind | null) => sumOf(lines.filter((line) => line.kind === kind)).total
-  return kinds.find((kind) => kind && sumOfKind(kind) === amount) ?? null
-}
 
 /** The lines of an issued invoice, as the relay has them. */
 export const linesOfInvoice = ({ record, key }: IssuedDocument) =>
@@ -37,7 +18,7 @@ export const linesOfInvoice = ({ record, key }: IssuedDocument) =>
 /** The lines that no issued invoice holds. One that was added here stays open until it is sent. */
 export function openLines(lines: readonly InvoiceLine[], invoices: readonly IssuedDocument[]): InvoiceLine[] {
   const issued = invoices.map((invoice) => ({
-    kind: kindOfInvoice(invoice, lines),
+    kind: partOfInvoice(invoice),
     names: linesOfInvoice(invoice).map(({ itemName }) => itemName),
   }))
   return lines.filter(

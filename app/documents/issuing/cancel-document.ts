@@ -1,7 +1,7 @@
 import { ask, mayBeCarriedOut, refusalOf } from '@/core'
 import { kindOf, parseAmount, type IssuedDocument } from './document'
 import { forgetDocument, isGone, revocationKey } from './records'
-import { refuseInDemo, relayAccount } from './relay'
+import { relayAccount } from './relay'
 
 export interface Cancelled {
   /** "reported": the tax office has the invoice already. It stays valid, and is corrected in the relay's own pages. */
@@ -44,7 +44,6 @@ function cancelAtRelay({ slot, key, number, date, amount, record = {} }: IssuedD
 }
 /** Takes a document back. The relay is asked first; the document is forgotten only when it says so. */
 export async function cancelDocument(document: IssuedDocument): Promise<Cancelled> {
-  refuseInDemo()
   let outcome: Cancelled['outcome'] = 'cancelled'
   try {
     await cancelAtRelay(document)
@@ -52,13 +51,12 @@ export async function cancelDocument(document: IssuedDocument): Promise<Cancelle
     if (!mayBeCarriedOut(error) && isReportedToTaxOffice(error)) outcome = 'reported'
     else if (!(await isGone(document))) throw error
   }
-  return { outcome, isForgotten: await forgetDocument(document) }
+  return { outcome, isForgotten: await forgetDocument(document, { isReported: outcome === 'reported' }) }
 }
 
 export function sendToTaxOffice(
   { key }: Pick<IssuedDocument, 'key'>,
   memo = '국세청 즉시 전송',
 ): Promise<unknown> {
-  refuseInDemo()
   return ask('POST /popbill/taxinvoice/sendToNTS', { mgtKey: key, memo, ...relayAccount() }, { silent: true })
 }

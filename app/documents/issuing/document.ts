@@ -27,11 +27,14 @@ export interface StoredDocument {
   date: string
   amount: number
 }
+export type StoredDocuments = Record<DocumentSlot, StoredDocument>
 export interface IssuedDocument extends StoredDocument {
   of: DocumentOwner
   slot: DocumentSlot
   /** As the relay tells of it; missing while it says nothing. */
   record?: RelayDocument
+  /** The relay could not be asked: what the document holds is unknown. */
+  isUnread?: boolean
 }
 
 const FIELDS = {

@@ -1,9 +1,11 @@
 import type { RelayDocument } from '@bridge/server'
-import { failureReason, mayBeCarriedOut } from '@/core'
+import { $dialog, failureReason, mayBeCarriedOut, RefusedPayload } from '@/core'
+import type { OxygenKind } from './amounts'
 import { keyAfter, keysBefore, kindOf, storedOf } from './document'
 import type { DocumentKind, DocumentOwner, DocumentSlot, IssuedDocument, StoredDocument } from './document'
-import { isGone, noteDocument, noteSurely, pause, storedDocuments } from './records'
-import { findDocument, refuseInDemo, registerDocument, type Papers } from './relay'
+import { begunBefore, documentKey, followsReported, isNoteOnly, partOfKey } from './keys'
+import { isGone, noteDocument, noteSurely, pause, releaseKey, storedDocuments } from './records'
+import { findDocument, registerDocument, type Papers } from './relay'
 
 export interface Issued {
   /** "exists": it had been issued before, perhaps on another computer, and nothing was sent now. */
@@ -14,46 +16,76 @@ export interface Issued {
 }
 
 const PREFIXES = { taxInvoice: 'TI', cashReceipt: 'CR', statement: 'ST' }
-let lastKey = 0
-/** No two are the same. */
-export function documentKey(prefix: string): string {
-  lastKey = Math.max(Date.now(), lastKey + 1)
-  return prefix + lastKey
-}
 
 /** Long enough for another computer that began at the same moment to have written its key, too. */
 const SETTLES_AFTER_MS = 300
 const SHOWS_AFTER_MS = 1000
 
+const BEGUN = {
+  all: '이 청구의 세금계산서 한 장(동시발행)이 먼저 시작되었고, 발행되었는지 아직 확인되지 않았습니다.',
+  home: '가정용 세금계산서 발행이 먼저 시작되었고, 발행되었는지 아직 확인되지 않았습니다.',
+  mobile: '휴대용 세금계산서 발행이 먼저 시작되었고, 발행되었는지 아직 확인되지 않았습니다.',
+}
+/** Something that was begun stands in the way of this invoice: it is to be ended first. */
+const begunFault = ({ key }: StoredDocument) =>
+  new RefusedPayload(
+    `${BEGUN[partOfKey(key) ?? 'all']}\n이중 발행을 막기 위해 보내지 않았습니다. 같은 방식으로 다시 발행하거나, 10분 뒤에 다시 시도해주세요.`,
+  )
+
 interface Reserved extends StoredDocument {
   /** Nothing can have been sent under this key. */
   isNew?: boolean
+  /** What stood there before. */
+  before?: string
+}
+interface Reservation {
+  /** Documents that do not stand in the way. */
+  done?: readonly StoredDocument[]
+  /** Of two devices the one that the invoice is for. */
+  part?: OxygenKind | null
+  newKey?: (last: string) => string
 }
 
 /**
  * The key under which this document is issued, or what there is already. It is written down before anything is sent:
  * whoever comes next, after a lost answer, a restart or on another computer, goes on under the same key, and the relay
- * takes a key once. `done` are documents that do not stand in the way.
+ * takes a key once. It rejects while another invoice over the same is under way.
  */
 export async function reserveKey(
   slot: DocumentSlot,
   of: DocumentOwner,
-  done: readonly StoredDocument[] = [],
-  newKey = (last: string) => keyAfter(last) ?? documentKey(PREFIXES[kindOf(slot)]),
+  { done = [], part = null, newKey }: Reservation = {},
 ): Promise<Reserved> {
-  const begun = Date.now()
+  const prefix = PREFIXES[kindOf(slot)]
+  const keyFor = (last: string) =>
+    newKey?.(last) ??
+    (of.claimId
+      ? documentKey(prefix, part, followsReported(last) ? 'R' : '')
+      : (keyAfter(last) ?? documentKey(prefix)))
+  const startedAt = Date.now()
   const read = async () => {
-    const stored = (await storedDocuments(of))[slot]
+    const status = await storedDocuments(of)
+    const stored = status[slot]
     // Their number stands there until that of the new one is known.
-    return done.some(({ number }) => number === stored.number) ? { ...stored, number: '' } : stored
+    const isDone = done.some(({ number }) => number === stored.number)
+    const begun = of.claimId ? begunBefore(status, slot, part) : undefined
+    return { stored: isDone ? { ...stored, number: '' } : stored, begun }
   }
-  const stored = await read()
-  if (stored.number || (stored.key && !done.some(({ key }) => key === stored.key))) return stored
-  const key = newKey(stored.key)
+  const { stored, begun } = await read()
+  if (stored.number) return stored
+  if (begun) throw begunFault(begun)
+  const goesOn = stored.key && !isNoteOnly(stored.key) && (!of.claimId || partOfKey(stored.key) === part)
+  if (goesOn && !done.some(({ key }) => key === stored.key)) return stored
+  const key = keyFor(stored.key)
   await noteDocument(of, slot, { key })
-  await pause(Math.max(SETTLES_AFTER_MS, 2 * (Date.now() - begun)))
+  await pause(Math.max(SETTLES_AFTER_MS, 2 * (Date.now() - startedAt)))
   const kept = await read()
-  return { ...kept, isNew: kept.key === key }
+  if (kept.begun) {
+    // Begun on another computer at the same moment.
+    if (kept.stored.key === key) await noteDocument(of, slot, { key: stored.key })
+    throw begunFault(kept.begun)
+  }
+  return { ...kept.stored, isNew: kept.stored.key === key, before: stored.key }
 }
 
 interface Sent {
@@ -61,6 +93,10 @@ interface Sent {
   outcome: Issued['outcome']
 }
 const TRIES = 3
+
+/** Refused, and nobody can say whether an earlier try has come to be. */
+class Unknown extends Error {}
+const isUnknown = (error: unknown) => error instanceof Unknown || mayBeCarriedOut(error)
 
 /**
  * Without an answer, the document is looked up, and sent again under its key. The browser, too, sends a second time when
@@ -79,8 +115,10 @@ async function sendUnder<Kind extends DocumentKind>(
     } catch (error) {
       const isRefused = !mayBeCarriedOut(error)
       isUnsure ||= !isRefused
-      const record = await findDocument(kind, key).catch(() => null)
+      const record = await findDocument(kind, key).catch(() => undefined)
       if (record) return { record, outcome: isUnsure ? 'issued' : 'exists' }
+      // A no may mean that the key is known: only a look tells.
+      if (isRefused && record === undefined) throw new Unknown((error as Error).message)
       if (isRefused || attempt === TRIES) throw error
     }
   }
@@ -97,12 +135,19 @@ async function resume<Kind extends DocumentKind>(
   try {
     return await sendUnder(kind, paper, key)
   } catch (error) {
-    if (mayBeCarriedOut(error)) throw error
+    if (isUnknown(error)) throw error
     // Another computer may be sending it just now.
     await pause(SHOWS_AFTER_MS)
     const record = await findDocument(kind, key)
     return record && { record, outcome: 'exists' }
   }
+}
+
+interface Issue {
+  of: DocumentOwner
+  beside?: readonly IssuedDocument[]
+  /** Of a claim's two devices the one that this invoice is for; null is for all. */
+  part?: OxygenKind | null
 }
 
 /**
@@ -112,15 +157,14 @@ async function resume<Kind extends DocumentKind>(
 export async function issueDocument<Slot extends DocumentSlot>(
   slot: Slot,
   paper: Papers[Slot extends 'taxInvoice2' ? 'taxInvoice' : Slot],
-  { of, beside = [] }: { of: DocumentOwner; beside?: readonly IssuedDocument[] },
+  { of, beside = [], part = null }: Issue,
 ): Promise<Issued> {
-  refuseInDemo()
   const kind = kindOf(slot)
   const wanted = paper as Papers[DocumentKind]
   // A key of which the relay has not told can still be free: the document goes under it.
   const done: StoredDocument[] = beside.map((one) => (one.record ? one : { ...one, key: '' }))
   for (;;) {
-    const { isNew, ...reserved } = await reserveKey(slot, of, done)
+    const { isNew, before = '', ...reserved } = await reserveKey(slot, of, { done, part })
     const { key } = reserved
     if (reserved.number) {
       if (!(await isGone({ slot, key }))) {
@@ -130,9 +174,13 @@ export async function issueDocument<Slot extends DocumentSlot>(
       continue
     }
     // A key that follows another can be one that somebody else has found at the same moment.
-    const sent = await (isNew
-      ? sendUnder(kind, wanted, key, !keysBefore(key).length)
-      : resume(kind, wanted, key))
+    const sent = await (
+      isNew ? sendUnder(kind, wanted, key, !keysBefore(key).length) : resume(kind, wanted, key)
+    ).catch(async (error: unknown) => {
+      // A clear no ends what was begun, and the claim's other invoices are free again.
+      if (of.claimId && !isUnknown(error)) await releaseKey(of, slot, key, before)
+      throw error
+    })
     if (!sent) {
       done.push(reserved)
       continue
@@ -153,4 +201,12 @@ const NOBODY_KNOWS =
 
 /** What the user is told when `issueDocument` rejects. */
 export const issuingFault = (error: unknown, fallback: string): string =>
-  mayBeCarriedOut(error) ? NOBODY_KNOWS : failureReason(error, fallback)
+  isUnknown(error) ? NOBODY_KNOWS : failureReason(error, fallback)
+
+/** The same as a dialog: what may have been issued is not called failed. */
+export const tellIssuingFault = (error: unknown, fallback: string): Promise<void> =>
+  $dialog.alert(
+    isUnknown(error) ? 'warning' : 'error',
+    isUnknown(error) ? '발행 여부 확인 필요' : '발행 실패',
+    issuingFault(error, fallback),
+  )

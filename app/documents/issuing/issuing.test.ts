@@ -7,6 +7,8 @@ import {
   cancelDocument,
   issueDocument,
   issuedDocuments,
+  issuingFault,
+  otherDocuments,
   sendToTaxOffice,
   type DocumentOwner,
   type Papers,
@@ -112,13 +114,62 @@ test('nothing is issued while nobody can say what exists, nor after a refusal', 
   expect((await issue()).outcome).toBe('issued')
 })
 
-test('the demonstration login sends nothing', async () => {
-  const { document } = await issue()
-  journal()
+test('the demonstration login issues and takes back', async () => {
   $globalState.id = 'test'
-  await expect(issueDocument('cashReceipt', receipt, { of })).rejects.toThrow('시연용')
-  await expect(cancelDocument(document)).rejects.toThrow('시연용')
-  expect(journal()).toEqual([])
+  const { document } = await issue()
+  expect((await cancelDocument(document)).outcome).toBe('cancelled')
+})
+
+const half = (part: 'home' | 'mobile' | null) =>
+  issueDocument(part === 'mobile' ? 'taxInvoice2' : 'taxInvoice', invoice, { of, part }).then(
+    ({ outcome }) => outcome,
+    (error: Error) => (error.message.includes('먼저 시작') ? 'blocked' : 'failed'),
+  )
+test.each<['home' | 'mobile' | null, ['home' | 'mobile' | null, string][]]>([
+  [null, [['home', 'blocked'], ['mobile', 'blocked'], [null, 'issued']]], // prettier-ignore
+  ['home', [[null, 'blocked'], ['mobile', 'issued'], ['home', 'issued']]], // prettier-ignore
+  ['mobile', [[null, 'blocked'], ['home', 'issued'], ['mobile', 'issued']]], // prettier-ignore
+])(
+  'an invoice that was begun (%s) stands in the way of what it would hold, and of nothing else',
+  async (begun, then) => {
+    // Nothing arrives, and nobody says so.
+    trouble(REGISTER, { refused: 503, times: 3 })
+    expect(await half(begun)).toBe('failed')
+    for (const [part, outcome] of then) expect([part, await half(part)]).toEqual([part, outcome])
+  },
+)
+
+test('a clear no ends what was begun; one after which nobody can look is no "no"', async () => {
+  trouble(REGISTER, { refused: 400 })
+  expect([await half(null), await half('mobile')]).toEqual(['failed', 'issued'])
+  trouble(REGISTER, { refused: 400 })
+  trouble('GET /popbill/taxinvoice/getDetailInfo', { refused: 503 })
+  const error = await issueDocument('taxInvoice', invoice, { of, part: 'home' }).catch((one: Error) => one)
+  expect(issuingFault(error, '')).toContain('확인하지 못했습니다')
+})
+
+test('order and claim know each other’s documents, and the one that the tax office kept', async () => {
+  const ofOrder = { orderId: of.orderId, claimType: 'oxygen' } as const
+  const others = async () =>
+    (await Promise.all([of, ofOrder].map((one) => otherDocuments(one, 'taxInvoice', 'home')))).map(
+      (texts) => texts.length,
+    )
+  expect(await others()).toEqual([0, 0])
+  const { document } = await issueDocument('taxInvoice', invoice, { of, part: 'home' })
+  expect(await others()).toEqual([0, 1])
+  await issueDocument('taxInvoice', invoice, { of: ofOrder })
+  expect(await others()).toEqual([1, 1])
+  await sendToTaxOffice(document)
+  await cancelDocument(document)
+  expect(await others()).toEqual([2, 0])
+  expect([await issuedDocuments(of), await otherDocuments(of, 'taxInvoice', 'mobile')]).toEqual([
+    [],
+    [expect.stringContaining('따로 발행한')],
+  ])
+  // The next one is taken back while that is possible: the earlier one is still there.
+  const next = await issueDocument('taxInvoice', invoice, { of, part: 'home' })
+  await cancelDocument(next.document)
+  expect(await others()).toEqual([2, 0])
 })
 
 test('a refused cancellation leaves the record alone; a cancelled document is forgotten and can be issued anew', async () => {

@@ -10,15 +10,19 @@ import {
   type DocumentSlot,
   type IssuedDocument,
   type StoredDocument,
+  type StoredDocuments,
 } from './document'
+import { documentKey, followsReported, isNoteOnly, partOfInvoice, partOfKey } from './keys'
 import { findDocument, isCancelled, isNothingThere, listDocuments, listKeyOf } from './relay'
 
 export const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds))
 
-type Stored = Record<DocumentSlot, StoredDocument>
-
 /** What the claim or order keeps; rejects when that cannot be read. */
-export async function storedDocuments({ orderId, claimType, claimId }: DocumentOwner): Promise<Stored> {
+export async function storedDocuments({
+  orderId,
+  claimType,
+  claimId,
+}: DocumentOwner): Promise<StoredDocuments> {
   const named = claimType === 'diabetes' ? { diabetesDataId: claimId } : { claimId }
   const status = await ask(
     'GET /checkDocumentIssuance',
@@ -28,7 +32,7 @@ export async function storedDocuments({ orderId, claimType, claimId }: DocumentO
     if (isNothingThere(error)) return {}
     throw error
   })
-  return Object.fromEntries(SLOTS.map((slot) => [slot, storedIn(status, slot)])) as Stored
+  return Object.fromEntries(SLOTS.map((slot) => [slot, storedIn(status, slot)])) as StoredDocuments
 }
 
 export function noteDocument(
@@ -39,6 +43,23 @@ export function noteDocument(
   const documentInfo = infoOf(slot, of, fields)
   const { orderId, claimType } = of
   return ask('PUT /updateClaimDocumentInfo', { orderId, claimType, documentInfo }, { silent: true })
+}
+
+/** What was begun under this key has ended in nothing. */
+export async function releaseKey(
+  of: DocumentOwner,
+  slot: DocumentSlot,
+  key: string,
+  before = '',
+): Promise<void> {
+  const kept = await storedDocuments(of).catch(() => null)
+  if (kept?.[slot].key !== key || kept[slot].number) return
+  const note = isNoteOnly(before)
+    ? before
+    : followsReported(key)
+      ? documentKey('TI', partOfKey(key), 'X')
+      : ''
+  await noteDocument(of, slot, { key: note }).catch(() => {})
 }
 
 const NOTE_PAUSES = [500, 2000]
@@ -69,11 +90,20 @@ export async function isGone({ slot, key }: Pick<IssuedDocument, 'slot' | 'key'>
   return kind === 'cashReceipt' && (await findDocument(kind, revocationKey(key)).catch(() => null)) !== null
 }
 
-/** Another document may stand in its place by now. */
-export async function forgetDocument({ of, slot, key, number }: IssuedDocument): Promise<boolean> {
+/**
+ * Another document may stand in its place by now. Of one that the tax office has, a note stays with the claim: whoever issues
+ * the next one must know.
+ */
+export async function forgetDocument(
+  document: IssuedDocument,
+  { isReported = false } = {},
+): Promise<boolean> {
+  const { of, slot, key, number } = document
   const kept = await storedDocuments(of).catch(() => null)
   if (kept && (kept[slot].key !== key || kept[slot].number !== number)) return true
-  return noteSurely(of, slot, { key: '', number: '', date: '', amount: 0 })
+  const hasEarlier = isReported || followsReported(key)
+  const note = hasEarlier ? documentKey('TI', partOfInvoice(document), 'X') : ''
+  return noteSurely(of, slot, { key: note, number: '', date: '', amount: 0 })
 }
 
 /**
@@ -115,9 +145,13 @@ export async function issuedDocuments(of: DocumentOwner): Promise<IssuedDocument
     return (await Promise.all(SLOTS.map((slot) => documentsInRow(of, slot, stored[slot])))).flat()
   const found = SLOTS.map(async (slot): Promise<IssuedDocument | null> => {
     const document = { of, slot, ...stored[slot] }
-    if (!document.key) return document.number ? document : null
+    if (!document.key || isNoteOnly(document.key)) return document.number ? document : null
+    let isUnread = false
     const record = await findDocument(kindOf(slot), document.key).catch((error: Error) => {
+      // It was begun: whether it has come to be is unknown, and not "no".
+      if (!document.number) throw error
       console.error('팝빌 상세정보 조회 실패:', error.message)
+      isUnread = true
       return null
     })
     if (!record && !document.number) return null
@@ -126,7 +160,7 @@ export async function issuedDocuments(of: DocumentOwner): Promise<IssuedDocument
       await forgetDocument(document)
       return null
     }
-    if (!record) return document
+    if (!record) return isUnread ? { ...document, isUnread } : document
     if (document.number) return { ...document, record }
     const facts = storedOf(record)
     await noteSurely(of, slot, { key: document.key, ...facts })

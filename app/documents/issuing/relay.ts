@@ -6,7 +6,7 @@ import type {
   StatementData,
   TaxInvoiceData,
 } from '@bridge/server'
-import { ask, isDemoAccount, refusalOf, RefusedPayload, $globalState, type HttpError } from '@/core'
+import { ask, refusalOf, $globalState, type HttpError } from '@/core'
 import type { DocumentKind } from './document'
 
 /** A document as it is written, before it has its key. */
@@ -22,11 +22,6 @@ export const relayAccount = () => ({
   UserID: $globalState.popbill_id,
   company_bnum: $globalState.company_bnum,
 })
-
-/** Before anything that leaves the house: from the demonstration login, nothing does. */
-export function refuseInDemo(): void {
-  if (isDemoAccount()) throw new RefusedPayload('시연용 계정에서는 문서를 발행하거나 취소할 수 없습니다.')
-}
 
 const silent = { silent: true }
 
@@ -66,7 +61,6 @@ export async function registerDocument<Kind extends DocumentKind>(
   paper: Papers[Kind],
   key: string,
 ): Promise<RelayDocument> {
-  refuseInDemo()
   const send = register[kind] as (paper: Papers[Kind], key: string) => Promise<RelayReply>
   const reply = await send(paper, key)
   return reply.data ?? reply

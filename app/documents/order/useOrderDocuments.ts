@@ -5,9 +5,10 @@ import {
   issueDocument,
   issuedDocuments,
   isCancelled,
-  issuingFault,
   kindOf,
+  mayIssueBeside,
   sendToTaxOffice,
+  tellIssuingFault,
   viewDocument,
   type DocumentKind,
   type DocumentOwner,
@@ -70,7 +71,8 @@ export function useOrderDocuments(order: PaperOrder) {
       await $dialog.alert('warning', '취소거래 발행 불가', text)
       return false
     }
-    if (!state.newest) return true
+    // What an insurer is billed for is invoiced with its claim.
+    if (!state.newest) return kind === 'statement' || mayIssueBeside(of, kind)
     const text = `이 주문에는 이미 발행된 ${name} 있습니다.\n하나 더 발행하시겠습니까?`
     const answer = await $dialog.confirm({
       kind: 'warning',
@@ -112,8 +114,7 @@ export function useOrderDocuments(order: PaperOrder) {
         await $dialog.alert('warning', '발행됨 · 기록 실패', text)
       }
     } catch (error) {
-      const text = issuingFault(error, `${name} 발행 중 오류가 발생했습니다.`)
-      await $dialog.alert('error', '발행 실패', text)
+      await tellIssuingFault(error, `${name} 발행 중 오류가 발생했습니다.`)
     } finally {
       state.issuing = null
     }

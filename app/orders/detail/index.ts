@@ -9,7 +9,7 @@ export { findAccounts, hasAccounts, sendAccount, type SentAccount } from './paym
 export * from './payments/payment-entry'
 export { default as PaymentList } from './payments/PaymentList.vue'
 export { fieldsOf } from './record/order-fields'
-export { paperOrder } from './record/paper-order'
+export { openOrderDocuments, paperOrder } from './record/paper-order'
 export {
   createOrder,
   provideOrder,

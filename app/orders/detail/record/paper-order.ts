@@ -1,3 +1,5 @@
+import { $dialog, openScreen } from '@/core'
+import { toSentLines } from '../../shared/sent-lines'
 import type { StoredOrderState } from './stored-order'
 
 /** What the screens are given that make papers of the order; a finished one is filed with its documents. */
@@ -8,3 +10,20 @@ export const paperOrder = (order: StoredOrderState) => ({
   lines: order.lines,
   onRegisterPdf: order.filePaper,
 })
+
+const soldIn = (lines: StoredOrderState['lines']) => JSON.stringify(toSentLines(lines, 'stored'))
+
+/** Tax documents of the order. What they are over is stored first: a quantity that was only typed is no sale yet. */
+export async function openOrderDocuments(order: StoredOrderState): Promise<void> {
+  if (soldIn(order.lines) !== soldIn(order.storedLines)) {
+    const answer = await $dialog.confirm({
+      kind: 'question',
+      title: '저장하지 않은 품목이 있습니다',
+      text: '품목이나 수량을 고친 뒤 아직 저장하지 않았습니다.\n먼저 저장하고 발행하시겠습니까?',
+      ok: '저장하고 발행',
+      cancel: '취소',
+    })
+    if (answer !== 'ok' || !(await order.save())) return
+  }
+  await openScreen('order-documents', paperOrder(order))
+}

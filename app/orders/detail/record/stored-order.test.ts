@@ -2,8 +2,10 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope, nextTick } from 'vue'
 import type { StoredLine, StoredOrder } from '@bridge/server'
 import { $dialog, $globalState, companyKey } from '@/core'
+import { openedScreens, registerScreens } from '@/core/screens'
 import { fakeServer, refusal, silence } from '@/testing/fake-server'
 import { setQuantity } from '../../shared/line'
+import { openOrderDocuments } from './paper-order'
 import { createOrder, type OrderNews } from './stored-order'
 
 const line = (fields: object = {}) =>
@@ -81,6 +83,18 @@ test('an order that could not be read saves nothing and can be read again', asyn
   failing = false
   await order.load()
   expect([order.phase, order.fields.name, order.isChanged]).toEqual(['ready', '김하늘', false])
+})
+
+test('a quantity that was only typed is not invoiced', async () => {
+  registerScreens({ 'order-documents': () => Promise.resolve({ default: {} }) })
+  const question = vi.spyOn($dialog, 'confirm').mockResolvedValueOnce(null).mockResolvedValueOnce('ok')
+  const order = await open()
+  setQuantity(order.lines[0], 3)
+  await openOrderDocuments(order)
+  expect([openedScreens.length, sent.length]).toEqual([0, 0])
+  void openOrderDocuments(order)
+  await vi.waitFor(() => expect(openedScreens).toHaveLength(1))
+  expect([question.mock.calls.length, sent[0].products]).toMatchObject([2, [{ quantity: 3 }]])
 })
 
 test('what others have changed meanwhile stays; what was typed here is stored', async () => {

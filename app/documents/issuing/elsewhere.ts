@@ -1,0 +1,88 @@
+import { $dialog, $format, ask } from '@/core'
+import { dayOf } from '@/core/days'
+import type { OxygenKind } from './amounts'
+import { parseAmount, kindOf, type DocumentOwner } from './document'
+import { hasReported } from './keys'
+import { issuedDocuments, storedDocuments } from './records'
+import { isCancelled } from './relay'
+
+/** Each kind of claim has some of these columns. */
+export type ClaimRow = Partial<Record<string, unknown>> & { num: number }
+
+export async function readClaims({ claimType, orderId }: DocumentOwner): Promise<ClaimRow[]> {
+  const options = { silent: true }
+  const read = {
+    oxygen: () => ask('GET /oxygenClaimData/:orderId', { orderId }, options),
+    diabetes: () => ask('GET /diabetesClaimData/:orderId', { orderId }, options),
+    assistance: () => ask('GET /assistanceClaimData/:orderId', { orderId }, options),
+  }
+  return (await read[claimType]()).data as unknown as ClaimRow[]
+}
+
+type Kind = 'taxInvoice' | 'cashReceipt'
+const NAMES = { taxInvoice: '전자세금계산서가', cashReceipt: '현금영수증이' }
+const COLUMNS = {
+  taxInvoice: [
+    ['tax_invoice', 'tax_invoice_date', 'tax_invoice_amount'],
+    ['tax_invoice2', 'tax_invoice_date2', 'tax_invoice_amount2'],
+  ],
+  cashReceipt: [['cash_receipt', 'cash_receipt_date', 'cash_receipt_amount']],
+}
+const factsOf = (date: string, amount: number) =>
+  [date, amount && `${$format.price(amount)}원`].filter(Boolean).join(', ')
+
+/**
+ * What speaks against another document over the same sale, a sentence each: an order and its claims have documents of their
+ * own, and the tax office can have one that is no longer kept here. Rejects while nobody can say.
+ */
+export async function otherDocuments(
+  of: DocumentOwner,
+  kind: Kind,
+  part: OxygenKind | null = null,
+): Promise<string[]> {
+  if (of.claimId) {
+    const ofOrder = { orderId: of.orderId, claimType: of.claimType }
+    const [status, documents] = await Promise.all([storedDocuments(of), issuedDocuments(ofOrder)])
+    const valid = documents.filter(({ slot, record }) => kindOf(slot) === kind && !isCancelled(record ?? {}))
+    return [
+      ...(kind === 'taxInvoice' && hasReported(status, part)
+        ? [
+            '발행 취소한 세금계산서가 국세청에는 그대로 남아 있습니다. 고칠 때는 팝빌 문서함의 [수정발행]을 쓰세요.',
+          ]
+        : []),
+      ...valid.map(
+        ({ date, amount }) => `이 주문에서 따로 발행한 ${NAMES[kind]} 있습니다. (${factsOf(date, amount)})`,
+      ),
+    ]
+  }
+  const claims = await readClaims(of)
+  return claims.flatMap((claim) =>
+    COLUMNS[kind]
+      .filter(([number]) => String(claim[number] ?? '').trim())
+      .map(
+        ([, date, amount]) =>
+          `이 주문의 청구로 이미 발행한 ${NAMES[kind]} 있습니다. (${factsOf(dayOf(claim[date]), parseAmount(claim[amount]))})`,
+      ),
+  )
+}
+
+/** Asks before a second document over the same sale. */
+export async function mayIssueBeside(
+  of: DocumentOwner,
+  kind: Kind,
+  part: OxygenKind | null = null,
+): Promise<boolean> {
+  const others = await otherDocuments(of, kind, part)
+  if (!others.length) return true
+  const answer = await $dialog.confirm({
+    kind: 'warning',
+    title: '이미 발행된 문서가 있습니다',
+    text: [...others.slice(0, 5), '', '같은 판매라면 이중 발행이 됩니다. 그래도 발행하시겠습니까?'].join(
+      '\n',
+    ),
+    ok: '그래도 발행',
+    cancel: '닫기',
+    focus: 'cancel',
+  })
+  return answer === 'ok'
+}
