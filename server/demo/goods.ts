@@ -5,8 +5,8 @@ import { floorPlan } from './floor-plan'
 
 /**
  * The company's own stock: category, sub-category, name, model, maker, trade, sale price, monthly rent, supply price,
- * place, stock, safety stock. Safety stock is in pieces, also where the stock is counted in boxes. Sensors bear the names by
- * which the support rules know how long one lasts.
+ * place, stock, safety stock, and size and colour where each is an item of its own. Safety stock is in pieces, also where the
+ * stock is counted in boxes. Sensors bear the names by which the support rules know how long one lasts.
  */
 const list = `
 당뇨용품 | 혈당측정검사지 | 하루결 혈당측정검사지 50매 | HG-50 | 도담케어 | 구입 | 15000 | 0 | 9000 | 나-1 | 640 | 5000
@@ -53,6 +53,16 @@ const list = `
 기타용품 | 측정기 | 고른맥 자동 혈압계 | GM-B2 | 아라바이오 | 구입 | 62000 | 0 | 36000 | 가-4 | 25 | 6
 기타용품 | 측정기 | 보호자와 함께 쓰는 말하는 큰글씨 블루투스 자동전자혈압계 (어댑터 포함, 대형 커프 증정) | GM-B9-XL-2 | 아라바이오 | 구입 | 89000 | 0 | 54000 | 가-4 | 12 | 4
 기타용품 | | 배송비 | | | 구입 | 4000 | 0 | 0 | | 1000 | 0
+보호대 | 무릎보호대 | 든든 무릎보호대 | DD-K1 | 한들의료기 | 구입 | 32000 | 0 | 17000 | 바-3 | 22 | 8 | S
+보호대 | 무릎보호대 | 든든 무릎보호대 | DD-K1 | 한들의료기 | 구입 | 32000 | 0 | 17000 | 바-3 | 5 | 12 | M
+보호대 | 무릎보호대 | 든든 무릎보호대 | DD-K1 | 한들의료기 | 구입 | 32000 | 0 | 17000 | 바-3 | 12 | 12 | L
+보호대 | 무릎보호대 | 든든 무릎보호대 | DD-K1 | 한들의료기 | 구입 | 35000 | 0 | 19000 | 바-3 | 9 | 4 | XL
+보호대 | 허리보호대 | 든든 허리보호대 4단 지지 | DD-W4 | 한들의료기 | 구입 | 58000 | 0 | 33000 | 바-3 | 14 | 4 | M | 베이지
+보호대 | 허리보호대 | 든든 허리보호대 4단 지지 | DD-W4 | 한들의료기 | 구입 | 58000 | 0 | 33000 | 바-3 | 11 | 4 | L | 베이지
+보호대 | 허리보호대 | 든든 허리보호대 4단 지지 | DD-W4 | 한들의료기 | 구입 | 58000 | 0 | 33000 | 바-3 | 0 | 4 | L | 블랙
+의료소모품 | 압박스타킹 | 고른맥 의료용 압박스타킹 무릎형 | GM-S2 | 아라바이오 | 구입 | 46000 | 0 | 25000 | 바-4 | 18 | 6 | S | 베이지
+의료소모품 | 압박스타킹 | 고른맥 의료용 압박스타킹 무릎형 | GM-S2 | 아라바이오 | 구입 | 46000 | 0 | 25000 | 바-4 | 26 | 6 | M | 베이지
+의료소모품 | 압박스타킹 | 고른맥 의료용 압박스타킹 무릎형 | GM-S2 | 아라바이오 | 구입 | 46000 | 0 | 25000 | 바-4 | 15 | 6 | L | 베이지
 `
 
 /** What staff wrote about an item. */
@@ -118,8 +128,9 @@ function rowsOf(): Row[] {
     .trim()
     .split('\n')
     .map((line, index) => {
-      const [name0, name1, name, model, company, target, price, price2, price3, location, stock, safety] =
-        line.split('|').map((cell) => cell.trim())
+      const cells = line.split('|').map((cell) => cell.trim())
+      const [name0, name1, name, model, company, target, price, price2, price3, location] = cells
+      const [stock, safety, size = sizes[model] ?? '', color = colours[model] ?? ''] = cells.slice(10)
       return {
         name0,
         name1,
@@ -138,8 +149,8 @@ function rowsOf(): Row[] {
         icode: name0.startsWith('당뇨용품') ? `DM${String(index + 1).padStart(4, '0')}` : '',
         type: boxes[model] ? '박스' : '낱개',
         ...(boxes[model] && { pieces_per_box: boxes[model] }),
-        color: colours[model] ?? '',
-        size: sizes[model] ?? '',
+        color,
+        size,
         note: notes[model] ?? '',
         tax: name1.includes('휠체어') || name1 === '전동침대' ? '영세' : '과세',
       }

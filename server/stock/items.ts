@@ -74,7 +74,8 @@ function list(call: Call): Row {
   const totalItems = records.count('stock_items', where, search)
   // Page 0 asks for everything at once.
   const part = page > 0 ? { limit: size, offset: (page - 1) * size } : {}
-  const items = records.list('stock_items', where, { search, sort: 'num desc', ...part })
+  // What belongs together stands on one page.
+  const items = records.list('stock_items', where, { search, sort: 'name0, name1, name3, num', ...part })
   const totalPages = page > 0 ? Math.max(1, Math.ceil(totalItems / size)) : 1
   const pnStart = Math.floor((Math.max(page, 1) - 1) / 10) * 10 + 1
   return {

@@ -26,7 +26,7 @@ export const stockTables: Tables = {
       all_quantity: 'integer',
       safety: 'integer',
     },
-    indexes: ['companykey, bcode', 'companykey, name0, name1'],
+    indexes: ['companykey, bcode', 'companykey, name0, name1, name3'],
     defaults: {
       name0: '',
       name1: '',
