@@ -48,6 +48,9 @@ export interface StockItem {
   hashtags?: string[] | string
   imageUrl?: string
   image_url?: string
+  /** Older names of the same. */
+  image?: string
+  img?: string
   options?: Partial<Record<'bcode' | 'color' | 'size', string[]>>
   product_condition?: string
   productStatus?: number
@@ -169,6 +172,33 @@ export interface ScannedItem extends Omit<ListedItem, 'num' | 'target'> {
   source?: string
 }
 
+/** What is counted of an item: boxes or pieces, pieces of a box, loose pieces, and the least that should be there. */
+export type ItemCount = 'quantity' | 'pieces_per_box' | 'piece_quantity' | 'safety'
+
+/** A change of the stock, as the server notes it by itself. */
+export interface StockLogEntry {
+  /** "stock_out", "stock_adjustment"; anything else came in. */
+  changeType?: string
+  /** In pieces. */
+  quantityChange?: number
+  createdAt?: string
+  changeReason?: string
+  customerName?: string
+  productName?: string
+}
+
+/** An item with the place where it lies. */
+export interface PlacedItem {
+  id: number
+  name0?: string
+  name1?: string
+  name3?: string
+  bcode?: string
+  color?: string
+  size?: string
+  location?: string
+}
+
 /** What lies at one place of the store. */
 export interface LocationStockSummary {
   /** Pieces. */
@@ -245,10 +275,58 @@ export const stockPaths = {
     subcategory?: string
     location?: string
     status?: number | ''
+    stockSt?: 0
+    company?: ''
   }>('companykey').gives({
     contentsList: list<ListedItem>(),
     totalPages: maybe<number>(),
     totalItems: maybe<number>(),
+  }),
+  /** What the list does not say of an item. */
+  'POST /getProductsDetail': takes<{ b_item_id: number }>('companykey').gives({
+    safety: maybe<number | string>(),
+    productCondition: maybe<string>(),
+    piece_quantity: maybe<number | string>(),
+    hashtags: maybe<string[] | string>(),
+  }),
+  /** All fields of the item, and its new picture where there is one. */
+  'POST /updateProducts/:num': takes<StockItemForm>('companykey', { sends: 'form' }).gives({
+    imageError: maybe<boolean>(),
+    message: maybe<string>(),
+  }),
+  /** How much there is now, one field at a time. */
+  'POST /updateProductQuantities': takes<{ productId: number } & Partial<Record<ItemCount, number>>>(
+    'companykey',
+  ),
+  'POST /deleteProducts': takes<{ productId: number }>('companykey'),
+  'POST /deleteProductImage': takes<{ productId: number; identifier: string | number }>('companykey').gives({
+    message: maybe<string>(),
+  }),
+  /** 404: no item has it. */
+  'POST /searchProductByBarcode': takes<{ barcode: string }>('companykey').gives({
+    product: maybe<{ num: number; name3?: string }>(),
+  }),
+  /** `force`: in place of the barcode that the item has. */
+  'POST /productCodeInsert': takes<{ bcode: string; b_item_id: number; force: boolean }>('companykey').gives({
+    message: maybe<string>(),
+  }),
+  'POST /productCodeDelete': takes<{ bcode: string; b_item_id: number }>('companykey'),
+
+  /** Items that have a safety stock, and those that ran out. */
+  'GET /getSafetyStock': takes<{ includeLinkedCompanies: true }>('companykey').gives({
+    items: maybe<ListedItem[]>(),
+  }),
+  'GET /getRecentStockLogs': takes<{ limit: number }>('companykey').gives({
+    data: {
+      todaySummary: maybe<Record<'inCount' | 'outCount' | 'adjustCount', number>>(),
+      logs: maybe<StockLogEntry[]>(),
+    },
+  }),
+  'GET /getTotalStockValue': takes('companykey').gives({
+    data: record<Record<'totalValue' | 'totalProducts' | 'missingSupplyPrice', number>>(),
+  }),
+  'GET /getOxygenStatusSummary': takes().gives({
+    data: record<Record<'total' | 'available' | 'rented' | 'other', number>>(),
   }),
   'GET /productImageUrl': takes<{ productId: number | string; code: string }>().gives({
     url: maybe<string>(),
@@ -265,7 +343,7 @@ export const stockPaths = {
     says: 'target update success',
   }),
   /** 409 and the like tell why an item is not taken; the number of a new one is not told. */
-  'POST /registerProducts': takes<NewStockItem>('companykey', { sends: 'form', status: 201 }),
+  'POST /registerProducts': takes<StockItemForm>('companykey', { sends: 'form', status: 201 }),
   /** Items that are in stock already are left as they are. */
   'POST /registerDiabetesNhisProducts': takes<{ products: RegisteredConsumable[] }>('companykey').gives({
     message: maybe<string>(),
@@ -282,7 +360,11 @@ export const stockPaths = {
     search: string
     category: string
     page: number
-  }>().gives({ contentsList: list<CatalogItem>(), totalPages: maybe<number>() }),
+  }>().gives({
+    contentsList: list<CatalogItem>(),
+    totalPages: maybe<number>(),
+    totalItems: maybe<number>(),
+  }),
   /** Colours and sizes of an insured item, with commas between them. */
   'POST /orderupproductload': takes<{ target?: string; number?: string | null }>(null, {
     site: 'brand',
@@ -310,6 +392,10 @@ export const stockPaths = {
 
   /** Every place that holds something. */
   'GET /getAllLocations': takes('companykey').gives({ data: list<string>() }),
+  'GET /getProductsForLocation': takes<{ search: string }>('companykey').gives({
+    data: list<PlacedItem>(),
+  }),
+  'POST /updateProductsBatch': takes<{ products: { id: number; location: string }[] }>('companykey'),
   'GET /getLocationStockCounts': takes('companykey').gives({
     data: record<Record<string, LocationStockSummary>>(),
   }),
@@ -333,7 +419,7 @@ export const stockPaths = {
   }),
 }
 
-/** A new item of the stock, with its picture; what is not known goes as an empty text. */
-export interface NewStockItem {
+/** An item of the stock as a form, with its picture; what is not known goes as an empty text. */
+export interface StockItemForm {
   [field: string]: string | number | File
 }

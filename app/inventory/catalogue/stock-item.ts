@@ -1,4 +1,4 @@
-import type { ItemTarget, ItemUnit, StockItem } from '@bridge/server'
+import type { ItemTarget, ItemUnit, ListedItem, StockItem } from '@bridge/server'
 import { $apiUrls } from '@/core'
 
 export type { ItemTarget, ItemUnit, StockItem }
@@ -55,11 +55,23 @@ export function hashtagsOf({ hashtags }: Pick<StockItem, 'hashtags'>): string[] 
   return [...new Set(words.map((word) => word.trim()).filter(Boolean))]
 }
 
+/** A price in won, however it comes: as a number, as "12,000", or as a record that holds one of them. */
+export function wonOf(value: unknown): number {
+  const price = typeof value === 'object' && value !== null ? (value as { price?: unknown }).price : value
+  return Number(String(price ?? '').replaceAll(',', '')) || 0
+}
+
+export const itemNameOf = ({ name3, name }: ListedItem): string => name3 || name || ''
 export const salePriceOf = ({ buyprice, price }: StockItem): number => buyprice || price || 0
 export const rentPriceOf = ({ rentprice, price2 }: StockItem): number => rentprice || price2 || 0
 export const barcodeOf = ({ bcode, options }: StockItem): string => bcode || options?.bcode?.[0] || ''
 export const colourOf = ({ color, options }: StockItem): string => color || options?.color?.[0] || ''
 export const sizeOf = ({ size, options }: StockItem): string => size || options?.size?.[0] || ''
 export const targetOf = ({ target }: StockItem): ItemTarget => target || '구입'
-export const itemPictureOf = ({ imageUrl, image_url }: StockItem): string =>
-  imageUrl || image_url || `${$apiUrls.s3Bucket}/Product-image/icon.png`
+
+/** The address of the item's own picture. */
+export const ownPictureOf = ({ imageUrl, image_url, image, img }: StockItem): string =>
+  imageUrl || image_url || image || img || ''
+/** What is shown of an item without a picture, or with a broken one. */
+export const defaultPicture = (): string => `${$apiUrls.s3Bucket}/Product-image/icon.png`
+export const itemPictureOf = (item: StockItem): string => ownPictureOf(item) || defaultPicture()

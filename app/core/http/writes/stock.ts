@@ -13,6 +13,16 @@ export const stockWrites = {
   'POST /ColorTableGet': 'reads',
   'POST /getNoninsuredProducts': 'reads',
   'POST /orderupproductload': 'reads',
+  'POST /getProductsDetail': 'reads',
+  'POST /searchProductByBarcode': 'reads',
+
+  'POST /updateProducts/:num': 'again',
+  'POST /updateProductQuantities': 'again',
+  'POST /updateProductsBatch': 'again',
+  'POST /productCodeInsert': 'again',
+  'POST /productCodeDelete': 'removes',
+  'POST /deleteProducts': 'removes',
+  'POST /deleteProductImage': 'removes',
 
   'POST /registerProducts': async (item) => {
     const { name0, name1, name2, name3, name4, code, company, bcode, price } = item

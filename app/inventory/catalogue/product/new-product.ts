@@ -1,4 +1,4 @@
-import type { NewStockItem } from '@bridge/server'
+import type { StockItemForm } from '@bridge/server'
 import { joinLocation, totalOf, type ItemTarget, type ItemUnit } from '../stock-item'
 
 /** An item as it is entered. */
@@ -88,7 +88,7 @@ export function registrationOf(
   { location1, location2, hashtags, ...product }: NewProduct,
   { first, second }: ChosenCategories,
   picture: Picture | null,
-): NewStockItem {
+): StockItemForm {
   const boxes = product.type === '박스' ? {} : { pieces_per_box: null, piece_quantity: null }
   const item = {
     name0: first?.name,
