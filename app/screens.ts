@@ -9,7 +9,7 @@ import { pending, type ScreenName, type ScreenSource } from '@/core/screens'
 export const pages = {
   LoginPage: () => import('./shell/login/LoginPage.vue'),
   OrderPage: () => import('./orders/list/OrderPage.vue'),
-  ProductList: pending('재고 관리', 'app/inventory'),
+  ProductList: () => import('./inventory/stock/list/ProductList.vue'),
   RentalPage: () => import('./rentals/list/RentalPage.vue'),
   PaymentPage: pending('결제 관리', 'app/payments'),
   ClaimPage: () => import('./claims/oxygen/board/ClaimPage.vue'),
@@ -83,10 +83,11 @@ export const screens = {
   'cms-withdrawal': pending('CMS 출금 관리', 'app/payments'), // CmsWithdrawalModal
   'cms-agreement': pending('자동이체 이용 신청서', 'app/payments'), // CmsAgreementFormModal
   // Inventory
-  'product-detail': pending('제품 상세', 'app/inventory'), // ProductDetail
+  'product-detail': () => import('./inventory/stock/detail/ProductDetail.vue'),
   'product-form': () => import('./inventory/catalogue/product/ProductAddModal.vue'),
   'product-category': () => import('./inventory/catalogue/categories/CategoryModal.vue'),
   'product-set': () => import('./inventory/catalogue/sets/SetModal.vue'),
+  'stock-places': () => import('./inventory/stock/list/LocationAddModal.vue'),
   'warehouse-plan': () => import('./inventory/plan/DrawingManagementModal.vue'),
   'stock-prices': () => import('./inventory/stock/bulk/PriceEditModal.vue'),
   'stock-targets': () => import('./inventory/stock/bulk/TargetEditModal.vue'),

@@ -7,7 +7,14 @@ import type { PurchaseOrderInfo } from './catalogue/purchase/purchase-order-info
 /** The screens of this area, what they are given and what they answer. */
 declare module '@/core/screens' {
   interface Screens {
-    'product-detail': () => void
+    /** An item of the own stock, as its list has it. Tells of every change that was stored. */
+    'product-detail': (props: {
+      item: ListedItem
+      onItemUpdated?: (item: ListedItem & { imageUpdateTime?: number }) => void
+      onProductDeleted?: (num: number) => void
+    }) => void
+    /** Gives many items their places in the store. */
+    'stock-places': (props?: { onProductsSaved?: () => void }) => void
     /** Answers true when an item has been registered. */
     'product-form': () => boolean
     /** Answers an added pair of categories. */

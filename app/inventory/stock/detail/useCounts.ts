@@ -1,0 +1,101 @@
+import type { ItemCount, ListedItem } from '@bridge/server'
+import { computed, reactive } from 'vue'
+import { $dialog, ask, tellFailure, useUnsaved } from '@/core'
+import { pieceCountOf } from '../../catalogue/stock-item'
+import { countAfter, countOf, LEAST } from './item-fields'
+import type { StoredItem } from './useItem'
+
+const FAILED: Record<ItemCount, string> = {
+  quantity: '수량 업데이트 중 오류가 발생했습니다.',
+  pieces_per_box: '박스당 개수 수정 중 오류가 발생했습니다.',
+  piece_quantity: '낱개수량 수정 중 오류가 발생했습니다.',
+  safety: '안전재고수량 수정 중 오류가 발생했습니다.',
+}
+const SAVED: Partial<Record<ItemCount, string>> = {
+  pieces_per_box: '박스당 개수가 수정되었습니다.',
+  safety: '안전재고수량이 수정되었습니다.',
+}
+
+/**
+ * Counts that are changed by what is added and taken. Presses are added up until the server has confirmed the last ones, and
+ * go on from what is stored then: what an order has taken meanwhile stays taken.
+ */
+export function useCounts(item: StoredItem) {
+  /** What was pressed and is not confirmed yet. */
+  const waiting = reactive<Record<ItemCount, number>>({
+    quantity: 0,
+    pieces_per_box: 0,
+    piece_quantity: 0,
+    safety: 0,
+  })
+  const shown = computed(() => {
+    const fields = Object.entries(waiting).flatMap(([field, change]) =>
+      change ? [[field, countAfter(item.record, field as ItemCount, change)]] : [],
+    )
+    return { ...item.record, ...Object.fromEntries(fields) } as ListedItem
+  })
+
+  let sending: Promise<boolean> | undefined
+  const unsaved = useUnsaved({ isSaving: () => Object.values(waiting).some(Boolean) })
+
+  async function send(): Promise<boolean> {
+    let isStored = true
+    for (;;) {
+      const field = (Object.keys(waiting) as ItemCount[]).find((name) => waiting[name])
+      if (!field) return isStored
+      const change = waiting[field]
+      try {
+        const stored = await item.readStored()
+        const count = countAfter(stored, field, change)
+        await ask('POST /updateProductQuantities', { productId: item.num, [field]: count }, { silent: true })
+        const changed = { ...stored, [field]: count }
+        waiting[field] -= change
+        item.put({ ...changed, all_quantity: pieceCountOf(changed) })
+      } catch (error) {
+        // Later presses looked at a number that never came about.
+        waiting[field] = 0
+        isStored = false
+        void item.load()
+        await tellFailure(error, '오류', FAILED[field])
+      }
+    }
+  }
+  /** From what is shown to another count. Answers whether it has been stored. */
+  function change(field: ItemCount, count: number): Promise<boolean> {
+    waiting[field] += count - countOf(shown.value, field)
+    return (sending ??= send().finally(() => (sending = undefined)))
+  }
+
+  function step(field: ItemCount, by: 1 | -1) {
+    const now = countOf(shown.value, field)
+    if (by > 0 || now > LEAST[field]) void change(field, now + by)
+  }
+
+  async function changeMany(field: ItemCount, sign: 1 | -1) {
+    const title = sign < 0 ? '일괄삭제 수량 입력' : '일괄추가 수량 입력'
+    const answer = await $dialog.prompt({ title, type: 'number', min: 0, maxLength: 10 })
+    const amount = Number.parseInt(answer ?? '', 10)
+    if (!(amount > 0)) return
+    const least = LEAST[field]
+    const now = countOf(shown.value, field) || least
+    if (sign < 0 && field !== 'safety' && amount > now - least) {
+      const text = least
+        ? `감소할 수량(${amount})이 너무 큽니다. 박스당 개수는 최소 1개여야 합니다.`
+        : `감소할 수량(${amount})이 현재 수량(${now})보다 많습니다. 수량이 0으로 설정됩니다.`
+      await $dialog.alert('warning', '경고', text)
+    }
+    const isStored = await change(field, Math.max(least, now + sign * amount))
+    if (isStored && SAVED[field]) await $dialog.alert('success', '성공', SAVED[field])
+  }
+
+  return reactive({
+    shown,
+    isWaiting: (field: ItemCount) => waiting[field] !== 0,
+    step,
+    changeMany,
+    unsaved,
+    /** When everything that was pressed has come through. */
+    settled: async () => void (await sending),
+  })
+}
+export type Counts = ReturnType<typeof useCounts>

@@ -1,0 +1,143 @@
+import type { ListedItem } from '@bridge/server'
+import {
+  barcodeOf,
+  colourOf,
+  itemNameOf,
+  ownPictureOf,
+  pieceCountOf,
+  sizeOf,
+  wonOf,
+} from '../../catalogue/stock-item'
+
+/** How the stock stands against its safety stock, the most urgent first. */
+export const STOCK_STATUSES = ['품절', '부족', '안전', '충분'] as const
+export type StockStatus = (typeof STOCK_STATUSES)[number]
+
+export function stockStatusOf(current: number, safety: number): StockStatus {
+  if (current <= 0) return '품절'
+  if (current < safety) return '부족'
+  return current === safety ? '안전' : '충분'
+}
+
+/** An item as the inventory page shows it. */
+export interface StockRow {
+  num: number
+  category: string
+  name: string
+  /** Its model. */
+  spec: string
+  code: string
+  target: string
+  barcode: string
+  /** What it is sold for, else its monthly rent. */
+  price: number
+  isRentalPrice: boolean
+  color: string
+  size: string
+  /** In pieces. */
+  current: number
+  note: string
+  safety: number
+  status: StockStatus
+  /** Address of its own picture. */
+  image: string
+  item: ListedItem
+}
+
+export function stockRowOf(item: ListedItem): StockRow {
+  const [sale, rent] = [wonOf(item.price), wonOf(item.price2)]
+  const current = pieceCountOf(item)
+  const safety = Math.trunc(Number(item.safety)) || 0
+  return {
+    num: item.num,
+    category: item.name0 ?? '',
+    name: itemNameOf(item),
+    spec: item.name4 ?? '',
+    code: item.code ?? '',
+    target: item.target ?? '',
+    barcode: barcodeOf(item),
+    price: sale > 0 ? sale : rent,
+    isRentalPrice: sale <= 0 && rent > 0,
+    color: colourOf(item),
+    size: sizeOf(item),
+    current,
+    note: item.note ?? '',
+    safety,
+    status: stockStatusOf(current, safety),
+    image: ownPictureOf(item),
+    item,
+  }
+}
+
+/** Where a category stands in the list, by the first of these words that its name holds. */
+const CATEGORY_WORDS = [
+  ['보행보조복지용구'],
+  ['욕창관련용품'],
+  ['간병배변목욕'],
+  ['환자주변재활'],
+  ['당뇨용품'],
+  ['의료소모품'],
+  ['한방찜질용품'],
+  ['안마지압용품'],
+  ['물리치료용품'],
+  ['병원용품'],
+  ['보호대'],
+  ['건강측정'],
+  ['기타용품'],
+  ['호흡', '석션'],
+  ['보조기기'],
+]
+export function categoryRank(name: string): number {
+  if (!name) return 100
+  const at = CATEGORY_WORDS.findIndex((words) => words.some((word) => name.includes(word)))
+  return at < 0 ? 99 : at + 1
+}
+
+const LETTER_SIZES = [['S', 'SS'], ['M'], ['L'], ['XL'], ['XXL', '2XL'], ['XXXL', '3XL']]
+const WORD_SIZES = ['소', '중', '대', '중대형', '대형', '특대', '특대형']
+/** S, M, L before 소, 중, 대 before numbers before everything else. */
+export function sizeRank(size: string): number {
+  if (!size) return 1000
+  const letters = LETTER_SIZES.findIndex((names) => names.includes(size.toUpperCase()))
+  if (letters >= 0) return letters + 1
+  const words = WORD_SIZES.indexOf(size)
+  if (words >= 0) return words + 11
+  const [digits] = /^\d+/.exec(size) ?? []
+  return digits ? 100 + Number(digits) : 999
+}
+
+/** Items of one category and model, which stand together. */
+export interface StockGroup {
+  key: string
+  items: StockRow[]
+  /** Pieces of all of them. */
+  total: number
+}
+
+const { compare } = new Intl.Collator('ko-KR')
+const urgency = ({ status }: StockRow) => STOCK_STATUSES.indexOf(status)
+const titleOf = ({ items: [first] }: StockGroup) => (first.spec || first.name).toLowerCase()
+
+/** The blocks of a page: what runs short leads its block, sizes follow each other. */
+export function stockGroupsOf(rows: readonly StockRow[]): StockGroup[] {
+  const groups = new Map<string, StockGroup>()
+  for (const row of [...rows].sort((one, other) => urgency(one) - urgency(other))) {
+    const title = row.spec || row.name
+    if (!title) continue
+    const key = `${row.category}_${title}`
+    const group = groups.get(key) ?? { key, items: [], total: 0 }
+    group.items.push(row)
+    group.total += row.current
+    groups.set(key, group)
+  }
+  return [...groups.values()]
+    .sort(
+      (one, other) =>
+        categoryRank(one.items[0].category) - categoryRank(other.items[0].category) ||
+        compare(titleOf(one), titleOf(other)),
+    )
+    .map((group) => ({
+      ...group,
+      items: group.items.sort((one, other) => sizeRank(one.size) - sizeRank(other.size)),
+    }))
+}

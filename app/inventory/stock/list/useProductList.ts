@@ -1,0 +1,223 @@
+import type { CatalogItem, ListedItem } from '@bridge/server'
+import { computed, onActivated, onBeforeUnmount, onDeactivated, reactive, ref, shallowRef, watch } from 'vue'
+import {
+  $dialog,
+  ask,
+  barcodeScannerDetector,
+  desktop,
+  inOneGo,
+  onlyNewest,
+  onReturn,
+  openScreen,
+  tellFailure,
+} from '@/core'
+import { isCovered } from '@/core/layers'
+import { useList, type List } from '@/shell/ui'
+import { fetchCategories, type ProductCategory } from '../../catalogue/categories/category-tree'
+import { fetchCatalogCredentials } from '../../catalogue/purchase/shop-login'
+import { compareStockLocations } from '../../stock-location'
+import { stockGroupsOf, stockRowOf, type StockGroup, type StockRow } from './stock-rows'
+import {
+  categoriesAskedFor,
+  isShopTab,
+  shopOfTab,
+  type ShopTab,
+  type StockFilter,
+  type StockTab,
+} from './tabs'
+import { useStockFigures } from './useStockFigures'
+
+const noChips = { category: '', subcategory: '', location: '' }
+const request = { silent: true }
+const logged = (what: string) => (error: Error) => console.error(`${what} 불러오기 실패:`, error.message)
+
+/** The own stock and the catalogues of the supplier shops, page by page, with what stands around them. */
+export function useProductList() {
+  const tab = ref<StockTab | ShopTab>('purchase')
+  const isShop = computed(() => isShopTab(tab.value))
+
+  const stock = useList<StockRow, StockFilter>({
+    key: 'num',
+    filter: { tab: 'purchase', ...noChips },
+    when: () => !isShop.value,
+    async read({ location, search, page, tab, category, subcategory }, request) {
+      const asked = categoriesAskedFor({ tab, category, subcategory })
+      const wanted = { page, search, stockSt: 0, status: '', ...asked, location, company: '' } as const
+      const { contentsList, totalItems, totalPages } = await ask('POST /getProducts', wanted, request)
+      const groups = stockGroupsOf(contentsList.map(stockRowOf))
+      return { rows: groups.flatMap(({ items }) => items), total: totalItems ?? 0, pages: totalPages ?? 1 }
+    },
+    failed: '재고 목록을 불러오지 못했습니다.',
+  })
+  const goods = useList<CatalogItem, { source: ShopTab; category: string }>({
+    key: ({ canonical_id, name = '' }) => canonical_id ?? name,
+    filter: { source: 'himedi', category: '' },
+    when: () => isShop.value,
+    async read({ source, category, search, page }, request) {
+      const wanted = { source: shopOfTab(source), search, category, page }
+      const { contentsList, totalItems, totalPages } = await ask(
+        'POST /getNoninsuredProducts',
+        wanted,
+        request,
+      )
+      const soldOut = contentsList.filter(({ is_out_of_stock }) => is_out_of_stock)
+      const rows = [...soldOut, ...contentsList.filter((item) => !soldOut.includes(item))]
+      return { rows, total: totalItems ?? 0, pages: totalPages ?? 1 }
+    },
+    failed: '상품 목록을 불러오지 못했습니다.',
+  })
+  const shown = computed<List>(() => (isShop.value ? goods : stock))
+
+  const groups = computed(() => {
+    const found = new Map<number, StockGroup>()
+    for (const group of stockGroupsOf(stock.rows)) for (const { num } of group.items) found.set(num, group)
+    return found
+  })
+
+  // What stands on the chips
+  const categories = shallowRef<ProductCategory[]>([])
+  const locations = shallowRef<string[]>([])
+  const shopCategories = shallowRef<string[]>([])
+  const loadCategories = async () => void (categories.value = await fetchCategories())
+  async function loadLocations() {
+    const { data } = await ask('GET /getAllLocations', {}, request)
+    locations.value = [...data].sort(compareStockLocations)
+  }
+  const loadChips = () =>
+    Promise.all([loadCategories().catch(logged('카테고리 트리')), loadLocations().catch(logged('재고위치'))])
+  const newestShop = onlyNewest()
+  async function loadShopCategories(source: ShopTab) {
+    const signal = newestShop()
+    shopCategories.value = []
+    try {
+      const asked = { source: shopOfTab(source) }
+      const { data } = await ask('GET /getNoninsuredCategories', asked, { ...request, signal })
+      if (!signal.aborted) shopCategories.value = data
+    } catch (error) {
+      if (!signal.aborted) logged('비급여 상품 카테고리')(error as Error)
+    }
+  }
+
+  // The rows come first; figures and panels follow.
+  const figures = useStockFigures()
+  const chips = loadChips()
+  const stopWaiting = watch(
+    () => stock.loading,
+    (isLoading) => {
+      if (isLoading) return
+      stopWaiting()
+      void chips.then(figures.load)
+    },
+  )
+
+  function switchTab(to: StockTab | ShopTab) {
+    if (to === tab.value) return
+    const words = shown.value.typed
+    tab.value = to
+    shown.value.search = words
+    shown.value.page = 1
+    if (isShopTab(to)) {
+      goods.filter = { source: to, category: '' }
+      void loadShopCategories(to)
+    } else {
+      newestShop()
+      stock.filter = { tab: to, ...noChips }
+    }
+  }
+
+  /** How many conditions are in force beside the tab. */
+  const conditions = computed(() => {
+    const { category, subcategory, location } = stock.filter
+    const chosen = isShop.value ? [goods.filter.category] : [category || subcategory, location]
+    return [shown.value.typed.trim(), ...chosen].filter(Boolean).length
+  })
+  function clearFilters() {
+    shown.value.search = ''
+    if (isShop.value) goods.filter.category = ''
+    else Object.assign(stock.filter, noChips)
+  }
+
+  /** Pictures are fetched anew with every question, and after one of them has changed. */
+  const pictureTime = ref(Date.now())
+  watch([() => stock.question, () => goods.question], () => (pictureTime.value = Date.now()))
+
+  const loadAround = inOneGo(() => Promise.all([loadChips(), figures.load()]))
+  async function refresh() {
+    await Promise.all([shown.value.reload(), loadAround()])
+  }
+  onReturn(() => {
+    pictureTime.value = Date.now()
+    return refresh()
+  })
+
+  /** A scan looks for its item, and its Enter presses nothing. */
+  let detach: (() => void) | undefined
+  onActivated(() => {
+    detach = barcodeScannerDetector.attach({
+      minLength: 8,
+      swallowKeys: true,
+      onScan: (code) => void (isCovered() || (shown.value.search = code)),
+    })
+  })
+  onDeactivated(() => detach?.())
+  onBeforeUnmount(() => detach?.())
+
+  async function openItem({ item }: StockRow) {
+    const onItemUpdated = ({ imageUpdateTime }: { imageUpdateTime?: number }) => {
+      if (imageUpdateTime) pictureTime.value = imageUpdateTime
+      void stock.reload()
+    }
+    await openScreen('product-detail', { item, onItemUpdated, onProductDeleted: () => void stock.reload() })
+    await loadAround()
+  }
+
+  /** Every item of the category in sight, whatever is searched for; nothing when there is none. */
+  async function loadAllForBulkEdit(): Promise<ListedItem[] | null> {
+    const busy = $dialog.busy('품목 불러오는 중...', '현재 카테고리의 전체 품목을 확인하고 있습니다.')
+    try {
+      const asked = categoriesAskedFor(stock.filter)
+      const wanted = { page: 0, search: '', stockSt: 0, status: '', ...asked, location: '' } as const
+      const { contentsList } = await ask('POST /getProducts', wanted, request)
+      if (contentsList.length) return contentsList
+      await $dialog.alert('info', '알림', '수정할 품목이 없습니다.')
+    } catch (error) {
+      await tellFailure(error, '오류', '재고 목록을 불러오는 중 오류가 발생했습니다.')
+    } finally {
+      busy.close()
+    }
+    return null
+  }
+
+  /** The item's page in its shop, signed in where the company has a login there. The address comes from outside. */
+  async function openShopPage({ source_url = '', source = '' }: CatalogItem) {
+    if (!/^https?:\/\//i.test(source_url)) return
+    const host = desktop()
+    if (!host) return void window.open(source_url, '_blank', 'noopener,noreferrer')
+    const answer = await host.openCatalogUrl(source_url, await fetchCatalogCredentials(source))
+    if (!answer.success) {
+      await $dialog.alert('error', '오류', answer.error || '상품 페이지를 열지 못했습니다.')
+    }
+  }
+
+  return reactive({
+    tab,
+    isShop,
+    stock,
+    goods,
+    shown,
+    groups,
+    categories,
+    locations,
+    shopCategories,
+    figures,
+    conditions,
+    pictureTime,
+    switchTab,
+    clearFilters,
+    refresh,
+    openItem,
+    openShopPage,
+    loadAllForBulkEdit,
+  })
+}
+export type ProductListState = ReturnType<typeof useProductList>

@@ -1,0 +1,83 @@
+import type { ListedItem, Reply } from '@bridge/server'
+import { computed, reactive, shallowRef } from 'vue'
+import { ask, isCanceled } from '@/core'
+import { itemNameOf } from '../../catalogue/stock-item'
+import { stockMovementOf, type StockMovement } from './movements'
+
+/** An item of the safety-stock list. */
+interface SafetyStock {
+  num: number
+  name: string
+  vendor: string
+  current: number
+  safety: number
+}
+const safetyStockOf = (item: ListedItem): SafetyStock => ({
+  num: item.num,
+  name: itemNameOf(item),
+  vendor: item.company ?? '',
+  current: Number(item.all_quantity) || 0,
+  safety: Number(item.safety) || 0,
+})
+
+/** What the figure cards and the two panels beside the list say. One that can't be read stays as it was. */
+export function useStockFigures() {
+  const safetyStock = shallowRef<SafetyStock[]>([])
+  const movements = shallowRef<StockMovement[]>([])
+  const today = shallowRef({ inCount: 0, outCount: 0, adjustCount: 0 })
+  const value = shallowRef<Reply<'GET /getTotalStockValue'>['data']>({
+    totalValue: 0,
+    totalProducts: 0,
+    missingSupplyPrice: 0,
+  })
+  const oxygen = shallowRef<Reply<'GET /getOxygenStatusSummary'>['data']>({
+    total: 0,
+    available: 0,
+    rented: 0,
+    other: 0,
+  })
+
+  const request = { silent: true }
+  const loads: Record<string, () => Promise<unknown>> = {
+    '안전재고 데이터': async () => {
+      const { items } = await ask('GET /getSafetyStock', { includeLinkedCompanies: true }, request)
+      safetyStock.value = (items ?? []).map(safetyStockOf)
+    },
+    '최근 입출고 로그': async () => {
+      const { data } = await ask('GET /getRecentStockLogs', { limit: 20 }, request)
+      const now = new Date()
+      today.value = { inCount: 0, outCount: 0, adjustCount: 0, ...data.todaySummary }
+      movements.value = (data.logs ?? []).map((entry) => stockMovementOf(entry, now))
+    },
+    '전체 재고 가치': async () => {
+      value.value = (await ask('GET /getTotalStockValue', {}, request)).data
+    },
+    '산소발생기 현황': async () => {
+      oxygen.value = (await ask('GET /getOxygenStatusSummary', {}, request)).data
+    },
+  }
+  const load = () =>
+    Promise.all(
+      Object.entries(loads).map(([name, read]) =>
+        read().catch((error: Error) => {
+          if (!isCanceled(error)) console.error(`${name} 불러오기 실패:`, error.message)
+        }),
+      ),
+    )
+
+  return reactive({
+    load,
+    today,
+    movements,
+    value,
+    oxygen,
+    soldOut: computed(() => safetyStock.value.filter(({ current }) => current <= 0).length),
+    /** What must be ordered, the largest shortfall first. */
+    short: computed(() =>
+      safetyStock.value
+        .filter(({ current, safety }) => current < safety)
+        .sort((one, other) => one.current - one.safety - (other.current - other.safety)),
+    ),
+  })
+}
+export type StockFigures = ReturnType<typeof useStockFigures>

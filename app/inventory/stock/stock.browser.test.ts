@@ -1,0 +1,130 @@
+import { beforeEach, expect, test } from 'vitest'
+import { moveStock } from '../../../server/effects'
+import { startPage } from '../../testing/start-page'
+
+const shared = { name0: '위생용품', type: '낱개', safety: 5, price: 1500, price2: 0, price3: 900 }
+
+/** The storekeeper's day: counting, correcting, scanning and finding, while others work on the same stock. */
+const { page, server, origin, button, field, dialog, row } = await startPage({
+  records: (server) => {
+    const { records } = server.as()
+    records.add('stock_items', { ...shared, name3: '거즈', bcode: '8800000000001', quantity: 20 })
+    records.add('stock_items', { ...shared, name3: '붕대', bcode: '8800000000002', location: 'A-1-2' })
+  },
+})
+const stored = (name3: string) => server.as().records.first('stock_items', { name3 })!
+const detail = page.locator('.ProductDetail')
+
+beforeEach(async () => {
+  await page.goto(`${origin}/productlist`)
+  await row('거즈').waitFor()
+})
+
+/** A scanner types fast, and ends with Enter. */
+async function scan(code: string) {
+  await page.keyboard.type(code)
+  await page.keyboard.press('Enter')
+}
+/** How many there are, once the server has said so. */
+const count = () =>
+  detail.getByRole('group', { name: '품목수량' }).locator('output[aria-busy=false]').innerText()
+
+test('ten quick presses are ten, what an order takes meanwhile stays taken, and a scan presses nothing', async () => {
+  await row('거즈').click()
+  const more = button('품목수량 하나 더하기')
+  await expect.poll(() => count()).toBe('20')
+  moveStock(server.as(), stored('거즈').num, { change: -3, reason: '주문' })
+  for (let press = 0; press < 10; press++) await more.click()
+  await expect.poll(() => stored('거즈').quantity).toBe(27)
+  await expect.poll(() => count()).toBe('27')
+
+  server.next('POST /updateProductQuantities', { lost: true })
+  await more.click()
+  await expect.poll(() => count()).toBe('28')
+  server.next('POST /updateProductQuantities', { refused: 409 })
+  await more.click()
+  await dialog('오류').getByText('확인').click()
+  await expect.poll(() => count()).toBe('28')
+
+  await more.focus()
+  await scan('8800000000002')
+  await dialog('바코드 변경').getByText('변경', { exact: true }).click()
+  await dialog('등록할 수 없는 바코드')
+    .getByText(/'붕대' 품목이 쓰고 있습니다/)
+    .waitFor()
+  await page.keyboard.press('Enter')
+  await more.focus()
+  await scan('8800000000003')
+  expect([stored('거즈').quantity, stored('거즈').bcode]).toEqual([28, '8800000000001'])
+})
+
+test('a save alters what was changed and nothing else', async () => {
+  await row('붕대').click()
+  await button('정보 수정').click()
+  await field('모델명').fill('B-5')
+  await field('해시태그').fill('소독, 멸균,')
+  await page.keyboard.press('Enter')
+  const { num } = stored('붕대')
+  server.as().records.change('stock_items', num, { note: '동료의 메모', price: 1800, quantity: 3 })
+  await button('저장').dblclick()
+  await dialog('성공').getByText('확인').click()
+  expect(stored('붕대')).toMatchObject({
+    name4: 'B-5',
+    hashtags: ['소독', '멸균'],
+    note: '동료의 메모',
+    location: 'A-1-2',
+    price: 1800,
+    price3: 900,
+    quantity: 3,
+    bcode: '8800000000002',
+  })
+
+  await detail.getByRole('button', { name: '가격 수정' }).nth(1).click()
+  await field('대여가').fill('12,000')
+  await page.keyboard.press('Escape')
+  await dialog('저장하지 않고 닫을까요?').getByText('계속 작성').click()
+  await field('대여가').press('Enter')
+  await dialog('성공').getByText('확인').click()
+  expect(stored('붕대')).toMatchObject({ price: 1800, price2: 12_000, price3: 900 })
+  await page.keyboard.press('Escape')
+  await row('붕대').getByText('(B-5)').waitFor()
+})
+
+test('a late list never stands under another tab; the search goes along, the chips do not', async () => {
+  const search = page.getByPlaceholder('품목명·바코드로 검색')
+  await search.fill('거즈')
+  server.next('POST /getProducts', { late: 1500 })
+  await search.press('Enter')
+  await page.getByRole('tab', { name: '당뇨용품' }).click()
+  await page.getByText('해당 조건에 맞는 재고가 없습니다.').waitFor()
+  await page.waitForTimeout(1700)
+  expect(await row('거즈').count()).toBe(0)
+  await button('필터 1 해제').click()
+  await row('혈당측정검사지').waitFor()
+  // The page looks for what is scanned anywhere on it.
+  await page.getByRole('tab', { name: '전체' }).click()
+  await row('거즈').waitFor()
+  await scan('8800000000002')
+  await row('거즈').waitFor({ state: 'detached' })
+  await row('붕대').waitFor()
+})
+
+test('ticks and typed places survive the next search; what is out of sight is saved, too', async () => {
+  await button(/재고위치 등록/).click()
+  const places = dialog('재고위치 등록')
+  await places.getByRole('row').filter({ hasText: '붕대' }).getByRole('checkbox').check()
+  await places.getByRole('searchbox').fill('거즈')
+  const gauze = places.getByRole('row').filter({ hasText: '거즈' })
+  await gauze.getByLabel('재고위치 구역').fill('나')
+  await gauze.getByLabel('재고위치 번호').fill('7')
+  await places.getByText('(2 / 1)').waitFor()
+  await places.getByRole('searchbox').fill('')
+  await places.getByRole('button', { name: '저장' }).click()
+  await dialog('저장 확인').getByText('저장', { exact: true }).click()
+  await dialog('저장 완료').getByText('확인').click()
+  expect([stored('거즈').location, stored('붕대').location]).toEqual(['나-7', 'A-1-2'])
+  await page.keyboard.press('Escape')
+  await button('나-7').click()
+  await row('붕대').waitFor({ state: 'detached' })
+  await row('거즈').waitFor()
+})
