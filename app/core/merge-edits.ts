@@ -1,18 +1,54 @@
 import { contentOf } from './content'
+import { $dialog } from './dialog'
+import { dialogParagraph, dialogTable } from './dialog-html'
 
 const isSame = (one: unknown, other: unknown): boolean => one === other || contentOf(one) === contentOf(other)
 
 /**
  * What is shown after somebody else has stored the same record: `mine` where it was changed here since `base` was read,
- * else `theirs`. Both changed differently: it stays as typed here and is named in `clashes`.
+ * else `theirs`. Both changed differently: it stays as typed here and is named in `clashes`. The answer's `base` is what the
+ * next merge compares with: in it a clash stays open until something has been stored.
  */
 export function mergeEdits<Fields extends object>(base: Fields, mine: Fields, theirs: Fields) {
   const merged = { ...theirs }
+  const next = { ...theirs }
   const clashes: (keyof Fields)[] = []
   for (const name of Object.keys(mine) as (keyof Fields)[]) {
     if (isSame(mine[name], base[name])) continue
     merged[name] = mine[name]
-    if (!isSame(theirs[name], base[name]) && !isSame(theirs[name], mine[name])) clashes.push(name)
+    if (isSame(theirs[name], base[name]) || isSame(theirs[name], mine[name])) continue
+    clashes.push(name)
+    next[name] = base[name]
   }
-  return { merged, clashes }
+  return { merged, clashes, base: next }
+}
+
+/** The same thing as somebody else has stored it and as it stands here. */
+export interface Clash {
+  label: string
+  theirs: unknown
+  mine: unknown
+}
+
+const written = (value: unknown) =>
+  value === true ? '예' : value === false ? '아니오' : String(value ?? '').trim() || '없음'
+
+/** Somebody else has changed the same things meanwhile: whose stay? A no changes nothing, here or there. */
+export async function askAboutClashes(clashes: readonly Clash[]): Promise<boolean> {
+  const answer = await $dialog.confirm({
+    kind: 'warning',
+    title: '다른 곳에서 먼저 수정된 항목이 있습니다',
+    html:
+      dialogParagraph('이 화면을 여는 동안 아래 항목이 다른 내용으로 저장되었습니다.') +
+      dialogTable(
+        clashes.map(({ label, theirs, mine }) => [label, written(theirs), written(mine)]),
+        ['항목', '저장된 내용', '지금 화면의 내용'],
+      ) +
+      dialogParagraph('지금 화면의 내용으로 저장하시겠습니까?'),
+    ok: '이 내용으로 저장',
+    cancel: '취소',
+    focus: 'cancel',
+    width: '560px',
+  })
+  return answer === 'ok'
 }

@@ -94,6 +94,8 @@ function createCollection(order: StoredOrderState) {
 
   order.onSaving(async () => {
     const chosen = order.fields.delivery_status
+    // A colleague has collected it since the page was opened.
+    if (stored() === COLLECTED && !state.whole) await load()
     if (revivesReturns()) {
       const text = '회수를 되돌리려면 배송상태나 수량을 바꾸지 말고 배송정보의 [회수취소] 버튼을 사용하세요.'
       await $dialog.alert('warning', '회수된 주문서', text)

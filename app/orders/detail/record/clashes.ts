@@ -1,7 +1,10 @@
-import { $dialog, dialogInfoBox, dialogParagraph, escapeHtml } from '@/core'
+import { $format, deliveryMethodLabel, deliveryStatusLabel, type Clash } from '@/core'
+import type { OrderLine } from '../../shared/line'
+import type { LineClash } from './merge-lines'
 import type { OrderFields } from './order-fields'
 
-const LABELS: Record<keyof OrderFields | 'lines', string> = {
+const HALVES = ['오전', '오후']
+const LABELS: Record<keyof OrderFields, string> = {
   name: '고객성함',
   name_tag: '동명이인 구분',
   number: '인정번호 / 주민번호',
@@ -33,21 +36,37 @@ const LABELS: Record<keyof OrderFields | 'lines', string> = {
   delivery_method: '배송방법',
   delivery_status: '배송상태',
   delivery_time: '배송요청 시간',
-  lines: '품목',
 }
 
-/** Somebody else has changed the same things meanwhile: whose stay? */
-export async function askAboutClashes(clashes: (keyof typeof LABELS)[]): Promise<boolean> {
-  const answer = await $dialog.confirm({
-    kind: 'warning',
-    title: '다른 곳에서 먼저 수정된 항목이 있습니다',
-    html:
-      dialogParagraph('이 주문서를 여는 동안 아래 항목이 다른 내용으로 저장되었습니다.') +
-      dialogInfoBox(clashes.map((name) => `• ${escapeHtml(LABELS[name])}`)) +
-      dialogParagraph('지금 화면의 내용으로 저장하시겠습니까?'),
-    ok: '이 내용으로 저장',
-    cancel: '취소',
-    focus: 'cancel',
-  })
-  return answer === 'ok'
+const written = (name: keyof OrderFields, { [name]: value }: OrderFields) =>
+  name === 'delivery_method'
+    ? deliveryMethodLabel(value)
+    : name === 'delivery_status'
+      ? deliveryStatusLabel(value)
+      : name === 'delivery_time'
+        ? HALVES[Number(value)]
+        : value
+
+export const fieldClashes = (
+  names: readonly (keyof OrderFields)[],
+  theirs: OrderFields,
+  mine: OrderFields,
+): Clash[] =>
+  names.map((name) => ({ label: LABELS[name], theirs: written(name, theirs), mine: written(name, mine) }))
+
+function lineText(line: OrderLine | undefined): string {
+  if (!line) return '삭제됨'
+  const { trade, quantity, loosePieces, price, option, units } = line
+  const pieces = units.map((unit) =>
+    [unit.barcode, unit.size, unit.color, unit.note].filter(Boolean).join(' '),
+  )
+  const count = `${quantity}개${loosePieces ? ` + 낱개 ${loosePieces}` : ''}`
+  return [trade, count, $format.price(price), option, ...pieces].filter(Boolean).join(' · ')
 }
+
+export const lineClashes = (clashes: readonly LineClash[]): Clash[] =>
+  clashes.map(({ theirs, mine }) => ({
+    label: `품목 ${(theirs ?? mine)?.item.name ?? ''}`,
+    theirs: lineText(theirs),
+    mine: lineText(mine),
+  }))

@@ -123,8 +123,48 @@ test.each([
   order.fields.name = '김하늘A'
   stored = { ...stored, name: '김하늘B' }
   await order.save()
-  expect(question.mock.calls[0][0].html).toContain('고객성함')
+  expect(question.mock.calls[0][0].html).toMatch(/고객성함.*김하늘B.*김하늘A/)
   expect([sent.length, order.fields.name]).toEqual([times, times ? '김하늘B' : '김하늘A'])
+  if (answer) return
+  // A no decides nothing, however often the order is read before the next save.
+  await order.load()
+  await order.save()
+  expect([question.mock.calls.length, sent.length]).toEqual([2, 0])
+})
+
+test('every line stays as whoever changed it left it; one that both changed is asked about', async () => {
+  const device = line({ id: 2, b_product_id: 1_000_006, name3: 'HC-500', quantity: 1 })
+  const tube = line({ id: 3, b_product_id: 1_000_007, name3: '튜브' })
+  products = [line(), device, tube]
+  const order = await open()
+  order.lines[0].price = 200
+  order.lines[1].price = 5
+  order.lines.splice(2, 1)
+  const fan = line({ id: 9, b_product_id: 1_000_008, name3: '팬' })
+  // A colleague collected the device and added something; the lines have new numbers since.
+  products = [line({ id: 11 }), { ...device, id: 12, quantity: -1 }, { ...tube, id: 13 }, fan]
+  const question = vi.spyOn($dialog, 'confirm').mockResolvedValue(null)
+  expect([await order.save(), question.mock.calls]).toEqual([true, []])
+  const stored = [
+    { id: 1_000_005, buyprice: 200, quantity: 1 },
+    { id: 1_000_006, buyprice: 100, quantity: -1 },
+    { id: 1_000_008, buyprice: 100, quantity: 1 },
+  ]
+  expect(sent[0].products).toMatchObject(stored)
+  expect(sent[0].products).toHaveLength(3)
+
+  order.lines[0].price = 300
+  products = [line({ buyprice: 400 })]
+  expect(await order.save()).toBe(false)
+  expect(question.mock.calls[0][0].html).toMatch(/품목 마스크.*400.*300/)
+})
+
+test('what is asked before a save concerns the order as it is now', async () => {
+  const order = await open()
+  order.fields.email = 'a@b.kr'
+  order.onSaving(async () => !order.stored.is_canceled)
+  stored = { ...stored, is_canceled: 1 }
+  expect([await order.save(), sent]).toEqual([false, []])
 })
 
 test('a save whose answer was lost is done, and no colleague is blamed for it', async () => {

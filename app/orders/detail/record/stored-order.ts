@@ -1,16 +1,18 @@
-import { computed, inject, provide, reactive, shallowRef, type InjectionKey } from 'vue'
+import { computed, inject, provide, reactive, shallowRef, toRaw, type InjectionKey } from 'vue'
 import type { OrderFlags, StockWarning, StoredLine, StoredOrder } from '@bridge/server'
 import {
   $dialog,
   $getErrorMessage,
   $globalState,
   ask,
+  askAboutClashes,
   isReported,
   mergeEdits,
   refusalOf,
   storeCompared,
   tellFailure,
   useUnsaved,
+  type Clash,
 } from '@/core'
 import { storeOrderDocument } from '@/documents'
 import type { OrderLine } from '../../shared/line'
@@ -19,8 +21,9 @@ import { orderKind, type OrderKind } from '../../shared/order-kind'
 import { formatOxygenRentalConflicts } from '../../shared/rental-conflicts'
 import { toSentLines } from '../../shared/sent-lines'
 import { showStockWarnings } from '../../shared/stock-warnings'
-import { askAboutClashes } from './clashes'
+import { fieldClashes, lineClashes } from './clashes'
 import { keepEdits } from './kept-edits'
+import { mergeLines } from './merge-lines'
 import { resolveOrder, type OpenedAs } from './opened-as'
 import { fieldsOf, periodFault, sentFields, type OrderFields } from './order-fields'
 
@@ -180,19 +183,20 @@ export function createOrder(
     return isClosing
   }
 
-  /** Takes what the server has now; what was changed here and not yet saved stays. */
-  function take(reply: { order: StoredOrder; products: StoredLine[] }) {
-    const theirs = { fields: fieldsOf(reply.order), lines: linesOf(reply.products) }
-    const { merged, clashes } = mergeEdits(base.value, comparable(order), comparable(theirs))
-    const { lines, ...fields } = merged
-    order.fields = fields
-    if (JSON.stringify(lines) === JSON.stringify(toSentLines(theirs.lines, 'stored')))
-      order.lines = theirs.lines
-    base.value = comparable(theirs)
+  /** Takes what the server has now; what was changed here and not yet saved stays. Answers what both have changed. */
+  function take(reply: { order: StoredOrder; products: StoredLine[] }): Clash[] {
+    const theirs = fieldsOf(reply.order)
+    const { lines: storedBefore, ...before } = base.value
+    const fields = mergeEdits(before, { ...order.fields }, theirs)
+    const lines = mergeLines(storedBefore, toRaw(order.lines), linesOf(reply.products))
+    order.fields = fields.merged
+    order.lines = lines.lines
+    base.value = { ...fields.base, lines: lines.base }
     stored.value = reply.order
     order.storedLines = linesOf(reply.products)
-    return clashes
+    return [...fieldClashes(fields.clashes, theirs, fields.merged), ...lineClashes(lines.clashes)]
   }
+  const readNow = () => ask('GET /orderDetail/:id', { id: order.id }, { silent: true })
 
   /** A return or a repair is looked up each time, for how far it is; a plain order stays one. */
   const find = async () =>
@@ -254,6 +258,8 @@ export function createOrder(
         await $dialog.alert('error', storing.failed, fault)
         return false
       }
+      // What is asked before a save concerns the order as it is: a colleague may have cancelled it or collected devices.
+      take(await readNow())
       for (const hook of savingHooks) if (!(await hook())) return false
       if (!(await store())) return false
       for (const hook of savedHooks) await hook()
@@ -272,12 +278,15 @@ export function createOrder(
   /** Colleagues and other windows may have changed the order since it was read: it is read once more, then written. */
   async function store(): Promise<boolean> {
     let before: Stored | null = null
+    let agreed = ''
     return storeCompared(async () => {
-      const now = await ask('GET /orderDetail/:id', { id: order.id }, { silent: true })
+      const now = await readNow()
       const clashes = take(now)
       // It has arrived, though nobody said so: what differs now was typed meanwhile.
       if (before && JSON.stringify(base.value) === JSON.stringify(before)) return true
-      if (clashes.length && !(await askAboutClashes(clashes))) return false
+      const question = JSON.stringify(clashes)
+      if (clashes.length && question !== agreed && !(await askAboutClashes(clashes))) return false
+      agreed = question
       const sent = (before = comparable(order))
       const reply = await storing.send(order.id, sent, now.order, base.value)
       // What was typed while this ran is an edit of what is stored now.
