@@ -68,7 +68,7 @@ export const screens = {
   'quick-client': () => import('./documents/messages/board/RecipientRegistrationModal.vue'),
   'send-message': () => import('./documents/messages/SmsSendModal.vue'),
   'contract-documents': () => import('./documents/contracts/ContractModal.vue'),
-  'care-cost-claim': pending('요양비 청구 서류', 'app/documents'), // OxygenClaimModal
+  'care-cost-claim': () => import('./documents/care-cost/OxygenClaimModal.vue'),
   'electricity-discount': pending('전기요금 할인 신청서', 'app/documents'), // ElectricityDiscountModal
   'electricity-cancel': pending('전기요금 할인 해지', 'app/documents'), // ElectricityCancelModal
   'signature-pad': () => import('./shell/papers/signature/SignaturePad.vue'),

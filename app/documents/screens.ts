@@ -1,4 +1,4 @@
-import type { ClaimType as ClaimKind, StoredLine } from '@bridge/server'
+import type { BasicRecipient, ClaimType as ClaimKind, StoredLine } from '@bridge/server'
 import type { DocumentNews } from './claim/issue-documents'
 
 /** An order as papers and messages are made of it. */
@@ -136,7 +136,12 @@ declare module '@/core/screens' {
     /** A text message, notice or fax. Papers that were made for it come `selected`. */
     'send-message': (props: { name: string; phone: string; files: readonly SendablePaper[] }) => void
     'contract-documents': (props: PaperOrder & Registers) => void
-    'care-cost-claim': () => void
+    /** Claim form, contract and tax invoices of a basic recipient; the rounds of claims it reads itself. */
+    'care-cost-claim': (props: {
+      recipient: BasicRecipient
+      /** Something of the recipient was stored. */
+      onSaved?: () => void
+    }) => void
     'electricity-discount': (
       props: PaperOrder & {
         prescription: { start: string; end: string }

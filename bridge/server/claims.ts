@@ -59,6 +59,9 @@ export interface OxygenClaim
   patient_type?: string
   home_oxygen_number?: string | null
   mobile_oxygen_number?: string | null
+  home_product_name?: string | null
+  mobile_product_name?: string | null
+  patient_address?: string | null
   home_count?: string | null
   mobile_count?: string | null
   renewal_home?: Flag

@@ -93,6 +93,36 @@ export interface PartnerInstitution {
   favorite?: boolean
 }
 
+/** What a basic recipient's claim form says of institutions and of the account that is paid. */
+export interface RecipientPapers extends Partial<
+  Record<
+    | 'guarantee_institution'
+    | 'medical_aid_institution'
+    | 'medical_institution_code'
+    | 'bank_name'
+    | 'account_number'
+    | 'account_holder'
+    | 'account_resident',
+    string | null
+  >
+> {
+  /** 1: in hospital, 2: as an outpatient. */
+  visit_type?: number | null
+}
+
+/** A registered recipient of basic livelihood, with the latest oxygen order and the units that it has out. */
+export interface BasicRecipient extends RecipientPapers {
+  num: number
+  patient_name?: string | null
+  order_id?: number | string | null
+  /** "가정용", "휴대용", "동시접수" or "". */
+  receipt_type?: string | null
+  home_oxygen_number?: string | null
+  home_product_name?: string | null
+  mobile_oxygen_number?: string | null
+  mobile_product_name?: string | null
+}
+
 export const clientPaths = {
   'GET /getClients/:companykey': takes<{
     page: number
@@ -120,9 +150,17 @@ export const clientPaths = {
     data: maybe<{ products?: Record<string, unknown>[] }>(),
   }),
 
-  /** Registered recipients of basic livelihood, each with the latest oxygen order. */
-  'GET /getBasicRecipients': takes<{ search?: string }>('companykey').gives({
-    data: list<{ num: number; order_id?: number | string | null }>(),
+  'GET /getBasicRecipients': takes<{ search?: string }>('companykey').gives({ data: list<BasicRecipient>() }),
+  /** What is left out stays as it was. */
+  'PUT /updateBasicRecipient': takes<{ num: number } & RecipientPapers>('companykey'),
+  /** The institutions that a recipient had, the last first. */
+  'GET /getBasicRecipientInstitutionHistory': takes<{ num: number }>().gives({
+    data: list<
+      Pick<
+        RecipientPapers,
+        'guarantee_institution' | 'medical_aid_institution' | 'medical_institution_code'
+      > & { last_saved_at?: string | null }
+    >(),
   }),
 
   'GET /getCompany': takes<{

@@ -72,6 +72,9 @@ type Id = number | string | null
 
 export const devicePaths = {
   'GET /getOxygenList': takes<{ search?: string }>('companykey').gives({ data: list<OxygenDevice>() }),
+  'GET /getOxygenNameByNumber': takes<{ oxyNumber: string }>('companykey').gives({
+    data: maybe<{ oxyName?: string | null }>(),
+  }),
   'POST /updateOxygen': takes<Partial<OxygenDevice> & { num: number }>('companykey'),
 
   'GET /getOxygenHistory': takes<{ oxy_number?: string; rental_id?: number | string }>('companykey').gives({

@@ -21,6 +21,7 @@ function recordToBe(records: Records, order: Row): Row {
     number: order.digits,
     phone: order.phone1,
     address: order.address,
+    patient_address: addressOf(order),
     patient_type: client?.sub_type ?? '일반',
     start_date: order.oxygen_start ?? null,
     end_date: order.oxygen_end ?? null,
@@ -32,11 +33,26 @@ function recordToBe(records: Records, order: Row): Row {
   }
 }
 
+const addressOf = (order?: Row) => [order?.address, order?.addressdetail].filter(Boolean).join(' ')
+
+/** What the papers of a claim say and the claim itself does not. */
+function forPapers(records: Records, claim: Row): Row {
+  const nameOf = (number: unknown) =>
+    records.first('oxygen_devices', { oxy_number: number || null })?.oxy_name ?? ''
+  return {
+    home_product_name: nameOf(claim.home_oxygen_number),
+    mobile_product_name: nameOf(claim.mobile_oxygen_number),
+    patient_address: addressOf(records.get('orders', claim.order_id)),
+  }
+}
+
 /** The records of an order, newest first, and what has become of its units. */
 function claimsOfOrder(call: Call): Row {
   const { records } = call
   const order = records.get('orders', call.input.order_id)
-  const data = records.list('oxygen_claims', { order_id: order?.num ?? null }, { sort: 'num desc' })
+  const data = records
+    .list('oxygen_claims', { order_id: order?.num ?? null }, { sort: 'num desc' })
+    .map((claim) => ({ ...forPapers(records, claim), ...claim }))
   if (!order) return { data, ...customerFacts(records) }
   const lines = records
     .list('order_lines', { order_id: order.num, quantity: { from: 1 } })
@@ -94,12 +110,8 @@ function board({ records }: Call): Row {
 function claimWithDevices({ records, input }: Call): Row {
   const claim = records.get('oxygen_claims', input.num)
   if (!claim) return { data: null }
-  const nameOf = (number: unknown) =>
-    records.first('oxygen_devices', { oxy_number: number || null })?.oxy_name ?? ''
-  const home_product_name = nameOf(claim.home_oxygen_number)
-  const mobile_product_name = nameOf(claim.mobile_oxygen_number)
-  const model_name = home_product_name || mobile_product_name
-  return { data: { model_name, home_product_name, mobile_product_name, ...claim } }
+  const known = forPapers(records, claim)
+  return { data: { model_name: known.home_product_name || known.mobile_product_name, ...known, ...claim } }
 }
 
 /** Puts the number of another unit in the place of the one that it replaces. */

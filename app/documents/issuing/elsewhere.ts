@@ -16,7 +16,11 @@ export async function readClaims({ claimType, orderId }: DocumentOwner): Promise
     diabetes: () => ask('GET /diabetesClaimData/:orderId', { orderId }, options),
     assistance: () => ask('GET /assistanceClaimData/:orderId', { orderId }, options),
   }
-  return (await read[claimType]()).data as unknown as ClaimRow[]
+  const { data, recipientCustomerType: patient_type } = await read[claimType]()
+  // What the patient pays depends on it: a claim that does not say goes by the client's.
+  return (data as unknown as ClaimRow[]).map((claim) =>
+    claim.patient_type ? claim : { ...claim, patient_type },
+  )
 }
 
 type Kind = 'taxInvoice' | 'cashReceipt'

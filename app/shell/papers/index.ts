@@ -1,7 +1,7 @@
 export { dottedDay, koreanDay } from './days'
 export { readStamp } from './desk'
 export { makePapers } from './make-papers'
-export { useOutputs } from './outputs'
+export { sendPictures, useOutputs } from './outputs'
 export { default as OutputButtons } from './OutputButtons.vue'
 export { default as Paper } from './Paper.vue'
 export { default as PapersModal } from './PapersModal.vue'

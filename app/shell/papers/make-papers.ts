@@ -37,14 +37,15 @@ async function fill<Form>(papers: Component, form: Form, desk: Desk): Promise<HT
 
 /**
  * Makes the papers of many records, unseen, as one document: `component` is what a window shows, too, with the record as its
- * `v-model`. A paper that could not be made is named in the outcome; `pdf` is null when there is none at all.
+ * `v-model`. A paper that could not be made is named in the outcome; `made` are those in the document, in their order, and
+ * `pdf` is null when there is none at all.
  */
 export async function makePapers<Form>(
   fileName: string,
   component: Component,
   forms: readonly Form[],
   nameOf: (form: Form) => string,
-): Promise<{ pdf: File | null; outcome: RunOutcome }> {
+): Promise<{ pdf: File | null; outcome: RunOutcome; made: Form[] }> {
   const outcome: RunOutcome = { total: forms.length, done: 0, notes: [], failures: [] }
   const tell = (form: Form, error: unknown) => {
     if (isReported(error)) throw error
@@ -65,13 +66,13 @@ export async function makePapers<Form>(
     // The page goes on answering.
     await new Promise((resolve) => setTimeout(resolve))
   }
-  if (!done.length) return { pdf: null, outcome }
+  if (!done.length) return { pdf: null, outcome, made: [] }
   try {
     const pdf = await makePdf(fileName, printedDocument(copies, fileName.replace(/\.pdf$/, '')))
     outcome.done = done.length
-    return { pdf, outcome }
+    return { pdf, outcome, made: done }
   } catch (error) {
     done.forEach((form) => tell(form, error))
-    return { pdf: null, outcome }
+    return { pdf: null, outcome, made: [] }
   }
 }

@@ -18,6 +18,21 @@ interface Source {
 const FAILED = { register: '등록 실패', download: '다운로드 실패', print: '인쇄 실패', send: '발송 실패' }
 export type Output = keyof typeof FAILED
 
+/** The pictures go along with a message that the user writes. */
+export function sendPictures(
+  recipient: { name: string; phone: string },
+  pictures: readonly { fileName: string; picture: Blob }[],
+): void {
+  const files = pictures.map(({ fileName, picture }) => ({
+    fileName,
+    url: URL.createObjectURL(picture),
+    selected: true,
+  }))
+  void openScreen('send-message', { ...recipient, files }).finally(() =>
+    files.forEach(({ url }) => URL.revokeObjectURL(url)),
+  )
+}
+
 /** What can become of a paper. One at a time; a failure is told in one dialog, whatever it was. */
 export function useOutputs({ name, fileName, html, keep, fault }: Source) {
   async function run(work: Output, text: string, action: (html: string) => Promise<unknown>) {
@@ -58,13 +73,10 @@ export function useOutputs({ name, fileName, html, keep, fault }: Source) {
     send: (recipient: { name: string; phone: string }) =>
       run('send', '문서를 그림으로 만들지 못했습니다.', async (html) => {
         const pages = await renderPdfToPngs(await makePdf(fileName(), html), 1600)
-        const files = pages.map((page, at) => ({
-          fileName: `${name()}${at ? `(${at + 1})` : ''}.png`,
-          url: URL.createObjectURL(page),
-          selected: true,
-        }))
-        void openScreen('send-message', { ...recipient, files }).finally(() =>
-          files.forEach(({ url }) => URL.revokeObjectURL(url)),
+        const nameOf = (at: number) => `${name()}${at ? `(${at + 1})` : ''}.png`
+        sendPictures(
+          recipient,
+          pages.map((picture, at) => ({ fileName: nameOf(at), picture })),
         )
       }),
   })

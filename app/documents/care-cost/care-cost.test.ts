@@ -1,0 +1,70 @@
+import type { BasicRecipient, OxygenClaim } from '@bridge/server'
+import { beforeEach, expect, test } from 'vitest'
+import { $globalState } from '@/core'
+import { claimPaper, contractOf, recipientFields, sentRecipient } from './claim-paper'
+import { recipientClaim, roundLabel } from './recipient-claim'
+
+const recipient: BasicRecipient = { num: 1, patient_name: '김하늘', order_id: 7 }
+const round = (num: number, fields: Partial<OxygenClaim>): OxygenClaim => ({ num, ...fields })
+const COMPANY = { bank_name: '우리은행', bank_number: '1002', bank_username: '한빛', resident_number: '214' }
+
+beforeEach(() => void Object.assign($globalState, { company: '한빛메디케어', ...COMPANY }))
+
+test('the latest round of each device counts; a chosen one counts alone, but knows the patient', () => {
+  const rounds = [
+    round(1, { home_start_date: '2026-03-01', number: '5001011234567', home_oxygen_number: 'H1' }),
+    round(2, { mobile_start_date: '2026-05-01', mobile_oxygen_number: 'M1', receipt_type: '휴대용' }),
+  ]
+  const latest = recipientClaim({ ...recipient, home_oxygen_number: 'H9' }, rounds)
+  expect(latest).toMatchObject({ claimId: 2, kind: 'home', home: { number: 'H9', start: '2026-03-01' } })
+  const chosen = recipientClaim(recipient, rounds, rounds[1])
+  expect(chosen).toMatchObject({ kind: 'mobile', home: { start: '' }, patient: { number: '5001011234567' } })
+  expect(recipientClaim({ ...recipient, receipt_type: '휴대용' }, [])).toMatchObject({
+    claimId: null,
+    kind: 'mobile',
+  })
+})
+
+test.each([
+  [{}, '가정용'],
+  [
+    {
+      receipt_type: '동시접수',
+      home_count: '3',
+      home_start_date: '2024-03-01',
+      home_end_date: '2024-03-31',
+      mobile_count: '05',
+      mobile_start_date: '2024-03-01',
+      status: '서류준비',
+    },
+    '동시접수 · 가정 3차 24.03.01~24.03.31 / 휴대 5차 24.03.01~ · 서류준비',
+  ],
+  [{ receipt_type: '휴대용', mobile_count: '2회' }, '휴대용 2차'],
+])('a round is called by its devices, counts and days: %o', (fields, label) => {
+  expect(roundLabel(fields)).toBe(label)
+})
+
+test.each([
+  ['2026-03-01', '2026-03-15', '100,000'],
+  ['2026-03-01', '2026-03-16', '200,000'],
+])('a portable device from %s to %s is claimed with %s won, and no other', (start, end, amount) => {
+  const claim = recipientClaim(recipient, [], {
+    receipt_type: '휴대용',
+    mobile_start_date: start,
+    mobile_end_date: end,
+  })
+  const paper = claimPaper(claim, recipient)
+  expect(paper.mobile).toMatchObject({ amount, period: expect.stringContaining(' ~ ') })
+  expect(paper.home).toEqual({ number: '', model: '', period: '', amount: '' })
+  expect(contractOf(claim, recipient).devices).toMatchObject([{ kind: 'mobile', amount: '200,000' }])
+})
+
+test("a recipient's account and the company's never mix, and the company's is not stored with him", () => {
+  expect(recipientFields(recipient)).toMatchObject({ bank: '우리은행', accountResident: '214' })
+  expect(sentRecipient(recipientFields(recipient))).toMatchObject({ bank_name: null, account_number: null })
+
+  const own = { ...recipient, bank_name: '우리은행', account_number: '77' }
+  expect(recipientFields(own)).toMatchObject({ accountNumber: '77', accountHolder: '', accountResident: '' })
+  expect(sentRecipient(recipientFields(own))).toMatchObject({ bank_name: '우리은행', account_number: '77' })
+  expect(contractOf(recipientClaim(own, []), own).isPatientsAccount).toBe(true)
+})

@@ -1,0 +1,126 @@
+import type { BasicRecipient, OxygenClaim } from '@bridge/server'
+import { ask } from '@/core'
+import { dayOf } from '@/core/days'
+
+/**
+ * What the papers of a basic recipient begin with: the recipient, and one round of the oxygen claims. Days are "YYYY-MM-DD",
+ * "" is none.
+ */
+export interface RecipientClaim {
+  /** The claim's number; null while there is no claim. */
+  claimId: number | null
+  kind: 'home' | 'mobile' | 'both'
+  patient: { name: string; number: string; address: string; phone: string }
+  disease: { name: string; code: string }
+  prescribedOn: string
+  home: DeviceUse
+  mobile: DeviceUse
+}
+interface DeviceUse {
+  number: string
+  model: string
+  start: string
+  end: string
+  contractStart: string
+  contractEnd: string
+}
+type Side = 'home' | 'mobile'
+/** The order knows some of it before there is a claim. */
+type ClaimRow = Partial<OxygenClaim>
+
+const text = (value: unknown) => String(value ?? '').trim()
+
+/** The day on which a round began. */
+const startOf = ({ home_start_date, mobile_start_date, start_date }: ClaimRow) =>
+  dayOf(home_start_date || mobile_start_date || start_date)
+
+/** Without a day they come last, and equal ones stay as they were. */
+export const newestFirst = <Row extends ClaimRow>(rows: readonly Row[]): Row[] =>
+  [...rows].sort((one, other) => startOf(other).localeCompare(startOf(one)))
+
+const newestBy = (rows: readonly ClaimRow[], day: (row: ClaimRow) => string, otherwise: ClaimRow) =>
+  rows.reduce<ClaimRow | null>((best, row) => (day(row) > (best ? day(best) : '') ? row : best), null) ??
+  otherwise
+
+function kindOf(row: ClaimRow, { receipt_type }: BasicRecipient, isChosen: boolean): RecipientClaim['kind'] {
+  const kinds: Record<string, RecipientClaim['kind']> = { 동시접수: 'both', 휴대용: 'mobile', 가정용: 'home' }
+  const said = isChosen && kinds[text(row.receipt_type)]
+  if (said) return said
+  if (row.home_oxygen_number && row.mobile_oxygen_number) return 'both'
+  return receipt_type === '휴대용' ? 'mobile' : 'home'
+}
+
+/** What the papers say of a recipient. Of one that is chosen the round alone counts, else the latest of each device. */
+export function recipientClaim(
+  recipient: BasicRecipient,
+  rows: readonly ClaimRow[],
+  chosen?: ClaimRow,
+): RecipientClaim {
+  const main = chosen ?? newestBy(rows, startOf, rows[0] ?? {})
+  const kind = kindOf(main, recipient, !!chosen)
+  const use = (side: Side): DeviceUse => {
+    const row = chosen ?? newestBy(rows, (one) => dayOf(one[`${side}_start_date`]), main)
+    // A claim for one device can have its days in the common fields alone.
+    const common = kind === side ? main : {}
+    return {
+      number: text(main[`${side}_oxygen_number`] || recipient[`${side}_oxygen_number`]),
+      model: text(main[`${side}_product_name`] || recipient[`${side}_product_name`]),
+      start: dayOf(row[`${side}_start_date`] || common.start_date),
+      end: dayOf(row[`${side}_end_date`] || common.end_date),
+      contractStart: dayOf(main[`${side}_contract_start_date`]),
+      contractEnd: dayOf(main[`${side}_contract_end_date`]),
+    }
+  }
+  // Who the patient is, an older round knows as well.
+  const known = (field: 'number' | 'patient_address' | 'phone') =>
+    text(main[field] || newestFirst(rows).find((row) => row[field])?.[field])
+  return {
+    claimId: main.num ?? null,
+    kind,
+    patient: {
+      name: text(recipient.patient_name),
+      number: known('number'),
+      address: known('patient_address'),
+      phone: known('phone'),
+    },
+    disease: { name: text(main.disease_name), code: text(main.disease_code) },
+    prescribedOn: dayOf(main.oxygen_date),
+    home: use('home'),
+    mobile: use('mobile'),
+  }
+}
+
+/** The rounds of a recipient's order; without a claim what the order knows of the patient. */
+export async function readRounds({ order_id }: BasicRecipient): Promise<{
+  rounds: OxygenClaim[]
+  known: ClaimRow[]
+}> {
+  if (!order_id) return { rounds: [], known: [] }
+  const { data, patientInfo } = await ask(
+    'GET /oxygenClaimData/:orderId',
+    { orderId: order_id },
+    { silent: true },
+  )
+  return { rounds: newestFirst(data), known: data.length ? data : patientInfo ? [patientInfo] : [] }
+}
+
+const count = (value: unknown) => {
+  const [digits] = /\d+/.exec(text(value)) ?? []
+  return digits ? `${Number(digits)}차` : ''
+}
+const short = (day: unknown) => dayOf(day).slice(2).replaceAll('-', '.')
+
+function sideLabel(row: ClaimRow, side: Side): string {
+  const days = [short(row[`${side}_start_date`]), short(row[`${side}_end_date`])]
+  return [count(row[`${side}_count`]), days.some(Boolean) && days.join('~')].filter(Boolean).join(' ')
+}
+
+/** "동시접수 · 가정 3차 24.03.01~24.03.31 / 휴대 5차 24.03.01~24.03.31 · 서류준비" */
+export function roundLabel(row: ClaimRow): string {
+  const kind = text(row.receipt_type)
+  const said =
+    kind === '동시접수'
+      ? `동시접수 · 가정 ${sideLabel(row, 'home')} / 휴대 ${sideLabel(row, 'mobile')}`
+      : `${kind || '가정용'} ${sideLabel(row, kind === '휴대용' ? 'mobile' : 'home')}`
+  return [said.trim(), text(row.status)].filter(Boolean).join(' · ')
+}

@@ -1,0 +1,109 @@
+import type { BasicRecipient } from '@bridge/server'
+import { failureReason, isReported, queue, type RunOutcome } from '@/core'
+import { makePapers, readSignature } from '@/shell/papers'
+import type { IssuedDocument } from '../issuing'
+import { joinPdfs } from '../paper-set'
+import { claimPaper, contractOf, recipientFields } from './claim-paper'
+import { readRounds, recipientClaim } from './recipient-claim'
+import RecipientPapersView, { type RecipientPapers } from './RecipientPapers.vue'
+import { invoicePdf, readInvoices } from './useTaxInvoices'
+
+export type RecipientPaper = 'claim' | 'contract' | 'taxInvoice'
+
+interface Prepared {
+  recipient: BasicRecipient
+  papers: RecipientPapers
+  invoices: IssuedDocument[]
+}
+
+export interface ManyPapers {
+  /** Null when there is nothing to show. */
+  pdf: File | null
+  outcome: RunOutcome
+  /** Who has no tax invoice yet, and whose could not be had. */
+  withoutInvoice: string[]
+  failedInvoices: string[]
+}
+
+/**
+ * The papers of many basic recipients as one document: each one's claim form, contract and tax invoices, then what `more`
+ * adds, such as the prescription. Whoever is not in it is named.
+ */
+export async function makeRecipientPapers(
+  fileName: string,
+  recipients: readonly BasicRecipient[],
+  wanted: readonly RecipientPaper[],
+  more: (recipient: BasicRecipient) => Promise<File[]> = async () => [],
+): Promise<ManyPapers> {
+  const result: ManyPapers = {
+    pdf: null,
+    outcome: { total: recipients.length, done: 0, notes: [], failures: [] },
+    withoutInvoice: [],
+    failedInvoices: [],
+  }
+  const { outcome } = result
+  const nameOf = (recipient: BasicRecipient) => recipient.patient_name ?? ''
+
+  async function prepare(recipient: BasicRecipient): Promise<Prepared | null> {
+    const name = nameOf(recipient)
+    try {
+      const claim = recipientClaim(recipient, (await readRounds(recipient)).known)
+      const signature = await readSignature(claim.patient).catch((error) => {
+        if (isReported(error)) throw error
+        outcome.notes.push(`${name}: 서명을 불러오지 못해 서명 없이 만들었습니다.`)
+        return ''
+      })
+      const of = { orderId: Number(recipient.order_id) || null, claimId: claim.claimId }
+      const invoices = wanted.includes('taxInvoice')
+        ? await readInvoices(of).catch((error) => {
+            if (isReported(error)) throw error
+            return null
+          })
+        : []
+      if (!invoices) result.failedInvoices.push(name)
+      else if (wanted.includes('taxInvoice') && !invoices.length) result.withoutInvoice.push(name)
+      const papers: RecipientPapers = {
+        name,
+        claim: wanted.includes('claim') ? { ...claimPaper(claim, recipient), signature } : null,
+        contract: wanted.includes('contract') ? { ...contractOf(claim, recipient), signature } : null,
+        fields: recipientFields(recipient),
+      }
+      return { recipient, papers, invoices: invoices ?? [] }
+    } catch (error) {
+      if (isReported(error)) throw error
+      outcome.failures.push(`${name}: ${failureReason(error, '청구 정보를 불러오지 못했습니다.')}`)
+      return null
+    }
+  }
+  const inTurn = queue(6)
+  const read = await Promise.all(recipients.map((recipient) => inTurn(() => prepare(recipient))))
+  const prepared = read.filter((one) => one !== null)
+
+  const forms = prepared.map(({ papers }) => papers).filter(({ claim, contract }) => claim || contract)
+  const own = forms.length
+    ? await makePapers(fileName, RecipientPapersView, forms, ({ name }) => name)
+    : { pdf: null, made: [] as RecipientPapers[], outcome: null }
+  outcome.failures.push(...(own.outcome?.failures ?? []))
+
+  const parts: { pdf: Blob; pages?: number[] }[] = []
+  let page = 0
+  for (const { recipient, papers, invoices } of prepared) {
+    const before = parts.length
+    const ownPapers = [papers.claim, papers.contract].filter(Boolean)
+    const pages = own.made.includes(papers) ? ownPapers : []
+    if (pages.length) parts.push({ pdf: own.pdf!, pages: pages.map(() => ++page) })
+    if (invoices.length) {
+      try {
+        parts.push({ pdf: await invoicePdf(fileName, invoices) })
+      } catch (error) {
+        if (isReported(error)) throw error
+        console.error('세금계산서 PDF 변환 실패:', (error as Error).message)
+        result.failedInvoices.push(papers.name)
+      }
+    }
+    parts.push(...(await more(recipient)).map((pdf) => ({ pdf })))
+    if (parts.length > before && pages.length === ownPapers.length) outcome.done++
+  }
+  if (parts.length) result.pdf = await joinPdfs(fileName, parts)
+  return result
+}

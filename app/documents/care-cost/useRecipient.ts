@@ -1,0 +1,100 @@
+import { computed, reactive, shallowRef } from 'vue'
+import type { BasicRecipient, OxygenClaim } from '@bridge/server'
+import { $dialog, $toast, ask, tellFailure } from '@/core'
+import { useForm } from '@/shell/ui'
+import { recipientFields, sentRecipient, type RecipientFields } from './claim-paper'
+import { readRounds } from './recipient-claim'
+
+export interface Institution {
+  key: string
+  guarantee: string
+  institution: string
+  institutionCode: string
+  /** When it was stored last; "" before anybody kept count. */
+  savedAt: string
+}
+
+const silent = { silent: true }
+const trimmed = (value: unknown) => String(value ?? '').trim()
+
+/** The same three texts are the same institution; "" is none. */
+const keyOf = (of: Pick<RecipientFields, 'guarantee' | 'institution' | 'institutionCode'>) => {
+  const texts = [of.guarantee, of.institution, of.institutionCode].map(trimmed)
+  return texts.some(Boolean) ? texts.join('\u0001') : ''
+}
+
+/** A basic recipient, the rounds of claims, and what is stored of the papers. */
+export function useRecipient(
+  given: BasicRecipient,
+  visit: () => string,
+  told: { read(): void; saved(): void },
+) {
+  /** As it is stored now. */
+  const row: BasicRecipient = { ...given }
+  const rounds = shallowRef<OxygenClaim[]>([])
+  const known = shallowRef<Partial<OxygenClaim>[]>([])
+  const institutions = shallowRef<Institution[]>([])
+
+  async function readInstitutions() {
+    try {
+      const { data } = await ask('GET /getBasicRecipientInstitutionHistory', { num: row.num }, silent)
+      institutions.value = data
+        .map((entry) => ({
+          guarantee: trimmed(entry.guarantee_institution),
+          institution: trimmed(entry.medical_aid_institution),
+          institutionCode: trimmed(entry.medical_institution_code),
+          savedAt: trimmed(entry.last_saved_at),
+        }))
+        .map((entry) => ({ ...entry, key: keyOf(entry) }))
+        .filter(({ key }) => key)
+    } catch (error) {
+      institutions.value = []
+      console.error('기관 정보 이력 조회 오류:', (error as Error).message)
+    }
+  }
+
+  const form = useForm({
+    async read() {
+      const claims = await readRounds(row)
+      rounds.value = claims.rounds
+      known.value = claims.known
+      told.read()
+      return recipientFields(row)
+    },
+    async save(fields) {
+      const sent = { ...sentRecipient(fields), visit_type: Number(visit()) }
+      await ask('PUT /updateBasicRecipient', { num: row.num, ...sent }, silent)
+      Object.assign(row, sent)
+    },
+    failed: ['저장 실패', '기초수급자 저장 중 오류가 발생했습니다.'],
+    done() {
+      void $dialog.alert('success', '저장 완료', undefined, { brief: true })
+      told.saved()
+      void readInstitutions()
+    },
+  })
+  void readInstitutions()
+
+  return reactive({
+    row,
+    rounds,
+    known,
+    form,
+    institutions,
+    institutionKey: computed(() => (form.state ? '' : keyOf(form.fields))),
+    apply({ guarantee, institution, institutionCode }: Institution) {
+      Object.assign(form.fields, { guarantee, institution, institutionCode })
+      $toast.success('기관 정보를 적용했습니다', "'저장'을 눌러야 기초수급자에 반영됩니다.")
+    },
+    /** A tick is stored at once. */
+    async storeVisit(visit_type: number) {
+      try {
+        await ask('PUT /updateBasicRecipient', { num: row.num, visit_type }, silent)
+        row.visit_type = visit_type
+        told.saved()
+      } catch (error) {
+        await tellFailure(error, '체크 저장 실패', '체크 저장 중 오류가 발생했습니다.')
+      }
+    },
+  })
+}
