@@ -80,6 +80,8 @@ interface Edit<Row> {
   stored?: Row
   /** The rows that were here when it was stored. Later ones know better. */
   among: readonly Row[]
+  /** Both together, made once. */
+  whole?: { over: Row | undefined; row: Row }
 }
 
 /** A field writes texts, whatever was read: "" is nothing and "5" is 5. */
@@ -102,13 +104,21 @@ export function useEdits<Row extends object>(
   const { given, keyOf, name } = list
 
   const edits = shallowReactive(new Map<Key, Edit<Row>>())
+  /** For whatever looks at all of them: it follows their number and changes, not thousands of single ones. */
+  const allEdits = () => (void edits.size, toRaw(edits))
   const gone = shallowRef<{ keys: ReadonlySet<Key>; among: readonly Row[] }>({ keys: new Set(), among: [] })
   const byKey = computed(() => new Map(given().map((row) => [keyOf(row), row])))
   let lastNew = 0
 
   const storedOf = (key: Key, { stored, among }: Edit<Row>) =>
     among === given() ? stored : (byKey.value.get(key) ?? stored)
-  const rowOf = (key: Key, edit: Edit<Row>) => name({ ...(storedOf(key, edit) as Row), ...edit.fields }, key)
+  function rowOf(key: Key, edit: Edit<Row>): Row {
+    const over = storedOf(key, edit)
+    if (!edit.whole || edit.whole.over !== over) {
+      edit.whole = { over, row: name({ ...(over as Row), ...edit.fields }, key) }
+    }
+    return edit.whole.row
+  }
   const isUnsaved = (edit: Edit<Row> | undefined) =>
     !!edit && ((edit.isNew && !edit.stored) || Object.keys(edit.fields).length > 0)
   /** A new row that was stored comes with the next rows of the server, under the key that it was given there. */
@@ -134,17 +144,18 @@ export function useEdits<Row extends object>(
   const typing = ref(false)
   const settled = ref(0)
   const searched = computed(() => (settled.value, withEdits(toRaw(edits))))
-  const all = computed(() => withEdits(edits))
+  const all = computed(() => withEdits(allEdits()))
   const settle = () => void settled.value++
 
   const changed = computed(() => {
-    if (!edits.size) return []
-    const here = all.value.filter((row) => isUnsaved(edits.get(keyOf(row))))
+    const unsaved = new Map([...allEdits()].filter(([, edit]) => isUnsaved(edit)))
+    const here = unsaved.size ? all.value.filter((row) => unsaved.has(keyOf(row))) : []
+    if (here.length === unsaved.size) return here
     const keys = new Set(here.map(keyOf))
-    const hidden = [...edits].filter(([key, edit]) => isUnsaved(edit) && !keys.has(key))
+    const hidden = [...unsaved].filter(([key]) => !keys.has(key))
     return [...here, ...hidden.map(([key, edit]) => rowOf(key, edit))]
   })
-  const isChanged = computed(() => [...edits.values()].some((edit) => isUnsaved(edit) && !edit.isBlank))
+  const isChanged = computed(() => [...allEdits().values()].some((edit) => isUnsaved(edit) && !edit.isBlank))
 
   // Saving
 
@@ -251,7 +262,8 @@ export function useEdits<Row extends object>(
       const typed = Object.entries({ ...before.fields, ...fields }).filter(
         ([field, value]) => !stored || !isSame(value, stored[field as keyof Row]),
       )
-      edits.set(key, { ...before, isBlank: false, fields: Object.fromEntries(typed) as Partial<Row> })
+      const next = Object.fromEntries(typed) as Partial<Row>
+      edits.set(key, { ...before, isBlank: false, fields: next, whole: undefined })
       if (!typing.value) settle()
     },
     add,
