@@ -1,0 +1,88 @@
+import { expect, test } from 'vitest'
+import { startPage } from '../../testing/start-page'
+
+/** The window of contracts in a real browser, with the server behind it. */
+const { page, server, open, button, dialog } = await startPage()
+const window = dialog('계약 서류')
+
+const item = { category: '', subcategory: '산소발생기', model: '', code: '' }
+const device = (kind: string, name: string, barcode: string) => ({
+  item: { ...item, kind, name },
+  trade: '대여',
+  price: 120_000,
+  quantity: 1,
+  units: [{ barcode, size: '', note: '' }],
+})
+const order = {
+  orderId: 1,
+  kind: 'oxygen',
+  customer: {
+    name: '남궁 알렉산드라 김하늘별님이',
+    number: '5001012000001',
+    phone1: '01012345678',
+    address: '경기도 성남시 분당구 판교역로 235번길 16-23',
+    addressdetail: '에이치스퀘어 엔동 7층 701호 (삼평동, 판교테크노밸리 입주기업 지원센터)',
+    rental_start: '2026-11-20',
+    rental_end: '2027-11-19',
+  },
+  lines: [
+    device('가정용', '숨결 가정용 산소발생기 HC-500 프리미엄 5리터', 'H-2024-000123-45'),
+    device('휴대용', '숨결 휴대용 산소발생기 P2 경량형', 'P-2024-000456-78'),
+  ],
+}
+
+/** The printed contract: how many pages, what is cut off, and its text. */
+async function printed() {
+  const copying = await page.evaluateHandle<typeof import('@/shell/papers/printed')>(
+    `import('/shell/papers/printed.ts')`,
+  )
+  const html = await copying.evaluate(({ copyPaper, printedDocument }) =>
+    printedDocument([copyPaper(document.querySelector<HTMLElement>('.modal-content .Paper')!)], '계약서'),
+  )
+  const sheet = await page.context().newPage()
+  await sheet.setContent(html)
+  const bytes = await sheet.pdf({ preferCSSPageSize: true })
+  const seen = await sheet.evaluate(() => ({
+    cut: [...document.querySelectorAll('.Sheet')].filter(
+      ({ scrollHeight, clientHeight }) => scrollHeight > clientHeight + 1,
+    ).length,
+    text: document.body.innerText.replace(/\s+/g, ' '),
+    signatures: document.images.length,
+  }))
+  await sheet.close()
+  return { ...seen, pages: bytes.toString('latin1').match(/\/Type \/Page\b/g)?.length }
+}
+
+test('the contract of long names and two devices is one sheet, with what was typed on a page out of sight', async () => {
+  await open('contract-documents', order)
+  await window.getByRole('button', { name: '4', exact: true }).click()
+  await window.getByLabel('환자와의 관계').fill('배우자')
+  await window.getByRole('button', { name: '1', exact: true }).click()
+  const { text, ...sheet } = await printed()
+  expect(sheet).toEqual({ cut: 0, pages: 1, signatures: 0 })
+  for (let number = 1; number <= 12; number++) expect(text).toContain(`제${number}조(`)
+  expect(text).toContain('환자와의 관계: 배우자')
+  expect(text).toMatch(/☑ 가정용 .*H-2024-000123-45.*☑ 휴대용 .*P-2024-000456-78/)
+})
+
+test('a signature is there again next time, and gone on all papers once it was taken away', async () => {
+  const stored = () =>
+    server.as().records.list('patient_signatures', { patient_name: order.customer.name }).length
+  const pad = dialog('서명')
+  await window.getByRole('button', { name: '서명', exact: true }).click()
+  await pad.locator('canvas').click()
+  await pad.getByRole('button', { name: '저장' }).click()
+  await expect.poll(stored).toBe(1)
+  await window.getByTitle('닫기').click()
+  await button('닫기').last().click()
+  await window.waitFor({ state: 'detached' })
+
+  await open('contract-documents', order)
+  await window.locator('.SignHere img').first().waitFor({ state: 'attached' })
+  expect((await printed()).signatures).toBe(1)
+  await window.getByRole('button', { name: '서명', exact: true }).click()
+  await pad.getByRole('button', { name: '지우기' }).click()
+  await pad.getByRole('button', { name: '저장' }).click()
+  await expect.poll(stored).toBe(0)
+  expect((await printed()).signatures).toBe(0)
+})
