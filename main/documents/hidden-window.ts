@@ -28,7 +28,8 @@ async function openWindow(): Promise<Page> {
   const page = await (await browser).newPage({ locale: 'ko-KR' })
   // The first text costs a new window some time; this one has it behind itself.
   await page.setContent('<p>가')
-  await bringOwnFont(page)
+  // Whoever needs it waits for it; an outside page takes the window as it is.
+  bringOwnFont(page).catch(() => {})
   return page
 }
 
