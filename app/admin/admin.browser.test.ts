@@ -1,0 +1,64 @@
+import { expect, test } from 'vitest'
+import { startPage } from '../testing/start-page'
+
+const { page, server, dialog } = await startPage({
+  at: '/manage/system',
+  records: (server) => {
+    const { allRecords, company } = server.as()
+    const other = allRecords.add('companies', { name: '은빛의료기', ceo_name: '김은빛', bnum: '1108600448' })
+    allRecords.add('company_shares', { requester: other.num, target: company, status: 'waiting' })
+  },
+})
+const press = (name: string, within: Pick<typeof page, 'getByRole'> = page) =>
+  within.getByRole('button', { name, exact: true }).first().click()
+const card = (title: string) => page.locator('.Card', { has: page.getByRole('heading', { name: title }) })
+
+test('a colleague gets the right to manage; the last one who has it keeps it', async () => {
+  const staff = card('담당자 목록')
+  const mark = (name: string) => staff.getByRole('row', { name: new RegExp(name) }).locator('.role')
+  await mark('한지우').click()
+  await press('확인', dialog('권한 변경'))
+  await dialog('오류').getByText('마지막 관리자입니다').waitFor()
+  await press('확인', dialog('오류'))
+  await mark('박도윤').click()
+  await press('확인', dialog('권한 변경'))
+  await press('확인', dialog('성공'))
+  expect(server.as().records.first('staff', { userId: 'staff' })!.role).toBe('admin')
+})
+
+test('a service has one connection, changed where it stands; the stored password stays when none is typed', async () => {
+  const stored = () => server.as().records.list('service_connections', { apiType: 'thebill' })
+  const before = stored()
+  await card('회사 정보')
+    .getByRole('button', { name: /관리|서비스 등록/ })
+    .last()
+    .click()
+  const services = dialog('서비스 연결 관리')
+  await services
+    .getByRole('listitem')
+    .filter({ hasText: '더빌' })
+    .getByRole('button', { name: '수정' })
+    .click()
+  await services.getByLabel('더빌 API Key').fill('another-key')
+  await services.locator('[type=submit]').click()
+  await expect.poll(() => stored().map(({ thebillApiKey }) => thebillApiKey)).toEqual(['another-key'])
+  expect(stored()[0].id).toBe(before[0].id)
+
+  await services
+    .getByRole('listitem')
+    .filter({ hasText: '바로빌' })
+    .getByRole('button', { name: '연결 확인' })
+    .click()
+  await dialog('연결 확인 완료').getByText('등록된 계정 목록').waitFor()
+  await press('확인', dialog('연결 확인 완료'))
+  await press('닫기', services)
+})
+
+test('the firm is asked for its records, says yes, and the header offers the other one', async () => {
+  const shares = card('공유 업체 관리')
+  await press('승인', shares)
+  await press('승인', dialog('공유 요청 승인'))
+  await press('확인', dialog('승인 완료'))
+  expect(await shares.getByText('수신된 공유 요청').count()).toBe(0)
+  await page.locator('header').getByText('은빛의료기').first().waitFor({ state: 'attached' })
+})
