@@ -36,7 +36,9 @@ export function useServices(updated: () => void) {
       const apiType = type.value
       if (!apiType) return false
       if (isAddingAccount.value) return addAccount()
-      const own = Object.fromEntries(SERVICES[apiType].fields.map((name) => [name, fields[name]]))
+      // A password that was not typed anew is none that could be stored.
+      const typed = SERVICES[apiType].fields.filter((name) => name !== 'barobillPWD' || fields[name])
+      const own = Object.fromEntries(typed.map((name) => [name, fields[name]]))
       const connection = { apiType, ...own }
       if (stored.value) await ask('PUT /updateApi/:id', { id: stored.value.id, ...connection }, request)
       else {
