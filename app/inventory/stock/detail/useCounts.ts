@@ -36,7 +36,7 @@ export function useCounts(item: StoredItem) {
   })
 
   let sending: Promise<boolean> | undefined
-  const unsaved = useUnsaved({ isSaving: () => Object.values(waiting).some(Boolean) })
+  useUnsaved({ isSaving: () => Object.values(waiting).some(Boolean) })
 
   async function send(): Promise<boolean> {
     let isStored = true
@@ -93,7 +93,6 @@ export function useCounts(item: StoredItem) {
     isWaiting: (field: ItemCount) => waiting[field] !== 0,
     step,
     changeMany,
-    unsaved,
     /** When everything that was pressed has come through. */
     settled: async () => void (await sending),
   })
