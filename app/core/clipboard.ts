@@ -1,6 +1,9 @@
-/** Puts a text on the system's clipboard; rejects when that is refused. */
-export async function copyText(text: string): Promise<void> {
-  if (isSecureContext && navigator.clipboard) return navigator.clipboard.writeText(text)
+import { mayExport } from './save-file'
+
+/** Puts a text on the system's clipboard; rejects when that fails, and answers false when this user may take none. */
+export async function copyText(text: string): Promise<boolean> {
+  if (!mayExport()) return false
+  if (isSecureContext && navigator.clipboard) return navigator.clipboard.writeText(text).then(() => true)
   // A page without a secure connection can only copy what is selected in it.
   const field = document.createElement('textarea')
   field.value = text
@@ -10,4 +13,5 @@ export async function copyText(text: string): Promise<void> {
   const copied = document.execCommand('copy')
   field.remove()
   if (!copied) throw new Error('The browser refused to copy')
+  return true
 }

@@ -1,4 +1,5 @@
 import { markRaw, shallowReactive, type Component } from 'vue'
+import { withoutPeople } from './people'
 
 export * from './dialog-html'
 
@@ -115,7 +116,7 @@ function ask<Answer>(request: Draft): { id: number; answer: Promise<Answer> } {
     if (request.type !== 'form') {
       for (const open of dialogRequests.filter((one) => one.type !== 'form')) settleDialog(open.id, null)
     }
-    dialogRequests.push({ ...request, id, resolve } as DialogRequest)
+    dialogRequests.push({ ...withoutPeople(request), id, resolve } as DialogRequest)
   })
   return { id, answer }
 }
@@ -167,7 +168,8 @@ function busy(title: string, text?: string, options: { onCancel?: () => void } =
     update(newTitle, newText) {
       const index = dialogRequests.findIndex((request) => request.id === id)
       if (index < 0) return
-      dialogRequests[index] = { ...dialogRequests[index], title: newTitle, text: newText } as DialogRequest
+      const words = withoutPeople({ title: newTitle, text: newText })
+      dialogRequests[index] = { ...dialogRequests[index], ...words } as DialogRequest
     },
     close: () => settleDialog(id, undefined),
   }

@@ -51,7 +51,7 @@ export { onPageEvents, tellPage, type PageEvents } from './page-events'
 export { onReturn, usePageState } from './page-state'
 export { everyPage, queue, workOnAll } from './queue'
 export { reportRun, runEach, type RunOutcome } from './run-report'
-export { saveFile } from './save-file'
+export { mayExport, saveFile } from './save-file'
 export { makePdf, savePdf } from './save-pdf'
 export { openScreen, pending, type ScreenSource } from './screens'
 export { consumeAppUpdateNotice, takeParkedAppUpdate, type AppUpdate } from './session/app-update'
@@ -71,14 +71,7 @@ export {
 export { resetForLogin, signOut } from './session/sign-out'
 export { issueTime, isTokenValid, storedToken } from './session/token'
 export { companyKeyOf, isSuperadmin, type CompanyKey, type StoredUserInfo } from './session/user-record'
-export {
-  mayExport,
-  printTable,
-  saveTablePdf,
-  saveWorkbook,
-  type ExportColumn,
-  type ExportTable,
-} from './table-export'
+export { printTable, saveTablePdf, saveWorkbook, type ExportColumn, type ExportTable } from './table-export'
 export { mayClose, mayLeave, registerUnsaved, reloadPage, useUnsaved, type Unsaved } from './unsaved'
 export { barcodeScannerDetector, type ScannerSettings } from './scanner'
 export * from './status-labels'

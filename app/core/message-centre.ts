@@ -1,3 +1,5 @@
+import { withoutPeople } from './people'
+
 export type MessageType = 'success' | 'error' | 'info' | 'warning'
 
 export interface GlobalMessage {
@@ -35,11 +37,12 @@ export class MessageCentre {
     return `globalMessages_${this.currentUserId ?? 'temp'}`
   }
 
-  addMessage(message: NewMessage): void {
+  addMessage(said: NewMessage): void {
     if (!this.currentUserId) {
       console.warn('사용자 ID가 설정되지 않았습니다. 메시지를 저장할 수 없습니다.')
       return
     }
+    const message = withoutPeople(said)
     const filed: GlobalMessage = {
       id: Date.now() + Math.random(),
       type: message.type ?? 'info',

@@ -1,6 +1,7 @@
 import { ref } from 'vue'
 import { toast } from 'vue-sonner'
 import { globalMessageSystem, type MessageType } from './message-centre'
+import { withoutPeople } from './people'
 
 /** `stays`: until the user closes it, for what nobody may be at the screen to see. */
 interface Lasting {
@@ -20,7 +21,10 @@ export const toaster = {
 async function show(type: MessageType, title: string, text: string, { stays }: Lasting): Promise<void> {
   toaster.wanted.value = true
   await stands
-  toast[type](title, { description: text || undefined, duration: stays ? Infinity : undefined })
+  toast[type](withoutPeople(title), {
+    description: withoutPeople(text) || undefined,
+    duration: stays ? Infinity : undefined,
+  })
 }
 const say =
   (type: MessageType) =>

@@ -1,18 +1,40 @@
 import { desktop } from './environment'
+import { isDemoAccount } from './global-state'
 import { RefusedPayload } from './http/error'
 import { fileToBase64 } from './http/form-data'
+import { $toast } from './notify'
 
-/** Hands a file to the user: in the Downloads folder, or as a browser's download. Rejects when it was not saved. */
-export async function saveFile(fileName: string, file: Blob): Promise<void> {
+/** The demonstration login takes nothing out of the program, and is told so. Ask before a question that comes first. */
+export function mayExport(): boolean {
+  if (isDemoAccount()) $toast.warning('시연용 계정에서는 내보낼 수 없습니다')
+  return !isDemoAccount()
+}
+
+/** Some things the demonstration login may have, too: papers on which people are blurred. */
+export interface Export {
+  openToAll?: boolean
+}
+
+/**
+ * Hands a file to the user: in the Downloads folder, or as a browser's download. Rejects when it was not saved, and answers
+ * false when this user may have none.
+ */
+export async function saveFile(
+  fileName: string,
+  file: Blob,
+  { openToAll = false }: Export = {},
+): Promise<boolean> {
+  if (!openToAll && !mayExport()) return false
   const host = desktop()
   if (host) {
     const answer = await host.saveFile(fileName, await fileToBase64(file))
     if (!answer.success) throw new RefusedPayload(answer.error)
-    return
+    return true
   }
   const link = document.createElement('a')
   link.href = URL.createObjectURL(file)
   link.download = fileName
   link.click()
   setTimeout(() => URL.revokeObjectURL(link.href), 1000)
+  return true
 }

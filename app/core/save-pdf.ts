@@ -1,5 +1,5 @@
 import { desktop } from './environment'
-import { saveFile } from './save-file'
+import { mayExport, saveFile } from './save-file'
 
 /** A document says in its page rule how its paper lies. */
 const isLandscape = (html: string) => /@page[^{]*\{[^}]*landscape/.test(html)
@@ -23,6 +23,6 @@ export async function makePdf(fileName: string, htmlContent: string): Promise<Fi
   return new File([bytes], fileName, { type: 'application/pdf' })
 }
 
-/** Saves a document of our own as a PDF in the Downloads folder; rejects when it was not saved. */
-export const savePdf = async (fileName: string, htmlContent: string): Promise<void> =>
-  saveFile(fileName, await makePdf(fileName, htmlContent))
+/** Saves a document of our own as a PDF in the Downloads folder, by the rules of `saveFile`. */
+export const savePdf = async (fileName: string, htmlContent: string): Promise<boolean> =>
+  mayExport() && saveFile(fileName, await makePdf(fileName, htmlContent))

@@ -2,12 +2,20 @@
 import { read, utils } from '@e965/xlsx'
 import { afterEach, expect, test, vi } from 'vitest'
 import { $globalState } from './global-state'
+import { copyText } from './clipboard'
+import { $dialog, dialogRequests, settleDialog } from './dialog'
+import { globalMessageSystem } from './message-centre'
 import { $toast } from './notify'
+import { meetPeople } from './people'
+import { saveFile } from './save-file'
 import { saveWorkbook, tableHtml, type ExportTable } from './table-export'
 import { writeWorkbook } from './xlsx'
 
-const save = vi.hoisted(() => vi.fn())
-vi.mock('./save-file', () => ({ saveFile: save }))
+const save = vi.hoisted(() => vi.fn(() => Promise.resolve({ success: true })))
+vi.mock('./environment', async (original) => ({
+  ...(await original<object>()),
+  desktop: () => ({ saveFile: save }),
+}))
 afterEach(() => vi.restoreAllMocks())
 
 const table: ExportTable = {
@@ -58,4 +66,29 @@ test.each([
   expect(await saveWorkbook('목록.xlsx', table, { openToAll })).toBe(isSaved)
   expect(save).toHaveBeenCalledTimes(isSaved ? 1 : 0)
   expect(warned).toHaveBeenCalledTimes(isSaved ? 0 : 1)
+})
+
+test('the demonstration login takes no file and no copy along, and no sentence names a person to it', async () => {
+  $globalState.id = 'test'
+  save.mockClear()
+  expect([await saveFile('신분증.png', new Blob(['x'])), await copyText('김하늘')]).toEqual([false, false])
+  expect(save).not.toHaveBeenCalled()
+
+  meetPeople({ orders: [{ name: '김하늘', phone1: '01012345678' }], products: [{ name: '센서' }] })
+  const said = (text: string) => {
+    void $dialog.confirm({ title: '삭제', text, html: `<b>${text}</b>` })
+    const { options, id } = dialogRequests.at(-1) as unknown as { id: number; options: { text: string } }
+    settleDialog(id, null)
+    return options.text
+  }
+  expect(said('김하늘의 센서 2개를 회수할까요? (010-1234-5678)')).toBe(
+    '○○○의 센서 2개를 회수할까요? (○○○-○○○○-○○○○)',
+  )
+  expect(said('박새롬님의 주문, 고객님 확인')).toBe('○○○님의 주문, 고객님 확인')
+  globalMessageSystem.setUserId('test')
+  globalMessageSystem.addMessage({ title: '발송 완료', text: '박새롬님에게 발송되었습니다.' })
+  expect(globalMessageSystem.messages[0].text).toBe('○○○님에게 발송되었습니다.')
+
+  $globalState.id = 'admin'
+  expect(said('김하늘님의 주문')).toBe('김하늘님의 주문')
 })

@@ -1,9 +1,7 @@
 import { escapeHtml } from './dialog-html'
 import { $format } from './format'
-import { isDemoAccount } from './global-state'
-import { $toast } from './notify'
 import { printHtml } from './print'
-import { saveFile } from './save-file'
+import { mayExport, saveFile, type Export } from './save-file'
 import { savePdf } from './save-pdf'
 
 export interface ExportColumn {
@@ -31,24 +29,16 @@ export interface ExportTable {
   isBoxed?: boolean
 }
 
-/** The demonstration login takes nothing out of the program, and is told so. Ask before a question that comes first. */
-export function mayExport(): boolean {
-  if (isDemoAccount()) $toast.warning('시연용 계정에서는 내보낼 수 없습니다')
-  return !isDemoAccount()
-}
-
 /** A workbook in the Downloads folder, with a sheet for each table; answers whether it was saved. */
 export async function saveWorkbook(
   fileName: string,
   tables: ExportTable | readonly ExportTable[],
-  /** The demonstration login may have this one, too. */
-  { openToAll = false } = {},
+  { openToAll = false }: Export = {},
 ): Promise<boolean> {
   if (!openToAll && !mayExport()) return false
   const { writeWorkbook } = await import('./xlsx')
   const type = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet'
-  await saveFile(fileName, new Blob([writeWorkbook([tables].flat())], { type }))
-  return true
+  return saveFile(fileName, new Blob([writeWorkbook([tables].flat())], { type }), { openToAll: true })
 }
 
 /** More characters than this beside each other, and the paper lies on its side. */
@@ -98,7 +88,5 @@ export async function printTable(table: ExportTable): Promise<boolean> {
 
 /** The table as a PDF in the Downloads folder; answers whether it was saved. */
 export async function saveTablePdf(fileName: string, table: ExportTable): Promise<boolean> {
-  if (!mayExport()) return false
-  await savePdf(fileName, tableHtml(table))
-  return true
+  return savePdf(fileName, tableHtml(table))
 }

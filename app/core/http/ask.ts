@@ -9,6 +9,7 @@ import {
 } from '@bridge/server'
 import { $apiUrls } from '../api-urls'
 import { companyKey } from '../global-state'
+import { meetPeople } from '../people'
 import { session } from '../session/session'
 import { $http, reportFault } from './client'
 import {
@@ -73,7 +74,10 @@ async function exchange<On extends PathName>(
   if (shrinkPictures && request.data instanceof FormData) request.data = await withSmallPictures(request.data)
   const response = await $http.request(request)
   const reading = readReply(path, response.status, await bodyOf(response))
-  if (reading.outcome === 'done') return reading.reply as Reply<On>
+  if (reading.outcome === 'done') {
+    meetPeople(reading.reply)
+    return reading.reply as Reply<On>
+  }
   throw reportFault(
     reading.outcome === 'refused'
       ? refusal(response, reading.said)

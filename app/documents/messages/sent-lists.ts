@@ -1,4 +1,4 @@
-import { $dialog, $globalState, ask } from '@/core'
+import { $dialog, $globalState, ask, mayExport } from '@/core'
 import { openWindow, relayAccount, tellBoxFailure } from '../issuing'
 
 const silent = { silent: true }
@@ -46,6 +46,8 @@ export type SentList = keyof typeof LISTS
 export const SENT_LISTS = Object.entries(LISTS).map(([key, { label }]) => ({ key: key as SentList, label }))
 
 export async function openSentList(which: SentList): Promise<void> {
+  // They name every receiver, in pages that are not ours to blur.
+  if (!mayExport()) return
   const { read, name, width, purpose, title, fault } = LISTS[which]
   if (!$globalState.popbill_id) {
     const text = `${purpose} 팝빌 ID가 필요합니다.\n관리자에게 문의하세요.`

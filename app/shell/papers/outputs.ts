@@ -56,7 +56,8 @@ export function useOutputs({ name, fileName, html, keep, fault }: Source) {
 
     download: () =>
       run('download', `${name()} PDF 다운로드 중 오류가 발생했습니다.`, async (html) => {
-        await saveFile(fileName(), await makePdf(fileName(), html))
+        // People are blurred on the paper itself.
+        await saveFile(fileName(), await makePdf(fileName(), html), { openToAll: true })
         const text = `${name()} PDF가 다운로드되었습니다.`
         void $dialog.alert('success', '다운로드 완료', text, { brief: true })
       }),

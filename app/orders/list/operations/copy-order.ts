@@ -5,7 +5,7 @@ import { orderText } from './order-text'
 /** Puts an order in words on the clipboard. */
 export async function copyOrderData(order: OrderListRow): Promise<void> {
   try {
-    await copyText(orderText(order))
+    if (!(await copyText(orderText(order)))) return
   } catch (error) {
     console.error('주문서 정보 복사 실패:', (error as Error).message)
     return $dialog.alert('error', '복사 실패', '복사 중 오류가 발생했습니다. 다시 시도해주세요.')
