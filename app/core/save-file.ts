@@ -15,6 +15,9 @@ export interface Export {
   openToAll?: boolean
 }
 
+/** A name such as "김/하늘 견적서.pdf" is no way through folders: all of it stays. */
+export const plainName = (name: string): string => name.replace(/[/\\]/g, '_')
+
 /**
  * Hands a file to the user: in the Downloads folder, or as a browser's download. Rejects when it was not saved, and answers
  * false when this user may have none.
@@ -25,15 +28,16 @@ export async function saveFile(
   { openToAll = false }: Export = {},
 ): Promise<boolean> {
   if (!openToAll && !mayExport()) return false
+  const name = plainName(fileName)
   const host = desktop()
   if (host) {
-    const answer = await host.saveFile(fileName, await fileToBase64(file))
+    const answer = await host.saveFile(name, await fileToBase64(file))
     if (!answer.success) throw new RefusedPayload(answer.error)
     return true
   }
   const link = document.createElement('a')
   link.href = URL.createObjectURL(file)
-  link.download = fileName
+  link.download = name
   link.click()
   setTimeout(() => URL.revokeObjectURL(link.href), 1000)
   return true

@@ -1,5 +1,5 @@
 import { desktop } from './environment'
-import { mayExport, saveFile } from './save-file'
+import { mayExport, plainName, saveFile } from './save-file'
 
 /** A document says in its page rule how its paper lies. */
 const isLandscape = (html: string) => /@page[^{]*\{[^}]*landscape/.test(html)
@@ -20,7 +20,7 @@ export async function makePdf(fileName: string, htmlContent: string): Promise<Fi
     return null
   })
   const bytes = made ?? (await (await import('./page-pdf')).drawPdf(htmlContent, isLandscape(htmlContent)))
-  return new File([bytes], fileName, { type: 'application/pdf' })
+  return new File([bytes], plainName(fileName), { type: 'application/pdf' })
 }
 
 /** Saves a document of our own as a PDF in the Downloads folder, by the rules of `saveFile`. */

@@ -68,6 +68,12 @@ test.each([
   expect(warned).toHaveBeenCalledTimes(isSaved ? 0 : 1)
 })
 
+test('a file is named after the whole customer', async () => {
+  $globalState.id = 'admin'
+  await saveFile('김/하늘 견적서.pdf', new Blob(['x']))
+  expect(save).toHaveBeenLastCalledWith('김_하늘 견적서.pdf', expect.anything())
+})
+
 test('the demonstration login takes no file and no copy along, and no sentence names a person to it', async () => {
   $globalState.id = 'test'
   save.mockClear()

@@ -31,6 +31,10 @@ test('the same name and number is one client; namesakes without a number are two
   expect([status, body.message]).toEqual([400, expect.stringContaining('이미 존재')])
   expect((await ask('POST /checkAndRegisterRecipient', { ...known, checkOnly: true })).body.exists).toBe(true)
   expect((await register({ name: '김하늘' })).id).toBeGreaterThan(0)
+  await register({ name: '한별', number: '미상' })
+  const exists = async (number: string) =>
+    (await ask('POST /checkAndRegisterRecipient', { name: '한별', number, checkOnly: true })).body.exists
+  expect([await exists('5001011000009'), await exists('')]).toEqual([false, true])
   expect((await ask('POST /registerRecipient', {})).body.missingFields).toEqual({ name: '고객명' })
 })
 

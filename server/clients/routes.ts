@@ -130,7 +130,10 @@ function checkAndRegister(call: Call): Row {
   const { records, input } = call
   const name = String(input.name ?? '').trim()
   if (!name) refuse(400, '고객명을 입력해주세요.')
-  const known = samePerson(records, input) ?? records.first('clients', { name, digits: '' })
+  // Without a number only a namesake without one can be the same; whoever has a number is somebody else than he.
+  const known = digitsOf(input.number)
+    ? samePerson(records, input)
+    : records.first('clients', { name, digits: '' })
   if (input.check_only || known) return { exists: Boolean(known) }
   addClient(records, clientFields(call))
   return { exists: false, message: '고객이 등록되었습니다.' }

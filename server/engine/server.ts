@@ -8,7 +8,7 @@ import { SqlFile } from './database'
 import { Files, fileTables, type Upload } from './files'
 import { forget, readBodies, readRequest, sendAnswer, sendBytes, sendFailure, sendFile } from './http'
 import { inSnakeCase } from './names'
-import { checkNeeds } from './needs'
+import { checkNeeds, checkNumbers } from './needs'
 import { disturbAnswers, type SayNext } from './next'
 import { perform } from './operations'
 import type { Route } from './route'
@@ -130,6 +130,7 @@ export async function serve(parts: Parts, options: ServeOptions): Promise<Runnin
         try {
           const call = callOf(route, admitted.get(request)!, sent, uploads)
           const answer = allRecords.transaction(() => {
+            checkNumbers(call)
             if (route.needs) checkNeeds(route.needs, call)
             route.before?.(call)
             const fields = perform(route, call)

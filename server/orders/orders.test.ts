@@ -136,6 +136,17 @@ test('an edited order keeps what its screen does not send back', async () => {
   await ask(`DELETE /order/${num}`)
 })
 
+test('the return of a shop’s item is found by its number, and registered once', async () => {
+  const num = place({ name: '반품' }, { isCatalogItem: true, catalogNum: 10_000_007, catalogName: '거즈' })
+  const products = [{ code: '', b_product_id: 10_000_007 }]
+  const known = async () =>
+    (await ask('POST /checkReturnStatus', { order_id: num, products })).hasExistingReturn
+  const before = await known()
+  const item = { id: 10_000_007, isCatalogItem: true, catalogNum: 10_000_007, quantity: -1 }
+  await ask('POST /registerReturnOrders', { original_order_id: num, return_products: [item] })
+  expect([before, await known()]).toEqual([false, true])
+})
+
 test('a collected line can be neither edited away nor brought back by an edit', async () => {
   const num = place({ name: '회수 품목' }, unitLine('H-1'), unitLine('M-1'))
   await ask('POST /registerReturn', {

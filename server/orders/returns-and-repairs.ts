@@ -75,19 +75,37 @@ function list(call: Call, kind: Kind, search: unknown): Row {
   return { data: word ? data.filter((row) => texts(row).includes(word)) : data }
 }
 
+/** The number of what a line is of: of the own stock, of the insurer's list or of a shop's catalogue. */
+const itemNumber = (line: Row) => line.b_product_id || line.product_id || line.catalog_product_id
+const isNumber = (line: Row, number: unknown) => !!number && String(itemNumber(line)) === String(number)
+
 /** The wanted products as the order's lines name them, with what the form adds. */
 function linesOf({ records }: Call, order: Row, wanted: Row[]): Row[] {
   const lines = records.list('order_lines', { order_id: order.num })
   return wanted.map(({ id, ...product }) => {
-    const number = id ?? product.b_product_id
+    const number = id ?? product.catalogNum ?? product.b_product_id
     const line =
-      lines.find((line) => number && [line.b_product_id, line.product_id].includes(number)) ??
+      lines.find((line) => isNumber(line, number)) ??
       lines.find((line) => product.code && line.code === product.code)
     if (!line) return product
-    const { b_product_id, product_id, name, name0, name1, name2, name3, name4, company, target, icode } = line
+    const {
+      b_product_id,
+      product_id,
+      catalog_product_id,
+      name,
+      name0,
+      name1,
+      name2,
+      name3,
+      name4,
+      company,
+      target,
+      icode,
+    } = line
     const facts = {
       b_product_id,
       product_id,
+      catalog_product_id,
       name,
       name0,
       name1,
@@ -114,8 +132,8 @@ function alreadyAsked({ records }: Call, kind: Kind, order: Row, wanted: Row[]):
     .flatMap((request): Row[] => request.products ?? [])
   const isAsked = (product: Row) =>
     asked.some((other) =>
-      product.b_product_id || other.b_product_id
-        ? product.b_product_id === other.b_product_id
+      itemNumber(product) || itemNumber(other)
+        ? isNumber(product, itemNumber(other))
         : product.code && product.code === other.code,
     )
   return wanted.filter(isAsked).map(lineName)

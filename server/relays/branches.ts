@@ -19,6 +19,8 @@ function list(call: Call): Row {
   const data = branches(call)
     .filter((branch) => text(branch).includes(word))
     .sort((one, other) => text(one).localeCompare(text(other), 'ko'))
+    // An office that was changed is still the same to whoever has chosen it.
+    .map((branch) => ({ ...branch, num: branch.instead_of ?? branch.num }))
   return { data }
 }
 

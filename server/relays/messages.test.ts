@@ -15,6 +15,7 @@ test('what a company changes in the list of insurer offices changes for that com
   const change = (on: string, fields: Row = {}) => server.ask(on, fields, 'admin')
   await change(`POST /editBranch/${first.num}`, { fax: '0210000001' })
   await change(`POST /editBranch/${first.num}`, { fax: '0210000002' })
+  expect((await list('admin')).find(({ name }) => name === first.name)?.num).toBe(first.num)
   await change(`DELETE /deleteBranch/${second.num}`)
   await change('POST /registerBranch', { area: '서울', name: '새 지사', fax: '0210000003' })
   const { [second.name]: _, ...others } = before

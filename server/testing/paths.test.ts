@@ -93,6 +93,17 @@ test('whatever is missing or misshaped, the server has an answer', async () => {
   }
 }, 120_000)
 
+test('a record in place of a number is refused, wherever it stands', async () => {
+  const sale = oneOfEverything(server.as())('sale')
+  const nested = { products: [{ id: 1, quantity: { a: 1 } }] }
+  const replies = await Promise.all([
+    ask('POST /cancelOrder', { orderId: { a: 1 } }, 'admin2'),
+    ask('PUT /order/:id', { id: sale, ...nested }, 'admin2'),
+    ask('POST /savePaymentHistory', { orderId: sale, paymentAmount: { a: 1 } }, 'admin2'),
+  ])
+  expect(replies.map(({ status }) => status)).toEqual([400, 400, 400])
+})
+
 test('nobody of another company sees or changes a record by its number', async () => {
   const one = oneOfEverything(server.as())
   // Whoever has proved who they are sets a new password without a session.

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { matchDeviceDeposits, storedDeposit } from './deposits'
+import { keysOf, matchDeviceDeposits, storedDeposit } from './deposits'
 
 const claim = (id: number, since: string, amount: number, residentNumber = '600101-1234567') => ({
   id,
@@ -70,10 +70,28 @@ test.each<[string, Claims, Deposits, string[]]>([
   expect(told).toEqual(expected)
 })
 
+test('what fits an open claim to the won is kept for it', () => {
+  const open = { ...claim(2, '2024-03-01', 225), isOpen: true }
+  const of = (amount: number) =>
+    matchDeviceDeposits([claim(1, '2024-03-01', 250), open], [paid('2024-03-02', amount)])
+  expect([225, 240].map((amount) => [...of(amount)].map(([id, { state }]) => [id, state]))).toEqual([
+    [[1, '미입금']],
+    [[1, '금액 상이']],
+  ])
+})
+
+test('a claim remembers every deposit that was taken from it', () => {
+  expect(keysOf({ deposit_date: '2024-03-02', deposit_ref_key: 'K3 K2 K1' })).toEqual({
+    own: 'K3',
+    refused: ['K2', 'K1'],
+  })
+  expect(keysOf({ deposit_date: null, deposit_ref_key: 'K2 K1' })).toEqual({ own: '', refused: ['K2', 'K1'] })
+})
+
 test('a deposit that was taken back goes to the claim that it fits', () => {
   const [wrong, right] = [claim(1, '2024-03-01', 9), claim(2, '2024-03-01', 9)]
   const deposits = [paid('2024-03-02', 9, undefined, 'K1')]
-  const matches = matchDeviceDeposits([{ ...wrong, refusedKey: 'K1' }, right], deposits)
+  const matches = matchDeviceDeposits([{ ...wrong, refusedKeys: ['K1'] }, right], deposits)
   expect([1, 2].map((id) => matches.get(id)?.state)).toEqual(['미입금', '입금'])
 })
 

@@ -22,8 +22,10 @@ export interface ClaimToPay {
   since: string
   /** The insurer's share; 0 when none was entered. */
   amount: number
-  /** The deposit that staff have taken from it: it never comes back. */
-  refusedKey?: string
+  /** The deposits that staff have taken from it: none of them comes back. */
+  refusedKeys?: readonly string[]
+  /** Not sent to the insurer yet, as far as we know: a deposit over its very amount is kept for it. */
+  isOpen?: boolean
 }
 
 export interface DepositMatch {
@@ -67,7 +69,9 @@ export function matchDeviceDeposits(
     for (const [claim, birth] of waiting) {
       const deposit = [...free].find(
         (one) =>
-          (!one.key || one.key !== claim.refusedKey) && fits(claim, one) && isHis(one, claim.since, birth),
+          (!one.key || !claim.refusedKeys?.includes(one.key)) &&
+          fits(claim, one) &&
+          isHis(one, claim.since, birth),
       )
       if (!deposit) continue
       free.delete(deposit)
@@ -75,9 +79,24 @@ export function matchDeviceDeposits(
       matches.set(claim.id, { state: stateFor(claim.amount, deposit.amount), deposit })
     }
   }
-  choose((claim, deposit) => claim.amount === deposit.amount)
-  choose(() => true)
+  const fitsExactly = (claim: ClaimToPay, deposit: Deposit) => claim.amount === deposit.amount
+  choose((claim, deposit) => !claim.isOpen && fitsExactly(claim, deposit))
+  choose(fitsExactly)
+  choose(({ isOpen }) => !isOpen)
+  for (const { id, isOpen } of claims) if (isOpen) matches.delete(id)
   return matches
+}
+
+/**
+ * A claim keeps the key of its deposit, and behind it those that staff have taken from it; without a day all of them were.
+ */
+export function keysOf({ deposit_date, deposit_ref_key }: StoredKeys): { own: string; refused: string[] } {
+  const keys = (deposit_ref_key ?? '').split(' ').filter(Boolean)
+  return deposit_date ? { own: keys[0] ?? '', refused: keys.slice(1) } : { own: '', refused: keys }
+}
+interface StoredKeys {
+  deposit_date?: string | null
+  deposit_ref_key?: string | null
 }
 
 /** What is stored with a claim that was paid; null when nothing is. */

@@ -1,6 +1,7 @@
 import { computed, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
 import { $dialog, $getErrorMessage, $toast, isReported, type HttpError } from '@/core'
 import { fetchDocument, readOrderDocuments, type OrderDocument } from '@/documents'
+import { TYPED } from './typed'
 
 const MB = 1024 * 1024
 const PDF_LIMIT = 30 * MB
@@ -9,6 +10,22 @@ export const tellReading = (kind: 'success' | 'info' | 'warning' | 'error', titl
   $dialog.alert(kind, title, text)
 
 export const isPdf = ({ type, name }: File): boolean => type === 'application/pdf' || /\.pdf$/i.test(name)
+
+const digits = (text = '') => text.replace(/\D/g, '')
+const shown = (number: string) => TYPED.resident?.write?.(digits(number)) ?? number
+/** Another number than the patient's is misread, or on somebody else's paper: the user has it before them. */
+export async function mayTakeNumber(known: string, read?: string): Promise<boolean> {
+  if (!digits(known) || !digits(read) || digits(known) === digits(read)) return true
+  const answer = await $dialog.confirm({
+    kind: 'warning',
+    title: '주민등록번호가 다릅니다',
+    text: `입력된 번호: ${shown(known)}\n처방전의 번호: ${shown(read!)}\n잘못 읽었거나 다른 사람의 처방전일 수 있습니다.`,
+    ok: '처방전의 번호로 바꾸기',
+    cancel: '그대로 두기',
+    focus: 'cancel',
+  })
+  return answer === 'ok'
+}
 
 interface Shown {
   label: string

@@ -191,8 +191,10 @@ async function papersOf(rows: readonly HistoryRow[]): Promise<PapersOfPatient[]>
 }
 
 /** Sends the refused claims among the rows again, one after the other, after asking which and what for. */
-export async function reclaimRefused(rows: readonly HistoryRow[]): Promise<void> {
+export async function reclaimRefused(rows: readonly HistoryRow[], fault = ''): Promise<void> {
   if (!mayReclaim()) return
+  // Nobody knows of refused claims in a history that could not be read.
+  if (fault) return $toast.error('청구내역 조회 실패', fault)
   if (bulkReclaim.active) {
     const description = '앞선 재청구가 끝난 뒤 다시 시작해 주세요.'
     return $toast.warning('재청구 진행 중', description)

@@ -39,6 +39,9 @@ export const yearOf = ({ startDate }: Lookup): number =>
 
 const dataOf = (result: CrawlResult) => (result.data ?? {}) as CrawlData
 
+/** What stands in place of a list is no empty one. */
+const hasList = (tab: ClaimTab, result: CrawlResult) =>
+  Array.isArray(tab === 'claim-list' ? dataOf(result).claimData2 : dataOf(result).claimData)
 function rowsFor(tab: ClaimTab, result: CrawlResult): CrawledClaimRecord[] {
   const { claimData = [], claimData2 = [] } = dataOf(result)
   if (tab === 'claim-list') return claimData2
@@ -79,8 +82,9 @@ export async function storeLookup(lookup: Lookup, result: CrawlResult): Promise<
   const { startDate, endDate } = lookup
   const period = startDate && endDate && tab !== 'prosthetic' ? `${startDate} ~ ${endDate} · ` : ''
   const stranger = strangerHere(lookup)
-  if (!result.success) {
-    if (!stranger) $notify('error', `${label} 조회 실패`, period + (result.error || '알 수 없는 오류'))
+  if (!result.success || !hasList(tab, result)) {
+    const reason = result.error || (result.success ? '공단 응답에 목록이 없습니다.' : '알 수 없는 오류')
+    if (!stranger) $notify('error', `${label} 조회 실패`, period + reason)
     return null
   }
   if (stranger) {
@@ -112,7 +116,7 @@ async function storeMonthlyAmounts(lookup: Lookup, result: CrawlResult): Promise
   const title = `${year}년 월별 청구금액 조회`
   const { monthlyAmounts, totalCount = 0, totalAmount = 0 } = dataOf(result)
   const stranger = strangerHere(lookup)
-  if (!result.success || !monthlyAmounts) {
+  if (!result.success || !Array.isArray(monthlyAmounts)) {
     if (!stranger) $notify('error', `${title} 실패`, result.error || '공단 청구금액 조회에 실패했습니다.')
     return null
   }

@@ -99,3 +99,38 @@ test('what goes on no half is named before; an invoice of the order itself is as
   await page.getByText('분리발행 중단').waitFor()
   expect(sent()).toEqual(before)
 })
+
+test('an estimate keeps a typed total until a row is edited, and large amounts on one line', async () => {
+  await press('확인')
+  await press('닫기')
+  await page.keyboard.press('Escape')
+  const item = { name: '침대', code: '', category: '', subcategory: '', kind: '' }
+  const line = { item, quantity: 1, price: 12_345_678, units: [{}] }
+  await openScreen('order-papers', {
+    orderId,
+    customer: { name: '김/하늘', phone1: '' },
+    lines: [line, line],
+  })
+  const total = page.locator('#total-amount .editable-field')
+  await total.fill('24,000,000')
+  await page.locator('.client-name-cell .editable-field').fill('김하늘 귀하')
+  await page.keyboard.press('Tab')
+  expect(await total.innerText()).toBe('24,000,000')
+  const amounts = page.locator('.item-row:not(.empty-row) .amount')
+  const isOnOneLine = (cells: Element[]) =>
+    cells.every((cell) => cell.clientHeight < 42 && cell.scrollWidth === cell.clientWidth)
+  expect(await amounts.evaluateAll(isOnOneLine)).toBe(true)
+  await amounts.first().locator('.editable-field').fill('1,000')
+  await page.keyboard.press('Tab')
+  expect(await total.innerText()).toBe('12,346,678')
+})
+
+test('a photograph that nobody can read does not go out with a message', async () => {
+  const said = await page.evaluate(async () => {
+    const convert = '/documents/messages/pictures/convert.ts'
+    const { messagePicture } = await import(/* @vite-ignore */ convert)
+    const broken = new File(['no picture'], '사진.jpg', { type: 'image/jpeg' })
+    return messagePicture(broken).catch((error: Error) => error.message)
+  })
+  expect(said).toContain('읽을 수 없는 사진')
+})

@@ -56,6 +56,7 @@ export async function storeOrderDocument(
   documentType: string | null,
   options?: AskOptions,
 ): Promise<string> {
+  if (!file.size) throw new RefusedPayload('내용이 없는 빈 파일입니다.')
   const { data } = await ask(
     'POST /orderImageUpload/:orderId',
     { orderId, images: file, ...(documentType && { documentType }) },

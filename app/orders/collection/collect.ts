@@ -17,6 +17,7 @@ import { isRental } from '../shared/line-kinds'
 import type { OrderLine } from '../shared/line'
 import { fetchStaffNames } from '../shared/staff'
 import {
+  type AutoDebitPlan,
   confirmAutoDebitForPartialReturn,
   confirmCollectionCancelWithAutoDebit,
   planAutoDebitTermination,
@@ -57,22 +58,25 @@ export async function collectDevices(orderId: number, lines: readonly OrderLine[
   }
   const [first, staff] = await Promise.all([planAutoDebitTermination(orderId), fetchStaffNames()])
   if (!first.proceed) return false
-  const choice = await $dialog.form<CollectionChoice>(
+  let plan: AutoDebitPlan | null = null
+  async function register({ lines: chosen, ...facts }: CollectionChoice): Promise<boolean> {
+    plan = await confirmAutoDebitForPartialReturn(first, hasRemainingRentalLines(lines, chosen))
+    if (!plan) return false
+    try {
+      await ask('POST /registerReturn', { orderId, ...facts, products: chosen.map(returned) }, options)
+      return true
+    } catch (error) {
+      const note = '입력한 내용을 확인한 뒤 다시 시도하세요.<br>문제가 계속되면 관리자에게 문의하세요.'
+      await refuse(error, '회수등록에 실패했습니다', '회수등록 중 오류가 발생했습니다.', note)
+      return false
+    }
+  }
+  const facts = await $dialog.form<CollectionChoice>(
     CollectionForm,
-    { lines, staff },
+    { lines, staff, register },
     { title: '회수등록', ok: '회수등록', cancel: '취소', width: '900px', focus: 'first' },
   )
-  if (!choice) return false
-  const { lines: chosen, ...facts } = choice
-  const plan = await confirmAutoDebitForPartialReturn(first, hasRemainingRentalLines(lines, chosen))
-  if (!plan) return false
-  try {
-    await ask('POST /registerReturn', { orderId, ...facts, products: chosen.map(returned) }, options)
-  } catch (error) {
-    const note = '입력한 내용을 확인한 뒤 다시 시도하세요.<br>문제가 계속되면 관리자에게 문의하세요.'
-    await refuse(error, '회수등록에 실패했습니다', '회수등록 중 오류가 발생했습니다.', note)
-    return false
-  }
+  if (!facts || !plan) return false
   await alert(
     'success',
     '회수등록이 완료되었습니다',

@@ -134,6 +134,13 @@ test('a table of thousands draws what is in sight, down to its last row, and a n
   expect(await page.locator('.DataTable tbody tr[tabindex]').first().innerText()).toContain('245001')
 })
 
+test('a button in a row opens no row, also when its icon goes with the press', async () => {
+  await page.goto(`${origin}/gallery?section=tables`)
+  await page.locator('[title=삭제] svg').first().click()
+  await page.locator('[title=삭제][aria-busy=true], [title=삭제]:disabled').first().waitFor()
+  expect(await page.getByText('님의 주문 열기').count()).toBe(0)
+})
+
 test('a new line among thousands comes into sight with the cursor in it; what is refused, too, with its reason', async () => {
   await page.goto(`${origin}/gallery?section=typed`)
   await page.click('text="3,000줄"')

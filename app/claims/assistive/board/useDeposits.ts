@@ -8,6 +8,7 @@ import {
   birthOf,
   DEPOSIT_STATES,
   isDepositPaid,
+  keysOf,
   matchDeviceDeposits,
   storedDeposit,
   type DepositMatch,
@@ -57,19 +58,20 @@ export function useDeposits() {
     const signal = begin()
     const { rows } = assistiveOrders
     const targets = rows.flatMap(({ id, claim, stage, residentNumber }) =>
-      stage === DONE && claim && !claim.deposit_date
+      claim && !claim.deposit_date
         ? [
             {
               id,
               residentNumber: claim.number || residentNumber,
               since: dayOf(claim.purchase_date || claim.prescription_date || claim.claim_completed_date),
               amount: Number(claim.claim_amount) || 0,
-              refusedKey: claim.deposit_ref_key ?? undefined,
+              refusedKeys: keysOf(claim).refused,
+              isOpen: stage !== DONE,
             },
           ]
         : [],
     )
-    if (!targets.length) {
+    if (targets.every(({ isOpen }) => isOpen)) {
       results.value = new Map()
       check.status = 'ready'
       return
@@ -82,7 +84,7 @@ export function useDeposits() {
       const deposits = await readDeposits(start, { silent: true, signal })
       if (signal.aborted) return
       if (!deposits) return void Object.assign(check, { status: 'unavailable', message: NOBODY })
-      const used = rows.flatMap(({ claim }) => (claim?.deposit_date && claim.deposit_ref_key) || [])
+      const used = rows.flatMap(({ claim }) => (claim && keysOf(claim).own) || [])
       results.value = matchDeviceDeposits(targets, deposits, new Set(used))
       Object.assign(check, { status: 'ready', from: start })
       if (!assistiveOrders.error) await store(signal)
@@ -103,7 +105,7 @@ export function useDeposits() {
       const stored = {
         depositDate: deposit.time.slice(0, 10),
         depositAmount: deposit.amount,
-        refKey: deposit.key,
+        refKey: [deposit.key, ...keysOf(claim).refused].join(' '),
       }
       return [{ id, item: { claimId: claim.num, ...stored } }]
     })

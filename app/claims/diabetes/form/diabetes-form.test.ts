@@ -170,6 +170,21 @@ test.each([
   },
 )
 
+test.each([
+  ['ok', '6001011234567'],
+  [null, '5203141234567'],
+] as const)('a number that is not the patient’s is asked about (%s)', async (answer, kept) => {
+  const form = await open()
+  form.claim.residentNumber = '5203141234567'
+  vi.spyOn(globalThis, 'fetch').mockResolvedValue(new Response(new Blob(['x'], { type: 'image/png' })))
+  const question = vi.spyOn($dialog, 'confirm').mockResolvedValue(answer)
+  const prescriptions = effectScope().run(() => usePrescription(form))!
+  await vi.waitFor(() => expect(prescriptions.prescriptions).toHaveLength(1))
+  reading = () => ({ data: [{ name: '주민등록번호', inferText: '600101-1234567' }] })
+  await prescriptions.read()
+  expect([question.mock.calls.length, form.claim.residentNumber]).toEqual([1, kept])
+})
+
 test('what came instead of the file is not read', async () => {
   const page = new Blob(['expired'], { type: 'text/html' })
   vi.spyOn(globalThis, 'fetch').mockResolvedValue(new Response(page))

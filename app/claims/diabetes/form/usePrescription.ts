@@ -1,7 +1,7 @@
 import { mergeEdits } from '@/core'
 import { readablePicture } from '@/core/http/form-data'
 import { recognisePrescription } from '@/orders'
-import { isPdf, tellReading, usePrescriptions } from '../../form/usePrescriptions'
+import { isPdf, mayTakeNumber, tellReading, usePrescriptions } from '../../form/usePrescriptions'
 import { readDiabetesPrescription } from '../reading'
 import type { DiabetesClaimForm } from '../record'
 import type { DiabetesForm } from './diabetes-form'
@@ -17,11 +17,14 @@ export function usePrescription(form: DiabetesForm) {
     const names = Object.keys(found) as (keyof DiabetesClaimForm)[]
     // The values may be somebody's: only what was read is noted, and how much.
     console.info('[OCR]', pairs.length, '→', names.join(', '))
-    return () => {
+    return async () => {
       if (!names.length) {
         const text = '처방전에서 분석할 수 있는 데이터를 찾을 수 없습니다.'
         return tellReading('warning', '분석 결과 없음', text)
       }
+      const { claim } = form
+      if (!(await mayTakeNumber(claim.residentNumber, found.residentNumber))) delete found.residentNumber
+      if (claim !== form.claim) return
       // What was typed while the machine read is not taken back.
       const { merged } = mergeEdits(before, form.claim, { ...before, ...found })
       const taken = names.filter((name) => merged[name] === found[name])

@@ -67,6 +67,13 @@ test('a claim that was sent meanwhile is not put back to be sent again', async (
   expect(stored).toMatchObject({ num: '2', doctorLicense: '111', status: '청구완료' })
 })
 
+test('a period that ends before it begins is not stored', async () => {
+  const form = await open()
+  Object.assign(form.claim, { homeStartDate: '2026-03-05', homeEndDate: '2026-03-04' })
+  expect(await form.save()).toBe(false)
+  expect(vi.mocked($dialog.alert).mock.lastCall![2]).toContain('가정용 사용기간')
+})
+
 test('a later claim does not begin with the first month again', async () => {
   const form = await open()
   await form.startNew()

@@ -18,6 +18,17 @@ const LASTING = [
   ...(['doctorLicense', 'specialistLicense'] as const),
 ] as const
 
+const PERIODS = [
+  ['startDate', 'endDate', '처방기간'],
+  ['homeContractStartDate', 'homeContractEndDate', '가정용 업체계약기간'],
+  ['mobileContractStartDate', 'mobileContractEndDate', '휴대용 업체계약기간'],
+  ['homeStartDate', 'homeEndDate', '가정용 사용기간'],
+  ['mobileStartDate', 'mobileEndDate', '휴대용 사용기간'],
+] as const
+/** The name of a period that ends before it begins. */
+const backwardsPeriod = (claim: OxygenClaimForm) =>
+  PERIODS.find(([start, end]) => claim[end] && claim[end] < claim[start])?.[2]
+
 /** The oxygen claims of an order and the one that is being edited. */
 export function createClaimForm(orderId: number, initialClaimId: number | null, tell: ClaimNews) {
   /** Our own news need no second reading. */
@@ -168,6 +179,11 @@ export function createClaimForm(orderId: number, initialClaimId: number | null, 
     }
     if (selectedId === null && isSuspended) {
       await refuse('청구 생성 불가', '청구가 중지된 환자입니다.\n재개 후 새로운 청구를 생성할 수 있습니다.')
+      return false
+    }
+    const backwards = backwardsPeriod(claim)
+    if (backwards) {
+      await refuse('기간을 확인해주세요', `${backwards}의 종료일이 시작일보다 빠릅니다.`)
       return false
     }
     const duplicate = findDuplicateClaim(claim, history, selectedId)

@@ -2,7 +2,7 @@ import { $dialog, ask, escapeHtml } from '@/core'
 import { periodEnd } from '@/core/days'
 import { readablePicture } from '@/core/http/form-data'
 import { loadPdfRenderer, openPdfDocument, renderPdfPageToPng } from '@/core/pdf'
-import { isPdf, tellReading, usePrescriptions } from '../../form/usePrescriptions'
+import { isPdf, mayTakeNumber, tellReading, usePrescriptions } from '../../form/usePrescriptions'
 import { readPrescription } from '../prescription'
 import type { OxygenClaimForm } from '../record'
 import { clearSide, usageEnd } from '../sides'
@@ -33,8 +33,10 @@ export function usePrescription(form: ClaimFormState) {
       return () => tellReading('warning', '분석 결과 없음', '처방전에서 정보를 추출할 수 없습니다.')
     const found = readPrescription(data)
     if (!found) return () => tellReading('info', '수동 입력 필요', '일부 정보를 수동으로 입력해주세요.')
-    return () => {
-      fill(found)
+    return async () => {
+      const { claim } = form
+      if (!(await mayTakeNumber(claim.residentNumber, found.residentNumber))) delete found.residentNumber
+      if (claim === form.claim) fill(found)
       return tellReview(testResultReview)
     }
   }
@@ -42,6 +44,7 @@ export function usePrescription(form: ClaimFormState) {
   /** A prescription begins its first cycle: what the form said of an earlier one does not go with it. */
   function fill(found: Partial<OxygenClaimForm>) {
     const { claim } = form
+    const before = { ...claim }
     const start = found.startDate
     Object.assign(claim, { issuanceType: '최초' }, found)
     if (start && !found.endDate) claim.endDate = periodEnd(start, 12)
@@ -55,8 +58,11 @@ export function usePrescription(form: ClaimFormState) {
       claim[`${side}Count`] ||= '1차'
       claim[`${side}OxygenNumber`] ||= form.devices[side]
     }
-    const names = Object.keys(found) as (keyof OxygenClaimForm)[]
-    form.marks = Object.fromEntries(names.filter((name) => found[name]).map((name) => [name, 'ai']))
+    // What follows from a day that was read comes from the machine, too.
+    const names = (Object.keys(claim) as (keyof OxygenClaimForm)[]).filter(
+      (name) => claim[name] && (found[name] || claim[name] !== before[name]),
+    )
+    form.marks = Object.fromEntries(names.map((name) => [name, 'ai']))
   }
 
   async function tellReview(review?: { status?: string; reasons?: string[] } | null) {

@@ -1,3 +1,4 @@
+import { RefusedPayload } from '@/core'
 import { drawPdfPage, openPdfDocument } from '@/core/pdf'
 import { nameWithoutExtension } from '../../files/order-documents'
 import { convert as convertHere, MESSAGE_PICTURE_BYTES, type Conversion } from './conversions'
@@ -80,7 +81,15 @@ export async function renderFaxPages(file: File): Promise<Blob[]> {
 const isJpeg = ({ type }: File) => /^image\/jpe?g$/.test(type)
 
 /** A JPEG of at most 300 KB, which is what a message can take along. */
-export const messagePicture = async (file: File): Promise<File> =>
-  isJpeg(file) && file.size <= MESSAGE_PICTURE_BYTES
-    ? file
-    : renamed(await convert('message', file), file.name, 'jpg')
+export async function messagePicture(file: File): Promise<File> {
+  try {
+    if (!isJpeg(file) || file.size > MESSAGE_PICTURE_BYTES)
+      return renamed(await convert('message', file), file.name, 'jpg')
+    // It goes as it is, but not unseen: the receiver would get a broken one.
+    ;(await createImageBitmap(file)).close()
+    return file
+  } catch (error) {
+    console.error('이미지 변환 실패:', (error as Error).message)
+    throw new RefusedPayload(`"${file.name}"은(는) 읽을 수 없는 사진입니다. 다른 사진을 선택해주세요.`)
+  }
+}

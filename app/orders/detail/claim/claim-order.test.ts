@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { $dialog } from '@/core'
+import { fakeServer } from '@/testing/fake-server'
 import { lineOfStored } from '../../shared/line-sources'
 import type { StoredOrderState } from '../record/stored-order'
 import { claimOrderOf } from './claim-order'
@@ -18,11 +19,30 @@ test.each([
   expect(products[0].barcode).toBe(sent)
 })
 
-test('no step goes on without papers because their list could not be read', async () => {
+test('a claim for a cancelled order, or for a patient who has died, is asked about', async () => {
   const question = vi.spyOn($dialog, 'confirm').mockResolvedValue(null)
+  fakeServer({
+    'GET /oxygenSuspension/:orderId': () => ({
+      data: [{ action: '중지', category: '사망', category_start_date: '2026-03-02' }] as never,
+    }),
+  })
+  const order = { id: 1, fields: {}, stored: { is_canceled: 1 } } as StoredOrderState
+  const claim = { kind: 'oxygen', latest: { num: 3 } } as unknown as Claim
+  await claimSubmission(order, claim, {} as Documents, () => {}).sendClaim()
+  expect(question.mock.lastCall![0].text).toMatch(/취소된 주문서.*\n.*사망일 2026-03-02/)
+  fakeServer({ 'GET /oxygenSuspension/:orderId': () => ({ data: [] }) })
+})
+
+test('no step goes on without papers because their list could not be read', async () => {
+  const question = vi.spyOn($dialog, 'confirm').mockClear().mockResolvedValue(null)
   const documents = { phase: 'failed', load: vi.fn(), selected: [], files: [] } as unknown as Documents
   const claim = { kind: 'oxygen', latest: { num: 3 } } as unknown as Claim
-  const steps = claimSubmission({ id: 1, fields: {} } as StoredOrderState, claim, documents, () => {})
+  const steps = claimSubmission(
+    { id: 1, fields: {}, stored: {} } as StoredOrderState,
+    claim,
+    documents,
+    () => {},
+  )
   for (const step of Object.values(steps)) await step()
   const titles = question.mock.calls.map(([{ title }]) => title)
   expect(titles).toEqual(Array(3).fill('청구 서류 목록을 불러오지 못했습니다'))

@@ -28,6 +28,7 @@ import {
   todayInKorea,
   type MessageType,
 } from '@/core'
+import { dayOf } from '@/core/days'
 import type { StoredOrderState } from '../record/stored-order'
 import { claimOrderOf, determineOxygenType, oxygenNumbers } from './claim-order'
 import { confirmClaimSubmission, KIND_LABELS } from './confirm-claim'
@@ -63,6 +64,32 @@ export function claimSubmission(
     })
     if (answer === 'ok') enterClaim()
     return false
+  }
+
+  /** The time before a cancellation or a death can still be claimed; whoever does so has to know of it. */
+  async function isStillClaimed(): Promise<boolean> {
+    const [last] =
+      claim.kind === 'oxygen'
+        ? await ask('GET /oxygenSuspension/:orderId', { orderId: order.id }, { silent: true }).then(
+            ({ data }) => data,
+            () => [],
+          )
+        : []
+    const hasDied = last?.action === '중지' && last.category === '사망'
+    const facts = [
+      order.stored.is_canceled && '취소된 주문서입니다.',
+      hasDied && `사망으로 중지된 환자입니다. (사망일 ${dayOf(last.category_start_date) || '미입력'})`,
+    ].filter(Boolean)
+    if (!facts.length) return true
+    const answer = await $dialog.confirm({
+      kind: 'warning',
+      title: '청구 대상을 확인해주세요',
+      text: [...facts, '그래도 청구를 등록하시겠습니까?'].join('\n'),
+      ok: '계속 진행',
+      cancel: '취소',
+      focus: 'cancel',
+    })
+    return answer === 'ok'
   }
 
   /** A claim is under way: it goes on, or is stopped, and no other begins before it has ended. */
@@ -193,6 +220,7 @@ export function claimSubmission(
 
   async function sendClaim(): Promise<void> {
     const step = '청구등록'
+    if (!(await isStillClaimed())) return
     if (!(await isFree()) || !(await isEntered(step)) || !(await papersAreListed())) return
     const accepted = new Set(unrecordedClaims().map(({ claimDataId }) => claimDataId))
     const claims = await claimsNow()
