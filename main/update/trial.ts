@@ -13,15 +13,21 @@ const installation = new Installation()
 const hasComeUp = () => !isNewer(version, installation.current())
 
 const LONGEST_END = 30_000
-/** With a busy virus scanner a first start takes long. One that takes longer is left alone: somebody may be at work. */
+/**
+ * With a busy virus scanner a first start takes long. One that takes longer counts as failed, but is left alone: should it
+ * come up after all, it takes its mark away.
+ */
 const LONGEST_START = 180_000
+/** Who closes the window this soon has changed his mind; later, he has looked at an empty one. */
+const CLOSED_AT_ONCE = 10_000
+/** With this code Windows ends programs when its user signs out. */
+const SIGNED_OUT = 0x40010004
 /** The end of what a program says tells why it ended. */
 const LAST_WORDS = 4000
 
 async function until(isSo: () => boolean, within: number) {
   const deadline = Date.now() + within
   while (!isSo() && Date.now() < deadline) await new Promise((resolve) => setTimeout(resolve, 200))
-  return isSo()
 }
 
 function start(which: string, env = {}) {
@@ -34,23 +40,21 @@ function start(which: string, env = {}) {
   })
 }
 
-/** Why the new version did not start; nothing when it did, or when the user closed it first. */
-async function tryOut(): Promise<string | undefined> {
-  const program = start(version)
-  let said = ''
-  let end: string | number | undefined
-  program.stderr.on('data', (data) => (said = (said + data).slice(-LAST_WORDS)))
-  program.on('error', (error) => (end = error.message))
-  program.on('close', (code, signal) => (end ??= code ?? signal ?? 'killed'))
-  await until(() => end !== undefined || hasComeUp(), LONGEST_START)
-  return end && !hasComeUp() ? `${end}\n${said}` : undefined
-}
-
 await until(() => !isRunning(Number(host)), LONGEST_END)
-const fault = await tryOut()
-if (fault) {
-  log.error('AutoUpdater', `새 버전 (v${version})이 시작되지 않아 이전 버전으로 돌아갑니다:`, fault)
+const begin = Date.now()
+const program = start(version)
+let said = ''
+let end: string | number | undefined
+program.stderr.on('data', (data) => (said = (said + data).slice(-LAST_WORDS)))
+program.on('error', (error) => (end = error.message))
+program.on('close', (code, signal) => (end ??= code ?? signal ?? 'killed'))
+await until(() => end !== undefined || hasComeUp(), LONGEST_START)
+
+const wasClosed = end === SIGNED_OUT || (end === 0 && Date.now() - begin < CLOSED_AT_ONCE)
+if (!hasComeUp() && !wasClosed) {
+  const reason = `${end ?? '응답 없음'}\n${said}`
+  log.error('AutoUpdater', `새 버전 (v${version})이 시작되지 않아 이전 버전으로 돌아갑니다:`, reason)
   await installation.giveUp(version).catch((error) => log.error('AutoUpdater', '새 버전 삭제 실패:', error))
-  start(installation.current(), { CORVANTA_FAILED_UPDATE: version })
+  if (end !== undefined) start(installation.current(), { CORVANTA_FAILED_UPDATE: version })
 }
 process.exit()
