@@ -69,8 +69,8 @@ export const screens = {
   'send-message': () => import('./documents/messages/SmsSendModal.vue'),
   'contract-documents': () => import('./documents/contracts/ContractModal.vue'),
   'care-cost-claim': () => import('./documents/care-cost/OxygenClaimModal.vue'),
-  'electricity-discount': pending('전기요금 할인 신청서', 'app/documents'), // ElectricityDiscountModal
-  'electricity-cancel': pending('전기요금 할인 해지', 'app/documents'), // ElectricityCancelModal
+  'electricity-discount': () => import('./documents/electricity/ElectricityDiscountModal.vue'),
+  'electricity-cancel': () => import('./documents/electricity/ElectricityCancelModal.vue'),
   'signature-pad': () => import('./shell/papers/signature/SignaturePad.vue'),
   // Rentals
   'rental-detail': () => import('./rentals/detail/OrderRentalPage.vue'),

@@ -148,6 +148,11 @@ declare module '@/core/screens' {
         prescriptions: readonly PaperFile[]
       },
     ) => void
-    'electricity-cancel': (props: PaperOrder) => void
+    'electricity-cancel': (
+      props: PaperOrder & {
+        /** When ("YYYY-MM-DD") and why the device came back; else it is given back today. */
+        returned?: { day: string; reason: string }
+      },
+    ) => void
   }
 }

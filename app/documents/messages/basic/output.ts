@@ -18,8 +18,8 @@ async function pictureOf(file: File): Promise<string> {
   return fileToBase64(file)
 }
 
-/** Of a PDF each page, of a picture itself. */
-async function pagesOf(file: File): Promise<string[]> {
+/** Of a PDF each page, of a picture itself, in data addresses. */
+export async function pagesOf(file: File): Promise<string[]> {
   if (!isPdf(file)) return [await pictureOf(file)]
   return Promise.all((await renderPdfToPngs(file, 1754).catch(unreadable(file))).map(fileToBase64))
 }

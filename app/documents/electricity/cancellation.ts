@@ -1,0 +1,30 @@
+import { $globalState, formatPhoneNumber, joinAddress, todayInKorea } from '@/core'
+import type { PaperOrder } from '../screens'
+
+/** The end of the discount. `returned`: when and why the device came back; else it is given back today. */
+export function cancellation(
+  { customer }: Pick<PaperOrder, 'customer'>,
+  returned?: { day: string; reason: string },
+) {
+  const number = customer.number.replace(/\D/g, '')
+  const [, month, date] = (returned?.day || todayInKorea()).split('-').map(Number)
+  return {
+    name: customer.name,
+    front: number.slice(0, 6),
+    back: number.slice(6),
+    customerNumber: '',
+    address: joinAddress(customer.address, customer.addressdetail),
+    returnedOn: `${month}/${date}`,
+    reason: returned?.reason || '반납',
+    company: $globalState.company,
+    companyPhone: formatPhoneNumber($globalState.company_phone),
+    date: todayInKorea(),
+  }
+}
+export type Cancellation = ReturnType<typeof cancellation>
+
+/** "2027년  3월  7일" */
+export const spokenDay = (day: string) => {
+  const [year, month, date] = day.split('-').map(Number)
+  return `${year}년\u00a0\u00a0${month}월\u00a0\u00a0${date}일`
+}

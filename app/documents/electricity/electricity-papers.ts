@@ -1,0 +1,89 @@
+import { $globalState, ask, todayInKorea } from '@/core'
+import { bankLineOf, keptBankLine, standardContract } from '../contracts/standard/standard-contract'
+import { factsOf, type OrderFacts } from '../contracts/order-facts'
+import { OXYGEN_DEFAULT_RENT } from '../issuing'
+import type { PaperOrder } from '../screens'
+
+/** With what a patient on oxygen applies for cheaper electricity; days are "YYYY-MM-DD". */
+export type ElectricityPapers = ReturnType<typeof electricityPapers>
+export type Application = ReturnType<typeof application>
+export type Residence = ReturnType<typeof residence>
+
+const application = ({ customer }: OrderFacts) => ({
+  customerNumber: '0',
+  contractKind: '-',
+  applicant: { name: customer.name, number: customer.number, phone: customer.phone },
+  target: { name: '', number: customer.number },
+  place: customer.address,
+  date: todayInKorea(),
+  disability: { isChosen: false, kind: '', degree: '' },
+  isVeteran: false,
+  basic: { isChosen: false, living: false, medical: false, housing: false, education: false },
+  nearBasic: { isChosen: false, law: '' },
+  isWelfareFacility: false,
+  hasThreeChildren: false,
+  isLargeFamily: false,
+  hasLifeSupport: true,
+  hasNewborn: false,
+  administration: { office: '', clerk: '', signature: '' },
+  agrees: { privacy: 'yes', sensitive: 'yes', representative: '' },
+  representative: { name: '-', phone: '-', relation: '-' },
+  representativeName: '',
+  representativeSignature: '',
+  targetName: '',
+  sharedPapers: [customer.name, '', '', '', ''],
+  signature: '',
+})
+
+const residence = ({ customer }: OrderFacts) => ({
+  isWelfare: false,
+  isLifeSupport: false,
+  customerNumber: '0',
+  place: '',
+  applicant: { ...customer },
+  date: todayInKorea(),
+  inspector: '',
+  inspectedOn: '',
+  notes: '',
+  signature: '',
+})
+
+/** The contract is about one device at home, one on the way, or both. */
+function contractOf(facts: OrderFacts, prescription: { start: string; end: string }) {
+  const { start, end } = prescription
+  const units = facts.devices.filter(({ number }) => number)
+  const devices = (['home', 'mobile'] as const).flatMap((kind) => {
+    const device = (units.length ? units : facts.devices).find((one) => one.kind === kind)
+    if (!device) return []
+    const period = start && end ? `${start} ~ ${end}` : device.period
+    return { ...device, period, amount: OXYGEN_DEFAULT_RENT[kind].toLocaleString('ko-KR') }
+  })
+  return standardContract({
+    date: facts.start || todayInKorea(),
+    devices,
+    bank: keptBankLine() || (facts.bankLine && bankLineOf(facts.bankLine, $globalState.company)),
+    customer: { ...facts.customer, relation: '본인' },
+  })
+}
+
+export function electricityPapers(order: PaperOrder, prescription: { start: string; end: string }) {
+  const facts = factsOf(order)
+  return {
+    application: application(facts),
+    contract: contractOf(facts, prescription),
+    residence: residence(facts),
+  }
+}
+
+/** A unit whose model the order does not name is known to the server by its number. */
+export async function nameModels({ contract }: ElectricityPapers): Promise<void> {
+  for (const device of contract.devices) {
+    if (device.model || !device.number) continue
+    try {
+      const { data } = await ask('GET /getOxygenNameByNumber', { oxyNumber: device.number }, { silent: true })
+      device.model ||= data?.oxyName ?? ''
+    } catch (error) {
+      console.error('장비명 조회 실패:', (error as Error).message)
+    }
+  }
+}

@@ -1,0 +1,107 @@
+import type { BasicRecipient } from '@bridge/server'
+import { expect, test } from 'vitest'
+import { startPage } from '../testing/start-page'
+
+/** The papers of patients on oxygen in their windows: what is typed stays, what belongs to nobody else is not on them. */
+const { page, server, open, button, dialog, field } = await startPage()
+const { records } = server.as()
+const NUMBER = '5201011234567'
+
+const order = records.add('orders', { name: '김하늘', number: NUMBER, kind: 'oxygen', phone1: '01011112222' })
+const claim = {
+  order_id: order.num,
+  name: '김하늘',
+  number: NUMBER,
+  phone: '01011112222',
+  receipt_type: '가정용',
+}
+for (const month of ['01', '02'])
+  records.add('oxygen_claims', {
+    ...claim,
+    home_start_date: `2026-${month}-01`,
+    home_end_date: `2026-${month}-28`,
+  })
+const stored = records.add('basic_recipients', { patient_name: '김하늘', guarantee_institution: '수원시청' })
+const recipient = { ...stored, order_id: order.num, receipt_type: '가정용' }
+const close = () => button('닫기').last().click()
+
+test('ticks and saved institutions leave what was typed alone; another round asks first', async () => {
+  await open('care-cost-claim', { recipient })
+  await field('청구인 전화번호').fill('010-9999-8888')
+  await field('보장기관명').fill('화성시청')
+  await page.getByText('[ ]입원').click()
+  await button('확인').click()
+  await button('저장').click()
+  await dialog('저장 완료').waitFor()
+  expect(records.get('basic_recipients', stored.num)).toMatchObject({
+    guarantee_institution: '화성시청',
+    visit_type: 1,
+    // The company's account is on the form, and not in the recipient's record.
+    bank_name: null,
+  })
+  await dialog('저장 완료').waitFor({ state: 'detached' })
+  expect(await field('청구인 전화번호').textContent()).toBe('010-9999-8888')
+
+  await page.getByRole('combobox', { name: '청구 차수' }).click()
+  await page.locator('.OptionItem').last().click()
+  await button('바꾸기').click()
+  await page.getByText('2026.01.01 ~ 2026.01.28').waitFor()
+  expect(await field('보장기관명').textContent()).toBe('화성시청')
+  expect(await field('청구인 전화번호').textContent()).toBe('010-1111-2222')
+  await close()
+})
+
+test('papers of many are one document in their order, and who could not be read is named', async () => {
+  const lost = { ...recipient, num: 0, patient_name: '이바다', order_id: 999_999 }
+  await page.route('**/oxygenClaimData/999999*', (route) => route.fulfill({ status: 400, json: {} }))
+  const [making, reading] = await Promise.all([
+    page.evaluateHandle<typeof import('./care-cost/recipient-papers')>(
+      `import('/documents/care-cost/recipient-papers.ts')`,
+    ),
+    page.evaluateHandle<typeof import('@/core/pdf')>(`import('/core/pdf.ts')`),
+  ])
+  const made = await page.evaluate(
+    async ([{ makeRecipientPapers }, { openPdfDocument }, recipients]) => {
+      const { pdf, ...rest } = await makeRecipientPapers('묶음.pdf', recipients, ['claim', 'contract'])
+      return { ...rest, pages: (await openPdfDocument(pdf!)).numPages }
+    },
+    [making, reading, [recipient, lost, recipient] as unknown as BasicRecipient[]] as const,
+  )
+  expect(made).toMatchObject({
+    pages: 4,
+    outcome: { total: 3, done: 2, failures: [expect.stringMatching(/^이바다: /)] },
+  })
+})
+
+test('half-filled papers for the power company wait for the same patient, without number and signature in clear', async () => {
+  const of = (name: string, number: string) => ({
+    orderId: order.num,
+    kind: 'oxygen',
+    customer: { name, number, phone1: '', address: '', addressdetail: '', guardname: '', guardtarget: '' },
+    lines: [],
+    prescription: { start: '', end: '' },
+    prescriptions: [],
+  })
+  await open('electricity-discount', of('김하늘', NUMBER))
+  await page
+    .getByText('□ 대가족')
+    .or(page.getByText('대가족', { exact: true }))
+    .first()
+    .click()
+  await field('전기사용장소').first().fill('수원시 어딘가 1')
+  // Where nobody is named, nobody signs.
+  const seals = page.locator('.Seal .SignHere')
+  const count = await seals.count()
+  await field('신청인 서명').fill('')
+  await expect.poll(() => seals.count()).toBeLessThan(count)
+  await close()
+
+  await open('electricity-discount', of('이바다', '6001011234567'))
+  expect(await field('전기사용장소').first().textContent()).toBe('')
+  await close()
+  await open('electricity-discount', of('김하늘', NUMBER))
+  await page.getByText('수원시 어딘가 1').waitFor()
+  const storage = await page.evaluate(() => JSON.stringify(localStorage))
+  expect(storage).toContain('elec_form_v7_')
+  expect(storage).not.toMatch(/520101|data:image/)
+})
