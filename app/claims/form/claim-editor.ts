@@ -1,6 +1,15 @@
 import { computed, reactive } from 'vue'
-import { isReported, mayBeCarriedOut, mayDiscard, mergeEdits, storeCompared } from '@/core'
+import {
+  askAboutClashes,
+  isReported,
+  mayBeCarriedOut,
+  mayDiscard,
+  mergeEdits,
+  storeCompared,
+  type Clash,
+} from '@/core'
 import { contentOf } from './claim-content'
+import { CLAIM_LABELS } from './field-labels'
 
 export interface StoredClaim<Claim> {
   id: number
@@ -30,7 +39,7 @@ export interface ClaimEditor<Claim extends object, Entry extends StoredClaim<Cla
   enter: (claim: Claim) => void
   /** What stands in the form now counts as stored, or as typed. */
   settle: (isStored?: boolean) => void
-  /** Stores the claim; `send` answers its number. Throws why it failed; false when it is not the time. */
+  /** Stores the claim; `send` answers its number. Throws why it failed; false when it is not the time, or the user says no. */
   store: (send: (claim: Claim, id: number | null) => Promise<number>) => Promise<boolean>
 }
 
@@ -54,6 +63,8 @@ export function claimEditor<Claim extends object, Entry extends StoredClaim<Clai
   complete?: (claim: Claim) => void
 }): ClaimEditor<Claim, Entry> {
   let saved = ''
+  /** The stored claim that the edits in the form began with. */
+  let base: Claim | null = null
   const content = () => JSON.stringify(editor.claim)
 
   const editor = reactive({
@@ -102,22 +113,33 @@ export function claimEditor<Claim extends object, Entry extends StoredClaim<Clai
     }
   }
 
-  /** Reads again. What was left alone here follows what others have stored meanwhile. True while something is typed. */
-  async function catchUp(): Promise<boolean> {
+  /** Reads again. What was left alone here follows what others have stored meanwhile; answers what both have changed. */
+  async function catchUp(): Promise<{ isTyped: boolean; clashes: Clash[] }> {
     const { claim, selected: before } = editor
     await read()
     const isTyped = editor.isTouched()
     const now = editor.history.find(({ id }) => id === before?.id)
-    if (before && now) Object.assign(claim, mergeEdits(before.claim, claim, now.claim).merged)
+    let clashes: Clash[] = []
+    if (before && now) {
+      const isShown = claim === editor.claim
+      const found = mergeEdits((isShown && base) || before.claim, claim, now.claim)
+      clashes = found.clashes.map((name) => ({
+        label: CLAIM_LABELS[name as keyof typeof CLAIM_LABELS],
+        theirs: now.claim[name],
+        mine: claim[name],
+      }))
+      Object.assign(claim, found.merged)
+      if (isShown) base = found.base
+    }
     // A colleague has deleted it: what is typed here can still become a claim.
     if (before && !now && claim === editor.claim) editor.selectedId = null
-    return isTyped
+    return { isTyped, clashes }
   }
 
   async function refresh(id?: number): Promise<void> {
     const known = editor.history.length
     try {
-      if (await catchUp()) return
+      if ((await catchUp()).isTyped) return
     } catch (error) {
       editor.isOld = true
       return console.error('청구 이력 로드 오류:', (error as Error).message)
@@ -135,13 +157,14 @@ export function claimEditor<Claim extends object, Entry extends StoredClaim<Clai
     const isOther = id !== editor.selectedId
     if (isOther) editor.claim = { ...entry.claim }
     else Object.assign(editor.claim, entry.claim)
+    base = entry.claim
     editor.selectedId = id
     how.entered?.(isOther)
     settle()
   }
 
   function enter(claim: Claim): void {
-    editor.selectedId = null
+    editor.selectedId = base = null
     editor.claim = claim
     how.entered?.(true)
     settle()
@@ -174,10 +197,14 @@ export function claimEditor<Claim extends object, Entry extends StoredClaim<Clai
   /** A change that has arrived without an answer is there when the claim is read again. */
   function change(send: (claim: Claim, id: number) => Promise<number>, claim: Claim, id: number) {
     let before: Claim | null = null
+    let agreed = ''
     return storeCompared(async () => {
-      await catchUp()
+      const { clashes } = await catchUp()
       const now = editor.history.find((entry) => entry.id === id)
       if (before && now && contentOf(now.claim) === contentOf(before)) return { sent: before, id }
+      const question = JSON.stringify(clashes)
+      if (clashes.length && question !== agreed && !(await askAboutClashes(clashes))) return null
+      agreed = question
       const sent = (before = { ...claim })
       await send(sent, id)
       return { sent, id }
@@ -190,11 +217,14 @@ export function claimEditor<Claim extends object, Entry extends StoredClaim<Clai
     editor.isSaving = true
     try {
       how.complete?.(claim)
-      const { sent, id } = await (selectedId === null ? create(send, claim) : change(send, claim, selectedId))
+      const stored = await (selectedId === null ? create(send, claim) : change(send, claim, selectedId))
+      if (!stored) return false
+      const { sent, id } = stored
       // What was typed while it was stored is an edit of the stored claim.
       const isShown = editor.claim === claim
       if (isShown) {
         saved = JSON.stringify(sent)
+        base = sent
         editor.selectedId = id
       }
       await refresh(isShown ? id : undefined)

@@ -17,6 +17,7 @@ beforeEach(() => {
   $globalState.company_key = 1
   rows = [claim(2, { home_count: '2차', status: '청구등록' }), claim(1, { home_count: '1차' })]
   whileStoring = () => {}
+  stored = {}
   vi.spyOn($dialog, 'alert').mockResolvedValue()
   fakeServer({
     'GET /oxygenClaimData/:orderId': () => ({ data: rows }),
@@ -72,6 +73,19 @@ test('a period that ends before it begins is not stored', async () => {
   Object.assign(form.claim, { homeStartDate: '2026-03-05', homeEndDate: '2026-03-04' })
   expect(await form.save()).toBe(false)
   expect(vi.mocked($dialog.alert).mock.lastCall![2]).toContain('가정용 사용기간')
+})
+
+test('what a colleague changed too is asked about, again after a no', async () => {
+  const question = vi.spyOn($dialog, 'confirm').mockResolvedValue(null)
+  const form = await open()
+  form.claim.doctorLicense = '111'
+  rows = [{ ...rows[0], doctor_number: '222' }, rows[1]]
+  expect([await form.save(), await form.save(), stored]).toEqual([false, false, {}])
+  expect(question).toHaveBeenCalledTimes(2)
+  expect(question.mock.calls[1][0].html).toMatch(/의사면허번호.*222.*111/)
+  question.mockResolvedValue('ok')
+  await form.save()
+  expect(stored).toMatchObject({ doctorLicense: '111' })
 })
 
 test('a later claim does not begin with the first month again', async () => {
