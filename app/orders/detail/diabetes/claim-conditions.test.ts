@@ -116,3 +116,15 @@ test('a prescription that could not be stored is told and stays unsaved', async 
   expect(told).toHaveBeenCalledOnce()
   expect(order.isChanged).toBe(true)
 })
+
+test('a prescription that a colleague changed too is asked about; the rest of theirs is taken over', async () => {
+  const question = vi.spyOn($dialog, 'confirm').mockResolvedValueOnce(null).mockResolvedValue('ok')
+  const { order, panel } = await open()
+  panel.calc.bloodTestCount = '4'
+  claims = [{ num: 3, ...conditions, blood_count: 5, payment_days: 30 }]
+  await order.save()
+  expect(question.mock.calls[0][0].html).toMatch(/혈당검사횟수.*5.*4/)
+  expect([sent, order.isChanged]).toEqual([[], true])
+  await order.save()
+  expect(sent).toMatchObject([['PUT', { bloodSugarCount: 4, paymentDays: 30 }]])
+})

@@ -1,9 +1,27 @@
 import { computed, reactive, ref } from 'vue'
 import type { DiabetesClaimRecord } from '@bridge/server'
-import { $toast, ask, isReported } from '@/core'
-import { blankCalc, claimTypeOf, conditionsOf, useSupport } from '../../diabetes/support'
+import {
+  $toast,
+  ask,
+  askAboutClashes,
+  contentOf,
+  isReported,
+  mergeEdits,
+  storeCompared,
+  type Clash,
+} from '@/core'
+import { blankCalc, claimTypeOf, conditionsOf, useSupport, type DiabetesCalc } from '../../diabetes/support'
 import { plainPhone, wholeNumber } from '../../shared/order-record'
 import type { StoredOrderState } from '../record/stored-order'
+
+const LABELS = {
+  diabetesType: '당뇨 구분',
+  insulinUsage: '인슐린 투여여부',
+  bloodTestCount: '혈당검사횟수',
+  insulinCount: '인슐린주사횟수',
+  totalPeriodDays: '총 처방기간',
+  useCGM: '연속혈당측정',
+}
 
 /** The prescription that the order's claim holds: read with the page, changed in its panel, stored with the order. */
 export function useClaimConditions(order: StoredOrderState) {
@@ -15,48 +33,71 @@ export function useClaimConditions(order: StoredOrderState) {
     residentNumber: () => order.fields.number,
   })
 
-  const recordOf = (): DiabetesClaimRecord => ({
-    diabetesType: claimTypeOf(calc.diabetesType),
-    insulinType: calc.insulinUsage,
-    bloodSugarCount: wholeNumber(calc.bloodTestCount),
-    insulinInjectionCount: wholeNumber(calc.insulinCount),
-    paymentDays: wholeNumber(calc.totalPeriodDays),
-    continuousGlucose: calc.useCGM ? 1 : 0,
+  const conditions = (of: DiabetesCalc = calc) => ({
+    diabetesType: of.diabetesType,
+    insulinUsage: of.insulinUsage,
+    bloodTestCount: wholeNumber(of.bloodTestCount),
+    insulinCount: wholeNumber(of.insulinCount),
+    totalPeriodDays: wholeNumber(of.totalPeriodDays),
+    useCGM: of.useCGM,
   })
-  const stored = ref(JSON.stringify(recordOf()))
-  const isChanged = computed(() => JSON.stringify(recordOf()) !== stored.value)
-
-  /** The number of the order's claim, null while it has none. What was typed meanwhile stays. */
-  async function read(): Promise<number | null> {
-    const { data } = await ask('GET /diabetesClaimData/:orderId', { orderId: order.id }, { silent: true })
-    if (data[0] && !isChanged.value) {
-      Object.assign(calc, conditionsOf(data[0]))
-      if (data[0].continuous_glucose) support.setSensors(true)
-      stored.value = JSON.stringify(recordOf())
+  const recordOf = (): DiabetesClaimRecord => {
+    const { diabetesType, insulinUsage, useCGM, ...counts } = conditions()
+    return {
+      diabetesType: claimTypeOf(diabetesType),
+      insulinType: insulinUsage,
+      bloodSugarCount: counts.bloodTestCount,
+      insulinInjectionCount: counts.insulinCount,
+      paymentDays: counts.totalPeriodDays,
+      continuousGlucose: useCGM ? 1 : 0,
     }
-    return data[0]?.num ?? null
+  }
+  const stored = ref(conditions())
+  const isChanged = computed(() => contentOf(conditions()) !== contentOf(stored.value))
+
+  /** Takes over what was left alone here. `num` is the order's claim, null while it has none. */
+  async function read(): Promise<{ num: number | null; clashes: Clash[] }> {
+    const { data } = await ask('GET /diabetesClaimData/:orderId', { orderId: order.id }, { silent: true })
+    if (!data[0]) return { num: null, clashes: [] }
+    const mine = conditions()
+    const useSensors = Boolean(data[0].continuous_glucose)
+    const theirs = conditions({ ...calc, ...conditionsOf(data[0]), useCGM: useSensors })
+    const { merged, clashes, base } = mergeEdits(stored.value, mine, theirs)
+    const { useCGM, ...others } = merged
+    Object.assign(calc, others)
+    if (useCGM !== calc.useCGM) support.setSensors(useCGM)
+    stored.value = base
+    return {
+      num: data[0].num,
+      clashes: clashes.map((name) => ({ label: LABELS[name], theirs: theirs[name], mine: mine[name] })),
+    }
   }
   read().catch((error: Error) => console.error('당뇨 청구 정보 조회 중 오류:', error.message))
+
+  async function store(): Promise<void> {
+    // Another window may have begun the claim since: it is never begun twice.
+    const { num, clashes } = await read()
+    const sent = conditions()
+    if (num === null) {
+      const { name, number, phone1 } = order.fields
+      const patient = {
+        name,
+        residentNumber: number.replaceAll('-', '') || null,
+        phone: plainPhone(phone1) || null,
+      }
+      await ask('POST /diabetesClaimData', { orderId: order.id, ...patient, ...recordOf() }, { silent: true })
+    } else if (isChanged.value) {
+      if (clashes.length && !(await askAboutClashes(clashes)))
+        return void $toast.warning('처방 정보는 저장하지 않았습니다', '주문은 저장되었습니다.')
+      await ask('PUT /diabetesClaimData/:num', { num, ...recordOf() }, { silent: true })
+    }
+    stored.value = sent
+  }
 
   order.alsoChanged(() => isChanged.value)
   order.onSaved(async () => {
     try {
-      // Another window may have begun the claim since: it is never begun twice.
-      const num = await read()
-      const record = recordOf()
-      if (num !== null) {
-        if (isChanged.value) await ask('PUT /diabetesClaimData/:num', { num, ...record }, { silent: true })
-      } else {
-        const { name, number, phone1 } = order.fields
-        const patient = {
-          name,
-          residentNumber: number.replaceAll('-', '') || null,
-          phone: plainPhone(phone1) || null,
-        }
-        const claim = { orderId: order.id, ...patient, ...record }
-        await ask('POST /diabetesClaimData', claim, { silent: true })
-      }
-      stored.value = JSON.stringify(record)
+      await storeCompared(store)
     } catch (error) {
       if (isReported(error)) return
       console.error('당뇨 청구 정보 저장 중 오류:', (error as Error).message)
