@@ -27,9 +27,28 @@ test.each<[ClaimKind, string, number[]]>([
   const asked = fakeServer({ [paths[kind]]: () => {} })
   const confirm = vi.spyOn($dialog, 'confirm').mockResolvedValue(answer as 'ok')
   await correctClaims(kind, 7, [before, now], async () => claims)
-  expect(confirm.mock.lastCall?.[0].text).toMatch(/2건[^]*성명: 차영호 → 차영훈$/)
+  expect(confirm.mock.lastCall?.[0]).toMatchObject({
+    text: expect.stringMatching(/2건[^]*성명: 차영호 → 차영훈$/),
+    focus: 'cancel',
+  })
   expect(asked.map(([, { num, name }]) => [Number(num), name])).toEqual(changed.map((num) => [num, '차영훈']))
   if (changed.length && kind === 'oxygen') expect(asked[1][1]).toMatchObject({ doctorLicense: '48213' })
+})
+
+test('a claim is corrected as it is by then, and one that was billed is left alone', async () => {
+  const asked = fakeServer({ [paths.oxygen]: () => {} })
+  let rows = [claim(2, { status: '청구완료' }), claim(1, { cash_receipt: 'R-1' }), claim(3, {})]
+  vi.spyOn($dialog, 'confirm').mockImplementation(async ({ text }) => {
+    expect(text).toContain('2건')
+    // Meanwhile a receipt is cancelled and an invoice issued; another claim goes to the insurer.
+    rows = [rows[0], claim(1, { cash_receipt: '', tax_invoice: 'T-1' }), claim(3, { status: '청구완료' })]
+    return 'ok'
+  })
+  await correctClaims('oxygen', 7, [before, now], async () => rows)
+  expect(asked.map(([, sent]) => sent)).toMatchObject([
+    { num: '1', name: '차영훈', cashReceipt: '', taxInvoice: 'T-1' },
+  ])
+  expect(asked).toHaveLength(1)
 })
 
 test('nobody is asked when nothing about the patient was corrected, or no claim says it', async () => {

@@ -1,9 +1,10 @@
 import type { AssistiveClaim, DiabetesClaim, OxygenClaim } from '@bridge/server'
-import { $dialog, ask, tellFailure, tellPage } from '@/core'
+import { $dialog, ask, storeCompared, tellFailure, tellPage } from '@/core'
 import { assistiveClaimOfRow, sentAssistiveClaim } from './assistive/record'
 import { diabetesClaimOfRow, sentDiabetesClaim } from './diabetes/record'
 import type { AnyClaim, ClaimKind } from './kinds'
 import { claimOfRow, sentClaim } from './oxygen/record'
+import { claimsSentForGood, unrecordedClaims } from './run/stored-results'
 
 const digits = (text: unknown) => String(text ?? '').replace(/\D/g, '')
 const LABELS = { name: '성명', residentNumber: '주민등록번호', phone: '전화번호' }
@@ -43,9 +44,17 @@ const store = {
   },
 } satisfies Record<ClaimKind, unknown>
 
+/** What the insurer has stays as it was claimed, also where our server does not know yet. */
+const isBilled = (kind: ClaimKind, { num, status }: AnyClaim) =>
+  status === '청구완료' ||
+  claimsSentForGood(kind).has(num) ||
+  unrecordedClaims().some(
+    (one) => one.claimType === kind && one.claimDataId === num && one.step === '청구등록',
+  )
+
 /**
- * A name, number or telephone that was corrected in an order would stay wrong in its claims, in every later one and on the
- * tax documents: they take it over, if the user agrees.
+ * A name, number or telephone that was corrected in an order would stay wrong in its open claims, in every later one and on
+ * the tax documents: they take it over, if the user agrees.
  */
 export async function correctClaims(
   kind: ClaimKind,
@@ -56,9 +65,12 @@ export async function correctClaims(
   const [was, is] = [patientOf(before), patientOf(now)]
   if (JSON.stringify(was) === JSON.stringify(is)) return
   try {
-    const wrong = (await read())
-      .map((claim) => ({ claim, patient: correctionsOf(claim, was, is) }))
-      .filter(({ patient }) => Object.keys(patient).length)
+    const wrongNow = async () =>
+      (await read())
+        .filter((claim) => !isBilled(kind, claim))
+        .map((claim) => ({ claim, patient: correctionsOf(claim, was, is) }))
+        .filter(({ patient }) => Object.keys(patient).length)
+    const wrong = await wrongNow()
     if (!wrong.length) return
     const changed = Object.keys(
       Object.assign({}, ...wrong.map(({ patient }) => patient)),
@@ -70,11 +82,59 @@ export async function correctClaims(
       text: [`이 주문의 청구 정보 ${wrong.length}건에 수정 전 내용이 남아 있습니다.`, ...lines].join('\n'),
       ok: '함께 수정',
       cancel: '주문서만 수정',
+      focus: 'cancel',
     })
     if (answer !== 'ok') return
-    for (const { claim, patient } of wrong) await store[kind](claim.num, orderId, claim, patient)
+    for (const { claim: seen } of wrong) {
+      // Invoices, receipts and stages may have changed since: only the patient is put into the claim as it is now.
+      await storeCompared(async () => {
+        const now = (await wrongNow()).find(({ claim }) => claim.num === seen.num)
+        if (now) await store[kind](seen.num, orderId, now.claim, now.patient)
+      })
+    }
   } catch (error) {
     await tellFailure(error, '주문서는 저장되었지만 청구 정보에는 수정 전 내용이 남아 있습니다.')
   }
   if (kind === 'oxygen') tellPage('refresh-oxygen-patients', {})
+}
+
+/** Names are compared without blanks; numbers that are hidden or incomplete tell nothing. */
+function areDifferent(one: Patient, other: Patient): boolean {
+  const [name, otherName] = [one.name, other.name].map((text) => text.replace(/\s/g, ''))
+  const [number, otherNumber] = [one.residentNumber, other.residentNumber]
+  const areKnown = number.length === 13 && otherNumber.length === 13
+  return Boolean(name && otherName && name !== otherName) || (areKnown && number !== otherNumber)
+}
+
+type Claimed = Pick<Patient, 'name' | 'residentNumber'>
+const bothOf = (order: Named | null | undefined, { name, residentNumber }: Claimed) => [
+  patientOf(order ?? {}),
+  patientOf({ name, number: residentNumber }),
+]
+export function isOtherPatient(order: Named | null | undefined, claim: Claimed): boolean {
+  const [now, before] = bothOf(order, claim)
+  return areDifferent(now, before)
+}
+
+/**
+ * Whose is a new claim, where the order has another customer than its earlier claim? Null: the user would rather look first.
+ */
+export async function whoseClaim(
+  order: Named | null | undefined,
+  earlier: Claimed,
+): Promise<'same' | 'order' | 'claim' | null> {
+  if (!isOtherPatient(order, earlier)) return 'same'
+  const [now, before] = bothOf(order, earlier)
+  const person = ({ name, residentNumber }: Patient) =>
+    [name || '이름 없음', residentNumber.slice(0, 6)].filter(Boolean).join(' · ')
+  const answer = await $dialog.confirm({
+    kind: 'warning',
+    title: '누구의 청구인가요?',
+    text: `주문서와 이전 청구의 환자가 다릅니다.\n주문서: ${person(now)}\n이전 청구: ${person(before)}`,
+    ok: '주문서의 환자',
+    other: '이전 청구의 환자',
+    cancel: '취소',
+    focus: 'cancel',
+  })
+  return answer && (answer === 'ok' ? 'order' : 'claim')
 }

@@ -6,6 +6,7 @@ import { lineOfStored, type OrderLine } from '@/orders'
 import type { ClaimNews } from '../../form/claim-news'
 import { claimEditor, type ClaimEditor } from '../../form/claim-editor'
 import { useOpenSections } from '../../form/kept'
+import { whoseClaim } from '../../patient'
 import { blankDiabetesClaim, sentDiabetesClaim, type DiabetesClaimForm } from '../record'
 import { copiedClaim, diabetesHistory, OPEN_AFTER_COPY, type DiabetesEntry } from './history'
 
@@ -77,7 +78,14 @@ export function createDiabetesForm(orderId: number, firstId: number | null, tell
 
   async function startNew(): Promise<void> {
     if (editor.isSaving || !(await mayLeave())) return
+    const [last] = editor.history
+    const whose = last ? await whoseClaim(around.order, last.claim) : 'same'
+    if (!whose) return
     begin([editor, ...editor.history].some(({ claim }) => claim.continuousGlucose))
+    if (whose !== 'claim') return
+    const { name, residentNumber, phone } = last.claim
+    Object.assign(editor.claim, { name, residentNumber, phone })
+    editor.settle()
   }
 
   /** The copy is stored at once; its days are filled in afterwards. */
@@ -97,6 +105,9 @@ export function createDiabetesForm(orderId: number, firstId: number | null, tell
       cancel: '취소',
     })
     if (answer !== 'ok') return
+    const whose = await whoseClaim(around.order, selected.claim)
+    if (!whose) return
+    if (whose === 'order') return begin(selected.claim.continuousGlucose)
     editor.enter(copiedClaim(selected.claim))
     // It exists on the screen alone until it is stored.
     editor.settle(false)

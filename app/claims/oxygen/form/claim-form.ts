@@ -4,6 +4,7 @@ import { $dialog, ask, companyKey, mayDiscard, onPageEvents, tellPage, tellFailu
 import { dayOf } from '@/core/days'
 import type { ClaimNews } from '../../form/claim-news'
 import { claimEditor, type ClaimEditor } from '../../form/claim-editor'
+import { whoseClaim } from '../../patient'
 import { devicesOf } from '../devices'
 import { countLabel, findDuplicateClaim, type HistoryEntry } from '../history'
 import { isRetrievalComplete, nextClaim, type OrderFacts } from '../next-claim'
@@ -52,7 +53,7 @@ export function createClaimForm(orderId: number, initialClaimId: number | null, 
     showsNew: true,
     firstId: initialClaimId,
     blank: () => blankClaim({ issuanceType: '', patientType: around.facts.patientType || '일반' }),
-    begin,
+    begin: () => begin(),
     entered() {
       around.marks = {}
       fillPerson()
@@ -106,10 +107,10 @@ export function createClaimForm(orderId: number, initialClaimId: number | null, 
     return narrowReceiptType(type === '가정용/휴대용' ? '동시접수' : type, form.facts.held)
   }
 
-  /** A new claim, with what the order and the last one know. */
-  function begin(): void {
+  /** A new claim, with what the order and the last one know. Another patient takes over nothing of the last one. */
+  function begin(isOther = false): void {
     const { claim, order, devices, facts } = form
-    const kept = Object.fromEntries(LASTING.map((name) => [name, claim[name]]))
+    const kept = isOther ? {} : Object.fromEntries(LASTING.map((name) => [name, claim[name]]))
     editor.enter(blankClaim({ ...kept, patientType: facts.patientType || '일반' }))
     Object.assign(form.claim, {
       startDate: dayOf(order?.oxygen_start),
@@ -131,7 +132,9 @@ export function createClaimForm(orderId: number, initialClaimId: number | null, 
   async function startNew(): Promise<void> {
     const text = '청구가 중지된 환자입니다.\n재개 후 새로운 청구를 생성할 수 있습니다.'
     if (form.isSuspended) return refuse('청구 생성 불가', text)
-    if (!form.isTouched() || (await mayDiscard('수정 중인 청구를 닫을까요?'))) begin()
+    if (form.isTouched() && !(await mayDiscard('수정 중인 청구를 닫을까요?'))) return
+    const whose = await whoseClaim(form.order, form.claim)
+    if (whose) begin(whose === 'order')
   }
 
   /** The next cycle of the selected claim, to be looked at and saved. */
@@ -154,6 +157,9 @@ export function createClaimForm(orderId: number, initialClaimId: number | null, 
       cancel: '취소',
     })
     if (answer !== 'ok') return
+    const whose = await whoseClaim(form.order, selected.claim)
+    if (!whose) return
+    if (whose === 'order') return begin(true)
     const next = nextClaim(selected.claim, facts)
     if (!next) {
       const reason = '부분 회수한 기기라 더 이상 이 접수구분의 청구를 생성할 수 없습니다.'

@@ -11,6 +11,7 @@ import {
   tellPage,
   todayInKorea,
 } from '@/core'
+import { whoseClaim } from '../../patient'
 import type { OxygenPatientRow } from '../board/patient-row'
 import { candidatesOf, type MonthChoice } from '../board/picking'
 import { countLabel } from '../history'
@@ -43,14 +44,23 @@ export const createNextClaimForPatient = (row: Patient): Promise<void> =>
   once(async () => {
     const notice = $dialog.busy('다음 청구 이력 생성 중...')
     try {
-      const result = await makeNextClaim(row)
+      let result = await makeNextClaim(row)
       notice.close()
+      if (result.end === 'unclear') {
+        const whose = await whoseClaim(result.order, result.claim)
+        // Another patient's first claim has to be entered.
+        if (whose === 'order')
+          await openScreen('oxygen-claim', { orderId: row.orderId, initialClaimId: row.id })
+        if (whose !== 'claim') return
+        result = await makeNextClaim(row, true)
+      }
       if (result.end !== 'over') tellAll()
       if (result.end === 'made') {
         const text = `${row.name}님의 다음 청구 이력이 생성되었습니다.`
         return await $dialog.alert('success', '다음 청구 이력 생성 완료', text, { brief: true })
       }
-      if (result.end === 'gone') return await $dialog.alert('error', '생성 실패', GONE)
+      if (result.end === 'gone' || result.end === 'unclear')
+        return await $dialog.alert('error', '생성 실패', GONE)
       if (result.end === 'exists') {
         const periods = usagePeriods(result.claim).map(
           ({ label, start, end }) => `${label} ${$format.period(start, end)}`,
@@ -93,6 +103,7 @@ export const createNextClaims = (
       try {
         const { end } = await makeNextClaim(row)
         if (end === 'gone') fail(row, GONE)
+        else if (end === 'unclear') fail(row, '주문서와 이전 청구의 환자가 다릅니다. 한 명씩 생성해주세요.')
         else if (end === 'over' && !skipsReturned) fail(row, '회수 완료 - 청구 생성 불필요')
         else counts[end]++
       } catch (error) {

@@ -8,6 +8,7 @@ import { makeNextClaim } from './next-claims'
 let rows: OxygenClaim[]
 let facts: object
 let isAway: boolean
+let customer: string
 let beforeStoring: (sent: Sent) => void
 let whileStoring: () => void
 let asked: ReturnType<typeof fakeServer>
@@ -43,6 +44,7 @@ beforeEach(() => {
   rows = [home(2, '2024-02-01', '2024-02-29', '4차'), home(1, '2024-01-01', '2024-01-31', '3차')]
   facts = {}
   isAway = false
+  customer = ''
   beforeStoring = whileStoring = () => {}
   vi.spyOn($dialog, 'alert').mockResolvedValue()
   vi.spyOn(console, 'error').mockImplementation(() => {})
@@ -51,6 +53,7 @@ beforeEach(() => {
       if (isAway) throw silence()
       return { data: rows, ...facts }
     },
+    'GET /orderDetail/:id': () => ({ order: { num: 7, name: customer }, products: [] }),
     'POST /oxygenClaimData': (sent) => {
       beforeStoring(sent)
       const reply = store(sent)
@@ -148,4 +151,20 @@ test('a refusal is told in the words of the server', async () => {
     '생성 실패',
     '권한이 없습니다.',
   ])
+})
+
+test('whose a claim is, is asked where the order has another customer by now', async () => {
+  rows = rows.map((row) => ({ ...row, name: '김하늘' }))
+  customer = '이바다'
+  const question = vi.spyOn($dialog, 'confirm').mockResolvedValue(null)
+  await createNextClaimForPatient(patient(2))
+  expect([counts(), question.mock.lastCall?.[0].text]).toEqual([
+    ['4차', '3차'],
+    expect.stringMatching(/주문서: 이바다\n이전 청구: 김하늘$/),
+  ])
+  await createNextClaims([patient(2)])
+  expect([counts().length, question.mock.calls.length]).toEqual([2, 1])
+  question.mockResolvedValue('other')
+  await createNextClaimForPatient(patient(2))
+  expect(counts()).toEqual(['5차', '4차', '3차'])
 })

@@ -1,4 +1,6 @@
+import type { StoredOrder } from '@bridge/server'
 import { ask, mayBeCarriedOut } from '@/core'
+import { isOtherPatient } from '../../patient'
 import { isRetrievalComplete, nextClaim } from '../next-claim'
 import { fileClaim, readOrderClaims } from '../order-claims'
 import { sentClaim, type OxygenClaimForm } from '../record'
@@ -21,6 +23,8 @@ export type NextClaimEnd =
   | { end: 'exists'; claim: OxygenClaimForm }
   /** The claim that it would follow has been deleted. */
   | { end: 'gone' }
+  /** Nobody has said whose it is: the order has another customer than the claim. */
+  | { end: 'unclear'; order: StoredOrder; claim: OxygenClaimForm }
 
 /** Orders whose next claim may be stored, though nobody has said so: it is ours, and has yet to be filed. */
 const unsure = new Set<number>()
@@ -34,12 +38,19 @@ async function create(orderId: number, claim: ReturnType<typeof sentClaim>): Pro
   }
 }
 
-/** Makes the claim that follows one of a board. What the server says now counts, not what the board shows. */
-export async function makeNextClaim(row: ClaimSource): Promise<NextClaimEnd> {
+/**
+ * Makes the claim that follows one of a board. What the server says now counts, not what the board shows. `isSure`: it is for
+ * the patient of that claim, whoever the order's customer is.
+ */
+export async function makeNextClaim(row: ClaimSource, isSure = false): Promise<NextClaimEnd> {
   const { orderId } = row
-  const { history, facts } = await readOrderClaims(orderId)
+  const [{ history, facts }, { order }] = await Promise.all([
+    readOrderClaims(orderId),
+    ask('GET /orderDetail/:id', { id: orderId }, { silent: true }),
+  ])
   const source = history.find(({ id }) => id === row.id)
   if (!source) return { end: 'gone' }
+  if (!isSure && isOtherPatient(order, source.claim)) return { end: 'unclear', order, claim: source.claim }
   const collectedOn = facts.collectedOn || (row.isReturned ? row.returnDate : '')
   const [newest] = [...history].sort((one, other) => other.createdOn.localeCompare(one.createdOn))
   const claim = isRetrievalComplete(newest.claim, collectedOn)
