@@ -1,8 +1,8 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync, readdirSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, afterEach, expect, test } from 'vitest'
-import { Program } from './program'
+import { eventually, Program } from './program'
 
 /** What a user does before the first order, by keyboard, in the program as it is delivered. */
 const userData = mkdtempSync(join(tmpdir(), 'sign-in-'))
@@ -48,6 +48,9 @@ test('signing in, staying signed in, and leaving nothing to the next user', asyn
   expect(kept).toContain('한빛메디케어')
   expect(kept).not.toContain('demo-only')
 
+  await program.page.evaluate(() =>
+    window.DesktopBridge!.printDocument({ htmlContent: '<title>한지우 서류</title>', options: {} }),
+  )
   const reveal = (secret: string) =>
     program.page.evaluate((secret) => window.DesktopBridge!.revealSecrets([secret]), secret)
   const secret: string = JSON.parse(JSON.parse(kept).userInfo).company_certificate_pw.split(':')[1]
@@ -56,6 +59,9 @@ test('signing in, staying signed in, and leaving nothing to the next user', asyn
   await program.page.waitForURL('**/#/login')
   await read('시연용 서버입니다')
   expect(await idField().inputValue()).toBe('admin')
+  // Of what was printed only the choices of the print dialog are left.
+  const printed = () => readdirSync(join(userData, 'windows/Default'))
+  await eventually(() => String(printed()) === 'Preferences', 'the end of the printed papers')
   // Whatever a look at the disk still finds cannot be read any more.
   expect(await reveal(secret)).toEqual([''])
   await program.signIn('admin2')

@@ -50,20 +50,21 @@ export class ChromiumPlatform implements DesktopPlatform {
     const lasting = !this.cardProfileTaken
     const profile = lasting ? join(userData(), 'windows') : temporaryProfile()
     if (lasting) this.cardProfileTaken = true
-    const free = () => {
-      if (lasting) this.cardProfileTaken = false
-      else remove(profile)
+    const free = async () => {
+      if (!lasting) return remove(profile)
+      await forgetPapers(profile)
+      this.cardProfileTaken = false
     }
     try {
       const card = await openCardWindow(profile, options, smallWindowPort())
       this.cards.add(card)
       void card.closed.then(() => {
         this.cards.delete(card)
-        free()
+        void free()
       })
       return card
     } catch (error) {
-      free()
+      await free()
       throw error
     }
   }
@@ -127,7 +128,16 @@ async function choiceIn({ window, devtools }: ProgramBrowser): Promise<number> {
 
 const PROFILE = 'corvanta-window-'
 const temporaryProfile = () => mkdtempSync(join(temporary(), `${PROFILE}${process.pid}-`))
-const remove = (profile: string) => rmSync(profile, { recursive: true, force: true, maxRetries: 5 })
+const REMOVE = { recursive: true, force: true, maxRetries: 5 }
+const remove = (profile: string) => rmSync(profile, REMOVE)
+
+/** The lasting profile keeps its choices alone: titles and pictures would tell the next user whose papers were printed. */
+async function forgetPapers(profile: string) {
+  const folder = join(profile, 'Default')
+  const names = await readdir(folder).catch(() => [])
+  const others = names.filter((name) => name !== 'Preferences')
+  await Promise.allSettled(others.map((name) => rm(join(folder, name), REMOVE)))
+}
 
 /** A window that was open when its program ended leaves its profile behind. */
 async function removeLeftProfiles() {
