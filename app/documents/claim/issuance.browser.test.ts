@@ -126,11 +126,10 @@ test('an estimate keeps a typed total until a row is edited, and large amounts o
 })
 
 test('a photograph that nobody can read does not go out with a message', async () => {
-  const said = await page.evaluate(async () => {
-    const convert = '/documents/messages/pictures/convert.ts'
-    const { messagePicture } = await import(/* @vite-ignore */ convert)
+  const said = await page.evaluate(`(async () => {
+    const { messagePicture } = await import('/documents/messages/pictures/convert.ts')
     const broken = new File(['no picture'], '사진.jpg', { type: 'image/jpeg' })
-    return messagePicture(broken).catch((error: Error) => error.message)
-  })
+    return messagePicture(broken).catch((error) => error.message)
+  })()`)
   expect(said).toContain('읽을 수 없는 사진')
 })
