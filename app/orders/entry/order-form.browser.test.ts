@@ -177,7 +177,7 @@ test('an answer that is lost makes no second order, and what is not stored is na
   }
   await page.route('**/api/order', lose, { times: 1 })
   await button(/일반 주문/).click()
-  await dialog('주문 실패').getByRole('button').click()
+  await dialog('주문 저장 결과를 확인해주세요').getByRole('button').click()
 
   await field('연락처1').fill('01012345678')
   await button(/일반 주문/).click()

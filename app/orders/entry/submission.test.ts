@@ -133,7 +133,7 @@ test.each([
   [409, '주문번호 중복', '이미 등록된 쇼핑몰 주문번호입니다.'],
   [400, '주문 실패', '주문 제출 중 오류가 발생했습니다. 다시 시도해주세요.'],
   // The page of a proxy.
-  [200, '주문 실패', '주문 제출 중 오류가 발생했습니다. 다시 시도해주세요.'],
+  [200, '주문 저장 결과를 확인해주세요', '두 번 저장되지 않습니다.'],
 ])('an answer with %i says "%s" and keeps the form', async (status, title, text) => {
   failing = { order: status }
   const { submission, onSaved } = formWith()

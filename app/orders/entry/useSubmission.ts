@@ -192,11 +192,15 @@ export function useSubmission(form: {
     // The session has ended; the form is set aside and waits for the next login.
     if (status === 401) return
     console.error('주문 저장 실패:', error.message)
-    if (error instanceof StillUnderWay) return refuse(error.message)
+    const unclear = (text: string) => $dialog.alert('warning', '주문 저장 결과를 확인해주세요', text)
+    if (error instanceof StillUnderWay) return unclear(error.message)
+    if (mayBeCarriedOut(error)) {
+      const text =
+        '서버가 저장 결과를 알려주지 않았습니다.\n다시 저장하면 저장되었는지 먼저 확인하므로 두 번 저장되지 않습니다.'
+      return unclear(text)
+    }
     if (status !== 409) {
-      const more = mayBeCarriedOut(error)
-        ? '저장되었는지 먼저 확인하므로 두 번 저장되지 않습니다.'
-        : $getErrorMessage(error, '')
+      const more = $getErrorMessage(error, '')
       return refuse(`주문 제출 중 오류가 발생했습니다. 다시 시도해주세요.\n${more}`.trim())
     }
     const message = $getErrorMessage(error, '이미 등록된 쇼핑몰 주문번호입니다.')

@@ -120,8 +120,10 @@ test('a press beside a message closes it, unless it has to be read or a double c
     void $dialog.alert('info', '공지사항', '내용', { closeOnBackdrop })
     await flushPromises()
     const beside = document.querySelector('.modal-overlay')!
-    for (const event of ['mousedown', 'mouseup'])
-      beside.dispatchEvent(new MouseEvent(event, { bubbles: true, detail }))
+    // Not prevented, it would take the focus out of the box.
+    const isTaken = (event: string) =>
+      !beside.dispatchEvent(new MouseEvent(event, { bubbles: true, cancelable: true, detail }))
+    expect(['mousedown', 'mouseup'].map(isTaken)).toEqual([true, false])
     await flushPromises()
     return dialogRequests.length
   }

@@ -4,6 +4,7 @@ import {
   escapeHtml,
   failureReason,
   isReported,
+  mayBeCarriedOut,
   tellFailure,
   todayInKorea,
   type HttpError,
@@ -50,6 +51,7 @@ export function useRequests(order: StoredOrderState) {
 
   async function fail(error: unknown, title: string, missing: string) {
     if (isReported(error)) return
+    if (mayBeCarriedOut(error)) return tellFailure(error, title, '처리 중 오류가 발생했습니다.')
     const status = (error as HttpError).response?.status
     await $dialog.alert(
       'error',
