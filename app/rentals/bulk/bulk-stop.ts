@@ -1,17 +1,17 @@
 import type { OxygenDevice } from '@bridge/server'
-import { ask, failureReason, isReported, type RunOutcome } from '@/core'
+import { failureReason, isReported, type RunOutcome } from '@/core'
 import type { ReturnFacts } from '@/orders'
-import { rentedDevices, returnDevices, returnsOf } from '../devices/replacement'
+import {
+  isAmong,
+  NOT_THERE,
+  readDevices,
+  rentedDevices,
+  returnDevices,
+  returnsOf,
+} from '../devices/replacement'
 
 const nameOf = ({ oxy_rental_name, oxy_number }: OxygenDevice) =>
   `${oxy_rental_name || '-'} (${oxy_number || '-'})`
-
-const readRented = async () => {
-  const { data } = await ask('GET /getOxygenList', {}, { silent: true })
-  return rentedDevices(data)
-}
-const isAmong = (devices: readonly OxygenDevice[]) => (device: OxygenDevice) =>
-  devices.some(({ num, rental_id }) => num === device.num && String(rental_id) === String(device.rental_id))
 
 /**
  * Takes devices back from many patients, one rental after the other. What comes back of a rental follows from the devices
@@ -21,8 +21,9 @@ export async function stopDevices(
   chosen: readonly OxygenDevice[],
   facts: ReturnFacts,
 ): Promise<RunOutcome & { ended: (number | string)[] }> {
-  const rented = await readRented()
-  const [out, gone] = [chosen.filter(isAmong(rented)), chosen.filter((device) => !isAmong(rented)(device))]
+  const rented = rentedDevices(await readDevices())
+  const out = chosen.filter(isAmong(rented))
+  const gone = chosen.filter((device) => !out.includes(device))
   const { returns, unlinked } = returnsOf(out, rented)
   const outcome = {
     total: chosen.length,
@@ -31,7 +32,7 @@ export async function stopDevices(
     ended: [] as (number | string)[],
     failures: [
       ...unlinked.map((device) => `${nameOf(device)}: 연결된 대여 주문이 없습니다.`),
-      ...gone.map((device) => `${nameOf(device)}: 이미 회수되었거나 다른 대여로 바뀌었습니다.`),
+      ...gone.map((device) => `${nameOf(device)}: ${NOT_THERE}`),
     ],
   }
   for (const { of, ...sent } of returns) {

@@ -80,6 +80,29 @@ test('swaps that nobody answered are looked up', async () => {
   await expect(replaceDevices(swaps)).rejects.toThrow('Network Error')
 })
 
+test('a pair that a colleague has overtaken is named, and no third patient loses a device', async () => {
+  const swaps = [
+    { from: device(1, 'A', 7), to: device(2, 'B') },
+    { from: device(3, 'C', 8), to: device(4, 'D') },
+    { from: device(5, 'E', 9), to: device(6, 'F') },
+  ]
+  const now = [
+    ...[device(1, 'A', 7), device(2, 'B', 10), device(3, 'C', 11)],
+    ...[device(4, 'D'), device(5, 'E', 9), device(6, 'F')],
+  ]
+  const asked = fakeServer({
+    'POST /bulkReplaceOxygenItems': () => ({ results: { success: [{}], failed: [] } }),
+    'GET /getOxygenList': () => ({ data: now }),
+  })
+  expect(await replaceDevices(swaps)).toMatchObject({
+    total: 3,
+    done: 1,
+    failures: ['A: 교체 제품 B이(가) 이미 대여 중입니다.', 'C: 이미 회수되었거나 다른 대여로 바뀌었습니다.'],
+  })
+  const sent = asked.filter(([on]) => on.startsWith('POST')).map(([, { replaceItems }]) => replaceItems)
+  expect(sent).toEqual([[{ oxygenNum: 5, newOxygenNum: 6 }]])
+})
+
 const line = (names: object, more: object = {}) =>
   ({
     item: { category: '', subcategory: '산소발생기', kind: '', name: '', barcode: 'OWN', ...names },

@@ -8,6 +8,13 @@ const silent = { silent: true }
 const text = (value: unknown) => String(value ?? '').trim()
 const isOfRental = (id: unknown) => (device: OxygenDevice) => text(device.rental_id) === text(id)
 
+export const readDevices = async (): Promise<OxygenDevice[]> =>
+  (await ask('GET /getOxygenList', {}, silent)).data
+/** Whether a device that the user has seen is still in the same rental. */
+export const isAmong = (devices: readonly OxygenDevice[]) => (device: OxygenDevice) =>
+  devices.some(({ num, rental_id }) => num === device.num && text(rental_id) === text(device.rental_id))
+export const NOT_THERE = '이미 회수되었거나 다른 대여로 바뀌었습니다.'
+
 /** The devices that patients have, each once. Without a number nobody can tell whether two are one. */
 export function rentedDevices(devices: readonly OxygenDevice[]): OxygenDevice[] {
   const seen = new Set<string>()
@@ -103,8 +110,19 @@ export const changesKind = ({ from, to }: Swap): boolean => unitKind(from) !== u
 
 const SWAP_FAILED = '교체 처리 중 오류가 발생했습니다.'
 
-/** Sends all swaps at once; each stands for itself. */
-export async function replaceDevices(swaps: readonly Swap[]): Promise<RunOutcome> {
+/** Sends all swaps at once; each stands for itself. Those that a colleague has overtaken since they were chosen stay out. */
+export async function replaceDevices(chosen: readonly Swap[]): Promise<RunOutcome> {
+  const now = await readDevices()
+  const isRented = isAmong(now.filter(isOut))
+  const isFree = ({ num }: OxygenDevice) => freeDevices(now).some((device) => device.num === num)
+  const overtaken = chosen.flatMap(({ from, to }) => {
+    if (!isRented(from)) return `${from.oxy_number || '-'}: ${NOT_THERE}`
+    return isFree(to)
+      ? []
+      : `${from.oxy_number || '-'}: 교체 제품 ${to.oxy_number || '-'}이(가) 이미 대여 중입니다.`
+  })
+  const swaps = chosen.filter(({ from, to }) => isRented(from) && isFree(to))
+  if (!swaps.length) return { total: chosen.length, done: 0, notes: [], failures: overtaken }
   const replaceItems = swaps.map(({ from, to }) => ({ oxygenNum: from.num, newOxygenNum: to.num }))
   const { results } = await ask('POST /bulkReplaceOxygenItems', { replaceItems }, silent)
   const numberOf = (num: unknown) => swaps.find(({ from }) => from.num === num)?.from.oxy_number
@@ -112,7 +130,12 @@ export async function replaceDevices(swaps: readonly Swap[]): Promise<RunOutcome
     ({ oldOxyNumber, oxygenNum, error }) =>
       `${oldOxyNumber || numberOf(oxygenNum) || oxygenNum}: ${error || SWAP_FAILED}`,
   )
-  return { total: swaps.length, done: results.success.length, notes: [], failures }
+  return {
+    total: chosen.length,
+    done: results.success.length,
+    notes: [],
+    failures: [...overtaken, ...failures],
+  }
 }
 
 /** One device of an order, and the one that takes its place there. */
