@@ -14,7 +14,7 @@ export interface ScannerSettings {
    * Hear scans that land in a field, too: the field gets back what it held. Nobody types that fast. Fields that take
    * scans themselves bear `data-takes-scans`.
    */
-  inFields?: boolean
+  inFields?: boolean | (() => boolean)
   onScan: (code: string) => void
   onReject?: (reason: ScanFault) => void
 }
@@ -107,7 +107,11 @@ function characterOf(event: KeyboardEvent): string {
 function onKeydown(event: KeyboardEvent) {
   const settings = inForce()
   if (!settings || event.ctrlKey || event.altKey || event.metaKey) return
-  if (isEditable(event.target)) return void (settings.inFields && hearInField(event, settings))
+  if (isEditable(event.target)) {
+    const { inFields } = settings
+    if (typeof inFields === 'function' ? inFields() : inFields) hearInField(event, settings)
+    return
+  }
   const ends = settings.endKeys.includes(event.key)
   const character = ends ? '' : characterOf(event)
   // Enter and the space bar press the focused button, unless a run is under way.

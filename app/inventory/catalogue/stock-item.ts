@@ -72,6 +72,9 @@ export const targetOf = ({ target }: StockItem): ItemTarget => target || '구입
 /** The address of the item's own picture. */
 export const ownPictureOf = ({ imageUrl, image_url, image, img }: StockItem): string =>
   imageUrl || image_url || image || img || ''
+/** A picture may change and keep its address: with another time it is fetched anew. */
+export const freshPicture = (address: string, time: number): string =>
+  /^https?:/.test(address) ? `${address}${address.includes('?') ? '&' : '?'}t=${time}` : address
 /** What is shown of an item without a picture, or with a broken one. */
 export const defaultPicture = (): string => `${$apiUrls.s3Bucket}/Product-image/icon.png`
 export const itemPictureOf = (item: StockItem): string => ownPictureOf(item) || defaultPicture()

@@ -20,11 +20,22 @@ beforeEach(async () => {
   await row('거즈').waitFor()
 })
 
-/** A scanner types fast, and ends with Enter. */
-async function scan(code: string) {
-  await page.keyboard.type(code)
-  await page.keyboard.press('Enter')
-}
+/** A scanner types faster than a busy machine takes real keys. Enter presses the focused button, unless it is withheld. */
+const scan = (code: string) =>
+  page.evaluate(
+    (keys) => {
+      for (const key of keys) {
+        const target = document.activeElement as HTMLElement
+        const isTaken = !target.dispatchEvent(
+          new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }),
+        )
+        if (isTaken) continue
+        if (key === 'Enter' && target.matches('button')) target.click()
+        if (key !== 'Enter' && target.matches('input')) (target as HTMLInputElement).value += key
+      }
+    },
+    [...code, 'Enter'],
+  )
 /** How many there are, once the server has said so. */
 const count = () =>
   detail.getByRole('group', { name: '품목수량' }).locator('output[aria-busy=false]').innerText()
@@ -107,6 +118,10 @@ test('a late list never stands under another tab; the search goes along, the chi
   await scan('8800000000002')
   await row('거즈').waitFor({ state: 'detached' })
   await row('붕대').waitFor()
+  await search.click()
+  await scan('8800000000001')
+  await row('거즈').waitFor()
+  expect(await search.inputValue()).toBe('8800000000001')
 })
 
 test('ticks and typed places survive the next search; what is out of sight is saved, too', async () => {

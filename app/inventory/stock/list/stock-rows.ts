@@ -3,6 +3,7 @@ import {
   barcodeOf,
   colourOf,
   itemNameOf,
+  freshPicture,
   ownPictureOf,
   pieceCountOf,
   sizeOf,
@@ -44,7 +45,8 @@ export interface StockRow {
   item: ListedItem
 }
 
-export function stockRowOf(item: ListedItem): StockRow {
+/** `time` is when the pictures were last fetched anew. */
+export function stockRowOf(item: ListedItem, time = 0): StockRow {
   const [sale, rent] = [wonOf(item.price), wonOf(item.price2)]
   const current = pieceCountOf(item)
   const safety = Math.trunc(Number(item.safety)) || 0
@@ -64,7 +66,7 @@ export function stockRowOf(item: ListedItem): StockRow {
     note: item.note ?? '',
     safety,
     status: stockStatusOf(current, safety),
-    image: ownPictureOf(item),
+    image: freshPicture(ownPictureOf(item), time),
     item,
   }
 }

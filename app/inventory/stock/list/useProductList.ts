@@ -15,6 +15,7 @@ import { isCovered } from '@/core/layers'
 import { useList, type List } from '@/shell/ui'
 import { fetchCategories, type ProductCategory } from '../../catalogue/categories/category-tree'
 import { fetchCatalogCredentials } from '../../catalogue/purchase/shop-login'
+import { freshPicture } from '../../catalogue/stock-item'
 import { compareStockLocations } from '../../stock-location'
 import { stockGroupsOf, stockRowOf, type StockGroup, type StockRow } from './stock-rows'
 import {
@@ -36,6 +37,9 @@ export function useProductList() {
   const tab = ref<StockTab | ShopTab>('purchase')
   const isShop = computed(() => isShopTab(tab.value))
 
+  /** Pictures are fetched anew with every question, and after one of them has changed. */
+  let pictureTime = Date.now()
+
   const stock = useList<StockRow, StockFilter>({
     key: 'num',
     filter: { tab: 'purchase', ...noChips },
@@ -44,7 +48,7 @@ export function useProductList() {
       const asked = categoriesAskedFor({ tab, category, subcategory })
       const wanted = { page, search, stockSt: 0, status: '', ...asked, location, company: '' } as const
       const { contentsList, totalItems, totalPages } = await ask('POST /getProducts', wanted, request)
-      const groups = stockGroupsOf(contentsList.map(stockRowOf))
+      const groups = stockGroupsOf(contentsList.map((item) => stockRowOf(item, pictureTime)))
       return { rows: groups.flatMap(({ items }) => items), total: totalItems ?? 0, pages: totalPages ?? 1 }
     },
     failed: '재고 목록을 불러오지 못했습니다.',
@@ -61,7 +65,10 @@ export function useProductList() {
         request,
       )
       const soldOut = contentsList.filter(({ is_out_of_stock }) => is_out_of_stock)
-      const rows = [...soldOut, ...contentsList.filter((item) => !soldOut.includes(item))]
+      const rows = [...soldOut, ...contentsList.filter((item) => !soldOut.includes(item))].map((item) => ({
+        ...item,
+        image: freshPicture(item.image ?? '', pictureTime),
+      }))
       return { rows, total: totalItems ?? 0, pages: totalPages ?? 1 }
     },
     failed: '상품 목록을 불러오지 못했습니다.',
@@ -137,16 +144,14 @@ export function useProductList() {
     else Object.assign(stock.filter, noChips)
   }
 
-  /** Pictures are fetched anew with every question, and after one of them has changed. */
-  const pictureTime = ref(Date.now())
-  watch([() => stock.question, () => goods.question], () => (pictureTime.value = Date.now()))
+  watch([() => stock.question, () => goods.question], () => (pictureTime = Date.now()))
 
   const loadAround = inOneGo(() => Promise.all([loadChips(), figures.load()]))
   async function refresh() {
     await Promise.all([shown.value.reload(), loadAround()])
   }
   onReturn(() => {
-    pictureTime.value = Date.now()
+    pictureTime = Date.now()
     return refresh()
   })
 
@@ -156,6 +161,8 @@ export function useProductList() {
     detach = barcodeScannerDetector.attach({
       minLength: 8,
       swallowKeys: true,
+      // In the search box, too: the next scan takes the place of the last one.
+      inFields: () => !isCovered(),
       onScan: (code) => void (isCovered() || (shown.value.search = code)),
     })
   })
@@ -164,7 +171,7 @@ export function useProductList() {
 
   async function openItem({ item }: StockRow) {
     const onItemUpdated = ({ imageUpdateTime }: { imageUpdateTime?: number }) => {
-      if (imageUpdateTime) pictureTime.value = imageUpdateTime
+      if (imageUpdateTime) pictureTime = imageUpdateTime
       void stock.reload()
     }
     await openScreen('product-detail', { item, onItemUpdated, onProductDeleted: () => void stock.reload() })
@@ -211,7 +218,6 @@ export function useProductList() {
     shopCategories,
     figures,
     conditions,
-    pictureTime,
     switchTab,
     clearFilters,
     refresh,
