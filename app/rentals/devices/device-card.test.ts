@@ -80,6 +80,19 @@ test('a device that meanwhile went to another patient is shown anew before anyth
   expect(card.fields.oxygenStart).toBe('2026-03-02')
 })
 
+test('a date that a colleague changed too is asked about, and stays typed after a no', async () => {
+  let stored = { ...device }
+  const asked = fakeServer({ 'GET /getOxygenList': () => ({ data: [stored] }) })
+  const question = vi.spyOn($dialog, 'confirm').mockResolvedValue(null)
+  const card = scope.run(() => useDevice(device, () => {}))!
+  card.fields.rentalEnd = '2029-01-01'
+  stored = { ...stored, oxy_rental_end: '2029-02-01' }
+  for (const _ of [1, 2]) await card.save()
+  expect(question).toHaveBeenCalledTimes(2)
+  expect(question.mock.lastCall![0].html).toMatch(/대여 종료일.*2029-02-01.*2029-01-01/)
+  expect([asked.length, card.fields.rentalEnd]).toEqual([2, '2029-01-01'])
+})
+
 const entry = {
   history_type: '점검',
   category: '',

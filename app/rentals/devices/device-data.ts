@@ -13,6 +13,15 @@ export interface DeviceFields {
   rentalEnd: string
 }
 
+/** What the fields are called, and the codes in them. */
+export const WRITTEN: Record<keyof DeviceFields, { label: string; values?: Record<string, string> }> = {
+  status: { label: '상태', values: { 0: '대여가능', 1: '대여중' } },
+  kind: { label: '구분', values: { 0: '휴대용', 1: '가정용' } },
+  oxygenStart: { label: '산소치료 시작일' },
+  rentalStart: { label: '대여 시작일' },
+  rentalEnd: { label: '대여 종료일' },
+}
+
 export const deviceFields = (device: OxygenDevice): DeviceFields => ({
   status: isOut(device) ? '1' : '0',
   kind: unitKind(device) === '휴대용' ? '0' : '1',

@@ -1,7 +1,7 @@
 import type { OxygenDevice } from '@bridge/server'
 import { computed, reactive, ref, shallowRef } from 'vue'
-import { $dialog, ask, mergeEdits, tellFailure } from '@/core'
-import { deviceFault, deviceFields, sentDevice } from './device-data'
+import { $dialog, ask, askAboutClashes, mergeEdits, tellFailure, type Clash } from '@/core'
+import { deviceFault, deviceFields, sentDevice, WRITTEN, type DeviceFields } from './device-data'
 
 const silent = { silent: true }
 
@@ -9,25 +9,34 @@ const silent = { silent: true }
 export function useDevice(given: OxygenDevice, saved: () => void) {
   const device = shallowRef(given)
   const fields = reactive(deviceFields(given))
+  /** The stored device that the edits began with. */
+  let base = deviceFields(given)
   const isSaving = ref(false)
   /** "대여가능" can't be taken back here: a device goes out with an order. */
   const isOut = computed(() => fields.status === '1')
 
-  /** Reads the device anew and keeps what was changed here; answers whether it is still with the same patient. */
-  async function refresh(): Promise<boolean> {
+  /** Reads the device anew and keeps what was changed here. Null: it is no longer with the same patient. */
+  async function refresh(): Promise<Clash[] | null> {
     const { data } = await ask('GET /getOxygenList', { search: device.value.oxy_number ?? '' }, silent)
     const now = data.find(({ num }) => num === device.value.num)
     if (!now) throw new Error('기기를 찾을 수 없습니다.')
-    const { merged, clashes } = mergeEdits(deviceFields(device.value), { ...fields }, deviceFields(now))
+    const theirs = deviceFields(now)
+    const { merged, clashes, ...next } = mergeEdits(base, { ...fields }, theirs)
     const factsOf = (one: OxygenDevice) =>
       [one.oxy_number, one.oxy_name, one.oxy_rental_name, one.order_id]
         .map((fact) => String(fact ?? ''))
         .join()
-    const isSame = factsOf(now) === factsOf(device.value) && !clashes.length
+    const isSame = factsOf(now) === factsOf(device.value)
     device.value = now
     // What was typed for one patient is not the next one's.
-    Object.assign(fields, isSame ? merged : deviceFields(now))
-    return isSame
+    Object.assign(fields, isSame ? merged : theirs)
+    base = isSame ? next.base : theirs
+    const clash = (name: keyof DeviceFields): Clash => {
+      const { label, values = {} } = WRITTEN[name]
+      const written = (value: string) => values[value] ?? value
+      return { label, theirs: written(theirs[name]), mine: written(merged[name]) }
+    }
+    return isSame ? clashes.map(clash) : null
   }
 
   async function save() {
@@ -36,10 +45,12 @@ export function useDevice(given: OxygenDevice, saved: () => void) {
     let fault = '수정 중 오류가 발생했습니다.'
     isSaving.value = true
     try {
-      if (!(await refresh())) {
+      const clashes = await refresh()
+      if (!clashes) {
         const text = '그 사이 기기 정보가 바뀌어 새로 불러왔습니다. 확인한 뒤 다시 저장해주세요.'
         return void $dialog.alert('warning', '저장하지 않았습니다', text)
       }
+      if (clashes.length && !(await askAboutClashes(clashes))) return
       await ask('POST /updateOxygen', sentDevice(device.value, fields), silent)
       saved()
       fault = '제품 정보는 저장했지만 산소치료 시작일은 저장하지 못했습니다.'
