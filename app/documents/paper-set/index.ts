@@ -43,15 +43,17 @@ export async function savePapers(papers: readonly SavedPaper[]): Promise<string[
   return saved
 }
 
-/** The papers as pictures in a message. */
+/** The papers as pictures in a message; answers whether they are there. */
 export async function sendPapers(
   recipient: { name: string; phone: string },
   draw: () => Promise<{ fileName: string; picture: Blob }[]>,
-): Promise<void> {
+): Promise<boolean> {
   try {
     const text = '문서를 이미지로 변환하고 있습니다.'
     sendPictures(recipient, await whileBusy('문서 캡처 중...', text, draw))
+    return true
   } catch (error) {
     await tellFailure(error, '캡처 실패', '문서를 이미지로 변환하는 중 오류가 발생했습니다.')
+    return false
   }
 }

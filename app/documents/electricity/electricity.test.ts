@@ -1,0 +1,73 @@
+import { beforeEach, expect, test } from 'vitest'
+import { $globalState } from '@/core'
+import type { PaperOrder } from '../screens'
+import { cancellation } from './cancellation'
+import { electricityPapers } from './electricity-papers'
+
+const unit = (kind: string, barcode: string): PaperOrder['lines'][number] => ({
+  item: { category: '', subcategory: '산소발생기', kind, name: `${kind} 산소발생기`, model: '', code: '' },
+  trade: '대여',
+  price: 95_000,
+  quantity: 1,
+  units: [{ barcode, size: '', note: '' }],
+})
+const order = (...lines: PaperOrder['lines']): PaperOrder => ({
+  orderId: 1,
+  kind: 'oxygen',
+  lines,
+  customer: {
+    name: '김하늘',
+    number: '500101-2000001',
+    phone1: '01012345678',
+    email: '',
+    address: '서울 마포구 월드컵북로 21',
+    addressdetail: '302호',
+    guardname: '',
+    guardtarget: '배우자',
+    orderdate: '2026-01-02',
+    rental_start: '2026-01-05T15:00:00.000Z',
+    rental_end: '2026-12-31',
+    oxygen_start: '',
+    oxygen_end: '',
+  },
+})
+beforeEach(() => {
+  localStorage.clear()
+  Object.assign($globalState, {
+    company_key: 43,
+    company: '한빛메디케어',
+    bank_name: '우리은행',
+    bank_number: '1',
+  })
+})
+
+test('the contract holds each kind of device once, for the days of the prescription', () => {
+  const both = order(unit('휴대용', 'M-1'), unit('가정용', 'H-1'), unit('가정용', ''))
+  const { contract } = electricityPapers(both, { start: '2026-03-01', end: '2027-02-28' })
+  const period = '2026-03-01 ~ 2027-02-28'
+  expect(contract.devices).toMatchObject([
+    { kind: 'home', number: 'H-1', amount: '120,000', period },
+    { kind: 'mobile', number: 'M-1', amount: '200,000', period },
+  ])
+  // The Korean day, and the patient for himself.
+  expect(contract).toMatchObject({ date: '2026-01-06', customer: { relation: '본인', patient: '김하늘' } })
+  const alone = electricityPapers(order(unit('휴대용', 'M-1')), { start: '', end: '' })
+  expect(alone.contract.devices).toMatchObject([{ kind: 'mobile', period: '2026.01.06 ~ 2026.12.31' }])
+})
+
+test('the line that the company typed last comes before its settings', () => {
+  const bank = () => electricityPapers(order(), { start: '', end: '' }).contract.bank
+  expect(bank()).toBe('우리은행, 1, 한빛메디케어')
+  localStorage.setItem('contract_bank_info_43', '국민은행, 2')
+  expect(bank()).toBe('국민은행, 2')
+})
+
+test('the discount ends on the day on which the device came back', () => {
+  expect(cancellation(order(), { day: '2026-03-07', reason: '사망' })).toMatchObject({
+    front: '500101',
+    back: '2000001',
+    returnedOn: '3/7',
+    reason: '사망',
+  })
+  expect(cancellation(order()).reason).toBe('반납')
+})
