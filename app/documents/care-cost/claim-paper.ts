@@ -146,7 +146,7 @@ export function contractOf(claim: RecipientClaim, row: BasicRecipient): Standard
       model,
       number,
       amount: won(OXYGEN_DEFAULT_RENT[kind]),
-      period: from && until ? `${from} ~ ${until}` : '',
+      period: from && until ? `${dottedDay(from)} ~ ${dottedDay(until)}` : '',
     }
   }
   const account = recipientFields(row)

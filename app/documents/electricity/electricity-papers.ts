@@ -1,4 +1,5 @@
 import { $globalState, ask, todayInKorea } from '@/core'
+import { dottedDay } from '@/shell/papers'
 import { bankLineOf, keptBankLine, standardContract } from '../contracts/standard/standard-contract'
 import { factsOf, type OrderFacts } from '../contracts/order-facts'
 import { OXYGEN_DEFAULT_RENT } from '../issuing'
@@ -55,7 +56,7 @@ function contractOf(facts: OrderFacts, prescription: { start: string; end: strin
   const devices = (['home', 'mobile'] as const).flatMap((kind) => {
     const device = (units.length ? units : facts.devices).find((one) => one.kind === kind)
     if (!device) return []
-    const period = start && end ? `${start} ~ ${end}` : device.period
+    const period = start && end ? `${dottedDay(start)} ~ ${dottedDay(end)}` : device.period
     return { ...device, period, amount: OXYGEN_DEFAULT_RENT[kind].toLocaleString('ko-KR') }
   })
   return standardContract({

@@ -44,7 +44,7 @@ beforeEach(() => {
 test('the contract holds each kind of device once, for the days of the prescription', () => {
   const both = order(unit('휴대용', 'M-1'), unit('가정용', 'H-1'), unit('가정용', ''))
   const { contract } = electricityPapers(both, { start: '2026-03-01', end: '2027-02-28' })
-  const period = '2026-03-01 ~ 2027-02-28'
+  const period = '2026.03.01 ~ 2027.02.28'
   expect(contract.devices).toMatchObject([
     { kind: 'home', number: 'H-1', amount: '120,000', period },
     { kind: 'mobile', number: 'M-1', amount: '200,000', period },
