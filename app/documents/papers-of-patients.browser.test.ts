@@ -45,7 +45,7 @@ test('ticks and saved institutions leave what was typed alone; another round ask
   await page.getByRole('combobox', { name: '청구 차수' }).click()
   await page.locator('.OptionItem').last().click()
   await button('바꾸기').click()
-  await page.getByText('2026.01.01 ~ 2026.01.28').waitFor()
+  await expect.poll(() => field('가정용 청구기간').textContent()).toBe('2026.01.01 ~ 2026.01.28')
   expect(await field('보장기관명').textContent()).toBe('화성시청')
   expect(await field('청구인 전화번호').textContent()).toBe('010-1111-2222')
   await close()
