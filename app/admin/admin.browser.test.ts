@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
+import { signIn } from '../testing/sign-in'
 import { startPage } from '../testing/start-page'
 
-const { page, server, dialog } = await startPage({
+const { page, server, origin, dialog } = await startPage({
   at: '/manage/system',
   records: (server) => {
     const { allRecords, company } = server.as()
@@ -61,4 +62,46 @@ test('the firm is asked for its records, says yes, and the header offers the oth
   await press('확인', dialog('승인 완료'))
   expect(await shares.getByText('수신된 공유 요청').count()).toBe(0)
   await page.locator('header').getByText('은빛의료기').first().waitFor({ state: 'attached' })
+})
+
+const enter = async (id: string, path: string) => {
+  await page.evaluate(() => localStorage.clear())
+  await page.goto(origin)
+  await signIn(page, id)
+  await page.goto(origin + path)
+}
+
+test('the operator writes what is new, and everybody else reads it and takes its file', async () => {
+  await enter('operator', '/announcement')
+  await press('공지 추가')
+  const form = dialog('공지사항 작성')
+  await form.getByRole('textbox', { name: '내용' }).fill('• 달력이 열립니다\n속도')
+  await form.getByText('새 버전의 변경 사항 안내').click()
+  await expect
+    .poll(() => form.getByRole('textbox', { name: '제목' }).inputValue())
+    .toMatch(/^v\d+\.\d+\.\d+ 업데이트 안내$/)
+  const lines = form.getByRole('textbox', { name: '변경 사항' })
+  await lines.nth(0).press('Enter')
+  await page.keyboard.type('인쇄')
+  expect(await lines.evaluateAll((all) => all.map((one) => (one as HTMLInputElement).value))).toEqual([
+    '달력이 열립니다',
+    '인쇄',
+    '속도',
+  ])
+  const file = { name: '안내.PDF', mimeType: 'application/pdf', buffer: Buffer.from('%PDF') }
+  await form.locator('[type=file]').setInputFiles(file)
+  await press('작성', form)
+  await form.waitFor({ state: 'detached' })
+  const { allRecords } = server.as()
+  expect(allRecords.list('announcements', { type: 'update' }).map(({ content }) => content)).toEqual([
+    '[개선] 달력이 열립니다\n[개선] 인쇄\n[개선] 속도',
+  ])
+
+  await enter('staff', '/announcement')
+  expect(await page.getByRole('button', { name: '공지 추가' }).count()).toBe(0)
+  await page.getByRole('row', { name: /업데이트 안내/ }).click()
+  const reading = dialog('공지사항 수정')
+  expect(await reading.getByRole('textbox', { name: '제목' }).isDisabled()).toBe(true)
+  const [saved] = await Promise.all([page.waitForEvent('download'), press('다운로드', reading)])
+  expect(saved.suggestedFilename()).toBe('안내.PDF')
 })

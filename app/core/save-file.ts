@@ -18,27 +18,30 @@ export interface Export {
 /** A name such as "김/하늘 견적서.pdf" is no way through folders: all of it stays. */
 export const plainName = (name: string): string => name.replace(/[/\\]/g, '_')
 
+/** Larger files do not go through the host, which takes them as a text: the window's browser saves them. */
+const HOST_LIMIT = 50 * 1024 * 1024
+
 /**
- * Hands a file to the user: in the Downloads folder, or as a browser's download. Rejects when it was not saved, and answers
- * false when this user may have none.
+ * Hands a file to the user: in the Downloads folder, or as a browser's download. Answers its path, or its bare name where
+ * the browser saves it, and false when this user may have none. Rejects when it was not saved.
  */
 export async function saveFile(
   fileName: string,
   file: Blob,
   { openToAll = false }: Export = {},
-): Promise<boolean> {
+): Promise<string | false> {
   if (!openToAll && !mayExport()) return false
   const name = plainName(fileName)
   const host = desktop()
-  if (host) {
+  if (host && file.size <= HOST_LIMIT) {
     const answer = await host.saveFile(name, await fileToBase64(file))
     if (!answer.success) throw new RefusedPayload(answer.error)
-    return true
+    return answer.filePath
   }
   const link = document.createElement('a')
   link.href = URL.createObjectURL(file)
   link.download = name
   link.click()
   setTimeout(() => URL.revokeObjectURL(link.href), 1000)
-  return true
+  return name
 }

@@ -25,4 +25,4 @@ export async function makePdf(fileName: string, htmlContent: string): Promise<Fi
 
 /** Saves a document of our own as a PDF in the Downloads folder, by the rules of `saveFile`. */
 export const savePdf = async (fileName: string, htmlContent: string): Promise<boolean> =>
-  mayExport() && saveFile(fileName, await makePdf(fileName, htmlContent))
+  mayExport() && (await saveFile(fileName, await makePdf(fileName, htmlContent))) !== false

@@ -38,7 +38,8 @@ export async function saveWorkbook(
   if (!openToAll && !mayExport()) return false
   const { writeWorkbook } = await import('./xlsx')
   const type = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet'
-  return saveFile(fileName, new Blob([writeWorkbook([tables].flat())], { type }), { openToAll: true })
+  const workbook = new Blob([writeWorkbook([tables].flat())], { type })
+  return (await saveFile(fileName, workbook, { openToAll: true })) !== false
 }
 
 /** More characters than this beside each other, and the paper lies on its side. */

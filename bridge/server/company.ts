@@ -21,11 +21,6 @@ export interface ShopAccount {
   login_pw: string
 }
 
-export interface Announcement {
-  title?: string
-  content?: string
-}
-
 /** A message that told a patient of the end of a prescription. */
 export interface PrescriptionNotice {
   num: number
@@ -55,10 +50,6 @@ export const companyPaths = {
   /** Takes the place of the shop's earlier login. */
   'POST /saveCatalogAccount': takes<Omit<ShopAccount, 'num'>>('companykey'),
   'DELETE /deleteCatalogAccount/:num': takes('companykey'),
-  /** Also for who has not signed in. */
-  'GET /announcements': takes<{ page: number; limit: number; type?: string; search?: string }>().gives({
-    data: { announcements: list<Announcement>() },
-  }),
 
   /** Tells patients whose prescription runs out, as far as their orders ask for it. */
   'POST /notification/check-prescription': takes('companykey').gives({

@@ -1,5 +1,6 @@
 import { administrationPaths } from './administration'
 import { afterSalesPaths } from './after-sales'
+import { announcementPaths } from './announcements'
 import { assistivePaths } from './assistive'
 import { claimGroupPaths } from './claim-groups'
 import { bankLogPaths } from './bank-log'
@@ -15,6 +16,7 @@ import { memoPaths } from './memos'
 import { messagePaths } from './messages'
 import { orderPagePaths } from './order-page'
 import { orderPaths } from './orders'
+import { partnerOrderPaths } from './partner-orders'
 import { rentalPaths } from './rentals'
 import { sessionPaths } from './session'
 import { signaturePaths } from './signatures'
@@ -25,6 +27,7 @@ import { workbookPaths } from './workbooks'
 export const serverPaths = {
   ...administrationPaths,
   ...afterSalesPaths,
+  ...announcementPaths,
   ...assistivePaths,
   ...claimGroupPaths,
   ...bankLogPaths,
@@ -40,6 +43,7 @@ export const serverPaths = {
   ...messagePaths,
   ...orderPaths,
   ...orderPagePaths,
+  ...partnerOrderPaths,
   ...rentalPaths,
   ...sessionPaths,
   ...signaturePaths,
@@ -65,6 +69,7 @@ export type Reply<On extends PathName> = Paths[On]['reply']
 
 export type * from './administration'
 export type * from './after-sales'
+export type * from './announcements'
 export type * from './assistive'
 export type * from './claim-groups'
 export type * from './bank-log'
@@ -80,6 +85,7 @@ export type * from './memos'
 export type * from './messages'
 export type * from './order-page'
 export type * from './orders'
+export type * from './partner-orders'
 export type * from './rentals'
 export type * from './session'
 export type * from './stock'

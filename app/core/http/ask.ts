@@ -30,7 +30,7 @@ import { lineOf } from './writes'
 
 export interface AskOptions extends Omit<
   HttpRequest,
-  'url' | 'method' | 'params' | 'data' | 'headers' | 'responseType'
+  'url' | 'method' | 'params' | 'data' | 'headers' | 'responseType' | 'isLarge'
 > {
   /** The pictures of a form need not arrive as they were taken. */
   shrinkPictures?: boolean
@@ -115,7 +115,7 @@ function requestOf(
   if (path.reply === 'bytes') Object.assign(request, { responseType: 'blob' })
   const [headers, params] = apart(manner, fields)
   Object.assign(request, headers && { headers }, params && { params })
-  if (manner.sends === 'form') return { ...request, data: formOf(fields) }
+  if (manner.sends === 'form') return { ...request, isLarge: manner.isLarge, data: formOf(fields) }
   const asQuery = manner.sends !== 'body' && (method === 'GET' || method === 'DELETE')
   return { ...request, [asQuery ? 'params' : 'data']: fields }
 }

@@ -7,6 +7,7 @@ import { storedToken } from '../session/token'
 import { sendDirectly } from './direct'
 import { CanceledError, HttpError, isCanceled, type HttpRequest, type HttpResponse } from './error'
 import { reportServerFailure } from './failure-notice'
+import { fitsHost } from './form-data'
 import { DEFAULT_TIMEOUT, sendThroughHost } from './host'
 import { stripEmptyBearer } from './plain-data'
 
@@ -30,7 +31,8 @@ function send(request: HttpRequest, token: string | null): Promise<HttpResponse>
   const prepared = { ...request, headers: stripEmptyBearer(headers) }
   // Bytes cannot cross the bridge as a reply; the page fetches them itself.
   const wantsBytes = ['blob', 'arraybuffer'].includes(request.responseType ?? '')
-  if (desktop() && !wantsBytes) return forThisUser(request, sendThroughHost(prepared))
+  const isTooLarge = request.isLarge && request.data instanceof FormData && !fitsHost(request.data)
+  if (desktop() && !wantsBytes && !isTooLarge) return forThisUser(request, sendThroughHost(prepared))
   // Files may take as long as they need; nobody waits for ever for anything else.
   const hasFiles = wantsBytes || request.data instanceof FormData
   const timeout = request.timeout ?? (hasFiles ? undefined : DEFAULT_TIMEOUT)

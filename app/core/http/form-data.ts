@@ -86,6 +86,10 @@ export async function withSmallPictures(form: FormData): Promise<FormData> {
   return small
 }
 
+/** Whether all its files can cross the bridge. */
+export const fitsHost = (form: FormData): boolean =>
+  [...form.values()].reduce((sum, part) => sum + (part instanceof Blob ? part.size : 0), 0) <= DOCUMENT_LIMIT
+
 /** A form as it can cross the bridge, its files as texts. */
 export async function formParts(form: FormData): Promise<FormParts['formParts']> {
   const entries = [...form].map(async ([name, value]): Promise<[string, string | UploadFileEntry]> => {

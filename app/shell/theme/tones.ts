@@ -204,6 +204,14 @@ export const tones = {
     회수완료: softTone.red,
     배송중: softTone.blue,
   }),
+  /** The same for makers, who only deliver. */
+  partnerDelivery: table({
+    배송대기: softTone.amber,
+    배송중: toneNames.brand,
+    배송완료: softTone.green,
+    취소: softTone.red,
+    회수완료: softTone.red,
+  }),
   /** Steps of a return and of a repair. */
   requestStep: table({
     승인: softTone.blue,
@@ -240,5 +248,18 @@ export const tones = {
     기타: tone('#1d4ed8', '#dbeafe', '#93c5fd'),
     사망: tone('#7c3aed', '#f3e8ff', '#c4b5fd'),
   }),
+  announcement: table(
+    {
+      info: tone('#0369a1', '#e0f2fe'),
+      update: tone('#15803d', '#dcfce7'),
+      inspection: tone('#b45309', '#fef9c3'),
+      emergency: tone('#b91c1c', '#fee2e2'),
+      event: tone('#be185d', '#fce7f3'),
+      notice: tone('#0e7490', '#cffafe'),
+    },
+    tone('#374151', '#f3f4f6'),
+  ),
+  /** What kind of change a release note tells. */
+  releaseNote: table({ 신규: toneNames.brand, 개선: softTone.green, 수정: softTone.amber }),
   suspended: suspendedTone,
 } as const

@@ -1,5 +1,5 @@
 import { ask } from '../ask'
-import { digits } from './alike'
+import { digits, says } from './alike'
 import type { Writes } from './line'
 
 const silent = { silent: true }
@@ -30,6 +30,12 @@ export const administrationWrites = {
   /** Who has it stands in the window that grants it. */
   'POST /registerCompanyFeature': 'tell',
   'POST /virtualaccount/remind_config': 'again',
+
+  'POST /announcements': async ({ title, content, type }) => {
+    const { data } = await ask('GET /announcements', { page: 1, limit: 100, type, search: title }, silent)
+    return data.announcements.filter(says({ title, content })).map(({ id }) => id!)
+  },
+  'POST /partner/orders/:num/depositCheck': 'again',
 
   /** A company has one connection to each service. */
   'POST /registerApi': 'again',

@@ -13,16 +13,15 @@ const samples = readFileSync(join(import.meta.dirname, '../../../../server/testi
   .trim()
   .split('\n')
   .map((line) => line.split('\t'))
-  .flatMap(([on, , sample]) => {
+  .flatMap(([on, , sample, account]) => {
     const isLookedUp = typeof lineOf(on as PathName) !== 'string'
-    return isLookedUp ? [{ on: on as PathName, sample: sample || '{}' }] : []
+    return isLookedUp ? [{ on: on as PathName, sample: sample || '{}', account }] : []
   })
 
 let server: TestServer
 beforeAll(async () => {
   server = await startForTest()
   window.corvantaSettings = { serverOrigin: server.url } as typeof window.corvantaSettings
-  localStorage.setItem('token', await server.token('admin'))
   vi.spyOn(console, 'error').mockImplementation(() => {})
 })
 afterAll(() => server.close())
@@ -43,9 +42,13 @@ const filled = (sample: string, one: (name: string) => unknown) =>
   )
 
 const unpriced = { name3: '값 없는 품목', name0: '보조기기', price: '', bcode: '' }
-const all = [...samples, { on: 'POST /registerProducts' as PathName, sample: JSON.stringify(unpriced) }]
+const all = [
+  ...samples,
+  { on: 'POST /registerProducts' as PathName, sample: JSON.stringify(unpriced), account: '' },
+]
 
-test.each(all)('$on is found where its answer was lost, and sent once', async ({ on, sample }) => {
+test.each(all)('$on is found where its answer was lost, and sent once', async ({ on, sample, account }) => {
+  localStorage.setItem('token', await server.token(account || 'admin'))
   const input = filled(sample, oneOfEverything(server.as()))
   const [method, address] = on.split(' ')
   const path = new RegExp(`/api${address.replace(/:\w+/g, '[^/]+')}$`)
