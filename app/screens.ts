@@ -24,8 +24,8 @@ export const pages = {
   ManageMigration: pending('데이터 이관', 'app/admin'),
   ManageData: () => import('./admin/statistics/ManageData.vue'),
   ManageSystem: () => import('./admin/system/ManageSystem.vue'),
-  PartnerOrderPage: pending('제조사 주문', 'app/orders'),
-  AnnouncementPage: pending('공지사항', 'app/admin'),
+  PartnerOrderPage: () => import('./admin/partner-orders/PartnerOrderPage.vue'),
+  AnnouncementPage: () => import('./admin/announcements/AnnouncementPage.vue'),
   IntakePage: pending('고객 응대', 'app/clients'),
 } satisfies Record<string, ScreenSource>
 

@@ -2,7 +2,7 @@
  * What outlives the user in the page's storage. Names that end in "_" stand for every key that begins so.
  * A logout leaves nothing that tells of the user's work; an expired session also keeps unfinished work.
  */
-const KEPT_ALWAYS = [
+const HABITS = [
   'dismissedNotiIds_',
   // How staff like to see their screens: most sign in anew every morning.
   'careDashboardCardVisibility',
@@ -13,6 +13,9 @@ const KEPT_ALWAYS = [
   'diabetesClaimFormSections',
   'diabetesSummaryCollapsed',
   'assistiveSummaryCollapsed',
+]
+/** Work of the firm that is under way on this computer, whoever began it. */
+const UNDER_WAY = [
   // Numbers alone. Without them a claim that the insurer has accepted would go out again.
   'acceptedClaims_',
   'sentClaims_',
@@ -25,6 +28,7 @@ const KEPT_ALWAYS = [
   // What was begun and has not ended, such as money that was taken and is not on record yet: nobody else knows of it.
   'act_',
 ]
+const KEPT_ALWAYS = [...HABITS, ...UNDER_WAY]
 /** What a user has typed and not finished. */
 const DRAFTS = ['bulkOrder_', 'orderForm_', 'orderEdits_', 'orderRentalModal_']
 const KEPT_ON_LOGIN_PAGE = [...DRAFTS, 'lastPrescriptionCheck_', 'contract_bank_info_', 'reclaimsBegun']
@@ -33,13 +37,19 @@ const KEPT_ON_LOGIN_PAGE = [...DRAFTS, 'lastPrescriptionCheck_', 'contract_bank_
 export const hasDrafts = (): boolean =>
   Object.keys(localStorage).some((key) => DRAFTS.some((name) => key.startsWith(name)))
 
-export type PurgeReason = 'logout' | 'login-page'
+/** `everything`: the user leaves a computer that is not the firm's, and not even the login id stays. */
+export type PurgeReason = 'logout' | 'login-page' | 'everything'
+const kept: Record<PurgeReason, readonly string[]> = {
+  logout: KEPT_ALWAYS,
+  'login-page': [...KEPT_ALWAYS, ...KEPT_ON_LOGIN_PAGE],
+  everything: UNDER_WAY,
+}
 
 /** Whether an entry of local storage stays; the login id does only while its owner wants it saved. */
 export function survivesPurge(key: string, reason: PurgeReason, saveIdChecked: string | null): boolean {
-  if (key === 'saveIdChecked' || key === 'savedLoginId') return saveIdChecked === 'true'
-  const kept = reason === 'logout' ? KEPT_ALWAYS : [...KEPT_ALWAYS, ...KEPT_ON_LOGIN_PAGE]
-  return kept.some((name) => (name.endsWith('_') ? key.startsWith(name) : key === name))
+  if (key === 'saveIdChecked' || key === 'savedLoginId')
+    return reason !== 'everything' && saveIdChecked === 'true'
+  return kept[reason].some((name) => (name.endsWith('_') ? key.startsWith(name) : key === name))
 }
 
 /** Empties both storages and the cookies but for what survives. Never throws: the login page must stay usable. */

@@ -16,7 +16,7 @@ let lastEnd: PurgeReason = 'login-page'
  * Logout. Whoever has unfinished work is asked; then the user is signed out on this computer in any case, and told when the
  * server did not hear of it.
  */
-export async function signOut(): Promise<void> {
+export async function signOut(reason: 'logout' | 'everything' = 'logout'): Promise<void> {
   if (!(await mayLeave('로그아웃', hasDrafts()))) return
   letGo()
   let heard = true
@@ -26,10 +26,10 @@ export async function signOut(): Promise<void> {
     heard = false
     console.error('Logout failed:', (error as Error).message)
   }
-  lastEnd = 'logout'
+  lastEnd = reason
   globalMessageSystem.clearUserMessages()
   clearSession()
-  clearAllStorage('logout')
+  clearAllStorage(reason)
   await forgetUser().catch((error) => console.error('로그아웃 정리 실패:', error.message))
   if (!heard) {
     const text = '로그아웃에 실패했습니다. 클라이언트 측 데이터는 정리되었습니다.'

@@ -1,0 +1,35 @@
+import { expect, test } from 'vitest'
+import { amountText, isCanceled, lastMonthUntil, phoneText, statusLabel } from './partner-order'
+
+test.each([
+  ['2026-03-15', '2026-02-15'],
+  ['2026-03-31', '2026-02-28'],
+  ['2026-04-30', '2026-03-30'],
+  ['2026-01-15', '2025-12-15'],
+])('until %s it is a month from %s', (end, start) => expect(lastMonthUntil(end)).toEqual({ start, end }))
+
+test.each([
+  [{ is_canceled: 1, delivery_status: 1 }, '취소', true],
+  [{ delivery_status: 6 }, '취소', true],
+  [{ delivery_status: 4 }, '회수완료', false],
+  [{ delivery_status: '5' }, '배송중', false],
+  [{}, '-', false],
+])('%o is called %s', (order, label, canceled) =>
+  expect([statusLabel({ num: 1, ...order }), isCanceled({ num: 1, ...order })]).toEqual([label, canceled]),
+)
+
+test.each([
+  ['01012345678', '010-1234-5678'],
+  ['0212345678', '02-1234-5678'],
+  ['031-1234567', '031-123-4567'],
+  ['021234567', '02-123-4567'],
+  ['1588 1234', '1588 1234'],
+  [null, ''],
+])('%s is written %s', (given, text) => expect(phoneText(given)).toBe(text))
+
+test.each([
+  [0, '0원'],
+  ['1234567', '1,234,567원'],
+  [undefined, '-'],
+  ['모름', '-'],
+])('%s won are %s', (won, text) => expect(amountText(won)).toBe(text))

@@ -1,0 +1,33 @@
+import type { PartnerOrder } from '@bridge/server'
+import { $format, deliveryStatusLabel, joinAddress } from '@/core'
+import { dayOf, monthEnd } from '@/core/days'
+import type { DateSpan } from '@/core/date-text'
+
+/** A month until today. Where the month before is too short it begins on its last day. */
+export function lastMonthUntil(today: string): DateSpan {
+  const end = monthEnd(today, -1)
+  const sameDay = end.slice(0, 8) + today.slice(8)
+  return { start: sameDay > end ? end : sameDay, end: today }
+}
+
+export const statusLabel = ({ is_canceled, delivery_status }: PartnerOrder): string =>
+  is_canceled ? '취소' : deliveryStatusLabel(delivery_status) || '-'
+
+export const isCanceled = (order: PartnerOrder): boolean => statusLabel(order) === '취소'
+
+export const dayText = (value: string | null | undefined): string =>
+  dayOf(value) || (value ?? '').slice(0, 10) || '-'
+
+/** Numbers of another length, such as "1588-1234", are written as they were given. */
+export function phoneText(phone: string | null | undefined): string {
+  const digits = (phone ?? '').replace(/\D/g, '')
+  return /^(02\d{7}|\d{10,11})$/.test(digits) ? $format.phone(digits) : (phone ?? '')
+}
+
+export const addressText = ({ address, addressdetail }: PartnerOrder): string =>
+  joinAddress(address, addressdetail) || '-'
+
+export const amountText = (won: unknown): string =>
+  won === null || won === undefined || won === '' || Number.isNaN(Number(won))
+    ? '-'
+    : `${$format.price(Number(won))}원`

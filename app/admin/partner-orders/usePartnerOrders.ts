@@ -1,0 +1,124 @@
+import type { ManufacturerOffice, PartnerOrder, PartnerOrderQuery, PartnerOrderSummary } from '@bridge/server'
+import { computed, reactive, ref, shallowRef, watch } from 'vue'
+import { $toast, ask, failureReason, isCanceled, isReported, onlyNewest } from '@/core'
+import { today } from '@/core/today'
+import { useList, type Wanted } from '@/shell/ui'
+import { lastMonthUntil } from './partner-order'
+
+interface Filter {
+  office?: number
+  start: string
+  end: string
+  status: number | ''
+}
+
+/** The orders of a maker with their sums, and whether it has been paid for them. */
+export function usePartnerOrders() {
+  const offices = shallowRef<ManufacturerOffice[]>()
+  const [year, month] = today.value.split('-').map(Number)
+  /** The one month of which the sum is shown. */
+  const chosen = reactive({ year, month })
+  const amountMonth = computed(() => `${chosen.year}-${String(chosen.month).padStart(2, '0')}`)
+
+  const queryOf = ({ page, size, search, office, start, end, status }: Omit<Wanted, 'sort'> & Filter) =>
+    ({
+      page,
+      limit: size,
+      manufacturerCompanykey: office,
+      search: search || undefined,
+      startDate: start || undefined,
+      endDate: end || undefined,
+      deliveryStatus: status || undefined,
+      amountMonth: amountMonth.value,
+    }) satisfies PartnerOrderQuery
+
+  const summary = shallowRef<PartnerOrderSummary>({})
+  const startMonth = onlyNewest()
+  const orders = useList<PartnerOrder, Filter>({
+    key: 'num',
+    size: 20,
+    filter: { office: undefined, status: '', ...lastMonthUntil(today.value) },
+    when: () => offices.value !== undefined,
+    failed: '주문을 불러오지 못했습니다',
+    read: async (wanted, request) => {
+      startMonth()
+      const query = queryOf(wanted)
+      const { data } = await ask('GET /partner/orders', query, request)
+      summary.value = data.summary ?? {}
+      if (query.amountMonth !== amountMonth.value) void loadMonth()
+      const rows = data.orders ?? []
+      const { totalItems: total = rows.length, totalPages: pages } = data.pagination ?? {}
+      return { rows, total, pages: pages || 1 }
+    },
+  })
+
+  async function loadMonth(): Promise<void> {
+    const { page, size, search, filter } = orders
+    const query = { ...queryOf({ page, size, search, ...filter }), amountsOnly: true as const }
+    try {
+      const { data } = await ask('GET /partner/orders', query, { signal: startMonth(), silent: true })
+      summary.value = { ...summary.value, monthAmount: data.summary?.monthAmount }
+    } catch (error) {
+      if (!isCanceled(error)) console.error('월별 금액 조회 실패:', (error as Error).message)
+    }
+  }
+  // Orders that are under way bring the sum of a month with them.
+  watch(amountMonth, () => orders.loading || loadMonth())
+
+  // What is shown as today's is today's, also on a page that stays open.
+  watch(today, (now, before) => {
+    const { start, end } = lastMonthUntil(before)
+    const { filter } = orders
+    if (filter.start === start && filter.end === end) Object.assign(filter, lastMonthUntil(now))
+    void orders.reload()
+  })
+
+  async function loadManufacturers(): Promise<void> {
+    let found: ManufacturerOffice[] = []
+    try {
+      found = (await ask('GET /partner/companies', {}, { silent: true })).data
+    } catch (error) {
+      console.error('제조사 목록 조회 실패:', (error as Error).message)
+    }
+    orders.filter.office = found[0]?.companykey
+    offices.value = found
+  }
+  void loadManufacturers()
+
+  /** Orders whose mark is on its way. */
+  const saving = ref<ReadonlySet<number>>(new Set())
+  async function toggleDeposit(
+    { num, deposit_done, logistics_order_number }: PartnerOrder,
+    isDone: boolean,
+  ): Promise<void> {
+    if (saving.value.has(num)) return
+    saving.value = new Set([...saving.value, num])
+    orders.patch(num, { deposit_done: isDone })
+    const { office } = orders.filter
+    try {
+      const { message } = await ask(
+        'POST /partner/orders/:num/depositCheck',
+        { num, depositDone: isDone, manufacturerCompanykey: office },
+        { silent: true },
+      )
+      const title = message || (isDone ? '입금완료로 표시했습니다.' : '입금완료 표시를 해제했습니다.')
+      const which = logistics_order_number ? `물류 주문번호 ${logistics_order_number}` : undefined
+      $toast[isDone ? 'success' : 'info'](title, which)
+    } catch (error) {
+      orders.patch(num, { deposit_done })
+      if (!isReported(error))
+        $toast.error('입금완료 표시를 저장하지 못했습니다.', failureReason(error, (error as Error).message))
+    }
+    saving.value = new Set([...saving.value].filter((one) => one !== num))
+  }
+
+  return {
+    orders,
+    offices,
+    chosen,
+    /** None of the sums belongs to orders that could not be read. */
+    summary: computed(() => (orders.error ? {} : summary.value)),
+    saving,
+    toggleDeposit,
+  }
+}
