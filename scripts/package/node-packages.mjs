@@ -16,15 +16,6 @@ export function loadedPackages(root, folders) {
   return names.filter((name) => code.some((text) => new RegExp(`["'\`]${name}["'\`/]`).test(text)))
 }
 
-/** Writes a package with all that it needs as one file: hundreds of small ones make an installation slow. */
-export async function bundlePackage(name, root, target) {
-  const { build } = await import('esbuild')
-  const folder = join(target, 'node_modules', name)
-  const options = { bundle: true, minify: true, platform: 'node', target: 'node20', logLevel: 'error' }
-  await build({ ...options, absWorkingDir: root, entryPoints: [name], outfile: join(folder, 'index.js') })
-  writeFileSync(join(folder, 'package.json'), JSON.stringify({ name, main: 'index.js' }))
-}
-
 /** Where a package finds another one: in its own `node_modules` or in one above. */
 function resolvePackage(name, from, root) {
   for (let folder = from; folder.startsWith(root); folder = dirname(folder)) {

@@ -121,7 +121,7 @@ test('a workbook registers, updates, skips and refuses row by row, as its previe
   const fates = [data.newRows, data.updateRows, data.skipRows, data.invalidRows]
   expect(fates.map((list) => list.length)).toEqual([1, 1, 1, 1])
 
-  const sheet = await writeWorkbook({
+  const sheet = writeWorkbook({
     name: '고객',
     headers,
     rows: rows.map((row) => headers.map((name) => row[name] ?? '')),

@@ -10,39 +10,25 @@ export interface Sheet {
   rows: unknown[][]
   /** Column widths in characters. */
   widths?: number[]
-  /** Rows in red letters, counted from 0 without the header. */
-  redRows?: number[]
 }
 
-const xlsx = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet'
+const TYPE = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet'
 
-/** Makes an xlsx file with a marked header row that stays in view. */
-export async function writeWorkbook({
-  name,
-  headers,
-  rows,
-  widths = [],
-  redRows = [],
-}: Sheet): Promise<Buffer> {
-  const { default: excel } = await import('exceljs')
-  const book = new excel.Workbook()
-  const sheet = book.addWorksheet(name.replace(/[\\/?*[\]:]|^'|'$/g, ' ').slice(0, 31) || 'Sheet1', {
-    views: [{ state: 'frozen', ySplit: 1 }],
-  })
-  sheet.columns = headers.map((header, index) => ({ header, width: widths[index] ?? 18 }))
-  sheet.getRow(1).font = { bold: true }
-  sheet.getRow(1).fill = { type: 'pattern', pattern: 'solid', fgColor: { argb: 'FFE8F4F6' } }
-  const red = new Set(redRows)
-  rows.forEach((cells, index) => {
-    const row = sheet.addRow(cells)
-    if (red.has(index)) row.font = { color: { argb: 'FFDC2626' } }
-  })
-  return Buffer.from(await book.xlsx.writeBuffer())
+/** Loaded on first use: it is large, and most days nobody needs a workbook of the server's. */
+const xlsx = () => createRequire(import.meta.url)('@e965/xlsx') as typeof import('@e965/xlsx')
+
+export function writeWorkbook({ name, headers, rows, widths = [] }: Sheet): Buffer {
+  const { utils, write } = xlsx()
+  const book = utils.book_new()
+  const sheet = utils.aoa_to_sheet([headers, ...rows])
+  sheet['!cols'] = headers.map((_, index) => ({ wch: widths[index] ?? 18 }))
+  utils.book_append_sheet(book, sheet, name.replace(/[\\/?*[\]:]|^'|'$/g, ' ').slice(0, 31) || 'Sheet1')
+  return write(book, { type: 'buffer', bookType: 'xlsx', compression: true })
 }
 
 /** Answers a request with a workbook. */
 export function workbookReply(fileName: string, sheet: Sheet): Reply {
-  return fileReply(fileName, xlsx, writeWorkbook(sheet))
+  return fileReply(fileName, TYPE, writeWorkbook(sheet))
 }
 
 /** Old programs write Korean text files in a code page of their own. */
@@ -83,8 +69,7 @@ const dateText = (date: Date) =>
  * the first five rows.
  */
 export function readWorkbook(bytes: Uint8Array, known: string[] = []): Row[] {
-  // Loaded on first use: it is large, and most days nobody imports a workbook.
-  const { read, utils } = createRequire(import.meta.url)('@e965/xlsx') as typeof import('@e965/xlsx')
+  const { read, utils } = xlsx()
   const isBook = bytes[0] === 0x50 || bytes[0] === 0xd0
   const options = { cellDates: true, cellStyles: true }
   if (bytes[0] === 0x50) refuseHuge(bytes)

@@ -13,7 +13,7 @@ const scope = () => server.as()
 
 async function upload(path: string, field: string, headers: string[], rows: unknown[][]): Promise<Row> {
   const form = new FormData()
-  const bytes = await writeWorkbook({ name: '이관', headers, rows })
+  const bytes = writeWorkbook({ name: '이관', headers, rows })
   form.append(field, new Blob([new Uint8Array(bytes)]), '이관.xlsx')
   return (await ask(`POST /${path}`, form)).data
 }

@@ -8,10 +8,10 @@ import { unitHistoryRoutes } from './unit-history'
 
 /** A sheet that the page has put together itself. */
 function sheet({ sent }: Call) {
-  const { headers, rows, widths, redRows } = sent
+  const { headers, rows, widths } = sent
   const name = String(sent.name || '목록')
   if (!headers.length) refuse(400, '엑셀로 만들 내용이 없습니다.')
-  return workbookReply(`${name}.xlsx`, { name, headers, rows, widths, redRows })
+  return workbookReply(`${name}.xlsx`, { name, headers, rows, widths })
 }
 
 /** Maps columns with equal headers; no outside service reads the file. */
@@ -43,8 +43,8 @@ function styledWorkbook({ sent }: Call) {
   )
   const name = String(sent.category ?? '이관')
   const fileName = `${name}_이관템플릿.xlsx`
-  const file = writeWorkbook({ name, headers, rows })
-  return bare(file.then((bytes) => ({ success: true, base64Data: bytes.toString('base64'), fileName })))
+  const base64Data = writeWorkbook({ name, headers, rows }).toString('base64')
+  return bare({ success: true, base64Data, fileName })
 }
 
 export const migrationRoutes: Route[] = [

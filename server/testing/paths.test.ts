@@ -28,7 +28,7 @@ const files: Record<string, [Uint8Array, string]> = {
 beforeAll(async () => {
   server = await startForTest()
   const headers = ['고객명', '거래처명', '가상계좌']
-  const workbook = await writeWorkbook({
+  const workbook = writeWorkbook({
     name: '목록',
     headers,
     rows: [['엑셀 고객', '엑셀 거래처', '123456']],
