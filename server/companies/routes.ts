@@ -1,4 +1,4 @@
-import { isAdministrator, shown, written, type Call, type Route, type Row } from '../engine'
+import { isAdministrator, refuse, shown, written, type Call, type Route, type Row } from '../engine'
 import { companyDocumentRoutes } from './documents'
 import { namesWith } from './names'
 import { provisioningRoutes } from './provisioning'
@@ -29,6 +29,7 @@ function changeCompany(call: Call): Row {
   const { allRecords, company } = call
   const firm = allRecords.get('companies', company)!
   const fields = written(call, 'companies', ownFields)
+  if ('name' in fields && !String(fields.name ?? '').trim()) refuse(400, '거래처명을 입력해주세요.')
   const known_names = namesWith(allRecords, firm, fields.name ?? firm.name)
   allRecords.change('companies', company, { ...fields, known_names })
   return { message: '회사 정보가 수정되었습니다.' }
@@ -54,7 +55,13 @@ export const companyRoutes: Route[] = [
     by: ['apiType'],
     for: 'administrators',
   },
-  { on: 'PUT /updateApi/:id', update: 'service_connections', for: 'administrators' },
+  {
+    on: 'PUT /updateApi/:id',
+    update: 'service_connections',
+    // Another type would make it the second record of that service.
+    before: ({ sent }) => void delete sent.apiType,
+    for: 'administrators',
+  },
   { on: 'DELETE /deleteApi/:id', remove: 'service_connections', for: 'administrators' },
   { on: 'GET /getCatalogAccounts', list: 'shop_logins' },
   {

@@ -13,6 +13,8 @@ const accountFields = ['userId', 'name', 'department', 'email', 'phone']
 /** What only administrators see of their colleagues. */
 const privateFields = ['bank_name', 'bank_number', 'bank_username', 'resident_number']
 const administrators = ['admin', 'master', 'manufacturer']
+/** Whom the page lets manage the company. */
+const managing = ['admin', 'manufacturer']
 
 function staffList(call: Call): Row {
   const search = { text: call.input.search, in: ['name', 'userId', 'department'] }
@@ -22,18 +24,19 @@ function staffList(call: Call): Row {
   return { data: rows }
 }
 
-function checkAccount(call: Call, own?: Row): void {
-  const { userId, name } = call.sent
-  if (!String(userId ?? '').trim()) refuse(400, '담당자 아이디를 입력해주세요.')
-  if (!String(name ?? '').trim()) refuse(400, '담당자명을 입력해주세요.')
-  const holder = call.allRecords.first('staff', { userId: String(userId).trim() })
+/** What is written down of an account. Its id is stored as the login looks for it. */
+function accountOf(call: Call, own?: Row): Row {
+  const userId = String(call.sent.userId ?? '').trim()
+  if (!userId) refuse(400, '담당자 아이디를 입력해주세요.')
+  if (!String(call.sent.name ?? '').trim()) refuse(400, '담당자명을 입력해주세요.')
+  const holder = call.allRecords.first('staff', { userId })
   if (holder && holder.id !== own?.id) refuse(409, '이미 사용 중인 아이디입니다.')
+  return { ...written(call, 'staff', [...accountFields, ...privateFields]), userId }
 }
 
 function addAccount(call: Call): Row {
-  checkAccount(call)
+  const values = accountOf(call)
   if (!call.input.password) refuse(400, '비밀번호를 입력해주세요.')
-  const values = written(call, 'staff', [...accountFields, ...privateFields])
   call.records.add('staff', { ...values, password: hashPassword(String(call.input.password)) })
   return { message: '담당자가 추가되었습니다.' }
 }
@@ -44,11 +47,9 @@ function colleague(call: Call): Row {
 
 function changeAccount(call: Call): Row {
   const account = colleague(call)
-  checkAccount(call, account)
   const { password } = call.input
-  const values = written(call, 'staff', [...accountFields, ...privateFields])
   call.records.change('staff', account.id, {
-    ...values,
+    ...accountOf(call, account),
     ...(password ? { password: hashPassword(String(password)) } : {}),
   })
   return { message: '담당자 정보가 수정되었습니다.' }
@@ -56,7 +57,7 @@ function changeAccount(call: Call): Row {
 
 /** Without an administrator nobody could manage the company any more. */
 function keepOneAdministrator(call: Call, account: Row): void {
-  const others = call.records.count('staff', { role: administrators, id: { not: account.id } })
+  const others = call.records.count('staff', { role: managing, id: { not: account.id } })
   if (administrators.includes(account.role) && !others) {
     refuse(409, '마지막 관리자입니다. 다른 담당자에게 관리자 권한을 먼저 부여해주세요.')
   }

@@ -18,7 +18,7 @@ test('colleagues see names, administrators also the payee accounts, nobody a pas
 })
 
 test('an account keeps its password when none is sent, and no id is used twice', async () => {
-  const account = { userId: 'fresh', name: '새 담당자', password: 'secret', role: 'superadmin' }
+  const account = { userId: ' fresh ', name: '새 담당자', password: 'secret', role: 'superadmin' }
   expect((await server.ask('POST /addManager', account, 'admin')).status).toBe(200)
   expect((await server.ask('POST /addManager', account, 'admin2')).status).toBe(409)
   const change = { userId: 'fresh', name: '바뀐 이름', password: '' }
@@ -30,6 +30,9 @@ test('an account keeps its password when none is sent, and no id is used twice',
 test('the last administrator stays one', async () => {
   const demote = () => server.ask(`PUT /updateManagerRole/${idOf('admin2')}`, { role: 'user' }, 'admin2')
   expect((await server.ask(`DELETE /deleteManager/${idOf('admin2')}`, {}, 'admin2')).status).toBe(409)
+  expect((await demote()).status).toBe(409)
+  // The page takes a "master" for an employee.
+  server.as(2).records.change('staff', idOf('staff2'), { role: 'master' })
   expect((await demote()).status).toBe(409)
   await server.ask(`PUT /updateManagerRole/${idOf('staff2')}`, { role: 'admin' }, 'admin2')
   expect((await demote()).status).toBe(200)
@@ -65,4 +68,14 @@ test('the certificate, service keys and shop logins are not told to everybody, n
     server.as().records.file.all('select rest from shop_logins union all select rest from companies'),
   )
   expect(stored).not.toMatch(/very-secret|demo-only/)
+})
+
+test('a service keeps one record, whatever a request makes of it, and a company its name', async () => {
+  const services = async () =>
+    (await server.ask('GET /getApiList', {}, 'admin')).body.data as { id: number; apiType: string }[]
+  const before = await services()
+  await server.ask(`PUT /updateApi/${before[0].id}`, { apiType: before[1].apiType }, 'admin')
+  await server.ask('POST /registerApi', { apiType: before[1].apiType }, 'admin')
+  expect((await services()).map(({ apiType }) => apiType)).toEqual(before.map(({ apiType }) => apiType))
+  expect((await server.ask('PUT /updateCompanyInfo', { name: ' ' }, 'admin')).status).toBe(400)
 })
