@@ -16,7 +16,11 @@ test('the log file names no patient and no secret; the console tells who it is a
     new Error("EACCES: permission denied, open 'C:\\\\내 문서\\\\김하늘 계약서.pdf'"),
   )
   log.warn('Window', '열기 실패: https://bill.example/view?id=7&certKey=secret-2 (800101-2234567)')
-  log.warn('Bridge', '실패:', { cert_password: 'secret-1', resident_number: '600101-1234567' })
+  log.warn('Bridge', '실패:', {
+    cert_password: 'secret-1',
+    bankAccountPwd: 'secret-1',
+    resident_number: '600101-1234567',
+  })
 
   const kept = readFileSync(join(folder, 'logs/main.log'), 'utf8')
   expect(kept).not.toMatch(/홍길동|김하늘|secret-1|secret-2|600101|2234567/)

@@ -6,7 +6,7 @@ import { userData } from './paths'
 type LogLevel = 'info' | 'warn' | 'error'
 
 const MAX_FILE_SIZE = 5 * 1024 * 1024
-const SECRET_KEY = /pass(word|wd|phrase)?$|_pw$|^pw$|token|secret|authorization|api_?key|resident/i
+const SECRET_KEY = /pass(word|wd|phrase)?$|_pw$|^pw$|pwd$|token|secret|authorization|api_?key|resident/i
 
 /** Lines of the update client that mean nothing to a reader. */
 export function isNoise(text: string) {

@@ -135,6 +135,28 @@ test('read again, it follows others where nobody has typed here', async () => {
   expect([form.fields, form.isChanged]).toEqual([client, false])
 })
 
+test('what a colleague has stored meanwhile stays; where both changed the same field the user is asked', async () => {
+  let stored = { ...client }
+  const save = async (fields: Client) => void (stored = fields)
+  const { form } = show({ read: async () => stored, save, labels: { name: '이름', phone: '전화번호' } })
+  await flushPromises()
+  form.fields.name = '이정호'
+  stored = { ...client, phone: '02' }
+  expect([await form.save(), stored]).toEqual([true, { ...client, name: '이정호', phone: '02' }])
+
+  const answered = async (answer: string | null) => {
+    const end = form.save()
+    await flushPromises()
+    expect(dialogRequests.map(({ type }) => type)).toEqual(['confirm'])
+    settleDialog(dialogRequests[0].id, answer)
+    return [await end, stored.name, form.fields.name]
+  }
+  form.fields.name = '이정훈'
+  stored = { ...stored, name: '김영순' }
+  expect(await answered(null)).toEqual([false, '김영순', '이정훈'])
+  expect(await answered('ok')).toEqual([true, '이정훈', '이정훈'])
+})
+
 test('the body of a dialog asks before it closes, and answers what was stored', async () => {
   let form!: Form<{ name: string }, number>
   const Body = defineComponent((_, { expose }) => {

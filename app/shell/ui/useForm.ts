@@ -2,6 +2,7 @@ import { computed, nextTick, onMounted, onScopeDispose, reactive, ref, shallowRe
 import {
   $dialog,
   $toast,
+  askAboutClashes,
   contentOf,
   copyOf,
   failureReason,
@@ -37,6 +38,12 @@ export interface FormOptions<Fields extends object, Result, Found> {
   required?: readonly (keyof Fields & string)[]
   /** What else is wrong, in the words that are shown at the field. */
   check?: (fields: Fields) => Known<Found, Fields>
+  /**
+   * What its fields are called: given for a record that colleagues change, too. Before it is stored it is read once more. What
+   * they have changed stays, and where both have changed the same field the user is asked. A field without a name, such as a
+   * password, is stored as typed.
+   */
+  labels?: Readonly<Partial<Record<keyof Fields & string, string>>>
   /** Stores the record. Answers false when it was not stored and the user knows, for instance after a question. */
   save: (fields: Fields, request: { silent: true }) => Promise<Result | false>
   /** A message beside the marks, where a form has words of its own for what is missing. */
@@ -77,7 +84,7 @@ const said = (words: Words) => [words].flat() as [title: string, text: string]
 export function useForm<Fields extends object, Result, Found extends { [Name in keyof Fields]?: Fault }>(
   options: FormOptions<Fields, Result, Found>,
 ): Form<Fields, Result> {
-  const { read, required = [], done } = options
+  const { read, required = [], labels, done } = options
   const check = options.check as ((fields: Fields) => Record<string, Fault>) | undefined
 
   /** The record as it is stored, or as it began. */
@@ -103,6 +110,22 @@ export function useForm<Fields extends object, Result, Found extends { [Name in 
     state.value = null
   }
 
+  /** Shows what others have stored, but for what was typed here; answers what both have changed. */
+  function join(record: Fields) {
+    const { merged, clashes, base: next } = mergeEdits(base.value, copyOf(fields), record)
+    put(merged)
+    base.value = copyOf(next)
+    return clashes
+  }
+  /** Whether the record may be stored as it stands here, whatever colleagues have made of it since it was read. */
+  async function mayStore(labels: NonNullable<typeof options.labels>): Promise<boolean> {
+    const theirs = await read!({ signal: new AbortController().signal, silent: true })
+    const clashes = (join(theirs) as NameOf<Fields>[])
+      .filter((name) => labels[name])
+      .map((name) => ({ label: labels[name]!, theirs: theirs[name], mine: fields[name] }))
+    return !clashes.length || askAboutClashes(clashes)
+  }
+
   // Reading
   const start = onlyNewest()
   onScopeDispose(() => void start())
@@ -113,9 +136,11 @@ export function useForm<Fields extends object, Result, Found extends { [Name in 
     try {
       const record = await read({ signal, silent: true })
       if (signal.aborted) return
-      put(state.value ? record : mergeEdits(base.value, copyOf(fields), record).merged)
-      base.value = copyOf(record)
-      state.value = null
+      if (state.value) {
+        put(record)
+        base.value = copyOf(record)
+        state.value = null
+      } else join(record)
       await nextTick(enterForm)
     } catch (error) {
       if (signal.aborted) return
@@ -152,19 +177,23 @@ export function useForm<Fields extends object, Result, Found extends { [Name in 
       if (!focusFault() || words === options.missing) await $dialog.alert('warning', ...words)
       return false
     }
-    const [record, sent] = [base.value, copyOf(fields)]
     const goOn = rememberPlace()
     isSaving.value = true
+    let sent = copyOf(fields)
     let result: Result | false = false
     let failure: unknown
     try {
-      saving = options.save(copyOf(sent), { silent: true })
-      result = (await saving) as Result | false
+      if (!read || !labels || (await mayStore(labels))) {
+        const record = base.value
+        sent = copyOf(fields)
+        saving = options.save(copyOf(sent), { silent: true })
+        result = (await saving) as Result | false
+        // What was typed meanwhile is a change of what is stored now.
+        if (result !== false && base.value === record) base.value = sent
+      }
     } catch (error) {
       failure = error
     }
-    // What was typed meanwhile is a change of what is stored now.
-    if (result !== false && base.value === record) base.value = sent
     isSaving.value = false
     await nextTick(goOn)
     if (failure) {
