@@ -66,7 +66,16 @@ test('ten quick presses are ten, what an order takes meanwhile stays taken, and 
   await page.keyboard.press('Enter')
   await more.focus()
   await scan('8800000000003')
-  expect([stored('거즈').quantity, stored('거즈').bcode]).toEqual([28, '8800000000001'])
+  // Neither does it become a price or a count in a field that saves by Enter.
+  await button('일괄추가').first().click()
+  await dialog('일괄추가 수량 입력').getByRole('textbox').focus()
+  await scan('8800000000003')
+  await page.keyboard.press('Escape')
+  await button('가격 수정').first().click()
+  await field('판매가').focus()
+  await scan('8800000000003')
+  expect(await field('판매가').inputValue()).toBe('1,500')
+  expect(stored('거즈')).toMatchObject({ quantity: 28, price: 1500, bcode: '8800000000001' })
 })
 
 test('a save alters what was changed and nothing else', async () => {
@@ -76,19 +85,19 @@ test('a save alters what was changed and nothing else', async () => {
   await field('해시태그').fill('소독, 멸균,')
   await page.keyboard.press('Enter')
   const { num } = stored('붕대')
-  server.as().records.change('stock_items', num, { note: '동료의 메모', price: 1800, quantity: 3 })
+  // With another name and barcode it is still the same item.
+  const theirs = { name3: '탄력붕대', bcode: '8800000000009', note: '동료의 메모', price: 1800, quantity: 3 }
+  server.as().records.change('stock_items', num, theirs)
   await button('저장').dblclick()
   await dialog('성공').getByText('확인').click()
-  expect(stored('붕대')).toMatchObject({
+  expect(stored('탄력붕대')).toMatchObject({
+    ...theirs,
     name4: 'B-5',
     hashtags: ['소독', '멸균'],
-    note: '동료의 메모',
     location: 'A-1-2',
-    price: 1800,
     price3: 900,
-    quantity: 3,
-    bcode: '8800000000002',
   })
+  server.as().records.change('stock_items', num, { name3: '붕대', bcode: '8800000000002' })
 
   await detail.getByRole('button', { name: '가격 수정' }).nth(1).click()
   await field('대여가').fill('12,000')
@@ -128,7 +137,8 @@ test('ticks and typed places survive the next search; what is out of sight is sa
   await button(/재고위치 등록/).click()
   const places = dialog('재고위치 등록')
   await places.getByRole('row').filter({ hasText: '붕대' }).getByRole('checkbox').check()
-  await places.getByRole('searchbox').fill('거즈')
+  await places.getByRole('row').filter({ hasText: '붕대' }).getByLabel('재고위치 번호').focus()
+  await scan('8800000000001')
   const gauze = places.getByRole('row').filter({ hasText: '거즈' })
   await gauze.getByLabel('재고위치 구역').fill('나')
   await gauze.getByLabel('재고위치 번호').fill('7')

@@ -1,5 +1,6 @@
 import { computed, onBeforeUnmount, reactive, ref } from 'vue'
 import { $dialog, ask, barcodeScannerDetector, refusalOf, tellFailure, HttpError } from '@/core'
+import { topLayer } from '@/core/layers'
 import { barcodeOf } from '../../catalogue/stock-item'
 import type { StoredItem } from './useItem'
 
@@ -61,12 +62,13 @@ export function useBarcode(item: StoredItem) {
     await $dialog.alert('success', '등록 완료', message || '바코드가 등록되었습니다.')
   }
 
-  // The keys of a scan reach no button, also while nobody listens: its Enter would press the last one.
+  // The keys of a scan reach no button and no field, also while nobody listens: they would become a price or a count.
   const detach = barcodeScannerDetector.attach({
     minLength: 8,
     swallowKeys: true,
+    inFields: true,
     async onScan(code) {
-      if (!isListening.value || isBusy.value) return
+      if (!isListening.value || isBusy.value || topLayer()?.kind === 'message') return
       isBusy.value = true
       await handleScan(code).finally(() => (isBusy.value = false))
       scanned.value = ''

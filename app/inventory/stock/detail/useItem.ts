@@ -16,7 +16,6 @@ export function useItem(given: ListedItem, tell: (item: ListedItem & { imageUpda
   const reason = ref('')
 
   async function find(search: string): Promise<ListedItem | undefined> {
-    if (!search) return undefined
     const { contentsList } = await ask('POST /getProducts', { page: 0, search }, silent)
     return contentsList.find(({ num }) => num === given.num)
   }
@@ -25,7 +24,8 @@ export function useItem(given: ListedItem, tell: (item: ListedItem & { imageUpda
   async function readStored(): Promise<ListedItem> {
     const known = record.value
     const [listed, details] = await Promise.all([
-      find(barcodeOf(known)).then((item) => item ?? find(itemNameOf(known))),
+      // A colleague may have given it another name meanwhile.
+      find(barcodeOf(known) || itemNameOf(known)).then((item) => item ?? find('')),
       ask('POST /getProductsDetail', { b_item_id: given.num }, silent),
     ])
     const { productCondition: product_condition, safety, piece_quantity, hashtags } = details
