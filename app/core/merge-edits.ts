@@ -1,6 +1,6 @@
 import { contentOf } from './content'
 import { $dialog } from './dialog'
-import { dialogParagraph, dialogTable } from './dialog-html'
+import { dialogParagraph, dialogSpacedParagraph, dialogTable } from './dialog-html'
 
 const isSame = (one: unknown, other: unknown): boolean => one === other || contentOf(one) === contentOf(other)
 
@@ -44,7 +44,7 @@ export async function askAboutClashes(clashes: readonly Clash[]): Promise<boolea
         clashes.map(({ label, theirs, mine }) => [label, written(theirs), written(mine)]),
         ['항목', '저장된 내용', '지금 화면의 내용'],
       ) +
-      dialogParagraph('지금 화면의 내용으로 저장하시겠습니까?'),
+      dialogSpacedParagraph('지금 화면의 내용으로 저장하시겠습니까?'),
     ok: '이 내용으로 저장',
     cancel: '취소',
     focus: 'cancel',
