@@ -62,7 +62,7 @@ test('a changed order is stored with what a colleague changed meanwhile; a refus
   const { order, products } = await ask(`GET /orderDetail/${orderId}`)
   await ask(`PUT /order/${orderId}`, { ...order, email: 'colleague@example.kr', products })
 
-  await program.next(`PUT /order/${orderId}`, { refused: 500 })
+  await program.next(`PUT /order/${orderId}`, { refused: 400 })
   await button('주문수정').click()
   await dialog('주문 수정 실패').getByRole('button', { name: '확인' }).click()
   expect(await phone.inputValue()).toBe('010-3333-4444')
