@@ -9,10 +9,12 @@ type PropsOf<Name extends ScreenName> = (typeof screens)[Name] extends () => Pro
 }>
   ? Exclude<keyof Props, keyof VNodeProps | keyof AllowedComponentProps | 'show' | 'onUpdate:show'>
   : never
+/** A screen that is given nothing has no names. */
+type GivenNames<Props> = [NonNullable<Props>] extends [never] ? never : keyof NonNullable<Props>
 type Misfit = {
   [Name in ScreenName]: [PropsOf<Name>] extends [never] // pending, or a frame that hands on what it gets
     ? never
-    : Exclude<keyof NonNullable<Parameters<Screens[Name]>[0]>, PropsOf<Name>> extends never
+    : Exclude<GivenNames<Parameters<Screens[Name]>[0]>, PropsOf<Name>> extends never
       ? never
       : Name
 }[ScreenName]

@@ -19,7 +19,7 @@ export const pages = {
   DiabetesDashboardPage: () => import('./claims/diabetes/board/DiabetesDashboardPage.vue'),
   AssistiveDeviceDashboardPage: () => import('./claims/assistive/board/AssistiveDeviceDashboardPage.vue'),
   AccountPage: pending('가상계좌', 'app/payments'),
-  ManageCompany: pending('거래처 관리', 'app/clients'),
+  ManageCompany: () => import('./clients/institutions/ManageCompany.vue'),
   ManageClient: pending('고객 관리', 'app/clients'),
   ManageMigration: pending('데이터 이관', 'app/admin'),
   ManageData: () => import('./admin/statistics/ManageData.vue'),
@@ -96,8 +96,8 @@ export const screens = {
   'image-search': () => import('./inventory/catalogue/images/ImageSearchModal.vue'),
   // Clients and administration
   'client-form': pending('고객 등록', 'app/clients'), // RegisterRecipientsModal
-  'institution-form': pending('거래처 등록', 'app/clients'), // RegisterCompanyModal
-  'institution-types': pending('거래처 유형', 'app/clients'), // CompanyTypeModal
+  'institution-form': () => import('./clients/institutions/RegisterCompanyModal.vue'),
+  'institution-types': () => import('./clients/institutions/CompanyTypeModal.vue'),
   'catalog-account': () => import('./admin/shop-accounts/CatalogAccountModal.vue'),
   'service-connections': () => import('./admin/services/ApiModal.vue'),
 } satisfies Record<ScreenName, ScreenSource>

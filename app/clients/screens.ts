@@ -2,8 +2,10 @@
 declare module '@/core/screens' {
   interface Screens {
     'client-form': () => void
-    'institution-form': () => void
-    'institution-types': () => void
+    /** Answers whether one was registered. */
+    'institution-form': () => true
+    /** For administrators; `onUpdated` hears of every change. */
+    'institution-types': (props: { onUpdated: () => void }) => void
   }
 }
 export {}

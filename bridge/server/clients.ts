@@ -1,4 +1,4 @@
-import { list, maybe, record, takes } from './path'
+import { list, maybe, takes } from './path'
 
 /** A client as lists show it. */
 export interface ClientRecord {
@@ -81,18 +81,6 @@ export interface RecipientFields extends Record<
   type: '비급여'
 }
 
-/** A partner institution. */
-export interface PartnerInstitution {
-  num?: number
-  company_id: string
-  company_name: string
-  address?: string
-  tel?: string
-  email?: string
-  /** A favourite of the company's. */
-  favorite?: boolean
-}
-
 /** What a basic recipient's claim form says of institutions and of the account that is paid. */
 export interface RecipientPapers extends Partial<
   Record<
@@ -161,25 +149,5 @@ export const clientPaths = {
         'guarantee_institution' | 'medical_aid_institution' | 'medical_institution_code'
       > & { last_saved_at?: string | null }
     >(),
-  }),
-
-  'GET /getCompany': takes<{
-    search: string
-    /** "00" and "000" are all. */
-    type: string
-    area: string
-    page: number
-    perPage: number
-    favorite_filter: string
-    include_stats: boolean
-  }>('company_key').gives({
-    companies: list<PartnerInstitution>(),
-    total: maybe<number>(),
-    total_pages: maybe<number>(),
-    current_page: maybe<number>(),
-  }),
-  /** Makes an institution a favourite, or no longer one. */
-  'POST /updateFavorite/:companyId': takes('company_key').gives({
-    data: record<{ favorite: boolean; message: string }>(),
   }),
 }

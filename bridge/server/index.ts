@@ -11,6 +11,7 @@ import { companyPaths } from './company'
 import { devicePaths } from './devices'
 import { documentPaths } from './documents'
 import { eDocumentPaths } from './e-documents'
+import { institutionPaths } from './institutions'
 import { insurerHistoryPaths } from './insurer-history'
 import { memoPaths } from './memos'
 import { messagePaths } from './messages'
@@ -38,6 +39,7 @@ export const serverPaths = {
   ...devicePaths,
   ...documentPaths,
   ...eDocumentPaths,
+  ...institutionPaths,
   ...insurerHistoryPaths,
   ...memoPaths,
   ...messagePaths,
@@ -80,6 +82,7 @@ export type * from './company'
 export type * from './devices'
 export type * from './documents'
 export type * from './e-documents'
+export type * from './institutions'
 export type * from './insurer-history'
 export type * from './memos'
 export type * from './messages'

@@ -13,6 +13,17 @@ export interface SheetExportRequest {
   redRows?: number[]
 }
 
+/** What became of the rows of a workbook that the server has read. */
+export interface ImportResult {
+  rowsProcessed?: number
+  rowsFailed?: number
+  rowsInserted?: number
+  rowsUpdated?: number
+  rowsSkipped?: number
+  /** Rows that were not stored: their number in the sheet, why, and what the server read in them. */
+  failedRows?: { rowIndex: number; error?: string; data?: unknown }[]
+}
+
 export const workbookPaths = {
   'POST /downloadCareDashboardExcel': takes<SheetExportRequest>().gives(bytes()),
 }

@@ -89,6 +89,7 @@ function register(call: Call): Row {
 function remove(call: Call): Row {
   const { allRecords, company, input, files } = call
   const num = Number(input.num)
+  if (!allRecords.first('institutions', { num })) refuse(404, '이미 삭제된 거래처입니다.')
   if (!allRecords.remove('institutions', { num, companykey: company })) {
     refuse(403, '공유 거래처는 삭제할 수 없습니다.')
   }
@@ -108,10 +109,13 @@ function addType({ allRecords, company, input }: Call): Row {
   return { message: '구분이 추가되었습니다.' }
 }
 
-function removeType({ allRecords, company, input }: Call): Row {
-  if (!allRecords.remove('institution_types', { num: Number(input.num), companykey: company })) {
-    refuse(403, '다른 업체의 구분은 삭제할 수 없습니다.')
-  }
+function removeType(call: Call): Row {
+  const { allRecords, company, input } = call
+  const num = Number(input.num)
+  const type = allRecords.first('institution_types', { num, ...visible(call) })
+  if (!type) return refuse(404, '이미 삭제된 구분입니다.')
+  if (type.companykey !== company && type.share !== 1) refuse(403, '다른 업체의 구분은 삭제할 수 없습니다.')
+  allRecords.remove('institution_types', { num })
   return { message: '구분이 삭제되었습니다.' }
 }
 

@@ -1,5 +1,5 @@
 import { ask } from '../ask'
-import { counted } from './alike'
+import { counted, says } from './alike'
 import type { Writes } from './line'
 
 const silent = { silent: true }
@@ -31,6 +31,18 @@ export const companyWrites = {
   },
   /** It turns the star over, so that it is not sent twice. */
   'POST /updateFavorite/:companyId': 'tell',
+  'POST /registerClient': async ({ company_name, address, tel }) => {
+    const everywhere = { type: '00', area: '000', favorite_filter: 'all', include_stats: false }
+    const wanted = { ...everywhere, search: company_name, page: 1, perPage: 100 }
+    const { companies } = await ask('GET /getCompany', wanted, silent)
+    return companies.filter(says({ company_name, address, tel })).map(({ num }) => num)
+  },
+  'POST /addCompanyType': async ({ type_code, type_name }) => {
+    const { data } = await ask('GET /getCompanyTypes', {}, silent)
+    return data.filter(says({ type_code, type_name })).map(({ num }) => num)
+  },
+  /** Sent twice, it could register every row twice. */
+  'POST /uploadCompanyExcel': 'tell',
 
   'POST /barobill/GetPeriodBankAccountTransLog': 'reads',
   'POST /downloadCareDashboardExcel': 'reads',

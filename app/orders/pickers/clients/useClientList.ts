@@ -1,6 +1,5 @@
-import { $dialog, ask } from '@/core'
+import { $dialog, ask, requireCompany } from '@/core'
 import { useList } from '@/shell/ui'
-import { requireCompany } from '../common/company'
 import { clientKey, TARGETS, toPickedClient, type ClientType } from './client-record'
 
 const TYPE_CODES: Record<ClientType, string> = { all: '', recipients: '급여', b_recipients: '비급여' }

@@ -1,9 +1,9 @@
 import type { PartnerInstitution } from '@bridge/server'
 import { ref } from 'vue'
-import { $dialog, ask, companyKey } from '@/core'
+import { ALL_AREAS, ALL_TYPES, appliedConditions, AREAS, conditionName, toggleFavorite } from '@/clients'
+import { $dialog, ask, companyKey, requireCompany } from '@/core'
 import { useList } from '@/shell/ui'
-import { requireCompany } from '../common/company'
-import { ALL_AREAS, ALL_TYPES, appliedConditions, institutionKey } from './institution'
+import { institutionKey, PICKED_TYPES } from './institution'
 
 const everywhere = { favorite_filter: '', include_stats: true }
 
@@ -21,8 +21,12 @@ export function useInstitutionList() {
       await requireCompany()
       const reply = await ask('GET /getCompany', { ...everywhere, ...wanted }, request)
       const rows = reply.companies
-      const conditions = rows.length ? null : appliedConditions(search, wanted.type, area)
-      if (conditions) {
+      const conditions = appliedConditions({
+        search,
+        type: conditionName(PICKED_TYPES, wanted.type),
+        area: conditionName(AREAS, area),
+      })
+      if (!rows.length && conditions) {
         const text = `검색 조건에 맞는 거래처가 없습니다.\n적용된 조건: ${conditions}`
         void $dialog.alert('info', '검색 결과 없음', text)
       }
@@ -39,19 +43,10 @@ export function useInstitutionList() {
   }
   if (companyKey()) void countAll().catch(() => {})
 
-  async function toggleFavorite(institution: PartnerInstitution) {
-    if (!companyKey()) return $dialog.alert('error', '오류', '사업소 정보를 찾을 수 없습니다.')
-    try {
-      const { company_id: companyId } = institution
-      const { data } = await ask('POST /updateFavorite/:companyId', { companyId })
-      const { favorite, message } = data
-      list.patch(institutionKey(institution), { favorite })
-      void $dialog.alert('success', '즐겨찾기 업데이트 완료', message, { brief: true })
-    } catch {
-      const text = '즐겨찾기 업데이트에 실패했습니다.'
-      void $dialog.alert('error', '즐겨찾기 업데이트 실패', text, { brief: true })
-    }
+  async function toggleStar(institution: PartnerInstitution) {
+    const favorite = await toggleFavorite(institution)
+    if (favorite !== null) list.patch(institutionKey(institution), { favorite })
   }
 
-  return { list, type, institutionCount, toggleFavorite }
+  return { list, type, institutionCount, toggleStar }
 }

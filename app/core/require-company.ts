@@ -1,4 +1,8 @@
-import { $dialog, companyKey, currentUser, goTo, type CompanyKey } from '@/core'
+import { $dialog } from './dialog'
+import { companyKey } from './global-state'
+import { goTo } from './navigation'
+import { currentUser } from './session/session'
+import type { CompanyKey } from './session/user-record'
 
 /** The company whose records are listed. Without one nothing is asked; the user is told and led to the login. */
 export async function requireCompany(): Promise<CompanyKey> {

@@ -1,0 +1,63 @@
+import type { PartnerInstitution } from '@bridge/server'
+import { isCompany } from '@/core'
+import { HEAD_OFFICE_COMPANY_KEY } from '@/shell/ui/section-menus'
+
+export const ALL_TYPES = '00'
+/** The kinds that the head office keeps for everybody; a company adds its own. */
+export const INSTITUTION_TYPES = [
+  { value: ALL_TYPES, label: '전체' },
+  { value: '13', label: '기타' },
+  { value: '12', label: '건설현장' },
+  { value: '11', label: '보건소' },
+  { value: '10', label: '병원' },
+  { value: '09', label: '장기요양기관' },
+  { value: '08', label: '복지용구' },
+  { value: '07', label: '단기보호' },
+  { value: '06', label: '주야간보호' },
+  { value: '05', label: '방문간호' },
+  { value: '04', label: '방문목욕' },
+  { value: '03', label: '방문요양' },
+  { value: '02', label: '노인요양공동생활가정' },
+  { value: '01', label: '노인요양시설' },
+]
+
+export const ALL_AREAS = '000'
+export const AREAS = [
+  ...['전체', '서울', '부산', '대구', '인천', '광주', '대전', '울산', '세종'],
+  ...['경기', '강원', '충북', '충남', '전북', '전남', '경북', '경남', '제주'],
+].map((label, index) => ({ value: String(index).padStart(3, '0'), label }))
+
+type Owned = Pick<PartnerInstitution, 'companykey'>
+const isEverybodys = ({ companykey }: Owned) => !companykey || Number(companykey) === HEAD_OFFICE_COMPANY_KEY
+
+/** Everybody sees the head office's institutions and those that are nobody's, and beside them only their own. */
+export const isVisible = (institution: Owned): boolean =>
+  isEverybodys(institution) || isCompany(Number(institution.companykey))
+
+/** What everybody sees, only the head office may delete. */
+export const isShared = (institution: Owned): boolean =>
+  isEverybodys(institution) && !isCompany(HEAD_OFFICE_COMPANY_KEY)
+
+/** What a chosen type or area is called; nothing for all of them. */
+export const conditionName = (options: readonly { value: string; label: string }[], chosen: string) =>
+  Number(chosen) ? (options.find(({ value }) => value === chosen)?.label ?? chosen) : undefined
+
+interface Conditions {
+  search: string
+  favorites?: boolean
+  type?: string
+  area?: string
+}
+
+/** What was asked for, when nothing was found; null when there was no more to it than a search. */
+export function appliedConditions({ search, favorites, type, area }: Conditions): string | null {
+  if (!favorites && !type && !area) return null
+  return [
+    search && `검색어: "${search}"`,
+    favorites && '즐겨찾기',
+    type && `타입: ${type}`,
+    area && `지역: ${area}`,
+  ]
+    .filter(Boolean)
+    .join(', ')
+}

@@ -1,0 +1,2 @@
+export { default as WorkbookImport } from './WorkbookImport.vue'
+export { saveTemplate, tellUploadFailure, type Template } from './transfer'

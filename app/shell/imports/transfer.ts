@@ -1,0 +1,38 @@
+import { $dialog, desktop, isDesktop, saveFile, tellFailure, type HttpError } from '@/core'
+
+/** A workbook of the server's that people fill in. */
+export interface Template {
+  /** What its button says. */
+  label: string
+  fileName: string
+  read: () => Promise<Blob>
+}
+
+/** What a refusal means where the server gives no reason. */
+const reasonOf = (error: unknown, reasons: Record<number, string>, otherwise: string) =>
+  reasons[(error as HttpError).response?.status ?? 0] ?? otherwise
+
+/** Puts a template where the user can fill it in; in the desktop program it opens. */
+export async function saveTemplate({ fileName, read }: Template): Promise<void> {
+  const busy = $dialog.busy('템플릿 다운로드 중...', '잠시만 기다려주세요.')
+  try {
+    const filePath = await saveFile(fileName, await read(), { openToAll: true })
+    if (filePath) await desktop()?.openFile({ filePath })
+  } catch (error) {
+    const reasons = { 403: '템플릿 다운로드 권한이 없습니다.', 404: '템플릿 파일을 찾을 수 없습니다.' }
+    const text = reasonOf(error, reasons, '엑셀 템플릿 다운로드 중 오류가 발생했습니다.')
+    return tellFailure(error, '다운로드 실패', text)
+  } finally {
+    busy.close()
+  }
+  const text = isDesktop()
+    ? '엑셀 템플릿이 다운로드 폴더에 저장되었습니다.'
+    : '엑셀 템플릿이 성공적으로 다운로드되었습니다.'
+  void $dialog.alert('success', '다운로드 완료', text, { brief: true })
+}
+
+/** Says why a workbook was not taken. */
+export function tellUploadFailure(error: unknown, title: string, text: string): Promise<void> {
+  const reasons = { 400: '잘못된 요청입니다.', 413: '파일 크기가 너무 큽니다.' }
+  return tellFailure(error, title, reasonOf(error, reasons, text))
+}
