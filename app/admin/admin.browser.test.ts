@@ -64,6 +64,28 @@ test('the firm is asked for its records, says yes, and the header offers the oth
   await page.locator('header').getByText('은빛의료기').first().waitFor({ state: 'attached' })
 })
 
+test('two administrators change the company at once, and one of them the own password', async () => {
+  await press('수정', card('회사 정보'))
+  const company = dialog('거래처 정보 수정')
+  await company.getByLabel('팩스 번호').fill('02-1')
+  const { allRecords, company: num } = server.as()
+  allRecords.change('companies', num, { phone: '02-777', certificate_pw: 'renewed' })
+  await press('저장하기', company)
+  await expect
+    .poll(() => allRecords.get('companies', num))
+    .toMatchObject({ fax: '02-1', phone: '02-777', certificate_pw: 'renewed' })
+  await press('취소', company)
+
+  await card('담당자 목록').getByText('한지우').click()
+  const account = dialog('담당자 수정')
+  await account.getByLabel('담당자 비밀번호').fill('another')
+  await press('수정하기', account)
+  await page.getByText('담당자 정보가 수정되었습니다.').waitFor()
+  await press('취소', account)
+  await page.reload()
+  await card('담당자 목록').getByText('한지우').waitFor()
+})
+
 const enter = async (id: string, path: string) => {
   await page.evaluate(() => localStorage.clear())
   await page.goto(origin)
@@ -104,4 +126,14 @@ test('the operator writes what is new, and everybody else reads it and takes its
   expect(await reading.getByRole('textbox', { name: '제목' }).isDisabled()).toBe(true)
   const [saved] = await Promise.all([page.waitForEvent('download'), press('다운로드', reading)])
   expect(saved.suggestedFilename()).toBe('안내.PDF')
+})
+
+test('a year whose figures do not come is not shown with those of another', async () => {
+  await page.goto(`${origin}/manage/data`)
+  const trend = card('매출 추이')
+  await trend.locator('canvas').waitFor()
+  server.next('GET /statistics/dashboard', { refused: 409, reply: { message: '집계 중입니다.' } })
+  await page.getByLabel('연도').selectOption({ index: 1 })
+  await page.getByText('집계 중입니다.').waitFor()
+  await trend.getByText('이 기간에 매출 데이터가 없습니다').waitFor()
 })

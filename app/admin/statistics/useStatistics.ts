@@ -85,6 +85,9 @@ export function useStatistics() {
       starts.search()
       state.keyword = ''
       found.value = null
+      // Where the new year does not come, the old one is not shown in its place.
+      dashboard.value = null
+      trend.value = undefined
       void load()
     },
   )
