@@ -53,6 +53,43 @@ async function printed() {
   return { ...seen, pages: bytes.toString('latin1').match(/\/Type \/Page\b/g)?.length }
 }
 
+test('saving the claim form leaves the contract as it was typed, and what a colleague has changed', async () => {
+  const { records } = server.as()
+  const { num: orderId } = records.add('orders', { name: order.customer.name })
+  const { num } = records.add('assistance_claims', {
+    order_id: orderId,
+    assistance_device_category: '3101 보청기',
+    model_name: 'GD-H1',
+    device_lr: '좌',
+  })
+  await open('contract-documents', { ...order, orderId, kind: 'assistance', lines: [] })
+  const show = (paper: string) => window.locator('select').selectOption({ label: paper })
+  const save = async (label: string, text: string) => {
+    await window.getByLabel(label, { exact: true }).fill(text)
+    await window.getByRole('button', { name: '저장', exact: true }).click()
+    await dialog('저장 완료').waitFor()
+    await dialog('저장 완료').waitFor({ state: 'detached' })
+  }
+  await show('보청기 표준계약서')
+  await window.getByLabel('합계', { exact: true }).fill('1,000')
+  await show('보조기기 급여비 지급청구서')
+  records.change('assistance_claims', num, { model_name: 'GD-H2' })
+  await save('제조번호', 'S-1')
+  await save('표준코드', 'A-1')
+  expect(records.get('assistance_claims', num)).toMatchObject({
+    assistance_device_category: '3101 보청기',
+    model_name: 'GD-H2',
+    product_serial_number: 'S-1',
+    standard_code: 'A-1',
+  })
+  await show('보청기 표준계약서')
+  expect(await window.getByLabel('합계', { exact: true }).textContent()).toBe('1,000')
+  expect(await window.getByLabel('좌측 모델명').textContent()).toBe('GD-H2')
+  await window.getByTitle('닫기').click()
+  await button('닫기').last().click()
+  await window.waitFor({ state: 'detached' })
+})
+
 test('the contract of long names and two devices is one sheet, with what was typed on a page out of sight', async () => {
   await open('contract-documents', order)
   await window.getByRole('button', { name: '4', exact: true }).click()
@@ -70,6 +107,10 @@ test('a signature is there again next time, and gone on all papers once it was t
     server.as().records.list('patient_signatures', { patient_name: order.customer.name }).length
   const pad = dialog('서명')
   await window.getByRole('button', { name: '서명', exact: true }).click()
+  // An empty pad takes nothing away that was not on it.
+  await pad.getByRole('button', { name: '저장' }).click()
+  await page.getByText('서명을 입력해주세요.').waitFor()
+  await button('확인').click()
   await pad.locator('canvas').click()
   await pad.getByRole('button', { name: '저장' }).click()
   await expect.poll(stored).toBe(1)

@@ -124,7 +124,7 @@ test('a hearing aid stands at its ear', () => {
 })
 
 test('an order is offered the papers of its kind, the likeliest first', () => {
-  expect(['oxygen', 'diabetes', 'assistive', 'sale'].map((kind) => documentsOf(kind)[0])).toEqual([
+  expect(['oxygen', 'diabetes', 'assistance', 'normal'].map((kind) => documentsOf(kind)[0])).toEqual([
     'contract',
     'authorization',
     'assistance',

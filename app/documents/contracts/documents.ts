@@ -11,7 +11,7 @@ export type DocumentKey = keyof typeof DOCUMENTS
 const OF_KIND: Record<string, readonly DocumentKey[]> = {
   oxygen: ['contract', 'authorization'],
   diabetes: ['authorization'],
-  assistive: ['assistance', 'assistanceClaim', 'hearingAidContract'],
+  assistance: ['assistance', 'assistanceClaim', 'hearingAidContract'],
 }
 
 /** What an order of this kind can need, the likeliest first; of other orders nobody knows. */

@@ -65,20 +65,20 @@ export async function readClaimPaper(orderId: number, facts: OrderFacts) {
   return { row, paper: claimPaper(row ?? {}, facts) }
 }
 
-/** Stores what was changed on the sheet; what a colleague changed meanwhile stays. */
+/** Stores what was changed on the sheet; what a colleague changed meanwhile stays. Answers false where there is no claim. */
 export async function saveClaimPaper(
   orderId: number,
   facts: OrderFacts,
   before: ClaimPaper,
   typed: ClaimPaper,
-) {
+): Promise<boolean> {
   const row = await readClaim(orderId)
-  if (!row) return null
+  if (!row) return false
   const { merged } = mergeEdits(before, typed, claimPaper(row, facts))
   await ask(
     'PUT /assistanceClaimData/:num',
     { num: row.num, ...sentClaimPaper(merged, row) },
     { silent: true },
   )
-  return readClaimPaper(orderId, facts)
+  return true
 }

@@ -18,20 +18,17 @@ export function useClaimPaper(orderId: number, facts: OrderFacts, stored: () => 
       return (before = claim.paper)
     },
     async save(typed) {
-      const saved = row.value && (await saveClaimPaper(orderId, facts, before, typed))
-      if (!saved) {
-        const text = '저장할 청구 데이터가 없습니다. 먼저 청구 정보를 등록해주세요.'
-        await $dialog.alert('warning', '알림', text, { button: '확인' })
-        return false
-      }
-      row.value = saved.row
-      before = saved.paper
-      return true
+      if (row.value && (await saveClaimPaper(orderId, facts, before, typed))) return true
+      const text = '저장할 청구 데이터가 없습니다. 먼저 청구 정보를 등록해주세요.'
+      await $dialog.alert('warning', '알림', text, { button: '확인' })
+      return false
     },
     failed: ['오류', '청구서 저장 중 오류가 발생했습니다.'],
     done() {
       stored()
       void $dialog.alert('success', '저장 완료', '청구서 내용이 저장되었습니다.', { brief: true })
+      // What a colleague has changed meanwhile stands on the sheet from now on.
+      void form.reload()
     },
   })
   return { row, form }

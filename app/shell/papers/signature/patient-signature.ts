@@ -1,5 +1,5 @@
 import { reactive, watch } from 'vue'
-import { $toast, ask, isReported } from '@/core'
+import { $toast, ask, isReported, openScreen } from '@/core'
 
 export interface Patient {
   name?: string | null
@@ -46,16 +46,21 @@ export function usePatientSignature(patient: () => Patient) {
       isOwn = isUnsaved = true
       void store()
     },
+    /** Opens the pad. An empty one takes away only what was seen on it: a stored signature may not have been read yet. */
+    async edit() {
+      const signed = await openScreen('signature-pad', { signature: signature.picture, mustSign: true })
+      if (signed !== null) signature.sign(signed)
+    },
     /** Before papers are made: what could not be read or stored yet is tried once more. */
     async settle() {
       await reading
-      if (hasFailed && !isOwn) await load()
+      if (hasFailed && !isOwn) await load('이번 서류에는 저장된 서명이 빠졌습니다.')
       await storing
       if (isUnsaved) await store()
     },
   })
 
-  function load() {
+  function load(ifItFails = '인쇄하거나 저장할 때 다시 불러옵니다.') {
     const wanted = key
     hasFailed = false
     reading = (async () => {
@@ -67,7 +72,7 @@ export function usePatientSignature(patient: () => Patient) {
         if (key !== wanted || isReported(error)) return
         hasFailed = true
         console.error('서명 조회 실패:', (error as Error).message)
-        $toast.warning('저장된 서명을 불러오지 못했습니다', '인쇄하거나 저장할 때 다시 불러옵니다.')
+        $toast.warning('저장된 서명을 불러오지 못했습니다', ifItFails)
       }
     })()
     return reading
