@@ -3,7 +3,7 @@ import { placeholderPicture } from '../../../server/sites/placeholder-picture'
 import { startPage } from '../../testing/start-page'
 
 /** Items, categories, sets and purchases from the empty form to the server or the host. */
-const { page, server, origin, open, button, field } = await startPage()
+const { page, server, origin, open, button, field, notice } = await startPage()
 const dialog = (title: string | RegExp) => page.getByRole('dialog', { name: title })
 beforeEach(async () => {
   await page.goto(origin)
@@ -48,7 +48,7 @@ test('a new item in a new category: nothing is lost on the way, and it is stored
   await dialog('품목 등록을 닫을까요?').getByText('계속 작성').click()
   await page.route('**/registerProducts', (route) => route.fulfill({ status: 500, json: {} }), { times: 1 })
   await button('품목 등록').click()
-  await dialog('오류').getByText('품목 등록 중 오류가 발생했습니다.').waitFor()
+  await dialog('처리 결과를 확인해주세요').waitFor()
   await page.keyboard.press('Enter')
   await button('품목 등록').dblclick()
   await dialog('성공').getByText('확인').click()
@@ -110,7 +110,7 @@ test('a purchase brings two options of one product to the shop, once the balance
   await dialog('입력 오류').getByText('확인').click()
   await field('비밀번호').fill('secret')
   await page.keyboard.press('Enter')
-  await dialog('저장 완료').getByText('확인').click()
+  await notice('저장 완료').waitFor()
   await page.getByRole('button', { name: '하이메디 등록됨 firm' }).waitFor()
   await button('닫기').last().click()
   await page.evaluate(() => {
