@@ -67,6 +67,17 @@ const firms: (Row & {
     features: [],
     staff: [['maker', '문가람', '대표', 'manufacturer', '01000030001']],
   },
+  {
+    num: 4,
+    name: '한들의료기',
+    ceo_name: '배한들',
+    bnum: '5148600448',
+    cnum: '31200448',
+    phone: '0535550448',
+    address: '대구광역시 수성구 한들로 44',
+    features: [],
+    staff: [['handeul', '배한들', '대표', 'manufacturer', '01000040001']],
+  },
 ]
 
 /** The firms and an account of every role; the README lists them. */

@@ -1,5 +1,5 @@
 import { inThePast, type Row } from '../engine'
-import { trashOrder } from '../orders/order'
+import { cancelOrder, trashOrder } from '../orders/order'
 import { ownLines, requestRepair, requestReturn } from './after-sales'
 import { rejections } from './claim-steps'
 import { addCustomer, type Need } from './clients'
@@ -56,6 +56,46 @@ export function noteLatestOrders(company: Company): void {
   noteExpiring(company)
   noteRenewals(company)
   noteOverdueRentals(company)
+  noteMakersOrders(company)
+}
+
+/** What makers have sent out for the firm: how many days ago, and which of their goods. Some of it is paid for already. */
+const sentByMakers: [number, string][] = [
+  [29, 'DB-3M'],
+  [27, 'NW-20'],
+  [25, 'DM-A'],
+  [24, 'DB-2M'],
+  [20, 'DM-A'],
+  [18, 'NW-20'],
+  [17, 'DB-3M'],
+  [13, 'DM-A'],
+  [11, 'DB-2M'],
+  [8, 'DH-F1'],
+  [7, 'DM-A'],
+  [5, 'DB-3M'],
+  [4, 'DH-F1'],
+  [2, 'DB-2M'],
+  [1, 'DM-A'],
+  [0, 'DB-3M'],
+]
+
+function noteMakersOrders(company: Company): void {
+  const { diary, goods, scope } = company
+  for (const [days, model] of sentByMakers) {
+    const day = dayAfter(diary.today, -days)
+    const customer = addCustomer(company, dayAfter(day, -1), 'care', { eligibility: '일반' })
+    noteOrder(company, customer, day, {
+      isCertain: true,
+      fields: { delivery_method: 3 },
+      lines: () => [lineOf(goods.get(model)!)],
+      then({ num, manager }) {
+        if (days === 13) cancelOrder(scope, num, { reason: '고객 변심', manager })
+        if (days < 15) return
+        for (const { id } of scope.records.list('order_lines', { order_id: num }))
+          scope.records.change('order_lines', id, { deposit_done: 1 })
+      },
+    })
+  }
 }
 
 /** Therapies that went on under a new prescription some weeks ago. */

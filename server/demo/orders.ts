@@ -85,7 +85,7 @@ const methods: Record<Customer['need'], Record<string, number>> = {
 export function noteOrder(company: Company, customer: Customer, day: string, plan: OrderPlan): void {
   const { scope, chance, diary } = company
   const moment = day === diary.today ? earlierToday(chance, diary.now) : `${day} ${workingTime(chance)}`
-  const delivery_method = Number(chance.of(methods[customer.need]))
+  const delivery_method = Number(plan.fields.delivery_method ?? chance.of(methods[customer.need]))
   // Most go out at once, some are planned for a day that suits the customer; what is fetched has arrived.
   const wait = chance.isTrue(0.2) ? chance.between(3, 12) : chance.between(0, 2)
   const isFetched = delivery_method === 1 && !wait
@@ -127,7 +127,7 @@ function noteDelivery(
   const follow = (days: number, hour: string, work: () => void) =>
     diary.note(`${dayAfter(orderdate, days)} ${hour}`, work)
   const setDelivery = (delivery_status: number) => () =>
-    void records.change('orders', num, { delivery_status })
+    void (records.get('orders', num)!.is_canceled || records.change('orders', num, { delivery_status }))
   const reason = chance.pick(objections)
   const mayEnd = !isRental && !isCertain
   if (mayEnd && chance.isTrue(0.03)) {
