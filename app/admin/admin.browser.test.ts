@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { todayInKorea } from '@/core/format'
 import { signIn } from '../testing/sign-in'
 import { startPage } from '../testing/start-page'
 
@@ -115,8 +116,9 @@ test('the operator writes what is new, and everybody else reads it and takes its
   await press('작성', form)
   await form.waitFor({ state: 'detached' })
   const { allRecords } = server.as()
-  expect(allRecords.list('announcements', { type: 'update' }).map(({ content }) => content)).toEqual([
-    '[개선] 달력이 열립니다\n[개선] 인쇄\n[개선] 속도',
+  const stored = allRecords.list('announcements', { type: 'update' })
+  expect(stored.map(({ content }) => content.split('\r\n'))).toEqual([
+    ['[개선] 달력이 열립니다', '[개선] 인쇄', '[개선] 속도'],
   ])
 
   await enter('staff', '/announcement')
@@ -136,4 +138,42 @@ test('a year whose figures do not come is not shown with those of another', asyn
   await page.getByLabel('연도').selectOption({ index: 1 })
   await page.getByText('집계 중입니다.').waitFor()
   await trend.getByText('이 기간에 매출 데이터가 없습니다').waitFor()
+})
+
+test('a maker asks once for each question, and a mark that is refused goes back', async () => {
+  const { records } = server.as()
+  const order = { name: '남궁솔', orderdate: todayInKorea(), delivery_method: 3, delivery_status: 2 }
+  const { num } = records.add('orders', { ...order, logistics_order_number: 'L1' })
+  records.add('order_lines', { order_id: num, company: '다온침대', quantity: 1 })
+  await enter('maker', '/partner/orders')
+  const paid = page.getByRole('row', { name: /남궁솔/ }).getByRole('checkbox')
+  await paid.waitFor()
+
+  const asked: string[] = []
+  page.on(
+    'request',
+    (request) =>
+      void (/GET .*orders\?/.test(`${request.method()} ${request.url()}`) && asked.push(request.url())),
+  )
+  await press('전월')
+  await page.getByText('표시할 주문이 없습니다').waitFor()
+  await press('전체')
+  await paid.waitFor()
+  expect(asked).toHaveLength(2)
+
+  server.next(`POST /partner/orders/${num}/depositCheck`, {
+    refused: 409,
+    reply: { message: '마감된 달입니다.' },
+  })
+  await paid.click()
+  await page.getByText('마감된 달입니다.').waitFor()
+  expect(await paid.isChecked()).toBe(false)
+  await paid.click()
+  await page.getByText('입금완료로 표시했습니다.').waitFor()
+  expect(await paid.isChecked()).toBe(true)
+
+  await page.evaluate(() => Object.assign(localStorage, { saveIdChecked: 'true', savedLoginId: 'maker' }))
+  await press('로그아웃')
+  await page.waitForURL('**/login')
+  expect(await page.evaluate(() => localStorage.getItem('savedLoginId'))).toBe(null)
 })
