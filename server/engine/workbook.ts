@@ -63,6 +63,9 @@ const dateText = (date: Date) =>
     .map((part) => String(part).padStart(2, '0'))
     .join('-')
 
+/** Telephone numbers keep the zero that only their format shows. */
+const isShownWithZero = (shown = '') => /^(0\d|\d+-\d)/.test(shown)
+
 /**
  * The rows of a workbook's first sheet (xlsx, xls, csv) under their headers; `rowIndex` is the row's number in the sheet,
  * a day is "YYYY-MM-DD", hidden rows are left out. Titles may stand above the headers: those of `known` are looked for in
@@ -82,6 +85,13 @@ export function readWorkbook(bytes: Uint8Array, known: string[] = []): Row[] {
     defval: null,
     blankrows: true,
   })
+  const firstColumn = utils.decode_range(sheet['!ref'] ?? 'A1').s.c
+  const valueOf = (value: unknown, r: number, column: number) => {
+    if (value instanceof Date) return dateText(value)
+    if (typeof value !== 'number') return value
+    const shown: string | undefined = sheet[utils.encode_cell({ r, c: firstColumn + column })]?.w
+    return isShownWithZero(shown) ? shown : value
+  }
   const isHidden = (index: number) => Boolean(sheet['!rows']?.[index]?.hidden)
   const texts = (cells: unknown[] = []) => cells.map((cell) => String(cell ?? '').trim())
   const isHeader = (cells: unknown[]) => texts(cells).filter((text) => known.includes(text)).length >= 3
@@ -92,8 +102,7 @@ export function readWorkbook(bytes: Uint8Array, known: string[] = []): Row[] {
       rowIndex: index + 1,
       ...Object.fromEntries(
         headers.flatMap((header, column) => {
-          const value = cells[column]
-          return header ? [[header, value instanceof Date ? dateText(value) : value]] : []
+          return header ? [[header, valueOf(cells[column], index, column)]] : []
         }),
       ),
     }))
