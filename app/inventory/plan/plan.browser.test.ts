@@ -59,6 +59,15 @@ test('a plan is drawn by hand and saved', async () => {
 
   await page.locator('.ShapeElement .grip').click()
   await page.keyboard.press('Delete')
+  // A picture goes by its own button alone: the plan would go on naming it.
+  const picture = { name: 'plan.png', mimeType: 'image/png', buffer: await page.screenshot() }
+  await page.locator('input[type=file]').setInputFiles(picture)
+  await dialog('업로드 완료').waitFor({ state: 'hidden' })
+  await page.locator('img.background').click({ button: 'right', position: { x: 5, y: 5 } })
+  expect(await page.getByText('삭제', { exact: true }).count()).toBe(0)
+  await press('배경 제거')
+  await dialog('배경 제거').getByText('제거', { exact: true }).click()
+
   await header.click()
   await page.getByText('[하-1] 거즈').waitFor()
   await page.keyboard.press('Delete')
