@@ -116,6 +116,8 @@ test('a claim keeps the number of its item, its dates and its stage when its for
   expect(unchanged).not.toHaveProperty('status')
   const changed = sentClaimPaper({ ...paper, deviceItem: '전동휠체어 나군' }, row)
   expect(changed.assistanceDeviceCategory).toBe('1704 전동휠체어 나군')
+  const renumbered = sentClaimPaper({ ...paper, deviceItem: '1705 의료용 스쿠터' }, row)
+  expect(renumbered.assistanceDeviceCategory).toBe('1705 의료용 스쿠터')
 })
 
 test('a hearing aid stands at its ear', () => {

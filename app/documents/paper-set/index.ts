@@ -23,7 +23,8 @@ export async function savePapers(papers: readonly SavedPaper[]): Promise<string[
       name: ({ name }) => name,
       send: async ({ name, make }) => {
         const pdf = await make()
-        await saveFile(pdf.name, pdf)
+        // People are blurred on the papers themselves.
+        await saveFile(pdf.name, pdf, { openToAll: true })
         saved.push(name)
       },
       fault: 'PDF를 만들지 못했습니다.',

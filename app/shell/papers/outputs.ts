@@ -40,8 +40,9 @@ export function useOutputs({ name, fileName, html, keep, fault }: Source) {
     outputs.running = work
     const takeBack = keep?.(name())
     try {
-      await action(await html())
-      return true
+      const isDone = (await action(await html())) !== false
+      if (!isDone) takeBack?.()
+      return isDone
     } catch (error) {
       takeBack?.()
       await tellFailure(error, ...(fault ?? ([FAILED[work], text] as const)))
@@ -64,7 +65,7 @@ export function useOutputs({ name, fileName, html, keep, fault }: Source) {
 
     print: () => run('print', `${name()} 인쇄 중 오류가 발생했습니다.`, printHtml),
 
-    /** Hands the paper to whoever files it with the order. */
+    /** Hands the paper to whoever files it with the order, and answers false when that failed and the user knows. */
     register: (file: (pdf: File) => unknown) =>
       run('register', '문서 등록 중 오류가 발생했습니다.', async (html) =>
         file(await makePdf(fileName(), html)),

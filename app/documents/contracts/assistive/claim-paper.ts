@@ -51,8 +51,10 @@ const NOT_ON_PAPER =
 export function sentClaimPaper(paper: ClaimPaper, row: AssistiveClaim) {
   const stored = assistiveClaimOfRow(row)
   const [, number = ''] = NUMBERED.exec(stored.deviceItem) ?? []
+  // Somebody may type another item with its number.
+  const deviceItem = /^\d{4}\s/.test(paper.deviceItem) ? paper.deviceItem : number + paper.deviceItem
   const amounts = Object.fromEntries(AMOUNTS.map((name) => [name, paper[name].replace(/\D/g, '') || '0']))
-  const sent = sentAssistiveClaim({ ...stored, ...paper, ...amounts, deviceItem: number + paper.deviceItem })
+  const sent = sentAssistiveClaim({ ...stored, ...paper, ...amounts, deviceItem })
   return Object.fromEntries(Object.entries(sent).filter(([name]) => !NOT_ON_PAPER.includes(name)))
 }
 

@@ -45,8 +45,8 @@ export function useDocuments(order: StoredOrderState) {
   }
   void load()
 
-  /** Every file is a request of its own; one that fails is named, the others stay. */
-  async function add(files: readonly File[]): Promise<void> {
+  /** Every file is a request of its own; one that fails is named, the others stay. Answers whether all are stored. */
+  async function add(files: readonly File[]): Promise<boolean> {
     state.uploading += files.length
     const failures: string[] = []
     let isOver = false
@@ -61,10 +61,11 @@ export function useDocuments(order: StoredOrderState) {
         state.uploading--
       }),
     )
-    if (isOver) return
+    if (isOver) return false
     await load()
     if (failures.length) await $dialog.alert('error', '파일 업로드 실패', failures.join('\n'))
     else await $dialog.alert('success', '파일 등록 완료', '파일이 성공적으로 등록되었습니다.')
+    return !failures.length
   }
 
   const replace = (key: string, fields: Partial<OrderDocument>) => {

@@ -147,13 +147,15 @@ export function createOrder(
     isBusy: false,
     alone,
     tell,
-    /** Files a paper with the order's documents. */
-    filePaper: async (pdf: File): Promise<void> => {
+    /** Files a paper with the order's documents; answers whether it is there. */
+    filePaper: async (pdf: File): Promise<boolean> => {
       try {
         await storeOrderDocument(order.id, pdf, null, { silent: true })
         await $dialog.alert('success', '파일 등록 완료', '파일이 성공적으로 등록되었습니다.')
+        return true
       } catch (error) {
         await tellFailure(error, '파일 업로드 실패', '파일 업로드 중 오류가 발생했습니다.')
+        return false
       }
     },
     load,
