@@ -178,7 +178,7 @@ async function sendOne(
   const fail = async (reason: string, statusCode?: number) => {
     if (isGone()) return { status: 'fail', reason } as const
     $notify('error', `${whose} 실패했습니다`)
-    await saveFailure(claim, reason, Date.now() - begun, statusCode)
+    await saveFailure(claim, { reason, ms: Date.now() - begun, statusCode })
     return { status: 'fail', reason } as const
   }
   try {

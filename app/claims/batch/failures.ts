@@ -39,58 +39,62 @@ async function load(kind: ClaimKind): Promise<void> {
   }
 }
 
-/** The newest stands first. Never fails: what the server does not take stands there until the list is read anew. */
-export async function saveFailure(
-  claim: BatchClaim,
-  reason: string,
-  ms: number,
-  statusCode?: number,
-): Promise<void> {
-  const { kind, step, name, orderId, papers } = claim
-  // The board of diabetes knows its rows by their orders.
-  const id = kind === 'diabetes' ? orderId : claim.id
-  const failure = { patientId: id, patientName: name, orderId, failureStep: step, failureReason: reason }
-  const errorDetails = {
-    claimId: papers.id,
-    taskType: taskTypeOf(kind, step),
-    certificateName: $globalState.company_certificate_id || 'N/A',
-    // The record says whose they are; a log needs no copy.
-    residentNumber: '******-*******',
-    phone: '***-****-****',
-    timestamp: new Date().toISOString(),
-    type: 'crawling_error',
-    message: reason,
-    statusCode,
-    duration: (ms / 1000).toFixed(1),
-  }
+interface FailedRun {
+  reason: string
+  ms: number
+  statusCode?: number
+}
+
+/** What helps to find the reason later. The record says whose claim it is; a log needs no copy of their numbers. */
+const detailsOf = ({ kind, step, papers }: BatchClaim, run: FailedRun) => ({
+  claimId: papers.id,
+  taskType: taskTypeOf(kind, step),
+  certificateName: $globalState.company_certificate_id || 'N/A',
+  residentNumber: '******-*******',
+  phone: '***-****-****',
+  timestamp: new Date().toISOString(),
+  type: 'crawling_error',
+  message: run.reason,
+  statusCode: run.statusCode,
+  duration: (run.ms / 1000).toFixed(1),
+})
+
+/** Never fails: what the server does not take stands in the list until it is read anew. */
+export async function saveFailure(claim: BatchClaim, run: FailedRun): Promise<void> {
+  const { kind, step, name, orderId } = claim
   const user = session.number
-  /** The list may have been read anew meanwhile, with or without it, or be that of another user. */
-  const add = (entry: FailureEntry) => {
-    if (session.number !== user) return
-    const others = automationFailures.of[kind].filter(({ num }) => num !== entry.num)
-    automationFailures.of[kind] = [entry, ...others]
-  }
-  const entry = {
+  const errorDetails = detailsOf(claim, run)
+  const entry: FailureEntry = {
     num: Date.now(),
-    patient_id: id,
+    // The board of diabetes knows its rows by their orders.
+    patient_id: kind === 'diabetes' ? orderId : claim.id,
     patient_name: name,
     order_id: orderId,
     failure_step: step,
-    failure_reason: reason,
+    failure_reason: run.reason,
     error_details: errorDetails,
     created_at: new Date().toISOString(),
   }
   try {
-    const { data } = await ask(
-      'POST /automationFailure',
-      { ...failure, errorDetails, ...named(kind) },
-      { silent: true },
-    )
-    add({ ...entry, num: data?.id ?? data?.insertId ?? entry.num })
+    const sent = {
+      patientId: entry.patient_id,
+      patientName: name,
+      orderId,
+      failureStep: step,
+      failureReason: run.reason,
+      errorDetails,
+      ...named(kind),
+    }
+    const { data } = await ask('POST /automationFailure', sent, { silent: true })
+    entry.num = data?.id ?? data?.insertId ?? entry.num
   } catch (error) {
     console.error('실패 목록 저장 실패:', (error as Error).message)
-    add({ ...entry, local_only: true })
+    entry.local_only = true
   }
+  // It may be another user's list by now, or have been read anew with this failure in it.
+  if (session.number !== user) return
+  const others = automationFailures.of[kind].filter(({ num }) => num !== entry.num)
+  automationFailures.of[kind] = [entry, ...others]
 }
 
 async function remove(kind: ClaimKind, entry: FailureEntry): Promise<void> {

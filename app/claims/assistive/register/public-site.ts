@@ -1,0 +1,38 @@
+import type { CrawlResult, CrawlTask } from '@bridge/index'
+import { $dialog, $getErrorMessage, $notify, $toast, desktop } from '@/core'
+import { withCrawlProgress } from '../../board/with-crawl-progress'
+
+interface LookUp {
+  /** What is done, as the notices call it. */
+  name: string
+  /** Said when it begins. */
+  opening: string
+  task: CrawlTask
+  /** The steps whose words are shown. */
+  steps: readonly string[]
+  busy: { title: string; text: string }
+  /** The title when the site or the program says no. */
+  refused: string
+  /** Where nobody says why. */
+  fault: string
+}
+
+/** Has the program look something up at the insurer's public site; null when there is no result, which the user knows. */
+export async function askPublicSite(lookUp: LookUp): Promise<CrawlResult | null> {
+  const { name, opening, task, steps, busy, refused, fault } = lookUp
+  if (desktop()) $toast.info(`${name} 시작`, opening)
+  try {
+    const result = await withCrawlProgress(task, steps, busy.title, busy.text)
+    if (!result || result.success) return result
+    await tellFailed(name, refused, result.error || fault)
+  } catch (error) {
+    console.error(`[${name}] 크롤링 오류:`, (error as Error).message)
+    await tellFailed(name, '오류 발생', $getErrorMessage(error, fault))
+  }
+  return null
+}
+
+export async function tellFailed(name: string, title: string, text: string): Promise<void> {
+  $notify('error', `${name} 실패`, text)
+  await $dialog.alert('error', title, text)
+}
