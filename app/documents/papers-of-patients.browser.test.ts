@@ -53,6 +53,7 @@ test('ticks and saved institutions leave what was typed alone; another round ask
 
 test('papers of many are one document in their order, and who could not be read is named', async () => {
   const lost = { ...recipient, num: 0, patient_name: '이바다', order_id: 999_999 }
+  const without = { ...recipient, patient_name: '박노을' }
   await page.route('**/oxygenClaimData/999999*', (route) => route.fulfill({ status: 400, json: {} }))
   const [making, reading] = await Promise.all([
     page.evaluateHandle<typeof import('./care-cost/recipient-papers')>(
@@ -62,14 +63,26 @@ test('papers of many are one document in their order, and who could not be read 
   ])
   const made = await page.evaluate(
     async ([{ makeRecipientPapers }, { openPdfDocument }, recipients]) => {
-      const { pdf, ...rest } = await makeRecipientPapers('묶음.pdf', recipients, ['claim', 'contract'])
+      const { pdf, ...rest } = await makeRecipientPapers(
+        '묶음.pdf',
+        recipients,
+        ['claim', 'contract'],
+        async ({ patient_name }) => {
+          if (patient_name === '박노을') throw new Error('no prescription')
+          return []
+        },
+      )
       return { ...rest, pages: (await openPdfDocument(pdf!)).numPages }
     },
-    [making, reading, [recipient, lost, recipient] as unknown as BasicRecipient[]] as const,
+    [making, reading, [recipient, lost, without, recipient] as unknown as BasicRecipient[]] as const,
   )
   expect(made).toMatchObject({
-    pages: 4,
-    outcome: { total: 3, done: 2, failures: [expect.stringMatching(/^이바다: /)] },
+    pages: 6,
+    outcome: {
+      total: 4,
+      done: 2,
+      failures: [expect.stringMatching(/^이바다: /), '박노을: 첨부 서류를 불러오지 못했습니다.'],
+    },
   })
 })
 

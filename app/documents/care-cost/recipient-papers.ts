@@ -101,8 +101,15 @@ export async function makeRecipientPapers(
         result.failedInvoices.push(papers.name)
       }
     }
-    parts.push(...(await more(recipient)).map((pdf) => ({ pdf })))
-    if (parts.length > before && pages.length === ownPapers.length) outcome.done++
+    let isWhole = pages.length === ownPapers.length
+    try {
+      parts.push(...(await more(recipient)).map((pdf) => ({ pdf })))
+    } catch (error) {
+      if (isReported(error)) throw error
+      isWhole = false
+      outcome.failures.push(`${papers.name}: ${failureReason(error, '첨부 서류를 불러오지 못했습니다.')}`)
+    }
+    if (parts.length > before && isWhole) outcome.done++
   }
   if (parts.length) result.pdf = await joinPdfs(fileName, parts)
   return result
