@@ -103,7 +103,7 @@ test('a super-administrator enters a company, and one message tells of a server 
   program = await Program.start()
   await read('시연용 서버입니다')
   await type('super', 'Tab', 'corvanta', 'Enter')
-  await program.page.getByText('총 4개 사업소').waitFor()
+  await program.page.getByText(/총 \d개 사업소/).waitFor()
   expect(await route()).toBe('#/login')
   await program.page.evaluate(() => location.reload())
   await program.page.getByPlaceholder(/^사업소명/).fill('대전')

@@ -3,6 +3,9 @@ import type { Page } from 'playwright-core'
 /** Signs in on the login page, and reads the announcements; every demonstration account has the same password. */
 export async function signIn(page: Page, id = 'admin', password = 'corvanta'): Promise<void> {
   const notice = page.locator('.MessageDialog')
+  // One that was fetched slowly opens over the page that follows.
+  const late = page.getByRole('dialog', { name: '시연용 서버입니다' })
+  await page.addLocatorHandler(late, () => page.keyboard.press('Escape'))
   // Announcements may lie over the form, at any moment until the form is sent.
   await page.addLocatorHandler(notice, () => page.keyboard.press('Escape'))
   await page.getByPlaceholder('아이디 입력').fill(id)
