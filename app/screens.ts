@@ -21,7 +21,7 @@ export const pages = {
   AccountPage: pending('가상계좌', 'app/payments'),
   ManageCompany: () => import('./clients/institutions/ManageCompany.vue'),
   ManageClient: pending('고객 관리', 'app/clients'),
-  ManageMigration: pending('데이터 이관', 'app/admin'),
+  ManageMigration: pending('데이터 이관', 'app/migration'),
   ManageData: () => import('./admin/statistics/ManageData.vue'),
   ManageSystem: () => import('./admin/system/ManageSystem.vue'),
   PartnerOrderPage: () => import('./admin/partner-orders/PartnerOrderPage.vue'),
@@ -49,7 +49,7 @@ export const screens = {
   'assistive-claim': () => import('./claims/assistive/form/AssistanceClaimInfoModal.vue'),
   'diabetes-register': () => import('./claims/diabetes/register/DiabetesNhisRegisterModal.vue'),
   'care-card': pending('환자 관리 카드', 'app/care'), // OxygenCareModal
-  'basic-recipient': pending('기초수급자 등록', 'app/claims'), // BasicRecipientRegisterModal
+  'basic-recipient': pending('기초수급자 등록', 'app/care'), // BasicRecipientRegisterModal
   'claim-stages': () => import('./claims/oxygen/board/BulkStageChangeModal.vue'),
   'claim-files': () => import('./claims/oxygen/board/BulkFileUploadModal.vue'),
   'run-patients': () => import('./claims/batch/AutomationPatientSelectModal.vue'),
