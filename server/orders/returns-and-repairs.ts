@@ -79,6 +79,12 @@ function list(call: Call, kind: Kind, search: unknown): Row {
 const itemNumber = (line: Row) => line.b_product_id || line.product_id || line.catalog_product_id
 const isNumber = (line: Row, number: unknown) => !!number && String(itemNumber(line)) === String(number)
 
+/** What a line says of its item, whatever the form says. */
+const ITEM_FACTS =
+  'b_product_id product_id catalog_product_id icode name name0 name1 name2 name3 name4 company target'.split(
+    ' ',
+  )
+
 /** The wanted products as the order's lines name them, with what the form adds. */
 function linesOf({ records }: Call, order: Row, wanted: Row[]): Row[] {
   const lines = records.list('order_lines', { order_id: order.num })
@@ -88,34 +94,7 @@ function linesOf({ records }: Call, order: Row, wanted: Row[]): Row[] {
       lines.find((line) => isNumber(line, number)) ??
       lines.find((line) => product.code && line.code === product.code)
     if (!line) return product
-    const {
-      b_product_id,
-      product_id,
-      catalog_product_id,
-      name,
-      name0,
-      name1,
-      name2,
-      name3,
-      name4,
-      company,
-      target,
-      icode,
-    } = line
-    const facts = {
-      b_product_id,
-      product_id,
-      catalog_product_id,
-      name,
-      name0,
-      name1,
-      name2,
-      name3,
-      name4,
-      company,
-      target,
-      icode,
-    }
+    const facts = Object.fromEntries(ITEM_FACTS.map((fact) => [fact, line[fact]]))
     const prices = {
       buyprice: product.buyprice || line.buyprice,
       rentprice: product.rentprice || line.rentprice,
