@@ -2,7 +2,7 @@ import { $dialog, $format, ask } from '@/core'
 import { dayOf } from '@/core/days'
 import type { OxygenKind } from './amounts'
 import { parseAmount, kindOf, type DocumentOwner } from './document'
-import { hasReported } from './keys'
+import { followsReported, hasReported, isNoteOnly } from './keys'
 import { issuedDocuments, storedDocuments } from './records'
 import { isCancelled } from './relay'
 
@@ -25,15 +25,34 @@ export async function readClaims({ claimType, orderId }: DocumentOwner): Promise
 
 type Kind = 'taxInvoice' | 'cashReceipt'
 const NAMES = { taxInvoice: '전자세금계산서가', cashReceipt: '현금영수증이' }
+/** Number, date, amount and key. */
 const COLUMNS = {
   taxInvoice: [
-    ['tax_invoice', 'tax_invoice_date', 'tax_invoice_amount'],
-    ['tax_invoice2', 'tax_invoice_date2', 'tax_invoice_amount2'],
+    ['tax_invoice', 'tax_invoice_date', 'tax_invoice_amount', 'mgt_key'],
+    ['tax_invoice2', 'tax_invoice_date2', 'tax_invoice_amount2', 'mgt_key3'],
   ],
-  cashReceipt: [['cash_receipt', 'cash_receipt_date', 'cash_receipt_amount']],
+  cashReceipt: [['cash_receipt', 'cash_receipt_date', 'cash_receipt_amount', 'mgt_key2']],
 }
+const REPORTED =
+  '발행 취소한 세금계산서가 국세청에는 그대로 남아 있습니다. 고칠 때는 팝빌 문서함의 [수정발행]을 쓰세요.'
 const factsOf = (date: string, amount: number) =>
   [date, amount && `${$format.price(amount)}원`].filter(Boolean).join(', ')
+
+async function documentsOfClaim(of: DocumentOwner, claim: ClaimRow, kind: Kind) {
+  const text = (column: string) => String(claim[column] ?? '').trim()
+  const stored = COLUMNS[kind].map(([number, date, amount, key]) => ({
+    key: text(key),
+    number: text(number),
+    date: dayOf(claim[date]),
+    amount: parseAmount(claim[amount]),
+  }))
+  const isReported = stored.some(({ key }) => followsReported(key))
+  // Of one that was begun, only the relay knows whether it has come to be.
+  const isOpen = stored.some(({ key, number }) => key && !number && !isNoteOnly(key))
+  if (!isOpen) return { isReported, documents: stored.filter(({ number }) => number) }
+  const issued = await issuedDocuments({ ...of, claimId: claim.num })
+  return { isReported, documents: issued.filter(({ slot }) => kindOf(slot) === kind) }
+}
 
 /**
  * What speaks against another document over the same sale, a sentence each: an order and its claims have documents of their
@@ -49,25 +68,23 @@ export async function otherDocuments(
     const [status, documents] = await Promise.all([storedDocuments(of), issuedDocuments(ofOrder)])
     const valid = documents.filter(({ slot, record }) => kindOf(slot) === kind && !isCancelled(record ?? {}))
     return [
-      ...(kind === 'taxInvoice' && hasReported(status, part)
-        ? [
-            '발행 취소한 세금계산서가 국세청에는 그대로 남아 있습니다. 고칠 때는 팝빌 문서함의 [수정발행]을 쓰세요.',
-          ]
-        : []),
+      ...(kind === 'taxInvoice' && hasReported(status, part) ? [REPORTED] : []),
       ...valid.map(
         ({ date, amount }) => `이 주문에서 따로 발행한 ${NAMES[kind]} 있습니다. (${factsOf(date, amount)})`,
       ),
     ]
   }
   const claims = await readClaims(of)
-  return claims.flatMap((claim) =>
-    COLUMNS[kind]
-      .filter(([number]) => String(claim[number] ?? '').trim())
-      .map(
-        ([, date, amount]) =>
-          `이 주문의 청구로 이미 발행한 ${NAMES[kind]} 있습니다. (${factsOf(dayOf(claim[date]), parseAmount(claim[amount]))})`,
+  const found = await Promise.all(claims.map((claim) => documentsOfClaim(of, claim, kind)))
+  return [
+    ...(found.some(({ isReported }) => isReported) ? [REPORTED] : []),
+    ...found.flatMap(({ documents }) =>
+      documents.map(
+        ({ date, amount }) =>
+          `이 주문의 청구로 이미 발행한 ${NAMES[kind]} 있습니다. (${factsOf(date, amount)})`,
       ),
-  )
+    ),
+  ]
 }
 
 /** Asks before a second document over the same sale. */

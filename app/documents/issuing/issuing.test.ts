@@ -13,6 +13,7 @@ import {
   type DocumentOwner,
   type Papers,
 } from '.'
+import { reserveKey } from './issue-document'
 
 declare const window: Window & { happyDOM: { setURL(url: string): void } }
 let server: TestServer
@@ -161,7 +162,7 @@ test('order and claim know each other’s documents, and the one that the tax of
   expect(await others()).toEqual([1, 1])
   await sendToTaxOffice(document)
   await cancelDocument(document)
-  expect(await others()).toEqual([2, 0])
+  expect(await others()).toEqual([2, 1])
   expect([await issuedDocuments(of), await otherDocuments(of, 'taxInvoice', 'mobile')]).toEqual([
     [],
     [expect.stringContaining('따로 발행한')],
@@ -169,7 +170,32 @@ test('order and claim know each other’s documents, and the one that the tax of
   // The next one is taken back while that is possible: the earlier one is still there.
   const next = await issueDocument('taxInvoice', invoice, { of, part: 'home' })
   await cancelDocument(next.document)
-  expect(await others()).toEqual([2, 0])
+  expect(await others()).toEqual([2, 1])
+})
+
+test.each([
+  ['claim', 'GET /popbill/taxinvoice/getDetailInfo'],
+  ['order', 'POST /popbill/taxinvoice/getInfos'],
+])(
+  'the other side knows of an invoice whose answer was lost, or that nobody can say: that of the %s',
+  async (owner, look) => {
+    const ofOrder = { orderId: of.orderId, claimType: 'oxygen' } as const
+    const [one, other] = owner === 'claim' ? [of, ofOrder] : [ofOrder, of]
+    trouble('GET /popbill/taxinvoice/getDetailInfo', { lost: true, times: 3 })
+    trouble(REGISTER, { lost: true, times: 3 })
+    await expect(issueDocument('taxInvoice', invoice, { of: one })).rejects.toThrow()
+    trouble(look, { refused: 503 })
+    await expect(otherDocuments(other, 'taxInvoice')).rejects.toThrow()
+    expect(await otherDocuments(other, 'taxInvoice')).toEqual([expect.stringContaining('108,000원')])
+  },
+)
+
+test('one of many that never arrived is in the way for ten minutes, though its key tells no time', async () => {
+  await reserveKey('taxInvoice', of, { newKey: () => 'TI20260105-1-000' })
+  expect(await half('home')).toBe('blocked')
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 11 * 60_000 })
+  expect(await half('home')).toBe('issued')
+  vi.useRealTimers()
 })
 
 test('a refused cancellation leaves the record alone; a cancelled document is forgotten and can be issued anew', async () => {

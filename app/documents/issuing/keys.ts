@@ -51,11 +51,17 @@ export const overlap = (one: OxygenKind | null, other: OxygenKind | null): boole
 
 /** The relay takes a document at once or never; what it does not know by then has not been sent. */
 const ENDS_AFTER_MS = 10 * 60_000
-/** An invoice that somebody has begun, and nobody knows yet whether it has come to be. */
-function isUnderWay({ key, number }: StoredDocument): boolean {
+/** The key of one of many tells no time: it counts from when this program met it. */
+const metAt = new Map<string, number>()
+function begunAt(key: string): number {
   const [, time] = SINGLE.exec(key) ?? []
-  return Boolean(key && !number && !isNoteOnly(key)) && !(Number(time) < Date.now() - ENDS_AFTER_MS)
+  if (time) return Number(time)
+  if (!metAt.has(key)) metAt.set(key, Date.now())
+  return metAt.get(key)!
 }
+/** An invoice that somebody has begun, and nobody knows yet whether it has come to be. */
+const isUnderWay = ({ key, number }: StoredDocument): boolean =>
+  Boolean(key && !number && !isNoteOnly(key)) && begunAt(key) >= Date.now() - ENDS_AFTER_MS
 
 const INVOICES = ['taxInvoice', 'taxInvoice2'] as const
 

@@ -118,6 +118,8 @@ async function documentsInRow(
   const keys = stored.key ? [stored.key, ...keysBefore(stored.key)] : []
   const listed = keys.length ? listDocuments(kindOf(slot), keys) : Promise.resolve([])
   const records = await listed.catch((error: Error) => {
+    // One was begun: whether it has come to be is unknown, and not "no".
+    if (!stored.number) throw error
     console.error('팝빌 발행 내역 조회 실패:', error.message)
     return []
   })
