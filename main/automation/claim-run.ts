@@ -69,9 +69,11 @@ function judge(result: CrawlResult, mayHaveLeft: boolean): ClaimResult {
 const WINDOW_CLOSED = '사용자의 요청으로 크롬창이 닫혔습니다.'
 
 /** What the error itself says is left out: much of it advises to try again. */
-function whyUnknown({ isBrowserClosed, portalSaid }: CrawlResult): string {
+function whyUnknown({ isBrowserClosed, portalSaid = '' }: CrawlResult): string {
   const text = isBrowserClosed ? `${WINDOW_CLOSED} ${UNKNOWN_END}` : UNKNOWN_END
-  return portalSaid && !/다시|재시도/.test(portalSaid) ? `${text} (공단 알림: ${portalSaid})` : text
+  return /[가-힣]/.test(portalSaid) && !/다시|재시도/.test(portalSaid)
+    ? `${text} (공단 알림: ${portalSaid})`
+    : text
 }
 
 /** Without a certificate nobody gets as far as a claim. */
@@ -83,6 +85,10 @@ const BROKEN_OFF = /time|exceeded|disconnected|not reachable|session|stale|unexp
 const leavesOpen = (portalSaid: string) =>
   BROKEN_OFF.test(portalSaid) || ['confirmed', 'trouble'].includes(judgeAnswer(portalSaid, 'send'))
 
+/** The script looked for something, perhaps for the insurer's yes, and did not find it. */
+const NOT_SEEN = /(확인|찾|읽|인식)[^.!?\n]{0,8}(없|못|않|실패|불가)/
+const isRefusal = (text: string) => judgeAnswer(text, 'send') === 'refused' && !NOT_SEEN.test(text)
+
 /**
  * What an answer of the crawler scripts says about a claim. Only a known no is one: whatever else they answer, or that
  * they answer nothing, leaves open whether the claim went out.
@@ -93,7 +99,8 @@ export function readScriptAnswer(result: CrawlResult): CrawlResult {
   const said = (success ? claimError : notification) ?? ''
   if (success || said || isPatientNotRegistered) {
     const portalSaid = said || (success ? '청구 처리 중 실패가 발생했습니다.' : '환자 등록이 필요합니다.')
-    const isNo = isPatientNotRegistered || !leavesOpen(portalSaid)
+    // A notification stands for a patient whom the insurer does not know, in whatever words.
+    const isNo = isPatientNotRegistered || (!leavesOpen(portalSaid) && (!success || isRefusal(portalSaid)))
     return { ...result, ...(isNo && { outcome: 'refused' }), portalSaid, error: portalSaid }
   }
   return KEPT_OUT.test(error) && !BROKEN_OFF.test(error) ? { ...result, outcome: 'not-sent' } : result

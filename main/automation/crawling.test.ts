@@ -186,10 +186,11 @@ test('from the moment it may have left until its answer is known, a claim is per
 })
 
 const failed = (error: string) => ({ success: false, error })
+const turnedDown = (claimError: string) => ({ success: true, claimSuccess: false, claimError })
 const unknown = '접수 여부 모름'
 test.each([
   ['a success', { success: true }, 'done'],
-  ['a claim that was turned down', { success: true, claimSuccess: false, claimError: '반려' }, 'refused'],
+  ['a claim that was turned down', turnedDown('반려'), 'refused'],
   ['an unknown patient', { success: false, isPatientNotRegistered: true }, 'refused'],
   ['that it could not sign in', failed('인증서를 찾을 수 없습니다'), 'not-sent'],
   ['nothing', undefined, 'unconfirmed', unknown],
@@ -198,7 +199,10 @@ test.each([
   ['an element that is gone', failed('stale element reference'), 'unconfirmed', unknown],
   ['a message', failed('unexpected alert open: 접수되었습니다'), 'unconfirmed', unknown],
   ['something that it did not find', failed('접수번호를 찾을 수 없습니다'), 'unconfirmed', unknown],
-  ['a no that is none', { success: true, claimSuccess: false, claimError: '응답 시간 초과' }, 'unconfirmed'],
+  ['a no that is none', turnedDown('응답 시간 초과'), 'unconfirmed'],
+  ['half a sentence', turnedDown('정상 접수되'), 'unconfirmed'],
+  ['an element that never came', turnedDown('no such element: #result'), 'unconfirmed', unknown],
+  ['a result that it did not see', turnedDown('접수 결과를 확인할 수 없습니다'), 'unconfirmed'],
   [
     'a closed browser',
     failed('no such window'),
