@@ -10,6 +10,9 @@ import {
 } from '../engine'
 import { ofOrder, patients } from './of-order'
 
+/** Behind the key of the deposit that paid a claim stand those that were taken from it. */
+const keyOfDeposit = (keys: unknown) => String(keys ?? '').split(' ')[0]
+
 /**
  * Notes on claims for assistive devices which of the bank's deposits paid them. A deposit pays one claim: one that
  * another claim holds is left out. A cleared claim keeps the key alone, so that its page never finds the same one again.
@@ -19,8 +22,9 @@ function save({ records }: Call, items: Row[]): Row {
   const skipped: Row[] = []
   for (const { claimId, depositDate, depositAmount, refKey } of items) {
     const claim = records.get('assistance_claims', claimId)
-    const holders = refKey ? records.list('assistance_claims', { deposit_ref_key: String(refKey) }) : []
-    const isTaken = holders.some(({ num, deposit_date }) => deposit_date && num !== claim?.num)
+    const key = keyOfDeposit(refKey)
+    const paid = key ? records.list('assistance_claims', { deposit_date: { not: null } }) : []
+    const isTaken = paid.some((one) => one.num !== claim?.num && keyOfDeposit(one.deposit_ref_key) === key)
     const reason = !claim ? 'not_found' : isTaken ? 'duplicate' : ''
     if (reason || !claim) {
       skipped.push({ claimId, reason })

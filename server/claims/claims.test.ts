@@ -208,12 +208,14 @@ test('order entry that asks twice leaves one diabetes record', async () => {
 test('a deposit pays one claim for a device, and another one after it was taken back', async () => {
   const num = await order('입금', { rental_type: 'a' })
   const [one, other] = [await claim('assistance', num), await claim('assistance', num)]
-  const item = { depositDate: '2026-03-02', depositAmount: 432_000, refKey: 'K1' }
-  const save = async (claimId: number) =>
-    (await ask('POST /assistanceDeposit', { action: 'save', items: [{ claimId, ...item }] })).data
+  const item = { depositDate: '2026-03-02', depositAmount: 432_000 }
+  const save = async (claimId: number, refKey = 'K1') =>
+    (await ask('POST /assistanceDeposit', { action: 'save', items: [{ claimId, ...item, refKey }] })).data
 
   expect(await save(one)).toEqual({ saved: [one], skipped: [] })
-  expect(await save(other)).toEqual({ saved: [], skipped: [{ claimId: other, reason: 'duplicate' }] })
+  // Behind it may stand those that were taken from this claim before.
+  for (const keys of ['K1', 'K1 K0'])
+    expect(await save(other, keys)).toEqual({ saved: [], skipped: [{ claimId: other, reason: 'duplicate' }] })
   await ask('POST /assistanceDeposit', { action: 'clear', claimId: one })
   expect(records().get('assistance_claims', one)).toMatchObject({ deposit_date: null, deposit_ref_key: 'K1' })
   expect(await save(other)).toEqual({ saved: [other], skipped: [] })
