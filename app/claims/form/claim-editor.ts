@@ -183,6 +183,8 @@ export function claimEditor<Claim extends object, Entry extends StoredClaim<Clai
   async function create(send: (claim: Claim, id: number | null) => Promise<number>, claim: Claim) {
     const sent = { ...claim }
     const before = unsure.get(claim)
+    // What colleagues have made since the form was opened counts.
+    if (!before) await read()
     try {
       unsure.set(claim, before ?? sent)
       const id = await send(before ?? sent, null)

@@ -88,6 +88,16 @@ test('what a colleague changed too is asked about, again after a no', async () =
   expect(stored).toMatchObject({ doctorLicense: '111' })
 })
 
+test('a claim that a colleague has made since the form was opened is not made again', async () => {
+  const form = await open()
+  await form.startNew()
+  Object.assign(form.claim, { receiptType: '가정용', homeCount: '3차', homeStartDate: '2026-03-01' })
+  rows = [claim(3, { receipt_type: '가정용', home_count: '3차', home_start_date: '2026-03-01' }), ...rows]
+  expect(await form.save()).toBe(false)
+  expect(vi.mocked($dialog.alert).mock.lastCall![1]).toBe('이미 같은 청구가 있습니다')
+  expect(form.claim.homeCount).toBe('3차')
+})
+
 test('a later claim does not begin with the first month again', async () => {
   const form = await open()
   await form.startNew()

@@ -30,6 +30,15 @@ const PERIODS = [
 const backwardsPeriod = (claim: OxygenClaimForm) =>
   PERIODS.find(([start, end]) => claim[end] && claim[end] < claim[start])?.[2]
 
+/** The order has this very claim, perhaps since a moment ago and from a colleague. */
+class SameClaim extends Error {
+  constructor(count: string) {
+    super(
+      `접수구분·청구차수·사용기간이 같은 ${count} 청구가 이미 등록되어 있습니다.\n차수나 사용기간을 바꾼 뒤 저장해주세요.`,
+    )
+  }
+}
+
 /** The oxygen claims of an order and the one that is being edited. */
 export function createClaimForm(orderId: number, initialClaimId: number | null, tell: ClaimNews) {
   /** Our own news need no second reading. */
@@ -177,7 +186,7 @@ export function createClaimForm(orderId: number, initialClaimId: number | null, 
   }
 
   async function save(): Promise<boolean> {
-    const { claim, selectedId, history, isSuspended } = form
+    const { claim, selectedId, isSuspended } = form
     if (form.isSaving || form.phase !== 'ready') return false
     if (!companyKey()) {
       await $dialog.alert('error', '회사 정보 없음', '회사 정보를 찾을 수 없습니다. 다시 로그인해주세요.')
@@ -192,17 +201,16 @@ export function createClaimForm(orderId: number, initialClaimId: number | null, 
       await refuse('기간을 확인해주세요', `${backwards}의 종료일이 시작일보다 빠릅니다.`)
       return false
     }
-    const duplicate = findDuplicateClaim(claim, history, selectedId)
-    if (duplicate) {
-      const text = `접수구분·청구차수·사용기간이 같은 ${countLabel(duplicate.claim)} 청구가 이미 등록되어 있습니다.\n차수나 사용기간을 바꾼 뒤 저장해주세요.`
-      await refuse('이미 같은 청구가 있습니다', text)
-      return false
-    }
     try {
-      const isStored = await editor.store((sent, id) => (id === null ? create(sent) : change(id, sent)))
+      const isStored = await editor.store((sent, id) => {
+        const same = findDuplicateClaim(sent, form.history, id)
+        if (same) throw new SameClaim(countLabel(same.claim))
+        return id === null ? create(sent) : change(id, sent)
+      })
       if (!isStored) return false
     } catch (error) {
-      await tellFailure(error, '저장 실패', '저장 중 오류가 발생했습니다.')
+      if (error instanceof SameClaim) await refuse('이미 같은 청구가 있습니다', error.message)
+      else await tellFailure(error, '저장 실패', '저장 중 오류가 발생했습니다.')
       return false
     }
     tell.saved()
