@@ -1,4 +1,5 @@
 import { reactive, watch } from 'vue'
+import { UNKNOWN_END } from '@bridge/index'
 import type { AutomationFailure } from '@bridge/server'
 import { $dialog, $globalState, ask, onlyNewest, tellFailure, session } from '@/core'
 import type { ClaimKind } from '../kinds'
@@ -39,6 +40,17 @@ async function load(kind: ClaimKind): Promise<void> {
   }
 }
 
+/** The board of diabetes knows its rows by their orders. */
+const rowOf = ({ kind, id, orderId }: Pick<BatchClaim, 'kind' | 'id' | 'orderId'>) =>
+  kind === 'diabetes' ? orderId : id
+
+/** The failure of a claim of which nobody knows whether the insurer has it, whichever computer sent it. */
+export const unknownEndOf = (claim: Pick<BatchClaim, 'kind' | 'id' | 'orderId' | 'step'>) =>
+  automationFailures.of[claim.kind].find(
+    ({ patient_id, failure_step, failure_reason }) =>
+      patient_id === rowOf(claim) && failure_step === claim.step && failure_reason.includes(UNKNOWN_END),
+  )
+
 interface FailedRun {
   reason: string
   ms: number
@@ -66,8 +78,7 @@ export async function saveFailure(claim: BatchClaim, run: FailedRun): Promise<vo
   const errorDetails = detailsOf(claim, run)
   const entry: FailureEntry = {
     num: Date.now(),
-    // The board of diabetes knows its rows by their orders.
-    patient_id: kind === 'diabetes' ? orderId : claim.id,
+    patient_id: rowOf(claim),
     patient_name: name,
     order_id: orderId,
     failure_step: step,

@@ -2,11 +2,13 @@ import { $dialog, companyKey, desktop, dialogParagraph, dialogTable } from '@/co
 import type { ClaimKind } from '../kinds'
 import { taskTypeOf, type ClaimRunStep } from '../run/claim-task'
 import { claimsSentForGood } from '../run/stored-results'
+import { automationFailures, unknownEndOf } from './failures'
 
 interface Wanted {
   kind: ClaimKind
   step: ClaimRunStep
   id: number
+  orderId: number
   name: string
 }
 
@@ -17,16 +19,22 @@ const moment = new Intl.DateTimeFormat('ko-KR', {
   timeZone: 'Asia/Seoul',
 })
 
-/** Which of them went out before from this computer, or may have: the host knows for some weeks, the page for good. */
+/**
+ * Which of them went out before, or may have: of those from this computer the host knows for some weeks and the page for
+ * good, of those from another one the list of failures.
+ */
 export async function sentBefore<Claim extends Omit<Wanted, 'name'>>(claims: readonly Claim[]) {
   const sent = (await desktop()?.getSentClaims(companyKey())) ?? []
+  await Promise.all([...new Set(claims.map(({ kind }) => kind))].map(automationFailures.load))
   return new Map(
     claims.flatMap((claim): [Claim, { sentAt?: number; confirmed: boolean }][] => {
       const type = taskTypeOf(claim.kind, claim.step)
       const found = sent.find((one) => one.type === type && one.claimDataId === String(claim.id))
       if (found) return [[claim, found]]
       const isKept = claim.step === '청구등록' && claimsSentForGood(claim.kind).has(claim.id)
-      return isKept ? [[claim, { confirmed: true }]] : []
+      if (isKept) return [[claim, { confirmed: true }]]
+      const lost = unknownEndOf(claim)
+      return lost ? [[claim, { sentAt: Date.parse(lost.created_at), confirmed: false }]] : []
     }),
   )
 }

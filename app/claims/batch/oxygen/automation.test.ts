@@ -33,6 +33,7 @@ let claims: ListedOxygenClaim[]
 let sent: { type: string; claimDataId: string; sentAt: number; confirmed: boolean }[]
 let tasks: ClaimTask[]
 let questions: string[]
+let failures: object[]
 let papers: { key: string; fileName: string }[]
 /** The server cannot say which papers an order has. */
 let isListAway: boolean
@@ -45,7 +46,7 @@ beforeEach(() => {
     order_id: index + 11,
     name,
   }))
-  ;[tasks, sent, questions] = [[], [], []]
+  ;[tasks, sent, questions, failures] = [[], [], [], []]
   papers = [{ key: 'a', fileName: '처방전.pdf' }]
   isListAway = false
   Object.assign($globalState, { company_certificate_id: '한빛', company_certificate_pw: 'pw' })
@@ -83,6 +84,7 @@ beforeEach(() => {
       data: claims.filter(({ order_id }) => order_id === Number(orderId)),
     }),
     'GET /oxygenSuspension/:orderId': () => ({ data: [] }),
+    'GET /automationFailure': () => ({ data: { failures } }),
     // Links run out between the choice and the run.
     'GET /getOrderImage/:orderId': () => {
       if (isListAway) throw refusal(500)
@@ -152,17 +154,19 @@ test('back from the check the same choice is shown again, and a corrected patien
 
 test('a paper that cannot be fetched, and a claim that went out before, are asked about first', async () => {
   sent = [{ type: 'oxygen-claim', claimDataId: '2', sentAt: 0, confirmed: false }]
+  // Another computer has sent this one.
+  failures = [{ patient_id: 3, failure_step: '청구등록', failure_reason: '접수 여부 모름', created_at: '' }]
   vi.stubGlobal(
     'fetch',
     async () => new Response('<html>expired', { headers: { 'content-type': 'text/html' } }),
   )
   press = ({ title }) => (title.startsWith('첨부') ? null : 'ok')
   await inNoTime(startAutomation())
-  expect(questions).toEqual(['이미 공단에 보낸 청구 1건', '첨부 파일 2건을 가져오지 못했습니다'])
+  expect(questions).toEqual(['이미 공단에 보낸 청구 2건', '첨부 파일 1건을 가져오지 못했습니다'])
   expect([claimed(), claimBatch.active]).toEqual([[], false])
   press = ({ other }) => (other ? 'other' : 'ok')
   await inNoTime(startAutomation())
-  expect(tasks.map(({ sendAgain }) => sendAgain)).toEqual([false, true, false])
+  expect(tasks.map(({ sendAgain }) => sendAgain)).toEqual([false, true, true])
 })
 
 test('an order whose papers cannot be listed is asked about, on the board and in the groups', async () => {
