@@ -200,7 +200,6 @@ async function sendOne(
     if (end.outcome === 'stopped' && kind === 'diabetes' && !isMine()) return { status: 'waiting' }
     if (end.outcome !== 'done') return await fail(reasonOf(end))
     if (!end.isRecorded) return await fail(UNRECORDED)
-    if (isGone()) return { status: 'success' }
     claim.onDone?.()
     // The page has drawn the change before it draws the notice: neither makes it stand still.
     await pause(DRAWN_MS)

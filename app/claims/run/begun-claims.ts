@@ -1,4 +1,4 @@
-import { onBeforeUnmount, onMounted } from 'vue'
+import { onBeforeUnmount, onMounted, watch } from 'vue'
 import { UNKNOWN_END, type ClaimResult, type FinishedCrawl } from '@bridge/index'
 import { $notify, companyKey, desktop, tellPage } from '@/core'
 import { tellCutOff } from '../batch/cut-off'
@@ -50,15 +50,16 @@ export function useBegunClaims(): void {
     if (!owned && claim) await end(claim, result as ClaimResult)
   }
 
-  /** The program was closed, or fell, while these were under way. */
+  /** The program was closed, or fell, while these were under way, or whoever had begun them signed out. */
   async function settleRest() {
-    const [running, sent] = await Promise.all([host!.getRunningCrawls(), host!.getSentClaims(companyKey())])
+    if (!host || !mine().length) return
+    const [running, sent] = await Promise.all([host.getRunningCrawls(), host.getSentClaims(companyKey())])
     const lost = mine().filter(({ id }) => !running.some(({ claimId }) => claimId === id))
     for (const claim of lost.filter(({ id }) => id !== claimRun.running?.id)) {
       const type = taskTypeOf(claim.kind, claim.step)
       const found = sent.find((one) => one.type === type && one.claimDataId === String(claim.claimDataId))
       if (!found) {
-        const text = `${whoseStep(claim)}이 끝나기 전에 프로그램이 닫혀 공단에 보내지 않았습니다.`
+        const text = `${whoseStep(claim)}이 끝나기 전에 프로그램이나 사용자가 바뀌어 공단에 접수되지 않았습니다.`
         $notify('info', `${claim.step} 중단`, text, UNTIL_READ)
         claimRun.forget(claim.id)
         continue
@@ -71,6 +72,12 @@ export function useBegunClaims(): void {
       )
     }
   }
+
+  // Of one whose user has signed out nobody else tells.
+  watch(
+    () => claimRun.running,
+    (now) => now || void settleRest(),
+  )
 
   let stopListening: (() => void) | undefined
   let timer = 0

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ClaimTask } from '@bridge/index'
-import { $dialog } from '@/core'
+import { $dialog, session } from '@/core'
 import { survivesPurge } from '@/core/session/purge'
 import { letGo } from '@/core/unsaved'
 import { fakeServer, refusal } from '@/testing/fake-server'
@@ -93,6 +93,13 @@ test('what the insurer has to say to a delegation means that it does not know th
   result = { success: false, outcome: 'refused', error: '', notification: '수급자 등록 후 이용하세요.' }
   expect((await claimRun.send(job({ step: '위임내역등록' }))).outcome).toBe('not-registered')
   expect((await claimRun.send(job())).outcome).toBe('refused')
+  result = {
+    success: false,
+    outcome: 'unconfirmed',
+    error: '접수 여부 모름',
+    notification: '접수되었습니다.',
+  }
+  expect((await claimRun.send(job({ step: '위임내역등록' }))).outcome).toBe('unconfirmed')
 })
 
 test('a second claim waits for the first, which alone is stopped', async () => {
@@ -119,6 +126,17 @@ test('a claim under way is known by its numbers after its user has signed out', 
   end({ success: true, outcome: 'done' })
   await sent
   expect([recorded.length, claimRun.begun()]).toEqual([1, []])
+})
+
+test('whoever has signed in meanwhile hears nothing of it; the next one of the company does', async () => {
+  let end = (_: object) => {}
+  result = new Promise<object>((resolve) => (end = resolve))
+  const sent = claimRun.send(job())
+  await vi.waitFor(() => expect(tasks).toHaveLength(1))
+  session.number++
+  end({ success: false, outcome: 'unconfirmed', error: '' })
+  expect([await sent, claimRun.running]).toEqual([{ outcome: 'given-up' }, null])
+  expect(claimRun.begun()).toMatchObject([{ claimDataId: 3 }])
 })
 
 test('papers that cannot be fetched are named, and the user decides', async () => {

@@ -1,6 +1,6 @@
 import { reactive, toRaw } from 'vue'
 import { UNKNOWN_END, type ClaimResult, type CrawlClientInfo, type CrawlProduct } from '@bridge/index'
-import { $globalState, companyKey, desktop, tellPage, useUnsaved } from '@/core'
+import { $globalState, companyKey, desktop, session, tellPage, useUnsaved } from '@/core'
 import type { AnyClaim, ClaimKind } from '../kinds'
 import { confirmCrawlingFiles, prepareCrawlingFiles, type ClaimFile } from './claim-files'
 import { taskTypeOf, type ClaimRunStep } from './claim-task'
@@ -42,7 +42,7 @@ export type ClaimEnd =
       /** The user has closed the portal's window. */
       isBrowserClosed?: boolean
     }
-  /** The user thought better of it. */
+  /** The user thought better of it, or has signed out: whoever is there now hears of it only as one of the same company. */
   | { outcome: 'given-up' }
 
 export const LOOK_FIRST = '공단 청구내역에서 확인하기 전에는 다시 청구하지 마세요.'
@@ -103,6 +103,7 @@ async function sendClaim(job: ClaimJob): Promise<ClaimEnd> {
   const id = unattended?.id ?? crypto.randomUUID()
   const of = { kind, step, orderId, claimDataId: claim.num, patient, companyKey: companyKey() }
   const run = { id, ...of, stage: unattended?.stage }
+  const user = session.number
   claimRun.running = run
   try {
     const paths = unattended?.paths ?? (await attach(job.files, id))
@@ -121,12 +122,14 @@ async function sendClaim(job: ClaimJob): Promise<ClaimEnd> {
     }
     keep([...begun(), run])
     const result = (await host.startCrawling(JSON.parse(JSON.stringify(task)))) as ClaimResult
-    return await endOf(result, job, run.companyKey)
+    const end = await endOf(result, job, run.companyKey)
+    return session.number === user ? end : { outcome: 'given-up' }
   } catch (error) {
     console.error('청구 결과를 받지 못했습니다:', (error as Error).message)
-    return { outcome: 'unconfirmed', error: UNKNOWN_END }
+    return session.number === user ? { outcome: 'unconfirmed', error: UNKNOWN_END } : { outcome: 'given-up' }
   } finally {
-    forget(id)
+    if (session.number === user) forget(id)
+    else claimRun.running = null
   }
 }
 
@@ -140,8 +143,8 @@ async function attach(files: readonly ClaimFile[], id: string): Promise<string[]
 async function endOf(result: ClaimResult, job: ClaimJob, company: string | number): Promise<ClaimEnd> {
   const { kind, step, orderId, claim } = job
   if (result.outcome !== 'done') {
-    const isUnknown = result.isPatientNotRegistered || (step === '위임내역등록' && result.notification)
-    if (isUnknown) return { outcome: 'not-registered' }
+    const isStranger = result.isPatientNotRegistered || (step === '위임내역등록' && result.notification)
+    if (isStranger && result.outcome !== 'unconfirmed') return { outcome: 'not-registered' }
     const { outcome, error, isBrowserClosed } = result
     return { outcome, error, isBrowserClosed }
   }
