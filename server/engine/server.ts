@@ -54,6 +54,11 @@ export function isAdministrator(user: User): boolean {
   return user.superadmin || ['admin', 'master', 'manufacturer'].includes(user.role)
 }
 
+/** Whoever is only a guest of the operator has none of its rights over other companies. */
+export function isOperator({ company, user }: Pick<Scope, 'company' | 'user'>): boolean {
+  return company === OPERATOR && (user.home === OPERATOR || user.superadmin)
+}
+
 export async function serve(parts: Parts, options: ServeOptions): Promise<RunningServer> {
   const log = (text: string) => options.quiet || console.log(`[Server] ${text}`)
   mkdirSync(options.dataDir, { recursive: true })
@@ -94,11 +99,11 @@ export async function serve(parts: Parts, options: ServeOptions): Promise<Runnin
     const company = claims?.companykey ?? 0
     if (route.for === 'everybody') return scope(user ? company : 0, user ?? nobody)
     if (!user) throw new Refusal(401, '로그인이 필요합니다.')
-    const operator = company === OPERATOR && (user.home === OPERATOR || user.superadmin)
     if (route.for === 'superadmins' && !user.superadmin) refuse(403, '슈퍼관리자 권한이 필요합니다.')
     if (!company && route.for !== 'superadmins' && !route.otherCompany)
       refuse(403, '업체를 먼저 선택해주세요.')
-    if (route.for?.startsWith('operator') && !operator) refuse(403, '운영사만 사용할 수 있습니다.')
+    if (route.for?.startsWith('operator') && !isOperator({ company, user }))
+      refuse(403, '운영사만 사용할 수 있습니다.')
     if (route.for?.endsWith('administrators') && !isAdministrator(user))
       refuse(403, '관리자 권한이 필요합니다.')
     return scope(company, user)

@@ -41,3 +41,15 @@ test('a favourite belongs to the company that marked it', async () => {
   expect(await names('admin2', { favorite_filter: 'favorites' })).toHaveLength(0)
   expect((await toggle()).body.data.favorite).toBe(false)
 })
+
+test('a guest of the operator changes nothing of what everybody sees', async () => {
+  const { allRecords } = server.as()
+  allRecords.add('company_shares', { requester: 43, target: 32, status: 'approved' })
+  const guest = (await server.ask('POST /switchCompany', { targetCompanyKey: 32 }, 'staff')).body.token
+  const { num } = allRecords.first('institutions', { companykey: 32 })!
+  const asked = [
+    server.ask('DELETE /deleteCompany', { num }, guest),
+    server.ask('POST /registerClient', { company_name: '손님', address: '서울' }, guest),
+  ]
+  expect((await Promise.all(asked)).map(({ status }) => status)).toEqual([403, 403])
+})

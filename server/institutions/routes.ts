@@ -2,6 +2,7 @@ import { uploadedRows } from '../clients/workbook'
 import { uploadedFile } from '../companies/documents'
 import {
   bare,
+  isOperator,
   OPERATOR,
   refuse,
   timeText,
@@ -43,6 +44,12 @@ function list(call: Call): Row {
     current_page: page,
     favorite_cnt: allRecords.count('institutions', { ...visible(call), num: chosen }),
   }
+}
+
+/** The operator's list is everybody's: guests there change nothing of it. */
+function keepFromGuests(call: Call): void {
+  if (call.company === OPERATOR && !isOperator(call))
+    refuse(403, '운영사만 공유 거래처를 변경할 수 있습니다.')
 }
 
 /** Two companies may use one code: their own institution comes first. */
@@ -180,9 +187,9 @@ export const institutionRoutes: Route[] = [
   },
   { on: 'POST /addCompanyType', run: addType, for: 'administrators' },
   { on: 'DELETE /deleteCompanyType/:num', run: removeType, for: 'administrators' },
-  { on: 'POST /registerClient', run: register },
+  { on: 'POST /registerClient', run: register, before: keepFromGuests },
   { on: 'POST /updateFavorite/:companyId', run: toggleFavorite },
-  { on: 'DELETE /deleteCompany', run: remove },
+  { on: 'DELETE /deleteCompany', run: remove, before: keepFromGuests },
   { on: 'GET /getBusinessLicense/:companyId', run: license },
   {
     on: 'GET /getLastUpdateDate',
@@ -202,5 +209,5 @@ export const institutionRoutes: Route[] = [
     for: 'operator administrators',
   },
   { on: 'GET /downloadCompanyExcelTemplate', run: template, for: 'everybody' },
-  { on: 'POST /uploadCompanyExcel', run: upload },
+  { on: 'POST /uploadCompanyExcel', run: upload, before: keepFromGuests },
 ]

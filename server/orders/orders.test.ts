@@ -259,4 +259,14 @@ test('a maker sees the orders of all companies that hold its goods, and marks on
     server.ask(`POST /partner/orders/${num}/depositCheck`, { depositDone: true }, account)
   expect([(await mark('admin2')).status, (await mark('maker')).status]).toEqual([404, 200])
   expect((await orders('maker')).orders[0].deposit_done).toBe(1)
+
+  // What is sold today stands there whatever days are listed.
+  const earlier = await orders('maker', { startDate: '2020-01-01', endDate: '2020-01-31' })
+  expect(earlier).toMatchObject({ orders: [], summary: { wait: 0, totalAmount: 0, todayAmount: 1_000_000 } })
+
+  // Sharing with the operator opens its own records, not those of all others.
+  scope.allRecords.add('company_shares', { requester: 43, target: 32, status: 'approved' })
+  const guest = (await server.ask('POST /switchCompany', { targetCompanyKey: 32 }, 'staff')).body.token
+  expect((await orders(guest)).orders).toEqual([])
+  expect((await mark(guest)).status).toBe(404)
 })

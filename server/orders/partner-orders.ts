@@ -1,15 +1,15 @@
 import { knownNames } from '../companies/names'
-import { dayText, OPERATOR, refuse, type Call, type Route, type Row } from '../engine'
+import { dayText, isOperator, refuse, type Call, type Route, type Row } from '../engine'
 import { pageOf } from './list'
 
 /** Makers with accounts of their own. The operator looks after all of them, a maker sees itself. */
-function offices({ allRecords, company }: Call): Row[] {
-  return allRecords
+function offices(call: Call): Row[] {
+  return call.allRecords
     .query(
       `select num as companykey, name from companies
        where num in (select companykey from staff where role = 'manufacturer') order by name`,
     )
-    .filter((office) => company === OPERATOR || office.companykey === company)
+    .filter((office) => isOperator(call) || office.companykey === call.company)
 }
 
 const namesOf = ({ allRecords }: Call, office?: Row): string[] =>
@@ -37,15 +37,17 @@ const partnerOrders = `
 
 const found = `from (${partnerOrders})
   where instr(coalesce(name, '') || ' ' || coalesce(phone1, '') || ' ' || coalesce(logistics_order_number, ''), ?2) > 0
-    and orderdate between ?3 and ?4 and (?5 = 0 or delivery_status = ?5)`
+    and (?3 = 0 or delivery_status = ?3)`
+const inSpan = 'orderdate between ?4 and ?5'
 
-const sums = `count(*) as totalItems,
-  count(*) filter (where delivery_status = 2) as wait,
-  count(*) filter (where delivery_status = 5) as shipping,
-  count(*) filter (where delivery_status = 1) as done,
-  count(*) filter (where is_canceled) as canceled,
-  total(total_amount) filter (where is_canceled) as canceledAmount,
-  total(total_amount) filter (where not is_canceled) as totalAmount,
+/** Today, this week and the chosen month have their own days, whatever span is listed. */
+const sums = `count(*) filter (where ${inSpan}) as totalItems,
+  count(*) filter (where ${inSpan} and delivery_status = 2) as wait,
+  count(*) filter (where ${inSpan} and delivery_status = 5) as shipping,
+  count(*) filter (where ${inSpan} and delivery_status = 1) as done,
+  count(*) filter (where ${inSpan} and is_canceled) as canceled,
+  total(total_amount) filter (where ${inSpan} and is_canceled) as canceledAmount,
+  total(total_amount) filter (where ${inSpan} and not is_canceled) as totalAmount,
   total(total_amount) filter (where not is_canceled and orderdate = ?6) as todayAmount,
   total(total_amount) filter (where not is_canceled and orderdate between ?7 and ?6) as weekAmount,
   total(total_amount) filter (where not is_canceled and substr(orderdate, 1, 7) = ?8) as monthAmount`
@@ -56,9 +58,9 @@ function list(call: Call): Row {
   const conditions = [
     JSON.stringify(namesOf(call, officeOf(call))),
     String(input.search ?? '').trim(),
+    Number(input.delivery_status) || 0,
     input.start_date || '0000',
     input.end_date || '9999',
-    Number(input.delivery_status) || 0,
   ]
   const today = dayText()
   const monday = dayText(new Date(), -((new Date(today).getUTCDay() + 6) % 7))
@@ -67,10 +69,10 @@ function list(call: Call): Row {
     ...conditions,
     ...[today, monday, month],
   ])
-  const orders = allRecords.query(`select * ${found} order by orderdate desc, num desc limit ?6 offset ?7`, [
-    ...conditions,
-    ...[limit, offset],
-  ])
+  const orders = allRecords.query(
+    `select * ${found} and ${inSpan} order by orderdate desc, num desc limit ?6 offset ?7`,
+    [...conditions, ...[limit, offset]],
+  )
   const totalPages = Math.max(1, Math.ceil(totalItems / limit))
   return { data: { orders, pagination: { totalItems, totalPages }, summary } }
 }
