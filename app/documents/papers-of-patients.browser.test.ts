@@ -51,6 +51,56 @@ test('ticks and saved institutions leave what was typed alone; another round ask
   await close()
 })
 
+test('the tax invoice of a round is the whole amount, and there again after a look at another round', async () => {
+  const { num: order_id } = records.add('orders', { name: '한여울', kind: 'oxygen' })
+  for (const month of ['01', '02'])
+    records.add('oxygen_claims', {
+      order_id,
+      name: '한여울',
+      number: NUMBER,
+      receipt_type: '가정용',
+      home_start_date: `2026-${month}-01`,
+      home_end_date: `2026-${month}-28`,
+    })
+  const { num } = records.add('basic_recipients', { patient_name: '한여울' })
+  await open('care-cost-claim', { recipient: { num, patient_name: '한여울', order_id } })
+  await page.getByRole('tab', { name: '전자세금계산서' }).click()
+  await button('세금계산서 발행').click()
+  const issuance = dialog('세금계산서·현금영수증 발행')
+  await issuance.getByRole('button', { name: '발행', exact: true }).click()
+  await button('나중에 자동 전송').click()
+  await issuance.getByRole('button', { name: '발행 취소' }).waitFor()
+  await issuance.getByTitle('닫기').click()
+  const invoice = page.frameLocator('.TaxInvoiceView iframe')
+  await invoice.getByText('120,000원').waitFor()
+
+  const lookAt = async (round: RegExp) => {
+    await page.getByRole('combobox', { name: '청구 차수' }).click()
+    await page.locator('.OptionItem').filter({ hasText: round }).click()
+  }
+  await lookAt(/26\.01\.01/)
+  await page.getByText('발행된 세금계산서가 없습니다').waitFor()
+  await lookAt(/26\.02\.01/)
+  await invoice.getByText('120,000원').waitFor()
+  await close()
+})
+
+test('who prints the contract alone is asked about what is typed on the claim form', async () => {
+  await open('care-cost-claim', { recipient })
+  await field('청구인 전화번호').fill('010-9999-8888')
+  await button('인쇄').click()
+  const choice = dialog('인쇄 문서 선택')
+  for (const side of ['앞쪽', '뒤쪽']) await choice.getByLabel(`(${side})`).uncheck()
+  await button('미리보기').click()
+  const preview = dialog('인쇄 미리보기')
+  await preview.getByText('1페이지', { exact: true }).waitFor()
+  await preview.getByRole('button', { name: '인쇄' }).click()
+  await preview.waitFor({ state: 'detached' })
+  await close()
+  await page.getByText('저장하지 않고 닫을까요?').waitFor()
+  await close()
+})
+
 test('papers of many are one document in their order, and who could not be read is named', async () => {
   const lost = { ...recipient, num: 0, patient_name: '이바다', order_id: 999_999 }
   const without = { ...recipient, patient_name: '박노을' }

@@ -94,6 +94,8 @@ declare module '@/core/screens' {
       orderId: number
       kind: 'oxygen' | 'diabetes' | 'assistive'
       claimId: number
+      /** Holds where neither the claim nor the client's record names one. */
+      patientType?: string
       hideCashReceipt?: boolean
       /** At the end of each operation, once for each document. */
       onDocumentIssued?: (news: DocumentNews) => void

@@ -45,8 +45,8 @@ export async function invoicePdf(fileName: string, invoices: readonly IssuedDocu
   return new File([bytes], fileName, { type: 'application/pdf' })
 }
 
-/** The tax invoices of the claim that is shown, and the relay's pages of them. */
-export function useTaxInvoices(claim: () => OfClaim) {
+/** The tax invoices of the claim that is shown, and the relay's pages of them while somebody looks. */
+export function useTaxInvoices(claim: () => OfClaim, isInSight: () => boolean) {
   let wanted = 0
   const invoices = reactive({
     list: [] as IssuedDocument[],
@@ -62,8 +62,8 @@ export function useTaxInvoices(claim: () => OfClaim) {
 
     async load() {
       const mine = ++wanted
-      Object.assign(invoices, { isLoading: true, fault: '', pages: {} })
-      const found: Partial<typeof invoices> = { list: [] }
+      Object.assign(invoices, { list: [], isLoading: true, fault: '', pages: {} })
+      const found: Partial<typeof invoices> = {}
       try {
         found.list = await readInvoices(claim())
         const isKnown = found.list.some(({ slot }) => slot === invoices.shown)
@@ -72,12 +72,13 @@ export function useTaxInvoices(claim: () => OfClaim) {
         console.error('세금계산서 조회 실패:', (error as Error).message)
         found.fault = '세금계산서 조회 중 오류가 발생했습니다.'
       }
-      if (mine === wanted) Object.assign(invoices, { ...found, isLoading: false })
+      if (mine !== wanted) return
+      Object.assign(invoices, { ...found, isLoading: false })
+      if (isInSight()) await invoices.view()
     },
 
     /** The relay's pages can be looked at for a moment only: they are asked for when somebody wants to see them. */
     async view() {
-      if (invoices.fault) await invoices.load()
       if (!invoices.list.length) return
       const mine = wanted
       Object.assign(invoices, { isLoading: true, fault: '' })
@@ -117,9 +118,14 @@ export function useTaxInvoices(claim: () => OfClaim) {
           ok: '발행 계속',
         })) === 'ok'
       if (!goOn) return
-      await openScreen('document-issuance', { orderId, kind: 'oxygen', claimId, hideCashReceipt: true })
+      await openScreen('document-issuance', {
+        orderId,
+        kind: 'oxygen',
+        claimId,
+        patientType: '기초',
+        hideCashReceipt: true,
+      })
       await invoices.load()
-      await invoices.view()
     },
   })
   watch(() => ({ ...claim() }), invoices.load, { immediate: true })

@@ -39,6 +39,8 @@ export function createIssuance(
   claimId: number,
   /** Hears at the end of each operation what it has brought. */
   tell: (news: DocumentNews) => void,
+  /** Of a patient of whom nothing else says it. */
+  patientType = '',
 ) {
   const of: DocumentOwner = { orderId, claimType, claimId }
   let settled = ''
@@ -113,6 +115,7 @@ export function createIssuance(
     state.phase = 'loading'
     try {
       const [facts] = await Promise.all([readClaimFacts(orderId, claimType, claimId), readHistory()])
+      facts.patientType ||= patientType
       state.facts = facts
       state.invoice = blankInvoice(facts, writeDateOf(facts, today.value))
       state.lines = invoiceLines(facts, today.value)
