@@ -39,7 +39,7 @@ export {
 } from './http/error'
 export { fileToBase64 } from './http/form-data'
 export { markOf, unanswered } from './http/unanswered'
-export { mayBeCarriedOut, storeCompared } from './http/write'
+export { isSilent, mayBeCarriedOut, storeCompared } from './http/write'
 export { inOneGo, latest, onlyNewest } from './latest'
 export { askAboutClashes, mergeEdits, type Clash } from './merge-edits'
 export { globalMessageSystem, type GlobalMessage, type MessageType } from './message-centre'

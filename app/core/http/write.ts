@@ -16,7 +16,7 @@ export function mayBeCarriedOut(error: unknown): boolean {
 }
 
 /** Not even a server that failed has said anything. */
-function isSilent(error: unknown): boolean {
+export function isSilent(error: unknown): boolean {
   const { message } = refusalOf(error)
   return mayBeCarriedOut(error) && !isCanceled(error) && (!message || message === PERHAPS_DONE)
 }

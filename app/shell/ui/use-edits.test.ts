@@ -44,8 +44,8 @@ function table(options: ListOptions<Item, object> = {}) {
     wrapper.findAll<HTMLInputElement>('[data-typed=name] input').map(({ element }) => element.value)
   return { list, wrapper, field, names }
 }
-const refusal = (message: string) =>
-  new HttpError('refused', { url: '' }, { response: { status: 400, data: { message } } as never })
+const refusal = (message: string, status = 400) =>
+  new HttpError('refused', { url: '' }, { response: { status, data: { message } } as never })
 
 test('what is typed changes no row where it stands; typed back, nothing has changed', async () => {
   const { list, field, wrapper } = table()
@@ -132,13 +132,16 @@ test('a save takes hidden rows along, keeps what was refused and what was typed 
   expect([save.mock.calls.length, list.reasonOf(stock[1])]).toEqual([3, '금액을 입력해주세요.'])
 })
 
-test('where no answer comes, the others are not sent in vain', async () => {
+test.each([
+  ['where no answer comes, the others are not sent in vain', new HttpError('silence', { url: '' }), 6],
+  ['a fault that the server puts in words stops no other row', refusal('점검 중입니다.', 500), 40],
+])('%s', async (_, fault, sent) => {
   const many = Array.from({ length: 40 }, (_, id) => ({ id, name: '', price: 0 }))
   const { list } = table({ rows: () => many })
   for (const row of many) list.edit(row, { price: 1 })
-  const save = vi.fn(() => Promise.reject(new HttpError('silence', { url: '' })))
+  const save = vi.fn(() => Promise.reject(fault))
   await list.saveEach(save)
-  expect([save.mock.calls.length, list.changed.length]).toEqual([6, 40])
+  expect([save.mock.calls.length, list.changed.length]).toEqual([sent, 40])
 })
 
 test('new rows are stored in one request, those refused stay; the others come back from the server', async () => {

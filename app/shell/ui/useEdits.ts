@@ -1,5 +1,5 @@
 import { computed, reactive, ref, shallowReactive, shallowRef, toRaw } from 'vue'
-import { failureReason, isCanceled, mayBeCarriedOut, mayClose, queue, registerUnsaved } from '@/core'
+import { failureReason, isCanceled, isSilent, mayClose, queue, registerUnsaved } from '@/core'
 import type { Key } from './table'
 
 /** For requests that store rows: the reasons of a refusal stand below them, so nobody else tells. */
@@ -288,15 +288,15 @@ export function useEdits<Row extends object>(
       save(async (rows) => {
         const inTurn = queue()
         const saved: Row[] = []
-        let isSilent = false
+        let isAway = false
         const send = async (row: Row) => {
           // Where no answer comes, the others would wait for theirs in vain.
-          if (isSilent) return
+          if (isAway) return
           try {
             await store(row, request)
             saved.push(row)
           } catch (error) {
-            if (mayBeCarriedOut(error)) isSilent = true
+            if (isSilent(error)) isAway = true
             if (isCanceled(error)) return
             console.error('저장 실패:', (error as Error).message)
             refuse([{ key: keyOf(row), reason: failureReason(error, fault) }])
