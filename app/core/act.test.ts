@@ -14,10 +14,10 @@ const start = () =>
       done.push(`member for ${order}${isAgain ? ', again' : ''}`)
       return { member: 5 }
     },
-    async ({ member }) => {
+    async ({ member }, isAgain) => {
       const fault = faults.shift()
       if (fault) throw fault
-      done.push(`payment of ${member}`)
+      done.push(`payment of ${member}${isAgain ? ', again' : ''}`)
     },
   ])
 beforeEach(() => {
@@ -28,12 +28,14 @@ beforeEach(() => {
 test.each<[string, (Error | undefined)[], string[], number]>([
   ['refused at once: nothing is left', [refusal(409)], [], 0],
   ['its first step may be done', [silence()], ['member for 7, again', 'payment of 5'], 1],
-  ['its second step refused', [undefined, refusal(409)], ['member for 7', 'payment of 5'], 1],
+  ['its second step refused', [undefined, refusal(409)], ['member for 7', 'payment of 5, again'], 1],
 ])('an act is %s', async (_, how, expected, left) => {
   faults = how
   await expect(start().run(7, { order: 7 })).rejects.toThrow()
   expect(start().left()).toHaveLength(left)
+  // Another window knows nothing of it.
+  if (left) await expect(start().run(7, { order: 8 })).rejects.toThrow('끝나지 않았습니다')
   const again = start()
   await Promise.all([again.goOn(7), again.goOn(7)])
-  expect([done, await start().begun(7)]).toEqual([expected, null])
+  expect([done, start().begun(7)]).toEqual([expected, null])
 })

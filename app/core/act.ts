@@ -1,14 +1,14 @@
 import { companyKey } from './global-state'
+import { RefusedPayload } from './http/error'
 import { mayBeCarriedOut } from './http/write'
-import { protectText, revealText } from './session/secrets'
 
 /** Does one thing and answers what later steps need to know. `isAgain`: it was begun before, and may have been done. */
 export type Step<Work> = (work: Work, isAgain: boolean) => Promise<Partial<Work> | void>
 
-interface Kept {
+interface Kept<Work> {
   /** The step that comes next. */
   next: number
-  work: string
+  work: Work
 }
 
 /**
@@ -19,40 +19,32 @@ interface Kept {
  *     export const extension = act<Extension>('extension', [moveEnd, notePayment])
  *     await extension.run(orderId, { orderId, end, ... })
  *
- * The record outlives the user on this computer. One that tells of people is `personal`: it is kept protected, and lost when
- * the user signs out.
+ * The record outlives the user on this computer, so it tells of nobody by name.
  */
-export function act<Work extends object>(name: string, steps: readonly Step<Work>[], kind?: 'personal') {
+export function act<Work extends object>(name: string, steps: readonly Step<Work>[]) {
   const prefix = () => `act_${name}_${companyKey()}_`
   const underWay = new Map<string, Promise<Work | null>>()
 
-  const store = (key: string, kept: Kept) => localStorage.setItem(key, JSON.stringify(kept))
-  const written = (work: Work) => (kind ? protectText(JSON.stringify(work)) : JSON.stringify(work))
-  const keptAt = (key: string) => JSON.parse(localStorage.getItem(key) ?? 'null') as Kept | null
-  async function workIn(kept: Kept): Promise<Work> {
-    return JSON.parse(kind ? await revealText(kept.work) : kept.work)
-  }
+  const store = (key: string, kept: Kept<Work>) => localStorage.setItem(key, JSON.stringify(kept))
+  const keptAt = (key: string) => JSON.parse(localStorage.getItem(key) ?? 'null') as Kept<Work> | null
 
-  async function perform(key: string, kept: Kept, isAgain: boolean): Promise<Work> {
-    let work = await workIn(kept)
-    for (let at = kept.next; at < steps.length; at++) {
-      try {
-        const found = await steps[at](work, isAgain && at === kept.next)
-        // Before anything else: what is done must not be done again.
-        kept = { ...kept, next: at + 1 }
-        store(key, kept)
-        if (found) {
-          work = { ...work, ...found }
-          store(key, (kept = { ...kept, work: await written(work) }))
-        }
-      } catch (error) {
-        // Nothing has been done, and nothing is left to do.
-        if (at === 0 && !mayBeCarriedOut(error)) localStorage.removeItem(key)
-        throw error
+  /** Does what is kept there and has not been done. */
+  async function perform(key: string, isAgain: boolean): Promise<Work | null> {
+    for (let kept = keptAt(key); kept; isAgain = false) {
+      const { next, work } = kept
+      if (next === steps.length) {
+        localStorage.removeItem(key)
+        return work
       }
+      const found = await steps[next](work, isAgain).catch((error) => {
+        // Nothing has been done, and nothing is left to do.
+        if (next === 0 && !mayBeCarriedOut(error)) localStorage.removeItem(key)
+        throw error
+      })
+      kept = { next: next + 1, work: { ...work, ...(found as Partial<Work>) } }
+      store(key, kept)
     }
-    localStorage.removeItem(key)
-    return work
+    return null
   }
 
   /** One at a time, in all windows: a second press means the same act. */
@@ -65,28 +57,25 @@ export function act<Work extends object>(name: string, steps: readonly Step<Work
   }
 
   return {
-    /** Rejects with what stopped it. Nothing is left of one whose first step was refused. */
+    /**
+     * Rejects with what stopped it. Nothing is left of one whose first step was refused. One that another window has left
+     * unfinished is not written over.
+     */
     async run(of: number | string, work: Work): Promise<Work> {
       const key = prefix() + of
       const ended = await once(key, async () => {
-        const kept = { next: 0, work: await written(work) }
-        store(key, kept)
-        return perform(key, kept, false)
+        if (keptAt(key)) throw new RefusedPayload('먼저 시작한 작업이 아직 끝나지 않았습니다.')
+        store(key, { next: 0, work })
+        return perform(key, false)
       })
       return ended ?? work
     },
     /** What was begun for this one and has not ended. */
-    async begun(of: number | string): Promise<Work | null> {
-      const kept = keptAt(prefix() + of)
-      return kept && workIn(kept).catch(() => null)
-    },
+    begun: (of: number | string): Work | null => keptAt(prefix() + of)?.work ?? null,
     /** Does the rest; null where there is none. */
     goOn(of: number | string): Promise<Work | null> {
       const key = prefix() + of
-      return once(key, async () => {
-        const kept = keptAt(key)
-        return kept && perform(key, kept, true)
-      })
+      return once(key, () => perform(key, true))
     },
     /** Whose acts have not ended. */
     left: (): string[] =>
