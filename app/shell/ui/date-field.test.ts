@@ -5,6 +5,10 @@ import DateField from './DateField.vue'
 
 test('a whole day counts as soon as it is typed, half a one or one out of reach does not', async () => {
   const field = mount(DateField, { props: { min: '2026-01-01' } })
-  for (const typed of ['2026010', '20251231', '20260102']) await field.find('input').setValue(typed)
+  const input = field.find('input')
+  for (const typed of ['2026010', '20251231', '20260102']) {
+    input.element.value = typed
+    await input.trigger('input')
+  }
   expect(field.emitted('update:modelValue')).toEqual([['2026-01-02']])
 })
