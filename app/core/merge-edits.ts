@@ -1,6 +1,7 @@
 import { contentOf } from './content'
 import { $dialog } from './dialog'
 import { dialogParagraph, dialogSpacedParagraph, dialogTable } from './dialog-html'
+import { isDemoAccount } from './global-state'
 
 const isSame = (one: unknown, other: unknown): boolean => one === other || contentOf(one) === contentOf(other)
 
@@ -30,8 +31,12 @@ export interface Clash {
   mine: unknown
 }
 
-const written = (value: unknown) =>
-  value === true ? '예' : value === false ? '아니오' : String(value ?? '').trim() || '없음'
+function written(value: unknown): string {
+  if (typeof value === 'boolean') return value ? '예' : '아니오'
+  const text = String(value ?? '').trim()
+  // Most of them are somebody's: names, addresses, notes.
+  return text && isDemoAccount() ? '○○○' : text || '없음'
+}
 
 /** Somebody else has changed the same things meanwhile: whose stay? A no changes nothing, here or there. */
 export async function askAboutClashes(clashes: readonly Clash[]): Promise<boolean> {
