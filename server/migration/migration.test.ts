@@ -211,3 +211,11 @@ test("the insurer's months become claims, and a unit goes to whoever had it last
     { status: '청구완료', home_oxygen_number: 'M-5', home_count: '1차' },
   ])
 })
+
+test('a sheet is mapped by the names of its columns, and names that are no texts are refused', async () => {
+  const fullSourceData = [['고객명'], ['홍길동'], [{}]]
+  const map = (fixedHeaders: unknown[]) =>
+    server.ask('POST /analyzeExcel', { fullSourceData, fixedHeaders }, 'admin')
+  expect((await map(['고객명'])).body.mappedData[0]).toEqual({ 고객명: '홍길동' })
+  expect((await map([{}])).status).toBe(400)
+})

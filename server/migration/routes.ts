@@ -18,6 +18,7 @@ function sheet({ sent }: Call) {
 function convert({ sent }: Call): Row {
   const rows: unknown[][] = (sent.fullSourceData ?? sent.sourceExcelData ?? []).filter(Array.isArray)
   const fields: string[] = sent.fixedHeaders ?? sent.targetFields ?? []
+  if (fields.some((field) => typeof field !== 'string')) refuse(400, '열 이름은 글자여야 합니다.')
   const plain = (text: unknown) => String(text ?? '').replace(/\s/g, '')
   const start = rows.findIndex((row) =>
     row.some((cell) => fields.some((field) => plain(field) === plain(cell))),
