@@ -96,6 +96,8 @@ export const screens = {
   'image-search': () => import('./inventory/catalogue/images/ImageSearchModal.vue'),
   // Clients and administration
   'client-form': pending('고객 등록', 'app/clients'), // RegisterRecipientsModal
+  'bulk-match': pending('고객 일괄 매칭', 'app/clients'),
+  'bulk-target-change': pending('대상 일괄 변경', 'app/clients'),
   'institution-form': () => import('./clients/institutions/RegisterCompanyModal.vue'),
   'institution-types': () => import('./clients/institutions/CompanyTypeModal.vue'),
   'catalog-account': () => import('./admin/shop-accounts/CatalogAccountModal.vue'),

@@ -2,6 +2,10 @@
 declare module '@/core/screens' {
   interface Screens {
     'client-form': () => void
+    /** Makes clients of the customers of saved orders; answers whether any were registered. */
+    'bulk-match': () => true
+    /** Changes the class of many clients at once; answers whether it did. */
+    'bulk-target-change': () => true
     /** Answers whether one was registered. */
     'institution-form': () => true
     /** For administrators; `onUpdated` hears of every change. */
