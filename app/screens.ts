@@ -11,7 +11,7 @@ export const pages = {
   OrderPage: () => import('./orders/list/OrderPage.vue'),
   ProductList: () => import('./inventory/stock/list/ProductList.vue'),
   RentalPage: () => import('./rentals/list/RentalPage.vue'),
-  PaymentPage: pending('결제 관리', 'app/payments'),
+  PaymentPage: () => import('./payments/PaymentPage.vue'),
   ClaimPage: () => import('./claims/oxygen/board/ClaimPage.vue'),
   ClaimListPage: () => import('./claims/history/ClaimListPage.vue'),
   ClaimGroup: () => import('./claims/groups/ClaimGroup.vue'),
