@@ -48,13 +48,19 @@ export const screens = {
   'diabetes-claim': () => import('./claims/diabetes/form/DiabetesClaimInfoModal.vue'),
   'assistive-claim': () => import('./claims/assistive/form/AssistanceClaimInfoModal.vue'),
   'diabetes-register': () => import('./claims/diabetes/register/DiabetesNhisRegisterModal.vue'),
-  'care-card': pending('환자 관리 카드', 'app/care'), // OxygenCareModal
-  'basic-recipient': pending('기초수급자 등록', 'app/care'), // BasicRecipientRegisterModal
   'claim-stages': () => import('./claims/oxygen/board/BulkStageChangeModal.vue'),
   'claim-files': () => import('./claims/oxygen/board/BulkFileUploadModal.vue'),
   'run-patients': () => import('./claims/batch/AutomationPatientSelectModal.vue'),
   'diabetes-run-patients': () => import('./claims/diabetes/board/DiabetesAutomationSelectModal.vue'),
   'run-check': () => import('./claims/batch/AutomationValidationModal.vue'),
+  // Care
+  'care-card': pending('환자관리카드', 'app/care/windows'), // OxygenCareModal
+  'basic-recipient': pending('기초수급자 등록', 'app/care/basic-recipients'), // BasicRecipientRegisterModal
+  'inspection-targets': pending('점검대상 추가', 'app/care/windows'), // InspectionAddModal
+  'inspection-sheet': pending('산소치료서비스 점검표', 'app/care/windows'), // InspectionSheetEditModal
+  'returned-device': pending('회수장비 성능검사 기록지', 'app/care/windows'), // RetrievalInspectionModal
+  'document-patients': pending('대상자 선택', 'app/care/windows'), // DocExportPatientSelectModal
+  'care-papers': pending('문서 미리보기', 'app/care/windows'), // DocPreviewModal
   // Documents
   'document-issuance': () => import('./documents/claim/DocumentIssuanceModal.vue'),
   'bulk-issuance': () => import('./documents/bulk/BulkModal.vue'),

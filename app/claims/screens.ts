@@ -14,8 +14,6 @@ declare module '@/core/screens' {
     'assistive-claim': (props: ClaimFormProps) => void
     /** Answers how many products were registered. */
     'diabetes-register': (props?: object) => number
-    'care-card': () => void
-    'basic-recipient': () => void
     /** Some out of many oxygen claims, for the next cycle or for deletion. */
     'next-claims': (props: { patients: readonly OxygenPatientRow[]; month: MonthChoice }) => {
       action: 'create' | 'delete'

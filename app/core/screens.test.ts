@@ -29,7 +29,7 @@ beforeEach(() => {
   vi.useFakeTimers()
   registerScreens({
     'client-picker': async () => ({ default: Picker }),
-    'care-card': pending('환자 관리 카드', 'app/care'),
+    'basic-recipient': pending('기초수급자 등록', 'app/care'),
     'product-set': () => Promise.reject(new Error('offline')),
   })
 })
@@ -100,7 +100,7 @@ test('a screen goes out of sight with its page and comes back with it as it was'
 })
 
 test.each([
-  ['care-card', ['환자 관리 카드', '준비 중인 화면입니다.']],
+  ['basic-recipient', ['기초수급자 등록', '준비 중인 화면입니다.']],
   ['product-set', ['불러오기 실패', '화면을 불러오지 못했습니다. 창을 닫고 다시 시도해주세요.']],
 ] as const)('a screen that is %s answers with one message', async (name, message) => {
   vi.spyOn(console, 'error').mockImplementation(() => {})

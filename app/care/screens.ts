@@ -1,0 +1,75 @@
+/** Whose card it is. What is not known is "". */
+export interface CarePatient {
+  patientName: string
+  /** "YYYY-MM-DD" */
+  birthDate: string
+  phone: string
+}
+
+/** The units that a patient got with an order. Each list is joined by ", ", in the same order. */
+export interface CareRecord {
+  orderId: number | null
+  deviceManagementNo: string
+  deviceProductName: string
+  /** "home" or "portable", one for each unit. */
+  deviceTypes?: string
+  /** Of all units that `deviceTypes` says nothing about. */
+  deviceType?: 'home' | 'portable'
+  /** Such as "2026-01-05 ~ 2027-01-04". */
+  contractPeriod?: string
+}
+
+/** A row of the list of inspections that are due. "-" stands for nothing. */
+export interface SheetTarget {
+  num: number
+  name: string
+  productName: string
+  barcode: string
+  visitCycle: string
+}
+
+/** Somebody for whom a paper can be made. Several units are joined by ", "; "-" stands for nothing. */
+export interface DocumentPatient {
+  name: string
+  oxyNumber?: string
+  oxyName?: string
+  /** The name of the product in lists that call it so. */
+  productName?: string
+  /** "가정용", "휴대용" or "동시접수" */
+  rentalType?: string
+  /** With it the patient's stored signature is put into the paper. */
+  residentNumber?: string
+}
+
+/** The screens of this area, what they are given and what they answer. They read and store by themselves. */
+declare module '@/core/screens' {
+  interface Screens {
+    /** The card that goes with a patient's oxygen therapy; it reads what is stored of these units. */
+    'care-card': (props: { patient: CarePatient; record: CareRecord; onSaved?: () => void }) => void
+    /** Makes clients recipients of basic livelihood, or ordinary again; tells of every change. */
+    'basic-recipient': (props?: { onSaved?: () => void }) => void
+    /**
+     * Puts rented concentrators on the list of inspections that are due, or of discounts for electricity. Answers how many
+     * were added; the user has been told.
+     */
+    'inspection-targets': (props: {
+      list: 'inspection' | 'discount'
+      /** Management numbers that stand on the list already. */
+      excludeOxyNumbers?: readonly string[]
+    }) => number
+    /** The visits to a patient, kept on one sheet for each target. */
+    'inspection-sheet': (props: { target: SheetTarget }) => void
+    /** All inspections of a unit that came back, found by its barcode; tells of every change. */
+    'returned-device': (props: {
+      item: { num: number; product_barcode?: string | null }
+      onUpdated?: () => void
+    }) => void
+    /** Some of many patients, the same records that were given. */
+    'document-patients': (props: { patients: readonly DocumentPatient[] }) => DocumentPatient[]
+    /** A sheet for each patient, to be corrected and saved as one PDF. */
+    'care-papers': (props: {
+      kind: 'safetyEducation' | 'deviceReplacement'
+      patients: readonly DocumentPatient[]
+    }) => void
+  }
+}
