@@ -7,6 +7,7 @@ import { bankLogPaths } from './bank-log'
 import { claimProgressPaths } from './claim-progress'
 import { claimPaths } from './claims'
 import { clientPaths } from './clients'
+import { cmsMemberPaths } from './cms-members'
 import { companyPaths } from './company'
 import { devicePaths } from './devices'
 import { documentPaths } from './documents'
@@ -35,6 +36,7 @@ export const serverPaths = {
   ...claimProgressPaths,
   ...claimPaths,
   ...clientPaths,
+  ...cmsMemberPaths,
   ...companyPaths,
   ...devicePaths,
   ...documentPaths,
@@ -78,6 +80,7 @@ export type * from './bank-log'
 export type * from './claim-progress'
 export type * from './claims'
 export type * from './clients'
+export type * from './cms-members'
 export type * from './company'
 export type * from './devices'
 export type * from './documents'

@@ -5,6 +5,7 @@ import { companyWrites } from './company'
 import { documentWrites } from './documents'
 import type { AnyLine } from './line'
 import { orderWrites } from './orders'
+import { paymentWrites } from './payments'
 import { rentalWrites } from './rentals'
 import { stockWrites } from './stock'
 
@@ -15,6 +16,7 @@ const writes = {
   ...companyWrites,
   ...documentWrites,
   ...orderWrites,
+  ...paymentWrites,
   ...rentalWrites,
   ...stockWrites,
 }

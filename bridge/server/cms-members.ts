@@ -1,0 +1,192 @@
+import { list, maybe, record, takes } from './path'
+
+/** A client, as pickers list it. */
+export interface RecipientBrief {
+  id: number
+  name: string
+  /** The first six digits of the resident number. */
+  birth6?: string | null
+  phone?: string | null
+  /** Running rentals; an empty list says that there are none. */
+  orders?: unknown[] | null
+}
+
+/** Somebody from whose account the company may draw, as the bank's service (CMS) knows them. */
+export interface CmsMember {
+  member_id: string
+  member_name: string
+  bank_cd?: string | number | null
+  bankName?: string | null
+  /** Missing where only the agreement has been handed in. */
+  account_no?: string | null
+  account_name?: string | null
+  id_no?: string | null
+  hp_no?: string | null
+  email?: string | null
+  /** 0 waiting for the bank, 1 registered, 2 failed, 3 ended. */
+  status: number | string
+  statusText?: string | null
+  /** 1 a written application, 2 an electronic signature, 4 a recording. */
+  agreement_type?: string | number | null
+  /** The clients for whom they pay. */
+  recipients?: RecipientBrief[] | null
+}
+
+/** One drawing from a member's account. Day and number together identify it. */
+export interface CmsWithdrawal {
+  member_id: string
+  member_name: string
+  /** "YYYYMMDD" */
+  withdraw_date: string
+  message_no: string
+  req_amt: number
+  /** 0 waiting, 1 drawn, 2 failed, 3 being cancelled, 4 cancelled. */
+  status: number | string
+  statusText?: string | null
+}
+
+/** When the bank takes what: days as "YYYYMMDD". */
+export interface CmsSchedule {
+  memberRegister?: {
+    /** What is registered now still goes out today. */
+    beforeCutoff: boolean
+    cutoffHour: number
+    bankSendDate?: string
+    resultDate?: string
+    resultHour: number
+  }
+  /** The days on which can still be drawn, and until when that can be ordered. */
+  withdraw?: { dates?: { date: string; deadlineDate: string; deadlineHour: number }[] }
+}
+
+export interface CmsMemberStatus {
+  memberInfo?: { status?: number | string | null } | null
+  status?: number | string | null
+  statusText?: string | null
+}
+
+/** What came of one member, where several were asked about. */
+export interface CmsMemberCheck {
+  memberId: string
+  ok: boolean
+  data?: CmsMemberStatus | null
+  message?: string | null
+}
+
+/** What a member has changed at the bank itself. */
+export interface CmsMemberChange {
+  searchDt: string
+  memberId: string
+  memberName?: string | null
+  causeText?: string | null
+  oldAccountNo?: string | null
+  newAccountNo?: string | null
+  action: 'applied' | 'skipped' | 'review' | (string & {})
+  message?: string | null
+}
+
+export interface CmsMemberChanges {
+  searchDt: string
+  endDt?: string | null
+  days: number
+  rows: CmsMemberChange[]
+  summary: { total: number; applied: number; needsReview: number }
+}
+
+/** The written application for the automatic transfer. */
+export interface CmsAgreementForm {
+  apply_type: '신규' | '변경' | '해지'
+  org_name: string
+  org_ceo_name: string
+  org_address: string
+  org_business_no: string
+  transfer_reason: string
+  org_bank_desc: string
+  payment_amount: string
+  payer_no: string
+  start_year: string
+  start_month: string
+  withdraw_day: string
+  applicant_name: string
+  holder_relation: string
+  applicant_phone: string
+  applicant_mobile: string
+  payment_method: string
+  holder_name: string
+  /** The first six digits of the resident number. */
+  holder_birth: string
+  bank_name: string
+  holder_business_no: string
+  account_no: string
+  holder_phone: string
+  privacy_agree: boolean
+  third_party_agree: boolean
+  /** "YYYY-MM-DD" */
+  apply_date: string | null
+  sign_applicant: string
+  sign_holder: string
+  /** Drawn signatures: PNGs in data addresses. */
+  sign_applicant_img: string | null
+  sign_holder_img: string | null
+}
+
+interface Contact {
+  memberId: string
+  memberName: string
+  hpNo: string
+  email: string
+}
+interface Account {
+  bankCd: string
+  accountNo: string
+  accountName: string
+  idNo: string
+}
+
+export const cmsMemberPaths = {
+  'GET /thebill/getCmsMembers': takes<{ status?: number }>('companykey').gives({ data: list<CmsMember>() }),
+  /** Has the server ask the bank about one member, or about several: their ids, joined by commas. */
+  'GET /thebill/getMemberStatus': takes<{ memberId: string } | { memberIds: string }>('companykey').gives({
+    data: record<CmsMemberStatus & { results?: CmsMemberCheck[]; summary?: { failed?: number } }>(),
+  }),
+  'GET /thebill/getMemberChanges': takes<{ status: 'C' | 'D'; searchDt: string; endDt: string }>(
+    'companykey',
+  ).gives({ data: record<CmsMemberChanges>() }),
+  'GET /thebill/getBankCodes': takes().gives({ data: record<Record<string, string>>() }),
+  'GET /thebill/getScheduleInfo': takes().gives({ data: record<CmsSchedule>() }),
+
+  'POST /thebill/registerMember': takes<Contact & Account & { recipientIds: number[] }>('companykey').gives({
+    data: maybe<{ recipientLink?: { requested: number; linked: number; error?: string | null } | null }>(),
+  }),
+  /** Counts at once. */
+  'POST /thebill/modifyMemberInfo': takes<Contact>('companykey'),
+  /** The bank examines the new account; until then nothing can be drawn. */
+  'POST /thebill/modifyMember': takes<Contact & Account>('companykey'),
+  'DELETE /thebill/deleteMember': takes<{ memberId: string }>('companykey'),
+
+  'GET /thebill/memberRecipients': takes<{ memberId: string }>().gives({
+    data: maybe<RecipientBrief[]>(),
+  }),
+  'PUT /thebill/memberRecipients': takes<{ memberId: string; recipientId: number | null }>(),
+  /** Those who may be linked to a member, a page at a time. */
+  'GET /searchRecipientsBrief': takes<{ search: string; offset: number }>().gives({
+    data: list<RecipientBrief>(),
+    hasMore: maybe<boolean>(),
+  }),
+
+  'GET /thebill/getAgreementForm': takes<{ memberId: string }>('companykey').gives({
+    data: maybe<Partial<CmsAgreementForm>>(),
+  }),
+  'POST /thebill/saveAgreementForm': takes<CmsAgreementForm & { memberId: string }>('companykey'),
+  /** Makes a member who has handed in no more than this. */
+  'POST /thebill/uploadAgreement': takes<{ memberId: string; agreetype: string; file: File }>('companykey', {
+    sends: 'form',
+  }),
+
+  /** Days as "YYYYMMDD", both counted. */
+  'GET /thebill/getCmsWithdrawals': takes<{ startDate?: string; endDate?: string; status?: number | string }>(
+    'companykey',
+  ).gives({ data: maybe<CmsWithdrawal[]>() }),
+  /** Has the server ask the bank; the list then says what it answered. */
+  'GET /thebill/getWithdrawalResult': takes<{ withdrawDate: string; messageNo: string }>('companykey'),
+}
