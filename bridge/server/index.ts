@@ -16,6 +16,7 @@ import { institutionPaths } from './institutions'
 import { insurerHistoryPaths } from './insurer-history'
 import { memoPaths } from './memos'
 import { messagePaths } from './messages'
+import { migrationPaths } from './migration'
 import { orderPagePaths } from './order-page'
 import { orderPaths } from './orders'
 import { partnerOrderPaths } from './partner-orders'
@@ -45,6 +46,7 @@ export const serverPaths = {
   ...insurerHistoryPaths,
   ...memoPaths,
   ...messagePaths,
+  ...migrationPaths,
   ...orderPaths,
   ...orderPagePaths,
   ...partnerOrderPaths,
@@ -89,6 +91,7 @@ export type * from './institutions'
 export type * from './insurer-history'
 export type * from './memos'
 export type * from './messages'
+export type * from './migration'
 export type * from './order-page'
 export type * from './orders'
 export type * from './partner-orders'

@@ -21,6 +21,8 @@ export function judge(file, path) {
   if (!['app', 'main', 'server', 'bridge'].includes(otherRoom)) return null
   if (room !== otherRoom) {
     if ((room === 'app' || room === 'main') && otherRoom === 'bridge') return null
+    // What firms bring is read by one module on both sides.
+    if (room === 'server' && path.startsWith('bridge/imports/')) return null
     return `${room}/ must not import from ${otherRoom}/`
   }
   // Files directly in app/ (the entry, the table of screens) put everything together.

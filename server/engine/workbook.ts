@@ -1,7 +1,7 @@
 import { createRequire } from 'node:module'
 import { inflateRawSync } from 'node:zlib'
+import { readRows, underHeaders, type SheetRecord } from '@bridge/imports/sheet'
 import { fileReply, type Reply } from './call'
-import type { Row } from './store'
 
 export interface Sheet {
   name: string
@@ -31,15 +31,6 @@ export function workbookReply(fileName: string, sheet: Sheet): Reply {
   return fileReply(fileName, TYPE, writeWorkbook(sheet))
 }
 
-/** Old programs write Korean text files in a code page of their own. */
-function textOfCsv(bytes: Uint8Array): string {
-  try {
-    return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
-  } catch {
-    return new TextDecoder('euc-kr').decode(bytes)
-  }
-}
-
 /** A year of every list stays far below; a few kilobytes can unpack to more than the computer has. */
 const LARGEST_BOOK = 100 * 1024 ** 2
 
@@ -58,56 +49,8 @@ function refuseHuge(bytes: Uint8Array): void {
   }
 }
 
-const dateText = (date: Date) =>
-  [date.getFullYear(), date.getMonth() + 1, date.getDate()]
-    .map((part) => String(part).padStart(2, '0'))
-    .join('-')
-
-/** Telephone numbers keep the zero that only their format shows. */
-const isShownWithZero = (shown = '') => /^(0\d|\d+-\d)/.test(shown)
-
-/**
- * The rows of a workbook's first sheet (xlsx, xls, csv) under their headers; `rowIndex` is the row's number in the sheet,
- * a day is "YYYY-MM-DD", hidden rows are left out. Titles may stand above the headers: those of `known` are looked for in
- * the first five rows.
- */
-export function readWorkbook(bytes: Uint8Array, known: string[] = []): Row[] {
-  const { read, utils } = xlsx()
-  const isBook = bytes[0] === 0x50 || bytes[0] === 0xd0
-  const options = { cellDates: true, cellStyles: true }
+/** The rows of a workbook's first sheet (xlsx, xls, csv) under their headers, as the page reads them, too. */
+export function readWorkbook(bytes: Uint8Array, known: string[] = []): SheetRecord[] {
   if (bytes[0] === 0x50) refuseHuge(bytes)
-  const book = isBook ? read(bytes, options) : read(textOfCsv(bytes), { ...options, type: 'string' })
-  const sheet = book.Sheets[book.SheetNames[0]]
-  const all = utils.sheet_to_json<unknown[]>(sheet, {
-    header: 1,
-    range: 0,
-    raw: true,
-    defval: null,
-    blankrows: true,
-  })
-  const firstColumn = utils.decode_range(sheet['!ref'] ?? 'A1').s.c
-  const valueOf = (value: unknown, r: number, column: number) => {
-    if (value instanceof Date) return dateText(value)
-    if (typeof value !== 'number') return value
-    const shown: string | undefined = sheet[utils.encode_cell({ r, c: firstColumn + column })]?.w
-    return isShownWithZero(shown) ? shown : value
-  }
-  const isHidden = (index: number) => Boolean(sheet['!rows']?.[index]?.hidden)
-  const texts = (cells: unknown[] = []) => cells.map((cell) => String(cell ?? '').trim())
-  const isHeader = (cells: unknown[]) => texts(cells).filter((text) => known.includes(text)).length >= 3
-  const start = Math.max(0, all.slice(0, 5).findIndex(isHeader))
-  const headers = texts(all[start])
-  return all
-    .map((cells, index) => ({
-      rowIndex: index + 1,
-      ...Object.fromEntries(
-        headers.flatMap((header, column) => {
-          return header ? [[header, valueOf(cells[column], index, column)]] : []
-        }),
-      ),
-    }))
-    .filter((_, index) => index > start && !isHidden(index))
-    .filter((row) =>
-      Object.entries(row).some(([name, value]) => name !== 'rowIndex' && String(value ?? '') !== ''),
-    )
+  return underHeaders(readRows(xlsx(), bytes), known).records
 }

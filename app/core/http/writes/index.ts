@@ -4,6 +4,7 @@ import { claimWrites } from './claims'
 import { companyWrites } from './company'
 import { documentWrites } from './documents'
 import type { AnyLine } from './line'
+import { migrationWrites } from './migration'
 import { orderWrites } from './orders'
 import { paymentWrites } from './payments'
 import { rentalWrites } from './rentals'
@@ -15,6 +16,7 @@ const writes = {
   ...claimWrites,
   ...companyWrites,
   ...documentWrites,
+  ...migrationWrites,
   ...orderWrites,
   ...paymentWrites,
   ...rentalWrites,

@@ -1,0 +1,44 @@
+import * as library from '@e965/xlsx'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { readRows, underHeaders } from './sheet'
+
+const headers = ['거래처명', '전화번호', '등록일', '금액']
+const zone = process.env.TZ
+beforeAll(() => void (process.env.TZ = 'Asia/Seoul'))
+afterAll(() => void (process.env.TZ = zone))
+
+function workbook(bookType: 'xlsx' | 'biff8' = 'xlsx'): Uint8Array {
+  const sheet = library.utils.aoa_to_sheet([
+    ['거래처 목록'],
+    [],
+    headers,
+    ['보기요양원', 1012345678, 46027, 1200],
+    ['숨긴 행', 1, 46027, 1],
+    ['새솔의원', '02-000-0000', 46027.999, 20240115],
+  ])
+  Object.assign(sheet.B4, { z: '00000000000' })
+  Object.assign(sheet.D4, { z: '#,##0' })
+  for (const cell of [sheet.C4, sheet.C5, sheet.C6]) Object.assign(cell, { z: 'yyyy-mm-dd' })
+  sheet['!rows'] = [{}, {}, {}, {}, { hidden: true }]
+  const book = library.utils.book_new()
+  library.utils.book_append_sheet(book, sheet)
+  return new Uint8Array(library.write(book, { type: 'array', bookType, cellStyles: true }))
+}
+
+test('rows are read below titles, without hidden ones, numbers and days as people see them', () => {
+  expect(underHeaders(readRows(library, workbook()), headers).records).toEqual([
+    { rowIndex: 4, 거래처명: '보기요양원', 전화번호: '01012345678', 등록일: '2026-01-05', 금액: '1200' },
+    { rowIndex: 6, 거래처명: '새솔의원', 전화번호: '02-000-0000', 등록일: '2026-01-05', 금액: '20240115' },
+  ])
+  expect(readRows(library, workbook('biff8')).at(-1)!.cells).toEqual([
+    '새솔의원',
+    '02-000-0000',
+    '2026-01-05',
+    '20240115',
+  ])
+})
+
+test('texts of old programs keep their letters and zeros', () => {
+  const line = [0xc0, 0xcc, 0xb8, 0xa7, ...new TextEncoder().encode(',010,2026-01-05\n')]
+  expect(readRows(library, new Uint8Array(line))[0].cells).toEqual(['이름', '010', '2026-01-05'])
+})
