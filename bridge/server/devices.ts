@@ -25,6 +25,16 @@ export interface OxygenDevice {
   /** Of the renter and the order. */
   customer_type?: string | null
   oxygen_start?: string | null
+  ot_number?: string | null
+  ot_resident?: string | null
+  ot_phone1?: string | null
+  ot_phone2?: string | null
+  ot_address?: string | null
+  ot_addressdetail?: string | null
+  /** The renter's two units, where a claim names them. */
+  home_oxygen_number?: string | null
+  mobile_oxygen_number?: string | null
+  oxy_memo?: string | null
 }
 
 /** A device that can take the place of another one; `oxy_num` is its number as a record. */
@@ -75,6 +85,23 @@ export const devicePaths = {
   'GET /getOxygenNameByNumber': takes<{ oxyNumber: string }>('companykey').gives({
     data: maybe<{ oxyName?: string | null }>(),
   }),
+  /** A unit for the shop's own stock. */
+  'POST /registerOxygen':
+    takes<
+      Pick<
+        OxygenDevice,
+        | 'oxy_number'
+        | 'oxy_name'
+        | 'oxy_status'
+        | 'oxy_rental_type'
+        | 'oxy_rental_name'
+        | 'oxy_rental_status'
+        | 'oxy_rental_start'
+        | 'oxy_rental_end'
+      >
+    >('companykey'),
+  'DELETE /deleteOxygen': takes<{ num: number }>('companykey', { sends: 'body' }),
+  'POST /updateOxygenMemo': takes<{ num: number; memo: string }>('companykey'),
   'POST /updateOxygen': takes<Partial<OxygenDevice> & { num: number }>('companykey'),
 
   'GET /getOxygenHistory': takes<{ oxy_number?: string; rental_id?: number | string }>('companykey').gives({

@@ -4,6 +4,7 @@ import { announcementPaths } from './announcements'
 import { assistivePaths } from './assistive'
 import { claimGroupPaths } from './claim-groups'
 import { bankLogPaths } from './bank-log'
+import { carePaths } from './care'
 import { claimProgressPaths } from './claim-progress'
 import { claimPaths } from './claims'
 import { clientPaths } from './clients'
@@ -34,6 +35,7 @@ export const serverPaths = {
   ...assistivePaths,
   ...claimGroupPaths,
   ...bankLogPaths,
+  ...carePaths,
   ...claimProgressPaths,
   ...claimPaths,
   ...clientPaths,
@@ -79,6 +81,7 @@ export type * from './announcements'
 export type * from './assistive'
 export type * from './claim-groups'
 export type * from './bank-log'
+export type * from './care'
 export type * from './claim-progress'
 export type * from './claims'
 export type * from './clients'

@@ -58,6 +58,11 @@ export const rentalWrites = {
   },
 
   'POST /updateOxygen': 'again',
+  'POST /updateOxygenMemo': 'again',
+  'POST /registerOxygen': async ({ oxy_number }) => {
+    const devices = await readDevices(oxy_number)
+    return devices.filter((device) => device.oxy_number === oxy_number).map(({ num }) => num)
+  },
   'POST /oxygenClaimData/updateOxygenNumber': 'again',
   'POST /createOxygenHistory': async (entry) => {
     const { oxy_number, rental_id } = entry
@@ -72,4 +77,18 @@ export const rentalWrites = {
     return data.filter(says(schedule)).map(({ num }) => num)
   },
   'POST /updateOxygenSchedule': 'again',
+
+  'POST /addElectricDiscounts': async ({ targets }) => {
+    const { data } = await ask('GET /getElectricDiscounts', { search: '' }, silent)
+    return data.filter((known) => targets.some((target) => says(target)(known))).map(({ num }) => num)
+  },
+  'POST /addInspectionTargets': async ({ targets }) => {
+    const { data } = await ask('GET /getInspectionList', {}, silent)
+    return data.filter((known) => targets.some((target) => says(target)(known))).map(({ num }) => num)
+  },
+  'POST /createRetrievalInspection': async (inspection) => {
+    const { product_barcode } = inspection
+    const { data } = await ask('GET /getRetrievalInspections', { product_barcode }, silent)
+    return data.filter(says(inspection)).map(({ num }) => ({ key: num, reply: { insertId: num } }))
+  },
 } satisfies Writes

@@ -1,0 +1,126 @@
+import { list, maybe, some, takes } from './path'
+
+/** An order whose concentrators came back, all of them or some. */
+export interface TerminatedOrder {
+  num: number
+  order_name?: string | null
+  /** Resident number. */
+  number?: string | null
+  phone1?: string | null
+  orderdate?: string | null
+  return_date?: string | null
+  address?: string | null
+  /** Texts with commas between them: management numbers, products and kinds. */
+  oxy_numbers?: string | null
+  oxy_names?: string | null
+  oxy_types?: string | null
+  /** 1: others of the order are still out. */
+  is_partial?: number | string | null
+}
+
+/** A patient who pays less for electricity, with the unit that entitles to it. */
+export interface ElectricDiscountTarget extends Partial<
+  Record<
+    | 'product_name'
+    | 'oxy_number'
+    | 'rental_type'
+    | 'patient_name'
+    | 'patient_ssn'
+    | 'rental_start'
+    | 'rental_end'
+    | 'address',
+    string | null
+  >
+> {
+  num: number
+  order_id?: number | string | null
+  /** When the power company was told. */
+  kepco_apply_date?: string | null
+  return_date?: string | null
+  return_reason?: string | null
+}
+export type NewDiscountTarget = Omit<
+  ElectricDiscountTarget,
+  'num' | 'kepco_apply_date' | 'return_date' | 'return_reason'
+> & { companykey: number | string }
+
+/** A patient whose unit is inspected at regular intervals. */
+export interface InspectionTarget extends Partial<
+  Record<
+    'oxy_number' | 'oxy_name' | 'patient_ssn' | 'patient_name' | 'replace_date' | 'address',
+    string | null
+  >
+> {
+  num: number
+  /** "정기점검" or "필터교체". */
+  inspection_type?: string | null
+  /** "1개월", "2개월", "3개월", "6개월" or "1년". */
+  visit_cycle?: string | null
+  /** "대기", "진행중" or "완료". */
+  status?: string | null
+  order_id?: number | string | null
+}
+export type NewInspectionTarget = Omit<InspectionTarget, 'num' | 'status'> & { companykey: number | string }
+
+/** The check of a unit that came back; "O" and "X", "합격" and "불합격". */
+export interface RetrievalInspection extends Partial<
+  Record<
+    | 'inspection_date'
+    | 'inspector'
+    | 'product_name'
+    | 'dust_removal'
+    | 'disinfectant'
+    | 'exterior_cleaning'
+    | 'primary_filter'
+    | 'secondary_filter'
+    | 'o2_concentration'
+    | 'flow_meter'
+    | 'vibration'
+    | 'noise'
+    | 'alarm'
+    | 'judgment'
+    | 'notes',
+    string | null
+  >
+> {
+  num: number
+  /** The unit's management number. */
+  product_barcode: string
+  /** Known to the server alone. */
+  return_date?: string | null
+}
+export type RetrievalFields = Omit<RetrievalInspection, 'num' | 'return_date'>
+
+export const carePaths = {
+  'GET /getTerminatedOxygenList': takes('companykey').gives({ data: list<TerminatedOrder>() }),
+
+  'GET /getElectricDiscounts': takes<{ search: '' }>('companykey').gives({
+    data: list<ElectricDiscountTarget>(),
+  }),
+  /** Who is on the list already is not added again. */
+  'POST /addElectricDiscounts': takes<{ targets: NewDiscountTarget[] }>().gives({
+    affectedRows: maybe<number>(),
+  }),
+  'DELETE /deleteElectricDiscount': takes<{ num: number }>('companykey', { sends: 'body' }),
+  'PUT /updateElectricDiscountKepcoDate': takes<{ num: number; kepcoApplyDate: string | null }>('companykey'),
+
+  'GET /getInspectionList': takes('companykey').gives({ data: list<InspectionTarget>() }),
+  'POST /addInspectionTargets': takes<{ targets: NewInspectionTarget[] }>().gives({
+    affectedRows: maybe<number>(),
+  }),
+  'PUT /updateInspectionReplaceDate': takes<{ num: number; replaceDate: string }>(),
+  /** What is done comes back with its next date. */
+  'PUT /updateInspectionStatus': takes<{ num: number; status: string }>().gives({
+    newReplaceDate: maybe<string>(),
+    newStatus: maybe<string>(),
+  }),
+  'DELETE /deleteInspectionTarget/:num': takes(),
+  'GET /findOrCreateInspectionSheet/:targetNum': takes().gives({ sheetNum: some<number>() }),
+
+  'GET /getRetrievalInspections': takes<{ product_barcode?: string }>('companykey').gives({
+    data: list<RetrievalInspection>(),
+  }),
+  'POST /createRetrievalInspection': takes<RetrievalFields>('companykey').gives({ insertId: some<number>() }),
+  'PUT /updateRetrievalInspection': takes<RetrievalFields & { num: number }>('companykey'),
+  'DELETE /deleteRetrievalInspection': takes<{ num: number }>('companykey', { sends: 'body' }),
+}
