@@ -1,4 +1,16 @@
 /** What other areas know of clients and partner institutions. */
+export {
+  CATEGORIES,
+  classesOf,
+  clientFields,
+  eligibilitiesOf,
+  isBenefitClient,
+  normalizeSubType,
+  OXYGEN_ELIGIBILITIES,
+  RELATIONS,
+  storedFields,
+} from './client'
+export { default as ClientClasses } from './ClientClasses.vue'
 export { toggleFavorite } from './institutions/favorite'
 export {
   ALL_AREAS,

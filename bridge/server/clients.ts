@@ -1,4 +1,5 @@
-import { list, maybe, takes } from './path'
+import { bytes, list, maybe, record, takes } from './path'
+import type { ImportResult } from './workbooks'
 
 /** A client as lists show it. */
 export interface ClientRecord {
@@ -62,23 +63,76 @@ export interface NewRecipient {
   customer_type: string
 }
 
-/** A client as the short form of the claims enters it. */
-export interface RecipientFields extends Record<
+/** What people write about a client. */
+export type ClientFields = Record<
   | 'name'
   | 'number'
-  | 'target'
-  | 'address'
-  | 'address_detail'
+  | 'customer_type'
+  | 'sub_type'
+  | 'manager'
   | 'guard_name'
   | 'guard_target'
-  | 'manager'
-  | 'phone'
   | 'phone1'
-  | 'customer_type'
-  | 'sub_type',
+  | 'phone2'
+  | 'address'
+  | 'address_detail'
+  /** The postcode of the first address. */
+  | 'address_num'
+  | 'address2'
+  | 'address_detail2'
+  | 'remark',
   string
-> {
+>
+/** The same as it is stored; null where nothing stands. */
+export type StoredClientFields = { [Name in keyof ClientFields]?: string | null }
+
+/** A new client. The short form of the claims also says the class and telephone that it asked for. */
+export interface NewClient extends StoredClientFields {
+  name: string
   type: '비급여'
+  target?: string
+  phone?: string
+}
+
+/** How many clients of each class there are; each client counts once. */
+export type ClientCounts = Partial<
+  Record<
+    | 'general_cnt'
+    | 'basic_cnt'
+    | 'discount_cnt'
+    | 'medical_cnt'
+    | 'non_benefit_general_cnt'
+    | 'non_benefit_chasangwi_cnt'
+    | 'non_benefit_basic_cnt'
+    | 'non_benefit_oxygen_cnt'
+    | 'non_benefit_medical_cnt'
+    | 'non_benefit_assistance_cnt'
+    | 'non_benefit_diabetes_cnt',
+    number
+  >
+>
+
+/** An oxygen prescription, with the claim cycles and the units that it is delivered with. */
+export interface OxygenPrescriptionEntry {
+  number?: string | null
+  name?: string | null
+  oxygen_date?: string | null
+  start_date?: string | null
+  end_date?: string | null
+  home_count?: string | number | null
+  mobile_count?: string | number | null
+  home_oxygen_number?: string | null
+  mobile_oxygen_number?: string | null
+}
+
+/** What the oxygen orders know of the clients, by their numbers and names. */
+export interface ClientPrescriptionInfo {
+  prescriptions?: OxygenPrescriptionEntry[]
+  /** An entry for each oxygen order that is still running. */
+  activeOrders?: OxygenPrescriptionEntry[]
+  /** Whose oxygen unit was collected. */
+  returnedNumbers?: (string | null)[]
+  returnedClients?: { name?: string | null }[]
 }
 
 /** What a basic recipient's claim form says of institutions and of the account that is paid. */
@@ -129,7 +183,28 @@ export const clientPaths = {
   'POST /checkAndRegisterRecipient': takes<NewRecipient & { checkOnly?: true }>('companykey').gives({
     exists: maybe<boolean>(),
   }),
-  'POST /registerRecipient': takes<RecipientFields>('companykey'),
+  'POST /registerRecipient': takes<NewClient>('companykey'),
+  /** `num` is the client's `id`. */
+  'PUT /updateRecipient': takes<StoredClientFields & { num: number }>('companykey'),
+  'PUT /bulkUpdateRecipients': takes<{
+    recipients: (StoredClientFields & { num: number })[]
+  }>('companykey').gives({
+    message: maybe<string>(),
+    failedRows: maybe<{ num: number; name?: string; error: string }[]>(),
+  }),
+  'DELETE /deleteRecipient': takes<{ recipientId: number }>('companykey', { sends: 'body' }).gives({
+    message: maybe<string>(),
+  }),
+  'DELETE /bulkDeleteNonBenefitRecipients': takes('companykey', { sends: 'body' }).gives({
+    message: maybe<string>(),
+  }),
+  'GET /getClientStats/:companykey': takes().gives({ data: record<ClientCounts>() }),
+  'GET /getClientsPrescriptionInfo/:companykey': takes().gives({ data: record<ClientPrescriptionInfo>() }),
+  /** The workbook that `POST /uploadRecipientsExcel` reads, empty. */
+  'GET /downloadBeneficiaryExcelTemplate': takes<{ variant?: 'basic' }>().gives(bytes()),
+  'POST /uploadRecipientsExcel': takes<{ recipients: File }>('companykey', { sends: 'form' }).gives({
+    data: record<ImportResult>(),
+  }),
   'GET /searchRecipients': takes<{ name: string; number: string }>('companykey').gives({
     data: list<{ name: string }>(),
   }),

@@ -14,8 +14,11 @@ export function addClient(records: Records, fields: Row): Row {
   return client
 }
 
+/** Somebody who has moved does not keep the postcode. */
 export function changeClient(records: Records, id: unknown, fields: Row): Row | undefined {
-  const client = records.change('clients', id, fields)
+  const before = 'address' in fields && !('address_num' in fields) && records.get('clients', id)
+  const hasMoved = before && (before.address || '') !== (fields.address || '')
+  const client = records.change('clients', id, hasMoved ? { ...fields, address_num: '' } : fields)
   if (client) keepBasicRecipient(records, client)
   return client
 }

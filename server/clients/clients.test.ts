@@ -107,6 +107,51 @@ test('a small workbook that unpacks to more than the computer has is refused', a
   expect([status, body.message]).toEqual([400, '엑셀 파일의 내용이 너무 큽니다.'])
 })
 
+async function upload(headers: string[], rows: Row[]): Promise<Row> {
+  const cells = rows.map((row) => headers.map((name) => row[name] ?? ''))
+  const sheet = writeWorkbook({ name: '고객', headers, rows: cells })
+  const form = new FormData()
+  form.append('recipients', new Blob([new Uint8Array(sheet)]), '고객.xlsx')
+  return (await ask('POST /uploadRecipientsExcel', form)).body.data
+}
+
+test('a workbook never makes one person of two', async () => {
+  const number = '인정번호(주민번호)'
+  const headers = ['고객명', number, '연락처1', '주소1', '카테고리', '자격유형']
+  const rows = [
+    { 고객명: '한결', 연락처1: '010-1111-0001' },
+    { 고객명: '한결', 연락처1: '010-1111-0002' },
+    { 고객명: '한결', [number]: '5001011000001' },
+    { 고객명: '한결', [number]: '5001011000002' },
+    { 고객명: '아무개', 주소1: '서울' },
+    { 고객명: '아무개', 주소1: '부산' },
+    { 고객명: '환자', 카테고리: '산소', 자격유형: '의료급여' },
+  ]
+  expect(await upload(headers, rows)).toMatchObject({ rowsInserted: 6, rowsFailed: 1 })
+  const later = [
+    { 고객명: '한결', 연락처1: '01011110002', 주소1: '대전' },
+    { 고객명: '한결이', [number]: '500101-1000001', 주소1: '대구' },
+  ]
+  expect(await upload(headers, later)).toMatchObject({ rowsUpdated: 2, rowsInserted: 0 })
+  const found = server.as().records.list('clients', { name: ['한결', '한결이', '아무개'] }, { sort: 'id' })
+  expect(found.map(({ name, address }) => `${name} ${address}`)).toEqual([
+    ...['한결 ', '한결 대전', '한결 대구', '한결 '],
+    ...['아무개 서울', '아무개 부산'],
+  ])
+})
+
+test('whoever moves loses the postcode; a number is found with its hyphen and without', async () => {
+  const client = { name: '이사', number: '6001011000005', address: '서울', address_num: '04524' }
+  const { id: num } = await register(client)
+  const postcode = async (fields: Row) => {
+    await ask('PUT /updateRecipient', { num, name: '이사', ...fields })
+    return server.as().records.get('clients', num)?.address_num
+  }
+  expect([await postcode({ address: '서울' }), await postcode({ address: '부산' })]).toEqual(['04524', ''])
+  const found = async (search: string) => (await ask('GET /getClients/43', { search })).body.total_count
+  expect([await found('600101-1000005'), await found('60010110')]).toEqual([1, 1])
+})
+
 test('a workbook registers, updates, skips and refuses row by row, as its preview said', async () => {
   const template = readWorkbook((await server.ask('GET /downloadBeneficiaryExcelTemplate')).body)
   const headers = Object.keys(template[0]).filter((name) => name !== 'rowIndex')
@@ -121,14 +166,7 @@ test('a workbook registers, updates, skips and refuses row by row, as its previe
   const fates = [data.newRows, data.updateRows, data.skipRows, data.invalidRows]
   expect(fates.map((list) => list.length)).toEqual([1, 1, 1, 1])
 
-  const sheet = writeWorkbook({
-    name: '고객',
-    headers,
-    rows: rows.map((row) => headers.map((name) => row[name] ?? '')),
-  })
-  const form = new FormData()
-  form.append('recipients', new Blob([new Uint8Array(sheet)]), '고객.xlsx')
-  expect((await ask('POST /uploadRecipientsExcel', form)).body.data).toMatchObject({
+  expect(await upload(headers, rows)).toMatchObject({
     rowsInserted: 1,
     rowsUpdated: 1,
     rowsSkipped: 1,

@@ -17,7 +17,11 @@ function list({ records, input }: Call): Row {
     type: input.type || undefined,
     classes: input.target ? { contains: input.target } : undefined,
   }
-  const search = { text: input.search, in: ['name', 'number'] }
+  // A number is found with its hyphen and without.
+  const isNumber = /^[\d -]*\d[\d -]*$/.test(input.search ?? '')
+  const search = isNumber
+    ? { text: digitsOf(input.search), in: ['digits'] }
+    : { text: input.search, in: ['name', 'number'] }
   const [, field, direction] = /^(name|created_at)_(asc|desc)$/.exec(input.sort ?? '') ?? ['', 'id', 'desc']
   const rows = records.list('clients', where, {
     search,

@@ -39,21 +39,55 @@ function clientFrom(row: Row): Row {
 }
 
 type Fate = 'new' | 'update' | 'nameMismatch' | 'nameOnly' | 'skip' | 'invalid'
+interface Judgement {
+  fate: Fate
+  reason: string
+  known?: Row
+}
 
-/** What becomes of one row: a client is found by number, without one by name. */
-function judge(records: Records, client: Row): { fate: Fate; reason: string; known?: Row } {
-  if (!client.name) return { fate: 'invalid', reason: '고객명이 없습니다.' }
+const categories = ['일반', '산소', '보장구', '당뇨']
+const eligibilities = ['일반', '기초', '차상위', '의료급여']
+
+function faultOf({ name, type, customer_type: category = '일반', sub_type: eligibility = '일반' }: Row) {
+  if (!name) return '고객명이 없습니다.'
+  if (type === '급여') return ''
+  if (!categories.includes(category)) return `카테고리를 알 수 없습니다: ${category}`
+  if (!eligibilities.includes(eligibility)) return `자격유형을 알 수 없습니다: ${eligibility}`
+  const isOxygenAid = category === '산소' && eligibility === '의료급여'
+  return isOxygenAid ? '카테고리 "산소"에는 자격유형 "의료급여"가 없습니다.' : ''
+}
+
+const plain = (value: unknown) => String(value ?? '').replace(/[\s-]/g, '')
+const saysNothingNew = (client: Row, known: Row) =>
+  Object.entries(client).every(([field, value]) => plain(known[field]) === plain(value))
+
+/** Without a number, people of one name are told apart by their telephone. */
+function withoutNumber(records: Records, client: Row, taken: ReadonlySet<unknown>): Judgement | undefined {
+  const namesakes = records.list('clients', { name: client.name })
+  const phone = digitsOf(client.phone1)
+  const same = namesakes.filter((one) => phone && digitsOf(one.phone1) === phone)
+  if (same.length === 1) {
+    return { fate: 'update', reason: '이름과 연락처가 같은 고객을 갱신합니다.', known: same[0] }
+  }
+  const [only, ...others] = namesakes
+  const isOther = !only || others.length || taken.has(only.id) || (phone && digitsOf(only.phone1))
+  if (!isOther) return { fate: 'nameOnly', reason: '이름만 같은 고객을 갱신합니다.', known: only }
+}
+
+/** What becomes of one row. Rows that name nobody but by a name do not mean somebody whom another row has written. */
+function judge(records: Records, client: Row, taken: ReadonlySet<unknown> = new Set()): Judgement {
+  const fault = faultOf(client)
+  if (fault) return { fate: 'invalid', reason: fault }
   const digits = digitsOf(client.number)
-  const known = records.first('clients', digits ? { digits } : { name: client.name })
-  if (!known) return { fate: 'new', reason: '새로 등록됩니다.' }
-  if (Object.entries(client).every(([field, value]) => String(known[field] ?? '') === value)) {
-    return { fate: 'skip', reason: '이미 같은 내용으로 등록되어 있습니다.', known }
-  }
-  if (!digits) return { fate: 'nameOnly', reason: '인정번호가 없어 같은 이름의 고객을 갱신합니다.', known }
-  if (known.name !== client.name) {
-    return { fate: 'nameMismatch', reason: `같은 번호로 등록된 이름: ${known.name}`, known }
-  }
-  return { fate: 'update', reason: '기존 고객 정보를 갱신합니다.', known }
+  const alike = records.list('clients', digits ? { digits } : { name: client.name })
+  const known = alike.find((one) => saysNothingNew(client, one))
+  if (known) return { fate: 'skip', reason: '이미 같은 내용으로 등록되어 있습니다.', known }
+  const added: Judgement = { fate: 'new', reason: '새로 등록됩니다.' }
+  if (!digits) return withoutNumber(records, client, taken) ?? added
+  const same = alike.find(({ name }) => name === client.name)
+  if (same) return { fate: 'update', reason: '기존 고객 정보를 갱신합니다.', known: same }
+  if (!alike.length) return added
+  return { fate: 'nameMismatch', reason: `같은 번호로 등록된 이름: ${alike[0].name}`, known: alike[0] }
 }
 
 function preview({ records, input }: Call): Row {
@@ -95,9 +129,10 @@ export function uploadedRows(call: Call, headers: string[] = Object.keys(columns
 function upload(call: Call): Row {
   const counts = { rowsInserted: 0, rowsUpdated: 0, rowsSkipped: 0, rowsNoRegNum: 0 }
   const failedRows: Row[] = []
+  const taken = new Set<unknown>()
   for (const { rowIndex, ...row } of uploadedRows(call)) {
     const client = clientFrom(row)
-    const { fate, reason, known } = judge(call.records, client)
+    const { fate, reason, known } = judge(call.records, client, taken)
     if (fate === 'invalid') {
       failedRows.push({ rowIndex, error: reason, data: row })
       continue
@@ -105,10 +140,12 @@ function upload(call: Call): Row {
     if (!client.number) counts.rowsNoRegNum++
     if (fate === 'skip') counts.rowsSkipped++
     else if (known) {
-      changeClient(call.records, known.id, client)
+      // Whoever is known by the number keeps the name.
+      changeClient(call.records, known.id, { ...client, name: known.name })
+      taken.add(known.id)
       counts.rowsUpdated++
     } else {
-      addClient(call.records, client)
+      taken.add(addClient(call.records, client).id)
       counts.rowsInserted++
     }
   }

@@ -25,9 +25,10 @@ export const companyWrites = {
 
   /** Whoever is known is not registered a second time. */
   'POST /checkAndRegisterRecipient': 'again',
-  'POST /registerRecipient': async ({ name, number }) => {
-    const { data } = await ask('GET /searchRecipients', { name, number }, silent)
-    return counted(data.filter((client) => client.name === name))
+  /** Of namesakes without a number, the one with this telephone and address. */
+  'POST /registerRecipient': async ({ name, number, phone1, address }) => {
+    const { data } = await ask('GET /searchRecipients', { name, number: number ?? '' }, silent)
+    return counted(data.filter(says({ name, phone1, address })))
   },
   /** It turns the star over, so that it is not sent twice. */
   'POST /updateFavorite/:companyId': 'tell',
@@ -43,6 +44,7 @@ export const companyWrites = {
   },
   /** Sent twice, it could register every row twice. */
   'POST /uploadCompanyExcel': 'tell',
+  'POST /uploadRecipientsExcel': 'tell',
 
   'POST /barobill/GetPeriodBankAccountTransLog': 'reads',
   'POST /downloadCareDashboardExcel': 'reads',

@@ -1,19 +1,17 @@
 import { describe, expect, test } from 'vitest'
-import { clientKey, handedOver, shownNumber, shownTargets, toPickedClient } from './client-record'
+import { clientKey, handedOver, shownNumber, toPickedClient } from './client-record'
 import { shownPhone } from '../../shared/phone'
 import { earlierOrdersOf, howLongAgo, loadableItems, optionsOf, orderContent } from './earlier-orders'
 
 const record = { id: 7, name: '박가람', number: '651120-1000003', type: '비급여', customer_type: '당뇨' }
 const client = toPickedClient(record)
 
-test.each([
-  ['benefit', { type: '급여', target: '감경', customer_type: '산소' }, '감경', ['감경']],
-  ['two classes', { customer_type: '산소', sub_type: '기초' }, '산소-기초', ['산소', '기초']],
-  ['one class', { customer_type: '일반', sub_type: '차상위' }, '차상위', ['차상위']],
-  ['ordinary', { customer_type: '' }, '일반', ['일반']],
-])('the class of a client: %s', (_, change, target, badges) => {
-  const picked = toPickedClient({ ...record, ...change })
-  expect([picked.target, shownTargets(picked)]).toEqual([target, badges])
+test('a client is known by one class, or by two', () => {
+  const labels = [
+    { type: '급여', target: '감경' },
+    { customer_type: '산소', sub_type: '기초' },
+  ].map((change) => toPickedClient({ ...record, ...change }).target)
+  expect(labels).toEqual(['감경', '산소-기초'])
 })
 
 test.each([
