@@ -135,6 +135,26 @@ export interface ClientPrescriptionInfo {
   returnedClients?: { name?: string | null }[]
 }
 
+/** A client as long lists know it. */
+export interface ClientInShort extends Pick<
+  ClientRecord,
+  'id' | 'name' | 'type' | 'target' | 'customer_type' | 'sub_type'
+> {
+  /** Tells namesakes apart. */
+  number?: string | null
+}
+
+/** An order whose customer the client register knows, or could take. */
+export interface MatchedOrder {
+  num: number
+  name?: string | null
+  /** Resident number; that of a 급여 client begins with "L". */
+  number?: string | null
+  customer_type?: string | null
+  address?: string | null
+  phone1?: string | null
+}
+
 /** What a basic recipient's claim form says of institutions and of the account that is paid. */
 export interface RecipientPapers extends Partial<
   Record<
@@ -155,6 +175,8 @@ export interface RecipientPapers extends Partial<
 /** A registered recipient of basic livelihood, with the latest oxygen order and the units that it has out. */
 export interface BasicRecipient extends RecipientPapers {
   num: number
+  /** The client that it is, where the server says so. */
+  client_id?: number | null
   patient_name?: string | null
   order_id?: number | string | null
   /** "가정용", "휴대용", "동시접수" or "". */
@@ -234,4 +256,28 @@ export const clientPaths = {
       > & { last_saved_at?: string | null }
     >(),
   }),
+
+  /** Everybody of one kind. */
+  'GET /getClientsLite/:companykey': takes<{ type: '급여' | '비급여' }>().gives({
+    data: maybe<ClientInShort[]>(),
+  }),
+  /** What is left out stays as it was. */
+  'PUT /bulkUpdateTarget': takes<{
+    recipientIds: number[]
+    target?: string
+    customerType?: string
+    subType?: string
+  }>('companykey').gives({ message: maybe<string>() }),
+  'DELETE /deleteBasicRecipient': takes<{ num: number }>('companykey', { sends: 'body' }),
+
+  /** Customers of saved orders, each with one order: who is no client yet, and who is. */
+  'POST /previewBulkMatch': takes('companykey').gives({
+    newOrders: list<MatchedOrder>(),
+    skippedOrders: maybe<MatchedOrder[]>(),
+    skipped: maybe<number>(),
+    totalOrders: maybe<number>(),
+  }),
+  'POST /executeBulkMatch': takes<{ orderNums: number[]; customerType: string; subType: string }>(
+    'companykey',
+  ).gives({ message: maybe<string>() }),
 }

@@ -14,6 +14,7 @@ import { devicePaths } from './devices'
 import { documentPaths } from './documents'
 import { eDocumentPaths } from './e-documents'
 import { institutionPaths } from './institutions'
+import { intakePaths } from './intake'
 import { insurerHistoryPaths } from './insurer-history'
 import { memoPaths } from './memos'
 import { messagePaths } from './messages'
@@ -45,6 +46,7 @@ export const serverPaths = {
   ...documentPaths,
   ...eDocumentPaths,
   ...institutionPaths,
+  ...intakePaths,
   ...insurerHistoryPaths,
   ...memoPaths,
   ...messagePaths,
@@ -91,6 +93,7 @@ export type * from './devices'
 export type * from './documents'
 export type * from './e-documents'
 export type * from './institutions'
+export type * from './intake'
 export type * from './insurer-history'
 export type * from './memos'
 export type * from './messages'

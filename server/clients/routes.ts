@@ -39,7 +39,7 @@ function list({ records, input }: Call): Row {
 
 function shortList({ records, input }: Call): Row {
   const data = records.query(
-    `select id, name, type, customer_type, sub_type, target from clients
+    `select id, name, number, type, customer_type, sub_type, target from clients
      where ?1 = '' or type = ?1 order by name, id`,
     [input.type ?? ''],
   )

@@ -30,6 +30,26 @@ export const companyWrites = {
     const { data } = await ask('GET /searchRecipients', { name, number: number ?? '' }, silent)
     return counted(data.filter(says({ name, phone1, address })))
   },
+  'POST /previewBulkMatch': 'reads',
+  /** Whoever has become a client is no new customer any more. */
+  'POST /executeBulkMatch': {
+    isSo: async ({ orderNums }) => {
+      const { newOrders } = await ask('POST /previewBulkMatch', {}, silent)
+      return !newOrders.some(({ num }) => orderNums.includes(num))
+    },
+  },
+  'POST /intake/list': 'reads',
+  'POST /intake/save': async ({ patientName, patientPhone, patientResidentNumber, ...talk }) => {
+    const { data } = await ask('POST /intake/list', { limit: 100 }, silent)
+    const { isNew, purchaseType, eligibility, documents } = talk
+    const customer = { name: patientName, phone: patientPhone, residentNumber: patientResidentNumber }
+    return data.filter(says({ ...customer, isNew, purchaseType, eligibility, documents })).map(({ id }) => id)
+  },
+  'POST /intake/delete/:id': 'removes',
+  /** Sent twice, it could remove what has been noted since. */
+  'POST /intake/deleteAll': {
+    isSo: async () => !(await ask('POST /intake/list', { limit: 1 }, silent)).data.length,
+  },
   /** It turns the star over, so that it is not sent twice. */
   'POST /updateFavorite/:companyId': 'tell',
   'POST /registerClient': async ({ company_name, address, tel }) => {
