@@ -235,16 +235,7 @@ export const clientPaths = {
     data: maybe<{ products?: Record<string, unknown>[] }>(),
   }),
 
-  'GET /getClientsLite/:companykey': takes<{ type: '급여' | '비급여' }>().gives({
-    data: list<ClientRecord>(),
-  }),
-  /** Puts clients into another class. */
-  'PUT /bulkUpdateTarget': takes<{ recipientIds: number[]; customerType: string; subType: string }>(
-    'companykey',
-  ),
-
   'GET /getBasicRecipients': takes<{ search?: string }>('companykey').gives({ data: list<BasicRecipient>() }),
-  'DELETE /deleteBasicRecipient': takes<{ num: number }>('companykey', { sends: 'body' }),
   /** What is left out stays as it was. */
   'PUT /updateBasicRecipient': takes<{ num: number } & RecipientPapers>('companykey'),
   /** The institutions that a recipient had, the last first. */
