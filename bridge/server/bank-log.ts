@@ -1,4 +1,4 @@
-import { list, maybe, takes } from './path'
+import { list, maybe, record, takes } from './path'
 
 export interface BankAccount {
   account_no: string
@@ -27,6 +27,25 @@ interface BankLogPage {
   maxPageNum?: number
 }
 
+/** What was paid with a card of the company; the service writes its names large or small. */
+export interface CardLogRow {
+  UseDate?: string
+  UseAmount?: string | number
+  InstallmentMonths?: string | number
+  ApprovalNumber?: string
+  MerchantName?: string
+  CardType?: string
+  CardNumber?: string
+  Memo?: string
+  TransactionType?: string
+  [small: string]: unknown
+}
+
+interface CardLogPage {
+  approvals?: CardLogRow[]
+  maxPageNum?: number
+}
+
 export const bankLogPaths = {
   'GET /barobill/getBarobillInfo': takes('companykey').gives({
     data: { barobillInfo: maybe<{ bill_id?: string }>(), accountInfo: maybe<BankAccount>() },
@@ -43,4 +62,26 @@ export const bankLogPaths = {
     currentPage: number
     orderDirection: 1 | 2
   }>().gives({ data: maybe<BankLogRow[] | (BankLogPage & { data?: BankLogPage })>() }),
+  'POST /barobill/GetPeriodCardApprovalLog': takes<{
+    id: string
+    cardNum: string
+    startDate: string
+    endDate: string
+    countPerPage: number
+    currentPage: number
+    orderDirection: 1 | 2
+  }>().gives({ data: maybe<CardLogRow[] | (CardLogPage & { data?: CardLogPage })>() }),
+  'POST /barobill/RegistBankAccountLogMemo': takes<{
+    bankAccountNum: string
+    transRefKey?: string
+    memo: string
+  }>(),
+  'POST /barobill/RegistCardLogMemo': takes<{ cardNum: string; useKey: string; memo: string }>(),
+  /** The service's own pages, where accounts and cards are added. */
+  'GET /barobill/GetBankAccountManagementURL': takes<{ userId: string }>('companykey').gives({
+    data: record<{ url: string }>(),
+  }),
+  'GET /barobill/GetCardManagementURL': takes<{ userId: string }>().gives({
+    data: record<{ url: string }>(),
+  }),
 }

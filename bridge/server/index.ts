@@ -16,6 +16,7 @@ import { eDocumentPaths } from './e-documents'
 import { institutionPaths } from './institutions'
 import { intakePaths } from './intake'
 import { insurerHistoryPaths } from './insurer-history'
+import { ledgerPaths } from './ledger'
 import { memoPaths } from './memos'
 import { messagePaths } from './messages'
 import { migrationPaths } from './migration'
@@ -26,6 +27,7 @@ import { rentalPaths } from './rentals'
 import { sessionPaths } from './session'
 import { signaturePaths } from './signatures'
 import { stockPaths } from './stock'
+import { withdrawalPaths } from './withdrawals'
 import { workbookPaths } from './workbooks'
 
 /** Every path of the central server that the page asks. */
@@ -48,6 +50,7 @@ export const serverPaths = {
   ...institutionPaths,
   ...intakePaths,
   ...insurerHistoryPaths,
+  ...ledgerPaths,
   ...memoPaths,
   ...messagePaths,
   ...migrationPaths,
@@ -58,6 +61,7 @@ export const serverPaths = {
   ...sessionPaths,
   ...signaturePaths,
   ...stockPaths,
+  ...withdrawalPaths,
   ...workbookPaths,
 }
 
@@ -95,6 +99,7 @@ export type * from './e-documents'
 export type * from './institutions'
 export type * from './intake'
 export type * from './insurer-history'
+export type * from './ledger'
 export type * from './memos'
 export type * from './messages'
 export type * from './migration'

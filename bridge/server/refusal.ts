@@ -13,4 +13,6 @@ export interface Refusal {
   missingFields?: Record<string, string>
   /** Of a message that the relay has already. */
   receiptNum?: string | null
+  /** Of a list that is stored whole or not at all: "2번째 줄: ..." */
+  rowErrors?: string[]
 }

@@ -5,6 +5,7 @@ import { companyWrites } from './company'
 import { documentWrites } from './documents'
 import type { AnyLine } from './line'
 import { migrationWrites } from './migration'
+import { moneyWrites } from './money'
 import { orderWrites } from './orders'
 import { paymentWrites } from './payments'
 import { rentalWrites } from './rentals'
@@ -17,6 +18,7 @@ const writes = {
   ...companyWrites,
   ...documentWrites,
   ...migrationWrites,
+  ...moneyWrites,
   ...orderWrites,
   ...paymentWrites,
   ...rentalWrites,

@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest'
+import { newEntry, rowErrorsOf, validateDepositEntry, type TypedEntry } from './entry'
+
+const today = '2024-03-05'
+const entry: TypedEntry = { ...newEntry(today), method: '현금', amount: 1000 }
+
+test.each<[string, Partial<TypedEntry>, string]>([
+  ['a whole entry', {}, ''],
+  ['no method yet', { method: '' }, '입금방법을 선택해주세요.'],
+  ['tomorrow', { paidAt: '2024-03-06' }, '입금일자는 오늘보다 뒤일 수 없습니다.'],
+  ['a day without zeros', { paidAt: '2024-3-5' }, '입금일자를 선택해주세요.'],
+  ['no amount', { amount: null }, '입금액을 입력해주세요.'],
+  ['zero', { amount: 0 }, '입금액은 0보다 큰 숫자여야 합니다.'],
+  ['half a won', { amount: 12.5 }, '입금액은 원 단위 정수로 입력해주세요.'],
+  ['a memo of 200 letters between blanks', { memo: ` ${'가'.repeat(200)} ` }, ''],
+  ['a longer memo', { memo: '가'.repeat(201) }, '메모는 200자 이내로 입력해주세요.'],
+  ['the first fault counts', { status: '' as '대기', amount: null }, '입출금 상태를 선택해주세요.'],
+])('%s', (_, fields, fault) => expect(validateDepositEntry({ ...entry, ...fields }, today)).toBe(fault))
+
+test('the words of the server belong to their lines, those for no line to none', () => {
+  const texts = ['2번째 줄: 금액을 입력해주세요.', '9번째 줄: 날짜', '알 수 없는 오류']
+  expect(rowErrorsOf(texts, ['a', 'b', 'c'])).toEqual([{ row: 'b', reason: '금액을 입력해주세요.' }])
+})

@@ -1,0 +1,85 @@
+import type { DepositEntry, DepositFields } from '@bridge/server'
+
+export const DEPOSIT_TYPES = ['입금', '출금'] as const
+export const DEPOSIT_STATUSES = ['대기', '완료'] as const
+export const DEPOSIT_METHODS = ['무통장', 'CMS', '카드', '현금', '기타'] as const
+export const DEPOSIT_MEMO_MAX_LENGTH = 200
+
+/** An entry as it is typed: nothing is chosen or counted yet. */
+export type TypedEntry = Omit<DepositFields, 'method' | 'amount'> & {
+  method: DepositFields['method'] | ''
+  amount: number | null
+}
+
+/** "입금 완료" */
+export const depositStatusText = ({ type, status }: Partial<Pick<DepositFields, 'type' | 'status'>>) =>
+  [type, status].filter(Boolean).join(' ')
+
+/** The two states under the names that they have for money of this direction. */
+export const statusOptions = (type: DepositFields['type']) =>
+  DEPOSIT_STATUSES.map((status) => ({ value: status, label: depositStatusText({ type, status }) }))
+
+export const newEntry = (today: string): TypedEntry => ({
+  type: '입금',
+  status: '대기',
+  paidAt: today,
+  method: '',
+  billingMonth: today.slice(0, 7),
+  amount: null,
+  memo: '',
+})
+
+export const typedEntry = (entry: Partial<DepositEntry>): TypedEntry => ({
+  type: entry.type || '입금',
+  status: entry.status || '대기',
+  paidAt: entry.paidAt ?? '',
+  method: entry.method ?? '',
+  billingMonth: entry.billingMonth ?? '',
+  amount: entry.amount ?? null,
+  memo: entry.memo ?? '',
+})
+
+const isOneOf = (known: readonly string[], value: unknown) => known.includes(value as string)
+
+function amountFault(amount: number | null): string {
+  const text = String(amount ?? '').trim()
+  if (!text) return '입금액을 입력해주세요.'
+  if (!Number.isFinite(Number(text)) || Number(text) <= 0) return '입금액은 0보다 큰 숫자여야 합니다.'
+  return Number.isInteger(Number(text)) ? '' : '입금액은 원 단위 정수로 입력해주세요.'
+}
+
+function dayFault(day: string, today: string): string {
+  if (!/^\d{4}-\d\d-\d\d$/.test(day)) return '입금일자를 선택해주세요.'
+  return day > today ? '입금일자는 오늘보다 뒤일 수 없습니다.' : ''
+}
+
+/** What is wrong with each field, in their order. */
+export const entryFaults = (entry: TypedEntry, today: string) => ({
+  type: isOneOf(DEPOSIT_TYPES, entry.type) ? '' : '구분을 선택해주세요.',
+  status: isOneOf(DEPOSIT_STATUSES, entry.status) ? '' : '입출금 상태를 선택해주세요.',
+  paidAt: dayFault(entry.paidAt, today),
+  method: isOneOf(DEPOSIT_METHODS, entry.method) ? '' : '입금방법을 선택해주세요.',
+  billingMonth: /^\d{4}-\d\d$/.test(entry.billingMonth) ? '' : '청구월을 선택해주세요.',
+  amount: amountFault(entry.amount),
+  memo: entry.memo.trim().length > DEPOSIT_MEMO_MAX_LENGTH ? '메모는 200자 이내로 입력해주세요.' : '',
+})
+
+/** The first thing that is wrong, or nothing. */
+export const validateDepositEntry = (entry: TypedEntry, today: string): string =>
+  Object.values(entryFaults(entry, today)).find(Boolean) ?? ''
+
+/** A checked entry, as the server takes it. */
+export const sentEntry = ({ type, status, paidAt, method, billingMonth, amount, memo }: TypedEntry) =>
+  ({ type, status, paidAt, method, billingMonth, amount: Number(amount), memo: memo.trim() }) as DepositFields
+
+/** What the server says of single lines, "2번째 줄: ...", for the lines that there are. */
+export function rowErrorsOf<Row>(
+  texts: readonly string[],
+  rows: readonly Row[],
+): { row: Row; reason: string }[] {
+  return texts.flatMap((text) => {
+    const [, number, reason] = /^(\d+)번째 줄:\s*(\S.*)$/s.exec(text) ?? []
+    const row = rows[Number(number) - 1]
+    return row ? { row, reason } : []
+  })
+}

@@ -1,0 +1,76 @@
+import { ref } from 'vue'
+import type { DepositEntry } from '@bridge/server'
+import { $dialog, $toast, ask, RefusedPayload, tellFailure } from '@/core'
+import { useList, type ListRequest } from '@/shell/ui'
+import { chooseSingleOrBulk } from '@/orders'
+import { depositStatusText } from './entry'
+
+const readEntries = async (request: ListRequest) =>
+  (await ask('GET /payment/getDeposits', {}, request)).data ?? []
+
+/** The ledger as one of its entries is stored now; a colleague may have changed or deleted it. */
+export async function readEntry(num: number, request: ListRequest): Promise<DepositEntry> {
+  const entry = (await readEntries(request)).find((one) => one.num === num)
+  if (!entry) throw new RefusedPayload('다른 사용자가 삭제한 내역입니다.')
+  return entry
+}
+
+/** The list of the ledger and what is done with it. */
+export function useLedger() {
+  const entries = useList({
+    key: 'num',
+    failed: '입금 기록을 불러오지 못했습니다.',
+    read: (_, request) => readEntries(request),
+    filter: { start: '', end: '' },
+    // Half a period is none.
+    where: ({ paidAt }, { start, end }) => !start || !end || (paidAt >= start && paidAt <= end),
+    searchIn: (entry) => [
+      depositStatusText(entry),
+      entry.method,
+      entry.billingMonth,
+      entry.paidAt,
+      entry.memo,
+      entry.amount,
+    ],
+  })
+
+  /** What stands over the page: one entry, a new one, or many. */
+  const form = ref<{ kind: 'single'; entry?: DepositEntry } | { kind: 'bulk' } | null>(null)
+
+  async function openDepositEntryChoice() {
+    const kind = await chooseSingleOrBulk({
+      title: '입출금 등록 방식 선택',
+      singleDesc: '입출금 1건\n직접 입력',
+      bulkDesc: '여러 건\n한번에 입력',
+    })
+    if (kind) form.value = { kind }
+  }
+
+  /** One that the search hides would be looked for in vain. */
+  async function onSaved(title: string, entry?: DepositEntry) {
+    form.value = null
+    await entries.reload()
+    const isHidden = entry && !entries.found.some(({ num }) => num === entry.num)
+    $toast.success(title, isHidden ? '지금 검색·기간 조건에서는 보이지 않습니다.' : '')
+  }
+
+  async function removeDeposit({ num }: DepositEntry) {
+    const answer = await $dialog.confirm({
+      kind: 'warning',
+      title: '입금 삭제',
+      text: '삭제하면 되돌릴 수 없습니다.',
+      ok: '삭제',
+      cancel: '취소',
+      danger: true,
+    })
+    if (answer !== 'ok') return
+    try {
+      await ask('DELETE /payment/deleteDeposit/:num', { num }, { silent: true })
+      await onSaved('입금이 삭제되었습니다')
+    } catch (error) {
+      await tellFailure(error, '입금 삭제 실패', '입금을 삭제하지 못했습니다.')
+    }
+  }
+
+  return { entries, form, openDepositEntryChoice, onSaved, removeDeposit }
+}
