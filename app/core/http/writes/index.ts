@@ -5,7 +5,6 @@ import { companyWrites } from './company'
 import { documentWrites } from './documents'
 import type { AnyLine } from './line'
 import { migrationWrites } from './migration'
-import { moneyWrites } from './money'
 import { orderWrites } from './orders'
 import { paymentWrites } from './payments'
 import { rentalWrites } from './rentals'
@@ -18,7 +17,6 @@ const writes = {
   ...companyWrites,
   ...documentWrites,
   ...migrationWrites,
-  ...moneyWrites,
   ...orderWrites,
   ...paymentWrites,
   ...rentalWrites,

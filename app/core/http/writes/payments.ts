@@ -1,4 +1,4 @@
-import type { CmsMember } from '@bridge/server'
+import type { CmsMember, DepositFields } from '@bridge/server'
 import { ask } from '../ask'
 import { says } from './alike'
 import type { Writes } from './line'
@@ -21,6 +21,27 @@ async function membersWith(sent: Sent): Promise<CmsMember[]> {
   return data.filter((member) => isIt(member) && Number(member.bank_cd) === Number(bankCd))
 }
 
+const readLedger = async () => (await ask('GET /payment/getDeposits', {}, silent)).data ?? []
+
+/** The newest entries that say the same as these, one for each; nothing unless all are there. */
+async function stored(entries: readonly DepositFields[]) {
+  const ledger = (await readLedger()).sort((one, other) => other.num - one.num)
+  const taken = new Set<number>()
+  const found = entries.flatMap((entry) => {
+    const isIt = says(entry)
+    const one = ledger.find((each) => !taken.has(each.num) && isIt(each))
+    if (one) taken.add(one.num)
+    return one ?? []
+  })
+  return found.length === entries.length ? found : []
+}
+
+/** The withdrawals of that day; day and number together are theirs alone. */
+async function withdrawalsOn(day: string) {
+  return (await ask('GET /thebill/getCmsWithdrawals', { startDate: day, endDate: day }, silent)).data ?? []
+}
+const CANCELLED = [3, 4]
+
 /** What customers have paid, and how they are going to. */
 export const paymentWrites = {
   'POST /thebill/registerMember': async (sent) => {
@@ -35,4 +56,31 @@ export const paymentWrites = {
   /** A member has one application and one file. */
   'POST /thebill/saveAgreementForm': 'again',
   'POST /thebill/uploadAgreement': 'again',
+
+  'POST /payment/registerDeposit': async (entry) =>
+    (await readLedger()).filter(says(entry)).map((data) => ({ key: data.num, reply: { data } })),
+  'POST /payment/registerDeposits': async ({ entries }) => {
+    const data = await stored(entries)
+    return data.length ? [{ key: data.map(({ num }) => num).join(), reply: { data } }] : []
+  },
+
+  'POST /barobill/GetPeriodCardApprovalLog': 'reads',
+  'POST /barobill/RegistBankAccountLogMemo': 'again',
+  'POST /barobill/RegistCardLogMemo': 'again',
+
+  'POST /thebill/registerWithdrawal': async ({ withdrawDate, memberId, reqAmt }) => {
+    const isIt = says({ memberId, reqAmt })
+    return (await withdrawalsOn(withdrawDate))
+      .filter(isIt)
+      .map(({ message_no: messageNo }) => ({ key: messageNo, reply: { data: { messageNo } } }))
+  },
+  /** One that is not listed any more was not cancelled by that. */
+  'DELETE /thebill/deleteWithdrawal': {
+    async isSo({ withdrawDate, messageNo }) {
+      const rows = await withdrawalsOn(withdrawDate)
+      return rows.some(
+        ({ message_no, status }) => message_no === messageNo && CANCELLED.includes(Number(status)),
+      )
+    },
+  },
 } satisfies Writes

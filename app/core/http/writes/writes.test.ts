@@ -51,7 +51,7 @@ test.each(all)('$on is found where its answer was lost, and sent once', async ({
   localStorage.setItem('token', await server.token(account || 'admin'))
   const input = filled(sample, oneOfEverything(server.as()))
   const [method, address] = on.split(' ')
-  const path = new RegExp(`/api${address.replace(/:\w+/g, '[^/]+')}$`)
+  const path = new RegExp(`/api${address.replace(/:\w+/g, '[^/]+')}(\\?.*)?$`)
   const fetched = vi.spyOn(globalThis, 'fetch')
   server.next(on, { lost: true })
   await ask(on, input, { silent: true })

@@ -1,0 +1,37 @@
+import type { CmsSchedule } from '@bridge/server'
+
+/** A day on which can still be drawn, "YYYY-MM-DD", and until when that can be ordered or taken back. */
+export interface BankDay {
+  day: string
+  until: string
+}
+
+/** The bank writes "YYYYMMDD". */
+export const toDashDate = (day: string | null | undefined): string =>
+  (day ?? '').length === 8 ? day!.replace(/^(....)(..)/, '$1-$2-') : ''
+export const toBankDate = (day: string): string => day.replaceAll('-', '')
+
+export const bankDaysOf = (schedule: CmsSchedule | null): BankDay[] =>
+  (schedule?.withdraw?.dates ?? []).map(({ date, deadlineDate, deadlineHour }) => ({
+    day: toDashDate(date),
+    until: `${toDashDate(deadlineDate)} ${deadlineHour}시까지 신청·취소할 수 있습니다.`,
+  }))
+
+/** Why the bank would refuse a day. Without its calendar every day passes, and the server decides. */
+export const withdrawDateErrorFor = (days: readonly BankDay[], day: string): string =>
+  !day || !days.length || days.some((one) => one.day === day)
+    ? ''
+    : '이 날짜는 신청할 수 없습니다. 주말·공휴일이거나 마감(전 영업일 17시)이 지났습니다.'
+
+/** The day of a month on which can be drawn, for whoever pays on that date; the last one for those who pay at its end. */
+export function withdrawDateForDay(
+  days: readonly BankDay[],
+  month: string,
+  date: number,
+  isLast = false,
+): string {
+  const open = days.map(({ day }) => day).filter((day) => day.startsWith(month))
+  const last = open.at(-1) ?? ''
+  if (isLast || !date) return last
+  return open.find((day) => Number(day.slice(8)) >= date) ?? last
+}

@@ -1,0 +1,85 @@
+import { expect, test } from 'vitest'
+import type { CmsWithdrawal } from '@bridge/server'
+import { withdrawDateErrorFor, withdrawDateForDay } from './bank-days'
+import {
+  buildDraft,
+  buildDraftNotice,
+  draftQueryRange,
+  draftRows,
+  isProposed,
+  mostUsedWithdrawDay,
+} from './draft'
+
+const bankDays = (...dates: string[]) => dates.map((date) => ({ day: `2025-03-${date}`, until: '' }))
+const drawn = (member_id: string, withdraw_date: string, status = 1, req_amt = 50_000): CmsWithdrawal => ({
+  member_id,
+  member_name: '김하늘',
+  withdraw_date,
+  message_no: withdraw_date,
+  req_amt,
+  status,
+})
+
+test.each([
+  ['the next bank day', 6, false, ['04', '05', '07', '31'], '2025-03-07'],
+  ['the last one for who pays at the end of a month', 28, true, ['04', '05', '07', '31'], '2025-03-31'],
+  ['the last one that is left', 20, false, ['04', '05', '07'], '2025-03-07'],
+  ['the last one where no date is known', 0, false, ['04', '31'], '2025-03-31'],
+  ['none in a month that is over', 5, false, [], ''],
+])('%s', (_, date, isLast, days, day) =>
+  expect(withdrawDateForDay(bankDays(...days), '2025-03', date, isLast)).toBe(day),
+)
+
+test('a day outside the calendar of the bank is refused, and without a calendar none', () => {
+  expect(withdrawDateErrorFor(bankDays('04'), '2025-03-05')).toContain('신청할 수 없습니다')
+  expect([
+    withdrawDateErrorFor(bankDays('04'), '2025-03-04'),
+    withdrawDateErrorFor([], '2025-03-05'),
+  ]).toEqual(['', ''])
+})
+
+test('the draft of a month looks three months back, over the turn of the year too', () => {
+  expect(draftQueryRange('2025-01')).toEqual({ startDate: '20241001', endDate: '20250131' })
+})
+
+test('most pay on that date, and of two the earlier one counts', () => {
+  const dates = ['20250225', '20250125', '20250210', '20250110']
+  const draft = buildDraft(
+    dates.map((date, index) => drawn(`M${index}`, date)),
+    '2025-03',
+  )
+  expect(mostUsedWithdrawDay(draft)).toBe(10)
+})
+
+test('the draft knows who was drawn from, who cancelled, and who pays at the end of the month', () => {
+  const members = ['end', 'done', 'failed', 'back', 'left', 'new'].map((member_id) => ({
+    member_id,
+    member_name: '김하늘',
+    status: 1,
+  }))
+  const withdrawals = [
+    drawn('end', '20250131', 1, 10_000),
+    drawn('end', '20250228', 1, 70_000),
+    drawn('done', '20250210'),
+    drawn('done', '20250305', 0),
+    drawn('failed', '20250305', 2),
+    drawn('back', '20250210'),
+    drawn('back', '20250305', 4),
+    drawn('left', '20250210', 3),
+  ]
+  const draft = buildDraft(withdrawals, '2025-03')
+  const rows = draftRows(members, draft, '2025-03', bankDays('06', '12', '31'))
+  expect(
+    rows.map((row) => [row.memberId, row.reqAmt, row.withdrawDate, row.accountDesc, isProposed(row)]),
+  ).toEqual([
+    ['end', 70_000, '2025-03-31', '03', true],
+    ['back', 50_000, '2025-03-12', '03', true],
+    ['left', 50_000, '2025-03-12', '03', false],
+    ['new', null, '2025-03-12', '03', false],
+  ])
+  expect(buildDraftNotice(draft, rows)).toBe(
+    '3명의 금액을 지난 출금에서 가져왔습니다. 이번 달에 이미 등록된 2명은 목록에서 뺐습니다. 지난 출금을 취소한 1명은 체크를 꺼 두었습니다. 출금일은 회원이 지난번에 걷던 날로 각각 채웠습니다(2개 날짜).',
+  )
+  const bare = draftRows(members, null, '2025-03', bankDays('06'))
+  expect([bare.length, bare[0].reqAmt, bare[0].withdrawDate]).toEqual([6, null, ''])
+})

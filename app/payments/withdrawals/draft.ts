@@ -1,0 +1,119 @@
+import type { CmsMember, CmsWithdrawal } from '@bridge/server'
+import { isMonthEnd, monthEnd, monthStart } from '@/core/days'
+import { toBankDate, toDashDate, withdrawDateForDay, type BankDay } from './bank-days'
+
+export const DRAFT_LOOKBACK_MONTHS = 3
+/** Waiting, drawn, failed, being cancelled: the month has its withdrawal. */
+const REGISTERED_WITHDRAWAL_STATUSES = [0, 1, 2, 3]
+const CANCELLED_WITHDRAWAL_STATUSES = [3, 4]
+
+const hasStatus = (statuses: readonly number[], { status }: CmsWithdrawal) =>
+  statuses.includes(Number(status))
+export const isRegistered = (withdrawal: CmsWithdrawal) =>
+  hasStatus(REGISTERED_WITHDRAWAL_STATUSES, withdrawal)
+const isCancelled = (withdrawal: CmsWithdrawal) => hasStatus(CANCELLED_WITHDRAWAL_STATUSES, withdrawal)
+
+const orderOf = ({ withdraw_date, message_no }: CmsWithdrawal) => `${withdraw_date} ${message_no}`
+/** Of two withdrawals of a member. */
+export const isLaterRecord = (one: CmsWithdrawal, other: CmsWithdrawal) => orderOf(one) > orderOf(other)
+
+/** The days whose withdrawals a draft looks at. */
+export const draftQueryRange = (month: string) => ({
+  startDate: toBankDate(monthStart(`${month}-01`, -DRAFT_LOOKBACK_MONTHS)),
+  endDate: toBankDate(monthEnd(`${month}-01`)),
+})
+
+export interface WithdrawalDraft {
+  /** The latest withdrawal of each member before the month. */
+  past: Map<string, CmsWithdrawal>
+  /** Who has one in the month. */
+  registered: Set<string>
+}
+
+export function buildDraft(withdrawals: readonly CmsWithdrawal[], month: string): WithdrawalDraft {
+  const past = new Map<string, CmsWithdrawal>()
+  const registered = new Set<string>()
+  for (const one of withdrawals) {
+    const id = one.member_id
+    if (!id) continue
+    if (one.withdraw_date.startsWith(toBankDate(month))) {
+      if (isRegistered(one)) registered.add(id)
+    } else if (!past.has(id) || isLaterRecord(one, past.get(id)!)) past.set(id, one)
+  }
+  return { past, registered }
+}
+
+const dateOf = ({ withdraw_date }: CmsWithdrawal) => Number(withdraw_date.slice(6, 8)) || 0
+
+/** The date on which most members pay, the smaller of two; 0 when nobody has paid yet. */
+export function mostUsedWithdrawDay({ past }: WithdrawalDraft): number {
+  const counts = new Map<number, number>()
+  for (const one of past.values()) counts.set(dateOf(one), (counts.get(dateOf(one)) ?? 0) + 1)
+  const [first] = [...counts].sort(([date, count], [other, its]) => its - count || date - other)
+  return first?.[0] ?? 0
+}
+
+/** A proposed withdrawal, as it stands in the table. */
+export interface DraftRow {
+  memberId: string
+  memberName: string
+  /** "YYYY-MM-DD", or nothing. */
+  withdrawDate: string
+  reqAmt: number | null
+  /** For the member's bankbook: the month, until somebody types. */
+  accountDesc: string
+  isDescTyped: boolean
+  /** Where the amount comes from. */
+  lastWithdrawDate: string
+  lastCancelled: boolean
+}
+
+export const monthOf = (day: string): string => day.slice(5, 7)
+
+/** A line for everybody who can be drawn from and has nothing in the month. Without a draft it holds no more than the name. */
+export function draftRows(
+  members: readonly CmsMember[],
+  draft: WithdrawalDraft | null,
+  month: string,
+  days: readonly BankDay[],
+): DraftRow[] {
+  const usual = draft ? withdrawDateForDay(days, month, mostUsedWithdrawDay(draft)) : ''
+  return members
+    .filter(({ member_id }) => !draft?.registered.has(member_id))
+    .map(({ member_id, member_name }) => {
+      const last = draft?.past.get(member_id)
+      const lastDay = toDashDate(last?.withdraw_date)
+      const withdrawDate = last ? withdrawDateForDay(days, month, dateOf(last), isMonthEnd(lastDay)) : usual
+      return {
+        memberId: member_id,
+        memberName: member_name,
+        withdrawDate,
+        reqAmt: Number(last?.req_amt) || null,
+        accountDesc: monthOf(withdrawDate),
+        isDescTyped: false,
+        lastWithdrawDate: lastDay,
+        lastCancelled: !!last && isCancelled(last),
+      }
+    })
+}
+
+/** Who is to be drawn from unless somebody says otherwise. */
+export const isProposed = ({ reqAmt, lastCancelled }: DraftRow) => !!reqAmt && !lastCancelled
+
+export function buildDraftNotice(draft: WithdrawalDraft | null, rows: readonly DraftRow[]): string {
+  if (!draft) return '지난 출금을 불러오지 못했습니다. 금액을 직접 입력해 주세요.'
+  const filled = rows.filter(({ reqAmt }) => reqAmt).length
+  const cancelled = rows.filter(({ lastCancelled }) => lastCancelled).length
+  const dates = new Set(rows.flatMap(({ withdrawDate }) => withdrawDate || [])).size
+  return [
+    filled
+      ? `${filled}명의 금액을 지난 출금에서 가져왔습니다.`
+      : `지난 ${DRAFT_LOOKBACK_MONTHS}개월간 등록된 출금이 없어 금액을 채우지 못했습니다.`,
+    draft.registered.size && `이번 달에 이미 등록된 ${draft.registered.size}명은 목록에서 뺐습니다.`,
+    cancelled && `지난 출금을 취소한 ${cancelled}명은 체크를 꺼 두었습니다.`,
+    dates > 1 && `출금일은 회원이 지난번에 걷던 날로 각각 채웠습니다(${dates}개 날짜).`,
+    !dates && '이번 달에는 신청할 수 있는 출금일이 남아 있지 않습니다. 출금일을 직접 고르세요.',
+  ]
+    .filter(Boolean)
+    .join(' ')
+}
