@@ -61,40 +61,70 @@ const plain = (value: unknown) => String(value ?? '').replace(/[\s-]/g, '')
 const saysNothingNew = (client: Row, known: Row) =>
   Object.entries(client).every(([field, value]) => plain(known[field]) === plain(value))
 
-/** Without a number, people of one name are told apart by their telephone. */
-function withoutNumber(records: Records, client: Row, taken: ReadonlySet<unknown>): Judgement | undefined {
-  const namesakes = records.list('clients', { name: client.name })
-  const phone = digitsOf(client.phone1)
-  const same = namesakes.filter((one) => phone && digitsOf(one.phone1) === phone)
-  if (same.length === 1) {
-    return { fate: 'update', reason: '이름과 연락처가 같은 고객을 갱신합니다.', known: same[0] }
+/** Says of one row after the other what becomes of it; a row knows those before it. */
+function clientJudge(records: Records) {
+  const byDigits = new Map<string, Row[]>()
+  const byName = new Map<string, Row[]>()
+  function put(index: Map<string, Row[]>, key: string, client: Row): void {
+    const listed = index.get(key)
+    const at = listed?.findIndex(({ id }) => id === client.id) ?? -1
+    if (!listed) index.set(key, [client])
+    else if (at < 0) listed.push(client)
+    else listed[at] = client
   }
-  const [only, ...others] = namesakes
-  const isOther = !only || others.length || taken.has(only.id) || (phone && digitsOf(only.phone1))
-  if (!isOther) return { fate: 'nameOnly', reason: '이름만 같은 고객을 갱신합니다.', known: only }
+  function note(client: Row): void {
+    if (digitsOf(client.number)) put(byDigits, digitsOf(client.number), client)
+    put(byName, client.name, client)
+  }
+  for (const client of records.list('clients')) note(client)
+  const taken = new Set<unknown>()
+
+  /** Without a number, people of one name are told apart by their telephone. */
+  function withoutNumber(client: Row, namesakes: readonly Row[]): Judgement | undefined {
+    const phone = digitsOf(client.phone1)
+    const same = namesakes.filter((one) => phone && digitsOf(one.phone1) === phone)
+    if (same.length === 1) {
+      return { fate: 'update', reason: '이름과 연락처가 같은 고객을 갱신합니다.', known: same[0] }
+    }
+    const [only, ...others] = namesakes
+    const isOther = !only || others.length || taken.has(only.id) || (phone && digitsOf(only.phone1))
+    if (!isOther) return { fate: 'nameOnly', reason: '이름만 일치하는 고객을 갱신합니다.', known: only }
+  }
+
+  return {
+    judge(client: Row): Judgement {
+      const fault = faultOf(client)
+      if (fault) return { fate: 'invalid', reason: fault }
+      const digits = digitsOf(client.number)
+      const alike = (digits ? byDigits.get(digits) : byName.get(client.name)) ?? []
+      const known = alike.find((one) => saysNothingNew(client, one))
+      if (known) return { fate: 'skip', reason: '이미 같은 내용으로 등록되어 있습니다.', known }
+      const added: Judgement = { fate: 'new', reason: '새로 등록됩니다.' }
+      if (!digits) return withoutNumber(client, alike) ?? added
+      const same = alike.find(({ name }) => name === client.name)
+      if (same) return { fate: 'update', reason: '기존 고객 정보를 갱신합니다.', known: same }
+      if (!alike.length) return added
+      return { fate: 'nameMismatch', reason: `같은 번호로 등록된 이름: ${alike[0].name}`, known: alike[0] }
+    },
+    /** Rows that name nobody but by a name do not mean somebody whom another row has written. */
+    written(client: Row): void {
+      taken.add(client.id)
+      note(client)
+    },
+  }
 }
 
-/** What becomes of one row. Rows that name nobody but by a name do not mean somebody whom another row has written. */
-function judge(records: Records, client: Row, taken: ReadonlySet<unknown> = new Set()): Judgement {
-  const fault = faultOf(client)
-  if (fault) return { fate: 'invalid', reason: fault }
-  const digits = digitsOf(client.number)
-  const alike = records.list('clients', digits ? { digits } : { name: client.name })
-  const known = alike.find((one) => saysNothingNew(client, one))
-  if (known) return { fate: 'skip', reason: '이미 같은 내용으로 등록되어 있습니다.', known }
-  const added: Judgement = { fate: 'new', reason: '새로 등록됩니다.' }
-  if (!digits) return withoutNumber(records, client, taken) ?? added
-  const same = alike.find(({ name }) => name === client.name)
-  if (same) return { fate: 'update', reason: '기존 고객 정보를 갱신합니다.', known: same }
-  if (!alike.length) return added
-  return { fate: 'nameMismatch', reason: `같은 번호로 등록된 이름: ${alike[0].name}`, known: alike[0] }
-}
+/** Whoever is known by the number keeps the name. */
+const changeOf = (client: Row, known: Row): Row => ({ ...client, name: known.name })
 
 function preview({ records, input }: Call): Row {
-  const rows: Row[] = Array.isArray(input.rows) ? input.rows : []
+  const rows: Row[] = input.rows
+  const { judge, written } = clientJudge(records)
   const judged = rows.map((row, index) => {
     const client = clientFrom(row)
-    const { fate, reason } = judge(records, client)
+    const { fate, reason, known } = judge(client)
+    if (known && fate !== 'skip') written({ ...known, ...changeOf(client, known) })
+    if (fate === 'new') written({ ...client, id: `row ${index}` })
     const { name, number, phone1, address, customer_type, sub_type } = client
     const rowIndex = row.rowIndex ?? index + 2
     return { fate, row: { rowIndex, name, number, phone1, address, customer_type, sub_type, reason } }
@@ -109,7 +139,7 @@ function preview({ records, input }: Call): Row {
       nameOnlyRows: of('nameOnly'),
       skipRows: of('skip'),
       invalidRows: of('invalid'),
-      noRegNumCount: judged.filter(({ row }) => !row.number).length,
+      noRegNumCount: judged.filter(({ row }) => !digitsOf(row.number)).length,
     },
   }
 }
@@ -129,25 +159,25 @@ export function uploadedRows(call: Call, headers: string[] = Object.keys(columns
 function upload(call: Call): Row {
   const counts = { rowsInserted: 0, rowsUpdated: 0, rowsSkipped: 0, rowsNoRegNum: 0 }
   const failedRows: Row[] = []
-  const taken = new Set<unknown>()
+  const { judge, written } = clientJudge(call.records)
   for (const { rowIndex, ...row } of uploadedRows(call)) {
     const client = clientFrom(row)
-    const { fate, reason, known } = judge(call.records, client, taken)
+    const { fate, reason, known } = judge(client)
     if (fate === 'invalid') {
       failedRows.push({ rowIndex, error: reason, data: row })
       continue
     }
-    if (!client.number) counts.rowsNoRegNum++
-    if (fate === 'skip') counts.rowsSkipped++
-    else if (known) {
-      // Whoever is known by the number keeps the name.
-      changeClient(call.records, known.id, { ...client, name: known.name })
-      taken.add(known.id)
-      counts.rowsUpdated++
-    } else {
-      taken.add(addClient(call.records, client).id)
-      counts.rowsInserted++
+    if (fate === 'skip') {
+      counts.rowsSkipped++
+      continue
     }
+    if (!digitsOf(client.number)) counts.rowsNoRegNum++
+    counts[known ? 'rowsUpdated' : 'rowsInserted']++
+    written(
+      known
+        ? changeClient(call.records, known.id, changeOf(client, known))!
+        : addClient(call.records, client),
+    )
   }
   const rowsProcessed = counts.rowsInserted + counts.rowsUpdated
   return { data: { rowsProcessed, rowsFailed: failedRows.length, ...counts, failedRows } }

@@ -1,4 +1,5 @@
-import { monthsLater, plainDay, type Call, type Route, type Row, type Scope } from '../engine'
+import { dayOfText } from '@bridge/imports/day'
+import { monthsLater, type Call, type Route, type Row, type Scope } from '../engine'
 import { addHistory, barcodesOf, isRented, setUnitState, unitOf } from '../effects'
 import { digitsOf } from '../clients/tables'
 import { collect } from '../orders/collection'
@@ -17,7 +18,7 @@ interface Usage {
 /** The scripts hand rows over under our field names or under the insurer's column names. */
 function usageOf(row: Row): Usage | undefined {
   const read = (...names: string[]) => String(names.map((name) => row[name]).find(Boolean) ?? '').trim()
-  const day = (...names: string[]) => plainDay(read(...names).replaceAll('.', '-'))
+  const day = (...names: string[]) => dayOfText(read(...names))
   const kind = read('receipt_type', 'receiptType', 'benefit_type', '요양비종류', '구분')
   const start = day('start_date', 'startDate', '사용시작일')
   const name = read('name', 'patient_name', '수진자명')

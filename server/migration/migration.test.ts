@@ -27,7 +27,7 @@ test('orders of another program come in with their customers and leave the stock
     ['2025-03-02', '이관일', 'L0011112222', '구입', strips.bcode, 3, '배송완료', ''],
     ['20250303', '이관이', '', '산소', 'M-1', 1, '배송완료', '2025-03-03'],
     ['', '날짜 없음', '', '', '', '', '', ''],
-    ['2025-13-40x', '이관삼', '', '', '', '', '', '어제'],
+    ['2025-13-40', '이관삼', '', '', '', '', '', ''],
   ])
   expect(result).toMatchObject({
     rowsProcessed: 2,
@@ -36,7 +36,7 @@ test('orders of another program come in with their customers and leave the stock
     recipientsSkipped: 1,
     failedRows: [
       { rowIndex: 4, error: expect.stringContaining("'주문일자' 값이 비어 있습니다.") },
-      { rowIndex: 5, error: "'대여시작일' 의 날짜 형식이 올바르지 않습니다. (입력값: 어제)" },
+      { rowIndex: 5, error: "'주문일자' 의 날짜 형식이 올바르지 않습니다. (입력값: 2025-13-40)" },
     ],
   })
   const [order] = records.list('orders', { name: '이관일' })
@@ -54,7 +54,7 @@ test('orders of another program come in with their customers and leave the stock
   })
 })
 
-test('stock is added or brought up to date, and logged', async () => {
+test('stock is added to what is there, and logged', async () => {
   const headers = ['카테고리1', '카테고리2', '품목명', '바코드', '판매가격', '수량']
   const rows = (quantity: unknown) => [
     ['이관분류', '하위', '새 품목', 'S-1', '12,000', quantity],
@@ -66,9 +66,30 @@ test('stock is added or brought up to date, and logged', async () => {
   })
   expect(await upload('uploadStockExcel', 'stock', headers, rows(8))).toMatchObject({ rowsUpdated: 1 })
   const item = scope().records.first('stock_items', { bcode: 'S-1' })!
-  expect(item).toMatchObject({ name3: '새 품목', price: 12_000, all_quantity: 8 })
+  expect(item).toMatchObject({ name3: '새 품목', price: 12_000, all_quantity: 13 })
   const changes = scope().records.list('stock_logs', { item: item.num })
-  expect(changes.map((log) => log.quantity_change)).toEqual([5, 3])
+  expect(changes.map((log) => log.quantity_change)).toEqual([5, 8])
+})
+
+test('the same clients are stored once, however often their workbook is brought', async () => {
+  const headers = ['고객명', '인정번호(주민번호)', '연락처1', '비고']
+  const rows = [
+    ['이관정', '7001011000001', '01000000101', ''],
+    ['이관정', '', '01000000102', '번호 없음'],
+    ['이관정', '', '01000000102', '번호 없음'],
+    ['다른 이름', '7001011000001', '', ''],
+  ]
+  const names = (list: Row[]) => list.map(({ name }) => name)
+  const { data } = await ask('POST /previewRecipientsMigration', {
+    rows: rows.map((cells) => Object.fromEntries(headers.map((header, at) => [header, cells[at]]))),
+  })
+  const first = await upload('uploadRecipientsExcel', 'recipients', headers, rows)
+  expect([data.newRows.length, data.skipRows.length, data.nameMismatchRows.length]).toEqual([2, 1, 1])
+  expect(first).toMatchObject({ rowsInserted: 2, rowsUpdated: 1, rowsSkipped: 1 })
+  const again = await upload('uploadRecipientsExcel', 'recipients', headers, rows)
+  expect(again).toMatchObject({ rowsInserted: 0 })
+  const { records } = scope()
+  expect(names(records.list('clients', { digits: '7001011000001' }))).toEqual(['이관정'])
 })
 
 test('device events are stored for known units, as their preview said', async () => {
@@ -90,6 +111,8 @@ test('device events are stored for known units, as their preview said', async ()
 
   const result = await upload('migrateOxygenHistory', 'oxygenHistory', headers, rows)
   expect([result.rowsProcessed, result.failedRows.map((row: Row) => row.rowIndex)]).toEqual([2, [4, 5, 6]])
+  const again = await upload('migrateOxygenHistory', 'oxygenHistory', headers, rows)
+  expect([again.rowsProcessed, again.failedRows[0].error]).toEqual([0, '이미 등록된 이력입니다.'])
   const { data: history } = await ask('GET /getOxygenHistory', { oxy_number: 'M-2' })
   expect(history).toContainEqual(
     expect.objectContaining({ history_type: '중지', category: '입원', created_at: '2025-04-01' }),

@@ -1,4 +1,5 @@
-import { plainDay, type Call, type Route, type Row, type Scope } from '../engine'
+import { dayOfText } from '@bridge/imports/day'
+import type { Call, Route, Row, Scope } from '../engine'
 import { addHistory, clientOf, isRented, setUnitState, unitOf } from '../effects'
 import { addCustomer, categories } from '../clients/from-orders'
 import { uploadedRows } from '../clients/workbook'
@@ -47,7 +48,7 @@ function faultOf(row: Row): string {
   if (!row.name) return '고객명이 없습니다.'
   if (!row.orderdate) return "'주문일자' 값이 비어 있습니다. 엑셀에서 해당 칸을 채운 뒤 다시 올려주세요."
   const dates = Object.entries(orderColumns).filter(([, name]) => name === 'orderdate' || days.includes(name))
-  const wrong = dates.find(([, name]) => row[name] && !plainDay(row[name]))
+  const wrong = dates.find(([, name]) => row[name] && !dayOfText(row[name]))
   return wrong ? `'${wrong[0]}' 의 날짜 형식이 올바르지 않습니다. (입력값: ${row[wrong[1]]})` : ''
 }
 
@@ -67,7 +68,7 @@ function takeOver(scope: Scope, row: Row): Row {
   const delivery_status = lookUp(states, row.delivery_status ?? '') ?? 2
   const { num } = records.add('orders', {
     ...fields,
-    ...Object.fromEntries(['orderdate', ...days].map((name) => [name, plainDay(row[name])])),
+    ...Object.fromEntries(['orderdate', ...days].map((name) => [name, dayOfText(row[name])])),
     rental_type,
     delivery_status,
     delivery_method: lookUp(methods, row.delivery_method ?? '') ?? 0,
@@ -103,6 +104,8 @@ function takeOver(scope: Scope, row: Row): Row {
   return order
 }
 
+/** More rows than anybody reads would make the answer as large as the workbook. */
+const MOST_SHOWN = 1000
 const shownColumns = ['주문일자', '고객명', '인정번호', '구분', '제품명', '수량']
 
 /** Every row becomes an order; a customer who is no client yet becomes one when there is a number to know them by. */
@@ -135,8 +138,20 @@ function upload(call: Call): Row {
     processedRows.push({ status: 'inserted', ...row })
   }
   const columns = shownColumns.map((label) => ({ label, key: orderColumns[label] }))
-  const counts = { rowsProcessed: processedRows.length, rowsFailed: failedRows.length }
-  return { data: { ...counts, ...clients, failedRows, processedRows, columns } }
+  const counts = {
+    rowsProcessed: processedRows.length,
+    rowsFailed: failedRows.length,
+    processedRowsTruncated: Math.max(0, processedRows.length - MOST_SHOWN),
+  }
+  return {
+    data: {
+      ...counts,
+      ...clients,
+      failedRows,
+      processedRows: processedRows.slice(0, MOST_SHOWN),
+      columns,
+    },
+  }
 }
 
 export const orderImportRoutes: Route[] = [{ on: 'POST /uploadOrderExcel', run: upload }]

@@ -49,7 +49,7 @@ function upload(call: Call): Row {
     if (!item.name3 || wrong) {
       const header = Object.keys(stockColumns).find((name) => stockColumns[name] === wrong)
       const error = item.name3 ? `'${header}' 값이 숫자가 아닙니다.` : '품목명이 없습니다.'
-      failedRows.push({ rowIndex, error, data: item })
+      failedRows.push({ rowIndex, error, data: cells })
       continue
     }
     for (const name of amounts) if (item[name]) item[name] = Number(item[name].replace(/[,원]/g, ''))
@@ -57,7 +57,8 @@ function upload(call: Call): Row {
     const before = known(call, item)
     const { quantity, ...fields } = item
     const { num } = before ?? records.add('stock_items', fields)
-    changeItem(call, num, before ? item : { quantity }, { reason: '재고 이관' }, !before)
+    const stock = Number(before?.quantity ?? 0) + (quantity ?? 0)
+    changeItem(call, num, { ...(before && fields), quantity: stock }, { reason: '재고 이관' }, !before)
     counts[before ? 'rowsUpdated' : 'rowsInserted']++
   }
   const rowsProcessed = counts.rowsInserted + counts.rowsUpdated

@@ -1,4 +1,5 @@
-import { plainDay, type Call, type Route, type Row } from '../engine'
+import { dayOfText } from '@bridge/imports/day'
+import type { Call, Route, Row } from '../engine'
 import { addHistory, unitOf, type DeviceEvent } from '../effects'
 import { uploadedRows } from '../clients/workbook'
 
@@ -36,8 +37,8 @@ function judge({ records }: Call, cells: Row): Judged {
   const named = entry.oxyName ? records.list('oxygen_devices', { oxy_name: entry.oxyName }) : []
   const numbered = unitOf(records, entry.oxyNumber)
   const unit = numbered ?? (named.length === 1 ? named[0] : undefined)
-  const day = plainDay(entry.registDate.replaceAll('.', '-'))
-  const start = plainDay(entry.scheduleStart.replaceAll('.', '-'))
+  const day = dayOfText(entry.registDate)
+  const start = dayOfText(entry.scheduleStart)
   const fault = !events.includes(entry.historyType)
     ? `구분은 ${events.slice(0, 8).join(', ')} 중 하나여야 합니다.`
     : !day
@@ -49,6 +50,14 @@ function judge({ records }: Call, cells: Row): Judged {
           : undefined
   if (fault) return { entry: { ...entry, reason: fault }, fault }
   if (!unit) return { entry: { ...entry, reason: '등록되지 않은 산소발생기입니다.' } }
+  const { historyType: history_type, customerName: customer_name, notes } = entry
+  const sameDay = records
+    .list('oxygen_history', { oxy_number: unit.oxy_number, history_type })
+    .filter(({ created_at }) => String(created_at).startsWith(day!))
+  if (sameDay.some((event) => event.customer_name === customer_name && event.notes === notes)) {
+    const known = '이미 등록된 이력입니다.'
+    return { entry: { ...entry, reason: known }, fault: known }
+  }
   const matchMethod = numbered ? '제품관리번호' : '제품명'
   return { entry: { ...entry, registDate: day, scheduleStart: start ?? '', matchMethod }, unit }
 }
@@ -86,7 +95,7 @@ function upload(call: Call): Row {
         schedule_type: historyCategory,
         notes,
         start_date: scheduleStart,
-        end_date: plainDay(scheduleEnd.replaceAll('.', '-')),
+        end_date: dayOfText(scheduleEnd),
       })
     }
     rowsProcessed++

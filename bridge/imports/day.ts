@@ -1,0 +1,26 @@
+const two = (part: number | string) => String(part).padStart(2, '0')
+
+/** "YYYY-MM-DD" when the calendar has such a day. */
+function day(year: number, month: number, date: number): string | null {
+  const isThere =
+    year >= 1800 && month >= 1 && month <= 12 && date >= 1 && date <= new Date(year, month, 0).getDate()
+  return isThere ? `${year}-${two(month)}-${two(date)}` : null
+}
+
+/** The first and the last day that a bare number of days can mean: 1954 to 2119. */
+const COUNTED = [20_000, 80_000]
+
+/**
+ * A day as people and other programs write it ("2024. 1. 5", "20240105", "20240105143000", a count of days that lost its
+ * format) as "YYYY-MM-DD"; null for anything else, and for a day that no calendar has.
+ */
+export function dayOfText(written: unknown): string | null {
+  const text = String(written ?? '').trim()
+  const apart = /^(\d{4})\s?[-./년\s]\s?(\d{1,2})\s?[-./월\s]\s?(\d{1,2})(?!\d)/.exec(text)
+  const together = /^(\d{4})(\d\d)(\d\d)(\d{4}(\d\d)?)?(?!\d)/.exec(text)
+  const [, year, month, date] = (apart ?? together ?? []).map(Number)
+  if (year) return day(year, month, date)
+  const count = /^\d{5}(\.\d+)?$/.test(text) ? Math.floor(Number(text)) : 0
+  if (count < COUNTED[0] || count > COUNTED[1]) return null
+  return new Date((count - 25_569) * 86_400_000).toISOString().slice(0, 10)
+}

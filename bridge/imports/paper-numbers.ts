@@ -1,0 +1,253 @@
+/**
+ * Which claim takes the number of a tax invoice or cash receipt that was issued elsewhere. The page shows it before
+ * anything is stored, the server stores it: one rule, so that the second does what the first has promised.
+ */
+
+/** An oxygen claim, as far as its papers are concerned. */
+export interface PaperClaim {
+  num: number
+  name?: string | null
+  /** Resident number. */
+  number?: string | null
+  phone?: string | null
+  /** "청구완료" once it is closed. */
+  status?: string | null
+  patient_type?: string | null
+  home_start_date?: string | null
+  home_end_date?: string | null
+  mobile_start_date?: string | null
+  mobile_end_date?: string | null
+  tax_invoice?: string | null
+  tax_invoice2?: string | null
+  cash_receipt?: string | null
+  cash_receipt2?: string | null
+}
+
+export type Category = '가정용' | '휴대용' | '동시접수'
+
+interface InvoicePart {
+  supplyAmount: number
+  taxInvoiceNumber: string | null
+  taxInvoiceDate: string | null
+}
+export interface InvoiceRow extends InvoicePart {
+  registrationNumber: string
+  recipientName: string
+  subType: string | null
+  /** The amount alone tells it: "차상위" then stands for all who pay the same. */
+  isTypeOfAmount?: boolean
+  category: string | null
+  /** One row out of two: the invoices for the device at home and for the one on the way. */
+  isMerged?: boolean
+  homeData?: InvoicePart
+  mobileData?: InvoicePart
+}
+
+export interface ReceiptRow {
+  approvalNumber: string
+  transactionDate: string | null
+  totalAmount: number
+  /** The first digits of a resident number, or a telephone number. */
+  birth6: string | null
+  phone: string | null
+  /** Which of a claim's two receipts it is. */
+  slotNumber: 1 | 2
+}
+
+type Kind = 'tax_invoice' | 'cash_receipt'
+export type Slot = Kind | `${Kind}2`
+/** A number, and where it is written. */
+export interface Paper {
+  slot: Slot
+  number: string
+  day: string | null
+  amount: number
+}
+
+export interface Placement {
+  fate: 'new' | 'known' | 'mismatch' | 'none'
+  /** Why nothing is stored, in words for the staff. */
+  reason?: string
+  claim?: PaperClaim
+  papers?: Paper[]
+}
+
+const digitsOf = (text: unknown) => String(text ?? '').replace(/\D/g, '')
+const bare = (text: unknown) => String(text ?? '').replace(/[-\s]/g, '')
+const nameOf = (text: unknown) => String(text ?? '').trim()
+
+export const isPending = ({ status }: PaperClaim): boolean => Boolean(status) && status !== '청구완료'
+
+export const isValidRegistrationNumber = (text: string): boolean => /^\d{6}/.test(bare(text))
+
+const ORDINARY = ['일반', '산소']
+const REDUCED = ['차상위', '기초', '의료급여']
+export const isCompatiblePatientType = (one: string, other: string): boolean =>
+  one === other || (ORDINARY.includes(one) && ORDINARY.includes(other))
+
+const COMPLETE = 13
+/** The same birthday, and nothing else that two complete numbers say differently. */
+function isTheirNumber(claim: PaperClaim, written: string): boolean {
+  if (!isValidRegistrationNumber(written)) return true
+  const [own, given] = [digitsOf(claim.number), digitsOf(written)]
+  if (own.length === COMPLETE && given.length === COMPLETE) return own === given
+  return own.slice(0, 6) === given.slice(0, 6)
+}
+
+/** People are told apart by their numbers; a claim without one belongs to its namesake. */
+function areSeveral(claims: readonly PaperClaim[]): boolean {
+  const numbered = claims.filter(({ number }) => digitsOf(number))
+  const names = new Set(numbered.map(({ name }) => nameOf(name)))
+  const others = claims.filter(({ number, name }) => !digitsOf(number) && !names.has(nameOf(name)))
+  const people = [
+    ...numbered.map(({ number }) => digitsOf(number)),
+    ...others.map(({ name }) => nameOf(name)),
+  ]
+  return new Set(people).size > 1
+}
+
+const SIDES = ['home', 'mobile'] as const
+const startOf = (claim: PaperClaim) =>
+  [claim.home_start_date, claim.mobile_start_date].filter(Boolean).sort()[0] ?? ''
+const holds = (claim: PaperClaim, day: string | null) =>
+  SIDES.some((side) => {
+    const [start, end] = [claim[`${side}_start_date`]?.slice(0, 10), claim[`${side}_end_date`]?.slice(0, 10)]
+    return start && end && day && start <= day && day <= end
+  })
+
+/** Claims by what rows know of their patient, the oldest first. */
+function index(claims: readonly PaperClaim[], keyOf: (claim: PaperClaim) => string) {
+  const found = new Map<string, PaperClaim[]>()
+  for (const claim of claims) {
+    const key = keyOf(claim)
+    if (found.has(key)) found.get(key)!.push(claim)
+    else found.set(key, [claim])
+  }
+  return (key: string) => found.get(key) ?? []
+}
+
+/** The claims as they are once the rows before have been stored. */
+function ledger(all: readonly PaperClaim[]) {
+  const claims = all
+    .map((claim) => ({ ...claim }))
+    .sort((one, other) => startOf(one).localeCompare(startOf(other)) || one.num - other.num)
+  return {
+    claims,
+    /** Writes papers into the claim whose days hold theirs, else into the oldest that has room; never over a number. */
+    place(fitting: readonly PaperClaim[], papers: readonly Paper[]): Placement {
+      const isIn = (claim: PaperClaim, { slot, number }: Paper) => {
+        const kind = slot.replace('2', '') as Kind
+        return [claim[kind], claim[`${kind}2`]].some((stored) => stored && bare(stored) === bare(number))
+      }
+      const ofTheDay = fitting.filter((claim) => papers.some(({ day }) => holds(claim, day)))
+      const candidates = ofTheDay.length ? ofTheDay : fitting
+      const takes = (claim: PaperClaim) =>
+        papers.every((paper) => isIn(claim, paper) || !bare(claim[paper.slot]))
+      const claim = candidates.find(takes)
+      if (!claim) {
+        return { fate: 'known', reason: '청구에 다른 승인번호가 있습니다.', claim: candidates[0] }
+      }
+      const fresh = papers.filter((paper) => !isIn(claim, paper))
+      for (const { slot, number } of fresh) claim[slot] = number
+      return { fate: 'new', claim, papers: fresh }
+    },
+  }
+}
+
+const SEVERAL = '여러 수진자에게 맞아 누구의 것인지 알 수 없습니다. 청구 정보에서 직접 입력해주세요.'
+const NONE: Placement = { fate: 'none', reason: '청구대기 이력이 없습니다.' }
+const NO_NUMBER: Placement = { fate: 'none', reason: '승인번호가 없습니다.' }
+const KNOWN = '이미 저장된 승인번호입니다.'
+
+/** Exports without approval numbers get invented ones, which count the rows: another export of that day has others. */
+const inventedFor = (number: string) => /^TI-\d{8}-/.exec(number)?.[0]
+
+const fitsType = ({ subType, isTypeOfAmount }: InvoiceRow, claim: PaperClaim) => {
+  const type = claim.patient_type || '일반'
+  if (!subType || isCompatiblePatientType(type, subType)) return true
+  return Boolean(isTypeOfAmount) && REDUCED.includes(type) && REDUCED.includes(subType)
+}
+
+/** Claims with a part that the row is about. */
+function ofCategory(claims: readonly PaperClaim[], category: string | null): readonly PaperClaim[] {
+  const home = claims.filter((claim) => claim.home_end_date)
+  const mobile = claims.filter((claim) => claim.mobile_end_date)
+  if (category === '가정용') return home
+  if (category === '휴대용') return mobile
+  if (category !== '동시접수') return claims
+  const both = home.filter((claim) => claim.mobile_end_date)
+  return [both, home, mobile].find((found) => found.length) ?? []
+}
+
+const invoice = (slot: Slot, part: InvoicePart): Paper => ({
+  slot,
+  number: part.taxInvoiceNumber ?? '',
+  day: part.taxInvoiceDate,
+  amount: part.supplyAmount,
+})
+
+/** What becomes of each tax invoice. */
+export function placeInvoices(rows: readonly InvoiceRow[], all: readonly PaperClaim[]): Placement[] {
+  const { claims, place } = ledger(all)
+  const named = index(claims, ({ name }) => nameOf(name))
+  const stored = new Map(
+    claims.flatMap((claim) =>
+      [claim.tax_invoice, claim.tax_invoice2].filter(Boolean).map((number) => [bare(number), claim] as const),
+    ),
+  )
+  const namedBefore = index(all, ({ name }) => nameOf(name))
+  return rows.map((row) => {
+    const parts =
+      row.isMerged && row.homeData && row.mobileData
+        ? [invoice('tax_invoice', row.homeData), invoice('tax_invoice2', row.mobileData)]
+        : [invoice(row.category === '휴대용' ? 'tax_invoice2' : 'tax_invoice', row)]
+    if (parts.some(({ number }) => !bare(number))) return NO_NUMBER
+    const inventedBefore = ({ slot, number }: Paper) => {
+      const mark = inventedFor(number)
+      const isIt = (claim: PaperClaim) =>
+        claim[slot]?.startsWith(mark!) && isTheirNumber(claim, row.registrationNumber)
+      return mark ? namedBefore(nameOf(row.recipientName)).find(isIt) : undefined
+    }
+    const before = parts.map((part) => stored.get(bare(part.number)) ?? inventedBefore(part))
+    if (before.every(Boolean)) return { fate: 'known', reason: KNOWN, claim: before[0] }
+
+    const theirs = named(nameOf(row.recipientName)).filter(
+      (claim) => isPending(claim) && isTheirNumber(claim, row.registrationNumber),
+    )
+    if (areSeveral(theirs)) return { fate: 'none', reason: SEVERAL }
+    const fitting = ofCategory(theirs, row.category)
+    const typed = fitting.filter((claim) => fitsType(row, claim))
+    if (!typed.length) {
+      return fitting.length
+        ? { fate: 'mismatch', reason: '자격유형이 청구 이력과 다릅니다.', claim: fitting[0] }
+        : NONE
+    }
+    const isOneSide = parts.length > 1 || row.category === '가정용' || row.category === '휴대용'
+    let placement = place(typed, parts)
+    if (placement.fate === 'known' && !isOneSide) {
+      placement = place(typed, [{ ...parts[0], slot: 'tax_invoice2' }])
+    }
+    if (placement.fate === 'new') for (const { number } of parts) stored.set(bare(number), placement.claim!)
+    return placement
+  })
+}
+
+/** What becomes of each cash receipt. Digits that fit several people say whose it is to nobody. */
+export function placeReceipts(rows: readonly ReceiptRow[], all: readonly PaperClaim[]): Placement[] {
+  const { claims, place } = ledger(all)
+  const born = index(claims, ({ number }) => digitsOf(number).slice(0, 6))
+  const reached = index(claims, ({ phone }) => digitsOf(phone))
+  return rows.map(({ approvalNumber, transactionDate, totalAmount, birth6, phone, slotNumber }) => {
+    if (!bare(approvalNumber)) return NO_NUMBER
+    const known = phone ? reached(phone) : birth6?.length === 6 ? born(birth6) : []
+    const isStored = ({ cash_receipt, cash_receipt2 }: PaperClaim) =>
+      [cash_receipt, cash_receipt2].some((number) => number && bare(number) === bare(approvalNumber))
+    const before = known.find(isStored)
+    if (before) return { fate: 'known', reason: KNOWN, claim: before }
+    const theirs = known.filter(isPending)
+    if (areSeveral(theirs)) return { fate: 'none', reason: SEVERAL }
+    if (!theirs.length) return NONE
+    const slot = slotNumber === 2 ? 'cash_receipt2' : 'cash_receipt'
+    return place(theirs, [{ slot, number: approvalNumber, day: transactionDate, amount: totalAmount }])
+  })
+}
