@@ -133,3 +133,17 @@ test('a photograph that nobody can read does not go out with a message', async (
   })()`)
   expect(said).toContain('읽을 수 없는 사진')
 })
+
+test("what was typed into an order's documents is not lost by closing them", async () => {
+  await openScreen('order-documents', {
+    orderId,
+    customer: { name: '김하늘', number: '', phone1: '', email: '', address: '' },
+    lines: [],
+  })
+  const issue = page.getByRole('button', { name: '전자세금계산서 발행' })
+  await issue.and(page.locator(':enabled')).waitFor()
+  await press('품목 추가')
+  await page.keyboard.press('Escape')
+  await page.getByText('발행하지 않고 닫을까요?').waitFor()
+  expect(await issue.count()).toBe(1)
+})

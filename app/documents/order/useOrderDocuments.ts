@@ -22,6 +22,8 @@ export const DOCUMENTS: Record<DocumentKind, { tab: string; name: string; done: 
   cashReceipt: { tab: '현금영수증', name: '현금영수증', done: '현금영수증이' },
   statement: { tab: '전자명세서', name: '전자명세서', done: '전자명세서가' },
 }
+const FORMS = { taxInvoice: 'invoice', cashReceipt: 'receipt', statement: 'statement' } as const
+const KINDS = Object.keys(FORMS) as DocumentKind[]
 /** The relay shows a new document to the tax office a moment later. */
 const SETTLES_AFTER_MS = 1000
 
@@ -29,6 +31,9 @@ const SETTLES_AFTER_MS = 1000
 export function useOrderDocuments(order: PaperOrder) {
   const claimType = order.kind === 'diabetes' || order.kind === 'assistance' ? order.kind : 'oxygen'
   const of: DocumentOwner = { orderId: order.orderId, claimType }
+  /** Each form as it was proposed, or issued. */
+  const settled = new Map<DocumentKind, string>()
+  const contentOf = (kind: DocumentKind) => JSON.stringify(state.forms[FORMS[kind]])
   const state = reactive({
     kind: 'taxInvoice' as DocumentKind,
     forms: orderForms(order),
@@ -42,10 +47,12 @@ export function useOrderDocuments(order: PaperOrder) {
     newest: computed((): IssuedDocument | undefined =>
       state.shown.find(({ record }) => !record || !isCancelled(record)),
     ),
+    isTouched: (): boolean => KINDS.some((kind) => contentOf(kind) !== settled.get(kind)),
     load,
     issue,
     send,
   })
+  KINDS.forEach((kind) => settled.set(kind, contentOf(kind)))
 
   async function load(): Promise<void> {
     state.phase = 'loading'
@@ -92,10 +99,12 @@ export function useOrderDocuments(order: PaperOrder) {
     try {
       if (!(await mayIssue(kind))) return
       const beside = state.shown
+      const sent = contentOf(kind)
       const { outcome, document, isNoted } = await issueDocument(kind, paperOf[kind](state.forms) as never, {
         of,
         beside,
       })
+      if (outcome === 'issued') settled.set(kind, sent)
       state.issued = [document, ...state.issued.filter(({ key }) => key !== document.key)]
       if (outcome === 'exists') {
         const text = `${done} 이미 발행되어 있어 새로 발행하지 않았습니다.\n발행 내역을 확인해주세요.`
