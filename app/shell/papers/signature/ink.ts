@@ -14,35 +14,62 @@ export interface Area {
 /** Whoever signs on a large surface needs a broader pen. */
 export const signaturePenWidth = (surface: number) => Math.max(4, Math.round((surface || 360) / 90))
 
-/** Makes the white of the surface transparent; says whether anything is written on it. */
-export function liftInk({ data }: Pixels): boolean {
+/** Whether the pixel that begins at this place of the data is ink. */
+type IsInk = (at: number) => boolean
+
+const notWhite =
+  ({ data }: Pixels): IsInk =>
+  (at) =>
+    data[at + 3] > 0 && Math.min(data[at], data[at + 1], data[at + 2]) < 250
+
+/** Makes all that is no ink transparent, the white of the surface unless told otherwise; says whether anything is written. */
+export function liftInk(picture: Pixels, isInk = notWhite(picture)): boolean {
+  const { data } = picture
   let hasInk = false
   for (let at = 0; at < data.length; at += 4) {
-    const isInk = data[at + 3] > 0 && Math.min(data[at], data[at + 1], data[at + 2]) < 250
-    if (isInk) hasInk = true
+    if (isInk(at)) hasInk = true
     else data.fill(0, at, at + 4)
   }
   return hasInk
 }
 
-/** Grey paper is no ink either: what counts is how much darker a pixel is than the lightest tenth of the picture. */
-function darkerThan({ data }: Pixels): (at: number) => boolean {
+/** The paper is looked at in squares with sides of so many pixels: a shadow falls on some of them. */
+const SQUARE = 128
+
+/** Grey paper is no ink either: what counts is how much darker a pixel is than the lightest tenth around it. */
+function darkerThanPaper({ data, width }: Pixels): IsInk {
   const light = (at: number) => (299 * data[at] + 587 * data[at + 1] + 114 * data[at + 2]) / 1000
-  const counts = new Uint32Array(256)
-  for (let at = 0; at < data.length; at += 4) counts[Math.floor(light(at))]++
-  let [paper, seen] = [255, counts[255]]
-  while (paper > 0 && seen < data.length / 40) seen += counts[--paper]
-  const threshold = Math.max(24, 0.72 * paper)
-  return (at) => light(at) < threshold
+  const columns = Math.ceil(width / SQUARE)
+  const squareOf = (at: number) => {
+    const row = Math.floor(at / 4 / width)
+    return Math.floor(row / SQUARE) * columns + Math.floor((at / 4 - row * width) / SQUARE)
+  }
+  const squares: Uint32Array[] = []
+  for (let at = 0; at < data.length; at += 4)
+    (squares[squareOf(at)] ??= new Uint32Array(256))[Math.floor(light(at))]++
+  const papers = squares.map((counts) => {
+    const tenth = counts.reduce((sum, count) => sum + count) / 10
+    let [paper, seen] = [255, counts[255]]
+    while (paper > 0 && seen < tenth) seen += counts[--paper]
+    return paper
+  })
+  // No shadow is that dark: such a square is full of ink.
+  const darkest = Math.max(...papers) / 2
+  const thresholds = papers.map((paper) => Math.max(24, 0.72 * Math.max(paper, darkest)))
+  return (at) => light(at) < thresholds[squareOf(at)]
+}
+
+/** What is ink in a picture that somebody has taken: on nothing all that is seen, else what is darker than the paper. */
+export function inkIn(picture: Pixels): IsInk {
+  const { data } = picture
+  const isVisible = (at: number) => data[at + 3] >= 16
+  for (let at = 0; at < data.length; at += 4) if (!isVisible(at)) return isVisible
+  return darkerThanPaper(picture)
 }
 
 /** The smallest rectangle around a signature in a picture; null when nothing is written there. */
-export function findSignatureInkBounds(picture: Pixels): Area | null {
-  const { data, width, height } = picture
-  const isVisible = (at: number) => data[at + 3] >= 16
-  let isTransparent = false
-  for (let at = 0; at < data.length && !isTransparent; at += 4) isTransparent = !isVisible(at)
-  const isInk = isTransparent ? isVisible : darkerThan(picture)
+export function findSignatureInkBounds(picture: Pixels, isInk = inkIn(picture)): Area | null {
+  const { width, height } = picture
   let [left, top, right, bottom] = [width, height, -1, -1]
   for (let y = 0; y < height; y++) {
     for (let x = 0; x < width; x++) {

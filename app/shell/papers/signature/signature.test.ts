@@ -3,7 +3,7 @@ import { effectScope, nextTick, ref } from 'vue'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { $toast } from '@/core'
 import { fakeServer, refusal } from '@/testing/fake-server'
-import { findSignatureInkBounds, liftInk, signaturePenWidth, withMargin } from './ink'
+import { findSignatureInkBounds, inkIn, liftInk, signaturePenWidth, withMargin } from './ink'
 import { usePatientSignature } from './patient-signature'
 
 /** Letters are pixels: "#" black, "g" grey paper, "w" white, "~" almost white, "-" almost transparent. */
@@ -34,6 +34,21 @@ test('white is no ink and becomes transparent; the paper around a signature ends
   const ink = { left: 1, top: 50, width: 200, height: 100 }
   expect(withMargin(ink, { width: 204, height: 400 })).toEqual({ left: 0, top: 44, width: 204, height: 112 })
   expect([0, 300, 680].map(signaturePenWidth)).toEqual([4, 4, 8])
+})
+
+test('of a photo of a signature the ink is left, without the paper and the shadow on it', () => {
+  const [width, height] = [512, 256]
+  const photo = { data: new Uint8ClampedArray(width * height * 4), width, height }
+  const isWritten = (x: number, y: number) => x >= 100 && x < 400 && Math.abs(y - 128) < 4
+  for (let at = 0; at < width * height; at++) {
+    const [x, y] = [at % width, Math.floor(at / width)]
+    const paper = 230 - x / 5
+    photo.data.set([...Array(3).fill(isWritten(x, y) ? paper / 3 : paper), 255], at * 4)
+  }
+  const isInk = inkIn(photo)
+  expect(findSignatureInkBounds(photo, isInk)).toEqual({ left: 100, top: 125, width: 300, height: 7 })
+  liftInk(photo, isInk)
+  expect(photo.data.filter((value, at) => at % 4 === 3 && value)).toHaveLength(300 * 7)
 })
 
 const OLD = 'data:image/png;base64,old'
