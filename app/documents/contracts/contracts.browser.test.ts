@@ -74,6 +74,8 @@ test('saving the claim form leaves the contract as it was typed, and what a coll
   await window.getByLabel('합계', { exact: true }).fill('1,000')
   await show('보조기기 급여비 지급청구서')
   records.change('assistance_claims', num, { model_name: 'GD-H2' })
+  // An answer that is lost is no reason to send the user looking.
+  server.next('PUT /assistanceClaimData/:num', { lost: true })
   await save('제조번호', 'S-1')
   await save('표준코드', 'A-1')
   expect(records.get('assistance_claims', num)).toMatchObject({

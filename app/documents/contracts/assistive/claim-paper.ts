@@ -1,5 +1,5 @@
 import type { AssistiveClaim } from '@bridge/server'
-import { ask, formatPhoneNumber, mergeEdits } from '@/core'
+import { ask, formatPhoneNumber, mergeEdits, storeCompared } from '@/core'
 import { assistiveClaimOfRow, sentAssistiveClaim } from '@/claims'
 import { residentNumberText, type OrderFacts } from '../order-facts'
 
@@ -68,19 +68,17 @@ export async function readClaimPaper(orderId: number, facts: OrderFacts) {
 }
 
 /** Stores what was changed on the sheet; what a colleague changed meanwhile stays. Answers false where there is no claim. */
-export async function saveClaimPaper(
+export const saveClaimPaper = (
   orderId: number,
   facts: OrderFacts,
   before: ClaimPaper,
   typed: ClaimPaper,
-): Promise<boolean> {
-  const row = await readClaim(orderId)
-  if (!row) return false
-  const { merged } = mergeEdits(before, typed, claimPaper(row, facts))
-  await ask(
-    'PUT /assistanceClaimData/:num',
-    { num: row.num, ...sentClaimPaper(merged, row) },
-    { silent: true },
-  )
-  return true
-}
+): Promise<boolean> =>
+  storeCompared(async () => {
+    const row = await readClaim(orderId)
+    if (!row) return false
+    const { merged } = mergeEdits(before, typed, claimPaper(row, facts))
+    const sent = { num: row.num, ...sentClaimPaper(merged, row) }
+    await ask('PUT /assistanceClaimData/:num', sent, { silent: true })
+    return true
+  })
