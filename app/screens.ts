@@ -55,7 +55,7 @@ export const screens = {
   'run-check': () => import('./claims/batch/AutomationValidationModal.vue'),
   // Care
   'care-card': pending('환자관리카드', 'app/care/windows'), // OxygenCareModal
-  'basic-recipient': pending('기초수급자 등록', 'app/care/basic-recipients'), // BasicRecipientRegisterModal
+  'basic-recipient': () => import('./care/basic-recipients/BasicRecipientRegisterModal.vue'),
   'inspection-targets': pending('점검대상 추가', 'app/care/windows'), // InspectionAddModal
   'inspection-sheet': pending('산소치료서비스 점검표', 'app/care/windows'), // InspectionSheetEditModal
   'returned-device': pending('회수장비 성능검사 기록지', 'app/care/windows'), // RetrievalInspectionModal
@@ -102,8 +102,8 @@ export const screens = {
   'image-search': () => import('./inventory/catalogue/images/ImageSearchModal.vue'),
   // Clients and administration
   'client-form': pending('고객 등록', 'app/clients'), // RegisterRecipientsModal
-  'bulk-match': pending('고객 일괄 매칭', 'app/clients'),
-  'bulk-target-change': pending('대상 일괄 변경', 'app/clients'),
+  'bulk-match': () => import('./clients/bulk/BulkMatchModal.vue'),
+  'bulk-target-change': () => import('./clients/bulk/BulkTargetModal.vue'),
   'institution-form': () => import('./clients/institutions/RegisterCompanyModal.vue'),
   'institution-types': () => import('./clients/institutions/CompanyTypeModal.vue'),
   'catalog-account': () => import('./admin/shop-accounts/CatalogAccountModal.vue'),

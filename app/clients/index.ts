@@ -11,6 +11,7 @@ export {
   storedFields,
 } from './client'
 export { default as ClientClasses } from './ClientClasses.vue'
+export { default as ClientName } from './ClientName.vue'
 export { toggleFavorite } from './institutions/favorite'
 export {
   ALL_AREAS,
@@ -20,3 +21,4 @@ export {
   conditionName,
   INSTITUTION_TYPES,
 } from './institutions/institution'
+export { sharedNames } from './namesakes'
