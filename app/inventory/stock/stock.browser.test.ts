@@ -10,6 +10,8 @@ const { page, server, origin, button, field, dialog, row } = await startPage({
     const { records } = server.as()
     records.add('stock_items', { ...shared, name3: '거즈', bcode: '8800000000001', quantity: 20 })
     records.add('stock_items', { ...shared, name3: '붕대', bcode: '8800000000002', location: 'A-1-2' })
+    const pictured = { image: '/favicon.ico', source_url: 'http://haimedi.localhost/1' }
+    records.add('catalogue_items', { source: 'haimedi', category: '당뇨', name: '채혈침', ...pictured })
   },
 })
 const stored = (name3: string) => server.as().records.first('stock_items', { name3 })!
@@ -81,7 +83,11 @@ test('ten quick presses are ten, what an order takes meanwhile stays taken, and 
 test('a save alters what was changed and nothing else', async () => {
   await row('붕대').click()
   await button('정보 수정').click()
-  await field('모델명').fill('B-5')
+  await field('모델명').fill('B-5 ')
+  await field('품목명').fill(' ')
+  await button('저장').click()
+  await detail.getByText('필수 항목입니다.').waitFor()
+  await field('품목명').fill('붕대')
   await field('해시태그').fill('소독, 멸균,')
   await page.keyboard.press('Enter')
   const { num } = stored('붕대')
@@ -154,4 +160,10 @@ test('ticks and typed places survive the next search; what is out of sight is sa
   await button('나-7').click()
   await row('붕대').waitFor({ state: 'detached' })
   await row('거즈').waitFor()
+})
+
+test("a shop's item tells about itself by its picture", async () => {
+  await page.getByRole('tab', { name: '하이메디' }).click()
+  await row('채혈침').getByRole('button').click()
+  await dialog('채혈침').getByText('원본 상품 페이지 열기').waitFor()
 })

@@ -12,6 +12,8 @@ export function useItemEdit(item: StoredItem) {
 
   const form = useForm({
     fields: read,
+    // The list shows no item without one.
+    required: ['name3'],
     async save(fields: ItemFields, request) {
       if (fields.bcode && fields.bcode !== read.bcode && !(await isFreeBarcode(fields.bcode, item.num)))
         return false

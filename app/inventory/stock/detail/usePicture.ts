@@ -1,3 +1,4 @@
+import type { ListedItem } from '@bridge/server'
 import { onScopeDispose, reactive, ref } from 'vue'
 import { $dialog, ask, openScreen, tellFailure } from '@/core'
 import { itemNameOf, ownPictureOf } from '../../catalogue/stock-item'
@@ -33,13 +34,18 @@ export function usePicture(item: StoredItem) {
     time.value = Date.now()
     return { ...reply, stored }
   }
+  function put(stored: ListedItem) {
+    item.put(stored, time.value)
+    // A first picture has its address from the server.
+    void item.load()
+  }
 
   async function processImageFile(file: File) {
     show(URL.createObjectURL(file))
     try {
       const { stored, imageError, message } = await store({ image: file })
       if (imageError) throw new Error(message || 'imageError')
-      item.put(stored, time.value)
+      put(stored)
     } catch (error) {
       show('')
       await tellFailure(error, '오류', '이미지 업로드 중 오류가 발생했습니다.')
@@ -79,7 +85,7 @@ export function usePicture(item: StoredItem) {
         const text = '이미지 저장에 실패했습니다. 해당 이미지 URL이 유효하지 않을 수 있습니다.'
         return await $dialog.alert('error', '이미지 등록 실패', text)
       }
-      item.put(stored, time.value)
+      put(stored)
       await $dialog.alert('success', '성공', '이미지가 성공적으로 등록되었습니다.')
     } catch (error) {
       busy.close()

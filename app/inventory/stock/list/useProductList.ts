@@ -14,6 +14,7 @@ import {
 import { isCovered } from '@/core/layers'
 import { useList, type List } from '@/shell/ui'
 import { fetchCategories, type ProductCategory } from '../../catalogue/categories/category-tree'
+import { isWebAddress } from '../../catalogue/purchase/purchase-lines'
 import { fetchCatalogCredentials } from '../../catalogue/purchase/shop-login'
 import { freshPicture } from '../../catalogue/stock-item'
 import { compareStockLocations } from '../../stock-location'
@@ -197,7 +198,7 @@ export function useProductList() {
 
   /** The item's page in its shop, signed in where the company has a login there. The address comes from outside. */
   async function openShopPage({ source_url = '', source = '' }: CatalogItem) {
-    if (!/^https?:\/\//i.test(source_url)) return
+    if (!isWebAddress(source_url)) return
     const host = desktop()
     if (!host) return void window.open(source_url, '_blank', 'noopener,noreferrer')
     const answer = await host.openCatalogUrl(source_url, await fetchCatalogCredentials(source))
