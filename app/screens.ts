@@ -18,7 +18,7 @@ export const pages = {
   CareDashboardPage: pending('산소 케어 현황', 'app/care'),
   DiabetesDashboardPage: () => import('./claims/diabetes/board/DiabetesDashboardPage.vue'),
   AssistiveDeviceDashboardPage: () => import('./claims/assistive/board/AssistiveDeviceDashboardPage.vue'),
-  AccountPage: pending('가상계좌', 'app/payments'),
+  AccountPage: () => import('./payments/accounts/AccountPage.vue'),
   ManageCompany: () => import('./clients/institutions/ManageCompany.vue'),
   ManageClient: pending('고객 관리', 'app/clients'),
   ManageMigration: pending('데이터 이관', 'app/migration'),
@@ -84,7 +84,7 @@ export const screens = {
   'oxygen-history': () => import('./rentals/devices/OxygenHistoryModal.vue'),
   'oxygen-replacement': () => import('./rentals/devices/OxygenReplacementModal.vue'),
   // Payments
-  'virtual-account': pending('가상계좌 발송', 'app/payments'), // VirtualAccountModal
+  'virtual-account': () => import('./payments/accounts/VirtualAccountModal.vue'),
   'cms-member': pending('CMS 자동이체 회원 등록', 'app/payments'), // CmsMemberModal
   'cms-withdrawal': pending('CMS 출금 관리', 'app/payments'), // CmsWithdrawalModal
   'cms-agreement': pending('자동이체 이용 신청서', 'app/payments'), // CmsAgreementFormModal

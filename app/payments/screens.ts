@@ -1,11 +1,16 @@
+import type { PayableLine } from './accounts/issue-rules'
+import type { AccountHolder } from './accounts/record'
+
 /** The screens of this area, what they are given and what they answer. */
 declare module '@/core/screens' {
   interface Screens {
-    /** Opens an account for a customer and sends its number. */
+    /** Opens an account for what an order costs and sends its number to the customer. */
     'virtual-account': (props: {
       orderId: number
-      customer: { name: string; phone1: string; number: string }
-      lines: readonly { price: number; quantity: number }[]
+      customer: AccountHolder
+      lines: readonly PayableLine[]
+      /** The patient pays a tenth. */
+      isOxygenTherapy: boolean
       onVirtualAccountSent?: (sent: { paymentAmount: number; vano?: string; bank?: string }) => void
     }) => void
     'cms-member': () => void
@@ -13,4 +18,9 @@ declare module '@/core/screens' {
     'cms-agreement': () => void
   }
 }
-export {}
+declare module '@/core/page-events' {
+  interface PageEvents {
+    /** An account was sent elsewhere: their page looks again. */
+    'refresh-virtual-accounts': void
+  }
+}

@@ -28,6 +28,7 @@ import { sessionPaths } from './session'
 import { signaturePaths } from './signatures'
 import { stockPaths } from './stock'
 import { withdrawalPaths } from './withdrawals'
+import { virtualAccountPaths } from './virtual-accounts'
 import { workbookPaths } from './workbooks'
 
 /** Every path of the central server that the page asks. */
@@ -62,6 +63,7 @@ export const serverPaths = {
   ...signaturePaths,
   ...stockPaths,
   ...withdrawalPaths,
+  ...virtualAccountPaths,
   ...workbookPaths,
 }
 
@@ -109,6 +111,7 @@ export type * from './partner-orders'
 export type * from './rentals'
 export type * from './session'
 export type * from './stock'
+export type * from './virtual-accounts'
 export type * from './workbooks'
 export { readReply, type ServerPath } from './path'
 export type { Refusal } from './refusal'

@@ -1,27 +1,4 @@
-import { list, some, takes } from './path'
-
-/** A virtual account as the bank's relay keeps it. */
-export interface VirtualAccountRow {
-  REGSEQ?: number | string | null
-  TRNO?: string | null
-  /** Whom it was opened for. */
-  CUSNM?: string | null
-  MOBILENO?: string | null
-  RESIDNO?: string | null
-  /** The account's number. */
-  VANO?: string | null
-  PAYITEMNM?: string | null
-  PAYITEMAMT?: number | string | null
-  /** When it was asked for, "YYYYMMDD". */
-  PAYMASDT?: string | null
-  /** From when on it takes money, "YYYYMMDD"; when the row was made. */
-  RCPSTARTDT?: string | null
-  CREATED_AT?: string | null
-  /** Nothing while it is opened, "D000" once it is; anything else has failed. */
-  RESULTCD?: string | null
-  /** Set once the money has come. */
-  REGDT?: string | null
-}
+import { some, takes } from './path'
 
 interface NewPayment {
   paymentType: string
@@ -47,13 +24,6 @@ export const orderPagePaths = {
   'POST /updatePaymentStatus/:id': takes<{ paymentStatus: string }>(),
   'POST /updatePaymentMemo/:id': takes<{ memo: string }>(),
   'DELETE /deletePaymentHistory/:id': takes(),
-  'POST /virtualaccount/getlist': takes<{
-    search: string
-    /** "YYYY-MM-DD" */
-    sdate: string
-    edate: string
-    status: string
-  }>().gives({ data: list<VirtualAccountRow>() }),
   /** Whether the customer is told when the prescription runs out. */
   'POST /notification/toggle-auto-send': takes<{
     orderId: number

@@ -15,4 +15,6 @@ export interface Refusal {
   receiptNum?: string | null
   /** Of a list that is stored whole or not at all: "2번째 줄: ..." */
   rowErrors?: string[]
+  /** The rows of a list of account numbers that was not taken. */
+  data?: { errors?: { row: number; 가상계좌?: string | null; error?: string | null }[] | null } | null
 }

@@ -13,6 +13,8 @@ import { uploadedRows } from '../clients/workbook'
 import { sendOut } from '../relays/journal'
 
 const compact = (day: string | null) => (day ?? '').replaceAll('-', '')
+/** Telephone and account numbers are found however they are typed. */
+const wordsOf = (search: unknown) => (/^[\d\s-]+$/.test(String(search)) ? digitsOf(search) : search)
 
 function list({ records, sent }: Call): Row {
   const all = (value: unknown) => !value || value === '전체'
@@ -28,7 +30,7 @@ function list({ records, sent }: Call): Row {
       ...(sent.status === '등록대기' ? { RESULTCD: null } : {}),
     },
     {
-      search: { text: sent.search, in: ['CUSNM', 'MOBILENO', 'RESIDNO', 'VANO'] },
+      search: { text: wordsOf(sent.search), in: ['CUSNM', 'MOBILENO', 'RESIDNO', 'VANO'] },
       sort: 'PAYMASDT desc, REGSEQ desc',
     },
   )
@@ -61,21 +63,24 @@ const freeNumber = (call: Call): string | undefined => numbers(call).data.notuse
 const hasFailed = ({ RESULTCD }: Row) => Boolean(RESULTCD) && RESULTCD !== 'D000'
 
 function create(call: Call): Row {
-  const {
-    cusnm,
-    mobile,
-    vano,
-    edate,
-    payitemnm,
-    payamt,
-    remark = '',
-    content1 = '',
-    payreceiptno = '',
-  } = call.sent
+  const { mobile, vano, edate, payitemnm, payamt, remark = '', content1 = '', payreceiptno = '' } = call.sent
+  const cusnm = String(call.sent.cusnm ?? '').trim()
   if (!cusnm || !mobile || !payitemnm)
     return { code: 400, success: false, message: '필수 항목을 입력해주세요.' }
   if (!(Number(payamt) >= 500))
     return { code: 400, success: false, message: '금액은 500원 이상이어야 합니다.' }
+  // Somebody else has asked for the same, and the bank has not answered yet.
+  const same = {
+    CUSNM: cusnm,
+    MOBILENO: digitsOf(mobile),
+    PAYITEMNM: payitemnm,
+    PAYITEMAMT: Number(payamt),
+    RESULTCD: null,
+  }
+  if (call.records.first('virtual_accounts', same)) {
+    const message = '이전 요청이 처리 중입니다. 잠시 후 다시 시도해주세요.'
+    return { code: 409, success: false, message }
+  }
   const account = vano && vano !== '신규생성' ? String(vano) : freeNumber(call)
   if (!account) return { code: 400, success: false, message: '사용 가능한 가상계좌가 없습니다.' }
   const today = compact(dayText())
@@ -83,15 +88,12 @@ function create(call: Call): Row {
     .list('clients', { name: cusnm })
     .find(({ phone1, phone2 }) => [phone1, phone2].map(digitsOf).includes(digitsOf(mobile)))
   const row = call.records.add('virtual_accounts', {
-    CUSNM: cusnm,
+    ...same,
     RESIDNO: client?.digits ?? '',
-    MOBILENO: digitsOf(mobile),
     CONTENT1: content1,
     VANO: account,
     BNKCD: '011',
     VANOBNKCD: '011',
-    PAYITEMNM: payitemnm,
-    PAYITEMAMT: Number(payamt),
     RECEIPTNO: payreceiptno,
     txt: remark,
     RCPSTARTDT: today,
@@ -110,11 +112,21 @@ function tellCustomer(call: Call, { MOBILENO, CUSNM, VANO, PAYITEMNM, PAYITEMAMT
   sendOut(call, 'sms', { receiver: MOBILENO, receiver_name: CUSNM, text })
 }
 
-/** The stored account that a request describes with the values of its record. */
+/**
+ * The stored account that a request describes with the values of its record: a customer pays many amounts into one number.
+ */
 function describedAccount({ records, sent }: Call): Row {
-  const where = { VANO: String(sent.vano ?? ''), CUSNM: String(sent.cusnm ?? '') }
-  const row = records.first('virtual_accounts', where, { sort: 'REGSEQ desc' })
-  return row ?? refuse(404, '가상계좌를 찾을 수 없습니다.')
+  const described: Row = {
+    CUSNM: sent.cusnm,
+    VANO: sent.vano,
+    MOBILENO: sent.mobile && digitsOf(sent.mobile),
+    PAYITEMNM: sent.payitemnm,
+    PAYITEMAMT: sent.payamt && Number(sent.payamt),
+    RCPENDDT: compact(plainDay(sent.edate)),
+  }
+  const where = Object.fromEntries(Object.entries(described).filter(([, value]) => value))
+  const row = sent.vano && records.first('virtual_accounts', where, { sort: 'REGSEQ desc' })
+  return row || refuse(404, '가상계좌를 찾을 수 없습니다.')
 }
 
 function resend(call: Call): Row {
@@ -158,7 +170,10 @@ function pay({ records, sent }: Call): Row {
 }
 
 function search({ records, sent }: Call): Row {
-  const options = { search: { text: sent.search, in: ['CUSNM', 'MOBILENO', 'VANO'] }, sort: 'REGSEQ desc' }
+  const options = {
+    search: { text: wordsOf(sent.search), in: ['CUSNM', 'MOBILENO', 'VANO'] },
+    sort: 'REGSEQ desc',
+  }
   return { data: records.list('virtual_accounts', {}, options) }
 }
 
@@ -205,6 +220,11 @@ function workbook({ sent }: Call) {
   })
 }
 
+function checkAuthor({ records, input, user }: Call): void {
+  const author = records.get('virtual_account_comments', input.id)?.user_id
+  if (author && String(author) !== String(user.num)) refuse(403, '작성자만 삭제할 수 있습니다.')
+}
+
 const settings = 'reminder_settings'
 
 export const virtualAccountRoutes: Route[] = [
@@ -221,8 +241,10 @@ export const virtualAccountRoutes: Route[] = [
     needs: ['vkey', 'txt'],
     create: 'virtual_account_comments',
     only: ['vkey', 'txt', 'user_id', 'user_name'],
+    // Whoever is signed in has written it, whatever the request says.
+    before: ({ input, user }) => void (input.user_id = user.num),
   },
-  { on: 'DELETE /virtualaccount/comments/:id', remove: 'virtual_account_comments' },
+  { on: 'DELETE /virtualaccount/comments/:id', remove: 'virtual_account_comments', before: checkAuthor },
   { on: 'POST /virtualaccount/search_customer', run: search },
   { on: 'POST /virtualaccount/mobile_check', run: checkMobile },
   { on: 'POST /virtualaccount/upload', run: upload },

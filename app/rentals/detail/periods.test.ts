@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { RentalHistoryEntry, VirtualAccountRow } from '@bridge/server'
+import type { RentalHistoryEntry, VirtualAccountRecord } from '@bridge/server'
 import { extendedDays, rentalPeriods } from './periods'
 
 let num = 0
@@ -12,7 +12,7 @@ const entry = (type: string, date: string, more: Partial<RentalHistoryEntry> = {
 const paid = (date: string, more: Partial<RentalHistoryEntry> = {}) =>
   entry('결제', date, { payment_type: '현금', payment_amount: '50000', payment_status: '납부', ...more })
 const rental = { start: '2024-01-01', end: '2024-01-31' }
-const shown = (entries: RentalHistoryEntry[], about = rental, accounts?: VirtualAccountRow[]) =>
+const shown = (entries: RentalHistoryEntry[], about = rental, accounts?: VirtualAccountRecord[]) =>
   rentalPeriods(entries, about, accounts).map(({ number, start, end, payment, status }) =>
     [number, start, end, payment && entries.indexOf(payment), status].join(' '),
   )
@@ -55,7 +55,7 @@ test.each<[string, RentalHistoryEntry[], string[], { start: string; end: string 
   ],
 ])('%s', (_, entries, expected, about) => expect(shown(entries, about)).toEqual(expected))
 
-test.each<[string, Partial<RentalHistoryEntry>, VirtualAccountRow, string]>([
+test.each<[string, Partial<RentalHistoryEntry>, VirtualAccountRecord, string]>([
   ['nothing came', {}, { REGDT: null }, '미납'],
   ['the money came', {}, { REGDT: '20240105' }, '납부'],
   ['the account is not open yet', {}, { RESULTCD: null }, '대기'],

@@ -1,4 +1,4 @@
-import type { RentalHistoryEntry, VirtualAccountRow } from '@bridge/server'
+import type { RentalHistoryEntry, VirtualAccountRecord } from '@bridge/server'
 import { dayOf, daysBetween } from '@/core/days'
 
 /** A numbered period of a rental, put together from what has happened to it. */
@@ -44,10 +44,10 @@ export const amountOf = ({ payment_amount }: RentalHistoryEntry): number =>
  * What the bank says of a payment into a virtual account: of the one that its memo names, else of one with the same
  * amount that was opened within a week. Each account tells of one payment.
  */
-function askBank(entry: RentalHistoryEntry, accounts: Set<VirtualAccountRow>): string {
+function askBank(entry: RentalHistoryEntry, accounts: Set<VirtualAccountRecord>): string {
   const number = digits(/가상계좌[^:]*:\s*([\d\s-]+)/.exec(entry.memo ?? '')?.[1])
   const day = dayAt(momentOf(entry))
-  const isNear = ({ RCPSTARTDT, CREATED_AT }: VirtualAccountRow) =>
+  const isNear = ({ RCPSTARTDT, CREATED_AT }: VirtualAccountRecord) =>
     Math.abs(daysBetween(day, dayOf(RCPSTARTDT || CREATED_AT))) <= 7
   const same = [...accounts].filter((row) => Number(row.PAYITEMAMT) === amountOf(entry))
   const row = (number && same.find(({ VANO }) => digits(VANO) === number)) || same.find(isNear)
@@ -63,7 +63,7 @@ function askBank(entry: RentalHistoryEntry, accounts: Set<VirtualAccountRow>): s
 export function rentalPeriods(
   entries: readonly RentalHistoryEntry[],
   rental: { start: string; end: string },
-  accountRows: readonly VirtualAccountRow[] = [],
+  accountRows: readonly VirtualAccountRecord[] = [],
 ): RentalPeriod[] {
   if (!entries.length) return []
   const ofType = (type: string) =>

@@ -1,8 +1,9 @@
 import { computed, reactive, watch } from 'vue'
-import type { RentalHistoryEntry, VirtualAccountRow } from '@bridge/server'
+import type { RentalHistoryEntry, VirtualAccountRecord } from '@bridge/server'
 import { $dialog, $toast, ask, tellFailure } from '@/core'
 import { dayOf } from '@/core/days'
-import { findAccounts, hasAccounts, type SentAccount, type StoredOrderState } from '@/orders/detail'
+import { hasAccounts, type SentAccount, type StoredOrderState } from '@/orders/detail'
+import { findAccounts } from '@/payments'
 import { rentalPeriods, type RentalPeriod } from './periods'
 
 /** What has happened to a rental, as the numbered periods that staff think in. */
@@ -12,7 +13,7 @@ export function useRentalHistory(order: StoredOrderState) {
     entries: [] as RentalHistoryEntry[],
     failed: false,
     /** The virtual accounts of the customer. */
-    accounts: [] as VirtualAccountRow[],
+    accounts: [] as VirtualAccountRecord[],
     periods: computed((): RentalPeriod[] => {
       const { rental_start, rental_end } = order.stored
       const rental = { start: dayOf(rental_start), end: dayOf(rental_end) }

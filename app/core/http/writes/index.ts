@@ -9,6 +9,7 @@ import { orderWrites } from './orders'
 import { paymentWrites } from './payments'
 import { rentalWrites } from './rentals'
 import { stockWrites } from './stock'
+import { virtualAccountWrites } from './virtual-accounts'
 
 /** What is done when nobody says what became of a request, see `WhenUnanswered`. */
 const writes = {
@@ -21,6 +22,7 @@ const writes = {
   ...paymentWrites,
   ...rentalWrites,
   ...stockWrites,
+  ...virtualAccountWrites,
 }
 
 type PostName = Extract<PathName, `POST ${string}`>

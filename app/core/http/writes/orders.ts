@@ -45,7 +45,6 @@ export const orderWrites = {
   },
   'POST /updatePaymentStatus/:id': 'again',
   'POST /updatePaymentMemo/:id': 'again',
-  'POST /virtualaccount/getlist': 'reads',
   'POST /notification/toggle-auto-send': 'again',
 
   'POST /comment/:orderId': async ({ orderId, manager, text, files = [] }) => {

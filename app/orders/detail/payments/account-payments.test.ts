@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { OrderPayment, VirtualAccountRow } from '@bridge/server'
-import { changesByAccounts, isRowOf } from './account-payments'
+import type { OrderPayment, VirtualAccountRecord } from '@bridge/server'
+import { changesByAccounts } from './account-payments'
 
 const payment = (id: number, memo: string, more: Partial<OrderPayment> = {}): OrderPayment => ({
   id,
@@ -11,7 +11,7 @@ const payment = (id: number, memo: string, more: Partial<OrderPayment> = {}): Or
   paymentStatus: '대기',
   ...more,
 })
-const row = (VANO: string, more: VirtualAccountRow = {}): VirtualAccountRow => ({
+const row = (VANO: string, more: VirtualAccountRecord = {}): VirtualAccountRecord => ({
   VANO,
   PAYITEMAMT: '50000',
   PAYMASDT: '20260302',
@@ -20,7 +20,7 @@ const row = (VANO: string, more: VirtualAccountRow = {}): VirtualAccountRow => (
   ...more,
 })
 
-test.each<[string, OrderPayment[], VirtualAccountRow[], [number, string | null][]]>([
+test.each<[string, OrderPayment[], VirtualAccountRecord[], [number, string | null][]]>([
   ['paid by its account', [payment(1, '가상계좌: 123-45 (국민)')], [row('12345')], [[1, '납부']]],
   ['not paid by another account of its amount', [payment(1, '가상계좌: 999')], [row('12345')], []],
   [
@@ -43,15 +43,4 @@ test.each<[string, OrderPayment[], VirtualAccountRow[], [number, string | null][
   ['cash is no matter of the bank', [payment(1, '가상계좌: 1', { paymentType: '현금' })], [row('1')], []],
 ])('%s', (_, payments, rows, expected) => {
   expect(changesByAccounts(payments, rows).map(({ id, status }) => [id, status])).toEqual(expected)
-})
-
-test.each<[string, VirtualAccountRow, boolean]>([
-  ['a namesake with another number', { CUSNM: '김하늘', MOBILENO: '010-9999-8888' }, false],
-  ['the same telephone', { CUSNM: '김하늘A', MOBILENO: '01011112222' }, true],
-  ['a row that has nothing but the name', { CUSNM: '김하늘' }, true],
-  ['nobody', {}, false],
-])('the account of %s', (_, account, expected) => {
-  expect(isRowOf(account, { name: '김하늘', phone1: '010-1111-2222', number: '5001011234567' })).toBe(
-    expected,
-  )
 })

@@ -1,4 +1,4 @@
-import type { OrderPayment, VirtualAccountRow } from '@bridge/server'
+import type { OrderPayment, VirtualAccountRecord } from '@bridge/server'
 import { dayOf } from '@/core/days'
 import { numberOf, textOf } from '../../shared/order-record'
 
@@ -9,28 +9,12 @@ export const isPaid = (status: string | null | undefined): boolean =>
 
 const digits = (text: unknown) => textOf(text).replace(/\D/g, '')
 
-export interface AccountHolder {
-  name: string
-  phone1: string
-  number: string
-}
-
-/** Namesakes are told apart by telephone and resident number; a name counts alone where the row has neither. */
-export function isRowOf(row: VirtualAccountRow, customer: AccountHolder): boolean {
-  const pairs = [
-    [digits(row.MOBILENO), digits(customer.phone1)],
-    [digits(row.RESIDNO), digits(customer.number)],
-  ].filter(([theirs, own]) => theirs && own)
-  if (pairs.length) return pairs.some(([theirs, own]) => theirs === own)
-  return Boolean(customer.name) && textOf(row.CUSNM) === customer.name
-}
-
 /** The account that the memo of a payment names, as "가상계좌: 123 (은행)". */
 const accountOf = ({ memo }: OrderPayment) => digits(/가상계좌\s*:\s*([\d\s-]+)/.exec(textOf(memo))?.[1])
 export const accountMemo = (account: string, bank?: string): string | null =>
   account ? `가상계좌: ${account}${bank ? ` (${bank})` : ''}` : null
 
-const statusOf = ({ RESULTCD, REGDT }: VirtualAccountRow) =>
+const statusOf = ({ RESULTCD, REGDT }: VirtualAccountRecord) =>
   !RESULTCD ? '대기' : RESULTCD === 'D000' ? (REGDT ? '납부' : '미납') : null
 
 export interface PaymentChange {
@@ -45,12 +29,12 @@ export interface PaymentChange {
  */
 export function changesByAccounts(
   payments: readonly OrderPayment[],
-  rows: readonly VirtualAccountRow[],
+  rows: readonly VirtualAccountRecord[],
 ): PaymentChange[] {
   const waiting = payments.filter(({ paymentType }) => paymentType === '가상계좌')
   const free = new Set(rows)
   const changes: PaymentChange[] = []
-  const settle = (payment: OrderPayment, row: VirtualAccountRow | undefined) => {
+  const settle = (payment: OrderPayment, row: VirtualAccountRecord | undefined) => {
     if (!row) return
     free.delete(row)
     const status = statusOf(row)

@@ -1,5 +1,5 @@
 import { computed, reactive } from 'vue'
-import type { OrderPayment, VirtualAccountRow } from '@bridge/server'
+import type { OrderPayment, VirtualAccountRecord } from '@bridge/server'
 import {
   $dialog,
   $getErrorMessage,
@@ -11,10 +11,11 @@ import {
   tellFailure,
   todayInKorea,
 } from '@/core'
+import { findAccounts } from '@/payments'
 import { isClaimKind } from '../../shared/order-kind'
 import type { StoredOrderState } from '../record/stored-order'
 import { accountMemo, changesByAccounts, isPaid } from './account-payments'
-import { findAccounts, hasAccounts } from './accounts'
+import { hasAccounts } from './accounts'
 import PaymentForm, { type ReceivedPayment } from './PaymentForm.vue'
 
 export const PAYMENT_METHODS = ['현금', '카드', '가상계좌', '기타'] as const
@@ -28,7 +29,7 @@ export function usePayments(order: StoredOrderState) {
     entries: [] as OrderPayment[],
     failed: false,
     isChanging: false,
-    accounts: [] as VirtualAccountRow[],
+    accounts: [] as VirtualAccountRecord[],
     isCounting: hasAccounts(),
     paid: computed((): number =>
       state.entries
@@ -122,6 +123,7 @@ export function usePayments(order: StoredOrderState) {
       await tellFailure(error, '결제 이력 저장 실패', '발송한 가상계좌를 결제 이력에 저장하지 못했습니다.')
     }
     await load()
+    state.accounts = await findAccounts(order.fields)
   }
 
   const patch = (id: number, fields: Partial<OrderPayment>) => {

@@ -1,0 +1,51 @@
+import type { VirtualAccountIssueRequest, VirtualAccountRecord } from '@bridge/server'
+import { ask } from '../ask'
+import { digits, says } from './alike'
+import type { Writes } from './line'
+
+const silent = { silent: true }
+const always = { sdate: '1999-01-01', edate: '2099-01-01', status: '전체' }
+
+type Sent = VirtualAccountIssueRequest & { company: string }
+/** What the same customer was asked for, each told apart by what a repetition changes. */
+const look = (keyOf: (row: VirtualAccountRecord) => unknown[]) => async (sent: Sent) => {
+  const { cusnm, mobile, payitemnm, payamt, company } = sent
+  const { data } = await ask(
+    'POST /virtualaccount/getlist',
+    { ...always, search: cusnm.trim(), company },
+    silent,
+  )
+  return data
+    .filter(
+      (row) =>
+        row.CUSNM?.trim() === cusnm.trim() &&
+        digits(row.MOBILENO) === digits(mobile) &&
+        row.PAYITEMNM === payitemnm &&
+        Number(row.PAYITEMAMT) === Number(payamt),
+    )
+    .map((row) => keyOf(row).join(' '))
+}
+const hasFailed = ({ RESULTCD }: VirtualAccountRecord) => Boolean(RESULTCD) && RESULTCD !== 'D000'
+
+/** Accounts into which customers pay. */
+export const virtualAccountWrites = {
+  'POST /virtualaccount/getlist': 'reads',
+  'POST /virtualaccount/getacc': 'reads',
+  'POST /virtualaccount/search_customer': 'reads',
+  'POST /virtualaccount/mobile_check': 'reads',
+  'POST /virtualaccount/create': look(({ REGSEQ, TRNO }) => [REGSEQ ?? TRNO]),
+  'POST /virtualaccount/resend': look(({ REGSEQ, send_count }) => [REGSEQ, send_count]),
+  'POST /virtualaccount/resend_and_recreate': look((row) => [
+    row.REGSEQ,
+    row.VANO,
+    row.send_count,
+    hasFailed(row),
+  ]),
+  'POST /virtualaccount/delete': 'removes',
+  'POST /virtualaccount/comments': async ({ vkey, company, txt, user_name }) => {
+    const { data } = await ask('GET /virtualaccount/comments', { vkey, company }, silent)
+    return (data ?? []).filter(says({ txt, user_name })).map(({ id }) => id)
+  },
+  /** The window shows what became of each row, and the next one names those that are there. */
+  'POST /virtualaccount/upload': 'tell',
+} satisfies Writes

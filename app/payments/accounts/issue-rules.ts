@@ -1,0 +1,112 @@
+import type { VirtualAccountIssueRequest, VirtualAccountRecord } from '@bridge/server'
+import { $format, $globalState } from '@/core'
+import { amountOf, isSameCustomer, stateOf } from './record'
+
+/** What is asked of the bank when an account is opened for a customer. */
+
+/** Stands in the number's place where the bank is to give one. */
+export const NEW_ACCOUNT = '신규생성'
+export const PAY_ITEMS = ['본인부담금', '비급여', '수강료', '기타']
+export const LAST_DAY = '2099-12-31'
+const LEAST_AMOUNT = 500
+export const TOO_LITTLE = '입금금액은 최소 500원 이상이어야 합니다.'
+
+export interface IssueFields {
+  cusnm: string
+  mobile: string
+  vano: string
+  /** "YYYY-MM-DD" */
+  edate: string
+  payitemnm: string
+  payamt: number | null
+  remark: string
+}
+
+export const issueFields = (customer: { name?: string; phone?: string } = {}): IssueFields => ({
+  cusnm: customer.name ?? '',
+  mobile: customer.phone ?? '',
+  vano: NEW_ACCOUNT,
+  edate: LAST_DAY,
+  payitemnm: '',
+  payamt: null,
+  remark: '',
+})
+
+export const validateForm = ({ cusnm, mobile, payitemnm, payamt }: IssueFields) => ({
+  cusnm: !cusnm.trim() && '고객명을 입력해주세요.',
+  mobile: !mobile.trim() && '연락처를 입력해주세요.',
+  payitemnm: !payitemnm.trim() && '항목명을 선택해주세요.',
+  payamt: (payamt ?? 0) < LEAST_AMOUNT && TOO_LITTLE,
+})
+
+/** Whose account it is, and who sends it. */
+const sender = () => {
+  const { thebill_id, company, id, user_name, bank_name, bank_username } = $globalState
+  return { thebill_id, company, id, user_name, bank_name, bank_username }
+}
+
+export const issueRequest = ({ edate, payamt, ...fields }: IssueFields) => ({
+  ...fields,
+  ...sender(),
+  payamt: payamt ?? 0,
+  payreceiptno: '',
+  // The service takes the moment at which the chosen day begins here.
+  edate: new Date(`${edate || LAST_DAY}T00:00:00`).toISOString(),
+})
+
+/** The same for an account that is there: the customer is told once more, or the bank is asked once more. */
+export const resendRequest = (
+  row: VirtualAccountRecord,
+): VirtualAccountIssueRequest & ReturnType<typeof sender> => ({
+  ...sender(),
+  cusnm: row.CUSNM ?? '',
+  mobile: row.MOBILENO ?? '',
+  vano: row.VANO ?? '',
+  payitemnm: row.PAYITEMNM ?? '',
+  payamt: amountOf(row),
+  payreceiptno: row.RECEIPTNO ?? '',
+  remark: row.txt ?? '',
+  edate: row.RCPENDDT ?? '',
+})
+
+export interface PayableLine {
+  name: string
+  /** What else the item is called. */
+  name1?: string
+  name2?: string
+  quantity: number
+  /** Won for one. */
+  price: number
+}
+const isConcentrator = ({ name, name1 = '', name2 = '' }: PayableLine) =>
+  [name1, name2, name].some((text) => text.includes('산소발생기'))
+
+/** What the chosen lines come to. An oxygen patient pays a tenth, of whatever comes with the concentrator too. */
+export function amountOfLines(lines: readonly PayableLine[], isOxygenTherapy: boolean): number {
+  const total = lines.reduce((sum, { price, quantity }) => sum + price * quantity, 0)
+  return isOxygenTherapy && lines.some(isConcentrator) ? Math.floor(total / 10) : total
+}
+
+/**
+ * Accounts that may be for the very same money: the same customer and amount, and either still to be paid or opened today.
+ * `today` is "YYYY-MM-DD".
+ */
+export function accountsForTheSame(
+  { cusnm, mobile, payamt, vano }: IssueFields,
+  rows: readonly VirtualAccountRecord[],
+  today: string,
+): VirtualAccountRecord[] {
+  const customer = { CUSNM: cusnm, MOBILENO: mobile }
+  const day = today.replaceAll('-', '')
+  return rows.filter((row) => {
+    const state = stateOf(row)
+    const takesMoney = state !== '납부' && (row.RCPENDDT || day) >= day
+    const isMeant = state !== '등록실패' && (takesMoney || row.PAYMASDT === day)
+    const isTheirs = isSameCustomer(row, customer) || row.VANO === vano
+    return isMeant && amountOf(row) === payamt && isTheirs
+  })
+}
+
+/** "김하늘 (010-1234-5678)" */
+export const nameWithPhone = ({ CUSNM, MOBILENO }: VirtualAccountRecord): string =>
+  `${CUSNM ?? ''} (${$format.phone(MOBILENO) || '번호 없음'})`

@@ -1,0 +1,168 @@
+import type { VirtualAccountRecord } from '@bridge/server'
+import { $format } from '@/core'
+import { dayOf } from '@/core/days'
+
+/** What an issued account says: whose it is, how far it is, and which of them are listed. */
+
+export type VirtualAccountState = '등록대기' | '등록실패' | '납부' | '미납'
+
+export function stateOf({ RESULTCD, REGDT }: VirtualAccountRecord): VirtualAccountState {
+  if (RESULTCD === null || RESULTCD === undefined) return '등록대기'
+  if (RESULTCD !== 'D000') return '등록실패'
+  return REGDT === null || REGDT === undefined ? '미납' : '납부'
+}
+
+/** The number that its customer pays into. One that the bank has refused is nobody's, and soon somebody else's. */
+export const numberOf = (row: VirtualAccountRecord): string =>
+  stateOf(row) === '등록실패' ? '' : plain(row.VANO)
+
+const digits = (text: unknown) => String(text ?? '').replace(/\D/g, '')
+const plain = (text: unknown) => String(text ?? '').trim()
+
+/** "2026-01-05 14:30:07"; empty where no money has come. */
+export const paidAt = ({ PAYDAY }: VirtualAccountRecord): string =>
+  plain(PAYDAY).replace(/^(\d{4})(\d\d)(\d\d)(\d\d)(\d\d)(\d\d)$/, '$1-$2-$3 $4:$5:$6')
+
+/** What is said below the state: when the money came, or why the bank said no. */
+export function stateNote(row: VirtualAccountRecord): string {
+  const state = stateOf(row)
+  if (state === '납부') return paidAt(row)
+  return state === '등록실패' ? `[${row.RESULTCD}] ${row.RESULTMSG ?? ''}`.trim() : ''
+}
+
+/** Tells accounts apart; one that has neither number is alone. */
+export const accountKey = ({ REGSEQ, TRNO }: VirtualAccountRecord): string => plain(REGSEQ || TRNO)
+
+/** Each once, the first of them. */
+export function withoutRepeats(rows: readonly VirtualAccountRecord[]): VirtualAccountRecord[] {
+  const seen = new Set<string>()
+  return rows.filter((row) => {
+    const key = accountKey(row)
+    return !key || (!seen.has(key) && seen.add(key))
+  })
+}
+
+export const amountOf = ({ PAYITEMAMT }: VirtualAccountRecord): number => Math.trunc(Number(PAYITEMAMT)) || 0
+
+/** Namesakes are two people: only the telephone tells them apart. */
+export const customerKey = ({ CUSNM, MOBILENO }: VirtualAccountRecord): string =>
+  `${plain(CUSNM)} ${digits(MOBILENO)}`
+export const isSameCustomer = (one: VirtualAccountRecord, other: VirtualAccountRecord): boolean =>
+  Boolean(plain(one.CUSNM)) && customerKey(one) === customerKey(other)
+
+export interface AccountHolder {
+  name: string
+  phone1: string
+  number: string
+}
+
+/**
+ * Whether an account was opened for a customer. Namesakes are told apart by telephone and resident number, relatives with one
+ * telephone by their names; a name counts alone where the row has neither number.
+ */
+export function isAccountOf(row: VirtualAccountRecord, customer: AccountHolder): boolean {
+  const [theirs, own] = [plain(row.CUSNM), plain(customer.name)]
+  const isKnown = (...[one, other]: unknown[]) => Boolean(digits(one) && digits(other))
+  const isSame = (one: unknown, other: unknown) => isKnown(one, other) && digits(one) === digits(other)
+  if (isSame(row.RESIDNO, customer.number)) return true
+  if (!theirs || !own) return false
+  if (isKnown(row.MOBILENO, customer.phone1))
+    return isSame(row.MOBILENO, customer.phone1) && (theirs.includes(own) || own.includes(theirs))
+  return theirs === own && !isKnown(row.RESIDNO, customer.number)
+}
+
+export const ACCOUNT_STATES = ['전체', '납부', '미납', '등록실패'] as const
+export type StateFilter = (typeof ACCOUNT_STATES)[number]
+
+/** The newest first; those of one day in the order of the server. */
+export const newestFirst = (rows: readonly VirtualAccountRecord[]): VirtualAccountRecord[] =>
+  rows
+    .map((row) => ({ row, day: plain(row.PAYMASDT) }))
+    .sort((one, other) => (one.day < other.day ? 1 : one.day > other.day ? -1 : 0))
+    .map(({ row }) => row)
+
+/** "전체" leaves out what the bank has refused. */
+export const ofState = (
+  rows: readonly VirtualAccountRecord[],
+  filter: StateFilter,
+): readonly VirtualAccountRecord[] =>
+  rows.filter((row) => (filter === '전체' ? stateOf(row) !== '등록실패' : stateOf(row) === filter))
+
+/** From so many on, a list has one row for each customer; the others stand in its detail. */
+const FOLDED_FROM = 15
+
+/** The newest account of each customer, with how many more there are. */
+export function foldByCustomer(rows: readonly VirtualAccountRecord[]): Map<VirtualAccountRecord, number> {
+  if (rows.length < FOLDED_FROM) return new Map(rows.map((row) => [row, 0]))
+  const newest = new Map<string, VirtualAccountRecord>()
+  const folded = new Map<VirtualAccountRecord, number>()
+  for (const row of rows) {
+    const key = customerKey(row)
+    const first = newest.get(key)
+    if (first) folded.set(first, folded.get(first)! + 1)
+    else folded.set(newest.set(key, row).get(key)!, 0)
+  }
+  return folded
+}
+
+/** What all of them come to in each state. */
+export function sumsByState(rows: readonly VirtualAccountRecord[]): Record<VirtualAccountState, number> {
+  const sums = { 등록대기: 0, 등록실패: 0, 납부: 0, 미납: 0 }
+  for (const row of rows) sums[stateOf(row)] += amountOf(row)
+  return sums
+}
+
+export const VIRTUAL_ACCOUNT_BANK_CODES: Readonly<Record<string, string>> = {
+  '003': '기업은행',
+  '004': '국민은행',
+  '005': '외환은행',
+  '007': '수협',
+  '011': '농협',
+  '020': '우리은행',
+  '023': '제일은행',
+  '027': '씨티은행',
+  '031': '대구은행',
+  '032': '부산은행',
+  '034': '광주은행',
+  '035': '제주은행',
+  '037': '전북은행',
+  '039': '경남은행',
+  '045': '새마을금고',
+  '048': '신협',
+  '071': '우체국',
+  '081': '하나은행',
+  '088': '신한은행',
+}
+/** The bank that gives the company its accounts. */
+export const OWN_BANK = '농협'
+
+export function formatBankName({ VANOBNKCD, BNKCD }: VirtualAccountRecord): string {
+  const code = plain(VANOBNKCD) || plain(BNKCD)
+  return code ? (VIRTUAL_ACCOUNT_BANK_CODES[code.padStart(3, '0')] ?? code) : OWN_BANK
+}
+
+/** "2026-01-05 ~ 2099-12-31", as the bank has it. */
+export const depositPeriod = ({ RCPSTARTDT, RCPENDDT }: VirtualAccountRecord): string =>
+  $format.period(dayOf(RCPSTARTDT), dayOf(RCPENDDT))
+
+/** For a message to the customer or a colleague; days and numbers as the bank has them. */
+export function accountText(row: VirtualAccountRecord): string {
+  const amount = amountOf(row)
+  const lines = [
+    ['등록일', row.PAYMASDT],
+    ['고객명', row.CUSNM],
+    ['인정번호', row.CONTENT1],
+    ['연락처', row.MOBILENO],
+    ['가상계좌은행', formatBankName(row)],
+    ['가상계좌번호', row.VANO],
+    ['입금가능기간', `${row.RCPSTARTDT ?? ''} ~ ${row.RCPENDDT ?? ''}`],
+    ['항목명', row.PAYITEMNM],
+    ['입금금액', amount ? `${$format.price(amount)}원` : ''],
+    ['입금여부', stateOf(row)],
+    ['비고', row.txt],
+  ]
+  return lines
+    .map(([label, value]) => `${label}: ${value ?? ''}`)
+    .join('\n')
+    .trim()
+}

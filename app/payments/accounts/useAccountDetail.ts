@@ -1,0 +1,213 @@
+import type { VirtualAccountComment, VirtualAccountRecord } from '@bridge/server'
+import { computed, reactive, ref, shallowRef, watch } from 'vue'
+import {
+  $dialog,
+  $globalState,
+  ask,
+  currentUser,
+  latest,
+  tellFailure,
+  todayInKorea,
+  useUnsaved,
+  type ConfirmOptions,
+} from '@/core'
+import { searchAccounts } from './find-accounts'
+import { accountsForTheSame, issueFields, resendRequest } from './issue-rules'
+import { accountKey, amountOf, stateOf, type VirtualAccountState } from './record'
+import { isOneMoreMeant, maySend } from './sending'
+
+const silent = { silent: true }
+
+/** The number of the signed-in user, by which comments know their author. */
+export function getCurrentUserNum(): number | null {
+  const number = Number(currentUser()?.user_num || NaN)
+  return Number.isNaN(number) ? null : number
+}
+export const canDeleteComment = ({ user_id }: VirtualAccountComment): boolean =>
+  user_id === null || user_id === undefined || String(user_id) === String(getCurrentUserNum())
+
+/** One account, what can be done with it, and its comments. */
+export function useAccountDetail(
+  opened: VirtualAccountRecord,
+  tell: { changed: () => void; close: () => void },
+) {
+  const shown = shallowRef(opened)
+  const vkey = computed(() => shown.value.REGSEQ ?? '')
+  const isBusy = ref(false)
+
+  // Comments
+  const comments = shallowRef<readonly VirtualAccountComment[]>([])
+  const isLoading = ref(false)
+  /** What was typed belongs to its account. */
+  const drafts = reactive<Record<string, string>>({})
+  const newest = latest()
+  async function loadComments(): Promise<void> {
+    const { company } = $globalState
+    isLoading.value = true
+    const reading = vkey.value
+      ? ask('GET /virtualaccount/comments', { vkey: vkey.value, company }, silent)
+      : Promise.resolve({ data: [] })
+    try {
+      comments.value = (await newest(reading)).data ?? []
+    } catch (error) {
+      console.error('댓글 조회 실패:', (error as Error).message)
+    }
+    isLoading.value = false
+  }
+  watch(
+    vkey,
+    () => {
+      comments.value = []
+      void loadComments()
+    },
+    { immediate: true },
+  )
+  async function addComment(txt: string): Promise<void> {
+    const key = vkey.value
+    if (!key) {
+      const text = '발송내역이 등록된 후 댓글을 작성할 수 있습니다.'
+      return $dialog.alert('warning', '댓글 등록 불가', text)
+    }
+    const { company, manager_name, user_name } = $globalState
+    const author = { user_id: getCurrentUserNum(), user_name: manager_name || user_name }
+    await alone(async () => {
+      await ask('POST /virtualaccount/comments', { vkey: key, company, txt, ...author }, silent)
+      if (drafts[key]?.trim() === txt) drafts[key] = ''
+      await loadComments()
+    }, ['댓글 등록 실패', '댓글 등록 중 오류가 발생했습니다.'])
+  }
+  async function deleteComment(id: number): Promise<void> {
+    const question = { title: '댓글을 삭제하시겠습니까?', ok: '삭제', danger: true } as const
+    if ((await $dialog.confirm({ kind: 'warning', cancel: '취소', ...question })) !== 'ok') return
+    const { company } = $globalState
+    await alone(async () => {
+      await ask(
+        'DELETE /virtualaccount/comments/:id',
+        { id, company, user_id: getCurrentUserNum() ?? undefined },
+        silent,
+      )
+      await loadComments()
+    }, ['댓글 삭제 실패', '댓글 삭제 중 오류가 발생했습니다.'])
+  }
+
+  /** One thing at a time: a second press does nothing. */
+  async function alone(work: () => Promise<unknown>, failed: [title: string, text: string]): Promise<void> {
+    if (isBusy.value) return
+    isBusy.value = true
+    try {
+      await work()
+    } catch (error) {
+      await tellFailure(error, ...failed)
+    } finally {
+      isBusy.value = false
+    }
+  }
+
+  /** All accounts of the name, with this one as it is now. */
+  async function readAgain() {
+    const { CUSNM, MOBILENO } = shown.value
+    const rows = await searchAccounts(CUSNM?.trim() || MOBILENO || '', silent)
+    const now = rows.find((row) => accountKey(row) === accountKey(shown.value))
+    if (now) shown.value = now
+    return { now, others: rows.filter((row) => row !== now) }
+  }
+
+  /**
+   * The list may be hours old: what has happened to the account meanwhile is shown before anything is done with it. Answers the
+   * others, or null where it is no longer as it was.
+   */
+  async function look(wanted?: VirtualAccountState): Promise<VirtualAccountRecord[] | null> {
+    const { now, others } = await readAgain()
+    if (now && (!wanted || stateOf(now) === wanted)) return others
+    tell.changed()
+    await (now
+      ? $dialog.alert('info', '입금여부가 바뀌었습니다', `지금은 "${stateOf(now)}" 상태입니다.`)
+      : $dialog.alert('info', '가상계좌 없음', '이미 삭제된 가상계좌입니다.'))
+    if (!now) tell.close()
+    return null
+  }
+
+  async function send(
+    path: 'POST /virtualaccount/resend' | 'POST /virtualaccount/resend_and_recreate',
+    done: [title: string, text: string],
+  ) {
+    await ask(path, resendRequest(shown.value), silent)
+    tell.changed()
+    readAgain().catch((error: Error) => console.warn('계좌 조회 실패:', error.message))
+    await $dialog.alert('success', ...done)
+  }
+  const confirm = async (question: ConfirmOptions) =>
+    (await $dialog.confirm({ kind: 'question', cancel: '취소', ...question })) === 'ok'
+
+  /** Sends the notice once more. */
+  async function handleResendSms(): Promise<void> {
+    const text = '가상계좌 안내 문자만 재발송합니다.'
+    if (!(await confirm({ title: '문자 재발송하시겠습니까?', text, ok: '재발송' })) || !(await maySend()))
+      return
+    const { CUSNM, MOBILENO, VANO } = shown.value
+    if (![CUSNM, MOBILENO, VANO, amountOf(shown.value)].every(Boolean)) {
+      const missing = '필수 정보(고객명, 연락처, 계좌번호, 입금금액)가 없습니다.'
+      return $dialog.alert('error', '문자 재발송 실패', missing)
+    }
+    await alone(async () => {
+      if (!(await look())) return
+      await send('POST /virtualaccount/resend', [
+        '문자 재발송 완료',
+        '가상계좌 안내 문자가 재발송되었습니다.',
+      ])
+    }, ['문자 재발송 실패', '문자 재발송 중 오류가 발생했습니다.'])
+  }
+
+  /** Asks the bank once more for an account that it has refused. */
+  async function handleResend(): Promise<void> {
+    const text = '가상계좌 정보를 재발송합니다.'
+    if (!(await confirm({ title: '재발송하시겠습니까?', text, ok: '재발송' })) || !(await maySend())) return
+    const { CUSNM, MOBILENO, VANO } = shown.value
+    const needed = { 고객명: CUSNM, 연락처: MOBILENO, 가상계좌번호: VANO, 입금금액: amountOf(shown.value) }
+    const [missing] = Object.entries(needed).find(([, value]) => !value) ?? []
+    if (missing) return $dialog.alert('error', '재발송 실패', `${missing} 정보가 없습니다.`)
+    await alone(async () => {
+      const others = await look('등록실패')
+      if (!others) return
+      const same = { ...issueFields({ name: CUSNM!, phone: MOBILENO! }), payamt: amountOf(shown.value) }
+      if (!(await isOneMoreMeant(shown.value, accountsForTheSame(same, others, todayInKorea())))) return
+      const done = ['재발송 완료', '가상계좌 정보가 재발송되었습니다.'] as [string, string]
+      await send('POST /virtualaccount/resend_and_recreate', done)
+    }, ['재발송 실패', '가상계좌 재발송 중 오류가 발생했습니다.'])
+  }
+
+  async function handleDelete(): Promise<void> {
+    const text = '삭제된 데이터는 복구할 수 없습니다.'
+    const question = { kind: 'warning', title: '삭제하시겠습니까?', text, ok: '삭제', danger: true } as const
+    if (!(await confirm(question))) return
+    await alone(async () => {
+      if (!(await look('미납'))) return
+      const { thebill_id, company } = $globalState
+      await ask('POST /virtualaccount/delete', { vkey: vkey.value, thebill_id, company }, silent)
+      tell.changed()
+      await $dialog.alert('success', '삭제완료', '삭제가 완료되었습니다.')
+      tell.close()
+    }, ['삭제실패', '가상계좌 삭제 요청에 실패했습니다.'])
+  }
+
+  const unsaved = useUnsaved({
+    isChanged: () => Object.values(drafts).some((text) => text.trim()),
+    isSaving: () => isBusy.value,
+  })
+  return reactive({
+    shown,
+    isBusy,
+    comments,
+    isLoading,
+    draft: computed({
+      get: () => drafts[vkey.value] ?? '',
+      set: (text) => (drafts[vkey.value] = text),
+    }),
+    addComment,
+    deleteComment,
+    handleResendSms,
+    handleResend,
+    handleDelete,
+    mayClose: unsaved.mayClose,
+  })
+}

@@ -1,0 +1,140 @@
+import type { VirtualAccountPool, VirtualAccountRecord } from '@bridge/server'
+import { computed, reactive, ref, shallowRef, toRaw, watch } from 'vue'
+import {
+  $dialog,
+  $globalState,
+  ask,
+  onPageEvents,
+  onReturn,
+  tellFailure,
+  todayInKorea,
+  usePageState,
+} from '@/core'
+import { presetSpan, type DateSpan } from '@/core/date-text'
+import { useList } from '@/shell/ui'
+import {
+  accountKey,
+  foldByCustomer,
+  isSameCustomer,
+  newestFirst,
+  ofState,
+  sumsByState,
+  type StateFilter,
+} from './record'
+
+export const ALL_TIME: DateSpan = { start: '1999-01-01', end: '2099-01-01' }
+
+/** What the next start of the program finds again, under the names that it has been kept under. */
+interface Kept {
+  virtualSearch: string
+  virtualSDate: string
+  virtualEDate: string
+  virtualStatus: StateFilter
+  showModal_obj: { virtual_up: boolean; virtual_detail: boolean }
+  /** The number of the opened account; whose it is stands nowhere outside the session. */
+  seletedDetail: string
+}
+
+/** The accounts of a range of days, with what they come to and the numbers that the company has. */
+export function useAccounts() {
+  const snapshot = (): Kept => ({
+    virtualSearch: state.search,
+    virtualSDate: state.range.start,
+    virtualEDate: state.range.end,
+    virtualStatus: state.list.filter.state,
+    showModal_obj: { virtual_up: state.isSending, virtual_detail: Boolean(state.opened) },
+    seletedDetail: state.opened ? accountKey(state.opened) : '',
+  })
+  const kept = usePageState('accountPage', snapshot)
+  const last = kept.restored ?? {}
+  /** An account that was open at the last end is shown as it is now. */
+  let reopened = last.showModal_obj?.virtual_detail ? last.seletedDetail : ''
+
+  const range = ref<DateSpan>({
+    ...presetSpan('thisMonth', todayInKorea()),
+    ...(last.virtualSDate && last.virtualEDate && { start: last.virtualSDate, end: last.virtualEDate }),
+  })
+  const loaded = shallowRef<readonly VirtualAccountRecord[]>([])
+  const pool = shallowRef<VirtualAccountPool | null>(null)
+  /** The words that the rows were searched by: a new range lists everybody. */
+  let searched = ''
+
+  async function readPool(): Promise<void> {
+    const { thebill_id, company } = $globalState
+    pool.value = (await ask('POST /virtualaccount/getacc', { thebill_id, company }, { silent: true })).data
+  }
+  const count = () => readPool().catch((error: Error) => console.warn('계좌 수 조회 실패:', error.message))
+
+  const list = useList<VirtualAccountRecord, { state: StateFilter }>({
+    key: accountKey,
+    filter: { state: last.virtualStatus ?? '전체' },
+    where: (row) => folded.value.has(toRaw(row)),
+    failed: '가상계좌 목록을 불러오는데 실패했습니다.',
+    async read(_, request) {
+      const { start, end } = range.value
+      const span = { sdate: start || ALL_TIME.start, edate: end || ALL_TIME.end }
+      // The page itself knows the states: the sums are over all of them.
+      const all = { status: '전체', paymentType: '전체', company: $globalState.company }
+      void count()
+      const { data } = await ask(
+        'POST /virtualaccount/getlist',
+        { search: searched, ...span, ...all },
+        request,
+      )
+      loaded.value = newestFirst(data)
+      state.opened ??= loaded.value.find((row) => reopened && accountKey(row) === reopened) ?? null
+      reopened = ''
+      return loaded.value
+    },
+  })
+  const filtered = computed((): readonly VirtualAccountRecord[] => ofState(loaded.value, list.filter.state))
+  const folded = computed((): Map<VirtualAccountRecord, number> => foldByCustomer(filtered.value))
+
+  const state = reactive({
+    search: last.virtualSearch ?? '',
+    range,
+    list,
+    pool,
+    /** Every row of the state that was chosen, those of one customer too. */
+    filtered,
+    /** How many more accounts a row stands for. */
+    othersOf: (row: VirtualAccountRecord) => folded.value.get(toRaw(row)) ?? 0,
+    sums: computed(() => sumsByState(loaded.value)),
+    isSending: Boolean(last.showModal_obj?.virtual_up),
+    opened: null as VirtualAccountRecord | null,
+    isPoolOpen: false,
+    /** What else the customer of the opened account was sent. */
+    history: computed((): VirtualAccountRecord[] =>
+      state.opened ? loaded.value.filter((row) => isSameCustomer(row, state.opened!)) : [],
+    ),
+    /** Everybody of the range. */
+    load: () => find(''),
+    async searchFor(): Promise<void> {
+      await find(state.search)
+      if (!state.search.trim() || list.error || loaded.value.length) return
+      const text = `"${state.search}" 검색 결과를 찾을 수 없습니다.`
+      await $dialog.alert('info', '검색 결과 없음', text, { button: '확인' })
+    },
+    async openPool(): Promise<void> {
+      const busy = $dialog.busy('사용중 계좌 목록을 불러오는 중...')
+      try {
+        await readPool()
+        state.isPoolOpen = true
+      } catch (error) {
+        await tellFailure(error, '오류', '사용중 계좌 목록을 불러오는데 실패했습니다.')
+      } finally {
+        busy.close()
+      }
+    },
+  })
+  async function find(words: string): Promise<void> {
+    searched = words
+    await list.reload(1)
+  }
+
+  watch(() => JSON.stringify(snapshot()), kept.save)
+  onReturn(() => list.reload())
+  onPageEvents({ 'refresh-virtual-accounts': () => list.reload() })
+  return state
+}
+export type Accounts = ReturnType<typeof useAccounts>

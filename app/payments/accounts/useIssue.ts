@@ -1,0 +1,144 @@
+import type { VirtualAccountRecord } from '@bridge/server'
+import { reactive, shallowRef, watch } from 'vue'
+import {
+  $dialog,
+  $getErrorMessage,
+  $globalState,
+  ask,
+  companyKey,
+  latest,
+  markOf,
+  refusalOf,
+  todayInKorea,
+  unanswered,
+} from '@/core'
+import { useForm } from '@/shell/ui'
+import { searchAccounts } from './find-accounts'
+import {
+  accountsForTheSame,
+  issueRequest,
+  nameWithPhone,
+  NEW_ACCOUNT,
+  validateForm,
+  type IssueFields,
+} from './issue-rules'
+import { isSameCustomer, numberOf } from './record'
+import { isOneMoreMeant, maySend } from './sending'
+
+const KNOWN_PHONE = "계좌발급내역이 있는 연락처입니다.\n'내역불러오기' 버튼을 눌러 기존계좌\n사용가능합니다."
+
+/** What the service says with its no, where it is no fault. */
+const REFUSALS: Record<string, [title: string, text: string]> = {
+  409: ['중복 발송 방지', '이전 요청이 처리 중입니다. 잠시 후 다시 시도해주세요.'],
+  503: ['서버 사용량 초과', '서버 사용량이 많습니다. 잠시 후 다시 시도해주세요.'],
+}
+
+/** Opens an account for a customer: a new one, or the one that the customer has had before. `sent` follows on it. */
+export function useIssue(fields: IssueFields, sent: (fields: IssueFields) => unknown) {
+  const form = useForm({
+    fields,
+    check: validateForm,
+    save: issue,
+    failed: ['오류', '가상계좌발송에 실패했습니다.\n1분 뒤에 다시 시도해주세요.'],
+    done: sent,
+  })
+
+  /** Whose account number stands in the form. */
+  const picked = shallowRef<VirtualAccountRecord | null>(null)
+  function choose(row: VirtualAccountRecord) {
+    picked.value = row
+    const { CUSNM, MOBILENO } = row
+    const vano = numberOf(row) || NEW_ACCOUNT
+    Object.assign(form.fields, { cusnm: CUSNM ?? '', mobile: MOBILENO ?? '', vano })
+    tellPhone('')
+  }
+  // Another name is another person, who must not pay into this account.
+  watch(
+    () => form.fields.cusnm,
+    (name) => {
+      if (!picked.value || name.trim() === picked.value.CUSNM?.trim()) return
+      picked.value = null
+      form.fields.vano = NEW_ACCOUNT
+    },
+    { flush: 'sync' },
+  )
+
+  // Whether the telephone has had an account before
+  const phone = reactive({ note: '', knownAs: '' })
+  const tellPhone = (note: string, knownAs = '') => Object.assign(phone, { note, knownAs })
+  const newest = latest()
+  async function checkPhone(): Promise<void> {
+    const { mobile, cusnm } = form.fields
+    const { company } = $globalState
+    const look = mobile.trim()
+      ? ask('POST /virtualaccount/mobile_check', { mobile, company }, { silent: true })
+      : Promise.resolve({ data: [] })
+    try {
+      const { data } = await newest(look)
+      const named = data.find(({ CUSNM }) => cusnm.trim() && CUSNM?.trim() === cusnm.trim())
+      tellPhone(data.length ? KNOWN_PHONE : '', (named ?? data[0])?.CUSNM || mobile)
+    } catch (error) {
+      tellPhone(refusalOf(error).code === 400 ? '' : '서버오류가 발생했습니다.')
+    }
+  }
+
+  /** The number may be a namesake's, or have gone to somebody else since. */
+  async function isTheirs(fields: IssueFields, request: { silent: true }): Promise<boolean> {
+    if (fields.vano === NEW_ACCOUNT) return true
+    const { thebill_id, company } = $globalState
+    const { data } = await ask('POST /virtualaccount/getacc', { thebill_id, company }, request)
+    const owner = data.use_list.find(({ acc }) => acc === fields.vano) ?? picked.value
+    if (!owner || isSameCustomer(owner, { CUSNM: fields.cusnm, MOBILENO: fields.mobile })) return true
+    const answer = await $dialog.confirm({
+      kind: 'warning',
+      title: '같은 사람이 맞습니까?',
+      text: `${fields.vano} 계좌는 ${nameWithPhone(owner)} 고객의 계좌입니다.\n지금 보내려는 고객은 ${nameWithPhone({ CUSNM: fields.cusnm, MOBILENO: fields.mobile })}입니다.`,
+      ok: '같은 사람입니다',
+      other: '새 계좌로 발송',
+      cancel: '취소',
+      focus: 'cancel',
+    })
+    if (answer === 'other') form.fields.vano = fields.vano = NEW_ACCOUNT
+    return answer !== null
+  }
+
+  async function issue(fields: IssueFields, request: { silent: true }): Promise<IssueFields | false> {
+    if (!(await maySend()) || !(await isTheirs(fields, request))) return false
+    let busy = $dialog.busy('가상계좌 발송 중...')
+    try {
+      const known = await searchAccounts(fields.cusnm.trim(), request)
+      const earlier = accountsForTheSame(fields, known, todayInKorea())
+      const customer = { CUSNM: fields.cusnm, MOBILENO: fields.mobile }
+      if (!(await isOneMoreMeant(customer, earlier))) return false
+      const wanted = issueRequest(fields)
+      if (earlier.length) {
+        // The user has seen what an unanswered try has left behind, and means another one.
+        unanswered.forget(markOf(companyKey(), 'POST /virtualaccount/create', wanted))
+        busy = $dialog.busy('가상계좌 발송 중...')
+      }
+      await ask('POST /virtualaccount/create', wanted, request)
+    } catch (error) {
+      const words = REFUSALS[String(refusalOf(error).code)]
+      if (!words) throw error
+      await $dialog.alert('warning', words[0], $getErrorMessage(error, words[1]))
+      return false
+    } finally {
+      busy.close()
+    }
+    await $dialog.alert('success', '완료', '가상계좌발송이 완료되었습니다.')
+    return fields
+  }
+
+  return reactive({
+    form,
+    phone,
+    choose,
+    checkPhone,
+    /** Says what is missing, beside the marks at the fields. */
+    async send(): Promise<void> {
+      if ((await form.save()) || !Object.values(form.faults).length) return
+      await $dialog.alert('warning', '입력 확인', '필수 항목을 모두 입력해주세요.')
+    },
+  })
+}
+export type Issue = ReturnType<typeof useIssue>
