@@ -20,7 +20,7 @@ export const pages = {
   AssistiveDeviceDashboardPage: () => import('./claims/assistive/board/AssistiveDeviceDashboardPage.vue'),
   AccountPage: () => import('./payments/accounts/AccountPage.vue'),
   ManageCompany: () => import('./clients/institutions/ManageCompany.vue'),
-  ManageClient: pending('고객 관리', 'app/clients'),
+  ManageClient: () => import('./clients/list/ManageClient.vue'),
   ManageMigration: pending('데이터 이관', 'app/migration'),
   ManageData: () => import('./admin/statistics/ManageData.vue'),
   ManageSystem: () => import('./admin/system/ManageSystem.vue'),
@@ -101,7 +101,8 @@ export const screens = {
   'location-tags': () => import('./inventory/stock/tags/LocationPrint.vue'),
   'image-search': () => import('./inventory/catalogue/images/ImageSearchModal.vue'),
   // Clients and administration
-  'client-form': pending('고객 등록', 'app/clients'), // RegisterRecipientsModal
+  'client-form': () => import('./clients/form/RegisterRecipientsModal.vue'),
+  'client-grid': () => import('./clients/grid/BulkEditClientsModal.vue'),
   'bulk-match': () => import('./clients/bulk/BulkMatchModal.vue'),
   'bulk-target-change': () => import('./clients/bulk/BulkTargetModal.vue'),
   'institution-form': () => import('./clients/institutions/RegisterCompanyModal.vue'),

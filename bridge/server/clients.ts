@@ -31,6 +31,8 @@ export interface ClientRecord {
   memo?: string
   center_name?: string
   gender?: string
+  /** A resident number that some have beside `number`. */
+  resident?: string
   isNonBenefit?: boolean
   source?: string
   created_at?: string

@@ -1,4 +1,5 @@
-import { $dialog, ask, requireCompany } from '@/core'
+import { findClients } from '@/clients'
+import { $dialog } from '@/core'
 import { useList } from '@/shell/ui'
 import { clientKey, TARGETS, toPickedClient, type ClientType } from './client-record'
 
@@ -13,22 +14,14 @@ export function useClientList() {
     ticks: 'kept',
     filter: { type: 'all' as ClientType, target: '' },
     failed: '고객 목록을 불러오지 못했습니다.',
-    async read({ type, target, search, page, size, sort }, request) {
-      const wanted = {
-        search,
-        type: TYPE_CODES[type],
-        target,
-        page,
-        limit: size,
-        sort: sort ? `${sort.key}_${sort.dir}` : '',
-      }
-      await requireCompany()
-      const reply = await ask('GET /getClients/:companykey', wanted, { timeout: 300_000, ...request })
-      const rows = reply.recipients.map(toPickedClient)
+    async read({ type, ...wanted }, request) {
+      const { search } = wanted
+      const found = await findClients({ ...wanted, type: TYPE_CODES[type] }, request)
+      const rows = found.rows.map(toPickedClient)
       if (search && search === askedFor && !rows.length) {
         void $dialog.alert('info', '검색 결과 없음', `${search} 검색 결과가 없습니다.`)
       }
-      return { rows, total: reply.total_count ?? 0, pages: reply.total_page || 1 }
+      return { ...found, rows }
     },
   })
   function changeType(type: ClientType) {

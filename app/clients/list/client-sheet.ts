@@ -1,0 +1,139 @@
+import type { ClientPrescriptionInfo, ClientRecord, OxygenPrescriptionEntry } from '@bridge/server'
+import { $format, type ExportTable } from '@/core'
+import { formatNumber, isBenefitClient, ORDINARY, phonesOf } from '../client'
+
+type Entry = OxygenPrescriptionEntry | undefined
+
+/** "가정 3차 / 휴대 5차" */
+function cycles(entry: Entry): string {
+  const parts = [
+    ['가정', entry?.home_count],
+    ['휴대', entry?.mobile_count],
+  ] as const
+  return parts
+    .filter(([, count]) => !!count)
+    .map(([label, count]) => {
+      const digits = digitsOf(count)
+      return `${label} ${digits ? `${digits}차` : String(count).trim()}`
+    })
+    .join(' / ')
+}
+
+/** What a client's row can hold, in the order of the sheet. */
+export const CLIENT_EXPORT_COLUMNS: {
+  key: string
+  header: string
+  width?: number
+  value: (client: ClientRecord, entry: Entry) => string | null | undefined
+}[] = [
+  { key: 'name', header: '환자명', value: ({ name }) => name },
+  {
+    key: 'subType',
+    header: '자격유형',
+    value: (client) => (isBenefitClient(client) ? client.target : client.sub_type || ORDINARY),
+  },
+  { key: 'number', header: '주민등록번호', value: ({ number }) => formatNumber(number) },
+  { key: 'phone', header: '연락처', value: (client) => phonesOf(client).join(' / ') },
+  {
+    key: 'issueDate',
+    header: '처방전 발행일자',
+    value: (_, entry) => $format.dateString(entry?.oxygen_date),
+  },
+  { key: 'startDate', header: '처방전 시작일', value: (_, entry) => $format.dateString(entry?.start_date) },
+  { key: 'endDate', header: '처방전 종료일', value: (_, entry) => $format.dateString(entry?.end_date) },
+  { key: 'billingCount', header: '청구 차수', width: 24, value: (_, entry) => cycles(entry) },
+  {
+    key: 'homeOxygenNumber',
+    header: '가정용 산소번호',
+    width: 20,
+    value: (_, entry) => entry?.home_oxygen_number,
+  },
+  {
+    key: 'mobileOxygenNumber',
+    header: '휴대용 산소번호',
+    width: 20,
+    value: (_, entry) => entry?.mobile_oxygen_number,
+  },
+  { key: 'remark', header: '비고', value: ({ remark }) => remark },
+]
+
+const digitsOf = (value: unknown) => String(value ?? '').replace(/\D/g, '')
+const nameKey = (name: string | null | undefined) => (name ?? '').replace(/\s/g, '')
+/** By which numbers a client is known. */
+const numbersOf = ({ resident, number }: ClientRecord) => [resident, number].map(digitsOf).filter(Boolean)
+
+function groupBy<Item>(items: readonly Item[], key: (item: Item) => string): Map<string, Item[]> {
+  const groups = new Map<string, Item[]>()
+  for (const item of items) {
+    const name = key(item)
+    if (name) groups.set(name, [...(groups.get(name) ?? []), item])
+  }
+  return groups
+}
+
+/** Each client once. Of people without a number nobody can say that they are the same. */
+function eachOnce(clients: readonly ClientRecord[]): ClientRecord[] {
+  const known = new Set<string>()
+  return clients.filter((client) => {
+    const [number] = numbersOf(client)
+    const key = `${client.name.trim()}|${number}`
+    if (!number || !known.has(key)) return known.add(key)
+    return false
+  })
+}
+
+/**
+ * The clients with what the oxygen orders know of them: a row for each order that is still running, else one with the
+ * last prescription, red where the unit was collected. Entries go by the number; by the name only where one person has it
+ * and the number is nobody else's.
+ */
+export function clientSheet(
+  listed: readonly ClientRecord[],
+  info: ClientPrescriptionInfo,
+  chosen: readonly string[],
+): ExportTable & { clients: number } {
+  const clients = eachOnce(listed)
+  const taken = new Set(clients.flatMap(numbersOf))
+  const namesakes = groupBy(clients, ({ name }) => nameKey(name))
+
+  function finder(entries: readonly OxygenPrescriptionEntry[] = []) {
+    const numbered = groupBy(entries, ({ number }) => digitsOf(number))
+    const named = groupBy(
+      entries.filter(({ number }) => digitsOf(number)),
+      ({ name }) => nameKey(name),
+    )
+    return (client: ClientRecord): OxygenPrescriptionEntry[] => {
+      for (const number of numbersOf(client)) if (numbered.has(number)) return numbered.get(number)!
+      const name = nameKey(client.name)
+      const found = named.get(name) ?? []
+      const numbers = new Set(found.map(({ number }) => digitsOf(number)))
+      const isSure = namesakes.get(name)?.length === 1 && numbers.size === 1 && !taken.has([...numbers][0])
+      return isSure ? found : []
+    }
+  }
+  const ordersOf = finder(info.activeOrders)
+  const prescriptionsOf = finder(info.prescriptions)
+
+  const returned = new Set((info.returnedNumbers ?? []).map(digitsOf).filter(Boolean))
+  const returnedNames = groupBy(info.returnedClients ?? [], ({ name }) => nameKey(name))
+  const runningNames = new Set((info.activeOrders ?? []).map(({ name }) => nameKey(name)))
+  function isReturned(client: ClientRecord): boolean {
+    if (numbersOf(client).some((number) => returned.has(number))) return true
+    const name = nameKey(client.name)
+    const isOne = namesakes.get(name)?.length === 1 && returnedNames.get(name)?.length === 1
+    return isOne && !runningNames.has(name)
+  }
+
+  const columns = CLIENT_EXPORT_COLUMNS.filter(({ key }) => chosen.includes(key))
+  const rows: string[][] = []
+  const redRows: number[] = []
+  const add = (client: ClientRecord, entry: Entry) =>
+    rows.push(columns.map(({ value }) => value(client, entry) ?? ''))
+  for (const client of clients) {
+    const orders = ordersOf(client)
+    if (!orders.length && isReturned(client)) redRows.push(rows.length)
+    if (orders.length) orders.forEach((order) => add(client, order))
+    else add(client, prescriptionsOf(client).at(-1))
+  }
+  return { name: '고객 목록', columns, rows, redRows, clients: clients.length }
+}

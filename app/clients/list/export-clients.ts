@@ -1,0 +1,35 @@
+import { $dialog, ask, mayExport, saveWorkbook, tellFailure, whileBusy } from '@/core'
+import { allClients, SLOW } from '../find-clients'
+import { clientSheet } from './client-sheet'
+import ExportColumns from './ExportColumns.vue'
+
+const two = (part: number) => String(part).padStart(2, '0')
+/** "20261120_1430" */
+function timeMark(now = new Date()): string {
+  const day = [now.getFullYear(), two(now.getMonth() + 1), two(now.getDate())].join('')
+  return `${day}_${two(now.getHours())}${two(now.getMinutes())}`
+}
+
+/** All clients, whatever is searched for, as a workbook with the columns that the user picks. */
+export async function exportClients(): Promise<void> {
+  if (!mayExport()) return
+  const title = '고객 엑셀 다운로드'
+  const chosen = await $dialog.form<string[]>(ExportColumns, {}, { title, ok: '다운로드' })
+  if (!chosen) return
+  try {
+    const count = await whileBusy('고객 엑셀 생성 중...', '잠시만 기다려주세요.', async () => {
+      const [clients, { data }] = await Promise.all([
+        allClients(),
+        ask('GET /getClientsPrescriptionInfo/:companykey', {}, SLOW),
+      ])
+      const sheet = clientSheet(clients, data, chosen)
+      if (clients.length) await saveWorkbook(`고객목록_${timeMark()}.xlsx`, sheet)
+      return sheet.clients
+    })
+    if (!count) return await $dialog.alert('info', '고객 없음', '다운로드할 고객이 없습니다.')
+    const text = `고객 ${count}명의 엑셀 파일이 저장되었습니다.`
+    void $dialog.alert('success', '다운로드 완료', text, { brief: true })
+  } catch (error) {
+    await tellFailure(error, '다운로드 실패', '고객 엑셀 다운로드 중 오류가 발생했습니다.')
+  }
+}

@@ -1,0 +1,75 @@
+import type { ClientRecord } from '@bridge/server'
+import {
+  $dialog,
+  $format,
+  ask,
+  dialogDangerNote,
+  dialogParagraph,
+  tellFailure,
+  whileBusy,
+  type HttpError,
+} from '@/core'
+
+const TITLES: Record<number, string> = {
+  400: '입력 오류',
+  401: '인증 오류',
+  403: '권한 오류',
+  404: '고객을 찾을 수 없음',
+  500: '서버 오류',
+}
+
+/** Deletes one client after a question; answers whether it did. */
+export async function removeClient({ id: recipientId, name }: ClientRecord): Promise<boolean> {
+  const answer = await $dialog.confirm({
+    kind: 'warning',
+    title: '고객 삭제',
+    text: `"${name}" 고객을 삭제하시겠습니까?`,
+    ok: '삭제',
+    danger: true,
+    focus: 'cancel',
+  })
+  if (answer !== 'ok') return false
+  try {
+    const { message } = await whileBusy('고객 삭제 중...', '잠시만 기다려주세요.', () =>
+      ask('DELETE /deleteRecipient', { recipientId }, { silent: true }),
+    )
+    void $dialog.alert('success', '삭제 완료', message || '고객이 성공적으로 삭제되었습니다.', {
+      brief: true,
+    })
+    return true
+  } catch (error) {
+    const title = TITLES[(error as HttpError).response?.status ?? 0] ?? '삭제 실패'
+    await tellFailure(error, title, '고객 삭제 중 오류가 발생했습니다.')
+    return false
+  }
+}
+
+/** Deletes everybody outside the benefit after a question; answers whether it did. */
+export async function removeNonBenefitClients(count: number): Promise<boolean> {
+  if (!count) {
+    await $dialog.alert('info', '삭제할 고객 없음', '비급여 고객이 없습니다.')
+    return false
+  }
+  const number = `<b style="color:var(--danger)">${$format.price(count)}명</b>`
+  const answer = await $dialog.confirm({
+    kind: 'warning',
+    title: '비급여 고객 전체 삭제',
+    html:
+      dialogParagraph(`비급여 고객 ${number}을 모두 삭제하시겠습니까?`) +
+      dialogDangerNote('이 작업은 되돌릴 수 없습니다.'),
+    ok: '전체 삭제',
+    danger: true,
+    focus: 'cancel',
+  })
+  if (answer !== 'ok') return false
+  try {
+    const { message } = await whileBusy('비급여 고객 삭제 중...', '잠시만 기다려주세요.', () =>
+      ask('DELETE /bulkDeleteNonBenefitRecipients', {}, { silent: true, timeout: 300_000 }),
+    )
+    await $dialog.alert('success', '삭제 완료', message || '비급여 고객이 삭제되었습니다.')
+    return true
+  } catch (error) {
+    await tellFailure(error, '삭제 실패', '비급여 고객 삭제 중 오류가 발생했습니다.')
+    return false
+  }
+}

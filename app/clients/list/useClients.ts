@@ -1,0 +1,82 @@
+import type { ClientCounts, ClientRecord } from '@bridge/server'
+import { computed, reactive, ref, shallowRef } from 'vue'
+import { $dialog, ask } from '@/core'
+import { useList } from '@/shell/ui'
+import { findClients } from '../find-clients'
+
+const ALL = 'all'
+/** The classes by which the list is filtered. */
+export const CLIENT_TARGET_FILTERS = [
+  { key: ALL, label: '전체' },
+  ...['일반', '차상위', '기초', '산소', '의료급여', '감경', '보장구', '당뇨'].map((label) => ({
+    key: label,
+    label,
+  })),
+]
+export const CLIENT_TYPES = ['전체', '급여', '비급여']
+
+/** The company's clients, a page at a time, and how many there are of each class. */
+export function useClients() {
+  /** Unlike the other conditions it begins anew with the program. */
+  const type = ref(CLIENT_TYPES[0])
+  /** After a change of our own it is no news that nothing is found. */
+  let isQuiet = false
+
+  const list = useList({
+    key: ({ source, id }: ClientRecord) => `${source}-${id}`,
+    keptAs: 'clientManage',
+    filter: { selectedBenefitType: ALL },
+    failed: '데이터를 불러오는데 실패했습니다.',
+    async read({ selectedBenefitType, ...wanted }, request) {
+      const target = selectedBenefitType === ALL ? '' : selectedBenefitType
+      const kind = type.value === CLIENT_TYPES[0] ? '' : type.value
+      const found = await findClients({ ...wanted, target, type: kind }, request)
+      const conditions = [wanted.search && `검색어: "${wanted.search}"`, target].filter(Boolean).join(', ')
+      if (conditions && !found.rows.length && !isQuiet && !request.signal.aborted) {
+        const text = `${conditions} 조건에 맞는 고객이 없습니다.`
+        void $dialog.alert('info', '검색 결과 없음', text, { button: '확인' })
+      }
+      return found
+    },
+  })
+  function show(wish: string) {
+    type.value = wish
+    return list.reload(1)
+  }
+
+  const counts = shallowRef<ClientCounts>({})
+  /** All there are, whatever is searched for. Where they can't be had, the last ones stay. */
+  async function count() {
+    const reply = await ask('GET /getClientStats/:companykey', {}, { silent: true }).catch(() => null)
+    if (reply) counts.value = reply.data
+  }
+  void count()
+  const totalNonBenefitCount = computed(() =>
+    Object.entries(counts.value).reduce(
+      (sum, [name, number]) => sum + (name.startsWith('non_benefit_') ? number : 0),
+      0,
+    ),
+  )
+
+  return reactive({
+    list,
+    type,
+    show,
+    counts,
+    totalNonBenefitCount,
+    isFiltered: computed(() => list.filter.selectedBenefitType !== ALL),
+    clear: () => (list.filter.selectedBenefitType = ALL),
+    clearAll() {
+      list.filter.selectedBenefitType = ALL
+      list.search = ''
+      list.sort = null
+    },
+    /** After a change. */
+    async reload() {
+      isQuiet = true
+      await Promise.all([list.reload(), count()])
+      isQuiet = false
+    },
+  })
+}
+export type Clients = ReturnType<typeof useClients>
