@@ -1,6 +1,7 @@
+// @vitest-environment happy-dom
 import type { CrawlResult, FinishedCrawl } from '@bridge/index'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { $globalState, globalMessageSystem, onPageEvents } from '@/core'
+import { $dialog, $globalState, globalMessageSystem, mayLeave, onPageEvents } from '@/core'
 import { fakeServer, refusal, silence } from '@/testing/fake-server'
 import { installClaimCrawlRecovery } from './crawl-recovery'
 import { historyRow } from './history-row'
@@ -69,6 +70,9 @@ test('a claim that went in again is told once by its name, and known for good by
   const row = historyRow({ id: '31', 수진자명: '김하늘', 접수입력일자: '2024-03-05' })
   beginReclaim('31', row, '국세청자료')
   expect(isReclaimed(row)).toBe(true)
+  const question = vi.spyOn($dialog, 'confirm').mockResolvedValue(null)
+  expect(await mayLeave('로그아웃')).toBe(false)
+  expect(question.mock.lastCall?.[0].title).toBe('진행 중인 작업이 있습니다.')
   const result: CrawlResult = { success: true, outcome: 'done' }
   const finished = { ...run, type: 're-oxygen-claim', claimId: '31', result }
   hear({ ...finished, id: 'run-2' } as FinishedCrawl)

@@ -10,6 +10,7 @@ import {
   desktop,
   tellFailure,
   session,
+  useUnsaved,
   whileBusy,
 } from '@/core'
 import { readOrderDocuments, type OrderDocument } from '@/documents'
@@ -43,6 +44,7 @@ export const bulkReclaim = reactive({
   session: 0,
 })
 export const isReclaimingAll = (): boolean => bulkReclaim.active && bulkReclaim.session === session.number
+useUnsaved({ isSaving: isReclaimingAll })
 
 const labelOf = (category: ReclaimCategory | null) =>
   RECLAIM_CATEGORIES.find(({ value }) => value === category)?.label ?? ''

@@ -1,6 +1,6 @@
 import { UNKNOWN_END, type ClaimOutcome, type CrawlResult } from '@bridge/index'
 import { reactive } from 'vue'
-import { $notify, companyKey, desktop } from '@/core'
+import { $notify, companyKey, desktop, useUnsaved } from '@/core'
 import type { HistoryRow } from './history-row'
 
 /** A claim on its way to the insurer again. */
@@ -59,6 +59,8 @@ function drop<Entry>(entries: Entry[], isIt: (entry: Entry) => boolean) {
   const at = entries.findIndex(isIt)
   return at < 0 ? null : entries.splice(at, 1)[0]
 }
+
+useUnsaved({ isSaving: () => begun.some(({ company }) => company === String(companyKey())) })
 
 export const isReclaimed = (row: HistoryRow): boolean => begun.some(of(keyOf(row)))
 export const wasReclaimed = (row: HistoryRow, since = 0): boolean =>
