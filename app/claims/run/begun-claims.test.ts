@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { createApp, h } from 'vue'
-import { afterEach, expect, test, vi } from 'vitest'
-import { $toast, globalMessageSystem } from '@/core'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { $toast, globalMessageSystem, session } from '@/core'
 import { fakeServer } from '@/testing/fake-server'
 import { useBegunClaims } from './begun-claims'
 import { claimRun } from './claim-run'
@@ -18,6 +18,7 @@ const begun = {
 const sent = { type: 'oxygen-claim', claimDataId: '3' }
 const done = { success: true, outcome: 'done' }
 
+beforeEach(() => void (session.signedIn = true))
 afterEach(() => {
   vi.useRealTimers()
   vi.restoreAllMocks()
@@ -64,4 +65,16 @@ test.each([
   expect([claimRun.running, claimRun.begun()]).toEqual([null, []])
   expect(runningThen).toBe(running ? 'run-1' : undefined)
   app.unmount()
+})
+
+test('what a run did not reach is kept for the next user, not told to an empty login page', () => {
+  const told = vi.spyOn(globalMessageSystem, 'addMessage').mockReturnValue()
+  localStorage.setItem('runLeft_claims_', '3')
+  for (const signedIn of [false, true]) {
+    session.signedIn = signedIn
+    const app = createApp({ setup: () => (useBegunClaims(), () => h('div')) })
+    app.mount(document.createElement('div'))
+    expect(told).toHaveBeenCalledTimes(signedIn ? 1 : 0)
+    app.unmount()
+  }
 })

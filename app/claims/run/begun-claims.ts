@@ -1,6 +1,6 @@
 import { onBeforeUnmount, onMounted, watch } from 'vue'
 import { UNKNOWN_END, type ClaimResult, type FinishedCrawl } from '@bridge/index'
-import { $notify, companyKey, desktop, tellPage } from '@/core'
+import { $notify, companyKey, desktop, session, tellPage } from '@/core'
 import { tellCutOff } from '../batch/cut-off'
 import { tellLostReclaims } from '../history/reclaims-under-way'
 import { claimRun, LOOK_FIRST, type RunningClaim } from './claim-run'
@@ -82,6 +82,8 @@ export function useBegunClaims(): void {
   let stopListening: (() => void) | undefined
   let timer = 0
   onMounted(async () => {
+    // On the way to the login page there is nobody to tell, and the next user would not hear it.
+    if (!session.signedIn) return
     void recordWaiting()
     tellCutOff()
     void tellLostReclaims()
