@@ -54,12 +54,12 @@ export const screens = {
   'diabetes-run-patients': () => import('./claims/diabetes/board/DiabetesAutomationSelectModal.vue'),
   'run-check': () => import('./claims/batch/AutomationValidationModal.vue'),
   // Care
-  'care-card': pending('환자관리카드', 'app/care/windows'), // OxygenCareModal
+  'care-card': () => import('./care/windows/card/OxygenCareModal.vue'),
   'basic-recipient': () => import('./care/basic-recipients/BasicRecipientRegisterModal.vue'),
-  'inspection-targets': pending('점검대상 추가', 'app/care/windows'), // InspectionAddModal
+  'inspection-targets': () => import('./care/windows/targets/InspectionAddModal.vue'),
   'inspection-sheet': pending('산소치료서비스 점검표', 'app/care/windows'), // InspectionSheetEditModal
   'returned-device': pending('회수장비 성능검사 기록지', 'app/care/windows'), // RetrievalInspectionModal
-  'document-patients': pending('대상자 선택', 'app/care/windows'), // DocExportPatientSelectModal
+  'document-patients': () => import('./care/windows/documents/DocExportPatientSelectModal.vue'),
   'care-papers': pending('문서 미리보기', 'app/care/windows'), // DocPreviewModal
   // Documents
   'document-issuance': () => import('./documents/claim/DocumentIssuanceModal.vue'),

@@ -60,7 +60,11 @@ export interface InspectionTarget extends Partial<
   status?: string | null
   order_id?: number | string | null
 }
-export type NewInspectionTarget = Omit<InspectionTarget, 'num' | 'status'> & { companykey: number | string }
+export type NewInspectionTarget = Omit<InspectionTarget, 'num' | 'status'> & {
+  companykey: number | string
+  /** The unit's number as a record. */
+  oxygen_id: number
+}
 
 /** The check of a unit that came back; "O" and "X", "합격" and "불합격". */
 export interface RetrievalInspection extends Partial<

@@ -29,6 +29,7 @@ import { signaturePaths } from './signatures'
 import { stockPaths } from './stock'
 import { withdrawalPaths } from './withdrawals'
 import { virtualAccountPaths } from './virtual-accounts'
+import { visitPaths } from './visits'
 import { workbookPaths } from './workbooks'
 
 /** Every path of the central server that the page asks. */
@@ -64,6 +65,7 @@ export const serverPaths = {
   ...stockPaths,
   ...withdrawalPaths,
   ...virtualAccountPaths,
+  ...visitPaths,
   ...workbookPaths,
 }
 
@@ -112,6 +114,7 @@ export type * from './rentals'
 export type * from './session'
 export type * from './stock'
 export type * from './virtual-accounts'
+export type * from './visits'
 export type * from './workbooks'
 export { readReply, type ServerPath } from './path'
 export type { Refusal } from './refusal'

@@ -30,6 +30,7 @@ export function copyPaper(paper: HTMLElement): HTMLElement {
   paper.querySelectorAll('.Sheet').forEach((sheet) => sheet.dispatchEvent(new Event('input')))
   const copy = paper.cloneNode(true) as HTMLElement
   copy.querySelectorAll('[data-screen=only]').forEach((element) => element.remove())
+  copy.querySelectorAll('.Sheet:has(> .content:empty)').forEach((sheet) => sheet.remove())
   for (const element of [copy, ...copy.querySelectorAll('[data-screen], [contenteditable], [title]')])
     for (const name of ['data-screen', 'contenteditable', 'title', 'tabindex', 'spellcheck'])
       element.removeAttribute(name)

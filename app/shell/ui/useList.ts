@@ -53,9 +53,9 @@ export interface ListOptions<Row extends object, Filter extends object> extends 
   sort?: Sorting | null
   /**
    * What can be ticked together: the rows of the `page` in sight; all that were `found` here; or any, `kept` over pages
-   * and searches in the order in which they were ticked.
+   * and searches in the order in which they were ticked. With `all` they are kept, too, and "select all" means all rows.
    */
-  ticks?: 'page' | 'found' | 'kept'
+  ticks?: 'page' | 'found' | 'kept' | 'all'
   /** While it answers false the list rests, unless it is told to `reload`; whenever it wakes, it reads anew. */
   when?: () => boolean
   /** Name under which the next start of the program finds search, filter, page and size again. */
@@ -111,6 +111,7 @@ export function useList<Row extends object, Filter extends object = Record<never
   options: ListOptions<Row, Filter>,
 ): List<Row, Filter> {
   const { read, rows: held, where, searchIn = Object.values, ticks = 'page', keptAs } = options
+  const areKept = ticks === 'kept' || ticks === 'all'
 
   /** Keys of rows that have no field for it, and of copies that people have typed into. */
   const keys = new WeakMap<object, Key>()
@@ -232,7 +233,7 @@ export function useList<Row extends object, Filter extends object = Record<never
     if (!read) return
     const signal = start()
     loading.value = true
-    if (ticks !== 'kept') ticked.value = []
+    if (!areKept) ticked.value = []
     const answerOf = (reply: FoundPage<Row> | readonly Row[]): Answer => ({
       ...('rows' in reply ? reply : { rows: reply }),
       searched: taken.has('search'),
@@ -274,9 +275,9 @@ export function useList<Row extends object, Filter extends object = Record<never
   const ticked = shallowRef<readonly Row[]>([])
   const tickedKeys = computed(() => new Set(ticked.value.map(keyOf)))
   const isTicked = (row: Row) => tickedKeys.value.has(keyOf(row))
-  const inReach = computed(() => (ticks === 'found' ? found.value : rows.value))
+  const inReach = computed(() => ({ found, all, page: rows, kept: rows })[ticks].value)
   const selected = computed({
-    get: () => (ticks === 'kept' ? ticked.value : inReach.value.filter(isTicked)).map(edits.own.current),
+    get: () => (areKept ? ticked.value : inReach.value.filter(isTicked)).map(edits.own.current),
     set: (chosen: Row[]) => (ticked.value = [...chosen]),
   })
   function tick(changed: readonly Row[], on: boolean) {

@@ -91,4 +91,9 @@ export const rentalWrites = {
     const { data } = await ask('GET /getRetrievalInspections', { product_barcode }, silent)
     return data.filter(says(inspection)).map(({ num }) => ({ key: num, reply: { insertId: num } }))
   },
+
+  'POST /getOxygenCareByDevices': 'reads',
+  /** Colleagues write down visits, too: whoever saves reads and compares, each time that it is sent. */
+  'POST /saveOxygenCareList': 'tell',
+  'PUT /updateInspectionSheet': 'tell',
 } satisfies Writes

@@ -1,0 +1,7 @@
+/** What the pickers show of a patient. Several units are joined by ", ". */
+export interface PickedRow {
+  name: string
+  oxyNumber: string
+  productName: string
+  rentalType: string
+}

@@ -1,0 +1,117 @@
+import { list, takes } from './path'
+
+type Text = string | null
+type Flag = boolean | number | string | null
+
+/** What the card of a unit says beside its visits. Days are "YYYY-MM-DD". */
+interface CareCardFields {
+  patient_name?: Text
+  birth_date?: Text
+  patient_phone?: Text
+  provider_name?: Text
+  provider_phone?: Text
+  provider_callcenter?: Text
+  /** Management number of the unit. */
+  device_number?: Text
+  device_name?: Text
+  /** "home" or "portable" */
+  device_type?: Text
+  contract_period?: Text
+  check_date?: Text
+  edu_date?: Text
+  install_date?: Text
+  retrieve_date?: Text
+  notes?: Text
+  perf_check_equipment?: Flag
+  perf_check_alarm?: Flag
+  perf_check_cleaning?: Flag
+  edu_check_usage?: Flag
+  edu_check_emergency?: Flag
+  edu_check_other?: Flag
+  /** The latest inspection, which the card itself does not show. */
+  flow_rate_lpm?: string | number | null
+  oxygen_concentration?: string | number | null
+  alarm_working?: Flag
+  actions_taken?: Text
+  inspection_result?: Text
+  /** Pictures in data addresses. */
+  inspector_sign?: Text
+  patient_sign?: Text
+}
+type CareVisitField =
+  | 'visit_date'
+  | 'flow_rate'
+  | 'oxygen_concentration'
+  | 'noise_level'
+  | 'alarm_working'
+  | 'actions_taken'
+  | 'inspection_result'
+  | 'inspector_sign'
+  | 'patient_sign'
+
+/** The card that goes with one unit at a patient's. */
+export interface StoredCareCard extends CareCardFields {
+  num: number
+  /** The order with which the patient got the unit. */
+  patient_id?: number | string | null
+  visit_rows?: Partial<Record<CareVisitField, string | number | null>>[] | null
+}
+/** Visits are written under other names than they are read. */
+export interface CareCardToSave extends CareCardFields {
+  /** Null: a new card. */
+  num: number | null
+  patient_id: number | null
+  visit_rows: Record<
+    | 'date'
+    | 'flowRate'
+    | 'oxygenConc'
+    | 'noiseLevel'
+    | 'alarmStatus'
+    | 'actions'
+    | 'result'
+    | 'inspectorSign'
+    | 'patientSign',
+    string
+  >[]
+}
+
+export type SheetField =
+  | 'patient_name'
+  | 'company_name'
+  | 'manager_name'
+  | 'first_rental_date'
+  | 'contract_date'
+  | 'visit_cycle'
+  | 'device_model'
+  | 'oxy_number'
+  | 'memo'
+export type SheetVisitField =
+  | 'visit_date'
+  | 'disinfection'
+  | 'flow_rate'
+  | 'oxygen_concentration'
+  | 'noise_level'
+  | 'replacement_part'
+  | 'inspection_result'
+  | 'patient_confirm'
+  | 'inspector_confirm'
+
+/** What staff write down when they visit a patient on oxygen. */
+export const visitPaths = {
+  /** Cards of these units, joined by ",", as far as they are with that patient; without units those of the order. */
+  'POST /getOxygenCareByDevices': takes<{
+    patientId: number | null
+    deviceNumbers?: string
+    patientName?: string
+  }>('companykey').gives({ data: list<StoredCareCard>() }),
+  'POST /saveOxygenCareList': takes<{ records: CareCardToSave[] }>('companykey'),
+
+  /** The sheet's own fields beside each visit; without visits one row that has no `visit_date`. */
+  'GET /getInspectionSheetDetail/:sheetNum': takes().gives({
+    data: list<Partial<Record<SheetField | SheetVisitField, Text>>>(),
+  }),
+  /** These visits take the place of all that are stored. */
+  'PUT /updateInspectionSheet': takes<
+    { num: number; rows: Record<SheetVisitField, Text>[] } & Record<SheetField, Text>
+  >(),
+}
