@@ -144,16 +144,18 @@ function preview({ records, input }: Call): Row {
   }
 }
 
-/** The rows of an uploaded workbook; a file that is none is refused with a clear text. */
+/** The rows of an uploaded workbook; a file that is none, or has none, is refused with a clear text. */
 export function uploadedRows(call: Call, headers: string[] = Object.keys(columns)): Row[] {
   const [file] = call.uploads
   if (!file) refuse(400, '엑셀 파일을 선택해주세요.')
+  let rows: Row[]
   try {
-    return readWorkbook(readFileSync(file.path), headers)
+    rows = readWorkbook(readFileSync(file.path), headers)
   } catch (error) {
     const isHuge = (error as NodeJS.ErrnoException).code === 'ERR_BUFFER_TOO_LARGE'
     return refuse(400, isHuge ? '엑셀 파일의 내용이 너무 큽니다.' : '엑셀 파일을 읽을 수 없습니다.')
   }
+  return rows.length ? rows : refuse(400, '엑셀 파일에 등록할 행이 없습니다.')
 }
 
 function upload(call: Call): Row {

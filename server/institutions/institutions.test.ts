@@ -53,3 +53,13 @@ test('a guest of the operator changes nothing of what everybody sees', async () 
   ]
   expect((await Promise.all(asked)).map(({ status }) => status)).toEqual([403, 403])
 })
+
+test.each([
+  ['거래처 목록\n거래처명,기관기호,대표자명\n새봄요양원,B1,홍봄', [200, 1]],
+  ['거래처명,기관기호,대표자명', [400, undefined]],
+])('a workbook is read below its title, and refused without rows: %j', async (text, expected) => {
+  const form = new FormData()
+  form.append('company', new Blob([text]), '거래처.xlsx')
+  const { status, body } = await server.ask('POST /uploadCompanyExcel', form, 'staff')
+  expect([status, body.data?.rowsProcessed]).toEqual(expected)
+})

@@ -141,7 +141,7 @@ const headers: Record<string, string> = {
 
 function upload(call: Call): Row {
   const failedRows: Row[] = []
-  const rows = uploadedRows(call)
+  const rows = uploadedRows(call, Object.keys(headers))
   for (const { rowIndex, ...data } of rows) {
     const fields = Object.entries(headers).map(([header, field]) => [
       field,

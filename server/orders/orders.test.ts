@@ -246,7 +246,7 @@ test('a maker sees the orders of all companies that hold its goods, and marks on
   const scope = server.as()
   const bed = scope.records.add('stock_items', { name3: '전동침대', company: '다온침대', quantity: 5 }).num
   const line = { id: bed, quantity: 2, buyprice: 500_000 }
-  const num = place({ name: '물류', delivery_method: 3 }, line, { id: items.strips })
+  const num = place({ name: '물류', phone1: '01000007777', delivery_method: 3 }, line, { id: items.strips })
   place({ name: '내방', delivery_method: 1 }, line)
   const orders = async (account: string, fields: Row = {}) =>
     (await server.ask('GET /partner/orders', fields, account)).body.data
@@ -254,6 +254,7 @@ test('a maker sees the orders of all companies that hold its goods, and marks on
   expect(rows).toMatchObject([{ num, item_name: '전동침대', total_quantity: 2, total_amount: 1_000_000 }])
   expect(summary).toMatchObject({ wait: 1, canceled: 0, todayAmount: 1_000_000 })
   expect((await orders('operator', { manufacturerCompanykey: 3 })).orders).toHaveLength(1)
+  expect((await orders('maker', { search: '010-0000-7777' })).orders).toHaveLength(1)
   expect((await orders('admin2')).orders).toEqual([])
   const mark = (account: string) =>
     server.ask(`POST /partner/orders/${num}/depositCheck`, { depositDone: true }, account)

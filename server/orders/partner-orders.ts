@@ -35,8 +35,9 @@ const partnerOrders = `
   where line.company in (select value from json_each(?1)) and orders.deleted_at is null and orders.delivery_method = 3
   group by orders.num`
 
+/** Telephone numbers are found however they are written. */
 const found = `from (${partnerOrders})
-  where instr(coalesce(name, '') || ' ' || coalesce(phone1, '') || ' ' || coalesce(logistics_order_number, ''), ?2) > 0
+  where instr(lower(replace(concat_ws(' ', name, phone1, logistics_order_number), '-', '')), lower(replace(?2, '-', ''))) > 0
     and (?3 = 0 or delivery_status = ?3)`
 const inSpan = 'orderdate between ?4 and ?5'
 
