@@ -85,9 +85,9 @@ export const screens = {
   'oxygen-replacement': () => import('./rentals/devices/OxygenReplacementModal.vue'),
   // Payments
   'virtual-account': () => import('./payments/accounts/VirtualAccountModal.vue'),
-  'cms-member': pending('CMS 자동이체 회원 등록', 'app/payments'), // CmsMemberModal
+  'cms-member': () => import('./payments/members/CmsMemberModal.vue'),
   'cms-withdrawal': pending('CMS 출금 관리', 'app/payments'), // CmsWithdrawalModal
-  'cms-agreement': pending('자동이체 이용 신청서', 'app/payments'), // CmsAgreementFormModal
+  'cms-agreement': () => import('./payments/application/CmsAgreementFormModal.vue'),
   // Inventory
   'product-detail': () => import('./inventory/stock/detail/ProductDetail.vue'),
   'product-form': () => import('./inventory/catalogue/product/ProductAddModal.vue'),

@@ -1,3 +1,4 @@
+import type { CmsAgreementForm, CmsMember } from '@bridge/server'
 import type { PayableLine } from './accounts/issue-rules'
 import type { AccountHolder } from './accounts/record'
 
@@ -13,9 +14,14 @@ declare module '@/core/screens' {
       isOxygenTherapy: boolean
       onVirtualAccountSent?: (sent: { paymentAmount: number; vano?: string; bank?: string }) => void
     }) => void
-    'cms-member': () => void
+    /** Registers who pays by automatic transfer, or shows a member. `onStored`: the server holds something new. */
+    'cms-member': (props?: { member?: CmsMember; onStored?: () => void }) => void
     'cms-withdrawal': () => void
-    'cms-agreement': () => void
+    /** The application for the automatic transfer, as a file of at most 300 KB and as a record. */
+    'cms-agreement': (props: { memberId: string; stored?: Partial<CmsAgreementForm> | null }) => {
+      pdf: File
+      form: CmsAgreementForm
+    }
   }
 }
 declare module '@/core/page-events' {

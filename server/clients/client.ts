@@ -22,3 +22,11 @@ export function changeClient(records: Records, id: unknown, fields: Row): Row | 
   if (client) keepBasicRecipient(records, client)
   return client
 }
+
+/** What tells a client from his namesakes in a picker. */
+export const briefOf = (client: Row): Row => ({
+  id: client.id,
+  name: client.name,
+  birth6: client.digits.slice(0, 6),
+  phone: client.phone1 || client.phone2,
+})

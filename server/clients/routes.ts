@@ -1,5 +1,5 @@
 import { refuse, written, type Call, type Records, type Route, type Row, without } from '../engine'
-import { addClient, changeClient, samePerson } from './client'
+import { addClient, briefOf, changeClient, samePerson } from './client'
 import { clientWorkbookRoutes } from './workbook'
 import { clientsFromOrdersRoutes } from './from-orders'
 import { prescriptionInfo } from './prescription-info'
@@ -169,13 +169,9 @@ function brief({ records, input }: Call): Row {
       offset: Number(input.offset) || 0,
     },
   )
-  const data = rows.slice(0, size).map((client) => ({
-    id: client.id,
-    name: client.name,
-    birth6: client.digits.slice(0, 6),
-    phone: client.phone1 || client.phone2,
-    orders: runningOrders(records, client),
-  }))
+  const data = rows
+    .slice(0, size)
+    .map((client) => ({ ...briefOf(client), orders: runningOrders(records, client) }))
   return { data, hasMore: rows.length > size }
 }
 

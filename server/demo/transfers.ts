@@ -1,6 +1,7 @@
 import type { Row } from '../engine'
 import { digitsOf } from '../clients/tables'
 import type { Company } from './company'
+import { bankCodes } from '../payments/banks'
 import { dayAfter, endOfMonth, monthsOn, workday } from './days'
 
 /** What the bank says of a member: 0 waiting, 1 registered, 2 refused, 3 ended; most are registered. */
@@ -9,10 +10,11 @@ const banks = ['011', '004', '088', '020']
 
 const compact = (day: string) => day.replaceAll('-', '')
 
-/** Clients whose monthly rent is drawn from their account. */
+/** Clients whose monthly rent is drawn from their account, and one who has handed in no more than the agreement. */
 export function addTransfers(company: Company): void {
   const { scope, chance, customers } = company
   const { records } = scope
+  records.add('cms_members', { member_id: 'M0100', agreement_type: '4' })
   const payers = customers.filter(({ need, client }) => need === 'care' && client.phone1)
   for (const [index, status] of memberStates.entries()) {
     const client = payers[index]?.client
@@ -25,9 +27,9 @@ export function addTransfers(company: Company): void {
       bank_cd: chance.pick(banks),
       account_no: `000${chance.digits(8)}`,
       account_name: client.name,
-      id_no: inventBirth(client, chance.between(320101, 551228)),
+      id_no: inventBirth(client, dayAfter('1932-01-01', chance.between(0, 8700))),
       email: '',
-      agreement_type: 'pdf',
+      agreement_type: '1',
       status,
     })
     addAgreement(company, member)
@@ -36,8 +38,8 @@ export function addTransfers(company: Company): void {
 }
 
 /** Recognition numbers of long-term care tell no birth date. */
-const inventBirth = ({ number }: Row, otherwise: number) =>
-  /^\d/.test(number) ? digitsOf(number).slice(0, 6) : String(otherwise)
+const inventBirth = ({ number }: Row, otherwise: string) =>
+  /^\d/.test(number) ? digitsOf(number).slice(0, 6) : compact(otherwise).slice(2)
 
 /**
  * One withdrawal a month on a bank day about the 15th, of a member who left only the older ones. This month's may be done,
@@ -99,7 +101,7 @@ function addAgreement({ scope, diary }: Company, member: Row): void {
     applicant_mobile: member.hp_no,
     holder_name: member.account_name,
     holder_birth: member.id_no,
-    bank_name: '',
+    bank_name: bankCodes[member.bank_cd],
     holder_business_no: '',
     account_no: member.account_no,
     holder_phone: member.hp_no,

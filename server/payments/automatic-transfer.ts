@@ -1,5 +1,6 @@
 import { dayText, refuse, type Call, type Route, type Row } from '../engine'
 import { sendOut } from '../relays/journal'
+import { briefOf } from '../clients/client'
 import { bankCodes } from './banks'
 import { scheduleOf } from './transfer-schedule'
 
@@ -13,7 +14,7 @@ function withClients(call: Call, member: Row): Row {
     ...member,
     bankName: bankCodes[member.bank_cd] ?? '',
     statusText: memberStates[member.status],
-    recipients: client ? [{ id: client.id, name: client.name }] : [],
+    recipients: client ? [briefOf(client)] : [],
   }
 }
 

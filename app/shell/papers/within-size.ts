@@ -1,3 +1,4 @@
+import { RefusedPayload } from '@/core'
 import { drawPdfPage, openPdfDocument } from '@/core/pdf'
 
 /** How sharp and how well kept the pages are, from good to still readable. */
@@ -28,5 +29,5 @@ export async function withinSize(pdf: File, largest: number): Promise<File> {
   } finally {
     await source.loadingTask.destroy()
   }
-  throw new Error(`PDF 파일이 ${Math.floor(largest / 1024)}KB를 초과하여 생성할 수 없습니다.`)
+  throw new RefusedPayload(`PDF 파일이 ${Math.floor(largest / 1024)}KB를 초과하여 생성할 수 없습니다.`)
 }

@@ -1,0 +1,46 @@
+import type { CmsAgreementForm } from '@bridge/server'
+import { digitsOf, type MemberFields } from './member-fields'
+
+/** The code of the bank that somebody has written: "국민" is "국민은행". */
+function bankCalled(written: string, codes: Readonly<Record<string, string>>): string {
+  const name = written.trim()
+  const short = (text: string) => text.replace('은행', '')
+  if (!short(name)) return ''
+  const isIt = (bank: string) =>
+    bank === name || short(bank) === short(name) || bank.includes(name) || name.includes(short(bank))
+  return Object.keys(codes).find((code) => isIt(codes[code])) ?? ''
+}
+
+/**
+ * The member as the application has him. What it leaves open stays as it is, unless it is somebody else's: nobody gets the
+ * number, telephone or bank of the one before.
+ */
+export function applyAgreementToRegisterForm(
+  fields: MemberFields,
+  form: Partial<CmsAgreementForm>,
+  codes: Readonly<Record<string, string>>,
+): MemberFields {
+  const text = (name: keyof CmsAgreementForm) => String(form[name] ?? '').trim()
+  const [birth, business] = [digitsOf(text('holder_birth')), digitsOf(text('holder_business_no'))]
+  const written = {
+    memberName: text('applicant_name'),
+    accountName: text('holder_name'),
+    accountNo: digitsOf(text('account_no')),
+    idNo: birth.length === 6 ? birth : business.length === 10 ? business : '',
+    hpNo: digitsOf(text('applicant_mobile') || text('holder_phone')),
+    bankCd: bankCalled(text('bank_name'), codes),
+  }
+  const differs = (name: keyof typeof written) =>
+    !!fields[name] && !!written[name] && fields[name] !== written[name]
+  const isOther = { member: differs('memberName'), account: differs('accountName') || differs('accountNo') }
+  const keep = (name: keyof typeof written, other: boolean) => written[name] || (other ? '' : fields[name])
+  return {
+    memberName: keep('memberName', false),
+    accountName: keep('accountName', isOther.member),
+    accountNo: keep('accountNo', isOther.member || isOther.account),
+    idNo: keep('idNo', isOther.member || isOther.account),
+    bankCd: keep('bankCd', isOther.member || isOther.account),
+    hpNo: keep('hpNo', isOther.member),
+    email: isOther.member ? '' : fields.email,
+  }
+}

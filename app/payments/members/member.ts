@@ -1,0 +1,87 @@
+import type {
+  CmsMemberChanges,
+  CmsMemberStatus,
+  CmsSchedule,
+  CmsWithdrawal,
+  RecipientBrief,
+} from '@bridge/server'
+import { formatPhoneNumber } from '@/core'
+import { daysBetween } from '@/core/days'
+import type { ToneName } from '@/shell/theme/tones'
+
+type Status = number | string | null | undefined
+
+const CMS_MEMBER_STATUS_LABELS = ['등록대기', '정상등록', '등록실패', '해지']
+export const memberStatusLabel = (status: Status) =>
+  CMS_MEMBER_STATUS_LABELS[status === '' ? NaN : Number(status ?? NaN)] ?? '알 수 없음'
+export const hasEnded = ({ status }: { status: Status }) => Number(status) === 3
+export const memberTone = (status: Status): ToneName =>
+  (({ 1: 'green', 3: 'red' }) as const)[Number(status)] ?? 'amber'
+export const withdrawalTone = (status: Status): ToneName =>
+  (({ 1: 'green', 2: 'red', 3: 'amber' }) as const)[Number(status)] ?? 'slate'
+
+/** What the bank has just said of a member, as far as it did. */
+export function stateIn({ memberInfo, status, statusText }: CmsMemberStatus) {
+  const told = memberInfo?.status ?? status ?? ''
+  const isKnown = told !== '' && Number.isFinite(Number(told))
+  return { ...(isKnown && { status: Number(told) }), ...(statusText && { statusText }) }
+}
+
+export interface WithdrawalSummary {
+  latest?: CmsWithdrawal
+  /** Whose result the bank has still to tell. */
+  pending: readonly CmsWithdrawal[]
+}
+const PENDING_WITHDRAWAL_STATUSES = [0, 3]
+
+/** Of two withdrawals of one member. */
+export const isLaterRecord = (one: CmsWithdrawal, other: CmsWithdrawal): boolean =>
+  one.withdraw_date === other.withdraw_date
+    ? String(one.message_no) > String(other.message_no)
+    : one.withdraw_date > other.withdraw_date
+
+/** By the member's id. */
+export function cmsWithdrawalSummary(withdrawals: readonly CmsWithdrawal[]): Map<string, WithdrawalSummary> {
+  const summary = new Map<string, WithdrawalSummary>()
+  for (const one of withdrawals) {
+    const id = String(one.member_id ?? '')
+    if (!id) continue
+    const { latest, pending } = summary.get(id) ?? { pending: [] }
+    summary.set(id, {
+      latest: !latest || isLaterRecord(one, latest) ? one : latest,
+      pending: PENDING_WITHDRAWAL_STATUSES.includes(Number(one.status)) ? [...pending, one] : pending,
+    })
+  }
+  return summary
+}
+
+/** "20260305" as "3월 5일"; anything else as it is. */
+export function cmsFormatYmd(text: string | null | undefined): string {
+  const [, month, day] = /^\d{4}(\d\d)(\d\d)$/.exec(text ?? '') ?? []
+  return month ? `${Number(month)}월 ${Number(day)}일` : text || '-'
+}
+
+/** The longest period that the bank looks through in one go, both ends counted. */
+export const CMS_CHANGE_MAX_DAYS = 31
+/** Days ("YYYY-MM-DD") from one to the other, both counted; 0 where there are none. */
+export const cmsChangeRangeDays = (start: string, end: string): number =>
+  Math.max(0, daysBetween(start, end || start) + 1) || 0
+
+export const cmsChangeRangeText = ({ searchDt, endDt, days }: CmsMemberChanges): string =>
+  !endDt || endDt === searchDt
+    ? cmsFormatYmd(searchDt)
+    : `${cmsFormatYmd(searchDt)} ~ ${cmsFormatYmd(endDt)} (${days}일)`
+
+/** When a member registered now comes to the bank, and when it answers. */
+export function registrationNotice({ memberRegister }: CmsSchedule): string {
+  if (!memberRegister) return ''
+  const { beforeCutoff, cutoffHour, bankSendDate, resultDate, resultHour } = memberRegister
+  const sent = beforeCutoff
+    ? `지금 등록하면 오늘(${cutoffHour}시 마감 전) 은행으로 전송됩니다.`
+    : `${cutoffHour}시 마감이 지났거나 영업일이 아니어서 ${cmsFormatYmd(bankSendDate)}에 은행으로 전송됩니다.`
+  return `${sent} 등록 결과는 ${cmsFormatYmd(resultDate)} ${resultHour}시 이후 상태확인으로 조회할 수 있습니다.`
+}
+
+/** What tells namesakes apart. */
+export const recipientDetail = ({ birth6, phone }: RecipientBrief): string =>
+  [birth6, phone && `☎ ${formatPhoneNumber(phone)}`].filter(Boolean).join(' · ')

@@ -1,0 +1,106 @@
+import { expect, test } from 'vitest'
+import { CMS_FALLBACK_BANK_CODES } from '../bank-codes'
+import { formatFileSize, isValidMemberId, refusedFile, tooLargeFile } from './agreement-file'
+import { applyAgreementToRegisterForm } from './from-application'
+import { accountFaults, accountOf, contactFaults, contactOf, fieldsOf } from './member-fields'
+
+const member = fieldsOf({
+  member_name: '김하늘',
+  bank_cd: 4,
+  account_no: '12345678901',
+  account_name: '김하늘',
+  id_no: '500101',
+  hp_no: '010-0000-1001',
+  email: 'sky@example.com',
+})
+
+test('a stored member becomes fields, and those what is sent', () => {
+  expect(member).toMatchObject({ bankCd: '004', hpNo: '01000001001' })
+  expect(contactOf({ memberName: ' 김하늘 ', hpNo: '010-0000-1001', email: ' a@b ' })).toEqual({
+    memberName: '김하늘',
+    hpNo: '01000001001',
+    email: 'a@b',
+  })
+  expect(accountOf({ ...member, accountName: ' ' }).accountName).toBe('김하늘')
+  expect(Object.values(accountFaults(member)).some(Boolean)).toBe(false)
+})
+
+test.each([
+  ['accountNo', '123456789'],
+  ['accountNo', '123-456-7890'],
+  ['accountNo', '12345678901234567'],
+  ['idNo', '19500101'],
+  ['hpNo', ''],
+  ['hpNo', '0212345678'],
+  ['hpNo', '010123456'],
+  ['bankCd', ''],
+  ['memberName', ' '],
+] as const)('the bank takes no %s "%s"', (name, value) => {
+  expect(accountFaults({ ...member, [name]: value })[name]).toBeTruthy()
+})
+test('nobody needs a telephone to change his name', () => {
+  expect(contactFaults({ memberName: '김하늘', hpNo: '' }).hpNo).toBe(false)
+  expect(contactFaults({ memberName: '김하늘', hpNo: '010-12' }).hpNo).toBeTruthy()
+})
+
+test.each([
+  ['2026-0001', true],
+  ['A.b_c-1', true],
+  ['김하늘', false],
+  ['A 1', false],
+  ['', false],
+  ['123456789012345678901', false],
+])('a member may be called "%s": %s', (id, may) => expect(isValidMemberId(id)).toBe(may))
+
+test.each([
+  ['4', 307_200, null],
+  ['4', 307_201, '300.0 KB'],
+  ['2', 10_240, null],
+  ['2', 10_241, '10.0 KB'],
+])('an agreement of type %s may have %i bytes', (type, size, limit) => {
+  expect(tooLargeFile(type, { size })?.[1] ?? '').toContain(limit ?? '')
+  expect(tooLargeFile(type, { size }) === null).toBe(limit === null)
+})
+test('sizes, and files of another kind', () => {
+  expect([1023, 1024, 1_572_864].map(formatFileSize)).toEqual(['1023 B', '1.0 KB', '1.5 MB'])
+  expect([refusedFile('동의서.DOCX')[0], refusedFile('a.png')[0]]).toEqual([
+    '워드 문서는 등록할 수 없습니다',
+    '파일 형식 오류',
+  ])
+})
+
+const nobody = fieldsOf({})
+const apply = (fields: typeof member, form: object) =>
+  applyAgreementToRegisterForm(fields, form, CMS_FALLBACK_BANK_CODES)
+test.each([
+  ['국민', '004'],
+  ['KB국민은행', '004'],
+  ['농협', '011'],
+  ['어느 은행', ''],
+])('the bank written as "%s" is %s', (bank_name, code) =>
+  expect(apply(nobody, { bank_name }).bankCd).toBe(code),
+)
+
+test('an application fills the member in, and leaves what it does not say', () => {
+  const form = {
+    applicant_name: '김하늘',
+    holder_birth: '',
+    holder_business_no: '123-45-67890',
+    bank_name: '?',
+  }
+  expect(apply(member, form)).toEqual({ ...member, idNo: '1234567890' })
+  expect(apply(nobody, { ...form, holder_birth: '500101', holder_phone: '010-0000-2002' })).toMatchObject({
+    idNo: '500101',
+    hpNo: '01000002002',
+  })
+})
+
+test("the application of somebody else takes nothing over from the one before; another account not the earlier one's bank", () => {
+  expect(apply(member, { applicant_name: '이바다', account_no: '99988877766' })).toEqual({
+    ...nobody,
+    memberName: '이바다',
+    accountNo: '99988877766',
+  })
+  const moved = apply(member, { applicant_name: '김하늘', account_no: '99988877766', holder_birth: '500101' })
+  expect(moved).toEqual({ ...member, accountNo: '99988877766', bankCd: '' })
+})

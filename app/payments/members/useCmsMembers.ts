@@ -1,0 +1,196 @@
+import { computed, onActivated, reactive, ref, shallowRef } from 'vue'
+import type { CmsMember, CmsSchedule, CmsWithdrawal, RecipientBrief } from '@bridge/server'
+import { $dialog, $toast, ask, failureReason, isReported, openScreen, tellFailure, whileBusy } from '@/core'
+import { useList } from '@/shell/ui'
+import { cmsWithdrawalSummary, registrationNotice, stateIn, type WithdrawalSummary } from './member'
+
+const silent = { silent: true }
+const NONE: WithdrawalSummary = { pending: [] }
+
+/** Who pays by automatic transfer, what the bank says of them, and what was last drawn from each. */
+export function useCmsMembers() {
+  /** Null as long as nobody knows what was drawn. */
+  const withdrawals = shallowRef<CmsWithdrawal[] | null>(null)
+  const summary = computed(() => withdrawals.value && cmsWithdrawalSummary(withdrawals.value))
+  const withdrawalsOf = ({ member_id }: CmsMember) =>
+    summary.value && (summary.value.get(String(member_id)) ?? NONE)
+  async function loadWithdrawals() {
+    try {
+      withdrawals.value = (await ask('GET /thebill/getCmsWithdrawals', {}, silent)).data ?? []
+    } catch (error) {
+      console.error('CMS 출금 기록 로드 실패:', (error as Error).message)
+    }
+  }
+
+  const members = useList<CmsMember>({
+    key: 'member_id',
+    read: async (_, request) => {
+      const [{ data }] = await Promise.all([
+        ask('GET /thebill/getCmsMembers', {}, request),
+        loadWithdrawals(),
+      ])
+      return data
+    },
+    searchIn: ({ member_name, member_id, account_no, recipients }) => [
+      member_name,
+      member_id,
+      account_no,
+      ...(recipients ?? []).map(({ name }) => name),
+    ],
+    failed: '회원 목록을 불러올 수 없습니다.',
+  })
+
+  const schedule = shallowRef<CmsSchedule>({})
+  async function loadSchedule() {
+    try {
+      schedule.value = (await ask('GET /thebill/getScheduleInfo', {}, silent)).data
+    } catch (error) {
+      console.error('CMS 일정 조회 실패:', (error as Error).message)
+    }
+  }
+  onActivated(() => {
+    void loadSchedule()
+    if (members.error) void members.reload()
+  })
+
+  const isCheckingMembers = ref(false)
+  async function checkMember({ member_id: memberId, member_name }: CmsMember) {
+    if (isCheckingMembers.value) return
+    isCheckingMembers.value = true
+    try {
+      const { data } = await whileBusy(`${member_name} 상태 확인 중...`, '', () =>
+        ask('GET /thebill/getMemberStatus', { memberId }, silent),
+      )
+      const state = stateIn(data)
+      $toast[state.status === 1 ? 'success' : 'info'](`${member_name} · ${state.statusText ?? '확인필요'}`)
+      members.patch(memberId, state)
+    } catch (error) {
+      const text = failureReason(error, '회원 상태를 확인하지 못했습니다.')
+      if (!isReported(error)) $toast.error('상태 확인 실패', text)
+    } finally {
+      isCheckingMembers.value = false
+    }
+  }
+
+  /** One question for all that are listed. */
+  async function checkAllMembers() {
+    const asked = members.found
+    if (!asked.length || members.loading || isCheckingMembers.value) return
+    isCheckingMembers.value = true
+    let known = 0
+    try {
+      const { data } = await whileBusy(`회원 ${asked.length}명 상태 확인 중...`, '', () =>
+        ask('GET /thebill/getMemberStatus', { memberIds: asked.map((one) => one.member_id).join() }, silent),
+      )
+      for (const one of data.results ?? []) {
+        if (!one.ok || !one.data) continue
+        known++
+        members.patch(one.memberId, stateIn(one.data))
+      }
+    } catch (error) {
+      if (isReported(error)) return
+      console.error('회원 상태 확인 실패:', (error as Error).message)
+    } finally {
+      isCheckingMembers.value = false
+    }
+    const failed = asked.length - known
+    if (failed) $toast.warning(`회원 상태확인 — ${known}건 확인, ${failed}건 실패`)
+    else $toast.success(`${asked.length}명의 회원 상태를 확인했습니다`)
+  }
+
+  const isCheckingWithdrawals = ref(false)
+  /** The bank is asked about one after the other; the list then says what it answered. */
+  async function checkWithdrawals(pending: readonly CmsWithdrawal[], label: string) {
+    if (isCheckingWithdrawals.value || !pending.length) return
+    isCheckingWithdrawals.value = true
+    let failed = 0
+    try {
+      for (const { withdraw_date: withdrawDate, message_no: messageNo } of pending) {
+        try {
+          await ask('GET /thebill/getWithdrawalResult', { withdrawDate, messageNo }, silent)
+        } catch (error) {
+          if (isReported(error)) return
+          failed++
+        }
+      }
+      await loadWithdrawals()
+    } finally {
+      isCheckingWithdrawals.value = false
+    }
+    const { length } = pending
+    if (failed) $toast.warning(`${label} 결과확인 — ${length - failed}건 확인, ${failed}건 실패`)
+    else $toast.success(`${label} 결과확인 완료 (${length}건)`)
+  }
+  function checkAllWithdrawals() {
+    const pending = members.found.flatMap((member) => withdrawalsOf(member)?.pending ?? [])
+    if (!pending.length) return $toast.info('결과를 기다리는 출금이 없습니다.')
+    return checkWithdrawals(pending, `${members.found.length}명`)
+  }
+
+  async function terminate({ member_id: memberId, member_name }: CmsMember) {
+    const answer = await $dialog.confirm({
+      kind: 'warning',
+      title: '회원 해지',
+      text: `${member_name}(${memberId}) 회원을 해지하시겠습니까?`,
+      ok: '해지',
+      danger: true,
+      focus: 'cancel',
+    })
+    if (answer !== 'ok') return
+    try {
+      await ask('DELETE /thebill/deleteMember', { memberId }, silent)
+    } catch (error) {
+      return tellFailure(error, '해지 실패', '회원을 해지하지 못했습니다.')
+    }
+    void members.reload()
+    await $dialog.alert('success', '완료', '회원이 해지되었습니다.')
+  }
+
+  /** Members whose client is being changed. */
+  const linking = reactive(new Set<string>())
+  async function link({ member_id: memberId }: CmsMember, client: RecipientBrief | null) {
+    linking.add(memberId)
+    try {
+      await ask('PUT /thebill/memberRecipients', { memberId, recipientId: client?.id ?? null }, silent)
+      $toast.success(client ? `${client.name}님을 연결했습니다` : '연결을 해제했습니다')
+    } catch (error) {
+      const text = failureReason(error, '잠시 후 다시 시도하세요.')
+      if (!isReported(error)) $toast.error('환자 연결 실패', text)
+    }
+    // Whatever became of it, the server says who is linked.
+    try {
+      const { data } = await ask('GET /thebill/memberRecipients', { memberId }, silent)
+      members.patch(memberId, { recipients: data ?? [] })
+    } catch (error) {
+      if (!isReported(error)) $toast.error('연결된 환자를 불러오지 못했습니다')
+    } finally {
+      linking.delete(memberId)
+    }
+  }
+
+  async function openMember(member?: CmsMember) {
+    await openScreen('cms-member', { member, onStored: () => void members.reload() })
+    void loadSchedule()
+  }
+  async function openWithdrawals() {
+    await openScreen('cms-withdrawal')
+    void loadWithdrawals()
+  }
+
+  return {
+    members,
+    withdrawalsOf,
+    notice: computed(() => registrationNotice(schedule.value)),
+    isCheckingMembers,
+    checkMember,
+    checkAllMembers,
+    isCheckingWithdrawals,
+    checkWithdrawals,
+    checkAllWithdrawals,
+    terminate,
+    linking,
+    link,
+    openMember,
+    openWithdrawals,
+  }
+}

@@ -1,0 +1,268 @@
+import { computed, reactive, ref, shallowRef, watch } from 'vue'
+import type { CmsAgreementForm, CmsMember, RecipientBrief } from '@bridge/server'
+import { $dialog, $toast, ask, tellFailure, useUnsaved } from '@/core'
+import { useForm, type ListRequest } from '@/shell/ui'
+import { useBankCodes } from '../bank-codes'
+import { useOwners } from '../owners'
+import { isValidMemberId, tooLargeFile } from './agreement-file'
+import { applyAgreementToRegisterForm } from './from-application'
+import { accountFaults, accountOf, contactOf, digitsOf, fieldsOf, type MemberFields } from './member-fields'
+
+interface Fields extends MemberFields {
+  memberId: string
+  /** '' as long as none is chosen. */
+  agreetype: string
+  file: File | null
+  recipient: RecipientBrief | null
+}
+const silent = { silent: true }
+const warn = (title: string, text: string) => $dialog.alert('warning', title, text)
+
+interface Events {
+  stored: () => void
+  registered: () => void
+}
+
+/**
+ * The proof that somebody has agreed, then who it is and which account. A member who has handed in no more than the proof is
+ * completed, any other one is only looked at, but for a new proof.
+ */
+export function useRegistration(member: CmsMember | undefined, { stored, registered }: Events) {
+  const isExisting = !!member
+  const isReadOnly = !!member && !!String(member.account_no ?? '').trim()
+  const banks = useBankCodes()
+  const step = ref<1 | 2>(isExisting ? 2 : 1)
+
+  /** What is known of the application: as it is stored, or as it has just been filled in. */
+  const application = shallowRef<Partial<CmsAgreementForm> | null>(null)
+  const isWriting = ref(false)
+  /** The file that was made of it; the member's number stands on it. */
+  const madeFile = shallowRef<File | null>(null)
+
+  async function read(request: ListRequest): Promise<Fields> {
+    const empty = { memberId: '', agreetype: '', file: null, recipient: null, ...fieldsOf({}) }
+    await banks.ready
+    if (!member) return empty
+    const { member_id: memberId, agreement_type, recipients } = member
+    try {
+      application.value = (await ask('GET /thebill/getAgreementForm', { memberId }, request)).data ?? null
+    } catch (error) {
+      console.error('서면 동의서 조회 실패:', (error as Error).message)
+    }
+    isWriting.value = !!application.value
+    const known = fieldsOf(member)
+    return {
+      ...empty,
+      memberId,
+      agreetype: application.value ? '1' : String(agreement_type ?? ''),
+      recipient: recipients?.[0] ?? null,
+      ...(isReadOnly || !application.value
+        ? known
+        : applyAgreementToRegisterForm(known, application.value, banks.codes.value)),
+    }
+  }
+
+  const form = useForm({
+    read,
+    check: (fields: Fields) => (isReadOnly ? {} : accountFaults(fields)),
+    async save(fields, request) {
+      if (owners.isAsking || !(await upload()) || !(await isMeant(fields))) return false
+      const recipientIds = fields.recipient ? [fields.recipient.id] : []
+      const sent = { memberId: fields.memberId, ...contactOf(fields), ...accountOf(fields), recipientIds }
+      return ask('POST /thebill/registerMember', sent, request)
+    },
+    failed: ['회원 등록 실패', '회원 등록 중 오류가 발생했습니다. 잠시 후 다시 시도해주세요.'],
+    done({ data }) {
+      stored()
+      registered()
+      const text = 'CMS 자동이체 회원이 등록되었습니다. 등록 상태가 확정될 때까지 "등록대기" 상태입니다.'
+      void $dialog.alert('success', '회원 등록 완료', text)
+      const { requested = 0, linked = 0, error } = data?.recipientLink ?? {}
+      if (!requested || (!error && linked >= requested)) return
+      const where = `회원 목록의 '주문서 연결'에서 다시 연결하세요.`
+      $toast.warning('환자 연결 일부 실패', `${requested}명 중 ${linked}명만 연결됐습니다. ${where}`)
+    },
+  })
+  const { fields } = form
+
+  const personal = [
+    'bankCd',
+    'accountNo',
+    'accountName',
+    'idNo',
+    'hpNo',
+    'email',
+    'recipient',
+    'file',
+  ] as const
+  const owners = useOwners(fields, { memberName: personal }, { file: null, recipient: null })
+  watch(
+    () => form.state,
+    (state) => state ?? owners.settle(),
+  )
+
+  // The proof
+
+  /** What the server has of this opening. */
+  const uploaded = shallowRef<Pick<Fields, 'memberId' | 'agreetype' | 'file'> | null>(null)
+  const isUploaded = () =>
+    (['memberId', 'agreetype', 'file'] as const).every((name) => uploaded.value?.[name] === fields[name])
+  const isAgreementReady = computed(() => (fields.file ? isUploaded() : isExisting))
+  /** The server is asked about the number, or gets the file. */
+  const isBusy = ref(false)
+
+  /** Numbers that nobody else has, or whose agreement may be replaced. */
+  const free = new Set<string>()
+  /** Under another member's number an agreement would take the place of his. */
+  async function mayTakeId(): Promise<boolean> {
+    const { memberId } = fields
+    if (!isValidMemberId(memberId)) {
+      const text = '회원 ID는 영문, 숫자, 점(.), 하이픈(-), 언더스코어(_)만 사용할 수 있습니다.'
+      await warn('회원 ID 형식 오류', text)
+      return false
+    }
+    if (isExisting || free.has(memberId)) return true
+    const { data } = await ask('GET /thebill/getCmsMembers', {}, silent)
+    const other = data.find(({ member_id }) => member_id === memberId)
+    if (other?.account_no) {
+      await warn(
+        '이미 등록된 회원 ID',
+        `${other.member_name}님이 쓰고 있는 회원 ID입니다. 다른 ID를 입력해주세요.`,
+      )
+      return false
+    }
+    if (other) {
+      const answer = await $dialog.confirm({
+        kind: 'warning',
+        title: '이미 동의서가 있는 회원 ID',
+        text: '회원 정보 없이 동의서만 등록된 ID입니다.\n같은 분이면 새 동의서로 바꾸고 계속 등록합니다.',
+        ok: '동의서 바꾸기',
+        focus: 'cancel',
+      })
+      if (answer !== 'ok') return false
+    }
+    free.add(memberId)
+    return true
+  }
+
+  /** Answers whether the server has the chosen file. */
+  async function upload(): Promise<boolean> {
+    const { memberId, agreetype, file } = fields
+    if (file ? isUploaded() : isExisting) return true
+    if (isBusy.value) return false
+    if (!memberId || !agreetype || !file) {
+      await warn('입력 확인', '회원 ID, 동의 유형, 파일을 모두 입력해주세요.')
+      return false
+    }
+    const fault = tooLargeFile(agreetype, file)
+    if (fault) {
+      await warn(...fault)
+      return false
+    }
+    isBusy.value = true
+    try {
+      if (!(await mayTakeId())) return false
+      await ask('POST /thebill/uploadAgreement', { memberId, agreetype, file }, silent)
+      uploaded.value = { memberId, agreetype, file }
+      stored()
+      return true
+    } catch (error) {
+      const text = '동의서 업로드 중 오류가 발생했습니다. 잠시 후 다시 시도해주세요.'
+      await tellFailure(error, '동의서 업로드 실패', text)
+      return false
+    } finally {
+      isBusy.value = false
+    }
+  }
+  async function uploadAgreementAndNext() {
+    const isNew = !!fields.file && !isUploaded()
+    if (!(await upload())) return
+    step.value = 2
+    if (isNew) void $dialog.alert('success', '동의서 업로드 완료', '다음 단계로 진행합니다.', { brief: true })
+  }
+
+  async function chooseType(type: string) {
+    // A made application proves nothing but a written agreement.
+    if (type !== '1' && fields.file === madeFile.value) fields.file = madeFile.value = null
+    fields.agreetype = type
+    isWriting.value = false
+    if (type === '1') await write()
+  }
+  /** Opens the application. Its member's number stands on it. */
+  async function write() {
+    isBusy.value = true
+    try {
+      if (!fields.memberId)
+        await warn('회원 ID 필요', '서면 동의서를 작성하려면 회원 ID를 먼저 입력해주세요.')
+      else isWriting.value = await mayTakeId()
+    } catch (error) {
+      await tellFailure(error, '회원 ID를 확인하지 못했습니다.')
+    } finally {
+      isBusy.value = false
+    }
+    if (!isWriting.value && !fields.file) fields.agreetype = ''
+  }
+  function onAgreementClose() {
+    isWriting.value = false
+    if (!fields.file) fields.agreetype = ''
+  }
+  function onAgreementComplete(pdf: File, written: CmsAgreementForm) {
+    application.value = written
+    fields.file = madeFile.value = pdf
+    fields.agreetype = '1'
+    if (!isReadOnly) {
+      const next = applyAgreementToRegisterForm(fields, written, banks.codes.value)
+      if (fields.memberName && fields.memberName !== next.memberName) fields.recipient = null
+      Object.assign(fields, next)
+      owners.settle()
+    }
+    step.value = 1
+    const text = '작성한 신청서가 PDF로 첨부되었습니다.\n"다음" 버튼을 눌러주세요.'
+    void $dialog.alert('success', '서면 동의서 첨부 완료', text, { brief: true })
+  }
+
+  // The member
+
+  /** Asked where the account is not the one that was agreed to, or is drawn from already. */
+  async function isMeant({ memberId, accountNo, memberName }: Fields): Promise<boolean> {
+    const signed = fields.agreetype === '1' ? application.value : null
+    const agreed = digitsOf(signed?.account_no)
+    const doubts = []
+    if (agreed && agreed !== accountNo) doubts.push(`신청서의 계좌번호(${agreed})와 다릅니다.`)
+    const { data } = await ask('GET /thebill/getCmsMembers', {}, silent)
+    const same = data.filter((one) => digitsOf(one.account_no) === accountNo && Number(one.status) !== 3)
+    const others = same.filter((one) => one.member_id !== memberId)
+    for (const one of others)
+      doubts.push(`${one.member_name}(${one.member_id}) 회원이 같은 계좌로 등록되어 있습니다.`)
+    if (!doubts.length) return true
+    const answer = await $dialog.confirm({
+      kind: 'warning',
+      title: '계좌를 확인해주세요',
+      text: [`${memberName} · ${accountNo}`, ...doubts].join('\n'),
+      ok: '그대로 등록',
+      focus: 'cancel',
+    })
+    return answer === 'ok'
+  }
+
+  const uploading = useUnsaved({ isSaving: () => isBusy.value })
+  return reactive({
+    isExisting,
+    isReadOnly,
+    banks,
+    step,
+    form,
+    owners,
+    uploading,
+    isBusy,
+    isAgreementReady,
+    application,
+    isWriting,
+    madeFile,
+    chooseType,
+    write,
+    onAgreementClose,
+    onAgreementComplete,
+    uploadAgreementAndNext,
+  })
+}

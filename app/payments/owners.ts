@@ -1,0 +1,53 @@
+import { $dialog } from '@/core'
+
+type NameOf<Fields> = keyof Fields & string
+const plain = (name: unknown) => String(name ?? '').replace(/\s/g, '')
+
+/**
+ * An account number or a signature belongs to the person under whose name it was entered. When another name takes its
+ * place the user says whether it is the same person; somebody else begins with empty fields.
+ *
+ *     const owners = useOwners(fields, { holder_name: ['account_no', 'sign_holder_img'] })
+ *     <input v-model="fields.holder_name" @change="owners.left('holder_name')" />
+ */
+export function useOwners<Fields extends object>(
+  fields: Fields,
+  owned: { readonly [Name in NameOf<Fields>]?: readonly NameOf<Fields>[] },
+  blank: Partial<Fields> = {},
+) {
+  const names = new Map<NameOf<Fields>, unknown>()
+  let isAsking = false
+  return {
+    /** Until it is answered nothing can go out. */
+    get isAsking() {
+      return isAsking
+    },
+    /** The names stand for whom they stand now: the record has been read, or filled. */
+    settle() {
+      for (const name of Object.keys(owned) as NameOf<Fields>[]) names.set(name, fields[name])
+    },
+    /** The name's field was left. */
+    async left(name: NameOf<Fields>) {
+      const [before, now] = [names.get(name), fields[name]]
+      if (!plain(now) || plain(now) === plain(before)) return
+      names.set(name, now)
+      const theirs = owned[name]!.filter((field) => fields[field])
+      if (!plain(before) || !theirs.length) return
+      isAsking = true
+      const answer = await $dialog.confirm({
+        kind: 'question',
+        title: '같은 분인가요?',
+        text: `이름이 ${String(before)}에서 ${String(now)}(으)로 바뀌었습니다.\n이미 적은 계좌와 서명 등은 ${String(before)}님의 것입니다.`,
+        ok: '이름만 수정',
+        other: '다른 분 (비우기)',
+        cancel: '되돌리기',
+        danger: 'other',
+        width: '460px',
+      })
+      isAsking = false
+      if (answer === 'ok') return
+      if (answer === 'other') for (const field of theirs) fields[field] = blank[field] ?? ('' as never)
+      else names.set(name, (fields[name] = before as never))
+    },
+  }
+}
