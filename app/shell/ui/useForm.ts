@@ -48,6 +48,8 @@ export interface FormOptions<Fields extends object, Result, Found> {
   save: (fields: Fields, request: { silent: true }) => Promise<Result | false>
   /** A message beside the marks, where a form has words of its own for what is missing. */
   missing?: readonly [title: string, text: string]
+  /** Asked before what was typed is let go, in place of "저장하지 않고 닫을까요?". */
+  question?: string
   /** Said in passing once it is stored. */
   saved?: Words | ((result: NoInfer<Result>, fields: Fields) => Words)
   /** Said when it could not be stored; where the reason is known, it takes the place of the text. */
@@ -215,6 +217,7 @@ export function useForm<Fields extends object, Result, Found extends { [Name in 
     state,
     isChanged,
     isSaving,
+    question: options.question,
     reload,
     begin,
     save,

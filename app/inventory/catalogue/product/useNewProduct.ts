@@ -1,5 +1,6 @@
-import { computed, reactive, ref, shallowRef, toRaw } from 'vue'
+import { computed, ref, shallowRef } from 'vue'
 import { $dialog, ask, openScreen, tellFailure, $toast } from '@/core'
+import { useForm } from '@/shell/ui'
 import {
   fetchCategories,
   findCategory,
@@ -17,15 +18,31 @@ import {
   type Picture,
 } from './new-product'
 
-/** The entry of a new stock item with its categories and picture. */
-export function useNewProduct() {
-  const product = reactive(newProduct())
+/** The entry of a new stock item with its categories and picture. `onRegistered`: it is stored, and the user has read so. */
+export function useNewProduct(onRegistered: () => void) {
   const allCategories = shallowRef<ProductCategory[]>([])
   const selectedCategory1 = ref<Choice>('')
   const selectedCategory2 = ref<Choice>('')
-  const picture = shallowRef<Picture | null>(null)
   const imagePreview = ref('')
-  const isSaving = ref(false)
+  const form = useForm({
+    fields: { product: newProduct(), picture: null as Picture | null },
+    question: '품목 등록을 닫을까요?',
+    check: ({ product }) => ({ product: faultOf(product, chosen.value) }),
+    save: ({ product, picture }, request) =>
+      ask('POST /registerProducts', registrationOf(product, chosen.value, picture), request),
+    failed: '품목 등록 중 오류가 발생했습니다.',
+    async done(_, { product }) {
+      await $dialog.alert('success', '성공', '신규 품목이 성공적으로 등록되었습니다.')
+      if (lacksRent(product)) {
+        $toast.warning(
+          '대여가가 비어 있습니다',
+          '주문서에 대여로 담으면 0원으로 들어갑니다. 품목 상세에서 대여가를 입력해 주세요.',
+        )
+      }
+      onRegistered()
+    },
+  })
+  const { product } = form.fields
 
   const category2List = computed(() => subcategoriesOf(allCategories.value, selectedCategory1.value))
   const chosen = computed(() => ({
@@ -68,56 +85,24 @@ export function useNewProduct() {
       initialSearchQuery: product.name3,
     })
     if (!found) return
-    picture.value = { url: found.url, title: found.title }
+    form.fields.picture = { url: found.url, title: found.title }
     imagePreview.value = found.thumbnail
     await $dialog.alert('success', '성공', '이미지가 선택되었습니다.', { brief: true })
   }
 
   function setPicture(file: File | null, preview = '') {
-    picture.value = file && { file }
+    form.fields.picture = file && { file }
     imagePreview.value = preview
   }
 
-  const content = () => JSON.stringify([toRaw(product), selectedCategory1.value, imagePreview.value.length])
-  const untouched = content()
-  const isTouched = () => content() !== untouched
-
-  /** Answers whether the item has been registered and the user has read so. */
-  async function addNewProduct(): Promise<boolean> {
-    if (isSaving.value) return false
-    const fault = faultOf(product, chosen.value)
-    if (fault) {
-      await $dialog.alert('warning', '입력 오류', fault)
-      return false
-    }
-    isSaving.value = true
-    try {
-      const item = registrationOf(product, chosen.value, picture.value)
-      await ask('POST /registerProducts', item, { silent: true })
-    } catch (error) {
-      isSaving.value = false
-      await tellFailure(error, '품목 등록 중 오류가 발생했습니다.')
-      return false
-    }
-    await $dialog.alert('success', '성공', '신규 품목이 성공적으로 등록되었습니다.')
-    if (lacksRent(product)) {
-      $toast.warning(
-        '대여가가 비어 있습니다',
-        '주문서에 대여로 담으면 0원으로 들어갑니다. 품목 상세에서 대여가를 입력해 주세요.',
-      )
-    }
-    return true
-  }
-
   return {
+    form,
     product,
     allCategories,
     category2List,
     selectedCategory1,
     selectedCategory2,
-    picture,
     imagePreview,
-    isSaving,
     isOxygenProduct,
     computedAllQuantity,
     chooseCategories,
@@ -125,7 +110,5 @@ export function useNewProduct() {
     openCategories,
     searchImage,
     setPicture,
-    isTouched,
-    addNewProduct,
   }
 }

@@ -1,7 +1,7 @@
-import { computed, ref, shallowRef } from 'vue'
+import { ref, shallowRef } from 'vue'
 import type { ProductSet } from '@bridge/server'
-import { $dialog, ask, mayDiscard, tellFailure } from '@/core'
-import { useList } from '@/shell/ui'
+import { $dialog, ask, tellFailure } from '@/core'
+import { useForm, useList } from '@/shell/ui'
 import { fetchCategories, type ProductCategory } from '../categories/category-tree'
 import { blankRow, isBlankRow, rowsOfSet, setItemsOf, type SetRowDraft } from './set-rows'
 
@@ -9,16 +9,12 @@ const LARGEST_ADDITION = 50
 
 /** The company's sets, and the one that is being made or edited. */
 export function useSetEditor(onCreated: (set: ProductSet) => void) {
-  const setName = ref('')
-  const setRows = ref<SetRowDraft[]>([blankRow()])
-  const editingSetId = ref<number | null>(null)
   const categoryList = shallowRef<ProductCategory[]>([])
   const mySets = useList({
     key: 'id',
     failed: '세트를 불러오지 못했습니다.',
     read: async (_, request) => (await ask('GET /getSets', {}, request)).data,
   })
-  const isSaving = ref(false)
   /** The button that has just added rows. */
   const activeButton = ref<'single' | 'multiple' | null>(null)
 
@@ -33,22 +29,32 @@ export function useSetEditor(onCreated: (set: ProductSet) => void) {
 
   void loadCategories()
 
+  const set = useForm({
+    fields: { id: null as number | null, name: '', rows: [blankRow()] },
+    question: '작성 중인 세트를 닫을까요?',
+    check: ({ name, rows }) => ({
+      rows: !setItemsOf(rows, categoryList.value).length && '최소 하나의 품목명을 입력해주세요.',
+      name: !name.trim() && '세트명을 입력해주세요.',
+    }),
+    async save({ id, name, rows }, request) {
+      const sent = { name: name.trim(), categories: setItemsOf(rows, categoryList.value) }
+      if (id) await ask('PUT /updateSet/:id', { id, ...sent }, request)
+      else onCreated((await ask('POST /createSet', sent, request)).data)
+    },
+    failed: (): string =>
+      set.fields.id ? '세트 수정 중 오류가 발생했습니다.' : '세트 생성 중 오류가 발생했습니다.',
+    done(_, { id }) {
+      set.begin()
+      void mySets.reload()
+      void $dialog.alert('success', '성공', id ? '세트가 수정되었습니다.' : '세트가 생성되었습니다.')
+    },
+  })
+
   // Rows
-  const content = computed(() => JSON.stringify([setName.value, setRows.value]))
-  const untouched = ref(content.value)
-  const isTouched = computed(() => content.value !== untouched.value)
-
-  function begin(name = '', rows = [blankRow()], id: number | null = null) {
-    setName.value = name
-    setRows.value = rows
-    editingSetId.value = id
-    untouched.value = content.value
-  }
-  const cancelEdit = () => begin()
-
   function addRows(count = 1) {
-    const last = setRows.value[setRows.value.length - 1]
-    setRows.value.push(...Array.from({ length: count }, () => ({ ...last })))
+    const { rows } = set.fields
+    const last = rows[rows.length - 1]
+    rows.push(...Array.from({ length: count }, () => ({ ...last })))
   }
 
   function handleAddRow() {
@@ -83,51 +89,23 @@ export function useSetEditor(onCreated: (set: ProductSet) => void) {
   }
 
   function removeRow(index: number) {
-    if (setRows.value.length > 1) setRows.value.splice(index, 1)
+    if (set.fields.rows.length > 1) set.fields.rows.splice(index, 1)
   }
 
   /** A picked item takes the first row that nobody has filled. */
-  function handleAddProducts(rows: SetRowDraft[]) {
-    for (const row of rows) {
-      const blank = setRows.value.findIndex(isBlankRow)
-      if (blank < 0) setRows.value.push(row)
-      else setRows.value[blank] = row
+  function handleAddProducts(picked: SetRowDraft[]) {
+    const { rows } = set.fields
+    for (const row of picked) {
+      const blank = rows.findIndex(isBlankRow)
+      if (blank < 0) rows.push(row)
+      else rows[blank] = row
     }
   }
 
   // Sets
-  async function saveSet() {
-    if (isSaving.value) return
-    const categories = setItemsOf(setRows.value, categoryList.value)
-    const name = setName.value.trim()
-    if (!categories.length) {
-      return $dialog.alert('warning', '입력 오류', '최소 하나의 품목명을 입력해주세요.')
-    }
-    if (!name) return $dialog.alert('warning', '입력 오류', '세트명을 입력해주세요.')
-
-    const id = editingSetId.value
-    const [done, failed] = id
-      ? ['세트가 수정되었습니다.', '세트 수정 중 오류가 발생했습니다.']
-      : ['세트가 생성되었습니다.', '세트 생성 중 오류가 발생했습니다.']
-    const set = { name, categories }
-    isSaving.value = true
-    try {
-      if (id) await ask('PUT /updateSet/:id', { id, ...set }, { silent: true })
-      else onCreated((await ask('POST /createSet', set, { silent: true })).data)
-      await mySets.reload()
-      begin()
-    } catch (error) {
-      return tellFailure(error, failed)
-    } finally {
-      isSaving.value = false
-    }
-    await $dialog.alert('success', '성공', done)
-  }
-
-  async function editSet(set: ProductSet) {
-    if (set.id === editingSetId.value) return
-    if (isTouched.value && !(await mayDiscard('작성 중인 세트를 닫을까요?'))) return
-    begin(set.name, rowsOfSet(set), set.id)
+  async function editSet(stored: ProductSet) {
+    if (stored.id === set.fields.id || !(await set.mayClose())) return
+    set.begin({ id: stored.id, name: stored.name, rows: rowsOfSet(stored) })
   }
 
   async function deleteSet(id: number) {
@@ -145,27 +123,21 @@ export function useSetEditor(onCreated: (set: ProductSet) => void) {
     } catch (error) {
       return tellFailure(error, '세트 삭제 중 오류가 발생했습니다.')
     }
-    if (id === editingSetId.value) cancelEdit()
+    if (id === set.fields.id) set.begin()
     await mySets.reload()
     await $dialog.alert('success', '삭제 완료', '세트가 삭제되었습니다.')
   }
 
   return {
-    setName,
-    setRows,
-    editingSetId,
+    set,
     categoryList,
     mySets,
-    isSaving,
-    isTouched,
     activeButton,
     handleAddRow,
     handleMultipleAddRows,
     removeRow,
     handleAddProducts,
-    saveSet,
     editSet,
-    cancelEdit,
     deleteSet,
   }
 }
