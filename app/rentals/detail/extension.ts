@@ -29,8 +29,10 @@ async function moveEnd({ orderId, seen, end, read, typed }: Extension, isAgain: 
       const text = `대여 종료일이 이미 ${current || '없음'}(으)로 바뀌어 연장하지 않았습니다.`
       throw new RefusedPayload(text)
     }
-    // What colleagues have changed since the page was read stays.
-    const { merged } = mergeEdits(read, typed, rentalChange(fieldsOf(now)))
+    // What colleagues have changed since the page was read stays; where both did, the next save of the page asks.
+    const theirs = rentalChange(fieldsOf(now))
+    const { merged, clashes } = mergeEdits(read, typed, theirs)
+    for (const name of clashes) Object.assign(merged, { [name]: theirs[name] })
     // Merely chosen on screen, it would be a collection without devices.
     const delivery_status = Number(now.delivery_status ?? 0)
     isAgain = true

@@ -143,6 +143,29 @@ test('what a colleague has extended meanwhile is not topped', async () => {
   expect([stored.rental_end, entries[0]?.payment_status]).toEqual(['2026-04-01', '대기'])
 })
 
+test('two who extend at the same moment are told that one period is paid twice', async () => {
+  const { extension } = await open()
+  const [notes, memo] = [entries, '대여 종료일이 1개월(30일) 연장되어 2026-03-02로 변경되었습니다.']
+  vi.mocked($dialog.form).mockImplementation(async () => {
+    notes.push({ num: 90, type: '연장', memo, payment_type: '카드', payment_amount: 50_000 })
+    return { type: '현금', amount: 50_000 } as never
+  })
+  await extension.extend(null)
+  expect(titles()).toEqual(['결제 및 연장 완료', '같은 기간의 결제가 두 번 저장되었습니다'])
+})
+
+test('an extension stores no day over that of a colleague: the page keeps it for its next save', async () => {
+  const { extension, order } = await open()
+  order.fields.delivery_date = '2026-02-20'
+  stored.delivery_date = '2026-02-14'
+  await extension.extend(null)
+  expect([stored.delivery_date, stored.rental_end]).toEqual(['2026-02-14', '2026-03-02'])
+  expect([order.fields.delivery_date, order.isChanged]).toEqual(['2026-02-20', true])
+  await order.save()
+  const question = { title: '다른 곳에서 먼저 수정된 항목이 있습니다' }
+  expect($dialog.confirm).toHaveBeenCalledWith(expect.objectContaining(question))
+})
+
 test.each([
   ['', 2, '대여 중지 성공'],
   ['lost', 2, '대여 중지 성공'],

@@ -1,7 +1,9 @@
 import { reactive } from 'vue'
+import type { RentalHistoryEntry } from '@bridge/server'
 import {
   $dialog,
   $format,
+  dialogInfoBox,
   dialogLabelValueBox,
   dialogParagraph,
   escapeHtml,
@@ -13,6 +15,7 @@ import { addDays, dayOf } from '@/core/days'
 import { fieldsOf, type StoredOrderState } from '@/orders/detail'
 import { extension, type Payment } from './extension'
 import ExtensionPayment, { type PaidExtension } from './ExtensionPayment.vue'
+import { amountOf } from './periods'
 import { rentalChange } from './rental-change'
 import type { RentalHistory } from './useRentalHistory'
 
@@ -79,6 +82,8 @@ export function useExtension(order: StoredOrderState, history: RentalHistory) {
 
   async function store({ type, amount }: PaidExtension, period: string, end: string): Promise<boolean> {
     const { id, stored, fields } = order
+    const memo = `대여 종료일이 ${period} 연장되어 ${end}로 변경되었습니다.`
+    const earlier = new Set(history.entries.map(({ num }) => num))
     try {
       await extension.run(id, {
         orderId: id,
@@ -93,7 +98,7 @@ export function useExtension(order: StoredOrderState, history: RentalHistory) {
           paymentNumber: null,
           paymentAmount: amount,
           paymentStatus: LATER.includes(type) ? '대기' : '납부',
-          memo: `대여 종료일이 ${period} 연장되어 ${end}로 변경되었습니다.`,
+          memo,
           date: new Date().toISOString(),
         },
       })
@@ -109,7 +114,21 @@ export function useExtension(order: StoredOrderState, history: RentalHistory) {
     ]
     const html = dialogLabelValueBox(facts)
     await $dialog.alert('success', '결제 및 연장 완료', undefined, { html })
+    const paid = history.entries.filter((entry) => entry.memo === memo && !earlier.has(entry.num))
+    if (paid.length > 1) await tellDoubled(paid)
     return true
+  }
+
+  /** Two who extend at the same moment move the end once and note two payments: whoever comes second sees both. */
+  async function tellDoubled(entries: readonly RentalHistoryEntry[]) {
+    const payments = entries.map(
+      (entry) => `${escapeHtml(entry.payment_type ?? '')} ${$format.price(amountOf(entry))}원`,
+    )
+    const html =
+      dialogParagraph('다른 사용자가 동시에 연장했습니다. 대여 종료일은 한 번만 연장되었습니다.') +
+      dialogInfoBox(payments, 'warn') +
+      dialogParagraph('잘못 저장된 결제는 대여 이력에서 삭제해주세요.')
+    await $dialog.alert('warning', '같은 기간의 결제가 두 번 저장되었습니다', undefined, { html })
   }
 
   /** What was begun is stored, or the user leaves it for later; of what was refused at once nothing is left. */
