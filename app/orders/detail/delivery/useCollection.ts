@@ -28,7 +28,7 @@ function createCollection(order: StoredOrderState) {
   const state = reactive({
     whole: null as Collection | null,
     partial: [] as PartialCollection[],
-    collect: () => order.alone(collect),
+    collect: () => order.alone(collectWhatIsThere),
     takeBack: () => order.alone(takeBack),
     takeBackOne: (entry: PartialCollection) => order.alone(() => takeBackOne(entry)),
     revoke: () => order.alone(revoke),
@@ -57,6 +57,13 @@ function createCollection(order: StoredOrderState) {
   async function collect() {
     await collectDevices(order.id, order.storedLines)
     await refresh()
+  }
+
+  /** A colleague may have collected some of it since the page was opened, or all. */
+  async function collectWhatIsThere() {
+    await Promise.all([order.load(), load()])
+    if (!state.whole) return collect()
+    await $dialog.alert('info', '회수된 주문서', '다른 사용자가 이미 회수등록한 주문서입니다.')
   }
 
   async function takeBack() {

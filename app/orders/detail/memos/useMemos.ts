@@ -1,4 +1,4 @@
-import { onScopeDispose, reactive, toRefs, watch } from 'vue'
+import { onScopeDispose, reactive, toRef, toRefs, watch } from 'vue'
 import type { Feedback, OrderMemo } from '@bridge/server'
 import { $dialog, ask, tellFailure, tellPage } from '@/core'
 import { readKept, useKeptText } from '../../shared/kept-text'
@@ -16,7 +16,7 @@ export function useMemos(order: StoredOrderState, keptAs?: string) {
     failed,
     feedbacks: [] as Feedback[],
     /** The next memo. It stays until it is stored. */
-    text: '',
+    text: toRef(order, 'memo'),
     images: [] as File[],
     isSending: false,
     load: thread.load,

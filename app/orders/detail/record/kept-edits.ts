@@ -10,6 +10,7 @@ interface Edits<Base> {
   base: Base
   fields: OrderFields
   lines: OrderLine[]
+  memo: string
 }
 type Page = 'order-detail' | 'rental-detail'
 
@@ -19,13 +20,16 @@ const ownKeys = () => `orderEdits_${$globalState.id}@${companyKey()}_`
 const open = new Set<string>()
 
 export function keepEdits<Base>(
-  order: { id: number; phase: string; isChanged: boolean; fields: OrderFields; lines: OrderLine[] },
+  order: { id: number; phase: string; isChanged: boolean } & Omit<Edits<Base>, 'base'>,
   base: ShallowRef<Base>,
   page: Page,
 ) {
   const own = ownKeys()
   let kept: ReturnType<typeof useKeptText> | undefined
-  const current = (): Edits<Base> => ({ base: base.value, fields: order.fields, lines: order.lines })
+  const current = (): Edits<Base> => {
+    const { fields, lines, memo } = order
+    return { base: base.value, fields, lines, memo }
+  }
 
   /** Before the order is taken from the server: what was changed meanwhile is then merged as always. */
   async function restore(id: number) {
@@ -35,8 +39,9 @@ export function keepEdits<Base>(
     open.add(key)
     const edits = await readKept(key, WHAT, (text) => JSON.parse(text) as Edits<Base>)
     if (!edits) return
-    Object.assign(order, { fields: edits.fields, lines: edits.lines.map(lineOfKept) })
-    base.value = edits.base
+    const { base: before, lines, ...typed } = edits
+    Object.assign(order, typed, { lines: lines.map(lineOfKept) })
+    base.value = before
     $toast.info('저장하지 않은 수정 내용을 불러왔습니다')
   }
   watch(

@@ -207,14 +207,16 @@ test('edits that were cut off wait for the next opening, until they are stored',
   const page = effectScope()
   const order = await page.run(() => open())!
   order.fields.email = 'typed@example.kr'
+  order.memo = '내일 전화'
   await nextTick()
   page.stop()
   await vi.waitFor(() => expect(kept()).not.toBeNull())
 
   stored = { ...stored, phone1: '010-9999-0000' }
   const again = await open()
-  expect([again.fields.email, again.fields.phone1, again.isChanged]).toEqual([
+  expect([again.fields.email, again.memo, again.fields.phone1, again.isChanged]).toEqual([
     'typed@example.kr',
+    '내일 전화',
     '010-9999-0000',
     true,
   ])

@@ -137,6 +137,8 @@ export function createOrder(
     lines: [] as OrderLine[],
     /** As they are stored, without the edits. */
     storedLines: [] as OrderLine[],
+    /** The next memo, which is stored by itself. */
+    memo: '',
     isChanged: computed(
       (): boolean =>
         JSON.stringify(comparable(order)) !== JSON.stringify(base.value) ||
