@@ -15,7 +15,7 @@ export const pages = {
   ClaimPage: () => import('./claims/oxygen/board/ClaimPage.vue'),
   ClaimListPage: () => import('./claims/history/ClaimListPage.vue'),
   ClaimGroup: () => import('./claims/groups/ClaimGroup.vue'),
-  CareDashboardPage: pending('산소 케어 현황', 'app/care'),
+  CareDashboardPage: () => import('./care/board/CareDashboardPage.vue'),
   DiabetesDashboardPage: () => import('./claims/diabetes/board/DiabetesDashboardPage.vue'),
   AssistiveDeviceDashboardPage: () => import('./claims/assistive/board/AssistiveDeviceDashboardPage.vue'),
   AccountPage: () => import('./payments/accounts/AccountPage.vue'),
@@ -54,6 +54,7 @@ export const screens = {
   'diabetes-run-patients': () => import('./claims/diabetes/board/DiabetesAutomationSelectModal.vue'),
   'run-check': () => import('./claims/batch/AutomationValidationModal.vue'),
   // Care
+  'claim-papers': () => import('./care/board/ClaimPapersModal.vue'),
   'care-card': () => import('./care/windows/card/OxygenCareModal.vue'),
   'basic-recipient': () => import('./care/basic-recipients/BasicRecipientRegisterModal.vue'),
   'inspection-targets': () => import('./care/windows/targets/InspectionAddModal.vue'),

@@ -1,3 +1,5 @@
+import type { ClaimPapers } from './board/claim-papers'
+
 /** Whose card it is. What is not known is "". */
 export interface CarePatient {
   patientName: string
@@ -66,6 +68,8 @@ declare module '@/core/screens' {
     }) => void
     /** Some of many patients, the same records that were given. */
     'document-patients': (props: { patients: readonly DocumentPatient[] }) => DocumentPatient[]
+    /** The papers of many basic recipients, before they are saved. */
+    'claim-papers': (props: { papers: ClaimPapers }) => void
     /** A sheet for each patient, to be corrected and saved as one PDF. */
     'care-papers': (props: {
       kind: 'safetyEducation' | 'deviceReplacement'

@@ -82,7 +82,7 @@ export const inspectionRoutes: Route[] = [
     on: 'GET /getRetrievalInspections',
     list: 'retrieval_inspections',
     by: ['product_barcode'],
-    sort: 'num desc',
+    sort: 'num',
   },
   {
     on: 'POST /createRetrievalInspection',

@@ -248,6 +248,15 @@ export const tones = {
     기타: tone('#1d4ed8', '#dbeafe', '#93c5fd'),
     사망: tone('#7c3aed', '#f3e8ff', '#c4b5fd'),
   }),
+  /** Inspections at patients' homes and of units that came back: what is done, and how far it is. */
+  inspection: table({
+    정기점검: softTone.violet,
+    필터교체: softTone.blue,
+    대기: softTone.amber,
+    진행중: softTone.blue,
+    완료: softTone.green,
+    점검완료: softTone.green,
+  }),
   announcement: table(
     {
       info: tone('#0369a1', '#e0f2fe'),

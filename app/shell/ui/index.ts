@@ -49,7 +49,14 @@ export { default as UiButton } from './UiButton.vue'
 export { useEscape } from './useEscape'
 export { useForm, type Form } from './useForm'
 export { useInPieces } from './useInPieces'
-export { useList, type FoundPage, type List, type ListRequest, type Wanted } from './useList'
+export {
+  useList,
+  type FoundPage,
+  type List,
+  type ListOptions,
+  type ListRequest,
+  type Wanted,
+} from './useList'
 export { useKeptScroll } from './useKeptScroll'
 export { useNarrowScreen } from './useNarrowScreen'
 export { usePopup } from './usePopup'

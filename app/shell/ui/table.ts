@@ -16,6 +16,8 @@ export interface Column<Row = any> {
   value?: (row: Row) => unknown
   /** A CSS length or share in place of the type's; texts without one share what is left. */
   width?: string
+  /** What a text without a width needs at least, in pixels; 140 unless told otherwise. */
+  least?: number
   align?: 'left' | 'center' | 'right'
   /** The head becomes a button. */
   sort?: boolean
@@ -80,10 +82,10 @@ export function columnWidth({ type = 'text', width }: Column): string | undefine
 export function leastTableWidth(columns: readonly Column[], besides: number): string {
   let fixed = besides
   let share = 0
-  for (const { type = 'text', width } of columns) {
+  for (const { type = 'text', width, least = 140 } of columns) {
     const typical = columnTypes[type] as { width?: number }
     if (width?.endsWith('%')) share += parseFloat(width) / 100
-    else fixed += width?.endsWith('px') ? parseFloat(width) : (typical.width ?? 140)
+    else fixed += width?.endsWith('px') ? parseFloat(width) : (typical.width ?? least)
   }
   const rest = Math.max(0.2, 1 - share)
   return scaled(Math.round(fixed / rest), columns.filter(({ width }) => !width?.endsWith('%')).length / rest)

@@ -40,6 +40,8 @@ export interface ListOptions<Row extends object, Filter extends object> extends 
   ) => Promise<FoundPage<Row> | readonly Row[]>
   /** Rows that are held elsewhere, in place of `read`. */
   rows?: () => readonly Row[]
+  /** The list whose records `rows` are made of: this one tells of its loading and failure, too. */
+  from?: Pick<List, 'loading' | 'error' | 'reason' | 'reload'>
   /** Conditions beside the search; fields of `list.filter`. */
   filter?: Filter
   /** Whether a row passes the filter, for conditions that are no question to the server. */
@@ -110,7 +112,7 @@ const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.st
 export function useList<Row extends object, Filter extends object = Record<never, never>>(
   options: ListOptions<Row, Filter>,
 ): List<Row, Filter> {
-  const { read, rows: held, where, searchIn = Object.values, ticks = 'page', keptAs } = options
+  const { read, rows: held, from, where, searchIn = Object.values, ticks = 'page', keptAs } = options
   const areKept = ticks === 'kept' || ticks === 'all'
 
   /** Keys of rows that have no field for it, and of copies that people have typed into. */
@@ -230,6 +232,7 @@ export function useList<Row extends object, Filter extends object = Record<never
   }
 
   async function load(): Promise<void> {
+    if (from?.error) return from.reload()
     if (!read) return
     const signal = start()
     loading.value = true
@@ -340,9 +343,9 @@ export function useList<Row extends object, Filter extends object = Record<never
     typed,
     sort,
     filter: computed({ get: () => filter, set: (wish) => void Object.assign(filter, wish) }),
-    loading,
-    error,
-    reason,
+    loading: computed(() => from?.loading ?? loading.value),
+    error: computed(() => from?.error ?? error.value),
+    reason: computed(() => from?.reason ?? reason.value),
     selected,
     async reload(wish?: number) {
       takeTyped()

@@ -1,0 +1,212 @@
+import { dayOf } from '@/core/days'
+import { tones, type Tone } from '@/shell/theme'
+import type { Column, IconName } from '@/shell/ui'
+import { VISIT_CYCLE_MONTHS } from '../visit-cycles'
+import { addDiscounts, deleteDiscount, openDiscount, setApplyDate } from './discounts'
+import { INSPECTION_STATUSES, RETRIEVAL_STATUSES, type Target } from './inspections'
+import { deleteRecipient, openRecipient, registerRecipients } from './livelihood'
+import { openCustomer, openTerminated } from './people'
+import { deleteUnit, editMemo, manageRentals, openUnit, registerUnit } from './stock'
+import type { Unit } from './units'
+import type { CareBoard, CareList } from './useCareBoard'
+import {
+  addRetrieval,
+  addTargets,
+  deleteRetrieval,
+  deleteTarget,
+  editReplaceDate,
+  openRetrieval,
+  openSheet,
+  setStatus,
+} from './visits'
+
+/** A column whose cells can do more than say something; whatever they do, the row stays closed. */
+export interface CareColumn<Row extends object> extends Column<Row> {
+  tone?: (value: string) => Tone
+  /** The value is a list: a line for each of its texts. */
+  lines?: boolean
+  /** A mark behind the text, with what it means. */
+  mark?: (row: Row) => { label: string; title: string } | false
+  press?: (row: Row) => unknown
+  /** One of these texts; the cell shows what is stored. */
+  choices?: readonly string[]
+  choose?: (row: Row, value: string) => Promise<unknown>
+  /** A day, "" for none. */
+  pickDay?: (row: Row, day: string) => Promise<unknown>
+}
+
+export interface CareCard<Row extends object> {
+  key: keyof CareBoard['lists']
+  title: string
+  list: CareList<Row>
+  columns: readonly CareColumn<Row>[]
+  /** Choices of the head: a kind of unit, and an order of the rows. */
+  kinds?: readonly string[]
+  orders?: { desc: string; asc: string; keepsPage?: boolean }
+  statuses?: readonly string[]
+  add?: { label: string; icon: IconName; press: () => unknown }
+  open: (row: Row) => unknown
+  remove?: (row: Row) => unknown
+  rowClass?: (row: Row) => string
+}
+
+const said = (value: unknown) => String(value || '-')
+
+const name = (key: string, label = '성명') =>
+  ({ key, label, type: 'name', width: '62px', format: said }) as const
+const day = (key: string, label: string) =>
+  ({ key, label, type: 'date', width: '94px', format: (value: unknown) => dayOf(value) || '-' }) as const
+const kind = { key: 'rentalType', label: '구분', type: 'status', width: '66px', format: said } as const
+const product = (key: string) => ({ key, label: '제품명', least: 56, format: said })
+const number = (key: string, label = '제품바코드') => ({ key, label, width: '94px', format: said })
+const sorted = <Of extends object>(column: Of) => ({ ...column, sort: true })
+const PERSON = [name('name'), number('oxyNumber', '관리번호'), product('oxyName'), kind]
+const KINDS = ['가정용', '휴대용']
+const BY_DAY = { desc: '최신순', asc: '오래된순', keepsPage: true }
+
+const status = (choices: readonly string[]) =>
+  ({ key: 'status', label: '진행상태', type: 'status', width: '88px', tone: toneOf, choices }) as const
+const toneOf = (value: string) => tones.inspection[value]
+
+/** The eight cards in their order. */
+export function careCards(board: CareBoard) {
+  const { lists } = board
+  const card = <Row extends object>(about: CareCard<Row>) => about as unknown as CareCard<object>
+  const memo = {
+    key: 'memo',
+    label: '메모',
+    width: '84px',
+    format: said,
+    press: (unit: Unit) => editMemo(board, unit),
+  }
+  const unit = [product('productName'), number('barcode'), kind, day('regDate', '등록일')]
+  return [
+    card({
+      key: 'customer',
+      title: '고객명단',
+      list: lists.customer,
+      kinds: [...KINDS, '동시접수'],
+      columns: [...PERSON, day('startDate', '대여시작일'), day('endDate', '대여종료일')],
+      open: (row) => openCustomer(board, row),
+    }),
+    card({
+      key: 'terminated',
+      title: '해지자',
+      list: lists.terminated,
+      columns: [
+        {
+          ...PERSON[0],
+          width: '116px',
+          mark: ({ isPartial }) =>
+            isPartial && { label: '부분 회수', title: '같은 주문서의 다른 산소발생기는 아직 대여 중입니다' },
+        },
+        ...PERSON.slice(1),
+        day('regDate', '등록일'),
+        day('expDate', '만료일'),
+      ],
+      open: (row) => openTerminated(board, row),
+    }),
+    card({
+      key: 'retrievalInspection',
+      title: '회수제품점검',
+      list: lists.retrievalInspection,
+      statuses: RETRIEVAL_STATUSES,
+      columns: [
+        ...[
+          day('returnDate', '회수일'),
+          day('inspectionDate', '점검일'),
+          name('inspector', '점검자'),
+          product('productName'),
+          number('productBarcode'),
+        ].map(sorted),
+        { key: 'status', label: '진행상태', type: 'status', width: '88px', tone: toneOf },
+      ],
+      add: { label: '추가', icon: 'plus', press: () => addRetrieval(board) },
+      open: (row) => openRetrieval(board, row),
+      remove: (row) => deleteRetrieval(board, row),
+    }),
+    card({
+      key: 'product',
+      title: '제품현황',
+      list: lists.product,
+      kinds: KINDS,
+      orders: BY_DAY,
+      columns: [...unit, name('renter', '대여자'), memo],
+      add: { label: '대여 관리', icon: 'swap', press: () => manageRentals(board) },
+      open: (row) => openUnit(board, row),
+    }),
+    card({
+      key: 'inventory',
+      title: '재고현황',
+      list: lists.inventory,
+      kinds: KINDS,
+      orders: BY_DAY,
+      columns: [...unit, memo],
+      add: { label: '등록', icon: 'plus', press: () => registerUnit(board) },
+      open: (row) => openUnit(board, row),
+      remove: (row) => deleteUnit(board, row),
+    }),
+    card({
+      key: 'filter',
+      title: '점검대상',
+      list: lists.filter,
+      statuses: INSPECTION_STATUSES,
+      columns: [
+        ...[
+          { key: 'inspectionType', label: '구분', type: 'status', width: '80px', tone: toneOf } as const,
+          name('name'),
+          {
+            key: 'visitCycle',
+            label: '방문주기',
+            type: 'status',
+            width: '78px',
+            value: ({ visitCycle }: Target) => VISIT_CYCLE_MONTHS[visitCycle] ?? '',
+            format: (_: number, { visitCycle }: Target) => said(visitCycle),
+          } as const,
+          { ...day('replaceDate', '교체예정일'), press: (row: Target) => editReplaceDate(board, row) },
+          { ...product('productNames'), least: 100, lines: true },
+          { ...number('barcodes'), lines: true },
+          { key: 'address', label: '주소', width: '116px', format: said },
+        ].map(sorted),
+        { ...status(INSPECTION_STATUSES), choose: (row, value) => setStatus(board, row, value) },
+      ],
+      add: { label: '추가', icon: 'plus', press: () => addTargets(board) },
+      open: openSheet,
+      remove: (row) => deleteTarget(board, row),
+      rowClass: ({ isUrgent }) => (isUrgent ? 'urgent-row' : ''),
+    }),
+    card({
+      key: 'electricDiscount',
+      title: '전기세 감면',
+      list: lists.electricDiscount,
+      columns: [
+        { ...name('patient_name', '대여자'), width: undefined },
+        day('rental_start', '처방시작일'),
+        day('rental_end', '처방종료일'),
+        {
+          ...day('kepco_apply_date', '한전신청날짜'),
+          width: '148px',
+          pickDay: ({ num }, value) => setApplyDate(board, num, value),
+        },
+      ],
+      add: { label: '추가', icon: 'plus', press: () => addDiscounts(board) },
+      open: openDiscount,
+      remove: (row) => deleteDiscount(board, row),
+    }),
+    card({
+      key: 'basicRecipient',
+      title: '기초수급자',
+      list: lists.basicRecipient,
+      orders: { asc: '가나다순', desc: '역순' },
+      columns: [
+        name('name', '대여자'),
+        { ...kind, value: () => '기초', tone: () => tones.clientTarget.기초 },
+        number('oxyNumber', '관리번호'),
+        product('productName'),
+      ],
+      add: { label: '등록/전환', icon: 'plus', press: () => registerRecipients(board) },
+      open: (row) => openRecipient(board, row),
+      remove: (row) => deleteRecipient(board, row),
+    }),
+  ]
+}

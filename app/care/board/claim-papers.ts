@@ -1,0 +1,102 @@
+import { $dialog, fileToBase64, isReported, makePdf, todayInKorea } from '@/core'
+import {
+  fetchDocument,
+  loadRecipientPapers,
+  prescriptionsOf,
+  readOrderDocuments,
+  type RecipientPaper,
+} from '@/documents'
+import type { Recipient } from './recipients'
+
+/** The claims of many basic recipients as one document. */
+
+export type ClaimDocument = RecipientPaper | 'prescription'
+export const CLAIM_DOCUMENT_KINDS: { key: ClaimDocument; name: string; count: '' }[] = [
+  { key: 'claim', name: '요양비 지급청구서', count: '' },
+  { key: 'contract', name: '표준계약서', count: '' },
+  { key: 'taxInvoice', name: '전자세금계산서', count: '' },
+  { key: 'prescription', name: '처방전', count: '' },
+]
+
+export interface ClaimPapers {
+  /** Null where nobody has any of them. */
+  pdf: File | null
+  /** For how many they were wanted, and for how many all is there that there can be. */
+  wanted: number
+  done: number
+  /** Who is without what. */
+  withoutInvoice: string[]
+  failedInvoices: string[]
+  withoutPrescription: string[]
+  /** What else went wrong, and with whom. */
+  notes: string[]
+}
+
+/** A picture in the middle of its page. */
+async function pictureHtml(picture: Blob): Promise<string> {
+  return `<!doctype html><html lang="ko"><head><meta charset="utf-8"><style>
+@page { size: A4; margin: 10mm }
+body { display: grid; place-items: center; height: 277mm; margin: 0 }
+img { max-width: 100%; max-height: 277mm }
+</style></head><body><img src="${await fileToBase64(picture)}" alt=""></body></html>`
+}
+
+/** The newest prescription that lies with the order, as pages; null where there is none. */
+async function prescriptionOf(orderId: number): Promise<File | null> {
+  if (!orderId) return null
+  const found = prescriptionsOf(await readOrderDocuments(orderId, { silent: true }))
+  const [newest] = found.sort((a, b) => b.uploadedAt.localeCompare(a.uploadedAt))
+  if (!newest) return null
+  const file = await fetchDocument(newest)
+  const isPdf = /\.pdf$/i.test(file.name) || file.type === 'application/pdf'
+  return isPdf ? file : makePdf(`${file.name}.pdf`, await pictureHtml(file))
+}
+
+export async function makeClaimPapers(
+  recipients: readonly Recipient[],
+  wanted: readonly ClaimDocument[],
+): Promise<ClaimPapers> {
+  const { makeRecipientPapers } = await loadRecipientPapers()
+  const withoutPrescription: string[] = []
+  const papers = wanted.filter((kind) => kind !== 'prescription')
+  const { pdf, outcome, withoutInvoice, failedInvoices } = await makeRecipientPapers(
+    `요양비지급청구서_${todayInKorea().replaceAll('-', '')}.pdf`,
+    recipients.map(({ record }) => record),
+    papers,
+    async ({ order_id, patient_name }) => {
+      if (!wanted.includes('prescription')) return []
+      const prescription = await prescriptionOf(Number(order_id)).catch((error) => {
+        if (isReported(error)) throw error
+        console.error('처방전 불러오기 실패:', (error as Error).message)
+        return null
+      })
+      if (!prescription) withoutPrescription.push(patient_name ?? '')
+      return prescription ? [prescription] : []
+    },
+  )
+  return {
+    pdf,
+    wanted: recipients.length,
+    done: outcome.done,
+    withoutInvoice,
+    failedInvoices,
+    withoutPrescription,
+    notes: [...outcome.failures, ...outcome.notes],
+  }
+}
+
+/** How many papers are missing, and whose. */
+export const missingPapers = ({ withoutInvoice, failedInvoices, withoutPrescription }: ClaimPapers) =>
+  [
+    { what: '세금계산서 없음', names: withoutInvoice },
+    { what: '세금계산서 변환 실패', names: failedInvoices },
+    { what: '처방전 없음', names: withoutPrescription },
+  ].filter(({ names }) => names.length)
+
+export function tellNothing(papers: ClaimPapers): Promise<void> {
+  const lines = missingPapers(papers).map(
+    ({ what, names }) => `${what} ${names.length}명: ${names.join(', ')}`,
+  )
+  const text = `선택한 대상자 ${papers.wanted}명 모두에게 고른 서류가 없습니다.`
+  return $dialog.alert('info', '출력할 서류가 없습니다', [text, '', ...lines, ...papers.notes].join('\n'))
+}

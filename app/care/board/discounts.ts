@@ -1,0 +1,115 @@
+import { mdiFileRemoveOutline, mdiSaleOutline } from '@mdi/js'
+import type { ElectricDiscountTarget, OxygenClaim } from '@bridge/server'
+import { ask, openScreen } from '@/core'
+import { dayOf } from '@/core/days'
+import { done, removeAsked, tellDone } from './asking'
+import { chooseDocument } from './people'
+import type { CareBoard } from './useCareBoard'
+
+/** Patients who pay less for electricity. */
+
+const silent = { silent: true }
+
+/** Answers how many were added, as the list of inspections does. */
+export async function addDiscounts({ discounts }: CareBoard): Promise<void> {
+  if ((await openScreen('inspection-targets', { list: 'discount' })) !== null) await discounts.reload()
+}
+
+export async function deleteDiscount(
+  { discounts }: CareBoard,
+  target: ElectricDiscountTarget,
+): Promise<void> {
+  const isGone = await removeAsked({
+    title: '전기세 감면 삭제',
+    text: `${target.patient_name || '-'}님을(를) 삭제하시겠습니까?`,
+    remove: () => ask('DELETE /deleteElectricDiscount', { num: target.num }, silent),
+    fault: '전기세 감면 삭제 중 오류가 발생했습니다.',
+  })
+  if (!isGone) return
+  tellDone('삭제 완료')
+  await discounts.reload()
+}
+
+export async function setApplyDate({ discounts }: CareBoard, num: number, day: string): Promise<void> {
+  const kepcoApplyDate = day || null
+  const store = () => ask('PUT /updateElectricDiscountKepcoDate', { num, kepcoApplyDate }, silent)
+  if (await done(store, '수정 실패', '한전신청날짜 수정 중 오류가 발생했습니다.'))
+    discounts.patch(num, { kepco_apply_date: kepcoApplyDate })
+}
+
+/** The papers do without what only the claim knows. */
+async function readClaim(orderId: number): Promise<Partial<OxygenClaim>> {
+  if (!orderId) return {}
+  try {
+    return (await ask('GET /oxygenClaimData/:orderId', { orderId }, silent)).data[0] ?? {}
+  } catch (error) {
+    console.error('청구 데이터 조회 실패:', (error as Error).message)
+    return {}
+  }
+}
+
+const text = (value: unknown) => String(value ?? '').trim()
+
+const lineOf = (kind: string, number: unknown, name: unknown) => ({
+  item: { category: '산소발생기', subcategory: '산소발생기', kind, name: text(name), model: '', code: '' },
+  trade: '대여',
+  price: 0,
+  quantity: 1,
+  units: [{ barcode: text(number), size: '', note: '' }],
+})
+
+/** The target as papers of an order are made of it: with both units where the claim names two. */
+export function discountOrder(target: ElectricDiscountTarget, claim: Partial<OxygenClaim>) {
+  const { home_oxygen_number: home, mobile_oxygen_number: mobile } = claim
+  const rental_start = dayOf(target.rental_start)
+  const rental_end = dayOf(target.rental_end)
+  return {
+    orderId: Number(target.order_id) || 0,
+    kind: 'oxygen',
+    customer: {
+      name: text(target.patient_name),
+      number: text(target.patient_ssn),
+      phone1: text(claim.phone),
+      email: '',
+      address: text(target.address),
+      addressdetail: '',
+      guardname: '',
+      guardtarget: '',
+      orderdate: '',
+      rental_start,
+      rental_end,
+      oxygen_start: '',
+      oxygen_end: '',
+    },
+    lines:
+      home && mobile
+        ? [
+            lineOf('가정용', home, claim.home_product_name),
+            lineOf('휴대용', mobile, claim.mobile_product_name),
+          ]
+        : [
+            lineOf(
+              target.rental_type === '휴대용' ? '휴대용' : '가정용',
+              target.oxy_number,
+              target.product_name,
+            ),
+          ],
+  }
+}
+
+export async function openDiscount(target: ElectricDiscountTarget): Promise<void> {
+  const choice = await chooseDocument(text(target.patient_name), [
+    { value: 'discount', label: '할인 신청서', text: '전기요금 할인', icon: mdiSaleOutline },
+    { value: 'cancel', label: '해지 신청서', text: '전기요금 해지', icon: mdiFileRemoveOutline },
+  ])
+  if (!choice) return
+  const claim = await readClaim(Number(target.order_id))
+  const order = discountOrder(target, claim)
+  const day = dayOf(target.return_date)
+  if (choice === 'cancel') {
+    const returned = day ? { day, reason: text(target.return_reason) } : undefined
+    return void (await openScreen('electricity-cancel', { ...order, returned }))
+  }
+  const prescription = { start: dayOf(claim.start_date), end: dayOf(claim.end_date) }
+  await openScreen('electricity-discount', { ...order, prescription, prescriptions: [] })
+}

@@ -1,0 +1,150 @@
+import type { RetrievalInspection } from '@bridge/server'
+import { $dialog, saveWorkbook, tellFailure, todayInKorea, type ExportTable } from '@/core'
+import { dayOf } from '@/core/days'
+import { ListExportSelectModal, type ExportListOption } from '@/shell/ui'
+import { targetsOf, type Retrieval } from './inspections'
+import type { CareBoard } from './useCareBoard'
+
+type Cell<Row> = keyof Row | ((row: Row) => unknown)
+type Columns<Row> = readonly (readonly [header: string, cell: Cell<Row>, width?: number])[]
+
+/** A whole list, whatever is searched or hidden; what is not known is "-", as on the page. */
+function sheet<Row extends object>(
+  key: string,
+  name: string,
+  rows: readonly Row[],
+  columns: Columns<Row>,
+): { key: string; table: ExportTable } {
+  const textOf = (row: Row, cell: Cell<Row>) =>
+    String((typeof cell === 'function' ? cell(row) : row[cell]) || '-')
+  return {
+    key,
+    table: {
+      name,
+      columns: columns.map(([header, , width]) => ({ header, width })),
+      rows: rows.map((row) => columns.map(([, cell]) => textOf(row, cell))),
+    },
+  }
+}
+const checked = (name: keyof RetrievalInspection) => (row: Retrieval) => row.record[name]
+
+export function exportSheets({ lists, targets }: CareBoard) {
+  return [
+    sheet('customer', '고객명단', lists.customer.all, [
+      ['성명', 'name'],
+      ['관리번호', 'oxyNumber'],
+      ['제품명', 'oxyName'],
+      ['구분', 'rentalType'],
+      ['대여시작일', 'startDate'],
+      ['대여종료일', 'endDate'],
+    ]),
+    sheet('terminated', '해지자', lists.terminated.all, [
+      ['성명', 'name', 18],
+      ['관리번호', 'oxyNumber', 26],
+      ['제품명', 'oxyName', 24],
+      ['주민번호', 'ssn', 16],
+      ['전화번호', 'phone', 16],
+      ['등록일', 'regDate', 13],
+      ['만료일', 'expDate', 13],
+      ['주소', 'address', 45],
+    ]),
+    sheet('retrievalInspection', '회수제품점검', lists.retrievalInspection.all, [
+      ['점검일', 'inspectionDate'],
+      ['회수일자', 'returnDate'],
+      ['점검자', 'inspector'],
+      ['제품명', 'productName'],
+      ['제품바코드', 'productBarcode'],
+      ['먼지제거', checked('dust_removal')],
+      ['소독제도포', checked('disinfectant')],
+      ['외관세척', checked('exterior_cleaning')],
+      ['1차필터', checked('primary_filter')],
+      ['2차필터', checked('secondary_filter')],
+      ['O2농도', checked('o2_concentration')],
+      ['유량계', checked('flow_meter')],
+      ['진동', checked('vibration')],
+      ['소음', checked('noise')],
+      ['경보', checked('alarm')],
+      ['판정', checked('judgment')],
+      ['비고', checked('notes')],
+    ]),
+    sheet('product', '제품현황', lists.product.all, [
+      ['제품명', 'productName'],
+      ['제품바코드', 'barcode'],
+      ['구분', 'rentalType'],
+      ['등록일', 'regDate'],
+      ['대여자', 'renter'],
+    ]),
+    sheet('inventory', '재고현황', lists.inventory.all, [
+      ['제품명', 'productName'],
+      ['제품바코드', 'barcode'],
+      ['구분', 'rentalType'],
+      ['등록일', 'regDate'],
+    ]),
+    sheet('filter', '점검대상', targetsOf(targets.all), [
+      ['구분', 'inspectionType'],
+      ['방문주기', 'visitCycle'],
+      ['교체예정일', 'replaceDate'],
+      ['제품바코드', ({ barcodes }) => barcodes.join(', ')],
+      ['제품명', ({ productNames }) => productNames.join(', ')],
+      ['주민등록번호', 'ssn'],
+      ['성명', 'name'],
+      ['주소', 'address'],
+      ['진행상태', 'status'],
+    ]),
+    sheet('electricDiscount', '전기세 감면', lists.electricDiscount.all, [
+      ['대여자', 'patient_name'],
+      ['처방시작일', ({ rental_start }) => dayOf(rental_start)],
+      ['처방종료일', ({ rental_end }) => dayOf(rental_end)],
+      ['한전신청날짜', ({ kepco_apply_date }) => dayOf(kepco_apply_date)],
+    ]),
+    sheet('basicRecipient', '기초수급자', lists.basicRecipient.all, [
+      ['대여자', 'name'],
+      ['구분', () => '기초'],
+      ['관리번호', 'oxyNumber'],
+      ['제품명', 'productName'],
+    ]),
+  ]
+}
+
+interface Choosing {
+  title: string
+  hint: string
+  ok: string
+  preselectAll?: boolean
+  /** Answers false where it was not done and the user knows. */
+  save?: (keys: string[]) => Promise<unknown>
+}
+/** Answers the keys of what was chosen, or null. */
+export async function chooseSome(
+  options: readonly ExportListOption[],
+  { title, ok, save, ...choosing }: Choosing,
+): Promise<string[] | null> {
+  let chosen: string[] = []
+  const take = (keys: string[]) => save?.((chosen = keys))
+  const props = { options, save: take, ...choosing }
+  const isDone = await $dialog.form(ListExportSelectModal, props, { title, ok, width: '560px' })
+  return isDone ? chosen : null
+}
+
+/** Each chosen list becomes a workbook of its own. */
+export async function exportLists(board: CareBoard): Promise<void> {
+  const sheets = exportSheets(board)
+  const today = todayInKorea().replaceAll('-', '')
+  async function save(keys: string[]) {
+    try {
+      for (const { key, table } of sheets) {
+        // On this page the demonstration login sees and takes what everybody does.
+        if (keys.includes(key)) await saveWorkbook(`${table.name}_${today}.xlsx`, table, { openToAll: true })
+      }
+    } catch (error) {
+      await tellFailure(error, '출력 실패', '엑셀 출력 중 오류가 발생했습니다.')
+      return false
+    }
+  }
+  const chosen = await chooseSome(
+    sheets.map(({ key, table }) => ({ key, name: table.name, count: table.rows.length })),
+    { title: '목록 출력', hint: '출력할 대시보드 목록을 선택하세요.', ok: '엑셀 출력', save },
+  )
+  if (!chosen) return
+  await $dialog.alert('success', '출력 완료', `${chosen.length}개 파일이 저장되었습니다.`, { brief: true })
+}

@@ -1,0 +1,108 @@
+import type { InspectionTarget, RetrievalInspection } from '@bridge/server'
+import { todayInKorea } from '@/core'
+import { dayOf } from '@/core/days'
+import { monthsOn } from '../visit-cycles'
+import { groupBy, listed } from './texts'
+
+/** Inspections at patients' homes, and of units that came back. Days are "YYYY-MM-DD"; what is not known is "". */
+
+export const INSPECTION_STATUSES = ['대기', '진행중', '완료']
+export const RETRIEVAL_STATUSES = ['미점검', '점검완료']
+
+export interface Target {
+  num: number
+  inspectionType: string
+  name: string
+  visitCycle: string
+  replaceDate: string
+  /** One for each unit. */
+  productNames: string[]
+  barcodes: string[]
+  ssn: string
+  address: string
+  status: string
+  isUrgent: boolean
+}
+
+const text = (value: unknown) => String(value ?? '').trim()
+
+/** Due within a month, or overdue. */
+export const isUrgent = (day: string, today = todayInKorea()): boolean =>
+  day !== '' && day <= monthsOn(today, 1)
+
+const targetOf = (today: string) => (target: InspectionTarget) => {
+  const replaceDate = dayOf(target.replace_date)
+  return {
+    num: target.num,
+    inspectionType: text(target.inspection_type),
+    name: text(target.patient_name),
+    visitCycle: text(target.visit_cycle),
+    replaceDate,
+    productNames: listed(target.oxy_name),
+    barcodes: listed(target.oxy_number),
+    ssn: text(target.patient_ssn),
+    address: text(target.address),
+    status: text(target.status),
+    isUrgent: isUrgent(replaceDate, today),
+  }
+}
+
+/** What is urgent first, the longest due before all. */
+export function targetsOf(records: readonly InspectionTarget[], today = todayInKorea()): Target[] {
+  const targets = records.map(targetOf(today))
+  const urgent = targets.filter((target) => target.isUrgent)
+  return [
+    ...urgent.sort((a, b) => a.replaceDate.localeCompare(b.replaceDate)),
+    ...targets.filter((target) => !target.isUrgent),
+  ]
+}
+
+/** The latest day first, none last; equal ones keep their order. */
+export const latestFirst = <Row>(rows: readonly Row[], dayOfRow: (row: Row) => string): Row[] =>
+  [...rows].sort((a, b) => dayOfRow(b).localeCompare(dayOfRow(a)))
+
+const CHECKS = [
+  'dust_removal',
+  'disinfectant',
+  'exterior_cleaning',
+  'primary_filter',
+  'secondary_filter',
+  'o2_concentration',
+  'flow_meter',
+  'vibration',
+  'noise',
+  'alarm',
+] as const
+const isFilled = (value: unknown) => !['', '-'].includes(text(value))
+
+/** The newest check of each unit that came back. */
+export interface Retrieval {
+  num: number
+  inspectionDate: string
+  returnDate: string
+  inspector: string
+  productName: string
+  productBarcode: string
+  status: string
+  record: RetrievalInspection
+}
+
+const retrievalOf = (record: RetrievalInspection): Retrieval => ({
+  num: record.num,
+  inspectionDate: dayOf(record.inspection_date),
+  returnDate: dayOf(record.return_date),
+  inspector: text(record.inspector),
+  productName: text(record.product_name),
+  productBarcode: text(record.product_barcode),
+  status:
+    CHECKS.some((name) => isFilled(record[name])) && isFilled(record.judgment)
+      ? RETRIEVAL_STATUSES[1]
+      : RETRIEVAL_STATUSES[0],
+  record,
+})
+
+/** The server lists the current one last. Without a number nobody can tell whether two units are one. */
+export const retrievalsOf = (records: readonly RetrievalInspection[]): Retrieval[] =>
+  [...groupBy(records, ({ num, product_barcode }) => text(product_barcode) || num).values()].map((own) =>
+    retrievalOf(own.at(-1)!),
+  )

@@ -1,0 +1,85 @@
+import { mdiClipboardAccountOutline, mdiFileDocumentOutline, mdiRestore } from '@mdi/js'
+import { $dialog, birthDateFromResidentNumber, openScreen } from '@/core'
+import type { EndedOrder, TerminatedPerson } from './terminated'
+import type { CareBoard } from './useCareBoard'
+import type { Customer } from './units'
+
+/** What the rows of people open. */
+
+const CARE = { value: 'care', label: '관리카드', text: '환자관리카드', icon: mdiClipboardAccountOutline }
+const ORDER = { value: 'order', label: '주문서', text: '주문서 수정', icon: mdiFileDocumentOutline }
+const RENTAL = { value: 'rental', label: '회수등록', text: '대여 회수', icon: mdiRestore }
+
+export function chooseDocument(name: string, options: (typeof CARE)[]): Promise<string | null> {
+  const text = `${name}님의 문서를 선택해주세요.`
+  return $dialog.choose({ title: '문서 선택', text, options, preset: options[0].value, ok: '선택' })
+}
+
+const openOrder = (board: CareBoard, orderId: number | string) =>
+  openScreen('order-detail', { orderId, onOrderUpdated: () => void board.reloadRentals() })
+
+/** Units are collected there: the patient then stands in another list. */
+const openRental = (board: CareBoard, orderId: number) =>
+  openScreen('rental-detail', {
+    orderId,
+    onOrderUpdated: board.reloadRentals,
+    onRentalStatusUpdated: board.reloadRentals,
+  })
+
+const tellMissingOrder = (...who: string[]) =>
+  $dialog.alert('warning', '주문서 없음', `연결된 주문서를 찾을 수 없습니다. (${who.join(' / ')})`)
+
+const birthDate = (number: string) => birthDateFromResidentNumber(number).replaceAll('.', '-')
+
+export async function openCustomer(board: CareBoard, customer: Customer): Promise<void> {
+  const { name, orderId, oxyNumber, startDate, endDate } = customer
+  const choice = await chooseDocument(name, [CARE, ORDER, RENTAL])
+  if (choice === 'care') {
+    await openScreen('care-card', {
+      patient: { patientName: name, birthDate: birthDate(customer.number), phone: customer.phone },
+      record: {
+        orderId,
+        deviceType: customer.rentalType === '휴대용' ? 'portable' : 'home',
+        deviceTypes: customer.deviceTypes,
+        deviceManagementNo: oxyNumber,
+        deviceProductName: customer.oxyName,
+        contractPeriod: `${startDate || '-'} ~ ${endDate || '-'}`,
+      },
+    })
+  } else if (choice) {
+    if (!orderId) return tellMissingOrder(name || '알수없음', oxyNumber || '-')
+    await (choice === 'order' ? openOrder : openRental)(board, orderId)
+  }
+}
+
+/** Of several orders the user chooses one; null when he has thought better of it. */
+async function pickOrder({ name, orders }: TerminatedPerson): Promise<number | null> {
+  if (orders.length === 1) return orders[0].orderId
+  const options = orders.map(({ orderId, rentalType, oxyName, oxyNumber, regDate, expDate }: EndedOrder) => ({
+    value: String(orderId),
+    label: `${rentalType || '-'} · ${oxyName || '-'}`,
+    text: `${oxyNumber || '-'}\n주문 ${regDate || '-'} · 회수 ${expDate || '-'}`,
+    icon: mdiFileDocumentOutline,
+  }))
+  const text = `${name}님의 주문서가 ${orders.length}건 있습니다. 열 주문서를 선택해주세요.`
+  const chosen = await $dialog.choose({
+    title: '주문서 선택',
+    text,
+    options,
+    preset: options[0].value,
+    ok: '선택',
+  })
+  return chosen === null ? null : Number(chosen)
+}
+
+export async function openTerminated(board: CareBoard, person: TerminatedPerson): Promise<void> {
+  const choice = await chooseDocument(person.name, [CARE, { ...ORDER, text: '대여 주문서' }])
+  const orderId = choice && (await pickOrder(person))
+  if (!orderId) return
+  if (choice === 'order') return void (await openRental(board, orderId))
+  await openScreen('care-card', {
+    patient: { patientName: person.name, birthDate: birthDate(person.ssn), phone: person.rawPhone },
+    record: { orderId, deviceType: 'home', deviceManagementNo: '', deviceProductName: '' },
+  })
+}
+export { openOrder }

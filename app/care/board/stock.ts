@@ -1,0 +1,57 @@
+import { $dialog, ask, openScreen } from '@/core'
+import { done, removeAsked, tellDone } from './asking'
+import { openOrder } from './people'
+import UnitForm from './UnitForm.vue'
+import type { Unit } from './units'
+import type { CareBoard } from './useCareBoard'
+
+/** What is done with a single concentrator. */
+
+const silent = { silent: true }
+const nameOf = ({ productName, barcode }: Unit) => `${productName || '-'} (${barcode || '-'})`
+
+export const openUnit = (board: CareBoard, { device }: Unit) =>
+  openScreen('oxygen-history', {
+    device,
+    onDeviceUpdated: () => board.devices.reload(),
+    onOpenOrder: (orderId) => openOrder(board, orderId),
+  })
+
+/** Takes back or swaps many at once. */
+export const manageRentals = (board: CareBoard) =>
+  openScreen('rental-management', { onRefresh: board.reloadRentals })
+
+export async function registerUnit({ devices }: CareBoard): Promise<void> {
+  const isStored = await $dialog.form(UnitForm, {}, { title: '산소발생기 등록', ok: '등록' })
+  if (!isStored) return
+  tellDone('등록 완료')
+  await devices.reload()
+}
+
+export async function deleteUnit({ devices }: CareBoard, unit: Unit): Promise<void> {
+  const isGone = await removeAsked({
+    title: '제품 삭제',
+    text: `${nameOf(unit)}을(를) 삭제하시겠습니까?`,
+    remove: () => ask('DELETE /deleteOxygen', { num: unit.num }, silent),
+    fault: '제품 삭제 중 오류가 발생했습니다.',
+  })
+  if (!isGone) return
+  tellDone('삭제 완료')
+  await devices.reload()
+}
+
+export async function editMemo({ devices }: CareBoard, unit: Unit): Promise<void> {
+  const memo = await $dialog.prompt({
+    title: '메모 수정',
+    text: nameOf(unit),
+    type: 'textarea',
+    value: unit.memo,
+    placeholder: '메모를 입력하세요',
+    ok: '저장',
+  })
+  if (memo === null) return
+  const store = () => ask('POST /updateOxygenMemo', { num: unit.num, memo }, silent)
+  if (!(await done(store, '메모 저장 실패', '메모 저장 중 오류가 발생했습니다.'))) return
+  devices.patch(unit.num, { oxy_memo: memo })
+  tellDone('메모가 저장되었습니다.')
+}

@@ -1,0 +1,72 @@
+import type { TerminatedOrder } from '@bridge/server'
+import { $format } from '@/core'
+import { dayOf } from '@/core/days'
+import { groupBy, listed, personKey, residentText } from './texts'
+
+/** An order whose units came back. Days are "YYYY-MM-DD"; what is not known is "". */
+export interface EndedOrder {
+  orderId: number
+  regDate: string
+  expDate: string
+  oxyNumber: string
+  oxyName: string
+  rentalType: string
+}
+
+/** Somebody whose units came back, with all orders of which they were, the newest first. */
+export interface TerminatedPerson extends EndedOrder {
+  key: string
+  name: string
+  /** Resident number and telephone number as lists show them. */
+  ssn: string
+  phone: string
+  rawPhone: string
+  address: string
+  /** Of every order some units are still out. */
+  isPartial: boolean
+  orders: EndedOrder[]
+}
+
+const text = (value: unknown) => String(value ?? '').trim()
+/** One kind, or "동시접수". */
+const kindOf = (kinds: readonly string[]) => (kinds.length > 1 ? '동시접수' : (kinds[0] ?? ''))
+
+function orderOf(rows: readonly TerminatedOrder[]): EndedOrder {
+  const [first] = rows
+  return {
+    orderId: first.num,
+    regDate: dayOf(first.orderdate),
+    expDate: lastReturn(rows),
+    oxyNumber: listed(...rows.map(({ oxy_numbers }) => oxy_numbers)).join(', '),
+    oxyName: listed(...rows.map(({ oxy_names }) => oxy_names)).join(', '),
+    rentalType: kindOf(listed(...rows.map(({ oxy_types }) => oxy_types))),
+  }
+}
+const newest = (one: string, other: string) => (one < other ? 1 : one > other ? -1 : 0)
+const lastReturn = (rows: readonly TerminatedOrder[]) =>
+  rows.map(({ return_date }) => dayOf(return_date)).reduce((last, day) => (day > last ? day : last), '')
+
+function personOf(key: string, rows: readonly TerminatedOrder[]): TerminatedPerson {
+  const [first] = rows
+  const newestFirst = [...rows].sort((a, b) => newest(text(a.orderdate), text(b.orderdate)))
+  const orders = [...groupBy(newestFirst, ({ num }) => num).values()].map(orderOf)
+  return {
+    ...orderOf(rows),
+    orderId: orders[0].orderId,
+    regDate: orders[0].regDate,
+    key,
+    name: text(first.order_name),
+    ssn: residentText(text(first.number)),
+    phone: $format.phone(text(first.phone1)),
+    rawPhone: text(first.phone1),
+    address: text(first.address),
+    isPartial: rows.every(({ is_partial }) => Number(is_partial) === 1),
+    orders,
+  }
+}
+
+/** A person however the number is written; another number, or none, is another person. */
+export const terminatedPeople = (rows: readonly TerminatedOrder[]): TerminatedPerson[] =>
+  [...groupBy(rows, ({ order_name, number }) => personKey(text(order_name), text(number)))].map(
+    ([key, own]) => personOf(key, own),
+  )

@@ -1,0 +1,28 @@
+/** Each text once, in the order in which they come; "-" stands for none. */
+export const distinct = (texts: readonly string[]): string[] => [
+  ...new Set(texts.filter((text) => text && text !== '-')),
+]
+
+/** The texts of lists such as "A-1, A-2". */
+export const listed = (...lists: unknown[]): string[] =>
+  distinct(lists.flatMap((list) => String(list ?? '').split(',')).map((text) => text.trim()))
+
+/** A name alone does not tell people apart; where there is no resident number, it decides. */
+export const personKey = (name: string, residentNumber: string): string =>
+  `${name}|${residentNumber.replace(/\D/g, '')}`
+
+/** "500101-1234567"; what has no 13 digits stays as it was written. */
+export function residentText(number: string): string {
+  const digits = number.replace(/\D/g, '')
+  return digits.length === 13 ? `${digits.slice(0, 6)}-${digits.slice(6)}` : number
+}
+
+export function groupBy<Item, Key>(items: readonly Item[], key: (item: Item) => Key): Map<Key, Item[]> {
+  const groups = new Map<Key, Item[]>()
+  for (const item of items) {
+    const group = groups.get(key(item))
+    if (group) group.push(item)
+    else groups.set(key(item), [item])
+  }
+  return groups
+}

@@ -1,0 +1,100 @@
+import type { OxygenDevice } from '@bridge/server'
+import { isOut, renterOf, unitKind } from '@/core'
+import { dayOf } from '@/core/days'
+import { remembered } from '@/core/remembered'
+import { distinct, groupBy, personKey } from './texts'
+
+/** What the lists show of the company's concentrators. Days are "YYYY-MM-DD"; what is not known is "". */
+
+/** Whoever has some now, with all of them. */
+export interface Customer {
+  key: string
+  name: string
+  orderId: number | null
+  oxyNumber: string
+  oxyName: string
+  /** "가정용", "휴대용", or "동시접수" for whoever has several. */
+  rentalType: string
+  /** "home" or "portable", one for each management number. */
+  deviceTypes: string
+  startDate: string
+  endDate: string
+  number: string
+  phone: string
+}
+
+const text = (value: unknown) => String(value ?? '').trim()
+const numberOf = ({ ot_number, ot_resident }: OxygenDevice) => text(ot_number) || text(ot_resident)
+
+/** The claim knows best which of a patient's two units stays at home. */
+function deviceType(unit: OxygenDevice): 'home' | 'portable' {
+  const number = text(unit.oxy_number)
+  if (number && number === text(unit.home_oxygen_number)) return 'home'
+  if (number && number === text(unit.mobile_oxygen_number)) return 'portable'
+  return unitKind(unit) === '휴대용' ? 'portable' : 'home'
+}
+
+function customerOf(key: string, units: readonly OxygenDevice[]): Customer {
+  const [first] = units
+  const ordered = units.find(({ order_id }) => order_id) ?? first
+  const numbers = distinct(units.map(({ oxy_number }) => text(oxy_number)))
+  const numbered = numbers.map((number) => units.find(({ oxy_number }) => text(oxy_number) === number)!)
+  return {
+    key,
+    name: text(first.oxy_rental_name),
+    orderId: Number(ordered.order_id) || null,
+    oxyNumber: numbers.join(', '),
+    oxyName: distinct(units.map(({ oxy_name }) => text(oxy_name))).join(', '),
+    rentalType: units.length > 1 ? '동시접수' : unitKind(first),
+    deviceTypes: (numbered.length ? numbered : [first]).map(deviceType).join(', '),
+    startDate: dayOf(first.oxy_rental_start),
+    endDate: dayOf(first.oxy_rental_end),
+    number: numberOf(ordered),
+    phone: text(ordered.ot_phone1) || text(ordered.ot_phone2),
+  }
+}
+
+/** Namesakes with different resident numbers are two people. */
+export function customersOf(devices: readonly OxygenDevice[]): Customer[] {
+  const people = groupBy(devices.filter(isOut), (device) =>
+    personKey(text(device.oxy_rental_name), numberOf(device)),
+  )
+  return [...people].map(([key, units]) => customerOf(key, units))
+}
+
+export interface Unit {
+  num: number
+  productName: string
+  barcode: string
+  rentalType: string
+  regDate: string
+  /** "" for one in the shop. */
+  renter: string
+  memo: string
+  device: OxygenDevice
+}
+
+const unitOf = remembered((device: OxygenDevice): Unit => ({
+  num: device.num,
+  productName: text(device.oxy_name),
+  barcode: text(device.oxy_number),
+  rentalType: unitKind(device),
+  regDate: dayOf(device.oxy_valid_start_date),
+  renter: renterOf(device),
+  memo: device.oxy_memo ?? '',
+  device,
+}))
+
+/** Units that somebody has, each once. Without a number nobody can tell whether two are one. */
+export function rentedUnits(devices: readonly OxygenDevice[]): Unit[] {
+  const seen = new Set<string>()
+  return devices.map(unitOf).filter(({ renter, productName, barcode }) => {
+    const name = `${productName}_${barcode}`
+    if (!renter || (barcode && seen.has(name))) return false
+    seen.add(name)
+    return true
+  })
+}
+
+export const stockUnits = (devices: readonly OxygenDevice[]): Unit[] =>
+  devices.map(unitOf).filter(({ renter }) => !renter)

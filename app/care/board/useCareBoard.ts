@@ -1,0 +1,141 @@
+import { watch } from 'vue'
+import { ask } from '@/core'
+import { useList, type List, type ListOptions, type ListRequest } from '@/shell/ui'
+import { INSPECTION_STATUSES, latestFirst, RETRIEVAL_STATUSES, retrievalsOf, targetsOf } from './inspections'
+import { recipientOf } from './recipients'
+import { terminatedPeople } from './terminated'
+import { customersOf, rentedUnits, stockUnits, type Unit } from './units'
+
+/** What the head of a card asks for; "" is every kind. */
+export interface CardFilter {
+  kind: string
+  statuses: string[]
+}
+export type CareList<Row extends object> = List<Row, CardFilter>
+
+/** Everything of one kind that the company has. */
+const records = <Row extends { num: number }>(
+  read: (request: ListRequest) => Promise<{ data: Row[] }>,
+): List<Row> => useList<Row>({ key: 'num', read: async (_, request) => (await read(request)).data })
+
+/** A card shows ten rows at a time, searched and sorted here. */
+function cardOf<Row extends object>(
+  from: List,
+  options: ListOptions<Row, CardFilter>,
+  statuses: readonly string[] = [],
+): CareList<Row> {
+  const list = useList<Row, CardFilter>({
+    size: 10,
+    from,
+    filter: { kind: '', statuses: [...statuses] },
+    where(row, { kind, statuses: chosen }) {
+      const { rentalType, status = '' } = row as { rentalType?: string; status?: string }
+      return (!kind || rentalType === kind) && (chosen.length === statuses.length || chosen.includes(status))
+    },
+    ...options,
+  })
+  watch(
+    () => from.loading,
+    () => (list.page = 1),
+  )
+  return list
+}
+
+/** Units without a day are the oldest. */
+const byDay = { key: 'regDate', dir: 'desc', by: ({ regDate }: Unit) => regDate || '0' } as const
+
+/** What the page has read, and the eight lists that it makes of it. */
+export function useCareBoard() {
+  const devices = records((request) => ask('GET /getOxygenList', {}, request))
+  const terminated = records((request) => ask('GET /getTerminatedOxygenList', {}, request))
+  const targets = records((request) => ask('GET /getInspectionList', {}, request))
+  const retrievals = records((request) => ask('GET /getRetrievalInspections', {}, request))
+  const discounts = records((request) => ask('GET /getElectricDiscounts', { search: '' }, request))
+  const recipients = records((request) => ask('GET /getBasicRecipients', { search: '' }, request))
+
+  const lists = {
+    customer: cardOf(devices, {
+      key: 'key',
+      rows: () => customersOf(devices.all),
+      searchIn: ({ name, oxyNumber, oxyName }) => [name, oxyNumber, oxyName],
+    }),
+    terminated: cardOf(terminated, {
+      key: 'key',
+      rows: () => terminatedPeople(terminated.all),
+      searchIn: ({ name, ssn, phone, oxyNumber, oxyName, address }) => [
+        name,
+        ssn,
+        phone,
+        oxyNumber,
+        oxyName,
+        address,
+      ],
+    }),
+    retrievalInspection: cardOf(
+      retrievals,
+      {
+        key: 'num',
+        rows: () => latestFirst(retrievalsOf(retrievals.all), ({ returnDate }) => returnDate),
+        searchIn: ({ productName, productBarcode, inspector }) => [productName, productBarcode, inspector],
+      },
+      RETRIEVAL_STATUSES,
+    ),
+    product: cardOf(devices, {
+      key: 'num',
+      rows: () => rentedUnits(devices.all),
+      searchIn: ({ productName, barcode, renter }) => [productName, barcode, renter],
+      sort: byDay,
+    }),
+    inventory: cardOf(devices, {
+      key: 'num',
+      rows: () => stockUnits(devices.all),
+      searchIn: ({ productName, barcode, rentalType }) => [productName, barcode, rentalType],
+      sort: byDay,
+    }),
+    filter: cardOf(
+      targets,
+      {
+        key: 'num',
+        rows: () => latestFirst(targetsOf(targets.all), ({ replaceDate }) => replaceDate),
+        searchIn: ({ name, barcodes, productNames, address }) => [
+          name,
+          ...barcodes,
+          ...productNames,
+          address,
+        ],
+      },
+      INSPECTION_STATUSES,
+    ),
+    electricDiscount: cardOf(discounts, {
+      key: 'num',
+      rows: () => discounts.all,
+      searchIn: ({ product_name, oxy_number, patient_name }) => [product_name, oxy_number, patient_name],
+    }),
+    basicRecipient: cardOf(recipients, {
+      key: 'num',
+      rows: () => recipients.all.map(recipientOf),
+      searchIn: (row) => [
+        row.name,
+        row.oxyNumber,
+        row.productName,
+        row.guaranteeInstitution,
+        row.medicalAidInstitution,
+        row.medicalInstitutionCode,
+      ],
+      sort: { key: 'name', dir: 'asc' },
+    }),
+  }
+
+  return {
+    devices,
+    targets,
+    retrievals,
+    discounts,
+    recipients,
+    lists,
+    /** Something was done with an order: its units may have come back, or be others. */
+    reloadRentals: () =>
+      Promise.all([devices, terminated, retrievals, discounts, recipients].map((list) => list.reload())),
+  }
+}
+export type CareBoard = ReturnType<typeof useCareBoard>

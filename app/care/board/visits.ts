@@ -1,0 +1,106 @@
+import { $dialog, ask, dialogInfoBox, escapeHtml, openScreen } from '@/core'
+import { nextVisit } from '../visit-cycles'
+import { done, removeAsked, tellDone } from './asking'
+import type { Retrieval, Target } from './inspections'
+import RetrievalForm from './RetrievalForm.vue'
+import type { CareBoard } from './useCareBoard'
+
+/** What is done with inspections: those at patients' homes, and those of units that came back. */
+
+const silent = { silent: true }
+const nameOf = ({ name, barcodes }: Target) => `${name || '-'} (${barcodes.join(', ') || '-'})`
+
+export async function addTargets(board: CareBoard): Promise<void> {
+  const excludeOxyNumbers = [...new Set(board.lists.filter.all.flatMap(({ barcodes }) => barcodes))]
+  const added = await openScreen('inspection-targets', { list: 'inspection', excludeOxyNumbers })
+  if (added !== null) await board.targets.reload()
+}
+
+export const openSheet = ({ num, name, productNames, barcodes, visitCycle }: Target) =>
+  openScreen('inspection-sheet', {
+    target: { num, name, productName: productNames.join(', '), barcode: barcodes.join(', '), visitCycle },
+  })
+
+export async function editReplaceDate({ targets }: CareBoard, target: Target): Promise<void> {
+  const replaceDate = await $dialog.prompt({
+    title: '교체예정일 수정',
+    text: nameOf(target),
+    type: 'date',
+    value: target.replaceDate,
+    check: (day) => (day ? null : '날짜를 선택해주세요.'),
+    ok: '저장',
+  })
+  if (!replaceDate || replaceDate === target.replaceDate) return
+  const store = () => ask('PUT /updateInspectionReplaceDate', { num: target.num, replaceDate }, silent)
+  if (await done(store, '수정 실패', '교체예정일 수정 중 오류가 발생했습니다.'))
+    targets.patch(target.num, { replace_date: replaceDate })
+}
+
+/** What is done comes back with its next date, which the server sets. */
+async function mayComplete({ replaceDate, visitCycle }: Target): Promise<boolean> {
+  const day = (label: string, value: string, more = '') =>
+    `${label}: <b>${escapeHtml(value || '-')}</b>${escapeHtml(more)}`
+  const next = nextVisit(replaceDate, visitCycle)
+  const answer = await $dialog.confirm({
+    title: '점검 완료 처리',
+    html: dialogInfoBox([
+      day('현재 교체예정일', replaceDate),
+      day('변경 교체예정일', next, ` (+ ${visitCycle || '-'})`),
+    ]),
+    ok: '완료 처리',
+  })
+  return answer === 'ok'
+}
+
+export async function setStatus({ targets }: CareBoard, target: Target, status: string): Promise<void> {
+  const { num } = target
+  if (status === '완료' && !(await mayComplete(target))) return
+  await done(
+    async () => {
+      const { newReplaceDate, newStatus } = await ask('PUT /updateInspectionStatus', { num, status }, silent)
+      const next = newReplaceDate && { replace_date: newReplaceDate, status: newStatus || '대기' }
+      targets.patch(num, next || { status })
+    },
+    '상태 변경 실패',
+    '점검대상 상태 변경 중 오류가 발생했습니다.',
+  )
+}
+
+export async function deleteTarget({ targets }: CareBoard, target: Target): Promise<void> {
+  const isGone = await removeAsked({
+    title: '점검대상 삭제',
+    text: `${nameOf(target)}님을 점검대상에서 삭제하시겠습니까?`,
+    remove: () => ask('DELETE /deleteInspectionTarget/:num', { num: target.num }, silent),
+    fault: '점검대상 삭제 중 오류가 발생했습니다.',
+  })
+  if (!isGone) return
+  tellDone('삭제 완료')
+  await targets.reload()
+}
+
+export const openRetrieval = ({ retrievals }: CareBoard, { record }: Retrieval) =>
+  openScreen('returned-device', { item: record, onUpdated: () => void retrievals.reload() })
+
+export async function addRetrieval({ retrievals }: CareBoard): Promise<void> {
+  const isStored = await $dialog.form(
+    RetrievalForm,
+    {},
+    { title: '회수제품점검 추가', ok: '추가', width: '720px' },
+  )
+  if (!isStored) return
+  tellDone('추가 완료')
+  await retrievals.reload()
+}
+
+export async function deleteRetrieval({ retrievals }: CareBoard, retrieval: Retrieval): Promise<void> {
+  const { num, productName, productBarcode } = retrieval
+  const isGone = await removeAsked({
+    title: '점검 기록 삭제',
+    text: `${productName || '-'} (${productBarcode || '-'}) 점검 기록을 삭제하시겠습니까?`,
+    remove: () => ask('DELETE /deleteRetrievalInspection', { num }, silent),
+    fault: '회수제품점검 삭제 중 오류가 발생했습니다.',
+  })
+  if (!isGone) return
+  tellDone('삭제 완료')
+  await retrievals.reload()
+}
