@@ -87,7 +87,7 @@ export const screens = {
   // Payments
   'virtual-account': () => import('./payments/accounts/VirtualAccountModal.vue'),
   'cms-member': () => import('./payments/members/CmsMemberModal.vue'),
-  'cms-withdrawal': pending('CMS 출금 관리', 'app/payments'), // CmsWithdrawalModal
+  'cms-withdrawal': () => import('./payments/withdrawals/CmsWithdrawalModal.vue'),
   'cms-agreement': () => import('./payments/application/CmsAgreementFormModal.vue'),
   // Inventory
   'product-detail': () => import('./inventory/stock/detail/ProductDetail.vue'),

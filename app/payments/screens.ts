@@ -16,7 +16,8 @@ declare module '@/core/screens' {
     }) => void
     /** Registers who pays by automatic transfer, or shows a member. `onStored`: the server holds something new. */
     'cms-member': (props?: { member?: CmsMember; onStored?: () => void }) => void
-    'cms-withdrawal': () => void
+    /** With a member in its form, or with the draft of a month ("YYYY-MM"). */
+    'cms-withdrawal': (props?: { preselectedMember?: CmsMember | null; draftMonth?: string }) => void
     /** The application for the automatic transfer, as a file of at most 300 KB and as a record. */
     'cms-agreement': (props: { memberId: string; stored?: Partial<CmsAgreementForm> | null }) => {
       pdf: File

@@ -1,0 +1,111 @@
+import { shallowReactive } from 'vue'
+import type { CmsWithdrawal } from '@bridge/server'
+import {
+  $dialog,
+  dialogInfoBox,
+  dialogParagraph,
+  escapeHtml,
+  failureReason,
+  isCanceled,
+  mayBeCarriedOut,
+  registerUnsaved,
+  session,
+  type HttpError,
+} from '@/core'
+import { doublesIn, DrawnTwice, withdraw, withdrawalsOfMonth, type WithdrawalOrder } from './withdraw'
+
+/** `refused`: it can be sent again. `held`: the member's money is drawn already, or may be. */
+export type WithdrawalEnd = 'done' | 'refused' | 'held'
+
+/** Many withdrawals, one after the other. They go on when their window is closed, and end with the session. */
+export const bulkRun = shallowReactive({
+  user: 0,
+  orders: [] as readonly WithdrawalOrder[],
+  done: 0,
+  get isOn(): boolean {
+    return this.orders.length > 0 && this.user === session.number
+  },
+})
+registerUnsaved({
+  isChanged: false,
+  get isSaving() {
+    return bulkRun.isOn
+  },
+})
+
+/** Sends each of them; `onEnd` hears what became of it, and the user is told of all in the end. */
+export async function registerAll(
+  orders: readonly WithdrawalOrder[],
+  onEnd: (order: WithdrawalOrder, end: WithdrawalEnd, reason: string) => void,
+): Promise<void> {
+  if (bulkRun.isOn || !orders.length) return
+  const user = session.number
+  Object.assign(bulkRun, { user, orders, done: 0 })
+  const failures: string[] = []
+  let succeeded = 0
+  for (const order of orders) {
+    try {
+      await withdraw(order)
+      succeeded++
+      onEnd(order, 'done', '')
+    } catch (error) {
+      if (session.number !== user || isCanceled(error)) break
+      const isHeld = error instanceof DrawnTwice || mayBeCarriedOut(error)
+      const reason = failureReason(error, '등록 실패')
+      onEnd(order, isHeld ? 'held' : 'refused', reason)
+      failures.push(`${nameAmong(orders, order)}: ${reason}`)
+      const left = orders.length - bulkRun.done - 1
+      // Without a look at what is there nothing is sent, and the others would wait for theirs in vain.
+      if ((error as HttpError).isUnsent && left) {
+        failures.push(`나머지 ${left}건: 서버가 응답하지 않아 보내지 않았습니다.`)
+        break
+      }
+    }
+    bulkRun.done++
+  }
+  if (session.number !== user) return
+  const doubles = await doublesOf(orders)
+  bulkRun.orders = []
+  await tellEnd(succeeded, orders.length - succeeded, failures, doubles)
+}
+
+/** Two of one name are told apart. */
+const nameAmong = (orders: readonly WithdrawalOrder[], { memberName, memberId }: WithdrawalOrder) =>
+  orders.filter((one) => one.memberName === memberName).length > 1 ? `${memberName}(${memberId})` : memberName
+
+/** Somebody at another computer may have sent the same in the same moment. */
+async function doublesOf(orders: readonly WithdrawalOrder[]): Promise<CmsWithdrawal[]> {
+  const ids = new Set(orders.map(({ memberId }) => memberId))
+  const months = new Set(orders.map(({ withdrawDate }) => withdrawDate.slice(0, 7)))
+  const listed = await Promise.all(
+    [...months].map((month) => withdrawalsOfMonth(`${month}-01`).catch(() => [])),
+  )
+  return doublesIn(listed.flat()).filter(({ member_id }) => ids.has(member_id))
+}
+
+function tellEnd(
+  done: number,
+  failed: number,
+  failures: readonly string[],
+  doubles: readonly CmsWithdrawal[],
+) {
+  const names = [...new Set(doubles.map(({ member_id, member_name }) => `${member_name}(${member_id})`))]
+  const lines = failures.map((line) => `· ${escapeHtml(line)}`)
+  const html = [
+    dialogParagraph(failed ? `성공 ${done}건 / 실패 ${failed}건` : `${done}건의 출금을 등록했습니다.`),
+    lines.length && dialogInfoBox(lines),
+    names.length &&
+      dialogInfoBox(
+        [
+          `같은 달에 두 번 등록된 회원이 있습니다: <b>${escapeHtml(names.join(', '))}</b>`,
+          '출금 내역에서 두 건을 확인하고 한 건을 취소해주세요.',
+        ],
+        'bad',
+      ),
+  ]
+  const isFine = !failed && !names.length
+  const title = failed ? '일부 등록 실패' : '일괄 등록 완료'
+  return $dialog.alert(isFine ? 'success' : 'warning', title, undefined, {
+    html: html.filter(Boolean).join(''),
+  })
+}

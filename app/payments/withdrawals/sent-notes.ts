@@ -1,0 +1,48 @@
+import type { CmsWithdrawal } from '@bridge/server'
+import { companyKey, todayInKorea } from '@/core'
+import { toBankDate } from './bank-days'
+
+/**
+ * What the server's list does not tell of a member's money: an order of which nobody has said what became of it, and a
+ * withdrawal that was drawn before its record was deleted. Kept on this computer until its month is over; it names nobody.
+ */
+export interface SentNote {
+  memberId: string
+  /** "YYYY-MM-DD" */
+  withdrawDate: string
+  reqAmt: number
+  /** Withdrawals that were there before: another one that says the same is the one that was sent. */
+  known: readonly string[]
+  /** Its record was deleted. */
+  isDrawn?: boolean
+}
+
+const store = () => `cmsWithdrawals_${companyKey()}`
+
+function read(): SentNote[] {
+  const month = todayInKorea().slice(0, 7)
+  const notes = JSON.parse(localStorage.getItem(store()) ?? '[]') as SentNote[]
+  return notes.filter(({ withdrawDate }) => withdrawDate.slice(0, 7) >= month)
+}
+const write = (notes: readonly SentNote[]) => localStorage.setItem(store(), JSON.stringify(notes))
+
+/** Keeps it, and answers how it is let go. */
+export function keepNote(note: SentNote): () => void {
+  const text = JSON.stringify(note)
+  write([...read(), note])
+  return () => write(read().filter((one) => JSON.stringify(one) !== text))
+}
+
+/** Those of a month that do not stand in the server's list after all. */
+export function notesBeside(listed: readonly CmsWithdrawal[], month: string): SentNote[] {
+  const isListed = ({ memberId, withdrawDate, reqAmt, known, isDrawn }: SentNote) =>
+    !isDrawn &&
+    listed.some(
+      (one) =>
+        one.member_id === memberId &&
+        one.withdraw_date === toBankDate(withdrawDate) &&
+        Number(one.req_amt) === reqAmt &&
+        !known.includes(one.message_no),
+    )
+  return read().filter((note) => note.withdrawDate.startsWith(month) && !isListed(note))
+}

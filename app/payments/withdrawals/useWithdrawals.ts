@@ -1,0 +1,136 @@
+import { reactive, shallowRef, watch } from 'vue'
+import type { CmsMember, CmsWithdrawal } from '@bridge/server'
+import {
+  $dialog,
+  $format,
+  $globalState,
+  ask,
+  dialogDangerNote,
+  dialogParagraph,
+  dialogSmallNote,
+  escapeHtml,
+  mayBeCarriedOut,
+  tellFailure,
+} from '@/core'
+import { today } from '@/core/today'
+import { useList } from '@/shell/ui'
+import { bankDaysOf, toBankDate, toDashDate, type BankDay } from './bank-days'
+import { keepNote } from './sent-notes'
+import { takesMoney } from './withdraw'
+
+const silent = { silent: true }
+
+/** The bank's calendar and the members who can be drawn from, read anew with each window. */
+export function useBank() {
+  const members = shallowRef<readonly CmsMember[]>([])
+  const days = shallowRef<readonly BankDay[]>([])
+  const readMembers = async () => {
+    members.value = (await ask('GET /thebill/getCmsMembers', { status: 1 }, silent)).data
+  }
+  const readDays = async () => {
+    days.value = bankDaysOf((await ask('GET /thebill/getScheduleInfo', {}, silent)).data)
+  }
+  const log = (what: string) => (error: Error) => console.error(`${what}:`, error.message)
+  /** What cannot be read is missing: the window works without it. */
+  const ready = Promise.all([
+    readMembers().catch(log('활성 회원 목록 로드 실패')),
+    readDays().catch(log('더빌 일정 정보를 불러오지 못했습니다.')),
+  ])
+  return reactive({ members, days, ready })
+}
+export type Bank = ReturnType<typeof useBank>
+
+const STATUSES = ['대기', '출금완료', '실패', '취소중', '취소완료']
+export const STATUS_OPTIONS = STATUSES.map((label, value) => ({ value: String(value), label }))
+
+/** The company's withdrawals. Its filters last as long as the session. */
+export function useWithdrawals() {
+  const kept = ($globalState.cmsWithdrawalFilters ??= {}) as { search?: string; filter?: object }
+  const list = useList({
+    key: ({ withdraw_date, message_no }: CmsWithdrawal) => `${withdraw_date} ${message_no}`,
+    failed: '출금 내역을 불러오지 못했습니다.',
+    search: kept.search,
+    filter: { start: '', end: '', status: '', ...kept.filter },
+    read: async ({ start, end, status }, request) => {
+      const wanted = {
+        startDate: toBankDate(start) || undefined,
+        endDate: toBankDate(end) || undefined,
+        status: status || undefined,
+      }
+      return (await ask('GET /thebill/getCmsWithdrawals', wanted, request)).data ?? []
+    },
+    searchIn: ({ member_name, member_id, message_no }) => [member_name, member_id, message_no],
+  })
+  watch(
+    () => ({ search: list.search, filter: { ...list.filter } }),
+    (now) => Object.assign(kept, now),
+  )
+
+  const keyOf = ({ withdraw_date, message_no }: CmsWithdrawal) => ({
+    withdrawDate: withdraw_date,
+    messageNo: message_no,
+  })
+  const amountOf = ({ member_name, req_amt }: CmsWithdrawal) =>
+    `${escapeHtml(member_name)}의 ${$format.price(req_amt)}원`
+
+  async function confirm(title: string, ok: string, ...html: string[]) {
+    const question = {
+      kind: 'warning',
+      title,
+      html: html.join(''),
+      ok,
+      cancel: '닫기',
+      danger: true,
+    } as const
+    return (await $dialog.confirm(question)) === 'ok'
+  }
+
+  async function cancel(row: CmsWithdrawal) {
+    const isSure = await confirm(
+      '출금 취소',
+      '출금 취소',
+      dialogParagraph(`${amountOf(row)} 출금을 취소하시겠습니까?`),
+      dialogSmallNote('취소하면 출금일에 출금이 실행되지 않습니다.'),
+    )
+    if (!isSure) return
+    try {
+      await ask('DELETE /thebill/deleteWithdrawal', keyOf(row), silent)
+      await Promise.all([list.reload(), $dialog.alert('success', '완료', '출금이 취소되었습니다.')])
+    } catch (error) {
+      await Promise.all([
+        list.reload(),
+        tellFailure(error, '출금 취소 실패', '출금을 취소하지 못했습니다. 예정대로 출금됩니다.'),
+      ])
+    }
+  }
+
+  async function deleteRecord(row: CmsWithdrawal) {
+    const withdrawDate = toDashDate(row.withdraw_date)
+    // The month's draft would offer the member again.
+    const counts = takesMoney(row) && withdrawDate.slice(0, 7) >= today.value.slice(0, 7)
+    const isSure = await confirm(
+      '출금 이력 삭제',
+      '삭제',
+      dialogParagraph(`${amountOf(row)} 출금 이력을 목록에서 삭제하시겠습니까?`),
+      dialogSmallNote('이력이 영구 삭제되어 되돌릴 수 없습니다. (은행 처리 결과에는 영향 없음)'),
+      counts
+        ? dialogDangerNote(
+            '이번 달에 이미 출금된 건입니다. 이력을 지우면 다른 PC에서는 이번 달에 출금하지 않은 회원으로 보여, 한 번 더 출금될 수 있습니다.',
+          )
+        : '',
+    )
+    if (!isSure) return
+    const { member_id: memberId, req_amt } = row
+    const note = { memberId, withdrawDate, reqAmt: Number(req_amt), known: [], isDrawn: true }
+    const forget = counts ? keepNote(note) : undefined
+    try {
+      await ask('DELETE /thebill/deleteWithdrawalRecord', keyOf(row), silent)
+      await Promise.all([list.reload(), $dialog.alert('success', '완료', '출금 이력이 삭제되었습니다.')])
+    } catch (error) {
+      if (!mayBeCarriedOut(error)) forget?.()
+      await tellFailure(error, '이력 삭제 실패', '출금 이력을 삭제하지 못했습니다.')
+    }
+  }
+
+  return { list, cancel, deleteRecord }
+}

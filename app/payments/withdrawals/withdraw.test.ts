@@ -1,0 +1,132 @@
+// @vitest-environment happy-dom
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { $dialog, $globalState } from '@/core'
+import { startForTest, type TestServer } from '../../../server/testing/server'
+import { toDashDate } from './bank-days'
+import { bulkRun, registerAll } from './bulk-run'
+import { keepNote } from './sent-notes'
+import { DrawnTwice, withdraw, type WithdrawalOrder } from './withdraw'
+
+/** The stand-in server plays the bank; its journal says what the bank was really asked for. */
+let server: TestServer
+let day: string
+let number = 0
+let order: WithdrawalOrder
+
+const REGISTER = 'POST /thebill/registerWithdrawal'
+
+beforeAll(async () => {
+  server = await startForTest()
+  window.corvantaSettings = { serverOrigin: server.url } as typeof window.corvantaSettings
+  localStorage.setItem('token', await server.token('admin'))
+  $globalState.company_key = server.as().company
+  const { body } = await server.ask('GET /thebill/getScheduleInfo', {}, 'admin')
+  day = toDashDate(body.data.withdraw.dates[0].date)
+})
+afterAll(() => server.close())
+beforeEach(() => {
+  vi.restoreAllMocks()
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  order = member('김하늘')
+})
+
+function member(memberName: string): WithdrawalOrder {
+  const memberId = `W${++number}`
+  server.as().records.add('cms_members', { member_id: memberId, member_name: memberName, status: 1 })
+  return { memberId, memberName, withdrawDate: day, reqAmt: 30_000, accountDesc: '01' }
+}
+
+/** How often the bank is to draw from the member. */
+function drawn({ memberId }: WithdrawalOrder): number {
+  const texts = server.as().records.list('journal', { kind: 'bank' })
+  const mine = texts.filter(({ receiver }) => receiver === memberId).map(({ text }) => String(text))
+  return (
+    mine.filter((text) => text.endsWith('원')).length - mine.filter((text) => text === '출금 취소').length
+  )
+}
+const colleague = ({ withdrawDate, ...fields }: WithdrawalOrder) =>
+  server.ask(REGISTER, { ...fields, withdrawDate: withdrawDate.replaceAll('-', '') }, 'staff')
+
+test('an order whose answer was lost is found, and not sent again', async () => {
+  server.next(REGISTER, { lost: true })
+  expect(await withdraw(order)).toMatch(/^\d{8}$/)
+  await expect(withdraw(order)).rejects.toThrow(DrawnTwice)
+  expect(drawn(order)).toBe(1)
+})
+
+test('while nobody knows what became of an order, another one goes out only when the user has seen it', async () => {
+  server.next(REGISTER, { refused: 504 })
+  await expect(withdraw(order)).rejects.toThrow()
+  // A restart of the program forgets nothing, and another amount is the same money.
+  const again = await withdraw({ ...order, reqAmt: 25_000 }).catch((error: DrawnTwice) => error.twins)
+  expect(again).toEqual([`${day} · 30,000원 · 등록 결과를 알 수 없음`])
+  expect(drawn(order)).toBe(0)
+
+  // The bank has worked on it all the while.
+  await colleague(order)
+  const [there] = (await withdraw(order).catch((error: DrawnTwice) => error.twins)) as string[]
+  expect(there).toContain('대기')
+  expect(drawn(order)).toBe(1)
+})
+
+test('what a colleague has ordered meanwhile is shown, and one more is drawn for who wants it', async () => {
+  await colleague(order)
+  const { twins } = (await withdraw(order).catch((error) => error)) as DrawnTwice
+  expect(drawn(order)).toBe(1)
+  await withdraw(order, twins)
+  expect(drawn(order)).toBe(2)
+})
+
+test('a no leaves nothing behind, also one that came as a success', async () => {
+  server.next(REGISTER, { refused: 409 })
+  await expect(withdraw(order)).rejects.toThrow()
+  server.next('GET /thebill/getCmsWithdrawals', { reply: { success: false, message: '점검 중' } })
+  await expect(withdraw(order)).rejects.toMatchObject({ isUnsent: true })
+  await withdraw(order)
+  expect(drawn(order)).toBe(1)
+})
+
+test('a withdrawal whose record was deleted still counts in its month', async () => {
+  keepNote({ memberId: order.memberId, withdrawDate: day, reqAmt: 30_000, known: [], isDrawn: true })
+  await expect(withdraw(order)).rejects.toThrow('출금 후 이력 삭제')
+  expect(drawn(order)).toBe(0)
+})
+
+test('a run sends each once, goes on after a no, and names what is held and who has two', async () => {
+  const [fine, namesake, held, twice] = [order, member('김하늘'), member('이바다'), member('박누리')]
+  await colleague(held)
+  server
+    .as()
+    .records.change(
+      'cms_members',
+      server.as().records.first('cms_members', { member_id: namesake.memberId })!.id,
+      {
+        status: 0,
+      },
+    )
+  const told = vi.spyOn($dialog, 'alert').mockResolvedValue()
+  const ends: string[] = []
+  await registerAll([twice, fine, namesake, held], async ({ memberId }, end) => {
+    ends.push(end)
+    // Another computer was in the same moment.
+    if (memberId === twice.memberId) await colleague(twice)
+  })
+  expect([ends, bulkRun.isOn]).toEqual([['done', 'done', 'refused', 'held'], false])
+  expect([fine, namesake, held].map(drawn)).toEqual([1, 0, 1])
+  const [kind, title, , options] = told.mock.calls[0]
+  expect([kind, title]).toEqual(['warning', '일부 등록 실패'])
+  expect(options?.html).toContain('성공 2건 / 실패 2건')
+  expect(options?.html).toContain(`김하늘(${namesake.memberId}): 정상등록된 회원만 출금할 수 있습니다.`)
+  expect(options?.html).toContain(`박누리(${twice.memberId})`)
+})
+
+test('without an answer to its look a run sends nothing, and leaves the rest for the next one', async () => {
+  const others = [order, member('이바다'), member('박누리')]
+  server.next('GET /thebill/getCmsWithdrawals', { refused: 503 })
+  const told = vi.spyOn($dialog, 'alert').mockResolvedValue()
+  await registerAll(others, () => {})
+  expect(others.map(drawn)).toEqual([0, 0, 0])
+  expect(told.mock.calls[0][3]?.html).toContain('나머지 2건')
+  await registerAll(others, () => {})
+  expect(others.map(drawn)).toEqual([1, 1, 1])
+})
