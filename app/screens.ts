@@ -26,7 +26,7 @@ export const pages = {
   ManageSystem: () => import('./admin/system/ManageSystem.vue'),
   PartnerOrderPage: () => import('./admin/partner-orders/PartnerOrderPage.vue'),
   AnnouncementPage: () => import('./admin/announcements/AnnouncementPage.vue'),
-  IntakePage: pending('고객 응대', 'app/clients'),
+  IntakePage: () => import('./clients/intake/IntakePage.vue'),
 } satisfies Record<string, ScreenSource>
 
 /** Screens that open over a page: `openScreen('client-picker')`. Each area's `screens.ts` says what they take. */

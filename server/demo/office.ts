@@ -4,11 +4,14 @@ import { ask, workingTime, type Company } from './company'
 import { dayAfter } from './days'
 import { inventAddress, inventName, inventPhone, inventResidentNumber } from './people'
 
-/** Which papers a first talk asks for. */
+/** The papers that a first talk may ask for. */
 const papers: Record<string, string[]> = {
-  oxygen: ['prescription', 'benefitApplication', 'idCard', 'standardContract', 'claimDelegation'],
-  diabetes: ['prescription', 'benefitApplication', 'idCard', 'claimDelegation'],
-  assistive: ['prescription', 'idCard', 'taxInvoice', 'cashReceipt'],
+  oxygen: ['claimDelegation', 'standardContract', 'claimForm', 'prescription', 'benefitApp', 'id'],
+  diabetes: 'taxInvoice lotNumber prescription cashReceipt claimForm tradeStatement benefitApp id'.split(' '),
+  assistive: (
+    'decision assistiveClaimForm barcodePhoto ridingPhoto assistiveClaimDelegation taxInvoice cashReceipt ' +
+    'claimForm id'
+  ).split(' '),
 }
 
 /** First talks with people who came in or rang up; the last ones still miss papers. */
@@ -35,7 +38,7 @@ function addConsultations({ customers, ...company }: Company): void {
           recipientId: known.id,
           patientResidentNumber: known.number,
         }
-    const ready = (place: number) => (index > 3 || place < 2 ? 'ready' : 'missing')
+    const ready = (place: number) => (index > 3 || place > 2 - index ? 'ready' : 'missing')
     diary.note(`${dayAfter(diary.today, -index * 2)} ${index ? workingTime(chance) : '00:01:00'}`, () => {
       ask(whole, 'POST /intake/save', {
         isNew,
@@ -44,7 +47,7 @@ function addConsultations({ customers, ...company }: Company): void {
         patientGuardianPhone: '',
         eligibility: ['general', 'basic', 'chasangwi', 'general'][index % 4],
         assistiveProduct:
-          purchaseType === 'assistive' ? '30 전동휠체어·의료용스쿠터·이동식전동리프트·수동휠체어' : null,
+          purchaseType === 'assistive' ? '전동휠체어,의료용스쿠터,이동식전동리프트,수동휠체어' : null,
         diabetesProduct: purchaseType === 'diabetes' ? ['consumables', 'cgm'][index % 2] : null,
         documents: Object.fromEntries(papers[purchaseType].map((name, place) => [name, ready(place)])),
       })

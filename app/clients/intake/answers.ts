@@ -1,0 +1,142 @@
+import type { ClientRecord, IntakeRecord, NewIntakeRecord } from '@bridge/server'
+import { isBenefitClient } from '../client'
+import { birthText } from '../namesakes'
+import type { DocumentStatuses, IntakeCase } from './papers'
+
+export interface PatientDetails {
+  name: string
+  phone: string
+  residentNumber: string
+  guardianPhone: string
+  zipCode: string
+  address: string
+  addressDetail: string
+}
+
+/** A registered client as the search shows him. */
+export interface SearchRow {
+  id: number
+  name: string
+  phone: string
+  phone2: string
+  number: string
+  birth: string
+  customerType: string
+  eligibility: string
+  address: string
+  addressDetail: string
+}
+
+/** A consultation, as far as it has come. */
+export interface Answers extends Required<IntakeCase> {
+  newPatient: PatientDetails
+  selectedPatient: { id: number } | null
+  documents: DocumentStatuses
+}
+
+const blankDetails = (): PatientDetails => ({
+  name: '',
+  phone: '',
+  residentNumber: '',
+  guardianPhone: '',
+  zipCode: '',
+  address: '',
+  addressDetail: '',
+})
+
+export const blankAnswers = (): Answers => ({
+  isNew: null,
+  newPatient: blankDetails(),
+  selectedPatient: null,
+  purchaseType: null,
+  eligibility: null,
+  assistiveProduct: null,
+  diabetesProduct: null,
+  documents: {},
+})
+
+const ELIGIBILITIES: Record<string, string> = { 기초: 'basic', 차상위: 'chasangwi', 의료급여: 'medical' }
+
+export const searchRow = (client: ClientRecord): SearchRow => ({
+  id: client.id,
+  name: client.name || '',
+  phone: client.phone1 || '',
+  phone2: client.phone2 || '',
+  number: client.number || '',
+  birth: birthText(client.number),
+  customerType: client.customer_type || '',
+  eligibility: ELIGIBILITIES[(isBenefitClient(client) ? client.target : client.sub_type) ?? ''] ?? 'general',
+  address: client.address || '',
+  addressDetail: client.address_detail || '',
+})
+
+/** What is known of a client. His postcode comes with the next search for an address. */
+export const detailsOf = (row: SearchRow): PatientDetails => ({
+  ...blankDetails(),
+  name: row.name,
+  phone: row.phone,
+  residentNumber: row.number,
+  guardianPhone: row.phone2,
+  address: row.address,
+  addressDetail: row.addressDetail,
+})
+
+/** The details of somebody new: what came with a client goes with him, what was typed stays. */
+export function withoutClient(typed: PatientDetails, client: PatientDetails): PatientDetails {
+  const names = Object.keys(typed) as (keyof PatientDetails)[]
+  return Object.fromEntries(
+    names.map((name) => [name, typed[name] === client[name] ? '' : typed[name]]),
+  ) as unknown as PatientDetails
+}
+
+export const displayName = ({ newPatient }: Answers): string => newPatient.name || '(이름 없음)'
+
+export const saveBody = (answers: Answers): NewIntakeRecord => {
+  const { newPatient, selectedPatient, isNew } = answers
+  return {
+    isNew: isNew === true,
+    patientName: displayName(answers),
+    patientPhone: newPatient.phone,
+    purchaseType: answers.purchaseType,
+    eligibility: answers.eligibility,
+    assistiveProduct: answers.assistiveProduct,
+    diabetesProduct: answers.diabetesProduct,
+    documents: answers.documents,
+    patientResidentNumber: newPatient.residentNumber,
+    patientGuardianPhone: newPatient.guardianPhone,
+    patientZipCode: newPatient.zipCode,
+    patientAddress: newPatient.address,
+    patientAddressDetail: newPatient.addressDetail,
+    ...(isNew === false && selectedPatient && { recipientId: selectedPatient.id }),
+  }
+}
+
+/** The papers of a stored consultation; what cannot be read says nothing of any of them. */
+export function documentsOf({ documents }: Pick<IntakeRecord, 'documents'>): DocumentStatuses {
+  if (typeof documents !== 'string') return { ...documents } as DocumentStatuses
+  try {
+    return { ...JSON.parse(documents) }
+  } catch {
+    return {}
+  }
+}
+
+/** Takes up a stored consultation again. */
+export const answersFrom = (row: IntakeRecord): Answers => ({
+  isNew: !!row.isNew,
+  purchaseType: row.purchaseType || null,
+  eligibility: row.eligibility || null,
+  assistiveProduct: row.assistiveProduct || null,
+  diabetesProduct: row.diabetesProduct || null,
+  documents: documentsOf(row),
+  newPatient: {
+    name: row.name || '',
+    phone: row.phone || '',
+    residentNumber: row.residentNumber || '',
+    guardianPhone: row.guardianPhone || '',
+    zipCode: row.zipCode || '',
+    address: row.address || '',
+    addressDetail: row.addressDetail || '',
+  },
+  selectedPatient: !row.isNew && row.recipientId ? { id: row.recipientId } : null,
+})

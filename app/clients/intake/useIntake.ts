@@ -1,0 +1,217 @@
+import { computed, onScopeDispose, reactive, ref } from 'vue'
+import type { IntakeRecord } from '@bridge/server'
+import { $dialog, $toast, ask, goTo, tellFailure } from '@/core'
+import {
+  answersFrom,
+  blankAnswers,
+  detailsOf,
+  displayName,
+  saveBody,
+  withoutClient,
+  type PatientDetails,
+  type SearchRow,
+} from './answers'
+import { docInitKey, getDocDefsFor, isProductAvailable, missingRequired } from './papers'
+import { stepList, type StepId } from './steps'
+
+/** The chosen card is seen before the next question comes. */
+const SHOW_CHOICE_MS = 420
+
+export type Intake = ReturnType<typeof useIntake>
+
+/** The first consultation with a customer: its answers, and the way through the questions. */
+export function useIntake() {
+  const answers = reactive(blankAnswers())
+  const currentStep = ref<StepId | 'start'>('start')
+  const direction = ref<1 | -1>(1)
+  const steps = computed(() => stepList(answers))
+  const currentStepIndex = computed(() => steps.value.findIndex(({ id }) => id === currentStep.value))
+
+  // Moving
+
+  let next: ReturnType<typeof setTimeout> | undefined
+  onScopeDispose(() => clearTimeout(next))
+
+  function goToStep(step: StepId | 'start', towards: 1 | -1) {
+    clearTimeout(next)
+    direction.value = towards
+    currentStep.value = step
+    if (step === 'step4') initDocuments()
+  }
+  function goSoonTo(step: StepId) {
+    clearTimeout(next)
+    next = setTimeout(goToStep, SHOW_CHOICE_MS, step, 1)
+  }
+  function goBy(distance: 1 | -1) {
+    const step = steps.value[currentStepIndex.value + distance]
+    if (step) goToStep(step.id, distance)
+  }
+  const jumpToStep = (index: number) => index < currentStepIndex.value && goToStep(steps.value[index].id, -1)
+
+  const canGoNext = computed(() => ['step1n', 'step4'].includes(currentStep.value))
+  const canProceed = computed(() => {
+    const { name, phone } = answers.newPatient
+    return currentStep.value !== 'step1n' || (!!name.trim() && !!phone.trim())
+  })
+
+  // Whose consultation it is
+
+  /** What the chosen client brought along. */
+  let fromClient: (PatientDetails & { eligibility: string | null }) | null = null
+
+  function selectRegistrationType(isNew: boolean) {
+    answers.isNew = isNew
+    if (isNew && fromClient) {
+      answers.newPatient = withoutClient(answers.newPatient, fromClient)
+      if (answers.eligibility === fromClient.eligibility) answers.eligibility = null
+      answers.selectedPatient = fromClient = null
+    }
+    goSoonTo(isNew ? 'step1n' : 'step1e')
+  }
+  function switchToNew() {
+    selectRegistrationType(true)
+    goToStep('step1n', 1)
+  }
+  function selectPatient(row: SearchRow) {
+    const { eligibility } = row
+    const newPatient = detailsOf(row)
+    fromClient = { ...newPatient, eligibility }
+    Object.assign(answers, { selectedPatient: { id: row.id }, eligibility, newPatient })
+    goSoonTo('step1n')
+  }
+
+  // What it is about
+
+  function selectPurchaseType(purchaseType: string) {
+    Object.assign(answers, { purchaseType, assistiveProduct: null, diabetesProduct: null })
+    documentsInitFor = null
+    goSoonTo('step3')
+  }
+  function selectEligibility(eligibility: string) {
+    answers.eligibility = eligibility
+    goSoonTo(steps.value.some(({ id }) => id === 'step3a') ? 'step3a' : 'step4')
+  }
+  function selectDiabetesProduct(product: string) {
+    answers.diabetesProduct = product
+    goSoonTo('step4')
+  }
+  function selectAssistiveProduct(group: string) {
+    if (!isProductAvailable(group))
+      return void $dialog.alert('info', '안내', '현재 개발 진행중인 품목입니다.')
+    answers.assistiveProduct = group
+    goSoonTo('step4')
+  }
+
+  // Its papers
+
+  /** The case whose papers are ticked: another one begins anew. */
+  let documentsInitFor: string | null = null
+  const currentDocList = computed(() => getDocDefsFor(answers))
+  const setAll = (status: 'ready' | 'missing') =>
+    void (answers.documents = Object.fromEntries(currentDocList.value.map(({ key }) => [key, status])))
+
+  function initDocuments() {
+    if (documentsInitFor === docInitKey(answers)) return
+    documentsInitFor = docInitKey(answers)
+    setAll('missing')
+  }
+  const readyCount = computed(
+    () => currentDocList.value.filter(({ key }) => answers.documents[key] === 'ready').length,
+  )
+  const missing = computed(() => missingRequired(answers, answers.documents))
+
+  // Its end
+
+  /** Counts the consultations: a late answer belongs to the one that was sent. */
+  let talk = 0
+  const stored = ref(0)
+  const isSaved = ref(false)
+  const isSaving = ref(false)
+
+  function begin(next = blankAnswers()) {
+    talk++
+    Object.assign(answers, next)
+    const { isNew, newPatient, eligibility } = next
+    fromClient = isNew === false ? { ...newPatient, eligibility } : null
+    isSaved.value = isSaving.value = false
+  }
+  function resetAll() {
+    begin()
+    documentsInitFor = null
+    goToStep('start', -1)
+  }
+  function loadHistory(row: IntakeRecord) {
+    begin(answersFrom(row))
+    documentsInitFor = docInitKey(answers)
+    goToStep('step5', 1)
+  }
+
+  async function saveRecord() {
+    if (isSaved.value || isSaving.value) return
+    const mine = talk
+    isSaving.value = true
+    try {
+      await ask('POST /intake/save', saveBody(answers), { silent: true })
+      stored.value++
+      if (mine === talk) isSaved.value = true
+      $toast.success('상담 기록이 저장되었습니다.')
+    } catch (error) {
+      await tellFailure(error, '상담 기록 저장 중 오류가 발생했습니다.')
+    } finally {
+      if (mine === talk) isSaving.value = false
+    }
+  }
+
+  /** The order page finds the customer there, and opens a new order with what is known. */
+  function goToEstimate() {
+    const { purchaseType, assistiveProduct, diabetesProduct, newPatient } = answers
+    const { phone, residentNumber, guardianPhone, zipCode, address, addressDetail } = newPatient
+    const handoff = {
+      name: displayName(answers),
+      phone,
+      purchaseType,
+      assistiveProduct,
+      diabetesProduct,
+      residentNumber,
+      guardianPhone,
+      zipCode,
+      address,
+      addressDetail,
+    }
+    sessionStorage.setItem('intakeToOrder', JSON.stringify(handoff))
+    void goTo('/order')
+  }
+
+  return reactive({
+    answers,
+    currentStep,
+    direction,
+    steps,
+    currentStepIndex,
+    canGoNext,
+    canProceed,
+    startIntake: () => goToStep('step1', 1),
+    nextStep: () => goBy(1),
+    prevStep: () => goBy(-1),
+    jumpToStep,
+    resetAll,
+    selectRegistrationType,
+    switchToNew,
+    selectPatient,
+    selectPurchaseType,
+    selectEligibility,
+    selectDiabetesProduct,
+    selectAssistiveProduct,
+    currentDocList,
+    setDocStatus: (key: string, status: 'ready' | 'missing') => void (answers.documents[key] = status),
+    markAllReady: () => setAll('ready'),
+    readyCount,
+    missing,
+    stored,
+    isSaved,
+    isSaving,
+    saveRecord,
+    loadHistory,
+    goToEstimate,
+  })
+}
