@@ -42,3 +42,11 @@ test('texts of old programs keep their letters and zeros', () => {
   const line = [0xc0, 0xcc, 0xb8, 0xa7, ...new TextEncoder().encode(',010,2026-01-05\n')]
   expect(readRows(library, new Uint8Array(line))[0].cells).toEqual(['이름', '010', '2026-01-05'])
 })
+
+test('a text that begins like a workbook is read as a text', () => {
+  const rows = readRows(library, new TextEncoder().encode('PC,거래처명\n가,보기요양원\n'))
+  expect(rows.map(({ cells }) => cells)).toEqual([
+    ['PC', '거래처명'],
+    ['가', '보기요양원'],
+  ])
+})

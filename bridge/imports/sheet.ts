@@ -66,9 +66,12 @@ function textOf(bytes: Uint8Array): string {
   }
 }
 
+/** Whether these are a zip archive, as xlsx files are: "PK". A text may begin with its first letter, too. */
+export const isZip = (bytes: Uint8Array) => bytes[0] === 0x50 && bytes[1] === 0x4b
+
 /** The rows of the first sheet of an xlsx, xls or csv file; hidden and empty ones are left out. */
 export function readRows(library: WorkbookLibrary, bytes: Uint8Array): SheetRow[] {
-  const isBook = bytes[0] === 0x50 || bytes[0] === 0xd0
+  const isBook = isZip(bytes) || (bytes[0] === 0xd0 && bytes[1] === 0xcf)
   const options = { dense: true, cellStyles: true, cellText: false, cellHTML: false, cellFormula: false }
   const book = (
     isBook
