@@ -1,7 +1,6 @@
 // The shared components: a table of 5,000 rows, and what 200 dialogs leave in memory.
 import { withBuiltPage } from './built-page.mjs'
-
-const median = (numbers) => numbers.toSorted((a, b) => a - b)[Math.floor(numbers.length / 2)]
+import { grownBy, median } from './program.mjs'
 
 /** Answers one row for each measurement: what it is, the milliseconds (or kilobytes), and the most it may be. */
 export const benchComponents = () =>
@@ -12,15 +11,7 @@ export const benchComponents = () =>
     const typing = []
     for (let run = 0; run < 5; run++) typing.push(await page.evaluate('timeTyping()'))
 
-    const session = await page.context().newCDPSession(page)
-    const heap = async () => {
-      await session.send('HeapProfiler.collectGarbage')
-      return (await session.send('Runtime.getHeapUsage')).usedSize / 1024
-    }
-    await page.evaluate('openAndCloseDialogs(200)')
-    const before = await heap()
-    await page.evaluate('openAndCloseDialogs(200)')
-    const grown = (await heap()) - before
+    const grown = await grownBy(page, (times) => page.evaluate(`openAndCloseDialogs(${times})`))
 
     return [
       { name: '표 5,000행 × 15열: 첫 화면', took: took('first'), limit: 100 },

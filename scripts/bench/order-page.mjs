@@ -95,24 +95,14 @@ async function typeLetter() {
 
 /** An order of today with many lines and documents; answers its number. */
 async function placeOrder(program) {
-  const api = `${await program.server}/api`
-  let authorization = ''
-  const post = async (path, body) => {
-    const headers = { 'content-type': 'application/json', authorization }
-    const reply = await fetch(api + path, { method: 'POST', headers, body: JSON.stringify(body) })
-    const answer = await reply.json()
-    if (!reply.ok) throw new Error(`${path}: ${answer.message}`)
-    return answer
-  }
-  authorization = `Bearer ${(await post('/login', { id: 'admin', password: 'corvanta' })).token}`
-  const { contentsList } = await post('/getProducts', { page: 0 })
+  const { contentsList } = await program.ask('POST /getProducts', { page: 0 })
   // A device that is rented out is refused.
   const goods = contentsList.filter(({ target }) => target !== '대여')
   const products = Array.from({ length: LINES }, (_, at) => {
     const { num, price } = goods[at % goods.length]
     return { id: num, quantity: 1, selected_target: '구입', buyprice: price ?? 1000 }
   })
-  const { orderId } = await post('/order', {
+  const { orderId } = await program.ask('POST /order', {
     name: '가나다',
     number: '5203142000001',
     rental_type: 'd',
@@ -121,7 +111,7 @@ async function placeOrder(program) {
   for (let at = 0; at < DOCUMENTS; at++) {
     const body = new FormData()
     body.set('images', new Blob(['x'], { type: 'image/png' }), `${at}.png`)
-    await fetch(`${api}/orderImageUpload/${orderId}`, { method: 'POST', headers: { authorization }, body })
+    await program.ask(`POST /orderImageUpload/${orderId}`, body)
   }
   return orderId
 }
