@@ -10,15 +10,12 @@ const { build } = await import('./build.mjs')
 const host = join(import.meta.dirname, '../dist/host')
 const environment = { NODE_ENV: 'production', ...process.env }
 
-if (hasDisplay) {
-  await build()
-  console.log(
-    'Corvanta starts. Sign in as "admin" with the password "corvanta"; README.md names more accounts.',
-  )
-} else {
-  await build()
-  console.log('There is no display, so this is the browser edition.')
-}
+await build()
+console.log(
+  hasDisplay
+    ? 'Corvanta starts. Sign in as "admin" with the password "corvanta"; README.md names more accounts.'
+    : 'There is no display, so this is the browser edition.',
+)
 const script = hasDisplay ? 'start.js' : 'browser-edition.js'
 const program = spawn(process.execPath, [join(host, script), ...process.argv.slice(2)], {
   stdio: 'inherit',
