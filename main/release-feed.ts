@@ -19,7 +19,7 @@ export interface FeedRelease {
 }
 
 /** The feed answered, but not with what was asked for. */
-export class FeedError extends Error {
+class FeedError extends Error {
   constructor(
     message: string,
     readonly status?: number,

@@ -23,7 +23,7 @@ function key(): Buffer {
 }
 
 /** From here on there is a new key: what was protected before can no longer be read, wherever a copy has been left. */
-export const forgetKey = () => rmSync(file(), { force: true })
+const forgetKey = () => rmSync(file(), { force: true })
 
 export function protect(plain: string): string {
   const iv = randomBytes(IV)

@@ -128,7 +128,7 @@ const FILE = 'settings.json'
 const places = () =>
   [...(isPackaged() ? [installationFolder()] : []), userData()].map((folder) => join(folder, FILE))
 
-export function settingsFile(): string {
+function settingsFile(): string {
   const own = places()
   return process.env.CORVANTA_SETTINGS || own.find(existsSync) || own.at(-1)!
 }

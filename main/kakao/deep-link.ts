@@ -10,7 +10,7 @@ let waiting: KakaoDeepLink | null = null
 export const findKakaoDeepLink = (args: readonly unknown[]) =>
   args.find((arg): arg is string => typeof arg === 'string' && arg.startsWith(LINK))
 
-export function readKakaoDeepLink(address: string): KakaoDeepLink {
+function readKakaoDeepLink(address: string): KakaoDeepLink {
   const { searchParams } = new URL(address)
   return { code: searchParams.get('code') || null, error: searchParams.get('error') || null }
 }

@@ -104,7 +104,7 @@ const LIST_PROCESSES =
   'Get-CimInstance Win32_Process | ForEach-Object { "$($_.ProcessId) $($_.ParentProcessId) $($_.Name)`t$($_.CommandLine)" }'
 
 /** One process a line: id, parent, name, a tab and the command line. */
-export function parseProcesses(list: string): RunningProcess[] {
+function parseProcesses(list: string): RunningProcess[] {
   return list.split(/\r?\n/).flatMap((line) => {
     const [, id, parent, name, command] = /^\s*(\d+)\s+(\d+)\s+([^\t]*?)\s*\t\s*(.*)$/.exec(line) ?? []
     return id ? [{ id: Number(id), parent: Number(parent), name, command }] : []

@@ -42,7 +42,7 @@ export function claimsToLose() {
 }
 
 /** Asks the user; several requests at once share one question. */
-export async function confirmQuit(): Promise<boolean> {
+async function confirmQuit(): Promise<boolean> {
   if (quitting) return true
   try {
     const { response } = await askUser({ ...QUESTION, detail: claimsToLose() + QUESTION.detail })

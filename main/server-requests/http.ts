@@ -33,7 +33,7 @@ function decodeBody(text: string): unknown {
 }
 
 /** Answers only a 2xx reply. Certificates are always verified; connections stay open for the next request. */
-export async function openReply(address: string, options: RequestInit): Promise<Response> {
+async function openReply(address: string, options: RequestInit): Promise<Response> {
   trustSystemCertificates(address)
   const reply = await fetch(address, options)
   if (!reply.ok) throw new RefusedRequest(reply.status, reply.statusText, decodeBody(await reply.text()))

@@ -19,7 +19,7 @@ export interface AssistiveDevice {
 }
 
 /** What the insurer pays for a device: of the price, the notice price and its own limit the least, and of that most. */
-export const deviceSupport = (support: number, price: number, eligibility: string) =>
+const deviceSupport = (support: number, price: number, eligibility: string) =>
   Math.floor((Math.min(support, price) * (eligibility === '일반' ? 90 : 100)) / 100)
 
 const stages: [number, string][] = [

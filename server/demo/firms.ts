@@ -5,7 +5,7 @@ export const HANBIT = 43
 export const SAEROM = 2
 
 /** All accounts of the demonstration share one password, which the README tells. */
-export const DEMO_PASSWORD = 'corvanta'
+const DEMO_PASSWORD = 'corvanta'
 
 const firms: (Row & {
   num: number
