@@ -118,8 +118,10 @@ async function addPackages(program, platform, ownRuntime) {
 
   const runtime = join(program, 'runtime', os === 'win32' ? 'Corvanta.exe' : 'node')
   const shipped = installedPackages(root)
-  if (ownRuntime) copy(process.execPath, runtime)
-  else {
+  if (ownRuntime) {
+    mkdirSync(dirname(runtime))
+    writeFileSync(runtime, `#!/bin/sh\nexec "${process.execPath}" "$@"\n`)
+  } else {
     const needed =
       platform === here ? [] : Object.entries(missing).filter(([name]) => name.includes(platform))
     const runtimes = [...new Set([LICENCED, RUNTIMES[platform]])].filter(Boolean)
@@ -142,7 +144,8 @@ async function addPackages(program, platform, ownRuntime) {
 
 /**
  * Lays out an installation in `<out>/<platform>/Corvanta`: `versions/<version>` holds the program, `current` names the
- * version that starts. Beside it lies the archive for the release feed. Tests take this computer's own runtime.
+ * version that starts. Beside it lies the archive for the release feed. Tests call this computer's own runtime:
+ * a hundred megabytes less to pack, send and unpack.
  */
 export async function layOut({ version, platform = here, out, compression = 6, ownRuntime = false }) {
   const folder = join(out, platform)

@@ -1,6 +1,15 @@
 import { execFileSync, spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -18,7 +27,6 @@ import { RUNTIME, START_SCRIPT } from './installation'
 import { archiveName } from './release'
 
 interface Package {
-  installation: string
   archive: string
   digest: string
 }
@@ -28,7 +36,7 @@ const folder = mkdtempSync(join(tmpdir(), 'corvanta-update-'))
 const userData = join(folder, 'data')
 const temporary = join(folder, 'tmp')
 let installation: string
-let packages: Package[] = []
+let packages: Record<string, Package>
 
 /** What the feed offers now, beside the release of the crawler scripts. */
 let offered: { version: string; digest: string } | null = null
@@ -41,7 +49,7 @@ let secondHalf = Promise.resolve()
 
 /** Assets lie on another host, which must not see the token. */
 const storage = createServer(async ({ url, headers }, reply) => {
-  const { archive } = packages.find(({ archive }) => basename(archive) === url!.slice(1))!
+  const { archive } = Object.values(packages).find(({ archive }) => basename(archive) === url!.slice(1))!
   const data = readFileSync(archive)
   reply.writeHead(headers.authorization ? 400 : 200, { 'Content-Length': data.length })
   reply.write(data.subarray(0, data.length / 2))
@@ -55,7 +63,7 @@ const feed = createServer(({ url, headers }, reply) => {
   if (!url!.startsWith('/repos/firm/releases?')) return reply.writeHead(404).end()
   const releases: object[] = [{ tag_name: 'crawlers-latest', assets: [] }]
   if (offered) {
-    const name = `corvanta-${offered.version}-${process.platform}-${process.arch}.zip`
+    const name = archiveName(offered.version)
     const digest = `sha256:${offered.digest}`
     const assets = [{ name, digest, url: `${address(feed)}/assets/${name}` }]
     releases.push({ tag_name: `v${offered.version}`, assets })
@@ -76,19 +84,25 @@ async function broken(version: string): Promise<Package> {
     writeFileSync(join(program, name), text, { mode: 0o755 })
   }
   const archive = join(folder, archiveName(version))
-  return { installation: '', archive, digest: await zipFolder(program, archive, 1) }
+  return { archive, digest: await zipFolder(program, archive, 1) }
+}
+
+/** The installation holds the same program under an older number. */
+function installBefore(older: string, version: string) {
+  const program = join(installation, 'versions', older)
+  renameSync(join(installation, 'versions', version), program)
+  const description = join(program, 'package.json')
+  writeFileSync(description, readFileSync(description, 'utf8').replace(version, older))
+  writeFileSync(join(installation, 'current'), older)
 }
 
 beforeAll(async () => {
   mkdirSync(temporary)
   await build(['page', 'host', 'server'])
-  packages = await Promise.all(
-    ['1.0.0', '1.0.1'].map((version) =>
-      layOut({ version, out: join(folder, version), compression: 1, ownRuntime: true }),
-    ),
-  )
-  packages.push(await broken('1.0.2'))
-  installation = packages[0].installation
+  const sound = await layOut({ version: '1.0.1', out: folder, compression: 1, ownRuntime: true })
+  packages = { '1.0.1': sound, '1.0.2': await broken('1.0.2') }
+  installation = sound.installation
+  installBefore('1.0.0', '1.0.1')
   for (const server of [feed, storage]) await once(server.listen(0, '127.0.0.1'), 'listening')
   const releaseFeed = { api: address(feed), repository: 'firm', token: TOKEN }
   // For everybody who uses the installation.
@@ -199,13 +213,13 @@ test('an installation finds, checks and installs new versions, now or when it en
   expect(existsSync(join(installation, 'versions/1.0.1'))).toBe(false)
 
   // The sound one is put off by the user and installed when the program ends, which starts it again.
-  offered = { version: '1.0.1', digest: packages[1].digest }
+  offered = { version: '1.0.1', digest: packages['1.0.1'].digest }
   const check = await page.evaluate(() => window.DesktopBridge!.checkForUpdates())
   expect(check).toMatchObject({ success: true, updateInfo: { version: '1.0.1' } })
   await answer(page, '나중에')
   await vi.waitFor(() => expect(existsSync(join(installation, 'versions/1.0.1'))).toBe(true), 60_000)
   expect(current()).toBe('1.0.0')
-  offered = { version: '1.0.2', digest: packages[2].digest }
+  offered = { version: '1.0.2', digest: packages['1.0.2'].digest }
   await page.evaluate(() => window.DesktopBridge!.closeWindow())
   await answer(page, '종료')
   await vi.waitFor(() => expect(current()).toBe('1.0.1'), 30_000)

@@ -29,6 +29,10 @@ function resolvePackage(name, from, root) {
 const fits = ({ name, os, cpu }, platform) =>
   (!os || os.includes(platform.os)) && (!cpu || cpu.includes(platform.cpu)) && !name.includes('musl')
 
+/** What a package brings along for its own developers: half of all files, each of which an update writes. */
+const NOT_NEEDED =
+  /^[/\\](\.github|docs|examples|tests?|bench(marks?)?)([/\\]|$)|[/\\]node_modules|\.(map|[cm]?ts|md)$/
+
 /** Copies packages with all that they need for the given kind of computer; answers which ones this one lacks. */
 export function copyPackages(names, root, target, platform) {
   const seen = new Set()
@@ -47,8 +51,7 @@ export function copyPackages(names, root, target, platform) {
     if (!fits(description, platform)) continue
     cpSync(folder, join(target, relative(root, folder)), {
       recursive: true,
-      filter: (file) =>
-        !/\.(map|d\.[cm]?ts|md)$/.test(file) && !file.slice(folder.length).includes('node_modules'),
+      filter: (file) => !NOT_NEEDED.test(file.slice(folder.length)),
     })
     for (const needed of Object.keys(description.dependencies ?? {})) waiting.push([needed, folder])
     for (const [needed, version] of Object.entries(description.optionalDependencies ?? {}))
