@@ -3,46 +3,14 @@ import { $getErrorMessage, ask, HttpError, todayInKorea, type AskOptions } from 
 import { dayOf } from '@/core/days'
 import { everyPage } from '@/core/queue'
 
-/** Money that has come in on one of the company's accounts. */
-export interface Deposit {
-  /** The bank's key of the movement; may be missing. */
-  key: string
-  /** "YYYY-MM-DD HH:mm" */
-  time: string
-  amount: number
-  /** What the sender wrote. */
-  remark: string
-  account: string
+/** The company at the service that collects the logs of its accounts. */
+export interface BankService {
+  id: string
+  accounts: readonly BankAccount[]
 }
 
-const PAGE_SIZE = 100
-const plain = (day: string) => day.replaceAll('-', '')
-
-function depositOf(row: BankLogRow): Deposit[] {
-  const parts = /^(\d{4})(\d\d)(\d\d)(\d\d)(\d\d)\d\d$/.exec(row.TransDT ?? '')
-  const amount = Number(row.Deposit) || 0
-  if (!parts || amount <= 0) return []
-  const [, year, month, day, hour, minute] = parts
-  const time = `${year}-${month}-${day} ${hour}:${minute}`
-  const { TransRefKey: key = '', TransRemark1: remark = '', BankAccountNum: account = '' } = row
-  return [{ key, time, amount, remark, account }]
-}
-
-async function readPage(id: string, account: string, from: string, currentPage: number, options: AskOptions) {
-  const period = { startDate: plain(from), endDate: plain(todayInKorea()) }
-  const manner = { transDirection: 1, countPerPage: PAGE_SIZE, currentPage, orderDirection: 2 } as const
-  const question = { id, bankAccountNum: account, ...period, ...manner }
-  const { data } = await ask('POST /barobill/GetPeriodBankAccountTransLog', question, options)
-  if (Array.isArray(data)) return { rows: data }
-  const { transactions, maxPageNum } = { ...data, ...data?.data }
-  return { rows: transactions ?? [], totalPages: maxPageNum }
-}
-
-/**
- * What came in on all accounts since a day, the newest first. Null when the company has no account that the bank-log
- * service reads.
- */
-export async function readDeposits(since: string, options: AskOptions = {}): Promise<Deposit[] | null> {
+/** Null when the company has no account that the service reads. */
+export async function readBankService(options: AskOptions = {}): Promise<BankService | null> {
   let id: string | undefined
   let main: BankAccount | null | undefined
   try {
@@ -56,15 +24,74 @@ export async function readDeposits(since: string, options: AskOptions = {}): Pro
   }
   if (!id || !main) return null
   const { data } = await ask('GET /barobill/getBarobillAccounts', {}, options)
-  const accounts = data.length ? data : [main]
+  return { id, accounts: data.length ? data : [main] }
+}
+
+const PAGE_SIZE = 100
+const plain = (day: string) => day.replaceAll('-', '')
+const newestFirst = (rows: readonly BankLogRow[]) =>
+  rows.toSorted(({ TransDT: one = '' }, { TransDT: other = '' }) => (one < other ? 1 : one > other ? -1 : 0))
+
+/**
+ * Everything that has moved on these accounts from one day to another, the newest first. `show` gets the newest page of each
+ * while the others are on their way.
+ */
+export async function readBankLog(
+  { id, accounts }: BankService,
+  { start, end = todayInKorea() }: { start: string; end?: string },
+  options: AskOptions = {},
+  show?: (newest: readonly BankLogRow[]) => void,
+): Promise<BankLogRow[]> {
+  const newest: BankLogRow[][] = []
   const logs = await Promise.all(
-    accounts.map(({ account_no, start_dt }) => {
-      const from = [dayOf(start_dt), since].sort()[1]
-      return everyPage((page) => readPage(id, account_no, from, page, options))
+    accounts.map(async ({ account_no: bankAccountNum, start_dt }) => {
+      const from = [dayOf(start_dt), start].sort()[1]
+      if (from > end) return []
+      const period = { startDate: plain(from), endDate: plain(end) }
+      const manner = { transDirection: 1, countPerPage: PAGE_SIZE, orderDirection: 2 } as const
+      const pages = await everyPage(async (currentPage) => {
+        const question = { id, bankAccountNum, ...period, ...manner, currentPage }
+        const { data } = await ask('POST /barobill/GetPeriodBankAccountTransLog', question, options)
+        const { transactions, maxPageNum } = Array.isArray(data)
+          ? { transactions: data }
+          : { maxPageNum: undefined, ...data, ...data?.data }
+        const rows = (transactions ?? []).map((row) => ({
+          ...row,
+          BankAccountNum: row.BankAccountNum || bankAccountNum,
+        }))
+        if (currentPage === 1 && newest.push(rows) === accounts.length) show?.(newestFirst(newest.flat()))
+        return { rows, totalPages: maxPageNum }
+      })
+      return pages.flatMap(({ rows }) => rows)
     }),
   )
-  const rows = logs.flat().flatMap((page) => page.rows)
-  return rows
-    .flatMap(depositOf)
-    .sort((one, other) => (one.time < other.time ? 1 : one.time > other.time ? -1 : 0))
+  return newestFirst(logs.flat())
+}
+
+/** Money that has come in on one of the company's accounts. */
+export interface Deposit {
+  /** The bank's key of the movement; may be missing. */
+  key: string
+  /** "YYYY-MM-DD HH:mm" */
+  time: string
+  amount: number
+  /** What the sender wrote. */
+  remark: string
+  account: string
+}
+
+function depositOf(row: BankLogRow): Deposit[] {
+  const parts = /^(\d{4})(\d\d)(\d\d)(\d\d)(\d\d)\d\d$/.exec(row.TransDT ?? '')
+  const amount = Number(row.Deposit) || 0
+  if (!parts || amount <= 0) return []
+  const [, year, month, day, hour, minute] = parts
+  const time = `${year}-${month}-${day} ${hour}:${minute}`
+  const { TransRefKey: key = '', TransRemark1: remark = '', BankAccountNum: account = '' } = row
+  return [{ key, time, amount, remark, account }]
+}
+
+/** What came in on all accounts since a day, the newest first; null where nobody reads them. */
+export async function readDeposits(since: string, options: AskOptions = {}): Promise<Deposit[] | null> {
+  const service = await readBankService(options)
+  return service && (await readBankLog(service, { start: since }, options)).flatMap(depositOf)
 }

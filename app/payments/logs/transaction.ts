@@ -1,0 +1,97 @@
+import type { BankLogRow, CardLogRow } from '@bridge/server'
+import { addDays } from '@/core/days'
+
+/** A movement on one of the company's accounts. */
+export interface BankTransaction {
+  /** "YYYYMMDDHHmmss" */
+  transactionDate: string
+  withdrawalAmount: number
+  depositAmount: number
+  balance: number
+  transType: string
+  transRemark1: string
+  transOffice: string
+  transactionMemo: string
+  transRefKey: string
+  bankAccountNum: string
+}
+
+const won = (value: unknown) => Number(value) || 0
+
+export const transformBackendData = (rows: readonly BankLogRow[]): BankTransaction[] =>
+  rows.map((row) => ({
+    transactionDate: row.TransDT ?? '',
+    withdrawalAmount: won(row.Withdraw),
+    depositAmount: won(row.Deposit),
+    balance: won(row.Balance),
+    transType: row.TransType ?? '',
+    transRemark1: row.TransRemark1 ?? '',
+    transOffice: row.TransOffice ?? '',
+    transactionMemo: row.Memo ?? '',
+    transRefKey: row.TransRefKey ?? '',
+    bankAccountNum: row.BankAccountNum ?? '',
+  }))
+
+/** What was paid with one of the company's cards. */
+export interface CardApproval {
+  useDate: string
+  useAmount: number
+  installmentMonths: string
+  approvalNumber: string
+  merchantName: string
+  cardType: string
+  cardNumber: string
+  memo: string
+  transactionType: string
+}
+
+export const transformCardBackendData = (rows: readonly CardLogRow[]): CardApproval[] =>
+  rows.map((row) => {
+    /** The service writes its names large or small. */
+    const text = (name: string) => String(row[name] || row[name[0].toLowerCase() + name.slice(1)] || '')
+    return {
+      useDate: text('UseDate'),
+      useAmount: won(text('UseAmount')),
+      installmentMonths: text('InstallmentMonths'),
+      approvalNumber: text('ApprovalNumber'),
+      merchantName: text('MerchantName'),
+      cardType: text('CardType'),
+      cardNumber: text('CardNumber'),
+      memo: text('Memo'),
+      transactionType: text('TransactionType') || 'purchase',
+    }
+  })
+
+/** The minute of fourteen digits or of any other time, "YYYY-MM-DD HH:mm"; nothing where there is none. */
+export function minuteOf(text: string): string {
+  const digits = /^(\d{4})(\d\d)(\d\d)(\d\d)(\d\d)\d\d$/.exec(text)
+  if (digits) return `${digits.slice(1, 4).join('-')} ${digits.slice(4, 6).join(':')}`
+  const date = new Date(text)
+  if (!text || Number.isNaN(date.getTime())) return ''
+  const two = (value: number) => String(value).padStart(2, '0')
+  const day = [date.getFullYear(), two(date.getMonth() + 1), two(date.getDate())].join('-')
+  return `${day} ${two(date.getHours())}:${two(date.getMinutes())}`
+}
+
+/** "2024.03.15 09:30" */
+export const formatTransactionDateTime = (text: string): string =>
+  minuteOf(text).replaceAll('-', '.') || text || '-'
+
+/** Whether it happened from one day to another; half a period is none. */
+export const isWithin = (text: string, { start, end }: { start: string; end: string }): boolean => {
+  if (!start || !end) return true
+  const day = minuteOf(text).slice(0, 10)
+  return !!day && day >= start && day <= end
+}
+
+const back = (days: number) => (today: string) => addDays(today, -days)
+export const LOG_PERIODS = {
+  당일: back(0),
+  전일: back(1),
+  '3일': back(3),
+  '1주': back(7),
+  '15일': back(15),
+  '1개월': back(30),
+  '3개월': back(90),
+  '6개월': back(180),
+}

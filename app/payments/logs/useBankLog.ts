@@ -1,0 +1,73 @@
+import { ref } from 'vue'
+import type { BankAccount } from '@bridge/server'
+import { ask, RefusedPayload } from '@/core'
+import { monthStart } from '@/core/days'
+import { today } from '@/core/today'
+import { useList } from '@/shell/ui'
+import { readBankLog, readBankService } from '../bank-log'
+import { editMemo } from './memo'
+import { isWithin, transformBackendData, type BankTransaction } from './transaction'
+
+/** The movements on the company's accounts in a period. */
+export function useBankLog() {
+  const accounts = ref<readonly BankAccount[]>([])
+  const period = ref({ start: monthStart(today.value), end: today.value })
+  /** The newest are here, and older ones are still on their way. */
+  const isPart = ref(false)
+
+  const log = useList({
+    size: 10,
+    failed: '입출금내역을 조회하지 못했습니다.',
+    filter: { account: 'all', direction: 'all' },
+    where: (row: BankTransaction, { account, direction }) =>
+      (account === 'all' || row.bankAccountNum === account) &&
+      (direction !== 'deposit' || row.depositAmount > 0) &&
+      (direction !== 'withdrawal' || row.withdrawalAmount > 0) &&
+      isWithin(row.transactionDate, period.value),
+    searchIn: (row) => [
+      row.transType,
+      row.transRemark1,
+      row.transOffice,
+      row.transRefKey,
+      row.transactionMemo,
+    ],
+    read: async ({ account }, request, show) => {
+      const service = await readBankService(request)
+      if (!service) {
+        const where = '시스템 관리에서 바로빌 정보를 등록해주세요.'
+        throw new RefusedPayload(`바로빌 서비스에 가입하지 않았습니다. ${where}`)
+      }
+      accounts.value = service.accounts
+      const wanted = service.accounts.filter(({ account_no }) => account === 'all' || account_no === account)
+      const start = period.value.start || monthStart(today.value)
+      const end = period.value.end || today.value
+      const rows = await readBankLog({ ...service, accounts: wanted }, { start, end }, request, (newest) => {
+        if (request.signal.aborted) return
+        isPart.value = true
+        show(transformBackendData(newest))
+      })
+      if (!request.signal.aborted) isPart.value = false
+      return transformBackendData(rows)
+    },
+  })
+
+  async function editTransactionMemo(row: BankTransaction) {
+    const words = {
+      title: '거래메모 작성',
+      placeholder: '입출금 내역에 대한 메모를 입력하세요...',
+      saved: '거래메모가 성공적으로 저장되었습니다.',
+      failed: '메모 저장 중 오류가 발생했습니다.',
+    }
+    const { bankAccountNum, transRefKey } = row
+    const memo = await editMemo(words, row.transactionMemo, (memo) =>
+      ask(
+        'POST /barobill/RegistBankAccountLogMemo',
+        { bankAccountNum, transRefKey: transRefKey || undefined, memo },
+        { silent: true },
+      ),
+    )
+    if (memo !== null) log.patch(log.keyOf(row), { transactionMemo: memo })
+  }
+
+  return { accounts, period, isPart, log, editTransactionMemo }
+}

@@ -1,0 +1,69 @@
+import { ref } from 'vue'
+import { $toast, ask } from '@/core'
+import { monthStart } from '@/core/days'
+import { everyPage } from '@/core/queue'
+import { today } from '@/core/today'
+import { useList } from '@/shell/ui'
+import { readBankService } from '../bank-log'
+import { editMemo } from './memo'
+import { isWithin, transformCardBackendData, type CardApproval } from './transaction'
+
+/** The service knows the company's cards; the page asks for all of them with a number that is none. */
+const ALL_CARDS = '1234567890123456'
+const plain = (day: string) => day.replaceAll('-', '')
+
+/** What was paid with the company's cards in a period. Nothing is read before somebody asks for it. */
+export function useCardLog() {
+  const period = ref({ start: monthStart(today.value), end: today.value })
+  const isAsked = ref(false)
+
+  const log = useList({
+    size: 10,
+    failed: '카드 사용내역을 조회하지 못했습니다.',
+    when: () => isAsked.value,
+    filter: { type: 'all' },
+    where: (row: CardApproval, { type }) =>
+      (type === 'all' || row.transactionType === type) && isWithin(row.useDate, period.value),
+    searchIn: ({ cardType, cardNumber, merchantName }) => [cardType, cardNumber, merchantName],
+    read: async (_, request) => {
+      const id = (await readBankService(request))?.id ?? ''
+      const span = { startDate: plain(period.value.start), endDate: plain(period.value.end) }
+      const manner = { cardNum: ALL_CARDS, countPerPage: 100, orderDirection: 2 } as const
+      const pages = await everyPage(async (currentPage) => {
+        const question = { id, ...span, ...manner, currentPage }
+        const { data } = await ask('POST /barobill/GetPeriodCardApprovalLog', question, request)
+        if (Array.isArray(data)) return { rows: data }
+        const { approvals, maxPageNum } = { ...data, ...data?.data }
+        return { rows: approvals ?? [], totalPages: maxPageNum }
+      })
+      const rows = transformCardBackendData(pages.flatMap((page) => page.rows))
+      if (!request.signal.aborted)
+        $toast.success(
+          '조회 완료',
+          `${rows.length.toLocaleString('ko-KR')}건의 카드 사용내역을 조회했습니다.`,
+        )
+      return rows
+    },
+  })
+
+  function loadCardTransactions() {
+    if (isAsked.value) void log.reload(1)
+    else isAsked.value = true
+  }
+
+  async function editCardTransactionMemo(row: CardApproval) {
+    const words = {
+      title: '카드 사용내역 메모 작성',
+      placeholder: '카드 사용내역에 대한 메모를 입력하세요...',
+      saved: '카드 사용내역 메모가 성공적으로 저장되었습니다.',
+      failed: '카드 메모 저장 중 오류가 발생했습니다.',
+    }
+    const fields = { cardNum: row.cardNumber || ALL_CARDS, useKey: row.approvalNumber }
+    const memo = await editMemo(words, row.memo, (memo) =>
+      ask('POST /barobill/RegistCardLogMemo', { ...fields, memo }, { silent: true }),
+    )
+    if (memo !== null) log.patch(log.keyOf(row), { memo })
+  }
+
+  return { period, isAsked, log, loadCardTransactions, editCardTransactionMemo }
+}
