@@ -128,6 +128,13 @@ test('a battery that is known is changed, also when the item was chosen by hand,
   await form.save()
   expect(sent('POST /battery', 'PUT /battery')).toEqual(['PUT /battery/:id'])
   expect(asked.find(([on]) => on === 'PUT /battery/:id')![1]).toMatchObject({ ampere: '80Ah', memo: '예비' })
+
+  form.battery.fields.ampere = '60Ah'
+  battery = { id: 5, ampere: '70Ah', memo: '예비' }
+  vi.spyOn($dialog, 'confirm').mockResolvedValueOnce('cancel')
+  await form.save()
+  expect(sent('PUT /battery')).toHaveLength(1)
+  expect([form.battery.fields.ampere, form.battery.isTouched()]).toEqual(['60Ah', true])
 })
 
 test('a change whose answer is lost is stored, and its battery is not forgotten', async () => {

@@ -101,9 +101,9 @@ export function createAssistiveForm(orderId: number, tell: AssistiveNews) {
     await alert('warning', '이미 등록된 청구가 있습니다', text)
   }
 
-  async function saveBattery(claim: AssistiveClaimForm): Promise<void> {
+  function saveBattery(claim: AssistiveClaimForm): Promise<boolean> {
     const digits = (text: string) => text.replace(/\D/g, '')
-    await battery.save({
+    return battery.save({
       patientName: claim.name,
       ssn: digits(claim.residentNumber),
       phone: digits(claim.phone),
@@ -126,7 +126,7 @@ export function createAssistiveForm(orderId: number, tell: AssistiveNews) {
         const num = id === null ? await create(claim) : await change(id, claim)
         if (hasBattery(claim.deviceItem))
           await saveBattery(claim).then(
-            () => (isBatterySaved = true),
+            (isStored) => (isBatterySaved = isStored),
             (error: Error) => console.error('배터리 정보 저장 오류:', error.message),
           )
         return num

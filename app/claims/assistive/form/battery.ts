@@ -1,9 +1,16 @@
 import type { Battery } from '@bridge/server'
 import { reactive } from 'vue'
-import { ask, mergeEdits } from '@/core'
+import { ask, askAboutClashes, mergeEdits } from '@/core'
 import { dayOf } from '@/core/days'
 
-type BatteryFields = Record<'ampere' | 'barcode' | 'manufactureNo' | 'replacementDate' | 'memo', string>
+export const BATTERY_LABELS = {
+  ampere: '암페어',
+  barcode: '바코드',
+  manufactureNo: '제조번호',
+  replacementDate: '교체날짜',
+  memo: '메모',
+}
+type BatteryFields = Record<keyof typeof BATTERY_LABELS, string>
 
 const fieldsOf = (battery?: Battery | null): BatteryFields => ({
   ampere: battery?.ampere ?? '',
@@ -25,13 +32,20 @@ export function batteryRecord(orderId: number) {
     save,
   })
 
-  async function read(): Promise<void> {
+  async function read() {
     const { data } = await ask('GET /battery/:orderId', { orderId }, { silent: true })
     const now = fieldsOf(data)
-    Object.assign(record.fields, mergeEdits(stored, record.fields, now).merged)
-    stored = now
+    const { merged, clashes, base } = mergeEdits(stored, record.fields, now)
+    const questions = clashes.map((name) => ({
+      label: `배터리 ${BATTERY_LABELS[name]}`,
+      theirs: now[name],
+      mine: merged[name],
+    }))
+    Object.assign(record.fields, merged)
+    stored = base
     id = data?.id ?? null
     record.phase = 'ready'
+    return questions
   }
 
   async function load(): Promise<void> {
@@ -45,7 +59,10 @@ export function batteryRecord(orderId: number) {
     }
   }
 
-  /** Looks first what is there: an order never gets a second one, and what a colleague changed meanwhile stays. */
+  /**
+   * Looks first what is there: an order never gets a second one, and what a colleague changed meanwhile stays. Answers
+   * whether it is stored: where both changed the same, the user may leave it as it is.
+   */
   async function save(owner: {
     patientName: string
     ssn: string
@@ -53,14 +70,16 @@ export function batteryRecord(orderId: number) {
     disabilityName: string
     phone: string
     address: string
-  }): Promise<void> {
-    await read()
+  }): Promise<boolean> {
+    const clashes = await read()
+    if (clashes.length && !(await askAboutClashes(clashes))) return false
     const typed = { ...record.fields }
     const sent = { ...typed, replacementDate: typed.replacementDate || null }
     if (id === null)
       id = (await ask('POST /battery', { orderId, ...owner, ...sent }, { silent: true })).data.id
     else await ask('PUT /battery/:id', { id, ...sent }, { silent: true })
     stored = typed
+    return true
   }
 
   return record
