@@ -58,8 +58,8 @@ export const screens = {
   'care-card': () => import('./care/windows/card/OxygenCareModal.vue'),
   'basic-recipient': () => import('./care/basic-recipients/BasicRecipientRegisterModal.vue'),
   'inspection-targets': () => import('./care/windows/targets/InspectionAddModal.vue'),
-  'inspection-sheet': pending('산소치료서비스 점검표', 'app/care/windows'), // InspectionSheetEditModal
-  'returned-device': pending('회수장비 성능검사 기록지', 'app/care/windows'), // RetrievalInspectionModal
+  'inspection-sheet': () => import('./care/windows/sheet/InspectionSheetEditModal.vue'),
+  'returned-device': () => import('./care/windows/returned/RetrievalInspectionModal.vue'),
   'document-patients': () => import('./care/windows/documents/DocExportPatientSelectModal.vue'),
   'care-papers': pending('문서 미리보기', 'app/care/windows'), // DocPreviewModal
   // Documents

@@ -1,3 +1,4 @@
+import type { RetrievalInspection } from '@bridge/server'
 import type { ClaimPapers } from './board/claim-papers'
 
 /** Whose card it is. What is not known is "". */
@@ -62,10 +63,7 @@ declare module '@/core/screens' {
     /** The visits to a patient, kept on one sheet for each target. */
     'inspection-sheet': (props: { target: SheetTarget }) => void
     /** All inspections of a unit that came back, found by its barcode; tells of every change. */
-    'returned-device': (props: {
-      item: { num: number; product_barcode?: string | null }
-      onUpdated?: () => void
-    }) => void
+    'returned-device': (props: { item: RetrievalInspection; onUpdated?: () => void }) => void
     /** Some of many patients, the same records that were given. */
     'document-patients': (props: { patients: readonly DocumentPatient[] }) => DocumentPatient[]
     /** The papers of many basic recipients, before they are saved. */

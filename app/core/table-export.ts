@@ -21,6 +21,8 @@ export interface ExportTable {
   title?: string
   /** What stands below the title on paper: conditions, the day, whose table it is. */
   facts?: readonly string[]
+  /** Lines above the head of a workbook's table; the first is its title, over the whole width. */
+  above?: readonly (readonly string[])[]
   columns: readonly ExportColumn[]
   rows: readonly (readonly (string | number | null | undefined)[])[]
   /** Rows in red letters, counted from 0. */

@@ -68,7 +68,7 @@ function lookBook() {
 }
 
 function sheetXml(
-  { columns, rows, redRows = [], isBoxed }: ExportTable,
+  { columns, rows, redRows = [], isBoxed, above = [] }: ExportTable,
   { look }: ReturnType<typeof lookBook>,
 ) {
   const { headHeight, headLine, colour, isCentred, isFrozen } = isBoxed ? BOXED : PLAIN
@@ -95,24 +95,30 @@ function sheetXml(
   const plain = columns.map((column) => lookOf(column, 0))
   const red = columns.map((column) => lookOf(column, 2))
   const isRed = new Set(redRows)
+  const head = above.length + 1
+  const unframed = columns.map(() => 0)
   return [
     `${HEAD}<worksheet xmlns="${MAIN}"><sheetViews><sheetView workbookViewId="0">`,
-    isFrozen ? '<pane ySplit="1" topLeftCell="A2" activePane="bottomLeft" state="frozen"/>' : '',
+    isFrozen
+      ? `<pane ySplit="${head}" topLeftCell="A${head + 1}" activePane="bottomLeft" state="frozen"/>`
+      : '',
     '</sheetView></sheetViews><cols>',
     ...columns.map(({ width = 18 }, index) => {
       const place = index + 1
       return `<col min="${place}" max="${place}" width="${width}" customWidth="1"/>`
     }),
     '</cols><sheetData>',
+    ...above.map((values, index) => line(index + 1, values, unframed)),
     line(
-      1,
+      head,
       columns.map(({ header }) => header),
       columns.map(() => headLook),
       ` ht="${headHeight}" customHeight="1"`,
     ),
-    ...rows.map((values, index) => line(index + 2, values, isRed.has(index) ? red : plain)),
+    ...rows.map((values, index) => line(index + head + 1, values, isRed.has(index) ? red : plain)),
     '</sheetData>',
-    isFrozen ? `<autoFilter ref="A1:${names.at(-1)}${rows.length + 1}"/>` : '',
+    isFrozen ? `<autoFilter ref="A${head}:${names.at(-1)}${rows.length + head}"/>` : '',
+    above.length ? `<mergeCells count="1"><mergeCell ref="A1:${names.at(-1)}1"/></mergeCells>` : '',
     '</worksheet>',
   ].join('')
 }

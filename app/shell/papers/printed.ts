@@ -44,10 +44,11 @@ export function printedDocument(copies: HTMLElement[], title: string): string {
   const body = copies.map((copy) => copy.outerHTML).join('\n')
   const scopes = new Set(body.match(scopeOf))
   const styles = [...document.styleSheets].flatMap((sheet) => [...rulesFor(copies, scopes, sheet.cssRules)])
+  const page = copies.some((copy) => copy.querySelector('.Sheet.wide')) ? 'A4 landscape' : 'A4'
   const name = document.createElement('title')
   name.textContent = title
   return `<!doctype html>
 <html lang="ko"><head><meta charset="utf-8">${name.outerHTML}
-<style>@page { size: A4; margin: 0 } ${styles.join('\n')} body { margin: 0 }</style></head>
+<style>@page { size: ${page}; margin: 0 } ${styles.join('\n')} body { margin: 0 }</style></head>
 <body>${body}</body></html>`
 }

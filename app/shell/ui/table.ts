@@ -11,6 +11,8 @@ export type ColumnType = keyof typeof columnTypes
 export interface Column<Row = any> {
   key: (keyof Row & string) | (string & {})
   label: string
+  /** Stands above the heads of neighbours that share it. */
+  group?: string
   type?: ColumnType
   /** What stands in the cell, where it is not the field of the column's name. */
   value?: (row: Row) => unknown
