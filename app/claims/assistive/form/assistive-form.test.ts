@@ -131,7 +131,7 @@ test('a battery that is known is changed, also when the item was chosen by hand,
 
   form.battery.fields.ampere = '60Ah'
   battery = { id: 5, ampere: '70Ah', memo: '예비' }
-  vi.spyOn($dialog, 'confirm').mockResolvedValueOnce('cancel')
+  vi.spyOn($dialog, 'confirm').mockResolvedValueOnce(null)
   await form.save()
   expect(sent('PUT /battery')).toHaveLength(1)
   expect([form.battery.fields.ampere, form.battery.isTouched()]).toEqual(['60Ah', true])
