@@ -1,7 +1,7 @@
 import { openScreen, tellFailure, whileBusy } from '@/core'
 import type { DocumentPatient } from '../screens'
 import { CLAIM_DOCUMENT_KINDS, makeClaimPapers, tellNothing, type ClaimDocument } from './claim-papers'
-import { chooseSome } from './export-lists'
+import { chooseSome, type During } from './export-lists'
 import type { Recipient } from './recipients'
 import type { CareBoard } from './useCareBoard'
 
@@ -20,7 +20,7 @@ export function replacementPatients({ lists }: Pick<CareBoard, 'lists'>): Docume
 }
 
 /** With several kinds one document is made: the papers of recipients before all, then the log. */
-export async function exportDocuments(board: CareBoard): Promise<void> {
+export async function exportDocuments(board: CareBoard, during: During): Promise<void> {
   const { customer, basicRecipient } = board.lists
   const replaced = replacementPatients(board)
   const documents = [
@@ -36,7 +36,7 @@ export async function exportDocuments(board: CareBoard): Promise<void> {
   if (!kinds) return
   if (kinds.includes('oxygenClaim')) {
     const patients = await openScreen('document-patients', { patients: basicRecipient.all })
-    return void (patients && (await exportClaims(patients as Recipient[])))
+    return void (patients && (await exportClaims(patients as Recipient[], during)))
   }
   const pool = kinds.includes('deviceReplacement') ? replaced : customer.all
   const patients = await openScreen('document-patients', { patients: pool })
@@ -45,7 +45,7 @@ export async function exportDocuments(board: CareBoard): Promise<void> {
   await openScreen('care-papers', { kind, patients })
 }
 
-async function exportClaims(recipients: readonly Recipient[]): Promise<void> {
+async function exportClaims(recipients: readonly Recipient[], during: During): Promise<void> {
   const kinds = await chooseSome(CLAIM_DOCUMENT_KINDS, {
     title: '출력할 서류 선택',
     hint: `대상자 ${recipients.length}명에게 일괄 출력할 서류를 선택하세요.`,
@@ -54,8 +54,9 @@ async function exportClaims(recipients: readonly Recipient[]): Promise<void> {
   })
   if (!kinds) return
   try {
-    const made = await whileBusy('문서 생성 중...', '대상자별 청구 서류를 준비하고 있습니다.', () =>
-      makeClaimPapers(recipients, kinds as ClaimDocument[]),
+    const make = () => makeClaimPapers(recipients, kinds as ClaimDocument[])
+    const made = await during(() =>
+      whileBusy('문서 생성 중...', '대상자별 청구 서류를 준비하고 있습니다.', make),
     )
     await (made.pdf ? openScreen('claim-papers', { papers: made }) : tellNothing(made))
   } catch (error) {

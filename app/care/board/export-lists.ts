@@ -120,17 +120,24 @@ export async function chooseSome(
   { title, ok, save, ...choosing }: Choosing,
 ): Promise<string[] | null> {
   let chosen: string[] = []
-  const take = (keys: string[]) => save?.((chosen = keys))
+  function take(keys: string[]) {
+    chosen = keys
+    return save?.(keys)
+  }
   const props = { options, save: take, ...choosing }
   const isDone = await $dialog.form(ListExportSelectModal, props, { title, ok, width: '560px' })
   return isDone ? chosen : null
 }
 
+/** Says on the page that it works. */
+export type During = <Result>(work: () => Promise<Result>) => Promise<Result>
+
 /** Each chosen list becomes a workbook of its own. */
-export async function exportLists(board: CareBoard): Promise<void> {
+export async function exportLists(board: CareBoard, during: During): Promise<void> {
   const sheets = exportSheets(board)
   const today = todayInKorea().replaceAll('-', '')
-  async function save(keys: string[]) {
+  const save = (keys: string[]) => during(() => saveSheets(keys))
+  async function saveSheets(keys: string[]) {
     try {
       for (const { key, table } of sheets) {
         // On this page the demonstration login sees and takes what everybody does.
