@@ -1,0 +1,130 @@
+import { expect, test } from 'vitest'
+import { registerUnit } from '../../../server/effects'
+import { dayText, monthsLater } from '../../../server/engine'
+import { placeOrder } from '../../../server/orders/order'
+import type { TestServer } from '../../../server/testing/server'
+import { startPage } from '../../testing/start-page'
+
+/** The lists of concentrators, with what is done from each. */
+const today = dayText()
+const { page, server, button, dialog } = await startPage({ at: '/claim/dashboard', records: rentOut })
+const { records } = server.as()
+
+function rentOut(server: TestServer) {
+  const period = { orderdate: today, rental_start: today, rental_end: monthsLater(today, 12) }
+  const unit = (number: string, kind: string) => {
+    registerUnit(server.as(), { number, name: '발생기', kind })
+    const { num: id } = server.as().records.first('stock_items', { bcode: number })!
+    return { id, quantity: 1, rentprice: 120_000, selected_target: '대여', options: { bcode: [number] } }
+  }
+  const order = (name: string, number: string, units: object[]) =>
+    placeOrder(server.as(), { name, number, rental_type: 'o', phone1: '01011112222', ...period }, units).order
+  order('김하늘', '2801011234567', [unit('H-1', '가정용')])
+  order('김하늘', '5001011234567', [unit('H-2', '가정용')])
+  const { num } = order('이바다', '6001012234567', [unit('H-3', '가정용'), unit('P-3', '휴대용')])
+  const { records } = server.as()
+  records.add('inspection_targets', {
+    inspection_type: '정기점검',
+    visit_cycle: '3개월',
+    oxy_number: 'H-3',
+    patient_name: '이바다',
+    replace_date: '2026-01-31',
+    order_id: num,
+  })
+  records.add('electric_discounts', { patient_name: '이바다', oxy_number: 'H-3', order_id: num })
+  for (const noise of ['X', 'O'])
+    records.add('retrieval_inspections', { product_barcode: 'H-9', noise, judgment: '합격' })
+}
+
+const card = (title: string) =>
+  page.locator('.CareCard').filter({ has: page.getByRole('heading', { name: title }) })
+const rowsOf = (title: string) => card(title).locator('tbody [data-row]')
+const rowOf = (title: string, text: string | RegExp) => rowsOf(title).filter({ hasText: text })
+
+test('namesakes are two rows; a search begins with Enter, a kind at once', async () => {
+  await rowOf('고객명단', 'H-3, P-3').getByText('동시접수').waitFor()
+  expect(await rowOf('고객명단', '김하늘').count()).toBe(2)
+  const search = card('고객명단').getByRole('searchbox')
+  await search.fill('h-2')
+  expect(await rowsOf('고객명단').count()).toBe(3)
+  await search.press('Enter')
+  await expect.poll(() => rowsOf('고객명단').count()).toBe(1)
+  await search.fill('')
+  await card('고객명단').getByLabel('구분').selectOption('동시접수')
+  await expect.poll(() => rowsOf('고객명단').allInnerTexts()).toEqual([expect.stringContaining('이바다')])
+  await card('고객명단').getByLabel('구분').selectOption('전체')
+})
+
+test('people born in 1928 are old on their card', async () => {
+  await rowOf('고객명단', 'H-1').click()
+  await button('선택').click()
+  await dialog(/환자관리카드/)
+    .getByText('1928-01-01')
+    .first()
+    .waitFor()
+  await page.keyboard.press('Escape')
+  await dialog(/환자관리카드/).waitFor({ state: 'detached' })
+})
+
+test('a refused change is not left standing; what is done comes back with its next date', async () => {
+  const target = rowOf('점검대상', '이바다')
+  const choose = async (status: string) => {
+    await target.getByRole('combobox').click()
+    await page.getByRole('option', { name: status }).click()
+  }
+  server.next('PUT /updateInspectionStatus', { refused: 409, reply: { message: '이미 처리되었습니다.' } })
+  await choose('진행중')
+  await dialog('상태 변경 실패').getByText('이미 처리되었습니다.').waitFor()
+  await button('확인').click()
+  expect(await target.getByRole('combobox').innerText()).toBe('대기')
+
+  await choose('완료')
+  await dialog('점검 완료 처리').getByText('2026-05-01').waitFor()
+  await button('완료 처리').click()
+  await target.getByText('2026-05-01').waitFor()
+  expect(await target.getByRole('combobox').innerText()).toBe('대기')
+
+  const day = rowOf('전기세 감면', '이바다').getByLabel('한전신청날짜')
+  server.next('PUT /updateElectricDiscountKepcoDate', { refused: 409, reply: {} })
+  await day.fill('2026-03-01')
+  await day.press('Enter')
+  await dialog('수정 실패').getByRole('button').click()
+  await expect.poll(() => day.inputValue()).toBe('')
+  await day.fill('2026-03-02')
+  await day.press('Enter')
+  await expect.poll(() => records.first('electric_discounts', {})!.kepco_apply_date).toBe('2026-03-02')
+})
+
+test('a returned unit shows its newest check, and can be left out by its state', async () => {
+  await rowOf('회수제품점검', 'H-9').getByText('점검완료').waitFor()
+  expect(await rowsOf('회수제품점검').count()).toBe(1)
+  await card('회수제품점검').getByTitle('진행상태로 거르기').click()
+  await page.getByLabel('점검완료').uncheck()
+  await expect.poll(() => rowsOf('회수제품점검').count()).toBe(0)
+  await page.getByLabel('점검완료').check()
+  await page.keyboard.press('Escape')
+})
+
+test('a collection made from here moves the patient to the other list at once', async () => {
+  await rowOf('고객명단', 'H-2').click()
+  await page.getByRole('radio', { name: /회수등록/ }).click()
+  await button('선택').click()
+  await dialog('대여 상세').getByRole('button', { name: '회수등록' }).click()
+  const form = dialog('회수등록')
+  await form.getByLabel('회수 사유').selectOption({ label: '고장' })
+  await form.getByRole('button', { name: '회수등록' }).click()
+  await dialog('회수등록이 완료되었습니다').getByRole('button').click()
+  await rowOf('해지자', 'H-2').waitFor()
+  expect(await rowOf('고객명단', '김하늘').count()).toBe(1)
+  await rowOf('재고현황', 'H-2').waitFor()
+  await rowOf('회수제품점검', 'H-2').getByText('미점검').waitFor()
+  await page.keyboard.press('Escape')
+})
+
+test('one list that cannot be read says so and leaves the others alone', async () => {
+  server.next('GET /getInspectionList', { refused: 500, reply: {} })
+  await page.reload()
+  await card('점검대상').getByRole('button', { name: '다시 시도' }).click()
+  await rowOf('점검대상', '이바다').waitFor()
+  await rowOf('고객명단', '이바다').waitFor()
+})
