@@ -21,7 +21,7 @@ export const pages = {
   AccountPage: () => import('./payments/accounts/AccountPage.vue'),
   ManageCompany: () => import('./clients/institutions/ManageCompany.vue'),
   ManageClient: () => import('./clients/list/ManageClient.vue'),
-  ManageMigration: pending('데이터 이관', 'app/migration'),
+  ManageMigration: () => import('./migration/ManageMigration.vue'),
   ManageData: () => import('./admin/statistics/ManageData.vue'),
   ManageSystem: () => import('./admin/system/ManageSystem.vue'),
   PartnerOrderPage: () => import('./admin/partner-orders/PartnerOrderPage.vue'),

@@ -48,8 +48,10 @@ export interface PromptOptions {
 }
 
 export interface FormOptions {
+  kind?: DialogKind
   title: string
   ok: string
+  /** None where it is empty: a form that only tells. */
   cancel?: string
   /** A CSS length; 480px when none is given. */
   width?: string
@@ -65,6 +67,8 @@ export interface Choice {
   text?: string
   /** An icon's name or its bare path data (24 by 24). */
   icon?: string
+  /** Markup of the builders, shown above the choices while it is the chosen one. */
+  about?: string
 }
 
 export interface ChooseOptions {

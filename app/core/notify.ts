@@ -3,9 +3,11 @@ import { toast } from 'vue-sonner'
 import { globalMessageSystem, type MessageType } from './message-centre'
 import { withoutPeople } from './people'
 
-/** `stays`: until the user closes it, for what nobody may be at the screen to see. */
 interface Lasting {
+  /** Until the user closes it, for what nobody may be at the screen to see. */
   stays?: boolean
+  /** Milliseconds, where three seconds are not right. */
+  duration?: number
 }
 
 let standing: () => void
@@ -18,12 +20,12 @@ export const toaster = {
   clear: () => void toast.dismiss(),
 }
 
-async function show(type: MessageType, title: string, text: string, { stays }: Lasting): Promise<void> {
+async function show(type: MessageType, title: string, text: string, { stays, duration }: Lasting): Promise<void> {
   toaster.wanted.value = true
   await stands
   toast[type](withoutPeople(title), {
     description: withoutPeople(text) || undefined,
-    duration: stays ? Infinity : undefined,
+    duration: stays ? Infinity : duration,
   })
 }
 const say =
@@ -39,12 +41,20 @@ export const $toast = {
   warning: say('warning'),
 }
 
-/** The end of what ran while the user did something else: a toast, and an entry in the message centre to read again later. */
-export function $notify(type: string, title: string, text = '', lasting?: Lasting): void {
+/**
+ * The end of what ran while the user did something else: a toast, and an entry in the message centre to read again later,
+ * with details for which a toast has no room.
+ */
+export function $notify(
+  type: string,
+  title: string,
+  text = '',
+  { details, ...lasting }: Lasting & { details?: string } = {},
+): void {
   const known = (Object.hasOwn($toast, type) ? type : 'info') as MessageType
   $toast[known](title, text, lasting)
   try {
-    globalMessageSystem.addMessage({ type: known, title, text })
+    globalMessageSystem.addMessage({ type: known, title, text, details })
   } catch (error) {
     console.error('알림 센터 기록 실패:', (error as Error).message)
   }

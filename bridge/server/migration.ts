@@ -1,4 +1,4 @@
-import type { OxygenClaim } from './claims'
+import type { PaperClaim } from '../imports/paper-numbers'
 import { bytes, list, maybe, some, takes } from './path'
 import type { ImportResult } from './workbooks'
 
@@ -157,7 +157,7 @@ export const migrationPaths = {
   }),
 
   /** Every oxygen claim of the company, the newest first. */
-  'GET /getClaimOxygenDataList': takes('companykey').gives({ data: list<OxygenClaim>() }),
+  'GET /getClaimOxygenDataList': takes('companykey').gives({ data: list<PaperClaim>() }),
   'POST /matchTaxInvoiceData': takes<{ taxInvoiceRows: object[] }>('companykey').gives({
     data: some<MigrationMatchResult>(),
   }),

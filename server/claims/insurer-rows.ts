@@ -90,14 +90,19 @@ const isSame = (one: Row, other: Row) =>
   (one.start_date ?? one['사용시작일']) === other.start_date &&
   (one.benefit_type ?? one['요양비종류']) === other.benefit_type
 
-/** The insurer's own site: everything on file of a company's claims, for whoever has the company's certificate. */
-function insurersFile({ allRecords, input }: Call): Row {
+/** Whose certificate it is. */
+export function firmOf({ allRecords, input }: Call): Row {
   const { certificate_name: name, cert_password: password } = input
   const firm = allRecords
     .list('companies')
     .find((company) => name && company.certificate_id === name && company.certificate_pw === password)
-  if (!firm) refuse(403, '인증서 이름이나 비밀번호가 올바르지 않습니다.')
-  const { num: companykey } = firm
+  return firm ?? refuse(403, '인증서 이름이나 비밀번호가 올바르지 않습니다.')
+}
+
+/** The insurer's own site: everything on file of a company's claims, for whoever has the company's certificate. */
+function insurersFile(call: Call): Row {
+  const { allRecords } = call
+  const { num: companykey } = firmOf(call)
   const deleted = (tab: string) => allRecords.list('insurer_file', { companykey, tab }).map(plain)
   /** Claims that have arrived since the last look-up; nothing has been decided of them. */
   const arrived = (known: Row[], { table, rowsOf }: (typeof received)[keyof typeof received]) =>

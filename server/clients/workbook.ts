@@ -1,35 +1,11 @@
 import { readFileSync } from 'node:fs'
+import { CLIENT_COLUMNS, OTHER_CLIENT_HEADERS } from '@bridge/imports/columns'
 import { readWorkbook, refuse, workbookReply, type Call, type Records, type Route, type Row } from '../engine'
 import { addClient, changeClient } from './client'
 import { digitsOf } from './tables'
 
-/** Headers of the client workbook and the fields they fill. */
-const columns: Record<string, string> = {
-  고객명: 'name',
-  '인정번호(주민번호)': 'number',
-  주소1: 'address',
-  상세주소1: 'address_detail',
-  주소2: 'address2',
-  상세주소2: 'address_detail2',
-  보호자명: 'guard_name',
-  보호자관계: 'guard_target',
-  담당자: 'manager',
-  연락처1: 'phone1',
-  연락처2: 'phone2',
-  카테고리: 'customer_type',
-  자격유형: 'sub_type',
-  비고: 'remark',
-}
-
-const otherHeaders: Record<string, string> = {
-  인정번호: 'number',
-  주민번호: 'number',
-  주소: 'address',
-  연락처: 'phone1',
-}
-
 function clientFrom(row: Row): Row {
-  const fields = Object.entries({ ...otherHeaders, ...columns })
+  const fields = Object.entries({ ...OTHER_CLIENT_HEADERS, ...CLIENT_COLUMNS })
     .filter(([header]) => row[header] !== undefined && row[header] !== null)
     .map(([header, field]) => [field, String(row[header]).trim()])
   const client = Object.fromEntries(fields.filter(([, value]) => value))
@@ -145,7 +121,7 @@ function preview({ records, input }: Call): Row {
 }
 
 /** The rows of an uploaded workbook; a file that is none, or has none, is refused with a clear text. */
-export function uploadedRows(call: Call, headers: string[] = Object.keys(columns)): Row[] {
+export function uploadedRows(call: Call, headers: string[] = Object.keys(CLIENT_COLUMNS)): Row[] {
   const [file] = call.uploads
   if (!file) refuse(400, '엑셀 파일을 선택해주세요.')
   let rows: Row[]
@@ -204,7 +180,7 @@ function template({ input }: Call) {
     input.variant === 'basic' ? '기초수급자 일괄등록 템플릿.xlsx' : '고객 일괄등록 템플릿.xlsx',
     {
       name: '고객',
-      headers: Object.keys(columns),
+      headers: Object.keys(CLIENT_COLUMNS),
       rows: [[...sample, ...kind, '']],
     },
   )

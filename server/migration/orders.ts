@@ -1,42 +1,10 @@
+import { ORDER_COLUMNS } from '@bridge/imports/columns'
 import { dayOfText } from '@bridge/imports/day'
 import type { Call, Route, Row, Scope } from '../engine'
 import { addHistory, clientOf, isRented, setUnitState, unitOf } from '../effects'
 import { addCustomer, categories } from '../clients/from-orders'
 import { uploadedRows } from '../clients/workbook'
 import { writeLines } from '../orders/lines'
-
-/** Headers of the order workbook and the fields they fill; lists of failed rows name the fields. */
-export const orderColumns: Record<string, string> = {
-  주문일자: 'orderdate',
-  고객명: 'name',
-  인정번호: 'number',
-  생년월일: 'resident',
-  우편번호: 'addressnum',
-  주소: 'address',
-  상세주소: 'addressdetail',
-  우편번호2: 'addressnum2',
-  주소2: 'address2',
-  상세주소2: 'address2detail',
-  보호자명: 'guardname',
-  보호자관계: 'guardtarget',
-  연락처1: 'phone1',
-  연락처2: 'phone2',
-  거래처: 'centername',
-  담당자: 'manager',
-  배송방법: 'delivery_method',
-  배송상태: 'delivery_status',
-  구분: 'order_type',
-  대여시작일: 'rental_start',
-  대여종료일: 'rental_end',
-  메모: 'comment',
-  제품명: 'product_name',
-  품목명: 'product_category',
-  바코드: 'product_bcode',
-  수량: 'product_quantity',
-  '산소 최초시작일': 'oxygen_first_start',
-  처방시작일: 'oxygen_start',
-  처방종료일: 'oxygen_end',
-}
 
 const methods: Record<string, number> = { 내방: 1, 직접전달: 1, 택배: 2, 물류: 3, 소독업체: 4, 공급업체: 5 }
 const states: Record<string, number> = { 배송완료: 1, 배송대기: 2, 회수중: 3, 회수완료: 4, 배송중: 5 }
@@ -47,7 +15,9 @@ const days = ['rental_start', 'rental_end', 'oxygen_first_start', 'oxygen_start'
 function faultOf(row: Row): string {
   if (!row.name) return '고객명이 없습니다.'
   if (!row.orderdate) return "'주문일자' 값이 비어 있습니다. 엑셀에서 해당 칸을 채운 뒤 다시 올려주세요."
-  const dates = Object.entries(orderColumns).filter(([, name]) => name === 'orderdate' || days.includes(name))
+  const dates = Object.entries(ORDER_COLUMNS).filter(
+    ([, name]) => name === 'orderdate' || days.includes(name),
+  )
   const wrong = dates.find(([, name]) => row[name] && !dayOfText(row[name]))
   return wrong ? `'${wrong[0]}' 의 날짜 형식이 올바르지 않습니다. (입력값: ${row[wrong[1]]})` : ''
 }
@@ -114,8 +84,8 @@ function upload(call: Call): Row {
   const clients = { recipientsInserted: 0, recipientsExisting: 0, recipientsSkipped: 0 }
   const failedRows: Row[] = []
   const processedRows: Row[] = []
-  for (const { rowIndex, ...cells } of uploadedRows(call, Object.keys(orderColumns))) {
-    const entries = Object.entries(orderColumns).map(([header, name]) => [
+  for (const { rowIndex, ...cells } of uploadedRows(call, Object.keys(ORDER_COLUMNS))) {
+    const entries = Object.entries(ORDER_COLUMNS).map(([header, name]) => [
       name,
       String(cells[header] ?? '').trim(),
     ])
@@ -137,7 +107,7 @@ function upload(call: Call): Row {
     }
     processedRows.push({ status: 'inserted', ...row })
   }
-  const columns = shownColumns.map((label) => ({ label, key: orderColumns[label] }))
+  const columns = shownColumns.map((label) => ({ label, key: ORDER_COLUMNS[label] }))
   const counts = {
     rowsProcessed: processedRows.length,
     rowsFailed: failedRows.length,

@@ -1,5 +1,6 @@
 import { bare, refuse, workbookReply, writeWorkbook, type Call, type Route, type Row } from '../engine'
 import { insurerHistoryRoutes } from './insurer-history'
+import { insurerSiteRoutes } from './insurer-site'
 import { orderImportRoutes } from './orders'
 import { paperNumberRoutes } from './paper-numbers'
 import { stockImportRoutes } from './stock'
@@ -62,4 +63,5 @@ export const migrationRoutes: Route[] = [
   ...unitHistoryRoutes,
   ...paperNumberRoutes,
   ...insurerHistoryRoutes,
+  ...insurerSiteRoutes,
 ]

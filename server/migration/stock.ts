@@ -1,30 +1,8 @@
+import { STOCK_COLUMNS } from '@bridge/imports/columns'
 import type { Call, Route, Row } from '../engine'
 import { changeItem, registerUnit } from '../effects'
 import { uploadedRows } from '../clients/workbook'
 import { addCategory } from '../stock/categories'
-
-/** Headers of the stock workbook and the fields they fill. */
-export const stockColumns: Record<string, string> = {
-  카테고리1: 'name0',
-  카테고리2: 'name1',
-  품목명: 'name3',
-  모델명: 'name4',
-  '품목 코드': 'code',
-  바코드: 'bcode',
-  사이즈: 'size',
-  색상: 'color',
-  '구분(구입/대여)': 'target',
-  판매가격: 'price',
-  대여가격: 'price2',
-  공급가격: 'price3',
-  수량: 'quantity',
-  '품목단위(낱개/박스)': 'type',
-  비고: 'note',
-  제조사: 'company',
-  '세금(과세/영세)': 'tax',
-  재고위치: 'location',
-  안전재고: 'safety',
-}
 
 const amounts = ['price', 'price2', 'price3', 'quantity', 'safety']
 
@@ -39,15 +17,15 @@ function upload(call: Call): Row {
   const { records } = call
   const counts = { rowsInserted: 0, rowsUpdated: 0 }
   const failedRows: Row[] = []
-  for (const { rowIndex, ...cells } of uploadedRows(call, Object.keys(stockColumns))) {
-    const entries = Object.entries(stockColumns).map(([header, name]) => [
+  for (const { rowIndex, ...cells } of uploadedRows(call, Object.keys(STOCK_COLUMNS))) {
+    const entries = Object.entries(STOCK_COLUMNS).map(([header, name]) => [
       name,
       String(cells[header] ?? '').trim(),
     ])
     const item: Row = Object.fromEntries(entries.filter(([, value]) => value))
     const wrong = amounts.find((name) => item[name] && !/^-?[\d,]+(\.\d+)?원?$/.test(item[name]))
     if (!item.name3 || wrong) {
-      const header = Object.keys(stockColumns).find((name) => stockColumns[name] === wrong)
+      const header = Object.keys(STOCK_COLUMNS).find((name) => STOCK_COLUMNS[name] === wrong)
       const error = item.name3 ? `'${header}' 값이 숫자가 아닙니다.` : '품목명이 없습니다.'
       failedRows.push({ rowIndex, error, data: cells })
       continue

@@ -1,21 +1,8 @@
+import { HISTORY_COLUMNS } from '@bridge/imports/columns'
 import { dayOfText } from '@bridge/imports/day'
 import type { Call, Route, Row } from '../engine'
 import { addHistory, unitOf, type DeviceEvent } from '../effects'
 import { uploadedRows } from '../clients/workbook'
-
-/** Headers of the history workbook and what the preview calls them. */
-export const historyColumns: Record<string, string> = {
-  제품관리번호: 'oxyNumber',
-  제품명: 'oxyName',
-  분류: 'category',
-  구분: 'historyType',
-  유형: 'historyCategory',
-  고객명: 'customerName',
-  등록일: 'registDate',
-  일정시작일: 'scheduleStart',
-  일정종료일: 'scheduleEnd',
-  비고: 'notes',
-}
 
 const events = ['대여', '회수', '교체', '청구', '점검', '중지', '재개', '해제', '등록']
 const interruptions = ['입원', '사망', '기타']
@@ -29,7 +16,7 @@ interface Judged {
 
 /** Finds the unit of a row by its number, else by a name that only one unit has, and checks the rest. */
 function judge({ records }: Call, cells: Row): Judged {
-  const fields = Object.entries(historyColumns).map(([header, name]) => [
+  const fields = Object.entries(HISTORY_COLUMNS).map(([header, name]) => [
     name,
     String(cells[header] ?? '').trim(),
   ])
@@ -78,7 +65,7 @@ function preview(call: Call): Row {
 function upload(call: Call): Row {
   const failedRows: Row[] = []
   let rowsProcessed = 0
-  for (const { rowIndex, ...cells } of uploadedRows(call, Object.keys(historyColumns))) {
+  for (const { rowIndex, ...cells } of uploadedRows(call, Object.keys(HISTORY_COLUMNS))) {
     const { entry, unit } = judge(call, cells)
     if (!unit) {
       failedRows.push({ rowIndex, error: entry.reason, data: cells })

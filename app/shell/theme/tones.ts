@@ -102,6 +102,12 @@ export const tones = {
     서류준비: tone('#9a3412', '#fff7ed', '#fb923c'),
     서류전송: tone('#15803d', '#f0fdf4', '#4ade80'),
   }),
+  /** Which device a paper from elsewhere is for. */
+  matchCategory: table({
+    가정용: tone('#065f46', '#d1fae5'),
+    휴대용: tone('#1e40af', '#dbeafe'),
+    동시접수: tone('#9a3412', '#fed7aa'),
+  }),
   /** How far an order's claim is, in the order list and the order. */
   orderClaim: table(
     {

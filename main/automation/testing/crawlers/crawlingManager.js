@@ -4,6 +4,7 @@
  * arrived.
  */
 const { lookUps } = require('./insurer.js')
+const { migrations } = require('./migration.js')
 
 const answers = {}
 const calls = []
@@ -39,6 +40,7 @@ class CrawlingManager {
 
   async answer(type, task) {
     if (answers[type]) return answers[type](task)
+    if (migrations[type]) return migrations[type]({ ...task, type })
     globalThis.sendCrawlingProgress?.({
       type,
       status: 'progress',

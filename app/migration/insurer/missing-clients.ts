@@ -1,0 +1,50 @@
+import { $getErrorMessage, ask } from '@/core'
+
+const silent = { silent: true }
+type Row = Record<string, unknown>
+const textOf = (row: Row, ...names: string[]) =>
+  String(names.map((name) => row[name]).find(Boolean) ?? '').trim()
+
+/**
+ * Patients of the insurer's who are no clients yet become some, each once in a run. Whoever cannot be looked up is left
+ * alone: a client too few is added with the next order, two of one person stay.
+ */
+export function clientRegistrar() {
+  const seen = new Set<string>()
+
+  async function isKnown(name: string, number: string): Promise<boolean> {
+    const { data } = await ask('GET /searchRecipients', { name, number }, silent)
+    return number ? data.length > 0 : data.some((client) => client.name === name)
+  }
+  async function register(name: string, number: string): Promise<boolean> {
+    const fields = { name, number, type: '비급여', customer_type: '산소', sub_type: '일반' } as const
+    try {
+      await ask('POST /registerRecipient', fields, silent)
+      return true
+    } catch (error) {
+      return $getErrorMessage(error, '').includes('이미 존재')
+    }
+  }
+
+  return async (rows: readonly Row[]): Promise<void> => {
+    const counts = { registered: 0, failed: 0, skipped: 0 }
+    for (const row of rows) {
+      const name = textOf(row, 'name', '수진자명')
+      const number = textOf(row, 'number', 'residentNumber', '주민번호').replace(/-/g, '')
+      const person = `${name} ${number}`
+      if (!name || seen.has(person)) continue
+      seen.add(person)
+      try {
+        if (await isKnown(name, number)) counts.skipped++
+        else counts[(await register(name, number)) ? 'registered' : 'failed']++
+      } catch (error) {
+        console.warn('고객 조회 실패:', (error as Error).message)
+        counts.skipped++
+      }
+    }
+    const { registered, failed, skipped } = counts
+    if (registered + failed) {
+      console.info(`고객 자동 등록 결과: 등록 ${registered}건, 실패 ${failed}건, 건너뜀 ${skipped}건`)
+    }
+  }
+}

@@ -1,0 +1,96 @@
+import { monthEnd, periodEnd } from '@/core/days'
+
+/** Days are "YYYY-MM-DD". */
+export interface Days {
+  startDate: string
+  endDate: string
+}
+/** For which time the insurer's claims are fetched: days, a year month by month, or a month from some row on. */
+export type MigrationPeriodChoice =
+  | ({ mode: 'days' } & Days)
+  | { mode: 'year'; year: number; startMonth: number }
+  | { mode: 'row'; year: number; month: number; startRowNumber: number }
+
+/** What is typed; each way has its own fields. */
+export interface PeriodEntry {
+  option: 'custom' | 'month' | 'year' | 'customRow'
+  startDate: string
+  endDate: string
+  /** "YYYY-MM" */
+  month: string
+  year: string
+  /** "" for all of the year. */
+  startMonth: string
+  rowMonth: string
+  startRow: string
+}
+
+const two = (month: number | string) => String(month).padStart(2, '0')
+
+/** The insurer's site lists a month at once: a day less than a month, with the days that a short month lacks. */
+export const oneMonthLimit = (startDate: string): string => periodEnd(startDate, 1)
+
+export const daysOfMonth = (year: number | string, month: number | string): Days => {
+  const startDate = `${year}-${two(month)}-01`
+  return { startDate, endDate: monthEnd(startDate) }
+}
+
+/** The choice, or what is still missing. */
+export function choiceOf(entry: PeriodEntry): MigrationPeriodChoice | string {
+  const { option, startDate, endDate, month, year } = entry
+  if (option === 'custom') {
+    if (!startDate || !endDate) return '시작일과 종료일을 모두 선택해주세요.'
+    if (endDate > oneMonthLimit(startDate))
+      return '종료일은 시작일로부터 최대 1개월(하루 전)까지만 선택 가능합니다.'
+    if (startDate > endDate) return '시작일이 종료일보다 늦을 수 없습니다.'
+    return { mode: 'days', startDate, endDate }
+  }
+  if (option === 'month') {
+    return month
+      ? { mode: 'days', ...daysOfMonth(month.slice(0, 4), month.slice(5, 7)) }
+      : '년월을 선택해주세요.'
+  }
+  if (option === 'year') {
+    return year
+      ? { mode: 'year', year: Number(year), startMonth: Number(entry.startMonth) || 1 }
+      : '년도를 선택해주세요.'
+  }
+  const startRowNumber = parseInt(entry.startRow, 10)
+  if (!year || !entry.rowMonth || !entry.startRow) return '년도, 월, 시작 행번호를 모두 입력해주세요.'
+  if (!(startRowNumber >= 1)) return '시작 행번호는 1 이상의 숫자여야 합니다.'
+  return { mode: 'row', year: Number(year), month: Number(entry.rowMonth), startRowNumber }
+}
+
+export interface Month extends Days {
+  month: number
+}
+/** The months of a year, one after the other, as far as it has gone. */
+export function monthsOf(year: number, startMonth: number, today: string): Month[] {
+  const last = today.startsWith(`${year}-`) ? Number(today.slice(5, 7)) : 12
+  return Array.from({ length: Math.max(0, last - startMonth + 1) }, (_, at) => {
+    const month = startMonth + at
+    const { startDate, endDate } = daysOfMonth(year, month)
+    const isThisMonth = today.slice(0, 7) === startDate.slice(0, 7)
+    return { month, startDate, endDate: isThisMonth && today < endDate ? today : endDate }
+  })
+}
+
+/** This year and the ten before it. */
+export const yearOptions = (today: string) =>
+  Array.from({ length: 11 }, (_, ago) => Number(today.slice(0, 4)) - ago).map((year) => ({
+    value: String(year),
+    label: `${year}년`,
+  }))
+export const MONTH_OPTIONS = Array.from({ length: 12 }, (_, at) => ({
+  value: two(at + 1),
+  label: `${at + 1}월`,
+}))
+
+/** What the failures of a browser say that is no longer there. */
+export const MIGRATION_BROWSER_CLOSED_MESSAGES: readonly string[] = [
+  ...['invalid session id', 'session deleted', 'not connected to DevTools', 'disconnected'],
+  ...['chrome not reachable', 'no such window', 'target window already closed', 'web view not found'],
+  ...['브라우저 연결이 끊어졌습니다', '브라우저가 닫힘'],
+]
+export const isClosedBrowser = (text: unknown): boolean =>
+  MIGRATION_BROWSER_CLOSED_MESSAGES.some((message) => String(text ?? '').includes(message))

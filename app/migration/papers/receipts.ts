@@ -1,0 +1,72 @@
+import { RECEIPT_HEADERS } from '@bridge/imports/columns'
+import { dayOfText } from '@bridge/imports/day'
+import type { ReceiptRow } from '@bridge/imports/paper-numbers'
+import { headerRow, underHeaders, type SheetRow } from '@/shell/imports'
+import { amountOf, CASH_RECEIPT_TARIFF } from './tariff'
+
+/** A cash receipt as its workbook says it. */
+export interface CashReceiptMatchRow extends ReceiptRow {
+  /** Resident number or telephone, as written. */
+  issuanceMethod: string
+  status: string | null
+  category: string | null
+  /** The patient, once a claim was found. */
+  matchedName?: string
+}
+
+export const CASH_RECEIPT_TERMINAL_HEADERS: readonly string[] = [
+  ...['거래일시', '거래일자', '승인번호', '발급수단', '용도구분', '거래구분'],
+  ...['공급가액', '부가세', '봉사료', '총거래금액', '발급결과'],
+]
+export const CASH_RECEIPT_TEMPLATE_HEADERS: readonly string[] = [...RECEIPT_HEADERS, '거래일자']
+export const CASH_RECEIPT_APPROVAL_VALUES: readonly string[] = ['승인', '0', '승인거래']
+
+/** The receipts of a card terminal's export or of our template; null when the headers are neither's. */
+export function readReceipts(rows: readonly SheetRow[]): Omit<CashReceiptMatchRow, 'slotNumber'>[] | null {
+  const isTerminal = headerRow(rows, CASH_RECEIPT_TERMINAL_HEADERS, 5) >= 0
+  const known = isTerminal ? CASH_RECEIPT_TERMINAL_HEADERS : CASH_RECEIPT_TEMPLATE_HEADERS
+  if (!isTerminal && headerRow(rows, known) < 0) return null
+  const { headers, records } = underHeaders(rows, known)
+  const isApproved = (kind: string) =>
+    !headers.includes('거래구분') || !isTerminal || CASH_RECEIPT_APPROVAL_VALUES.includes(kind)
+  return records
+    .filter((record) => isApproved(record['거래구분']))
+    .map((record) => {
+      const issuanceMethod = (isTerminal ? record['발급수단'] : record['발급수단(주민등록번호)']) ?? ''
+      const digits = issuanceMethod.replace(/\D/g, '')
+      const isPhone = digits.startsWith('010')
+      const totalAmount = amountOf(record['총거래금액'])
+      const { status = null, category = null } = CASH_RECEIPT_TARIFF.get(totalAmount) ?? {}
+      return {
+        transactionDate: dayOfText(record['거래일시'] || record['거래일자']),
+        approvalNumber: record['승인번호'] ?? '',
+        issuanceMethod,
+        totalAmount,
+        birth6: isPhone ? null : digits.slice(0, 6),
+        phone: isPhone ? digits : null,
+        status,
+        category,
+      }
+    })
+    .filter(({ approvalNumber, issuanceMethod }) => approvalNumber || issuanceMethod)
+}
+
+/**
+ * A claim holds two receipts: the first and the second of a patient's month take their places in the order of the file.
+ * More than two in a month are left out, and counted.
+ */
+export function withSlots(receipts: readonly Omit<CashReceiptMatchRow, 'slotNumber'>[]): {
+  rows: CashReceiptMatchRow[]
+  leftOut: number
+} {
+  const seen = new Map<string, number>()
+  const rows = receipts.flatMap((receipt): CashReceiptMatchRow[] => {
+    const person = receipt.phone ?? (receipt.birth6?.length === 6 ? receipt.birth6 : '')
+    if (!person) return [{ ...receipt, slotNumber: 1 }]
+    const month = `${person} ${receipt.transactionDate?.slice(0, 7)}`
+    const slotNumber = (seen.get(month) ?? 0) + 1
+    seen.set(month, slotNumber)
+    return slotNumber > 2 ? [] : [{ ...receipt, slotNumber: slotNumber as 1 | 2 }]
+  })
+  return { rows, leftOut: receipts.length - rows.length }
+}

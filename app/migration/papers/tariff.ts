@@ -1,0 +1,37 @@
+import type { Category } from '@bridge/imports/paper-numbers'
+
+export interface Tariff {
+  subType: string
+  category: Category
+}
+
+/** Monthly rents; the second portable one is for a month with less than 15 days of use. */
+const RENTS = {
+  일반: { 가정용: 108_000, 휴대용: [180_000, 90_000] },
+  /** Basic recipients and those of medical aid pay the same. */
+  차상위: { 가정용: 120_000, 휴대용: [200_000, 100_000] },
+} as const
+
+/** What the amount of one oxygen tax invoice says of the patient and the device. */
+export const OXYGEN_TAX_INVOICE_TARIFF: ReadonlyMap<number, Tariff> = new Map(
+  Object.entries(RENTS).flatMap(([subType, { 가정용: home, 휴대용: portable }]) => [
+    [home, { subType, category: '가정용' }],
+    ...portable.flatMap((rent): [number, Tariff][] => [
+      [rent, { subType, category: '휴대용' }],
+      [home + rent, { subType, category: '동시접수' }],
+    ]),
+  ]) as [number, Tariff][],
+)
+
+/** The patient's share of a claim month. */
+export const CASH_RECEIPT_TARIFF: ReadonlyMap<number, { status: string; category: Category }> = new Map([
+  [12_000, { status: '일반', category: '가정용' }],
+  [20_000, { status: '일반', category: '휴대용' }],
+  [10_000, { status: '일반', category: '휴대용' }],
+  [22_000, { status: '일반', category: '동시접수' }],
+  [32_000, { status: '일반', category: '동시접수' }],
+])
+
+/** The whole number at the head of an amount as people write it; 0 when there is none. */
+export const amountOf = (text: string | undefined): number =>
+  parseInt((text ?? '').replaceAll(',', ''), 10) || 0

@@ -1,0 +1,41 @@
+import type { Column } from '@/shell/ui'
+import type { Tone, ToneName } from '@/shell/theme/tones'
+
+/** A column whose words may be badges. */
+export interface PreviewColumn extends Column {
+  tone?: (value: string) => Tone | ToneName | undefined
+}
+
+/** Rows that fare alike, under one name. */
+export interface RowGroup {
+  label: string
+  tone: ToneName
+  /** What it means for them. */
+  note?: string
+  rows: readonly object[]
+  columns: readonly PreviewColumn[]
+}
+
+export interface Tile {
+  label: string
+  count: number
+  tone: ToneName
+}
+
+export const shown = (value: unknown): string => String(value ?? '').trim() || '-'
+
+/** Columns of texts, in which nothing is a dash; a width where they do not share what is left. */
+export const textColumns = (
+  labels: Record<string, string | [label: string, width: string]>,
+): PreviewColumn[] =>
+  Object.entries(labels).map(([key, named]) => {
+    const [label, width] = [named].flat()
+    return { key, label, width, format: shown, blur: true }
+  })
+
+/** A reason has a column only where some row has one. */
+export const whereSaid = <Row extends object>(
+  rows: readonly Row[],
+  key: keyof Row & string,
+  column: Omit<PreviewColumn, 'key'>,
+): PreviewColumn[] => (rows.some((row) => row[key]) ? [{ key, format: shown, ...column }] : [])

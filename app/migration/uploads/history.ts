@@ -1,0 +1,73 @@
+import { HISTORY_COLUMNS } from '@bridge/imports/columns'
+import { ask, whileBusy } from '@/core'
+import { mayStore } from '../preview/ask'
+import { textColumns, whereSaid, type RowGroup } from '../preview/groups'
+import { PATIENTLY, readRecords } from './previews'
+
+export const OXYGEN_HISTORY_HEADERS: readonly string[] = Object.keys(HISTORY_COLUMNS)
+
+const columns = textColumns({
+  oxyNumber: ['제품관리번호', '130px'],
+  oxyName: '제품명',
+  category: ['분류', '70px'],
+  historyType: ['구분', '60px'],
+  historyCategory: ['유형', '60px'],
+  customerName: ['고객명', '80px'],
+  registDate: ['등록일', '100px'],
+  scheduleStart: ['일정시작일', '100px'],
+  scheduleEnd: ['일정종료일', '100px'],
+  notes: ['비고', '120px'],
+})
+
+/** Shows which events belong to a registered unit; asks whether these are to be stored. */
+export async function previewOxygenHistory(file: File): Promise<boolean> {
+  const preview = await whileBusy(
+    '파일 분석 중...',
+    '산소발생기 이력 데이터를 분석하고 있습니다.',
+    async () => {
+      const sheet = await readRecords(file, OXYGEN_HISTORY_HEADERS)
+      const rows = sheet?.records.map((record) =>
+        Object.fromEntries(OXYGEN_HISTORY_HEADERS.map((header) => [header, record[header] ?? ''])),
+      )
+      return rows && (await ask('POST /previewOxygenHistory', { rows }, PATIENTLY)).data
+    },
+  )
+  if (!preview) return false
+  const { matchedRows, unmatchedRows, invalidRows } = preview
+  const group = (label: string, tone: RowGroup['tone'], rows: typeof matchedRows, note?: string) => ({
+    label,
+    tone,
+    note,
+    rows,
+    columns: [
+      ...columns,
+      ...whereSaid(rows, 'matchMethod', { label: '매칭방식', width: '110px' }),
+      ...whereSaid(rows, 'reason', { label: '사유', width: '220px' }),
+    ],
+  })
+  return mayStore({
+    title: '산소발생기 이력 이관 미리보기',
+    ok: matchedRows.length ? `${matchedRows.length}건 이관 실행` : '이관 실행',
+    width: '1300px',
+    tiles: [
+      { label: '저장 가능', count: matchedRows.length, tone: 'green' },
+      { label: '기기 미등록', count: unmatchedRows.length, tone: 'red' },
+      { label: '데이터 오류', count: invalidRows.length, tone: 'amber' },
+      {
+        label: '전체',
+        count: matchedRows.length + unmatchedRows.length + invalidRows.length,
+        tone: 'slate',
+      },
+    ],
+    groups: [
+      group('저장 가능', 'green', matchedRows),
+      group('기기 미등록', 'red', unmatchedRows, '(스킵됩니다)'),
+      group('데이터 오류', 'amber', invalidRows, '(스킵됩니다)'),
+    ],
+    notes: [
+      '**제품관리번호** 또는 **제품명**으로 등록된 산소발생기를 매칭하여 이력을 저장합니다.',
+      '**유형**이 입원/사망/기타인 경우 달력 일정도 함께 등록됩니다. (일정시작일 필수)',
+      '기기 미등록·데이터 오류 건은 저장되지 않습니다.',
+    ],
+  })
+}

@@ -1,0 +1,140 @@
+import { CLIENT_COLUMNS, OTHER_CLIENT_HEADERS } from '@bridge/imports/columns'
+import type { RecipientsMigrationPreview } from '@bridge/server'
+import { $dialog, ask, tellFailure, whileBusy } from '@/core'
+import { readSheet, underHeaders, type SheetRecord } from '@/shell/imports'
+import { mayStore, type Question } from '../preview/ask'
+import { textColumns, type PreviewColumn } from '../preview/groups'
+import {
+  buildOrderMigrationPreview,
+  ORDER_MIGRATION_HEADERS,
+  ORDER_PREVIEW_COLUMNS,
+  orderPreviewLines,
+} from './order-preview'
+
+/** A server reads and compares row by row before it answers. */
+export const PATIENTLY = { silent: true, timeout: 300_000 } as const
+
+const EMPTY = '엑셀 파일에 데이터가 없습니다.'
+const UNREADABLE = '엑셀 파일을 읽을 수 없습니다.'
+
+/** Rows under their headers; null when there are none, or none that can be read: then the user has been told. */
+export async function readRecords(
+  file: File,
+  known: readonly string[],
+): Promise<{ headers: string[]; records: SheetRecord[] } | null> {
+  try {
+    const sheet = underHeaders(await readSheet(file), known)
+    if (sheet.records.length) return sheet
+    await $dialog.alert('error', '오류', EMPTY)
+  } catch (error) {
+    console.error('엑셀 읽기 실패:', (error as Error).message)
+    const isLocked = (error as Error).message.includes('password')
+    const reason = isLocked ? '\n암호가 걸린 파일입니다. 암호를 풀고 저장한 뒤 다시 올려주세요.' : ''
+    await $dialog.alert('error', '오류', UNREADABLE + reason)
+  }
+  return null
+}
+
+const analyse = <Result>(what: string, work: () => Promise<Result>) =>
+  whileBusy('파일 분석 중...', `${what} 데이터를 분석하고 있습니다.`, work)
+
+export async function previewOrderMigration(file: File): Promise<boolean> {
+  const sheet = await analyse('주문서', () => readRecords(file, ORDER_MIGRATION_HEADERS))
+  const preview = sheet && buildOrderMigrationPreview(sheet.headers, sheet.records)
+  if (!preview) return false
+  const labels = ORDER_PREVIEW_COLUMNS.filter((label) => sheet.headers.includes(label))
+  const columns = labels.map((label): PreviewColumn => ({
+    key: label,
+    label,
+    blur: true,
+    value: (row) => row[label],
+  }))
+  return mayStore({
+    title: '주문서 이관 미리보기',
+    ok: '이대로 이관 실행',
+    width: '1000px',
+    lines: orderPreviewLines(preview),
+    groups: [{ label: '새 주문서', tone: 'green', rows: sheet.records, columns }],
+  })
+}
+
+const RECIPIENT_HEADERS = Object.keys({ ...CLIENT_COLUMNS, ...OTHER_CLIENT_HEADERS })
+
+const recipientColumns: PreviewColumn[] = [
+  { key: 'rowIndex', label: '행', width: '56px', align: 'right' },
+  ...textColumns({ name: ['고객명', '100px'] }),
+  {
+    key: 'number',
+    label: '인정번호',
+    width: '140px',
+    blur: true,
+    value: ({ number }) => number || '없음',
+    tone: (number) => (number === '없음' ? 'amber' : undefined),
+  },
+  ...textColumns({
+    phone1: ['연락처1', '120px'],
+    address: '주소',
+    customer_type: ['카테고리', '80px'],
+    sub_type: ['자격유형', '80px'],
+    reason: '사유',
+  }),
+]
+
+/** What the server says of each client, and how it tells people apart. */
+export function recipientsQuestion(preview: RecipientsMigrationPreview): Question {
+  const { totalRows, newRows, updateRows, skipRows, invalidRows, noRegNumCount } = preview
+  const updates = [...(preview.nameOnlyRows ?? []), ...(preview.nameMismatchRows ?? []), ...updateRows]
+  const written = newRows.length + updates.length
+  const columns = recipientColumns
+  return {
+    title: '고객 이관 미리보기',
+    ok: written ? `${written}건 이관 실행` : '이관 실행',
+    width: '1050px',
+    tiles: [
+      { label: '전체', count: totalRows, tone: 'slate' },
+      { label: '새로 등록', count: newRows.length, tone: 'green' },
+      { label: '기존 갱신', count: updates.length, tone: 'blue' },
+      { label: '동일 스킵', count: skipRows.length, tone: 'slate' },
+      { label: '이관 불가', count: invalidRows.length, tone: 'red' },
+    ],
+    lines: noRegNumCount
+      ? [
+          {
+            text: `⚠ 인정번호가 없는 행이 **${noRegNumCount}**건입니다. 이름+연락처1 로만 같은 사람을 찾을 수 있고, 연락처도 없으면 다시 이관할 때 중복으로 쌓입니다.`,
+            tone: 'amber',
+          },
+        ]
+      : [],
+    groups: [
+      { label: '새로 등록', tone: 'green', rows: newRows, columns },
+      { label: '기존 갱신', tone: 'blue', rows: updates, columns },
+      {
+        label: '동일 스킵',
+        tone: 'slate',
+        note: '(내용이 같아 저장하지 않습니다)',
+        rows: skipRows,
+        columns,
+      },
+      { label: '이관 불가', tone: 'red', note: '(실패로 처리됩니다)', rows: invalidRows, columns },
+    ],
+    notes: [
+      '**이름·인정번호가 둘 다 같으면** 같은 고객으로 보고 갱신합니다 (내용까지 같으면 스킵).',
+      '**인정번호만 같으면** 같은 사람으로 보되 **기존 이름을 덮어쓰지 않습니다**.',
+      '**이름만 같고 인정번호가 다르면** 동명이인이라 새 고객으로 등록합니다.',
+      '**인정번호가 없는 행은** **이름+연락처1**로, 그래도 못 찾으면 **이름만**으로 찾습니다 — 이 경우 동명이인이 한 명으로 합쳐질 수 있어 위의 **이름만 일치** 목록을 확인해주세요.',
+    ],
+  }
+}
+
+export async function previewRecipientsUpload(file: File): Promise<boolean> {
+  try {
+    const preview = await analyse('고객', async () => {
+      const sheet = await readRecords(file, RECIPIENT_HEADERS)
+      return sheet && (await ask('POST /previewRecipientsMigration', { rows: sheet.records }, PATIENTLY)).data
+    })
+    return preview !== null && (await mayStore(recipientsQuestion(preview)))
+  } catch (error) {
+    await tellFailure(error, '오류', '미리보기 처리 중 오류가 발생했습니다.')
+    return false
+  }
+}

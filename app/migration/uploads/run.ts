@@ -1,0 +1,109 @@
+import type { MigrationUploadResult } from '@bridge/server'
+import { $dialog, ask, companyKey, isReported, isSilent, markOf, unanswered, whileBusy } from '@/core'
+import { MIGRATION_TEMPLATES } from '../cards'
+import type { MigrationCard } from '../useCards'
+import { uploadFailureText } from './failure'
+import { previewOxygenHistory } from './history'
+import { outcomeOf } from './outcome'
+import { PATIENTLY, previewOrderMigration, previewRecipientsUpload } from './previews'
+import UploadOutcome from './UploadOutcome.vue'
+
+type Reply = { data?: MigrationUploadResult | null }
+interface Upload {
+  /** Shows what will become of the rows and asks; a stock list goes without. */
+  preview?: (file: File) => Promise<boolean>
+  send: (file: File) => Promise<Reply>
+  /** Where one sees whether a file was taken that adds to what is there each time. */
+  addsTo?: string
+}
+
+const uploads: Partial<Record<MigrationCard['type'], Upload>> = {
+  order: {
+    preview: previewOrderMigration,
+    send: (order) => ask('POST /uploadOrderExcel', { order }, PATIENTLY),
+    addsTo: '주문 목록',
+  },
+  stock: {
+    send: (stock) => ask('POST /uploadStockExcel', { stock }, PATIENTLY),
+    addsTo: '재고 목록',
+  },
+  recipients: {
+    preview: previewRecipientsUpload,
+    send: (recipients) => ask('POST /uploadRecipientsExcel', { recipients }, PATIENTLY),
+  },
+  oxygenHistory: {
+    preview: previewOxygenHistory,
+    send: (oxygenHistory) => ask('POST /migrateOxygenHistory', { oxygenHistory }, PATIENTLY),
+  },
+}
+
+export const extensionOf = (name: string) => name.split('.').at(-1)!.toLowerCase()
+
+const refusalOfFormat = (type: MigrationCard['type'], endings: string) =>
+  ['order', 'stock', 'recipients'].includes(type)
+    ? `지원하지 않는 파일 형식입니다. (${endings})`
+    : `Excel 파일(${endings})만 업로드 가능합니다.`
+
+/** Whether there is a file that the card's import reads; else the user is told. */
+export async function hasReadableFile({ type, file }: MigrationCard): Promise<boolean> {
+  const { reads } = MIGRATION_TEMPLATES[type]
+  const fault = !file
+    ? '파일을 선택해주세요.'
+    : reads.includes(extensionOf(file.name))
+      ? ''
+      : refusalOfFormat(type, reads.map((end) => `.${end}`).join(', '))
+  if (fault) await $dialog.alert('error', '오류', fault)
+  return !fault
+}
+
+/** An earlier try may have been taken: whoever repeats it has looked first. */
+async function mayRepeat(mark: string, { addsTo }: Upload): Promise<boolean> {
+  if (!addsTo || !unanswered.noteOf(mark)) return true
+  const answer = await $dialog.confirm({
+    kind: 'warning',
+    title: '이미 이관되었을 수 있습니다',
+    text: `앞서 이 파일을 올렸을 때 결과를 받지 못했습니다.\n${addsTo}을 먼저 확인해주세요. 이미 들어와 있으면 다시 올릴 때 두 번 저장됩니다.`,
+    ok: '없음을 확인했고, 다시 올립니다',
+    danger: true,
+    focus: 'cancel',
+  })
+  return answer === 'ok'
+}
+
+/** Brings a workbook in: what will become of it, the upload, and what became of it. */
+export async function processUpload(card: MigrationCard): Promise<void> {
+  if (card.isProcessing || !(await hasReadableFile(card))) return
+  const { type } = card
+  const file = card.file!
+  const { label } = MIGRATION_TEMPLATES[type]
+  const upload = uploads[type]!
+  const mark = markOf(companyKey(), type, file)
+  card.isProcessing = true
+  try {
+    if (upload.preview && !(await upload.preview(file))) return
+    if (!(await mayRepeat(mark, upload))) return
+    unanswered.keep(mark, true)
+    const reply = await whileBusy(`${label} 이관 중...`, '잠시만 기다려주세요.', () => upload.send(file))
+    unanswered.forget(mark)
+    const result = reply.data ?? (reply as MigrationUploadResult)
+    const { kind, title, notice } = outcomeOf(label, result)
+    card.result = { type: kind, message: notice }
+    const width = result.processedRows?.length && result.columns?.length ? '1100px' : '600px'
+    await $dialog.form(UploadOutcome, { result }, { kind, title, ok: '확인', cancel: '', width })
+  } catch (error) {
+    if (isSilent(error)) {
+      const where = upload.addsTo ? `\n${upload.addsTo}을 확인한 뒤 다시 실행해주세요.` : ''
+      const text = `서버가 결과를 알려주지 않았습니다. 이미 이관되었을 수 있습니다.${where}`
+      card.result = { type: 'warning', message: text }
+      await $dialog.alert('warning', '이관 결과 확인 필요', text)
+      return
+    }
+    unanswered.forget(mark)
+    const text = uploadFailureText(error)
+    console.error(`${label} 이관 실패:`, (error as Error).message)
+    card.result = { type: 'error', message: text }
+    if (!isReported(error)) await $dialog.alert('error', '이관 실패', text)
+  } finally {
+    card.isProcessing = false
+  }
+}

@@ -1,0 +1,30 @@
+import { reactive } from 'vue'
+import { CARD_TYPES, type CardType } from './cards'
+
+/** The last outcome, as the card tells it. */
+export interface CardNotice {
+  type: 'success' | 'warning' | 'error' | 'info'
+  message: string
+}
+
+export interface MigrationCard {
+  readonly type: CardType
+  file: File | null
+  result: CardNotice | null
+  isProcessing: boolean
+}
+
+export type Cards = Record<CardType, MigrationCard>
+
+/** The workbooks that a firm has picked, what became of them, and which are being worked on. */
+export const useCards = (): Cards =>
+  reactive(
+    Object.fromEntries(
+      CARD_TYPES.map((type) => [type, { type, file: null, result: null, isProcessing: false }]),
+    ),
+  ) as Cards
+
+export function chooseFile(card: MigrationCard, file: File | null): void {
+  card.file = file
+  card.result = null
+}
