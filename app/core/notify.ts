@@ -20,7 +20,12 @@ export const toaster = {
   clear: () => void toast.dismiss(),
 }
 
-async function show(type: MessageType, title: string, text: string, { stays, duration }: Lasting): Promise<void> {
+async function show(
+  type: MessageType,
+  title: string,
+  text: string,
+  { stays, duration }: Lasting,
+): Promise<void> {
   toaster.wanted.value = true
   await stands
   toast[type](withoutPeople(title), {

@@ -35,7 +35,10 @@ function units({ allRecords, input }: Call): Row {
   const firm = allRecords.list('companies').find((company) => company.name === name)
   if (!firm) return { data: [] }
   const known = allRecords.list('oxygen_devices', { companykey: firm.num })
-  const facts = known.map(({ oxy_name, oxy_number }) => ({ productName: oxy_name, productNumber: oxy_number }))
+  const facts = known.map(({ oxy_name, oxy_number }) => ({
+    productName: oxy_name,
+    productNumber: oxy_number,
+  }))
   const others = ['고정형 5L', '포켓형 P2'].flatMap((productName, kind) =>
     [1, 2, 3].map((count) => ({ productName, productNumber: `NH-${kind}${firm.num}${count}` })),
   )

@@ -1,5 +1,6 @@
 import { ORDER_COLUMNS } from '@bridge/imports/columns'
 import { dayOfText } from '@bridge/imports/day'
+import { orderFault } from '@bridge/imports/orders'
 import type { Call, Route, Row, Scope } from '../engine'
 import { addHistory, clientOf, isRented, setUnitState, unitOf } from '../effects'
 import { addCustomer, categories } from '../clients/from-orders'
@@ -10,17 +11,6 @@ const methods: Record<string, number> = { 내방: 1, 직접전달: 1, 택배: 2,
 const states: Record<string, number> = { 배송완료: 1, 배송대기: 2, 회수중: 3, 회수완료: 4, 배송중: 5 }
 const kinds: Record<string, string> = { 산소: 'o', 당뇨: 'd', 보장구: 'a' }
 const days = ['rental_start', 'rental_end', 'oxygen_first_start', 'oxygen_start', 'oxygen_end']
-
-/** What is wrong with a row, or nothing. */
-function faultOf(row: Row): string {
-  if (!row.name) return '고객명이 없습니다.'
-  if (!row.orderdate) return "'주문일자' 값이 비어 있습니다. 엑셀에서 해당 칸을 채운 뒤 다시 올려주세요."
-  const dates = Object.entries(ORDER_COLUMNS).filter(
-    ([, name]) => name === 'orderdate' || days.includes(name),
-  )
-  const wrong = dates.find(([, name]) => row[name] && !dayOfText(row[name]))
-  return wrong ? `'${wrong[0]}' 의 날짜 형식이 올바르지 않습니다. (입력값: ${row[wrong[1]]})` : ''
-}
 
 const lookUp = (table: Record<string, number>, text: string) =>
   Object.entries(table).find(([name]) => text.startsWith(name))?.[1]
@@ -90,7 +80,7 @@ function upload(call: Call): Row {
       String(cells[header] ?? '').trim(),
     ])
     const row: Row = Object.fromEntries(entries.filter(([, value]) => value))
-    const error = faultOf(row)
+    const error = orderFault(cells)
     if (error) {
       failedRows.push({ rowIndex, error, data: row })
       continue

@@ -32,9 +32,15 @@ function convert({ sent }: Call): Row {
       Object.fromEntries(fields.map((field) => [field, row[headers.indexOf(plain(field))] ?? ''])),
     )
   if (start < 0) refuse(400, '템플릿과 같은 이름의 열을 찾을 수 없습니다.')
-  const warnings = missing.length
-    ? [{ type: 'warning', message: `원본에 없는 열은 비워 두었습니다: ${missing.join(', ')}` }]
-    : []
+  const others = (rows[start] ?? []).filter(
+    (cell) => plain(cell) && !fields.some((field) => plain(field) === plain(cell)),
+  )
+  const warn = (text: string, columns: unknown[]) =>
+    columns.length ? [{ type: 'warning', message: `${text}: ${columns.join(', ')}` }] : []
+  const warnings = [
+    ...warn('원본에 없는 열은 비워 두었습니다', missing),
+    ...warn('양식에 없는 열은 옮기지 않았습니다', others),
+  ]
   return { mappedData, warnings }
 }
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { choiceOf, isClosedBrowser, monthsOf, oneMonthLimit, type PeriodEntry } from './period'
+import { choiceOf, isClosedBrowser, monthNames, monthsOf, oneMonthLimit, type PeriodEntry } from './period'
 
 const entry = (fields: Partial<PeriodEntry>): PeriodEntry => ({
   option: 'custom',
@@ -49,6 +49,9 @@ test('a year is fetched month by month, up to today', () => {
   expect(ends(2026, 5)).toEqual([])
   expect([ends(2025, 1).length, ends(2025, 1).at(-1)]).toEqual([12, '2025-12-31'])
 })
+
+test('months that follow each other are named together', () =>
+  expect(monthNames([1, 3, 4, 5, 12])).toBe('1월, 3월~5월, 12월'))
 
 test('a closed browser is known by its words', () => {
   expect(isClosedBrowser('Error: chrome not reachable (Session info: ...)')).toBe(true)

@@ -75,6 +75,17 @@ export function monthsOf(year: number, startMonth: number, today: string): Month
   })
 }
 
+/** "3월, 5월~12월" */
+export function monthNames(months: readonly number[]): string {
+  const spans: [first: number, last: number][] = []
+  for (const month of months) {
+    const span = spans.at(-1)
+    if (span?.[1] === month - 1) span[1] = month
+    else spans.push([month, month])
+  }
+  return spans.map(([first, last]) => (first === last ? `${first}월` : `${first}월~${last}월`)).join(', ')
+}
+
 /** This year and the ten before it. */
 export const yearOptions = (today: string) =>
   Array.from({ length: 11 }, (_, ago) => Number(today.slice(0, 4)) - ago).map((year) => ({

@@ -22,7 +22,14 @@ import {
 import { deviceHandoverEntries, deviceReviewRows, deviceReviewText, deviceStatsText } from './devices'
 import DeviceReview from './DeviceReview.vue'
 import { clientRegistrar } from './missing-clients'
-import { daysOfMonth, isClosedBrowser, monthsOf, type MigrationPeriodChoice, type Month } from './period'
+import {
+  daysOfMonth,
+  isClosedBrowser,
+  monthNames,
+  monthsOf,
+  type MigrationPeriodChoice,
+  type Month,
+} from './period'
 import type { Source } from './sources'
 
 const UNKNOWN = '알 수 없는 오류가 발생했습니다.'
@@ -196,8 +203,6 @@ async function runOnce(source: Source, run: Run, fetching: Promise<End>): Promis
   })
 }
 
-const named = (months: readonly number[]) => months.map((month) => `${month}월`).join(', ')
-
 /** Month after month; a month that fails does not stop the others, a closed browser does. */
 async function runYear(source: Source, run: Run, year: number, startMonth: number): Promise<void> {
   const { name } = source
@@ -273,8 +278,8 @@ function tellYear(
 ): void {
   const failed = [...reasons.keys()]
   const missing = [
-    failed.length && `${named(failed)}은 이관하지 못했습니다.`,
-    waiting.length && `${named(waiting)}은 실행하지 않았습니다.`,
+    failed.length && `${monthNames(failed)}은 이관하지 못했습니다.`,
+    waiting.length && `${monthNames(waiting)}은 실행하지 않았습니다.`,
   ].filter(Boolean)
   const details = [
     `총 처리 개수: ${sums.total}개`,

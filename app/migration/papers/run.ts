@@ -31,13 +31,11 @@ async function takePapers(
     if (!result) return
     const { total, matched, skipped, notFound } = result
     const kind = matched && !notFound ? 'success' : 'warning'
-    await $dialog.form(
-      PaperOutcome,
-      { result },
-      { kind, title: `${label} 이관 완료`, ok: '확인', cancel: '', width: '750px' },
-    )
     const message = `총 ${total}건 중 ${matched}건 매칭 저장, ${skipped}건 스킵, ${notFound}건 미발견`
     card.result = { type: kind, message }
+    card.isProcessing = false
+    const title = `${label} 이관 완료`
+    await $dialog.form(PaperOutcome, { result }, { kind, title, ok: '확인', cancel: '', width: '750px' })
   } catch (error) {
     const { message } = refusalOf(error)
     const known = typeof message === 'string' && message
@@ -109,7 +107,7 @@ const paper: PreviewColumn[] = [
   {
     key: 'taxInvoiceDate',
     label: '작성일자',
-    width: '120px',
+    width: '180px',
     value: (row) => shown(row.taxInvoiceDateDisplay ?? row.taxInvoiceDate),
   },
   {

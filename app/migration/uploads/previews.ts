@@ -1,4 +1,6 @@
 import { CLIENT_COLUMNS, OTHER_CLIENT_HEADERS } from '@bridge/imports/columns'
+import { dayOfText } from '@bridge/imports/day'
+import { orderFault } from '@bridge/imports/orders'
 import type { RecipientsMigrationPreview } from '@bridge/server'
 import { $dialog, ask, tellFailure, whileBusy } from '@/core'
 import { readSheet, underHeaders, type SheetRecord } from '@/shell/imports'
@@ -38,30 +40,46 @@ export async function readRecords(
 const analyse = <Result>(what: string, work: () => Promise<Result>) =>
   whileBusy('파일 분석 중...', `${what} 데이터를 분석하고 있습니다.`, work)
 
+/** Where people look for it in the sheet. */
+const rowNumber: PreviewColumn = { key: 'rowIndex', label: '행', width: '56px', align: 'right' }
+
 export async function previewOrderMigration(file: File): Promise<boolean> {
   const sheet = await analyse('주문서', () => readRecords(file, ORDER_MIGRATION_HEADERS))
   const preview = sheet && buildOrderMigrationPreview(sheet.headers, sheet.records)
   if (!preview) return false
   const labels = ORDER_PREVIEW_COLUMNS.filter((label) => sheet.headers.includes(label))
-  const columns = labels.map((label): PreviewColumn => ({
-    key: label,
-    label,
-    blur: true,
-    value: (row) => row[label],
-  }))
+  const columns: PreviewColumn[] = [
+    rowNumber,
+    ...labels.map((label) => ({
+      key: label,
+      label,
+      blur: true,
+      value: (row: SheetRecord) => (label === '주문일자' && dayOfText(row[label])) || row[label],
+    })),
+  ]
+  const rows = sheet.records.map((record) => ({ ...record, reason: orderFault(record) }))
   return mayStore({
     title: '주문서 이관 미리보기',
     ok: '이대로 이관 실행',
     width: '1000px',
     lines: orderPreviewLines(preview),
-    groups: [{ label: '새 주문서', tone: 'green', rows: sheet.records, columns }],
+    groups: [
+      { label: '새 주문서', tone: 'green', rows: rows.filter(({ reason }) => !reason), columns },
+      {
+        label: '이관 불가',
+        tone: 'red',
+        note: '(실패로 처리됩니다)',
+        rows: rows.filter(({ reason }) => reason),
+        columns: [...columns, { key: 'reason', label: '사유', width: '300px' }],
+      },
+    ],
   })
 }
 
 const RECIPIENT_HEADERS = Object.keys({ ...CLIENT_COLUMNS, ...OTHER_CLIENT_HEADERS })
 
 const recipientColumns: PreviewColumn[] = [
-  { key: 'rowIndex', label: '행', width: '56px', align: 'right' },
+  rowNumber,
   ...textColumns({ name: ['고객명', '100px'] }),
   {
     key: 'number',

@@ -88,6 +88,7 @@ export async function processUpload(card: MigrationCard): Promise<void> {
     const result = reply.data ?? (reply as MigrationUploadResult)
     const { kind, title, notice } = outcomeOf(label, result)
     card.result = { type: kind, message: notice }
+    card.isProcessing = false
     const width = result.processedRows?.length && result.columns?.length ? '1100px' : '600px'
     await $dialog.form(UploadOutcome, { result }, { kind, title, ok: '확인', cancel: '', width })
   } catch (error) {

@@ -16,7 +16,8 @@ async function post(address, body, token) {
   if (!response.ok || reply.success === false) throw new Error(reply.message ?? `HTTP ${response.status}`)
   return reply.data
 }
-const site = (path, body) => post(getStreamer().apiUrl.replace(/\/api\/crawler-log$/, `/insurer${path}`), body)
+const site = (path, body) =>
+  post(getStreamer().apiUrl.replace(/\/api\/crawler-log$/, `/insurer${path}`), body)
 
 const isNumber = (value) => typeof value === 'number'
 /** Adds up what the server says of each batch: counts as sums, lists one behind the other. */
