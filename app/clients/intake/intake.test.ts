@@ -1,0 +1,141 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { effectScope, type EffectScope } from 'vue'
+import { $dialog, $toast } from '@/core'
+import { fakeServer, refusal } from '@/testing/fake-server'
+import { searchRow } from './answers'
+import { assistiveProducts } from './papers'
+import { useIntake, type Intake } from './useIntake'
+
+let scope: EffectScope
+let intake: Intake
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.spyOn($toast, 'success').mockImplementation(() => {})
+  scope = effectScope()
+  intake = scope.run(useIntake)!
+})
+afterEach(() => {
+  scope.stop()
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
+const soon = () => vi.advanceTimersByTime(420)
+
+const client = searchRow({
+  id: 7,
+  name: '박가람',
+  number: 'L0012345678',
+  type: '급여',
+  target: '기초',
+  phone1: '01011112222',
+  phone2: '01033334444',
+  address: '경기도 수원시 보기로 1',
+})
+function pickClient() {
+  intake.startIntake()
+  intake.selectRegistrationType(false)
+  soon()
+  intake.selectPatient(client)
+  soon()
+}
+
+test('the way is as long as the case needs, and no step is undone by an answer that comes before it', () => {
+  pickClient()
+  expect([intake.currentStep, intake.answers.eligibility]).toEqual(['step1n', 'basic'])
+  intake.nextStep()
+  intake.selectPurchaseType('assistive')
+  soon()
+  intake.selectEligibility('general')
+  soon()
+  expect(intake.steps.map(({ label }) => label).join()).toBe('등록,검색,정보,항목,자격,품목,서류,완료')
+  const alert = vi.spyOn($dialog, 'alert').mockResolvedValue()
+  intake.selectAssistiveProduct(assistiveProducts[0])
+  soon()
+  expect([alert.mock.calls.length, intake.currentStep]).toEqual([1, 'step3a'])
+  intake.selectAssistiveProduct(assistiveProducts[3])
+  intake.prevStep()
+  soon()
+  expect(intake.currentStep).toBe('step3')
+  intake.selectEligibility('medical')
+  intake.resetAll()
+  soon()
+  expect([intake.currentStep, intake.answers.purchaseType]).toEqual(['start', null])
+})
+
+test('somebody new has nothing of the client who was looked at before', () => {
+  pickClient()
+  Object.assign(intake.answers.newPatient, { name: '오새롬', addressDetail: '2층' })
+  intake.jumpToStep(0)
+  intake.selectRegistrationType(true)
+  expect(intake.answers).toMatchObject({ selectedPatient: null, eligibility: null })
+  expect(Object.values(intake.answers.newPatient).filter(Boolean)).toEqual(['오새롬', '2층'])
+})
+
+const stored = {
+  id: 3,
+  name: '임기영',
+  isNew: true,
+  purchaseType: 'oxygen',
+  eligibility: 'basic',
+  assistiveProduct: '',
+}
+const ticked = { prescription: 'ready', id: 'ready', benefitApp: 'missing' }
+test.each([
+  ['a record', ticked],
+  ['its text', JSON.stringify(ticked)],
+])('papers that come as %s are ticked again, until the case is another one', (_, documents) => {
+  intake.loadHistory({ ...stored, documents })
+  expect([intake.readyCount, intake.missing.length]).toEqual([2, 4])
+  intake.prevStep()
+  expect([intake.currentStep, intake.readyCount]).toEqual(['step4', 2])
+  intake.prevStep()
+  intake.selectEligibility('basic')
+  soon()
+  expect(intake.readyCount).toBe(2)
+  intake.prevStep()
+  intake.selectEligibility('general')
+  soon()
+  expect([intake.readyCount, intake.currentDocList.length]).toEqual([0, 5])
+})
+
+test('a talk is saved once, and its late answer says nothing of the next one', async () => {
+  let answer: (() => void)[] = []
+  const asked = fakeServer({
+    'POST /intake/list': () => ({ data: [] }),
+    'POST /intake/save': () => new Promise<void>((resolve) => answer.push(resolve)),
+  })
+  const saved = () => asked.filter(([on]) => on === 'POST /intake/save').map(([, sent]) => sent.patientName)
+  const tell = () => vi.advanceTimersByTimeAsync(0)
+  intake.loadHistory(stored)
+  void intake.saveRecord()
+  void intake.saveRecord()
+  await tell()
+  intake.resetAll()
+  intake.loadHistory({ ...stored, name: '다음 손님', isNew: false })
+  answer[0]()
+  await tell()
+  expect([saved(), intake.isSaved]).toEqual([['임기영'], false])
+  void intake.saveRecord()
+  await tell()
+  answer[1]()
+  await tell()
+  await intake.saveRecord()
+  expect([saved(), intake.isSaved]).toEqual([['임기영', '다음 손님'], true])
+  expect(asked.at(-1)![1]).not.toHaveProperty('recipientId')
+})
+
+test('a refused talk can be saved again', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const alert = vi.spyOn($dialog, 'alert').mockResolvedValue()
+  fakeServer({
+    'POST /intake/list': () => ({ data: [] }),
+    'POST /intake/save': () => {
+      throw refusal(400, '고객명을 입력해주세요.')
+    },
+  })
+  intake.loadHistory(stored)
+  await intake.saveRecord()
+  expect(alert.mock.calls[0].join()).toContain('고객명을 입력해주세요.')
+  expect([intake.isSaved, intake.isSaving]).toEqual([false, false])
+})
