@@ -1,6 +1,7 @@
 import { deflateRawSync } from 'node:zlib'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { readWorkbook, writeWorkbook, type Row } from '../engine'
+import { clientOf, clientOfOrder } from '../effects'
 import { startForTest, type TestServer } from '../testing/server'
 
 let server: TestServer
@@ -72,6 +73,33 @@ test('customers of saved orders become clients once', async () => {
   const orderNums = preview.newOrders.map((row: Row) => row.num)
   await ask('POST /executeBulkMatch', { orderNums, customerType: '당뇨', subType: '기초' })
   expect((await ask('POST /previewBulkMatch')).body.newOrders).toEqual([])
+})
+
+test('namesakes in orders become clients of their own, and none is taken for another', async () => {
+  const { records } = server.as()
+  const add = (number: string) => records.add('orders', { name: '한이름', number }).num
+  const orderNums = ['5503031000011', '6603031000012', '', '5503031000011'].map(add)
+  const { body } = await ask('POST /executeBulkMatch', { orderNums, customerType: '산소', subType: '일반' })
+  expect(body.message).toBe('3명의 고객이 등록되었습니다.')
+  const found = orderNums.map((num) => clientOf(records, records.get('orders', num)!)?.digits)
+  expect(found).toEqual(['5503031000011', '6603031000012', '', '5503031000011'])
+
+  records.remove('clients', { name: '한이름', digits: '' })
+  expect(clientOf(records, { name: '한이름' })).toBeUndefined()
+  const joined = records.query(`select clients.digits from orders left join clients on ${clientOfOrder}
+    where orders.name = '한이름' order by orders.num`)
+  expect(joined.map(({ digits }) => digits)).toEqual([
+    '5503031000011',
+    '6603031000012',
+    null,
+    '5503031000011',
+  ])
+})
+
+test('a client is found by a telephone number, however it is written', async () => {
+  await register({ name: '전화 고객', phone2: '010-7777-1234' })
+  for (const search of ['01077771234', '7777-1234'])
+    expect((await ask('GET /getClients/43', { search })).body.recipients[0]?.name).toBe('전화 고객')
 })
 
 test('a small workbook that unpacks to more than the computer has is refused', async () => {

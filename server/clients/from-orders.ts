@@ -1,9 +1,15 @@
 import type { Call, Records, Route, Row } from '../engine'
-import { clientOf } from '../effects/clients'
 import { addClient } from './client'
+import { digitsOf } from './tables'
 
 /** The client category that goes with the button under which an order was taken. */
 export const categories: Record<string, string> = { o: '산소', d: '당뇨', a: '보장구' }
+
+/** Whoever has a number is nobody else of his name; without one, any namesake may be the same. */
+const isClient = (records: Records, { name, number }: Row): boolean => {
+  const digits = digitsOf(number)
+  return Boolean(records.first('clients', digits ? { digits } : { name: name.trim() }))
+}
 
 /** The customers of the saved orders, each once, and whether they are clients already. */
 function preview({ records }: Call): Row {
@@ -12,7 +18,7 @@ function preview({ records }: Call): Row {
      where deleted_at is null and name <> '' group by name, digits order by num desc`,
   )
   const rows = orders.map((order) => ({
-    known: Boolean(clientOf(records, order)),
+    known: isClient(records, order),
     row: {
       num: order.num,
       name: order.name,
@@ -55,13 +61,11 @@ export function addCustomer(records: Records, order: Row, { customer_type, sub_t
 
 function register({ records, input }: Call): Row {
   const { order_nums = [], customer_type = '일반', sub_type = '일반' } = input
-  const orders = records.list('orders', { num: order_nums }).filter((order) => !clientOf(records, order))
-  const added = orders.filter((order) => {
-    if (clientOf(records, order)) return false
-    addCustomer(records, order, { customer_type, sub_type })
-    return true
-  })
-  return { message: `${added.length}명의 고객이 등록되었습니다.` }
+  const orders = records.list('orders', { num: order_nums }).filter((order) => !isClient(records, order))
+  // Several orders of one customer make one client.
+  const added = new Map(orders.map((order) => [`${order.name.trim()} ${digitsOf(order.number)}`, order]))
+  for (const order of added.values()) addCustomer(records, order, { customer_type, sub_type })
+  return { message: `${added.size}명의 고객이 등록되었습니다.` }
 }
 
 export const clientsFromOrdersRoutes: Route[] = [

@@ -20,7 +20,7 @@ function list({ records, input }: Call): Row {
   // A number is found with its hyphen and without.
   const isNumber = /^[\d -]*\d[\d -]*$/.test(input.search ?? '')
   const search = isNumber
-    ? { text: digitsOf(input.search), in: ['digits'] }
+    ? { text: digitsOf(input.search), in: ['digits', 'phones'] }
     : { text: input.search, in: ['name', 'number'] }
   const [, field, direction] = /^(name|created_at)_(asc|desc)$/.exec(input.sort ?? '') ?? ['', 'id', 'desc']
   const rows = records.list('clients', where, {

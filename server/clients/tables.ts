@@ -19,6 +19,7 @@ export const clientTables: Tables = {
       customer_type: 'text',
       sub_type: 'text',
       digits: 'text',
+      phones: 'text',
       classes: 'text',
     },
     indexes: ['companykey, digits', 'companykey, name'],
@@ -41,6 +42,10 @@ export const clientTables: Tables = {
       center_name: '',
       remark: '',
     },
-    derived: (row) => ({ digits: digitsOf(row.number), classes: classesOf(row) }),
+    derived: (row) => ({
+      digits: digitsOf(row.number),
+      phones: `${digitsOf(row.phone1)} ${digitsOf(row.phone2)}`,
+      classes: classesOf(row),
+    }),
   },
 }

@@ -1,18 +1,24 @@
 import type { Records, Row } from '../engine'
 import { digitsOf } from '../clients/tables'
 
-/** Orders hold their customer by value: the client with the same number, else the one with the same name. */
+/**
+ * Orders hold their customer by value: the client with the same number, else the one with the same name. A namesake with
+ * another number is another person, and where several are left, nobody can say who it is.
+ */
 export function clientOf(records: Records, order: Row): Row | undefined {
   const digits = digitsOf(order.number)
   const name = String(order.name ?? '').trim()
   const byNumber = digits && records.first('clients', { digits })
   if (byNumber || !name) return byNumber || undefined
-  // A namesake with another number is another person.
-  return records.list('clients', { name }).find((client) => !digits || !client.digits)
+  const namesakes = records.list('clients', { name }).filter((client) => !digits || !client.digits)
+  const likeHim = namesakes.filter((client) => client.digits === digits)
+  return [likeHim, namesakes].find((found) => found.length === 1)?.[0]
 }
 
 /** The same rule for views over many orders: `left join clients on ${clientOfOrder}`, beside a table `orders`. */
 export const clientOfOrder = `clients.id = coalesce(
   (select min(id) from clients where digits = orders.digits and orders.digits <> ''),
-  (select min(id) from clients where name = trim(orders.name)
+  (select iif(count(*) = 1, min(id), null) from clients where name = trim(orders.name)
+     and digits = '' and orders.digits = ''),
+  (select iif(count(*) = 1, min(id), null) from clients where name = trim(orders.name)
      and (digits = '' or orders.digits = '')))`

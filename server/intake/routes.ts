@@ -1,5 +1,16 @@
-import { inCamelCase, refuse, type Call, type Route, type Row, type Tables, written } from '../engine'
+import {
+  inCamelCase,
+  refuse,
+  timeText,
+  written,
+  type Call,
+  type Records,
+  type Route,
+  type Row,
+  type Tables,
+} from '../engine'
 import { addClient, samePerson } from '../clients/client'
+import { digitsOf } from '../clients/tables'
 
 export const intakeTables: Tables = {
   /** First consultations; the customer's fields lose their prefix "patient". */
@@ -14,7 +25,19 @@ const eligibilities: Record<string, string> = {
   medical: '의료급여',
 }
 
-/** Keeps the consultation; a new customer whose name and number are known becomes a client. */
+const WHOLE_NUMBER = /^\d{13}$/
+
+/** A browser itself sends a second time what broke off: the same words in the same moment are one consultation. */
+function isRepeated(records: Records, record: Row): boolean {
+  const [last] = records.list('intake_records', {}, { sort: 'id desc', limit: 1 })
+  const isFresh = last?.created_at >= timeText(new Date(Date.now() - 5000))
+  /** Flags are kept as numbers. */
+  const plain = (value: unknown) => JSON.stringify(typeof value === 'boolean' ? Number(value) : value)
+  const same = ([name, value]: [string, unknown]) => plain(last[name]) === plain(value)
+  return isFresh && Object.entries(record).every(same)
+}
+
+/** Keeps the consultation; a new customer whose name and whole number are known becomes a client. */
 function save(call: Call): Row {
   const { records } = call
   const record = Object.fromEntries(
@@ -24,9 +47,11 @@ function save(call: Call): Row {
     ]),
   )
   if (!String(record.name ?? '').trim()) refuse(400, '고객명을 입력해주세요.')
+  const message = '상담 기록이 저장되었습니다.'
+  if (isRepeated(records, record)) return { message }
   if (
     record.is_new &&
-    record.resident_number &&
+    WHOLE_NUMBER.test(digitsOf(record.resident_number)) &&
     !samePerson(records, { ...record, number: record.resident_number })
   ) {
     const client = addClient(records, {
@@ -43,7 +68,7 @@ function save(call: Call): Row {
     record.recipient_id = client.id
   }
   records.add('intake_records', record)
-  return { message: '상담 기록이 저장되었습니다.' }
+  return { message }
 }
 
 function list({ records, input }: Call): Row {

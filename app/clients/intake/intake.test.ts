@@ -100,7 +100,7 @@ test.each([
 })
 
 test('a talk is saved once, and its late answer says nothing of the next one', async () => {
-  let answer: (() => void)[] = []
+  const answer: (() => void)[] = []
   const asked = fakeServer({
     'POST /intake/list': () => ({ data: [] }),
     'POST /intake/save': () => new Promise<void>((resolve) => answer.push(resolve)),

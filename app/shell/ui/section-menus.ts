@@ -20,7 +20,7 @@ export const SECTION_MENUS = {
     menus: [
       { page: '', label: '산소 대시보드', icon: 'cylinder' },
       { page: 'group', label: '그룹 관리', icon: 'folder' },
-      { page: 'dashboard', label: '산소 일정 관리', icon: 'schedule' },
+      { page: 'dashboard', label: '산소 일정 관리', icon: 'dashboard' },
       { page: 'diabetes', label: '당뇨 대시보드', icon: 'diabetes', feature: 'diabetes' },
       { page: 'assistive', label: '보장구 대시보드', icon: 'wheelchair', feature: 'assistive' },
       { page: 'list', label: '청구 내역', icon: 'clipboard' },

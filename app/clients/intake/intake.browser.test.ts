@@ -1,0 +1,60 @@
+import { expect, test } from 'vitest'
+import { startPage } from '../../testing/start-page'
+
+const { page, server, dialog } = await startPage({ at: '/intake' })
+const press = (name: string | RegExp) => page.getByRole('button', { name, exact: true }).click()
+const talks = () => server.as().records.list('intake_records')
+const clients = () => server.as().records.list('clients', { name: '오새롬' })
+
+test('a first talk ends in a stored record, a client and a filled order', async () => {
+  await press('응대 시작')
+  await press(/^신규 손님/)
+  await page.getByRole('button', { name: '다음' }).and(page.locator(':disabled')).waitFor()
+  const typed = { 이름: '오새롬', 주민등록번호: '650101-2000001', 연락처: '01022223333' }
+  for (const [label, text] of Object.entries(typed))
+    await page.getByRole('textbox', { name: new RegExp(`^${label}`) }).fill(text)
+  await press('다음')
+  await press(/^산소발생기/)
+  await press(/^기초생활수급자/)
+  const ready = page.getByRole('tab', { name: '준비완료' })
+  await ready.first().click()
+  await ready.nth(5).click()
+  await page.getByText('준비 2 / 6건').waitFor()
+  await press('다음')
+  await page.getByText('서류 4건 미비').waitFor()
+
+  // Nobody says what became of it; it is stored all the same, and once.
+  const before = talks().length
+  server.next('POST /intake/save', { lost: true })
+  await press('응대 기록 저장')
+  await page.getByRole('button', { name: '저장 완료 · 이력에 추가됨' }).waitFor()
+  expect(talks()).toHaveLength(before + 1)
+  expect(clients()).toMatchObject([{ digits: '6501012000001', customer_type: '산소', sub_type: '기초' }])
+
+  await press('신규 고객 응대 이동')
+  await page.getByRole('button', { name: /오새롬.*미비 4/ }).click()
+  await press('이전')
+  await page.getByText('준비 2 / 6건').waitFor()
+  await press('다음')
+  await press('주문서 입력 이동')
+  const fields = dialog('주문서 입력').locator('input')
+  await fields.first().waitFor()
+  const values = await fields.evaluateAll((all) => all.map((one) => (one as HTMLInputElement).value))
+  expect(values).toEqual(expect.arrayContaining(['오새롬', '650101-2000001']))
+})
+
+test('a client is found by telephone; a stored talk is deleted without being opened', async () => {
+  await page.goto(new URL('/intake', page.url()).href)
+  await page.locator('.HistoryPanel li').first().hover()
+  await page.getByTitle('삭제').first().click()
+  await dialog('삭제 확인').getByRole('button', { name: '삭제' }).click()
+  await dialog('안내').getByText('기록이 삭제되었습니다.').waitFor()
+  await dialog('안내').getByRole('button', { name: '확인' }).click()
+  await page.getByRole('button', { name: /오새롬/ }).waitFor({ state: 'detached' })
+
+  await press('응대 시작')
+  await press(/^기존 등록 손님/)
+  await page.getByPlaceholder('이름 · 연락처 검색').fill('010-2222-3333')
+  await press(/오새롬 ?65.01.01/)
+  expect(await page.getByRole('textbox', { name: /^이름/ }).inputValue()).toBe('오새롬')
+})
