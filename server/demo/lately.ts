@@ -8,7 +8,7 @@ import { dayAfter, monthsOn } from './days'
 import { planOrder, planTherapy } from './order-kinds'
 import { issueOrderDocument } from './order-documents'
 import { lineOf, noteOrder } from './orders'
-import { inventPhone } from './people'
+import { inventName, inventPhone } from './people'
 
 /**
  * What some customers of the last days came for, so that today shows a bit of everything, and oxygen claims at each of
@@ -57,6 +57,24 @@ export function noteLatestOrders(company: Company): void {
   noteRenewals(company)
   noteOverdueRentals(company)
   noteMakersOrders(company)
+  noteStrangers(company)
+}
+
+/** Sales to people whom nobody has registered as clients: over the counter, and to somebody with a recognition number. */
+function noteStrangers(company: Company): void {
+  const { chance, diary, goods, staff } = company
+  const somebody = { phone1: inventPhone(chance), phone2: '', address: '', guard_name: '', manager: staff[0] }
+  for (const [days, client] of [
+    [16, { ...somebody, name: '매장 판매', number: '' }],
+    [12, { ...somebody, name: inventName(chance), number: 'L0077120345' }],
+  ] as const) {
+    const plan = {
+      isCertain: true,
+      fields: { delivery_method: 1, payment: '카드' },
+      lines: () => [lineOf(goods.get('DH-F1')!)],
+    }
+    noteOrder(company, { need: 'sale', client }, dayAfter(diary.today, -days), plan)
+  }
 }
 
 /** What makers have sent out for the firm: how many days ago, and which of their goods. Some of it is paid for already. */
