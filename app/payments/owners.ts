@@ -26,13 +26,13 @@ export function useOwners<Fields extends object>(
     settle() {
       for (const name of Object.keys(owned) as NameOf<Fields>[]) names.set(name, fields[name])
     },
-    /** The name's field was left. */
-    async left(name: NameOf<Fields>) {
+    /** The name's field was left. Answers true where it is somebody else's now, and what belonged to the first is gone. */
+    async left(name: NameOf<Fields>): Promise<boolean> {
       const [before, now] = [names.get(name), fields[name]]
-      if (!plain(now) || plain(now) === plain(before)) return
+      if (!plain(now) || plain(now) === plain(before)) return false
       names.set(name, now)
       const theirs = owned[name]!.filter((field) => fields[field])
-      if (!plain(before) || !theirs.length) return
+      if (!plain(before) || !theirs.length) return false
       isAsking = true
       const answer = await $dialog.confirm({
         kind: 'question',
@@ -45,9 +45,9 @@ export function useOwners<Fields extends object>(
         width: '460px',
       })
       isAsking = false
-      if (answer === 'ok') return
       if (answer === 'other') for (const field of theirs) fields[field] = blank[field] ?? ('' as never)
-      else names.set(name, (fields[name] = before as never))
+      else if (answer === null) names.set(name, (fields[name] = before as never))
+      return answer === 'other'
     },
   }
 }

@@ -95,11 +95,23 @@ export function useRegistration(member: CmsMember | undefined, { stored, registe
     'recipient',
     'file',
   ] as const
-  const owners = useOwners(fields, { memberName: personal }, { file: null, recipient: null })
+  const owners = useOwners(
+    fields,
+    { memberName: isExisting ? personal : [...personal, 'memberId', 'agreetype'] },
+    { file: null, recipient: null },
+  )
   watch(
     () => form.state,
     (state) => state ?? owners.settle(),
   )
+
+  /** Somebody else begins with an application of his own. */
+  async function renamed() {
+    if (!(await owners.left('memberName')) || isExisting) return
+    application.value = madeFile.value = null
+    isWriting.value = false
+    step.value = 1
+  }
 
   // The proof
 
@@ -204,7 +216,7 @@ export function useRegistration(member: CmsMember | undefined, { stored, registe
   }
   function onAgreementClose() {
     isWriting.value = false
-    if (!fields.file) fields.agreetype = ''
+    if (!fields.file && !isExisting) fields.agreetype = ''
   }
   function onAgreementComplete(pdf: File, written: CmsAgreementForm) {
     application.value = written
@@ -225,10 +237,12 @@ export function useRegistration(member: CmsMember | undefined, { stored, registe
 
   /** Asked where the account is not the one that was agreed to, or is drawn from already. */
   async function isMeant({ memberId, accountNo, memberName }: Fields): Promise<boolean> {
-    const signed = fields.agreetype === '1' ? application.value : null
-    const agreed = digitsOf(signed?.account_no)
+    const isSigned = !fields.file || fields.file === madeFile.value
+    const { applicant_name, account_no } = (isSigned && application.value) || {}
+    const [applicant, account] = [applicant_name?.trim(), digitsOf(account_no)]
     const doubts = []
-    if (agreed && agreed !== accountNo) doubts.push(`신청서의 계좌번호(${agreed})와 다릅니다.`)
+    if (applicant && applicant !== memberName.trim()) doubts.push(`동의서의 신청인은 ${applicant}님입니다.`)
+    if (account && account !== accountNo) doubts.push(`동의서의 계좌번호는 ${account}입니다.`)
     const { data } = await ask('GET /thebill/getCmsMembers', {}, silent)
     const same = data.filter((one) => digitsOf(one.account_no) === accountNo && Number(one.status) !== 3)
     const others = same.filter((one) => one.member_id !== memberId)
@@ -252,7 +266,7 @@ export function useRegistration(member: CmsMember | undefined, { stored, registe
     banks,
     step,
     form,
-    owners,
+    renamed,
     uploading,
     isBusy,
     isAgreementReady,

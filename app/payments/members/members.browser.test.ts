@@ -1,0 +1,147 @@
+import { PDFDocument } from '@cantoo/pdf-lib'
+import { expect, test } from 'vitest'
+import { startPage } from '../../testing/start-page'
+
+const member = { bank_cd: '004', id_no: '500101', hp_no: '01000001001', status: 1 }
+const { page, server, button, field, dialog, row, notice } = await startPage({
+  at: '/payment',
+  records: (server) => {
+    const { records } = server.as()
+    records.add('clients', { name: '이바다', number: '5001012000001', phone1: '01000002001', type: '비급여' })
+    records.add('clients', { name: '이바다', number: '6002022000002', phone1: '01000002002', type: '비급여' })
+    records.add('cms_members', {
+      ...member,
+      member_id: 'M-1',
+      member_name: '최가람',
+      account_no: '11122233344',
+      account_name: '최가람',
+    })
+    records.add('cms_members', { member_id: 'M-2', agreement_type: '4' })
+  },
+})
+const stored = (member_id: string) => server.as().records.first('cms_members', { member_id })
+const ordersAtBank = () =>
+  server
+    .as()
+    .records.list('journal', { kind: 'bank' })
+    .map(({ receiver, text }) => `${receiver} ${text}`)
+const place = (name: string | RegExp) => page.getByRole('textbox', { name, exact: true })
+await page.getByText('CMS 관리').click()
+
+test('a member signs the application and is registered once, though no answer arrives and the button is pressed twice', async () => {
+  await button('회원 등록').click()
+  const window = dialog('CMS 자동이체 회원 등록')
+  // The number of somebody else takes no application.
+  await field(/^회원 ID/).fill('M-1')
+  await field(/^동의 유형/).selectOption({ label: '서면 동의서' })
+  await dialog('이미 등록된 회원 ID').getByRole('button', { name: '확인' }).click()
+  await field(/^회원 ID/).fill('M-3')
+  await field(/^동의 유형/).selectOption({ label: '서면 동의서' })
+
+  for (const name of ['신청인명', '예금주명']) await place(name).fill('김하늘')
+  await place('은행명').fill('국민')
+  await place('계좌 번호').fill('123-456-78901')
+  await place('신청인 휴대전화번호').fill('010-0000-3001')
+  await place(/생년월일/).fill('500101234')
+  await button('서명').click()
+  await page.getByRole('menuitem', { name: '신청인 서명' }).click()
+  const pad = (await dialog('신청인 서명').getByLabel('서명란').boundingBox())!
+  await page.mouse.move(pad.x + 50, pad.y + 50)
+  await page.mouse.down()
+  await page.mouse.move(pad.x + 250, pad.y + 150, { steps: 5 })
+  await page.mouse.up()
+  await button('확인').click()
+  await button('파일 첨부').click()
+  await window.getByText(/자동이체이용신청서_M-3.pdf/).waitFor()
+
+  server.next('POST /thebill/uploadAgreement', { lost: true })
+  server.next('POST /thebill/registerMember', { lost: true })
+  await button('업로드 후 다음').click()
+  await expect.poll(() => field(/^계좌번호/).inputValue()).toBe('12345678901')
+  await window.getByRole('button', { name: '회원 등록' }).dblclick()
+  await dialog('회원 등록 완료').getByRole('button', { name: '확인' }).click()
+
+  expect(stored('M-3')).toMatchObject({
+    member_name: '김하늘',
+    bank_cd: '004',
+    account_no: '12345678901',
+    id_no: '500101',
+    hp_no: '01000003001',
+    status: 0,
+  })
+  expect(ordersAtBank()).toEqual(['M-3 회원 등록'])
+  const { files } = server.as()
+  const agreements = files.list('cms agreement', 'M-3')
+  expect(agreements).toHaveLength(1)
+  const pdf = files.bytes(agreements[0].key)
+  expect(pdf.length).toBeLessThanOrEqual(300 * 1024)
+  const pages = (await PDFDocument.load(pdf)).getPages()
+  expect(pages.map((sheet) => [sheet.getWidth(), sheet.getHeight()].map(Math.round))).toEqual([[595, 842]])
+  await row('M-3').getByText('등록대기').waitFor()
+})
+
+test('an account stays with the person under whose name it was entered', async () => {
+  await row('M-2').click()
+  const window = dialog('CMS 자동이체 회원 등록')
+  await window.getByText('동의서만 등록되어 있고').waitFor()
+  await window.getByLabel(/^회원명/).fill('이바다')
+  await window.getByLabel(/^계좌번호/).fill('99988877766')
+  await window.getByLabel(/^회원명/).fill('박새봄')
+  await window.getByLabel(/^계좌번호/).focus()
+  const question = dialog('같은 분인가요?')
+  await question.getByText('이바다님의 것입니다').waitFor()
+  await question.getByRole('button', { name: '다른 분 (비우기)' }).click()
+  await expect.poll(() => window.getByLabel(/^계좌번호/).inputValue()).toBe('')
+
+  // Of namesakes the chosen one pays.
+  await window.getByLabel(/^주문서 연결/).click()
+  await page.getByPlaceholder('이름 또는 연락처로 검색').fill('이바다')
+  await page.getByRole('button', { name: /^이바다 600202/ }).click()
+
+  // An account that is drawn from already is asked about.
+  await window.getByLabel(/^은행/).selectOption({ label: '국민은행 (004)' })
+  await window.getByLabel(/^계좌번호/).fill('11122233344')
+  await window.getByLabel(/^생년월일/).fill('500101')
+  await window.getByLabel(/^휴대폰번호/).fill('010-0000-2002')
+  await window.getByRole('button', { name: '회원 등록' }).click()
+  await dialog('계좌를 확인해주세요').getByText('최가람(M-1)').waitFor()
+  await page.keyboard.press('Escape')
+  await window.getByLabel(/^계좌번호/).fill('99988877766')
+  await window.getByRole('button', { name: '회원 등록' }).click()
+  await dialog('회원 등록 완료').getByRole('button', { name: '확인' }).click()
+  const { client_id, hp_no, account_name } = stored('M-2')!
+  expect([hp_no, account_name]).toEqual(['01000002002', '박새봄'])
+  expect(server.as().records.get('clients', client_id)).toMatchObject({ phone1: '01000002002' })
+})
+
+test('what the bank refuses is not told as done', async () => {
+  const no = { refused: 200, reply: { message: '은행 점검 중입니다.' } }
+  server.next('DELETE /thebill/deleteMember', no)
+  await row('M-1').getByRole('button', { name: '해지' }).click()
+  await dialog('회원 해지').getByRole('button', { name: '해지' }).click()
+  await dialog('해지 실패').getByText('은행 점검 중입니다.').waitFor()
+  await page.keyboard.press('Escape')
+  server.next('PUT /thebill/memberRecipients', no)
+  await row('M-1').getByRole('button', { name: '미연결' }).click()
+  await page.getByRole('button', { name: /^이바다 500101/ }).click()
+  await notice('환자 연결 실패').waitFor()
+  await row('M-1').getByRole('button', { name: '미연결' }).waitFor()
+  expect([stored('M-1')!.status, stored('M-1')!.client_id ?? null]).toEqual([1, null])
+
+  server.next('GET /thebill/getMemberStatus', no)
+  await button('회원 등록 상태 ⟳').click()
+  await notice('0건 확인, 3건 실패').waitFor()
+})
+
+test('another account goes to the bank once, and only after a question', async () => {
+  await row('M-1').getByRole('button', { name: '수정' }).click()
+  const window = dialog('CMS 회원 정보 수정')
+  await window.getByText('금융정보 (계좌)').click()
+  await window.getByLabel(/^계좌번호/).fill('5556667778')
+  server.next('POST /thebill/modifyMember', { lost: true })
+  await button('금융정보 저장').click()
+  await dialog('계좌 정보를 수정할까요?').getByRole('button', { name: '수정' }).click()
+  await row('M-1').getByText('5556667778').waitFor()
+  await row('M-1').getByText('등록대기').waitFor()
+  expect(ordersAtBank().filter((order) => order === 'M-1 계좌 변경')).toHaveLength(1)
+})
