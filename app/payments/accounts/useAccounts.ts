@@ -75,13 +75,14 @@ export function useAccounts() {
       const span = { sdate: start || ALL_TIME.start, edate: end || ALL_TIME.end }
       // The page itself knows the states: the sums are over all of them.
       const all = { status: '전체', paymentType: '전체', company: $globalState.company }
-      void count()
       const { data } = await ask(
         'POST /virtualaccount/getlist',
         { search: searched, ...span, ...all },
         request,
       )
       loaded.value = newestFirst(data)
+      // Not beside it: the server would answer both later.
+      void count()
       state.opened ??= loaded.value.find((row) => reopened && accountKey(row) === reopened) ?? null
       reopened = ''
       return loaded.value

@@ -1,0 +1,150 @@
+import type { Locator } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { writeWorkbook, type Row } from '../../../server/engine'
+import { startPage } from '../../testing/start-page'
+
+const own = { PAYMASDT: '20260105', RCPENDDT: '20991231', RESULTCD: 'D000', PAYITEMNM: '기타' }
+const { page, server, open, dialog, row } = await startPage({
+  at: '/account',
+  records: (server) => {
+    const add = (fields: Row) => server.as().records.add('virtual_accounts', { ...own, ...fields })
+    add({ CUSNM: '이바다', MOBILENO: '01011112222', VANO: '794300000000001', PAYITEMAMT: 7000 })
+    add({ CUSNM: '이바다', MOBILENO: '01099998888', VANO: '794300000000002', PAYITEMAMT: 8000 })
+  },
+})
+const sent = (where: Row) => server.as().records.list('virtual_accounts', where)
+const press = (name: string, within: Pick<typeof page, 'getByRole'> = page) =>
+  within.getByRole('button', { name, exact: true }).click()
+const field = (within: Locator, name: string) => within.getByLabel(new RegExp(`^${name}`))
+async function fill(within: Locator, name: string, phone: string, amount: string) {
+  await field(within, '고객명').fill(name)
+  await field(within, '연락처').fill(phone)
+  await field(within, '항목명').selectOption('기타')
+  await field(within, '입금금액').fill(amount)
+}
+const close = async (title: string, by = '확인') => {
+  await press(by, dialog(title))
+  await dialog(title).waitFor({ state: 'detached' })
+}
+
+test('an account is sent once, though its answer is lost; a second one for the same money is asked about', async () => {
+  await press('가상계좌 발송')
+  const window = dialog('가상계좌 발송')
+  await press('등록', window)
+  await close('입력 확인')
+  await window.getByText('입금금액은 최소 500원 이상이어야 합니다.').waitFor()
+  await fill(window, '김하늘', '010-1234-5678', '50000')
+  server.next('POST /virtualaccount/create', { refused: 200, reply: { code: 503 } })
+  await press('등록', window)
+  await close('서버 사용량 초과')
+  expect(sent({ CUSNM: '김하늘' })).toHaveLength(0)
+
+  server.next('POST /virtualaccount/create', { lost: true })
+  await window.getByRole('button', { name: '등록', exact: true }).dblclick()
+  await close('완료')
+  await window.waitFor({ state: 'detached' })
+  expect(sent({ CUSNM: '김하늘' })).toMatchObject([{ PAYITEMAMT: 50000, RCPENDDT: '20991231' }])
+  await row('김하늘').waitFor()
+
+  // A colleague has not seen it.
+  await press('가상계좌 발송')
+  await fill(window, '김하늘', '01012345678', '50000')
+  await press('등록', window)
+  await close('이미 발송한 가상계좌가 있습니다', '취소')
+  expect(sent({ CUSNM: '김하늘' })).toHaveLength(1)
+  await press('등록', window)
+  await close('이미 발송한 가상계좌가 있습니다', '한 번 더 발송')
+  await close('완료')
+  expect(sent({ CUSNM: '김하늘' })).toHaveLength(2)
+})
+
+test('the number of a customer goes to nobody else, whatever name or telephone is typed next', async () => {
+  await press('가상계좌 발송')
+  const window = dialog('가상계좌 발송')
+  await fill(window, '이바다', '01011112222', '9000')
+  await window.getByText('계좌발급내역이 있는 연락처입니다.').waitFor()
+  const choose = async () => {
+    await press('내역불러오기', window)
+    await dialog('가상계좌 고객 불러오기')
+      .getByRole('row', { name: /010-1111-2222/ })
+      .click()
+    await expect.poll(() => field(window, '가상계좌번호').inputValue()).toBe('794300000000001')
+  }
+  await choose()
+  await field(window, '고객명').fill('박나무')
+  expect(await field(window, '가상계좌번호').inputValue()).toBe('신규생성')
+
+  await choose()
+  await field(window, '연락처').fill('01099998888')
+  await press('등록', window)
+  await dialog('같은 사람이 맞습니까?').getByText('이바다 (010-1111-2222)').waitFor()
+  await close('같은 사람이 맞습니까?', '새 계좌로 발송')
+  await close('완료')
+  const [{ VANO }] = sent({ MOBILENO: '01099998888', PAYITEMAMT: 9000 })
+  expect(VANO).not.toBe('794300000000001')
+})
+
+test('for an order, an oxygen patient is sent a tenth, beside what the customer has had', async () => {
+  const lines = [
+    { name: '에버플로', name1: '산소발생기', quantity: 1, price: 300_000 },
+    { name: '마스크', quantity: 2, price: 5_000 },
+  ]
+  const customer = { name: '이바다', phone1: '010-1111-2222', number: '' }
+  await open('virtual-account', { orderId: 7, customer, lines, isOxygenTherapy: true })
+  const window = dialog('가상계좌발송')
+  const amount = field(window, '입금금액')
+  expect(await amount.inputValue()).toBe('31,000')
+  // The namesake's is not theirs.
+  await window.getByRole('row', { name: /794300000000001/ }).waitFor()
+  expect(await window.getByRole('row', { name: /이바다/ }).count()).toBe(1)
+  await window.getByLabel(/에버플로/).uncheck()
+  expect(await amount.inputValue()).toBe('10,000')
+  await field(window, '항목명').selectOption('본인부담금')
+  await press('발송', window)
+  await close('완료')
+  await expect.poll(() => window.getByRole('row', { name: /이바다/ }).count()).toBe(2)
+  await press('취소', window)
+})
+
+test('an account that was paid meanwhile is not deleted; its comments are its own', async () => {
+  await press('전체', page.locator('.DateRange'))
+  await row('010-9999-8888').first().click()
+  const window = dialog('계좌 상세정보')
+  await window.getByRole('row', { name: /8,000/ }).click()
+  await window.getByPlaceholder('댓글을 입력하세요').fill('통화함')
+  await press('등록', window)
+  await window.getByText('(1건)').waitFor()
+  const [{ REGSEQ }] = sent({ VANO: '794300000000002' })
+  server.as().records.change('virtual_accounts', REGSEQ, { REGDT: '20260106', PAYDAY: '20260106101112' })
+  await press('삭제', window.locator('.ModalFooter'))
+  await close('삭제하시겠습니까?', '삭제')
+  await close('입금여부가 바뀌었습니다')
+  await window.getByText('2026-01-06 10:11:12').waitFor()
+  expect(sent({ REGSEQ })).toHaveLength(1)
+  await press('닫기', window.locator('.ModalFooter'))
+})
+
+test('refused account numbers stay in sight, and a list that comes again is asked about', async () => {
+  const rows = [['79-7777'], [''], ['79-8888']]
+  const buffer = await writeWorkbook({
+    name: '계좌',
+    headers: ['가상계좌'],
+    rows: rows.map(([acc]) => [acc]),
+  })
+  const upload = async () => {
+    await press('가상계좌 채번 등록')
+    const file = { name: '계좌.XLSX', mimeType: '', buffer }
+    await page.locator('input[type=file][accept*=".xls"]').setInputFiles(file)
+  }
+  const count = () => server.as().records.count('virtual_account_numbers', { acc: ['797777', '798888'] })
+  await upload()
+  await close('가상계좌 채번 등록 완료')
+  expect(count()).toBe(2)
+  await upload()
+  await dialog('이미 등록된 계좌번호가 있습니다').getByText('2개 중 2개').waitFor()
+  await close('이미 등록된 계좌번호가 있습니다', '등록')
+  const result = dialog('가상계좌 채번 등록 실패')
+  await result.getByText('이미 등록된 계좌번호입니다.').first().waitFor()
+  expect(count()).toBe(2)
+  await close('가상계좌 채번 등록 실패')
+})

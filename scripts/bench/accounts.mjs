@@ -1,0 +1,97 @@
+// The page of virtual accounts with 10,000 of this month: its first rows against the bare cost, which is the server's answer
+// and the same page as plain HTML; and another state.
+import { median, startProgram } from './program.mjs'
+
+const ROUNDS = 7
+const ACCOUNTS = 10_000
+
+async function sendAccounts(program) {
+  const send = (index) =>
+    program.ask('POST /virtualaccount/create', {
+      cusnm: `고객${index}`,
+      mobile: `010${String(index).padStart(8, '0')}`,
+      vano: `7900${index}`,
+      payitemnm: '기타',
+      payamt: 1000 + index,
+    })
+  for (let from = 0; from < ACCOUNTS; from += 50)
+    await Promise.all(Array.from({ length: 50 }, (_, index) => send(from + index)))
+}
+
+/** Runs in the page: leads to the accounts and waits until their rows are painted; answers the milliseconds. */
+async function timeOfOpening() {
+  const start = performance.now()
+  location.hash = '/account'
+  while (!document.querySelector('.AccountTable tbody tr[data-row]') && performance.now() - start < 10_000)
+    await new Promise((painted) => requestAnimationFrame(() => setTimeout(painted)))
+  return performance.now() - start
+}
+
+/** Runs in the page: asks for the accounts once more, and writes the page as text into its place. */
+async function bareTime() {
+  const painted = () => new Promise((done) => requestAnimationFrame(() => setTimeout(done)))
+  const address = `${window.corvantaSettings.serverOrigin}/api/virtualaccount/getlist`
+  const headers = { Authorization: `Bearer ${localStorage.getItem('token')}` }
+  const [sdate, edate] = [...document.querySelectorAll('.DateRange input')].map((field) => field.value)
+  const content = document.querySelector('.MainContent')
+  const markup = content.outerHTML
+  content.style.display = 'none'
+  await painted()
+  const start = performance.now()
+  const wanted = { search: '', sdate, edate, status: '전체' }
+  await window.DesktopBridge.apiRequest('post', address, wanted, headers, 30_000)
+  const copy = document.createElement('div')
+  content.after(copy)
+  copy.outerHTML = markup
+  await painted()
+  const took = performance.now() - start
+  content.nextElementSibling.remove()
+  content.style.display = ''
+  return took
+}
+
+/** Runs in the page: chooses a state and waits until other rows are painted; answers the milliseconds. */
+async function timeOfState(name) {
+  const table = document.querySelector('.AccountTable')
+  const before = table.textContent
+  const start = performance.now()
+  ;[...table.querySelectorAll('button')].find((button) => button.textContent.trim() === name).click()
+  while (table.textContent === before) {
+    if (performance.now() - start > 5000) throw new Error('The rows stay as they were')
+    await new Promise((painted) => requestAnimationFrame(() => setTimeout(painted)))
+  }
+  return performance.now() - start
+}
+
+/** Answers a row for each way of looking: what was measured, the milliseconds it took, and the most it may take. */
+export async function benchAccounts() {
+  const program = await startProgram({ records: 'year' })
+  try {
+    const { page } = program
+    await sendAccounts(program)
+    const times = { first: [], bare: [], state: [] }
+    for (let round = 0; round < ROUNDS; round++) {
+      // Whoever signs in begins with new pages.
+      if (round) await page.getByRole('button', { name: '로그아웃' }).click()
+      await program.signIn()
+      await page.locator('.OrderTableArea tbody tr').first().waitFor()
+      await page.waitForTimeout(1000)
+      times.first.push(await page.evaluate(timeOfOpening))
+      await page.waitForTimeout(1000)
+      times.bare.push(await page.evaluate(bareTime))
+      await page.waitForTimeout(500)
+      times.state.push(await page.evaluate(timeOfState, '등록실패'))
+    }
+    const bare = median(times.bare)
+    return [
+      {
+        name: `가상계좌 ${ACCOUNTS.toLocaleString()}개: 첫 화면, 서버 응답과 HTML만 ${Math.round(bare)}ms`,
+        took: median(times.first),
+        limit: 1.5 * bare,
+      },
+      { name: '가상계좌: 다른 입금여부', took: median(times.state), limit: 100 },
+    ]
+  } finally {
+    await program.close()
+  }
+}
