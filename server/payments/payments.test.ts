@@ -90,6 +90,8 @@ test('a virtual account is issued, waits for a deposit and is paid', async () =>
   }
   expect((await ask('POST /virtualaccount/create', { ...request, payamt: '499' })).body.code).toBe(400)
   expect((await ask('POST /virtualaccount/create', request)).body.code).toBe(200)
+  // The bank has not answered yet.
+  expect((await ask('POST /virtualaccount/create', request)).body.code).toBe(409)
   const list = async (status: string) => (await ask('POST /virtualaccount/getlist', { status })).body.data
   expect(await list('등록대기')).toHaveLength(1)
   const [{ REGSEQ }] = await list('미납')

@@ -62,6 +62,12 @@ const freeNumber = (call: Call): string | undefined => numbers(call).data.notuse
 /** The bank has said no; without a word from it a request is still under way. */
 const hasFailed = ({ RESULTCD }: Row) => Boolean(RESULTCD) && RESULTCD !== 'D000'
 
+const underWay = {
+  code: 409,
+  success: false,
+  message: '이전 요청이 처리 중입니다. 잠시 후 다시 시도해주세요.',
+}
+
 function create(call: Call): Row {
   const { mobile, vano, edate, payitemnm, payamt, remark = '', content1 = '', payreceiptno = '' } = call.sent
   const cusnm = String(call.sent.cusnm ?? '').trim()
@@ -77,10 +83,7 @@ function create(call: Call): Row {
     PAYITEMAMT: Number(payamt),
     RESULTCD: null,
   }
-  if (call.records.first('virtual_accounts', same)) {
-    const message = '이전 요청이 처리 중입니다. 잠시 후 다시 시도해주세요.'
-    return { code: 409, success: false, message }
-  }
+  if (call.records.first('virtual_accounts', same)) return underWay
   const account = vano && vano !== '신규생성' ? String(vano) : freeNumber(call)
   if (!account) return { code: 400, success: false, message: '사용 가능한 가상계좌가 없습니다.' }
   const today = compact(dayText())
@@ -140,6 +143,7 @@ function resend(call: Call): Row {
 function recreate(call: Call): Row {
   const { records } = call
   const account = describedAccount(call)
+  if (account.RESULTCD === null) return underWay
   if (!hasFailed(account)) return resend(call)
   const isTaken = records.list('virtual_accounts', { VANO: account.VANO }).some((row) => !hasFailed(row))
   const VANO = isTaken ? freeNumber(call) : account.VANO

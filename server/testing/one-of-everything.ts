@@ -219,6 +219,7 @@ export function oneOfEverything(scope: Scope): (name: string) => any {
         PAYITEMAMT: 5000,
         RCPENDDT: '20991231',
         PAYMASDT: '20260105',
+        RESULTCD: 'E211',
       }),
     accountNumber: () => records.get('virtual_accounts', one('account'))!.VANO,
     comment: () => add('virtual_account_comments', { vkey: one('account'), txt: '통화함' }),

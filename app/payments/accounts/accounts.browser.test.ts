@@ -4,7 +4,7 @@ import { writeWorkbook, type Row } from '../../../server/engine'
 import { startPage } from '../../testing/start-page'
 
 const own = { PAYMASDT: '20260105', RCPENDDT: '20991231', RESULTCD: 'D000', PAYITEMNM: '기타' }
-const { page, server, open, dialog, row } = await startPage({
+const { page, server, open, button, dialog, row } = await startPage({
   at: '/account',
   records: (server) => {
     const add = (fields: Row) => server.as().records.add('virtual_accounts', { ...own, ...fields })
@@ -39,8 +39,12 @@ test('an account is sent once, though its answer is lost; a second one for the s
   await close('서버 사용량 초과')
   expect(sent({ CUSNM: '김하늘' })).toHaveLength(0)
 
+  server.next('POST /virtualaccount/create', { refused: 500 })
+  await press('등록', window)
+  await close('오류')
   server.next('POST /virtualaccount/create', { lost: true })
   await window.getByRole('button', { name: '등록', exact: true }).dblclick()
+  await close('앞선 발송의 결과를 아직 모릅니다', '다시 발송')
   await close('완료')
   await window.waitFor({ state: 'detached' })
   expect(sent({ CUSNM: '김하늘' })).toMatchObject([{ PAYITEMAMT: 50000, RCPENDDT: '20991231' }])
@@ -122,6 +126,22 @@ test('an account that was paid meanwhile is not deleted; its comments are its ow
   await window.getByText('2026-01-06 10:11:12').waitFor()
   expect(sent({ REGSEQ })).toHaveLength(1)
   await press('닫기', window.locator('.ModalFooter'))
+})
+
+test('an account that the bank refused is asked for once more, though the answer is lost', async () => {
+  const phone = { CUSNM: '한들', MOBILENO: '01055556666' }
+  const refused = { ...own, ...phone, VANO: '794300000000009', PAYITEMAMT: 6000, RESULTCD: 'E211' }
+  const { REGSEQ } = server.as().records.add('virtual_accounts', refused)
+  await press('날짜조회')
+  await page.locator('.AccountTable button', { hasText: '등록실패' }).click()
+  await row('한들').click()
+  server.next('POST /virtualaccount/resend_and_recreate', { lost: true })
+  await press('계좌 재발송')
+  await close('재발송하시겠습니까?', '재발송')
+  await close('재발송 완료')
+  await button('계좌 재발송').waitFor({ state: 'detached' })
+  expect(sent(phone)).toMatchObject([{ REGSEQ, send_count: 2, RESULTCD: 'D000' }])
+  await press('닫기', dialog('계좌 상세정보').locator('.ModalFooter'))
 })
 
 test('refused account numbers stay in sight, and a list that comes again is asked about', async () => {

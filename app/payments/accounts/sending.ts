@@ -1,8 +1,19 @@
 import type { VirtualAccountRecord } from '@bridge/server'
-import { $dialog, $format, dialogParagraph, dialogTable, escapeHtml, isDemoAccount } from '@/core'
+import {
+  $dialog,
+  $format,
+  companyKey,
+  dialogParagraph,
+  dialogTable,
+  escapeHtml,
+  isDemoAccount,
+  markOf,
+  mayBeCarriedOut,
+  unanswered,
+} from '@/core'
 import { dayOf } from '@/core/days'
 import { nameWithPhone } from './issue-rules'
-import { amountOf, stateOf } from './record'
+import { amountOf, customerKey, stateOf } from './record'
 
 /** What is asked before the bank opens an account or a customer gets a message. */
 
@@ -12,12 +23,11 @@ export async function maySend(): Promise<boolean> {
   return false
 }
 
-/** An earlier press, a colleague or a try whose answer was lost may have sent it already: only the user knows whether one more is meant. */
-export async function isOneMoreMeant(
+/** An earlier press or a colleague has sent it already: only the user knows whether one more is meant. */
+async function isOneMoreMeant(
   customer: VirtualAccountRecord,
   earlier: readonly VirtualAccountRecord[],
 ): Promise<boolean> {
-  if (!earlier.length) return true
   const rows = earlier.map((row) => [
     dayOf(row.PAYMASDT),
     row.PAYITEMNM,
@@ -38,4 +48,47 @@ export async function isOneMoreMeant(
     width: '600px',
   })
   return answer === 'ok'
+}
+
+/** Nobody has said what became of the last try, and the bank may still be at it. */
+async function isTriedAgain(customer: VirtualAccountRecord): Promise<boolean> {
+  const answer = await $dialog.confirm({
+    kind: 'warning',
+    title: '앞선 발송의 결과를 아직 모릅니다',
+    text: `${nameWithPhone(customer)} 고객에게 같은 금액으로 보낸 발송이 발송내역에 늦게 나타날 수 있습니다.\n지금 다시 발송하면 계좌가 두 번 발급될 수 있습니다.`,
+    ok: '다시 발송',
+    cancel: '취소',
+    focus: 'cancel',
+  })
+  return answer === 'ok'
+}
+
+/**
+ * Has an account opened for an amount, once: where there is one for the same money (`earlier`), or may be, the user is asked.
+ * Answers whether it was sent.
+ */
+export async function sendOnce(
+  wanted: Pick<VirtualAccountRecord, 'CUSNM' | 'MOBILENO' | 'PAYITEMAMT'>,
+  earlier: readonly VirtualAccountRecord[],
+  send: () => Promise<unknown>,
+): Promise<boolean> {
+  const mark = markOf(companyKey(), 'virtual account', customerKey(wanted), amountOf(wanted))
+  if (
+    earlier.length
+      ? !(await isOneMoreMeant(wanted, earlier))
+      : unanswered.noteOf(mark) && !(await isTriedAgain(wanted))
+  )
+    return false
+  const busy = $dialog.busy('가상계좌 발송 중...')
+  unanswered.keep(mark, true)
+  try {
+    await send()
+    unanswered.forget(mark)
+    return true
+  } catch (error) {
+    if (!mayBeCarriedOut(error)) unanswered.forget(mark)
+    throw error
+  } finally {
+    busy.close()
+  }
 }

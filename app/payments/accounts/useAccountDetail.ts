@@ -14,7 +14,7 @@ import {
 import { searchAccounts } from './find-accounts'
 import { accountsForTheSame, issueFields, resendRequest } from './issue-rules'
 import { accountKey, amountOf, stateOf, type VirtualAccountState } from './record'
-import { isOneMoreMeant, maySend } from './sending'
+import { maySend, sendOnce } from './sending'
 
 const silent = { silent: true }
 
@@ -127,14 +127,10 @@ export function useAccountDetail(
     return null
   }
 
-  async function send(
-    path: 'POST /virtualaccount/resend' | 'POST /virtualaccount/resend_and_recreate',
-    done: [title: string, text: string],
-  ) {
-    await ask(path, resendRequest(shown.value), silent)
+  async function tellSent(title: string, text: string): Promise<void> {
     tell.changed()
     readAgain().catch((error: Error) => console.warn('계좌 조회 실패:', error.message))
-    await $dialog.alert('success', ...done)
+    await $dialog.alert('success', title, text)
   }
   const confirm = async (question: ConfirmOptions) =>
     (await $dialog.confirm({ kind: 'question', cancel: '취소', ...question })) === 'ok'
@@ -151,10 +147,8 @@ export function useAccountDetail(
     }
     await alone(async () => {
       if (!(await look())) return
-      await send('POST /virtualaccount/resend', [
-        '문자 재발송 완료',
-        '가상계좌 안내 문자가 재발송되었습니다.',
-      ])
+      await ask('POST /virtualaccount/resend', resendRequest(shown.value), silent)
+      await tellSent('문자 재발송 완료', '가상계좌 안내 문자가 재발송되었습니다.')
     }, ['문자 재발송 실패', '문자 재발송 중 오류가 발생했습니다.'])
   }
 
@@ -170,9 +164,10 @@ export function useAccountDetail(
       const others = await look('등록실패')
       if (!others) return
       const same = { ...issueFields({ name: CUSNM!, phone: MOBILENO! }), payamt: amountOf(shown.value) }
-      if (!(await isOneMoreMeant(shown.value, accountsForTheSame(same, others, todayInKorea())))) return
-      const done = ['재발송 완료', '가상계좌 정보가 재발송되었습니다.'] as [string, string]
-      await send('POST /virtualaccount/resend_and_recreate', done)
+      const earlier = accountsForTheSame(same, others, todayInKorea())
+      const send = () => ask('POST /virtualaccount/resend_and_recreate', resendRequest(shown.value), silent)
+      if (!(await sendOnce(shown.value, earlier, send))) return
+      await tellSent('재발송 완료', '가상계좌 정보가 재발송되었습니다.')
     }, ['재발송 실패', '가상계좌 재발송 중 오류가 발생했습니다.'])
   }
 

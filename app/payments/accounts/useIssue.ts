@@ -23,7 +23,7 @@ import {
   type IssueFields,
 } from './issue-rules'
 import { isSameCustomer, numberOf } from './record'
-import { isOneMoreMeant, maySend } from './sending'
+import { maySend, sendOnce } from './sending'
 
 const KNOWN_PHONE = "계좌발급내역이 있는 연락처입니다.\n'내역불러오기' 버튼을 눌러 기존계좌\n사용가능합니다."
 
@@ -50,6 +50,8 @@ export function useIssue(fields: IssueFields, sent: (fields: IssueFields) => unk
     const { CUSNM, MOBILENO } = row
     const vano = numberOf(row) || NEW_ACCOUNT
     Object.assign(form.fields, { cusnm: CUSNM ?? '', mobile: MOBILENO ?? '', vano })
+    // What is still to be said of another telephone concerns nobody now.
+    void newest(Promise.resolve())
     tellPhone('')
   }
   // Another name is another person, who must not pay into this account.
@@ -76,7 +78,8 @@ export function useIssue(fields: IssueFields, sent: (fields: IssueFields) => unk
     try {
       const { data } = await newest(look)
       const named = data.find(({ CUSNM }) => cusnm.trim() && CUSNM?.trim() === cusnm.trim())
-      tellPhone(data.length ? KNOWN_PHONE : '', (named ?? data[0])?.CUSNM || mobile)
+      if (data.length) tellPhone(KNOWN_PHONE, (named ?? data[0]).CUSNM || mobile)
+      else tellPhone('')
     } catch (error) {
       tellPhone(refusalOf(error).code === 400 ? '' : '서버오류가 발생했습니다.')
     }
@@ -104,26 +107,22 @@ export function useIssue(fields: IssueFields, sent: (fields: IssueFields) => unk
 
   async function issue(fields: IssueFields, request: { silent: true }): Promise<IssueFields | false> {
     if (!(await maySend()) || !(await isTheirs(fields, request))) return false
-    let busy = $dialog.busy('가상계좌 발송 중...')
+    const wanted = issueRequest(fields)
+    const { cusnm: CUSNM, mobile: MOBILENO, payamt: PAYITEMAMT } = wanted
     try {
       const known = await searchAccounts(fields.cusnm.trim(), request)
       const earlier = accountsForTheSame(fields, known, todayInKorea())
-      const customer = { CUSNM: fields.cusnm, MOBILENO: fields.mobile }
-      if (!(await isOneMoreMeant(customer, earlier))) return false
-      const wanted = issueRequest(fields)
-      if (earlier.length) {
+      const isSent = await sendOnce({ CUSNM, MOBILENO, PAYITEMAMT }, earlier, () => {
         // The user has seen what an unanswered try has left behind, and means another one.
-        unanswered.forget(markOf(companyKey(), 'POST /virtualaccount/create', wanted))
-        busy = $dialog.busy('가상계좌 발송 중...')
-      }
-      await ask('POST /virtualaccount/create', wanted, request)
+        if (earlier.length) unanswered.forget(markOf(companyKey(), 'POST /virtualaccount/create', wanted))
+        return ask('POST /virtualaccount/create', wanted, request)
+      })
+      if (!isSent) return false
     } catch (error) {
       const words = REFUSALS[String(refusalOf(error).code)]
       if (!words) throw error
       await $dialog.alert('warning', words[0], $getErrorMessage(error, words[1]))
       return false
-    } finally {
-      busy.close()
     }
     await $dialog.alert('success', '완료', '가상계좌발송이 완료되었습니다.')
     return fields
