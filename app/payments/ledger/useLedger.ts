@@ -4,9 +4,7 @@ import { $dialog, $toast, ask, RefusedPayload, tellFailure } from '@/core'
 import { useList, type ListRequest } from '@/shell/ui'
 import { chooseSingleOrBulk } from '@/orders'
 import { depositStatusText } from './entry'
-
-const readEntries = async (request: ListRequest) =>
-  (await ask('GET /payment/getDeposits', {}, request)).data ?? []
+import { readEntries } from './store'
 
 /** The ledger as one of its entries is stored now; a colleague may have changed or deleted it. */
 export async function readEntry(num: number, request: ListRequest): Promise<DepositEntry> {

@@ -12,7 +12,7 @@ import {
   session,
   type HttpError,
 } from '@/core'
-import { doublesIn, DrawnTwice, withdraw, withdrawalsOfMonth, type WithdrawalOrder } from './withdraw'
+import { DrawnTwice, settle, withdraw, type Sent, type WithdrawalOrder } from './withdraw'
 
 /** `refused`: it can be sent again. `held`: the member's money is drawn already, or may be. */
 export type WithdrawalEnd = 'done' | 'refused' | 'held'
@@ -42,11 +42,10 @@ export async function registerAll(
   const user = session.number
   Object.assign(bulkRun, { user, orders, done: 0 })
   const failures: string[] = []
-  let succeeded = 0
+  const sent: Sent[] = []
   for (const order of orders) {
     try {
-      await withdraw(order)
-      succeeded++
+      sent.push(await withdraw(order))
       onEnd(order, 'done', '')
     } catch (error) {
       if (session.number !== user || isCanceled(error)) break
@@ -64,24 +63,14 @@ export async function registerAll(
     bulkRun.done++
   }
   if (session.number !== user) return
-  const doubles = await doublesOf(orders)
+  const doubles = await settle(sent)
   bulkRun.orders = []
-  await tellEnd(succeeded, orders.length - succeeded, failures, doubles)
+  await tellEnd(sent.length, orders.length - sent.length, failures, doubles)
 }
 
 /** Two of one name are told apart. */
 const nameAmong = (orders: readonly WithdrawalOrder[], { memberName, memberId }: WithdrawalOrder) =>
   orders.filter((one) => one.memberName === memberName).length > 1 ? `${memberName}(${memberId})` : memberName
-
-/** Somebody at another computer may have sent the same in the same moment. */
-async function doublesOf(orders: readonly WithdrawalOrder[]): Promise<CmsWithdrawal[]> {
-  const ids = new Set(orders.map(({ memberId }) => memberId))
-  const months = new Set(orders.map(({ withdrawDate }) => withdrawDate.slice(0, 7)))
-  const listed = await Promise.all(
-    [...months].map((month) => withdrawalsOfMonth(`${month}-01`).catch(() => [])),
-  )
-  return doublesIn(listed.flat()).filter(({ member_id }) => ids.has(member_id))
-}
 
 function tellEnd(
   done: number,

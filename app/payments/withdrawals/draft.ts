@@ -28,19 +28,23 @@ export interface WithdrawalDraft {
   past: Map<string, CmsWithdrawal>
   /** Who has one in the month. */
   registered: Set<string>
+  /** Whose withdrawal of the month was cancelled: nobody is drawn from again unasked. */
+  cancelled: Set<string>
 }
 
 export function buildDraft(withdrawals: readonly CmsWithdrawal[], month: string): WithdrawalDraft {
   const past = new Map<string, CmsWithdrawal>()
   const registered = new Set<string>()
+  const cancelled = new Set<string>()
   for (const one of withdrawals) {
     const id = one.member_id
     if (!id) continue
     if (one.withdraw_date.startsWith(toBankDate(month))) {
-      if (isRegistered(one)) registered.add(id)
+      const group = isRegistered(one) ? registered : cancelled
+      group.add(id)
     } else if (!past.has(id) || isLaterRecord(one, past.get(id)!)) past.set(id, one)
   }
-  return { past, registered }
+  return { past, registered, cancelled }
 }
 
 const dateOf = ({ withdraw_date }: CmsWithdrawal) => Number(withdraw_date.slice(6, 8)) || 0
@@ -92,7 +96,7 @@ export function draftRows(
         accountDesc: monthOf(withdrawDate),
         isDescTyped: false,
         lastWithdrawDate: lastDay,
-        lastCancelled: !!last && isCancelled(last),
+        lastCancelled: !!draft?.cancelled.has(member_id) || (!!last && isCancelled(last)),
       }
     })
 }

@@ -5,7 +5,7 @@ import { startForTest, type TestServer } from '../../../server/testing/server'
 import { toDashDate } from './bank-days'
 import { bulkRun, registerAll } from './bulk-run'
 import { keepNote } from './sent-notes'
-import { DrawnTwice, withdraw, type WithdrawalOrder } from './withdraw'
+import { DrawnTwice, settle, withdraw, type WithdrawalOrder } from './withdraw'
 
 /** The stand-in server plays the bank; its journal says what the bank was really asked for. */
 let server: TestServer
@@ -49,7 +49,7 @@ const colleague = ({ withdrawDate, ...fields }: WithdrawalOrder) =>
 
 test('an order whose answer was lost is found, and not sent again', async () => {
   server.next(REGISTER, { lost: true })
-  expect(await withdraw(order)).toMatch(/^\d{8}$/)
+  expect((await withdraw(order)).messageNo).toMatch(/^\d{8}$/)
   await expect(withdraw(order)).rejects.toThrow(DrawnTwice)
   expect(drawn(order)).toBe(1)
 })
@@ -74,6 +74,16 @@ test('what a colleague has ordered meanwhile is shown, and one more is drawn for
   const { twins } = (await withdraw(order).catch((error) => error)) as DrawnTwice
   expect(drawn(order)).toBe(1)
   await withdraw(order, twins)
+  expect(drawn(order)).toBe(2)
+})
+
+test('of equal ones that were sent in the same moment the first stays, whoever looks, and a wanted one beside them', async () => {
+  await colleague(order)
+  const { twins } = (await withdraw(order).catch((error) => error)) as DrawnTwice
+  const sent = await withdraw(order, twins)
+  await Promise.all([colleague(order), colleague(order)])
+  expect(drawn(order)).toBe(4)
+  await Promise.all([settle([sent]), settle([sent])])
   expect(drawn(order)).toBe(2)
 })
 
@@ -109,7 +119,7 @@ test('a run sends each once, goes on after a no, and names what is held and who 
   await registerAll([twice, fine, namesake, held], async ({ memberId }, end) => {
     ends.push(end)
     // Another computer was in the same moment.
-    if (memberId === twice.memberId) await colleague(twice)
+    if (memberId === twice.memberId) await colleague({ ...twice, reqAmt: 25_000 })
   })
   expect([ends, bulkRun.isOn]).toEqual([['done', 'done', 'refused', 'held'], false])
   expect([fine, namesake, held].map(drawn)).toEqual([1, 0, 1])

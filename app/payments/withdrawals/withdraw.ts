@@ -49,15 +49,21 @@ function twinsOf({ memberId, withdrawDate }: WithdrawalOrder, listed: readonly C
 /** Nothing was sent: the member would be drawn from twice in a month. */
 export class DrawnTwice extends RefusedPayload {
   constructor(readonly twins: readonly string[]) {
-    super(`이번 달 출금이 이미 있어 보내지 않았습니다. ${twins.join(', ')}`)
+    super(`같은 달 출금이 이미 있어 보내지 않았습니다. ${twins.join(', ')}`)
   }
 }
 
+/** What was sent, and which withdrawals of that member and day were there before. */
+export interface Sent extends WithdrawalOrder {
+  messageNo: string
+  known: readonly string[]
+}
+
 /**
- * Asks the bank to draw once, after a look at what there is for the member's month, and answers the number of the order. Rejects
- * with `DrawnTwice` unless the user has seen all of that and wants one more.
+ * Asks the bank to draw once, after a look at what there is for the member's month. Rejects with `DrawnTwice` unless the user
+ * has seen all of that and wants one more.
  */
-export async function withdraw(order: WithdrawalOrder, seen: readonly string[] = []): Promise<string> {
+export async function withdraw(order: WithdrawalOrder, seen: readonly string[] = []): Promise<Sent> {
   const listed = await withdrawalsOfMonth(order.withdrawDate).catch((error) => {
     throw Object.assign(error, { isUnsent: true })
   })
@@ -74,18 +80,47 @@ export async function withdraw(order: WithdrawalOrder, seen: readonly string[] =
   const send = async () =>
     (await ask('POST /thebill/registerWithdrawal', { ...order, withdrawDate: day }, silent)).data.messageNo
   try {
-    const messageNo = await send()
+    let messageNo = await send()
     // That was the answer to an earlier one, which the user has seen: this one is still to be sent.
-    const mine = known.includes(messageNo) ? await send() : messageNo
+    if (known.includes(messageNo)) messageNo = await send()
     forget()
-    return mine
+    return { ...order, messageNo, known }
   } catch (error) {
     if (!mayBeCarriedOut(error)) forget()
     throw error
   }
 }
 
-/** Members from whom several withdrawals are to be drawn in one month: two computers may have asked in the same moment. */
+/**
+ * Looks once more at what was sent. A browser repeats a request by itself when its connection breaks, and another computer may
+ * have sent the same in the same moment: of equal ones all but the first are taken back, by whichever computer looks. Answers
+ * the members' other withdrawals of the month, between which only people can choose.
+ */
+export async function settle(sent: readonly Sent[]): Promise<CmsWithdrawal[]> {
+  const months = [...new Set(sent.map(({ withdrawDate }) => withdrawDate.slice(0, 7)))]
+  const read = async () =>
+    (await Promise.all(months.map((month) => withdrawalsOfMonth(`${month}-01`)))).flat()
+  try {
+    const listed = await read()
+    const surplus = sent.flatMap(({ memberId, withdrawDate, reqAmt, known }) =>
+      listed
+        .filter((one) => one.member_id === memberId && one.withdraw_date === toBankDate(withdrawDate))
+        .filter((one) => Number(one.req_amt) === reqAmt && takesMoney(one) && !known.includes(one.message_no))
+        .sort((one, other) => (one.message_no < other.message_no ? -1 : 1))
+        .slice(1),
+    )
+    for (const { withdraw_date: withdrawDate, message_no: messageNo } of surplus) {
+      await ask('DELETE /thebill/deleteWithdrawal', { withdrawDate, messageNo }, silent).catch(() => {})
+    }
+    const ids = new Set(sent.map(({ memberId }) => memberId))
+    return doublesIn(surplus.length ? await read() : listed).filter(({ member_id }) => ids.has(member_id))
+  } catch (error) {
+    console.error('출금 등록 확인 실패:', (error as Error).message)
+    return []
+  }
+}
+
+/** Withdrawals of members from whom several are to be drawn in one month. */
 export function doublesIn(listed: readonly CmsWithdrawal[]): CmsWithdrawal[] {
   const months = new Map<string, CmsWithdrawal[]>()
   for (const one of listed.filter(takesMoney)) {

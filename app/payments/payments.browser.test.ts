@@ -1,0 +1,125 @@
+import { expect, test } from 'vitest'
+import { startPage } from '@/testing/start-page'
+
+const MEMBERS = ['김하늘', '김하늘', '이바다', '박누리']
+const ACCOUNTS = ['111222', '333444']
+
+const { page, server, open, dialog, button, notice } = await startPage({
+  at: '/payment',
+  records: (server) => {
+    const { records } = server.as()
+    const lastMonth = new Date(Date.now() - 35 * 86_400_000).toISOString().slice(0, 10).replaceAll('-', '')
+    for (const [index, member_name] of MEMBERS.entries()) {
+      const member_id = `W${index}`
+      records.add('cms_members', { member_id, member_name, status: 1 })
+      const past = { member_id, member_name, withdraw_date: lastMonth, req_amt: 30_000, status: 1 }
+      records.add('cms_withdrawals', { ...past, message_no: `P${index}` })
+    }
+    records.save('service_connections', { apiType: 'barobill' }, { barobillId: 'hanbit' })
+    for (const { id } of records.list('bank_accounts')) records.remove('bank_accounts', { id })
+    const now = new Date(Date.now() + 9 * 3_600_000).toISOString().slice(0, 10).replaceAll('-', '')
+    for (const [index, account_no] of ACCOUNTS.entries()) {
+      records.add('bank_accounts', { account_no, bank_nm: '농협' })
+      for (let row = 0; row < 120; row++) {
+        const time = String(row).padStart(6, '0')
+        const fields = { TransDT: now + time, TransRefKey: `${index}-${row}`, Deposit: '1000', Withdraw: '0' }
+        records.add('bank_transactions', { ...fields, BankAccountNum: account_no, TransRemark1: account_no })
+      }
+    }
+  },
+})
+
+/** How often the bank is to draw from each member. */
+const drawn = () => {
+  const journal = server.as().records.list('journal', { kind: 'bank' })
+  return MEMBERS.map((_, index) => {
+    const mine = journal.filter(({ receiver }) => receiver === `W${index}`)
+    return mine.reduce((sum, { text }) => sum + (text === '출금 취소' ? -1 : 1), 0)
+  })
+}
+
+test('many entries are stored together, and the words of the server stand at their lines', async () => {
+  await button('입금등록').click()
+  await page.getByText('대량 입력').click()
+  await button('선택').click()
+  const form = dialog('입출금 대량 입력')
+  const lines = form.locator('tr[data-row]')
+  for (const index of [0, 1]) {
+    await lines.nth(index).getByLabel('입금방법').click()
+    await page.getByRole('option', { name: '현금' }).click()
+    await lines
+      .nth(index)
+      .getByLabel('입금액')
+      .fill(`${index + 1}000`)
+  }
+  await button('3건 등록').click()
+  await form.getByText('3번째 줄: 입금방법을 선택해주세요.').waitFor()
+  await form.getByText('1줄이 아직 비었거나 잘못됐습니다.').waitFor()
+  await lines.nth(2).getByRole('button', { name: '이 줄 지우기' }).click()
+
+  const no = { success: false, message: '확인해주세요.', rowErrors: ['2번째 줄: 마감된 달입니다.'] }
+  await page.route('**/registerDeposits', (route) => route.fulfill({ status: 400, json: no }), { times: 1 })
+  await button('2건 등록').click()
+  await form.getByText('2번째 줄: 마감된 달입니다.').waitFor()
+  expect(await lines.count()).toBe(2)
+
+  server.next('POST /payment/registerDeposits', { lost: true })
+  await button('2건 등록').click()
+  await notice('2건이 등록되었습니다').waitFor()
+  expect(
+    server
+      .as()
+      .records.list('ledger_entries')
+      .map(({ amount }) => amount),
+  ).toEqual([1000, 2000])
+})
+
+test('a run goes on without its window, and another draft leaves out whom it draws from', async () => {
+  const window = dialog('CMS 출금 관리')
+  server.next('POST /thebill/registerWithdrawal', { late: 1500 })
+  server.next('POST /thebill/registerWithdrawal', { lost: true })
+  await open('cms-withdrawal')
+  await window.getByRole('tab', { name: '일괄 등록' }).click()
+  await window.getByText('선택 4건 · 합계 120,000원').waitFor()
+  await window
+    .getByRole('row', { name: /박누리/ })
+    .getByRole('checkbox')
+    .uncheck()
+  await window.getByRole('button', { name: '일괄 등록' }).click()
+  await button('등록').click()
+  await window.getByText('등록 중... (0/3)').waitFor()
+  await page.keyboard.press('Escape')
+  await window.waitFor({ state: 'hidden' })
+
+  await open('cms-withdrawal')
+  await window.getByRole('tab', { name: '일괄 등록' }).click()
+  await window.getByText('선택 1건 · 합계 30,000원').waitFor()
+  await page.getByText('3건의 출금을 등록했습니다.').waitFor()
+  await button('확인').click()
+  await window.getByText('이번 달에 이미 등록된 3명은 목록에서 뺐습니다.').waitFor()
+  expect(drawn()).toEqual([1, 1, 1, 0])
+
+  // A withdrawal that could not be taken back is not called so.
+  const mine = window.getByRole('row', { name: /W2/ }).filter({ hasText: '대기' })
+  await page.route('**/thebill/deleteWithdrawal?*', (route) =>
+    route.fulfill({ json: { success: false, message: '마감되었습니다.' } }),
+  )
+  await mine.getByRole('button', { name: '삭제' }).click()
+  await button('출금 취소').click()
+  await dialog('출금 취소 실패').getByText('마감되었습니다.').waitFor()
+  await button('확인').click()
+  await mine.waitFor()
+  await page.keyboard.press('Escape')
+})
+
+test('the bank log has all rows of all accounts, and never those of another one', async () => {
+  await page.getByRole('tab', { name: '계좌 관리' }).click()
+  await page.getByText('240건').waitFor()
+  server.next('POST /barobill/GetPeriodBankAccountTransLog', { late: 1500 })
+  await page.getByLabel('계좌', { exact: true }).selectOption('농협 111222')
+  await page.getByLabel('계좌', { exact: true }).selectOption('농협 333444')
+  await page.getByText('120건').waitFor()
+  await page.waitForTimeout(1600)
+  const remarks = page.locator('tr[data-row] td:nth-child(7)')
+  expect(new Set(await remarks.allTextContents())).toEqual(new Set(['333444']))
+})
