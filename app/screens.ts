@@ -1,8 +1,8 @@
-import { pending, type ScreenName, type ScreenSource } from '@/core/screens'
+import type { ScreenName, ScreenSource } from '@/core/screens'
 
 /**
- * Where every screen is. A finished one stands here as `() => import('./orders/list/OrderPage.vue')` and is loaded
- * on first use; one that is not built yet is `pending` with its name and the folder that it goes to. Search for "pending(" to see what is missing.
+ * Where every screen is: `() => import('./orders/list/OrderPage.vue')` loads it on first use. One that is to come stands here
+ * as `pending` (`core/screens.ts`) with its name and the folder that it goes to.
  */
 
 /** Pages that have an address of their own (see `routes.ts`). */
@@ -61,7 +61,7 @@ export const screens = {
   'inspection-sheet': () => import('./care/windows/sheet/InspectionSheetEditModal.vue'),
   'returned-device': () => import('./care/windows/returned/RetrievalInspectionModal.vue'),
   'document-patients': () => import('./care/windows/documents/DocExportPatientSelectModal.vue'),
-  'care-papers': pending('문서 미리보기', 'app/care/windows'), // DocPreviewModal
+  'care-papers': () => import('./care/windows/documents/DocPreviewModal.vue'),
   // Documents
   'document-issuance': () => import('./documents/claim/DocumentIssuanceModal.vue'),
   'bulk-issuance': () => import('./documents/bulk/BulkModal.vue'),

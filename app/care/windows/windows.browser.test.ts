@@ -1,0 +1,143 @@
+import type { Route } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { startPage } from '@/testing/start-page'
+
+/** What staff write down about patients on oxygen: read first, then stored, and nobody's visits are lost. */
+const { page, server, open, button, dialog, field, notice } = await startPage()
+const { records } = server.as()
+const close = () => button('닫기').last().click()
+
+const order = records.add('orders', { name: '김영희', number: '2803042000001', kind: 'oxygen' })
+const card = {
+  patient: { patientName: '김영희', birthDate: '1928-03-04', phone: '01011112222' },
+  record: {
+    orderId: order.num,
+    deviceManagementNo: 'H-1, M-1',
+    deviceProductName: '',
+    deviceTypes: 'home, portable',
+  },
+}
+const cards = () => records.list('care_cards', { patient_id: order.num })
+
+test('a card that was not read cannot be saved; one whose first answer is lost is there once', async () => {
+  server.next('POST /getOxygenCareByDevices', { refused: 500 })
+  await open('care-card', card)
+  await button('다시 시도').waitFor()
+  expect(await button('저장').count()).toBe(0)
+  await button('다시 시도').click()
+
+  await field('유량').first().fill('2')
+  await field('방문일자').first().click()
+  await page.keyboard.type('20260405')
+  await page.keyboard.press('Enter')
+  // The work is done, and nobody hears of it.
+  const lose = async (route: Route) => {
+    await route.fetch()
+    await route.abort()
+  }
+  await page.route('**/saveOxygenCareList', lose, { times: 1 })
+  await button('저장').click()
+  await notice('저장 완료').waitFor()
+  expect(cards()).toHaveLength(2)
+
+  // A colleague writes down a visit while the card is open here.
+  const [home] = cards().filter(({ device_number }) => device_number === 'H-1')
+  expect(home.visit_rows).toMatchObject([{ visit_date: '2026-04-05', flow_rate: '2L' }])
+  const visit_rows = [...home.visit_rows, { visit_date: '2026-05-05', inspection_result: '정상' }]
+  records.change('care_cards', home.num, { visit_rows })
+  await field('기타사항').first().fill('승강기 없음')
+  await button('저장').click()
+  await expect.poll(() => cards().find(({ num }) => num === home.num)!.notes).toBe('승강기 없음')
+  expect(cards()).toHaveLength(2)
+  await page.getByText('2026-05-05').waitFor()
+  expect(records.get('care_cards', home.num)!.visit_rows).toHaveLength(2)
+  await close()
+})
+
+test('visits of a sheet: unread ones are not emptied, one without a day is refused, a colleague adds another', async () => {
+  const target = records.add('inspection_targets', { patient_name: '김영희', visit_cycle: '3개월' })
+  const visit = { visit_date: '2026-04-01', inspection_result: '정상' }
+  const sheet = records.add('inspection_sheets', { target_num: target.num, rows: [visit] })
+  const stored = () => records.get('inspection_sheets', sheet.num)!
+  server.next('GET /getInspectionSheetDetail/:sheetNum', { refused: 500 })
+  await open('inspection-sheet', {
+    target: { num: target.num, name: '김영희', productName: '-', barcode: '-', visitCycle: '3개월' },
+  })
+  await button('다시 시도').waitFor()
+  expect(await button('저장').count()).toBe(0)
+  await button('다시 시도').click()
+
+  await button('행추가').click()
+  await field('소음(db)').last().fill('41')
+  await field('방문일자').last().fill('')
+  await page.keyboard.press('Tab')
+  await button('저장').click()
+  await dialog('입력 오류').getByText('2행의 방문일자를 입력해주세요.').waitFor()
+  await page.keyboard.press('Enter')
+  expect(stored().rows).toHaveLength(1)
+
+  await field('방문일자').last().fill('2026-07-01')
+  records.change('inspection_sheets', sheet.num, { rows: [visit, { ...visit, visit_date: '2026-05-01' }] })
+  await button('저장').click()
+  await notice('수정 완료').waitFor()
+  const days = stored().rows.map((one: { visit_date: string }) => one.visit_date)
+  expect(days).toEqual(['2026-04-01', '2026-07-01', '2026-05-01'])
+})
+
+test('inspections of a unit that came back: added, deleted after a question, refused without a day', async () => {
+  const item = records.add('retrieval_inspections', { product_barcode: 'R-1', inspection_date: '2026-04-01' })
+  const stored = () => records.list('retrieval_inspections', { product_barcode: 'R-1' })
+  await open('returned-device', { item })
+  await field('점검일').waitFor()
+  await button('행추가').click()
+  await field('점검일').last().fill('')
+  await page.keyboard.press('Tab')
+  await button('저장').click()
+  await dialog('필수 항목 누락').getByText('2행의 점검일').waitFor()
+  await page.keyboard.press('Enter')
+  await field('점검일').last().fill('2026-05-01')
+  await button('저장').click()
+  await notice('저장 완료').waitFor()
+  expect(stored().map((one) => [one.inspection_date, one.product_name])).toContainEqual(['2026-05-01', 'R-1'])
+  await button('행삭제').click()
+  await button('삭제').click()
+  await expect.poll(() => stored().length).toBe(1)
+  await close()
+})
+
+test('what is typed and ticked on any page of a paper is in its PDF', async () => {
+  await open('care-papers', {
+    kind: 'deviceReplacement',
+    patients: [
+      { name: '김영희', oxyNumber: 'H-1', oxyName: '발생기' },
+      { name: '-', oxyNumber: '-' },
+    ],
+  })
+  await field('비 고 1').first().fill('소음')
+  await page.getByRole('checkbox', { name: '팜케어' }).click()
+  await button('2').last().click()
+  await field('을').fill('박<b>철수')
+  await page.getByRole('checkbox', { name: '베드사이드' }).click()
+  // In place of the host that turns documents into PDFs.
+  await page.evaluate(() => {
+    const printToPDF = async ({ htmlContent }: { htmlContent: string }) => {
+      Object.assign(window, { printed: htmlContent })
+      return { success: true, data: '' }
+    }
+    const saveFile = async (filePath: string) => ({ success: true, filePath })
+    Object.assign(window, { DesktopBridge: { printToPDF, saveFile } })
+  })
+  await button('저장').click()
+  await dialog('저장 완료').getByText('2명 대상 문서가 저장되었습니다.').waitFor()
+  const pages = await page.evaluate(() => {
+    const { printed } = window as unknown as { printed: string }
+    const sheets = new DOMParser().parseFromString(printed, 'text/html').querySelectorAll('.Sheet')
+    return Array.from(sheets, (sheet) => ({
+      text: sheet.textContent,
+      ticked: Array.from(sheet.querySelectorAll('[aria-checked=true]'), (tick) => tick.textContent!.slice(2)),
+    }))
+  })
+  expect(pages.map(({ ticked }) => ticked)).toEqual([['팜케어'], ['베드사이드']])
+  expect(pages[0].text).toContain('소음')
+  expect(pages[1].text).toContain('박<b>철수')
+})
