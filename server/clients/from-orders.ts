@@ -14,11 +14,12 @@ const isClient = (records: Records, { name, number }: Row): boolean => {
 /** The customers of the saved orders, each once, and whether they are clients already. */
 function preview({ records }: Call): Row {
   const orders = records.query(
-    `select max(num) as num, name, number, digits, rental_type, phone1, address, rest from orders
+    `select max(num) as num, count(*) as count, name, number, digits, rental_type, phone1, address, rest from orders
      where deleted_at is null and name <> '' group by name, digits order by num desc`,
   )
   const rows = orders.map((order) => ({
     known: isClient(records, order),
+    count: Number(order.count),
     row: {
       num: order.num,
       name: order.name,
@@ -28,12 +29,13 @@ function preview({ records }: Call): Row {
       phone1: order.phone1,
     },
   }))
-  const skippedOrders = rows.filter(({ known }) => known).map(({ row }) => row)
+  const [skipped, fresh] = [true, false].map((known) => rows.filter((row) => row.known === known))
+  const countOf = (list: typeof rows) => list.reduce((sum, { count }) => sum + count, 0)
   return {
-    newOrders: rows.filter(({ known }) => !known).map(({ row }) => row),
-    skippedOrders,
-    skipped: skippedOrders.length,
-    totalOrders: rows.length,
+    newOrders: fresh.map(({ row }) => row),
+    skippedOrders: skipped.map(({ row }) => row),
+    skipped: countOf(skipped),
+    totalOrders: countOf(rows),
   }
 }
 
