@@ -21,7 +21,7 @@ const classes = (name: string) =>
 test('one of two namesakes becomes a recipient, and a new one is registered', async () => {
   await open('basic-recipient')
   await box.getByPlaceholder('성명 검색').fill('김영수')
-  await box.getByRole('row', { name: /김영수 56.02.25/ }).click()
+  await box.getByRole('row', { name: /김영수 560225-2000002/ }).click()
   server.next('PUT /bulkUpdateTarget', { refused: 409, reply: { message: '잠시 후 다시 시도해주세요.' } })
   await box.getByRole('button', { name: '기초로 전환' }).click()
   await dialog('오류').getByText('잠시 후 다시 시도해주세요.').waitFor()

@@ -54,7 +54,7 @@ test('one of two namesakes is put into another class; a refusal leaves the choic
   })
   await open('bulk-target-change')
   const box = dialog('대상 일괄 변경')
-  await box.getByRole('row', { name: /정새봄 33.07.10/ }).click()
+  await box.getByRole('row', { name: /정새봄 330710-1000001/ }).click()
   await box.getByPlaceholder('고객명 검색').fill('없는 이름')
   await box.getByText('검색 결과가 없습니다.').waitFor()
   await box.getByRole('button', { name: '변경', exact: true }).click()

@@ -156,7 +156,7 @@ export function useIntake() {
       if (mine === talk) isSaved.value = true
       $toast.success('상담 기록이 저장되었습니다.')
     } catch (error) {
-      await tellFailure(error, '상담 기록 저장 중 오류가 발생했습니다.')
+      void tellFailure(error, '상담 기록 저장 중 오류가 발생했습니다.')
     } finally {
       if (mine === talk) isSaving.value = false
     }
