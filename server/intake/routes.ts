@@ -1,14 +1,4 @@
-import {
-  inCamelCase,
-  refuse,
-  timeText,
-  written,
-  type Call,
-  type Records,
-  type Route,
-  type Row,
-  type Tables,
-} from '../engine'
+import { inCamelCase, refuse, written, type Call, type Route, type Row, type Tables } from '../engine'
 import { addClient, samePerson } from '../clients/client'
 import { digitsOf } from '../clients/tables'
 
@@ -27,15 +17,8 @@ const eligibilities: Record<string, string> = {
 
 const WHOLE_NUMBER = /^\d{13}$/
 
-/** A browser itself sends a second time what broke off: the same words in the same moment are one consultation. */
-function isRepeated(records: Records, record: Row): boolean {
-  const [last] = records.list('intake_records', {}, { sort: 'id desc', limit: 1 })
-  const isFresh = last?.created_at >= timeText(new Date(Date.now() - 5000))
-  /** Flags are kept as numbers. */
-  const plain = (value: unknown) => JSON.stringify(typeof value === 'boolean' ? Number(value) : value)
-  const same = ([name, value]: [string, unknown]) => plain(last[name]) === plain(value)
-  return isFresh && Object.entries(record).every(same)
-}
+const REPEATED_WITHIN_MS = 500
+let last = { words: '', at: 0 }
 
 /** Keeps the consultation; a new customer whose name and whole number are known becomes a client. */
 function save(call: Call): Row {
@@ -48,7 +31,9 @@ function save(call: Call): Row {
   )
   if (!String(record.name ?? '').trim()) refuse(400, '고객명을 입력해주세요.')
   const message = '상담 기록이 저장되었습니다.'
-  if (isRepeated(records, record)) return { message }
+  // A browser itself sends a second time what broke off.
+  const words = JSON.stringify([call.company, record])
+  if (words === last.words && performance.now() - last.at < REPEATED_WITHIN_MS) return { message }
   if (
     record.is_new &&
     WHOLE_NUMBER.test(digitsOf(record.resident_number)) &&
@@ -68,6 +53,7 @@ function save(call: Call): Row {
     record.recipient_id = client.id
   }
   records.add('intake_records', record)
+  last = { words, at: performance.now() }
   return { message }
 }
 
