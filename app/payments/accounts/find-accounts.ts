@@ -5,26 +5,35 @@ import { isAccountOf, withoutRepeats, type AccountHolder } from './record'
 /** The whole time, in every state. */
 const always = { sdate: '1999-01-01', edate: '2099-01-01', status: '전체' }
 
-export async function searchAccounts(search: string, options: AskOptions): Promise<VirtualAccountRecord[]> {
-  const { company } = $globalState
-  return (await ask('POST /virtualaccount/getlist', { ...always, search, company }, options)).data
-}
-
-/** Every virtual account that was opened for a customer. Without a `request` what can't be read counts as none. */
-export async function findAccounts(
-  { name, phone1, number }: AccountHolder,
-  request?: AskOptions,
+/** Every account in which one of the words is found: names, telephone and resident numbers. */
+export async function searchAccounts(
+  words: readonly string[],
+  request: AskOptions,
 ): Promise<VirtualAccountRecord[]> {
-  const words = [name, phone1.replace(/\D/g, ''), number.replace(/\D/g, '')]
-  const read = searchAccounts
+  const { company } = $globalState
   const found = await Promise.all(
     [...new Set(words.map((word) => word.trim()))]
       .filter(Boolean)
-      .map((search) =>
-        request
-          ? read(search, request)
-          : read(search, { silent: true }).catch((): VirtualAccountRecord[] => []),
-      ),
+      .map((search) => ask('POST /virtualaccount/getlist', { ...always, search, company }, request)),
   )
-  return withoutRepeats(found.flat()).filter((row) => isAccountOf(row, { name, phone1, number }))
+  return withoutRepeats(found.flatMap(({ data }) => data))
 }
+
+const digits = (text: string) => text.replace(/\D/g, '')
+
+/** Every virtual account that was opened for a customer. */
+export async function readAccountsOf(
+  customer: AccountHolder,
+  request: AskOptions,
+): Promise<VirtualAccountRecord[]> {
+  const { name, phone1, number } = customer
+  const rows = await searchAccounts([name, digits(phone1), digits(number)], request)
+  return rows.filter((row) => isAccountOf(row, customer))
+}
+
+/** The same for whoever only counts them: what can't be read is none. */
+export const findAccounts = ({ name, phone1, number }: AccountHolder): Promise<VirtualAccountRecord[]> =>
+  readAccountsOf({ name, phone1, number }, { silent: true }).catch((error: Error) => {
+    console.error('가상계좌 조회 실패:', error.message)
+    return []
+  })

@@ -42,7 +42,9 @@ test.each([
   ['one that was paid last month', { REGDT: '20260105' }, 0],
   ['one that takes no more money', { RCPENDDT: '20260131' }, 0],
   ['one that the bank refused', { RESULTCD: 'E1' }, 0],
+  ['one under a name that was written otherwise', { CUSNM: '김하늘님' }, 1],
   ["a namesake's", { MOBILENO: '01099998888' }, 0],
+  ["a relative's with the same telephone", { CUSNM: '김바다' }, 0],
   ['another amount', { PAYITEMAMT: 40_000 }, 0],
 ])('the same money: %s', (_, fields, count) => {
   const form = { ...issueFields({ name: '김하늘 ', phone: '010-1111-2222' }), payamt: 50_000 }

@@ -1,6 +1,6 @@
 import type { VirtualAccountIssueRequest, VirtualAccountRecord } from '@bridge/server'
 import { $format, $globalState } from '@/core'
-import { amountOf, isSameCustomer, stateOf } from './record'
+import { amountOf, isAccountOf, stateOf } from './record'
 
 /** What is asked of the bank when an account is opened for a customer. */
 
@@ -96,13 +96,13 @@ export function accountsForTheSame(
   rows: readonly VirtualAccountRecord[],
   today: string,
 ): VirtualAccountRecord[] {
-  const customer = { CUSNM: cusnm, MOBILENO: mobile }
+  const customer = { name: cusnm, phone1: mobile, number: '' }
   const day = today.replaceAll('-', '')
   return rows.filter((row) => {
     const state = stateOf(row)
     const takesMoney = state !== '납부' && (row.RCPENDDT || day) >= day
     const isMeant = state !== '등록실패' && (takesMoney || row.PAYMASDT === day)
-    const isTheirs = isSameCustomer(row, customer) || row.VANO === vano
+    const isTheirs = isAccountOf(row, customer) || row.VANO === vano
     return isMeant && amountOf(row) === payamt && isTheirs
   })
 }

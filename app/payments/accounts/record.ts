@@ -1,6 +1,7 @@
 import type { VirtualAccountRecord } from '@bridge/server'
 import { $format } from '@/core'
 import { dayOf } from '@/core/days'
+import { CMS_FALLBACK_BANK_CODES } from '../bank-codes'
 
 /** What an issued account says: whose it is, how far it is, and which of them are listed. */
 
@@ -112,33 +113,12 @@ export function sumsByState(rows: readonly VirtualAccountRecord[]): Record<Virtu
   return sums
 }
 
-export const VIRTUAL_ACCOUNT_BANK_CODES: Readonly<Record<string, string>> = {
-  '003': '기업은행',
-  '004': '국민은행',
-  '005': '외환은행',
-  '007': '수협',
-  '011': '농협',
-  '020': '우리은행',
-  '023': '제일은행',
-  '027': '씨티은행',
-  '031': '대구은행',
-  '032': '부산은행',
-  '034': '광주은행',
-  '035': '제주은행',
-  '037': '전북은행',
-  '039': '경남은행',
-  '045': '새마을금고',
-  '048': '신협',
-  '071': '우체국',
-  '081': '하나은행',
-  '088': '신한은행',
-}
 /** The bank that gives the company its accounts. */
 export const OWN_BANK = '농협'
 
 export function formatBankName({ VANOBNKCD, BNKCD }: VirtualAccountRecord): string {
   const code = plain(VANOBNKCD) || plain(BNKCD)
-  return code ? (VIRTUAL_ACCOUNT_BANK_CODES[code.padStart(3, '0')] ?? code) : OWN_BANK
+  return code ? (CMS_FALLBACK_BANK_CODES[code.padStart(3, '0')] ?? code) : OWN_BANK
 }
 
 /** "2026-01-05 ~ 2099-12-31", as the bank has it. */

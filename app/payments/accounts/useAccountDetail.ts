@@ -106,7 +106,7 @@ export function useAccountDetail(
   /** All accounts of the name, with this one as it is now. */
   async function readAgain() {
     const { CUSNM, MOBILENO } = shown.value
-    const rows = await searchAccounts(CUSNM?.trim() || MOBILENO || '', silent)
+    const rows = await searchAccounts([CUSNM || MOBILENO || ''], silent)
     const now = rows.find((row) => accountKey(row) === accountKey(shown.value))
     if (now) shown.value = now
     return { now, others: rows.filter((row) => row !== now) }

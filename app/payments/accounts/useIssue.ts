@@ -110,7 +110,7 @@ export function useIssue(fields: IssueFields, sent: (fields: IssueFields) => unk
     const wanted = issueRequest(fields)
     const { cusnm: CUSNM, mobile: MOBILENO, payamt: PAYITEMAMT } = wanted
     try {
-      const known = await searchAccounts(fields.cusnm.trim(), request)
+      const known = await searchAccounts([CUSNM, MOBILENO.replace(/\D/g, '')], request)
       const earlier = accountsForTheSame(fields, known, todayInKorea())
       const isSent = await sendOnce({ CUSNM, MOBILENO, PAYITEMAMT }, earlier, () => {
         // The user has seen what an unanswered try has left behind, and means another one.
