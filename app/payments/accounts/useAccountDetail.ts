@@ -135,18 +135,23 @@ export function useAccountDetail(
   const confirm = async (question: ConfirmOptions) =>
     (await $dialog.confirm({ kind: 'question', cancel: '취소', ...question })) === 'ok'
 
-  /** Sends the notice once more. */
+  /** Sends the notice once more; whoever has paid meanwhile gets none. */
   async function handleResendSms(): Promise<void> {
+    const state = stateOf(shown.value)
     const text = '가상계좌 안내 문자만 재발송합니다.'
-    if (!(await confirm({ title: '문자 재발송하시겠습니까?', text, ok: '재발송' })) || !(await maySend()))
-      return
+    const question = {
+      title: '문자 재발송하시겠습니까?',
+      text: state === '납부' ? `이미 납부한 계좌입니다. ${text}` : text,
+      ok: '재발송',
+    }
+    if (!(await confirm(question)) || !(await maySend())) return
     const { CUSNM, MOBILENO, VANO } = shown.value
     if (![CUSNM, MOBILENO, VANO, amountOf(shown.value)].every(Boolean)) {
       const missing = '필수 정보(고객명, 연락처, 계좌번호, 입금금액)가 없습니다.'
       return $dialog.alert('error', '문자 재발송 실패', missing)
     }
     await alone(async () => {
-      if (!(await look())) return
+      if (!(await look(state === '미납' ? state : undefined))) return
       await ask('POST /virtualaccount/resend', resendRequest(shown.value), silent)
       await tellSent('문자 재발송 완료', '가상계좌 안내 문자가 재발송되었습니다.')
     }, ['문자 재발송 실패', '문자 재발송 중 오류가 발생했습니다.'])
