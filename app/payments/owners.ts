@@ -37,11 +37,12 @@ export function useOwners<Fields extends object>(
       const answer = await $dialog.confirm({
         kind: 'question',
         title: '같은 분인가요?',
-        text: `이름이 ${String(before)}에서 ${String(now)}(으)로 바뀌었습니다.\n이미 적은 계좌와 서명 등은 ${String(before)}님의 것입니다.`,
+        text: `${String(before)} → ${String(now)}\n이미 적은 계좌와 서명 등은 ${String(before)}님의 것입니다.`,
         ok: '이름만 수정',
         other: '다른 분 (비우기)',
         cancel: '되돌리기',
         danger: 'other',
+        focus: 'none',
         width: '460px',
       })
       isAsking = false

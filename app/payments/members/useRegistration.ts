@@ -6,6 +6,7 @@ import { useBankCodes } from '../bank-codes'
 import { useOwners } from '../owners'
 import { isValidMemberId, tooLargeFile } from './agreement-file'
 import { applyAgreementToRegisterForm } from './from-application'
+import { hasEnded } from './member'
 import { accountFaults, accountOf, contactOf, digitsOf, fieldsOf, type MemberFields } from './member-fields'
 
 interface Fields extends MemberFields {
@@ -16,7 +17,7 @@ interface Fields extends MemberFields {
   recipient: RecipientBrief | null
 }
 const silent = { silent: true }
-const warn = (title: string, text: string) => $dialog.alert('warning', title, text)
+const warn = (title: string, text: string) => void $dialog.alert('warning', title, text)
 
 interface Events {
   stored: () => void
@@ -66,7 +67,9 @@ export function useRegistration(member: CmsMember | undefined, { stored, registe
     read,
     check: (fields: Fields) => (isReadOnly ? {} : accountFaults(fields)),
     async save(fields, request) {
-      if (owners.isAsking || !(await upload()) || !(await isMeant(fields))) return false
+      if (owners.isAsking) return false
+      const doubts = [...differences(fields), ...(await sharers(fields))]
+      if (!(await isMeant(fields, doubts)) || !(await upload())) return false
       const recipientIds = fields.recipient ? [fields.recipient.id] : []
       const sent = { memberId: fields.memberId, ...contactOf(fields), ...accountOf(fields), recipientIds }
       return ask('POST /thebill/registerMember', sent, request)
@@ -130,17 +133,14 @@ export function useRegistration(member: CmsMember | undefined, { stored, registe
     const { memberId } = fields
     if (!isValidMemberId(memberId)) {
       const text = '회원 ID는 영문, 숫자, 점(.), 하이픈(-), 언더스코어(_)만 사용할 수 있습니다.'
-      await warn('회원 ID 형식 오류', text)
+      warn('회원 ID 형식 오류', text)
       return false
     }
     if (isExisting || free.has(memberId)) return true
     const { data } = await ask('GET /thebill/getCmsMembers', {}, silent)
     const other = data.find(({ member_id }) => member_id === memberId)
     if (other?.account_no) {
-      await warn(
-        '이미 등록된 회원 ID',
-        `${other.member_name}님이 쓰고 있는 회원 ID입니다. 다른 ID를 입력해주세요.`,
-      )
+      warn('이미 등록된 회원 ID', `${other.member_name}님이 쓰고 있는 회원 ID입니다. 다른 ID를 입력해주세요.`)
       return false
     }
     if (other) {
@@ -163,12 +163,12 @@ export function useRegistration(member: CmsMember | undefined, { stored, registe
     if (file ? isUploaded() : isExisting) return true
     if (isBusy.value) return false
     if (!memberId || !agreetype || !file) {
-      await warn('입력 확인', '회원 ID, 동의 유형, 파일을 모두 입력해주세요.')
+      warn('입력 확인', '회원 ID, 동의 유형, 파일을 모두 입력해주세요.')
       return false
     }
     const fault = tooLargeFile(agreetype, file)
     if (fault) {
-      await warn(...fault)
+      warn(...fault)
       return false
     }
     isBusy.value = true
@@ -180,7 +180,7 @@ export function useRegistration(member: CmsMember | undefined, { stored, registe
       return true
     } catch (error) {
       const text = '동의서 업로드 중 오류가 발생했습니다. 잠시 후 다시 시도해주세요.'
-      await tellFailure(error, '동의서 업로드 실패', text)
+      void tellFailure(error, '동의서 업로드 실패', text)
       return false
     } finally {
       isBusy.value = false
@@ -188,6 +188,7 @@ export function useRegistration(member: CmsMember | undefined, { stored, registe
   }
   async function uploadAgreementAndNext() {
     const isNew = !!fields.file && !isUploaded()
+    if (isNew && isReadOnly && !(await isMeant(fields, differences(fields)))) return
     if (!(await upload())) return
     step.value = 2
     if (isNew) void $dialog.alert('success', '동의서 업로드 완료', '다음 단계로 진행합니다.', { brief: true })
@@ -204,11 +205,10 @@ export function useRegistration(member: CmsMember | undefined, { stored, registe
   async function write() {
     isBusy.value = true
     try {
-      if (!fields.memberId)
-        await warn('회원 ID 필요', '서면 동의서를 작성하려면 회원 ID를 먼저 입력해주세요.')
+      if (!fields.memberId) warn('회원 ID 필요', '서면 동의서를 작성하려면 회원 ID를 먼저 입력해주세요.')
       else isWriting.value = await mayTakeId()
     } catch (error) {
-      await tellFailure(error, '회원 ID를 확인하지 못했습니다.')
+      void tellFailure(error, '회원 ID를 확인하지 못했습니다.')
     } finally {
       isBusy.value = false
     }
@@ -235,19 +235,25 @@ export function useRegistration(member: CmsMember | undefined, { stored, registe
 
   // The member
 
-  /** Asked where the account is not the one that was agreed to, or is drawn from already. */
-  async function isMeant({ memberId, accountNo, memberName }: Fields): Promise<boolean> {
-    const isSigned = !fields.file || fields.file === madeFile.value
-    const { applicant_name, account_no } = (isSigned && application.value) || {}
+  /** What the application says otherwise. */
+  function differences({ memberName, accountNo }: Fields): string[] {
+    const isItsFile = !fields.file || fields.file === madeFile.value
+    const { applicant_name, account_no } = (isItsFile && application.value) || {}
     const [applicant, account] = [applicant_name?.trim(), digitsOf(account_no)]
-    const doubts = []
-    if (applicant && applicant !== memberName.trim()) doubts.push(`동의서의 신청인은 ${applicant}님입니다.`)
-    if (account && account !== accountNo) doubts.push(`동의서의 계좌번호는 ${account}입니다.`)
+    return [
+      applicant && applicant !== memberName.trim() ? `동의서의 신청인은 ${applicant}님입니다.` : '',
+      account && account !== accountNo ? `동의서의 계좌번호는 ${account}입니다.` : '',
+    ].filter(Boolean)
+  }
+  /** Whom else the account belongs to. */
+  async function sharers({ memberId, accountNo }: Fields): Promise<string[]> {
     const { data } = await ask('GET /thebill/getCmsMembers', {}, silent)
-    const same = data.filter((one) => digitsOf(one.account_no) === accountNo && Number(one.status) !== 3)
-    const others = same.filter((one) => one.member_id !== memberId)
-    for (const one of others)
-      doubts.push(`${one.member_name}(${one.member_id}) 회원이 같은 계좌로 등록되어 있습니다.`)
+    return data
+      .filter((one) => one.member_id !== memberId && !hasEnded(one) && digitsOf(one.account_no) === accountNo)
+      .map((one) => `${one.member_name}(${one.member_id}) 회원이 같은 계좌로 등록되어 있습니다.`)
+  }
+  /** Nobody is drawn from who has not agreed to it, nor twice under two numbers, unless the user knows. */
+  async function isMeant({ memberName, accountNo }: Fields, doubts: string[]): Promise<boolean> {
     if (!doubts.length) return true
     const answer = await $dialog.confirm({
       kind: 'warning',
