@@ -11,20 +11,20 @@ export interface BankService {
 
 /** Null when the company has no account that the service reads. */
 export async function readBankService(options: AskOptions = {}): Promise<BankService | null> {
-  let id: string | undefined
-  let main: BankAccount | null | undefined
+  // Whoever is unknown there has no accounts either.
+  const listed = ask('GET /barobill/getBarobillAccounts', {}, options)
+  listed.catch(() => {})
   try {
     const { data } = await ask('GET /barobill/getBarobillInfo', {}, options)
-    id = data.barobillInfo?.bill_id
-    main = data.accountInfo
+    const { barobillInfo, accountInfo } = data
+    if (!barobillInfo?.bill_id || !accountInfo) return null
+    const accounts = (await listed).data
+    return { id: barobillInfo.bill_id, accounts: accounts.length ? accounts : [accountInfo] }
   } catch (error) {
     const isUnknown = (error as HttpError).response?.status === 404
     if (isUnknown || $getErrorMessage(error, '').includes('등록되지 않')) return null
     throw error
   }
-  if (!id || !main) return null
-  const { data } = await ask('GET /barobill/getBarobillAccounts', {}, options)
-  return { id, accounts: data.length ? data : [main] }
 }
 
 const PAGE_SIZE = 100

@@ -1,6 +1,7 @@
 import type { Row } from './store'
 
 const known = new Map<string, string>()
+const shown = new Map<string, string>()
 
 /** `taxInvoiceDate` → `tax_invoice_date`; names that are already lower or all upper case stay as they are. */
 export function snakeCase(name: string): string {
@@ -15,7 +16,12 @@ export function snakeCase(name: string): string {
 
 /** `tax_invoice_date` → `taxInvoiceDate`. */
 export function camelCase(name: string): string {
-  return name.replace(/_([a-z])/g, (_, letter) => letter.toUpperCase())
+  let camel = shown.get(name)
+  if (camel === undefined) {
+    camel = name.replace(/_([a-z])/g, (_, letter) => letter.toUpperCase())
+    if (shown.size < 2000) shown.set(name, camel)
+  }
+  return camel
 }
 
 /** The same record with every name in snake_case; only the outermost level is renamed. */
