@@ -9,17 +9,16 @@ export interface BankService {
   accounts: readonly BankAccount[]
 }
 
-/** Null when the company has no account that the service reads. */
+/** Null when the company is unknown there. */
 export async function readBankService(options: AskOptions = {}): Promise<BankService | null> {
-  // Whoever is unknown there has no accounts either.
   const listed = ask('GET /barobill/getBarobillAccounts', {}, options)
   listed.catch(() => {})
   try {
     const { data } = await ask('GET /barobill/getBarobillInfo', {}, options)
-    const { barobillInfo, accountInfo } = data
-    if (!barobillInfo?.bill_id || !accountInfo) return null
+    const id = data.barobillInfo?.bill_id
+    if (!id) return null
     const accounts = (await listed).data
-    return { id: barobillInfo.bill_id, accounts: accounts.length ? accounts : [accountInfo] }
+    return { id, accounts: accounts.length || !data.accountInfo ? accounts : [data.accountInfo] }
   } catch (error) {
     const isUnknown = (error as HttpError).response?.status === 404
     if (isUnknown || $getErrorMessage(error, '').includes('등록되지 않')) return null
@@ -90,8 +89,9 @@ function depositOf(row: BankLogRow): Deposit[] {
   return [{ key, time, amount, remark, account }]
 }
 
-/** What came in on all accounts since a day, the newest first; null where nobody reads them. */
+/** What came in on all accounts since a day, the newest first; null where the service reads none. */
 export async function readDeposits(since: string, options: AskOptions = {}): Promise<Deposit[] | null> {
   const service = await readBankService(options)
-  return service && (await readBankLog(service, { start: since }, options)).flatMap(depositOf)
+  if (!service?.accounts.length) return null
+  return (await readBankLog(service, { start: since }, options)).flatMap(depositOf)
 }

@@ -1,7 +1,6 @@
 import type { Row } from './store'
 
 const known = new Map<string, string>()
-const shown = new Map<string, string>()
 
 /** `taxInvoiceDate` → `tax_invoice_date`; names that are already lower or all upper case stay as they are. */
 export function snakeCase(name: string): string {
@@ -16,12 +15,7 @@ export function snakeCase(name: string): string {
 
 /** `tax_invoice_date` → `taxInvoiceDate`. */
 export function camelCase(name: string): string {
-  let camel = shown.get(name)
-  if (camel === undefined) {
-    camel = name.replace(/_([a-z])/g, (_, letter) => letter.toUpperCase())
-    if (shown.size < 2000) shown.set(name, camel)
-  }
-  return camel
+  return name.replace(/_([a-z])/g, (_, letter) => letter.toUpperCase())
 }
 
 /** The same record with every name in snake_case; only the outermost level is renamed. */

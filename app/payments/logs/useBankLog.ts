@@ -4,13 +4,13 @@ import { ask, RefusedPayload } from '@/core'
 import { monthStart } from '@/core/days'
 import { today } from '@/core/today'
 import { useList } from '@/shell/ui'
-import { readBankLog, readBankService } from '../bank-log'
+import { readBankLog, readBankService, type BankService } from '../bank-log'
 import { editMemo } from './memo'
 import { isWithin, transformBackendData, type BankTransaction } from './transaction'
 
-/** The movements on the company's accounts in a period. */
-export function useBankLog() {
-  const accounts = ref<readonly BankAccount[]>([])
+/** The movements on the company's accounts in a period. `known`: what the page has just read of the service. */
+export function useBankLog(known?: BankService | null) {
+  const accounts = ref<readonly BankAccount[]>(known?.accounts ?? [])
   const period = ref({ start: monthStart(today.value), end: today.value })
   /** The newest are here, and older ones are still on their way. */
   const isPart = ref(false)
@@ -32,7 +32,8 @@ export function useBankLog() {
       row.transactionMemo,
     ],
     read: async ({ account }, request, show) => {
-      const service = await readBankService(request)
+      const service = known ?? (await readBankService(request))
+      known = null
       if (!service) {
         const where = '시스템 관리에서 바로빌 정보를 등록해주세요.'
         throw new RefusedPayload(`바로빌 서비스에 가입하지 않았습니다. ${where}`)
