@@ -16,12 +16,25 @@ export function decodeText(text: string): string {
   }
 }
 
-/** The same for every text inside a record or list. */
+/** The same for every text inside a record or list. One in which all is right stays the very same: replies are long. */
 export function decodeObject<T>(value: T): T {
   if (typeof value === 'string') return decodeText(value) as T
-  if (Array.isArray(value)) return value.map(decodeObject) as T
-  if (value && Object.prototype.toString.call(value) === '[object Object]') {
-    return Object.fromEntries(Object.entries(value).map(([key, field]) => [key, decodeObject(field)])) as T
+  if (typeof value !== 'object' || value === null) return value
+  if (Array.isArray(value)) {
+    const items = value as unknown[]
+    let repaired: unknown[] | undefined
+    for (let at = 0; at < items.length; at++) {
+      const right = decodeObject(items[at])
+      if (right !== items[at]) (repaired ??= [...items])[at] = right
+    }
+    return (repaired ?? value) as T
   }
-  return value
+  if (Object.prototype.toString.call(value) !== '[object Object]') return value
+  const fields = value as Record<string, unknown>
+  let repaired: Record<string, unknown> | undefined
+  for (const key in fields) {
+    const right = decodeObject(fields[key])
+    if (right !== fields[key]) (repaired ??= { ...fields })[key] = right
+  }
+  return (repaired ?? value) as T
 }
