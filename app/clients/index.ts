@@ -12,6 +12,7 @@ export {
 } from './client'
 export { default as ClientClasses } from './ClientClasses.vue'
 export { default as ClientName } from './ClientName.vue'
+export { default as ClientFieldGrid } from './form/ClientFieldGrid.vue'
 export { findClients } from './find-clients'
 export { toggleFavorite } from './institutions/favorite'
 export {
