@@ -3,7 +3,15 @@ import { $dialog, makePdf, openScreen, saveFile, tellFailure } from '@/core'
 import { renderPdfToPngs } from '@/core/pdf'
 import { printHtml } from '@/core/print'
 
-interface Source {
+export interface OutputWords {
+  /** Said where nobody knows why it failed, in place of words for each work; or for some of them. */
+  fault?: Words | Partial<Record<Output, Words>>
+  /** Said when it was downloaded. */
+  saved?: (fileName: string) => Words
+}
+type Words = readonly [title: string, text: string]
+
+interface Source extends OutputWords {
   /** What the paper is called in messages, such as "견적서". */
   name: () => string
   fileName: () => string
@@ -11,8 +19,6 @@ interface Source {
   html: () => string | Promise<string>
   /** What is written on it is kept now; the answer takes that back when it was not, after all. */
   keep?: (name: string) => () => void
-  /** Said where nobody knows why it failed, in place of words for each work. */
-  fault?: readonly [title: string, text: string]
 }
 
 const FAILED = { register: '등록 실패', download: '다운로드 실패', print: '인쇄 실패', send: '발송 실패' }
@@ -34,7 +40,7 @@ export function sendPictures(
 }
 
 /** What can become of a paper. One at a time; a failure is told in one dialog, whatever it was. */
-export function useOutputs({ name, fileName, html, keep, fault }: Source) {
+export function useOutputs({ name, fileName, html, keep, fault, saved }: Source) {
   async function run(work: Output, text: string, action: (html: string) => Promise<unknown>) {
     if (outputs.running) return false
     outputs.running = work
@@ -45,7 +51,8 @@ export function useOutputs({ name, fileName, html, keep, fault }: Source) {
       return isDone
     } catch (error) {
       takeBack?.()
-      await tellFailure(error, ...(fault ?? ([FAILED[work], text] as const)))
+      const own = fault && 'length' in fault ? fault : fault?.[work]
+      await tellFailure(error, ...(own ?? ([FAILED[work], text] as const)))
       return false
     } finally {
       outputs.running = null
@@ -59,8 +66,8 @@ export function useOutputs({ name, fileName, html, keep, fault }: Source) {
       run('download', `${name()} PDF 다운로드 중 오류가 발생했습니다.`, async (html) => {
         // People are blurred on the paper itself.
         await saveFile(fileName(), await makePdf(fileName(), html), { openToAll: true })
-        const text = `${name()} PDF가 다운로드되었습니다.`
-        void $dialog.alert('success', '다운로드 완료', text, { brief: true })
+        const words = saved?.(fileName()) ?? ['다운로드 완료', `${name()} PDF가 다운로드되었습니다.`]
+        void $dialog.alert('success', ...words, { brief: true })
       }),
 
     print: () => run('print', `${name()} 인쇄 중 오류가 발생했습니다.`, printHtml),

@@ -1,25 +1,23 @@
 import { computed, nextTick, provide, reactive } from 'vue'
 import { isDemoAccount, makePdf, mayClose, registerUnsaved } from '@/core'
 import { createDesk, DESK } from './desk'
-import { useOutputs } from './outputs'
+import { useOutputs, type OutputWords } from './outputs'
 import { copyPaper, printedDocument } from './printed'
 import { usePatientSignature, type Patient } from './signature/patient-signature'
 
-interface PapersOptions {
+interface PapersOptions extends OutputWords {
   /** Whose papers these are; the stored signature comes with them. */
   customer?: () => Patient | undefined
   fileName?: (paper: string) => string
   /** What is typed belongs to a form, which asks about it itself. */
   isForm?: boolean
-  /** Said where nobody knows why a paper could not be made. */
-  fault?: readonly [title: string, text: string]
 }
 
 /**
  * What lies beneath every window of papers: the papers in it, what becomes of the one in sight, the patient's signature.
  * `PapersModal` is such a window; one with a head of its own calls this in its setup.
  */
-export function usePapers({ customer, fileName, isForm, fault }: PapersOptions = {}) {
+export function usePapers({ customer, fileName, isForm, ...words }: PapersOptions = {}) {
   const signature = customer ? usePatientSignature(() => customer() ?? {}) : null
   const desk = createDesk(signature)
   provide(DESK, desk)
@@ -54,7 +52,7 @@ export function usePapers({ customer, fileName, isForm, fault }: PapersOptions =
     name: () => shown.value,
     fileName: () => nameFile(shown.value),
     html: () => html(),
-    fault,
+    ...words,
     keep(name) {
       const wasChanged = changed.delete(name)
       return () => void (wasChanged && changed.add(name))
