@@ -12,7 +12,7 @@ const { records } = server.as()
 
 function rentOut(server: TestServer) {
   const period = { orderdate: today, rental_start: today, rental_end: monthsLater(today, 12) }
-  const unit = (number: string, kind: string) => {
+  const unit = (number: string, kind: '가정용' | '휴대용') => {
     registerUnit(server.as(), { number, name: '발생기', kind })
     const { num: id } = server.as().records.first('stock_items', { bcode: number })!
     return { id, quantity: 1, rentprice: 120_000, selected_target: '대여', options: { bcode: [number] } }
