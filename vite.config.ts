@@ -67,6 +67,8 @@ export default defineConfig({
       { find: /^@\//, replacement: here('app') + '/' },
     ],
   },
+  // Workers load what they seldom need when they need it.
+  worker: { format: 'es' },
   build: {
     outDir: here('dist/page'),
     emptyOutDir: true,

@@ -1,6 +1,6 @@
 import * as library from '@e965/xlsx'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { readRows, underHeaders } from './sheet'
+import { quickRows, readRows, underHeaders } from './sheet'
 
 const headers = ['거래처명', '전화번호', '등록일', '금액']
 const zone = process.env.TZ
@@ -49,4 +49,32 @@ test('a text that begins like a workbook is read as a text', () => {
     ['PC', '거래처명'],
     ['가', '보기요양원'],
   ])
+})
+
+const trimmed = (cells: string[]) => cells.slice(0, cells.findLastIndex(Boolean) + 1)
+test('an ordinary workbook is read quickly, and alike', () => {
+  const sheet = library.utils.aoa_to_sheet([
+    ['이름 & <호>', '메모'],
+    ['숨긴 행'],
+    ['김하늘', 'a_b "c"\n둘째 줄', 7, 0.1, true],
+    [],
+    [20240115, 46027.5, 46027, '  빈칸  '],
+  ])
+  delete sheet.E3
+  Object.assign(sheet.A5, { z: '#,##0' })
+  Object.assign(sheet.B5, { z: 'yyyy"년" m"월" d"일"' })
+  Object.assign(sheet.C5, { z: 'm/d/yy' })
+  sheet['!rows'] = [{}, { hidden: true }]
+  const book = library.utils.book_new()
+  library.utils.book_append_sheet(book, sheet)
+  for (const bookSST of [true, false]) {
+    const bytes = new Uint8Array(
+      library.write(book, { type: 'array', bookType: 'xlsx', cellStyles: true, bookSST }),
+    )
+    const slow = readRows(library, bytes).map((row) => ({ ...row, cells: trimmed(row.cells) }))
+    expect(quickRows(bytes)).toEqual(slow)
+    expect(slow.at(-1)!.cells).toEqual(['20240115', '2026-01-05', '2026-01-05', '빈칸'])
+  }
+  // A telephone number whose zero only its format shows, and another kind of file.
+  expect([quickRows(workbook()), quickRows(workbook('biff8'))]).toEqual([null, null])
 })

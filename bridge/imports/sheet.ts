@@ -1,3 +1,5 @@
+import { readQuickly } from './quick-xlsx'
+
 /** A row of a sheet as people see it. */
 export interface SheetRow {
   /** Its number in the sheet, from 1. */
@@ -68,6 +70,13 @@ function textOf(bytes: Uint8Array): string {
 
 /** Whether these are a zip archive, as xlsx files are: "PK". A text may begin with its first letter, too. */
 export const isZip = (bytes: Uint8Array) => bytes[0] === 0x50 && bytes[1] === 0x4b
+
+/** The rows of an ordinary xlsx file without the library; null where only that can read it. */
+export const quickRows = (bytes: Uint8Array): SheetRow[] | null =>
+  readQuickly(bytes)
+    ?.filter(({ isHidden }) => !isHidden)
+    .map(({ index, cells }) => ({ rowIndex: index + 1, cells: Array.from(cells, (cell) => cell ?? '') }))
+    .filter(({ cells }) => cells.some(Boolean)) ?? null
 
 /** The rows of the first sheet of an xlsx, xls or csv file; hidden and empty ones are left out. */
 export function readRows(library: WorkbookLibrary, bytes: Uint8Array): SheetRow[] {

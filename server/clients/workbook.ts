@@ -4,11 +4,14 @@ import { readWorkbook, refuse, workbookReply, type Call, type Records, type Rout
 import { addClient, changeClient } from './client'
 import { digitsOf } from './tables'
 
+const columns = Object.entries({ ...OTHER_CLIENT_HEADERS, ...CLIENT_COLUMNS })
+
 function clientFrom(row: Row): Row {
-  const fields = Object.entries({ ...OTHER_CLIENT_HEADERS, ...CLIENT_COLUMNS })
-    .filter(([header]) => row[header] !== undefined && row[header] !== null)
-    .map(([header, field]) => [field, String(row[header]).trim()])
-  const client = Object.fromEntries(fields.filter(([, value]) => value))
+  const client: Row = {}
+  for (const [header, field] of columns) {
+    const value = String(row[header] ?? '').trim()
+    if (value) client[field] = value
+  }
   if (/^L/i.test(client.number ?? ''))
     Object.assign(client, { type: '급여', target: client.sub_type ?? '일반' })
   return client

@@ -1,6 +1,6 @@
 import { createRequire } from 'node:module'
 import { inflateRawSync } from 'node:zlib'
-import { isZip, readRows, underHeaders, type SheetRecord } from '@bridge/imports/sheet'
+import { isZip, quickRows, readRows, underHeaders, type SheetRecord } from '@bridge/imports/sheet'
 import { fileReply, type Reply } from './call'
 
 export interface Sheet {
@@ -52,5 +52,5 @@ function refuseHuge(bytes: Uint8Array): void {
 /** The rows of a workbook's first sheet (xlsx, xls, csv) under their headers, as the page reads them, too. */
 export function readWorkbook(bytes: Uint8Array, known: string[] = []): SheetRecord[] {
   if (isZip(bytes)) refuseHuge(bytes)
-  return underHeaders(readRows(xlsx(), bytes), known).records
+  return underHeaders(quickRows(bytes) ?? readRows(xlsx(), bytes), known).records
 }

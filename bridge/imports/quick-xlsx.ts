@@ -1,0 +1,147 @@
+import { unzipSync } from 'fflate'
+
+/**
+ * The cells of an ordinary xlsx file, five times as fast as a library that knows every kind of workbook. Whatever it does
+ * not know for certain makes it answer null: then the library reads the file.
+ */
+
+/** A row by its number from 0, with its cells from column A on. */
+export interface QuickRow {
+  index: number
+  isHidden: boolean
+  cells: string[]
+}
+
+class Unusual extends Error {}
+
+const parts = (bytes: Uint8Array, names: readonly string[]) => {
+  const found = unzipSync(bytes, { filter: ({ name }) => names.includes(name) })
+  const decoder = new TextDecoder()
+  return names.map((name) => (found[name] ? decoder.decode(found[name]) : ''))
+}
+
+const entities: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'" }
+const plain = (xml: string): string =>
+  /[&_]/.test(xml)
+    ? xml
+        .replace(/&(?:#x([\da-f]+)|#(\d+)|(\w+));/gi, (_, hex, number, name) =>
+          name ? (entities[name] ?? '') : String.fromCodePoint(hex ? parseInt(hex, 16) : Number(number)),
+        )
+        .replace(/_x([\da-f]{4})_/gi, (_, hex) => String.fromCharCode(parseInt(hex, 16)))
+    : xml
+
+/** The words of a cell, without the reading aids above them. */
+function words(xml: string): string {
+  const texts = xml.includes('<rPh') ? xml.replace(/<rPh.*?<\/rPh>/gs, '') : xml
+  let all = ''
+  for (const [, text] of texts.matchAll(/<t(?:\s[^>]*)?>([^<]*)<\/t>/g)) all += text
+  return plain(all).trim()
+}
+
+/** Every text of the book, once; most of them are one piece. */
+function sharedTexts(xml: string): string[] {
+  const texts: string[] = []
+  const items = /<si>(?:<t(?: [^>]*)?>([^<]*)<\/t><\/si>|(.*?)<\/si>)|<si\/>/gs
+  for (let item = items.exec(xml); item; item = items.exec(xml)) {
+    texts.push(item[1] === undefined ? words(item[2] ?? '') : plain(item[1]).trim())
+  }
+  return texts
+}
+
+/** Which look of a cell makes a day of its number, and which shows the number otherwise than it is. */
+function looks(styles: string): ('number' | 'day' | 'other')[] {
+  const codes = new Map(
+    [...styles.matchAll(/<numFmt\s[^>]*?>/g)].map(([tag]) => [
+      /numFmtId="(\d+)"/.exec(tag)?.[1],
+      plain(/formatCode="([^"]*)"/.exec(tag)?.[1] ?? ''),
+    ]),
+  )
+  const kindOf = (id: string) => {
+    const number = Number(id)
+    const code = codes.get(id)?.replace(/"[^"]*"|\\.|\[[^\]]*\]|_.|\*./g, '')
+    if (code === undefined) {
+      if ((number >= 14 && number <= 17) || number === 22) return 'day'
+      return number <= 13 || (number >= 37 && number <= 40) || number === 48 ? 'number' : 'other'
+    }
+    if (/general/i.test(code)) return 'number'
+    if (/[yd]/i.test(code)) return 'day'
+    return /[mhs가-힣@eg]/i.test(code) || /^[0#]*00|[0#]\s*-\s*[0#]/.test(code) ? 'other' : 'number'
+  }
+  const [, list = ''] = /<cellXfs[^>]*>(.*?)<\/cellXfs>/s.exec(styles) ?? []
+  return [...list.matchAll(/<xf\s[^>]*>/g)].map(([tag]) => kindOf(/numFmtId="(\d+)"/.exec(tag)?.[1] ?? '0'))
+}
+
+const DAY_MS = 86_400_000
+function dayOf(count: number): string {
+  // Before March 1900 the calendars of the programs differ; without a day it is a time.
+  if (!(count >= 61)) throw new Unusual()
+  return new Date((Math.floor(count + 1e-9) - 25_569) * DAY_MS).toISOString().slice(0, 10)
+}
+
+function columnOf(letters: string): number {
+  let column = 0
+  for (let at = 0; at < letters.length; at++) column = column * 26 + letters.charCodeAt(at) - 64
+  return column - 1
+}
+
+/** The sheet that stands first. */
+function firstSheet(bytes: Uint8Array): string {
+  const [book, relations] = parts(bytes, ['xl/workbook.xml', 'xl/_rels/workbook.xml.rels'])
+  const id = /<sheet\s[^>]*?r:id="([^"]+)"/.exec(book)?.[1]
+  const relation = [...relations.matchAll(/<Relationship\s[^>]*>/g)].find(([tag]) =>
+    tag.includes(`Id="${id}"`),
+  )
+  const target = /Target="([^"]+)"/.exec(relation?.[0] ?? '')?.[1]
+  if (!id || !target || /date1904="(1|true)"/.test(book)) throw new Unusual()
+  return target.startsWith('/') ? target.slice(1) : `xl/${target}`
+}
+
+function read(bytes: Uint8Array): QuickRow[] {
+  const names = [firstSheet(bytes), 'xl/sharedStrings.xml', 'xl/styles.xml']
+  const [sheet, strings, styles] = parts(bytes, names)
+  if (!sheet.includes('<sheetData')) throw new Unusual()
+  const shared = sharedTexts(strings)
+  const kinds = looks(styles)
+  const valueOf = (attributes: string, xml = ''): string => {
+    const type = /\st="(\w+)"/.exec(attributes)?.[1] ?? 'n'
+    if (type === 'inlineStr') return words(xml)
+    const value = /<v(?:\s[^>]*)?>([^<]*)<\/v>/.exec(xml)?.[1]
+    if (value === undefined || type === 'e') return ''
+    if (type === 's') return shared[Number(value)] ?? ''
+    if (type === 'str') return plain(value).trim()
+    if (type !== 'n') throw new Unusual()
+    const kind = kinds[Number(/\ss="(\d+)"/.exec(attributes)?.[1] ?? 0)] ?? 'number'
+    if (kind === 'other') throw new Unusual()
+    return kind === 'day' ? dayOf(Number(value)) : String(Number(value))
+  }
+
+  const rows: QuickRow[] = []
+  let row: QuickRow | undefined
+  const tags = /<row\b([^>]*)>|<c\b([^>]*?)(?:\/>|>(.*?)<\/c>)/gs
+  tags.lastIndex = sheet.indexOf('<sheetData')
+  for (let tag = tags.exec(sheet); tag; tag = tags.exec(sheet)) {
+    const [, ofRow, ofCell, xml] = tag
+    if (ofRow !== undefined) {
+      const number = /\sr="(\d+)"/.exec(ofRow)?.[1]
+      const index = number ? Number(number) - 1 : (row?.index ?? -1) + 1
+      rows.push((row = { index, isHidden: /\shidden="(1|true)"/.test(ofRow), cells: [] }))
+    } else {
+      const letters = /\sr="([A-Z]+)/.exec(ofCell)?.[1]
+      if (!row || !letters) throw new Unusual()
+      if (xml) row.cells[columnOf(letters)] = valueOf(ofCell, xml)
+    }
+  }
+  return rows
+}
+
+export function readQuickly(bytes: Uint8Array): QuickRow[] | null {
+  if (bytes[0] !== 0x50) return null
+  try {
+    return read(bytes)
+  } catch (error) {
+    if (error instanceof Unusual) return null
+    // The library has the better words for a damaged or locked file.
+    console.warn('엑셀 빠른 읽기 실패:', (error as Error).message)
+    return null
+  }
+}
