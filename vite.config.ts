@@ -67,6 +67,8 @@ export default defineConfig({
       { find: /^@\//, replacement: here('app') + '/' },
     ],
   },
+  // A page is loaded anew when the development server finds out about a package; a worker would fail.
+  optimizeDeps: { include: ['fflate', '@e965/xlsx'] },
   // Workers load what they seldom need when they need it.
   worker: { format: 'es' },
   build: {
