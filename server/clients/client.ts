@@ -27,6 +27,7 @@ export function changeClient(records: Records, id: unknown, fields: Row): Row | 
 export const briefOf = (client: Row): Row => ({
   id: client.id,
   name: client.name,
-  birth6: client.digits.slice(0, 6),
+  // A number of long-term care tells no birth date.
+  birth6: client.digits.length === 13 ? client.digits.slice(0, 6) : null,
   phone: client.phone1 || client.phone2,
 })

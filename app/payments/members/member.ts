@@ -8,6 +8,7 @@ import type {
 import { formatPhoneNumber } from '@/core'
 import { daysBetween } from '@/core/days'
 import type { ToneName } from '@/shell/theme/tones'
+import { isLaterRecord } from '../withdrawals/draft'
 
 type Status = number | string | null | undefined
 
@@ -33,12 +34,6 @@ export interface WithdrawalSummary {
   pending: readonly CmsWithdrawal[]
 }
 const PENDING_WITHDRAWAL_STATUSES = [0, 3]
-
-/** Of two withdrawals of one member. */
-export const isLaterRecord = (one: CmsWithdrawal, other: CmsWithdrawal): boolean =>
-  one.withdraw_date === other.withdraw_date
-    ? String(one.message_no) > String(other.message_no)
-    : one.withdraw_date > other.withdraw_date
 
 /** By the member's id. */
 export function cmsWithdrawalSummary(withdrawals: readonly CmsWithdrawal[]): Map<string, WithdrawalSummary> {

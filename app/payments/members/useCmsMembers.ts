@@ -6,6 +6,8 @@ import { cmsWithdrawalSummary, registrationNotice, stateIn, type WithdrawalSumma
 
 const silent = { silent: true }
 const NONE: WithdrawalSummary = { pending: [] }
+/** Whoever has handed in no more than the agreement has no name yet. */
+const called = ({ member_name, member_id }: CmsMember) => member_name || member_id
 
 /** Who pays by automatic transfer, what the bank says of them, and what was last drawn from each. */
 export function useCmsMembers() {
@@ -54,15 +56,16 @@ export function useCmsMembers() {
   })
 
   const isCheckingMembers = ref(false)
-  async function checkMember({ member_id: memberId, member_name }: CmsMember) {
+  async function checkMember(member: CmsMember) {
     if (isCheckingMembers.value) return
     isCheckingMembers.value = true
+    const { member_id: memberId } = member
     try {
-      const { data } = await whileBusy(`${member_name} 상태 확인 중...`, '', () =>
+      const { data } = await whileBusy(`${called(member)} 상태 확인 중...`, '', () =>
         ask('GET /thebill/getMemberStatus', { memberId }, silent),
       )
       const state = stateIn(data)
-      $toast[state.status === 1 ? 'success' : 'info'](`${member_name} · ${state.statusText ?? '확인필요'}`)
+      $toast[state.status === 1 ? 'success' : 'info'](`${called(member)} · ${state.statusText ?? '확인필요'}`)
       members.patch(memberId, state)
     } catch (error) {
       const text = failureReason(error, '회원 상태를 확인하지 못했습니다.')
@@ -131,7 +134,7 @@ export function useCmsMembers() {
     const answer = await $dialog.confirm({
       kind: 'warning',
       title: '회원 해지',
-      text: `${member_name}(${memberId}) 회원을 해지하시겠습니까?`,
+      text: `${member_name ?? ''}(${memberId}) 회원을 해지하시겠습니까?`,
       ok: '해지',
       danger: true,
       focus: 'cancel',
