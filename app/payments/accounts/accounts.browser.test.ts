@@ -39,12 +39,8 @@ test('an account is sent once, though its answer is lost; a second one for the s
   await close('서버 사용량 초과')
   expect(sent({ CUSNM: '김하늘' })).toHaveLength(0)
 
-  server.next('POST /virtualaccount/create', { refused: 500 })
-  await press('등록', window)
-  await close('오류')
   server.next('POST /virtualaccount/create', { lost: true })
   await window.getByRole('button', { name: '등록', exact: true }).dblclick()
-  await close('앞선 발송의 결과를 아직 모릅니다', '다시 발송')
   await close('완료')
   await window.waitFor({ state: 'detached' })
   expect(sent({ CUSNM: '김하늘' })).toMatchObject([{ PAYITEMAMT: 50000, RCPENDDT: '20991231' }])
@@ -60,6 +56,22 @@ test('an account is sent once, though its answer is lost; a second one for the s
   await close('이미 발송한 가상계좌가 있습니다', '한 번 더 발송')
   await close('완료')
   expect(sent({ CUSNM: '김하늘' })).toHaveLength(2)
+})
+
+test('while nobody knows what became of one, the next try asks; what has come late is taken for it', async () => {
+  const customer = { CUSNM: '최별', MOBILENO: '01077778888' }
+  await press('가상계좌 발송')
+  const window = dialog('가상계좌 발송')
+  await fill(window, '최별', '01077778888', '12000')
+  server.next('POST /virtualaccount/create', { refused: 500 })
+  await press('등록', window)
+  await close('오류')
+  await press('등록', window)
+  await close('앞선 발송의 결과를 아직 모릅니다', '취소')
+  server.as().records.add('virtual_accounts', { ...own, ...customer, PAYITEMAMT: 12000 })
+  await press('등록', window)
+  await close('완료')
+  expect(sent(customer)).toHaveLength(1)
 })
 
 test('the number of a customer goes to nobody else, whatever name or telephone is typed next', async () => {

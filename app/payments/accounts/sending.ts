@@ -13,7 +13,7 @@ import {
 } from '@/core'
 import { dayOf } from '@/core/days'
 import { nameWithPhone } from './issue-rules'
-import { amountOf, customerKey, stateOf } from './record'
+import { accountKey, amountOf, customerKey, stateOf } from './record'
 
 /** What is asked before the bank opens an account or a customer gets a message. */
 
@@ -65,7 +65,7 @@ async function isTriedAgain(customer: VirtualAccountRecord): Promise<boolean> {
 
 /**
  * Has an account opened for an amount, once: where there is one for the same money (`earlier`), or may be, the user is asked.
- * Answers whether it was sent.
+ * One that has come since a try without an answer is what that try was for. Answers whether it was sent.
  */
 export async function sendOnce(
   wanted: Pick<VirtualAccountRecord, 'CUSNM' | 'MOBILENO' | 'PAYITEMAMT'>,
@@ -73,14 +73,15 @@ export async function sendOnce(
   send: () => Promise<unknown>,
 ): Promise<boolean> {
   const mark = markOf(companyKey(), 'virtual account', customerKey(wanted), amountOf(wanted))
-  if (
-    earlier.length
-      ? !(await isOneMoreMeant(wanted, earlier))
-      : unanswered.noteOf(mark) && !(await isTriedAgain(wanted))
-  )
-    return false
+  const before = unanswered.noteOf<string[]>(mark)
+  if (before && earlier.some((row) => !before.includes(accountKey(row)))) {
+    unanswered.forget(mark)
+    return true
+  }
+  if (earlier.length && !(await isOneMoreMeant(wanted, earlier))) return false
+  if (before && !earlier.length && !(await isTriedAgain(wanted))) return false
   const busy = $dialog.busy('가상계좌 발송 중...')
-  unanswered.keep(mark, true)
+  unanswered.keep(mark, earlier.map(accountKey))
   try {
     await send()
     unanswered.forget(mark)

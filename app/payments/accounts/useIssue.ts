@@ -40,7 +40,11 @@ export function useIssue(fields: IssueFields, sent: (fields: IssueFields) => unk
     check: validateForm,
     save: issue,
     failed: ['오류', '가상계좌발송에 실패했습니다.\n1분 뒤에 다시 시도해주세요.'],
-    done: sent,
+    done(fields) {
+      void $dialog.alert('success', '완료', '가상계좌발송이 완료되었습니다.')
+      // At once: an order that never hears of its account waits for no payment.
+      sent(fields)
+    },
   })
 
   /** Whose account number stands in the form. */
@@ -112,19 +116,16 @@ export function useIssue(fields: IssueFields, sent: (fields: IssueFields) => unk
     try {
       const known = await searchAccounts([CUSNM, MOBILENO.replace(/\D/g, '')], request)
       const earlier = accountsForTheSame(fields, known, todayInKorea())
-      const isSent = await sendOnce({ CUSNM, MOBILENO, PAYITEMAMT }, earlier, () => {
-        // The user has seen what an unanswered try has left behind, and means another one.
-        if (earlier.length) unanswered.forget(markOf(companyKey(), 'POST /virtualaccount/create', wanted))
-        return ask('POST /virtualaccount/create', wanted, request)
-      })
-      if (!isSent) return false
+      // What an unanswered try has left behind is known now, and is no answer to the next one.
+      if (earlier.length) unanswered.forget(markOf(companyKey(), 'POST /virtualaccount/create', wanted))
+      const send = () => ask('POST /virtualaccount/create', wanted, request)
+      if (!(await sendOnce({ CUSNM, MOBILENO, PAYITEMAMT }, earlier, send))) return false
     } catch (error) {
       const words = REFUSALS[String(refusalOf(error).code)]
       if (!words) throw error
       await $dialog.alert('warning', words[0], $getErrorMessage(error, words[1]))
       return false
     }
-    await $dialog.alert('success', '완료', '가상계좌발송이 완료되었습니다.')
     return fields
   }
 
