@@ -118,6 +118,35 @@ export function addBankLog(company: Company): void {
   }
 }
 
+/** From a second account the bills of the cards are paid, for which money comes over the day before. */
+export function addCardAccount({ scope, diary }: Company): void {
+  const { records } = scope
+  const account_no = '94000100123456'
+  records.add('bank_accounts', { account_no, bank_nm: '국민은행', start_dt: null, end_dt: null })
+  let balance = 2_000_000
+  for (let days = 360; days >= 0; days--) {
+    const day = dayAfter(diary.today, -days)
+    const date = Number(day.slice(8))
+    if (date !== 13 && date !== 14) continue
+    const bill = 1_180_000 + 37_000 * (Number(day.slice(5, 7)) % 7)
+    const isIn = date === 13
+    balance += isIn ? bill : -bill
+    const time = `${day} 0${isIn ? 9 : 8}:30:00`.replace(/\D/g, '')
+    records.add('bank_transactions', {
+      BankAccountNum: account_no,
+      TransDT: time,
+      TransRefKey: `${time}000001`,
+      Balance: String(balance),
+      Deposit: String(isIn ? bill : 0),
+      Withdraw: String(isIn ? 0 : bill),
+      TransType: isIn ? '입금' : '출금',
+      TransOffice: isIn ? '인터넷뱅킹' : '자동이체',
+      TransRemark1: isIn ? '자금 이체' : '법인카드 대금',
+      Memo: '',
+    })
+  }
+}
+
 const merchants: [string, number, number][] = [
   ['한빛주유소', 45, 95],
   ['하이패스 자동충전', 50, 50],

@@ -1,6 +1,6 @@
 import { Draft, inThePast, type Scope } from '../engine'
 import { changeItem, moveStock } from '../effects'
-import { addBankLog, addCardLog, addLedger } from './bank-log'
+import { addBankLog, addCardAccount, addCardLog, addLedger } from './bank-log'
 import { Chance } from './chance'
 import { addCustomers } from './clients'
 import type { Company } from './company'
@@ -99,6 +99,7 @@ export function addYearOfWork(stored: Scope, seed: number, { clients, orders }: 
   addInsurerRows(company)
   addFolders(company)
   addBankLog(company)
+  addCardAccount(company)
   addCardLog(company)
   addLedger(company)
   addTransfers(company)

@@ -33,6 +33,14 @@ export function keepNote(note: SentNote): () => void {
   return () => write(read().filter((one) => JSON.stringify(one) !== text))
 }
 
+/** What was once unknown has been decided: the member's money is ordered for that month. */
+export function forgetUnknown({ memberId, withdrawDate }: Pick<SentNote, 'memberId' | 'withdrawDate'>): void {
+  const month = withdrawDate.slice(0, 7)
+  const isIt = (note: SentNote) =>
+    !note.isDrawn && note.memberId === memberId && note.withdrawDate.startsWith(month)
+  write(read().filter((note) => !isIt(note)))
+}
+
 /** Those of a month that do not stand in the server's list after all. */
 export function notesBeside(listed: readonly CmsWithdrawal[], month: string): SentNote[] {
   const isListed = ({ memberId, withdrawDate, reqAmt, known, isDrawn }: SentNote) =>

@@ -2,7 +2,7 @@ import type { CmsWithdrawal } from '@bridge/server'
 import { $format, ask, mayBeCarriedOut, RefusedPayload } from '@/core'
 import { monthEnd, monthStart } from '@/core/days'
 import { toBankDate, toDashDate } from './bank-days'
-import { keepNote, notesBeside } from './sent-notes'
+import { forgetUnknown, keepNote, notesBeside } from './sent-notes'
 
 /** What the bank is asked for. */
 export interface WithdrawalOrder {
@@ -83,7 +83,7 @@ export async function withdraw(order: WithdrawalOrder, seen: readonly string[] =
     let messageNo = await send()
     // That was the answer to an earlier one, which the user has seen: this one is still to be sent.
     if (known.includes(messageNo)) messageNo = await send()
-    forget()
+    forgetUnknown(order)
     return { ...order, messageNo, known }
   } catch (error) {
     if (!mayBeCarriedOut(error)) forget()
