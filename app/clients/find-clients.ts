@@ -1,5 +1,5 @@
 import type { ClientRecord } from '@bridge/server'
-import { ask, requireCompany } from '@/core'
+import { ask, companyKey, requireCompany } from '@/core'
 import type { FoundPage, ListRequest, Wanted } from '@/shell/ui'
 
 /** Clients are many, and a company's server may be slow. */
@@ -10,7 +10,8 @@ export async function findClients(
   { search, type, target, page, size, sort }: Wanted & { type: string; target: string },
   { signal }: ListRequest,
 ): Promise<FoundPage<ClientRecord>> {
-  await requireCompany()
+  // With a company the question is on its way before the page is drawn.
+  if (!companyKey()) await requireCompany()
   const order = sort ? `${sort.key}_${sort.dir}` : ''
   const wanted = { search, type, target, page, limit: size, sort: order }
   const reply = await ask('GET /getClients/:companykey', wanted, { ...SLOW, signal })

@@ -8,7 +8,7 @@ import type { ClientGridRow } from './columns'
  */
 export function changedClient(
   { num, ...row }: ClientGridRow,
-  read: ClientFields,
+  { num: _, ...read }: ClientGridRow,
   now: ClientFields = read,
 ): StoredClientFields & { num: number } {
   const isTyped = (name: string) => row[name as keyof ClientFields] !== read[name as keyof ClientFields]

@@ -1,5 +1,5 @@
 import type { ClientCounts, ClientRecord } from '@bridge/server'
-import { computed, reactive, ref, shallowRef } from 'vue'
+import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import { $dialog, ask } from '@/core'
 import { useList } from '@/shell/ui'
 import { findClients } from '../find-clients'
@@ -50,7 +50,8 @@ export function useClients() {
     const reply = await ask('GET /getClientStats/:companykey', {}, { silent: true }).catch(() => null)
     if (reply) counts.value = reply.data
   }
-  void count()
+  // The rows come first.
+  watch(() => list.loading, count, { once: true })
   const totalNonBenefitCount = computed(() =>
     Object.entries(counts.value).reduce(
       (sum, [name, number]) => sum + (name.startsWith('non_benefit_') ? number : 0),

@@ -1,0 +1,122 @@
+// The client page of a company with 20,000 clients, and the grid in which 3,000 of them are corrected: first rows against
+// the bare cost, which is the server's answer and the same page as plain HTML, and a letter.
+import { load } from '../load.mjs'
+import { median, startProgram } from './program.mjs'
+
+const ROUNDS = 7
+const WITHIN_BENEFIT = 17_000
+const IN_GRID = 3000
+
+async function addClients(program) {
+  const { writeWorkbook } = await load('server/engine/workbook.ts')
+  const headers = ['고객명', '인정번호(주민번호)', '연락처1', '주소1', '담당자', '카테고리', '자격유형']
+  const rows = Array.from({ length: WITHIN_BENEFIT + IN_GRID }, (_, index) => {
+    const serial = String(index).padStart(7, '0')
+    const address = `서울특별시 중구 보기로 ${index % 300}`
+    return index < WITHIN_BENEFIT
+      ? [`손님 ${index}`, `L001${serial}`, `0100${serial}`, address, '', '', '일반']
+      : [`손님 ${index}`, `500101${serial}`, `0100${serial}`, address, '김담당', '산소', '기초']
+  })
+  const form = new FormData()
+  form.append('recipients', new Blob([writeWorkbook({ name: '고객', headers, rows })]), '고객.xlsx')
+  await program.ask('POST /uploadRecipientsExcel', form)
+}
+
+/** Runs in the page: leads to the clients and waits until their rows are painted; answers the milliseconds. */
+async function timeOfOpening() {
+  const start = performance.now()
+  location.hash = '/manage/client'
+  while (!document.querySelector('.ClientTable tbody tr[data-row]') && performance.now() - start < 10_000)
+    await new Promise((painted) => requestAnimationFrame(() => setTimeout(painted)))
+  return performance.now() - start
+}
+
+/** Runs in the page: asks for the rows in sight once more, and writes the page as text into its place. */
+async function bareTime() {
+  const painted = () => new Promise((done) => requestAnimationFrame(() => setTimeout(done)))
+  const address = `${window.corvantaSettings.serverOrigin}/api/getClients/43?page=1&limit=10&search=&type=&target=&sort=`
+  const headers = { Authorization: `Bearer ${localStorage.getItem('token')}` }
+  const content = document.querySelector('.MainContent')
+  const markup = content.outerHTML
+  content.style.display = 'none'
+  await painted()
+  const start = performance.now()
+  await window.DesktopBridge.apiRequest('get', address, null, headers, 30_000)
+  const copy = document.createElement('div')
+  content.after(copy)
+  copy.outerHTML = markup
+  await painted()
+  const took = performance.now() - start
+  content.nextElementSibling.remove()
+  content.style.display = ''
+  return took
+}
+
+/** Runs in the page: opens the grid; answers the milliseconds from its data to its painted rows, and those of a letter. */
+async function timeOfGrid() {
+  const painted = () => new Promise((done) => requestAnimationFrame(() => setTimeout(done)))
+  const buttons = [...document.querySelectorAll('.PageActions button')]
+  const parse = JSON.parse
+  let arrived
+  // The largest answer of all is the grid's.
+  JSON.parse = (text, ...more) => {
+    if (text?.length > 500_000) arrived = performance.now()
+    return parse(text, ...more)
+  }
+  buttons.find((button) => button.textContent.includes('고객 일괄수정')).click()
+  while (!document.querySelector('.ClientGrid tr[data-row]')) await painted()
+  const open = performance.now() - arrived
+  JSON.parse = parse
+  const letters = []
+  for (const field of [...document.querySelectorAll('.ClientGrid [data-typed=remark] input')].slice(0, 11)) {
+    field.focus()
+    await painted()
+    const start = performance.now()
+    field.value += '가'
+    field.dispatchEvent(new Event('input', { bubbles: true }))
+    await new Promise((done) => queueMicrotask(() => queueMicrotask(done)))
+    void document.body.offsetHeight
+    letters.push(performance.now() - start)
+    await painted()
+  }
+  return { open, letter: letters.toSorted((one, other) => one - other)[5] }
+}
+
+/** Answers a row for each measurement: what it is, the milliseconds it took, and the most it may take. */
+export async function benchClients() {
+  const program = await startProgram({ records: 'few' })
+  try {
+    const { page } = program
+    await addClients(program)
+    const times = { first: [], bare: [], open: [], letter: [] }
+    for (let round = 0; round < ROUNDS; round++) {
+      // Whoever signs in begins with new pages.
+      if (round) await page.getByRole('button', { name: '로그아웃' }).click()
+      await program.signIn()
+      await page.locator('.OrderTableArea').first().waitFor()
+      await page.waitForTimeout(1000)
+      times.first.push(await page.evaluate(timeOfOpening))
+      await page.waitForTimeout(500)
+      times.bare.push(await page.evaluate(bareTime))
+      await page.waitForTimeout(500)
+      const { open, letter } = await page.evaluate(timeOfGrid)
+      times.open.push(open)
+      times.letter.push(letter)
+      await page.keyboard.press('Escape')
+      await page.getByRole('button', { name: '닫기', exact: true }).last().click()
+      await page.waitForTimeout(300)
+    }
+    const bare = median(times.bare)
+    return [
+      {
+        name: `고객 20,000명: 첫 화면, 서버 응답과 HTML만 ${Math.round(bare)}ms`,
+        took: median(times.first),
+        limit: 1.5 * bare,
+      },
+      { name: '고객 일괄수정 3,000명: 자료를 받은 뒤 첫 화면', took: median(times.open), limit: 300 },
+      { name: '그 표에서 한 글자', took: median(times.letter), limit: 16 },
+    ]
+  } finally {
+    await program.close()
+  }
+}
