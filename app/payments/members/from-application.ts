@@ -44,3 +44,16 @@ export function applyAgreementToRegisterForm(
     email: isOther.member ? '' : fields.email,
   }
 }
+
+/** Who has agreed, and for which account, where it is not what the member is registered with. */
+export function differencesFrom(
+  form: Partial<CmsAgreementForm> | null,
+  { memberName, accountNo }: Pick<MemberFields, 'memberName' | 'accountNo'>,
+): string[] {
+  const applicant = form?.applicant_name?.trim()
+  const account = digitsOf(form?.account_no)
+  return [
+    applicant && applicant !== memberName.trim() ? `동의서의 신청인은 ${applicant}님입니다.` : '',
+    account && account !== accountNo ? `동의서의 계좌번호는 ${account}입니다.` : '',
+  ].filter(Boolean)
+}

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { CMS_FALLBACK_BANK_CODES } from '../bank-codes'
 import { formatFileSize, isValidMemberId, refusedFile, tooLargeFile } from './agreement-file'
-import { applyAgreementToRegisterForm } from './from-application'
+import { applyAgreementToRegisterForm, differencesFrom } from './from-application'
 import { accountFaults, accountOf, contactFaults, contactOf, fieldsOf } from './member-fields'
 
 const member = fieldsOf({
@@ -103,4 +103,14 @@ test("the application of somebody else takes nothing over from the one before; a
   })
   const moved = apply(member, { applicant_name: '김하늘', account_no: '99988877766', holder_birth: '500101' })
   expect(moved).toEqual({ ...member, accountNo: '99988877766', bankCd: '' })
+})
+
+test('who has agreed for another account, or is somebody else, is told', () => {
+  const signed = { applicant_name: '김하늘 ', account_no: '123-4567-8901' }
+  expect(differencesFrom(signed, member)).toEqual([])
+  expect(differencesFrom(null, member)).toEqual([])
+  expect(differencesFrom(signed, { memberName: '이바다', accountNo: '99988877766' })).toEqual([
+    '동의서의 신청인은 김하늘님입니다.',
+    '동의서의 계좌번호는 12345678901입니다.',
+  ])
 })

@@ -5,7 +5,7 @@ import { useForm, type ListRequest } from '@/shell/ui'
 import { useBankCodes } from '../bank-codes'
 import { useOwners } from '../owners'
 import { isValidMemberId, tooLargeFile } from './agreement-file'
-import { applyAgreementToRegisterForm } from './from-application'
+import { applyAgreementToRegisterForm, differencesFrom } from './from-application'
 import { hasEnded } from './member'
 import { accountFaults, accountOf, contactOf, digitsOf, fieldsOf, type MemberFields } from './member-fields'
 
@@ -235,16 +235,9 @@ export function useRegistration(member: CmsMember | undefined, { stored, registe
 
   // The member
 
-  /** What the application says otherwise. */
-  function differences({ memberName, accountNo }: Fields): string[] {
-    const isItsFile = !fields.file || fields.file === madeFile.value
-    const { applicant_name, account_no } = (isItsFile && application.value) || {}
-    const [applicant, account] = [applicant_name?.trim(), digitsOf(account_no)]
-    return [
-      applicant && applicant !== memberName.trim() ? `동의서의 신청인은 ${applicant}님입니다.` : '',
-      account && account !== accountNo ? `동의서의 계좌번호는 ${account}입니다.` : '',
-    ].filter(Boolean)
-  }
+  /** What the application says otherwise; nothing where the proof is another file. */
+  const differences = (fields: Fields) =>
+    fields.file && fields.file !== madeFile.value ? [] : differencesFrom(application.value, fields)
   /** Whom else the account belongs to. */
   async function sharers({ memberId, accountNo }: Fields): Promise<string[]> {
     const { data } = await ask('GET /thebill/getCmsMembers', {}, silent)
