@@ -34,7 +34,14 @@ const table: ExportTable = {
 }
 
 test('a workbook holds its tables as they were given, amounts as numbers, texts as texts', () => {
-  const empty = { name: '빈 표', columns: [{ header: '월' }], rows: [], isBoxed: true }
+  const above = [['점검표'], [], ['성명', '이하늘']]
+  const empty = {
+    name: '빈 표',
+    above,
+    columns: [{ header: '월' }, { header: '일' }],
+    rows: [],
+    isBoxed: true,
+  }
   const book = read(writeWorkbook([table, empty]), { cellStyles: true, cellNF: true })
   expect(book.SheetNames).toEqual(['산소 1 2 ', '빈 표'])
   const [first, second] = book.SheetNames.map((name) => book.Sheets[name])
@@ -45,7 +52,13 @@ test('a workbook holds its tables as they were given, amounts as numbers, texts 
   ])
   expect(first.B2).toMatchObject({ t: 'n', z: '#,##0' })
   expect([first['!autofilter'], second['!autofilter']]).toEqual([{ ref: 'A1:B3' }, undefined])
-  expect(utils.sheet_to_json(second, { header: 1 })).toEqual([['월']])
+  expect(utils.sheet_to_json(second, { header: 1 })).toEqual([
+    ['점검표'],
+    [],
+    ['성명', '이하늘'],
+    ['월', '일'],
+  ])
+  expect(second['!merges']).toEqual([utils.decode_range('A1:B1')])
 })
 
 test('on paper nothing in a table is markup, and many columns lie on their side', () => {

@@ -1,5 +1,5 @@
 import type { Component } from 'vue'
-import { $toast, copyOf, mayExport, saveFile, tellFailure } from '@/core'
+import { $toast, copyOf, mayExport, saveFile, saveWorkbook, tellFailure, type ExportTable } from '@/core'
 import { makePapers } from '@/shell/papers'
 
 /** A record on its paper, as a PDF in the Downloads folder. */
@@ -12,5 +12,14 @@ export async function savePaper<Form>(fileName: string, paper: Component, record
     $toast.success('PDF 저장 완료', fileName)
   } catch (error) {
     await tellFailure(error, 'PDF 저장 실패', 'PDF 저장 중 오류가 발생했습니다.')
+  }
+}
+
+/** The same as a workbook. */
+export async function saveTable(fileName: string, table: ExportTable): Promise<void> {
+  try {
+    if (await saveWorkbook(fileName, table)) $toast.success('엑셀 저장 완료', fileName)
+  } catch (error) {
+    await tellFailure(error, '엑셀 저장 실패', '엑셀 저장 중 오류가 발생했습니다.')
   }
 }

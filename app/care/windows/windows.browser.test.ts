@@ -7,6 +7,12 @@ const { page, server, open, button, dialog, field, notice } = await startPage()
 const { records } = server.as()
 const close = () => button('닫기').last().click()
 
+/** The work is done, and nobody hears of it. */
+const lose = async (route: Route) => {
+  await route.fetch()
+  await route.abort()
+}
+
 const order = records.add('orders', { name: '김영희', number: '2803042000001', kind: 'oxygen' })
 const card = {
   patient: { patientName: '김영희', birthDate: '1928-03-04', phone: '01011112222' },
@@ -30,11 +36,6 @@ test('a card that was not read cannot be saved; one whose first answer is lost i
   await field('방문일자').first().click()
   await page.keyboard.type('20260405')
   await page.keyboard.press('Enter')
-  // The work is done, and nobody hears of it.
-  const lose = async (route: Route) => {
-    await route.fetch()
-    await route.abort()
-  }
   await page.route('**/saveOxygenCareList', lose, { times: 1 })
   await button('저장').click()
   await notice('저장 완료').waitFor()
@@ -68,7 +69,7 @@ test('visits of a sheet: unread ones are not emptied, one without a day is refus
   await button('다시 시도').click()
 
   await button('행추가').click()
-  await field('소음(db)').last().fill('41')
+  await field('소음(db)').last().fill(' 41')
   await field('방문일자').last().fill('')
   await page.keyboard.press('Tab')
   await button('저장').click()
@@ -78,6 +79,7 @@ test('visits of a sheet: unread ones are not emptied, one without a day is refus
 
   await field('방문일자').last().fill('2026-07-01')
   records.change('inspection_sheets', sheet.num, { rows: [visit, { ...visit, visit_date: '2026-05-01' }] })
+  await page.route('**/updateInspectionSheet', lose, { times: 1 })
   await button('저장').click()
   await notice('수정 완료').waitFor()
   const days = stored().rows.map((one: { visit_date: string }) => one.visit_date)
