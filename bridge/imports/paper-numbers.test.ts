@@ -110,6 +110,7 @@ test.each<[string, InvoiceRow[], PaperClaim[], string[]]>([
     ['new 1 tax_invoice', 'mismatch 1'],
   ],
   ['no number', [invoice({ taxInvoiceNumber: null })], [own], ['none']],
+  ['a number that was cut by the sheet', [invoice({ taxInvoiceNumber: '2.0260105e+23' })], [own], ['none']],
   ['nobody', [invoice({ recipientName: '이누리' })], [own], ['none']],
 ])('%s', (_, rows, claims, expected) => expect(fates(rows, claims)).toEqual(expected))
 

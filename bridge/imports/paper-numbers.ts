@@ -158,6 +158,11 @@ const SEVERAL = '여러 수진자에게 맞아 누구의 것인지 알 수 없�
 const NONE: Placement = { fate: 'none', reason: '청구대기 이력이 없습니다.' }
 const NO_NUMBER: Placement = { fate: 'none', reason: '승인번호가 없습니다.' }
 const KNOWN = '이미 저장된 승인번호입니다.'
+/** A sheet keeps 15 digits of a number. */
+const CUT: Placement = {
+  fate: 'none',
+  reason: '승인번호가 숫자로 저장되어 뒷자리가 사라졌습니다. 셀 서식을 텍스트로 바꾼 뒤 다시 입력해주세요.',
+}
 
 /** Exports without approval numbers get invented ones, which count the rows: another export of that day has others. */
 const inventedFor = (number: string) => /^TI-\d{8}-/.exec(number)?.[0]
@@ -202,6 +207,7 @@ export function placeInvoices(rows: readonly InvoiceRow[], all: readonly PaperCl
         ? [invoice('tax_invoice', row.homeData), invoice('tax_invoice2', row.mobileData)]
         : [invoice(row.category === '휴대용' ? 'tax_invoice2' : 'tax_invoice', row)]
     if (parts.some(({ number }) => !bare(number))) return NO_NUMBER
+    if (parts.some(({ number }) => /^\d\.?\d*e\+\d+$/i.test(number))) return CUT
     const inventedBefore = ({ slot, number }: Paper) => {
       const mark = inventedFor(number)
       const isIt = (claim: PaperClaim) =>

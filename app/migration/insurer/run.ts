@@ -37,7 +37,7 @@ const CLOSED = '브라우저가 닫혀 작업이 중단되었습니다.'
 const PAUSE_MS = 1000
 
 /** One run at a time: two would work in one window of the insurer's site. */
-const running = ref('')
+export const running = ref('')
 
 interface Days {
   startDate: string
@@ -80,7 +80,7 @@ function beginRun(source: Source) {
     ...(source.type === 'download-oxygen-template' && oxygenDeviceOptions()),
   }
   let claimId = ''
-  const isOver = () => session.number !== number
+  const isOver = () => session.number !== number || !session.signedIn
   const stopWatching = watch(isOver, () => void desktop()?.stopCrawling(claimId))
 
   async function crawl(task: CrawlTask): Promise<CrawlResult & { isLost?: boolean }> {

@@ -56,7 +56,7 @@ test('home and portable of one month become one row; the other months stay', () 
 
 test('approved receipts of a terminal are read with birthday or telephone; two a month have room', () => {
   const head = ['거래일시', '승인번호', '발급수단', '거래구분', '총거래금액']
-  const read = readReceipts(
+  const { receipts, notApproved } = readReceipts(
     sheet(
       head,
       ['20260105143000', '1', '5001011000001', '승인', '12,000'],
@@ -64,11 +64,12 @@ test('approved receipts of a terminal are read with birthday or telephone; two a
       ['20260107', '3', '500101', '취소', '12000'],
     ),
   )!
-  expect(read).toMatchObject([
+  expect(notApproved).toBe(1)
+  expect(receipts).toMatchObject([
     { transactionDate: '2026-01-05', birth6: '500101', phone: null, category: '가정용' },
     { transactionDate: '2026-01-06', birth6: null, phone: '01012345678', category: '휴대용' },
   ])
-  const [first] = read
+  const [first] = receipts
   const february = { ...first, transactionDate: '2026-02-05' }
   const { rows, leftOut } = withSlots([first, first, first, february])
   expect([rows.map(({ slotNumber }) => slotNumber), leftOut]).toEqual([[1, 2, 1], 1])

@@ -21,17 +21,22 @@ export const CASH_RECEIPT_TERMINAL_HEADERS: readonly string[] = [
 export const CASH_RECEIPT_TEMPLATE_HEADERS: readonly string[] = [...RECEIPT_HEADERS, '거래일자']
 export const CASH_RECEIPT_APPROVAL_VALUES: readonly string[] = ['승인', '0', '승인거래']
 
-/** The receipts of a card terminal's export or of our template; null when the headers are neither's. */
-export function readReceipts(rows: readonly SheetRow[]): Omit<CashReceiptMatchRow, 'slotNumber'>[] | null {
+type Receipt = Omit<CashReceiptMatchRow, 'slotNumber'>
+
+/**
+ * The receipts of a card terminal's export or of our template, and how many others it lists, such as cancelled ones; null
+ * when the headers are neither's.
+ */
+export function readReceipts(rows: readonly SheetRow[]): { receipts: Receipt[]; notApproved: number } | null {
   const isTerminal = headerRow(rows, CASH_RECEIPT_TERMINAL_HEADERS, 5) >= 0
   const known = isTerminal ? CASH_RECEIPT_TERMINAL_HEADERS : CASH_RECEIPT_TEMPLATE_HEADERS
   if (!isTerminal && headerRow(rows, known) < 0) return null
   const { headers, records } = underHeaders(rows, known)
   const isApproved = (kind: string) =>
     !headers.includes('거래구분') || !isTerminal || CASH_RECEIPT_APPROVAL_VALUES.includes(kind)
-  return records
-    .filter((record) => isApproved(record['거래구분']))
-    .map((record) => {
+  const approved = records.filter((record) => isApproved(record['거래구분']))
+  const receipts = approved
+    .map((record): Receipt => {
       const issuanceMethod = (isTerminal ? record['발급수단'] : record['발급수단(주민등록번호)']) ?? ''
       const digits = issuanceMethod.replace(/\D/g, '')
       const isPhone = digits.startsWith('010')
@@ -49,13 +54,14 @@ export function readReceipts(rows: readonly SheetRow[]): Omit<CashReceiptMatchRo
       }
     })
     .filter(({ approvalNumber, issuanceMethod }) => approvalNumber || issuanceMethod)
+  return { receipts, notApproved: records.length - approved.length }
 }
 
 /**
  * A claim holds two receipts: the first and the second of a patient's month take their places in the order of the file.
  * More than two in a month are left out, and counted.
  */
-export function withSlots(receipts: readonly Omit<CashReceiptMatchRow, 'slotNumber'>[]): {
+export function withSlots(receipts: readonly Receipt[]): {
   rows: CashReceiptMatchRow[]
   leftOut: number
 } {

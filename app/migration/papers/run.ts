@@ -84,7 +84,7 @@ const badge = (
   tone: (word: string) => (word && word !== '-' ? table[word] : undefined),
 })
 const amount = (value: number) => (value ? $format.price(value) : '-')
-const reason: PreviewColumn = { key: 'reason', label: '사유', format: shown }
+const reason: PreviewColumn = { key: 'reason', label: '사유', format: shown, wrap: true }
 
 // Tax invoices
 
@@ -213,8 +213,9 @@ export const processCashReceiptUpload = (card: MigrationCard) =>
       await $dialog.alert('error', '오류', text)
       return null
     }
-    if (!read.length) return nothingRead()
-    const { rows: cashReceiptRows, leftOut } = withSlots(read)
+    const { receipts, notApproved } = read
+    if (!receipts.length) return nothingRead()
+    const { rows: cashReceiptRows, leftOut } = withSlots(receipts)
     const placements = placeReceipts(cashReceiptRows, await readClaims())
     const of = sort(cashReceiptRows, placements)
     const fresh = of('new')
@@ -254,6 +255,7 @@ export const processCashReceiptUpload = (card: MigrationCard) =>
         ...(leftOut
           ? [`⚠ 같은 수진자의 한 달 영수증은 2건까지 저장됩니다. **${leftOut}건**은 제외되었습니다.`]
           : []),
+        ...(notApproved ? [`승인 거래가 아닌 **${notApproved}건**(취소 등)은 제외되었습니다.`] : []),
       ],
     })
     if (!isYes) return null

@@ -42,7 +42,7 @@ export async function previewOxygenHistory(file: File): Promise<boolean> {
     columns: [
       ...columns,
       ...whereSaid(rows, 'matchMethod', { label: '매칭방식', width: '110px' }),
-      ...whereSaid(rows, 'reason', { label: '사유', width: '220px' }),
+      ...whereSaid(rows, 'reason', { label: '사유', width: '240px', wrap: true }),
     ],
   })
   return mayStore({

@@ -70,7 +70,7 @@ export async function previewOrderMigration(file: File): Promise<boolean> {
         tone: 'red',
         note: '(실패로 처리됩니다)',
         rows: rows.filter(({ reason }) => reason),
-        columns: [...columns, { key: 'reason', label: '사유', width: '300px' }],
+        columns: [...columns, { key: 'reason', label: '사유', width: '300px', wrap: true }],
       },
     ],
   })
