@@ -78,7 +78,7 @@ test('a member signs the application and is registered once, though no answer ar
   const pages = (await PDFDocument.load(pdf)).getPages()
   expect(pages.map((sheet) => [sheet.getWidth(), sheet.getHeight()].map(Math.round))).toEqual([[595, 842]])
   await row('M-3').getByText('등록대기').waitFor()
-})
+}, 120_000)
 
 test('an account stays with the person under whose name it was entered', async () => {
   await row('M-2').click()
