@@ -35,11 +35,11 @@ function repeatCustomers(call: Call, keyword = ''): Row[] {
   )
 }
 
-/** The ten largest sums over order lines, under the name that `label` gives them. */
+/** The ten largest sums over order lines, without sold goods that came back, under the name that `label` gives them. */
 const topLines = (label: string, name: string, sum: string, total: string) => `
   select ${label} as ${name}, total(${sum}) as ${total}
   from orders join order_lines line on line.order_id = orders.num
-  where ${counted} and line.quantity > 0 and ${label} <> ''
+  where ${counted} and (line.quantity > 0 or line.amount > 0) and ${label} <> ''
   group by 1 order by 2 desc limit 10`
 
 function today(call: Call): Row {
@@ -82,7 +82,7 @@ function dashboard(call: Call): Row {
     data: {
       kpi: today(call),
       revenueTrend: revenueTrend(call),
-      topProducts: top(topLines('line.item_name', 'product_name', 'line.quantity', 'total_quantity')),
+      topProducts: top(topLines('line.item_name', 'product_name', 'abs(line.quantity)', 'total_quantity')),
       collectionStatus: collectionStatus(call),
       repeatCustomers: repeatCustomers(call),
       categoryRevenue: top(topLines(category, 'category', 'line.amount', 'total_amount')),

@@ -8,9 +8,11 @@ const isOwn = (line: Row) => Boolean(line.b_product_id)
 export const lineName = (line: Row): string =>
   String((isOwn(line) && line.name3) || line.catalogName || line.name2 || line.name3 || line.name || '')
 
-/** What a line is worth; goods that came back are worth nothing. */
+/** What a line is worth: a device earned its rent though it was collected, sold goods that came back earned nothing. */
 export const lineAmount = (line: Row) =>
-  (Number(isRentalLine(line) ? line.rentprice : line.buyprice) || 0) * Math.max(line.quantity, 0)
+  isRentalLine(line)
+    ? (Number(line.rentprice) || 0) * Math.abs(line.quantity)
+    : (Number(line.buyprice) || 0) * Math.max(line.quantity, 0)
 
 const distinct = (values: unknown) =>
   [...new Set([values ?? []].flat().map((value) => String(value ?? '').trim()))].filter(Boolean).join('/')
