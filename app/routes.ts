@@ -1,8 +1,7 @@
 import type { RouteRecordRaw } from 'vue-router'
 import { isTokenValid } from '@/core'
-import { isPending, type ScreenSource } from '@/core/screens'
+import type { ScreenSource } from '@/core/screens'
 import { pages } from './screens'
-import PendingPage from './shell/PendingPage.vue'
 
 declare module 'vue-router' {
   interface RouteMeta {
@@ -15,12 +14,7 @@ declare module 'vue-router' {
   }
 }
 
-const page = (source: ScreenSource) => {
-  if (isPending(source)) {
-    return { component: PendingPage, props: { title: source.pending } }
-  }
-  return { component: typeof source === 'function' ? source : source.load }
-}
+const page = (source: ScreenSource) => ({ component: typeof source === 'function' ? source : source.load })
 
 /** A page that keeps its state while the session lasts. */
 const kept = (path: string, name: string, source: ScreenSource): RouteRecordRaw => ({

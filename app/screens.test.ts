@@ -12,14 +12,14 @@ type PropsOf<Name extends ScreenName> = (typeof screens)[Name] extends () => Pro
 /** A screen that is given nothing has no names. */
 type GivenNames<Props> = [NonNullable<Props>] extends [never] ? never : keyof NonNullable<Props>
 type Misfit = {
-  [Name in ScreenName]: [PropsOf<Name>] extends [never] // pending, or a frame that hands on what it gets
+  [Name in ScreenName]: [PropsOf<Name>] extends [never] // a frame that hands on what it gets
     ? never
     : Exclude<GivenNames<Parameters<Screens[Name]>[0]>, PropsOf<Name>> extends never
       ? never
       : Name
 }[ScreenName]
 
-test('every finished screen takes what its area says (the type checker looks)', () => {
+test('every screen takes what its area says (the type checker looks)', () => {
   expectTypeOf<Misfit>().toEqualTypeOf<never>()
 })
 

@@ -1,9 +1,6 @@
 import type { ScreenName, ScreenSource } from '@/core/screens'
 
-/**
- * Where every screen is: `() => import('./orders/list/OrderPage.vue')` loads it on first use. One that is to come stands here
- * as `pending` (`core/screens.ts`) with its name and the folder that it goes to.
- */
+/** Where every screen is; each is loaded on first use. */
 
 /** Pages that have an address of their own (see `routes.ts`). */
 export const pages = {

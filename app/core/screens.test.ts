@@ -6,7 +6,7 @@ import { dialogRequests, settleDialog } from './dialog'
 import { latest } from './latest'
 import { setRouter } from './navigation'
 import ScreenHost from './ScreenHost.vue'
-import { openedScreens, openScreen, pending, registerScreens } from './screens'
+import { openedScreens, openScreen, registerScreens } from './screens'
 import { session } from './session/session'
 
 const Picker = defineComponent({
@@ -29,7 +29,6 @@ beforeEach(() => {
   vi.useFakeTimers()
   registerScreens({
     'client-picker': async () => ({ default: Picker }),
-    'basic-recipient': pending('기초수급자 등록', 'app/care'),
     'product-set': () => Promise.reject(new Error('offline')),
   })
 })
@@ -99,14 +98,11 @@ test('a screen goes out of sight with its page and comes back with it as it was'
   expect(await fromOrders).toBe('홍길동')
 })
 
-test.each([
-  ['basic-recipient', ['기초수급자 등록', '준비 중인 화면입니다.']],
-  ['product-set', ['불러오기 실패', '화면을 불러오지 못했습니다. 창을 닫고 다시 시도해주세요.']],
-] as const)('a screen that is %s answers with one message', async (name, message) => {
+test('a screen that cannot be loaded answers with one message', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
-  const answer = openScreen(name)
+  const answer = openScreen('product-set')
   await flushPromises()
-  expect(told()).toEqual([message])
+  expect(told()).toEqual([['불러오기 실패', '화면을 불러오지 못했습니다. 창을 닫고 다시 시도해주세요.']])
   settleDialog(dialogRequests[0].id, undefined)
   expect(await answer).toBeNull()
 })

@@ -5,7 +5,7 @@ import { session } from './session/session'
 
 /**
  * Screens that open over the page, from any area: `await openScreen('client-picker')`. Each area declares its own beside
- * its code, pending ones included: what a screen is given and what it answers.
+ * its code: what a screen is given and what it answers.
  *
  *     declare module '@/core/screens' {
  *       interface Screens {
@@ -13,8 +13,7 @@ import { session } from './session/session'
  *       }
  *     }
  *
- * The table in `app/screens.ts` says where each is; one that is not built yet stands there as pending, so that its button
- * answers and the list of what is missing is always at hand.
+ * The table in `app/screens.ts` says where each is.
  */
 // eslint-disable-next-line @typescript-eslint/no-empty-object-type -- the areas fill it
 export interface Screens {}
@@ -25,41 +24,25 @@ type Answer<Name extends ScreenName> = Screens[Name] extends (...props: never) =
   : never
 
 type Load = () => Promise<{ default: Component }>
-export interface PendingScreen {
-  pending: string
-  /** Where it is to be built. */
-  folder: `app/${string}`
-}
-export interface LoadedScreen {
+interface LoadedScreen {
   load: Load
   loadingText?: string
   failedText?: string
 }
-export type ScreenSource = Load | LoadedScreen | PendingScreen
-
-export const pending = (title: string, folder: PendingScreen['folder']): PendingScreen => ({
-  pending: title,
-  folder,
-})
-export const isPending = (source: ScreenSource | undefined): source is PendingScreen =>
-  source !== undefined && 'pending' in source
+export type ScreenSource = Load | LoadedScreen
 
 const SLOW_AFTER_MS = 200
 const GIVE_UP_AFTER_MS = 30_000
 
-let table: Record<string, ScreenSource> = {}
-export function registerScreens(screens: Record<string, ScreenSource>): void {
+type ScreenTable = Partial<Record<ScreenName, ScreenSource>>
+let table: ScreenTable = {}
+export function registerScreens(screens: ScreenTable): void {
   table = screens
 }
 
 /** The component of a screen, fetched on first use; null when the user has been told why there is none. */
-export async function loadScreen(name: string): Promise<Component | null> {
-  const source = Object.hasOwn(table, name) ? table[name] : undefined
-  if (!source || isPending(source)) {
-    if (!source) console.error(`No screen is registered as "${name}"`)
-    await $dialog.alert('info', source?.pending ?? '화면', '준비 중인 화면입니다.')
-    return null
-  }
+async function loadScreen(name: ScreenName): Promise<Component | null> {
+  const source = table[name]!
   const { load, loadingText, failedText } = typeof source === 'function' ? { load: source } : source
   let busy: ReturnType<typeof $dialog.busy> | undefined
   const slow = setTimeout(() => {
