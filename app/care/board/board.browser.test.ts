@@ -32,6 +32,7 @@ function rentOut(server: TestServer) {
     order_id: num,
   })
   records.add('electric_discounts', { patient_name: '이바다', oxy_number: 'H-3', order_id: num })
+  for (const patient_name of ['박노을', '한여울']) records.add('basic_recipients', { patient_name })
   for (const noise of ['X', 'O'])
     records.add('retrieval_inspections', { product_barcode: 'H-9', noise, judgment: '합격' })
 }
@@ -119,6 +120,31 @@ test('a collection made from here moves the patient to the other list at once', 
   await rowOf('재고현황', 'H-2').waitFor()
   await rowOf('회수제품점검', 'H-2').getByText('미점검').waitFor()
   await page.keyboard.press('Escape')
+})
+
+test('papers of many name those whose papers are missing', async () => {
+  const choose = async (...without: string[]) => {
+    await button('문서 출력').click()
+    await dialog('문서 출력').getByText('기초수급자 문서').click()
+    await button('다음').click()
+    await dialog('대상자 선택').locator('thead').getByRole('checkbox').check()
+    await button('출력').click()
+    for (const name of without) await dialog('출력할 서류 선택').getByText(name).click()
+    await button('미리보기').click()
+  }
+  await choose('요양비 지급청구서', '표준계약서')
+  await dialog('출력할 서류가 없습니다').getByText('처방전 없음 3명: 이바다, 박노을, 한여울').waitFor()
+  await button('확인').click()
+  await choose('처방전')
+  const preview = dialog('기초수급자 문서 미리보기 · 3명')
+  await preview.getByText('(세금계산서 없음 3건)', { exact: true }).waitFor()
+  await preview.getByText('세금계산서 없음: 이바다, 박노을, 한여울').waitFor()
+  const [file] = await Promise.all([
+    page.waitForEvent('download'),
+    preview.getByRole('button', { name: '저장', exact: true }).last().click(),
+  ])
+  expect(file.suggestedFilename()).toBe(`요양비지급청구서_${today.replaceAll('-', '')}.pdf`)
+  await dialog('저장 완료').getByText('3명 대상 문서가 저장되었습니다.').waitFor()
 })
 
 test('one list that cannot be read says so and leaves the others alone', async () => {

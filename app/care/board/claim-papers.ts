@@ -85,18 +85,20 @@ export async function makeClaimPapers(
   }
 }
 
-/** How many papers are missing, and whose. */
+/** Whose papers are missing: in the words of the preview, and where nobody has any. */
 export const missingPapers = ({ withoutInvoice, failedInvoices, withoutPrescription }: ClaimPapers) =>
   [
-    { what: '세금계산서 없음', names: withoutInvoice },
-    { what: '세금계산서 변환 실패', names: failedInvoices },
-    { what: '처방전 없음', names: withoutPrescription },
+    { what: '세금계산서 없음', said: '세금계산서 미발행', names: withoutInvoice },
+    { what: '세금계산서 변환 실패', said: '세금계산서 PDF 변환 실패', names: failedInvoices },
+    { what: '처방전 없음', said: '처방전 없음', names: withoutPrescription },
   ].filter(({ names }) => names.length)
 
 export function tellNothing(papers: ClaimPapers): Promise<void> {
-  const lines = missingPapers(papers).map(
-    ({ what, names }) => `${what} ${names.length}명: ${names.join(', ')}`,
-  )
-  const text = `선택한 대상자 ${papers.wanted}명 모두에게 고른 서류가 없습니다.`
-  return $dialog.alert('info', '출력할 서류가 없습니다', [text, '', ...lines, ...papers.notes].join('\n'))
+  const lines = [
+    `선택한 대상자 ${papers.wanted}명 모두에게 고른 서류가 없습니다.`,
+    '',
+    ...missingPapers(papers).map(({ said, names }) => `${said} ${names.length}명: ${names.join(', ')}`),
+    ...papers.notes,
+  ]
+  return $dialog.alert('info', '출력할 서류가 없습니다', lines.join('\n'))
 }

@@ -10,7 +10,6 @@ import type { CareBoard } from './useCareBoard'
 
 const silent = { silent: true }
 
-/** Answers how many were added, as the list of inspections does. */
 export async function addDiscounts({ discounts }: CareBoard): Promise<void> {
   if ((await openScreen('inspection-targets', { list: 'discount' })) !== null) await discounts.reload()
 }

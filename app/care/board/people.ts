@@ -15,7 +15,7 @@ export function chooseDocument(name: string, options: (typeof CARE)[]): Promise<
   return $dialog.choose({ title: '문서 선택', text, options, preset: options[0].value, ok: '선택' })
 }
 
-const openOrder = (board: CareBoard, orderId: number | string) =>
+export const openOrder = (board: CareBoard, orderId: number | string) =>
   openScreen('order-detail', { orderId, onOrderUpdated: () => void board.reloadRentals() })
 
 /** Units are collected there: the patient then stands in another list. */
@@ -82,4 +82,3 @@ export async function openTerminated(board: CareBoard, person: TerminatedPerson)
     record: { orderId, deviceType: 'home', deviceManagementNo: '', deviceProductName: '' },
   })
 }
-export { openOrder }

@@ -196,3 +196,17 @@ test('the next start finds search, filter and page again', async () => {
   listOf(options)
   expect(asked.at(-1)!.question).toMatchObject({ search: '산소', state: 'rented', page: 4 })
 })
+
+test('a list made of the records of another one tells of its loading and failure, and tries again with it', async () => {
+  const { asked, read } = server(3)
+  const source = listOf({ key: 'id', read })
+  const list = listOf({ key: 'id', from: source, rows: () => source.all.filter(({ id }) => id > 1) })
+  expect(list.loading).toBe(true)
+  await asked[0].refuse()
+  expect([list.loading, list.error]).toEqual([false, source.error])
+  void list.reload(1)
+  await asked[1].answer()
+  expect([ids(list), list.error]).toEqual([[2, 3], null])
+  void list.reload(1)
+  expect(asked).toHaveLength(2)
+})
