@@ -46,16 +46,22 @@ function fill({ records }) {
   }
 }
 
-/** Runs in the page: does what leads to rows, and waits until they are painted; answers the milliseconds. */
-async function timeOf({ to, press, rows }) {
-  const painted = () => new Promise((done) => requestAnimationFrame(() => setTimeout(done)))
+/** Runs in the page: opens an address or presses buttons, each as soon as it is there, and waits until rows are painted. */
+async function timeOf({ to, press = [], rows }) {
   const start = performance.now()
-  if (to) location.hash = to
-  else [...document.querySelectorAll('[role="tab"]')].find((one) => one.textContent.trim() === press).click()
-  while (!document.querySelector(rows)) {
-    if (performance.now() - start > 10_000) throw new Error(`No rows: ${rows}`)
-    await painted()
+  const until = async (find) => {
+    for (;;) {
+      const found = find()
+      if (found) return found
+      if (performance.now() - start > 10_000) throw new Error(`Waited in vain: ${find}`)
+      await new Promise((painted) => requestAnimationFrame(() => setTimeout(painted)))
+    }
   }
+  if (to) location.hash = to
+  const named = (name) => () =>
+    [...document.querySelectorAll('button')].find((one) => one.textContent.trim() === name)
+  for (const name of press) (await until(named(name))).click()
+  await until(() => document.querySelector(rows)?.offsetHeight)
   return performance.now() - start
 }
 
@@ -123,7 +129,12 @@ export async function benchPayments() {
         ['get', '/barobill/getBarobillAccounts'],
         ['post', '/barobill/GetPeriodBankAccountTransLog', { ...logOf, orderDirection: 2 }],
       ],
-      draft: [['get', `/thebill/getCmsWithdrawals?${new URLSearchParams(draftOf)}`]],
+      draft: [
+        ['get', '/thebill/getCmsMembers?status=1'],
+        ['get', '/thebill/getScheduleInfo'],
+        ['get', '/thebill/getCmsWithdrawals'],
+        ['get', `/thebill/getCmsWithdrawals?${new URLSearchParams(draftOf)}`],
+      ],
     }
     for (let round = 0; round < ROUNDS; round++) {
       // Whoever signs in begins with new pages.
@@ -137,17 +148,16 @@ export async function benchPayments() {
       await pause()
       bare.ledger.push(await page.evaluate(bareTime, { asked: asked.ledger, content: '.MainContent' }))
       await pause()
-      times.log.push(await page.evaluate(timeOf, { press: '계좌 관리', rows: '.MainContent .CellLink' }))
+      times.log.push(await page.evaluate(timeOf, { press: ['계좌 관리'], rows: '.MainContent .CellLink' }))
       await page.waitForTimeout(2500)
       bare.log.push(await page.evaluate(bareTime, { asked: asked.log, content: '.MainContent' }))
       await page.getByRole('tab', { name: 'CMS 관리' }).click()
-      await page.getByRole('button', { name: '출금 관리' }).click()
-      await page.locator('.WithdrawalList tr[data-row]').first().waitFor()
       await pause()
-      times.draft.push(await page.evaluate(timeOf, { press: '일괄 등록', rows: '.BulkForm tr[data-row]' }))
-      await pause()
+      const draft = { press: ['출금 관리', '일괄 등록'], rows: '.BulkForm tr[data-row]' }
+      times.draft.push(await page.evaluate(timeOf, draft))
+      await page.waitForTimeout(1500)
       for (const digit of '123') times.letter.push(await page.evaluate(timeOfLetter, digit))
-      bare.draft.push(await page.evaluate(bareTime, { asked: asked.draft, content: '.BulkForm' }))
+      bare.draft.push(await page.evaluate(bareTime, { asked: asked.draft, content: '.DialogSheet' }))
       await page.keyboard.press('Escape')
       await page.getByRole('button', { name: '닫기' }).last().click()
       await pause()
