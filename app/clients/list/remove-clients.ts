@@ -1,4 +1,4 @@
-import type { ClientRecord } from '@bridge/server'
+import type { ClientCounts, ClientRecord } from '@bridge/server'
 import {
   $dialog,
   $format,
@@ -45,7 +45,15 @@ export async function removeClient({ id: recipientId, name }: ClientRecord): Pro
 }
 
 /** Deletes everybody outside the benefit after a question; answers whether it did. */
-export async function removeNonBenefitClients(count: number): Promise<boolean> {
+export async function removeNonBenefitClients(counts: ClientCounts | null): Promise<boolean> {
+  if (!counts) {
+    await $dialog.alert('error', '오류', '고객 수를 불러오지 못했습니다. 잠시 후 다시 시도해주세요.')
+    return false
+  }
+  const count = Object.entries(counts).reduce(
+    (sum, [name, number]) => sum + (name.startsWith('non_benefit_') ? number : 0),
+    0,
+  )
   if (!count) {
     await $dialog.alert('info', '삭제할 고객 없음', '비급여 고객이 없습니다.')
     return false

@@ -44,7 +44,7 @@ export function useClients() {
     return list.reload(1)
   }
 
-  const counts = shallowRef<ClientCounts>({})
+  const counts = shallowRef<ClientCounts | null>(null)
   /** All there are, whatever is searched for. Where they can't be had, the last ones stay. */
   async function count() {
     const reply = await ask('GET /getClientStats/:companykey', {}, { silent: true }).catch(() => null)
@@ -52,19 +52,13 @@ export function useClients() {
   }
   // The rows come first.
   watch(() => list.loading, count, { once: true })
-  const totalNonBenefitCount = computed(() =>
-    Object.entries(counts.value).reduce(
-      (sum, [name, number]) => sum + (name.startsWith('non_benefit_') ? number : 0),
-      0,
-    ),
-  )
 
   return reactive({
     list,
     type,
     show,
     counts,
-    totalNonBenefitCount,
+    count,
     isFiltered: computed(() => list.filter.selectedBenefitType !== ALL),
     clear: () => (list.filter.selectedBenefitType = ALL),
     clearAll() {

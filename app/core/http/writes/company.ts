@@ -50,6 +50,15 @@ export const companyWrites = {
   'POST /intake/deleteAll': {
     isSo: async () => !(await ask('POST /intake/list', { limit: 1 }, silent)).data.length,
   },
+  /** Colleagues change clients, too: whoever sends them reads and compares once more. */
+  'PUT /bulkUpdateRecipients': 'tell',
+  /** Sent twice, it would take whoever was registered meanwhile. */
+  'DELETE /bulkDeleteNonBenefitRecipients': {
+    async isSo() {
+      const anybody = { page: 1, limit: 1, type: '비급여' }
+      return !(await ask('GET /getClients/:companykey', anybody, silent)).recipients.length
+    },
+  },
   /** It turns the star over, so that it is not sent twice. */
   'POST /updateFavorite/:companyId': 'tell',
   'POST /registerClient': async ({ company_name, address, tel }) => {
