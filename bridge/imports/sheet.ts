@@ -99,7 +99,11 @@ export function readRows(library: WorkbookLibrary, bytes: Uint8Array): SheetRow[
 }
 
 /** Where the headers stand: in the first of five rows that has `least` of the known ones; -1 where none has. */
-export function headerRow(rows: readonly SheetRow[], known: readonly string[], least = 3): number {
+export function headerRow(
+  rows: readonly SheetRow[],
+  known: readonly string[],
+  least = Math.min(3, known.length),
+): number {
   return rows
     .slice(0, 5)
     .findIndex(({ cells }) => new Set(cells.filter((text) => known.includes(text))).size >= least)

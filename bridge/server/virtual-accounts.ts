@@ -1,4 +1,4 @@
-import { list, maybe, record, takes } from './path'
+import { bytes, list, maybe, record, takes } from './path'
 
 /** A virtual account as the bank's relay keeps it. */
 export interface VirtualAccountRecord {
@@ -124,4 +124,5 @@ export const virtualAccountPaths = {
   'POST /virtualaccount/upload': takes<{ excelFile: File; company: string }>(null, { sends: 'form' }).gives({
     data: record<VirtualAccountUploadResult>(),
   }),
+  'POST /downloadVirtualExcel': takes<{ data: readonly VirtualAccountRecord[] }>().gives(bytes()),
 }

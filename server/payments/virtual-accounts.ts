@@ -187,9 +187,9 @@ function checkMobile({ records, sent }: Call): Row {
   return { data: records.list('virtual_accounts', { MOBILENO }, { sort: 'REGSEQ desc' }) }
 }
 
-/** Account numbers from the bank's list, in the column "가상계좌". */
+/** Account numbers from the bank's list, in the column "가상계좌"; titles may stand above it. */
 function upload(call: Call): Row {
-  const rows = uploadedRows(call)
+  const rows = uploadedRows(call, ['가상계좌'])
   const errors = rows.flatMap((row) => {
     const acc = digitsOf(row['가상계좌'])
     const error = !acc
@@ -203,24 +203,36 @@ function upload(call: Call): Row {
   return { data: { total: rows.length, success: rows.length - errors.length, failed: errors.length, errors } }
 }
 
-const columns: [string, string, number][] = [
-  ['등록일', 'PAYMASDT', 12],
-  ['고객명', 'CUSNM', 14],
-  ['휴대폰', 'MOBILENO', 16],
-  ['가상계좌', 'VANO', 20],
-  ['항목', 'PAYITEMNM', 14],
-  ['금액', 'PAYITEMAMT', 12],
-  ['입금일시', 'PAYDAY', 18],
-  ['비고', 'txt', 30],
+const dashed = (day: unknown) => String(day ?? '').replace(/^(\d{4})(\d\d)(\d\d)$/, '$1-$2-$3')
+const paidAt = (time: unknown) =>
+  String(time ?? '').replace(/^(\d{4})(\d\d)(\d\d)(\d\d)(\d\d)(\d\d)$/, '$1-$2-$3 $4:$5:$6')
+function stateOf(row: Row): string {
+  if (hasFailed(row)) return '등록실패'
+  return !row.RESULTCD ? '등록대기' : row.REGDT ? '납부' : '미납'
+}
+
+const columns: [header: string, width: number, value: (row: Row) => unknown][] = [
+  ['등록일', 12, ({ PAYMASDT }) => dashed(PAYMASDT)],
+  ['고객명', 14, ({ CUSNM }) => CUSNM],
+  ['인정번호', 16, ({ CONTENT1 }) => CONTENT1],
+  ['연락처', 16, ({ MOBILENO }) => MOBILENO],
+  ['가상계좌번호', 20, ({ VANO }) => VANO],
+  ['입금시작일', 12, ({ RCPSTARTDT }) => dashed(RCPSTARTDT)],
+  ['입금마감일', 12, ({ RCPENDDT }) => dashed(RCPENDDT)],
+  ['항목명', 14, ({ PAYITEMNM }) => PAYITEMNM],
+  ['입금금액', 14, ({ PAYITEMAMT }) => Number(PAYITEMAMT) || 0],
+  ['입금여부', 12, stateOf],
+  ['입금일시', 20, ({ PAYDAY }) => paidAt(PAYDAY)],
+  ['발송횟수', 10, ({ send_count }) => send_count],
+  ['비고', 30, ({ txt }) => txt],
 ]
 
 function workbook({ sent }: Call) {
-  const rows: Row[] = sent.data ?? sent.list ?? []
   return workbookReply('가상계좌.xlsx', {
     name: '가상계좌',
     headers: columns.map(([header]) => header),
-    widths: columns.map(([, , width]) => width),
-    rows: rows.map((row) => columns.map(([, field]) => row[field] ?? '')),
+    widths: columns.map(([, width]) => width),
+    rows: sent.data.map((row: Row) => columns.map(([, , value]) => value(row) ?? '')),
   })
 }
 

@@ -1,6 +1,7 @@
+import { readFile } from 'node:fs/promises'
 import type { Locator } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { writeWorkbook, type Row } from '../../../server/engine'
+import { readWorkbook, writeWorkbook, type Row } from '../../../server/engine'
 import { startPage } from '../../testing/start-page'
 
 const own = { PAYMASDT: '20260105', RCPENDDT: '20991231', RESULTCD: 'D000', PAYITEMNM: '기타' }
@@ -13,6 +14,7 @@ const { page, server, open, button, dialog, row } = await startPage({
   },
 })
 const sent = (where: Row) => server.as().records.list('virtual_accounts', where)
+const isListed = ({ RESULTCD }: Row) => RESULTCD === null || RESULTCD === 'D000'
 const press = (name: string, within: Pick<typeof page, 'getByRole'> = page) =>
   within.getByRole('button', { name, exact: true }).click()
 const field = (within: Locator, name: string) => within.getByLabel(new RegExp(`^${name}`))
@@ -72,6 +74,25 @@ test('while nobody knows what became of one, the next try asks; what has come la
   await press('등록', window)
   await close('완료')
   expect(sent(customer)).toHaveLength(1)
+})
+
+test('of two that colleagues have sent in the same moment, the later one can be taken back', async () => {
+  const customer = { CUSNM: '문보라', MOBILENO: '01066667777' }
+  await press('가상계좌 발송')
+  const window = dialog('가상계좌 발송')
+  await fill(window, '문보라', '01066667777', '15000')
+  server.next('POST /virtualaccount/create', { late: 1500 })
+  await press('등록', window)
+  await expect.poll(() => sent(customer).length).toBe(1)
+  server
+    .as()
+    .records.add('virtual_accounts', { ...own, ...customer, VANO: '794300000000077', PAYITEMAMT: 15000 })
+  const question = dialog('가상계좌가 동시에 두 번 발송되었습니다')
+  await question.getByRole('row', { name: /794300000000077/ }).waitFor()
+  await press('나중 계좌 삭제', question)
+  await expect.poll(() => sent(customer).map(({ VANO }) => VANO)).not.toContain('794300000000077')
+  expect(sent(customer)).toHaveLength(1)
+  await page.keyboard.press('Escape')
 })
 
 test('the number of a customer goes to nobody else, whatever name or telephone is typed next', async () => {
@@ -157,11 +178,10 @@ test('an account that the bank refused is asked for once more, though the answer
 })
 
 test('refused account numbers stay in sight, and a list that comes again is asked about', async () => {
-  const rows = [['79-7777'], [''], ['79-8888']]
   const buffer = await writeWorkbook({
     name: '계좌',
-    headers: ['가상계좌'],
-    rows: rows.map(([acc]) => [acc]),
+    headers: ['은행에서 받은 목록'],
+    rows: [['가상계좌'], ['79-7777'], [''], ['79-8888']],
   })
   const upload = async () => {
     await press('가상계좌 채번 등록')
@@ -179,4 +199,17 @@ test('refused account numbers stay in sight, and a list that comes again is aske
   await result.getByText('이미 등록된 계좌번호입니다.').first().waitFor()
   expect(count()).toBe(2)
   await close('가상계좌 채번 등록 실패')
+})
+
+test('the workbook holds every account of the chosen state, also those that share a row', async () => {
+  await press('전체', page.locator('.DateRange'))
+  await page.locator('.AccountTable button', { hasText: '전체' }).click()
+  await press('가상계좌 엑셀 다운로드')
+  const [download] = await Promise.all([
+    page.waitForEvent('download'),
+    press('다운로드', dialog('엑셀 다운로드')),
+  ])
+  expect(download.suggestedFilename()).toMatch(/^가상계좌목록_\d{8}_\d{4}\.xlsx$/)
+  const rows = readWorkbook(await readFile(await download.path()))
+  expect(rows).toHaveLength(server.as().records.list('virtual_accounts').filter(isListed).length)
 })

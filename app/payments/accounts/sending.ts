@@ -2,6 +2,8 @@ import type { VirtualAccountRecord } from '@bridge/server'
 import {
   $dialog,
   $format,
+  $globalState,
+  ask,
   companyKey,
   dialogParagraph,
   dialogTable,
@@ -9,6 +11,8 @@ import {
   isDemoAccount,
   markOf,
   mayBeCarriedOut,
+  tellFailure,
+  tellPage,
   unanswered,
 } from '@/core'
 import { dayOf } from '@/core/days'
@@ -23,25 +27,28 @@ export async function maySend(): Promise<boolean> {
   return false
 }
 
+const tableOf = (rows: readonly VirtualAccountRecord[]) =>
+  dialogTable(
+    rows.map((row) => [
+      dayOf(row.PAYMASDT),
+      row.PAYITEMNM,
+      row.VANO,
+      `${$format.price(amountOf(row))}원`,
+      stateOf(row),
+    ]),
+    ['등록일', '항목명', '가상계좌번호', '금액', '입금여부'],
+  )
+
 /** An earlier press or a colleague has sent it already: only the user knows whether one more is meant. */
 async function isOneMoreMeant(
   customer: VirtualAccountRecord,
   earlier: readonly VirtualAccountRecord[],
 ): Promise<boolean> {
-  const rows = earlier.map((row) => [
-    dayOf(row.PAYMASDT),
-    row.PAYITEMNM,
-    row.VANO,
-    `${$format.price(amountOf(row))}원`,
-    stateOf(row),
-  ])
+  const name = escapeHtml(nameWithPhone(customer))
   const answer = await $dialog.confirm({
     kind: 'warning',
     title: '이미 발송한 가상계좌가 있습니다',
-    html:
-      dialogParagraph(
-        `<b>${escapeHtml(nameWithPhone(customer))}</b> 고객에게 같은 금액으로 발송한 내역입니다.`,
-      ) + dialogTable(rows, ['등록일', '항목명', '가상계좌번호', '금액', '입금여부']),
+    html: dialogParagraph(`<b>${name}</b> 고객에게 같은 금액으로 발송한 내역입니다.`) + tableOf(earlier),
     ok: '한 번 더 발송',
     cancel: '취소',
     focus: 'cancel',
@@ -63,33 +70,91 @@ async function isTriedAgain(customer: VirtualAccountRecord): Promise<boolean> {
   return answer === 'ok'
 }
 
+type Find = () => Promise<readonly VirtualAccountRecord[]>
+
 /**
- * Has an account opened for an amount, once: where there is one for the same money (`earlier`), or may be, the user is asked.
+ * A colleague has sent the same in the same moment: the customer has two numbers now and might pay into both. Both computers
+ * offer to take back the later one.
+ */
+async function offerToTakeBack(
+  customer: VirtualAccountRecord,
+  came: readonly VirtualAccountRecord[],
+  find: Find,
+): Promise<void> {
+  const [first, ...later] = came.toSorted((one, other) => Number(accountKey(one)) - Number(accountKey(other)))
+  const name = escapeHtml(nameWithPhone(customer))
+  const answer = await $dialog.confirm({
+    kind: 'warning',
+    title: '가상계좌가 동시에 두 번 발송되었습니다',
+    html:
+      dialogParagraph(
+        `다른 사용자도 <b>${name}</b> 고객에게 같은 금액을 발송했습니다. 나중 계좌를 삭제하면 ${escapeHtml(first.VANO)} 계좌만 남습니다.`,
+      ) + tableOf([first, ...later]),
+    ok: '나중 계좌 삭제',
+    cancel: '모두 유지',
+    danger: true,
+    width: '600px',
+  })
+  if (answer !== 'ok') return
+  try {
+    const { thebill_id, company } = $globalState
+    const there = (await find()).map(accountKey)
+    for (const vkey of later.map(accountKey).filter((key) => there.includes(key))) {
+      await ask('POST /virtualaccount/delete', { vkey, thebill_id, company }, { silent: true })
+    }
+  } catch (error) {
+    await tellFailure(error, '삭제실패', '가상계좌 삭제 요청에 실패했습니다.')
+  }
+  tellPage('refresh-virtual-accounts')
+}
+
+/**
+ * Has an account opened for an amount, once: where `find` knows one for the same money, or there may be one, the user is asked.
  * One that has come since a try without an answer is what that try was for. Answers whether it was sent.
  */
 export async function sendOnce(
   wanted: Pick<VirtualAccountRecord, 'CUSNM' | 'MOBILENO' | 'PAYITEMAMT'>,
-  earlier: readonly VirtualAccountRecord[],
+  find: Find,
   send: () => Promise<unknown>,
 ): Promise<boolean> {
   const mark = markOf(companyKey(), 'virtual account', customerKey(wanted), amountOf(wanted))
-  const before = unanswered.noteOf<string[]>(mark)
-  if (before && earlier.some((row) => !before.includes(accountKey(row)))) {
-    unanswered.forget(mark)
-    return true
+  const tried = unanswered.noteOf<string[]>(mark)
+  const since = (keys: readonly string[], rows: readonly VirtualAccountRecord[]) =>
+    rows.filter((row) => !keys.includes(accountKey(row)))
+  /** What the user has seen: while a question stands, colleagues go on. */
+  let seen: string[] | undefined
+  for (;;) {
+    const earlier = await find()
+    if (tried && since(tried, earlier).length) {
+      unanswered.forget(mark)
+      return true
+    }
+    const isNew = since(seen ?? [], earlier).length > 0
+    if (isNew && !(await isOneMoreMeant(wanted, earlier))) return false
+    const isUnclear = tried && !earlier.length && !seen
+    if (isUnclear && !(await isTriedAgain(wanted))) return false
+    seen = earlier.map(accountKey)
+    if (!isNew && !isUnclear) break
   }
-  if (earlier.length && !(await isOneMoreMeant(wanted, earlier))) return false
-  if (before && !earlier.length && !(await isTriedAgain(wanted))) return false
+
+  const known = seen
   const busy = $dialog.busy('가상계좌 발송 중...')
-  unanswered.keep(mark, earlier.map(accountKey))
+  unanswered.keep(mark, known)
   try {
     await send()
     unanswered.forget(mark)
-    return true
   } catch (error) {
     if (!mayBeCarriedOut(error)) unanswered.forget(mark)
     throw error
   } finally {
     busy.close()
   }
+  find().then(
+    (rows) => {
+      const came = since(known, rows)
+      if (came.length > 1) void offerToTakeBack(wanted, came, find)
+    },
+    (error: Error) => console.warn('가상계좌 발송 확인 실패:', error.message),
+  )
+  return true
 }

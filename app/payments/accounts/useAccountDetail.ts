@@ -103,28 +103,28 @@ export function useAccountDetail(
     }
   }
 
-  /** All accounts of the name, with this one as it is now. */
+  /** All accounts of the name, with this one as it is now, unless it is gone. */
   async function readAgain() {
     const { CUSNM, MOBILENO } = shown.value
     const rows = await searchAccounts([CUSNM || MOBILENO || ''], silent)
     const now = rows.find((row) => accountKey(row) === accountKey(shown.value))
     if (now) shown.value = now
-    return { now, others: rows.filter((row) => row !== now) }
+    return { now, rows }
   }
 
   /**
-   * The list may be hours old: what has happened to the account meanwhile is shown before anything is done with it. Answers the
-   * others, or null where it is no longer as it was.
+   * The list may be hours old: what has happened to the account meanwhile is shown before anything is done with it. Answers
+   * whether it is still as it was.
    */
-  async function look(wanted?: VirtualAccountState): Promise<VirtualAccountRecord[] | null> {
-    const { now, others } = await readAgain()
-    if (now && (!wanted || stateOf(now) === wanted)) return others
+  async function isStill(wanted?: VirtualAccountState): Promise<boolean> {
+    const { now } = await readAgain()
+    if (now && (!wanted || stateOf(now) === wanted)) return true
     tell.changed()
     await (now
       ? $dialog.alert('info', '입금여부가 바뀌었습니다', `지금은 "${stateOf(now)}" 상태입니다.`)
       : $dialog.alert('info', '가상계좌 없음', '이미 삭제된 가상계좌입니다.'))
     if (!now) tell.close()
-    return null
+    return false
   }
 
   async function tellSent(title: string, text: string): Promise<void> {
@@ -151,7 +151,7 @@ export function useAccountDetail(
       return $dialog.alert('error', '문자 재발송 실패', missing)
     }
     await alone(async () => {
-      if (!(await look(state === '미납' ? state : undefined))) return
+      if (!(await isStill(state === '미납' ? state : undefined))) return
       await ask('POST /virtualaccount/resend', resendRequest(shown.value), silent)
       await tellSent('문자 재발송 완료', '가상계좌 안내 문자가 재발송되었습니다.')
     }, ['문자 재발송 실패', '문자 재발송 중 오류가 발생했습니다.'])
@@ -166,12 +166,11 @@ export function useAccountDetail(
     const [missing] = Object.entries(needed).find(([, value]) => !value) ?? []
     if (missing) return $dialog.alert('error', '재발송 실패', `${missing} 정보가 없습니다.`)
     await alone(async () => {
-      const others = await look('등록실패')
-      if (!others) return
+      if (!(await isStill('등록실패'))) return
       const same = { ...issueFields({ name: CUSNM!, phone: MOBILENO! }), payamt: amountOf(shown.value) }
-      const earlier = accountsForTheSame(same, others, todayInKorea())
+      const find = async () => accountsForTheSame(same, (await readAgain()).rows, todayInKorea())
       const send = () => ask('POST /virtualaccount/resend_and_recreate', resendRequest(shown.value), silent)
-      if (!(await sendOnce(shown.value, earlier, send))) return
+      if (!(await sendOnce(shown.value, find, send))) return
       await tellSent('재발송 완료', '가상계좌 정보가 재발송되었습니다.')
     }, ['재발송 실패', '가상계좌 재발송 중 오류가 발생했습니다.'])
   }
@@ -181,7 +180,7 @@ export function useAccountDetail(
     const question = { kind: 'warning', title: '삭제하시겠습니까?', text, ok: '삭제', danger: true } as const
     if (!(await confirm(question))) return
     await alone(async () => {
-      if (!(await look('미납'))) return
+      if (!(await isStill('미납'))) return
       const { thebill_id, company } = $globalState
       await ask('POST /virtualaccount/delete', { vkey: vkey.value, thebill_id, company }, silent)
       tell.changed()

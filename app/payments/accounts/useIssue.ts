@@ -114,12 +114,15 @@ export function useIssue(fields: IssueFields, sent: (fields: IssueFields) => unk
     const wanted = issueRequest(fields)
     const { cusnm: CUSNM, mobile: MOBILENO, payamt: PAYITEMAMT } = wanted
     try {
-      const known = await searchAccounts([CUSNM, MOBILENO.replace(/\D/g, '')], request)
-      const earlier = accountsForTheSame(fields, known, todayInKorea())
-      // What an unanswered try has left behind is known now, and is no answer to the next one.
-      if (earlier.length) unanswered.forget(markOf(companyKey(), 'POST /virtualaccount/create', wanted))
+      const find = async () => {
+        const known = await searchAccounts([CUSNM, MOBILENO.replace(/\D/g, '')], request)
+        const earlier = accountsForTheSame(fields, known, todayInKorea())
+        // What an unanswered try has left behind is known now, and is no answer to the next one.
+        if (earlier.length) unanswered.forget(markOf(companyKey(), 'POST /virtualaccount/create', wanted))
+        return earlier
+      }
       const send = () => ask('POST /virtualaccount/create', wanted, request)
-      if (!(await sendOnce({ CUSNM, MOBILENO, PAYITEMAMT }, earlier, send))) return false
+      if (!(await sendOnce({ CUSNM, MOBILENO, PAYITEMAMT }, find, send))) return false
     } catch (error) {
       const words = REFUSALS[String(refusalOf(error).code)]
       if (!words) throw error

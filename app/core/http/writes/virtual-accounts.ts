@@ -48,4 +48,5 @@ export const virtualAccountWrites = {
   },
   /** The window shows what became of each row, and the next one names those that are there. */
   'POST /virtualaccount/upload': 'tell',
+  'POST /downloadVirtualExcel': 'reads',
 } satisfies Writes
