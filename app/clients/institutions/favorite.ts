@@ -1,5 +1,14 @@
 import type { PartnerInstitution } from '@bridge/server'
-import { $dialog, ask, companyKey, tellFailure } from '@/core'
+import { $dialog, ask, companyKey, mayBeCarriedOut, tellFailure } from '@/core'
+
+async function isFavorite(companyId: string): Promise<boolean | null> {
+  const favorites = { search: '', type: '00', area: '000', page: 1, perPage: 1000, include_stats: false }
+  const reply = await ask('GET /getCompany', { ...favorites, favorite_filter: 'favorites' }, { silent: true })
+  return reply.companies.some(({ company_id }) => company_id === companyId)
+}
+
+/** A star that is pressed twice in a row would be turned back. */
+const underWay = new Set<string>()
 
 /** Turns the company's star on an institution over; answers how it is now, or null when it stays. */
 export async function toggleFavorite({ company_id: companyId }: PartnerInstitution): Promise<boolean | null> {
@@ -7,12 +16,16 @@ export async function toggleFavorite({ company_id: companyId }: PartnerInstituti
     await $dialog.alert('error', '오류', '사업소 정보를 찾을 수 없습니다.')
     return null
   }
+  if (underWay.has(companyId)) return null
+  underWay.add(companyId)
   try {
     const { data } = await ask('POST /updateFavorite/:companyId', { companyId }, { silent: true })
     void $dialog.alert('success', '즐겨찾기 업데이트 완료', data.message, { brief: true })
     return data.favorite
   } catch (error) {
     void tellFailure(error, '즐겨찾기 업데이트 실패', '즐겨찾기 업데이트에 실패했습니다.')
-    return null
+    return mayBeCarriedOut(error) ? await isFavorite(companyId).catch(() => null) : null
+  } finally {
+    underWay.delete(companyId)
   }
 }
