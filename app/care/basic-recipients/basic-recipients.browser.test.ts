@@ -36,7 +36,8 @@ test('one of two namesakes becomes a recipient, and a new one is registered', as
   await box.getByPlaceholder('고객명을 입력하세요').fill('오새롬')
   // What was typed there outlasts a look at the lists, and is not closed away.
   await box.getByRole('tab', { name: '기초수급자 → 산소 일반' }).click()
-  await box.getByRole('row', { name: /김영수/ }).waitFor()
+  // His namesake is no recipient, and he is told apart from him all the same.
+  await box.getByRole('row', { name: /김영수 560225-2000002/ }).waitFor()
   await page.keyboard.press('Escape')
   await page.locator('.MessageDialog').getByRole('button').first().click()
   await box.getByRole('tab', { name: '신규 기초수급자 등록' }).click()
