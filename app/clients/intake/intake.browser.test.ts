@@ -22,6 +22,7 @@ test('a first talk ends in a stored record, a client and a filled order', async 
   await page.getByText('준비 2 / 6건').waitFor()
   await press('다음')
   await page.getByText('서류 4건 미비').waitFor()
+  await page.getByText('010-2222-3333').waitFor()
 
   // Nobody says what became of it; it is stored all the same, and once.
   const before = talks().length
