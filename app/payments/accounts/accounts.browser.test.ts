@@ -161,6 +161,23 @@ test('an account that was paid meanwhile is not deleted; its comments are its ow
   await press('닫기', window.locator('.ModalFooter'))
 })
 
+test('what is deleted is the account that was asked about, whatever is clicked meanwhile', async () => {
+  const customer = { CUSNM: '윤솔', MOBILENO: '01022223333' }
+  for (const PAYITEMAMT of [5100, 5200]) {
+    server.as().records.add('virtual_accounts', { ...own, ...customer, PAYITEMAMT })
+  }
+  await press('날짜조회')
+  await row('윤솔').first().click()
+  const window = dialog('계좌 상세정보')
+  await window.getByRole('row', { name: /5,100/ }).click()
+  server.next('POST /virtualaccount/getlist', { late: 1000 })
+  await press('삭제', window.locator('.ModalFooter'))
+  await close('삭제하시겠습니까?', '삭제')
+  await window.getByRole('row', { name: /5,200/ }).click()
+  await close('삭제완료')
+  expect(sent(customer)).toMatchObject([{ PAYITEMAMT: 5200 }])
+})
+
 test('an account that the bank refused is asked for once more, though the answer is lost', async () => {
   const phone = { CUSNM: '한들', MOBILENO: '01055556666' }
   const refused = { ...own, ...phone, VANO: '794300000000009', PAYITEMAMT: 6000, RESULTCD: 'E211' }

@@ -5,6 +5,7 @@ import {
   foldByCustomer,
   formatBankName,
   isAccountOf,
+  noticeDoubt,
   ofState,
   stateNote,
   stateOf,
@@ -35,6 +36,18 @@ test('an account has one state, wherever it is shown, listed or summed up', () =
     [unpaid],
     [refused],
   ])
+})
+
+test('a customer is not told a number unasked that takes no money from them', () => {
+  const late = { ...unpaid, RCPENDDT: '20260105' }
+  const doubts = [unpaid, late, paid, refused].map((row) => noticeDoubt(row, '2026-01-06'))
+  expect(doubts).toEqual([
+    '',
+    expect.stringContaining('기간이 지난'),
+    expect.stringContaining('이미 납부'),
+    expect.stringContaining('등록되지 않은'),
+  ])
+  expect(noticeDoubt(late, '2026-01-05')).toBe('')
 })
 
 test('from 15 accounts on each customer has one row, and a namesake another', () => {

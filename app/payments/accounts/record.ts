@@ -31,6 +31,17 @@ export function stateNote(row: VirtualAccountRecord): string {
   return state === '등록실패' ? `[${row.RESULTCD}] ${row.RESULTMSG ?? ''}`.trim() : ''
 }
 
+/** Why its customer should perhaps not be told the number once more; `today` is "YYYY-MM-DD". */
+export function noticeDoubt(row: VirtualAccountRecord, today: string): string {
+  const state = stateOf(row)
+  if (state === '납부') return '이미 납부한 계좌입니다.'
+  // The number may be somebody else's.
+  if (state === '등록실패')
+    return '은행에 등록되지 않은 계좌입니다. 고객이 다른 사람의 계좌로 입금할 수 있으니 "계좌 재발송"을 이용해주세요.'
+  const last = dayOf(row.RCPENDDT)
+  return last && last < today ? '입금가능기간이 지난 계좌입니다.' : ''
+}
+
 /** Tells accounts apart; one that has neither number is alone. */
 export const accountKey = ({ REGSEQ, TRNO }: VirtualAccountRecord): string => plain(REGSEQ || TRNO)
 

@@ -13,7 +13,7 @@ import {
 } from '@/core'
 import { searchAccounts } from './find-accounts'
 import { accountsForTheSame, issueFields, resendRequest } from './issue-rules'
-import { accountKey, amountOf, stateOf, type VirtualAccountState } from './record'
+import { accountKey, amountOf, noticeDoubt, stateOf, type VirtualAccountState } from './record'
 import { maySend, sendOnce } from './sending'
 
 const silent = { silent: true }
@@ -116,9 +116,9 @@ export function useAccountDetail(
    * The list may be hours old: what has happened to the account meanwhile is shown before anything is done with it. Answers
    * whether it is still as it was.
    */
-  async function isStill(wanted?: VirtualAccountState): Promise<boolean> {
+  async function isStill(...wanted: VirtualAccountState[]): Promise<boolean> {
     const { now } = await readAgain()
-    if (now && (!wanted || stateOf(now) === wanted)) return true
+    if (now && wanted.includes(stateOf(now))) return true
     tell.changed()
     await (now
       ? $dialog.alert('info', '입금여부가 바뀌었습니다', `지금은 "${stateOf(now)}" 상태입니다.`)
@@ -138,11 +138,12 @@ export function useAccountDetail(
   /** Sends the notice once more; whoever has paid meanwhile gets none. */
   async function handleResendSms(): Promise<void> {
     const state = stateOf(shown.value)
-    const text = '가상계좌 안내 문자만 재발송합니다.'
+    const text = ['가상계좌 안내 문자만 재발송합니다.', noticeDoubt(shown.value, todayInKorea())]
     const question = {
       title: '문자 재발송하시겠습니까?',
-      text: state === '납부' ? `이미 납부한 계좌입니다. ${text}` : text,
+      text: text.filter(Boolean).join('\n'),
       ok: '재발송',
+      ...(text[1] && ({ kind: 'warning', focus: 'cancel' } as const)),
     }
     if (!(await confirm(question)) || !(await maySend())) return
     const { CUSNM, MOBILENO, VANO } = shown.value
@@ -151,7 +152,8 @@ export function useAccountDetail(
       return $dialog.alert('error', '문자 재발송 실패', missing)
     }
     await alone(async () => {
-      if (!(await isStill(state === '미납' ? state : undefined))) return
+      // The bank may have opened it meanwhile.
+      if (!(await isStill(state, ...(state === '등록대기' ? (['미납'] as const) : [])))) return
       await ask('POST /virtualaccount/resend', resendRequest(shown.value), silent)
       await tellSent('문자 재발송 완료', '가상계좌 안내 문자가 재발송되었습니다.')
     }, ['문자 재발송 실패', '문자 재발송 중 오류가 발생했습니다.'])
@@ -195,6 +197,10 @@ export function useAccountDetail(
   })
   return reactive({
     shown,
+    /** What is under way concerns the account that was asked about: another one has to wait. */
+    show(row: VirtualAccountRecord): void {
+      if (!isBusy.value) shown.value = row
+    },
     isBusy,
     comments,
     isLoading,
