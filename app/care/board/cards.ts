@@ -42,7 +42,9 @@ export interface CareCard<Row extends object> {
   columns: readonly CareColumn<Row>[]
   /** Choices of the head: a kind of unit, and an order of the rows. */
   kinds?: readonly string[]
-  orders?: { desc: string; asc: string; keepsPage?: boolean }
+  orders?: readonly { value: 'asc' | 'desc'; label: string }[]
+  /** Another order leaves the page as it is. */
+  keepsPage?: boolean
   statuses?: readonly string[]
   add?: { label: string; icon: IconName; press: () => unknown }
   open: (row: Row) => unknown
@@ -62,11 +64,17 @@ const number = (key: string, label = '제품바코드') => ({ key, label, width:
 const sorted = <Of extends object>(column: Of) => ({ ...column, sort: true })
 const PERSON = [name('name'), number('oxyNumber', '관리번호'), product('oxyName'), kind]
 const KINDS = ['가정용', '휴대용']
-const BY_DAY = { desc: '최신순', asc: '오래된순', keepsPage: true }
+const BY_DAY = [
+  { value: 'desc', label: '최신순' },
+  { value: 'asc', label: '오래된순' },
+] as const
+const BY_NAME = [
+  { value: 'asc', label: '가나다순' },
+  { value: 'desc', label: '역순' },
+] as const
 
-const status = (choices: readonly string[]) =>
-  ({ key: 'status', label: '진행상태', type: 'status', width: '88px', tone: toneOf, choices }) as const
-const toneOf = (value: string) => tones.inspection[value]
+const tone = (value: string) => tones.inspection[value]
+const status = { key: 'status', label: '진행상태', type: 'status', width: '88px', tone } as const
 
 /** The eight cards in their order. */
 export function careCards(board: CareBoard) {
@@ -119,7 +127,7 @@ export function careCards(board: CareBoard) {
           product('productName'),
           number('productBarcode'),
         ].map(sorted),
-        { key: 'status', label: '진행상태', type: 'status', width: '88px', tone: toneOf },
+        status,
       ],
       add: { label: '추가', icon: 'plus', press: () => addRetrieval(board) },
       open: (row) => openRetrieval(board, row),
@@ -131,6 +139,7 @@ export function careCards(board: CareBoard) {
       list: lists.product,
       kinds: KINDS,
       orders: BY_DAY,
+      keepsPage: true,
       columns: [...unit, name('renter', '대여자'), memo],
       add: { label: '대여 관리', icon: 'swap', press: () => manageRentals(board) },
       open: (row) => openUnit(board, row),
@@ -141,6 +150,7 @@ export function careCards(board: CareBoard) {
       list: lists.inventory,
       kinds: KINDS,
       orders: BY_DAY,
+      keepsPage: true,
       columns: [...unit, memo],
       add: { label: '등록', icon: 'plus', press: () => registerUnit(board) },
       open: (row) => openUnit(board, row),
@@ -153,7 +163,7 @@ export function careCards(board: CareBoard) {
       statuses: INSPECTION_STATUSES,
       columns: [
         ...[
-          { key: 'inspectionType', label: '구분', type: 'status', width: '80px', tone: toneOf } as const,
+          { key: 'inspectionType', label: '구분', type: 'status', width: '80px', tone } as const,
           name('name'),
           {
             key: 'visitCycle',
@@ -168,7 +178,7 @@ export function careCards(board: CareBoard) {
           { ...number('barcodes'), lines: true },
           { key: 'address', label: '주소', width: '116px', format: said },
         ].map(sorted),
-        { ...status(INSPECTION_STATUSES), choose: (row, value) => setStatus(board, row, value) },
+        { ...status, choices: INSPECTION_STATUSES, choose: (row, value) => setStatus(board, row, value) },
       ],
       add: { label: '추가', icon: 'plus', press: () => addTargets(board) },
       open: openSheet,
@@ -197,7 +207,7 @@ export function careCards(board: CareBoard) {
       key: 'basicRecipient',
       title: '기초수급자',
       list: lists.basicRecipient,
-      orders: { asc: '가나다순', desc: '역순' },
+      orders: BY_NAME,
       columns: [
         name('name', '대여자'),
         { ...kind, value: () => '기초', tone: () => tones.clientTarget.기초 },
