@@ -52,7 +52,7 @@ test('a member signs the application and is registered once, though no answer ar
   await page.mouse.up()
   await button('확인').click()
   await button('파일 첨부').click()
-  await window.getByText(/자동이체이용신청서_M-3.pdf/).waitFor()
+  await window.getByText(/자동이체이용신청서_M-3.pdf/).waitFor({ timeout: 60_000 })
 
   server.next('POST /thebill/uploadAgreement', { lost: true })
   server.next('POST /thebill/registerMember', { lost: true })

@@ -5,6 +5,7 @@ import { useList } from '@/shell/ui'
 import { cmsWithdrawalSummary, registrationNotice, stateIn, type WithdrawalSummary } from './member'
 
 const silent = { silent: true }
+const IN_ONE_ADDRESS = 300
 const NONE: WithdrawalSummary = { pending: [] }
 /** Whoever has handed in no more than the agreement has no name yet. */
 const called = ({ member_name, member_id }: CmsMember) => member_name || member_id
@@ -75,21 +76,25 @@ export function useCmsMembers() {
     }
   }
 
-  /** One question for all that are listed. */
+  /** One question for all that are listed, as far as an address can hold them. */
   async function checkAllMembers() {
-    const asked = members.found
+    const asked = members.found.map((one) => one.member_id)
     if (!asked.length || members.loading || isCheckingMembers.value) return
     isCheckingMembers.value = true
     let known = 0
-    try {
-      const { data } = await whileBusy(`회원 ${asked.length}명 상태 확인 중...`, '', () =>
-        ask('GET /thebill/getMemberStatus', { memberIds: asked.map((one) => one.member_id).join() }, silent),
-      )
+    const check = async (ids: readonly string[]) => {
+      const { data } = await ask('GET /thebill/getMemberStatus', { memberIds: ids.join() }, silent)
       for (const one of data.results ?? []) {
         if (!one.ok || !one.data) continue
         known++
         members.patch(one.memberId, stateIn(one.data))
       }
+    }
+    try {
+      await whileBusy(`회원 ${asked.length}명 상태 확인 중...`, '', async () => {
+        for (let from = 0; from < asked.length; from += IN_ONE_ADDRESS)
+          await check(asked.slice(from, from + IN_ONE_ADDRESS))
+      })
     } catch (error) {
       if (isReported(error)) return
       console.error('회원 상태 확인 실패:', (error as Error).message)
