@@ -69,8 +69,6 @@ export default defineConfig({
   },
   // A page is loaded anew when the development server finds out about a package; a worker would fail.
   optimizeDeps: { include: ['fflate', '@e965/xlsx'] },
-  // Workers load what they seldom need when they need it.
-  worker: { format: 'es' },
   build: {
     outDir: here('dist/page'),
     emptyOutDir: true,

@@ -1,17 +1,25 @@
 import type { SheetRow } from '@bridge/imports/sheet'
-import type { Reading } from './read-worker'
+import type { Reading } from './reader'
+
+async function readIn(worker: Worker, file: Blob): Promise<SheetRow[] | null> {
+  try {
+    return await new Promise((resolve, reject) => {
+      worker.onmessage = ({ data }: MessageEvent<Reading>) =>
+        'rows' in data ? resolve(data.rows) : reject(new Error(data.error))
+      worker.onerror = ({ message }) => reject(new Error(message || '파일 읽기에 실패했습니다.'))
+      worker.postMessage(file)
+    })
+  } finally {
+    worker.terminate()
+  }
+}
 
 /** The rows of the first sheet of an xlsx, xls or csv file; hidden and empty ones are left out. */
 export async function readSheet(file: Blob): Promise<SheetRow[]> {
-  const reader = new Worker(new URL('./read-worker.ts', import.meta.url), { type: 'module' })
-  try {
-    return await new Promise((resolve, reject) => {
-      reader.onmessage = ({ data }: MessageEvent<Reading>) =>
-        'rows' in data ? resolve(data.rows) : reject(new Error(data.error))
-      reader.onerror = ({ message }) => reject(new Error(message || '파일 읽기에 실패했습니다.'))
-      reader.postMessage(file)
-    })
-  } finally {
-    reader.terminate()
-  }
+  const quick = new Worker(new URL('./quick-worker.ts', import.meta.url), { type: 'module' })
+  const rows = await readIn(quick, file)
+  if (rows) return rows
+  // The library for every kind of workbook is large, and seldom needed.
+  const library = new Worker(new URL('./library-worker.ts', import.meta.url), { type: 'module' })
+  return (await readIn(library, file)) ?? []
 }

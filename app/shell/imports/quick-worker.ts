@@ -1,0 +1,4 @@
+import { quickRows } from '@bridge/imports/sheet'
+import { serveFiles } from './reader'
+
+serveFiles(quickRows)
