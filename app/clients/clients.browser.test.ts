@@ -37,6 +37,16 @@ test('a shared institution has a lock, an own one is deleted, and a filter that 
   await press('제주')
   await dialog('검색 결과 없음').getByText('적용된 조건: 지역: 제주').waitFor()
   await press('확인', dialog('검색 결과 없음'))
+  const { allRecords, company: companykey } = server.as()
+  const { num } = allRecords.add('institutions', { company_name: '가가의원', companykey })
   await press('모든 필터 초기화')
   await row('가온노인요양원').waitFor()
+
+  // A colleague is faster: it goes from this screen, too.
+  await press('삭제', row('가가의원'))
+  allRecords.remove('institutions', { num })
+  server.next('DELETE /deleteCompany', { refused: 409, reply: { message: '이미 삭제된 거래처입니다.' } })
+  await press('삭제', dialog('거래처 삭제 확인'))
+  await press('확인', dialog('삭제 실패'))
+  await row('가가의원').waitFor({ state: 'detached' })
 })

@@ -18,7 +18,7 @@ const TITLES: Record<number, string> = {
   500: '서버 오류',
 }
 
-/** Deletes one client after a question; answers whether it did. */
+/** Deletes one client after a question; answers whether he is gone. */
 export async function removeClient({ id: recipientId, name }: ClientRecord): Promise<boolean> {
   const answer = await $dialog.confirm({
     kind: 'warning',
@@ -38,9 +38,10 @@ export async function removeClient({ id: recipientId, name }: ClientRecord): Pro
     })
     return true
   } catch (error) {
-    const title = TITLES[(error as HttpError).response?.status ?? 0] ?? '삭제 실패'
-    await tellFailure(error, title, '고객 삭제 중 오류가 발생했습니다.')
-    return false
+    const status = (error as HttpError).response?.status ?? 0
+    await tellFailure(error, TITLES[status] ?? '삭제 실패', '고객 삭제 중 오류가 발생했습니다.')
+    // A colleague has deleted him.
+    return status === 404
   }
 }
 
