@@ -78,8 +78,10 @@ test('a run goes on without its window, and another draft leaves out whom it dra
   const window = dialog('CMS 출금 관리')
   server.next('POST /thebill/registerWithdrawal', { late: 1500 })
   server.next('POST /thebill/registerWithdrawal', { lost: true })
-  await open('cms-withdrawal')
-  await window.getByRole('tab', { name: '일괄 등록' }).click()
+  // On the last days of a month the bank takes orders for the next one only.
+  const { body } = await server.ask('GET /thebill/getScheduleInfo', {}, 'admin')
+  const draftMonth = body.data.withdraw.dates[0].date.replace(/^(....)(..).*/, '$1-$2')
+  await open('cms-withdrawal', { draftMonth })
   await window.getByText('선택 4건 · 합계 120,000원').waitFor()
   await window
     .getByRole('row', { name: /박누리/ })
@@ -91,8 +93,7 @@ test('a run goes on without its window, and another draft leaves out whom it dra
   await page.keyboard.press('Escape')
   await window.waitFor({ state: 'hidden' })
 
-  await open('cms-withdrawal')
-  await window.getByRole('tab', { name: '일괄 등록' }).click()
+  await open('cms-withdrawal', { draftMonth })
   await window.getByText('선택 1건 · 합계 30,000원').waitFor()
   await page.getByText('3건의 출금을 등록했습니다.').waitFor()
   await button('확인').click()
@@ -109,6 +110,22 @@ test('a run goes on without its window, and another draft leaves out whom it dra
   await dialog('출금 취소 실패').getByText('마감되었습니다.').waitFor()
   await button('확인').click()
   await mine.waitFor()
+  await page.keyboard.press('Escape')
+
+  // It has been drawn, and its record is deleted: the month's draft still knows.
+  const { records } = server.as()
+  const [{ id }] = records.list('cms_withdrawals', { member_id: 'W2', status: 0 })
+  records.change('cms_withdrawals', id, { status: 1 })
+  await open('cms-withdrawal', { draftMonth })
+  const record = window.getByRole('row', { name: /W2/ }).filter({ hasText: '출금완료' }).first()
+  await record.getByRole('button', { name: '삭제' }).click()
+  await dialog('출금 이력 삭제').getByText('이번 달에 이미 출금된 건입니다.').waitFor()
+  await dialog('출금 이력 삭제').getByRole('button', { name: '삭제' }).click()
+  await page.getByText('출금 이력이 삭제되었습니다.').waitFor()
+  await button('확인').click()
+  await page.keyboard.press('Escape')
+  await open('cms-withdrawal', { draftMonth })
+  await window.getByText('이번 달에 이미 등록된 3명은 목록에서 뺐습니다.').waitFor()
   await page.keyboard.press('Escape')
 })
 
