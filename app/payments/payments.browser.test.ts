@@ -63,6 +63,16 @@ test('many entries are stored together, and the words of the server stand at the
   await form.getByText('2번째 줄: 마감된 달입니다.').waitFor()
   expect(await lines.count()).toBe(2)
 
+  // Nobody says what became of them: other lines would be new ones.
+  await page.route('**/registerDeposits', (route) => route.fulfill({ status: 504 }), { times: 1 })
+  await button('2건 등록').click()
+  await page.getByText('이미 처리되었을 수 있으니').waitFor()
+  await page.keyboard.press('Escape')
+  await lines.nth(1).getByLabel('입금액').fill('3000')
+  await button('2건 등록').click()
+  await dialog('앞서 보낸 줄의 결과를 알 수 없습니다').getByRole('button', { name: '취소' }).click()
+  await lines.nth(1).getByLabel('입금액').fill('2000')
+
   server.next('POST /payment/registerDeposits', { lost: true })
   await button('2건 등록').click()
   await notice('2건이 등록되었습니다').waitFor()

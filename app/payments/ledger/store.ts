@@ -21,7 +21,12 @@ export async function storeEntries(
   request: Request,
   send: () => Promise<DepositEntry[]>,
 ): Promise<DepositEntry[]> {
-  const before = desktop() ? null : new Set((await readEntries(request)).map(({ num }) => num))
+  const look = async () => new Set((await readEntries(request)).map(({ num }) => num))
+  const before = desktop()
+    ? null
+    : await look().catch((error) => {
+        throw Object.assign(error, { isUnsent: true })
+      })
   const stored = await send()
   if (before) {
     const mine = new Set(stored.map(({ num }) => num))
