@@ -141,9 +141,15 @@ function careCards({ records, input }: Call): Row {
   return { data: cards.reverse() }
 }
 
-/** Saves the cards of all units of a patient; the reply names them in the order in which they came. */
+/**
+ * Saves the cards of all units of a patient; the reply names them in the order in which they came. A unit has one card with
+ * an order: whoever did not know of it, or a browser that sends a second time what broke off, begins no other.
+ */
 function saveCareCards({ records, input }: Call): Row {
   const cards: Row[] = input.records ?? []
+  const isKnown = ({ num, patient_id, device_number = null }: Row) =>
+    !num && patient_id && records.first('care_cards', { patient_id, device_number })
+  if (cards.some(isKnown)) refuse(409, '다른 곳에서 먼저 저장한 관리카드가 있습니다. 다시 저장해주세요.')
   const data = cards.map(({ num, companykey: _, visit_rows = [], ...card }) => {
     const fields = { ...card, visit_rows: visit_rows.map(visit) }
     const saved = num ? records.change('care_cards', num, fields) : records.add('care_cards', fields)

@@ -199,6 +199,7 @@ test('care cards, basic recipients and electricity discounts follow the units', 
   const cards = [{ num: null, patient_id: 5, device_number: 'H-1', visit_rows }]
   const { data } = await ask('POST /saveOxygenCareList', { records: cards })
   await ask('POST /saveOxygenCareList', { records: [{ ...cards[0], num: data[0].num }] })
+  expect(await ask('POST /saveOxygenCareList', { records: cards })).toMatchObject({ status: 409 })
   const read = (await ask('POST /getOxygenCareByDevices', { patientId: 5, deviceNumbers: 'H-1,M-1' })).data
   expect(read).toMatchObject([
     { num: data[0].num, visit_rows: [{ visit_date: '2026-01-02', oxygen_concentration: '93' }] },

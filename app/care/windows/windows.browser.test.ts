@@ -13,6 +13,29 @@ const lose = async (route: Route) => {
   await route.abort()
 }
 
+/** The pages of the document that a button makes, in place of the host that turns it into a PDF. */
+async function printedBy(name: string) {
+  await page.evaluate(() => {
+    const printToPDF = async ({ htmlContent }: { htmlContent: string }) => {
+      Object.assign(window, { printed: htmlContent })
+      return { success: true, data: '' }
+    }
+    const saveFile = async (filePath: string) => ({ success: true, filePath })
+    Object.assign(window, { printed: '', DesktopBridge: { printToPDF, saveFile } })
+  })
+  await button(name).click()
+  await page.waitForFunction(() => (window as unknown as { printed: string }).printed)
+  return page.evaluate(() => {
+    const { printed } = window as unknown as { printed: string }
+    Object.assign(window, { DesktopBridge: undefined })
+    const sheets = new DOMParser().parseFromString(printed, 'text/html').querySelectorAll('.Sheet')
+    return Array.from(sheets, (sheet) => ({
+      text: sheet.textContent!,
+      ticked: Array.from(sheet.querySelectorAll('[aria-checked=true]'), (tick) => tick.textContent!.slice(2)),
+    }))
+  })
+}
+
 const order = records.add('orders', { name: '김영희', number: '2803042000001', kind: 'oxygen' })
 const card = {
   patient: { patientName: '김영희', birthDate: '1928-03-04', phone: '01011112222' },
@@ -52,6 +75,41 @@ test('a card that was not read cannot be saved; one whose first answer is lost i
   expect(cards()).toHaveLength(2)
   await page.getByText('2026-05-05').waitFor()
   expect(records.get('care_cards', home.num)!.visit_rows).toHaveLength(2)
+  await close()
+})
+
+test('a colleague stores the first card in the same moment: there is one, with the visits of both', async () => {
+  const visit = (visit_date: string) => ({ visit_date, inspection_result: '정상' })
+  await open('care-card', card)
+  await field('방문일자').first().click()
+  await page.keyboard.type('20260701')
+  await page.keyboard.press('Tab')
+  records.remove('care_cards', { patient_id: order.num })
+  const colleague = async (route: Route) => {
+    records.add('care_cards', {
+      patient_id: order.num,
+      patient_name: '김영희',
+      device_number: 'H-1',
+      visit_rows: [visit('2026-07-02')],
+    })
+    await route.continue()
+  }
+  await page.route('**/saveOxygenCareList', colleague, { times: 1 })
+  await button('저장').click()
+  await page.getByText('2026-07-02').waitFor()
+  expect(cards()).toHaveLength(2)
+
+  // One signs in one press, and the pad says who.
+  await button('서명').first().click()
+  await button('환자(가족) 서명').last().click()
+  await dialog('환자(가족) 서명').getByRole('button', { name: '확인' }).waitFor()
+  await page.keyboard.press('Escape')
+
+  await page.getByRole('tab', { name: '통합' }).click()
+  const [front, ...more] = await printedBy('PDF 저장')
+  expect(more).toEqual([])
+  expect(front.text).toContain('(앞쪽)')
+  expect(front.text).not.toContain('통합하여')
   await close()
 })
 
@@ -120,26 +178,25 @@ test('what is typed and ticked on any page of a paper is in its PDF', async () =
   await button('2').last().click()
   await field('을').fill('박<b>철수')
   await page.getByRole('checkbox', { name: '베드사이드' }).click()
-  // In place of the host that turns documents into PDFs.
-  await page.evaluate(() => {
-    const printToPDF = async ({ htmlContent }: { htmlContent: string }) => {
-      Object.assign(window, { printed: htmlContent })
-      return { success: true, data: '' }
-    }
-    const saveFile = async (filePath: string) => ({ success: true, filePath })
-    Object.assign(window, { DesktopBridge: { printToPDF, saveFile } })
-  })
-  await button('저장').click()
+  const pages = await printedBy('저장')
   await dialog('저장 완료').getByText('2명 대상 문서가 저장되었습니다.').waitFor()
-  const pages = await page.evaluate(() => {
-    const { printed } = window as unknown as { printed: string }
-    const sheets = new DOMParser().parseFromString(printed, 'text/html').querySelectorAll('.Sheet')
-    return Array.from(sheets, (sheet) => ({
-      text: sheet.textContent,
-      ticked: Array.from(sheet.querySelectorAll('[aria-checked=true]'), (tick) => tick.textContent!.slice(2)),
-    }))
-  })
   expect(pages.map(({ ticked }) => ticked)).toEqual([['팜케어'], ['베드사이드']])
   expect(pages[0].text).toContain('소음')
   expect(pages[1].text).toContain('박<b>철수')
+})
+
+test('a patient is searched for at once, and ticks stay whatever is searched for', async () => {
+  const patients = ['김영희', '박철수', '김영수'].map((name, at) => ({ name, productName: `발생기 ${at}` }))
+  await open('document-patients', { patients })
+  await dialog('대상자 선택').getByText('발생기 2').waitFor()
+  await page.keyboard.type('철수')
+  await dialog('대상자 선택').getByText('발생기 1').click()
+  await page.getByRole('searchbox').last().fill('발생기 2')
+  await dialog('대상자 선택').getByText('김영수').click()
+  await button('출력').last().click()
+  await page.waitForFunction(() => 'answer' in window && Array.isArray(window.answer))
+  expect(await page.evaluate(() => (window as unknown as { answer: object[] }).answer)).toEqual([
+    patients[1],
+    patients[2],
+  ])
 })

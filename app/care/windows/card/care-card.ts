@@ -55,6 +55,9 @@ export interface CareCard {
   devices: CareDevice[]
 }
 
+/** Each signs once for the whole card. */
+export const SIGNERS = { inspectorSign: '점검자 서명', patientSign: '환자(가족) 서명' } as const
+
 export const deviceLabel = ({ deviceType }: Pick<CareDevice, 'deviceType'>) =>
   deviceType === 'portable' ? '휴대용' : '가정용'
 
@@ -217,8 +220,7 @@ const LABELS: Partial<Record<keyof CareCard | keyof CareDevice, string>> = {
   providerName: '상호명',
   providerPhone: '준요양기관 연락처',
   callCenter: '콜센터 번호',
-  inspectorSign: '점검자 서명',
-  patientSign: '환자(가족) 서명',
+  ...SIGNERS,
   productName: '제품명',
   contractPeriod: '계약기간',
   checkDate: '성능검사 날짜',
