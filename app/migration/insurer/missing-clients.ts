@@ -9,7 +9,7 @@ const textOf = (row: Row, ...names: string[]) =>
  * Patients of the insurer's who are no clients yet become some, each once in a run. Whoever cannot be looked up is left
  * alone: a client too few is added with the next order, two of one person stay.
  */
-export function clientRegistrar() {
+export function clientRegistrar(isOver: () => boolean) {
   const seen = new Set<string>()
 
   async function isKnown(name: string, number: string): Promise<boolean> {
@@ -32,6 +32,7 @@ export function clientRegistrar() {
       const name = textOf(row, 'name', '수진자명')
       const number = textOf(row, 'number', 'residentNumber', '주민번호').replace(/-/g, '')
       const person = `${name} ${number}`
+      if (isOver()) return
       if (!name || seen.has(person)) continue
       seen.add(person)
       try {

@@ -1,13 +1,15 @@
 import type { NhisOxygenProduct, OxygenDevice } from '@bridge/server'
-import { $dialog, $globalState, ask, desktop, failureReason, whileBusy } from '@/core'
+import { $dialog, $globalState, ask, failureReason, whileBusy } from '@/core'
 import {
   showErrorNotification,
   showInfoNotification,
   showSuccessNotification,
   showWarningNotification,
 } from '../notices'
+import { stampNow } from './period'
 import { planOxygenProductImport, type DeviceType } from './product-plan'
 import ProductKindForm from './ProductKindForm.vue'
+import type { Visit } from './site'
 
 const SAVE_FAILED = '산소발생기 목록 저장 실패'
 
@@ -21,7 +23,7 @@ async function registeredDevices(): Promise<OxygenDevice[]> {
 }
 
 /** Registers the concentrators that the insurer has on file for a firm; units that are known are passed over. */
-export async function runOxygenCrawlingStep() {
+export async function runOxygenCrawlingStep({ crawl, isOver }: Visit) {
   const cancelled = { success: false, cancelled: true }
   const companyName = await $dialog.prompt({
     title: '공단에서 산소발생기 제품 가져오기',
@@ -33,7 +35,9 @@ export async function runOxygenCrawlingStep() {
   })
   if (companyName === null) return cancelled
   showInfoNotification('산소발생기 목록 가져오기 시작', '산소발생기 목록을 가져오는 중입니다.')
-  const found = await desktop()!.startCrawling({ type: 'navigate-oxygen-list', companyName })
+  const claimId = `oxygen-products-${stampNow()}`
+  const found = await crawl({ type: 'navigate-oxygen-list', claimId, companyName })
+  if (isOver()) return cancelled
   if (!found.success) {
     const reason = found.error || '산소발생기 목록 페이지 이동 중 오류가 발생했습니다.'
     showErrorNotification('산소발생기 목록 가져오기 실패', reason)

@@ -92,6 +92,24 @@ test('what the server refuses to save is no success', async () => {
   expect(told).toEqual(['error | 공단 산소 이관 저장 실패 | 저장할 수 없는 기간입니다.'])
 })
 
+test('once its user has signed out, a run stores nothing and begins no further month', async () => {
+  answer = () => ({ success: true, statistics, data: [{ name: '새사람' }] })
+  const asked = fakeServer({
+    'GET /searchRecipients': () => ({ data: [] }),
+    'POST /registerRecipient': () => ((session.signedIn = false), {}),
+  })
+  await migrate(OXYGEN, { mode: 'row', year: 2026, month: 2, startRowNumber: 1 })
+  expect(asked.at(-1)?.[0]).toBe('POST /registerRecipient')
+
+  session.signedIn = true
+  answer = () => {
+    setTimeout(() => (session.signedIn = false), 10)
+    return { success: true, statistics, batchSaveStats: { totalSaved: 3 } }
+  }
+  await migrate(DIABETES, { mode: 'year', year: 2025, startMonth: 11 })
+  expect(tasks.filter(({ type }) => type === DIABETES.type)).toHaveLength(1)
+})
+
 test('units whose last order is still open are named, with the reason', () => {
   const handover = { oxyNumber: 'A', fromName: '김', fromOrderId: 7, toName: '이' }
   const rows = deviceReviewRows([

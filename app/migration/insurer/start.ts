@@ -1,10 +1,10 @@
 import { $dialog, openScreen } from '@/core'
-import type { MigrationPeriodChoice } from './period'
-import { daysOfMonth } from './period'
+import { daysOfMonth, two, type MigrationPeriodChoice } from './period'
 import PeriodForm from './PeriodForm.vue'
 import { runOxygenCrawlingStep } from './products'
 import ProgressMonthForm from './ProgressMonthForm.vue'
-import { alone, hasCertificate, mayAskInsurer, migrate } from './run'
+import { migrate } from './run'
+import { alone, hasCertificate, mayAskInsurer } from './site'
 import { DIABETES, OXYGEN, OXYGEN_PROGRESS, OXYGEN_PROGRESS_STATUSES, type Source } from './sources'
 
 const choose = { ok: '선택', cancel: '취소', preset: 'migrate' } as const
@@ -32,14 +32,14 @@ async function runOxygenProgressMigration(): Promise<void> {
   const { year, month } = chosen
   await migrate(OXYGEN_PROGRESS, {
     ...daysOfMonth(year, month),
-    name: `${Date.now()}-${year}-${String(month).padStart(2, '0')}`,
+    name: `${Date.now()}-${year}-${two(month)}`,
     text: `${year}년 ${month}월 데이터 이관을 시작합니다.`,
     fields: { allowedStatuses: [...OXYGEN_PROGRESS_STATUSES], saveStatus: '청구등록' },
   })
 }
 
 export async function downloadOxygenTemplate(): Promise<void> {
-  if (!(await mayAskInsurer(OXYGEN))) return
+  if (!(await mayAskInsurer(OXYGEN.name))) return
   const way = await $dialog.choose({
     title: OXYGEN.name,
     text: '공단에 등록된 산소발생기 정보를 이관합니다.\n이관 전에 산소발생기 제품 가져오기를 진행해주세요.',
@@ -77,7 +77,7 @@ export async function downloadOxygenTemplate(): Promise<void> {
 }
 
 export async function downloadDiabetesTemplate(): Promise<void> {
-  if (!(await mayAskInsurer(DIABETES))) return
+  if (!(await mayAskInsurer(DIABETES.name))) return
   const about =
     '⚠ 청구내역 정보 이관은 <b>반드시 과거 날짜부터 순서대로</b> 진행해주세요.<br>최신 청구가 마지막에 반영되어야 대여 상태가 올바르게 표시됩니다.'
   const way = await $dialog.choose({

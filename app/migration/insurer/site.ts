@@ -1,0 +1,58 @@
+import type { CrawlResult, CrawlTask } from '@bridge/index'
+import { ref, watch } from 'vue'
+import { $dialog, $globalState, desktop, failureReason, session } from '@/core'
+import { showErrorNotification } from '../notices'
+
+export const UNKNOWN = '알 수 없는 오류가 발생했습니다.'
+
+/** One run at a time: two would work in one window of the insurer's site. */
+export const running = ref('')
+
+/** Whether the insurer's site can be asked now; the user is told why not. */
+export async function mayAskInsurer(name: string): Promise<boolean> {
+  if (!desktop()) {
+    await $dialog.alert('warning', '알림', '크롤링은 데스크톱 앱에서만 사용 가능합니다.')
+  } else if (running.value) {
+    await $dialog.alert('warning', name, `${running.value}이 진행 중입니다. 끝난 뒤 다시 시작해주세요.`)
+  } else return true
+  return false
+}
+
+export async function hasCertificate(): Promise<boolean> {
+  const { company_certificate_id: certificate, company_certificate_pw: password } = $globalState
+  if (certificate && password) return true
+  const text = '공인인증서 정보가 설정되지 않았습니다. 설정에서 인증서 정보를 입력해주세요.'
+  await $dialog.alert('warning', '인증서 정보 없음', text)
+  return false
+}
+
+export interface Visit {
+  /** Whoever has begun it has signed out: nothing more is fetched, stored or told. */
+  isOver: () => boolean
+  crawl: (task: CrawlTask & { claimId: string }) => Promise<CrawlResult>
+}
+
+/** Holds the insurer's site for one run, as long as its user is there; what nobody else has caught is told here. */
+export async function alone(name: string, work: (visit: Visit) => Promise<unknown>): Promise<void> {
+  const { number } = session
+  const isOver = () => session.number !== number || !session.signedIn
+  let claimId = ''
+  const stopWatching = watch(isOver, () => void desktop()?.stopCrawling(claimId))
+  running.value = name
+  try {
+    await work({
+      isOver,
+      crawl: (task) => {
+        claimId = task.claimId
+        return desktop()!.startCrawling(task)
+      },
+    })
+  } catch (error) {
+    if (isOver()) return
+    const details = failureReason(error, (error as Error).message || UNKNOWN)
+    showErrorNotification(`${name} 실패`, '크롤링 중 오류가 발생했습니다.', { details })
+  } finally {
+    stopWatching()
+    running.value = ''
+  }
+}

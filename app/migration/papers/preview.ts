@@ -1,0 +1,55 @@
+import type { Placement } from '@bridge/imports/paper-numbers'
+import { $format } from '@/core'
+import { tones } from '@/shell/theme/tones'
+import { mayStore } from '../preview/ask'
+import { shown, type PreviewColumn, type RowGroup } from '../preview/groups'
+
+/** Rows with what becomes of them. */
+export function sortRows<Row extends object>(rows: readonly Row[], placements: readonly Placement[]) {
+  const judged = rows.map((row, at) => ({ ...row, ...factsOf(placements[at]) }))
+  return (fate: Placement['fate']) => judged.filter((_, at) => placements[at].fate === fate)
+}
+const factsOf = ({ reason, claim }: Placement) => ({
+  reason,
+  claimStatus: claim?.status || '-',
+  mismatchedPatientType: claim?.patient_type || '-',
+  matchedName: claim?.name ?? '',
+})
+
+export const badge = (
+  key: string,
+  label: string,
+  table: typeof tones.formStage,
+  value?: PreviewColumn['value'],
+) => ({
+  key,
+  label,
+  width: '104px',
+  align: 'center' as const,
+  value,
+  tone: (word: string) => (word && word !== '-' ? table[word] : undefined),
+})
+export const amount = (value: number) => (value ? $format.price(value) : '-')
+export const reason: PreviewColumn = { key: 'reason', label: '사유', format: shown, wrap: true }
+
+/** The first group has what will be stored. */
+export function mayStorePapers(
+  groups: readonly RowGroup[],
+  question: { title: string; width: string; notes: readonly string[] },
+): Promise<boolean> {
+  const [{ rows: fresh }] = groups
+  const total = groups.reduce((sum, { rows }) => sum + rows.length, 0)
+  return mayStore({
+    ...question,
+    ok: fresh.length ? `${fresh.length}건 매칭 및 저장` : '매칭 및 저장',
+    tiles: [
+      ...groups.map(({ label, rows, tone }) => ({
+        label: label.replace('청구대기 ', ''),
+        count: rows.length,
+        tone,
+      })),
+      { label: '전체', count: total, tone: 'slate' },
+    ],
+    groups,
+  })
+}

@@ -1,0 +1,52 @@
+import type { MigrationMatchResult } from '@bridge/server'
+import { $dialog, ask, isReported, isSilent, RefusedPayload, refusalOf, whileBusy } from '@/core'
+import { readSheet, type SheetRow } from '@/shell/imports'
+import { MIGRATION_TEMPLATES } from '../cards'
+import { PATIENTLY } from '../uploads/previews'
+import { hasReadableFile } from '../uploads/run'
+import type { MigrationCard } from '../useCards'
+import PaperOutcome from './PaperOutcome.vue'
+
+export const readClaims = async () => (await ask('GET /getClaimOxygenDataList', {}, PATIENTLY)).data
+
+/** The frame of both imports: the file, the question, what was stored, and the card's notice. */
+export async function takePapers(
+  card: MigrationCard,
+  work: (rows: SheetRow[]) => Promise<MigrationMatchResult | null>,
+): Promise<void> {
+  if (card.isProcessing || !(await hasReadableFile(card))) return
+  const { label } = MIGRATION_TEMPLATES[card.type]
+  card.isProcessing = true
+  try {
+    const rows = await readSheet(card.file!)
+    if (!rows.length) return await $dialog.alert('error', '오류', '엑셀 파일에 데이터가 없습니다.')
+    const result = await work(rows)
+    if (!result) return
+    const { total, matched, skipped, notFound } = result
+    const kind = matched && !notFound ? 'success' : 'warning'
+    const message = `총 ${total}건 중 ${matched}건 매칭 저장, ${skipped}건 스킵, ${notFound}건 미발견`
+    card.result = { type: kind, message }
+    card.isProcessing = false
+    const title = `${label} 이관 완료`
+    await $dialog.form(PaperOutcome, { result }, { kind, title, ok: '확인', cancel: '', width: '750px' })
+  } catch (error) {
+    const { message } = refusalOf(error)
+    const known = typeof message === 'string' && message
+    const text =
+      known || (error instanceof RefusedPayload && error.message) || `${label} 이관 중 오류가 발생했습니다.`
+    console.error(`${label} 이관 실패:`, (error as Error).message)
+    // Sent again, numbers that are stored are passed over: it may simply be repeated.
+    card.result = { type: isSilent(error) ? 'warning' : 'error', message: text }
+    if (!isReported(error)) await $dialog.alert('error', '이관 실패', text)
+  } finally {
+    card.isProcessing = false
+  }
+}
+
+export const nothingRead = async () => {
+  await $dialog.alert('info', '알림', '엑셀 파일에서 추출된 데이터가 없습니다.')
+  return null
+}
+
+export const store = (label: string, work: () => Promise<{ data: MigrationMatchResult }>) =>
+  whileBusy(`${label} 매칭 중...`, '청구 이력과 매칭하여 저장 중입니다.', async () => (await work()).data)
