@@ -7,4 +7,18 @@ export const findIn = (page: Page) => ({
   dialog: (title: string | RegExp) => page.getByRole('dialog', { name: title, exact: true }),
   row: (text: string | RegExp) => page.getByRole('row').filter({ hasText: text }),
   notice: (text: string | RegExp) => page.locator('[data-sonner-toast]', { hasText: text }).last(),
+  /** A barcode scanner types faster than a busy machine takes real keys. Enter presses the focused button, unless it is withheld. */
+  scan: (code: string) =>
+    page.evaluate(
+      (keys) => {
+        for (const key of keys) {
+          const target = document.activeElement as HTMLElement
+          const press = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })
+          if (!target.dispatchEvent(press)) continue
+          if (key === 'Enter' && target.matches('button')) target.click()
+          if (key !== 'Enter' && target.matches('input')) (target as HTMLInputElement).value += key
+        }
+      },
+      [...code, 'Enter'],
+    ),
 })

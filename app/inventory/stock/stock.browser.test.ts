@@ -5,7 +5,7 @@ import { startPage } from '../../testing/start-page'
 const shared = { name0: '위생용품', type: '낱개', safety: 5, price: 1500, price2: 0, price3: 900 }
 
 /** The storekeeper's day: counting, correcting, scanning and finding, while others work on the same stock. */
-const { page, server, origin, button, field, dialog, row } = await startPage({
+const { page, server, origin, button, field, dialog, row, scan } = await startPage({
   records: (server) => {
     const { records } = server.as()
     records.add('stock_items', { ...shared, name3: '거즈', bcode: '8800000000001', quantity: 20 })
@@ -22,22 +22,6 @@ beforeEach(async () => {
   await row('거즈').waitFor()
 })
 
-/** A scanner types faster than a busy machine takes real keys. Enter presses the focused button, unless it is withheld. */
-const scan = (code: string) =>
-  page.evaluate(
-    (keys) => {
-      for (const key of keys) {
-        const target = document.activeElement as HTMLElement
-        const isTaken = !target.dispatchEvent(
-          new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }),
-        )
-        if (isTaken) continue
-        if (key === 'Enter' && target.matches('button')) target.click()
-        if (key !== 'Enter' && target.matches('input')) (target as HTMLInputElement).value += key
-      }
-    },
-    [...code, 'Enter'],
-  )
 /** How many there are, once the server has said so. */
 const count = () =>
   detail.getByRole('group', { name: '품목수량' }).locator('output[aria-busy=false]').innerText()

@@ -4,7 +4,7 @@ import { registerUnit } from '../../../server/effects'
 import { startPage } from '../../testing/start-page'
 
 /** An order from the empty form to the server, and what may come between. */
-const { page, server, origin, open, signIn, button, field, notice } = await startPage()
+const { page, server, origin, open, signIn, button, field, notice, scan } = await startPage()
 const dialog = (title: string) => page.getByRole('dialog', { name: title })
 
 beforeEach(async () => {
@@ -22,10 +22,6 @@ async function openForm() {
   await button('주문서 입력').click()
   await page.getByText('단건 입력').dblclick()
   await page.locator('.OrderUpDiv').waitFor()
-}
-async function scan(code: string) {
-  await page.keyboard.type(code, { delay: 1 })
-  await page.keyboard.press('Enter')
 }
 async function pickClient(number: string) {
   await button('고객 불러오기').click()
@@ -91,14 +87,13 @@ test('the scanner adds lines, and leaves what is typed alone', async () => {
   expect([await field('연락처1').inputValue(), await lines().count()]).toEqual(['0101234', 1])
   // A scan is one wherever the cursor stands; without the scanner it is no quantity.
   await field('수량').click()
-  await Promise.all([...'8800000000028'].map((digit) => page.keyboard.press(digit)))
-  await page.keyboard.press('Enter')
+  await scan('8800000000028')
   await expect.poll(() => field('수량').inputValue()).toBe('2')
   // A notice stays for as long as the pointer rests on it.
   await page.mouse.move(0, 0)
   await button('스캔 ON').click()
-  await field('수량').click()
-  await scan('8800000000028')
+  await field('수량').pressSequentially('8800000000028')
+  await field('수량').press('Enter')
   expect(await field('수량').inputValue()).toBe('2')
   await button('스캔 OFF').click()
 

@@ -5,7 +5,7 @@ import type { TestServer } from '../../../server/testing/server'
 import { startPage } from '../../testing/start-page'
 
 /** The pickers as they open over any order screen, with the stand-in server behind them. */
-const { page, server, button, dialog, notice } = await startPage({ records: fillPickers })
+const { page, server, button, dialog, notice, scan } = await startPage({ records: fillPickers })
 
 async function fillPickers(server: TestServer) {
   const scope = server.as()
@@ -165,16 +165,14 @@ test('a picker keeps the scanner quiet until it is closed', async () => {
     const scans: string[] = ((window as any).scans = [])
     barcodeScannerDetector.attach({ onScan: (code: string) => scans.push(code) })
   })
-  const scan = async (code: string) => {
-    await page.evaluate(() => (document.activeElement as HTMLElement).blur())
-    await page.keyboard.type(code)
-    await page.keyboard.press('Enter')
-  }
+  const leaveFields = () => page.evaluate(() => (document.activeElement as HTMLElement).blur())
   await open('institution-picker')
   await rows().first().waitFor()
+  await leaveFields()
   await scan('8800000000011')
   await page.keyboard.press('Escape')
   await frame().waitFor({ state: 'detached' })
+  await leaveFields()
   await scan('8800000000028')
   await expect.poll(() => page.evaluate(() => (window as any).scans)).toEqual(['8800000000028'])
 })
