@@ -52,6 +52,9 @@ const FONTS = [
   ...['Regular', 'Bold'].flatMap((weight) => [
     `public/static/alternative/Pretendard-${weight}.ttf`,
     `web/static/woff2-subset/Pretendard-${weight}.subset.woff2`,
+    ...[75, 77, 78].map(
+      (part) => `web/static/woff2-dynamic-subset/Pretendard-${weight}.subset.${part}.woff2`,
+    ),
   ]),
 ]
 

@@ -10,6 +10,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { Requests } from '@bridge'
 import { answer } from '../channels'
 import { closeHiddenWindows, inHiddenWindow } from './hidden-window'
+import { loadPrintHtml } from './load-html'
 import { registerDocuments } from '.'
 
 let folder: string
@@ -75,6 +76,18 @@ test('Korean text is set in a font that the program brings along', async () => {
   expect([...page.fonts].every((font) => /Pretendard/.test(font))).toBe(true)
   expect(page.left).toBeCloseTo(0.8 + 8 / 96, 1)
 })
+
+test("no mark on a paper brings the system's own Korean font along, which takes seconds", () =>
+  inHiddenWindow(async (page) => {
+    await loadPrintHtml(page, '<p style="font-family: Pretendard">가 ◆ ◇ ㎡</p>')
+    const inspector = await page.context().newCDPSession(page)
+    await inspector.send('DOM.enable')
+    await inspector.send('CSS.enable')
+    const { root } = await inspector.send('DOM.getDocument')
+    const { nodeId } = await inspector.send('DOM.querySelector', { nodeId: root.nodeId, selector: 'p' })
+    const { fonts } = await inspector.send('CSS.getPlatformFontsForNode', { nodeId })
+    expect(fonts.filter((font) => !font.isCustomFont)).toEqual([])
+  }))
 
 test('five documents of 10 MB at once come out whole, and read nothing of this computer', async () => {
   const noise = Buffer.alloc(7_500_000, 7).toString('base64')

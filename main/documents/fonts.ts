@@ -3,6 +3,14 @@ import type { Page } from 'playwright-core'
 import { ownFont } from '../platform/fonts'
 
 const WEIGHTS = { 400: 'Regular', 700: 'Bold' }
+/**
+ * Everyday Korean, and marks that papers use beside it: ◇ ◆ ㎡. One such mark from the system's own Korean font, which
+ * holds tens of thousands of letters, costs a document more than everything else on it.
+ */
+const PARTS = [
+  'woff2-subset/Pretendard-*.subset.woff2',
+  ...[75, 77, 78].map((part) => `woff2-dynamic-subset/Pretendard-*.subset.${part}.woff2`),
+]
 let faces: [weight: string, base64: string][] | undefined
 
 const brought = new WeakMap<Page, Promise<void>>()
@@ -18,14 +26,17 @@ export function bringOwnFont(page: Page): Promise<void> {
 }
 
 async function bring(page: Page) {
-  faces ??= Object.entries(WEIGHTS).map(([weight, name]) => {
-    const file = ownFont(`web/static/woff2-subset/Pretendard-${name}.subset.woff2`)
-    return [weight, readFileSync(file).toString('base64')]
-  })
+  faces ??= Object.entries(WEIGHTS).flatMap(([weight, name]) =>
+    PARTS.map((part): [string, string] => {
+      const file = ownFont(`web/static/${part.replace('*', name)}`)
+      return [weight, readFileSync(file).toString('base64')]
+    }),
+  )
   await page.evaluate(async (faces) => {
-    for (const [weight, base64] of faces) {
+    const load = ([weight, base64]: (typeof faces)[number]) => {
       const bytes = Uint8Array.from(atob(base64), (letter) => letter.charCodeAt(0))
-      document.fonts.add(await new FontFace('Pretendard', bytes, { weight }).load())
+      return new FontFace('Pretendard', bytes, { weight }).load()
     }
+    for (const face of await Promise.all(faces.map(load))) document.fonts.add(face)
   }, faces)
 }
