@@ -150,3 +150,23 @@ test('the bank log has all rows of all accounts, and never those of another one'
   const remarks = page.locator('tr[data-row] td:nth-child(7)')
   expect(new Set(await remarks.allTextContents())).toEqual(new Set(['333444']))
 })
+
+test('a memo stays that is written while older rows are on their way', async () => {
+  const path = 'POST /barobill/GetPeriodBankAccountTransLog'
+  server.next(path, { late: 10 })
+  server.next(path, { late: 6000 })
+  await button('입출금내역 조회').click()
+  await page.getByText('이전 내역을 불러오는 중...').waitFor()
+  const first = page.locator('tr[data-row]').first()
+  await first.getByRole('button', { name: '메모 작성' }).click()
+  await dialog('거래메모 작성').getByRole('textbox').fill('3월분')
+  await page.getByText('120건').waitFor()
+  await dialog('거래메모 작성').getByRole('button', { name: '저장', exact: true }).click()
+  await first.getByRole('button', { name: '3월분' }).waitFor()
+
+  server.next(path, { late: 10 })
+  server.next(path, { refused: 500 })
+  await button('입출금내역 조회').click()
+  await page.getByText('입출금내역을 조회하지 못했습니다.').waitFor()
+  expect(await page.getByText('이전 내역을 불러오는 중...').count()).toBe(0)
+})

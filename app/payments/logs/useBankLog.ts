@@ -1,5 +1,5 @@
 import { ref } from 'vue'
-import type { BankAccount } from '@bridge/server'
+import type { BankAccount, BankLogRow } from '@bridge/server'
 import { ask, RefusedPayload } from '@/core'
 import { monthStart } from '@/core/days'
 import { today } from '@/core/today'
@@ -14,6 +14,15 @@ export function useBankLog(known?: BankService | null) {
   const period = ref({ start: monthStart(today.value), end: today.value })
   /** The newest are here, and older ones are still on their way. */
   const isPart = ref(false)
+  /** Memos written since the log was asked for: it may have been read before them. */
+  const written = new Map<string, string>()
+  const movementOf = (row: BankTransaction) =>
+    [row.bankAccountNum, row.transRefKey || row.transactionDate].join(' ')
+  const shownRows = (rows: readonly BankLogRow[]) =>
+    transformBackendData(rows).map((row) => {
+      const transactionMemo = written.get(movementOf(row)) ?? row.transactionMemo
+      return { ...row, transactionMemo }
+    })
 
   const log = useList({
     size: 10,
@@ -42,13 +51,18 @@ export function useBankLog(known?: BankService | null) {
       const wanted = service.accounts.filter(({ account_no }) => account === 'all' || account_no === account)
       const start = period.value.start || monthStart(today.value)
       const end = period.value.end || today.value
-      const rows = await readBankLog({ ...service, accounts: wanted }, { start, end }, request, (newest) => {
-        if (request.signal.aborted) return
-        isPart.value = true
-        show(transformBackendData(newest))
-      })
-      if (!request.signal.aborted) isPart.value = false
-      return transformBackendData(rows)
+      written.clear()
+      try {
+        const log = { ...service, accounts: wanted }
+        const rows = await readBankLog(log, { start, end }, request, (newest) => {
+          if (request.signal.aborted) return
+          isPart.value = true
+          show(shownRows(newest))
+        })
+        return shownRows(rows)
+      } finally {
+        if (!request.signal.aborted) isPart.value = false
+      }
     },
   })
 
@@ -67,7 +81,10 @@ export function useBankLog(known?: BankService | null) {
         { silent: true },
       ),
     )
-    if (memo !== null) log.patch(log.keyOf(row), { transactionMemo: memo })
+    if (memo === null) return
+    written.set(movementOf(row), memo)
+    const same = log.all.filter((one) => movementOf(one) === movementOf(row))
+    log.patch(same.map(log.keyOf), { transactionMemo: memo })
   }
 
   return { accounts, period, isPart, log, editTransactionMemo }
