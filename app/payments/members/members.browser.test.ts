@@ -80,6 +80,52 @@ test('a member signs the application and is registered once, though no answer ar
   await row('M-3').getByText('등록대기').waitFor()
 }, 120_000)
 
+test('a number that a colleague has meanwhile registered keeps his agreement, and what was written moves to another number', async () => {
+  const colleague = (member_id: string) =>
+    server
+      .as()
+      .records.save(
+        'cms_members',
+        { member_id },
+        { ...member, member_name: '정하람', account_no: '77766655544' },
+      )
+  await button('회원 등록').click()
+  const window = dialog('CMS 자동이체 회원 등록')
+  await field(/^회원 ID/).fill('M-5')
+  await field(/^동의 유형/).selectOption({ label: '서면 동의서' })
+  for (const name of ['신청인명', '예금주명', '은행명', '계좌 번호']) await place(name).fill('오새벽')
+  colleague('M-5')
+  await button('파일 첨부').click()
+  await dialog('이미 등록된 회원 ID').getByText('정하람님이').waitFor()
+  await page.keyboard.press('Escape')
+  expect(server.as().records.first('cms_agreements', { member_id: 'M-5' })).toBeUndefined()
+  await field(/^회원 ID/).fill('M-6')
+  await field(/^동의 유형/).selectOption({ label: '서면 동의서' })
+  await expect.poll(() => place('신청인명').textContent()).toBe('오새벽')
+
+  // Both have sent an agreement in the same moment, and the colleague was the first to register.
+  await field(/^동의 유형/).selectOption({ label: '녹취' })
+  await window
+    .locator('input[type=file]')
+    .setInputFiles({ name: 'a.mp3', mimeType: 'audio/mpeg', buffer: Buffer.from('a') })
+  await button('업로드 후 다음').click()
+  await window.getByLabel(/^회원명/).fill('오새벽')
+  await window.getByLabel(/^은행/).selectOption({ label: '국민은행 (004)' })
+  await window.getByLabel(/^계좌번호/).fill('33322211100')
+  await window.getByLabel(/^생년월일/).fill('500101')
+  await window.getByLabel(/^휴대폰번호/).fill('010-0000-2002')
+  colleague('M-6')
+  await window.getByRole('button', { name: '회원 등록' }).click()
+  await dialog('회원 등록 실패').getByText('정하람(M-6) 회원의 동의서가 여기서 올린 파일로').waitFor()
+  await page.keyboard.press('Escape')
+  await field(/^회원 ID/).fill('M-7')
+  await button('업로드 후 다음').click()
+  await window.getByRole('button', { name: '회원 등록' }).click()
+  await dialog('회원 등록 완료').getByRole('button', { name: '확인' }).click()
+  expect(stored('M-7')).toMatchObject({ member_name: '오새벽', account_no: '33322211100' })
+  for (const id of ['M-5', 'M-6', 'M-7']) server.as().records.remove('cms_members', { member_id: id })
+}, 120_000)
+
 test('an account stays with the person under whose name it was entered', async () => {
   await row('M-2').click()
   const window = dialog('CMS 자동이체 회원 등록')

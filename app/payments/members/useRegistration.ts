@@ -1,6 +1,6 @@
 import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import type { CmsAgreementForm, CmsMember, RecipientBrief } from '@bridge/server'
-import { $dialog, $toast, ask, tellFailure, useUnsaved } from '@/core'
+import { $dialog, $toast, ask, RefusedPayload, tellFailure, useUnsaved } from '@/core'
 import { useForm, type ListRequest } from '@/shell/ui'
 import { useBankCodes } from '../bank-codes'
 import { useOwners } from '../owners'
@@ -72,7 +72,9 @@ export function useRegistration(member: CmsMember | undefined, { stored, registe
       if (!(await isMeant(fields, doubts)) || !(await upload())) return false
       const recipientIds = fields.recipient ? [fields.recipient.id] : []
       const sent = { memberId: fields.memberId, ...contactOf(fields), ...accountOf(fields), recipientIds }
-      return ask('POST /thebill/registerMember', sent, request)
+      return ask('POST /thebill/registerMember', sent, request).catch(async (error: unknown) => {
+        throw (await takenMeanwhile(fields)) ?? error
+      })
     },
     failed: ['회원 등록 실패', '회원 등록 중 오류가 발생했습니다. 잠시 후 다시 시도해주세요.'],
     done({ data }) {
@@ -126,9 +128,12 @@ export function useRegistration(member: CmsMember | undefined, { stored, registe
   /** The server is asked about the number, or gets the file. */
   const isBusy = ref(false)
 
-  /** Numbers that nobody else has, or whose agreement may be replaced. */
-  const free = new Set<string>()
-  /** Under another member's number an agreement would take the place of his. */
+  const memberNow = async (memberId: string) =>
+    (await ask('GET /thebill/getCmsMembers', {}, silent)).data.find(({ member_id }) => member_id === memberId)
+
+  /** Numbers whose agreement comes from here, or may be replaced. */
+  const ours = new Set<string>()
+  /** Under another member's number an agreement would take the place of his. Colleagues register, too: it is asked each time. */
   async function mayTakeId(): Promise<boolean> {
     const { memberId } = fields
     if (!isValidMemberId(memberId)) {
@@ -136,14 +141,14 @@ export function useRegistration(member: CmsMember | undefined, { stored, registe
       warn('회원 ID 형식 오류', text)
       return false
     }
-    if (isExisting || free.has(memberId)) return true
-    const { data } = await ask('GET /thebill/getCmsMembers', {}, silent)
-    const other = data.find(({ member_id }) => member_id === memberId)
+    if (isExisting) return true
+    const other = await memberNow(memberId)
     if (other?.account_no) {
+      leaveId()
       warn('이미 등록된 회원 ID', `${other.member_name}님이 쓰고 있는 회원 ID입니다. 다른 ID를 입력해주세요.`)
       return false
     }
-    if (other) {
+    if (other && !ours.has(memberId)) {
       const answer = await $dialog.confirm({
         kind: 'warning',
         title: '이미 동의서가 있는 회원 ID',
@@ -152,9 +157,25 @@ export function useRegistration(member: CmsMember | undefined, { stored, registe
         focus: 'cancel',
       })
       if (answer !== 'ok') return false
+      ours.add(memberId)
     }
-    free.add(memberId)
     return true
+  }
+  /** Another number can be typed. It stands on a made application, which is made anew with what was written. */
+  function leaveId() {
+    if (fields.file === madeFile.value) fields.file = madeFile.value = null
+    onAgreementClose()
+    step.value = 1
+  }
+  /** A colleague was faster by a moment: his member's agreement is now the one from here. */
+  async function takenMeanwhile({ memberId, accountNo }: Fields): Promise<RefusedPayload | undefined> {
+    const other = isExisting ? undefined : await memberNow(memberId).catch(() => undefined)
+    if (!other?.account_no || digitsOf(other.account_no) === accountNo) return
+    leaveId()
+    const name = `${other.member_name}(${memberId})`
+    return new RefusedPayload(
+      `그 사이 ${name} 회원이 같은 ID로 등록되었습니다. 다른 ID로 등록해주세요.\n${name} 회원의 동의서가 여기서 올린 파일로 바뀌었으니, 그 회원을 열어 동의서를 다시 올려주세요.`,
+    )
   }
 
   /** Answers whether the server has the chosen file. */
@@ -174,6 +195,7 @@ export function useRegistration(member: CmsMember | undefined, { stored, registe
     isBusy.value = true
     try {
       if (!(await mayTakeId())) return false
+      ours.add(memberId)
       await ask('POST /thebill/uploadAgreement', { memberId, agreetype, file }, silent)
       uploaded.value = { memberId, agreetype, file }
       stored()
@@ -201,22 +223,32 @@ export function useRegistration(member: CmsMember | undefined, { stored, registe
     isWriting.value = false
     if (type === '1') await write()
   }
-  /** Opens the application. Its member's number stands on it. */
-  async function write() {
+  async function checkId(): Promise<boolean> {
     isBusy.value = true
     try {
-      if (!fields.memberId) warn('회원 ID 필요', '서면 동의서를 작성하려면 회원 ID를 먼저 입력해주세요.')
-      else isWriting.value = await mayTakeId()
+      return await mayTakeId()
     } catch (error) {
       void tellFailure(error, '회원 ID를 확인하지 못했습니다.')
+      return false
     } finally {
       isBusy.value = false
     }
+  }
+  /** Opens the application. Its member's number stands on it. */
+  async function write() {
+    if (!fields.memberId) warn('회원 ID 필요', '서면 동의서를 작성하려면 회원 ID를 먼저 입력해주세요.')
+    else isWriting.value = await checkId()
     if (!isWriting.value && !fields.file) fields.agreetype = ''
   }
   function onAgreementClose() {
     isWriting.value = false
     if (!fields.file && !isExisting) fields.agreetype = ''
+  }
+  /** What is written is stored under the member's number. */
+  async function mayAttach(written: CmsAgreementForm): Promise<boolean> {
+    if (isExisting) return true
+    application.value = written
+    return checkId()
   }
   function onAgreementComplete(pdf: File, written: CmsAgreementForm) {
     application.value = written
@@ -275,6 +307,7 @@ export function useRegistration(member: CmsMember | undefined, { stored, registe
     chooseType,
     write,
     onAgreementClose,
+    mayAttach,
     onAgreementComplete,
     uploadAgreementAndNext,
   })
