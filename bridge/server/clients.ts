@@ -55,6 +55,8 @@ export interface NewRecipient {
   number: string
   address: string
   address_detail: string
+  /** The postcode of the first address. */
+  address_num: string
   address2: string
   address_detail2: string
   guard_name: string

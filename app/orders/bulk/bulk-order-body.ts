@@ -21,6 +21,7 @@ export function toRecipient(row: BulkOrderRow): NewRecipient {
     number: row.number,
     address: row.address,
     address_detail: row.addressdetail,
+    address_num: row.addressnum,
     address2: '',
     address_detail2: '',
     guard_name: picked.guardname ?? '',

@@ -108,11 +108,11 @@ describe('the order that is sent', () => {
 })
 
 test('customers with a number are looked up, each once', () => {
-  const [one, again, nameless] = [{ number: '1' }, { number: '1', address: 'x' }, {}]
+  const [one, again, nameless] = [{ number: '1', addressnum: '04524' }, { number: '1', address: 'x' }, {}]
   const rows = [one, again, nameless].map((fields) => row({ name: '가', ...fields }))
   rows[0].products.push(line({ name3: '지팡이' }))
   expect(recipientsOf(rows)).toMatchObject([
-    { name: '가', number: '1', address: '', customer_type: '보장구' },
+    { name: '가', number: '1', address: '', address_num: '04524', customer_type: '보장구' },
   ])
 })
 

@@ -11,6 +11,7 @@ import { useSubmission } from './useSubmission'
 /** What the server hears of an order, by what staff answer and by what fails. */
 let asked: string[]
 let failing: Record<string, number>
+let registered: object | undefined
 let orders: Record<string, unknown>[]
 /** Happens while the server is busy with the order. */
 let meanwhile: () => void
@@ -29,6 +30,7 @@ beforeEach(() => {
       asked.push(name)
       if (failing[name] === 200) return '<!doctype html>'
       if (failing[name]) throw refusal(failing[name], '')
+      if (name === 'checkAndRegisterRecipient') registered = input
       if (name === 'order') {
         orders.push({ ...input })
         meanwhile()
@@ -78,6 +80,13 @@ test.each<[string, 'ok' | 'other' | null, string[]]>([
   const { submission, onSaved } = formWith()
   await submission.submitOrder()
   expect([asked, onSaved.mock.calls.length]).toEqual([requests, answer ? 1 : 0])
+})
+
+test('a new customer is registered with the postcode of the address', async () => {
+  question.mockResolvedValue('ok')
+  const place = { postcode1: '04524', address1: '서울 중구 1' }
+  await formWith((draft) => Object.assign(draft.postcode_obj, place)).submission.submitOrder()
+  expect(registered).toMatchObject({ address: '서울 중구 1', address_num: '04524' })
 })
 
 test.each<[string, RentalType, (draft: OrderDraft) => void, string[]]>([

@@ -132,6 +132,7 @@ export function useSubmission(form: {
       number: client.number,
       address: addresses.address1,
       address_detail: addresses.detailAddress1,
+      address_num: addresses.postcode1,
       address2: addresses.address2,
       address_detail2: addresses.detailAddress2,
       guard_name: client.guardname,
