@@ -98,10 +98,14 @@ test('people of one name stay apart, and ticks outlast pages and searches', asyn
 })
 
 test('a press takes nobody who does not answer the words that were typed', async () => {
+  let answer = () => {}
+  const pressed = new Promise<void>((done) => (answer = done))
+  await page.route(/getClients.*search=%EC%B5%9C/, (route) => pressed.then(() => route.continue()))
   await open('client-picker')
   await rows().nth(1).waitFor()
   await frame().getByRole('searchbox').fill('최누리')
   await rows().first().click({ force: true })
+  answer()
   await expect.poll(() => rows().count()).toBe(1)
   expect(await picked()).toEqual([])
   await row('최누리').click()
