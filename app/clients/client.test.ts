@@ -48,3 +48,9 @@ test.each([
   const read = { ...stored, num: 7 }
   expect(changedClient({ ...read, ...typed }, read, now)).toMatchObject({ num: 7, ...sent })
 })
+
+test('an eligibility fits the category that a colleague has chosen meanwhile', () => {
+  const read = { ...stored, num: 7 }
+  const now = { ...stored, customer_type: '산소' }
+  expect(changedClient({ ...read, sub_type: '의료급여' }, read, now).sub_type).toBe('일반')
+})

@@ -96,6 +96,17 @@ test('namesakes in orders become clients of their own, and none is taken for ano
   ])
 })
 
+test('a client without a number does not have the running orders of a namesake', async () => {
+  const running = { name: '한겹', delivery_status: 1, rental_type: 'o' }
+  await register({ name: '한겹' })
+  await register({ name: '한겹', number: '5503031000021' })
+  const { records } = server.as()
+  for (const number of ['', '5503031000021']) records.add('orders', { ...running, number })
+  const { data } = (await ask('GET /searchRecipientsBrief', { search: '한겹' })).body
+  const nums = records.list('orders', { name: '한겹' }, { sort: 'num' }).map(({ num }) => [num])
+  expect(data.map(({ orders }: Row) => orders.map(({ num }: Row) => num))).toEqual(nums)
+})
+
 test('a client is found by a telephone number, however it is written', async () => {
   await register({ name: '전화 고객', phone2: '010-7777-1234' })
   for (const search of ['01077771234', '7777-1234'])

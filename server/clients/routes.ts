@@ -1,4 +1,5 @@
 import { refuse, written, type Call, type Records, type Route, type Row, without } from '../engine'
+import { clientOf } from '../effects/clients'
 import { addClient, briefOf, changeClient, samePerson } from './client'
 import { clientWorkbookRoutes } from './workbook'
 import { clientsFromOrdersRoutes } from './from-orders'
@@ -153,6 +154,7 @@ function runningOrders(records: Records, client: Row): Row[] {
   const customer = client.digits ? { digits: client.digits } : { name: client.name }
   return records
     .list('orders', { ...customer, delivery_status: [1, 2, 5], deleted_at: null, kind: { not: 'normal' } })
+    .filter((order) => client.digits || clientOf(records, order)?.id === client.id)
     .map(({ num, rental_type, orderdate }) => ({ num, rental_type, orderdate }))
 }
 

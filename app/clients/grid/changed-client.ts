@@ -14,7 +14,9 @@ export function changedClient(
   const isTyped = (name: string) => row[name as keyof ClientFields] !== read[name as keyof ClientFields]
   const typed = Object.entries(row).filter(([name]) => isTyped(name))
   const client = { ...now, ...(Object.fromEntries(typed) as Partial<ClientFields>) }
-  if (isTyped('customer_type')) client.sub_type = normalizeSubType(client.customer_type, client.sub_type)
+  // A colleague may have changed the other half of the class.
+  if (isTyped('customer_type') || isTyped('sub_type'))
+    client.sub_type = normalizeSubType(client.customer_type, client.sub_type)
   // An address that is typed comes without a postcode.
   if (client.address !== now.address) client.address_num = ''
   return { num, ...storedFields(client) }
