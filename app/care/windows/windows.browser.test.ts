@@ -156,9 +156,14 @@ test('inspections of a unit that came back: added, deleted after a question, ref
   await dialog('필수 항목 누락').getByText('2행의 점검일').waitFor()
   await page.keyboard.press('Enter')
   await field('점검일').last().fill('2026-05-01')
+  await field('점검자').last().click()
+  await page.getByText('직접입력').click()
+  await field('점검자').last().and(page.locator(':focus')).fill('홍길동')
   await button('저장').click()
   await notice('저장 완료').waitFor()
-  expect(stored().map((one) => [one.inspection_date, one.product_name])).toContainEqual(['2026-05-01', 'R-1'])
+  expect(stored()).toContainEqual(
+    expect.objectContaining({ inspection_date: '2026-05-01', inspector: '홍길동', product_name: 'R-1' }),
+  )
   await button('행삭제').click()
   await button('삭제').click()
   await expect.poll(() => stored().length).toBe(1)
