@@ -62,7 +62,12 @@ const kind = { key: 'rentalType', label: '구분', type: 'status', width: '66px'
 const product = (key: string) => ({ key, label: '제품명', least: 56, format: said })
 const number = (key: string, label = '제품바코드') => ({ key, label, width: '94px', format: said })
 const sorted = <Of extends object>(column: Of) => ({ ...column, sort: true })
-const PERSON = [name('name'), number('oxyNumber', '관리번호'), product('oxyName'), kind]
+/** Several units are a line each, so that no number is cut. */
+const units = <Of extends object>(column: Of) => ({
+  ...column,
+  format: (value: unknown) => said(value).replaceAll(', ', ',\n'),
+})
+const PERSON = [name('name'), units(number('oxyNumber', '관리번호')), units(product('oxyName')), kind]
 const KINDS = ['가정용', '휴대용']
 const BY_DAY = [
   { value: 'desc', label: '최신순' },
@@ -211,8 +216,8 @@ export function careCards(board: CareBoard) {
       columns: [
         name('name', '대여자'),
         { ...kind, value: () => '기초', tone: () => tones.clientTarget.기초 },
-        number('oxyNumber', '관리번호'),
-        product('productName'),
+        units(number('oxyNumber', '관리번호')),
+        units(product('productName')),
       ],
       add: { label: '등록/전환', icon: 'plus', press: () => registerRecipients(board) },
       open: (row) => openRecipient(board, row),

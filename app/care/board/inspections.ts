@@ -2,6 +2,7 @@ import type { InspectionTarget, RetrievalInspection } from '@bridge/server'
 import { todayInKorea } from '@/core'
 import { dayOf } from '@/core/days'
 import { monthsOn } from '../visit-cycles'
+import { CHECK_NAMES } from '../windows/returned/retrieval-record'
 import { groupBy, listed } from './texts'
 
 /** Inspections at patients' homes, and of units that came back. Days are "YYYY-MM-DD"; what is not known is "". */
@@ -61,18 +62,6 @@ export function targetsOf(records: readonly InspectionTarget[], today = todayInK
 export const latestFirst = <Row>(rows: readonly Row[], dayOfRow: (row: Row) => string): Row[] =>
   [...rows].sort((a, b) => dayOfRow(b).localeCompare(dayOfRow(a)))
 
-const CHECKS = [
-  'dust_removal',
-  'disinfectant',
-  'exterior_cleaning',
-  'primary_filter',
-  'secondary_filter',
-  'o2_concentration',
-  'flow_meter',
-  'vibration',
-  'noise',
-  'alarm',
-] as const
 const isFilled = (value: unknown) => !['', '-'].includes(text(value))
 
 /** The newest check of each unit that came back. */
@@ -95,7 +84,7 @@ const retrievalOf = (record: RetrievalInspection): Retrieval => ({
   productName: text(record.product_name),
   productBarcode: text(record.product_barcode),
   status:
-    CHECKS.some((name) => isFilled(record[name])) && isFilled(record.judgment)
+    CHECK_NAMES.some((name) => isFilled(record[name])) && isFilled(record.judgment)
       ? RETRIEVAL_STATUSES[1]
       : RETRIEVAL_STATUSES[0],
   record,

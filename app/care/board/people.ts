@@ -36,7 +36,7 @@ export async function openCustomer(board: CareBoard, customer: Customer): Promis
   const choice = await chooseDocument(name, [CARE, ORDER, RENTAL])
   if (choice === 'care') {
     await openScreen('care-card', {
-      patient: { patientName: name, birthDate: birthDate(customer.number), phone: customer.phone },
+      patient: { patientName: name, birthDate: birthDate(customer.residentNumber), phone: customer.phone },
       record: {
         orderId,
         deviceType: customer.rentalType === '휴대용' ? 'portable' : 'home',

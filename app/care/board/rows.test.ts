@@ -1,9 +1,11 @@
 import type { InspectionTarget, OxygenDevice, RetrievalInspection, TerminatedOrder } from '@bridge/server'
 import { expect, test } from 'vitest'
+import { replacementPatients } from './export-documents'
 import { isUrgent, retrievalsOf, targetsOf } from './inspections'
 import { recipientOf } from './recipients'
 import { terminatedPeople } from './terminated'
 import { customersOf, rentedUnits, stockUnits } from './units'
+import type { CareBoard } from './useCareBoard'
 
 let num = 0
 const unit = (fields: Partial<OxygenDevice>): OxygenDevice => ({
@@ -37,6 +39,22 @@ test('a patient is one row with all units; namesakes with other numbers are othe
     },
     { orderId: 7, oxyNumber: 'H-2', rentalType: '가정용' },
     { orderId: null, oxyNumber: 'H-3, H-4', rentalType: '동시접수' },
+  ])
+})
+
+test('papers are made for whoever has or had a unit, each with the number that his signature is stored under', () => {
+  const customer = customersOf([
+    unit({ oxy_rental_name: '김하늘', oxy_number: 'H-1', ot_number: '2801011234567' }),
+  ])
+  const terminated = terminatedPeople([
+    { num: 1, order_name: '김하늘', number: '280101-1234567', oxy_numbers: 'H-1' },
+    { num: 2, order_name: '이바다', number: '500101-2234567', oxy_numbers: 'H-2' },
+  ])
+  const lists = { customer: { all: customer }, terminated: { all: terminated } }
+  const patients = replacementPatients({ lists } as unknown as CareBoard)
+  expect(patients.map(({ name, residentNumber }) => [name, residentNumber])).toEqual([
+    ['김하늘', '2801011234567'],
+    ['이바다', '500101-2234567'],
   ])
 })
 

@@ -19,7 +19,7 @@ export interface Customer {
   deviceTypes: string
   startDate: string
   endDate: string
-  number: string
+  residentNumber: string
   phone: string
 }
 
@@ -49,7 +49,7 @@ function customerOf(key: string, units: readonly OxygenDevice[]): Customer {
     deviceTypes: (numbered.length ? numbered : [first]).map(deviceType).join(', '),
     startDate: dayOf(first.oxy_rental_start),
     endDate: dayOf(first.oxy_rental_end),
-    number: numberOf(ordered),
+    residentNumber: numberOf(ordered),
     phone: text(ordered.ot_phone1) || text(ordered.ot_phone2),
   }
 }

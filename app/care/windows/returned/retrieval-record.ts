@@ -33,7 +33,10 @@ export interface InspectionRow extends Record<Check | Text, string> {
 }
 
 const known = (value: string | null | undefined) => (value === '-' ? '' : (value ?? ''))
-const clearedChecks = Object.fromEntries(CHECK_NAMES.map((name) => [name, ''])) as Record<Check, string>
+export const clearedChecks = Object.fromEntries(CHECK_NAMES.map((name) => [name, ''])) as Record<
+  Check,
+  string
+>
 /** What "초기화" empties. */
 export const CLEARED = { ...clearedChecks, judgment: '', notes: '' }
 
