@@ -12,3 +12,15 @@ test('a whole day counts as soon as it is typed, half a one or one out of reach 
   }
   expect(field.emitted('update:modelValue')).toEqual([['2026-01-02']])
 })
+
+test('where only some days are open the calendar offers no others, and what is typed is for the form to judge', async () => {
+  const field = mount(DateField, {
+    props: { modelValue: '2026-01-05', days: ['2026-01-05', '2026-01-07'] },
+    global: { stubs: { teleport: true } },
+  })
+  await field.find('input').trigger('click')
+  const open = field.findAll('.days button:not(:disabled)').map((day) => day.text())
+  expect(open).toEqual(['5', '7'])
+  await field.find('input').setValue('20260106')
+  expect(field.emitted('update:modelValue')?.[0]).toEqual(['2026-01-06'])
+})
