@@ -43,6 +43,8 @@ export interface CmsWithdrawal {
   /** 0 waiting, 1 drawn, 2 failed, 3 being cancelled, 4 cancelled. */
   status: number | string
   statusText?: string | null
+  /** Drawn before its record was deleted. */
+  is_deleted?: number
 }
 
 /** When the bank takes what: days as "YYYYMMDD". */
@@ -183,10 +185,13 @@ export const cmsMemberPaths = {
     sends: 'form',
   }),
 
-  /** Days as "YYYYMMDD", both counted. */
-  'GET /thebill/getCmsWithdrawals': takes<{ startDate?: string; endDate?: string; status?: number | string }>(
-    'companykey',
-  ).gives({ data: maybe<CmsWithdrawal[]>() }),
+  /** Days as "YYYYMMDD", both counted. `withDeleted`: also what was drawn before its record was deleted. */
+  'GET /thebill/getCmsWithdrawals': takes<{
+    startDate?: string
+    endDate?: string
+    status?: number | string
+    withDeleted?: 1
+  }>('companykey').gives({ data: maybe<CmsWithdrawal[]>() }),
   /** Has the server ask the bank; the list then says what it answered. */
   'GET /thebill/getWithdrawalResult': takes<{ withdrawDate: string; messageNo: string }>('companykey'),
 }

@@ -20,6 +20,6 @@ export const withdrawalPaths = {
   }>('companykey').gives({ data: record<{ messageNo: string }>() }),
   /** The bank will not draw it. */
   'DELETE /thebill/deleteWithdrawal': takes<WithdrawalKey>('companykey'),
-  /** Takes it off the list, whatever the bank has done. */
+  /** Takes it off the list, whatever the bank has done. The server still knows what was drawn. */
   'DELETE /thebill/deleteWithdrawalRecord': takes<WithdrawalKey>('companykey'),
 }

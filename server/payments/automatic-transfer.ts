@@ -148,7 +148,8 @@ function withdrawals({ records, sent }: Call): Row {
     },
     { sort: 'withdraw_date desc, id desc' },
   )
-  return { data: rows.map((row) => ({ ...row, statusText: withdrawalStates[row.status] })) }
+  const shown = sent.withDeleted ? rows : rows.filter((row) => !row.is_deleted)
+  return { data: shown.map((row) => ({ ...row, statusText: withdrawalStates[row.status] })) }
 }
 
 /** Whether the bank still takes orders for that day. */
@@ -180,7 +181,8 @@ function findWithdrawal({ records, sent }: Call): Row {
     withdraw_date: String(sent.withdrawDate ?? ''),
     message_no: String(sent.messageNo ?? ''),
   })
-  return withdrawal ?? refuse(404, '출금 내역을 찾을 수 없습니다.')
+  if (!withdrawal || withdrawal.is_deleted) refuse(404, '출금 내역을 찾을 수 없습니다.')
+  return withdrawal
 }
 
 function withdrawalResult(call: Call): Row {
@@ -197,6 +199,13 @@ function cancelWithdrawal(call: Call): Row {
   call.records.change('cms_withdrawals', id, { status: 4 })
   tellBank(call, member_id, '출금 취소')
   return { message: '출금이 취소되었습니다.' }
+}
+
+/** Takes it off the list. What was drawn stays known: nobody shall be drawn from twice in a month. */
+function deleteRecord(call: Call): void {
+  const { id, status } = findWithdrawal(call)
+  if (status === 1) call.records.change('cms_withdrawals', id, { is_deleted: 1 })
+  else call.records.remove('cms_withdrawals', { id })
 }
 
 function uploadAgreement(call: Call): Row {
@@ -302,10 +311,7 @@ export const automaticTransferRoutes: Route[] = [
   { on: 'POST /thebill/registerWithdrawal', run: withdraw },
   { on: 'GET /thebill/getWithdrawalResult', run: withdrawalResult },
   { on: 'DELETE /thebill/deleteWithdrawal', run: cancelWithdrawal },
-  {
-    on: 'DELETE /thebill/deleteWithdrawalRecord',
-    run: (call) => void call.records.remove('cms_withdrawals', { id: findWithdrawal(call).id }),
-  },
+  { on: 'DELETE /thebill/deleteWithdrawalRecord', run: deleteRecord },
   { on: 'GET /thebill/returnTermination', run: endingWith },
   { on: 'POST /thebill/returnTermination', run: endWithCollection },
 ]

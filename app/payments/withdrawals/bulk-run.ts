@@ -44,6 +44,8 @@ export async function registerAll(
   const failures: string[] = []
   const sent: Sent[] = []
   for (const order of orders) {
+    // The next user's company has members of the same numbers.
+    if (session.number !== user) return
     try {
       sent.push(await withdraw(order))
       onEnd(order, 'done', '')

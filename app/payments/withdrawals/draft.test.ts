@@ -52,7 +52,7 @@ test('most pay on that date, and of two the earlier one counts', () => {
 })
 
 test('the draft knows who was drawn from, who cancelled, and who pays at the end of the month', () => {
-  const members = ['end', 'done', 'failed', 'back', 'left', 'new'].map((member_id) => ({
+  const members = ['end', 'done', 'failed', 'back', 'left', 'hidden', 'new'].map((member_id) => ({
     member_id,
     member_name: '김하늘',
     status: 1,
@@ -66,6 +66,9 @@ test('the draft knows who was drawn from, who cancelled, and who pays at the end
     drawn('back', '20250210'),
     drawn('back', '20250305', 4),
     drawn('left', '20250210', 3),
+    // Their records were deleted: the month has its withdrawal all the same, and older ones are forgotten.
+    { ...drawn('hidden', '20250305'), is_deleted: 1 },
+    { ...drawn('new', '20250210'), is_deleted: 1 },
   ]
   const draft = buildDraft(withdrawals, '2025-03')
   const rows = draftRows(members, draft, '2025-03', bankDays('06', '12', '31'))
@@ -78,8 +81,8 @@ test('the draft knows who was drawn from, who cancelled, and who pays at the end
     ['new', null, '2025-03-12', '03', false],
   ])
   expect(buildDraftNotice(draft, rows)).toBe(
-    '3명의 금액을 지난 출금에서 가져왔습니다. 이번 달에 이미 등록된 2명은 목록에서 뺐습니다. 지난 출금을 취소한 2명은 체크를 꺼 두었습니다. 출금일은 회원이 지난번에 걷던 날로 각각 채웠습니다(2개 날짜).',
+    '3명의 금액을 지난 출금에서 가져왔습니다. 이번 달에 이미 등록된 3명은 목록에서 뺐습니다. 지난 출금을 취소한 2명은 체크를 꺼 두었습니다. 출금일은 회원이 지난번에 걷던 날로 각각 채웠습니다(2개 날짜).',
   )
   const bare = draftRows(members, null, '2025-03', bankDays('06'))
-  expect([bare.length, bare[0].reqAmt, bare[0].withdrawDate]).toEqual([6, null, ''])
+  expect([bare.length, bare[0].reqAmt, bare[0].withdrawDate]).toEqual([7, null, ''])
 })

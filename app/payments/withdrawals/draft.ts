@@ -42,7 +42,7 @@ export function buildDraft(withdrawals: readonly CmsWithdrawal[], month: string)
     if (one.withdraw_date.startsWith(toBankDate(month))) {
       const group = isRegistered(one) ? registered : cancelled
       group.add(id)
-    } else if (!past.has(id) || isLaterRecord(one, past.get(id)!)) past.set(id, one)
+    } else if (!one.is_deleted && (!past.has(id) || isLaterRecord(one, past.get(id)!))) past.set(id, one)
   }
   return { past, registered, cancelled }
 }

@@ -3,7 +3,7 @@ import { companyKey, todayInKorea } from '@/core'
 import { toBankDate } from './bank-days'
 
 /**
- * What the server's list does not tell of a member's money: an order of which nobody has said what became of it, and a
+ * What a server's list may not tell of a member's money: an order of which nobody has said what became of it, and a
  * withdrawal that was drawn before its record was deleted. Kept on this computer until its month is over; it names nobody.
  */
 export interface SentNote {
@@ -44,9 +44,9 @@ export function forgetUnknown({ memberId, withdrawDate }: Pick<SentNote, 'member
 /** Those of a month that do not stand in the server's list after all. */
 export function notesBeside(listed: readonly CmsWithdrawal[], month: string): SentNote[] {
   const isListed = ({ memberId, withdrawDate, reqAmt, known, isDrawn }: SentNote) =>
-    !isDrawn &&
     listed.some(
       (one) =>
+        !!one.is_deleted === !!isDrawn &&
         one.member_id === memberId &&
         one.withdraw_date === toBankDate(withdrawDate) &&
         Number(one.req_amt) === reqAmt &&

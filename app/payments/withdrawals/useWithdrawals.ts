@@ -9,6 +9,7 @@ import {
   dialogParagraph,
   dialogSmallNote,
   escapeHtml,
+  isDemoAccount,
   mayBeCarriedOut,
   tellFailure,
 } from '@/core'
@@ -19,6 +20,13 @@ import { keepNote } from './sent-notes'
 import { takesMoney } from './withdraw'
 
 const silent = { silent: true }
+
+/** The demonstration login sees the window and moves no money. */
+export async function mayOrder(): Promise<boolean> {
+  if (!isDemoAccount()) return true
+  await $dialog.alert('info', '시연용 계정', '시연용 계정에서는 출금을 등록하거나 지우지 않습니다.')
+  return false
+}
 
 /** The bank's calendar and the members who can be drawn from, read anew with each window. */
 export function useBank() {
@@ -74,6 +82,7 @@ export function useWithdrawals() {
     `${escapeHtml(member_name)}의 ${$format.price(req_amt)}원`
 
   async function confirm(title: string, ok: string, ...html: string[]) {
+    if (!(await mayOrder())) return false
     const question = {
       kind: 'warning',
       title,
@@ -106,7 +115,7 @@ export function useWithdrawals() {
 
   async function deleteRecord(row: CmsWithdrawal) {
     const withdrawDate = toDashDate(row.withdraw_date)
-    // The month's draft would offer the member again.
+    // A server that forgets it would have the month's draft offer the member again.
     const counts = takesMoney(row) && withdrawDate.slice(0, 7) >= today.value.slice(0, 7)
     const isSure = await confirm(
       '출금 이력 삭제',
@@ -115,7 +124,7 @@ export function useWithdrawals() {
       dialogSmallNote('이력이 영구 삭제되어 되돌릴 수 없습니다. (은행 처리 결과에는 영향 없음)'),
       counts
         ? dialogDangerNote(
-            '이번 달에 이미 출금된 건입니다. 이력을 지우면 다른 PC에서는 이번 달에 출금하지 않은 회원으로 보여, 한 번 더 출금될 수 있습니다.',
+            '이번 달에 이미 출금된 건입니다. 이력을 지우면 출금하지 않은 회원으로 보일 수 있으니, 한 번 더 출금하지 않도록 주의해주세요.',
           )
         : '',
     )

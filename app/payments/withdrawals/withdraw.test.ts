@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import { $dialog, $globalState } from '@/core'
+import type { CmsWithdrawal } from '@bridge/server'
+import { $dialog, $globalState, session } from '@/core'
 import { startForTest, type TestServer } from '../../../server/testing/server'
 import { toDashDate } from './bank-days'
 import { bulkRun, registerAll } from './bulk-run'
@@ -100,6 +101,26 @@ test('a withdrawal whose record was deleted still counts in its month', async ()
   keepNote({ memberId: order.memberId, withdrawDate: day, reqAmt: 30_000, known: [], isDrawn: true })
   await expect(withdraw(order)).rejects.toThrow('출금 후 이력 삭제')
   expect(drawn(order)).toBe(0)
+
+  // On a colleague's computer.
+  const other = member('이바다')
+  const { messageNo } = (await colleague(other)).body.data
+  const { records } = server.as()
+  const [{ id }] = records.list('cms_withdrawals', { message_no: messageNo })
+  records.change('cms_withdrawals', id, { status: 1 })
+  const key = { withdrawDate: day.replaceAll('-', ''), messageNo }
+  expect((await server.ask('DELETE /thebill/deleteWithdrawalRecord', key, 'staff')).status).toBe(200)
+  const listed = (await server.ask('GET /thebill/getCmsWithdrawals', {}, 'staff')).body
+    .data as CmsWithdrawal[]
+  expect(listed.some(({ member_id }) => member_id === other.memberId)).toBe(false)
+  await expect(withdraw(other)).rejects.toThrow('출금 후 이력 삭제')
+  expect(drawn(other)).toBe(1)
+})
+
+test('a run ends with its user: the next company has members of the same numbers', async () => {
+  const next = member('이바다')
+  await registerAll([order, next], () => void session.number++)
+  expect([order, next].map(drawn)).toEqual([1, 0])
 })
 
 test('a run sends each once, goes on after a no, and names what is held and who has two', async () => {

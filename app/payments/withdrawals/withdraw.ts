@@ -17,12 +17,18 @@ export interface WithdrawalOrder {
 const silent = { silent: true }
 
 export async function withdrawalsOfMonth(day: string): Promise<CmsWithdrawal[]> {
-  const span = { startDate: toBankDate(monthStart(day)), endDate: toBankDate(monthEnd(day)) }
+  const span = {
+    startDate: toBankDate(monthStart(day)),
+    endDate: toBankDate(monthEnd(day)),
+    withDeleted: 1,
+  } as const
   return (await ask('GET /thebill/getCmsWithdrawals', span, silent)).data ?? []
 }
 
 /** Waiting, drawn, or perhaps still drawn: neither failed nor cancelled. */
 export const takesMoney = ({ status }: CmsWithdrawal) => [0, 1, 3].includes(Number(status))
+
+const DELETED = '출금 후 이력 삭제'
 
 /** What else takes money from the member in that month, or may do so, in words. */
 function twinsOf({ memberId, withdrawDate }: WithdrawalOrder, listed: readonly CmsWithdrawal[]): string[] {
@@ -37,11 +43,11 @@ function twinsOf({ memberId, withdrawDate }: WithdrawalOrder, listed: readonly C
         words(
           toDashDate(one.withdraw_date),
           one.req_amt,
-          `${one.statusText ?? '등록됨'} (${one.message_no})`,
+          one.is_deleted ? DELETED : `${one.statusText ?? '등록됨'} (${one.message_no})`,
         ),
       ),
     ...notes.map((note) =>
-      words(note.withdrawDate, note.reqAmt, note.isDrawn ? '출금 후 이력 삭제' : '등록 결과를 알 수 없음'),
+      words(note.withdrawDate, note.reqAmt, note.isDrawn ? DELETED : '등록 결과를 알 수 없음'),
     ),
   ]
 }
