@@ -88,6 +88,16 @@ test.each<[string, InvoiceRow[], PaperClaim[], string[]]>([
     ['new 1 tax_invoice', 'none'],
   ],
   [
+    'what belongs to a closed month, or to a namesake who had one then, fills no open one',
+    [invoice(), invoice({ registrationNumber: '', taxInvoiceNumber: 'N2' })],
+    [
+      claim(1, '김가온', own.number!, { status: '청구완료' }),
+      claim(2, '김가온', own.number!, february),
+      claim(3, '김가온', '7001012000002', { status: '청구완료' }),
+    ],
+    ['none', 'none'],
+  ],
+  [
     'home and portable in one row',
     [
       invoice({
@@ -120,6 +130,9 @@ test('a receipt whose digits fit two patients is given to neither, and none is s
     placeReceipts(rows, claims).map(({ fate, claim }) => [fate, claim?.num])
   expect(place([receipt()], couple)).toEqual([['none', undefined]])
   expect(place([receipt({ birth6: null, phone: '01000000101' })], couple)).toEqual([['new', 2]])
+  expect(place([receipt({ issuanceMethod: '500101-2000002' })], couple)).toEqual([['new', 2]])
+  const [first, second] = couple
+  expect(place([receipt()], [first, { ...second, status: '청구완료' }])).toEqual([['none', undefined]])
   const rows = [receipt(), receipt({ approvalNumber: 'R2', slotNumber: 2 }), receipt({ slotNumber: 2 })]
   expect(place(rows, [own])).toEqual([
     ['new', 1],

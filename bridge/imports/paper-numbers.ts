@@ -45,6 +45,8 @@ export interface InvoiceRow extends InvoicePart {
 
 export interface ReceiptRow {
   approvalNumber: string
+  /** Resident number or telephone, as written. */
+  issuanceMethod?: string
   transactionDate: string | null
   totalAmount: number
   /** The first digits of a resident number, or a telephone number. */
@@ -94,16 +96,18 @@ function isTheirNumber(claim: PaperClaim, written: string): boolean {
   return own.slice(0, 6) === given.slice(0, 6)
 }
 
-/** People are told apart by their numbers; a claim without one belongs to its namesake. */
+/** People are told apart by their numbers; where one of two is not complete, they are one person if the names agree, too. */
 function areSeveral(claims: readonly PaperClaim[]): boolean {
-  const numbered = claims.filter(({ number }) => digitsOf(number))
-  const names = new Set(numbered.map(({ name }) => nameOf(name)))
-  const others = claims.filter(({ number, name }) => !digitsOf(number) && !names.has(nameOf(name)))
-  const people = [
-    ...numbered.map(({ number }) => digitsOf(number)),
-    ...others.map(({ name }) => nameOf(name)),
-  ]
-  return new Set(people).size > 1
+  const people = claims.map(({ number, name }) => ({ digits: digitsOf(number), name: nameOf(name) }))
+  const known = people.reduce(
+    (one, other) => (other.digits.length > one.digits.length ? other : one),
+    people[0],
+  )
+  return people.some(({ digits, name }) =>
+    digits.length === COMPLETE
+      ? digits !== known.digits
+      : name !== known.name || !known.digits.startsWith(digits),
+  )
 }
 
 const SIDES = ['home', 'mobile'] as const
@@ -157,11 +161,24 @@ function ledger(all: readonly PaperClaim[]) {
 const SEVERAL = '여러 수진자에게 맞아 누구의 것인지 알 수 없습니다. 청구 정보에서 직접 입력해주세요.'
 const NONE: Placement = { fate: 'none', reason: '청구대기 이력이 없습니다.' }
 const NO_NUMBER: Placement = { fate: 'none', reason: '승인번호가 없습니다.' }
+const CLOSED: Placement = { fate: 'none', reason: '그 기간의 청구는 이미 완료되었습니다.' }
 const KNOWN = '이미 저장된 승인번호입니다.'
 /** A sheet keeps 15 digits of a number. */
 const CUT: Placement = {
   fate: 'none',
   reason: '승인번호가 숫자로 저장되어 뒷자리가 사라졌습니다. 셀 서식을 텍스트로 바꾼 뒤 다시 입력해주세요.',
+}
+
+/**
+ * The open claims that a paper can belong to, out of all that fit what it says of its patient; else why it belongs to none:
+ * whoever has a closed claim for that day may be the one who is meant.
+ */
+function openClaims(theirs: readonly PaperClaim[], papers: readonly Paper[]): PaperClaim[] | Placement {
+  const open = theirs.filter(isPending)
+  if (!open.length) return NONE
+  const ofTheDay = theirs.filter((claim) => papers.some(({ day }) => holds(claim, day)))
+  if (areSeveral([...open, ...ofTheDay])) return { fate: 'none', reason: SEVERAL }
+  return ofTheDay.length && !ofTheDay.some(isPending) ? CLOSED : open
 }
 
 /** Exports without approval numbers get invented ones, which count the rows: another export of that day has others. */
@@ -217,11 +234,12 @@ export function placeInvoices(rows: readonly InvoiceRow[], all: readonly PaperCl
     const before = parts.map((part) => stored.get(bare(part.number)) ?? inventedBefore(part))
     if (before.every(Boolean)) return { fate: 'known', reason: KNOWN, claim: before[0] }
 
-    const theirs = named(nameOf(row.recipientName)).filter(
-      (claim) => isPending(claim) && isTheirNumber(claim, row.registrationNumber),
+    const theirs = named(nameOf(row.recipientName)).filter((claim) =>
+      isTheirNumber(claim, row.registrationNumber),
     )
-    if (areSeveral(theirs)) return { fate: 'none', reason: SEVERAL }
-    const fitting = ofCategory(theirs, row.category)
+    const open = openClaims(theirs, parts)
+    if (!Array.isArray(open)) return open
+    const fitting = ofCategory(open, row.category)
     const typed = fitting.filter((claim) => fitsType(row, claim))
     if (!typed.length) {
       return fitting.length
@@ -243,17 +261,21 @@ export function placeReceipts(rows: readonly ReceiptRow[], all: readonly PaperCl
   const { claims, place } = ledger(all)
   const born = index(claims, ({ number }) => digitsOf(number).slice(0, 6))
   const reached = index(claims, ({ phone }) => digitsOf(phone))
-  return rows.map(({ approvalNumber, transactionDate, totalAmount, birth6, phone, slotNumber }) => {
+  return rows.map((row) => {
+    const { approvalNumber, transactionDate, totalAmount, birth6, phone, slotNumber } = row
     if (!bare(approvalNumber)) return NO_NUMBER
-    const known = phone ? reached(phone) : birth6?.length === 6 ? born(birth6) : []
+    const known = phone
+      ? reached(phone)
+      : birth6?.length === 6
+        ? born(birth6).filter((claim) => isTheirNumber(claim, row.issuanceMethod ?? birth6))
+        : []
     const isStored = ({ cash_receipt, cash_receipt2 }: PaperClaim) =>
       [cash_receipt, cash_receipt2].some((number) => number && bare(number) === bare(approvalNumber))
     const before = known.find(isStored)
     if (before) return { fate: 'known', reason: KNOWN, claim: before }
-    const theirs = known.filter(isPending)
-    if (areSeveral(theirs)) return { fate: 'none', reason: SEVERAL }
-    if (!theirs.length) return NONE
     const slot = slotNumber === 2 ? 'cash_receipt2' : 'cash_receipt'
-    return place(theirs, [{ slot, number: approvalNumber, day: transactionDate, amount: totalAmount }])
+    const papers: Paper[] = [{ slot, number: approvalNumber, day: transactionDate, amount: totalAmount }]
+    const open = openClaims(known, papers)
+    return Array.isArray(open) ? place(open, papers) : open
   })
 }

@@ -136,7 +136,7 @@ export const migrationPaths = {
   'POST /uploadOrderExcel': uploads<'order'>().gives(result),
   'POST /uploadStockExcel': uploads<'stock'>().gives(result),
   'POST /migrateOxygenHistory': uploads<'oxygenHistory'>().gives(result),
-  'POST /previewRecipientsMigration': takes<{ rows: Rows }>('companykey').gives({
+  'POST /previewRecipientsMigration': takes<{ rows: Rows }>('companykey', { isLarge: true }).gives({
     data: {
       totalRows: some<number>(),
       newRows: list<RecipientsPreviewRow>(),
@@ -148,7 +148,7 @@ export const migrationPaths = {
       noRegNumCount: maybe<number>(),
     },
   }),
-  'POST /previewOxygenHistory': takes<{ rows: Rows }>('companykey').gives({
+  'POST /previewOxygenHistory': takes<{ rows: Rows }>('companykey', { isLarge: true }).gives({
     data: {
       matchedRows: list<OxygenHistoryPreviewRow>(),
       unmatchedRows: list<OxygenHistoryPreviewRow>(),

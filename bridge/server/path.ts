@@ -14,7 +14,7 @@ type CompanyField = 'companykey' | 'companyKey' | 'company_key'
 interface Manner {
   /** A form, as files need it, or a body with a DELETE. Otherwise GET and DELETE send a query and the rest a record. */
   sends?: 'form' | 'body'
-  /** Its files may be larger than what the host takes; then the page sends them itself. */
+  /** Its files may be larger than what the host takes, or it carries thousands of rows: then the page sends them itself. */
   isLarge?: boolean
   /** Fields that travel as headers, by the header's name. */
   headers?: Record<string, string>

@@ -109,13 +109,14 @@ function requestOf(
   })
   if (company) fields[company] ??= companyKey()
   const request = {
+    isLarge: manner.isLarge,
     method: method.toLowerCase(),
     url: (manner.site ? $apiUrls.tevo : $apiUrls.corvanta) + named,
   }
   if (path.reply === 'bytes') Object.assign(request, { responseType: 'blob' })
   const [headers, params] = apart(manner, fields)
   Object.assign(request, headers && { headers }, params && { params })
-  if (manner.sends === 'form') return { ...request, isLarge: manner.isLarge, data: formOf(fields) }
+  if (manner.sends === 'form') return { ...request, data: formOf(fields) }
   const asQuery = manner.sends !== 'body' && (method === 'GET' || method === 'DELETE')
   return { ...request, [asQuery ? 'params' : 'data']: fields }
 }

@@ -29,9 +29,9 @@ function send(request: HttpRequest, token: string | null): Promise<HttpResponse>
     headers.Authorization = `Bearer ${token}`
   }
   const prepared = { ...request, headers: stripEmptyBearer(headers) }
-  // Bytes cannot cross the bridge as a reply; the page fetches them itself.
+  // Bytes cannot cross the bridge as a reply, and thousands of rows keep the page silent; it fetches them itself.
   const wantsBytes = ['blob', 'arraybuffer'].includes(request.responseType ?? '')
-  const isTooLarge = request.isLarge && request.data instanceof FormData && !fitsHost(request.data)
+  const isTooLarge = request.isLarge && !(request.data instanceof FormData && fitsHost(request.data))
   if (desktop() && !wantsBytes && !isTooLarge) return forThisUser(request, sendThroughHost(prepared))
   // Files may take as long as they need; nobody waits for ever for anything else.
   const hasFiles = wantsBytes || request.data instanceof FormData

@@ -17,7 +17,7 @@ export interface HttpRequest {
   withCredentials?: boolean
   /** An expired session is cleared without the notice. */
   silentUnauthorized?: boolean
-  /** Files that are too large for the way through the host are sent by the page itself. */
+  /** What is too large for the way through the host is sent by the page itself: files above its limits, and any record. */
   isLarge?: boolean
   /** Raw bytes or plain text in place of the decoded body. */
   responseType?: 'json' | 'text' | 'blob' | 'arraybuffer'

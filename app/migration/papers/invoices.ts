@@ -18,15 +18,20 @@ export const TAX_INVOICE_TEMPLATE_HEADERS: readonly string[] = INVOICE_HEADERS
 /** The same with "상태" in the place of category and eligibility. */
 const KNOWN_HEADERS = [...INVOICE_HEADERS, '상태']
 
+const CATEGORIES = ['가정용', '휴대용', '동시접수']
+
 function underTheirHeaders(record: SheetRecord, hasEligibility: boolean): TaxInvoiceMatchRow {
   const text = (header: string) => record[header] || null
+  const supplyAmount = amountOf(record['합계금액'])
   return {
     registrationNumber: record['주민등록번호'] ?? '',
     recipientName: record['성함'] ?? '',
     customerType: hasEligibility ? text('카테고리') : null,
     subType: text(hasEligibility ? '자격유형' : '상태'),
-    category: text('구분'),
-    supplyAmount: amountOf(record['합계금액']),
+    category: CATEGORIES.includes(record['구분'])
+      ? record['구분']
+      : (OXYGEN_TAX_INVOICE_TARIFF.get(supplyAmount)?.category ?? null),
+    supplyAmount,
     taxInvoiceDate: dayOfText(record['작성일자']),
     taxInvoiceNumber: text('승인번호'),
     remark: text('비고'),
@@ -67,9 +72,6 @@ export function readInvoices(rows: readonly SheetRow[]): TaxInvoiceMatchRow[] {
   return records.map((record) => underTheirHeaders(record, hasEligibility)).filter(isSomebody)
 }
 
-const categoryOfAmount = ({ supplyAmount }: InvoiceRow) =>
-  OXYGEN_TAX_INVOICE_TARIFF.get(supplyAmount)?.category
-const sideOf = (row: InvoiceRow) => row.category ?? categoryOfAmount(row)
 const partOf = ({ supplyAmount, taxInvoiceNumber, taxInvoiceDate }: InvoiceRow) => ({
   supplyAmount,
   taxInvoiceNumber,
@@ -119,7 +121,7 @@ export function joinInvoices(
   const waiting = new Map<string, number[]>()
   const joined: (TaxInvoiceMatchRow | null)[] = [...rows]
   rows.forEach((row, at) => {
-    const side = sideOf(row)
+    const side = row.category
     const person = personOf(row.recipientName, row.registrationNumber)
     if (!withBoth.has(person) || (side !== '가정용' && side !== '휴대용')) return
     const month = `${person} ${row.taxInvoiceDate?.slice(0, 7)}`

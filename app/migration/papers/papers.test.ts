@@ -25,6 +25,8 @@ test('invoices are read under their headers, below a title, or by their places f
   expect(readInvoices(sheet(['1월 세금계산서'], headers, row))).toMatchObject([
     { recipientName: '김가온', taxInvoiceDate: '2026-01-20', supplyAmount: 108_000, taxInvoiceNumber: 'N1' },
   ])
+  const [unsaid] = readInvoices(sheet(headers, ['김가온', '500101', '일반', '', 'M1', '20260120', '180000']))
+  expect(unsaid.category).toBe('휴대용')
   const blank = Array.from({ length: 8 }, (_, at) => [`줄 ${at}`])
   const line = ['', '2026-01-20', '5001011', '', '김가온', ...Array<string>(7).fill(''), '120000']
   expect(readInvoices(sheet(...blank, line))).toMatchObject([

@@ -16,17 +16,11 @@ const factsOf = ({ reason, claim }: Placement) => ({
   matchedName: claim?.name ?? '',
 })
 
-export const badge = (
-  key: string,
-  label: string,
-  table: typeof tones.formStage,
-  value?: PreviewColumn['value'],
-) => ({
+export const badge = (key: string, label: string, table: typeof tones.formStage) => ({
   key,
   label,
   width: '104px',
   align: 'center' as const,
-  value,
   tone: (word: string) => (word && word !== '-' ? table[word] : undefined),
 })
 export const amount = (value: number) => (value ? $format.price(value) : '-')

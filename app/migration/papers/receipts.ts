@@ -6,7 +6,6 @@ import { amountOf, CASH_RECEIPT_TARIFF } from './tariff'
 
 /** A cash receipt as its workbook says it. */
 export interface CashReceiptMatchRow extends ReceiptRow {
-  /** Resident number or telephone, as written. */
   issuanceMethod: string
   status: string | null
   category: string | null

@@ -4,20 +4,15 @@ import { tones } from '@/shell/theme/tones'
 import { shown, textColumns, type PreviewColumn, type RowGroup } from '../preview/groups'
 import { PATIENTLY } from '../uploads/previews'
 import type { MigrationCard } from '../useCards'
-import { joinInvoices, readInvoices, type TaxInvoiceMatchRow } from './invoices'
+import { joinInvoices, readInvoices } from './invoices'
 import { amount, badge, mayStorePapers, reason, sortRows } from './preview'
 import { nothingRead, readClaims, store, takePapers } from './take'
-import { OXYGEN_TAX_INVOICE_TARIFF } from './tariff'
 
-const categoryOf = ({ category, supplyAmount }: TaxInvoiceMatchRow) =>
-  category && ['가정용', '휴대용', '동시접수'].includes(category)
-    ? category
-    : OXYGEN_TAX_INVOICE_TARIFF.get(supplyAmount)?.category
 const person = textColumns({ recipientName: ['성명', '80px'], registrationNumber: ['주민등록번호', '130px'] })
 const type = textColumns({ subType: ['자격유형', '80px'] })
 const stage = badge('claimStatus', '청구 상태', tones.formStage)
 const paper: PreviewColumn[] = [
-  badge('category', '구분', tones.matchCategory, categoryOf),
+  badge('category', '구분', tones.matchCategory),
   {
     key: 'supplyAmount',
     label: '공급가액',

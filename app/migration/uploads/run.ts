@@ -79,10 +79,12 @@ export async function processUpload(card: MigrationCard): Promise<void> {
   const upload = uploads[type]!
   const mark = markOf(companyKey(), type, file)
   card.isProcessing = true
+  let isSent = false
   try {
     if (upload.preview && !(await upload.preview(file))) return
     if (!(await mayRepeat(mark, upload))) return
     unanswered.keep(mark, true)
+    isSent = true
     const reply = await whileBusy(`${label} 이관 중...`, '잠시만 기다려주세요.', () => upload.send(file))
     unanswered.forget(mark)
     const result = reply.data ?? (reply as MigrationUploadResult)
@@ -92,7 +94,7 @@ export async function processUpload(card: MigrationCard): Promise<void> {
     const width = result.processedRows?.length && result.columns?.length ? '1100px' : '600px'
     await $dialog.form(UploadOutcome, { result }, { kind, title, ok: '확인', cancel: '', width })
   } catch (error) {
-    if (isSilent(error)) {
+    if (isSent && isSilent(error)) {
       const where = upload.addsTo ? `\n${upload.addsTo}을 확인한 뒤 다시 실행해주세요.` : ''
       const text = `서버가 결과를 알려주지 않았습니다. 이미 이관되었을 수 있습니다.${where}`
       card.result = { type: 'warning', message: text }
