@@ -109,6 +109,7 @@ function remove(call: Call): Row {
 function addType({ allRecords, company, input }: Call): Row {
   const { type_code, type_name } = input
   if (!/^\d\d$/.test(type_code ?? '') || !type_name) refuse(400, '유형 코드는 2자리 숫자여야 합니다.')
+  if (type_code === '00') refuse(400, '"전체"를 뜻하는 코드입니다.')
   if (allRecords.first('institution_types', { type_code, companykey: [company, OPERATOR] })) {
     refuse(409, '이미 등록된 유형 코드입니다.')
   }
@@ -139,16 +140,23 @@ const headers: Record<string, string> = {
   주소: 'address',
 }
 
+/** People write a type's name as well, and spreadsheets make 1 of "01". */
+const typeCodeOf = (types: Row[], text: string): string =>
+  types.find(({ type_code, type_name }) => type_code === text.padStart(2, '0') || type_name === text)
+    ?.type_code ?? text
+
 function upload(call: Call): Row {
   const failedRows: Row[] = []
+  const types = call.allRecords.list('institution_types', visible(call))
   const rows = uploadedRows(call, Object.keys(headers))
   for (const { rowIndex, ...data } of rows) {
     const fields = Object.entries(headers).map(([header, field]) => [
       field,
       String(data[header] ?? '').trim(),
     ])
+    const institution: Row = Object.fromEntries(fields)
     try {
-      addInstitution(call, Object.fromEntries(fields))
+      addInstitution(call, { ...institution, company_type: typeCodeOf(types, institution.company_type) })
     } catch (error) {
       failedRows.push({ rowIndex, error: (error as Error).message, data })
     }

@@ -1,9 +1,10 @@
 import type { PartnerInstitution } from '@bridge/server'
 import { $dialog, ask, companyKey, mayBeCarriedOut, tellFailure } from '@/core'
+import { ALL_AREAS, ALL_TYPES } from './institution'
 
 async function isFavorite(companyId: string): Promise<boolean | null> {
-  const favorites = { search: '', type: '00', area: '000', page: 1, perPage: 1000, include_stats: false }
-  const reply = await ask('GET /getCompany', { ...favorites, favorite_filter: 'favorites' }, { silent: true })
+  const all = { search: '', type: ALL_TYPES, area: ALL_AREAS, page: 1, perPage: 1000, include_stats: false }
+  const reply = await ask('GET /getCompany', { ...all, favorite_filter: 'favorites' }, { silent: true })
   return reply.companies.some(({ company_id }) => company_id === companyId)
 }
 

@@ -27,7 +27,7 @@ export function useInstitutions() {
       const wanted = { search, type: searchType, area: searchArea, page, perPage: size, include_stats: true }
       const reply = await ask('GET /getCompany', { ...wanted, favorite_filter: favoriteFilter }, request)
       const rows = reply.companies.filter(isVisible)
-      if (!rows.length && !isQuiet && !request.signal.aborted) tellNothingFound(search)
+      if (!rows.length && page === 1 && !isQuiet && !request.signal.aborted) tellNothingFound(search)
       return { rows, total: reply.total ?? rows.length, pages: reply.total_pages || 1 }
     },
   })

@@ -26,7 +26,7 @@ export function useInstitutionList() {
         type: conditionName(PICKED_TYPES, wanted.type),
         area: conditionName(AREAS, area),
       })
-      if (!rows.length && conditions) {
+      if (!rows.length && page === 1 && conditions) {
         const text = `검색 조건에 맞는 거래처가 없습니다.\n적용된 조건: ${conditions}`
         void $dialog.alert('info', '검색 결과 없음', text)
       }

@@ -1,0 +1,30 @@
+// @vitest-environment happy-dom
+import { expect, test, vi } from 'vitest'
+import { createApp } from 'vue'
+import { $dialog, $globalState } from '@/core'
+import { fakeServer } from '@/testing/fake-server'
+import { useInstitutions, type Institutions } from './useInstitutions'
+
+test('only a filter without any institution says so, not a page that has gone meanwhile', async () => {
+  $globalState.company_key = 43
+  const alert = vi.spyOn($dialog, 'alert').mockResolvedValue()
+  const some = [{ num: 1, company_id: 'A1', company_name: '가온의원', companykey: 43 }]
+  fakeServer({
+    'GET /getCompanyTypes': () => ({ data: [] }),
+    'GET /getCompany': ({ page, area }) => {
+      const isFound = area !== '017'
+      return { companies: isFound && page === 1 ? some : [], total: isFound ? 1 : 0, total_pages: 1 }
+    },
+  })
+  let institutions!: Institutions
+  const setup = () => ((institutions = useInstitutions()), () => null)
+  createApp({ setup }).mount(document.createElement('div'))
+  const { list } = institutions
+  list.filter.searchArea = '001'
+  await vi.waitFor(() => expect(list.rows).toHaveLength(1))
+  list.page = 2
+  await vi.waitFor(() => expect([list.page, list.loading]).toEqual([1, false]))
+  expect(alert).not.toHaveBeenCalled()
+  list.filter.searchArea = '017'
+  await vi.waitFor(() => expect(alert.mock.calls.join()).toContain('적용된 조건: 지역: 제주'))
+})
