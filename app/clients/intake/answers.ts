@@ -84,9 +84,11 @@ export const detailsOf = (row: SearchRow): PatientDetails => ({
 /** The details of somebody new: what came with a client goes with him, what was typed stays. */
 export function withoutClient(typed: PatientDetails, client: PatientDetails): PatientDetails {
   const names = Object.keys(typed) as (keyof PatientDetails)[]
-  return Object.fromEntries(
+  const left = Object.fromEntries(
     names.map((name) => [name, typed[name] === client[name] ? '' : typed[name]]),
   ) as unknown as PatientDetails
+  // A postcode was looked up for the address with which it stands.
+  return left.address ? left : { ...left, zipCode: '' }
 }
 
 export const displayName = ({ newPatient }: Answers): string => newPatient.name || '(이름 없음)'

@@ -65,7 +65,7 @@ test('the way is as long as the case needs, and no step is undone by an answer t
 
 test('somebody new has nothing of the client who was looked at before', () => {
   pickClient()
-  Object.assign(intake.answers.newPatient, { name: '오새롬', addressDetail: '2층' })
+  Object.assign(intake.answers.newPatient, { name: '오새롬', zipCode: '16201', addressDetail: '2층' })
   intake.jumpToStep(0)
   intake.selectRegistrationType(true)
   expect(intake.answers).toMatchObject({ selectedPatient: null, eligibility: null })
