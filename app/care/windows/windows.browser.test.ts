@@ -174,7 +174,7 @@ test('what is typed and ticked on any page of a paper is in its PDF', async () =
   await open('care-papers', {
     kind: 'deviceReplacement',
     patients: [
-      { name: '김영희', oxyNumber: 'H-1', oxyName: '발생기' },
+      { name: '김영희', oxyNumber: 'OXY-H-0001, OXY-M-0001', oxyName: '발생기' },
       { name: '-', oxyNumber: '-' },
     ],
   })
@@ -187,6 +187,8 @@ test('what is typed and ticked on any page of a paper is in its PDF', async () =
   await dialog('저장 완료').getByText('2명 대상 문서가 저장되었습니다.').waitFor()
   expect(pages.map(({ ticked }) => ticked)).toEqual([['팜케어'], ['베드사이드']])
   expect(pages[0].text).toContain('소음')
+  // No number is broken where it has hyphens.
+  expect(pages[0].text).toContain('OXY-H-0001,\nOXY-M-0001')
   expect(pages[1].text).toContain('박<b>철수')
 })
 

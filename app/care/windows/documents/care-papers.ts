@@ -84,17 +84,19 @@ export interface Replacement {
 }
 
 const known = (value = '') => (value === '-' ? '' : value)
+/** Several units are a line each, so that no number is broken. */
+const eachOnItsLine = (units?: string) => known(units).replaceAll(', ', ',\n')
 const after = (label: string, number: string) => (number ? `${label} - ${formatPhoneNumber(number)}` : '')
 
 export function replacement(patient: DocumentPatient, today = todayInKorea()): Replacement {
   const { company, company_address, company_phone, company_fax } = $globalState
   const name = known(patient.name)
-  const model = known(patient.oxyName ?? patient.productName)
+  const model = eachOnItsLine(patient.oxyName ?? patient.productName)
   const { year, ...date } = dateOf(today)
   return {
     name,
     signature: '',
-    collected: [line({ name, model, number: known(patient.oxyNumber) }), line()],
+    collected: [line({ name, model, number: eachOnItsLine(patient.oxyNumber) }), line()],
     delivered: [line({ name }), line()],
     accessories: Object.fromEntries(ACCESSORIES.map((item) => [item, false])) as Record<Accessory, boolean>,
     sensors: '',
