@@ -1,5 +1,5 @@
-import { $dialog, ask, openScreen } from '@/core'
-import { done, removeAsked, tellDone } from './asking'
+import { $dialog, ask, failureReason, openScreen } from '@/core'
+import { removeAsked, tellDone } from './asking'
 import { openOrder } from './people'
 import UnitForm from './UnitForm.vue'
 import type { Unit } from './units'
@@ -41,6 +41,7 @@ export async function deleteUnit({ devices }: CareBoard, unit: Unit): Promise<vo
 }
 
 export async function editMemo({ devices }: CareBoard, unit: Unit): Promise<void> {
+  const { num } = unit
   const memo = await $dialog.prompt({
     title: '메모 수정',
     text: nameOf(unit),
@@ -48,10 +49,14 @@ export async function editMemo({ devices }: CareBoard, unit: Unit): Promise<void
     value: unit.memo,
     placeholder: '메모를 입력하세요',
     ok: '저장',
+    // Stored while the dialog is open: what was typed is still there when it fails.
+    check: (memo) =>
+      ask('POST /updateOxygenMemo', { num, memo }, silent).then(
+        () => null,
+        (error) => failureReason(error, '메모 저장 중 오류가 발생했습니다.'),
+      ),
   })
   if (memo === null) return
-  const store = () => ask('POST /updateOxygenMemo', { num: unit.num, memo }, silent)
-  if (!(await done(store, '메모 저장 실패', '메모 저장 중 오류가 발생했습니다.'))) return
-  devices.patch(unit.num, { oxy_memo: memo })
+  devices.patch(num, { oxy_memo: memo })
   tellDone('메모가 저장되었습니다.')
 }

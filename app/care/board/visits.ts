@@ -1,4 +1,5 @@
-import { $dialog, ask, dialogInfoBox, escapeHtml, openScreen } from '@/core'
+import { $dialog, ask, dialogInfoBox, escapeHtml, openScreen, storeCompared } from '@/core'
+import { dayOf } from '@/core/days'
 import { nextVisit } from '../visit-cycles'
 import { done, removeAsked, tellDone } from './asking'
 import type { Retrieval, Target } from './inspections'
@@ -52,14 +53,28 @@ async function mayComplete({ replaceDate, visitCycle }: Target): Promise<boolean
   return answer === 'ok'
 }
 
+/**
+ * Each time that a visit is told as done, its next date moves on by a cycle. So it is told only while the date is still the
+ * one that the user has seen: a colleague may have been first, or an answer been lost.
+ */
 export async function setStatus({ targets }: CareBoard, target: Target, status: string): Promise<void> {
-  const { num } = target
+  const { num, replaceDate } = target
   if (status === '완료' && !(await mayComplete(target))) return
+  let isSent = false
+  async function store() {
+    const { data } = await ask('GET /getInspectionList', {}, silent)
+    const current = data.find((one) => one.num === num)
+    if (current && dayOf(current.replace_date) !== replaceDate) return current
+    isSent = true
+    const { newReplaceDate, newStatus } = await ask('PUT /updateInspectionStatus', { num, status }, silent)
+    return newReplaceDate ? { replace_date: newReplaceDate, status: newStatus || '대기' } : { status }
+  }
   await done(
     async () => {
-      const { newReplaceDate, newStatus } = await ask('PUT /updateInspectionStatus', { num, status }, silent)
-      const next = newReplaceDate && { replace_date: newReplaceDate, status: newStatus || '대기' }
-      targets.patch(num, next || { status })
+      targets.patch(num, await storeCompared(store))
+      if (isSent) return
+      const text = '그 사이 교체예정일이 바뀌어 상태를 변경하지 않았습니다.\n현재 내용을 확인해주세요.'
+      await $dialog.alert('info', '이미 변경된 점검입니다', text)
     },
     '상태 변경 실패',
     '점검대상 상태 변경 중 오류가 발생했습니다.',

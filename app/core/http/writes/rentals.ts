@@ -96,4 +96,6 @@ export const rentalWrites = {
   /** Colleagues write down visits, too: whoever saves reads and compares, each time that it is sent. */
   'POST /saveOxygenCareList': 'tell',
   'PUT /updateInspectionSheet': 'tell',
+  /** What is done waits for its next date: told twice, it would skip one. Whoever tells it compares the date each time. */
+  'PUT /updateInspectionStatus': 'tell',
 } satisfies Writes

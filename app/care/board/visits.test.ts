@@ -1,0 +1,54 @@
+// @vitest-environment happy-dom
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { effectScope, type EffectScope } from 'vue'
+import { $dialog, $globalState } from '@/core'
+import { startForTest, type TestServer } from '../../../server/testing/server'
+import { useCareBoard, type CareBoard } from './useCareBoard'
+import { setStatus } from './visits'
+
+let server: TestServer
+let scope: EffectScope
+let board: CareBoard
+const alert = vi.spyOn($dialog, 'alert').mockResolvedValue()
+beforeAll(async () => {
+  server = await startForTest()
+  window.corvantaSettings = { serverOrigin: server.url } as typeof window.corvantaSettings
+  localStorage.setItem('token', await server.token('admin'))
+  $globalState.company_key = server.as().company
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  vi.spyOn($dialog, 'confirm').mockResolvedValue('ok')
+})
+afterAll(() => server.close())
+
+const stored = () => server.as().records.first('inspection_targets', { patient_name: '이바다' })!
+const target = () => board.lists.filter.all.find(({ name }) => name === '이바다')!
+beforeEach(async () => {
+  const { records } = server.as()
+  records.remove('inspection_targets', {})
+  records.add('inspection_targets', {
+    patient_name: '이바다',
+    visit_cycle: '3개월',
+    replace_date: '2027-01-10',
+    status: '대기',
+  })
+  alert.mockClear()
+  scope?.stop()
+  scope = effectScope()
+  board = scope.run(useCareBoard)!
+  await board.targets.reload()
+})
+
+test('a visit whose answer is lost moves on by one cycle, not by two', async () => {
+  server.next('PUT /updateInspectionStatus', { lost: true })
+  await setStatus(board, target(), '완료')
+  expect([stored().replace_date, target().replaceDate]).toEqual(['2027-04-10', '2027-04-10'])
+  expect(alert).not.toHaveBeenCalled()
+})
+
+test('a visit that a colleague has told as done is not done once more', async () => {
+  const seen = target()
+  await server.ask('PUT /updateInspectionStatus', { num: seen.num, status: '완료' }, 'staff')
+  await setStatus(board, seen, '완료')
+  expect([stored().replace_date, target().replaceDate]).toEqual(['2027-04-10', '2027-04-10'])
+  expect(alert).toHaveBeenCalledWith('info', '이미 변경된 점검입니다', expect.anything())
+})
