@@ -147,6 +147,15 @@ test('papers of many name those whose papers are missing', async () => {
   await dialog('저장 완료').getByText('3명 대상 문서가 저장되었습니다.').waitFor()
 })
 
+test('lists are exported once they are there', async () => {
+  server.next('GET /getOxygenList', { late: 1500 })
+  await page.reload()
+  await button('목록 출력').click()
+  const choice = dialog('목록 출력')
+  expect(await choice.locator('.option', { hasText: '고객명단' }).innerText()).toMatch(/[1-9]/)
+  await page.keyboard.press('Escape')
+})
+
 test('one list that cannot be read says so and leaves the others alone', async () => {
   server.next('GET /getInspectionList', { refused: 500, reply: {} })
   await page.reload()

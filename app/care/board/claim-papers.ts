@@ -57,20 +57,20 @@ export async function makeClaimPapers(
   wanted: readonly ClaimDocument[],
 ): Promise<ClaimPapers> {
   const { makeRecipientPapers } = await loadRecipientPapers()
-  const withoutPrescription: string[] = []
+  const withoutPrescription = new Set<unknown>()
   const papers = wanted.filter((kind) => kind !== 'prescription')
   const { pdf, outcome, withoutInvoice, failedInvoices } = await makeRecipientPapers(
     `요양비지급청구서_${todayInKorea().replaceAll('-', '')}.pdf`,
     recipients.map(({ record }) => record),
     papers,
-    async ({ order_id, patient_name }) => {
+    async (recipient) => {
       if (!wanted.includes('prescription')) return []
-      const prescription = await prescriptionOf(Number(order_id)).catch((error) => {
+      const prescription = await prescriptionOf(Number(recipient.order_id)).catch((error) => {
         if (isReported(error)) throw error
         console.error('처방전 불러오기 실패:', (error as Error).message)
         return null
       })
-      if (!prescription) withoutPrescription.push(patient_name ?? '')
+      if (!prescription) withoutPrescription.add(recipient)
       return prescription ? [prescription] : []
     },
   )
@@ -80,7 +80,9 @@ export async function makeClaimPapers(
     done: outcome.done,
     withoutInvoice,
     failedInvoices,
-    withoutPrescription,
+    withoutPrescription: recipients
+      .filter(({ record }) => withoutPrescription.has(record))
+      .map(({ name }) => name),
     notes: [...outcome.failures, ...outcome.notes],
   }
 }

@@ -2,7 +2,7 @@ import { mdiFileRemoveOutline, mdiSaleOutline } from '@mdi/js'
 import type { ElectricDiscountTarget, OxygenClaim } from '@bridge/server'
 import { ask, openScreen } from '@/core'
 import { dayOf } from '@/core/days'
-import { done, removeAsked, tellDone } from './asking'
+import { done, removeAsked } from './asking'
 import { chooseDocument } from './people'
 import type { CareBoard } from './useCareBoard'
 
@@ -18,15 +18,13 @@ export async function deleteDiscount(
   { discounts }: CareBoard,
   target: ElectricDiscountTarget,
 ): Promise<void> {
-  const isGone = await removeAsked({
+  await removeAsked({
     title: '전기세 감면 삭제',
     text: `${target.patient_name || '-'}님을(를) 삭제하시겠습니까?`,
+    from: discounts,
     remove: () => ask('DELETE /deleteElectricDiscount', { num: target.num }, silent),
     fault: '전기세 감면 삭제 중 오류가 발생했습니다.',
   })
-  if (!isGone) return
-  tellDone('삭제 완료')
-  await discounts.reload()
 }
 
 export async function setApplyDate({ discounts }: CareBoard, num: number, day: string): Promise<void> {

@@ -21,6 +21,7 @@ export function replacementPatients({ lists }: Pick<CareBoard, 'lists'>): Docume
 
 /** With several kinds one document is made: the papers of recipients before all, then the log. */
 export async function exportDocuments(board: CareBoard, during: During): Promise<void> {
+  await during(board.loaded)
   const { customer, basicRecipient } = board.lists
   const replaced = replacementPatients(board)
   const documents = [

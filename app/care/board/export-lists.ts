@@ -10,11 +10,11 @@ type Columns<Row> = readonly (readonly [header: string, cell: Cell<Row>, width?:
 
 /** A whole list, whatever is searched or hidden; what is not known is "-", as on the page. */
 function sheet<Row extends object>(
-  key: string,
+  key: keyof CareBoard['lists'],
   name: string,
   rows: readonly Row[],
   columns: Columns<Row>,
-): { key: string; table: ExportTable } {
+): { key: keyof CareBoard['lists']; table: ExportTable } {
   const textOf = (row: Row, cell: Cell<Row>) =>
     String((typeof cell === 'function' ? cell(row) : row[cell]) || '-')
   return {
@@ -134,7 +134,12 @@ export type During = <Result>(work: () => Promise<Result>) => Promise<Result>
 
 /** Each chosen list becomes a workbook of its own. */
 export async function exportLists(board: CareBoard, during: During): Promise<void> {
-  const sheets = exportSheets(board)
+  await during(board.loaded)
+  const all = exportSheets(board)
+  // An empty workbook would say that there is nobody.
+  const sheets = all.filter(({ key }) => !board.lists[key].error)
+  const isWhole = sheets.length === all.length
+  const hint = `출력할 대시보드 목록을 선택하세요.${isWhole ? '' : ' 불러오지 못한 목록은 빠져 있습니다.'}`
   const today = todayInKorea().replaceAll('-', '')
   const save = (keys: string[]) => during(() => saveSheets(keys))
   async function saveSheets(keys: string[]) {
@@ -150,7 +155,7 @@ export async function exportLists(board: CareBoard, during: During): Promise<voi
   }
   const chosen = await chooseSome(
     sheets.map(({ key, table }) => ({ key, name: table.name, count: table.rows.length })),
-    { title: '목록 출력', hint: '출력할 대시보드 목록을 선택하세요.', ok: '엑셀 출력', save },
+    { title: '목록 출력', hint, ok: '엑셀 출력', save },
   )
   if (!chosen) return
   await $dialog.alert('success', '출력 완료', `${chosen.length}개 파일이 저장되었습니다.`, { brief: true })

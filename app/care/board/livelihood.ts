@@ -16,20 +16,21 @@ export const registerRecipients = ({ recipients }: CareBoard) =>
 export async function deleteRecipient({ recipients }: CareBoard, recipient: Recipient): Promise<void> {
   const { num, name, oxyNumber, record } = recipient
   let ended: Ended<BasicRecipient> | undefined
-  const isGone = await removeAsked({
+  await removeAsked({
     title: '기초수급자 삭제',
     text: `${name || '-'} (${oxyNumber || '-'})을(를) 삭제하시겠습니까?\n삭제 시 해당 고객은 카테고리 산소·자격유형 일반으로 함께 전환됩니다.`,
+    from: recipients,
     async remove() {
       ended = await endRecipients([record])
       if (ended.failed.length) throw new Error('The recipient still stands on the list')
       if (ended.unclear.length) await ask('DELETE /deleteBasicRecipient', { num }, { silent: true })
     },
+    async tell() {
+      if (!ended?.unclear.length)
+        return tellDone(ended?.changed ? '삭제 및 산소·일반 전환 완료' : '삭제 완료')
+      const text = `이름이 같은 고객이 여럿이라 자격유형은 바꾸지 않았습니다.\n고객 관리에서 ${name}님을 확인해주세요.`
+      await $dialog.alert('warning', '삭제 완료', text)
+    },
     fault: '기초수급자 삭제 중 오류가 발생했습니다.',
   })
-  if (!isGone) return
-  if (ended?.unclear.length) {
-    const text = `이름이 같은 고객이 여럿이라 자격유형은 바꾸지 않았습니다.\n고객 관리에서 ${name}님을 확인해주세요.`
-    await $dialog.alert('warning', '삭제 완료', text)
-  } else tellDone(ended?.changed ? '삭제 및 산소·일반 전환 완료' : '삭제 완료')
-  await recipients.reload()
 }

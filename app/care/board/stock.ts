@@ -29,15 +29,13 @@ export async function registerUnit({ devices }: CareBoard): Promise<void> {
 }
 
 export async function deleteUnit({ devices }: CareBoard, unit: Unit): Promise<void> {
-  const isGone = await removeAsked({
+  await removeAsked({
     title: '제품 삭제',
     text: `${nameOf(unit)}을(를) 삭제하시겠습니까?`,
+    from: devices,
     remove: () => ask('DELETE /deleteOxygen', { num: unit.num }, silent),
     fault: '제품 삭제 중 오류가 발생했습니다.',
   })
-  if (!isGone) return
-  tellDone('삭제 완료')
-  await devices.reload()
 }
 
 export async function editMemo({ devices }: CareBoard, unit: Unit): Promise<void> {

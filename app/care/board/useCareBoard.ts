@@ -126,6 +126,9 @@ export function useCareBoard() {
     }),
   }
 
+  const sources = [devices, terminated, targets, retrievals, discounts, recipients]
+  const isLoading = () => sources.some(({ loading }) => loading)
+
   return {
     devices,
     targets,
@@ -133,6 +136,10 @@ export function useCareBoard() {
     discounts,
     recipients,
     lists,
+    /** What is made of all lists waits until they are there. */
+    loaded: async () => {
+      if (isLoading()) await new Promise((done) => watch(isLoading, done, { once: true }))
+    },
     /** Something was done with an order: its units may have come back, or be others. */
     reloadRentals: () =>
       Promise.all([devices, terminated, retrievals, discounts, recipients].map((list) => list.reload())),

@@ -4,7 +4,7 @@ import { effectScope, type EffectScope } from 'vue'
 import { $dialog, $globalState } from '@/core'
 import { startForTest, type TestServer } from '../../../server/testing/server'
 import { useCareBoard, type CareBoard } from './useCareBoard'
-import { setStatus } from './visits'
+import { deleteTarget, setStatus } from './visits'
 
 let server: TestServer
 let scope: EffectScope
@@ -51,4 +51,11 @@ test('a visit that a colleague has told as done is not done once more', async ()
   await setStatus(board, seen, '완료')
   expect([stored().replace_date, target().replaceDate]).toEqual(['2027-04-10', '2027-04-10'])
   expect(alert).toHaveBeenCalledWith('info', '이미 변경된 점검입니다', expect.anything())
+})
+
+test('what a colleague has deleted leaves this list, too', async () => {
+  const seen = target()
+  server.as().records.remove('inspection_targets', {})
+  await deleteTarget(board, seen)
+  expect([board.targets.all, board.targets.error]).toEqual([[], null])
 })

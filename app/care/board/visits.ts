@@ -82,15 +82,13 @@ export async function setStatus({ targets }: CareBoard, target: Target, status: 
 }
 
 export async function deleteTarget({ targets }: CareBoard, target: Target): Promise<void> {
-  const isGone = await removeAsked({
+  await removeAsked({
     title: '점검대상 삭제',
     text: `${nameOf(target)}님을 점검대상에서 삭제하시겠습니까?`,
+    from: targets,
     remove: () => ask('DELETE /deleteInspectionTarget/:num', { num: target.num }, silent),
     fault: '점검대상 삭제 중 오류가 발생했습니다.',
   })
-  if (!isGone) return
-  tellDone('삭제 완료')
-  await targets.reload()
 }
 
 export const openRetrieval = ({ retrievals }: CareBoard, { record }: Retrieval) =>
@@ -109,13 +107,11 @@ export async function addRetrieval({ retrievals }: CareBoard): Promise<void> {
 
 export async function deleteRetrieval({ retrievals }: CareBoard, retrieval: Retrieval): Promise<void> {
   const { num, productName, productBarcode } = retrieval
-  const isGone = await removeAsked({
+  await removeAsked({
     title: '점검 기록 삭제',
     text: `${productName || '-'} (${productBarcode || '-'}) 점검 기록을 삭제하시겠습니까?`,
+    from: retrievals,
     remove: () => ask('DELETE /deleteRetrievalInspection', { num }, silent),
     fault: '회수제품점검 삭제 중 오류가 발생했습니다.',
   })
-  if (!isGone) return
-  tellDone('삭제 완료')
-  await retrievals.reload()
 }
