@@ -79,6 +79,12 @@ export async function makeRecipientPapers(
   const read = await Promise.all(recipients.map((recipient) => inTurn(() => prepare(recipient))))
   const prepared = read.filter((one) => one !== null)
 
+  // An outside page takes seconds to build itself up: several do so at a time, and while the forms are printed.
+  const attached = prepared.map(({ recipient, invoices }) =>
+    inTurn(() =>
+      Promise.allSettled([invoices.length ? invoicePdf(fileName, invoices) : null, more(recipient)]),
+    ),
+  )
   const forms = prepared.map(({ papers }) => papers).filter(({ claim, contract }) => claim || contract)
   const own = forms.length
     ? await makePapers(fileName, RecipientPapersView, forms, ({ name }) => name)
@@ -87,28 +93,24 @@ export async function makeRecipientPapers(
 
   const parts: { pdf: Blob; pages?: number[] }[] = []
   let page = 0
-  for (const { recipient, papers, invoices } of prepared) {
+  for (const [at, { papers }] of prepared.entries()) {
     const before = parts.length
     const ownPapers = [papers.claim, papers.contract].filter(Boolean)
     const pages = own.made.includes(papers) ? ownPapers : []
     if (pages.length) parts.push({ pdf: own.pdf!, pages: pages.map(() => ++page) })
-    if (invoices.length) {
-      try {
-        parts.push({ pdf: await invoicePdf(fileName, invoices) })
-      } catch (error) {
-        if (isReported(error)) throw error
-        console.error('세금계산서 PDF 변환 실패:', (error as Error).message)
-        result.failedInvoices.push(papers.name)
-      }
-    }
     let isWhole = pages.length === ownPapers.length
-    try {
-      parts.push(...(await more(recipient)).map((pdf) => ({ pdf })))
-    } catch (error) {
-      if (isReported(error)) throw error
+    const [invoice, others] = await attached[at]
+    for (const { reason } of [invoice, others].filter((one) => one.status === 'rejected'))
+      if (isReported(reason)) throw reason
+    if (invoice.status === 'rejected') {
+      console.error('세금계산서 PDF 변환 실패:', (invoice.reason as Error).message)
+      result.failedInvoices.push(papers.name)
+    } else if (invoice.value) parts.push({ pdf: invoice.value })
+    if (others.status === 'rejected') {
       isWhole = false
-      outcome.failures.push(`${papers.name}: ${failureReason(error, '첨부 서류를 불러오지 못했습니다.')}`)
-    }
+      const reason = failureReason(others.reason, '첨부 서류를 불러오지 못했습니다.')
+      outcome.failures.push(`${papers.name}: ${reason}`)
+    } else parts.push(...others.value.map((pdf) => ({ pdf })))
     if (parts.length > before && isWhole) outcome.done++
   }
   if (parts.length) result.pdf = await joinPdfs(fileName, parts)
