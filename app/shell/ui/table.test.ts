@@ -2,10 +2,10 @@ import { expect, test } from 'vitest'
 import { cellText, findsAll, nextSorting, searchText, sortRows, type ColumnType } from './table'
 
 const rows = [
-  { name: '이춘식', count: '10차', price: 500 },
-  { name: '김영자', count: '2차', price: null },
-  { name: '', count: '1차', price: 1200 },
-  { name: '박말순', count: '2차', price: 500 },
+  { name: '이춘식', count: '10차', price: 500, units: ['H-2'] },
+  { name: '김영자', count: '2차', price: null, units: [] },
+  { name: '', count: '1차', price: 1200, units: ['H-1'] },
+  { name: '박말순', count: '2차', price: 500, units: ['H-3'] },
 ]
 
 test.each<[string, string, 'asc' | 'desc', number[]]>([
@@ -13,6 +13,7 @@ test.each<[string, string, 'asc' | 'desc', number[]]>([
   ['downwards too', 'name', 'desc', [0, 3, 1, 2]],
   ['numbers in texts, equal ones in their order', 'count', 'asc', [2, 1, 3, 0]],
   ['numbers', 'price', 'desc', [2, 0, 3, 1]],
+  ['lists', 'units', 'asc', [2, 0, 3, 1]],
 ])('%s', (_, key, dir, order) =>
   expect(sortRows(rows, { key, dir })).toEqual(order.map((index) => rows[index])),
 )

@@ -42,7 +42,8 @@ export interface Column<Row = any> {
 /** Whether a cell can be changed, or what can be chosen in it. */
 export type Editing = boolean | readonly Option<string | number>[]
 
-const isNothing = (value: unknown) => value === null || value === undefined || value === ''
+const isNothing = (value: unknown) =>
+  value === null || value === undefined || value === '' || (Array.isArray(value) && !value.length)
 const grouped = (value: unknown) =>
   typeof value === 'number' ? value.toLocaleString('ko-KR') : isNothing(value) ? '' : String(value)
 
