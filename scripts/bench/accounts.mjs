@@ -1,6 +1,6 @@
 // The page of virtual accounts with 10,000 of this month: its first rows against the bare cost, which is the server's answer
 // and the same page as plain HTML; and another state.
-import { median, startProgram } from './program.mjs'
+import { bareTime, median, signInAnew, startProgram, timeOfRows } from './program.mjs'
 
 const ROUNDS = 7
 const ACCOUNTS = 10_000
@@ -16,38 +16,6 @@ async function sendAccounts(program) {
     })
   for (let from = 0; from < ACCOUNTS; from += 50)
     await Promise.all(Array.from({ length: 50 }, (_, index) => send(from + index)))
-}
-
-/** Runs in the page: leads to the accounts and waits until their rows are painted; answers the milliseconds. */
-async function timeOfOpening() {
-  const start = performance.now()
-  location.hash = '/account'
-  while (!document.querySelector('.AccountTable tbody tr[data-row]') && performance.now() - start < 10_000)
-    await new Promise((painted) => requestAnimationFrame(() => setTimeout(painted)))
-  return performance.now() - start
-}
-
-/** Runs in the page: asks for the accounts once more, and writes the page as text into its place. */
-async function bareTime() {
-  const painted = () => new Promise((done) => requestAnimationFrame(() => setTimeout(done)))
-  const address = `${window.corvantaSettings.serverOrigin}/api/virtualaccount/getlist`
-  const headers = { Authorization: `Bearer ${localStorage.getItem('token')}` }
-  const [sdate, edate] = [...document.querySelectorAll('.DateRange input')].map((field) => field.value)
-  const content = document.querySelector('.MainContent')
-  const markup = content.outerHTML
-  content.style.display = 'none'
-  await painted()
-  const start = performance.now()
-  const wanted = { search: '', sdate, edate, status: '전체' }
-  await window.DesktopBridge.apiRequest('post', address, wanted, headers, 30_000)
-  const copy = document.createElement('div')
-  content.after(copy)
-  copy.outerHTML = markup
-  await painted()
-  const took = performance.now() - start
-  content.nextElementSibling.remove()
-  content.style.display = ''
-  return took
 }
 
 /** Runs in the page: chooses a state and waits until other rows are painted; answers the milliseconds. */
@@ -71,14 +39,16 @@ export async function benchAccounts() {
     await sendAccounts(program)
     const times = { first: [], bare: [], state: [] }
     for (let round = 0; round < ROUNDS; round++) {
-      // Whoever signs in begins with new pages.
-      if (round) await page.getByRole('button', { name: '로그아웃' }).click()
-      await program.signIn()
-      await page.locator('.OrderTableArea tbody tr').first().waitFor()
+      await signInAnew(program)
+      times.first.push(
+        await page.evaluate(timeOfRows, { to: '/account', rows: '.AccountTable tr[data-row]' }),
+      )
       await page.waitForTimeout(1000)
-      times.first.push(await page.evaluate(timeOfOpening))
-      await page.waitForTimeout(1000)
-      times.bare.push(await page.evaluate(bareTime))
+      const [sdate, edate] = await page
+        .locator('.DateRange input')
+        .evaluateAll((fields) => fields.map(({ value }) => value))
+      const wanted = { search: '', sdate, edate, status: '전체' }
+      times.bare.push(await page.evaluate(bareTime, { asked: [['post', '/virtualaccount/getlist', wanted]] }))
       await page.waitForTimeout(500)
       times.state.push(await page.evaluate(timeOfState, '등록실패'))
     }

@@ -1,11 +1,12 @@
 // The client page of a company with 20,000 clients, and the grid in which 3,000 of them are corrected: first rows against
 // the bare cost, which is the server's answer and the same page as plain HTML, and a letter.
 import { load } from '../load.mjs'
-import { median, startProgram } from './program.mjs'
+import { bareTime, median, signInAnew, startProgram, timeOfRows } from './program.mjs'
 
 const ROUNDS = 7
 const WITHIN_BENEFIT = 17_000
 const IN_GRID = 3000
+const FIRST_PAGE = '/getClients/43?page=1&limit=10&search=&type=&target=&sort='
 
 async function addClients(program) {
   const { writeWorkbook } = await load('server/engine/workbook.ts')
@@ -20,36 +21,6 @@ async function addClients(program) {
   const form = new FormData()
   form.append('recipients', new Blob([writeWorkbook({ name: '고객', headers, rows })]), '고객.xlsx')
   await program.ask('POST /uploadRecipientsExcel', form)
-}
-
-/** Runs in the page: leads to the clients and waits until their rows are painted; answers the milliseconds. */
-async function timeOfOpening() {
-  const start = performance.now()
-  location.hash = '/manage/client'
-  while (!document.querySelector('.ClientTable tbody tr[data-row]') && performance.now() - start < 10_000)
-    await new Promise((painted) => requestAnimationFrame(() => setTimeout(painted)))
-  return performance.now() - start
-}
-
-/** Runs in the page: asks for the rows in sight once more, and writes the page as text into its place. */
-async function bareTime() {
-  const painted = () => new Promise((done) => requestAnimationFrame(() => setTimeout(done)))
-  const address = `${window.corvantaSettings.serverOrigin}/api/getClients/43?page=1&limit=10&search=&type=&target=&sort=`
-  const headers = { Authorization: `Bearer ${localStorage.getItem('token')}` }
-  const content = document.querySelector('.MainContent')
-  const markup = content.outerHTML
-  content.style.display = 'none'
-  await painted()
-  const start = performance.now()
-  await window.DesktopBridge.apiRequest('get', address, null, headers, 30_000)
-  const copy = document.createElement('div')
-  content.after(copy)
-  copy.outerHTML = markup
-  await painted()
-  const took = performance.now() - start
-  content.nextElementSibling.remove()
-  content.style.display = ''
-  return took
 }
 
 /** Runs in the page: opens the grid; answers the milliseconds from its data to its painted rows, and those of a letter. */
@@ -90,14 +61,12 @@ export async function benchClients() {
     await addClients(program)
     const times = { first: [], bare: [], open: [], letter: [] }
     for (let round = 0; round < ROUNDS; round++) {
-      // Whoever signs in begins with new pages.
-      if (round) await page.getByRole('button', { name: '로그아웃' }).click()
-      await program.signIn()
-      await page.locator('.OrderTableArea').first().waitFor()
-      await page.waitForTimeout(1000)
-      times.first.push(await page.evaluate(timeOfOpening))
+      await signInAnew(program)
+      times.first.push(
+        await page.evaluate(timeOfRows, { to: '/manage/client', rows: '.ClientTable tr[data-row]' }),
+      )
       await page.waitForTimeout(500)
-      times.bare.push(await page.evaluate(bareTime))
+      times.bare.push(await page.evaluate(bareTime, { asked: [['get', FIRST_PAGE]] }))
       await page.waitForTimeout(500)
       const { open, letter } = await page.evaluate(timeOfGrid)
       times.open.push(open)

@@ -1,7 +1,7 @@
 // The payments of a company with 10,000 entries in its ledger, 5,000 movements on its account and 1,000 members: the first rows
 // of each against the bare cost, which is the server's answers to the same questions and the same page as plain HTML; and a letter.
 import { load } from '../load.mjs'
-import { median, startProgram } from './program.mjs'
+import { bareTime, median, signInAnew, startProgram, timeOfRows } from './program.mjs'
 
 const ROUNDS = 7
 const ENTRIES = 10_000
@@ -44,48 +44,6 @@ function fill({ records }) {
     const past = { withdraw_date: plain(day(32)), message_no: `P${index}`, req_amt: 30_000, status: 1 }
     records.add('cms_withdrawals', { ...member, ...past })
   }
-}
-
-/** Runs in the page: opens an address or presses buttons, each as soon as it is there, and waits until rows are painted. */
-async function timeOf({ to, press = [], rows }) {
-  const start = performance.now()
-  const until = async (find) => {
-    for (;;) {
-      const found = find()
-      if (found) return found
-      if (performance.now() - start > 10_000) throw new Error(`Waited in vain: ${find}`)
-      await new Promise((painted) => requestAnimationFrame(() => setTimeout(painted)))
-    }
-  }
-  if (to) location.hash = to
-  const named = (name) => () =>
-    [...document.querySelectorAll('button')].find((one) => one.textContent.trim() === name)
-  for (const name of press) (await until(named(name))).click()
-  await until(() => document.querySelector(rows)?.offsetHeight)
-  return performance.now() - start
-}
-
-/** Runs in the page: asks the same once more, one after the other, and writes what is in sight as text into its place. */
-async function bareTime({ asked, content }) {
-  const painted = () => new Promise((done) => requestAnimationFrame(() => setTimeout(done)))
-  const headers = { Authorization: `Bearer ${localStorage.getItem('token')}` }
-  const shown = document.querySelector(content)
-  const markup = shown.outerHTML
-  shown.style.display = 'none'
-  await painted()
-  const start = performance.now()
-  for (const [method, path, fields] of asked) {
-    const address = `${window.corvantaSettings.serverOrigin}/api${path}`
-    await window.DesktopBridge.apiRequest(method, address, fields ?? {}, headers, 30_000)
-  }
-  const copy = document.createElement('div')
-  shown.after(copy)
-  copy.outerHTML = markup
-  await painted()
-  const took = performance.now() - start
-  shown.nextElementSibling.remove()
-  shown.style.display = ''
-  return took
 }
 
 /** Runs in the page: types a letter into an amount; answers the milliseconds until it stands there with all that follows on it. */
@@ -137,24 +95,22 @@ export async function benchPayments() {
       ],
     }
     for (let round = 0; round < ROUNDS; round++) {
-      // Whoever signs in begins with new pages.
-      if (round) await page.getByRole('button', { name: '로그아웃' }).click()
-      await program.signIn()
-      await page.locator('.OrderTableArea').first().waitFor()
-      await page.waitForTimeout(1000)
+      await signInAnew(program)
       const pause = () => page.waitForTimeout(500)
       const rows = '.MainContent tr[data-row]'
-      times.ledger.push(await page.evaluate(timeOf, { to: '/payment', rows }))
+      times.ledger.push(await page.evaluate(timeOfRows, { to: '/payment', rows }))
       await pause()
-      bare.ledger.push(await page.evaluate(bareTime, { asked: asked.ledger, content: '.MainContent' }))
+      bare.ledger.push(await page.evaluate(bareTime, { asked: asked.ledger }))
       await pause()
-      times.log.push(await page.evaluate(timeOf, { press: ['계좌 관리'], rows: '.MainContent .CellLink' }))
+      times.log.push(
+        await page.evaluate(timeOfRows, { press: ['계좌 관리'], rows: '.MainContent .CellLink' }),
+      )
       await page.waitForTimeout(2500)
-      bare.log.push(await page.evaluate(bareTime, { asked: asked.log, content: '.MainContent' }))
+      bare.log.push(await page.evaluate(bareTime, { asked: asked.log }))
       await page.getByRole('tab', { name: 'CMS 관리' }).click()
       await pause()
       const draft = { press: ['출금 관리', '일괄 등록'], rows: '.BulkForm tr[data-row]' }
-      times.draft.push(await page.evaluate(timeOf, draft))
+      times.draft.push(await page.evaluate(timeOfRows, draft))
       await page.waitForTimeout(1500)
       for (const digit of '123') times.letter.push(await page.evaluate(timeOfLetter, digit))
       bare.draft.push(await page.evaluate(bareTime, { asked: asked.draft, content: '.DialogSheet' }))

@@ -8,6 +8,64 @@ export async function startProgram(options) {
   return program
 }
 
+/** Signs in once more after a first time: whoever signs in begins with new pages. */
+export async function signInAnew(program) {
+  const { page } = program
+  const leave = page.getByRole('button', { name: '로그아웃' })
+  if (await leave.count()) await leave.click()
+  await program.signIn()
+  await page.locator('.OrderTableArea').first().waitFor()
+  await page.waitForTimeout(1000)
+}
+
+/**
+ * Runs in the page: opens an address or presses buttons, each as soon as it is there, and waits until rows are painted;
+ * answers the milliseconds.
+ */
+export async function timeOfRows({ to, press = [], rows }) {
+  const start = performance.now()
+  const until = async (find) => {
+    for (;;) {
+      const found = find()
+      if (found) return found
+      if (performance.now() - start > 10_000) throw new Error(`Waited in vain: ${find}`)
+      await new Promise((painted) => requestAnimationFrame(() => setTimeout(painted)))
+    }
+  }
+  if (to) location.hash = to
+  const named = (name) => () =>
+    [...document.querySelectorAll('button')].find((one) => one.textContent.trim() === name)
+  for (const name of press) (await until(named(name))).click()
+  await until(() => document.querySelector(rows)?.offsetHeight)
+  return performance.now() - start
+}
+
+/**
+ * Runs in the page: asks the same once more, one after the other, and writes what is in sight as text into its place;
+ * answers the milliseconds, which nobody can do without.
+ */
+export async function bareTime({ asked, content = '.MainContent' }) {
+  const painted = () => new Promise((done) => requestAnimationFrame(() => setTimeout(done)))
+  const headers = { Authorization: `Bearer ${localStorage.getItem('token')}` }
+  const shown = document.querySelector(content)
+  const markup = shown.outerHTML
+  shown.style.display = 'none'
+  await painted()
+  const start = performance.now()
+  for (const [method, path, fields] of asked) {
+    const address = `${window.corvantaSettings.serverOrigin}/api${path}`
+    await window.DesktopBridge.apiRequest(method, address, fields ?? {}, headers, 30_000)
+  }
+  const copy = document.createElement('div')
+  shown.after(copy)
+  copy.outerHTML = markup
+  await painted()
+  const took = performance.now() - start
+  shown.nextElementSibling.remove()
+  shown.style.display = ''
+  return took
+}
+
 export const median = (numbers) => numbers.toSorted((a, b) => a - b)[Math.floor(numbers.length / 2)]
 
 /**

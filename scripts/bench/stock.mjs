@@ -1,9 +1,10 @@
 // The inventory page of a company with 10,000 items: its first rows against the bare cost, which is the server's answer and
 // the same page as plain HTML; and another tab and another chip.
-import { median, startProgram } from './program.mjs'
+import { bareTime, median, signInAnew, startProgram, timeOfRows } from './program.mjs'
 
 const ROUNDS = 7
 const ITEMS = 10_000
+const FIRST_PAGE = { page: 1, search: '', stockSt: 0, status: '', category: '', subcategory: '' }
 
 /** Fills the store with diabetes consumables, a hundred models of each name. */
 async function addItems(program) {
@@ -18,37 +19,6 @@ async function addItems(program) {
     }))
     await program.ask('POST /registerDiabetesNhisProducts', { products })
   }
-}
-
-/** Runs in the page: leads to the stock and waits until its rows are painted; answers the milliseconds. */
-async function timeOfOpening() {
-  const start = performance.now()
-  location.hash = '/productlist'
-  while (!document.querySelector('.StockTable tbody tr[data-row]') && performance.now() - start < 10_000)
-    await new Promise((painted) => requestAnimationFrame(() => setTimeout(painted)))
-  return performance.now() - start
-}
-
-/** Runs in the page: asks for the rows in sight once more, and writes the page as text into its place. */
-async function bareTime() {
-  const painted = () => new Promise((done) => requestAnimationFrame(() => setTimeout(done)))
-  const address = `${window.corvantaSettings.serverOrigin}/api/getProducts`
-  const headers = { Authorization: `Bearer ${localStorage.getItem('token')}` }
-  const content = document.querySelector('.MainContent')
-  const markup = content.outerHTML
-  content.style.display = 'none'
-  await painted()
-  const start = performance.now()
-  const wanted = { page: 1, search: '', stockSt: 0, status: '', category: '', subcategory: '' }
-  await window.DesktopBridge.apiRequest('post', address, wanted, headers, 30_000)
-  const copy = document.createElement('div')
-  content.after(copy)
-  copy.outerHTML = markup
-  await painted()
-  const took = performance.now() - start
-  content.nextElementSibling.remove()
-  content.style.display = ''
-  return took
 }
 
 /** Runs in the page: presses a tab or a chip and waits until other rows are painted; answers the milliseconds. */
@@ -73,14 +43,12 @@ export async function benchStock() {
     await addItems(program)
     const times = { first: [], bare: [], tab: [], chip: [] }
     for (let round = 0; round < ROUNDS; round++) {
-      // Whoever signs in begins with new pages.
-      if (round) await page.getByRole('button', { name: '로그아웃' }).click()
-      await program.signIn()
-      await page.locator('.OrderTableArea tbody tr').first().waitFor()
-      await page.waitForTimeout(1000)
-      times.first.push(await page.evaluate(timeOfOpening))
+      await signInAnew(program)
+      times.first.push(
+        await page.evaluate(timeOfRows, { to: '/productlist', rows: '.StockTable tr[data-row]' }),
+      )
       await page.waitForTimeout(500)
-      times.bare.push(await page.evaluate(bareTime))
+      times.bare.push(await page.evaluate(bareTime, { asked: [['post', '/getProducts', FIRST_PAGE]] }))
       await page.waitForTimeout(500)
       times.chip.push(await page.evaluate(timeOfPress, '위생용품'))
       await page.waitForTimeout(500)
