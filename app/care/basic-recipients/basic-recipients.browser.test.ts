@@ -33,7 +33,7 @@ test('one of two namesakes becomes a recipient, and a new one is registered', as
 
   await open('basic-recipient')
   await box.getByRole('tab', { name: '신규 기초수급자 등록' }).click()
-  await box.getByPlaceholder('고객명을 입력하세요').fill('오새롬')
+  await box.locator('input:focus').and(box.getByPlaceholder('고객명을 입력하세요')).fill('오새롬')
   // What was typed there outlasts a look at the lists, and is not closed away.
   await box.getByRole('tab', { name: '기초수급자 → 산소 일반' }).click()
   // His namesake is no recipient, and he is told apart from him all the same.
