@@ -83,7 +83,14 @@ test('after a lost answer the same orders are not brought again before somebody 
   expect(stored()).toHaveLength(1)
 })
 
-test('a refused upload says why, and is no success', async () => {
+test('a refused upload says why, and is no success; a preview without an answer has stored nothing', async () => {
+  await pick('산소발생기 이력 이관', [
+    ['제품관리번호', '구분', '등록일'],
+    ['없음', '대여', 20260105],
+  ])
+  server.next('POST /previewOxygenHistory', { lost: true, times: 3 })
+  await run('산소발생기 이력 이관')
+  await press('이관 실패', '확인')
   await pick('재고 이관', [
     ['품목명', '바코드', '수량'],
     ['이관품목', 'MIG-1', 3],
