@@ -3,7 +3,7 @@ import { withQuery } from './plain-data'
 
 /** Sends a request from the page itself. */
 export async function sendDirectly(request: HttpRequest): Promise<HttpResponse> {
-  const { method = 'get', data, timeout, signal } = request
+  const { method = 'get', data, timeout, signal, isLarge } = request
   const asJson = typeof data === 'object' && data !== null && !isRaw(data)
   const headers = new Headers(request.headers)
   if (asJson && !headers.has('content-type')) headers.set('content-type', 'application/json')
@@ -15,7 +15,7 @@ export async function sendDirectly(request: HttpRequest): Promise<HttpResponse> 
     reply = await fetch(withQuery(request.url, request.params), {
       method: method.toUpperCase(),
       headers,
-      body: /^(?:get|head)$/i.test(method) ? undefined : asJson ? JSON.stringify(data) : (data as BodyInit),
+      body: /^(?:get|head)$/i.test(method) ? undefined : asJson ? jsonOf(data, isLarge) : (data as BodyInit),
       credentials: request.withCredentials ? 'include' : 'same-origin',
       signal: ends.length > 1 ? AbortSignal.any(ends) : ends[0],
     })
@@ -39,6 +39,10 @@ export async function sendDirectly(request: HttpRequest): Promise<HttpResponse> 
     code: reply.status >= 500 ? 'ERR_BAD_RESPONSE' : 'ERR_BAD_REQUEST',
   })
 }
+
+/** Handing over a long text keeps the page silent for as long as it takes, a blob does not. */
+const jsonOf = (data: object, isLarge = false) =>
+  isLarge ? new Blob([JSON.stringify(data)]) : JSON.stringify(data)
 
 function isRaw(data: object): boolean {
   return (

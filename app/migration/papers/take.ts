@@ -36,8 +36,11 @@ export async function takePapers(
       known || (error instanceof RefusedPayload && error.message) || `${label} 이관 중 오류가 발생했습니다.`
     console.error(`${label} 이관 실패:`, (error as Error).message)
     // Sent again, numbers that are stored are passed over: it may simply be repeated.
-    card.result = { type: isSilent(error) ? 'warning' : 'error', message: text }
-    if (!isReported(error)) await $dialog.alert('error', '이관 실패', text)
+    const isUnknown = isSilent(error)
+    card.result = { type: isUnknown ? 'warning' : 'error', message: text }
+    if (isReported(error)) return
+    if (isUnknown) await $dialog.alert('warning', '이관 결과 확인 필요', text)
+    else await $dialog.alert('error', '이관 실패', text)
   } finally {
     card.isProcessing = false
   }
