@@ -14,11 +14,19 @@ export function addClient(records: Records, fields: Row): Row {
   return client
 }
 
-/** Somebody who has moved does not keep the postcode. */
+/** Somebody who has moved does not keep the postcode, nor in another category an eligibility that it does not know. */
 export function changeClient(records: Records, id: unknown, fields: Row): Row | undefined {
-  const before = 'address' in fields && !('address_num' in fields) && records.get('clients', id)
-  const hasMoved = before && (before.address || '') !== (fields.address || '')
-  const client = records.change('clients', id, hasMoved ? { ...fields, address_num: '' } : fields)
+  const before = records.get('clients', id)
+  if (!before) return
+  const { address, address_num, customer_type: category, sub_type } = { ...before, ...fields }
+  const hasMoved = !('address_num' in fields) && (before.address || '') !== (address || '')
+  const isKept = 'sub_type' in fields || !category || category === before.customer_type
+  const isKnown = category !== '일반' && !(category === '산소' && sub_type === '의료급여')
+  const client = records.change('clients', id, {
+    ...fields,
+    address_num: hasMoved ? '' : address_num,
+    sub_type: isKept || isKnown ? sub_type : '일반',
+  })
   if (client) keepBasicRecipient(records, client)
   return client
 }

@@ -63,6 +63,15 @@ test('the grid editor stores what it can and names the rest', async () => {
   expect(server.as().records.get('clients', id)).toMatchObject({ phone1: '0101' })
 })
 
+test('whoever gets another category keeps no eligibility that it does not know', async () => {
+  const { id } = await register({ name: '새 분류', customer_type: '보장구', sub_type: '의료급여' })
+  const into = async (customerType: string) => {
+    await ask('PUT /bulkUpdateTarget', { recipientIds: [id], customerType })
+    return server.as().records.get('clients', id)?.sub_type
+  }
+  expect([await into('당뇨'), await into('산소')]).toEqual(['의료급여', '일반'])
+})
+
 test('customers of saved orders become clients once', async () => {
   const { records } = server.as()
   for (const name of ['주문 고객', '주문 고객', '이바다'])
