@@ -262,7 +262,7 @@ export const clientPaths = {
     target?: string
     customerType?: string
     subType?: string
-  }>('companykey').gives({ message: maybe<string>() }),
+  }>('companykey').gives({ message: maybe<string>(), affectedRows: maybe<number>() }),
   'DELETE /deleteBasicRecipient': takes<{ num: number }>('companykey', { sends: 'body' }),
 
   /** Customers of saved orders, each with one order: who is no client yet, and who is. */

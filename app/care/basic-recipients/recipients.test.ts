@@ -2,7 +2,7 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { $globalState, ask } from '@/core'
 import { startForTest, type TestServer } from '../../../server/testing/server'
-import { clientsOf, endRecipients } from './recipients'
+import { changeClass, clientsOf, endRecipients, RECIPIENT } from './recipients'
 
 let server: TestServer
 beforeAll(async () => {
@@ -61,4 +61,11 @@ test('nobody leaves the list while the class cannot be changed', async () => {
   server.next('PUT /bulkUpdateTarget', { refused: 400 })
   await expect(endRecipients(rows)).rejects.toThrow()
   expect([classes(), await listed()]).toEqual([['기초', '기초'], 2])
+})
+
+test('whom a colleague has deleted is not counted among the changed', async () => {
+  const { records } = server.as()
+  const [gone, here] = NAMESAKES.map((digits) => records.first('clients', { digits })!.id)
+  records.remove('clients', { id: gone })
+  expect(await changeClass([gone, here], RECIPIENT)).toBe(1)
 })

@@ -23,6 +23,12 @@ export function clientsOf({ client_id, patient_name }: Recipient, clients: reado
   return clients.filter(({ id, name }) => (client_id ? id === client_id : !!name && name === patient_name))
 }
 
+/** Answers how many were changed: a colleague may have deleted some of them. */
+export async function changeClass(recipientIds: number[], to: typeof RECIPIENT): Promise<number> {
+  const reply = await ask('PUT /bulkUpdateTarget', { recipientIds, ...to }, { silent: true })
+  return reply.affectedRows ?? recipientIds.length
+}
+
 export interface Ended<Row> {
   /** Who is no longer on the list of recipients, and who still is. */
   removed: Row[]
@@ -43,9 +49,9 @@ export async function endRecipients<Row extends Recipient>(rows: readonly Row[])
   const unclear = rows.filter((row) => clientsOf(row, clients).length > 1)
   const clear = rows.filter((row) => !unclear.includes(row))
   const recipientIds = clear.flatMap((row) => clientsOf(row, clients).map(({ id }) => id))
-  if (recipientIds.length) await ask('PUT /bulkUpdateTarget', { recipientIds, ...ORDINARY }, silent)
+  const changed = recipientIds.length ? await changeClass(recipientIds, ORDINARY) : 0
 
-  const ended: Ended<Row> = { removed: [], failed: [], unclear, changed: recipientIds.length }
+  const ended: Ended<Row> = { removed: [], failed: [], unclear, changed }
   for (const row of clear) {
     try {
       await ask('DELETE /deleteBasicRecipient', { num: row.num }, silent)
