@@ -83,6 +83,7 @@ test('the draft knows who was drawn from, who cancelled, and who pays at the end
   expect(buildDraftNotice(draft, rows)).toBe(
     '3명의 금액을 지난 출금에서 가져왔습니다. 이번 달에 이미 등록된 3명은 목록에서 뺐습니다. 지난 출금을 취소한 2명은 체크를 꺼 두었습니다. 출금일은 회원이 지난번에 걷던 날로 각각 채웠습니다(2개 날짜).',
   )
+  expect(buildDraftNotice(draft, [])).toBe('이번 달에 이미 등록된 3명은 목록에서 뺐습니다.')
   const bare = draftRows(members, null, '2025-03', bankDays('06'))
   expect([bare.length, bare[0].reqAmt, bare[0].withdrawDate]).toEqual([7, null, ''])
 })

@@ -106,6 +106,10 @@ export const isProposed = ({ reqAmt, lastCancelled }: DraftRow) => !!reqAmt && !
 
 export function buildDraftNotice(draft: WithdrawalDraft | null, rows: readonly DraftRow[]): string {
   if (!draft) return '지난 출금을 불러오지 못했습니다. 금액을 직접 입력해 주세요.'
+  const { size } = draft.registered
+  const left = size && `이번 달에 이미 등록된 ${size}명은 목록에서 뺐습니다.`
+  // Without anybody to draw from, amounts and days are nothing to speak of.
+  if (!rows.length) return left || ''
   const filled = rows.filter(({ reqAmt }) => reqAmt).length
   const cancelled = rows.filter(({ lastCancelled }) => lastCancelled).length
   const dates = new Set(rows.flatMap(({ withdrawDate }) => withdrawDate || [])).size
@@ -113,7 +117,7 @@ export function buildDraftNotice(draft: WithdrawalDraft | null, rows: readonly D
     filled
       ? `${filled}명의 금액을 지난 출금에서 가져왔습니다.`
       : `지난 ${DRAFT_LOOKBACK_MONTHS}개월간 등록된 출금이 없어 금액을 채우지 못했습니다.`,
-    draft.registered.size && `이번 달에 이미 등록된 ${draft.registered.size}명은 목록에서 뺐습니다.`,
+    left,
     cancelled && `지난 출금을 취소한 ${cancelled}명은 체크를 꺼 두었습니다.`,
     dates > 1 && `출금일은 회원이 지난번에 걷던 날로 각각 채웠습니다(${dates}개 날짜).`,
     !dates && '이번 달에는 신청할 수 있는 출금일이 남아 있지 않습니다. 출금일을 직접 고르세요.',
