@@ -70,6 +70,12 @@ async function isTriedAgain(customer: VirtualAccountRecord): Promise<boolean> {
   return answer === 'ok'
 }
 
+/** An account that waits for the bank may have only one of its two numbers yet. */
+const numbersOf = ({ REGSEQ, TRNO }: VirtualAccountRecord) =>
+  [REGSEQ || TRNO || '', TRNO || REGSEQ || ''].map(String)
+const without = (known: readonly string[], rows: readonly VirtualAccountRecord[]) =>
+  rows.filter((row) => !numbersOf(row).some((number) => known.includes(number)))
+
 type Find = () => Promise<readonly VirtualAccountRecord[]>
 
 /**
@@ -81,7 +87,8 @@ async function offerToTakeBack(
   came: readonly VirtualAccountRecord[],
   find: Find,
 ): Promise<void> {
-  const [first, ...later] = came.toSorted((one, other) => Number(accountKey(one)) - Number(accountKey(other)))
+  const place = ({ REGSEQ }: VirtualAccountRecord) => Number(REGSEQ) || Number.MAX_SAFE_INTEGER
+  const [first, ...later] = came.toSorted((one, other) => place(one) - place(other))
   const name = escapeHtml(nameWithPhone(customer))
   const answer = await $dialog.confirm({
     kind: 'warning',
@@ -119,21 +126,19 @@ export async function sendOnce(
 ): Promise<boolean> {
   const mark = markOf(companyKey(), 'virtual account', customerKey(wanted), amountOf(wanted))
   const tried = unanswered.noteOf<string[]>(mark)
-  const since = (keys: readonly string[], rows: readonly VirtualAccountRecord[]) =>
-    rows.filter((row) => !keys.includes(accountKey(row)))
   /** What the user has seen: while a question stands, colleagues go on. */
   let seen: string[] | undefined
   for (;;) {
     const earlier = await find()
-    if (tried && since(tried, earlier).length) {
+    if (tried && without(tried, earlier).length) {
       unanswered.forget(mark)
       return true
     }
-    const isNew = since(seen ?? [], earlier).length > 0
+    const isNew = without(seen ?? [], earlier).length > 0
     if (isNew && !(await isOneMoreMeant(wanted, earlier))) return false
     const isUnclear = tried && !earlier.length && !seen
     if (isUnclear && !(await isTriedAgain(wanted))) return false
-    seen = earlier.map(accountKey)
+    seen = earlier.flatMap(numbersOf)
     if (!isNew && !isUnclear) break
   }
 
@@ -151,7 +156,7 @@ export async function sendOnce(
   }
   find().then(
     (rows) => {
-      const came = since(known, rows)
+      const came = without(known, rows)
       if (came.length > 1) void offerToTakeBack(wanted, came, find)
     },
     (error: Error) => console.warn('가상계좌 발송 확인 실패:', error.message),
