@@ -1,5 +1,5 @@
 import { dayOfText } from '@bridge/imports/day'
-import { monthsLater, type Call, type Route, type Row, type Scope } from '../engine'
+import { dayText, monthsLater, type Call, type Route, type Row, type Scope } from '../engine'
 import { addHistory, barcodesOf, isRented, setUnitState, unitOf } from '../effects'
 import { digitsOf } from '../clients/tables'
 import { collect } from '../orders/collection'
@@ -117,7 +117,7 @@ function settleUnit(scope: Scope, number: string, actor: string, report: DeviceR
   const [now, ...earlier] = holdersOf(scope, number)
   if (!unit || !now || (isRented(unit) && unit.oxy_rental_name === now.name)) return
   // Somebody whose last month is long over has given it back.
-  if (monthsLater(now.end, 2) < new Date().toISOString().slice(0, 10)) return
+  if (monthsLater(now.end, 2) < dayText()) return
   if (isRented(unit)) {
     const before = earlier.find((person) => person.name === unit.oxy_rental_name)
     const returnSkippedReason = takeBack(scope, unit, before, now, actor)
