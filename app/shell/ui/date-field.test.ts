@@ -1,6 +1,8 @@
 // @vitest-environment happy-dom
 import { mount } from '@vue/test-utils'
 import { expect, test } from 'vitest'
+import { nextTick } from 'vue'
+import CalendarPanel from './CalendarPanel.vue'
 import DateField from './DateField.vue'
 
 test('a whole day counts as soon as it is typed, half a one or one out of reach does not', async () => {
@@ -23,4 +25,19 @@ test('where only some days are open the calendar offers no others, and what is t
   expect(open).toEqual(['5', '7'])
   await field.find('input').setValue('20260106')
   expect(field.emitted('update:modelValue')?.[0]).toEqual(['2026-01-06'])
+})
+
+test('the calendar begins where something can be chosen, and the arrow keys pass over closed days', async () => {
+  const days = ['2999-03-02', '2999-03-04']
+  const props = { modelValue: null, kind: 'date' as const, min: days[0], days }
+  mount(CalendarPanel, { props, attachTo: document.body }).vm.focus()
+  for (const [key, day] of [
+    ['ArrowRight', '4'],
+    ['ArrowRight', '4'],
+    ['ArrowLeft', '2'],
+  ]) {
+    document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
+    await nextTick()
+    expect(document.activeElement!.textContent!.trim()).toBe(day)
+  }
 })
