@@ -139,6 +139,32 @@ test('a run goes on without its window, and another draft leaves out whom it dra
   await page.keyboard.press('Escape')
 })
 
+test('whoever orders a withdrawal in the same moment as a colleague is told of both', async () => {
+  const register = 'POST /thebill/registerWithdrawal'
+  const { body } = await server.ask('GET /thebill/getScheduleInfo', {}, 'admin')
+  const { date } = body.data.withdraw.dates[0]
+  await open('cms-withdrawal')
+  const window = dialog('CMS 출금 관리')
+  await window.getByLabel(/^회원 선택/).selectOption({ label: '박누리 (W3)' })
+  await window
+    .getByRole('textbox', { name: /^출금일/ })
+    .first()
+    .fill(date)
+  await window
+    .getByRole('textbox', { name: /^출금 금액/ })
+    .first()
+    .fill('30000')
+  server.next(register, { late: 1500 })
+  const sent = page.waitForRequest('**/thebill/registerWithdrawal')
+  await page.keyboard.press('Enter')
+  await sent
+  await new Promise((done) => setTimeout(done, 300))
+  await server.ask(register, { memberId: 'W3', withdrawDate: date, reqAmt: 25_000 }, 'staff')
+  await dialog('출금 등록 완료').getByText('같은 달에 두 번 등록된 회원이 있습니다').waitFor()
+  await button('확인').click()
+  await page.keyboard.press('Escape')
+})
+
 test('the bank log has all rows of all accounts, and never those of another one', async () => {
   await page.getByRole('tab', { name: '계좌 관리' }).click()
   await page.getByText('240건').waitFor()

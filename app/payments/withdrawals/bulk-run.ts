@@ -70,6 +70,16 @@ export async function registerAll(
   await tellEnd(sent.length, orders.length - sent.length, failures, doubles)
 }
 
+/** Names the members who are to be drawn from twice in a month, in a dialog; nothing where there are none. */
+export function doublesBox(doubles: readonly CmsWithdrawal[]): string {
+  const names = [...new Set(doubles.map(({ member_id, member_name }) => `${member_name}(${member_id})`))]
+  const lines = [
+    `같은 달에 두 번 등록된 회원이 있습니다: <b>${escapeHtml(names.join(', '))}</b>`,
+    '출금 내역에서 두 건을 확인하고 한 건을 취소해주세요.',
+  ]
+  return names.length ? dialogInfoBox(lines, 'bad') : ''
+}
+
 /** Two of one name are told apart. */
 const nameAmong = (orders: readonly WithdrawalOrder[], { memberName, memberId }: WithdrawalOrder) =>
   orders.filter((one) => one.memberName === memberName).length > 1 ? `${memberName}(${memberId})` : memberName
@@ -80,21 +90,13 @@ function tellEnd(
   failures: readonly string[],
   doubles: readonly CmsWithdrawal[],
 ) {
-  const names = [...new Set(doubles.map(({ member_id, member_name }) => `${member_name}(${member_id})`))]
   const lines = failures.map((line) => `· ${escapeHtml(line)}`)
   const html = [
     dialogParagraph(failed ? `성공 ${done}건 / 실패 ${failed}건` : `${done}건의 출금을 등록했습니다.`),
     lines.length && dialogInfoBox(lines),
-    names.length &&
-      dialogInfoBox(
-        [
-          `같은 달에 두 번 등록된 회원이 있습니다: <b>${escapeHtml(names.join(', '))}</b>`,
-          '출금 내역에서 두 건을 확인하고 한 건을 취소해주세요.',
-        ],
-        'bad',
-      ),
+    doublesBox(doubles),
   ]
-  const isFine = !failed && !names.length
+  const isFine = !failed && !doubles.length
   const title = failed ? '일부 등록 실패' : '일괄 등록 완료'
   return $dialog.alert(isFine ? 'success' : 'warning', title, undefined, {
     html: html.filter(Boolean).join(''),
