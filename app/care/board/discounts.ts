@@ -95,12 +95,14 @@ export function discountOrder(target: ElectricDiscountTarget, claim: Partial<Oxy
 }
 
 export async function openDiscount(target: ElectricDiscountTarget): Promise<void> {
+  // Read while the user chooses.
+  const reading = readClaim(Number(target.order_id))
   const choice = await chooseDocument(text(target.patient_name), [
     { value: 'discount', label: '할인 신청서', text: '전기요금 할인', icon: mdiSaleOutline },
     { value: 'cancel', label: '해지 신청서', text: '전기요금 해지', icon: mdiFileRemoveOutline },
   ])
   if (!choice) return
-  const claim = await readClaim(Number(target.order_id))
+  const claim = await reading
   const order = discountOrder(target, claim)
   const day = dayOf(target.return_date)
   if (choice === 'cancel') {
