@@ -33,7 +33,8 @@ export function useBank() {
   const members = shallowRef<readonly CmsMember[]>([])
   const days = shallowRef<readonly BankDay[]>([])
   const readMembers = async () => {
-    members.value = (await ask('GET /thebill/getCmsMembers', { status: 1 }, silent)).data
+    const { data } = await ask('GET /thebill/getCmsMembers', { status: 1 }, silent)
+    members.value = data.map((member) => ({ ...member, member_id: String(member.member_id) }))
   }
   const readDays = async () => {
     days.value = bankDaysOf((await ask('GET /thebill/getScheduleInfo', {}, silent)).data)

@@ -117,6 +117,18 @@ test('a withdrawal whose record was deleted still counts in its month', async ()
   expect(drawn(other)).toBe(1)
 })
 
+test('a member whose id comes as a number is the same one', async () => {
+  const theirs = {
+    member_id: 77,
+    withdraw_date: day.replaceAll('-', ''),
+    message_no: '1',
+    req_amt: 1,
+    status: 0,
+  }
+  server.next('GET /thebill/getCmsWithdrawals', { reply: { data: [theirs] } })
+  await expect(withdraw({ ...order, memberId: '77' })).rejects.toThrow(DrawnTwice)
+})
+
 test('a run ends with its user: the next company has members of the same numbers', async () => {
   const next = member('이바다')
   await registerAll([order, next], () => void session.number++)

@@ -16,14 +16,17 @@ export interface WithdrawalOrder {
 
 const silent = { silent: true }
 
-export async function withdrawalsOfMonth(day: string): Promise<CmsWithdrawal[]> {
-  const span = {
-    startDate: toBankDate(monthStart(day)),
-    endDate: toBankDate(monthEnd(day)),
-    withDeleted: 1,
-  } as const
-  return (await ask('GET /thebill/getCmsWithdrawals', span, silent)).data ?? []
+/** All that the server knows of some days, "YYYYMMDD". Members are compared by the text of their id, which may come as a number. */
+export async function readWithdrawals(span: {
+  startDate: string
+  endDate: string
+}): Promise<CmsWithdrawal[]> {
+  const { data } = await ask('GET /thebill/getCmsWithdrawals', { ...span, withDeleted: 1 }, silent)
+  return (data ?? []).map((one) => ({ ...one, member_id: String(one.member_id ?? '') }))
 }
+
+const withdrawalsOfMonth = (day: string) =>
+  readWithdrawals({ startDate: toBankDate(monthStart(day)), endDate: toBankDate(monthEnd(day)) })
 
 /** Waiting, drawn, or perhaps still drawn: neither failed nor cancelled. */
 export const takesMoney = ({ status }: CmsWithdrawal) => [0, 1, 3].includes(Number(status))
