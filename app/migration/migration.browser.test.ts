@@ -88,7 +88,7 @@ test('a refused upload says why, and is no success; a preview without an answer 
     ['제품관리번호', '구분', '등록일'],
     ['없음', '대여', 20260105],
   ])
-  server.next('POST /previewOxygenHistory', { lost: true, times: 3 })
+  await page.route('**/previewOxygenHistory', (route) => route.abort('connectionreset'))
   await run('산소발생기 이력 이관')
   await press('이관 실패', '확인')
   await pick('재고 이관', [
