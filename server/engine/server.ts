@@ -79,6 +79,10 @@ export async function serve(parts: Parts, options: ServeOptions): Promise<Runnin
   await app.register(cors, { origin: true, credentials: true, methods: ['GET', 'POST', 'PUT', 'DELETE'] })
   readBodies(app)
   sendBytes(app)
+  // A browser sends again by itself, and tells nobody, what breaks on a connection that it has used before.
+  app.addHook('onRequest', async ({ headers }, reply) => {
+    if (headers.origin) reply.header('connection', 'close')
+  })
   await app.register(multipart, {
     limits: { fileSize: limits.file * megabyte, fieldSize: limits.session * megabyte, files: 50 },
   })

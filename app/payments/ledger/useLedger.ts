@@ -4,7 +4,9 @@ import { $dialog, $toast, ask, HttpError, RefusedPayload, tellFailure } from '@/
 import { useList, type ListRequest } from '@/shell/ui'
 import { chooseSingleOrBulk } from '@/orders'
 import { depositStatusText } from './entry'
-import { readEntries } from './store'
+
+const readEntries = async (request: ListRequest) =>
+  (await ask('GET /payment/getDeposits', {}, request)).data ?? []
 
 /** The ledger as one of its entries is stored now; a colleague may have changed or deleted it. */
 export async function readEntry(num: number, request: ListRequest): Promise<DepositEntry> {
