@@ -1,5 +1,5 @@
 import { computed, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
-import { $dialog, $getErrorMessage, $toast, isReported, type HttpError } from '@/core'
+import { $dialog, $getErrorMessage, $toast, isDemoAccount, isReported, type HttpError } from '@/core'
 import { fetchDocument, readOrderDocuments, type OrderDocument } from '@/documents'
 import { TYPED } from './typed'
 
@@ -75,7 +75,7 @@ export function usePrescriptions<Claim extends object>(
     shown.value
       .map(({ label, file }, value) => ({ value, label: file.fileName, isOne: label === '처방전' }))
       .filter(({ isOne }) => isOne)
-      .map(({ value, label }, at) => ({ value, label: label || `처방전 ${at + 1}` })),
+      .map(({ value, label }, at) => ({ value, label: (!isDemoAccount() && label) || `처방전 ${at + 1}` })),
   )
   function choose(at: number) {
     chosen.value = active.value = at
