@@ -98,6 +98,12 @@ const TRIES = 3
 class Unknown extends Error {}
 const isUnknown = (error: unknown) => error instanceof Unknown || mayBeCarriedOut(error)
 
+/** A look-up that is refused is no "no" either: nothing that was begun ends by it. */
+const lookUp = (kind: DocumentKind, key: string) =>
+  findDocument(kind, key).catch((error: Error) => {
+    throw new Unknown(error.message)
+  })
+
 /**
  * Without an answer, the document is looked up, and sent again under its key. The browser, too, sends a second time when
  * a connection breaks: what stands under a key of our own is ours, also when the relay refuses it as known.
@@ -130,7 +136,7 @@ async function resume<Kind extends DocumentKind>(
   paper: Papers[Kind],
   key: string,
 ): Promise<Sent | null> {
-  const known = await findDocument(kind, key)
+  const known = await lookUp(kind, key)
   if (known) return { record: known, outcome: 'exists' }
   try {
     return await sendUnder(kind, paper, key)
@@ -138,7 +144,7 @@ async function resume<Kind extends DocumentKind>(
     if (isUnknown(error)) throw error
     // Another computer may be sending it just now.
     await pause(SHOWS_AFTER_MS)
-    const record = await findDocument(kind, key)
+    const record = await lookUp(kind, key)
     return record && { record, outcome: 'exists' }
   }
 }

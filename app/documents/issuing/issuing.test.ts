@@ -149,6 +149,18 @@ test('a clear no ends what was begun; one after which nobody can look is no "no"
   expect(issuingFault(error, '')).toContain('확인하지 못했습니다')
 })
 
+test('a refused look-up says nothing of what was begun: its key stays, and one invoice comes of it', async () => {
+  journal()
+  const LOOK = 'GET /popbill/taxinvoice/getDetailInfo'
+  trouble(LOOK, { lost: true, times: 3 })
+  trouble(REGISTER, { lost: true, times: 3 })
+  await expect(issue()).rejects.toThrow()
+  trouble(LOOK, { refused: 400 })
+  expect(issuingFault(await issue().catch((error: unknown) => error), '')).toContain('확인하지 못했습니다')
+  expect((await issue()).outcome).toBe('exists')
+  expect(journal()).toEqual(['발행'])
+})
+
 test('order and claim know each other’s documents, and the one that the tax office kept', async () => {
   const ofOrder = { orderId: of.orderId, claimType: 'oxygen' } as const
   const others = async () =>
