@@ -47,7 +47,7 @@ export interface PromptOptions {
   cancel?: string
 }
 
-export interface FormOptions {
+export interface FormOptions<Result = never> {
   kind?: DialogKind
   title: string
   ok: string
@@ -59,6 +59,8 @@ export interface FormOptions {
   danger?: boolean
   /** A click beside the form cancels it; for forms in which nothing is typed. */
   closeOnBackdrop?: boolean
+  /** Stores what was given. False, once the user knows why, keeps the form open with all that was typed. */
+  store?: (result: Result) => Promise<boolean>
 }
 
 export interface Choice {
@@ -154,7 +156,7 @@ function choose(options: ChooseOptions): Promise<string | null> {
 function form<Result>(
   component: Component,
   props: Record<string, unknown>,
-  options: FormOptions,
+  options: FormOptions<Result>,
 ): Promise<Result | null> {
   return ask<Result | null>({ type: 'form', component: markRaw(component), props, options }).answer
 }

@@ -17,10 +17,9 @@ test.each([
   const line = lineOfItem(itemOfStock({ num: 1_000_002, name3: 'HC-500', target: '대여', price2: 5 }))
   const choice = { lines: [line], returnDate: '2027-01-01' }
   // The form stays open with what was typed until the collection is registered; here it is then given up.
-  vi.spyOn($dialog, 'form').mockImplementation(async (_, props) => {
-    const { register } = props as { register: (given: object) => Promise<boolean> }
-    return (await register(choice)) ? (choice as never) : null
-  })
+  vi.spyOn($dialog, 'form').mockImplementation(async (_, __, { store }) =>
+    (await store!(choice as never)) ? (choice as never) : null,
+  )
   let collections = 0
   const member = { memberId: '7', memberName: '김하늘', pendingWithdrawals: 0 }
   const asked = fakeServer({

@@ -73,8 +73,8 @@ export async function collectDevices(orderId: number, lines: readonly OrderLine[
   }
   const facts = await $dialog.form<CollectionChoice>(
     CollectionForm,
-    { lines, staff, register },
-    { title: '회수등록', ok: '회수등록', cancel: '취소', width: '900px', focus: 'first' },
+    { lines, staff },
+    { title: '회수등록', ok: '회수등록', cancel: '취소', width: '900px', focus: 'first', store: register },
   )
   if (!facts || !plan) return false
   await alert(

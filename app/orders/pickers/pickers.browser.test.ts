@@ -181,6 +181,16 @@ test('a picker keeps the scanner quiet until it is closed', async () => {
   await expect.poll(() => page.evaluate(() => (window as any).scans)).toEqual(['8800000000028'])
 })
 
+test('a word, Enter, arrow down, Enter: a product is taken by the keyboard alone', async () => {
+  await open('product-picker')
+  await rows().nth(1).waitFor()
+  await page.keyboard.type('혈당측정검사지')
+  for (const key of ['Enter', 'ArrowDown', 'Enter']) await page.keyboard.press(key)
+  await expect
+    .poll(picked)
+    .toMatchObject([['line', { item: { name: expect.stringContaining('혈당측정검사지') } }]])
+})
+
 test('a product picked again grows its line, and Escape closes only what lies on top', async () => {
   await open('product-picker')
   await row('혈당측정검사지').dblclick()
@@ -221,6 +231,10 @@ test('a rented concentrator is not ordered; its return is registered, and nothin
   await button('대여 중지').click()
   const form = dialog('회수등록 (부분 회수)')
   await form.getByLabel('회수 사유').selectOption({ label: '고장' })
+  server.next('POST /partialStopRental', { refused: 400 })
+  await form.getByRole('button', { name: '회수등록' }).click()
+  await dialog('처리 실패').getByText('확인').click()
+  expect(await form.getByLabel('회수 사유').locator('option:checked').innerText()).toBe('고장')
   await form.getByRole('button', { name: '회수등록' }).click()
   await dialog('회수등록 및 대여 중지 완료').getByText('R-1 산소발생기만 회수 등록되었습니다.').waitFor()
   expect([renters(), await picked()]).toEqual([['매장', '이바다'], []])

@@ -71,6 +71,10 @@ export function focusFault(): boolean {
 export function rememberPlace(): () => void {
   const place = document.activeElement as HTMLElement | null
   return () => {
-    if (document.activeElement === document.body && place?.isConnected) place.focus({ preventScroll: true })
+    if (!place?.isConnected) return
+    if (document.activeElement === document.body) return place.focus({ preventScroll: true })
+    // The message that tells how it went has opened already.
+    const last = [...memories].at(-1)
+    if (last?.element === document.body) last.element = place
   }
 }

@@ -3,10 +3,12 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { defineComponent, h, KeepAlive, nextTick, ref } from 'vue'
 import { $dialog, dialogRequests, formFault, settleDialog } from '@/core/dialog'
+import { $globalState } from '@/core/global-state'
 import { dismissAllLayers, isCovered } from '@/core/layers'
 import DialogHost from './dialogs/DialogHost.vue'
 import IconButton from './IconButton.vue'
 import ModalPage from './ModalPage.vue'
+import UiButton from './UiButton.vue'
 
 const shown = (selector: string) =>
   [...document.querySelectorAll<HTMLElement>(selector)].filter(
@@ -112,6 +114,64 @@ test('a form stays open with what was typed until it can be accepted', async () 
   expect(await result).toEqual({ reason: '입원' })
   await nextTick()
   expect(document.querySelector('.reason')).toBeNull()
+})
+
+test('a form that could not be stored stays as it was, with the keyboard where it was when it was sent', async () => {
+  const Form = defineComponent((_, { expose }) => {
+    expose({ submit: () => '고장' })
+    return () => h('input', { class: 'reason' })
+  })
+  show(DialogHost)
+  const stored: (boolean | string)[] = []
+  const store = async (reason: string) => {
+    stored.push(reason)
+    // Browsers take the focus from a button that is disabled.
+    ;(document.activeElement as HTMLElement).blur()
+    if (stored.length === 1) await $dialog.alert('error', '처리 실패')
+    return stored.length > 1
+  }
+  const result = $dialog.form(Form, {}, { title: '회수등록', ok: '등록', store })
+  await flushPromises()
+  const field = document.querySelector('.reason')
+  const submit = button('등록')
+  submit.focus()
+  submit.click()
+  await flushPromises()
+  button('확인').click()
+  await flushPromises()
+  expect([document.querySelector('.reason'), document.activeElement]).toEqual([field, submit])
+  submit.click()
+  expect([await result, stored]).toEqual(['고장', ['고장', '고장']])
+})
+
+test('a message about a run gives the keyboard back to the button that began it', async () => {
+  show(DialogHost)
+  const busy = ref(false)
+  show(defineComponent(() => () => h(UiButton, { busy: busy.value }, () => '저장')))
+  const save = button('저장')
+  save.focus()
+  busy.value = true
+  await flushPromises()
+  save.blur()
+  busy.value = false
+  void $dialog.alert('error', '저장 실패')
+  await flushPromises()
+  expect(document.activeElement).toBe(button('확인'))
+  button('확인').click()
+  await flushPromises()
+  expect(document.activeElement).toBe(save)
+})
+
+test('the demonstration login does not read the memo that it is asked to change', async () => {
+  show(DialogHost)
+  const isBlurred = async (id: string) => {
+    $globalState.id = id
+    void $dialog.prompt({ title: '메모', type: 'textarea', value: '김하늘 3월분' })
+    await flushPromises()
+    return document.querySelector('textarea')!.classList.contains('blurred')
+  }
+  expect([await isBlurred('admin'), await isBlurred('test')]).toEqual([false, true])
+  $globalState.id = ''
 })
 
 test('a press beside a message closes it, unless it has to be read or a double click opened it', async () => {

@@ -134,18 +134,21 @@ function createCollection(order: StoredOrderState) {
   }
 
   async function cancelOrder(): Promise<boolean> {
+    async function store(cancellation: OrderCancellation): Promise<boolean> {
+      try {
+        await ask('POST /cancelOrder', { orderId: order.id, ...cancellation, restoreStock: true })
+        return true
+      } catch (error) {
+        await tellFailure(error, '주문서 취소 실패', '주문서 취소 중 오류가 발생했습니다.')
+        return false
+      }
+    }
     const cancellation = await $dialog.form<OrderCancellation>(
       CancelForm,
       { staff: await fetchStaffNames() },
-      { title: '주문서 취소', ok: '취소 등록', cancel: '돌아가기', danger: true, focus: 'first' },
+      { title: '주문서 취소', ok: '취소 등록', cancel: '돌아가기', danger: true, focus: 'first', store },
     )
     if (!cancellation) return false
-    try {
-      await ask('POST /cancelOrder', { orderId: order.id, ...cancellation, restoreStock: true })
-    } catch (error) {
-      await tellFailure(error, '주문서 취소 실패', '주문서 취소 중 오류가 발생했습니다.')
-      return false
-    }
     const text = '취소 사유는 배송정보에서 확인할 수 있습니다.'
     await $dialog.alert('success', '주문서가 취소되었습니다', text)
     return true

@@ -37,19 +37,22 @@ const names = ({ item }: OrderLine) => ({
 export function useRequests(order: StoredOrderState) {
   const options = { silent: true }
 
-  const choose = (kind: 'return' | 'repair', title: string, ok: string) =>
+  type Store = (choice: RequestChoice) => Promise<boolean>
+  const choose = (kind: 'return' | 'repair', title: string, ok: string, store: Store) =>
     $dialog.form<RequestChoice>(
       RequestForm,
       { kind, lines: order.storedLines.filter(({ quantity }) => kind === 'repair' || quantity > 0) },
-      { title, ok, cancel: '취소', width: '860px', focus: 'first' },
+      { title, ok, cancel: '취소', width: '860px', focus: 'first', store },
     )
 
-  const known = (what: string, products: readonly string[] = []) =>
-    $dialog.alert('warning', '이미 접수된 품목 존재', undefined, {
+  async function known(what: string, products: readonly string[] = []): Promise<false> {
+    await $dialog.alert('warning', '이미 접수된 품목 존재', undefined, {
       html: `다음 품목은 이미 ${what} 접수되었습니다:<br>${products.map(escapeHtml).join('<br>')}`,
     })
+    return false
+  }
 
-  async function fail(error: unknown, title: string, missing: string) {
+  async function fail(error: unknown, title: string, missing: string): Promise<void> {
     if (isReported(error)) return
     if (mayBeCarriedOut(error)) return tellFailure(error, title, '처리 중 오류가 발생했습니다.')
     const status = (error as HttpError).response?.status
@@ -60,9 +63,7 @@ export function useRequests(order: StoredOrderState) {
     )
   }
 
-  async function requestReturn() {
-    const choice = await choose('return', '반품 주문', '반품주문')
-    if (!choice) return
+  async function storeReturn(choice: RequestChoice): Promise<boolean> {
     const sent = toSentLines(choice.lines, 'stored')
     const products = choice.lines.map(({ item }) => ({ code: item.code, b_product_id: item.num }))
     try {
@@ -94,16 +95,20 @@ export function useRequests(order: StoredOrderState) {
         },
         options,
       )
+      return true
     } catch (error) {
-      return fail(error, '반품 등록 실패', '원본 주문서를 찾을 수 없습니다.')
+      await fail(error, '반품 등록 실패', '원본 주문서를 찾을 수 없습니다.')
+      return false
     }
+  }
+
+  async function requestReturn() {
+    if (!(await choose('return', '반품 주문', '반품주문', storeReturn))) return
     await $dialog.alert('success', '반품 등록 성공', '반품 처리가 완료되었습니다.')
     order.tell.closeReturnModal()
   }
 
-  async function requestRepair() {
-    const choice = await choose('repair', 'A/S 접수', 'A/S 접수')
-    if (!choice) return
+  async function storeRepair(choice: RequestChoice): Promise<boolean> {
     const products = choice.lines.map((line) => {
       const [unit] = line.units
       const { category, name, code, num } = line.item
@@ -136,9 +141,15 @@ export function useRequests(order: StoredOrderState) {
         products,
       }
       await ask('POST /registerAsOrders', request, options)
+      return true
     } catch (error) {
-      return fail(error, 'A/S 접수 실패', '주문서를 찾을 수 없습니다.')
+      await fail(error, 'A/S 접수 실패', '주문서를 찾을 수 없습니다.')
+      return false
     }
+  }
+
+  async function requestRepair() {
+    if (!(await choose('repair', 'A/S 접수', 'A/S 접수', storeRepair))) return
     await $dialog.alert('success', 'A/S 접수 완료', 'A/S 접수가 완료되었습니다.')
     order.tell.closeAsModal()
   }

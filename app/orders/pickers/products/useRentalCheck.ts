@@ -7,6 +7,8 @@ import { rentedHtml, unitNumberOf } from './rented-unit'
 import ReturnForm from './ReturnForm.vue'
 import type { StockRow } from './stock-row'
 
+type Returned = ReturnFacts & { devices: OxygenDevice[] }
+
 const STOP_FAILED = '회수등록 및 대여 중지 처리 중 오류가 발생했습니다.'
 const bold = (text: unknown) => `<b>${escapeHtml(text)}</b>`
 
@@ -88,8 +90,9 @@ export function useRentalCheck() {
         )
       }
       const isPartial = rented.length > 1
+      const isPartialReturn = ({ devices }: Returned) => isPartial && devices.length < rented.length
       const name = row.name2 || row.name3 || unit.oxy_name
-      const facts = await $dialog.form<ReturnFacts & { devices: OxygenDevice[] }>(
+      const facts = await $dialog.form<Returned>(
         ReturnForm,
         {
           devices: isPartial ? rented : [{ ...unit, oxy_name: name }],
@@ -103,19 +106,20 @@ export function useRentalCheck() {
           cancel: '취소',
           width: '680px',
           focus: 'first',
+          store: (facts) =>
+            stop(unit, facts, isPartialReturn(facts)).catch(async (error) => {
+              await tellFailure(error, '처리 실패', STOP_FAILED)
+              return false
+            }),
         },
       )
-      if (facts) await stop(unit, facts, isPartial && facts.devices.length < rented.length)
+      if (facts) await tellStopped(unit, facts.devices, isPartialReturn(facts))
     } catch (error) {
       await tellFailure(error, '처리 실패', STOP_FAILED)
     }
   }
 
-  async function stop(
-    unit: OxygenDevice,
-    { devices, ...facts }: ReturnFacts & { devices: OxygenDevice[] },
-    isPartial: boolean,
-  ) {
+  async function stop(unit: OxygenDevice, { devices, ...facts }: Returned, isPartial: boolean) {
     const rentalId = unit.rental_id ?? null
     if (isPartial) {
       const oxygenNums = devices.map(({ num }) => Number(num))
@@ -124,6 +128,10 @@ export function useRentalCheck() {
       const orderId = unit.order_id ?? null
       await ask('POST /stopRental', { ...facts, orderId, rentalId })
     }
+    return true
+  }
+
+  async function tellStopped(unit: OxygenDevice, devices: OxygenDevice[], isPartial: boolean) {
     const numbers = devices.map(({ oxy_number }) => oxy_number).join(', ')
     const renter = bold(unit.oxy_rental_name)
     const html = isPartial
