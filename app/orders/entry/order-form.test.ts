@@ -3,12 +3,13 @@ import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent } from 'vue'
 import { $dialog, $globalState, $toast } from '@/core'
+import { letGo } from '@/core/unsaved'
 import { fakeServer } from '@/testing/fake-server'
 import { itemOfStock, lineOfItem } from '../shared/line-sources'
 import type { OrderCopyHandoff } from './copied-order'
 import { toOrderRecord } from './order-body'
 import { createOrderForm, type OrderForm } from './order-form'
-import { findDrafts } from './set-aside'
+import { findDrafts, keyOfDraft, setDraftAside } from './set-aside'
 
 /** The form without its face. */
 enableAutoUnmount(afterEach)
@@ -135,4 +136,12 @@ test('an unfinished order outlives the copy of another one', async () => {
   expect((await findDrafts()).map(({ draft }) => draft.client_data_obj.name)).toEqual(['둘째', '첫째'])
   copy.kept.clear()
   expect((await findDrafts()).map(({ draft }) => draft.client_data_obj.name)).toEqual(['첫째'])
+})
+
+test('an order that an expired session has left in memory goes when its author signs out', async () => {
+  const { draft } = open()
+  setDraftAside({ key: keyOfDraft(draft), draft })
+  expect(await findDrafts()).toHaveLength(1)
+  letGo()
+  expect(await findDrafts()).toEqual([])
 })

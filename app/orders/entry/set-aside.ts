@@ -1,4 +1,4 @@
-import { $globalState, $toast, companyKey } from '@/core'
+import { $globalState, $toast, companyKey, useUnsaved } from '@/core'
 import { lineOfKept } from '../shared/line-sources'
 import { readKept, useKeptText } from '../shared/kept-text'
 import { blankDraft, type OrderDraft } from './order-draft'
@@ -12,6 +12,7 @@ export interface KeptDraft {
   draft: OrderDraft
 }
 const inMemory = new Map<string, OrderDraft>()
+useUnsaved({ letGo: () => inMemory.clear() })
 
 const WHAT = '주문서'
 const ownKeys = () => `orderForm_${$globalState.id}@${companyKey()}`
