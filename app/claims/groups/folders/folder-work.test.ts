@@ -1,6 +1,7 @@
+// @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ClaimFolder, ClaimMembership } from '@bridge/server'
-import { $dialog, $toast } from '@/core'
+import { $dialog, $toast, mayLeave } from '@/core'
 import { fakeServer, refusal, silence } from '@/testing/fake-server'
 import { useSelection } from '../selection'
 import { createFolder, deleteFolder, placeMember, placeMembers } from './folder-work'
@@ -106,4 +107,12 @@ test('nothing is asked about a folder that a colleague has deleted', async () =>
   await deleteFolder(folders, folder)
   expect(question).not.toHaveBeenCalled()
   expect($dialog.alert).toHaveBeenCalledWith('info', '삭제된 폴더', expect.anything())
+})
+
+test('a comment that was typed and not sent is asked about before the page goes', async () => {
+  const confirm = vi.spyOn($dialog, 'confirm').mockResolvedValue(null)
+  folders.keepDraft(folders.members[0], '내일 전화')
+  expect(await mayLeave('로그아웃')).toBe(false)
+  folders.keepDraft(folders.members[0], '')
+  expect([await mayLeave('로그아웃'), confirm.mock.calls.length]).toEqual([true, 1])
 })

@@ -1,6 +1,6 @@
 import { computed, reactive, shallowReactive, shallowRef } from 'vue'
 import type { ClaimMembership } from '@bridge/server'
-import { ask, failureReason, inOneGo } from '@/core'
+import { ask, failureReason, inOneGo, useUnsaved } from '@/core'
 import { oxygenPatients, patientRow } from '../../oxygen/board/patients'
 import type { Selection } from '../selection'
 import { childrenOf, pathTo, type Folder, type Member } from './folders'
@@ -46,6 +46,7 @@ export function useFolders(selection: Selection) {
     place,
     take,
   })
+  useUnsaved({ isChanged: () => Object.values(state.drafts).some((text) => text.trim()) })
 
   /** Answers whether it could be read. */
   async function read(): Promise<boolean> {
