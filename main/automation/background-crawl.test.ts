@@ -122,6 +122,17 @@ test('an empty list is never posted; failures are told as such and the next look
   ])
 })
 
+test('an answer that holds no list is a failure, not an empty list', async () => {
+  answers['check-claim'] = () => ({ success: true, data: { claimData: {} } })
+  startAutoCrawling({ ...request, companyFeatures: [] })
+  await ended()
+  const done = statuses.filter(({ status }) => status.endsWith('-done'))
+  expect(done.map(({ message }) => message)).toEqual([
+    '산소발생기 청구내역 조회 실패: 공단 응답에 목록이 없습니다.',
+    '청구위임내역 조회 실패: 공단 응답에 목록이 없습니다.',
+  ])
+})
+
 test('a second sign-in waits for the first refresh; without a token nothing is saved', async () => {
   startAutoCrawling({ ...request, companyFeatures: [], token: undefined })
   startAutoCrawling({ ...request, companyFeatures: [], certificateName: '다른 회사', companyKey: 43 })

@@ -123,7 +123,9 @@ class BackgroundCrawl {
     belongs: (row: CrawledClaimRecord) => boolean = () => true,
   ): Promise<Outcome> {
     if (!result.success) return { success: false, error: result.error }
-    const rows = ((result.data as CrawlData | undefined)?.[list] ?? []).filter(belongs)
+    const found = (result.data as CrawlData | undefined)?.[list]
+    if (!Array.isArray(found)) return { success: false, error: '공단 응답에 목록이 없습니다.' }
+    const rows = found.filter(belongs)
     const body = saveCrawledClaimsRequest(this.given.companyKey ?? '', tab, rows)
     return rows.length ? this.post('/saveCrawledClaims', body, SAVE_LABELS[tab]) : { success: true }
   }

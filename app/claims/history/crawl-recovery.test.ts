@@ -126,6 +126,13 @@ test.each([
     {},
     `산소 청구내역 조회 실패: ${span}로그인 실패`,
   ],
+  [
+    'an answer that holds no list',
+    {},
+    { success: true, data: { claimData: {} } as never },
+    {},
+    `산소 청구내역 조회 실패: ${span}공단 응답에 목록이 없습니다.`,
+  ],
   ['a closed window', {}, { success: false, isBrowserClosed: true }, {}, undefined],
   ['a claim', { type: 'oxygen-claim' }, { success: true }, {}, undefined],
   ['a look-up of this page', { owned: true }, found([oxygen]), {}, undefined],

@@ -185,6 +185,18 @@ test.each([
   expect([question.mock.calls.length, form.claim.residentNumber]).toEqual([1, kept])
 })
 
+test('what the machine has read is marked, days too, until another claim is shown', async () => {
+  const form = await open()
+  vi.spyOn(globalThis, 'fetch').mockResolvedValue(new Response(new Blob(['x'], { type: 'image/png' })))
+  const prescriptions = effectScope().run(() => usePrescription(form))!
+  await vi.waitFor(() => expect(prescriptions.prescriptions).toHaveLength(1))
+  reading = () => ({ data: [{ name: '처방일자', inferText: '2026-03-05' }] })
+  await prescriptions.read()
+  expect([form.claim.prescriptionDate, form.marks]).toEqual(['2026-03-05', { prescriptionDate: 'ai' }])
+  form.show(1)
+  expect(form.marks).toEqual({})
+})
+
 test('what came instead of the file is not read', async () => {
   const page = new Blob(['expired'], { type: 'text/html' })
   vi.spyOn(globalThis, 'fetch').mockResolvedValue(new Response(page))

@@ -51,11 +51,12 @@ export async function lookUpProducts(
       $notify('warning', '공단 품목 등록 취소', '사용자가 조회를 중단했습니다.')
       return null
     }
-    if (!result.success) {
-      $notify('error', '공단 품목 등록 실패', result.error || FAILED)
+    if (!result.success || !Array.isArray(result.products)) {
+      const reason = result.success ? '공단 응답에 목록이 없습니다.' : FAILED
+      $notify('error', '공단 품목 등록 실패', result.error || reason)
       return null
     }
-    const products = (result.products ?? []).map(foundProduct)
+    const products = result.products.map(foundProduct)
     const missing = result.missingTotal ?? 0
     if (missing > 0) await tellMissing(missing, result.shortfalls ?? [])
     const count = products.length

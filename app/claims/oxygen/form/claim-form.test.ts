@@ -1,9 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { effectScope } from 'vue'
 import type { OxygenClaim, StoredLine } from '@bridge/server'
 import { $dialog, $globalState } from '@/core'
 import { fakeServer, silence } from '@/testing/fake-server'
 import { claimActions } from './claim-actions'
 import { createClaimForm } from './claim-form'
+import { usePrescription } from './usePrescription'
 
 let rows: OxygenClaim[]
 let whileStoring: () => void
@@ -121,6 +123,32 @@ test('a deletion whose answer is lost counts', async () => {
   await claimActions(form, tell).remove(form.selected)
   expect($dialog.alert).toHaveBeenCalledExactlyOnceWith('success', '삭제 완료', expect.anything())
   expect(form.history.map(({ id }) => id)).toEqual([1])
+})
+
+test('days that the machine has read are marked, and those that follow from them', async () => {
+  rows = []
+  const read = { '산소치료 처방기간': '2026-03-05 ~ 2027-03-04', '처방전 발행일': '2026-03-01' }
+  fakeServer({
+    'GET /oxygenClaimData/:orderId': () => ({ data: rows }),
+    'GET /orderDetail/:id': () => ({ order: { num: 7 }, products: [] }),
+    'GET /getOrderImage/:orderId': () => ({
+      data: { images: [{ key: 'a', fileName: '처방전.png', url: 'data:image/png,x' }] },
+    }),
+    'POST /processOcr': () => ({
+      data: Object.entries(read).map(([name, inferText]) => ({ name, inferText })),
+    }),
+  })
+  vi.spyOn(globalThis, 'fetch').mockResolvedValue(new Response(new Blob(['x'], { type: 'image/png' })))
+  const form = createClaimForm(7, null, tell)
+  await vi.waitFor(() => expect(form.phase).toBe('ready'))
+  form.setReceiptType('가정용')
+  const prescriptions = effectScope().run(() => usePrescription(form))!
+  await vi.waitFor(() => expect(prescriptions.prescriptions).toHaveLength(1))
+  await prescriptions.read()
+  const days = ['oxygenDate', 'startDate', 'endDate', 'homeStartDate', 'homeEndDate'] as const
+  expect(days.map((name) => [form.claim[name] !== '', form.marks[name]])).toEqual(
+    days.map(() => [true, 'ai']),
+  )
 })
 
 test('the first claim of an order that was just entered is for the devices that it holds', async () => {
