@@ -123,7 +123,7 @@ test('an empty list is never posted; failures are told as such and the next look
 })
 
 test('an answer that holds no list is a failure, not an empty list', async () => {
-  answers['check-claim'] = () => ({ success: true, data: { claimData: {} } })
+  answers['check-claim'] = () => ({ success: true, data: { claimData: {} as never } })
   startAutoCrawling({ ...request, companyFeatures: [] })
   await ended()
   const done = statuses.filter(({ status }) => status.endsWith('-done'))
