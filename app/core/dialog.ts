@@ -167,9 +167,13 @@ export interface BusyDialog {
   close: () => void
 }
 
+/** Notices whose work has not ended, also while a message stands in their place. */
+const running = new Set<number>()
+
 /** A spinner without buttons; with `onCancel`, Escape cancels the run. */
 function busy(title: string, text?: string, options: { onCancel?: () => void } = {}): BusyDialog {
   const { id } = ask<void>({ type: 'busy', title, text, ...options })
+  running.add(id)
   return {
     update(newTitle, newText) {
       const index = dialogRequests.findIndex((request) => request.id === id)
@@ -177,8 +181,20 @@ function busy(title: string, text?: string, options: { onCancel?: () => void } =
       const words = withoutPeople({ title: newTitle, text: newText })
       dialogRequests[index] = { ...dialogRequests[index], ...words } as DialogRequest
     },
-    close: () => settleDialog(id, undefined),
+    close() {
+      running.delete(id)
+      settleDialog(id, undefined)
+    },
   }
+}
+
+/** Asks in the middle of something; its notice comes back if it still runs, and the page stays out of reach. */
+export async function overNotice<Answer>(question: () => Promise<Answer>): Promise<Answer> {
+  const notice = dialogRequests.find(({ type }) => type === 'busy')
+  const answer = await question()
+  if (notice && running.has(notice.id) && dialogRequests.every(({ type }) => type === 'form'))
+    dialogRequests.push(notice)
+  return answer
 }
 
 export const $dialog = { alert, confirm, prompt, form, choose, busy }

@@ -1,5 +1,5 @@
 import { onScopeDispose } from 'vue'
-import { $dialog } from './dialog'
+import { $dialog, dialogRequests, overNotice } from './dialog'
 import { mayDiscard } from './dialog-flow'
 import { session } from './session/session'
 
@@ -57,7 +57,9 @@ export async function mayClose(...entries: Unsaved[]): Promise<boolean> {
   return !changed || mayDiscard(changed.question ?? '저장하지 않고 닫을까요?')
 }
 
-const isUnderWay = () => [...standing].some((entry) => entry.isSaving)
+/** Also whatever holds the page under a notice: a fax, a merge, an extension of many. */
+const isUnderWay = () =>
+  dialogRequests.some(({ type }) => type === 'busy') || [...standing].some((entry) => entry.isSaving)
 const isUnfinished = () => isUnderWay() || [...standing].some((entry) => entry.isChanged)
 
 /** Asked before everything on the page goes at once. `isKept`: unfinished work lies in the storage, and goes too. */
@@ -67,15 +69,17 @@ export async function mayLeave(way: '로그아웃' | '업체 전환' | '새로�
   const [title, text] = isUnderWay()
     ? ['진행 중인 작업이 있습니다.', '지금 나가면 작업이 중단됩니다.']
     : ['저장하지 않은 내용이 있습니다.', '지금 나가면 입력한 내용이 사라질 수 있습니다.']
-  const answer = await $dialog.confirm({
-    kind: 'question',
-    title,
-    text,
-    ok: way,
-    cancel: '계속 작성',
-    danger: true,
-    focus: 'cancel',
-  })
+  const answer = await overNotice(() =>
+    $dialog.confirm({
+      kind: 'question',
+      title,
+      text,
+      ok: way,
+      cancel: '계속 작성',
+      danger: true,
+      focus: 'cancel',
+    }),
+  )
   return answer === 'ok'
 }
 
