@@ -177,7 +177,7 @@ test('the bank log has all rows of all accounts, and never those of another one'
   expect(new Set(await remarks.allTextContents())).toEqual(new Set(['333444']))
 })
 
-test('a memo stays that is written while older rows are on their way', async () => {
+test('a memo stays that is written while older rows are on their way, also when it is refused at first', async () => {
   const path = 'POST /barobill/GetPeriodBankAccountTransLog'
   server.next(path, { late: 10 })
   server.next(path, { late: 6000 })
@@ -187,6 +187,9 @@ test('a memo stays that is written while older rows are on their way', async () 
   await first.getByRole('button', { name: '메모 작성' }).click()
   await dialog('거래메모 작성').getByRole('textbox').fill('3월분')
   await page.getByText('120건').waitFor()
+  server.next('POST /barobill/RegistBankAccountLogMemo', { refused: 400, reply: { message: '점검 중' } })
+  await dialog('거래메모 작성').getByRole('button', { name: '저장', exact: true }).click()
+  await dialog('거래메모 작성').getByText('점검 중').waitFor()
   await dialog('거래메모 작성').getByRole('button', { name: '저장', exact: true }).click()
   await first.getByRole('button', { name: '3월분' }).waitFor()
 

@@ -1,4 +1,4 @@
-import { $dialog, tellFailure } from '@/core'
+import { $dialog, failureReason } from '@/core'
 
 const LENGTH = 200
 
@@ -14,20 +14,17 @@ export async function editMemo(
     value: memo,
     placeholder: words.placeholder,
     maxLength: LENGTH,
-    check: (text) => (text.length > LENGTH ? '메모는 200자 이내로 입력해주세요.' : ''),
+    // Stored while the dialog is open: what was typed is still there when it fails.
+    check: (text) =>
+      text.length > LENGTH
+        ? '메모는 200자 이내로 입력해주세요.'
+        : store(text).then(
+            () => null,
+            (error) => failureReason(error, words.failed),
+          ),
     ok: '저장',
     cancel: '취소',
   })
-  if (typed === null) return null
-  const busy = $dialog.busy('메모 저장 중...')
-  try {
-    await store(typed)
-  } catch (error) {
-    busy.close()
-    await tellFailure(error, '메모 저장 실패', words.failed)
-    return null
-  }
-  busy.close()
-  void $dialog.alert('success', '메모 저장 완료', words.saved, { brief: true })
+  if (typed !== null) void $dialog.alert('success', '메모 저장 완료', words.saved, { brief: true })
   return typed
 }
