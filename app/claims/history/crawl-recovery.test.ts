@@ -1,11 +1,12 @@
 // @vitest-environment happy-dom
 import type { CrawlResult, FinishedCrawl } from '@bridge/index'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { $dialog, $globalState, globalMessageSystem, mayLeave, onPageEvents } from '@/core'
+import { $dialog, $globalState, $toast, globalMessageSystem, mayLeave, onPageEvents } from '@/core'
 import { fakeServer, refusal, silence } from '@/testing/fake-server'
 import { installClaimCrawlRecovery } from './crawl-recovery'
 import { historyRow } from './history-row'
 import { claimCrawling } from './lookups'
+import { reclaimRefused } from './reclaim'
 import { beginReclaim, isReclaimed, tellLostReclaims, wasReclaimed } from './reclaims-under-way'
 
 const oxygen = { 요양비종류: '산소치료(가정용)', 수진자명: '김하늘' }
@@ -93,6 +94,14 @@ test('a claim that went in again is told once by its name, and known for good by
   vi.useRealTimers()
   expect(told[1]).toContain('재청구 실패: 김하늘 재청구 중 오류가 발생했습니다. (접수 여부 모름)')
   expect(wasReclaimed(row)).toBe(true)
+})
+
+test('nobody says that a history which could not be read holds no refused claims', async () => {
+  Object.assign($globalState, { company_certificate_id: '회사', company_certificate_pw: 'pass' })
+  const [failure, nothing] = [vi.spyOn($toast, 'error'), vi.spyOn($toast, 'info')]
+  await reclaimRefused([], '점검 중입니다.')
+  expect(failure).toHaveBeenCalledExactlyOnceWith('청구내역 조회 실패', '점검 중입니다.')
+  expect(nothing).not.toHaveBeenCalled()
 })
 
 const save = (answer: () => unknown) => ({ 'POST /saveCrawledClaims': answer })
