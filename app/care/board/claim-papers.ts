@@ -1,4 +1,4 @@
-import { $dialog, fileToBase64, isReported, makePdf, todayInKorea } from '@/core'
+import { $dialog, fileToBase64, isReported, makePdf, RefusedPayload, todayInKorea } from '@/core'
 import {
   fetchDocument,
   loadRecipientPapers,
@@ -68,7 +68,8 @@ export async function makeClaimPapers(
       const prescription = await prescriptionOf(Number(recipient.order_id)).catch((error) => {
         if (isReported(error)) throw error
         console.error('처방전 불러오기 실패:', (error as Error).message)
-        return null
+        // Whoever has one that cannot be read is not without one.
+        throw new RefusedPayload('처방전을 불러오지 못했습니다.')
       })
       if (!prescription) withoutPrescription.add(recipient)
       return prescription ? [prescription] : []
