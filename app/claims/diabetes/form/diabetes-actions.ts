@@ -9,6 +9,7 @@ import {
   todayInKorea,
 } from '@/core'
 import { claimDeletion } from '../../form/claim-deletion'
+import { isStoredFirst } from '../../form/stored-first'
 import { showIssuedDocumentBlockedAlert } from '../../issued-documents'
 import { storeStage } from '../../run/stage'
 import { blankDiabetesClaim } from '../record'
@@ -102,6 +103,7 @@ export function diabetesActions(form: DiabetesForm, tell: DiabetesNews) {
 
   /** Tax invoice and cash receipt of a claim; afterwards its card shows what was issued. */
   async function issue({ id }: DiabetesEntry): Promise<void> {
+    if (!(await isStoredFirst(id === form.selectedId && form.isTouched(), form.save))) return
     await openScreen('document-issuance', { orderId, kind: 'diabetes', claimId: id })
     await form.refresh()
   }

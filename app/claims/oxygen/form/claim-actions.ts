@@ -1,6 +1,7 @@
-import { $dialog, ask, tellFailure } from '@/core'
+import { $dialog, ask, openScreen, tellFailure } from '@/core'
 import type { HistoryEntry } from '../history'
 import { claimDeletion } from '../../form/claim-deletion'
+import { isStoredFirst } from '../../form/stored-first'
 import { showIssuedDocumentBlockedAlert } from '../../issued-documents'
 import { storeStage } from '../../run/stage'
 import { alignStage } from '../stages'
@@ -98,5 +99,11 @@ export function claimActions(form: ClaimFormState, tell: ClaimNews) {
     },
   })
 
-  return { setStage, setPatientType, setRecipientType, remove }
+  /** Tax invoice and cash receipt of a claim. */
+  async function issue({ id }: HistoryEntry): Promise<void> {
+    if (!(await isStoredFirst(id === form.selectedId && form.isTouched(), form.save))) return
+    await openScreen('document-issuance', { orderId, kind: 'oxygen', claimId: id })
+  }
+
+  return { setStage, setPatientType, setRecipientType, remove, issue }
 }
