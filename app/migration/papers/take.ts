@@ -2,10 +2,11 @@ import type { MigrationMatchResult } from '@bridge/server'
 import { $dialog, ask, isReported, isSilent, RefusedPayload, refusalOf, whileBusy } from '@/core'
 import { readSheet, type SheetRow } from '@/shell/imports'
 import { MIGRATION_TEMPLATES } from '../cards'
+import RowPreview from '../preview/RowPreview.vue'
 import { PATIENTLY } from '../uploads/previews'
 import { hasReadableFile } from '../uploads/run'
 import type { MigrationCard } from '../useCards'
-import PaperOutcome from './PaperOutcome.vue'
+import { outcomeOf } from './outcome'
 
 export const readClaims = async () => (await ask('GET /getClaimOxygenDataList', {}, PATIENTLY)).data
 
@@ -28,7 +29,13 @@ export async function takePapers(
     card.result = { type: kind, message }
     card.isProcessing = false
     const title = `${label} 이관 완료`
-    await $dialog.form(PaperOutcome, { result }, { kind, title, ok: '확인', cancel: '', width: '750px' })
+    await $dialog.form(RowPreview, outcomeOf(card.type, result), {
+      kind,
+      title,
+      ok: '확인',
+      cancel: '',
+      width: '750px',
+    })
   } catch (error) {
     const { message } = refusalOf(error)
     const known = typeof message === 'string' && message

@@ -22,6 +22,22 @@ export interface Tile {
   tone: ToneName
 }
 
+export interface Line {
+  text: string
+  /** Marks what needs somebody. */
+  tone?: 'amber' | 'red'
+}
+
+/** What becomes of the rows of a workbook. */
+export interface Preview {
+  tiles?: readonly Tile[]
+  /** What is to be known before. */
+  lines?: readonly Line[]
+  groups: readonly RowGroup[]
+  /** The rules by which the rows are sorted. */
+  notes?: readonly string[]
+}
+
 export const shown = (value: unknown): string => String(value ?? '').trim() || '-'
 
 /** Columns of texts, in which nothing is a dash; a width where they do not share what is left. */

@@ -1,8 +1,8 @@
 import { HISTORY_COLUMNS } from '@bridge/imports/columns'
-import { ask, whileBusy } from '@/core'
+import { ask } from '@/core'
 import { mayStore } from '../preview/ask'
 import { textColumns, whereSaid, type RowGroup } from '../preview/groups'
-import { PATIENTLY, readRecords } from './previews'
+import { analyse, PATIENTLY, readRecords } from './previews'
 
 export const OXYGEN_HISTORY_HEADERS: readonly string[] = Object.keys(HISTORY_COLUMNS)
 
@@ -21,17 +21,13 @@ const columns = textColumns({
 
 /** Shows which events belong to a registered unit; asks whether these are to be stored. */
 export async function previewOxygenHistory(file: File): Promise<boolean> {
-  const preview = await whileBusy(
-    '파일 분석 중...',
-    '산소발생기 이력 데이터를 분석하고 있습니다.',
-    async () => {
-      const sheet = await readRecords(file, OXYGEN_HISTORY_HEADERS)
-      const rows = sheet?.records.map((record) =>
-        Object.fromEntries(OXYGEN_HISTORY_HEADERS.map((header) => [header, record[header] ?? ''])),
-      )
-      return rows && (await ask('POST /previewOxygenHistory', { rows }, PATIENTLY)).data
-    },
-  )
+  const preview = await analyse('산소발생기 이력', async () => {
+    const sheet = await readRecords(file, OXYGEN_HISTORY_HEADERS)
+    const rows = sheet?.records.map((record) =>
+      Object.fromEntries(OXYGEN_HISTORY_HEADERS.map((header) => [header, record[header] ?? ''])),
+    )
+    return rows && (await ask('POST /previewOxygenHistory', { rows }, PATIENTLY)).data
+  })
   if (!preview) return false
   const { matchedRows, unmatchedRows, invalidRows } = preview
   const group = (label: string, tone: RowGroup['tone'], rows: typeof matchedRows, note?: string) => ({

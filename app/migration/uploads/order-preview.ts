@@ -1,5 +1,6 @@
 import { ORDER_COLUMNS } from '@bridge/imports/columns'
 import type { SheetRecord } from '@/shell/imports'
+import type { Line } from '../preview/groups'
 
 /** The headers that an order workbook can have. */
 export const ORDER_MIGRATION_HEADERS: readonly string[] = Object.keys(ORDER_COLUMNS)
@@ -33,7 +34,6 @@ export function buildOrderMigrationPreview(
   }
 }
 
-type Line = { text: string; tone?: 'amber' | 'red' }
 export function orderPreviewLines(preview: OrderMigrationPreview): Line[] {
   const { rowCount, typeCounts, missingNameCount, missingRegNumCount, ignoredHeaders } = preview
   const kinds = Object.entries(typeCounts).map(([kind, count]) => `${kind} ${count}건`)

@@ -37,7 +37,7 @@ export async function readRecords(
   return null
 }
 
-const analyse = <Result>(what: string, work: () => Promise<Result>) =>
+export const analyse = <Result>(what: string, work: () => Promise<Result>) =>
   whileBusy('파일 분석 중...', `${what} 데이터를 분석하고 있습니다.`, work)
 
 /** Where people look for it in the sheet. */
