@@ -30,7 +30,7 @@ export type End =
       stats?: MigrationSaveStats
       isEmpty: boolean
     }
-  | { state: 'failed' | 'unsaved' | 'gone'; reason: string; text: string }
+  | { state: 'failed' | 'unsaved' | 'gone'; reason: string; text: string; errors?: number }
 
 const oxygenDeviceOptions = () => ({ actorName: $globalState.user_name?.trim() || null })
 
@@ -75,10 +75,13 @@ export function fetcher(source: Source, { crawl, isOver }: Visit) {
     const rows = Array.isArray(result.data) ? result.data : []
     if (batch?.totalSaved || !rows.length || !source.storesRows) {
       const { totalSaved: saved = 0, totalErrors: errors = 0 } = batch ?? {}
-      if (saved || !errors) return { state: 'done', found, saved, errors, stats: batch, isEmpty }
-      const reason = [`${source.total}: ${total}개`, source.split(paid, unpaid), `저장 실패: ${errors}건`]
+      // Claims that the scripts have found, but neither saved nor handed over.
+      const isLost = source.storesRows && total > 0 && !batch && !Array.isArray(result.data)
+      if (!isLost && (saved || !errors)) return { state: 'done', found, saved, errors, stats: batch, isEmpty }
+      const why = isLost ? '공단 응답에 목록이 없습니다.' : `저장 실패: ${errors}건`
+      const reason = [`${source.total}: ${total}개`, source.split(paid, unpaid), why].join('\n')
       const text = '데이터 추출은 완료되었으나 저장에 실패했습니다. 다시 시도해주세요.'
-      return { state: 'unsaved', reason: reason.join('\n'), text }
+      return { state: 'unsaved', reason, text, errors }
     }
     try {
       if (registers) await register(rows)

@@ -81,6 +81,12 @@ test.each<[string, CrawlResult, RegExp]>([
   expect(told).toEqual([expect.stringMatching(words)])
 })
 
+test('claims that were found, but neither saved nor handed over, are no success', async () => {
+  answer = () => ({ success: true, statistics, data: {} })
+  await migrate(OXYGEN, days)
+  expect(told).toEqual([expect.stringMatching(/^error \| 공단 산소 이관 저장 실패.*목록이 없습니다/s)])
+})
+
 test('what the server refuses to save is no success', async () => {
   answer = () => ({ success: true, statistics, data: [{ name: '새사람' }] })
   fakeServer({

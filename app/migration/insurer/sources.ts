@@ -9,6 +9,8 @@ export interface Source {
   /** How what was found is counted. */
   total: string
   split: (paid: number, unpaid: number) => string
+  /** What a month of a year brings, where that is not just data. */
+  data?: string
   /** The scripts may leave rows to the page, which then stores them. */
   storesRows?: boolean
   /** What a year ends with when all went well. */
@@ -33,6 +35,7 @@ export const DIABETES: Source = {
   prefix: 'diabetes-migration',
   total: '총 처리 개수',
   split: paidOrNot,
+  data: '당뇨 데이터',
   yearDone: '전체 데이터 이관이 완료되었습니다.',
 }
 /** Claims that have not been paid yet; they can go on from here at once. */

@@ -22,7 +22,7 @@ export async function runYear(
   fetch: (task: Task) => Promise<End>,
   { year, startMonth }: { year: number; startMonth: number },
 ): Promise<void> {
-  const { name } = source
+  const { name, data = '데이터' } = source
   const months = monthsOf(year, startMonth, todayInKorea())
   const last = months.at(-1)?.month ?? startMonth
   showInfoNotification(
@@ -60,7 +60,8 @@ export async function runYear(
     if (end.state !== 'done') {
       reasons.set(month, end.reason)
       const title = `${year}년 ${month}월 ${end.state === 'unsaved' ? '저장' : '처리'} 실패`
-      showErrorNotification(title, `${month}월 ${end.text}`, { details: end.reason })
+      const text = end.errors ? `${data} 저장에 실패했습니다. (실패 ${end.errors}건)` : end.text
+      showErrorNotification(title, `${month}월 ${text}`, { details: end.reason })
       continue
     }
     for (const key of ['paid', 'unpaid', 'total'] as const) sums[key] += end.found[key]
@@ -73,7 +74,7 @@ export async function runYear(
       continue
     }
     const details = end.saved ? [...savedLines(end), deviceStatsText(end.stats)].filter(Boolean) : []
-    const text = `${month}월 데이터 ${source.storesRows ? '저장' : '이관'}이 완료되었습니다.`
+    const text = `${month}월 ${data} ${source.storesRows ? '저장' : '이관'}이 완료되었습니다.`
     showNotification(end.errors ? 'warning' : 'success', `${year}년 ${month}월 완료`, text, {
       timer: 2000,
       details: details.join('\n'),
