@@ -1,10 +1,16 @@
-const two = (part: number | string) => String(part).padStart(2, '0')
+const two = (part: number) => String(part).padStart(2, '0')
+
+export const dayText = (year: number, month: number, date: number) => `${year}-${two(month)}-${two(date)}`
+
+/** The day that a sheet holds as a count of days. */
+export const dayOfCount = (count: number) =>
+  new Date((Math.floor(count + 1e-9) - 25_569) * 86_400_000).toISOString().slice(0, 10)
 
 /** "YYYY-MM-DD" when the calendar has such a day. */
 function day(year: number, month: number, date: number): string | null {
   const isThere =
     year >= 1800 && month >= 1 && month <= 12 && date >= 1 && date <= new Date(year, month, 0).getDate()
-  return isThere ? `${year}-${two(month)}-${two(date)}` : null
+  return isThere ? dayText(year, month, date) : null
 }
 
 /** The first and the last day that a bare number of days can mean: 1954 to 2119. */
@@ -20,7 +26,6 @@ export function dayOfText(written: unknown): string | null {
   const together = /^(\d{4})(\d\d)(\d\d)(\d{4}(\d\d)?)?(?!\d)/.exec(text)
   const [, year, month, date] = (apart ?? together ?? []).map(Number)
   if (year) return day(year, month, date)
-  const count = /^\d{5}(\.\d+)?$/.test(text) ? Math.floor(Number(text)) : 0
-  if (count < COUNTED[0] || count > COUNTED[1]) return null
-  return new Date((count - 25_569) * 86_400_000).toISOString().slice(0, 10)
+  const count = /^\d{5}(\.\d+)?$/.test(text) ? Number(text) : 0
+  return count < COUNTED[0] || count > COUNTED[1] ? null : dayOfCount(count)
 }

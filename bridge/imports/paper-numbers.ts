@@ -83,7 +83,8 @@ export const isPending = ({ status }: PaperClaim): boolean => Boolean(status) &&
 export const isValidRegistrationNumber = (text: string): boolean => /^\d{6}/.test(bare(text))
 
 const ORDINARY = ['일반', '산소']
-const REDUCED = ['차상위', '기초', '의료급여']
+/** Those who pay the same, higher rents. */
+export const REDUCED = ['차상위', '기초', '의료급여']
 export const isCompatiblePatientType = (one: string, other: string): boolean =>
   one === other || (ORDINARY.includes(one) && ORDINARY.includes(other))
 

@@ -1,4 +1,5 @@
 import { unzipSync } from 'fflate'
+import { dayOfCount } from './day'
 
 /**
  * The cells of an ordinary xlsx file, five times as fast as a library that knows every kind of workbook. Whatever it does
@@ -71,11 +72,10 @@ function looks(styles: string): ('number' | 'day' | 'other')[] {
   return [...list.matchAll(/<xf\s[^>]*>/g)].map(([tag]) => kindOf(/numFmtId="(\d+)"/.exec(tag)?.[1] ?? '0'))
 }
 
-const DAY_MS = 86_400_000
 function dayOf(count: number): string {
   // Before March 1900 the calendars of the programs differ; without a day it is a time.
   if (!(count >= 61)) throw new Unusual()
-  return new Date((Math.floor(count + 1e-9) - 25_569) * DAY_MS).toISOString().slice(0, 10)
+  return dayOfCount(count)
 }
 
 function columnOf(letters: string): number {

@@ -1,3 +1,4 @@
+import { dayText } from './day'
 import { readQuickly } from './quick-xlsx'
 
 /** A row of a sheet as people see it. */
@@ -34,11 +35,6 @@ export interface WorkbookLibrary {
   }
 }
 
-const two = (part: number) => String(part).padStart(2, '0')
-
-/** A day as "YYYY-MM-DD", by the calendar alone: a time zone would move a midnight into the day before. */
-const dayText = ({ y, m, d }: { y: number; m: number; d: number }) => `${y}-${two(m)}-${two(d)}`
-
 /** Days as "YYYY-MM-DD"; telephone numbers with the zero that only their format shows; amounts without separators. */
 function textReader({ SSF }: WorkbookLibrary, date1904: boolean) {
   const dates = new Map<string, boolean>()
@@ -52,7 +48,7 @@ function textReader({ SSF }: WorkbookLibrary, date1904: boolean) {
     if (!format || format === 'General') return String(value)
     if (isDate(format)) {
       const day = value >= 1 && SSF.parse_date_code(value, { date1904 })
-      return day ? dayText(day) : SSF.format(format, value)
+      return day ? dayText(day.y, day.m, day.d) : SSF.format(format, value)
     }
     const shown = SSF.format(format, value).trim()
     return /^(0\d|\d+-\d)/.test(shown) ? shown : String(value)

@@ -1,6 +1,7 @@
 import type { ConversionWarning } from '@bridge/server'
 import { $dialog, ask, isDesktop, saveFile, todayInKorea, whileBusy } from '@/core'
 import { readSheet, type SheetRow } from '@/shell/imports'
+import { PATIENTLY } from '../patiently'
 import ConversionOutcome from './ConversionOutcome.vue'
 import SourceForm from './SourceForm.vue'
 import { DOUBTS, MIGRATION_TARGET_HEADERS, tidyRecords, type MappedRecord } from './tidy'
@@ -8,8 +9,6 @@ import { DOUBTS, MIGRATION_TARGET_HEADERS, tidyRecords, type MappedRecord } from
 const SAMPLE_ROWS = 100
 const MOST_ROWS = 1000
 const CATEGORIES = ['주문서', '재고', '고객', '산소발생기 이력', '현금영수증', '세금계산서']
-/** The service that maps the columns takes its time. */
-const PATIENTLY = { silent: true, timeout: 300_000 } as const
 const TYPE = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet'
 
 interface Analysis {

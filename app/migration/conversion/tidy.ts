@@ -1,4 +1,5 @@
 import { dayOfText } from '@bridge/imports/day'
+import { REDUCED } from '@bridge/imports/paper-numbers'
 import { OXYGEN_TAX_INVOICE_TARIFF, amountOf } from '../papers/tariff'
 
 /** The headers under which the rows of another program are put, for each kind of data. */
@@ -68,7 +69,6 @@ function tidyClient(record: MappedRecord, doubts: Doubts): MappedRecord {
   }
 }
 
-const REDUCED = ['차상위', '기초', '의료급여']
 function tidyInvoice(record: MappedRecord, doubts: Doubts): MappedRecord {
   const amount = amountOf(String(record['합계금액'] ?? ''))
   const { subType, category = '' } = OXYGEN_TAX_INVOICE_TARIFF.get(amount) ?? {}

@@ -1,6 +1,7 @@
 import type { CrawlResult } from '@bridge/index'
 import type { MigrationSaveStats } from '@bridge/server'
 import { $globalState, ask, companyKey, failureReason, getEnvironmentConfig, storedToken } from '@/core'
+import { PATIENTLY } from '../patiently'
 import { clientRegistrar } from './missing-clients'
 import { isClosedBrowser, type Days } from './period'
 import { UNKNOWN, type Visit } from './site'
@@ -89,7 +90,7 @@ export function fetcher(source: Source, { crawl, isOver }: Visit) {
       const { data: stats } = await ask(
         'POST /saveOxygenMigrationData',
         { ...oxygenDeviceOptions(), data: rows, monthInfo },
-        { silent: true, timeout: 300_000 },
+        PATIENTLY,
       )
       return { state: 'done', found, saved: stats.saved ?? 0, errors: stats.errors ?? 0, stats, isEmpty }
     } catch (error) {

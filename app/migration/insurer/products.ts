@@ -6,6 +6,7 @@ import {
   showSuccessNotification,
   showWarningNotification,
 } from '../notices'
+import { PATIENTLY } from '../patiently'
 import { stampNow } from './period'
 import { planOxygenProductImport, type DeviceType } from './product-plan'
 import ProductKindForm from './ProductKindForm.vue'
@@ -66,7 +67,7 @@ export async function runOxygenCrawlingStep({ crawl, isOver }: Visit) {
     const { data } = await whileBusy(
       '산소발생기 목록 저장 중...',
       `총 ${products.length}개의 제품을 저장하고 있습니다.`,
-      () => ask('POST /bulkRegisterOxygen', { products: typed }, { silent: true, timeout: 300_000 }),
+      () => ask('POST /bulkRegisterOxygen', { products: typed }, PATIENTLY),
     )
     const { total = 0, inserted = 0, productInserted = 0, skipped = 0 } = data ?? {}
     const details = [

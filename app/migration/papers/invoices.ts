@@ -14,8 +14,7 @@ export interface TaxInvoiceMatchRow extends InvoiceRow {
   taxInvoiceNumberDisplay?: string
 }
 
-export const TAX_INVOICE_TEMPLATE_HEADERS: readonly string[] = INVOICE_HEADERS
-/** The same with "상태" in the place of category and eligibility. */
+/** Some files have "상태" in the place of category and eligibility. */
 const KNOWN_HEADERS = [...INVOICE_HEADERS, '상태']
 
 const CATEGORIES = ['가정용', '휴대용', '동시접수']

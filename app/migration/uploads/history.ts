@@ -1,8 +1,9 @@
 import { HISTORY_COLUMNS } from '@bridge/imports/columns'
 import { ask } from '@/core'
+import { PATIENTLY } from '../patiently'
 import { mayStore } from '../preview/ask'
 import { textColumns, whereSaid, type RowGroup } from '../preview/groups'
-import { analyse, PATIENTLY, readRecords } from './previews'
+import { analyse, readRecords } from './previews'
 
 export const OXYGEN_HISTORY_HEADERS: readonly string[] = Object.keys(HISTORY_COLUMNS)
 

@@ -4,6 +4,7 @@ import { orderFault } from '@bridge/imports/orders'
 import type { RecipientsMigrationPreview } from '@bridge/server'
 import { $dialog, ask, tellFailure, whileBusy } from '@/core'
 import { readSheet, underHeaders, type SheetRecord } from '@/shell/imports'
+import { PATIENTLY } from '../patiently'
 import { mayStore, type Question } from '../preview/ask'
 import { textColumns, type PreviewColumn } from '../preview/groups'
 import {
@@ -12,9 +13,6 @@ import {
   ORDER_PREVIEW_COLUMNS,
   orderPreviewLines,
 } from './order-preview'
-
-/** A server reads and compares row by row before it answers. */
-export const PATIENTLY = { silent: true, timeout: 300_000 } as const
 
 const EMPTY = '엑셀 파일에 데이터가 없습니다.'
 const UNREADABLE = '엑셀 파일을 읽을 수 없습니다.'

@@ -1,11 +1,12 @@
 import type { MigrationUploadResult } from '@bridge/server'
 import { $dialog, ask, companyKey, isReported, isSilent, markOf, unanswered, whileBusy } from '@/core'
 import { MIGRATION_TEMPLATES } from '../cards'
+import { PATIENTLY } from '../patiently'
 import type { MigrationCard } from '../useCards'
 import { uploadFailureText } from './failure'
 import { previewOxygenHistory } from './history'
 import { outcomeOf } from './outcome'
-import { PATIENTLY, previewOrderMigration, previewRecipientsUpload } from './previews'
+import { previewOrderMigration, previewRecipientsUpload } from './previews'
 import UploadOutcome from './UploadOutcome.vue'
 
 type Reply = { data?: MigrationUploadResult | null }
