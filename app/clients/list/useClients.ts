@@ -59,7 +59,10 @@ export function useClients() {
     show,
     counts,
     count,
-    isFiltered: computed(() => list.filter.selectedBenefitType !== ALL),
+    /** The class that is asked for, unless all are. */
+    conditions: computed(() =>
+      CLIENT_TARGET_FILTERS.filter(({ key }) => key !== ALL && key === list.filter.selectedBenefitType),
+    ),
     clear: () => (list.filter.selectedBenefitType = ALL),
     clearAll() {
       list.filter.selectedBenefitType = ALL
