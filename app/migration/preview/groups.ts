@@ -29,7 +29,7 @@ export interface Line {
 }
 
 /** What becomes of the rows of a workbook. */
-export interface Preview {
+export type Preview = {
   tiles?: readonly Tile[]
   /** What is to be known before. */
   lines?: readonly Line[]
