@@ -17,9 +17,6 @@ const eligibilities: Record<string, string> = {
 
 const WHOLE_NUMBER = /^\d{13}$/
 
-const REPEATED_WITHIN_MS = 500
-let last = { words: '', at: 0 }
-
 /** Keeps the consultation; a new customer whose name and whole number are known becomes a client. */
 function save(call: Call): Row {
   const { records } = call
@@ -30,10 +27,6 @@ function save(call: Call): Row {
     ]),
   )
   if (!String(record.name ?? '').trim()) refuse(400, '고객명을 입력해주세요.')
-  const message = '상담 기록이 저장되었습니다.'
-  // A browser itself sends a second time what broke off.
-  const words = JSON.stringify([call.company, record])
-  if (words === last.words && performance.now() - last.at < REPEATED_WITHIN_MS) return { message }
   if (
     record.is_new &&
     WHOLE_NUMBER.test(digitsOf(record.resident_number)) &&
@@ -53,8 +46,7 @@ function save(call: Call): Row {
     record.recipient_id = client.id
   }
   records.add('intake_records', record)
-  last = { words, at: performance.now() }
-  return { message }
+  return { message: '상담 기록이 저장되었습니다.' }
 }
 
 function list({ records, input }: Call): Row {
