@@ -1,3 +1,5 @@
+import { formatFileSize } from '@/documents'
+
 /** Proofs that somebody has agreed to be drawn from, by the number that the bank's service has for them. */
 export const AGREEMENT_TYPES = [
   { value: '1', label: '서면 동의서' },
@@ -12,11 +14,6 @@ const OTHERS = { kind: '서면 동의서·녹취', bytes: 300 * KB }
 
 const EXTENSIONS = ['jpg', 'jpeg', 'gif', 'tif', 'pdf', 'der', 'mp3', 'wav', 'wma']
 export const AGREEMENT_ACCEPT = EXTENSIONS.map((extension) => `.${extension}`).join()
-
-export function formatFileSize(bytes: number): string {
-  if (bytes < KB) return `${bytes} B`
-  return bytes < KB * KB ? `${(bytes / KB).toFixed(1)} KB` : `${(bytes / KB / KB).toFixed(1)} MB`
-}
 
 type Words = [title: string, text: string]
 /** Why a file of this name is none of these. */

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
+import { formatFileSize } from '@/documents'
 import { CMS_FALLBACK_BANK_CODES } from '../bank-codes'
-import { formatFileSize, isValidMemberId, refusedFile, tooLargeFile } from './agreement-file'
+import { isValidMemberId, refusedFile, tooLargeFile } from './agreement-file'
 import { applyAgreementToRegisterForm, differencesFrom } from './from-application'
 import { accountFaults, accountOf, contactFaults, contactOf, fieldsOf } from './member-fields'
 
