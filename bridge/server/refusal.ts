@@ -1,3 +1,5 @@
+import type { AccountNumberFault } from './virtual-accounts'
+
 /** What the server may say beside its words when it refuses. Each area adds what its paths say. */
 export interface Refusal {
   message?: string
@@ -16,5 +18,5 @@ export interface Refusal {
   /** Of a list that is stored whole or not at all: "2번째 줄: ..." */
   rowErrors?: string[]
   /** The rows of a list of account numbers that was not taken. */
-  data?: { errors?: { row: number; 가상계좌?: string | null; error?: string | null }[] | null } | null
+  data?: { errors?: AccountNumberFault[] | null } | null
 }

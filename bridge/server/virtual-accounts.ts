@@ -73,12 +73,19 @@ export interface VirtualAccountComment {
   created_at?: string | null
 }
 
-/** What became of a list of account numbers. */
-export interface VirtualAccountUploadResult {
+/** Why a row of a list of account numbers was not taken. */
+export interface AccountNumberFault {
+  row: number
+  가상계좌?: string | null
+  error?: string | null
+}
+
+/** What became of such a list. */
+interface VirtualAccountUploadResult {
   total: number
   success: number
   failed: number
-  errors?: { row: number; 가상계좌?: string | null; error?: string | null }[] | null
+  errors?: AccountNumberFault[] | null
 }
 
 /** The company by its name, and by its number at the service. */

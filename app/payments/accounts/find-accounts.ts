@@ -1,6 +1,6 @@
 import type { VirtualAccountRecord } from '@bridge/server'
 import { $globalState, ask, type AskOptions } from '@/core'
-import { isAccountOf, withoutRepeats, type AccountHolder } from './record'
+import { digits, isAccountOf, withoutRepeats, type AccountHolder } from './record'
 
 /** The whole time, in every state. */
 const always = { sdate: '1999-01-01', edate: '2099-01-01', status: '전체' }
@@ -18,8 +18,6 @@ export async function searchAccounts(
   )
   return withoutRepeats(found.flatMap(({ data }) => data))
 }
-
-const digits = (text: string) => text.replace(/\D/g, '')
 
 /** Every virtual account that was opened for a customer. */
 export async function readAccountsOf(

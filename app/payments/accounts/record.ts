@@ -17,7 +17,7 @@ export function stateOf({ RESULTCD, REGDT }: VirtualAccountRecord): VirtualAccou
 export const numberOf = (row: VirtualAccountRecord): string =>
   stateOf(row) === '등록실패' ? '' : plain(row.VANO)
 
-const digits = (text: unknown) => String(text ?? '').replace(/\D/g, '')
+export const digits = (text: unknown) => String(text ?? '').replace(/\D/g, '')
 const plain = (text: unknown) => String(text ?? '').trim()
 
 /** "2026-01-05 14:30:07"; empty where no money has come. */
