@@ -65,15 +65,11 @@ function register(call: Call): Row {
 
 const modify = (withAccount: boolean) => (call: Call) => {
   const { member_name, hp_no, email, ...account } = accountFields(call)
-  const member = findMember(call)
-  call.records.change('cms_members', member.id, { member_name, hp_no, email })
-  // The bank looks at a new account again, and once at each.
-  const isWaiting =
-    member.status === 0 && Object.entries(account).every(([name, value]) => member[name] === value)
-  if (withAccount && !isWaiting) {
-    call.records.change('cms_members', member.id, { ...account, status: 0 })
-    tellBank(call, member.member_id, '계좌 변경')
-  }
+  const contact = { member_name, hp_no, email }
+  // The bank looks at a new account again.
+  const values = withAccount ? { ...contact, ...account, status: 0 } : contact
+  call.records.change('cms_members', findMember(call).id, values)
+  if (withAccount) tellBank(call, call.sent.memberId, '계좌 변경')
   return { message: '회원 정보가 수정되었습니다.' }
 }
 

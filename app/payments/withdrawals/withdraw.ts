@@ -101,9 +101,9 @@ export async function withdraw(order: WithdrawalOrder, seen: readonly string[] =
 }
 
 /**
- * Looks once more at what was sent. A browser repeats a request by itself when its connection breaks, and another computer may
- * have sent the same in the same moment: of equal ones all but the first are taken back, by whichever computer looks. Answers
- * the members' other withdrawals of the month, between which only people can choose.
+ * Looks once more at what was sent: another computer may have sent the same in the same moment. Of equal ones all but the first
+ * are taken back, by whichever computer looks. Answers the members' other withdrawals of the month, between which only people
+ * can choose.
  */
 export async function settle(sent: readonly Sent[]): Promise<CmsWithdrawal[]> {
   const months = [...new Set(sent.map(({ withdrawDate }) => withdrawDate.slice(0, 7)))]
