@@ -65,7 +65,7 @@ const sorted = <Of extends object>(column: Of) => ({ ...column, sort: true })
 /** Several units are a line each, so that no number is cut. */
 const units = <Of extends object>(column: Of) => ({
   ...column,
-  format: (value: unknown) => said(value).replaceAll(', ', ',\n'),
+  format: (value: unknown) => said(value).replaceAll(', ', '\n'),
 })
 const PERSON = [name('name'), units(number('oxyNumber', '관리번호')), units(product('oxyName')), kind]
 const KINDS = ['가정용', '휴대용']

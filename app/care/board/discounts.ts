@@ -2,6 +2,7 @@ import { mdiFileRemoveOutline, mdiSaleOutline } from '@mdi/js'
 import type { ElectricDiscountTarget, OxygenClaim } from '@bridge/server'
 import { ask, openScreen } from '@/core'
 import { dayOf } from '@/core/days'
+import { textOf } from '../texts'
 import { done, removeAsked } from './asking'
 import { chooseDocument } from './people'
 import type { CareBoard } from './useCareBoard'
@@ -45,14 +46,12 @@ async function readClaim(orderId: number): Promise<Partial<OxygenClaim>> {
   }
 }
 
-const text = (value: unknown) => String(value ?? '').trim()
-
 const lineOf = (kind: string, number: unknown, name: unknown) => ({
-  item: { category: '산소발생기', subcategory: '산소발생기', kind, name: text(name), model: '', code: '' },
+  item: { category: '산소발생기', subcategory: '산소발생기', kind, name: textOf(name), model: '', code: '' },
   trade: '대여',
   price: 0,
   quantity: 1,
-  units: [{ barcode: text(number), size: '', note: '' }],
+  units: [{ barcode: textOf(number), size: '', note: '' }],
 })
 
 /** The target as papers of an order are made of it: with both units where the claim names two. */
@@ -64,11 +63,11 @@ export function discountOrder(target: ElectricDiscountTarget, claim: Partial<Oxy
     orderId: Number(target.order_id) || 0,
     kind: 'oxygen',
     customer: {
-      name: text(target.patient_name),
-      number: text(target.patient_ssn),
-      phone1: text(claim.phone),
+      name: textOf(target.patient_name),
+      number: textOf(target.patient_ssn),
+      phone1: textOf(claim.phone),
       email: '',
-      address: text(target.address),
+      address: textOf(target.address),
       addressdetail: '',
       guardname: '',
       guardtarget: '',
@@ -97,7 +96,7 @@ export function discountOrder(target: ElectricDiscountTarget, claim: Partial<Oxy
 export async function openDiscount(target: ElectricDiscountTarget): Promise<void> {
   // Read while the user chooses.
   const reading = readClaim(Number(target.order_id))
-  const choice = await chooseDocument(text(target.patient_name), [
+  const choice = await chooseDocument(textOf(target.patient_name), [
     { value: 'discount', label: '할인 신청서', text: '전기요금 할인', icon: mdiSaleOutline },
     { value: 'cancel', label: '해지 신청서', text: '전기요금 해지', icon: mdiFileRemoveOutline },
   ])
@@ -106,7 +105,7 @@ export async function openDiscount(target: ElectricDiscountTarget): Promise<void
   const order = discountOrder(target, claim)
   const day = dayOf(target.return_date)
   if (choice === 'cancel') {
-    const returned = day ? { day, reason: text(target.return_reason) } : undefined
+    const returned = day ? { day, reason: textOf(target.return_reason) } : undefined
     return void (await openScreen('electricity-cancel', { ...order, returned }))
   }
   const prescription = { start: dayOf(claim.start_date), end: dayOf(claim.end_date) }

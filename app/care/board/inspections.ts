@@ -3,7 +3,7 @@ import { todayInKorea } from '@/core'
 import { dayOf } from '@/core/days'
 import { monthsOn } from '../visit-cycles'
 import { CHECK_NAMES } from '../windows/returned/retrieval-record'
-import { groupBy, listed } from './texts'
+import { groupBy, listed, textOf } from '../texts'
 
 /** Inspections at patients' homes, and of units that came back. Days are "YYYY-MM-DD"; what is not known is "". */
 
@@ -25,8 +25,6 @@ export interface Target {
   isUrgent: boolean
 }
 
-const text = (value: unknown) => String(value ?? '').trim()
-
 /** Due within a month, or overdue. */
 export const isUrgent = (day: string, today = todayInKorea()): boolean =>
   day !== '' && day <= monthsOn(today, 1)
@@ -35,15 +33,15 @@ const targetOf = (today: string) => (target: InspectionTarget) => {
   const replaceDate = dayOf(target.replace_date)
   return {
     num: target.num,
-    inspectionType: text(target.inspection_type),
-    name: text(target.patient_name),
-    visitCycle: text(target.visit_cycle),
+    inspectionType: textOf(target.inspection_type),
+    name: textOf(target.patient_name),
+    visitCycle: textOf(target.visit_cycle),
     replaceDate,
     productNames: listed(target.oxy_name),
     barcodes: listed(target.oxy_number),
-    ssn: text(target.patient_ssn),
-    address: text(target.address),
-    status: text(target.status),
+    ssn: textOf(target.patient_ssn),
+    address: textOf(target.address),
+    status: textOf(target.status),
     isUrgent: isUrgent(replaceDate, today),
   }
 }
@@ -62,7 +60,7 @@ export function targetsOf(records: readonly InspectionTarget[], today = todayInK
 export const latestFirst = <Row>(rows: readonly Row[], dayOfRow: (row: Row) => string): Row[] =>
   [...rows].sort((a, b) => dayOfRow(b).localeCompare(dayOfRow(a)))
 
-const isFilled = (value: unknown) => !['', '-'].includes(text(value))
+const isFilled = (value: unknown) => !['', '-'].includes(textOf(value))
 
 /** The newest check of each unit that came back. */
 export interface Retrieval {
@@ -80,9 +78,9 @@ const retrievalOf = (record: RetrievalInspection): Retrieval => ({
   num: record.num,
   inspectionDate: dayOf(record.inspection_date),
   returnDate: dayOf(record.return_date),
-  inspector: text(record.inspector),
-  productName: text(record.product_name),
-  productBarcode: text(record.product_barcode),
+  inspector: textOf(record.inspector),
+  productName: textOf(record.product_name),
+  productBarcode: textOf(record.product_barcode),
   status:
     CHECK_NAMES.some((name) => isFilled(record[name])) && isFilled(record.judgment)
       ? RETRIEVAL_STATUSES[1]
@@ -92,6 +90,6 @@ const retrievalOf = (record: RetrievalInspection): Retrieval => ({
 
 /** The server lists the current one last. Without a number nobody can tell whether two units are one. */
 export const retrievalsOf = (records: readonly RetrievalInspection[]): Retrieval[] =>
-  [...groupBy(records, ({ num, product_barcode }) => text(product_barcode) || num).values()].map((own) =>
+  [...groupBy(records, ({ num, product_barcode }) => textOf(product_barcode) || num).values()].map((own) =>
     retrievalOf(own.at(-1)!),
   )

@@ -1,7 +1,7 @@
 import type { TerminatedOrder } from '@bridge/server'
 import { $format } from '@/core'
 import { dayOf } from '@/core/days'
-import { groupBy, listed, personKey, residentText } from './texts'
+import { groupBy, listed, personKey, residentText, textOf } from '../texts'
 
 /** An order whose units came back. Days are "YYYY-MM-DD"; what is not known is "". */
 export interface EndedOrder {
@@ -27,7 +27,6 @@ export interface TerminatedPerson extends EndedOrder {
   orders: EndedOrder[]
 }
 
-const text = (value: unknown) => String(value ?? '').trim()
 /** One kind, or "동시접수". */
 const kindOf = (kinds: readonly string[]) => (kinds.length > 1 ? '동시접수' : (kinds[0] ?? ''))
 
@@ -48,18 +47,18 @@ const lastReturn = (rows: readonly TerminatedOrder[]) =>
 
 function personOf(key: string, rows: readonly TerminatedOrder[]): TerminatedPerson {
   const [first] = rows
-  const newestFirst = [...rows].sort((a, b) => newest(text(a.orderdate), text(b.orderdate)))
+  const newestFirst = [...rows].sort((a, b) => newest(textOf(a.orderdate), textOf(b.orderdate)))
   const orders = [...groupBy(newestFirst, ({ num }) => num).values()].map(orderOf)
   return {
     ...orderOf(rows),
     orderId: orders[0].orderId,
     regDate: orders[0].regDate,
     key,
-    name: text(first.order_name),
-    ssn: residentText(text(first.number)),
-    phone: $format.phone(text(first.phone1)),
-    rawPhone: text(first.phone1),
-    address: text(first.address),
+    name: textOf(first.order_name),
+    ssn: residentText(textOf(first.number)),
+    phone: $format.phone(textOf(first.phone1)),
+    rawPhone: textOf(first.phone1),
+    address: textOf(first.address),
     isPartial: rows.every(({ is_partial }) => Number(is_partial) === 1),
     orders,
   }
@@ -67,6 +66,6 @@ function personOf(key: string, rows: readonly TerminatedOrder[]): TerminatedPers
 
 /** A person however the number is written; another number, or none, is another person. */
 export const terminatedPeople = (rows: readonly TerminatedOrder[]): TerminatedPerson[] =>
-  [...groupBy(rows, ({ order_name, number }) => personKey(text(order_name), text(number)))].map(
+  [...groupBy(rows, ({ order_name, number }) => personKey(textOf(order_name), textOf(number)))].map(
     ([key, own]) => personOf(key, own),
   )

@@ -2,7 +2,7 @@ import type { OxygenDevice } from '@bridge/server'
 import { isOut, renterOf, unitKind } from '@/core'
 import { dayOf } from '@/core/days'
 import { remembered } from '@/core/remembered'
-import { distinct, groupBy, personKey } from './texts'
+import { distinct, groupBy, personKey, textOf } from '../texts'
 
 /** What the lists show of the company's concentrators. Days are "YYYY-MM-DD"; what is not known is "". */
 
@@ -23,41 +23,40 @@ export interface Customer {
   phone: string
 }
 
-const text = (value: unknown) => String(value ?? '').trim()
-const numberOf = ({ ot_number, ot_resident }: OxygenDevice) => text(ot_number) || text(ot_resident)
+const numberOf = ({ ot_number, ot_resident }: OxygenDevice) => textOf(ot_number) || textOf(ot_resident)
 
 /** The claim knows best which of a patient's two units stays at home. */
 function deviceType(unit: OxygenDevice): 'home' | 'portable' {
-  const number = text(unit.oxy_number)
-  if (number && number === text(unit.home_oxygen_number)) return 'home'
-  if (number && number === text(unit.mobile_oxygen_number)) return 'portable'
+  const number = textOf(unit.oxy_number)
+  if (number && number === textOf(unit.home_oxygen_number)) return 'home'
+  if (number && number === textOf(unit.mobile_oxygen_number)) return 'portable'
   return unitKind(unit) === '휴대용' ? 'portable' : 'home'
 }
 
 function customerOf(key: string, units: readonly OxygenDevice[]): Customer {
   const [first] = units
   const ordered = units.find(({ order_id }) => order_id) ?? first
-  const numbers = distinct(units.map(({ oxy_number }) => text(oxy_number)))
-  const numbered = numbers.map((number) => units.find(({ oxy_number }) => text(oxy_number) === number)!)
+  const numbers = distinct(units.map(({ oxy_number }) => textOf(oxy_number)))
+  const numbered = numbers.map((number) => units.find(({ oxy_number }) => textOf(oxy_number) === number)!)
   return {
     key,
-    name: text(first.oxy_rental_name),
+    name: textOf(first.oxy_rental_name),
     orderId: Number(ordered.order_id) || null,
     oxyNumber: numbers.join(', '),
-    oxyName: distinct(units.map(({ oxy_name }) => text(oxy_name))).join(', '),
+    oxyName: distinct(units.map(({ oxy_name }) => textOf(oxy_name))).join(', '),
     rentalType: units.length > 1 ? '동시접수' : unitKind(first),
     deviceTypes: (numbered.length ? numbered : [first]).map(deviceType).join(', '),
     startDate: dayOf(first.oxy_rental_start),
     endDate: dayOf(first.oxy_rental_end),
     residentNumber: numberOf(ordered),
-    phone: text(ordered.ot_phone1) || text(ordered.ot_phone2),
+    phone: textOf(ordered.ot_phone1) || textOf(ordered.ot_phone2),
   }
 }
 
 /** Namesakes with different resident numbers are two people. */
 export function customersOf(devices: readonly OxygenDevice[]): Customer[] {
   const people = groupBy(devices.filter(isOut), (device) =>
-    personKey(text(device.oxy_rental_name), numberOf(device)),
+    personKey(textOf(device.oxy_rental_name), numberOf(device)),
   )
   return [...people].map(([key, units]) => customerOf(key, units))
 }
@@ -76,8 +75,8 @@ export interface Unit {
 
 const unitOf = remembered((device: OxygenDevice): Unit => ({
   num: device.num,
-  productName: text(device.oxy_name),
-  barcode: text(device.oxy_number),
+  productName: textOf(device.oxy_name),
+  barcode: textOf(device.oxy_number),
   rentalType: unitKind(device),
   regDate: dayOf(device.oxy_valid_start_date),
   renter: renterOf(device),

@@ -2,6 +2,7 @@ import type { CareCardToSave, StoredCareCard } from '@bridge/server'
 import { formatPhoneNumber, mergeEdits, type Clash } from '@/core'
 import { dayOf } from '@/core/days'
 import type { CarePatient, CareRecord } from '../../screens'
+import { partsOf } from '../../texts'
 import { joinRows } from '../join-rows'
 
 /** A visit as it stands on the card. Days are "YYYY-MM-DD"; what is not known is "". */
@@ -93,12 +94,6 @@ const newDevice = (): CareDevice => ({
   notes: '',
   visits: [newVisit()],
 })
-
-const partsOf = (list = '') =>
-  list
-    .split(',')
-    .map((part) => part.trim())
-    .filter((part) => part && part !== '-')
 
 /** Only what is surely a number gets hyphens, and no remark beside it is lost. */
 const phone = (value: string | null | undefined) =>
@@ -213,7 +208,7 @@ export function withStored(card: CareCard, stored: readonly StoredCareCard[]): C
 /** Nobody has written anything on this line yet. */
 export const isBlankRow = (row: object) => !Object.values(row).some((value) => text(value).trim())
 
-const LABELS: Partial<Record<keyof CareCard | keyof CareDevice, string>> = {
+export const LABELS: Partial<Record<keyof CareCard | keyof CareDevice, string>> = {
   patientName: '성명',
   birthDate: '생년월일',
   phone: '연락처',

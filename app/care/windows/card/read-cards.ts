@@ -2,6 +2,7 @@ import type { StoredCareCard } from '@bridge/server'
 import { ask, compactResidentNumber } from '@/core'
 import { dayOf } from '@/core/days'
 import type { CarePatient, CareRecord } from '../../screens'
+import { partsOf } from '../../texts'
 
 interface Request {
   signal?: AbortSignal
@@ -23,11 +24,7 @@ export async function readCards(
   { orderId, deviceManagementNo }: CareRecord,
   request: Request,
 ): Promise<StoredCareCard[]> {
-  const deviceNumbers = deviceManagementNo
-    .split(',')
-    .map((number) => number.trim())
-    .filter((number) => number && number !== '-')
-    .join(',')
+  const deviceNumbers = partsOf(deviceManagementNo).join(',')
   if (!deviceNumbers && !orderId) return []
   const units = deviceNumbers ? { deviceNumbers, patientName } : {}
   const { data } = await ask('POST /getOxygenCareByDevices', { patientId: orderId, ...units }, request)

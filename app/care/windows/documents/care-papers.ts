@@ -1,5 +1,6 @@
 import { $globalState, formatPhoneNumber, todayInKorea } from '@/core'
 import type { DocumentPatient } from '../../screens'
+import { known } from '../../texts'
 
 /** Papers on which staff note what they did at a patient's, one page for each patient. */
 
@@ -83,7 +84,6 @@ export interface Replacement {
   fax: string
 }
 
-const known = (value = '') => (value === '-' ? '' : value)
 /** Several units are a line each, so that no number is broken. */
 const eachOnItsLine = (units?: string) => known(units).replaceAll(', ', ',\n')
 const after = (label: string, number: string) => (number ? `${label} - ${formatPhoneNumber(number)}` : '')

@@ -1,6 +1,7 @@
 import type { RetrievalFields, RetrievalInspection } from '@bridge/server'
 import type { ExportTable } from '@/core'
 import { dayOf } from '@/core/days'
+import { known } from '../../texts'
 
 /** What is looked at, in the order of the record. */
 export const CHECKS = {
@@ -32,13 +33,12 @@ export interface InspectionRow extends Record<Check | Text, string> {
   isTyped?: boolean
 }
 
-const known = (value: string | null | undefined) => (value === '-' ? '' : (value ?? ''))
-export const clearedChecks = Object.fromEntries(CHECK_NAMES.map((name) => [name, ''])) as Record<
-  Check,
-  string
->
 /** What "초기화" empties. */
-export const CLEARED = { ...clearedChecks, judgment: '', notes: '' }
+export const CLEARED = {
+  ...(Object.fromEntries(CHECK_NAMES.map((name) => [name, ''])) as Record<Check, string>),
+  judgment: '',
+  notes: '',
+}
 
 export const rowOf = (stored: RetrievalInspection): InspectionRow => ({
   ...(Object.fromEntries(CHECK_NAMES.map((name) => [name, known(stored[name])])) as Record<Check, string>),

@@ -2,6 +2,7 @@ import type { Reply, SheetField, SheetVisitField } from '@bridge/server'
 import type { ExportTable } from '@/core'
 import { dayOf } from '@/core/days'
 import type { SheetTarget } from '../../screens'
+import { known } from '../../texts'
 import { isBlankRow } from '../card/care-card'
 
 export type SheetVisit = Record<SheetVisitField, string>
@@ -39,8 +40,6 @@ export const SHEET_LINES: SheetField[][] = [
   ['device_model', 'oxy_number', 'memo'],
 ]
 
-const known = (value: string | null | undefined) => (value === '-' ? '' : (value ?? ''))
-
 export const newVisit = (day = ''): SheetVisit => ({
   ...(Object.fromEntries(VISIT_FIELDS.map((field) => [field, ''])) as SheetVisit),
   visit_date: day,
@@ -76,13 +75,6 @@ export function sheetOf(
 
 /** Somebody has written on the line, but not when it was. */
 export const lacksDay = (visit: SheetVisit): boolean => !visit.visit_date && !isBlankRow(visit)
-
-/** Several units are joined by commas. */
-export const partsOf = (list: string): string[] =>
-  list
-    .split(',')
-    .map((part) => part.trim())
-    .filter(Boolean)
 
 const WIDTHS = [14, 10, 12, 12, 10, 14, 12, 12, 12]
 

@@ -1,6 +1,7 @@
 import type { NewDiscountTarget, NewInspectionTarget, OxygenDevice } from '@bridge/server'
 import { companyKey, isRentedOut, joinAddress, renterOf, unitKind } from '@/core'
 import { dayOf } from '@/core/days'
+import { partsOf } from '../../texts'
 import { nextVisit } from '../../visit-cycles'
 import type { PickedRow } from '../picked-row'
 
@@ -14,17 +15,11 @@ export interface RentedUnit extends PickedRow {
   rentalEnd: string
 }
 
-const numbersOf = (list: string) =>
-  list
-    .split(',')
-    .map((number) => number.trim())
-    .filter(Boolean)
-
 /** Each rented unit once, but for those whose numbers are all on the list already. */
 export function rentedUnits(devices: readonly OxygenDevice[], listed: readonly string[] = []): RentedUnit[] {
-  const known = new Set(listed.flatMap(numbersOf))
+  const known = new Set(listed.flatMap(partsOf))
   const isListed = ({ oxyNumber }: RentedUnit) => {
-    const numbers = numbersOf(oxyNumber)
+    const numbers = partsOf(oxyNumber)
     return numbers.length > 0 && numbers.every((number) => known.has(number))
   }
   const units = new Map<number, RentedUnit>()
