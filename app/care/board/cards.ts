@@ -65,9 +65,10 @@ const sorted = <Of extends object>(column: Of) => ({ ...column, sort: true })
 /** Several units are a line each, so that no number is cut. */
 const units = <Of extends object>(column: Of) => ({
   ...column,
-  format: (value: unknown) => said(value).replaceAll(', ', '\n'),
+  format: (value: unknown) => said(value).replaceAll(', ', ',\n'),
 })
-const PERSON = [name('name'), units(number('oxyNumber', '관리번호')), units(product('oxyName')), kind]
+const oxyNumber = units({ ...number('oxyNumber', '관리번호'), width: '102px' })
+const PERSON = [name('name'), oxyNumber, units(product('oxyName')), kind]
 const KINDS = ['가정용', '휴대용']
 const BY_DAY = [
   { value: 'desc', label: '최신순' },
@@ -216,7 +217,7 @@ export function careCards(board: CareBoard) {
       columns: [
         name('name', '대여자'),
         { ...kind, value: () => '기초', tone: () => tones.clientTarget.기초 },
-        units(number('oxyNumber', '관리번호')),
+        oxyNumber,
         units(product('productName')),
       ],
       add: { label: '등록/전환', icon: 'plus', press: () => registerRecipients(board) },

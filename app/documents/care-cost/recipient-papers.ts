@@ -113,6 +113,8 @@ export async function makeRecipientPapers(
     } else parts.push(...others.value.map((pdf) => ({ pdf })))
     if (parts.length > before && isWhole) outcome.done++
   }
-  if (parts.length) result.pdf = await joinPdfs(fileName, parts)
+  // Without anything between them, the forms are the document already.
+  const isOwn = parts.every(({ pdf }) => pdf === own.pdf)
+  if (parts.length) result.pdf = isOwn ? own.pdf : await joinPdfs(fileName, parts)
   return result
 }
