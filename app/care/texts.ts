@@ -27,14 +27,3 @@ export function residentText(number: string): string {
   const digits = number.replace(/\D/g, '')
   return digits.length === 13 ? `${digits.slice(0, 6)}-${digits.slice(6)}` : number
 }
-
-export function groupBy<Item, Key>(items: readonly Item[], key: (item: Item) => Key): Map<Key, Item[]> {
-  const groups = new Map<Key, Item[]>()
-  for (const item of items) {
-    const name = key(item)
-    const group = groups.get(name)
-    if (group) group.push(item)
-    else groups.set(name, [item])
-  }
-  return groups
-}

@@ -1,4 +1,5 @@
 import type { ClientFields, ClientRecord } from '@bridge/server'
+import { compactResidentNumber } from '@/core'
 
 /** What a client is, on every screen: two kinds of people, and for those outside the benefit a category with its eligibilities. */
 export const ORDINARY = '일반'
@@ -70,7 +71,7 @@ export function storedFields({ name, customer_type, sub_type, ...others }: Clien
 
 /** A resident number with its hyphen, a recognition number as it is. */
 export function formatNumber(number: string | null | undefined): string {
-  const compact = (number ?? '').replace(/[\s-]/g, '')
+  const compact = compactResidentNumber(number)
   return compact.length === 13 ? `${compact.slice(0, 6)}-${compact.slice(6)}` : compact
 }
 

@@ -1,9 +1,10 @@
 import type { InspectionTarget, RetrievalInspection } from '@bridge/server'
 import { todayInKorea } from '@/core'
 import { dayOf } from '@/core/days'
+import { groupBy } from '@/core/group-by'
 import { monthsOn } from '../visit-cycles'
 import { CHECK_NAMES } from '../windows/returned/retrieval-record'
-import { groupBy, listed, textOf } from '../texts'
+import { listed, textOf } from '../texts'
 
 /** Inspections at patients' homes, and of units that came back. Days are "YYYY-MM-DD"; what is not known is "". */
 

@@ -1,7 +1,8 @@
 import type { TerminatedOrder } from '@bridge/server'
 import { $format } from '@/core'
 import { dayOf } from '@/core/days'
-import { groupBy, listed, personKey, residentText, textOf } from '../texts'
+import { groupBy } from '@/core/group-by'
+import { listed, personKey, residentText, textOf } from '../texts'
 
 /** An order whose units came back. Days are "YYYY-MM-DD"; what is not known is "". */
 export interface EndedOrder {

@@ -1,8 +1,9 @@
 import type { OxygenDevice } from '@bridge/server'
 import { isOut, renterOf, unitKind } from '@/core'
 import { dayOf } from '@/core/days'
+import { groupBy } from '@/core/group-by'
 import { remembered } from '@/core/remembered'
-import { distinct, groupBy, personKey, textOf } from '../texts'
+import { distinct, personKey, textOf } from '../texts'
 
 /** What the lists show of the company's concentrators. Days are "YYYY-MM-DD"; what is not known is "". */
 

@@ -1,5 +1,6 @@
 import type { OxygenClaim } from '@bridge/server'
 import { dayOf, daysBetween } from '@/core/days'
+import { groupBy } from '@/core/group-by'
 import { claimOfRow, type OxygenClaimForm } from './record'
 import { countOf, sidesOf, type Side } from './sides'
 
@@ -168,12 +169,6 @@ export interface CycleSection extends ClaimCycle {
 export interface HistoryGroup {
   receiptType: string
   years: { year: string; sections: CycleSection[] }[]
-}
-
-const groupBy = <Item>(items: readonly Item[], key: (item: Item) => string): Map<string, Item[]> => {
-  const groups = new Map<string, Item[]>()
-  for (const item of items) groups.set(key(item), [...(groups.get(key(item)) ?? []), item])
-  return groups
 }
 
 /** The history as it is read: by receipt type, year and prescription. */

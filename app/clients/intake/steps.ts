@@ -21,7 +21,7 @@ const hasProducts = ({ purchaseType }: IntakeCase) =>
   purchaseType === 'assistive' || purchaseType === 'diabetes'
 
 /** The way through a consultation, as far as it can be seen from here. */
-export function stepList(of: IntakeCase): { id: StepId; label: string; num: number }[] {
+export function stepList(of: IntakeCase): { id: StepId; label: string }[] {
   const customer: StepId[] =
     of.isNew === true ? ['step1n'] : of.isNew === false ? ['step1e', 'step1n'] : ['step1x']
   const ids: StepId[] = [
@@ -33,7 +33,7 @@ export function stepList(of: IntakeCase): { id: StepId; label: string; num: numb
     'step4',
     'step5',
   ]
-  return ids.map((id, at) => ({ id, label: LABELS[id], num: at + 1 }))
+  return ids.map((id) => ({ id, label: LABELS[id] }))
 }
 
 interface Head {

@@ -1,5 +1,6 @@
 import type { ClientPrescriptionInfo, ClientRecord, OxygenPrescriptionEntry } from '@bridge/server'
 import { $format, type ExportTable } from '@/core'
+import { groupBy } from '@/core/group-by'
 import { formatNumber, isBenefitClient, ORDINARY, phonesOf } from '../client'
 
 type Entry = OxygenPrescriptionEntry | undefined
@@ -62,15 +63,6 @@ const nameKey = (name: string | null | undefined) => (name ?? '').replace(/\s/g,
 /** By which numbers a client is known. */
 const numbersOf = ({ resident, number }: ClientRecord) => [resident, number].map(digitsOf).filter(Boolean)
 
-function groupBy<Item>(items: readonly Item[], key: (item: Item) => string): Map<string, Item[]> {
-  const groups = new Map<string, Item[]>()
-  for (const item of items) {
-    const name = key(item)
-    if (name) groups.set(name, [...(groups.get(name) ?? []), item])
-  }
-  return groups
-}
-
 /** Each client once. Of people without a number nobody can say that they are the same. */
 function eachOnce(clients: readonly ClientRecord[]): ClientRecord[] {
   const known = new Set<string>()
@@ -95,6 +87,8 @@ export function clientSheet(
   const clients = eachOnce(listed)
   const taken = new Set(clients.flatMap(numbersOf))
   const namesakes = groupBy(clients, ({ name }) => nameKey(name))
+  // Without a name nobody is known by it.
+  namesakes.delete('')
 
   function finder(entries: readonly OxygenPrescriptionEntry[] = []) {
     const numbered = groupBy(entries, ({ number }) => digitsOf(number))
