@@ -3,7 +3,7 @@ import { $dialog, ask, desktop, escapeHtml, mayExport, RefusedPayload, saveFile,
 
 const two = (part: number) => String(part).padStart(2, '0')
 /** "가상계좌목록_20260304_0905.xlsx" */
-export const accountFileName = (now: Date): string =>
+const accountFileName = (now: Date): string =>
   `가상계좌목록_${now.getFullYear()}${two(now.getMonth() + 1)}${two(now.getDate())}_${two(now.getHours())}${two(now.getMinutes())}.xlsx`
 
 /** The server makes the workbook; in the desktop program the host fetches it. Answers where it lies. */

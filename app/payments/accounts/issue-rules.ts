@@ -7,7 +7,7 @@ import { amountOf, isAccountOf, stateOf } from './record'
 /** Stands in the number's place where the bank is to give one. */
 export const NEW_ACCOUNT = '신규생성'
 export const PAY_ITEMS = ['본인부담금', '비급여', '수강료', '기타']
-export const LAST_DAY = '2099-12-31'
+const LAST_DAY = '2099-12-31'
 const LEAST_AMOUNT = 500
 export const TOO_LITTLE = '입금금액은 최소 500원 이상이어야 합니다.'
 

@@ -19,7 +19,7 @@ import { maySend, sendOnce } from './sending'
 const silent = { silent: true }
 
 /** The number of the signed-in user, by which comments know their author. */
-export function getCurrentUserNum(): number | null {
+function getCurrentUserNum(): number | null {
   const number = Number(currentUser()?.user_num || NaN)
   return Number.isNaN(number) ? null : number
 }

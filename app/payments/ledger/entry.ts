@@ -1,7 +1,7 @@
 import type { DepositEntry, DepositFields } from '@bridge/server'
 
 export const DEPOSIT_TYPES = ['입금', '출금'] as const
-export const DEPOSIT_STATUSES = ['대기', '완료'] as const
+const DEPOSIT_STATUSES = ['대기', '완료'] as const
 export const DEPOSIT_METHODS = ['무통장', 'CMS', '카드', '현금', '기타'] as const
 export const DEPOSIT_MEMO_MAX_LENGTH = 200
 

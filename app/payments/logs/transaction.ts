@@ -63,7 +63,7 @@ export const transformCardBackendData = (rows: readonly CardLogRow[]): CardAppro
   })
 
 /** The minute of fourteen digits or of any other time, "YYYY-MM-DD HH:mm"; nothing where there is none. */
-export function minuteOf(text: string): string {
+function minuteOf(text: string): string {
   const digits = /^(\d{4})(\d\d)(\d\d)(\d\d)(\d\d)\d\d$/.exec(text)
   if (digits) return `${digits.slice(1, 4).join('-')} ${digits.slice(4, 6).join(':')}`
   const date = new Date(text)

@@ -2,7 +2,7 @@ import type { CmsMember, CmsWithdrawal } from '@bridge/server'
 import { isMonthEnd, monthEnd, monthStart } from '@/core/days'
 import { toBankDate, toDashDate, withdrawDateForDay, type BankDay } from './bank-days'
 
-export const DRAFT_LOOKBACK_MONTHS = 3
+const DRAFT_LOOKBACK_MONTHS = 3
 /** Waiting, drawn, failed, being cancelled: the month has its withdrawal. */
 const REGISTERED_WITHDRAWAL_STATUSES = [0, 1, 2, 3]
 const CANCELLED_WITHDRAWAL_STATUSES = [3, 4]

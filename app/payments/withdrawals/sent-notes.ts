@@ -6,7 +6,7 @@ import { toBankDate } from './bank-days'
  * What a server's list may not tell of a member's money: an order of which nobody has said what became of it, and a
  * withdrawal that was drawn before its record was deleted. Kept on this computer until its month is over; it names nobody.
  */
-export interface SentNote {
+interface SentNote {
   memberId: string
   /** "YYYY-MM-DD" */
   withdrawDate: string
