@@ -52,7 +52,7 @@ const number = (value: number) => value.toLocaleString('ko-KR')
 const LONGEST = 22
 const cut = (name: string) => (name.length > LONGEST ? `${name.slice(0, LONGEST - 1)}…` : name)
 
-function configuration(facts: ChartFacts, fontSize: number): ChartConfiguration {
+function configuration(facts: ChartFacts): ChartConfiguration {
   const { kind, labels, series, tip, axis = number } = facts
   const round = kind === 'doughnut'
   const lying = kind === 'rows'
@@ -101,7 +101,6 @@ function configuration(facts: ChartFacts, fontSize: number): ChartConfiguration 
       maintainAspectRatio: false,
       indexAxis: lying ? 'y' : 'x',
       color: themeTokens.text.body,
-      font: { family: themeTokens.fontFamily, size: fontSize },
       interaction: { mode: 'nearest', axis: lying ? 'y' : 'x', intersect: round },
       scales: round ? {} : lying ? { x: values, y: names } : { x: names, y: values },
       plugins: {
@@ -130,7 +129,9 @@ function configuration(facts: ChartFacts, fontSize: number): ChartConfiguration 
 
 /** Draws into a canvas of the box's size; `fit` follows the box, `end` gives everything back. */
 export function drawChart(canvas: HTMLCanvasElement, box: HTMLElement, facts: ChartFacts) {
-  const chart = new Chart(canvas, configuration(facts, parseFloat(getComputedStyle(box).fontSize) || 12))
+  // Axes and legends take the size from here alone.
+  Chart.defaults.font.size = parseFloat(getComputedStyle(box).fontSize) || 12
+  const chart = new Chart(canvas, configuration(facts))
   function fit() {
     chart.options.devicePixelRatio = (devicePixelRatio || 1) * readDocumentZoom()
     chart.resize(box.clientWidth, box.clientHeight)
