@@ -1,3 +1,5 @@
+import { onScopeDispose } from 'vue'
+
 /**
  * The page is drawn larger or smaller with the window (root `zoom`). Rectangles and pointer positions then come in
  * window pixels, while `left`, `top` and `width` in a style count in page units. Whoever places something by hand goes
@@ -29,11 +31,20 @@ export function setDocumentZoom(zoom: number) {
   }
 }
 
-/** Fits the page's zoom to the window; the header calls it at every resize. */
+/** Fits the page's zoom to the window. */
 export function applyResponsiveZoom() {
   setDocumentZoom(
     responsiveZoom({ inner: innerWidth, outer: outerWidth, available: globalThis.screen?.availWidth }),
   )
+}
+
+/** Does so now and at every resize, as long as the caller stands. */
+export function useResponsiveZoom() {
+  // A listener of its own: whoever else listens goes on.
+  const fit = () => applyResponsiveZoom()
+  addEventListener('resize', fit)
+  onScopeDispose(() => removeEventListener('resize', fit))
+  fit()
 }
 
 export function readDocumentZoom(): number {
