@@ -112,22 +112,14 @@ interface Choosing {
   ok: string
   preselectAll?: boolean
   /** Answers false where it was not done and the user knows. */
-  save?: (keys: string[]) => Promise<unknown>
+  store?: (keys: string[]) => Promise<boolean>
 }
 /** Answers the keys of what was chosen, or null. */
-export async function chooseSome(
+export const chooseSome = (
   options: readonly ExportListOption[],
-  { title, ok, save, ...choosing }: Choosing,
-): Promise<string[] | null> {
-  let chosen: string[] = []
-  function take(keys: string[]) {
-    chosen = keys
-    return save?.(keys)
-  }
-  const props = { options, save: take, ...choosing }
-  const isDone = await $dialog.form(ListExportSelectModal, props, { title, ok, width: '560px' })
-  return isDone ? chosen : null
-}
+  { title, ok, store, ...choosing }: Choosing,
+): Promise<string[] | null> =>
+  $dialog.form(ListExportSelectModal, { options, ...choosing }, { title, ok, width: '560px', store })
 
 /** Says on the page that it works. */
 export type During = <Result>(work: () => Promise<Result>) => Promise<Result>
@@ -141,13 +133,14 @@ export async function exportLists(board: CareBoard, during: During): Promise<voi
   const isWhole = sheets.length === all.length
   const hint = `출력할 대시보드 목록을 선택하세요.${isWhole ? '' : ' 불러오지 못한 목록은 빠져 있습니다.'}`
   const today = todayInKorea().replaceAll('-', '')
-  const save = (keys: string[]) => during(() => saveSheets(keys))
+  const store = (keys: string[]) => during(() => saveSheets(keys))
   async function saveSheets(keys: string[]) {
     try {
       for (const { key, table } of sheets) {
         // On this page the demonstration login sees and takes what everybody does.
         if (keys.includes(key)) await saveWorkbook(`${table.name}_${today}.xlsx`, table, { openToAll: true })
       }
+      return true
     } catch (error) {
       await tellFailure(error, '출력 실패', '엑셀 출력 중 오류가 발생했습니다.')
       return false
@@ -155,7 +148,7 @@ export async function exportLists(board: CareBoard, during: During): Promise<voi
   }
   const chosen = await chooseSome(
     sheets.map(({ key, table }) => ({ key, name: table.name, count: table.rows.length })),
-    { title: '목록 출력', hint, ok: '엑셀 출력', save },
+    { title: '목록 출력', hint, ok: '엑셀 출력', store },
   )
   if (!chosen) return
   await $dialog.alert('success', '출력 완료', `${chosen.length}개 파일이 저장되었습니다.`, { brief: true })

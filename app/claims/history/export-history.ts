@@ -23,17 +23,18 @@ export async function exportToExcel(
   sheetOf: (key: string) => ExportTable,
 ): Promise<void> {
   if (!mayExport()) return
-  async function save([key]: string[]) {
+  async function store([key]: string[]) {
     const sheet = sheetOf(key)
     const name = fileName(sheet.name, 'xlsx')
     await saveWorkbook(name, sheet)
     $toast.success('엑셀 저장 완료', savedAs(name))
+    return true
   }
   const hint = '내보낼 탭을 하나 고르세요. 상태·기간·검색 조건과 정렬은 화면 그대로입니다.'
   await $dialog.form(
     ListExportSelectModal,
-    { options, defaultKey, hint, save, single: true },
-    { title: '엑셀로 내보내기', ok: '엑셀 저장', width: '560px' },
+    { options, defaultKey, hint, single: true },
+    { title: '엑셀로 내보내기', ok: '엑셀 저장', width: '560px', store },
   )
 }
 
