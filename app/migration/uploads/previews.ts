@@ -41,6 +41,19 @@ export const analyse = <Result>(what: string, work: () => Promise<Result>) =>
 /** Where people look for it in the sheet. */
 const rowNumber: PreviewColumn = { key: 'rowIndex', label: '행', width: '56px', align: 'right' }
 
+/** What is left is for the names of products. */
+const ORDER_WIDTHS: Record<string, string> = {
+  주문일자: '104px',
+  고객명: '90px',
+  인정번호: '120px',
+  구분: '60px',
+  바코드: '124px',
+  배송방법: '80px',
+  배송상태: '80px',
+}
+/** Whose row it is says enough where it is refused: the reason has the room. */
+const OF_REFUSED = ['rowIndex', '주문일자', '고객명', '인정번호']
+
 export async function previewOrderMigration(file: File): Promise<boolean> {
   const sheet = await analyse('주문서', () => readRecords(file, ORDER_MIGRATION_HEADERS))
   const preview = sheet && buildOrderMigrationPreview(sheet.headers, sheet.records)
@@ -51,6 +64,8 @@ export async function previewOrderMigration(file: File): Promise<boolean> {
     ...labels.map((label) => ({
       key: label,
       label,
+      width: ORDER_WIDTHS[label],
+      least: 110,
       blur: true,
       value: (row: SheetRecord) => (label === '주문일자' && dayOfText(row[label])) || row[label],
     })),
@@ -68,7 +83,10 @@ export async function previewOrderMigration(file: File): Promise<boolean> {
         tone: 'red',
         note: '(실패로 처리됩니다)',
         rows: rows.filter(({ reason }) => reason),
-        columns: [...columns, { key: 'reason', label: '사유', width: '300px', wrap: true }],
+        columns: [
+          ...columns.filter(({ key }) => OF_REFUSED.includes(key)),
+          { key: 'reason', label: '사유', wrap: true },
+        ],
       },
     ],
   })
