@@ -1,47 +1,9 @@
 // The care dashboard of a large company: the first rows of all its lists against the bare cost, which is the server's
 // answers and the same rows as plain HTML, and how soon a list is sorted, searched and turned to its next page.
-import { median, startProgram } from './program.mjs'
+import { bareTime, median, signInAnew, startProgram, timeOfRows } from './program.mjs'
 
 const ROUNDS = 7
 const QUICK_MS = 100
-
-/** Runs in the page: leads to the dashboard and waits until every list has its rows. */
-async function timeOfOpening() {
-  const start = performance.now()
-  location.hash = '/claim/dashboard'
-  const isThere = () => {
-    const cards = [...document.querySelectorAll('.CareCard')]
-    return cards.length === 8 && cards.every((card) => card.querySelector('[data-row]'))
-  }
-  while (!isThere() && performance.now() - start < 20_000)
-    await new Promise((painted) => requestAnimationFrame(() => setTimeout(painted)))
-  return performance.now() - start
-}
-
-/** Runs in the page: asks for all lists once more, and writes the rows in sight into a page of the same look. */
-async function bareTime(paths) {
-  const painted = () => new Promise((done) => requestAnimationFrame(() => setTimeout(done)))
-  const { companykey } = JSON.parse(localStorage.getItem('userInfo'))
-  const headers = { Authorization: `Bearer ${localStorage.getItem('token')}` }
-  const ask = (path) => {
-    const address = `${window.corvantaSettings.serverOrigin}/api/${path}?search=&companykey=${companykey}`
-    return window.DesktopBridge.apiRequest('get', address, undefined, headers, 30_000)
-  }
-  const grid = document.querySelector('.CardGrid')
-  const markup = grid.outerHTML
-  grid.style.display = 'none'
-  await painted()
-  const start = performance.now()
-  await Promise.all(paths.map(ask))
-  const copy = document.createElement('div')
-  grid.after(copy)
-  copy.outerHTML = markup
-  await painted()
-  const took = performance.now() - start
-  grid.nextElementSibling.remove()
-  grid.style.display = ''
-  return took
-}
 
 /** Runs in the page: does something to a list and waits until its new rows are painted. */
 async function timeOfChange({ card: title, press, type }) {
@@ -68,7 +30,8 @@ async function timeOfChange({ card: title, press, type }) {
   return performance.now() - start
 }
 
-const PATHS = [
+const OPENING = { to: '/claim/dashboard', rows: '.CareCard:has([data-row])', count: 8 }
+const LISTS = [
   'getOxygenList',
   'getTerminatedOxygenList',
   'getInspectionList',
@@ -76,6 +39,7 @@ const PATHS = [
   'getElectricDiscounts',
   'getBasicRecipients',
 ]
+const BARE = { asked: LISTS.map((list) => ['get', `/${list}?search=`]), atOnce: true, content: '.CardGrid' }
 const CHANGES = [
   { name: '검색', card: '고객명단', type: '김' },
   { name: '다음 페이지', card: '제품현황', press: '[aria-label="다음 페이지"]' },
@@ -89,14 +53,11 @@ export async function benchCareDashboard() {
     const [opened, bare] = [[], []]
     const times = CHANGES.map(() => [])
     for (let round = 0; round < ROUNDS; round++) {
-      // Whoever signs in begins with new pages.
-      if (round) await page.getByRole('button', { name: '로그아웃' }).click()
-      await program.signIn()
-      await page.locator('.OrderTableArea tbody tr').first().waitFor()
-      await page.waitForTimeout(2500)
-      opened.push(await page.evaluate(timeOfOpening))
+      await signInAnew(program)
+      await page.waitForTimeout(1500)
+      opened.push(await page.evaluate(timeOfRows, OPENING))
       await page.waitForTimeout(400)
-      bare.push(await page.evaluate(bareTime, PATHS))
+      bare.push(await page.evaluate(bareTime, BARE))
       for (const [index, change] of CHANGES.entries()) {
         await page.waitForTimeout(300)
         times[index].push(await page.evaluate(timeOfChange, change))

@@ -19,10 +19,10 @@ export async function signInAnew(program) {
 }
 
 /**
- * Runs in the page: opens an address or presses buttons, each as soon as it is there, and waits until rows are painted;
- * answers the milliseconds.
+ * Runs in the page: opens an address or presses buttons, each as soon as it is there, and waits until rows are painted,
+ * or so many of what `rows` finds; answers the milliseconds.
  */
-export async function timeOfRows({ to, press = [], rows }) {
+export async function timeOfRows({ to, press = [], rows, count = 1 }) {
   const start = performance.now()
   const until = async (find) => {
     for (;;) {
@@ -36,15 +36,15 @@ export async function timeOfRows({ to, press = [], rows }) {
   const named = (name) => () =>
     [...document.querySelectorAll('button')].find((one) => one.textContent.trim() === name)
   for (const name of press) (await until(named(name))).click()
-  await until(() => document.querySelector(rows)?.offsetHeight)
+  await until(() => document.querySelectorAll(rows)[count - 1]?.offsetHeight)
   return performance.now() - start
 }
 
 /**
- * Runs in the page: asks the same once more, one after the other, and writes what is in sight as text into its place;
- * answers the milliseconds, which nobody can do without.
+ * Runs in the page: asks the same once more, one after the other or all at once, and writes what is in sight as text into
+ * its place; answers the milliseconds, which nobody can do without.
  */
-export async function bareTime({ asked, content = '.MainContent' }) {
+export async function bareTime({ asked, atOnce = false, content = '.MainContent' }) {
   const painted = () => new Promise((done) => requestAnimationFrame(() => setTimeout(done)))
   const headers = { Authorization: `Bearer ${localStorage.getItem('token')}` }
   const shown = document.querySelector(content)
@@ -52,10 +52,13 @@ export async function bareTime({ asked, content = '.MainContent' }) {
   shown.style.display = 'none'
   await painted()
   const start = performance.now()
+  const answers = []
   for (const [method, path, fields] of asked) {
     const address = `${window.corvantaSettings.serverOrigin}/api${path}`
-    await window.DesktopBridge.apiRequest(method, address, fields ?? {}, headers, 30_000)
+    answers.push(window.DesktopBridge.apiRequest(method, address, fields ?? {}, headers, 30_000))
+    if (!atOnce) await answers.at(-1)
   }
+  await Promise.all(answers)
   const copy = document.createElement('div')
   shown.after(copy)
   copy.outerHTML = markup

@@ -1,8 +1,9 @@
 // The rental page in a company with 20,000 orders, over 5,000 of them rentals: its first rows, and a changed month, state
 // and search, each against the bare cost: the server's answers to the same questions and the rows as plain HTML.
-import { median, startProgram } from './program.mjs'
+import { bareTime, median, signInAnew, startProgram, timeOfRows } from './program.mjs'
 
 const ROUNDS = 7
+const OPENING = { to: '/rental', rows: '.RentalCard:has(tbody tr)', count: 4 }
 
 /** Runs in the page: does something to the first list and waits until its new rows are painted; answers the milliseconds. */
 async function timeOfChange({ press, option }) {
@@ -29,43 +30,16 @@ async function timeOfChange({ press, option }) {
   return performance.now() - start
 }
 
-/** Runs in the page: leads to the rentals and waits until every list has its rows. */
-async function timeOfOpening() {
-  const start = performance.now()
-  location.hash = '/rental'
-  const isThere = () => {
-    const cards = [...document.querySelectorAll('.RentalCard')]
-    return cards.length === 4 && cards.every((card) => card.querySelector('tbody tr'))
-  }
-  while (!isThere() && performance.now() - start < 10_000)
-    await new Promise((painted) => requestAnimationFrame(() => setTimeout(painted)))
-  return performance.now() - start
-}
-
-/** Runs in the page: asks for the lists in sight once more, and writes their rows into a page of the same look. */
-async function bareTime() {
-  const painted = () => new Promise((done) => requestAnimationFrame(() => setTimeout(done)))
-  const address = `${window.corvantaSettings.serverOrigin}/api/getRentalList`
-  const headers = { Authorization: `Bearer ${localStorage.getItem('token')}` }
-  const grid = document.querySelector('.GridContainer')
-  const markup = grid.outerHTML
-  const [startDate, endDate] = [...grid.querySelectorAll('.DateRange input')].map((field) => field.value)
-  const ask = (type) => {
+/** The questions that the four lists ask for the days in sight. */
+async function bareOf(page) {
+  const [startDate, endDate] = await page
+    .locator('.GridContainer .DateRange input')
+    .evaluateAll((fields) => fields.map(({ value }) => value))
+  const asked = ['basic', 'oxygen', 'assistance', 'diabetes'].map((type) => {
     const params = { type, rentalSearch: '', startDate, endDate, page: 1, contentsSize: 10 }
-    return window.DesktopBridge.apiRequest('post', address, { params }, headers, 30_000)
-  }
-  grid.style.display = 'none'
-  await painted()
-  const start = performance.now()
-  await Promise.all(['basic', 'oxygen', 'assistance', 'diabetes'].map(ask))
-  const copy = document.createElement('div')
-  grid.after(copy)
-  copy.outerHTML = markup
-  await painted()
-  const took = performance.now() - start
-  grid.nextElementSibling.remove()
-  grid.style.display = ''
-  return took
+    return ['post', '/getRentalList', { params }]
+  })
+  return { asked, atOnce: true, content: '.GridContainer' }
 }
 
 /** Answers a row for each way of looking: what was measured, the milliseconds it took, and the most it may take. */
@@ -75,14 +49,10 @@ export async function benchRentals() {
     const { page } = program
     const times = { first: [], bare: [], month: [], state: [] }
     for (let round = 0; round < ROUNDS; round++) {
-      // Whoever signs in begins with new pages.
-      if (round) await page.getByRole('button', { name: '로그아웃' }).click()
-      await program.signIn()
-      await page.locator('.OrderTableArea tbody tr').first().waitFor()
-      await page.waitForTimeout(1000)
-      times.first.push(await page.evaluate(timeOfOpening))
+      await signInAnew(program)
+      times.first.push(await page.evaluate(timeOfRows, OPENING))
       await page.waitForTimeout(400)
-      times.bare.push(await page.evaluate(bareTime))
+      times.bare.push(await page.evaluate(bareTime, await bareOf(page)))
       await page.waitForTimeout(400)
       times.month.push(await page.evaluate(timeOfChange, { press: '전월' }))
       await page.waitForTimeout(400)
