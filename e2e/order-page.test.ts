@@ -80,8 +80,12 @@ test('a memo whose answer is lost is stored once', async () => {
   expect((await ask(`GET /comment/${orderId}`)).comment).toHaveLength(1)
 })
 
-test('the first claim is entered once, though its answer is lost', async () => {
+test('the first claim is entered once, for the order as it is stored, though its answer is lost', async () => {
+  await orderPage().getByLabel('연락처1', { exact: true }).fill('010-5555-6666')
   await page.getByRole('button', { name: /^1?\s*청구 정보 입력/ }).click()
+  await button('저장하고 열기').click()
+  await confirm('주문 수정 성공')
+  expect(await stored()).toMatchObject({ phone1: '01055556666' })
   const form = page.locator('.ClaimFields')
   await form.getByLabel('처방전 발행일자').waitFor()
   await program.next('POST /oxygenClaimData', { lost: true })

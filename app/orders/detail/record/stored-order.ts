@@ -139,11 +139,9 @@ export function createOrder(
     storedLines: [] as OrderLine[],
     /** The next memo, which is stored by itself. */
     memo: '',
-    isChanged: computed(
-      (): boolean =>
-        JSON.stringify(comparable(order)) !== JSON.stringify(base.value) ||
-        others.some((isChanged) => isChanged()),
-    ),
+    /** Of `fields` and `lines` alone. */
+    isEdited: computed((): boolean => JSON.stringify(comparable(order)) !== JSON.stringify(base.value)),
+    isChanged: computed((): boolean => order.isEdited || others.some((isChanged) => isChanged())),
     isSaving: false,
     /** Something else is being done with it: the page stays open, and nothing begins beside it. */
     isBusy: false,
