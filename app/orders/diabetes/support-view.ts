@@ -45,11 +45,13 @@ export function supportView(calc: DiabetesCalc, lines: OrderLine[], isStored = f
     ({ item }) => isSensor(item) || (isStored && sensorProductIn(wordsOf(item)) !== null),
   )
   const asks = questionsOf(calc, age, sensorLine !== undefined)
+  /** A choice left over from a sensor that is no longer in the order has no effect. */
+  const usesSensors = calc.useCGM && asks.sensors
 
   const cap = supportCapOf({ type, insulin, age, injections, days })
   const supplies = lines.filter(({ item }) => isDiabetesSupply(item))
   const items =
-    cap && !calc.useCGM
+    cap && !usesSensors
       ? supplies.map((line) => ({
           line,
           name: line.item.name,
@@ -63,7 +65,7 @@ export function supportView(calc: DiabetesCalc, lines: OrderLine[], isStored = f
       : NOTHING
 
   const sensor =
-    calc.useCGM && asks.sensors && calc.cgmProduct && sensorLine
+    usesSensors && calc.cgmProduct && sensorLine
       ? sensorSupportOf({
           product: calc.cgmProduct,
           days,
@@ -91,6 +93,7 @@ export function supportView(calc: DiabetesCalc, lines: OrderLine[], isStored = f
     age,
     days,
     asks,
+    usesSensors,
     cap,
     items,
     totals,
@@ -117,8 +120,8 @@ const guide = (isStored: boolean, name: string, most: number, now: number, unit:
 const coveredSensors = ({ maxSupplyDays, usableDays }: NonNullable<SupportView['sensor']>) =>
   Math.floor(maxSupplyDays / usableDays)
 
-export function warningsOf(calc: DiabetesCalc, { judged, sensor }: SupportView): string[] {
-  const tooMany = calc.useCGM ? [] : judged.filter((entry) => entry.currentQty > entry.allowableQty)
+export function warningsOf({ judged, sensor, usesSensors }: SupportView): string[] {
+  const tooMany = usesSensors ? [] : judged.filter((entry) => entry.currentQty > entry.allowableQty)
   const warnings = tooMany.map((entry) => {
     const unit = unitOf(entry)
     return `${entry.productName} 수량 초과 (허용 ${entry.allowableQty}${unit} / 현재 ${entry.currentQty}${unit})`
@@ -129,8 +132,8 @@ export function warningsOf(calc: DiabetesCalc, { judged, sensor }: SupportView):
   return warnings
 }
 
-export function purchaseGuidesOf(calc: DiabetesCalc, { judged, sensor, isStored }: SupportView): string[] {
-  if (calc.useCGM) {
+export function purchaseGuidesOf({ judged, sensor, usesSensors, isStored }: SupportView): string[] {
+  if (usesSensors) {
     if (!sensor || sensor.currentSupplyDays > sensor.maxSupplyDays) return []
     return [guide(isStored, sensor.productName, coveredSensors(sensor), sensor.neededQuantity, '개')]
   }
@@ -142,9 +145,9 @@ export function purchaseGuidesOf(calc: DiabetesCalc, { judged, sensor, isStored 
 /** What is still to be entered before the lines' allowed quantities can be told. */
 export function quantityGuideOf(
   calc: DiabetesCalc,
-  { allowed, days, supplies, isStored }: SupportView,
+  { allowed, days, supplies, usesSensors, isStored }: SupportView,
 ): string {
-  if (isStored || calc.useCGM || supplies.length === 0) return ''
+  if (isStored || usesSensors || supplies.length === 0) return ''
   const first = [!calc.diabetesType && '당뇨 유형', days <= 0 && '총 처방일수'].filter(Boolean)
   if (first.length > 0) {
     return `가져온 당뇨 품목의 구매 가능 수량을 계산하려면 먼저 ${first.join(', ')}을(를) 입력하세요. 수량은 1개로 채워져 있으니 실제 처방 수량으로 조정하세요.`
@@ -175,23 +178,19 @@ export function summaryOf(calc: DiabetesCalc, { days, items, sensor, totals }: S
   ]
     .filter(Boolean)
     .join(' · ')
-  const amounts =
-    calc.useCGM && sensor
-      ? [sensor.totalPurchase, sensor.insurer, sensor.patientTotal]
-      : items.length > 0
-        ? [totals.totalPurchase, totals.totalInsurer, totals.totalPatient]
-        : []
+  const amounts = sensor
+    ? [sensor.totalPurchase, sensor.insurer, sensor.patientTotal]
+    : items.length > 0
+      ? [totals.totalPurchase, totals.totalInsurer, totals.totalPatient]
+      : []
   const labels = ['실구입가', '공단부담', '본인부담']
   const metrics = amounts.map((value, index) => ({ label: labels[index], value, isPatient: index === 2 }))
   return { condition, metrics }
 }
 
 /** The lines whose quantity differs from the most that is covered, with that quantity. */
-export function quantityMatches(
-  calc: DiabetesCalc,
-  view: SupportView,
-): [line: OrderLine, quantity: number][] {
-  if (calc.useCGM) {
+export function quantityMatches(view: SupportView): [line: OrderLine, quantity: number][] {
+  if (view.usesSensors) {
     const most = view.sensor ? coveredSensors(view.sensor) : 0
     const line = view.sensorLine
     return line && most > 0 && line.quantity !== most ? [[line, most]] : []

@@ -60,8 +60,8 @@ export function useSupport(order: {
   return reactive({
     calc,
     view,
-    warnings: computed(() => warningsOf(calc, view.value)),
-    purchaseGuides: computed(() => purchaseGuidesOf(calc, view.value)),
+    warnings: computed(() => warningsOf(view.value)),
+    purchaseGuides: computed(() => purchaseGuidesOf(view.value)),
     quantityGuide: computed(() => quantityGuideOf(calc, view.value)),
     summary: computed(() => summaryOf(calc, view.value)),
     /** Another type: what was answered for the old one goes, the age that is known stays. */

@@ -9,6 +9,7 @@ import type { OrderDraft } from './order-draft'
 
 /** Results of the support calculation that travel with a diabetes order. */
 export interface DiabetesResults {
+  useCGM: boolean
   diabetesSummary: unknown
   cgmCalculationResult: unknown
   diabetesTotals: unknown
@@ -85,7 +86,6 @@ function toDiabetesClaimInfo(
     paymentDays: wholeNumber(calc.totalPeriodDays),
     bloodSugarCount: wholeNumber(calc.bloodTestCount),
     insulinInjectionCount: wholeNumber(calc.insulinCount),
-    useCGM: calc.useCGM,
     cgmProduct: calc.cgmProduct,
     hasInsulinPump: calc.hasInsulinPump,
     ...results,
@@ -93,7 +93,10 @@ function toDiabetesClaimInfo(
 }
 
 /** The claim that a new diabetes order begins with. */
-export function toDiabetesClaim({ client_data_obj: client, ...draft }: OrderDraft): DiabetesClaimRecord {
+export function toDiabetesClaim(
+  { client_data_obj: client, ...draft }: OrderDraft,
+  { useCGM }: Pick<DiabetesResults, 'useCGM'>,
+): DiabetesClaimRecord {
   const { diabetesCalc: calc, diabetesClaimInfo: info } = draft
   return {
     name: client.name,
@@ -106,6 +109,6 @@ export function toDiabetesClaim({ client_data_obj: client, ...draft }: OrderDraf
     bloodSugarCount: wholeNumber(calc.bloodTestCount),
     insulinInjectionCount: wholeNumber(calc.insulinCount),
     paymentDays: wholeNumber(calc.totalPeriodDays),
-    continuousGlucose: calc.useCGM ? 1 : 0,
+    continuousGlucose: useCGM ? 1 : 0,
   }
 }

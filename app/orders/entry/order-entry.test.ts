@@ -23,12 +23,17 @@ test.each([
 })
 
 describe('the order that is sent', () => {
-  const results = { diabetesSummary: { capTotal: 1 }, cgmCalculationResult: null, diabetesTotals: null }
+  const results = {
+    useCGM: true,
+    diabetesSummary: { capTotal: 1 },
+    cgmCalculationResult: null,
+    diabetesTotals: null,
+  }
   function draftWith(lines: OrderLine[]): OrderDraft {
     const draft = blankDraft('2024-03-01', '한지우')
     draft.store_products.push(...lines)
     Object.assign(draft.client_data_obj, { phone1: '010-1234-5678', name_tag: 'a b', deliveryMethod: '택배' })
-    Object.assign(draft.diabetesCalc, { totalPeriodDays: '90', bloodTestCount: '', useCGM: true })
+    Object.assign(draft.diabetesCalc, { totalPeriodDays: '90', bloodTestCount: '' })
     return draft
   }
   const rental = line('대여')
@@ -91,7 +96,7 @@ describe('the order that is sent', () => {
   })
 
   test('the claim of a new diabetes order says whether it is for sensors', () => {
-    const claim = toDiabetesClaim(draftWith([]))
+    const claim = toDiabetesClaim(draftWith([]), results)
     expect(claim).toMatchObject({ residentNumber: null, paymentDays: 90, continuousGlucose: 1 })
   })
 })

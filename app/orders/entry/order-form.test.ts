@@ -54,7 +54,7 @@ function open(initialData?: OrderCopyHandoff): OrderForm {
   )
   return form
 }
-const none = { diabetesSummary: null, cgmCalculationResult: null, diabetesTotals: null }
+const none = { useCGM: false, diabetesSummary: null, cgmCalculationResult: null, diabetesTotals: null }
 const client = (name: string, number: string) => ({ id: number, name, number }) as never
 
 test("another client gets nothing of the first one's prescription", async () => {

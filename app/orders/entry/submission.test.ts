@@ -52,7 +52,7 @@ function formWith(change: (draft: OrderDraft) => void = () => {}) {
   draft.store_products.push(lineOfItem(itemOfStock({ num: 1_000_001, target: '구입 또는 대여' })))
   Object.assign(draft.client_data_obj, { name: '김하늘', number: '1' })
   change(draft)
-  const none = { diabetesSummary: null, cgmCalculationResult: null, diabetesTotals: null }
+  const none = { useCGM: false, diabetesSummary: null, cgmCalculationResult: null, diabetesTotals: null }
   const onSaved = vi.fn()
   const submission = useSubmission({
     draft,

@@ -218,7 +218,8 @@ export function useSubmission(form: {
   ): Promise<void> {
     const { orderComment: memo } = draft
     const images = [...toRaw(draft.imageFiles)]
-    const diabetesClaim = kind === 'd' && !draft.isCopyMode ? toDiabetesClaim(draft) : null
+    const diabetesClaim =
+      kind === 'd' && !draft.isCopyMode ? toDiabetesClaim(draft, form.diabetesResults()) : null
     if (memo || images.length) {
       const isSent = await attempt('메모 등록 실패:', () =>
         ask(

@@ -263,7 +263,8 @@ export const copyLines = (stored: unknown): OrderLine[] =>
 
 /** A stored line ordered anew: its item and prices, without the pieces that were delivered then. */
 export function lineToOrderAgain(stored: Sent): OrderLine {
-  const line = lineOfStored({ ...stored, quantity: 1, piece_quantity: 0, options: null })
+  const selected_target = stored.selected_target || stored.target
+  const line = lineOfStored({ ...stored, selected_target, quantity: 1, piece_quantity: 0, options: null })
   return { ...line, num: null, cameWith: 'earlier order' }
 }
 

@@ -40,10 +40,10 @@ describe('consumables', () => {
     expect(summaryOf(calc, view).condition).toBe('제2형 · 인슐린 투여 · 90일 처방')
   })
   test('beyond the prescription are warned of, and matched on request', () => {
-    expect(warningsOf(calc, view)).toEqual(['시험지 수량 초과 (허용 7박스 / 현재 8박스)'])
-    expect(quantityMatches(calc, view)).toEqual([[strips, 7]])
+    expect(warningsOf(view)).toEqual(['시험지 수량 초과 (허용 7박스 / 현재 8박스)'])
+    expect(quantityMatches(view)).toEqual([[strips, 7]])
     const fewer = supportView(calc, [{ ...strips, quantity: 5 }])
-    expect(purchaseGuidesOf(calc, fewer)).toEqual(['시험지 최대 7박스까지 구매 가능 (2박스 더 구매 가능)'])
+    expect(purchaseGuidesOf(fewer)).toEqual(['시험지 최대 7박스까지 구매 가능 (2박스 더 구매 가능)'])
   })
   test('what is missing is asked for', () => {
     const open = calcOf({ diabetesType: '제2형', insulinUsage: '투여' })
@@ -63,10 +63,16 @@ test('sensors: seven of six that are covered', () => {
   })
   const view = supportView(calc, [sensor])
   expect(view.sensor).toMatchObject({ insurer: 294_000, patientTotal: 196_000, excessQty: 1 })
-  expect(warningsOf(calc, view)).toEqual(['연속혈당측정 지급일수 초과 (98일 / 90일)'])
-  expect(purchaseGuidesOf(calc, view)).toEqual([])
-  expect(quantityMatches(calc, view)).toEqual([[sensor, 6]])
+  expect(warningsOf(view)).toEqual(['연속혈당측정 지급일수 초과 (98일 / 90일)'])
+  expect(purchaseGuidesOf(view)).toEqual([])
+  expect(quantityMatches(view)).toEqual([[sensor, 6]])
   expect(supportView({ ...calc, patientAge: '12' }, [sensor]).asks.insulinPump).toBe(true)
+  // Once the sensor is out of the order, the consumables count again.
+  expect(supportView(calc, [strips])).toMatchObject({
+    usesSensors: false,
+    sensor: null,
+    totals: { totalPurchase: 160_000 },
+  })
 })
 
 test('a read prescription fills what it says, and only that', () => {
@@ -100,6 +106,11 @@ test('an earlier order gives its prices and conditions, not its units', () => {
     quantity: 1,
     units: [{ barcode: '' }],
     cameWith: 'earlier order',
+  })
+  // An order from before the choice was kept: the item itself says that it is rented.
+  expect(lineToOrderAgain({ ...stored, target: '대여', rentprice: 500 })).toMatchObject({
+    trade: '대여',
+    price: 500,
   })
   expect(conditionsOf({ diabetes_type: '임신성당뇨', payment_days: 0 })).toEqual({
     diabetesType: '임신중',

@@ -62,7 +62,7 @@ export function useDiabetes(form: {
   lines.onLineAdded(readLine)
 
   function matchDiabetesQuantities() {
-    const matches = quantityMatches(calc, support.view)
+    const matches = quantityMatches(support.view)
     for (const [line, quantity] of matches) setQuantity(line, quantity)
     if (matches.length > 0) {
       const description = `${matches.length}개 품목 수량을 구매 가능 최대치로 맞췄습니다.`
@@ -161,6 +161,7 @@ export function useDiabetes(form: {
     undoPreviousOrder,
     /** What goes along with a diabetes order. */
     results: (): DiabetesResults => ({
+      useCGM: support.view.usesSensors,
       diabetesSummary: support.view.cap,
       cgmCalculationResult: support.view.sensor,
       diabetesTotals: support.view.totals,
