@@ -1,5 +1,5 @@
 import { computed, reactive, shallowRef, watch } from 'vue'
-import { $dialog, openScreen } from '@/core'
+import { $dialog, openScreen, session } from '@/core'
 import { today } from '@/core/today'
 import { oxygenPatients } from '../board/patients'
 import { claimEvents, matchesScheduleFilter, type ClaimEvent, type ScheduleFilter } from './claim-events'
@@ -34,6 +34,12 @@ export const schedule = reactive({
     upcomingClaims.value.filter((event) => matchesScheduleFilter(event, schedule.filter)),
   ),
 })
+
+// Whoever signs in next begins with this month.
+watch(
+  () => session.number,
+  () => Object.assign(schedule, { month: today.value.slice(0, 7), filter: 'all' }),
+)
 
 // A page that stays open over the end of the month goes on with the next one.
 watch(today, (day, before) => {
