@@ -19,7 +19,7 @@ const orderStates = ['전체', '미확정', '확정', '출고']
 type Code = number | string | null | undefined
 
 /** Code and label pairs, in the order in which lists offer them. */
-export const DELIVERY_METHODS = deliveryMethods.map((label, index) => ({ code: index + 1, label }))
+export const DELIVERY_METHODS = [1, 3, 2, 4, 5].map((code) => ({ code, label: deliveryMethods[code - 1] }))
 export const DELIVERY_STATES = Object.entries(deliveryStates).map(([code, [label]]) => ({
   code: Number(code),
   label,

@@ -11,14 +11,15 @@ export interface DeliverySection {
 /** Cards of a section that are shown at once. */
 export const CARDS_PER_PAGE = 7
 
-const order = [1, 3, 2, 4, 5]
 const unassigned = { code: -1, label: '미지정' }
 
 /** The orders of a range by the way in which they are delivered; ways without an order are left out. */
 export function deliverySections(orders: readonly OrderListRow[]): DeliverySection[] {
-  const methods = [...order.map((code) => DELIVERY_METHODS.find((one) => one.code === code)!), unassigned]
   const sections = new Map(
-    methods.map(({ code, label }) => [code, { code, label, orders: [] as OrderListRow[] }]),
+    [...DELIVERY_METHODS, unassigned].map(({ code, label }) => [
+      code,
+      { code, label, orders: [] as OrderListRow[] },
+    ]),
   )
   for (const row of orders) {
     const section = sections.get(numberOf(row.delivery_method)) ?? sections.get(unassigned.code)!

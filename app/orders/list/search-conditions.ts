@@ -64,8 +64,9 @@ export const conditionQuery = (params: SearchParams): Record<string, string> =>
     }),
   )
 
-const choices = (list: readonly { code: number; label: string }[], codes: number[]) =>
-  codes.map((code) => ({ value: String(code), label: list.find((one) => one.code === code)!.label }))
+const choices = (list: readonly { code: number; label: string }[]) =>
+  list.map(({ code, label }) => ({ value: String(code), label }))
+const CANCELED = 6
 const all = { value: '', label: '전체' }
 const kinds: OrderKind[] = ['normal', 'rental', 'oxygen', 'diabetes', 'assistance']
 
@@ -81,12 +82,12 @@ export const CONDITION_FIELDS: ConditionField[] = [
   {
     key: 'delivery_status',
     label: titles.delivery_status,
-    options: [all, ...choices(DELIVERY_STATES, [1, 2, 3, 4, 5])],
+    options: [all, ...choices(DELIVERY_STATES.filter(({ code }) => code !== CANCELED))],
   },
   {
     key: 'delivery_method',
     label: titles.delivery_method,
-    options: [all, ...choices(DELIVERY_METHODS, [1, 3, 2, 4, 5])],
+    options: [all, ...choices(DELIVERY_METHODS)],
   },
   {
     key: 'orderType',
