@@ -83,6 +83,17 @@ test("another client gets nothing of the first one's prescription", async () => 
   expect(Number(draft.diabetesCalc.patientAge)).toBeLessThan(30)
 })
 
+test("a client without somebody in charge does not get the last client's", async () => {
+  Object.assign($globalState, { manager_name: '한지우' })
+  const { draft, customer } = open()
+  const managerOf = async (picked: object) => {
+    await customer.handleClientDetail({ id: 1, name: '김하늘', number: '1', ...picked } as never)
+    return draft.client_data_obj.manager
+  }
+  expect(await managerOf({ manager: '박도윤' })).toBe('박도윤')
+  expect(await managerOf({ id: 2, name: '이바다', number: '2', manager: '' })).toBe('한지우')
+})
+
 test("an institution's address, a typed one and another client's get no parts of the last client's", async () => {
   const { draft, customer } = open()
   const home = { address: '오산시 1', address_num: '18104', address_detail: '110동 603호' }

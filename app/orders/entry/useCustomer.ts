@@ -1,5 +1,5 @@
 import { ref } from 'vue'
-import { $dialog, searchAddress } from '@/core'
+import { $dialog, $globalState, searchAddress } from '@/core'
 import type { PickedClient, PickedInstitution } from '../pickers/picked'
 import { addressesOf } from '../shared/addresses'
 import { promptNameTagSplit } from '../shared/name-tag'
@@ -33,6 +33,8 @@ export function useCustomer(draft: OrderDraft) {
     if (isNamesake || !isSameCustomer(client, picked)) {
       forgetPerson(client)
       if (client.centername === lastClient?.center_name) client.centername = ''
+      // Somebody stays in charge where the client has nobody, but not whoever is in charge of the last one.
+      if (client.manager === lastClient?.manager) client.manager = $globalState.manager_name
       for (const claim of draft.claimHistoryForCopy) claim._selected = false
     }
     draft.lastClient = { ...picked }
