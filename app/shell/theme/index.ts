@@ -5,12 +5,6 @@ import { cssVariables, themeTokens } from './tokens'
 export * from './tokens'
 export * from './tones'
 
-/** Column widths by name: `tenWidth` is 10 %. */
-const shares =
-  'ten fifteen twenty twentyFive thirty thirtyFive forty fortyFive fifty fiftyFive sixty sixtyFive seventy seventyFive eighty eightyFive ninety ninetyFive hundred'
-    .split(' ')
-    .map((name, index) => `.${name}Width { width: ${10 + index * 5}%; }`)
-
 /**
  * On a small PC the header draws the page smaller; letters then shrink less than everything else, so that they stay
  * readable. Pixel widths that must hold a text grow with them.
@@ -33,6 +27,6 @@ export function installTheme() {
   const style = document.createElement('style')
   style.id = 'theme-tokens'
   const variables = cssVariables({ typeScale: TYPE_SCALE, spared: SPARED, ...themeTokens, font })
-  style.textContent = [`:root {\n${variables}\n}`, ...shares].join('\n')
+  style.textContent = `:root {\n${variables}\n}`
   document.head.prepend(style)
 }
