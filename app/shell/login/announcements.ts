@@ -1,7 +1,8 @@
 import type { Announcement } from '@bridge/server'
 import { watch } from 'vue'
 import { $dialog, ask, dialogRequests, escapeHtml, takeParkedAppUpdate, type AppUpdate } from '@/core'
-import { findUpdateAnnouncement, parseReleaseNotes, type ReleaseNoteCategory } from '../release-notes'
+import { findUpdateAnnouncement, parseReleaseNotes } from '../release-notes'
+import { tones } from '../theme/tones'
 
 /** What the operator has published. Nobody has to wait for it, nor hear that it could not be fetched. */
 async function loadAnnouncements(type: 'info' | 'update', limit: number): Promise<Announcement[]> {
@@ -59,19 +60,14 @@ export function updateNoticeHtml(
   return versions + (notes ? updateNotesHtml(notes.content) : `v${to}(으)로 업데이트되었습니다.`)
 }
 
-const badgeColours: Record<ReleaseNoteCategory, string> = {
-  신규: 'background:var(--brand-bg);color:var(--brand)',
-  개선: 'background:var(--success-bg);color:var(--success)',
-  수정: 'background:var(--warning-bg);color:var(--warning)',
-}
-
 /** Release notes as a list with a badge for each category; a text without categories stays as it was written. */
 export function updateNotesHtml(content: string | undefined): string {
   const notes = parseReleaseNotes(content)
   if (!notes.some(({ category }) => category)) return escapeHtml(content).replace(/\r?\n/g, '<br>')
   const items = notes.map(({ category, text }) => {
+    const { bg, fg } = tones.releaseNote[category ?? '']
     const badge = category
-      ? `<span style="flex:none;min-width:40px;border-radius:var(--radius-pill);text-align:center;font-size:var(--font-xs);font-weight:var(--weight-heavy);line-height:1.7;${badgeColours[category]}">${category}</span>`
+      ? `<span style="flex:none;min-width:40px;border-radius:var(--radius-pill);text-align:center;font-size:var(--font-xs);font-weight:var(--weight-heavy);line-height:1.7;background:${bg};color:${fg}">${category}</span>`
       : ''
     return `<li style="display:flex;gap:var(--space-md)">${badge}<span>${escapeHtml(text)}</span></li>`
   })
