@@ -63,7 +63,10 @@ const isUnderWay = () =>
 const isUnfinished = () => isUnderWay() || [...standing].some((entry) => entry.isChanged)
 
 /** Asked before everything on the page goes at once. `isKept`: unfinished work lies in the storage, and goes too. */
-export async function mayLeave(way: '로그아웃' | '업체 전환' | '새로고침', isKept = false): Promise<boolean> {
+export async function mayLeave(
+  way: '로그아웃' | '업체 전환' | '새로고침' | '복귀',
+  isKept = false,
+): Promise<boolean> {
   leaveField()
   if (!isKept && !isUnfinished()) return true
   const [title, text] = isUnderWay()

@@ -1,8 +1,18 @@
 // @vitest-environment happy-dom
 import { enableAutoUnmount, flushPromises, mount, type VueWrapper } from '@vue/test-utils'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { effectScope } from 'vue'
 import { createMemoryHistory, createRouter, type Router } from 'vue-router'
-import { ask, dialogRequests, globalMessageSystem, session, startSession } from '@/core'
+import {
+  ask,
+  dialogRequests,
+  enterCompany,
+  globalMessageSystem,
+  registerUnsaved,
+  session,
+  settleDialog,
+  startSession,
+} from '@/core'
 import { setRouter } from '@/core/navigation'
 import HeaderComponent from './HeaderComponent.vue'
 
@@ -154,6 +164,29 @@ describe('the company switch', () => {
     await flushPromises()
     expect(header.find('.CompanySwitcher').exists()).toBe(false)
   })
+})
+
+test('a super-administrator leaves the visited company, unless something typed there would be lost', async () => {
+  await enterCompany('t', kim, '하나의료기')
+  const header = await showHeader()
+  expect(header.find('.VisitBar').text()).toBe('하나의료기 진입 중복귀')
+  const entry = { isChanged: true, isSaving: false }
+  const typing = effectScope()
+  typing.run(() => registerUnsaved(entry))
+  const answer = async (given: 'ok' | null) => {
+    await header.find('.VisitBar button').trigger('click')
+    await flushPromises()
+    expect(dialogRequests).toMatchObject([
+      { options: { title: '저장하지 않은 내용이 있습니다.', ok: '복귀' } },
+    ])
+    settleDialog(dialogRequests[0].id, given)
+    await flushPromises()
+  }
+  await answer(null)
+  expect([router.currentRoute.value.path, localStorage.getItem('token')]).toEqual(['/order', 't'])
+  await answer('ok')
+  typing.stop()
+  expect([router.currentRoute.value.path, localStorage.length]).toEqual(['/login', 0])
 })
 
 describe('the look-ups after a sign-in', () => {
