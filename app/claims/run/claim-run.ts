@@ -41,6 +41,8 @@ export type ClaimEnd =
       error: string
       /** The user has closed the portal's window. */
       isBrowserClosed?: boolean
+      /** The form waits in the portal's window: the user finishes it there. */
+      isFormOpen?: boolean
     }
   /** The user thought better of it, or has signed out: whoever is there now hears of it only as one of the same company. */
   | { outcome: 'given-up' }
@@ -145,8 +147,8 @@ async function endOf(result: ClaimResult, job: ClaimJob, company: string | numbe
   if (result.outcome !== 'done') {
     const isStranger = result.isPatientNotRegistered || (step === '위임내역등록' && result.notification)
     if (isStranger && result.outcome !== 'unconfirmed') return { outcome: 'not-registered' }
-    const { outcome, error, isBrowserClosed } = result
-    return { outcome, error, isBrowserClosed }
+    const { outcome, error, isBrowserClosed, notice } = result
+    return { outcome, error, isBrowserClosed, isFormOpen: Boolean(notice) }
   }
   const stage = job.unattended?.stage
   const accepted = { orderId, claimDataId: claim.num, claimType: kind, step, stage }

@@ -180,10 +180,10 @@ test('a failure names its step and keeps what was read before it', async () => {
 
   // What did not get into the form is named, and the user finds the rest of it.
   around.portal.missingFields = ['txtLftHrgVl40']
-  const result40 = await runTask(flow, task({ ...hearing, inspectionDate: '2026-13-10' }))
+  const result40 = await runTask(flow, task({ ...hearing, inspectionDate: '2026-13-10' }, ['기타.pdf']))
   around.portal.missingFields = []
   expect(result40).toMatchObject({ outcome: 'not-sent', step: '보조기기 처방 입력' })
-  expect(result40.error).toMatch(/처방 순음청력\(좌\).*검수일자가 날짜가 아닙니다: 2026-13-10/)
+  expect(result40.error).toMatch(/처방 순음청력\(좌\).*검수일자가 날짜가 아닙니다: 2026-13-10.*기타\.pdf/)
   expect((await saveByHand()).fields).toMatchObject({ txtRgtHrgVl40: '65', txtLftHrgVl340: '30' })
 })
 

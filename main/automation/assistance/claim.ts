@@ -23,6 +23,7 @@ import { AssistiveClaimForm, type ReadBack } from './claim-form'
 import { SELECTORS, STEP_ERROR_MESSAGES, STEPS } from './claim-screen'
 
 const log = createLogger('보장구청구')
+const CHECK_AND_SAVE = '아직 저장되지 않았습니다. 공단 창에서 내용을 확인한 뒤 직접 저장해 주세요.'
 const FINISH_BY_HAND = '공단 창에 남은 화면에서 직접 입력하고 저장하거나, 고친 뒤 다시 실행해 주세요.'
 
 /**
@@ -68,15 +69,15 @@ export async function run(page: Page, task: CrawlTask): Promise<CrawlResult> {
     const left = await steps.run(STEPS.FILE_ATTACH, () => attach(page, files, code))
     await steps.run(STEPS.SAVE, () => form.handOver())
     log('info', '입력 완료 - 화면 상단으로 이동 (최종 저장은 사용자가 확인 후 직접)')
-    const incomplete = steps.incomplete(FINISH_BY_HAND)
-    if (incomplete) {
-      const failed = steps.result(incomplete, '')
-      return { ...failed, notice: noticeFor(left ?? []), data: data('실패', '보장구 청구등록 실패') }
-    }
+    const missing = left?.length ? [`첨부되지 않은 파일이 있습니다: ${left.join(', ')}`] : []
+    const notice = [CHECK_AND_SAVE, ...missing].join(' ')
+    const incomplete = steps.incomplete([FINISH_BY_HAND, ...missing].join(' '))
+    if (incomplete)
+      return { ...steps.result(incomplete, ''), notice, data: data('실패', '보장구 청구등록 실패') }
     return {
       success: true,
       message: '보장구 청구등록에 성공했습니다.',
-      notice: noticeFor(left ?? []),
+      notice,
       data: data('성공', '보장구 청구등록 완료'),
     }
   } catch (error) {
@@ -112,12 +113,6 @@ async function attach(page: Page, files: string[], code: string): Promise<string
     log('personal', `이름으로 분류할 수 없어 첨부하지 않은 파일 ${left.length}건: ${left.join(', ')}`)
   return left
 }
-
-const noticeFor = (left: string[]) =>
-  [
-    '아직 저장되지 않았습니다. 공단 창에서 내용을 확인한 뒤 직접 저장해 주세요.',
-    ...(left.length ? [`첨부되지 않은 파일이 있습니다: ${left.join(', ')}`] : []),
-  ].join(' ')
 
 /** The engine of the task "assistance-claim". */
 export const assistanceClaim = createNhisRunner({

@@ -336,7 +336,10 @@ export function claimSubmission(
     } else if (end.isBrowserClosed) {
       tell('info', `${step} 취소`, '사용자의 요청으로 크롤링이 취소되었습니다.', '크롤링 취소됨')
     } else {
-      tell('error', `${step} 실패`, end.error || `${step} 중 에러가 발생하여 실패하였습니다.`)
+      const text = end.error || `${step} 중 에러가 발생하여 실패하였습니다.`
+      tell('error', `${step} 실패`, text)
+      // The portal's window lies over this one, and what it shows looks finished.
+      if (end.isFormOpen) await $dialog.alert('warning', `${step} 실패`, text)
     }
     await Promise.all([claim.load(), order.load()])
   }
