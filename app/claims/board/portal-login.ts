@@ -1,4 +1,4 @@
-import { $dialog, $globalState, desktop, isReported } from '@/core'
+import { $dialog, $globalState, $toast, desktop, isReported } from '@/core'
 
 let isLoggingIn = false
 
@@ -14,6 +14,7 @@ export async function openLongtermLoginModal(): Promise<void> {
     return $dialog.alert('warning', '로그인 진행 중', text)
   }
   isLoggingIn = true
+  $toast.info('공단 로그인 시작', '진행 중인 공단 작업이 있으면 끝난 뒤에 창이 열립니다.')
   try {
     const { success, isAlreadyOpen, isBrowserClosed, requiresRestart, message, error } =
       await host.startCrawling({
