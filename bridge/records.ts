@@ -118,6 +118,8 @@ export interface CatalogOrderItem {
   memo?: string
 }
 export interface CatalogCredentials {
+  /** The shop that it is for: no other one may see the password. */
+  site_id?: string
   login_id: string
   login_pw: string
 }

@@ -162,7 +162,7 @@ test('a purchase brings two options of one product to the shop, once the balance
   await button('발주').click()
   await dialog('발주 확인 필요').getByText('그레이 옵션은 품절입니다.').waitFor()
 
-  const login = { login_id: 'firm', login_pw: 'secret' }
+  const login = { site_id: 'haimedi', login_id: 'firm', login_pw: 'secret' }
   const asked = await page.evaluate(() => (window as any).asked)
   expect(asked.slice(0, 2)).toEqual([
     [login, 'haimedi'],

@@ -55,7 +55,7 @@ export async function runCatalogDeposit(
   if (!canRead && Object.hasOwn(SHOPS, siteId))
     return { success: false, error: '예치금 정보를 찾을 수 없습니다.' }
   const site = canRead ? (siteId as DepositSite) : 'haimedi'
-  const account = usableAccount(credentials)
+  const account = usableAccount(credentials, site)
   const keptFor = shopSessions.readStoredLoginId(site)
   // The session that is kept belongs to the window in which orders are filled in: another account leaves both alone.
   const isOther = Boolean(account && keptFor && keptFor !== account.login_id)

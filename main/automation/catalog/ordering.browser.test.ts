@@ -91,7 +91,9 @@ test('one product: option, quantity and order form are filled, the form stays in
 })
 
 test('a bare address only opens the product page, beside the form that still waits', async () => {
-  await runCatalog(purchaseItems(shops.address('haimedi', '/goods/goods_view.php?goodsNo=1002')))
+  const page = purchaseItems(shops.address('haimedi', '/goods/goods_view.php?goodsNo=1002'))
+  // The password of another shop stays out of it.
+  await runCatalog(page, { ...account('other'), site_id: 'kaha' })
   expect(await inFront()).toEqual({ path: '/goods/goods_view.php', heard: {} })
   expect(shops.bought).toEqual([])
   expect(

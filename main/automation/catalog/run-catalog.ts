@@ -133,7 +133,7 @@ export const runCatalog = (
     const { signal } = (running = new AbortController())
     const site = detectSite(items[0]?.url ?? '')
     const name = shopName(site)
-    const account = usableAccount(credentials)
+    const account = usableAccount(credentials, site)
     if (!(await dropOtherAccount(site, account)))
       return { success: false, error: '열려 있는 주문서를 마친 뒤 다시 발주해 주세요.' }
 

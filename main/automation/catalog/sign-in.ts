@@ -4,10 +4,14 @@ import { keepSecret } from '../common/redact'
 import { click, fill, open, quietAfter } from './page-steps'
 import { CATALOG_SITES, isOnShop, shopPage } from './sites'
 
-/** An account counts only when it has both a name and a password. */
-export function usableAccount(account?: CatalogCredentials | null): CatalogCredentials | null {
+/** An account counts only at its own shop, and when it has both a name and a password. */
+export function usableAccount(
+  account: CatalogCredentials | null | undefined,
+  site: ShopKey | null,
+): CatalogCredentials | null {
   keepSecret(account?.login_pw)
-  return account?.login_id && account.login_pw ? account : null
+  const isForShop = !account?.site_id || account.site_id === site
+  return isForShop && account?.login_id && account.login_pw ? account : null
 }
 
 /** Whether the page offers to sign out. */

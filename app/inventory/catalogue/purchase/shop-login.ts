@@ -7,7 +7,7 @@ export async function fetchCatalogCredentials(siteId: string): Promise<CatalogCr
   try {
     const { data: accounts } = await ask('GET /getCatalogAccounts', {}, { silent: true })
     const account = accounts.find(({ site_id }) => site_id === siteId)
-    return account ? { login_id: account.login_id, login_pw: account.login_pw } : null
+    return account ? { site_id: siteId, login_id: account.login_id, login_pw: account.login_pw } : null
   } catch (error) {
     console.error('카탈로그 계정 조회 실패:', (error as Error).message)
     return null
