@@ -81,6 +81,7 @@ function forget(id: string) {
 /** Claims of all pages share the insurer's portal: one runs at a time, and goes on when its page is left. */
 export const claimRun = reactive({
   running: null as RunningClaim | null,
+  prewarm,
   send: sendClaim,
   stop,
   begun,
@@ -91,6 +92,16 @@ useUnsaved({
   // What became of it has to be recorded all the same.
   letGo: () => keep(begun().map((claim) => ({ ...claim, patient: '' }))),
 })
+
+/** Signs in to the insurer's portal while a claim is still being prepared; whether that worked, the claim itself finds out. */
+function prewarm(kind: 'diabetes' | 'assistance') {
+  const { company_certificate_id: certificateName, company_certificate_pw: cert_password } = $globalState
+  if (!certificateName || !cert_password) return
+  const request = { type: taskTypeOf(kind, '청구등록'), certificateName, cert_password }
+  desktop()
+    ?.prewarmNhis(request)
+    .catch(() => {})
+}
 
 async function sendClaim(job: ClaimJob): Promise<ClaimEnd> {
   const host = desktop()

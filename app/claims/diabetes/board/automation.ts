@@ -5,6 +5,7 @@ import { automationFailures } from '../../batch/failures'
 import { mayStart, nobody, orTell } from '../../batch/may-start'
 import { sortChecked, type CheckedPatient } from '../../batch/run-check'
 import { askAboutSent, sentBefore } from '../../batch/sent-before'
+import { claimRun } from '../../run/claim-run'
 import { clientInfoOf } from '../../run/claim-task'
 import { checkDiabetesClaim } from './check'
 import { diabetesOrders } from './diabetes-orders'
@@ -113,6 +114,7 @@ async function run(rows: readonly DiabetesRow[], certificate: { name: string; pa
   if (!sent.claims.length) return nobody('선택된 환자 중 처리할 환자가 없습니다.')
   const place = claimBatch.hold()
   if (!place) return void (await mayStart())
+  claimRun.prewarm('diabetes')
   try {
     $toast.info('청구 자동화가 시작되었습니다')
     await place.start(

@@ -22,6 +22,7 @@ let asked: ReturnType<typeof fakeServer>
 let tasks: ClaimTask[]
 let questions: ConfirmOptions[]
 const offered = vi.fn()
+const prewarmNhis = vi.fn(async () => ({ success: true }))
 
 beforeEach(() => {
   const claim = (num: number): DiabetesClaim => ({
@@ -36,6 +37,7 @@ beforeEach(() => {
   claims = new Map([11, 12, 13].map((order) => [order, [claim(order - 10)]]))
   ;[tasks, questions] = [[], []]
   offered.mockClear()
+  prewarmNhis.mockClear()
   Object.assign($globalState, { company_certificate_id: '한빛', company_certificate_pw: 'pw' })
   answers = {
     'diabetes-run-patients': ({ initialSelection }) => (offered(initialSelection), [12, 11]),
@@ -48,6 +50,7 @@ beforeEach(() => {
   window.DesktopBridge = {
     isDesktop: true,
     getSentClaims: async () => [],
+    prewarmNhis,
     startCrawling: async (task: ClaimTask) => (tasks.push(task), { success: true, outcome: 'done' }),
   } as never
   server = {
@@ -71,6 +74,8 @@ const told = () => asked.flatMap(([on, input]) => (on.startsWith('PUT') ? [input
 test('what was sent reads as if it were to be sent, and is not sent again unasked', async () => {
   await inNoTime(diabetesOrders.load())
   await inNoTime(runDiabetesClaimAutomation())
+  const certificate = { certificateName: '한빛', cert_password: 'pw' }
+  expect(prewarmNhis.mock.calls).toEqual([[{ type: 'diabetes-claim', ...certificate }]])
   expect(tasks.map(({ rental_info }) => rental_info.claim_data_id)).toEqual([1, 2])
   expect(tasks[0]).toMatchObject({
     type: 'diabetes-claim',

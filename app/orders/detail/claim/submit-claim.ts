@@ -14,7 +14,6 @@ import {
 } from '@/claims'
 import {
   $dialog,
-  $globalState,
   $toast,
   ask,
   desktop,
@@ -264,13 +263,7 @@ export function claimSubmission(
       )
     }
     tell('info', `${step} 시작`, `${name()}님의 ${label} ${step}이 시작되었습니다.`)
-    if (step === '청구등록' && claim.kind !== 'oxygen') {
-      const { company_certificate_id: certificateName, company_certificate_pw: cert_password } = $globalState
-      if (certificateName && cert_password) {
-        const type = claim.kind === 'diabetes' ? 'diabetes-claim' : 'assistance-claim'
-        void desktop()?.prewarmNhis({ type, certificateName, cert_password })
-      }
-    }
+    if (step === '청구등록' && claim.kind !== 'oxygen') claimRun.prewarm(claim.kind)
     const stop = claim.kind === 'assistance' ? storeWhatThePortalKnows() : undefined
     const end = await claimRun
       .send({
