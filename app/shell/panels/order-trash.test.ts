@@ -3,6 +3,7 @@ import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import { $format, dialogRequests, settleDialog, startSession } from '@/core'
+import ClaimHistoryFloatingPanel from './ClaimHistoryFloatingPanel.vue'
 import OrderTrashFloatingPanel from './OrderTrashFloatingPanel.vue'
 
 enableAutoUnmount(afterEach)
@@ -85,6 +86,17 @@ test('orders that cannot be deleted stay, and the user is told', async () => {
   expect(await answer('ok')).toContain('이 작업은 되돌릴 수 없습니다.')
   expect(await answer()).toBe('삭제 실패: 주문서 영구 삭제 중 오류가 발생했습니다.')
   expect(panel.findAll('.TrashCard')).toHaveLength(3)
+})
+
+test('of the two panels in the corner one is open at a time', async () => {
+  const trash = await openPanel()
+  const { $router } = trash.vm
+  const history = mount(ClaimHistoryFloatingPanel, { global: { plugins: [$router], mocks: { $format } } })
+  const isOpen = () => [trash, history].map((panel) => panel.find('.FloatingPanel').exists())
+  await history.find('.FloatingActionBtn').trigger('click')
+  expect(isOpen()).toEqual([false, true])
+  await trash.find('.FloatingActionBtn').trigger('click')
+  expect(isOpen()).toEqual([true, false])
 })
 
 test('a trash that could not be read is not called empty', async () => {
