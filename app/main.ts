@@ -1,4 +1,5 @@
 import { createApp } from 'vue'
+import { isDesktop, isProduction, pageSettings } from '@/core'
 import { globalObjectPlugin } from '@/core/plugin'
 import { createPageRouter, fetchPagesAhead } from '@/core/router'
 import { registerScreens } from '@/core/screens'
@@ -27,10 +28,13 @@ app.use(router)
 app.use(globalObjectPlugin)
 listenToHost()
 app.mount('#app')
+if (isDesktop() && isProduction) console.info('중앙 서버:', pageSettings().serverOrigin)
 // What the next page needs can wait until the first one stands: its letters, and look-ups that outlived an earlier page.
 requestIdleCallback(
   () => {
-    for (const weight of [400, 500, 600, 700]) void document.fonts.load(`${weight} 1em Pretendard`, 'a')
+    Promise.all(
+      [400, 500, 600, 700].map((weight) => document.fonts.load(`${weight} 1em Pretendard`, 'a')),
+    ).catch(() => console.warn('Pretendard 폰트 로딩 실패, 시스템 폰트 사용'))
     void import('./claims/history/crawl-recovery').then((claims) => claims.installClaimCrawlRecovery())
   },
   { timeout: 2000 },

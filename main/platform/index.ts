@@ -28,7 +28,6 @@ export interface DesktopPlatform {
 }
 
 export interface MainWindowOptions {
-  title: string
   /** Where the page lies: the folder with the built files, or the address of the page server. */
   page: { folder: string } | { address: string }
   /** Runs in the top frame before the page's own scripts, and finds the way to the host as `window.corvantaWay`. */

@@ -15,7 +15,6 @@ import { setMainWindow } from './current'
 import { watchForFreeze } from './frozen-page'
 import { pressShortcut } from './shortcuts'
 
-const TITLE = '테보의료기'
 /** A window that is lost so often within this time will be lost again. */
 const LOSSES = { most: 3, within: 60_000 }
 
@@ -72,7 +71,6 @@ async function lost() {
 export async function createMainWindow() {
   connectPage(null)
   const opened = await platform().openMainWindow({
-    title: TITLE,
     page: pagePlace(),
     script: readFileSync(hostFile('page-script.js'), 'utf8'),
     settings: async () => {

@@ -32,7 +32,6 @@ beforeAll(async () => {
     const on = { text: nothing, closeRequest: nothing, loaded, loadFailed: failed, crashed: failed }
     const rest = { closed: nothing, lost: nothing, maximizeChanged: nothing, shortcut: nothing }
     const options: MainWindowOptions = {
-      title: 'Test',
       page: { folder },
       script: '',
       settings: async () => ({ serverOrigin: '', brandSite: '', imageStorage: '' }) as any,
