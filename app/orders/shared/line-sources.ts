@@ -2,7 +2,7 @@ import type { CatalogItem, InsuredItem, ScannedItem, StoredLine } from '@bridge/
 import { commaList, entriesOf } from './comma-list'
 import { isCatalogSite } from './line-kinds'
 import { emptyUnit, firstUnit, MAX_QUANTITY, setQuantity, unitCount, type Item, type OrderLine } from './line'
-import { numberOf, OWN_STOCK_MIN_ID, textOf, wholeNumber, type Trade } from './order-record'
+import { EITHER_TRADE, numberOf, OWN_STOCK_MIN_ID, textOf, wholeNumber, type Trade } from './order-record'
 
 /**
  * Everything that can become a line of an order, a function for each source. Only this file and `sent-lines.ts` know
@@ -107,11 +107,12 @@ export const itemOfInsured = (sent: Sent): Item =>
   })
 
 /** A picked item. What can be had either way is sold unless the pick says otherwise. */
-export const lineOfItem = (item: Item, trade?: Trade): OrderLine =>
-  lineOf(item, {
-    ...(trade && { trade }),
-    units: [firstUnit(item, item.from === 'stock' ? shownBarcode(item) : '')],
-  })
+export function lineOfItem(item: Item, trade?: Trade): OrderLine {
+  const units = [firstUnit(item, item.from === 'stock' ? shownBarcode(item) : '')]
+  if (!trade) return lineOf(item, { units })
+  const chosen = { listPrice: isRented(trade) ? item.rentalPrice : item.salePrice }
+  return lineOf({ ...item, ...(item.target === EITHER_TRADE && chosen) }, { trade, units })
+}
 
 /** A product set: a line for each of its items, as often as the set holds it. */
 export const linesOfSet = ({ set_name, name3, set_items }: Sent): OrderLine[] =>
@@ -179,7 +180,7 @@ export function lineOfScan(sent: Sent, code: string, trade: Trade = '구입'): O
     ...(from === 'shop' && { colors: [], sizes: [] }),
   })
   const units = [{ ...firstUnit(item, code), note: textOf(match.note) }]
-  const isEither = item.target === '구입 또는 대여'
+  const isEither = item.target === EITHER_TRADE
   const line = lineOf(item, { ...(isEither && { trade }), units, firstPrice: null })
   return { ...line, loosePieces: numberOf(match.piece_quantity) }
 }

@@ -84,7 +84,7 @@ describe('what the server gets of a line', () => {
         options: { size: [''], color: [''], note: [''], bcode: ['880'], icode: ['DM1'] },
       },
     ],
-    ['a rental', lineOfItem(itemOfStock(bed), '대여'), { buyprice: null, rentprice: 30 }],
+    ['a rental', lineOfItem(itemOfStock(bed), '대여'), { buyprice: null, rentprice: 30, price: 30 }],
     ['either way: a sale', stock(bed), { buyprice: 900, selected_target: '구입' }],
     [
       "the insurer's list",

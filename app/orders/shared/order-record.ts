@@ -8,6 +8,8 @@ export const PER_UNIT_ID_LIMIT = 100_000
 /** "" a general order, "o" oxygen concentrator, "d" diabetes consumables, "a" assistive device. */
 export type RentalType = '' | 'o' | 'd' | 'a'
 export type Trade = '구입' | '대여'
+/** What an item is that can be had both ways; each pick says which. */
+export const EITHER_TRADE = '구입 또는 대여'
 
 export interface StockWarning {
   productId: number | string

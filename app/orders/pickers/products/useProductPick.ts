@@ -4,13 +4,12 @@ import { commaList } from '../../shared/comma-list'
 import { addPiece, isOneDevice, type Item, type OrderLine } from '../../shared/line'
 import { isOxygenDevice } from '../../shared/line-kinds'
 import { lineOfItem, linesOfSet } from '../../shared/line-sources'
-import type { Trade } from '../../shared/order-record'
+import { EITHER_TRADE, type Trade } from '../../shared/order-record'
 import { toCatalogLine, type CatalogItem } from './catalog-item'
 import { lineToRaise, OWN_STOCK, whyNotAs, whyNotFromSource } from './pick-rules'
 import type { StockRow } from './stock-row'
 import type { useRentalCheck } from './useRentalCheck'
 
-const EITHER = '구입 또는 대여'
 const tell = (kind: 'success' | 'warning' | 'error', text: string) => $toast[kind](text)
 
 /** Colours and sizes to choose from: own items bring them along, the brand site knows those of the insured list. */
@@ -54,7 +53,7 @@ export function useProductPick(opener: Opener, rental: ReturnType<typeof useRent
 
   /** The way a row is taken; null while the user has yet to choose. */
   const tradeOf = (row: StockRow) =>
-    (row.target === EITHER ? row.selected_target || null : row.target) as Trade | null
+    (row.target === EITHER_TRADE ? row.selected_target || null : row.target) as Trade | null
 
   async function pickRow(row: StockRow) {
     const wrongSource = whyNotFromSource(opener.lines(), OWN_STOCK)
