@@ -38,9 +38,8 @@ const nothingToEnd = (more: Partial<AutoDebitPlan> = {}): AutoDebitPlan => ({
 })
 
 const options = { silent: true }
-const BY_HAND = '결제관리 &gt; CMS'
-const HELD_HINT = '출금 결과가 나온 뒤 결제관리 > CMS 에서 해지하세요.'
-const UNCERTAIN_HINT = `주민번호가 없어 같은 사람인지 확인할 수 없습니다.<br><b>${BY_HAND}</b> 에서 직접 확인하세요.`
+const BY_HAND = '<b>결제관리 &gt; CMS</b>'
+const UNCERTAIN_HINT = `주민번호가 없어 같은 사람인지 확인할 수 없습니다.<br>${BY_HAND} 에서 직접 확인하세요.`
 const STAYS_ENDED = '회수를 취소해도 해지된 자동이체는<br>되살아나지 않습니다.'
 const PAYS_SO = '이 환자는 CMS 자동이체로 대여료를 내고 있습니다.'
 
@@ -50,27 +49,26 @@ export function autoDebitMemberLabel({ recipient, memberName }: TransferMember):
 }
 const labels = (members: readonly TransferMember[]) =>
   members.map((one) => escapeHtml(autoDebitMemberLabel(one)))
-const heldLines = (members: readonly TransferMember[]) =>
-  members.map((one) => `${escapeHtml(autoDebitMemberLabel(one))} · 대기 출금 ${one.pendingWithdrawals}건`)
-const heldNotice = (label: string, count: number) => `${label} · 대기 출금 ${count}건\n${HELD_HINT}`
+const heldNotice = (label: string, count: number) =>
+  `${label} · 대기 출금 ${count}건\n출금 결과가 나온 뒤 결제관리 > CMS 에서 해지하세요.`
 
 type Uncertain = readonly { name?: string | null }[]
 const nameOf = ({ name }: Uncertain[number]) => `${name ?? ''}님`
+const heldBox = (held: readonly TransferMember[]) =>
+  dialogInfoBox(
+    held.map(
+      (one) => `${escapeHtml(autoDebitMemberLabel(one))} · 대기 출금 <b>${one.pendingWithdrawals}건</b>`,
+    ),
+    'warn',
+  ) + dialogSmallNote(`출금 결과가 나온 뒤 ${BY_HAND} 에서 해지하세요.`)
+const uncertainBox = (uncertain: Uncertain) =>
+  dialogInfoBox(uncertain.map((one) => escapeHtml(nameOf(one)))) + dialogSmallNote(UNCERTAIN_HINT)
+const uncertainSection = (uncertain: Uncertain) =>
+  uncertain.length ? dialogSection('확인 필요 — 해지하지 않습니다', uncertainBox(uncertain)) : ''
 /** What cannot be ended now, and why. */
-function caveats(held: readonly TransferMember[], uncertain: Uncertain): string {
-  const names = uncertain.map((one) => escapeHtml(nameOf(one)))
-  return [
-    held.length &&
-      dialogSection(
-        '해지 보류 — 결과를 기다리는 출금이 있습니다',
-        dialogInfoBox(heldLines(held), 'warn') + dialogSmallNote(escapeHtml(HELD_HINT)),
-      ),
-    names.length &&
-      dialogSection('확인 필요 — 해지하지 않습니다', dialogInfoBox(names) + dialogSmallNote(UNCERTAIN_HINT)),
-  ]
-    .filter(Boolean)
-    .join('')
-}
+const caveats = (held: readonly TransferMember[], uncertain: Uncertain) =>
+  (held.length ? dialogSection('해지 보류 — 결과를 기다리는 출금이 있습니다', heldBox(held)) : '') +
+  uncertainSection(uncertain)
 
 async function askBoth(members: readonly TransferMember[], reason: string, extra = '') {
   const answer = await $dialog.confirm({
@@ -123,11 +121,13 @@ export async function planAutoDebitTermination(orderId: number): Promise<AutoDeb
     const proceed = await confirm('CMS 자동이체도 함께 해지됩니다', html, '회수 + 자동이체 해지')
     return { proceed, asked: false, held, members: proceed ? ready : [] }
   }
-  const intro = held.length
-    ? '결과를 기다리는 출금이 있어<br>자동이체 해지를 <b>보류</b>합니다.'
-    : '이 환자에게 연결된 CMS 자동이체가 있지만<br>자동이체는 <b>해지하지 않습니다</b>.'
-  const html =
-    dialogParagraph(intro) + caveats(held, uncertain) + dialogParagraph('기기 회수는 그대로 진행됩니다.')
+  const reasons = held.length
+    ? dialogParagraph('결과를 기다리는 출금이 있어<br>자동이체 해지를 <b>보류</b>합니다.') +
+      heldBox(held) +
+      uncertainSection(uncertain)
+    : dialogParagraph('이 환자에게 연결된 CMS 자동이체가 있지만<br>자동이체는 <b>해지하지 않습니다</b>.') +
+      uncertainBox(uncertain)
+  const html = reasons + dialogParagraph('기기 회수는 그대로 진행됩니다.')
   const title = held.length ? 'CMS 자동이체 해지 보류' : 'CMS 자동이체 확인 필요'
   return nothingToEnd({ proceed: await confirm(title, html, '회수 진행'), held })
 }
@@ -201,6 +201,6 @@ export async function confirmCollectionCancelWithAutoDebit(orderId: number): Pro
     dialogInfoBox(
       ended.map(({ memberName, memberId }) => `납부자 ${escapeHtml(memberName)} (${escapeHtml(memberId)})`),
     ) +
-    dialogSmallNote(`다시 자동이체를 받으려면 <b>${BY_HAND}</b> 에서 신규 등록해야 합니다.`)
+    dialogSmallNote(`다시 자동이체를 받으려면 ${BY_HAND} 에서 신규 등록해야 합니다.`)
   return confirm('CMS 자동이체는 되살아나지 않습니다', html, '회수 취소 진행')
 }
