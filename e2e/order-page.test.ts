@@ -95,12 +95,16 @@ test('the first claim is entered once, for the order as it is stored, though its
   expect(data).toMatchObject([{ name: '김하늘', receipt_type: '가정용', home_count: '1차' }])
 })
 
-/** Leaves a claim form and its order, and opens the form of another one. */
-async function openClaimOf(name: string) {
+/** Leaves a claim form and its order. */
+async function leaveClaim() {
   await page.keyboard.press('Escape')
   await dialog('청구 정보 입력').waitFor({ state: 'detached' })
   await page.keyboard.press('Escape')
   await orderPage().waitFor({ state: 'detached' })
+}
+/** Leaves it and opens the form of another order. */
+async function openClaimOf(name: string) {
+  await leaveClaim()
   await row(name).locator('td:nth-child(4)').click()
   await page.getByRole('button', { name: /^1?\s*청구 정보 입력/ }).click()
 }
@@ -135,4 +139,34 @@ test('a claim for a device is reckoned and stored once', async () => {
   const { data } = await ask(`GET /assistanceClaimData/${deviceOrder}`)
   const amounts = { base_amount: '15000', claim_amount: '13500', personal_amount: '6500' }
   expect(data).toMatchObject([{ name: '박나무', assistance_device_category: '1702 목발', ...amounts }])
+})
+
+test('a repair is asked for once, says on its page what it is about, moves on and is taken back', async () => {
+  await leaveClaim()
+  await row('김하늘').locator('td:nth-child(4)').click()
+  await button('A/S 접수').click()
+  const form = dialog('A/S 접수')
+  await form.getByPlaceholder('요청사항을 입력하세요').fill('소음이 커짐')
+  await program.next('POST /registerAsOrders', { lost: true })
+  await form.getByRole('button', { name: 'A/S 접수' }).click()
+  await confirm('A/S 접수 완료')
+  await orderPage().waitFor({ state: 'detached' })
+
+  await page.getByRole('tab', { name: /^A\/S/ }).click()
+  await row('김하늘').locator('td:nth-child(4)').click()
+  const request = orderPage().getByRole('region', { name: 'A/S' })
+  await request.getByText('H-1').waitFor()
+  await request.getByText('소음이 커짐').waitFor()
+  await button('A/S 상태 변경').click()
+  await dialog('A/S 상태 변경').getByText('수리중').click()
+  await button('상태 변경').click()
+  await confirm('성공')
+  await request.getByText('수리중').waitFor()
+
+  await button('A/S 취소').click()
+  await button('취소하기').click()
+  await confirm('A/S 취소 완료')
+  await orderPage().waitFor({ state: 'detached' })
+  const { data } = await ask('GET /getAsOrders', { startDate: '1999-01-01', endDate: '2099-12-31' })
+  expect(data).toEqual([])
 })

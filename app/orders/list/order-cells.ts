@@ -61,11 +61,3 @@ export const returnedOf = (order: OrderListRow): number =>
 /** Goods that came back and cancelled orders stand out. */
 export const isEndedDelivery = (status: OrderListRow['delivery_status']): boolean =>
   [4, 6].includes(Number(status))
-
-export const RETURN_STATES = ['접수', '승인', '회수', '검수', '환불/교환']
-export const AS_STATES = ['접수', '승인', '수리중', '검수', '완료']
-const returnTypes: Record<number, string> = { 0: '다른 물건', 1: '파손', 3: '불량', 4: '단순 변심' }
-
-export const returnStateLabel = (code: number): string => RETURN_STATES[code] ?? RETURN_STATES[0]
-export const asStateLabel = (code: number): string => AS_STATES[code] ?? AS_STATES[0]
-export const returnTypeLabel = (code: number): string => returnTypes[code] ?? '기타'

@@ -32,3 +32,11 @@ export const RETURN_TYPES = [
   { value: '3', label: '불량' },
   { value: '4', label: '단순 변심' },
 ]
+
+/** As lists and the order's page name them; one that was never moved on is at the first step. */
+const labelIn = (table: readonly RequestStep[]) => (step: number | undefined) =>
+  (table[step ?? 0] ?? table[0]).label
+export const returnStateLabel = labelIn(RETURN_ORDER_STEPS)
+export const asStateLabel = labelIn(AS_ORDER_STEPS)
+export const returnTypeLabel = (type: number | undefined): string =>
+  RETURN_TYPES.find(({ value }) => value === String(type))?.label ?? '기타'

@@ -11,11 +11,11 @@ import {
 } from '@/core'
 import type { OrderLine } from '../../shared/line'
 import { numberOf } from '../../shared/order-record'
+import { AS_ORDER_STEPS, RETURN_ORDER_STEPS } from '../../shared/request-steps'
 import { toSentLines } from '../../shared/sent-lines'
 import type { StoredOrderState } from '../record/stored-order'
 import { sentFields } from '../record/order-fields'
 import RequestForm, { type RequestChoice } from './RequestForm.vue'
-import { AS_ORDER_STEPS, RETURN_ORDER_STEPS } from './request-steps'
 import StepForm from './StepForm.vue'
 
 const texts = ({ units }: OrderLine) => ({
@@ -32,6 +32,22 @@ const names = ({ item }: OrderLine) => ({
   name3: item.name,
   name4: item.model,
 })
+
+/** What a refusal means where the server does not say, by its status. */
+type Refusals = Record<'title' | 400 | 404 | 409, string>
+const UNKNOWN = '알 수 없는 오류가 발생했습니다.'
+const RETURN_REFUSALS: Refusals = {
+  title: '반품 등록 실패',
+  400: '잘못된 요청입니다.',
+  404: '원본 주문서를 찾을 수 없습니다.',
+  409: '이미 반품 접수된 주문서입니다.',
+}
+const REPAIR_REFUSALS: Refusals = {
+  title: 'A/S 접수 실패',
+  400: '잘못된 요청입니다. 입력 정보를 확인해주세요.',
+  404: '주문서를 찾을 수 없습니다.',
+  409: '이미 AS 접수된 주문서입니다.',
+}
 
 /** Goods that are returned or repaired: requests of their own, which belong to the order. */
 export function useRequests(order: StoredOrderState) {
@@ -52,15 +68,11 @@ export function useRequests(order: StoredOrderState) {
     return false
   }
 
-  async function fail(error: unknown, title: string, missing: string): Promise<void> {
+  async function fail(error: unknown, { title, ...texts }: Refusals): Promise<void> {
     if (isReported(error)) return
-    if (mayBeCarriedOut(error)) return tellFailure(error, title, '처리 중 오류가 발생했습니다.')
-    const status = (error as HttpError).response?.status
-    await $dialog.alert(
-      'error',
-      title,
-      status === 404 ? missing : failureReason(error, '처리 중 오류가 발생했습니다.'),
-    )
+    if (mayBeCarriedOut(error)) return tellFailure(error, title, UNKNOWN)
+    const text = texts[(error as HttpError).response?.status as 400] ?? UNKNOWN
+    await $dialog.alert('error', title, text === texts[404] ? text : failureReason(error, text))
   }
 
   async function storeReturn(choice: RequestChoice): Promise<boolean> {
@@ -97,7 +109,7 @@ export function useRequests(order: StoredOrderState) {
       )
       return true
     } catch (error) {
-      await fail(error, '반품 등록 실패', '원본 주문서를 찾을 수 없습니다.')
+      await fail(error, RETURN_REFUSALS)
       return false
     }
   }
@@ -143,7 +155,7 @@ export function useRequests(order: StoredOrderState) {
       await ask('POST /registerAsOrders', request, options)
       return true
     } catch (error) {
-      await fail(error, 'A/S 접수 실패', '주문서를 찾을 수 없습니다.')
+      await fail(error, REPAIR_REFUSALS)
       return false
     }
   }
