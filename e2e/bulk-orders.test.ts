@@ -56,7 +56,11 @@ test('a refused order is corrected after a restart and is the only one that is s
     await row(position).getByLabel('대여시작일').fill('20260301')
     await row(position).getByLabel('대여종료일').fill('20260331')
   }
+  await button('전체 주문 제출').click()
+  await dialog('입력 오류').getByText('확인').click()
+  await row(3).getByText('품목 필수').waitFor()
   await pick(3, '혈당측정검사지 50매')
+  await row(3).getByText('품목 필수').waitFor({ state: 'detached' })
   await button('전체 주문 제출').click()
   await dialog('신규 고객 안내').getByText('주문만 진행').click()
   await dialog('대량 주문 부분 완료').getByText('성공: 2건, 실패: 1건').waitFor()

@@ -91,6 +91,12 @@ export const backwardDays = (row: BulkOrderRow): string[] => [
   ...(hasOxygenProduct(row) && row.oxygen_end && row.oxygen_end < row.oxygen_start ? ['처방종료일'] : []),
 ]
 
+/** What keeps a row from being sent; empty when nothing does. */
+export function faultOf(row: BulkOrderRow): string {
+  const [missing, backwards] = [validateRow(row), backwardDays(row)].map((items) => items.join(', '))
+  return missing ? `${missing} 필수` : backwards && `${backwards}이 시작일보다 빠릅니다`
+}
+
 /** A client takes the row; its lines and dates stay. */
 export function takeClient(row: BulkOrderRow, client: PickedClient): void {
   Object.assign(row, {

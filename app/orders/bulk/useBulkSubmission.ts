@@ -6,15 +6,9 @@ import { aboutMany, registerNewRecipients } from '../shared/recipient-check'
 import { mergeStockWarnings, showStockWarnings } from '../shared/stock-warnings'
 import type { BulkDraft } from './bulk-draft'
 import { buildOrderData, recipientsOf } from './bulk-order-body'
-import { backwardDays, isSent, validateRow, type BulkOrderRow } from './bulk-row'
+import { backwardDays, faultOf, isSent, validateRow, type BulkOrderRow } from './bulk-row'
 
 const FAILED = '제출 실패'
-
-/** What keeps a row from being sent; empty when nothing does. */
-function faultOf(row: BulkOrderRow): string {
-  const [missing, backwards] = [validateRow(row), backwardDays(row)].map((items) => items.join(', '))
-  return missing ? `${missing} 필수` : backwards && `${backwards}이 시작일보다 빠릅니다`
-}
 
 type ServerState = 'answers' | 'silent' | 'signed out'
 function stateOf(error: unknown): ServerState {
