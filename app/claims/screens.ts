@@ -68,28 +68,15 @@ declare module '@/core/page-events' {
 export interface ClaimLookedAt {
   orderId?: string | number
   patientName?: string
-  claimType?: string
-  orderData?: object
-  products?: readonly unknown[]
-  rentalTypes?: object
-  memberData?: object
-  additionalData?: object
-  prescriptionImageUrl?: unknown
+  /** Opens the panel unless told otherwise. */
   autoOpen?: boolean
 }
 
-/** What openers of the three claim forms say; the forms read all but the numbers from the server. */
+/** What openers of the three claim forms say; the forms read the rest from the server. */
 export interface ClaimFormFacts {
   orderId: number | string
-  claimType?: string
   /** The claim that is shown first; else the newest. */
   initialClaimId?: number | string
-  orderData?: object
-  products?: readonly unknown[]
-  rentalTypes?: object
-  memberData?: object
-  additionalData?: object
-  prescriptionImageUrl?: unknown
 }
 export interface ClaimFormProps extends ClaimFormFacts {
   onClaimInfoSaved?: () => void

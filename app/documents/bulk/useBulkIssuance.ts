@@ -124,13 +124,11 @@ export function useBulkIssuance(offered: readonly BulkIssuanceRow[], onIssued: (
 
   /** The claim, as its own form shows it. */
   async function openClaim({ claim }: BulkRow): Promise<void> {
-    const { orderId, num, name, phone, residentNumber: number } = claim
-    const orderData = { id: orderId, name, number, phone, phone1: phone, orderType: 'oxygen' }
+    const { orderId, num } = claim
     let isSaved = false
     await openScreen('oxygen-claim', {
       orderId,
       initialClaimId: num,
-      orderData,
       onClaimInfoSaved: () => void (isSaved = true),
       onClaimDeleted: ({ claimId }) => drop(claimId),
     })

@@ -149,9 +149,8 @@ async function check(
   const decision = await openScreen('run-check', {
     validationResult,
     async onEditClaim(patient) {
-      const { id, orderId, name, residentNumber, phone } = chosen.find((row) => row.id === patient.id)!
-      const orderData = { id: orderId, name, number: residentNumber, phone, orderType: 'oxygen' }
-      await openScreen('oxygen-claim', { orderId, initialClaimId: id, orderData })
+      const { id, orderId } = chosen.find((row) => row.id === patient.id)!
+      await openScreen('oxygen-claim', { orderId, initialClaimId: id })
       await refresh(patient)
     },
     async onEditOrder(patient) {

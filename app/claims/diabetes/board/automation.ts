@@ -90,9 +90,8 @@ async function check(ids: readonly number[]): Promise<readonly DiabetesRow[] | n
   const decision = await openScreen('run-check', {
     validationResult,
     async onEditClaim({ id: orderId }: CheckedPatient) {
-      const [{ claim, name, residentNumber }] = rowsOf([orderId])
-      const orderData = { id: orderId, name, number: residentNumber, orderType: 'diabetes' }
-      await openScreen('diabetes-claim', { orderId, initialClaimId: claim?.num, orderData })
+      const [{ claim }] = rowsOf([orderId])
+      await openScreen('diabetes-claim', { orderId, initialClaimId: claim?.num })
       await refresh()
     },
     async onEditOrder({ id: orderId }: CheckedPatient) {
