@@ -9,6 +9,8 @@ import { eventually, Program } from '../../e2e/program'
 let program: Program
 let foreign: Server
 let foreignOrigin: string
+/** The same server under another name. */
+const chatOrigin = () => foreignOrigin.replace('127.0.0.1', 'localhost')
 const folder = mkdtempSync(join(tmpdir(), 'system-'))
 const handedToSystem = () =>
   existsSync(join(folder, 'opened')) ? readFileSync(join(folder, 'opened'), 'utf8').trim().split('\n') : []
@@ -18,10 +20,16 @@ beforeAll(async () => {
   const command = join(folder, 'xdg-open')
   writeFileSync(command, `#!/bin/sh\necho "$1" >> "${folder}/opened"\n`)
   chmodSync(command, 0o755)
-  foreign = createServer((_, response) => response.setHeader('Content-Type', 'text/html').end('<p>foreign'))
+  foreign = createServer(({ url }, response) => {
+    if (url === '/chat') response.setHeader('Content-Security-Policy', "frame-ancestors 'none'")
+    response.setHeader('Content-Type', 'text/html').end('<p>foreign')
+  })
   await new Promise<void>((resolve) => foreign.listen(0, '127.0.0.1', resolve))
   foreignOrigin = `http://127.0.0.1:${(foreign.address() as AddressInfo).port}`
-  program = await Program.start({ env: { PATH: folder + delimiter + process.env.PATH } })
+  program = await Program.start({
+    env: { PATH: folder + delimiter + process.env.PATH },
+    settings: { chat: { supportScript: chatOrigin() + '/widget.js' } },
+  })
 })
 afterAll(async () => {
   await program?.close()
@@ -97,6 +105,21 @@ test('frames and child windows have no way to the host', async () => {
     expect(found).toEqual({ bridge: 'undefined', heard: [] })
   }
   await child.close()
+})
+
+test('the customer-service chat stands in the page, though it forbids to be framed', async () => {
+  const { page } = program
+  const inFrame = (src: string) =>
+    page.evaluate(async (src) => {
+      const frame = Object.assign(document.createElement('iframe'), { src })
+      const loaded = new Promise((resolve) => (frame.onload = resolve))
+      document.body.append(frame)
+      await loaded
+    }, src)
+  await inFrame(chatOrigin() + '/chat')
+  await page.frameLocator(`iframe[src^="${chatOrigin()}"]`).getByText('foreign').waitFor()
+  await inFrame(foreignOrigin + '/chat')
+  expect(page.frames().map((frame) => frame.url())).not.toContain(foreignOrigin + '/chat')
 })
 
 test('what leads elsewhere goes to the system, and the page stays', async () => {

@@ -63,10 +63,19 @@ export class PageTraffic {
         value,
       ])
       const changed = this.headers!.rewrite(request.url, headers)
-      return this.browser.send('Fetch.continueResponse', {
+      const answer = {
         requestId,
         responseCode: response.responseStatusCode,
         responseHeaders: changed.map(([name, value]) => ({ name, value })),
+      }
+      const isRedirect = /^3/.test(`${response.responseStatusCode}`)
+      if (resourceType !== 'Document' || isRedirect)
+        return this.browser.send('Fetch.continueResponse', answer)
+      // Whether a document may be framed has been read from its first headers: it has to come anew.
+      const { body, base64Encoded } = await this.browser.send('Fetch.getResponseBody', { requestId })
+      return this.browser.send('Fetch.fulfillRequest', {
+        ...answer,
+        body: base64Encoded ? body : Buffer.from(body).toString('base64'),
       })
     }
     const url = new URL(request.url)
