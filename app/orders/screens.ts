@@ -18,8 +18,6 @@ declare module '@/core/screens' {
     /** The order's own page; also takes the number of a return or a repair. */
     'order-detail': (props: {
       orderId: number | string
-      orderData?: object
-      parent?: 'order' | 'rental'
       onOrderUpdated?: () => void
       onCloseReturnModal?: () => void
       onCloseAsModal?: () => void

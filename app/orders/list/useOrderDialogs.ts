@@ -38,7 +38,6 @@ export function useOrderDialogs(
     void reloadPage()
     await openScreen('order-detail', {
       orderId: order.num,
-      orderData: order,
       onOrderUpdated: () => onOrderUpdated(order.num),
       onCloseReturnModal: list.fetchOrders,
       onCloseAsModal: list.fetchOrders,

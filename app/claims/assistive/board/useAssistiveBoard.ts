@@ -67,7 +67,7 @@ export function useAssistiveBoard() {
   /** What was changed in the order shows on the board as soon as it closes. */
   async function openOrder(orderId: number) {
     choice.selectedId = orderId
-    await openScreen('order-detail', { orderId, parent: 'order' })
+    await openScreen('order-detail', { orderId })
     void orders.load([orderId])
     await lookForDeposits()
   }

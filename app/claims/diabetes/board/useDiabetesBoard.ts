@@ -84,7 +84,6 @@ export function useDiabetesBoard() {
     choice.selectedId = orderId
     await openScreen('order-detail', {
       orderId,
-      parent: 'order',
       onPatientTypeChanged: (change) => orders.setPatientType(Number(change.orderId), change.patientType),
     })
     void orders.load([orderId])
