@@ -4,11 +4,13 @@ import type { ScreenName, Screens } from '@/core/screens'
 import { contentPolicy } from './content-policy'
 import type { screens } from './screens'
 
-type PropsOf<Name extends ScreenName> = (typeof screens)[Name] extends () => Promise<{
-  default: new (...args: never) => { $props: infer Props }
-}>
-  ? Exclude<keyof Props, keyof VNodeProps | keyof AllowedComponentProps | 'show' | 'onUpdate:show'>
-  : never
+type LoadOf<Source> = Source extends { load: infer Load } ? Load : Source
+type PropsOf<Name extends ScreenName> =
+  LoadOf<(typeof screens)[Name]> extends () => Promise<{
+    default: new (...args: never) => { $props: infer Props }
+  }>
+    ? Exclude<keyof Props, keyof VNodeProps | keyof AllowedComponentProps | 'show' | 'onUpdate:show'>
+    : never
 /** A screen that is given nothing has no names. */
 type GivenNames<Props> = [NonNullable<Props>] extends [never] ? never : keyof NonNullable<Props>
 type Misfit = {

@@ -71,7 +71,11 @@ export const screens = {
   'required-documents': () => import('./documents/messages/board/RequiredDocumentsModal.vue'),
   'quick-client': () => import('./documents/messages/board/RecipientRegistrationModal.vue'),
   'send-message': () => import('./documents/messages/SmsSendModal.vue'),
-  'contract-documents': () => import('./documents/contracts/ContractModal.vue'),
+  'contract-documents': {
+    load: () => import('./documents/contracts/ContractModal.vue'),
+    loadingText: '문서를 불러오는 중입니다...',
+    failedText: '문서 화면을 불러오지 못했습니다. 창을 닫고 다시 시도해주세요.',
+  },
   'care-cost-claim': () => import('./documents/care-cost/OxygenClaimModal.vue'),
   'electricity-discount': () => import('./documents/electricity/ElectricityDiscountModal.vue'),
   'electricity-cancel': () => import('./documents/electricity/ElectricityCancelModal.vue'),

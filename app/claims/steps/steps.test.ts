@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { claimGuide, type GuideFacts } from './guide'
-import { claimSteps, flowOf, nextStage, type ClaimFlow } from './steps'
+import { claimSteps, flowOf, nextStage, storedStage, type ClaimFlow } from './steps'
 
 const C = '완료',
   P = '진행중',
@@ -24,6 +24,14 @@ test('basic recipients of oxygen go their own way', () => {
     'basic',
     'insurer',
     'assistance',
+  ])
+})
+
+test('a claim whose stage nobody knows has been entered, so that it can go on', () => {
+  expect(['완료', '서류전송', '보류', '', null].map(storedStage)).toEqual([
+    '청구완료',
+    '서류전송',
+    ...['청구정보저장', '청구정보저장', '청구정보저장'],
   ])
 })
 

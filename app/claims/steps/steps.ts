@@ -130,6 +130,13 @@ export const flowOf = (kind: ClaimKind, patientType: string | null | undefined):
 
 const stageOf = (stage: string) => (stage === '완료' ? '청구완료' : stage)
 
+const STAGE_NAMES = new Set(Object.values(STAGES).flatMap((stages) => stages.map(([name]) => name)))
+/** Where a stored claim stands; one whose stage nobody knows has only been entered. */
+export function storedStage(status: string | null | undefined): string {
+  const stage = stageOf(status ?? '')
+  return STAGE_NAMES.has(stage) ? stage : '청구정보저장'
+}
+
 /** The stage after this one; null at the end and for a stage of another way. */
 export function nextStage(flow: ClaimFlow, stage: string): string | null {
   const stages = STAGES[flow].map(([name]) => name)

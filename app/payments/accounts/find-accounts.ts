@@ -25,7 +25,9 @@ export async function readAccountsOf(
   request: AskOptions,
 ): Promise<VirtualAccountRecord[]> {
   const { name, phone1, number } = customer
-  const rows = await searchAccounts([name, digits(phone1), digits(number)], request)
+  // The bank keeps numbers as they were typed.
+  const words = [name, phone1, digits(phone1), number, digits(number)].filter(Boolean)
+  const rows = await searchAccounts(words, request)
   return rows.filter((row) => isAccountOf(row, customer))
 }
 

@@ -19,6 +19,7 @@ export async function openElectricityPapers(order: StoredOrderState, documents: 
   if (answer !== 'ok') return
   const typed = documents.files.filter(({ documentType }) => documentType === '처방전')
   const named = documents.files.filter(({ fileName }) => fileName.includes('처방'))
+  if (claim.phase !== 'ready') await claim.load()
   const { start_date, end_date } = (claim.latest ?? {}) as Partial<OxygenClaim>
   await openScreen('electricity-discount', {
     ...paperOrder(order),

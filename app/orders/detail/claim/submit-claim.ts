@@ -262,7 +262,9 @@ export function claimSubmission(
         `${lacking}이 없습니다. 청구 정보를 먼저 입력해주세요.`,
       )
     }
-    tell('info', `${step} 시작`, `${name()}님의 ${label} ${step}이 시작되었습니다.`)
+    $toast.info(`${name()}님의 ${label} ${step}이 시작되었습니다.`, '', { duration: 8000 })
+    const text = `${name()}님의 ${step}이 시작되었습니다.`
+    globalMessageSystem.addMessage({ type: 'info', title: `${label} ${step} 시작`, text })
     if (step === '청구등록' && claim.kind !== 'oxygen') claimRun.prewarm(claim.kind)
     const stop = claim.kind === 'assistance' ? storeWhatThePortalKnows() : undefined
     const end = await claimRun
@@ -301,7 +303,8 @@ export function claimSubmission(
   async function tellEnd(step: ClaimRunStep, end: ClaimEnd): Promise<void> {
     if (end.outcome === 'given-up') return
     if (end.outcome === 'not-registered') {
-      tell('warning', '환자 등록 필요', '아직 환자 등록이 되지 않았습니다. 환자 등록이 필요합니다.')
+      const text = '아직 환자 등록이 되지 않았습니다. 환자 등록이 필요합니다.'
+      tell('warning', `${step} 실패`, text, '환자 등록 필요')
     } else if (end.outcome === 'done') {
       const { data } = end.result as { data?: { prescriptionData?: object; purchaseData?: object } }
       if (data?.prescriptionData) await storeExtracted('assistance-prescription-data', data.prescriptionData)

@@ -11,6 +11,7 @@ import {
   nextStage,
   recordWaiting,
   stageOfToday,
+  storedStage,
   storeStage,
   unrecordedClaims,
   type AnyClaim,
@@ -51,7 +52,7 @@ export function useClaim(order: StoredOrderState, documents: Documents) {
     rejects: [] as ClaimReject[],
     isRunning: computed((): boolean => claimRun.running?.orderId === order.id),
     latest: computed((): AnyClaim | undefined => state.claims[0]),
-    stage: computed((): string | null => (state.latest ? state.latest.status || '청구정보저장' : null)),
+    stage: computed((): string | null => (state.latest ? storedStage(state.latest.status) : null)),
     steps: computed((): ClaimStep[] =>
       claimSteps(flowOf(kind, rowOf(state.latest).patient_type), {
         stage: state.stage,

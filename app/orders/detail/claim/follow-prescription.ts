@@ -1,0 +1,29 @@
+import type { AnyClaim } from '@/claims'
+import { $toast, contentOf } from '@/core'
+import { dayOf } from '@/core/days'
+import type { OrderFields } from '../record/order-fields'
+
+/** From when to when a claim's prescription lasts. */
+function periodOf(claim: AnyClaim | undefined): [start: string, end: string] {
+  const { start_date, end_date } = (claim ?? {}) as { start_date?: string | null; end_date?: string | null }
+  return [dayOf(start_date), dayOf(end_date)]
+}
+
+/**
+ * A new prescription is entered in the claim, and the boards go by that of the order: it follows its newest claim. Older
+ * ones can be corrected without it. Both lists begin with the newest.
+ */
+export function followPrescription(
+  fields: Pick<OrderFields, 'oxygen_start' | 'oxygen_end'>,
+  before: readonly AnyClaim[],
+  now: readonly AnyClaim[],
+): void {
+  const [start, end] = periodOf(now[0])
+  const known = before.find(({ num }) => num === now[0]?.num)
+  if (contentOf([start, end]) === contentOf(periodOf(known))) return
+  const { oxygen_start, oxygen_end } = fields
+  if ((start || oxygen_start) === oxygen_start && (end || oxygen_end) === oxygen_end) return
+  fields.oxygen_start = start || oxygen_start
+  fields.oxygen_end = end || oxygen_end
+  $toast.info('처방기간을 주문서에 옮겼습니다', "'주문수정'을 누르면 저장됩니다.")
+}
