@@ -13,7 +13,7 @@ import {
   type HttpError,
 } from '@/core'
 import { deliver, StillUnderWay, type Delivered } from '../shared/order-delivery'
-import type { RentalType } from '../shared/order-record'
+import { plainPhone, type RentalType } from '../shared/order-record'
 import { CUSTOMER_TYPES, registerNewRecipients } from '../shared/recipient-check'
 import { formatOxygenRentalConflicts } from '../shared/rental-conflicts'
 import { showStockWarnings } from '../shared/stock-warnings'
@@ -138,8 +138,8 @@ export function useSubmission(form: {
       guard_name: client.guardname,
       guard_target: client.guardtarget,
       manager: client.manager,
-      phone1: client.phone1.replaceAll('-', ''),
-      phone2: client.phone2.replaceAll('-', ''),
+      phone1: plainPhone(client.phone1),
+      phone2: plainPhone(client.phone2),
       customer_type: CUSTOMER_TYPES[kind],
     }
   }

@@ -1,5 +1,6 @@
 import type { PartnerInstitution } from '@bridge/server'
 import { INSTITUTION_TYPES } from '@/clients'
+import { plainPhone } from '../../shared/order-record'
 import type { PickedInstitution } from '../picked'
 
 /** Care facilities and suppliers; nobody orders for a building site. */
@@ -11,5 +12,5 @@ export const institutionKey = ({ company_name, company_id }: PartnerInstitution)
 export const toPickedInstitution = (institution: PartnerInstitution): PickedInstitution => ({
   company: institution.company_name,
   address2: institution.address ?? '',
-  phone2: (institution.tel ?? '').replaceAll('-', ''),
+  phone2: plainPhone(institution.tel),
 })
