@@ -232,6 +232,18 @@ test('the notice of the day does not open into a password that is being typed', 
   expect(message()).toEqual(['점검 안내', '오늘 밤'])
 })
 
+test('the notice of the day does not come between a super-administrator and the list of companies', async () => {
+  let publish!: (reply: Reply) => void
+  answers.announcements = new Promise<Reply>((resolve) => (publish = resolve))
+  answers.login = ok({ token: 't', userInfo: { id: 'root', isSuperadmin: true } })
+  const { login } = await openLoginPage()
+  Object.assign(login.form, { id: 'root', password: 'pw' })
+  await login.submit()
+  publish(ok({ data: { announcements: [{ title: '점검 안내', content: '오늘 밤' }] } }))
+  await flushPromises()
+  expect([login.choosing.value, message()]).toEqual([true, undefined])
+})
+
 test.each([
   ['a week ahead: the login has ended before it began', 8, false],
   ['two days behind', -2, true],

@@ -123,7 +123,7 @@ export function useLogin(focusField: (field: 'id' | 'password') => void) {
   const router = useRouter()
   let shown = true
   const hasTyped = () => form.password !== '' || form.id !== savedId().id
-  const isSigningIn = () => busy.value !== null || (!session.signedIn && hasTyped())
+  const isSigningIn = () => busy.value !== null || choosing.value || (!session.signedIn && hasTyped())
   let endOfLinks: (() => void) | undefined
 
   onBeforeUnmount(() => {
