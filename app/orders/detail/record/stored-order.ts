@@ -271,7 +271,7 @@ export function createOrder(
     } finally {
       order.isSaving = false
     }
-    await $dialog.alert('success', ...storing.done)
+    await $dialog.alert('success', ...storing.done, { closeOnBackdrop: false })
     tell.orderUpdated()
     await load()
     return true
