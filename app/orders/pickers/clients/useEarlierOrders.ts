@@ -53,7 +53,7 @@ export function useEarlierOrders() {
     previews.set(num, shown)
     const claims = ask('GET /diabetesClaimData/:orderId', { orderId: num }).catch(() => null)
     try {
-      const { products } = await ask('GET /orderDetail/:id', { id: num })
+      const { products } = await ask('GET /orderDetail/:id', { id: num }, { silent: true })
       shown.content = orderContent(products, (await claims)?.data ?? [])
     } catch {
       shown.error = '주문서 내용을 불러오지 못했습니다.'
