@@ -26,6 +26,21 @@ export async function readOrderClaims(orderId: number): Promise<OrderClaims> {
   }
 }
 
+/**
+ * Two computers can make the same claim in the same moment: the later one is taken back. Answers the one that stays instead
+ * of ours.
+ */
+export async function yieldToEarlier(
+  orderId: number,
+  id: number,
+  findSame: (history: HistoryEntry[]) => HistoryEntry | undefined,
+): Promise<HistoryEntry | undefined> {
+  const { history } = await readOrderClaims(orderId)
+  const earlier = findSame(history.filter((entry) => entry.id < id))
+  if (earlier) await ask('DELETE /oxygenClaimData/:num', { num: id }, { silent: true })
+  return earlier
+}
+
 /** Files a new claim under its month, and with those of basic recipients. Should that fail, it is a claim all the same. */
 export async function fileClaim(oxygenDataId: number, claim: OxygenClaimForm): Promise<void> {
   const group = (groupType: string, more = {}) =>

@@ -10,6 +10,7 @@ import { usePrescription } from './usePrescription'
 let rows: OxygenClaim[]
 let whileStoring: () => void
 let stored: Record<string, unknown>
+let isDeletionLost: boolean
 const tell = { saved: vi.fn(), deleted: vi.fn(), patientTypeChanged: vi.fn(), stepChanged: vi.fn() }
 
 const claim = (num: number, fields: object) =>
@@ -20,6 +21,7 @@ beforeEach(() => {
   rows = [claim(2, { home_count: '2차', status: '청구등록' }), claim(1, { home_count: '1차' })]
   whileStoring = () => {}
   stored = {}
+  isDeletionLost = false
   vi.spyOn($dialog, 'alert').mockResolvedValue()
   fakeServer({
     'GET /oxygenClaimData/:orderId': () => ({ data: rows }),
@@ -31,9 +33,13 @@ beforeEach(() => {
       )
       whileStoring()
     },
+    'POST /oxygenClaimData': () => {
+      whileStoring()
+      return { data: { oxygenDataId: 4 } }
+    },
     'DELETE /oxygenClaimData/:num': ({ num }) => {
       rows = rows.filter((row) => row.num !== Number(num))
-      throw silence()
+      if (isDeletionLost) throw silence()
     },
   })
 })
@@ -100,6 +106,17 @@ test('a claim that a colleague has made since the form was opened is not made ag
   expect(form.claim.homeCount).toBe('3차')
 })
 
+test('of the same claim that two people make in the same moment the earlier one stays', async () => {
+  const form = await open()
+  await form.startNew()
+  Object.assign(form.claim, { receiptType: '가정용', homeCount: '3차', homeStartDate: '2026-03-01' })
+  const same = { receipt_type: '가정용', home_count: '3차', home_start_date: '2026-03-01' }
+  whileStoring = () => (rows = [claim(4, same), claim(3, same), ...rows])
+  expect(await form.save()).toBe(false)
+  expect(vi.mocked($dialog.alert).mock.lastCall![1]).toBe('이미 같은 청구가 있습니다')
+  expect(rows.map(({ num }) => num)).toEqual([3, 2, 1])
+})
+
 test('a later claim does not begin with the first month again', async () => {
   const form = await open()
   await form.startNew()
@@ -120,6 +137,7 @@ test('a later claim does not begin with the first month again', async () => {
 test('a deletion whose answer is lost counts', async () => {
   const form = await open()
   vi.spyOn($dialog, 'confirm').mockResolvedValue('ok')
+  isDeletionLost = true
   await claimActions(form, tell).remove(form.selected)
   expect($dialog.alert).toHaveBeenCalledExactlyOnceWith('success', '삭제 완료', expect.anything())
   expect(form.history.map(({ id }) => id)).toEqual([1])

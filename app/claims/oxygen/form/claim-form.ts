@@ -8,7 +8,7 @@ import { whoseClaim } from '../../patient'
 import { devicesOf } from '../devices'
 import { countLabel, findDuplicateClaim, type HistoryEntry } from '../history'
 import { isRetrievalComplete, nextClaim, type OrderFacts } from '../next-claim'
-import { fileClaim, readOrderClaims } from '../order-claims'
+import { fileClaim, readOrderClaims, yieldToEarlier } from '../order-claims'
 import { blankClaim, sentClaim, type OxygenClaimForm } from '../record'
 import { narrowReceiptType, receiptTypeOf, sidesOf, usageEnd, type Side } from '../sides'
 import { firstStageOf } from '../stages'
@@ -228,8 +228,11 @@ export function createClaimForm(orderId: number, initialClaimId: number | null, 
   async function create(claim: OxygenClaimForm): Promise<number> {
     const sent = { orderId, ...sentClaim(claim) }
     const { data } = await ask('POST /oxygenClaimData', sent, { silent: true })
-    await fileClaim(data.oxygenDataId, claim)
-    return data.oxygenDataId
+    const id = data.oxygenDataId
+    const earlier = await yieldToEarlier(orderId, id, (others) => findDuplicateClaim(claim, others, null))
+    if (earlier) throw new SameClaim(countLabel(earlier.claim))
+    await fileClaim(id, claim)
+    return id
   }
 
   /** Opens the sides that the type covers. The first claim begins with the rental; where a later one does, nobody knows. */

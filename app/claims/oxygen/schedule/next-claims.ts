@@ -2,7 +2,7 @@ import type { StoredOrder } from '@bridge/server'
 import { ask, mayBeCarriedOut } from '@/core'
 import { isOtherPatient } from '../../patient'
 import { isRetrievalComplete, nextClaim } from '../next-claim'
-import { fileClaim, readOrderClaims } from '../order-claims'
+import { fileClaim, readOrderClaims, yieldToEarlier } from '../order-claims'
 import { sentClaim, type OxygenClaimForm } from '../record'
 import { findSameCycle } from './same-cycle'
 
@@ -62,12 +62,8 @@ export async function makeNextClaim(row: ClaimSource, isSure = false): Promise<N
   if (same && !unsure.has(orderId)) return { end: 'exists', claim: same.claim }
   const id = same?.id ?? (await create(orderId, { ...sentClaim(claim), ...source.certificate }))
   unsure.delete(orderId)
-  // A colleague can have made it at the same moment.
-  const first = findSameCycle(claim, (await readOrderClaims(orderId)).history, source.id)
-  if (first && first.id < id) {
-    await ask('DELETE /oxygenClaimData/:num', { num: id }, { silent: true })
-    return { end: 'exists', claim: first.claim }
-  }
+  const first = await yieldToEarlier(orderId, id, (others) => findSameCycle(claim, others, source.id))
+  if (first) return { end: 'exists', claim: first.claim }
   await fileClaim(id, claim)
   return { end: 'made', claim }
 }
