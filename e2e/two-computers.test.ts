@@ -1,0 +1,127 @@
+import { expect, test } from 'vitest'
+import type { Program } from './program'
+import { startProgram } from './start-program'
+
+/** Two people do the same work in the same moment; then a guest of another firm works with what is left. */
+const first = await startProgram({ prepare })
+const { ask, server } = first.program
+const second = await startProgram({ settings: { server: await server }, as: 'harin' })
+
+async function prepare({ ask }: Program) {
+  const unit = { productNumber: 'OXY-1', productName: '숨결 산소발생기', oxygenType: '가정용' }
+  await ask('POST /bulkRegisterOxygen', { products: [unit] })
+  await ask('POST /registerSharedCompany', { search_term: '한빛메디케어' }, 'admin2')
+  const { data } = await ask('GET /getShareRequests')
+  await ask('POST /approveShareRequest', { request_num: data.incoming[0].num })
+}
+
+type Computer = typeof first
+const both = <T>(work: (computer: Computer) => Promise<T>) => Promise.all([first, second].map(work))
+
+/** What each computer says, read and closed. Which of them was first is open. */
+async function answers() {
+  const said = await both(async ({ page }) => {
+    const message = page.locator('.MessageDialog', { hasNot: page.getByRole('combobox') })
+    const title = (await message.innerText()).split('\n')[0]
+    await message.getByRole('button').last().click()
+    return title
+  })
+  return said.sort()
+}
+const openOrder = async ({ program, page, button, row }: Computer) => {
+  await program.open('/order')
+  await button('당월').click()
+  await row('윤해솔').click()
+  await page.locator('.ClaimProgress').waitFor()
+}
+
+test('the only device goes to its patient once', async () => {
+  await both(async ({ page, button, dialog, field }) => {
+    await button('주문서 입력').click()
+    await button('선택').click()
+    await button('품목추가').click()
+    await dialog('품목 선택').getByRole('row').filter({ hasText: 'OXY-1' }).click()
+    await dialog('주문서 입력').getByRole('row').filter({ hasText: '숨결 산소발생기' }).waitFor()
+    await page.keyboard.press('Escape')
+    await field(/^고객성함/).fill('윤해솔')
+    await field(/^인정번호/).fill('520314-2000001')
+    await field(/^연락처1/).fill('010-1234-5678')
+    await button('산소발생기 주문').click()
+    await button('고객 등록 + 주문').waitFor()
+  })
+  await both(({ button }) => button('고객 등록 + 주문').click())
+  expect(await answers()).toEqual(['산소발생기 대여 안내', '주문 성공'])
+  expect((await ask('GET /orders?limit=10')).totalOrders).toBe(1)
+
+  // Whoever was late gives up.
+  const late = (await first.dialog('주문서 입력').isVisible()) ? first : second
+  await late.dialog('주문서 입력').getByTitle('닫기').click()
+  await late.dialog('작성 중인 주문서를 닫을까요?').getByRole('button', { name: '닫기' }).click()
+})
+
+test('changes of both are stored, and their claim once', async () => {
+  await both(openOrder)
+  await first.field(/^이메일/).fill('sol@example.kr')
+  await second.field(/^보호자성함/).fill('윤해별')
+  await both(({ button }) => button('주문수정').click())
+  expect(await answers()).toEqual(['주문 수정 성공', '주문 수정 성공'])
+  const { order } = await ask('GET /orderDetail/1')
+  expect(order).toMatchObject({ email: 'sol@example.kr', guardname: '윤해별' })
+
+  await both(async ({ page, dialog }) => {
+    await page.locator('.ClaimProgress').getByText('청구 정보 입력', { exact: true }).first().click()
+    await dialog('청구 정보 입력').getByLabel('상병코드', { exact: true }).fill('J449')
+  })
+  await both(({ dialog }) =>
+    dialog('청구 정보 입력').getByRole('button', { name: '등록', exact: true }).click(),
+  )
+  expect(await answers()).toEqual(['이미 같은 청구가 있습니다', '저장 완료'])
+  expect((await ask('GET /oxygenClaimData/1')).data).toHaveLength(1)
+})
+
+test('the rental is extended and paid once, and ends once', async () => {
+  await both(async ({ program, page, button, dialog, row }) => {
+    await page.keyboard.press('Escape')
+    const unsaved = dialog('입력 중인 청구를 닫을까요?')
+    await unsaved.or(dialog('주문서 수정')).last().waitFor()
+    if (await unsaved.isVisible()) await unsaved.getByRole('button', { name: '닫기' }).click()
+    await program.open('/rental')
+    await row('윤해솔').first().click()
+    await page.getByPlaceholder('일수').fill('10')
+    await button('대여 종료일 연장').click()
+    await dialog('대여 연장 결제').getByLabel('결제 수단 선택').selectOption('카드')
+    await dialog('대여 연장 결제').getByLabel('결제 금액').fill('40000')
+  })
+  const { rental_end: end } = (await ask('GET /orderDetail/1')).order
+  await both(({ button }) => button('결제하기').click())
+  expect(await answers()).toEqual(['결제 및 연장 완료', '결제 오류'])
+  const { order } = await ask('GET /orderDetail/1')
+  expect(Date.parse(order.rental_end) - Date.parse(end)).toBe(10 * 86_400_000)
+
+  await both(async ({ dialog, field }) => {
+    await dialog('대여 상세').getByRole('button', { name: '회수등록' }).click()
+    await field(/^회수 사유/).selectOption('계약만료')
+  })
+  await both(({ dialog }) => dialog('회수등록').getByRole('button', { name: '회수등록' }).click())
+  expect(await answers()).toEqual(['회수등록에 실패했습니다', '회수등록이 완료되었습니다'])
+  expect((await ask('POST /searchProductByBarcode', { barcode: 'OXY-1' })).product.quantity).toBe(1)
+})
+
+test('a guest changes the order of the firm that he visits, and takes nothing home', async () => {
+  const { program, page, button, dialog, field, row } = second
+  await dialog('대여 상세').getByTitle('닫기').click()
+  await button('로그아웃').click()
+  await program.signIn('admin2')
+  await button('한빛메디케어').click()
+  await page.getByRole('button', { name: '한빛메디케어', pressed: true }).waitFor()
+  await openOrder(second)
+  await field(/^이메일/).fill('guest@example.kr')
+  await button('주문수정').click()
+  await dialog('주문 수정 성공').getByRole('button', { name: '확인' }).click()
+  expect((await ask('GET /orderDetail/1')).order.email).toBe('guest@example.kr')
+
+  await page.keyboard.press('Escape')
+  await button('새롬의료기').click()
+  await page.getByText('조회 기간에 주문이 없습니다.').waitFor()
+  expect(await row('윤해솔').count()).toBe(0)
+})
