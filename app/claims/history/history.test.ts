@@ -1,7 +1,8 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { effectScope } from 'vue'
 import { $globalState } from '@/core'
 import type { Deposit } from '@/payments'
-import { fakeServer } from '@/testing/fake-server'
+import { fakeServer, refusal } from '@/testing/fake-server'
 import { matchDeposits } from './deposits'
 import {
   formatClaimAmount,
@@ -15,6 +16,7 @@ import {
 } from './history-row'
 import { orderFinder, orderOfPatient } from './order-of-row'
 import { reclaimRefusal, reclaimTask, taxFields } from './reclaim-task'
+import { useClaimHistory } from './useClaimHistory'
 
 const row = (fields: Partial<HistoryRow>): HistoryRow => ({ ...historyRow({}), ...fields })
 
@@ -104,6 +106,20 @@ test('each deposit pays one claim of its patient, and the newest claims choose f
   const match = matchDeposits([january, refused, march, namesake, early], deposits)
   const times = [january, march, refused, namesake, early].map((claim) => match.get(claim)?.time)
   expect(times).toEqual(['2024-01-10 09:00', '2024-03-05 00:00', undefined, '2024-01-09 10:00', undefined])
+})
+
+test('a company without an account that can be read has no payment columns, whether or not a claim was paid', async () => {
+  const asked = fakeServer({
+    'GET /getSavedClaims': () => ({ data: { claims: { oxygen: [{ claim_status: '지급의뢰' }] } } }),
+    'GET /barobill/getBarobillInfo': () => {
+      throw refusal(404)
+    },
+    'GET /barobill/getBarobillAccounts': () => ({ data: [] }),
+  })
+  const history = effectScope().run(useClaimHistory)!
+  await history.load()
+  await vi.waitFor(() => expect(history.hasBankLog.value).toBe(false))
+  expect(asked[0]).toEqual(['GET /getSavedClaims', expect.objectContaining({ status: 'all' })])
 })
 
 const patients = [

@@ -53,7 +53,7 @@ export function useClaimHistory() {
     const signal = start()
     isLoading.value = true
     try {
-      const { data } = await ask('GET /getSavedClaims', {}, { silent: true, signal })
+      const { data } = await ask('GET /getSavedClaims', { status: 'all' }, { silent: true, signal })
       const { delegation, oxygen, diabetes, assistance } = data.claims
       show('claim-list', delegation)
       show('oxygen', oxygen)
@@ -78,9 +78,9 @@ export function useClaimHistory() {
   const startDeposits = onlyNewest()
   async function loadDeposits(): Promise<void> {
     const signal = startDeposits()
-    const since = held.oxygen.findLast((row) => isPaid(row) && isDay(row.claimDate))?.claimDate
-    if (!since) return
     const until = todayInKorea()
+    // Without a paid claim, this still tells whether there is an account that can be read.
+    const since = held.oxygen.findLast((row) => isPaid(row) && isDay(row.claimDate))?.claimDate ?? until
     const isMore = deposits.value && known.since <= since
     try {
       const found = await readDeposits(isMore ? known.until : since, { silent: true, signal })
