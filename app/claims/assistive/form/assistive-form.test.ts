@@ -41,7 +41,7 @@ beforeEach(() => {
     }),
     'POST /assistanceClaimData'(sent) {
       afterwards(rowOf(sent))
-      return { data: { num: 1 } }
+      return { data: { num: rows[0].num } }
     },
     'PUT /assistanceClaimData/:num'({ num, ...sent }) {
       afterwards({ ...rowOf(sent), num: Number(num) })
@@ -112,6 +112,24 @@ test.each([
   expect(sent('POST', 'PUT')).toHaveLength(Number(isSecondAttempt))
   expect(form.claim).toMatchObject({ doctorName: '윤해솔', modelName: 'theirs', status: '청구등록' })
   expect([form.selectedId, form.isTouched()]).toEqual([9, true])
+})
+
+test('of two claims entered in the same moment the newest counts, with what both have typed', async () => {
+  const [first, second] = [await open(), await open()]
+  first.claim.doctorName = '윤해솔'
+  second.claim.modelName = 'W-2'
+  await first.save()
+  const hidden = rows[0]
+  rows = []
+  afterwards = (row) => (rows = [{ ...row, num: 2 }, hidden])
+  expect(await second.save()).toBe(false)
+  expect(second.claim).toMatchObject({ doctorName: '윤해솔', modelName: 'W-2' })
+  expect([second.selectedId, second.isTouched()]).toEqual([2, true])
+
+  first.claim.careInstitutionNo = '311'
+  expect(await first.save()).toBe(false)
+  expect([first.selectedId, first.claim.careInstitutionNo]).toEqual([2, '311'])
+  expect(sent('PUT /assist')).toEqual([])
 })
 
 test('a battery that is known is changed, also when the item was chosen by hand, and keeps what others wrote', async () => {

@@ -1,9 +1,10 @@
 import { computed, inject, provide, reactive, toRefs, watch, type InjectionKey } from 'vue'
-import type { StoredLine, StoredOrder } from '@bridge/server'
-import { $dialog, ask, companyKey, mergeEdits, tellFailure } from '@/core'
+import type { AssistiveClaim, StoredLine, StoredOrder } from '@bridge/server'
+import { $dialog, ask, companyKey, tellFailure } from '@/core'
 import { contentOf } from '../../form/claim-content'
 import type { ClaimNews } from '../../form/claim-news'
 import { claimEditor, type StoredClaim } from '../../form/claim-editor'
+import { Overtaken, takeOver } from '../../form/overtaken'
 import { storeStage } from '../../run/stage'
 import { hasBattery } from '../device-items'
 import { claimOfOrder, completed } from '../from-order'
@@ -29,6 +30,10 @@ export function createAssistiveForm(orderId: number, tell: AssistiveNews) {
   let begun = assistiveClaimOfRow({})
 
   const readClaims = () => ask('GET /assistanceClaimData/:orderId', { orderId }, { silent: true })
+  const entryOf = (row: AssistiveClaim): AssistiveEntry => ({
+    id: row.num,
+    claim: completed(assistiveClaimOfRow(row), begun),
+  })
   const editor = claimEditor({
     read: () => Promise.all([readClaims(), ask('GET /orderDetail/:id', { id: orderId }, { silent: true })]),
     take([{ data, recipientExists, recipientCustomerType }, { order, products }]): AssistiveEntry[] {
@@ -36,7 +41,8 @@ export function createAssistiveForm(orderId: number, tell: AssistiveNews) {
       facts.order = order
       facts.lines = products
       begun = claimOfOrder(order, products)
-      return data.map((row) => ({ id: row.num, claim: completed(assistiveClaimOfRow(row), begun) }))
+      // Should there be two, entered in the same moment, the newest counts, here as everywhere.
+      return data.slice(0, 1).map(entryOf)
     },
     newest: ([first]) => first.id,
     firstId: null,
@@ -66,39 +72,30 @@ export function createAssistiveForm(orderId: number, tell: AssistiveNews) {
   const alert = (kind: 'success' | 'warning' | 'error', title: string, text: string) =>
     $dialog.alert(kind, title, text)
 
-  class Overtaken extends Error {}
   const said = (claim: AssistiveClaimForm) => contentOf(sentAssistiveClaim(claim))
   /** An order has one claim: where one stands that says something else, a colleague was faster. */
   async function create(typed: AssistiveClaimForm): Promise<number> {
     const claim = { ...typed, status: FIRST_STAGE }
+    const isMine = (row: AssistiveClaim) => said(assistiveClaimOfRow(row)) === said(claim)
     const [known] = (await readClaims()).data
-    if (known && said(assistiveClaimOfRow(known)) !== said(claim)) throw new Overtaken()
+    if (known && !isMine(known)) throw new Overtaken(entryOf(known).claim, known.num)
     if (known) return known.num
     const sent = { orderId, ...sentAssistiveClaim(claim) }
     const { data } = await ask('POST /assistanceClaimData', sent, { silent: true })
-    const num = data?.num ?? (await readClaims()).data.at(0)?.num
+    const rows = (await readClaims()).data
+    const num = data?.num ?? rows.at(0)?.num
     if (!num) throw new Error('the new claim is nowhere to be found')
+    // Entered in the same moment, it lies hidden under this one, and nobody can delete it.
+    const hidden = rows.find((row) => row.num < num)
+    if (hidden && !isMine(hidden)) throw new Overtaken(entryOf(hidden).claim, num)
     return num
   }
   async function change(num: number, claim: AssistiveClaimForm): Promise<number> {
+    const [newest] = editor.history
+    if (newest && newest.id !== num) throw new Overtaken(newest.claim, newest.id)
     const sent = { ...sentAssistiveClaim(claim), status: claim.status || FIRST_STAGE }
     await ask('PUT /assistanceClaimData/:num', { num, ...sent }, { silent: true })
     return num
-  }
-
-  /** A colleague was faster: what was typed here is put into the claim that is there now. */
-  async function takeOver(): Promise<void> {
-    const mine = editor.claim
-    const base = begun
-    await editor.refresh()
-    const [theirs] = editor.history
-    if (!theirs) return
-    const { merged } = mergeEdits(base, mine, theirs.claim)
-    editor.show(theirs.id)
-    Object.assign(editor.claim, merged)
-    const text =
-      '다른 사용자가 이 주문의 청구 정보를 먼저 등록했습니다.\n입력하신 내용을 그 청구에 옮겼으니 확인한 뒤 저장해주세요.'
-    await alert('warning', '이미 등록된 청구가 있습니다', text)
   }
 
   function saveBattery(claim: AssistiveClaimForm): Promise<boolean> {
@@ -133,7 +130,9 @@ export function createAssistiveForm(orderId: number, tell: AssistiveNews) {
       })
       if (!isStored) return false
     } catch (error) {
-      if (error instanceof Overtaken) await takeOver()
+      // The stage is nobody's typing.
+      const { status, claimCompletedDate } = editor.claim
+      if (error instanceof Overtaken) await takeOver(editor, { ...begun, status, claimCompletedDate }, error)
       else await tellFailure(error, '저장 실패', '저장 중 오류가 발생했습니다.')
       return false
     }

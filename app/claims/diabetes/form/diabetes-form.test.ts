@@ -38,11 +38,14 @@ beforeEach(() => {
       const sent = { name, doctor_number: doctorLicense, number: residentNumber ?? undefined }
       rows = [...rows, row(rows.length + 1, { ...sent, ...days })]
       afterwards()
-      return { data: { diabetesDataId: rows.length } }
+      return { data: { diabetesDataId: Math.max(...rows.map(({ num }) => num)) } }
     },
     'PUT /diabetesClaimData/:num': ({ num, doctorLicense }) => {
       rows = rows.map((one) => (one.num === Number(num) ? { ...one, doctor_number: doctorLicense } : one))
       afterwards()
+    },
+    'DELETE /diabetesClaimData/:num': ({ num }) => {
+      rows = rows.filter((one) => one.num !== Number(num))
     },
     'PUT /diabetesClaimStatus/:num': (input) => setStage(input as never),
     'PUT /recipientPatientType/:orderId': () => ({}),
@@ -100,6 +103,24 @@ test('a new claim whose answer is lost is found, also when it was changed before
   form.claim.doctorLicense = '333'
   expect(await form.save()).toBe(true)
   expect([changes('POST /diabetesClaimData'), rows.length, rows[2].doctor_number]).toEqual([1, 3, '333'])
+})
+
+test.each([
+  ['the same claim is taken back, and what was typed goes into the earlier one', '2026-03-02', 1],
+  ['another claim of the order stays', '2026-04-02', 2],
+])('of two that are entered in the same moment %s', async (_, purchase_date, count) => {
+  const form = await open()
+  await form.startNew()
+  form.claim.doctorLicense = '111'
+  afterwards = () => {
+    const own = { num: 4, doctor_number: '111', purchase_date: '2026-03-02', use_start_date: '2026-03-02' }
+    const theirs = { disease_code: 'E11', purchase_date, use_start_date: '2026-03-02' }
+    rows = [row(4, own), row(3, theirs), ...rows.slice(0, 2)]
+  }
+  expect(await form.save()).toBe(count === 2)
+  expect(rows).toHaveLength(2 + count)
+  expect(form.claim).toMatchObject({ doctorLicense: '111', diseaseCode: count === 1 ? 'E11' : '' })
+  expect([form.selectedId, form.isTouched()]).toEqual(count === 1 ? [3, true] : [4, false])
 })
 
 test('a change whose answer is lost is stored; one that never arrived is not', async () => {

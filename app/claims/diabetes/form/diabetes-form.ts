@@ -6,11 +6,15 @@ import { lineOfStored, type OrderLine } from '@/orders'
 import type { ClaimNews } from '../../form/claim-news'
 import { claimEditor, type ClaimEditor } from '../../form/claim-editor'
 import { useOpenSections } from '../../form/kept'
+import { Overtaken, takeOver } from '../../form/overtaken'
 import { whoseClaim } from '../../patient'
-import { blankDiabetesClaim, sentDiabetesClaim, type DiabetesClaimForm } from '../record'
+import { blankDiabetesClaim, diabetesClaimOfRow, sentDiabetesClaim, type DiabetesClaimForm } from '../record'
 import { copiedClaim, diabetesHistory, OPEN_AFTER_COPY, type DiabetesEntry } from './history'
 
 export type DiabetesNews = Omit<ClaimNews, 'stepChanged'>
+
+/** What tells the claims of an order apart. */
+const OWN = ['prescriptionDate', 'purchaseDate', 'useStartDate', 'continuousGlucose'] as const
 
 const SECTIONS = { patient: true, prescription: true, cgm: true, lot: true, issuance: false }
 
@@ -30,6 +34,8 @@ export function createDiabetesForm(orderId: number, firstId: number | null, tell
     /** Fields that a copied claim has left open. */
     openFields: [] as readonly (keyof DiabetesClaimForm)[],
   })
+  /** A new claim as it was begun, and those that were there. */
+  let begun = { claim: blankDiabetesClaim(), among: [] as number[] }
   const editor: ClaimEditor<DiabetesClaimForm, DiabetesEntry> = claimEditor({
     read: () =>
       Promise.all([
@@ -49,6 +55,8 @@ export function createDiabetesForm(orderId: number, firstId: number | null, tell
     entered(isOther) {
       around.marks = {}
       if (isOther) around.openFields = []
+      if (editor.selectedId === null)
+        begun = { claim: { ...editor.claim }, among: editor.history.map(({ id }) => id) }
     },
   })
   const sections = useOpenSections('diabetesClaimFormSections', SECTIONS)
@@ -127,6 +135,10 @@ export function createDiabetesForm(orderId: number, firstId: number | null, tell
       if (!(await editor.store(send))) return false
     } catch (error) {
       if (isReported(error)) return false
+      if (error instanceof Overtaken) {
+        await takeOver(editor, begun.claim, error)
+        return false
+      }
       console.error('당뇨 청구 정보 저장 오류:', (error as Error).message)
       const fault = '당뇨소모성재료 청구 정보 저장 중 오류가 발생했습니다.'
       const reason = $getErrorMessage(error, '')
@@ -154,9 +166,22 @@ export function createDiabetesForm(orderId: number, firstId: number | null, tell
     return made.num
   }
 
+  /** A colleague can enter the same claim while it is typed here, or in the same moment: the later one is taken back. */
+  async function yieldToEarlier(num: number, claim: DiabetesClaimForm): Promise<void> {
+    const { data } = await readDiabetesClaims(orderId)
+    const theirs = data
+      .filter((row) => row.num < num && !begun.among.includes(row.num))
+      .map((row) => ({ id: row.num, claim: diabetesClaimOfRow(row) }))
+      .find((other) => OWN.every((name) => other.claim[name] === claim[name]))
+    if (!theirs) return
+    await ask('DELETE /diabetesClaimData/:num', { num, force: true }, { silent: true })
+    throw new Overtaken(theirs.claim, theirs.id)
+  }
+
   async function send(claim: DiabetesClaimForm, id: number | null): Promise<number> {
     if (id !== null) return change(id, claim)
     const num = await create(claim)
+    await yieldToEarlier(num, claim)
     // A claim without a stage is at its first one all the same.
     await ask('PUT /diabetesClaimStatus/:num', { num, status: '청구정보저장' }, { silent: true }).catch(
       (error: Error) => console.error('청구 단계 저장 오류:', error.message),

@@ -1,0 +1,27 @@
+import { $dialog, mergeEdits } from '@/core'
+import type { ClaimEditor, StoredClaim } from './claim-editor'
+
+/** A colleague has entered the same claim: what it says, and the number of the one that counts now. */
+export class Overtaken<Claim extends object> extends Error {
+  constructor(
+    readonly theirs: Claim,
+    readonly id: number,
+  ) {
+    super()
+  }
+}
+
+/** What was typed here since `begun` goes into the claim that counts, beside what the colleague has entered. */
+export async function takeOver<Claim extends object>(
+  editor: Pick<ClaimEditor<Claim, StoredClaim<Claim>>, 'claim' | 'refresh' | 'show'>,
+  begun: Claim,
+  { theirs, id }: Overtaken<Claim>,
+): Promise<void> {
+  const { merged } = mergeEdits(begun, editor.claim, theirs)
+  await editor.refresh()
+  editor.show(id)
+  Object.assign(editor.claim, merged)
+  const text =
+    '다른 사용자가 이 주문의 청구 정보를 먼저 등록했습니다.\n입력하신 내용을 그 청구에 옮겼으니 확인한 뒤 저장해주세요.'
+  await $dialog.alert('warning', '이미 등록된 청구가 있습니다', text)
+}
