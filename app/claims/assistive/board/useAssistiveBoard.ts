@@ -19,7 +19,7 @@ import type { AssistiveRow } from './rows'
 import { useDeposits } from './useDeposits'
 
 export const EVENTS = {
-  start: { label: '처방일', tag: '처방', tone: 'blue' },
+  start: { label: '처방일', tag: '처방', tone: 'violet' },
   end: { label: '청구완료', tag: '완료', tone: 'green' },
 } as const
 

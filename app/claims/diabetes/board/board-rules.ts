@@ -94,7 +94,7 @@ export function hintsOf(total: number, counts: Record<keyof typeof HINTS, number
 }
 
 export const EVENTS = {
-  start: { label: '처방 시작', tag: '시작', tone: 'blue' },
+  start: { label: '처방 시작', tag: '시작', tone: 'violet' },
   end: { label: '처방 종료', tag: '종료', tone: 'amber' },
   done: { label: '청구 완료', tag: '완료', tone: 'green' },
 } as const satisfies Record<string, { label: string; tag: string; tone: ToneName }>
