@@ -55,12 +55,12 @@ const highestCount = ({ receiptType, homeCount, mobileCount }: OxygenClaimForm):
 }
 
 export const CLAIM_SORT_OPTIONS = [
-  { value: 'default', label: '기본', description: '기본 (갱신 우선)' },
-  { value: 'usageDesc', label: '최신순', description: '사용기간 최신순' },
-  { value: 'usageAsc', label: '오래된순', description: '사용기간 오래된순' },
-  { value: 'billingDesc', label: '차수순', description: '청구차수 높은순' },
-  { value: 'createdDesc', label: '등록일순', description: '등록일 최신순' },
-  { value: 'unissuedFirst', label: '미발행순', description: '미발행 우선' },
+  { value: 'default', label: '기본', title: '기본 (갱신 우선)' },
+  { value: 'usageDesc', label: '최신순', title: '사용기간 최신순' },
+  { value: 'usageAsc', label: '오래된순', title: '사용기간 오래된순' },
+  { value: 'billingDesc', label: '차수순', title: '청구차수 높은순' },
+  { value: 'createdDesc', label: '등록일순', title: '등록일 최신순' },
+  { value: 'unissuedFirst', label: '미발행순', title: '미발행 우선' },
 ] as const
 export type ClaimSortKey = (typeof CLAIM_SORT_OPTIONS)[number]['value']
 

@@ -1,9 +1,10 @@
-/** What a select offers: a record with `value` and optional `label`, or a plain value. */
-export type Option<Value> = Value | { value: Value; label?: string; disabled?: boolean }
+/** What a select offers: a record with `value` and optional `label` and tooltip, or a plain value. */
+export type Option<Value> = Value | { value: Value; label?: string; title?: string; disabled?: boolean }
 
 export interface NormalOption<Value> {
   value: Value
   label: string
+  title?: string
   disabled?: boolean
 }
 
@@ -12,7 +13,7 @@ export function normalOptions<Value extends string | number>(
 ): NormalOption<Value>[] {
   return options.map((option) =>
     typeof option === 'object' && option !== null
-      ? { value: option.value, label: option.label ?? String(option.value), disabled: option.disabled }
+      ? { ...option, label: option.label ?? String(option.value) }
       : { value: option, label: String(option) },
   )
 }

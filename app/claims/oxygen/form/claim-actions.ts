@@ -1,5 +1,5 @@
 import { $dialog, ask, openScreen, tellFailure } from '@/core'
-import type { HistoryEntry } from '../history'
+import { countLabel, type HistoryEntry } from '../history'
 import { claimDeletion } from '../../form/claim-deletion'
 import { isStoredFirst } from '../../form/stored-first'
 import { showIssuedDocumentBlockedAlert } from '../../issued-documents'
@@ -89,7 +89,7 @@ export function claimActions(form: ClaimFormState, tell: ClaimNews) {
   }
 
   const remove = claimDeletion(form, {
-    question: () => '선택한 청구를 삭제하시겠습니까?\n삭제한 청구는 되돌릴 수 없습니다.',
+    question: ({ claim }) => `"${countLabel(claim)}" 청구를 삭제하시겠습니까?`,
     remove: (num, force) => ask('DELETE /oxygenClaimData/:num', { num, ...force }, { silent: true }),
     insists: showIssuedDocumentBlockedAlert,
     isDeleted(claimId, wasShown) {

@@ -25,7 +25,10 @@ beforeEach(() => {
   vi.spyOn($dialog, 'alert').mockResolvedValue()
   fakeServer({
     'GET /oxygenClaimData/:orderId': () => ({ data: rows }),
-    'GET /orderDetail/:id': () => ({ order: { num: 7, rental_start: '2024-01-31' }, products: [] }),
+    'GET /orderDetail/:id': () => ({
+      order: { num: 7, rental_start: '2024-01-31', oxygen_start: '2024-01-30' },
+      products: [],
+    }),
     'PUT /oxygenClaimData/:num': ({ num, ...sent }) => {
       stored = { num, ...sent }
       rows = rows.map((row) =>
@@ -117,17 +120,18 @@ test('of the same claim that two people make in the same moment the earlier one 
   expect(rows.map(({ num }) => num)).toEqual([3, 2, 1])
 })
 
-test('a later claim does not begin with the first month again', async () => {
+test('a later claim does not begin with the first month and prescription again', async () => {
   const form = await open()
   await form.startNew()
   form.setReceiptType('가정용')
-  expect(form.claim).toMatchObject({ name: '김하늘', homeStartDate: '', homeCount: '' })
+  expect(form.claim).toMatchObject({ name: '김하늘', startDate: '', homeStartDate: '', homeCount: '' })
 
   rows = []
   const first = createClaimForm(7, null, tell)
   await vi.waitFor(() => expect(first.phase).toBe('ready'))
   first.setReceiptType('가정용')
   expect(first.claim).toMatchObject({
+    startDate: '2024-01-30',
     homeStartDate: '2024-01-31',
     homeEndDate: '2024-02-28',
     homeCount: '1차',
@@ -145,7 +149,11 @@ test('a deletion whose answer is lost counts', async () => {
 
 test('days that the machine has read are marked, and those that follow from them', async () => {
   rows = []
-  const read = { '산소치료 처방기간': '2026-03-05 ~ 2027-03-04', '처방전 발행일': '2026-03-01' }
+  const read = {
+    '산소치료 처방기간': '2026-03-05 ~ 2027-03-04',
+    '처방전 발행일': '2026-03-01',
+    '산소포화도 검사결과1': '1',
+  }
   fakeServer({
     'GET /oxygenClaimData/:orderId': () => ({ data: rows }),
     'GET /orderDetail/:id': () => ({ order: { num: 7 }, products: [] }),
@@ -167,6 +175,8 @@ test('days that the machine has read are marked, and those that follow from them
   expect(days.map((name) => [form.claim[name] !== '', form.marks[name]])).toEqual(
     days.map(() => [true, 'ai']),
   )
+  // What is to be checked is in sight.
+  expect(form.sections.tests).toBe(true)
 })
 
 test('the first claim of an order that was just entered is for the devices that it holds', async () => {

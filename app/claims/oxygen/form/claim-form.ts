@@ -12,6 +12,7 @@ import { fileClaim, readOrderClaims, yieldToEarlier } from '../order-claims'
 import { blankClaim, sentClaim, type OxygenClaimForm } from '../record'
 import { narrowReceiptType, receiptTypeOf, sidesOf, usageEnd, type Side } from '../sides'
 import { firstStageOf } from '../stages'
+import { useFormSections } from './view-state'
 
 /** What belongs to the patient and the doctor, and goes from claim to claim. */
 const LASTING = [
@@ -75,6 +76,8 @@ export function createClaimForm(orderId: number, initialClaimId: number | null, 
     ...toRefs(around),
     orderId,
     isSuspended: false,
+    /** Which parts of the form are unfolded. */
+    sections: useFormSections(),
     /** Which side of the form can be filled in; both while nobody has said. */
     sides: computed((): Side[] => {
       const sides = sidesOf(editor.claim.receiptType)
@@ -121,10 +124,9 @@ export function createClaimForm(orderId: number, initialClaimId: number | null, 
     const { claim, order, devices, facts } = form
     const kept = isOther ? {} : Object.fromEntries(LASTING.map((name) => [name, claim[name]]))
     editor.enter(blankClaim({ ...kept, patientType: facts.patientType || '일반' }))
-    Object.assign(form.claim, {
-      startDate: dayOf(order?.oxygen_start),
-      endDate: dayOf(order?.oxygen_end),
-    })
+    // A later claim that is not copied begins with another prescription.
+    if (isOther || !form.history.length)
+      Object.assign(form.claim, { startDate: dayOf(order?.oxygen_start), endDate: dayOf(order?.oxygen_end) })
     setReceiptType(orderedType())
     if (form.sides.includes('home')) form.claim.homeOxygenNumber = devices.home
     if (form.sides.includes('mobile')) form.claim.mobileOxygenNumber = devices.mobile

@@ -4,7 +4,7 @@ import { readablePicture } from '@/core/http/form-data'
 import { loadPdfRenderer, openPdfDocument, renderPdfPageToPng } from '@/core/pdf'
 import { isPdf, mayTakeNumber, tellReading, usePrescriptions } from '../../form/usePrescriptions'
 import { readPrescription } from '../prescription'
-import type { OxygenClaimForm } from '../record'
+import { GAS_RESULTS, SATURATION_RESULTS, type OxygenClaimForm } from '../record'
 import { clearSide, usageEnd } from '../sides'
 import type { ClaimFormState } from './claim-form'
 
@@ -63,11 +63,13 @@ export function usePrescription(form: ClaimFormState) {
       (name) => claim[name] && (found[name] || claim[name] !== before[name]),
     )
     form.marks = Object.fromEntries(names.map((name) => [name, 'ai']))
+    if (names.some((name) => name in GAS_RESULTS || name in SATURATION_RESULTS)) form.sections.tests = true
   }
 
   async function tellReview(review?: { status?: string; reasons?: string[] } | null) {
     if (!review || review.status === 'ok')
       return tellReading('success', '분석 완료', '처방전 데이터가 성공적으로 분석되었습니다.')
+    form.sections.tests = true
     const intro = '처방전의 다른 정보는 입력했습니다. 검사결과 체크박스를 직접 확인해 주세요.'
     const reasons = (review.reasons ?? []).map((reason) => `<li>${escapeHtml(reason)}</li>`).join('')
     await $dialog.alert('warning', '검사결과 확인 필요', undefined, {
