@@ -219,12 +219,12 @@ export function useMessage(to: { name: string; phone: string; files: readonly Of
       await deliver(sent)
       if (sent.method !== 'fax') state.sentText = sent.typed
       sent.attached.forEach(detach)
-      await $dialog.alert('success', '전송 완료', `${KINDS[sent.kind].done} 성공적으로 전송되었습니다.`)
+      void $dialog.alert('success', '전송 완료', `${KINDS[sent.kind].done} 성공적으로 전송되었습니다.`)
     } catch (error) {
       if (isReported(error)) return
       console.error('메시지 전송 실패:', (error as Error).message)
       const reason = failureReason(error, '메시지 전송 중 오류가 발생했습니다.')
-      await $dialog.alert('error', '전송 실패', mayHaveGone(error) ? `${reason}\n${PERHAPS_SENT}` : reason)
+      void $dialog.alert('error', '전송 실패', mayHaveGone(error) ? `${reason}\n${PERHAPS_SENT}` : reason)
     } finally {
       state.isBusy = false
     }
