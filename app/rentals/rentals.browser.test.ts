@@ -11,6 +11,8 @@ const orders: Record<string, number> = {}
 const { page, server, dialog } = await startPage({ at: '/rental', records: rentOut })
 
 function rentOut(server: TestServer) {
+  for (const number of ['F-1', 'F-2', 'F-3'])
+    registerUnit(server.as(), { number, name: '발생기', kind: '가정용' })
   const period = { orderdate: today, rental_start: monthsLater(today, -1), rental_end: today }
   for (const [number, name] of [
     ['H-1', '김하늘'],
@@ -75,4 +77,21 @@ test('rentals are extended together and singly, stopped, and taken back', async 
   await press('확인', dialog('일괄 대여 중지 완료'))
   expect([stored('이바다').return_date, stored('김하늘').return_date ?? null]).toEqual([today, null])
   expect(server.as().records.first('oxygen_devices', { oxy_number: 'H-2' })!.oxy_status).toBe('0')
+})
+
+test('a rented device gets another one from stock by the keyboard alone', async () => {
+  await page.getByText('일괄 제품 교체').click()
+  const device = dialog('대여 관리').getByRole('row', { name: /김하늘/ })
+  await press('교체 제품 선택', device)
+  await page.getByPlaceholder('관리번호·제품명 검색').fill('F-')
+  for (const key of ['ArrowDown', 'ArrowDown', 'ArrowDown', 'ArrowUp', 'Enter'])
+    await page.keyboard.press(key)
+  await press(/^F-2 - /, device)
+  await page.keyboard.press('Escape')
+  await press('일괄 제품 교체 (1건)')
+  await press('일괄 교체 실행')
+  await press('확인', dialog('일괄 제품 교체 완료'))
+  const stateOf = (oxy_number: string) =>
+    server.as().records.first('oxygen_devices', { oxy_number })!.oxy_status
+  expect(['H-1', 'F-1', 'F-2'].map(stateOf)).toEqual(['0', '0', '1'])
 })

@@ -1,4 +1,5 @@
 /** The order's own page, region by region, for pages that show an order as something else: a rental. */
+export { default as OxygenDays } from './customer/OxygenDays.vue'
 export { useCollection } from './delivery/useCollection'
 export { default as DeliveryRegion } from './delivery/DeliveryRegion.vue'
 export { replaceOxygen, showOxygenHistory } from './lines/oxygen'
