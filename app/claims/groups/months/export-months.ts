@@ -21,7 +21,7 @@ export async function exportMonths(year: number, months: readonly OxygenPatientR
         { header: '청구상태', width: 14 },
       ],
       rows: chosen.flatMap((index) =>
-        months[index].map(({ displayName, status }) => [`${index + 1}월`, displayName, status || '미등록']),
+        months[index].map(({ name, status }) => [`${index + 1}월`, name, status || '미등록']),
       ),
       isBoxed: true,
     })
