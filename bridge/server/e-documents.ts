@@ -175,7 +175,7 @@ type Account = RelayAccount
 type Key = Account & { mgtKey: string }
 type Keys = Account & { mgtKeyList: string[] }
 type Box = Account & { Togo: 'TBOX' | 'SBOX' }
-type BulkKind = { submitID: string; claimType: string }
+type BulkKind = Omit<Account, 'CorpNum'> & { submitID: string; claimType: string }
 /** A document of a bulk submission says for which claim it is. */
 export type BulkDocument<Data> = Data & {
   _orderId: number
@@ -183,6 +183,10 @@ export type BulkDocument<Data> = Data & {
   _claimType: string
   _taxInvoiceTarget?: 'taxinvoice' | 'taxinvoice2'
 }
+type Sums = 'supplyCostTotal' | 'taxTotal' | 'totalAmount'
+/** Of many at once the sums are texts, and each has a name of its own in the submission. */
+export type BulkTaxInvoice = BulkDocument<Omit<TaxInvoiceData, Sums> & Record<Sums | 'SubmitID', string>>
+export type BulkCashReceipt = BulkDocument<CashReceiptData>
 export interface BulkDocumentResult extends RelayDocument {
   code?: number | string
   message?: string
@@ -226,11 +230,11 @@ export const eDocumentPaths = {
   'POST /popbill/taxinvoice/getMassPrintURL': takes<Keys>().gives(page),
   'GET /popbill/taxinvoice/getURL': takes<Box>().gives(page),
   'POST /popbill/taxinvoice/bulkSubmit': takes<
-    Account & BulkKind & { forceIssue: false; invoices: BulkDocument<TaxInvoiceData>[] }
+    BulkKind & { forceIssue: false; invoices: BulkTaxInvoice[] }
   >().gives(bulkSubmitted),
-  'POST /popbill/taxinvoice/processBulkResult': takes<
-    Account & BulkKind & { documents: BulkDocument<TaxInvoiceData>[] }
-  >().gives(bulkDone),
+  'POST /popbill/taxinvoice/processBulkResult': takes<BulkKind & { documents: BulkTaxInvoice[] }>().gives(
+    bulkDone,
+  ),
   'GET /popbill/taxinvoice/getBulkResult': takes<Account & { submitID: string }>().gives({
     message: maybe<string>(),
     data: maybe<{
@@ -251,11 +255,11 @@ export const eDocumentPaths = {
   'GET /popbill/cashbill/getPrintURL': takes<Key>().gives(page),
   'GET /popbill/cashbill/getURL': takes<Box>().gives(page),
   'POST /popbill/cashbill/bulkSubmit': takes<
-    Account & BulkKind & { forceIssue: false; cashReceipts: BulkDocument<CashReceiptData>[] }
+    BulkKind & { forceIssue: false; cashReceipts: BulkCashReceipt[] }
   >().gives(bulkSubmitted),
-  'POST /popbill/cashbill/processBulkResult': takes<
-    Account & BulkKind & { documents: BulkDocument<CashReceiptData>[] }
-  >().gives(bulkDone),
+  'POST /popbill/cashbill/processBulkResult': takes<BulkKind & { documents: BulkCashReceipt[] }>().gives(
+    bulkDone,
+  ),
 
   'POST /popbill/statement/registIssueStatement': takes<Account & { statementData: StatementData }>().gives(
     some<RelayReply>(),

@@ -89,7 +89,7 @@ test.each<[string, () => void, number]>([
   const again = rowsOf(offered)
   expect(await issue(again)).toMatchObject({ issued: 3 - atFirst, existing: atFirst, failures: [] })
   expect(journal().map(({ invoiceeCorpName, totalAmount }) => [invoiceeCorpName, totalAmount])).toEqual(
-    offered.map(({ name }) => [name, 288_000]),
+    offered.map(({ name }) => [name, '288000']),
   )
   for (const row of again) {
     expect(stored(row).tax_invoice).toBe(row.issued.taxInvoice?.number)
@@ -133,10 +133,13 @@ test('two devices billed apart are two invoices of one claim', async () => {
   const [whole] = rowsOf(claims(1))
   const halves = splitRow(whole)
   expect(await issue(halves)).toMatchObject({ issued: 2 })
-  expect(journal().map(({ totalAmount, writeDate }) => [totalAmount, writeDate])).toEqual([
-    [108_000, '20260131'],
-    [180_000, '20260130'],
-  ])
+  const { orderId } = whole.of
+  expect(journal().map(({ totalAmount, writeDate, SubmitID }) => [totalAmount, writeDate, SubmitID])).toEqual(
+    [
+      ['108000', '20260131', `TI-20260131-${orderId}`],
+      ['180000', '20260130', `T2-20260130-${orderId}`],
+    ],
+  )
   expect(stored(whole)).toMatchObject({ tax_invoice_amount: '108000', tax_invoice_amount2: '180000' })
 })
 

@@ -1,10 +1,4 @@
-import type {
-  BulkDocument,
-  BulkDocumentResult,
-  CashReceiptData,
-  RelayDocument,
-  TaxInvoiceData,
-} from '@bridge/server'
+import type { BulkCashReceipt, BulkDocumentResult, BulkTaxInvoice, RelayDocument } from '@bridge/server'
 import { ask, failureReason, mayBeCarriedOut, queue, RefusedPayload } from '@/core'
 import { blankInvoice, invoicePaper, receiptPaper } from '../claim/invoice-paper'
 import {
@@ -51,7 +45,7 @@ export interface BulkOutcome {
   fault?: string
 }
 
-type Paper = BulkDocument<TaxInvoiceData> | BulkDocument<CashReceiptData>
+type Paper = BulkTaxInvoice | BulkCashReceipt
 interface Job {
   row: BulkRow
   slot: DocumentSlot
@@ -96,8 +90,17 @@ function paperOf(row: BulkRow, key: string, settings: BulkSettings): Paper {
     invoiceeCEOName: buyer.ceoName,
   }
   const paper = { ...invoicePaper(form, lines, writeDate), issueType, invoiceeTEL: buyer.phone }
-  const _taxInvoiceTarget = slotOf(row) === 'taxInvoice2' ? 'taxinvoice2' : 'taxinvoice'
-  return { ...paper, invoicerMgtKey: key, ...about, _taxInvoiceTarget }
+  const isSecond = slotOf(row) === 'taxInvoice2'
+  return {
+    ...paper,
+    supplyCostTotal: String(paper.supplyCostTotal),
+    taxTotal: String(paper.taxTotal),
+    totalAmount: String(paper.totalAmount),
+    SubmitID: `${isSecond ? 'T2' : 'TI'}-${paper.writeDate}-${of.orderId}`,
+    invoicerMgtKey: key,
+    ...about,
+    _taxInvoiceTarget: isSecond ? 'taxinvoice2' : 'taxinvoice',
+  }
 }
 
 /** What rows keep of a document. */
@@ -150,20 +153,26 @@ function nameOf(batch: number): string {
   return `${local.toISOString().slice(0, 19).replace(/[-:]/g, '').replace('T', '-')}-${batch}`
 }
 
-async function submit({ id, kind, jobs }: Submission): Promise<string> {
+function aboutOf({ id }: Submission) {
+  const { UserID, company_bnum } = relayAccount()
+  return { submitID: id, claimType: 'oxygen', UserID, company_bnum }
+}
+
+async function submit(submission: Submission): Promise<string> {
+  const { id, kind, jobs } = submission
   const papers = jobs.map(({ paper }) => paper)
-  const about = { submitID: id, forceIssue: false, claimType: 'oxygen', ...relayAccount() } as const
+  const about = { ...aboutOf(submission), forceIssue: false } as const
   try {
     const reply =
       kind === 'taxInvoice'
         ? await ask(
             'POST /popbill/taxinvoice/bulkSubmit',
-            { ...about, invoices: papers as BulkDocument<TaxInvoiceData>[] },
+            { ...about, invoices: papers as BulkTaxInvoice[] },
             silent,
           )
         : await ask(
             'POST /popbill/cashbill/bulkSubmit',
-            { ...about, cashReceipts: papers as BulkDocument<CashReceiptData>[] },
+            { ...about, cashReceipts: papers as BulkCashReceipt[] },
             silent,
           )
     return reply.data?.submitID || id
@@ -174,18 +183,19 @@ async function submit({ id, kind, jobs }: Submission): Promise<string> {
   }
 }
 
-function askResult({ id, kind, jobs }: Submission) {
+function askResult(submission: Submission) {
+  const { kind, jobs } = submission
   const papers = jobs.map(({ paper }) => paper)
-  const about = { submitID: id, claimType: 'oxygen', ...relayAccount() }
+  const about = aboutOf(submission)
   return kind === 'taxInvoice'
     ? ask(
         'POST /popbill/taxinvoice/processBulkResult',
-        { ...about, documents: papers as BulkDocument<TaxInvoiceData>[] },
+        { ...about, documents: papers as BulkTaxInvoice[] },
         silent,
       )
     : ask(
         'POST /popbill/cashbill/processBulkResult',
-        { ...about, documents: papers as BulkDocument<CashReceiptData>[] },
+        { ...about, documents: papers as BulkCashReceipt[] },
         silent,
       )
 }
@@ -340,6 +350,7 @@ export async function issueRows(
         submission.id = nameOf(number)
         return submit(submission)
       })
+      tellHere(`${jobs.length}건 접수 완료! 팝빌에서 처리 중입니다.\n발행 결과를 기다리고 있습니다.`)
       result = await awaitResult(submission, { wait, tell: tellHere })
     } catch (error) {
       fault = error

@@ -31,6 +31,14 @@ test('what was typed goes out once, also when the window is opened anew with old
   await page.getByRole('button', { name: '2건 발행' }).dblclick()
   await page.getByText('2건의 전자세금계산서가 발행되었습니다.').waitFor()
   await page.getByRole('button', { name: '확인' }).click()
+
+  // What became of them is known here, also when the relay's list does not hold them.
+  server.next('GET /popbill/taxinvoice/getBulkResult', { refused: 404 })
+  await page.getByRole('button', { name: '결과 조회' }).click()
+  await page.getByRole('dialog').last().getByRole('combobox').selectOption({ index: 1 })
+  await page.getByRole('button', { name: '확인' }).click()
+  await page.getByText('성공: 2건 / 실패: 0건').waitFor()
+  await page.getByRole('button', { name: '확인' }).click()
   await page.getByRole('button', { name: '닫기' }).last().click()
 
   await open('bulk-issuance', { rows })
@@ -39,6 +47,7 @@ test('what was typed goes out once, also when the window is opened anew with old
   await page.getByText('이미 발행되어 있던 2건은').waitFor()
   const sent = records.list('journal', { kind: 'taxinvoice' }, { sort: 'id' })
   expect(sent.filter(({ text }) => text === '발행').map(({ content }) => content.totalAmount)).toEqual([
-    100_001, 108_000,
+    '100001',
+    '108000',
   ])
 })

@@ -1,3 +1,4 @@
+import type { BulkDocumentResult } from '@bridge/server'
 import {
   $dialog,
   ask,
@@ -37,15 +38,33 @@ async function askForId(submissions: readonly Submission[]): Promise<string | nu
   return typed && typed.trim()
 }
 
+const askFor = async (submitID: string) =>
+  (await ask('GET /popbill/taxinvoice/getBulkResult', { submitID, ...relayAccount() }, { silent: true })).data
+type Told = Awaited<ReturnType<typeof askFor>>
+
+/** What the rows of a submission tell, once it was collected. */
+const resultsOf = ({ jobs }: Submission): BulkDocumentResult[] =>
+  jobs.map(({ row, slot, key }) =>
+    row.issued[slot]?.number
+      ? { mgtKey: key, code: 1 }
+      : { mgtKey: key, code: '-', message: '팝빌에서 발행되지 않았습니다.' },
+  )
+
 /** What the relay says of a submission. What was handed in from here is written down, too. */
-export async function lookUpResult(submissions: readonly Submission[]): Promise<void> {
+export async function lookUpResult(
+  submissions: readonly Submission[],
+  onCollected: () => void,
+): Promise<void> {
   const submitID = await askForId(submissions)
   if (!submitID) return
   try {
     const known = submissions.find(({ id }) => id === submitID)
-    const { data } = await whileBusy('결과 조회 중...', '대량 발행 결과를 조회하고 있습니다.', async () => {
-      if (known) await collect(known)
-      return ask('GET /popbill/taxinvoice/getBulkResult', { submitID, ...relayAccount() }, { silent: true })
+    const data = await whileBusy('결과 조회 중...', '대량 발행 결과를 조회하고 있습니다.', async () => {
+      if (!known) return askFor(submitID)
+      await collect(known)
+      onCollected()
+      // Of cash receipts the relay need not know anything here.
+      return askFor(submitID).catch((): Told => ({ results: resultsOf(known) }))
     })
     const results = data?.results ?? []
     const failed = results.filter(({ code }) => Number(code) !== 1)

@@ -40,7 +40,7 @@ async function openCharging(): Promise<void> {
     const { url, data } = await ask('GET /popbill/point/chargeURL', relayAccount(), { silent: true })
     const address = url || data?.url
     if (!address) throw new Error('no address')
-    await openWindow(address, 'popbillCharge', 800)
+    await openWindow(address, 'popbillCharge', 800, 700)
   } catch (error) {
     console.error('충전 페이지 열기 실패:', (error as Error).message)
     const text = $getErrorMessage(error, '잠시 후 다시 시도해주세요.')

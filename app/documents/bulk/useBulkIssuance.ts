@@ -200,7 +200,7 @@ export function useBulkIssuance(offered: readonly BulkIssuanceRow[], onIssued: (
     removeLine,
     issue,
     openClaim,
-    lookUp: () => lookUpResult(submissions),
+    lookUp: () => lookUpResult(submissions, onIssued),
     clear,
     isTouched,
     selectAll: () => void (list.selected = list.found.filter((row) => !isIssued(row))),
@@ -272,9 +272,12 @@ async function tellOutcome(outcome: BulkOutcome, name: string): Promise<void> {
   const title = fault
     ? '대량 발행 실패'
     : `${name} 발행 ${{ success: '완료', warning: '일부 완료', error: '실패' }[kind]}`
+  const failed = failures.length.toLocaleString()
   const summary = isWhole
     ? `${issued.toLocaleString()}건의 ${name}${name.endsWith('서') ? '가' : '이'} 발행되었습니다.`
-    : `성공: ${issued.toLocaleString()}건 / 실패: ${failures.length.toLocaleString()}건`
+    : kind === 'error' && !fault
+      ? `${failed}건의 발행에 실패했습니다.`
+      : `성공: ${issued.toLocaleString()}건 / 실패: ${failed}건`
   const notes = [
     existing && `이미 발행되어 있던 ${existing.toLocaleString()}건은 다시 보내지 않았습니다.`,
     unsent && `국세청 즉시 전송 일부 실패: ${unsent}건은 익일 자동 전송됩니다.`,
