@@ -246,6 +246,12 @@ export function passes(row: BulkRow, { state, receipt, customer }: Filter): bool
   return receipt === 'all' || row.receiptType === RECEIPTS[receipt] || (receipt === 'both' && !!row.part)
 }
 
+/** "520101-1234567"; what is no such number stays as it is. */
+export function residentNumberOf({ claim: { residentNumber } }: BulkRow): string {
+  const plain = digits(residentNumber)
+  return plain.length === 13 ? `${plain.slice(0, 6)}-${plain.slice(6)}` : residentNumber || '-'
+}
+
 /** "가정용 3차 / 휴대용 2차" */
 export function cycleText({ claim, receiptType }: BulkRow): string {
   const text = (kind: OxygenKind) => `${KIND_LABEL[kind]} ${parseInt(claim[`${kind}Count`]) || 1}차`
