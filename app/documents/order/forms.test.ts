@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { $globalState } from '@/core'
 import { sumOf, typeAmount } from '../issuing'
 import type { PaperOrder } from '../screens'
-import { missingIn, orderForms, paperOf } from './forms'
+import { identityText, missingIn, orderForms, paperOf } from './forms'
 
 const line = (name: string, price: number, quantity = 1, category = '', kind = '') => ({
   item: { category, subcategory: '', kind, name, model: '', code: '' },
@@ -86,7 +86,12 @@ test('the papers say what the forms show', () => {
   })
   expect(paperOf.cashReceipt(forms)).toMatchObject({ totalAmount: '3000', customerName: '김철수' })
   expect(paperOf.statement(forms)).toMatchObject({ itemCode: '121', receiverCorpName: '김철수' })
+  forms.receipt.itemName = ' '
+  expect(paperOf.cashReceipt(forms).itemName).toBe('침대')
   forms.receipt.identity = ''
   forms.receipt.total = 0
   expect(missingIn('cashReceipt', forms)).toEqual(['식별번호(전화번호)', '거래금액'])
 })
+
+test("a resident's number on a receipt is no telephone", () =>
+  expect(['01012345678', '6001011234567'].map(identityText)).toEqual(['010-1234-5678', '6001011234567']))

@@ -1,5 +1,5 @@
 import type { TaxInvoiceDetail } from '@bridge/server'
-import { $globalState, percentOf, todayInKorea } from '@/core'
+import { $format, $globalState, percentOf, todayInKorea } from '@/core'
 import { lineOf, type InvoiceLine } from '../claim/invoice-lines'
 import { splitTax, sumOf, type Amounts, type Papers } from '../issuing'
 import type { PaperOrder } from '../screens'
@@ -14,6 +14,8 @@ export interface LinesForm {
 export type Receipt = Amounts &
   Record<'tradeType' | 'tradeUsage' | 'taxationType' | 'buyer' | 'itemName' | 'identity', string> & {
     serviceFee: number
+    /** What the order sells: it stands on the receipt when nothing else is typed. */
+    goods: string
   }
 
 export const newLine = (fields: Partial<InvoiceLine> = {}) => lineOf({ date: todayInKorea(), ...fields })
@@ -50,6 +52,10 @@ const ownShareOf = (lines: readonly Line[]) => {
 
 const digits = (text: string) => text.replace(/\D/g, '')
 
+/** Whom a receipt names: mostly a telephone, else a resident's or a card's number, which are longer. */
+export const identityText = (number: unknown): string =>
+  String(number ?? '').length > 11 ? String(number) : $format.phone(number)
+
 /** Of a firm or a person; the number of a care certificate names nobody to the tax office. */
 export function registrationNumberOf({ number }: Pick<PaperOrder['customer'], 'number'>): string {
   const plain = number.replaceAll('-', '')
@@ -63,6 +69,10 @@ export function orderForms({ customer, lines: all }: PaperOrder) {
   const phone = digits(customer.phone1)
   const made = () => (lines.length ? lines.map(lineFor) : [newLine()])
   const writeDate = todayInKorea()
+  const goods = lines
+    .map(({ item }) => item.name)
+    .filter(Boolean)
+    .join(', ')
   // Its form shows no notes, and the firm's own are not for the customer unseen.
   const invoiceLines = made().map((line) => ({ ...line, remark: '' }))
   const state = $globalState
@@ -102,10 +112,8 @@ export function orderForms({ customer, lines: all }: PaperOrder) {
       tradeUsage: '소득공제용',
       taxationType: '과세',
       serviceFee: 0,
-      itemName: lines
-        .map(({ item }) => item.name)
-        .filter(Boolean)
-        .join(', '),
+      itemName: goods,
+      goods,
       buyer: customer.name,
       identity: phone,
       ...splitTax(ownShareOf(lines) || sumOf(invoiceLines).total),
@@ -179,7 +187,7 @@ export const paperOf = {
       tradeUsage,
       tradeOpt: '일반',
       taxationType,
-      itemName,
+      itemName: itemName.trim() || receipt.goods,
       identityNum: identity,
       totalAmount: String(total),
       supplyCost: String(supply),
