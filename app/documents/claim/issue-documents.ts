@@ -9,7 +9,7 @@ import {
   type IssuedDocument,
   type OxygenKind,
 } from '../issuing'
-import { KIND_LABEL, type InvoiceLine } from './invoice-lines'
+import { KIND_LABEL, receiptItemName, type InvoiceLine } from './invoice-lines'
 import { invoicePaper, receiptPaper } from './invoice-paper'
 import InvoicePreview from './InvoicePreview.vue'
 import type { Issuance, Running } from './issuance'
@@ -289,11 +289,12 @@ export const issueReceipt = (state: Issuance): Promise<void> =>
     }
     if (receipt.total <= 0) return nothingToPay()
     if (!(await mayIssueBesideOthers(state, 'cashReceipt'))) return
+    const itemName = receipt.itemName.trim() || (facts ? receiptItemName(facts) : '')
     const issued = await issueAndTell(
       '현금영수증 발행 중...',
       '팝빌에 현금영수증을 접수하고 있습니다.',
       '현금영수증은',
-      () => issueDocument('cashReceipt', receiptPaper(receipt, facts?.name ?? ''), { of }),
+      () => issueDocument('cashReceipt', receiptPaper({ ...receipt, itemName }, facts?.name ?? ''), { of }),
     )
     if (!issued) return
     await keep(state, issued)
