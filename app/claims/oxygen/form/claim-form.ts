@@ -76,7 +76,7 @@ export function createClaimForm(orderId: number, initialClaimId: number | null, 
     ...toRefs(around),
     orderId,
     isSuspended: false,
-    /** Which parts of the form are unfolded. */
+    /** Which parts are unfolded, for every order alike. */
     sections: useFormSections(),
     /** Which side of the form can be filled in; both while nobody has said. */
     sides: computed((): Side[] => {
