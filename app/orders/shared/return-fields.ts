@@ -33,13 +33,16 @@ export const newReturnEntry = (staff: readonly string[], signedIn: string): Retu
 const managerOf = ({ manager, typedManager }: ReturnEntry) =>
   manager === SOMEBODY_ELSE ? typedManager.trim() : manager
 
-/** The first thing that is missing; empty when nothing is. Some returns may leave the other reason unexplained. */
-export function missingReturnField(entry: ReturnEntry, { explainsOther = true } = {}): string {
+/** The first thing that is missing; empty when nothing is. Some returns may leave the `other` reason unexplained. */
+export function missingReturnField(
+  entry: ReturnEntry,
+  { explainsOther = true, other = '기타 사유' } = {},
+): string {
   if (!entry.date) return '회수 날짜를 선택해주세요'
   if (!managerOf(entry)) return '회수 담당자를 입력해주세요'
   if (!entry.reason) return '회수 사유를 선택해주세요'
   const isExplained = entry.reason !== OTHER_REASON || entry.otherReason.trim() !== ''
-  return isExplained || !explainsOther ? '' : '기타 사유를 입력해주세요'
+  return isExplained || !explainsOther ? '' : `${other}를 입력해주세요`
 }
 
 export const returnFacts = (entry: ReturnEntry): ReturnFacts => ({

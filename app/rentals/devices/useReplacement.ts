@@ -25,6 +25,9 @@ export const REPLACEMENT_REASONS = [
   ...['정기 교체', '점검·수리', '기종 변경', '환자 요청', '기타'],
 ]
 
+/** Beside the other reason of the swap. */
+export const OTHER_RETURN_REASON = '기타 회수 사유'
+
 type State = 'all' | 'available' | 'rented'
 const passes = (state: State, { is_rented }: ReplacementCandidate) =>
   state === 'all' || (state === 'rented') === Boolean(is_rented)
@@ -98,7 +101,7 @@ export function useReplacement(
   }
 
   async function mayReturn(): Promise<boolean> {
-    const missing = missingReturnField(comingBack.value)
+    const missing = missingReturnField(comingBack.value, { other: OTHER_RETURN_REASON })
     if (missing) {
       await alert('warning', '회수 정보 확인', `${missing}.`)
       return false

@@ -4,8 +4,9 @@ import { isPaid } from './account-payments'
 export interface PaymentEntry {
   key: number
   position: number
-  /** A day or a period. */
+  /** A day or a period, and what it is called. */
   when: string
+  whenLabel: string
   type?: string | null
   amount?: number | null
   /** None where nothing is paid or expected. */
