@@ -10,7 +10,7 @@ export { hasAccounts, sendAccount, type SentAccount } from './payments/accounts'
 export * from './payments/payment-entry'
 export { default as PaymentList } from './payments/PaymentList.vue'
 export { fieldsOf } from './record/order-fields'
-export { openOrderDocuments, paperOrder } from './record/paper-order'
+export { openMessage, openOrderDocuments, paperOrder } from './record/paper-order'
 export {
   createOrder,
   provideOrder,

@@ -1,4 +1,5 @@
-import { $dialog, openScreen } from '@/core'
+import { $dialog, $toast, openScreen } from '@/core'
+import { readOrderDocuments } from '@/documents'
 import { toSentLines } from '../../shared/sent-lines'
 import type { StoredOrderState } from './stored-order'
 
@@ -26,4 +27,14 @@ export async function openOrderDocuments(order: StoredOrderState): Promise<void>
     if (answer !== 'ok' || !(await order.save())) return
   }
   await openScreen('order-documents', paperOrder(order))
+}
+
+/** A text message or fax to the customer. The order's documents can go along, whatever kind of order it is. */
+export async function openMessage(order: StoredOrderState): Promise<void> {
+  const files = await readOrderDocuments(order.id, { silent: true }).catch(() => {
+    $toast.warning('주문서에 등록된 파일을 불러오지 못했습니다')
+    return []
+  })
+  const { name, phone1, phone2 } = order.fields
+  await openScreen('send-message', { name, phone: phone1 || phone2, files })
 }
