@@ -24,7 +24,14 @@ interface PaperCustomer {
   oxygen_end: string
 }
 interface PaperLine {
-  item: { category: string; subcategory: string; kind: string; name: string; model: string; code: string }
+  item: {
+    category: string
+    subcategory: string
+    kind: string
+    name: string
+    model: string
+    insuranceCode: string
+  }
   trade: string
   price: number
   quantity: number

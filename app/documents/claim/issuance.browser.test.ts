@@ -104,7 +104,7 @@ test('an estimate keeps a typed total until a row is edited, and large amounts o
   await press('확인')
   await press('닫기')
   await page.keyboard.press('Escape')
-  const item = { name: '침대', code: '', category: '', subcategory: '', kind: '' }
+  const item = { name: '침대', insuranceCode: '', category: '', subcategory: '', kind: '' }
   const line = { item, quantity: 1, price: 12_345_678, units: [{}] }
   await openScreen('order-papers', {
     orderId,

@@ -5,7 +5,7 @@ import { startPage } from '../../testing/start-page'
 const { page, server, open, button, dialog } = await startPage()
 const window = dialog('계약 서류')
 
-const item = { category: '', subcategory: '산소발생기', model: '', code: '' }
+const item = { category: '', subcategory: '산소발생기', model: '', insuranceCode: '' }
 const device = (kind: string, name: string, barcode: string) => ({
   item: { ...item, kind, name },
   trade: '대여',

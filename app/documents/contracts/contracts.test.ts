@@ -14,7 +14,7 @@ const item = (fields: Partial<PaperOrder['lines'][number]['item']>) => ({
   kind: '',
   name: '',
   model: '',
-  code: '',
+  insuranceCode: '',
   ...fields,
 })
 const line = (fields: Parameters<typeof item>[0], more = {}) => ({

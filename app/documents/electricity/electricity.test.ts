@@ -5,7 +5,14 @@ import { cancellation } from './cancellation'
 import { electricityPapers } from './electricity-papers'
 
 const unit = (kind: string, barcode: string): PaperOrder['lines'][number] => ({
-  item: { category: '', subcategory: '산소발생기', kind, name: `${kind} 산소발생기`, model: '', code: '' },
+  item: {
+    category: '',
+    subcategory: '산소발생기',
+    kind,
+    name: `${kind} 산소발생기`,
+    model: '',
+    insuranceCode: '',
+  },
   trade: '대여',
   price: 95_000,
   quantity: 1,

@@ -5,7 +5,7 @@ import type { PaperOrder } from '../screens'
 import { identityText, missingIn, orderForms, paperOf } from './forms'
 
 const line = (name: string, price: number, quantity = 1, category = '', kind = '') => ({
-  item: { category, subcategory: '', kind, name, model: '', code: '' },
+  item: { category, subcategory: '', kind, name, model: '', insuranceCode: '' },
   trade: '대여',
   units: [{ barcode: '', size: '', note: '메모' }],
   price,

@@ -102,7 +102,8 @@ export function fillPaper(paper: Document, kind: PaperKind, { order, stamp, isBl
   if (!total) return
   const lines = order.lines.filter(({ quantity }) => quantity > 0)
   lines.forEach(({ item, price, quantity, units }, at) => {
-    const name = item.code ? `${item.name} (${item.code})` : item.name
+    // By this number the insurer knows the product.
+    const name = item.insuranceCode ? `${item.name} (${item.insuranceCode})` : item.name
     const cells = [at + 1, name, units[0]?.size ?? '', quantity, grouped(price), grouped(price * quantity)]
     addRow(paper, total, kind === 'estimate' ? [...cells, units[0]?.note ?? ''] : cells)
   })

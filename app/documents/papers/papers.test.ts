@@ -22,8 +22,8 @@ test.each([
 test('what was typed as an amount', () =>
   expect(['12,500원', '', '-', '1.5'].map(parseAmount)).toEqual([12_500, 0, 0, 1.5]))
 
-const line = (name: string, price: number, quantity: number, code = '') => ({
-  item: { category: '', subcategory: '', name, model: '', code },
+const line = (name: string, price: number, quantity: number, insuranceCode = '') => ({
+  item: { category: '', subcategory: '', name, model: '', insuranceCode },
   trade: '구입',
   units: [{ barcode: '', size: 'M', note: '메모' }],
   price,
