@@ -13,10 +13,10 @@ const years = (count: number) =>
   }))
 
 /** A calendar year, as far as it has gone. */
-export function periodOfYear(year: number, today = todayInKorea()): Period {
-  const end = `${year}-12-31`
-  return { startDate: `${year}-01-01`, endDate: end < today ? end : today }
-}
+const periodOfYear = (year: string): Period => ({
+  startDate: `${year}-01-01`,
+  endDate: [`${year}-12-31`, todayInKorea()].sort()[0],
+})
 
 /** The last period that was asked for, else the last thirty days. */
 let last: Period | undefined
@@ -36,7 +36,7 @@ async function askYear(): Promise<Period | null> {
     check: (value) => (value ? null : '년도를 선택해주세요.'),
     ...buttons,
   })
-  return year ? periodOfYear(Number(year)) : null
+  return year ? periodOfYear(year) : null
 }
 
 /** What period a list is looked up for; null when the user thinks better of it. */

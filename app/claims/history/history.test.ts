@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { $globalState } from '@/core'
 import type { Deposit } from '@/payments'
-import { fakeServer, refusal } from '@/testing/fake-server'
+import { fakeServer, refusal, silence } from '@/testing/fake-server'
 import { matchDeposits } from './deposits'
 import {
   formatClaimAmount,
@@ -15,7 +15,7 @@ import {
   type HistoryRow,
 } from './history-row'
 import { orderFinder, orderOfPatient } from './order-of-row'
-import { reclaimRefusal, reclaimTask, taxFields } from './reclaim-task'
+import { readIssuedPapers, reclaimRefusal, reclaimTask, taxFields } from './reclaim-task'
 import { useClaimHistory } from './useClaimHistory'
 
 const row = (fields: Partial<HistoryRow>): HistoryRow => ({ ...historyRow({}), ...fields })
@@ -182,4 +182,16 @@ test('what may be claimed again, and with what', () => {
     },
     rental_info: { company_key: 7 },
   })
+})
+
+test('that no paper was issued is no failure, a server that is away is one', async () => {
+  const read = (answer: () => unknown) => {
+    fakeServer({ 'GET /getOxygenTaxDataByPatientInfo': answer })
+    return readIssuedPapers(historyRow({}))
+  }
+  expect(await read(() => ({ success: false, message: '자료가 없습니다.' }))).toBeNull()
+  const away = read(() => {
+    throw silence()
+  })
+  await expect(away).rejects.toThrow()
 })

@@ -1,6 +1,6 @@
 import type { ClaimTab, CrawlClientInfo, CrawlTask } from '@bridge/index'
 import type { Reply } from '@bridge/server'
-import { $globalState, companyKey } from '@/core'
+import { $globalState, ask, companyKey, type HttpError } from '@/core'
 import { isDay, type HistoryRow } from './history-row'
 
 /** Which part of an oxygen claim is put right. */
@@ -23,6 +23,23 @@ export function reclaimRefusal(tab: ClaimTab, { status }: HistoryRow): string | 
 }
 
 type IssuedPapers = NonNullable<Reply<'GET /getOxygenTaxDataByPatientInfo'>['data']>
+
+/** What was issued for the days of a claim; null when the server says that there is nothing. */
+export async function readIssuedPapers(row: HistoryRow): Promise<IssuedPapers | null> {
+  const question = {
+    patient_name: row.name,
+    birth6: row.number.replace(/\D/g, '').slice(0, 6),
+    start_date: row.start,
+    end_date: row.end,
+  }
+  try {
+    return (await ask('GET /getOxygenTaxDataByPatientInfo', question, { silent: true })).data ?? null
+  } catch (error) {
+    const status = (error as HttpError).response?.status
+    if (status === 200 || status === 404) return null
+    throw error
+  }
+}
 
 /** The numbers of the issued papers as the insurer's form wants them; null when there is none to name. */
 export function taxFields(papers: IssuedPapers | null | undefined): Partial<CrawlClientInfo> | null {

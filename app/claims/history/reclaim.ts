@@ -5,7 +5,6 @@ import {
   $globalState,
   $notify,
   $toast,
-  ask,
   companyKey,
   desktop,
   tellFailure,
@@ -19,6 +18,7 @@ import { confirmCrawlingFiles, prepareCrawlingFiles, type PreparedFiles } from '
 import { formatClaimDate, type HistoryRow } from './history-row'
 import { orderFinder } from './order-of-row'
 import {
+  readIssuedPapers,
   RECLAIM_CATEGORIES,
   reclaimRefusal,
   reclaimTask,
@@ -70,13 +70,6 @@ const askCategory = (ok: string) =>
     cancel: '취소',
   }) as Promise<ReclaimCategory | null>
 
-const readPapers = ({ name, number, start, end }: HistoryRow) =>
-  ask(
-    'GET /getOxygenTaxDataByPatientInfo',
-    { patient_name: name, birth6: number.replace(/\D/g, '').slice(0, 6), start_date: start, end_date: end },
-    { silent: true },
-  )
-
 /** Sends one claim again and says how it ended. */
 async function send(reclaim: Reclaim, place = '') {
   const { claimId, row, category } = reclaim
@@ -111,10 +104,10 @@ export async function reclaimOne(row: HistoryRow, tab: ClaimTab): Promise<void> 
 
   if (category === 'tax') {
     try {
-      const { data } = await readPapers(row)
-      const tax = taxFields(data)
+      const issued = await readIssuedPapers(row)
+      const tax = taxFields(issued)
       if (!tax) {
-        const description = data
+        const description = issued
           ? '세금계산서 또는 현금영수증 정보가 없어 국세청자료 재청구를 진행할 수 없습니다.'
           : '해당 환자의 국세청자료(세금계산서/현금영수증)가 등록되어 있지 않습니다.'
         return $toast.warning('국세청자료 없음', description)
@@ -244,8 +237,7 @@ async function runAll(reclaims: readonly Reclaim[], category: ReclaimCategory) {
     keepWaiting(total - index - 1, 'reclaims')
     Object.assign(bulkReclaim, { run: claimId, patient: row.name })
     if (category === 'tax') {
-      const papers = await readPapers(row).catch(() => null)
-      reclaim.tax = taxFields(papers?.data) ?? undefined
+      reclaim.tax = taxFields(await readIssuedPapers(row).catch(() => null)) ?? undefined
     }
     if (isOver()) break
     const isBare = (category === 'tax' && !reclaim.tax) || (category === 'document' && !reclaim.files?.length)
