@@ -21,9 +21,3 @@ export const listed = (...lists: unknown[]): string[] => distinct(lists.flatMap(
 /** A name alone does not tell people apart; where there is no resident number, it decides. */
 export const personKey = (name: string, residentNumber: string): string =>
   `${name}|${residentNumber.replace(/\D/g, '')}`
-
-/** "500101-1234567"; what has no 13 digits stays as it was written. */
-export function residentText(number: string): string {
-  const digits = number.replace(/\D/g, '')
-  return digits.length === 13 ? `${digits.slice(0, 6)}-${digits.slice(6)}` : number
-}

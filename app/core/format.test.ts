@@ -15,6 +15,14 @@ test.each([
 ])('phone %s is written %s', (typed, written) => expect($format.phone(typed)).toBe(written))
 
 test.each([
+  ['5001011234567', '500101-1234567'],
+  ['500101 1234567', '500101-1234567'],
+  ['500101-1234567', '500101-1234567'],
+  ['L123456789', 'L123456789'],
+  [null, ''],
+])('resident number %s is written %s', (number, text) => expect($format.residentNumber(number)).toBe(text))
+
+test.each([
   ['1234567890', '123-45-67890'],
   ['123456789', '123456789'],
   [null, ''],

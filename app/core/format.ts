@@ -38,6 +38,9 @@ export const $format = {
     return `${from || '-'} ~ ${(from.slice(0, 4) === to.slice(0, 4) ? to.slice(5) : to) || '-'}`
   },
   phone: formatPhoneNumber,
+  /** "500101-1234567"; a recognition number, or what is not whole, stays as it was written. */
+  residentNumber: (value: unknown): string =>
+    String(value ?? '').replace(/^\s*(\d{6})[\s-]*(\d{7})\s*$/, '$1-$2'),
 }
 
 const koreanDay = new Intl.DateTimeFormat('sv-SE', { timeZone: 'Asia/Seoul', dateStyle: 'short' })

@@ -2,7 +2,7 @@ import type { TerminatedOrder } from '@bridge/server'
 import { $format } from '@/core'
 import { dayOf } from '@/core/days'
 import { groupBy } from '@/core/group-by'
-import { listed, personKey, residentText, textOf } from '../texts'
+import { listed, personKey, textOf } from '../texts'
 
 /** An order whose units came back. Days are "YYYY-MM-DD"; what is not known is "". */
 export interface EndedOrder {
@@ -56,7 +56,7 @@ function personOf(key: string, rows: readonly TerminatedOrder[]): TerminatedPers
     regDate: orders[0].regDate,
     key,
     name: textOf(first.order_name),
-    ssn: residentText(textOf(first.number)),
+    ssn: $format.residentNumber(first.number),
     phone: $format.phone(textOf(first.phone1)),
     rawPhone: textOf(first.phone1),
     address: textOf(first.address),

@@ -1,3 +1,4 @@
+import { $format } from '@/core'
 import { dayOf } from '@/core/days'
 import {
   KIND_LABEL,
@@ -248,8 +249,7 @@ export function passes(row: BulkRow, { state, receipt, customer }: Filter): bool
 
 /** "520101-1234567"; what is no such number stays as it is. */
 export function residentNumberOf({ claim: { residentNumber } }: BulkRow): string {
-  const plain = digits(residentNumber)
-  return plain.length === 13 ? `${plain.slice(0, 6)}-${plain.slice(6)}` : residentNumber || '-'
+  return $format.residentNumber(residentNumber) || '-'
 }
 
 /** "가정용 3차 / 휴대용 2차" */

@@ -21,10 +21,6 @@ export const itemSummary = (order: OrderListRow): string =>
   firstAndRest(order.hub_name1) ||
   firstAndRest(order.catalog_name)
 
-/** A resident number reads better with its hyphen. */
-export const shownNumber = (number: unknown): string =>
-  String(number ?? '').replace(/(\d{6})(\d{7})/, '$1-$2')
-
 export const shortMemo = (memo: string | undefined): string =>
   memo && memo.length > 8 ? `${memo.slice(0, 8)}...` : (memo ?? '')
 

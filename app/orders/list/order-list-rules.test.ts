@@ -10,7 +10,7 @@ import {
   type ClaimFacts,
 } from './claim-status'
 import { cardsOfPage, deliverySections, sectionPages } from './delivery-board'
-import { cancellationOf, itemSummary, marksOf, returnedOf, shortMemo, shownNumber } from './order-cells'
+import { cancellationOf, itemSummary, marksOf, returnedOf, shortMemo } from './order-cells'
 import { toAsRows, toOrderRows, toReturnRows, type OrderListRow } from './order-row'
 import { Tab, type OrderTab } from './order-tabs'
 import { conditionChips, conditionQuery, hasCondition, toSearchParams } from './search-conditions'
@@ -102,12 +102,6 @@ describe('cells', () => {
       '2025-01-02 / 담당: 한지우',
     )
   })
-
-  test.each([
-    ['5001011234567', '500101-1234567'],
-    ['L123456789', 'L123456789'],
-    [null, ''],
-  ])('the number %s reads %s', (number, text) => expect(shownNumber(number)).toBe(text))
 
   test('a memo of eight characters is whole', () =>
     expect([shortMemo('여덟글자메모입니'), shortMemo('아홉글자메모입니다')]).toEqual([

@@ -56,8 +56,3 @@ export const clientKey = ({ name, number, id }: PickedClient): string => [name, 
 
 export const isDiabetesClient = (client: PickedClient): boolean =>
   client.customer_type === '당뇨' || client.target.startsWith('당뇨')
-
-export function shownNumber(number: string): string {
-  const digits = number.replace(/\D/g, '')
-  return number.includes('-') || digits.length !== 13 ? number : `${digits.slice(0, 6)}-${digits.slice(6)}`
-}

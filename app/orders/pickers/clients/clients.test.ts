@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { clientKey, handedOver, shownNumber, toPickedClient } from './client-record'
+import { clientKey, handedOver, toPickedClient } from './client-record'
 import { shownPhone } from '../../shared/phone'
 import { earlierOrdersOf, howLongAgo, loadableItems, optionsOf, orderContent } from './earlier-orders'
 
@@ -15,8 +15,6 @@ test('a client is known by one class, or by two', () => {
 })
 
 test.each([
-  [shownNumber, '6511201000003', '651120-1000003'],
-  [shownNumber, 'L1000000003', 'L1000000003'],
   [shownPhone, '01012345678', '010-1234-5678'],
   [shownPhone, '0212345678', '02-1234-5678'],
   [shownPhone, '0311234567', '031-123-4567'],
