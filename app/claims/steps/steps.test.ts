@@ -19,13 +19,12 @@ test.each<[ClaimFlow, string | null, string[], string | null]>([
   expect([steps.map(({ statusText }) => statusText), nextStage(flow, stage ?? '')]).toEqual([expected, next])
 })
 
-test('basic recipients of oxygen go their own way', () => {
-  expect([flowOf('oxygen', '기초'), flowOf('diabetes', '기초'), flowOf('assistance', null)]).toEqual([
-    'basic',
-    'insurer',
-    'assistance',
-  ])
-})
+test.each<[ClaimFlow, ...Parameters<typeof flowOf>]>([
+  ['basic', 'oxygen', '기초', '청구정보저장'],
+  ['insurer', 'diabetes', '기초', '청구정보저장'],
+  ['basic', 'diabetes', null, '서류전송'],
+  ['assistance', 'assistance', null, null],
+])('the way is %s for %s of %s at %s', (flow, ...claim) => expect(flowOf(...claim)).toBe(flow))
 
 test('a claim whose stage nobody knows has been entered, so that it can go on', () => {
   expect(['완료', '서류전송', '보류', '', null].map(storedStage)).toEqual([

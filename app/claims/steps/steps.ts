@@ -124,9 +124,12 @@ const STAGES: Record<ClaimFlow, [stage: string, done: number][]> = {
   ],
 }
 
-/** Basic recipients of oxygen are claimed on paper. */
-export const flowOf = (kind: ClaimKind, patientType: string | null | undefined): ClaimFlow =>
-  kind === 'oxygen' && patientType === '기초' ? 'basic' : kind === 'assistance' ? 'assistance' : 'insurer'
+/** Basic recipients are claimed on paper. A diabetes claim does not say whose it is; once it is under way, its stage does. */
+export function flowOf(kind: ClaimKind, patientType?: string | null, stage?: string | null): ClaimFlow {
+  if (kind === 'assistance') return 'assistance'
+  const isOnPaper = kind === 'oxygen' ? patientType === '기초' : stage === '서류준비' || stage === '서류전송'
+  return isOnPaper ? 'basic' : 'insurer'
+}
 
 const stageOf = (stage: string) => (stage === '완료' ? '청구완료' : stage)
 

@@ -16,6 +16,7 @@ import {
   unrecordedClaims,
   type AnyClaim,
   type ClaimFinding,
+  type ClaimFlow,
   type ClaimGuide,
   type ClaimKind,
   type ClaimStep,
@@ -53,15 +54,14 @@ export function useClaim(order: StoredOrderState, documents: Documents) {
     isRunning: computed((): boolean => claimRun.running?.orderId === order.id),
     latest: computed((): AnyClaim | undefined => state.claims[0]),
     stage: computed((): string | null => (state.latest ? storedStage(state.latest.status) : null)),
+    flow: computed((): ClaimFlow => flowOf(kind, rowOf(state.latest).patient_type, state.stage)),
     steps: computed((): ClaimStep[] =>
-      claimSteps(flowOf(kind, rowOf(state.latest).patient_type), {
+      claimSteps(state.flow, {
         stage: state.stage,
         count: state.latest ? cycleOf(state.latest) || null : null,
       }),
     ),
-    next: computed((): string | null =>
-      state.stage === null ? null : nextStage(flowOf(kind, rowOf(state.latest).patient_type), state.stage),
-    ),
+    next: computed((): string | null => (state.stage === null ? null : nextStage(state.flow, state.stage))),
     openRejects: computed((): Reject[] =>
       state.rejects
         .filter(({ resolved }) => !resolved)
