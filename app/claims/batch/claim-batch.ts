@@ -14,6 +14,7 @@ import { claimRun, type ClaimEnd, type ClaimJob } from '../run/claim-run'
 import type { ClaimRunStep } from '../run/claim-task'
 import { keepWaiting } from './cut-off'
 import { saveFailure } from './failures'
+import { wordsOf } from './words'
 
 /** One claim of a run of many. */
 export interface BatchClaim {
@@ -37,6 +38,7 @@ export interface BatchClaim {
 
 export interface BatchPatient {
   id: number
+  kind: ClaimKind
   name: string
   step: ClaimRunStep
   /** "skipped": it was not sent, because it must not be any more. */
@@ -93,7 +95,13 @@ function hold() {
 async function start(claims: readonly BatchClaim[], isMine: () => boolean): Promise<void> {
   if (!isMine()) return
   const chosen = [...new Map(claims.map((claim) => [`${claim.kind} ${claim.id}`, claim])).values()]
-  claimBatch.patients = chosen.map(({ id, name, step }) => ({ id, name, step, status: 'waiting' }))
+  claimBatch.patients = chosen.map(({ id, kind, name, step }) => ({
+    id,
+    kind,
+    name,
+    step,
+    status: 'waiting',
+  }))
   claimBatch.visible = true
   const patients = claimBatch.patients
   for (const [index, claim] of chosen.entries()) {
@@ -112,8 +120,9 @@ async function start(claims: readonly BatchClaim[], isMine: () => boolean): Prom
   const missed = patients.filter(({ status }) => status !== 'success')
   const lines = missed.slice(0, 5).map(({ name, reason }) => `${name}: ${reason}`)
   if (missed.length > 5) lines.push(`외 ${missed.length - 5}명`)
-  if (missed.length) lines.unshift(tally())
-  $notify(missed.length ? 'warning' : 'success', '청구 자동화가 완료되었습니다', lines.join('\n'))
+  const kind = chosen[0]?.kind
+  if (missed.length || kind === 'diabetes') lines.unshift(tally())
+  $notify(missed.length ? 'warning' : 'success', wordsOf(kind).ended, lines.join('\n'))
 }
 
 function tally(): string {
@@ -130,7 +139,7 @@ async function stop(): Promise<void> {
   ;[current, claimBatch.active, claimBatch.visible] = [null, false, false]
   keepWaiting(0)
   const text = left ? `${tally()}\n${left}건 중지됨 (사용자 요청)` : ''
-  $notify('warning', '청구 자동화가 중지되었습니다', text)
+  $notify('warning', wordsOf(claimBatch.patients[0]?.kind).stopped, text)
   await claimRun.stop(sending)
 }
 
@@ -170,14 +179,14 @@ async function sendOne(
   isMine: () => boolean,
 ): Promise<Pick<BatchPatient, 'status' | 'reason'>> {
   const { kind, step, orderId, name, papers, stage, sendAgain = false } = claim
-  const whose = `${name}님의 ${step}이`
+  const words = wordsOf(kind)
   const begun = Date.now()
   const user = session.number
   /** Whoever has signed in meanwhile hears nothing of it, and their company's log keeps no stranger's patient. */
   const isGone = () => session.number !== user
   const fail = async (reason: string, statusCode?: number) => {
     if (isGone()) return { status: 'fail', reason } as const
-    $notify('error', `${whose} 실패했습니다`)
+    $notify('error', ...words.failed(claim, reason))
     await saveFailure(claim, { reason, ms: Date.now() - begun, statusCode })
     return { status: 'fail', reason } as const
   }
@@ -185,7 +194,7 @@ async function sendOne(
     const read = await readInTurn(claim, isMine)
     if (typeof read === 'string') return { status: 'skipped', reason: read }
     if (!isMine()) return { status: 'waiting' }
-    $toast.info(`${whose} 시작되었습니다`)
+    $toast.info(`${name}님의 ${step}이 시작되었습니다`)
     sending = papers.id
     const end = await claimRun.send({
       kind,
@@ -203,7 +212,7 @@ async function sendOne(
     claim.onDone?.()
     // The page has drawn the change before it draws the notice: neither makes it stand still.
     await pause(DRAWN_MS)
-    $notify('success', `${whose} 완료되었습니다`)
+    $notify('success', ...words.done(claim))
     return { status: 'success' }
   } catch (error) {
     // Stopped while our server was away: nothing went out, and nothing has failed.

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ClaimTask } from '@bridge/index'
 import type { DiabetesClaim } from '@bridge/server'
-import { $dialog, $globalState, session, type ConfirmOptions } from '@/core'
+import { $dialog, $globalState, globalMessageSystem, session, type ConfirmOptions } from '@/core'
 import type { ScreenName } from '@/core/screens'
 import { fakeServer, silence } from '@/testing/fake-server'
 import { inNoTime } from '@/testing/in-no-time'
@@ -38,6 +38,7 @@ beforeEach(() => {
   ;[tasks, questions] = [[], []]
   offered.mockClear()
   prewarmNhis.mockClear()
+  globalMessageSystem.setUserId('staff')
   Object.assign($globalState, { company_certificate_id: '한빛', company_certificate_pw: 'pw' })
   answers = {
     'diabetes-run-patients': ({ initialSelection }) => (offered(initialSelection), [12, 11]),
@@ -89,6 +90,10 @@ test('what was sent reads as if it were to be sent, and is not sent again unaske
     { num: '2', status: '청구등록' },
   ])
   expect(diabetesOrders.rows.map(({ sent }) => sent)).toEqual(['공단에 보냄', '공단에 보냄', ''])
+  expect(globalMessageSystem.messages[0]).toMatchObject({
+    title: '당뇨 청구 자동화 완료',
+    text: '성공 2건 · 실패 0건',
+  })
 
   await inNoTime(runDiabetesClaimAutomation())
   expect(offered.mock.calls).toEqual([[[11, 12, 13]], [[13]]])
