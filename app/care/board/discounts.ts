@@ -47,7 +47,14 @@ async function readClaim(orderId: number): Promise<Partial<OxygenClaim>> {
 }
 
 const lineOf = (kind: string, number: unknown, name: unknown) => ({
-  item: { category: '산소발생기', subcategory: '산소발생기', kind, name: textOf(name), model: '', code: '' },
+  item: {
+    category: '산소발생기',
+    subcategory: '산소발생기',
+    kind,
+    name: textOf(name),
+    model: '',
+    insuranceCode: '',
+  },
   trade: '대여',
   price: 0,
   quantity: 1,
