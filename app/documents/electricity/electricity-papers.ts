@@ -49,16 +49,19 @@ const residence = ({ customer }: OrderFacts) => ({
   signature: '',
 })
 
-/** The contract is about one device at home, one on the way, or both. */
+/** The contract is about one device at home, one on the way, or both. Where none is known, one is filled in by hand. */
 function contractOf(facts: OrderFacts, prescription: { start: string; end: string }) {
   const { start, end } = prescription
   const units = facts.devices.filter(({ number }) => number)
-  const devices = (['home', 'mobile'] as const).flatMap((kind) => {
-    const device = (units.length ? units : facts.devices).find((one) => one.kind === kind)
-    if (!device) return []
-    const period = start && end ? `${dottedDay(start)} ~ ${dottedDay(end)}` : device.period
-    return { ...device, period, amount: OXYGEN_DEFAULT_RENT[kind].toLocaleString('ko-KR') }
-  })
+  const found = (['home', 'mobile'] as const).flatMap(
+    (kind) => (units.length ? units : facts.devices).find((one) => one.kind === kind) ?? [],
+  )
+  const unknown = { kind: 'home', model: '', number: '', period: '' } as const
+  const devices = (found.length ? found : [unknown]).map((device) => ({
+    ...device,
+    period: start && end ? `${dottedDay(start)} ~ ${dottedDay(end)}` : device.period,
+    amount: OXYGEN_DEFAULT_RENT[device.kind].toLocaleString('ko-KR'),
+  }))
   return standardContract({
     date: facts.start || todayInKorea(),
     devices,
@@ -67,8 +70,12 @@ function contractOf(facts: OrderFacts, prescription: { start: string; end: strin
   })
 }
 
+/** What else was ordered with it needs no electricity. */
+const isConcentrator = ({ item }: PaperOrder['lines'][number]) =>
+  [item.subcategory, item.kind, item.name].some((text) => text.includes('산소발생기'))
+
 export function electricityPapers(order: PaperOrder, prescription: { start: string; end: string }) {
-  const facts = factsOf(order)
+  const facts = factsOf({ ...order, lines: order.lines.filter(isConcentrator) })
   return {
     application: application(facts),
     contract: contractOf(facts, prescription),

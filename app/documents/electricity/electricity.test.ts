@@ -58,8 +58,12 @@ test('the contract holds each kind of device once, for the days of the prescript
   ])
   // The Korean day, and the patient for himself.
   expect(contract).toMatchObject({ date: '2026-01-06', customer: { relation: '본인', patient: '김하늘' } })
-  const alone = electricityPapers(order(unit('휴대용', 'M-1')), { start: '', end: '' })
+  const mask = { ...unit('', 'S-1'), item: { ...unit('', '').item, subcategory: '소모품', name: '마스크' } }
+  const alone = electricityPapers(order(mask, unit('휴대용', 'M-1')), { start: '', end: '' })
   expect(alone.contract.devices).toMatchObject([{ kind: 'mobile', period: '2026.01.06 ~ 2026.12.31' }])
+  // Nothing is known of a device: its row is there to be typed.
+  const none = electricityPapers(order(mask), { start: '', end: '' })
+  expect(none.contract.devices).toMatchObject([{ kind: 'home', number: '', amount: '120,000' }])
 })
 
 test('the line that the company typed last comes before its settings', () => {
