@@ -159,7 +159,7 @@ declare module '@/core/screens' {
     ) => void
     'electricity-cancel': (
       props: PaperOrder & {
-        /** When ("YYYY-MM-DD") and why the device came back; else it is given back today. */
+        /** When ("YYYY-MM-DD") and why the device came back; "" is today, and no reason but that. */
         returned?: { day: string; reason: string }
       },
     ) => void

@@ -110,9 +110,8 @@ export async function openDiscount(target: ElectricDiscountTarget): Promise<void
   if (!choice) return
   const claim = await reading
   const order = discountOrder(target, claim)
-  const day = dayOf(target.return_date)
   if (choice === 'cancel') {
-    const returned = day ? { day, reason: textOf(target.return_reason) } : undefined
+    const returned = { day: dayOf(target.return_date), reason: textOf(target.return_reason) }
     return void (await openScreen('electricity-cancel', { ...order, returned }))
   }
   const prescription = { start: dayOf(claim.start_date), end: dayOf(claim.end_date) }

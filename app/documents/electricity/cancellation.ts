@@ -1,6 +1,8 @@
 import { $globalState, formatPhoneNumber, joinAddress, todayInKorea } from '@/core'
 import type { PaperOrder } from '../screens'
 
+export const TITLE = '생명유지장치할인 해지 신청서'
+
 /** The end of the discount. `returned`: when and why the device came back; else it is given back today. */
 export function cancellation(
   { customer }: Pick<PaperOrder, 'customer'>,
