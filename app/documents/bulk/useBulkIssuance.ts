@@ -125,6 +125,9 @@ export function useBulkIssuance(offered: readonly BulkIssuanceRow[], onIssued: (
   /** The claim, as its own form shows it. */
   async function openClaim({ claim }: BulkRow): Promise<void> {
     const { orderId, num } = claim
+    if (!orderId) {
+      return $dialog.alert('warning', '주문 정보 없음', '주문 ID가 없어 청구 이력을 열 수 없습니다.')
+    }
     let isSaved = false
     await openScreen('oxygen-claim', {
       orderId,
@@ -179,9 +182,11 @@ export function useBulkIssuance(offered: readonly BulkIssuanceRow[], onIssued: (
         submissions.unshift(submission)
         submissions.splice(10)
       })
-      clear()
+      // What a run has left can be issued again at once.
+      if (outcome.fault) list.selected = rows.filter((row) => !isIssued(row))
+      else clear()
       onIssued()
-      await tellOutcome(outcome, BULK_NAMES[state.kind])
+      await tellOutcome(outcome, BULK_NAMES[state.kind], rows.length)
     } finally {
       state.isRunning = false
     }
@@ -265,19 +270,20 @@ async function runWithProgress(
   }
 }
 
-async function tellOutcome(outcome: BulkOutcome, name: string): Promise<void> {
+async function tellOutcome(outcome: BulkOutcome, name: string, count: number): Promise<void> {
   const { issued, existing, failures, unsent, fault } = outcome
   const isWhole = !fault && !failures.length
   const kind = isWhole ? 'success' : issued + existing ? 'warning' : 'error'
   const title = fault
     ? '대량 발행 실패'
     : `${name} 발행 ${{ success: '완료', warning: '일부 완료', error: '실패' }[kind]}`
-  const failed = failures.length.toLocaleString()
-  const summary = isWhole
-    ? `${issued.toLocaleString()}건의 ${name}${name.endsWith('서') ? '가' : '이'} 발행되었습니다.`
-    : kind === 'error' && !fault
-      ? `${failed}건의 발행에 실패했습니다.`
-      : `성공: ${issued.toLocaleString()}건 / 실패: ${failed}건`
+  const [done, failed, all] = [issued, failures.length, count].map((each) => each.toLocaleString())
+  const results = {
+    success: `${done}건의 ${name}${name.endsWith('서') ? '가' : '이'} 발행되었습니다.`,
+    warning: `성공: ${done}건 / 실패: ${failed}건`,
+    error: `${failed}건의 발행에 실패했습니다.`,
+  }
+  const summary = fault ? `전체 ${all}건 중 ${done}건의 발행이 확인되었습니다.` : results[kind]
   const notes = [
     existing && `이미 발행되어 있던 ${existing.toLocaleString()}건은 다시 보내지 않았습니다.`,
     unsent && `국세청 즉시 전송 일부 실패: ${unsent}건은 익일 자동 전송됩니다.`,
