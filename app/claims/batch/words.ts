@@ -5,18 +5,25 @@ interface Whose {
   step: string
 }
 
-/** How a run and its claims are told of: title, text. */
-const USUAL = {
+type Told = readonly [title: string, text?: string]
+/** How a run and its claims are told of. */
+interface RunWords {
+  ended: string
+  stopped: string
+  done: (claim: Whose) => Told
+  failed: (claim: Whose, reason: string) => Told
+}
+const USUAL: RunWords = {
   ended: '청구 자동화가 완료되었습니다',
   stopped: '청구 자동화가 중지되었습니다',
-  done: ({ name, step }: Whose) => [`${name}님의 ${step}이 완료되었습니다`, ''] as const,
-  failed: ({ name, step }: Whose, _reason: string) => [`${name}님의 ${step}이 실패했습니다`, ''] as const,
+  done: ({ name, step }) => [`${name}님의 ${step}이 완료되었습니다`],
+  failed: ({ name, step }) => [`${name}님의 ${step}이 실패했습니다`],
 }
-const DIABETES: typeof USUAL = {
+const DIABETES: RunWords = {
   ended: '당뇨 청구 자동화 완료',
   stopped: '당뇨 청구 자동화 중지됨',
   done: ({ name }) => [`${name} 청구 완료`, '당뇨 청구 등록 완료'],
   failed: ({ name }, reason) => [`${name} 청구 실패`, reason],
 }
 
-export const wordsOf = (kind: ClaimKind | undefined) => (kind === 'diabetes' ? DIABETES : USUAL)
+export const wordsOf = (kind: ClaimKind | undefined): RunWords => (kind === 'diabetes' ? DIABETES : USUAL)
