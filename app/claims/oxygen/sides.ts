@@ -48,6 +48,15 @@ export function clearSide(claim: OxygenClaimForm, side: Side): void {
   })
 }
 
+/** The claim without what it says of a device that it does not cover. */
+export function withOwnSides(claim: OxygenClaimForm): OxygenClaimForm {
+  const own = { ...claim }
+  const sides = sidesOf(claim.receiptType)
+  for (const side of ['home', 'mobile'] as const)
+    if (sides.length && !sides.includes(side)) clearSide(own, side)
+  return own
+}
+
 /** "3차" is 3; nothing and what cannot be read is 0. */
 export const countOf = (text: unknown): number =>
   Number.parseInt(

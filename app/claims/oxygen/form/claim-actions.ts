@@ -80,6 +80,7 @@ export function claimActions(form: ClaimFormState, tell: ClaimNews) {
     form.facts.patientType = patientType
     for (const entry of form.history.filter(({ claim }) => claim.status !== '청구완료')) {
       patch(entry, { patientType })
+      entry.typeChangedOn = chosen.day
       const stage = alignStage(entry.claim.status, patientType)
       if (stage !== entry.claim.status) await bringTo(entry, stage)
     }

@@ -79,6 +79,19 @@ test('a claim that was sent meanwhile is not put back to be sent again', async (
   expect(stored).toMatchObject({ num: '2', doctorLicense: '111', status: '청구완료' })
 })
 
+test('a claim says nothing of a device that it does not cover', async () => {
+  const form = await open()
+  const home = { homeStartDate: '2026-03-05', homeEndDate: '2026-03-04', homeOxygenNumber: 'H-1' }
+  Object.assign(form.claim, { receiptType: '휴대용', mobileCount: '3차', ...home })
+  await form.save()
+  expect(stored).toMatchObject({
+    homeStartDate: null,
+    homeOxygenNumber: '',
+    homeCount: '',
+    mobileCount: '3차',
+  })
+})
+
 test('a period that ends before it begins is not stored', async () => {
   const form = await open()
   Object.assign(form.claim, { homeStartDate: '2026-03-05', homeEndDate: '2026-03-04' })

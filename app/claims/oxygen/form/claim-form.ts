@@ -10,7 +10,7 @@ import { countLabel, findDuplicateClaim, type HistoryEntry } from '../history'
 import { isRetrievalComplete, nextClaim, type OrderFacts } from '../next-claim'
 import { fileClaim, readOrderClaims, yieldToEarlier } from '../order-claims'
 import { blankClaim, sentClaim, type OxygenClaimForm } from '../record'
-import { narrowReceiptType, receiptTypeOf, sidesOf, usageEnd, type Side } from '../sides'
+import { narrowReceiptType, receiptTypeOf, sidesOf, usageEnd, withOwnSides, type Side } from '../sides'
 import { firstStageOf } from '../stages'
 import { useFormSections } from './view-state'
 
@@ -68,7 +68,10 @@ export function createClaimForm(orderId: number, initialClaimId: number | null, 
       around.marks = {}
       fillPerson()
     },
-    complete: (claim) => (claim.status ||= firstStageOf(claim.patientType)),
+    complete(claim) {
+      claim.status ||= firstStageOf(claim.patientType)
+      Object.assign(claim, withOwnSides(claim))
+    },
   })
 
   const form = reactive({
@@ -198,7 +201,7 @@ export function createClaimForm(orderId: number, initialClaimId: number | null, 
       await refuse('청구 생성 불가', '청구가 중지된 환자입니다.\n재개 후 새로운 청구를 생성할 수 있습니다.')
       return false
     }
-    const backwards = backwardsPeriod(claim)
+    const backwards = backwardsPeriod(withOwnSides(claim))
     if (backwards) {
       await refuse('기간을 확인해주세요', `${backwards}의 종료일이 시작일보다 빠릅니다.`)
       return false
