@@ -6,7 +6,7 @@ import { showIssuedDocumentBlockedAlert } from '../../issued-documents'
 import { storeStage } from '../../run/stage'
 import { alignStage } from '../stages'
 import type { ClaimNews } from '../../form/claim-news'
-import type { ClaimFormState } from './claim-form'
+import type { ClaimFormState } from './oxygen-form'
 import TypeChangeForm from './TypeChangeForm.vue'
 
 /** What is done with stored claims; it counts at once and leaves what is being typed alone. */

@@ -6,7 +6,7 @@ import { isPdf, mayTakeNumber, tellReading, usePrescriptions } from '../../form/
 import { readPrescription } from '../prescription'
 import { GAS_RESULTS, SATURATION_RESULTS, type OxygenClaimForm } from '../record'
 import { clearSide, usageEnd } from '../sides'
-import type { ClaimFormState } from './claim-form'
+import type { ClaimFormState } from './oxygen-form'
 
 /** The longer side of what is read. */
 const READ_EDGE = 3000

@@ -2,7 +2,7 @@ import { reactive } from 'vue'
 import type { Suspension } from '@bridge/server'
 import { $dialog, ask, tellFailure, tellPage, todayInKorea } from '@/core'
 import { dayOf } from '@/core/days'
-import type { ClaimFormState } from './claim-form'
+import type { ClaimFormState } from './oxygen-form'
 import SuspensionForm, { type SuspensionFacts } from './SuspensionForm.vue'
 
 /** "입원: 2026-03-02 ~ 2026-03-20" */

@@ -4,7 +4,7 @@ import type { OxygenClaim, StoredLine } from '@bridge/server'
 import { $dialog, $globalState } from '@/core'
 import { fakeServer, silence } from '@/testing/fake-server'
 import { claimActions } from './claim-actions'
-import { createClaimForm } from './claim-form'
+import { createClaimForm } from './oxygen-form'
 import { usePrescription } from './usePrescription'
 
 let rows: OxygenClaim[]
