@@ -1,8 +1,10 @@
 // @vitest-environment happy-dom
+import { effectScope } from 'vue'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { $globalState, $getErrorMessage, failureReason } from '@/core'
 import { startForTest, type TestServer } from '../../../server/testing/server'
 import { sendFax, sendNotice, sendPicture, sendText } from './relay'
+import { useMessage } from './useMessage'
 
 let server: TestServer
 const to = { name: '환자갑', number: '01000001001' }
@@ -110,4 +112,14 @@ test.each([
   expect(sent.map(({ receiver }: { receiver: string }) => receiver)).toEqual(
     reached ? Array(4).fill(reached) : [],
   )
+})
+
+test.each([
+  ['admin', '[회사] 환자갑 처방전'],
+  ['test', '[회사] 테스트 서류 송부'],
+])('the fax title that %s sees is %s', (id, title) => {
+  Object.assign($globalState, { id, company: '회사' })
+  const files = [{ fileName: '환자갑 처방전.pdf', url: '', selected: true }]
+  const message = effectScope().run(() => useMessage({ name: to.name, phone: to.number, files }))!
+  expect(message.title).toBe(title)
 })

@@ -70,7 +70,10 @@ export function useMessage(to: { name: string; phone: string; files: readonly Of
 
   const title = computed({
     get: () => {
-      const names = [...state.attached.map(({ file }) => file.name), ...tickedPapers.value.map(nameOf)]
+      // Files are named after people.
+      const names = isDemoAccount()
+        ? []
+        : [...state.attached.map(({ file }) => file.name), ...tickedPapers.value.map(nameOf)]
       return state.ownTitle ?? buildFaxTitle($globalState.company, receiver.name, names)
     },
     set: (typed) => (state.ownTitle = typed),
