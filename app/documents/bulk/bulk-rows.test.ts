@@ -1,3 +1,4 @@
+import type { StoredLine } from '@bridge/server'
 import { expect, test } from 'vitest'
 import type { BulkIssuanceRow } from '../screens'
 import { applyTexts, type LineTexts, type TextSource } from './apply-texts'
@@ -37,6 +38,8 @@ const claim = (fields: Partial<BulkIssuanceRow> = {}): BulkIssuanceRow => ({
 })
 const row = (fields: Partial<BulkIssuanceRow> = {}, kind: BulkKind = 'taxInvoice') =>
   rowOf(bulkClaims([claim(fields)])[0], kind, '2026-02-05')
+const device = (name2: string, quantity: number) =>
+  ({ id: 0, name1: '산소발생기', name2, quantity }) as StoredLine
 
 test.each<[string, Partial<BulkIssuanceRow>, number, number, string]>([
   ['both devices', {}, 288_000, 32_000, '2026-01-31'],
@@ -60,6 +63,19 @@ test.each<[string, Partial<BulkIssuanceRow>, number, number, string]>([
   [
     'as the devices say',
     { receiptType: '', mobileStartDate: '', mobileEndDate: '', mobileOxygenNumber: '' },
+    108_000,
+    12_000,
+    '2026-01-31',
+  ],
+  [
+    'as the order says, without what was collected',
+    {
+      receiptType: '',
+      mobileStartDate: '',
+      mobileEndDate: '',
+      mobileOxygenNumber: '',
+      products: [device('가정용', 1), device('휴대용', -1)],
+    },
     108_000,
     12_000,
     '2026-01-31',

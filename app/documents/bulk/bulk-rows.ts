@@ -65,7 +65,9 @@ const digits = (text: string) => text.replace(/\D/g, '')
 /** As the claim says, else as its devices are. */
 export function receiptTypeOf(claim: BulkIssuanceRow): string {
   if (claim.receiptType.trim()) return claim.receiptType.trim()
-  const ordered = new Set((claim.products ?? []).map(oxygenKindOf))
+  // What was collected stands in the order with a negative quantity.
+  const held = (claim.products ?? []).filter(({ quantity }) => quantity >= 0)
+  const ordered = new Set(held.map(oxygenKindOf))
   const isUsed = (kind: OxygenKind) =>
     ordered.has(kind) ||
     [
