@@ -42,12 +42,21 @@ test('ticks and saved institutions leave what was typed alone; another round ask
   await dialog('저장 완료').waitFor({ state: 'detached' })
   expect(await field('청구인 전화번호').textContent()).toBe('010-9999-8888')
 
-  await page.getByRole('combobox', { name: '청구 차수' }).click()
+  const rounds = page.getByRole('combobox', { name: '청구 차수' })
+  const period = () => field('가정용 청구기간').textContent()
+  await rounds.click()
   await page.locator('.OptionItem').last().click()
   await button('바꾸기').click()
-  await expect.poll(() => field('가정용 청구기간').textContent()).toBe('2026.01.01 ~ 2026.01.28')
+  await expect.poll(period).toBe('2026.01.01 ~ 2026.01.28')
   expect(await field('보장기관명').textContent()).toBe('화성시청')
   expect(await field('청구인 전화번호').textContent()).toBe('010-1111-2222')
+
+  // Ticks alone are not lost with a round.
+  await page.getByText('[ ]외래').click()
+  await button('확인').click()
+  await rounds.click()
+  await page.locator('.OptionItem').first().click()
+  await expect.poll(period).toBe('2026.02.01 ~ 2026.02.28')
   await close()
 })
 
