@@ -26,6 +26,13 @@ export function useSuspension(form: ClaimFormState) {
   }
   void load()
 
+  /** Boards show who is suspended, too. */
+  async function follow(): Promise<void> {
+    await load()
+    form.announce()
+    tellPage('refresh-oxygen-history')
+  }
+
   async function toggle(): Promise<void> {
     if (state.isChanging) return
     state.isChanging = true
@@ -72,9 +79,7 @@ export function useSuspension(form: ClaimFormState) {
     } catch (error) {
       return tellFailure(error, `${action} 실패`, `${action} 중 오류가 발생했습니다.`)
     }
-    await load()
-    form.announce()
-    tellPage('refresh-oxygen-history')
+    await follow()
     const text = `환자의 청구가 성공적으로 ${action}되었습니다.`
     await $dialog.alert('success', `${action} 완료`, text, { brief: true })
   }
@@ -89,7 +94,7 @@ export function useSuspension(form: ClaimFormState) {
     } catch (error) {
       return tellFailure(error, '삭제 실패', '이력 삭제 중 오류가 발생했습니다.')
     }
-    await load()
+    await follow()
   }
 
   async function removeAll() {
@@ -99,7 +104,7 @@ export function useSuspension(form: ClaimFormState) {
     } catch (error) {
       return tellFailure(error, '삭제 실패', '전체 이력 삭제 중 오류가 발생했습니다.')
     }
-    await load()
+    await follow()
   }
 
   return state
