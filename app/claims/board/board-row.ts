@@ -1,3 +1,5 @@
+import { addDays } from '@/core/days'
+
 /** What the claim boards of diabetes consumables and of assistive devices have alike. */
 
 /** An order on its board. */
@@ -22,6 +24,12 @@ export function searchRows<Row extends BoardRow>(rows: readonly Row[], search: s
   return rows.filter(({ name, products }) =>
     [name, products].some((text) => text.toLowerCase().includes(words)),
   )
+}
+
+/** Which days a calendar can show: the weeks of a month reach into those beside it. */
+export function daysAround(month: string): (day: string) => boolean {
+  const [first, last] = [addDays(`${month}-01`, -6), addDays(`${month}-01`, 41)]
+  return (day) => day >= first && day <= last
 }
 
 /** How far all claims are. Orders whose claims nobody knows count on neither side. */

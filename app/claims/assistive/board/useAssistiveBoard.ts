@@ -3,7 +3,7 @@ import { openScreen } from '@/core'
 import { dayOf } from '@/core/days'
 import { today } from '@/core/today'
 import { useList } from '@/shell/ui'
-import { progressOf, searchRows } from '../../board/board-row'
+import { daysAround, progressOf, searchRows } from '../../board/board-row'
 import { assistiveOrders } from './assistive-orders'
 import {
   agesOf,
@@ -55,11 +55,12 @@ export function useAssistiveBoard() {
       : listRows(groups.value, list.filter.tab),
   )
   const events = computed(() => {
+    const isShown = daysAround(choice.month)
     const dated = (kind: keyof typeof EVENTS, column: 'prescription_date' | 'claim_completed_date') =>
       searched.value.flatMap((row) => {
         const date = dayOf(row.claim?.[column])
         const label = row.name || '이름 없음'
-        return date.startsWith(choice.month) ? [{ key: `${kind} ${row.id}`, date, label, kind, row }] : []
+        return isShown(date) ? [{ key: `${kind} ${row.id}`, date, label, kind, row }] : []
       })
     return [...dated('start', 'prescription_date'), ...dated('end', 'claim_completed_date')]
   })

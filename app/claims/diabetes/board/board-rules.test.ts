@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { progressOf, searchRows } from '../../board/board-row'
+import { daysAround, progressOf, searchRows } from '../../board/board-row'
 import { productSummary } from '../../board/product-summary'
 import type { DiabetesClaim, RentalListRow } from '@bridge/server'
 import { groupRows, hintsOf, listRows, periodsOf, filterRows } from './board-rules'
@@ -102,3 +102,8 @@ test.each([
   ['펜 니들 32G', 'needle'],
   ['혈당 측정기', 'etc'],
 ])('%s is a product of the kind %s', (name3, kind) => expect(kindOfProduct({ name3 })).toBe(kind))
+
+test('a calendar reaches into the months beside its own', () => {
+  const days = ['2026-12-25', '2026-12-27', '2027-01-31', '2027-02-06', '2027-02-12', '']
+  expect(days.map(daysAround('2027-01'))).toEqual([false, true, true, true, false, false])
+})

@@ -4,7 +4,7 @@ import { dayOf } from '@/core/days'
 import { today } from '@/core/today'
 import { useList } from '@/shell/ui'
 import { automationFailures } from '../../batch/failures'
-import { progressOf, searchRows } from '../../board/board-row'
+import { daysAround, progressOf, searchRows } from '../../board/board-row'
 import {
   DIABETES_RECIPIENT_FILTERS,
   filterRows,
@@ -68,8 +68,9 @@ export function useDiabetesBoard() {
 
   const events = computed(() => {
     const found: { key: string; date: string; label: string; kind: EventKind; row: DiabetesRow }[] = []
+    const isShown = daysAround(choice.month)
     const add = (kind: EventKind, row: DiabetesRow, date: string, which = 0) => {
-      if (date.startsWith(choice.month))
+      if (isShown(date))
         found.push({ key: `${kind} ${row.id} ${which}`, date, label: row.name || '이름 없음', kind, row })
     }
     for (const row of searched.value) add('start', row, row.start)
