@@ -1,6 +1,7 @@
 import type { InsurerProduct, ListedItem } from '@bridge/server'
 import { computed, onActivated, reactive, ref, shallowRef } from 'vue'
-import { $dialog, $toast, ask, everyPage, failureReason, isReported, onlyNewest, tellFailure } from '@/core'
+import { $dialog, $toast, ask, failureReason, isReported, onlyNewest, tellFailure } from '@/core'
+import { readOwnItems } from '../../board/own-items'
 import { isUnclassified } from './rows'
 
 const PER_PAGE = 30
@@ -104,10 +105,7 @@ export function useOwnDevices(begun: () => Promise<void>) {
   async function load(): Promise<void> {
     const signal = begin()
     try {
-      const pages = await everyPage((page) =>
-        ask('POST /getProducts', { page, category: '보조기기' }, { silent: true, signal }),
-      )
-      all.value = pages.flatMap(({ contentsList }) => contentsList)
+      all.value = await readOwnItems('보조기기', signal)
       error.value = null
     } catch (failure) {
       if (signal.aborted) return

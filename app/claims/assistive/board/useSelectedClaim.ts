@@ -27,7 +27,10 @@ function reading<Value>(what: string, empty: Value, read: (options: AskOptions) 
 export function useSelectedClaim(row: () => AssistiveRow | undefined) {
   const files = reading<string[]>('첨부파일', [], async (options) => {
     const id = row()?.id
-    return id ? (await readOrderDocuments(id, options)).map(({ fileName }) => fileName) : []
+    // A scan is known by the type that staff have given it.
+    return id
+      ? (await readOrderDocuments(id, options)).map((file) => `${file.fileName} ${file.documentType}`)
+      : []
   })
   const battery = reading<Battery | null>('배터리 정보', null, async (options) => {
     const chosen = row()

@@ -1,6 +1,7 @@
 import type { ListedItem } from '@bridge/server'
 import { computed, onActivated, reactive, ref, shallowRef } from 'vue'
-import { ask, everyPage, failureReason, onlyNewest } from '@/core'
+import { failureReason, onlyNewest } from '@/core'
+import { readOwnItems } from '../../board/own-items'
 import { DIABETES_PRODUCT_KINDS, kindOfProduct, matchesProduct, type ProductKind } from './products'
 
 export interface DiabetesProduct extends ListedItem {
@@ -19,12 +20,8 @@ export function useDiabetesProducts(begun: () => Promise<void>) {
     const signal = begin()
     isLoading.value = !all.value.length
     try {
-      const pages = await everyPage((page) =>
-        ask('POST /getProducts', { page, category: '당뇨용품' }, { silent: true, signal }),
-      )
-      all.value = pages
-        .flatMap(({ contentsList }) => contentsList)
-        .map((item) => ({ ...item, kind: kindOfProduct(item) }))
+      const items = await readOwnItems('당뇨용품', signal)
+      all.value = items.map((item) => ({ ...item, kind: kindOfProduct(item) }))
       error.value = null
     } catch (failure) {
       if (signal.aborted) return
