@@ -24,12 +24,12 @@ export async function printHtml(htmlContent: string): Promise<void> {
   frame.contentWindow!.print()
 }
 
-/** Pictures, given as data addresses, each on a sheet of A4. */
+/** Pictures, given as data addresses, each in the middle of a sheet of A4; only large ones are made to fit. */
 export const picturesHtml = (pictures: readonly string[]): string =>
   `<!doctype html><meta charset="utf-8"><style>
-    @page { size: A4; margin: 8mm }
+    @page { size: A4; margin: 10mm }
     body { margin: 0 }
-    img { display: block; max-width: 100%; height: 280mm; margin: 0 auto; object-fit: contain; break-after: page }
+    img { display: block; width: 100%; height: 276mm; object-fit: scale-down; break-after: page }
     img:last-child { break-after: auto }
   </style>${pictures.map((picture) => `<img src="${picture}">`).join('')}`
 export const printPictures = (pictures: readonly string[]): Promise<void> => printHtml(picturesHtml(pictures))
