@@ -135,8 +135,6 @@ export const CHANNELS = {
   stopCrawling: request('stop-crawling')<(what?: string | number) => StopAnswer>(),
   /** Claims of a company that went out or may have, the latest first. */
   getSentClaims: request('get-sent-claims')<(companyKey: string | number) => SentClaim[]>(),
-  /** The user has looked at the insurer's claim history: the claim is there, or it is not and may go out again. */
-  settleClaim: request('settle-claim')<(id: string, received: boolean) => Answer>(),
   saveCrawlingFiles:
     request('save-crawling-files')<
       (request: {

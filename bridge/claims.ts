@@ -54,8 +54,6 @@ export type ClaimResult = CrawlResult &
 
 /** A claim that went out, or may have. Kept for 60 days on this computer. */
 export interface SentClaim {
-  /** For `settleClaim`. */
-  id: string
   type: ClaimTaskType
   companyKey: string
   orderId: string

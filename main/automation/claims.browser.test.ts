@@ -63,7 +63,8 @@ test('a claim that was on its way when the program was killed is known after the
   await question.waitFor({ state: 'detached' })
   expect(await stopped).toMatchObject({ outcome: 'stopped' })
 
-  await page.evaluate((id) => window.DesktopBridge!.settleClaim(id, false), (await sent())[0].id)
-  expect(await send()).toMatchObject({ outcome: 'done' })
+  const again = send()
+  await question.getByRole('button', { name: '다시 보내기' }).click()
+  expect(await again).toMatchObject({ outcome: 'done' })
   expect(portal.sent).toHaveLength(1)
 }, 120_000)

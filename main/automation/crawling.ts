@@ -12,7 +12,7 @@ import { installScriptHooks, prewarmNhis, startCrawling } from './dispatcher'
 import { repeatMissedResults } from './finished-crawls'
 import { closeAutomationBrowsers } from './flows'
 import { activeRuns, runningCrawls } from './runs'
-import { sentClaims, settleClaim } from './sent-claims'
+import { sentClaims } from './sent-claims'
 import { repairAndRemember } from './scripts/integrity'
 import { hasReleaseFeed } from '../release-feed'
 import { collectLatestVersions, installWaitingScripts, updateCrawlerScripts } from './scripts/script-update'
@@ -36,7 +36,6 @@ export function registerCrawling() {
   handle('prewarm-nhis', prewarmNhis)
   handle('stop-crawling', stopCrawling)
   handle('get-sent-claims', sentClaims)
-  handle('settle-claim', settleClaim)
   handle('get-crawling-status', (category) => crawlers.status(category))
   handle('start-auto-crawling', startAutoCrawling)
   handle('update-crawlers-now', updateCrawlersNow)

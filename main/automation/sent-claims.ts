@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto'
 import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { isClaimTask, type CrawlTask, type SentClaim } from '@bridge'
@@ -58,21 +57,11 @@ export const earlierSent = (key: ClaimKey) => read().findLast((claim) => isSameC
 /** Before the claim leaves, and again when the insurer has confirmed it. */
 export function rememberSent(key: ClaimKey, confirmed: boolean) {
   const others = read().filter((claim) => !isSameClaim(claim, key))
-  write([...others, { ...key, id: randomUUID(), sentAt: Date.now(), confirmed }])
+  write([...others, { ...key, sentAt: Date.now(), confirmed }])
 }
 
 /** The insurer has certainly not taken it: what was known before holds again. */
 export function takeBack(key: ClaimKey, earlier?: SentClaim) {
   const others = read().filter((claim) => !isSameClaim(claim, key))
   write(earlier ? [...others, earlier] : others)
-}
-
-/** What the user found in the insurer's claim history. */
-export function settleClaim(id: string, received: boolean) {
-  const claims = read()
-  const settled = claims.find((claim) => claim.id === id)
-  if (!settled) return { success: false as const, error: '이미 정리된 청구입니다.' }
-  const others = claims.filter((claim) => claim !== settled)
-  write(received ? [...others, { ...settled, confirmed: true }] : others)
-  return { success: true as const }
 }
