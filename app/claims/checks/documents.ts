@@ -9,6 +9,7 @@ export const REQUIRED_CLAIM_DOCUMENTS = {
   patientRegistration: ['처방전', '급여대상자 등록신청서', '신분증'],
   delegation: ['위임장', '신분증'],
   basicClaim: ['처방전', '계약서', ['세금계산서', '현금영수증']],
+  basicSale: ['처방전', ['세금계산서', '현금영수증']],
 } satisfies Record<string, (string | string[])[]>
 export type RequiredDocuments = keyof typeof REQUIRED_CLAIM_DOCUMENTS
 

@@ -22,7 +22,7 @@ test.each<[ClaimFlow, string | null, string[], string | null]>([
 test.each<[ClaimFlow, ...Parameters<typeof flowOf>]>([
   ['basic', 'oxygen', '기초', '청구정보저장'],
   ['insurer', 'diabetes', '기초', '청구정보저장'],
-  ['basic', 'diabetes', null, '서류전송'],
+  ['basicSale', 'diabetes', null, '서류전송'],
   ['assistance', 'assistance', null, null],
 ])('the way is %s for %s of %s at %s', (flow, ...claim) => expect(flowOf(...claim)).toBe(flow))
 

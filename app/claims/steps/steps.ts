@@ -2,7 +2,7 @@ import type { RequiredDocuments } from '../checks/documents'
 import type { ClaimKind } from '../kinds'
 
 /** The way of a claim from its first entry to the insurer's yes, as the order's page shows it. */
-export type ClaimFlow = 'insurer' | 'assistance' | 'basic'
+export type ClaimFlow = 'insurer' | 'assistance' | 'basic' | 'basicSale'
 
 /** What pressing a step does. */
 export type StepAction = 'enter' | 'register-patient' | 'register-delegation' | 'send-claim'
@@ -22,32 +22,40 @@ interface StepPlan {
 const OPENS_INPUT = '입력창이 열립니다'
 const OPENS_PORTAL = '공단 화면이 열리고 자동으로 진행됩니다'
 
+const BASIC: StepPlan[] = [
+  {
+    label: '청구 정보 입력',
+    short: '정보입력',
+    action: 'enter',
+    opens: '청구 정보 입력창이 열립니다',
+    hint: '기초 환자 청구에 필요한 정보를 입력하세요.',
+  },
+  {
+    label: '서류준비',
+    short: '서류준비',
+    action: 'enter',
+    opens: '입력창이 열립니다 · 서류는 왼쪽 서류 카드에서 등록합니다',
+    hint: '청구에 보낼 서류를 준비·등록하세요.',
+    requiredDocs: 'basicClaim',
+  },
+  {
+    label: '서류전송',
+    short: '서류전송',
+    action: 'enter',
+    opens: '입력창이 열립니다 · 전송을 마친 뒤 상태를 변경해주세요',
+    hint: '준비한 서류를 공단에 전송한 뒤 상태를 올리세요.',
+    requiredDocs: 'basicClaim',
+  },
+]
+/** Goods that were sold have no contract. */
+const BASIC_SALE = BASIC.map((plan): StepPlan => ({
+  ...plan,
+  requiredDocs: plan.requiredDocs && 'basicSale',
+}))
+
 const STEPS: Record<ClaimFlow, StepPlan[]> = {
-  basic: [
-    {
-      label: '청구 정보 입력',
-      short: '정보입력',
-      action: 'enter',
-      opens: '청구 정보 입력창이 열립니다',
-      hint: '기초 환자 청구에 필요한 정보를 입력하세요.',
-    },
-    {
-      label: '서류준비',
-      short: '서류준비',
-      action: 'enter',
-      opens: '입력창이 열립니다 · 서류는 왼쪽 서류 카드에서 등록합니다',
-      hint: '청구에 보낼 서류를 준비·등록하세요.',
-      requiredDocs: 'basicClaim',
-    },
-    {
-      label: '서류전송',
-      short: '서류전송',
-      action: 'enter',
-      opens: '입력창이 열립니다 · 전송을 마친 뒤 상태를 변경해주세요',
-      hint: '준비한 서류를 공단에 전송한 뒤 상태를 올리세요.',
-      requiredDocs: 'basicClaim',
-    },
-  ],
+  basic: BASIC,
+  basicSale: BASIC_SALE,
   assistance: [
     {
       label: '청구 정보 입력',
@@ -102,14 +110,17 @@ const STEPS: Record<ClaimFlow, StepPlan[]> = {
   ],
 }
 
+type Stages = [stage: string, done: number][]
+const BASIC_STAGES: Stages = [
+  ['청구정보저장', 1],
+  ['서류준비', 1],
+  ['서류전송', 2],
+  ['청구완료', 3],
+]
 /** The stages through which a claim goes, and how many steps are behind it in each. */
-const STAGES: Record<ClaimFlow, [stage: string, done: number][]> = {
-  basic: [
-    ['청구정보저장', 1],
-    ['서류준비', 1],
-    ['서류전송', 2],
-    ['청구완료', 3],
-  ],
+const STAGES: Record<ClaimFlow, Stages> = {
+  basic: BASIC_STAGES,
+  basicSale: BASIC_STAGES,
   assistance: [
     ['청구정보저장', 1],
     ['청구등록', 1],
@@ -126,9 +137,9 @@ const STAGES: Record<ClaimFlow, [stage: string, done: number][]> = {
 
 /** Basic recipients are claimed on paper. A diabetes claim does not say whose it is; once it is under way, its stage does. */
 export function flowOf(kind: ClaimKind, patientType?: string | null, stage?: string | null): ClaimFlow {
+  if (kind === 'oxygen') return patientType === '기초' ? 'basic' : 'insurer'
   if (kind === 'assistance') return 'assistance'
-  const isOnPaper = kind === 'oxygen' ? patientType === '기초' : stage === '서류준비' || stage === '서류전송'
-  return isOnPaper ? 'basic' : 'insurer'
+  return stage === '서류준비' || stage === '서류전송' ? 'basicSale' : 'insurer'
 }
 
 const stageOf = (stage: string) => (stage === '완료' ? '청구완료' : stage)
