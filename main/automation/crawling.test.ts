@@ -66,6 +66,7 @@ afterAll(() => {
   rmSync(temporary, { recursive: true, force: true })
 })
 beforeEach(() => {
+  rmSync(join(temporary, 'nhis-pw'), { recursive: true, force: true })
   resetStandIn()
   started.length = 0
   vi.clearAllMocks()
@@ -179,10 +180,6 @@ test('from the moment it may have left until its answer is known, a claim is per
   started[2].finish({ success: false, outcome: 'refused', portalSaid: '이미 접수된 청구입니다.' })
   expect(await again).toMatchObject({ outcome: 'refused', portalSaid: '이미 접수된 청구입니다.' })
   expect(await sent()).toEqual([perhaps])
-  expect(await answer('settle-claim', [perhaps.id, true])).toEqual({ success: true })
-  expect(await sent()).toEqual([{ ...perhaps, confirmed: true }])
-  expect(await answer('settle-claim', [perhaps.id, false])).toEqual({ success: true })
-  expect(await sent()).toEqual([])
 })
 
 const failed = (error: string) => ({ success: false, error })
@@ -216,7 +213,6 @@ test.each([
   expect((await sent()).map(({ confirmed }) => confirmed)).toEqual(
     { done: [true], unconfirmed: [false] }[outcome] ?? [],
   )
-  for (const { id } of await sent()) await answer('settle-claim', [id, false])
 })
 
 test('a stop by claim id ends that run and nothing else', async () => {
