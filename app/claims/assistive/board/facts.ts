@@ -4,9 +4,10 @@ import { dayOf, daysBetween } from '@/core/days'
 import type { ToneName } from '@/shell/theme'
 import { deviceClassOf, type AssistiveRow } from './rows'
 
-type Facts = { label: string; value: string }[]
-const factsOf = (rows: [label: string, value: unknown][]): Facts =>
-  rows.map(([label, value]) => ({ label, value: String(value ?? '').trim() || '-' }))
+type Facts = { label: string; value: string; wide: boolean }[]
+/** Names that half a line would cut have a whole one. */
+const factsOf = (rows: [label: string, value: unknown, wide?: 'wide'][]): Facts =>
+  rows.map(([label, value, wide]) => ({ label, value: String(value ?? '').trim() || '-', wide: !!wide }))
 
 export const won = (amount: unknown): string =>
   Number(amount) ? `${$format.price(Math.round(Number(amount)))}원` : '-'
@@ -27,8 +28,8 @@ export function claimFacts(row: AssistiveRow, claim: AssistiveClaim): Facts {
   return factsOf([
     ['이름', row.name || '이름 없음'],
     ['자격유형', row.patientType],
-    ['보조기기', claim.assistance_device_category],
-    ['분류', deviceClassOf(row)?.label],
+    ['보조기기', claim.assistance_device_category, 'wide'],
+    ['분류', deviceClassOf(row)?.label, 'wide'],
     ['주문일', row.orderedOn],
     ['처방일자', dayOf(claim.prescription_date)],
     ['구입일', dayOf(claim.purchase_date)],
@@ -37,10 +38,10 @@ export function claimFacts(row: AssistiveRow, claim: AssistiveClaim): Facts {
     ['제조(수입)업소', claim.manufacturer_name],
     ['제조일', dayOf(claim.manufacture_date)],
     ['제품제조번호', claim.product_serial_number],
-    ['표준코드', claim.standard_code],
-    ['문서번호', claim.document_number],
-    ['의사', withNumber(claim.doctor_name, claim.doctor_license_no)],
-    ['요양기관', withNumber(claim.care_institution_name, claim.care_institution_no)],
+    ['표준코드', claim.standard_code, 'wide'],
+    ['문서번호', claim.document_number, 'wide'],
+    ['의사', withNumber(claim.doctor_name, claim.doctor_license_no), 'wide'],
+    ['요양기관', withNumber(claim.care_institution_name, claim.care_institution_no), 'wide'],
     ...(completed ? [['청구완료일', completed] as [string, string]] : []),
   ])
 }
@@ -54,13 +55,17 @@ export function hearingFacts(claim: AssistiveClaim): Facts {
     return left || right ? `좌 ${left || '-'} · 우 ${right || '-'} ${unit}` : ''
   }
   return factsOf([
-    ['처방 순음청력', ears('presc_pure_tone', 'dB')],
-    ['처방 말소리명료도', ears('presc_speech_disc', '%')],
-    ['검수일', dayOf(claim.inspection_date)],
-    ['검수 의사', withNumber(claim.insp_doctor_name, claim.insp_doctor_license_no)],
-    ['검수 기관', Number(claim.presc_inst_same) === 1 ? '처방기관과 같음' : claim.insp_care_institution_name],
-    ['검수 순음청력', ears('insp_pure_tone', 'dB')],
-    ['검수 말소리명료도', ears('insp_speech_disc', '%')],
+    ['처방 순음청력', ears('presc_pure_tone', 'dB'), 'wide'],
+    ['처방 말소리명료도', ears('presc_speech_disc', '%'), 'wide'],
+    ['검수일', dayOf(claim.inspection_date), 'wide'],
+    ['검수 의사', withNumber(claim.insp_doctor_name, claim.insp_doctor_license_no), 'wide'],
+    [
+      '검수 기관',
+      Number(claim.presc_inst_same) === 1 ? '처방기관과 같음' : claim.insp_care_institution_name,
+      'wide',
+    ],
+    ['검수 순음청력', ears('insp_pure_tone', 'dB'), 'wide'],
+    ['검수 말소리명료도', ears('insp_speech_disc', '%'), 'wide'],
   ])
 }
 
