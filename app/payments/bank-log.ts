@@ -89,9 +89,11 @@ function depositOf(row: BankLogRow): Deposit[] {
   return [{ key, time, amount, remark, account }]
 }
 
-/** What came in on all accounts since a day, the newest first; null where the service reads none. */
-export async function readDeposits(since: string, options: AskOptions = {}): Promise<Deposit[] | null> {
-  const service = await readBankService(options)
-  if (!service?.accounts.length) return null
+/** What came in on all accounts since a day, the newest first. */
+export async function readDeposits(
+  service: BankService,
+  since: string,
+  options: AskOptions = {},
+): Promise<Deposit[]> {
   return (await readBankLog(service, { start: since }, options)).flatMap(depositOf)
 }

@@ -1,7 +1,7 @@
 import type { ClaimTab, CrawledClaimRecord } from '@bridge/index'
 import { computed, reactive, ref, shallowReactive, shallowRef } from 'vue'
 import { ask, failureReason, isCanceled, onlyNewest, todayInKorea } from '@/core'
-import { readDeposits, type Deposit } from '@/payments'
+import { readBankService, readDeposits, type Deposit } from '@/payments'
 import { useList, type List } from '@/shell/ui'
 import { isPaid, matchDeposits } from './deposits'
 import {
@@ -83,7 +83,11 @@ export function useClaimHistory() {
     const since = held.oxygen.findLast((row) => isPaid(row) && isDay(row.claimDate))?.claimDate ?? until
     const isMore = deposits.value && known.since <= since
     try {
-      const found = await readDeposits(isMore ? known.until : since, { silent: true, signal })
+      const options = { silent: true, signal }
+      const service = await readBankService(options)
+      const found = service?.accounts.length
+        ? await readDeposits(service, isMore ? known.until : since, options)
+        : null
       const before = isMore ? deposits.value!.filter(({ time }) => time < known.until) : []
       deposits.value = found && [...found, ...before]
       known = { since: isMore ? known.since : since, until }

@@ -2,7 +2,7 @@ import { reactive, shallowRef, watch } from 'vue'
 import { $dialog, $format, $toast, ask, isReported, onlyNewest, tellFailure, session } from '@/core'
 import { addMonths, dayOf } from '@/core/days'
 import { today } from '@/core/today'
-import { readDeposits } from '@/payments'
+import { readBankService, readDeposits } from '@/payments'
 import { DONE } from '../../board/board-row'
 import {
   birthOf,
@@ -29,7 +29,8 @@ export interface DepositResult extends Pick<Found, 'state' | 'note'> {
 }
 
 const MONTHS_BACK = 6
-const NOBODY = '바로빌 서비스에 가입하지 않았거나 등록된 계좌가 없어 입금을 확인할 수 없습니다.'
+const NO_SERVICE = '바로빌 서비스에 가입하지 않아 입금을 확인할 수 없습니다.'
+const NO_ACCOUNT = '바로빌에 등록된 계좌가 없어 입금을 확인할 수 없습니다.'
 const UNREAD = '바로빌 입출금 내역을 불러오지 못했습니다.'
 
 /** Which completed claims the insurer has paid: found in the bank's log, and stored with the claim. */
@@ -81,9 +82,15 @@ export function useDeposits() {
     const [earliest = floor] = targets.flatMap(({ since }) => since || []).sort()
     const start = earliest > floor ? earliest : floor
     try {
-      const deposits = await readDeposits(start, { silent: true, signal })
+      const options = { silent: true, signal }
+      const service = await readBankService(options)
       if (signal.aborted) return
-      if (!deposits) return void Object.assign(check, { status: 'unavailable', message: NOBODY })
+      if (!service?.accounts.length) {
+        const message = service ? NO_ACCOUNT : NO_SERVICE
+        return void Object.assign(check, { status: 'unavailable', message })
+      }
+      const deposits = await readDeposits(service, start, options)
+      if (signal.aborted) return
       const used = rows.flatMap(({ claim }) => (claim && keysOf(claim).own) || [])
       results.value = matchDeviceDeposits(targets, deposits, new Set(used))
       Object.assign(check, { status: 'ready', from: start })
