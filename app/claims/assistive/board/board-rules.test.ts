@@ -1,7 +1,14 @@
 import { expect, test } from 'vitest'
 import { progressOf } from '../../board/board-row'
 import { agesOf, groupRows, hintsOf, listRows } from './board-rules'
-import { assistiveRow, checkedPapers, claimPapers, deviceClassOf, type AssistiveRow } from './rows'
+import {
+  assistiveRow,
+  checkedPapers,
+  claimPapers,
+  COMPANY_PAPERS,
+  deviceClassOf,
+  type AssistiveRow,
+} from './rows'
 
 const row = (num: number, status: string | null, more: object = {}): AssistiveRow =>
   assistiveRow(
@@ -28,6 +35,10 @@ test('what is open is told, and what nobody could read counts on neither side', 
 test('devices have their class, and papers are known by their names', () => {
   const aid = { claim: { num: 1, assistance_device_name: '40 보청기' } }
   expect(deviceClassOf(aid)?.short).toBe('보청기')
-  const ready = checkedPapers(claimPapers({ patientType: '기초' }), ['김하늘 복지카드.jpg', '탑승.png'])
-  expect(ready.filter(({ isReady }) => isReady).map(({ name }) => name)).toEqual(['신분증', '탑승 사진'])
+  const ready = (papers: Parameters<typeof checkedPapers>[0], files: string[]) =>
+    checkedPapers(papers, files).flatMap(({ name, isReady }) => (isReady ? name : []))
+  const files = ['김하늘 복지카드.jpg', '탑승.png']
+  expect(ready(claimPapers({ patientType: '기초' }), files)).toEqual(['신분증', '탑승 사진'])
+  expect(ready(COMPANY_PAPERS, ['사업자 등록증.pdf'])).toEqual(['사업자 등록증'])
+  expect(ready(COMPANY_PAPERS, ['업소등록증.pdf'])).toEqual(['보조기기 업소 등록증'])
 })

@@ -75,7 +75,13 @@ export const checkedPapers = (
   papers: readonly { name: string; words: readonly string[] }[],
   fileNames: readonly string[],
 ) => {
-  const names = fileNames.map((name) => name.normalize().toLowerCase())
+  // The business registration of a firm is no other one.
+  const names = fileNames.map((name) =>
+    name
+      .normalize()
+      .toLowerCase()
+      .replace(/사업자\s*등록증/g, '사업자'),
+  )
   return papers.map(({ name, words }) => ({
     name,
     isReady: words.some((word) => names.some((file) => file.includes(word))),
