@@ -95,6 +95,7 @@ test('a claim whose answer was lost is there, and gets no second', async () => {
     'POST /assistanceClaimData',
     'PUT /assistanceClaimData/:num',
   ])
+  expect(asked.find(([on]) => on.startsWith('PUT /assist'))?.[1]).toMatchObject({ orderId: 7 })
 })
 
 test.each([

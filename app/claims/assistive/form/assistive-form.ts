@@ -93,7 +93,7 @@ export function createAssistiveForm(orderId: number, tell: AssistiveNews) {
   async function change(num: number, claim: AssistiveClaimForm): Promise<number> {
     const [newest] = editor.history
     if (newest && newest.id !== num) throw new Overtaken(newest.claim, newest.id)
-    const sent = { ...sentAssistiveClaim(claim), status: claim.status || FIRST_STAGE }
+    const sent = { orderId, ...sentAssistiveClaim(claim), status: claim.status || FIRST_STAGE }
     await ask('PUT /assistanceClaimData/:num', { num, ...sent }, { silent: true })
     return num
   }
