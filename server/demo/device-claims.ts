@@ -27,13 +27,20 @@ const stages: [number, string][] = [
   [20, '청구완료'],
 ]
 
+/** Why a device is prescribed. */
+const conditions: Record<string, string> = {
+  지체장애: '보행이 어려워 이동할 때 보조기기가 필요함',
+  뇌병변장애: '편마비로 오래 앉거나 걷기 어려워 보조기기가 필요함',
+  청각장애: '양쪽 귀의 난청으로 대화가 어려워 보청기가 필요함',
+}
+
 /** Audiometry before a hearing aid is prescribed and after it was fitted. */
-const hearing = (day: string) => ({
+const hearing = (inspectionDate: string) => ({
   prescPureToneLeft: '68',
   prescPureToneRight: '61',
   prescSpeechDiscLeft: '52',
   prescSpeechDiscRight: '58',
-  inspectionDate: dayAfter(day, 30),
+  inspectionDate,
   inspDoctorLicenseNo: '51377',
   inspDoctorName: '서도담',
   inspCareInstitutionNo: '31200377',
@@ -77,7 +84,7 @@ export function noteDeviceClaim(
     manufactureDate: dayAfter(day, -chance.between(60, 300)),
     productSerialNumber: `S${chance.digits(7)}`,
     standardCode: `A${chance.digits(9)}`,
-    patientStatus: '보행이 어려워 이동할 때 보조기기가 필요함',
+    patientStatus: conditions[device.disability],
     documentNumber: needsDocument ? `제${day.slice(0, 4)}-${chance.digits(5)}호` : '',
     doctorLicenseNo: chance.digits(5),
     doctorName: '윤해솔',
@@ -89,7 +96,7 @@ export function noteDeviceClaim(
     claimAmount: String(amount),
     personalAmount: String(price - amount),
     status: '청구정보저장',
-    hearing: device.group.startsWith('40') ? hearing(day) : null,
+    hearing: device.group.startsWith('40') ? hearing([dayAfter(day, 7), diary.today].sort()[0]) : null,
   }).data
   const claim = scope.records.get('assistance_claims', num)!
   if (day >= company.keepsPapersSince) attachPurchasePapers(company, order, claim)
