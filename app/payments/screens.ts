@@ -14,8 +14,8 @@ declare module '@/core/screens' {
       isOxygenTherapy: boolean
       onVirtualAccountSent?: (sent: { paymentAmount: number; vano?: string; bank?: string }) => void
     }) => void
-    /** Registers who pays by automatic transfer, or shows a member. `onStored`: the server holds something new. */
-    'cms-member': (props?: { member?: CmsMember; onStored?: () => void }) => void
+    /** Registers who pays by automatic transfer, or shows a member. */
+    'cms-member': (props?: { member?: CmsMember }) => void
     /** With a member in its form, or with the draft of a month ("YYYY-MM"). */
     'cms-withdrawal': (props?: { preselectedMember?: CmsMember | null; draftMonth?: string }) => void
     /** The application for the automatic transfer, as a file of at most 300 KB and as a record. */
@@ -29,5 +29,9 @@ declare module '@/core/page-events' {
   interface PageEvents {
     /** An account was sent elsewhere: their page looks again. */
     'refresh-virtual-accounts': void
+    /** The server holds something new of those who pay by automatic transfer. */
+    'refresh-cms-members': void
+    /** Something was ordered from the bank, taken back or deleted. */
+    'refresh-cms-withdrawals': void
   }
 }

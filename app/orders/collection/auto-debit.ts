@@ -13,6 +13,7 @@ import {
   failureReason,
   queue,
   refusalOf,
+  tellPage,
 } from '@/core'
 
 /**
@@ -157,6 +158,7 @@ export async function terminateAutoDebits(orderId: number, { members, held }: Au
     const label = autoDebitMemberLabel(one)
     try {
       await ask('POST /thebill/returnTermination', { orderId, memberId: one.memberId }, options)
+      tellPage('refresh-cms-members')
       $notify('success', 'CMS 자동이체 해지 완료', label)
     } catch (error) {
       const said = refusalOf(error) as { code?: unknown; pendingWithdrawals?: number }

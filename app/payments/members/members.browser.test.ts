@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { startPage } from '../../testing/start-page'
 
 const member = { bank_cd: '004', id_no: '500101', hp_no: '01000001001', status: 1 }
-const { page, server, button, field, dialog, row, notice } = await startPage({
+const { page, server, open, button, field, dialog, row, notice } = await startPage({
   at: '/payment',
   records: (server) => {
     const { records } = server.as()
@@ -177,6 +177,23 @@ test('what the bank refuses is not told as done', async () => {
   server.next('GET /thebill/getMemberStatus', no)
   await button('회원 등록 상태 ⟳').click()
   await notice('0건 확인, 3건 실패').waitFor()
+})
+
+test('what is drawn from another page stands in the list of members', async () => {
+  await row('M-1').getByText('출금 기록 없음').waitFor()
+  const { body } = await server.ask('GET /thebill/getScheduleInfo', {}, 'admin')
+  await open('cms-withdrawal')
+  const window = dialog('CMS 출금 관리')
+  await window.getByLabel(/^회원 선택/).selectOption({ label: '최가람 (M-1)' })
+  await window
+    .getByRole('textbox', { name: /^출금일/ })
+    .first()
+    .fill(body.data.withdraw.dates[0].date)
+  await window.getByLabel(/^출금 금액/).fill('30000')
+  await page.keyboard.press('Enter')
+  await dialog('출금 등록 완료').getByRole('button', { name: '확인' }).click()
+  await page.keyboard.press('Escape')
+  await row('M-1').getByText('대기').waitFor()
 })
 
 test('another account goes to the bank once, and only after a question', async () => {

@@ -1,6 +1,16 @@
 import { computed, onActivated, reactive, ref, shallowRef } from 'vue'
 import type { CmsMember, CmsSchedule, CmsWithdrawal, RecipientBrief } from '@bridge/server'
-import { $dialog, $toast, ask, failureReason, isReported, openScreen, tellFailure, whileBusy } from '@/core'
+import {
+  $dialog,
+  $toast,
+  ask,
+  failureReason,
+  isReported,
+  onPageEvents,
+  openScreen,
+  tellFailure,
+  whileBusy,
+} from '@/core'
 import { useList } from '@/shell/ui'
 import { cmsWithdrawalSummary, registrationNotice, stateIn, type WithdrawalSummary } from './member'
 
@@ -41,6 +51,10 @@ export function useCmsMembers() {
       ...(recipients ?? []).map(({ name }) => name),
     ],
     failed: '회원 목록을 불러올 수 없습니다.',
+  })
+  onPageEvents({
+    'refresh-cms-members': () => members.reload(),
+    'refresh-cms-withdrawals': loadWithdrawals,
   })
 
   const schedule = shallowRef<CmsSchedule>({})
@@ -177,12 +191,8 @@ export function useCmsMembers() {
   }
 
   async function openMember(member?: CmsMember) {
-    await openScreen('cms-member', { member, onStored: () => void members.reload() })
+    await openScreen('cms-member', { member })
     void loadSchedule()
-  }
-  async function openWithdrawals() {
-    await openScreen('cms-withdrawal')
-    void loadWithdrawals()
   }
 
   return {
@@ -199,6 +209,5 @@ export function useCmsMembers() {
     linking,
     link,
     openMember,
-    openWithdrawals,
   }
 }

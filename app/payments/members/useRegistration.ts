@@ -1,6 +1,6 @@
 import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import type { CmsAgreementForm, CmsMember, RecipientBrief } from '@bridge/server'
-import { $dialog, $toast, ask, RefusedPayload, tellFailure, useUnsaved } from '@/core'
+import { $dialog, $toast, ask, RefusedPayload, tellFailure, tellPage, useUnsaved } from '@/core'
 import { useForm, type ListRequest } from '@/shell/ui'
 import { useBankCodes } from '../bank-codes'
 import { useOwners } from '../owners'
@@ -19,16 +19,13 @@ interface Fields extends MemberFields {
 const silent = { silent: true }
 const warn = (title: string, text: string) => void $dialog.alert('warning', title, text)
 
-interface Events {
-  stored: () => void
-  registered: () => void
-}
+const stored = () => tellPage('refresh-cms-members')
 
 /**
  * The proof that somebody has agreed, then who it is and which account. A member who has handed in no more than the proof is
  * completed, any other one is only looked at, but for a new proof.
  */
-export function useRegistration(member: CmsMember | undefined, { stored, registered }: Events) {
+export function useRegistration(member: CmsMember | undefined, registered: () => void) {
   const isExisting = !!member
   const isReadOnly = !!member && !!String(member.account_no ?? '').trim()
   const banks = useBankCodes()

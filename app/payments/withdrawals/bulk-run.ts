@@ -10,6 +10,7 @@ import {
   mayBeCarriedOut,
   registerUnsaved,
   session,
+  tellPage,
   type HttpError,
 } from '@/core'
 import { DrawnTwice, settle, withdraw, type Sent, type WithdrawalOrder } from './withdraw'
@@ -67,6 +68,7 @@ export async function registerAll(
   if (session.number !== user) return
   const doubles = await settle(sent)
   bulkRun.orders = []
+  tellPage('refresh-cms-withdrawals')
   await tellEnd(sent.length, orders.length - sent.length, failures, doubles)
 }
 

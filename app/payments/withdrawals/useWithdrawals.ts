@@ -11,7 +11,9 @@ import {
   escapeHtml,
   isDemoAccount,
   mayBeCarriedOut,
+  onPageEvents,
   tellFailure,
+  tellPage,
 } from '@/core'
 import { today } from '@/core/today'
 import { useList } from '@/shell/ui'
@@ -75,6 +77,8 @@ export function useWithdrawals() {
     (now) => Object.assign(kept, now),
   )
 
+  onPageEvents({ 'refresh-cms-withdrawals': () => list.reload() })
+
   const keyOf = ({ withdraw_date, message_no }: CmsWithdrawal) => ({
     withdrawDate: withdraw_date,
     messageNo: message_no,
@@ -105,12 +109,11 @@ export function useWithdrawals() {
     if (!isSure) return
     try {
       await ask('DELETE /thebill/deleteWithdrawal', keyOf(row), silent)
-      await Promise.all([list.reload(), $dialog.alert('success', '완료', '출금이 취소되었습니다.')])
+      tellPage('refresh-cms-withdrawals')
+      await $dialog.alert('success', '완료', '출금이 취소되었습니다.')
     } catch (error) {
-      await Promise.all([
-        list.reload(),
-        tellFailure(error, '출금 취소 실패', '출금을 취소하지 못했습니다. 예정대로 출금됩니다.'),
-      ])
+      tellPage('refresh-cms-withdrawals')
+      await tellFailure(error, '출금 취소 실패', '출금을 취소하지 못했습니다. 예정대로 출금됩니다.')
     }
   }
 
@@ -135,7 +138,8 @@ export function useWithdrawals() {
     const forget = counts ? keepNote(note) : undefined
     try {
       await ask('DELETE /thebill/deleteWithdrawalRecord', keyOf(row), silent)
-      await Promise.all([list.reload(), $dialog.alert('success', '완료', '출금 이력이 삭제되었습니다.')])
+      tellPage('refresh-cms-withdrawals')
+      await $dialog.alert('success', '완료', '출금 이력이 삭제되었습니다.')
     } catch (error) {
       if (!mayBeCarriedOut(error)) forget?.()
       await tellFailure(error, '이력 삭제 실패', '출금 이력을 삭제하지 못했습니다.')
