@@ -60,11 +60,6 @@ export interface OxygenHistoryPreviewRow extends Partial<
   matchMethod?: string
   reason?: string
 }
-export interface OxygenHistoryPreview {
-  matchedRows: OxygenHistoryPreviewRow[]
-  unmatchedRows: OxygenHistoryPreviewRow[]
-  invalidRows: OxygenHistoryPreviewRow[]
-}
 
 /** What became of numbers of papers that were issued elsewhere. */
 export interface MigrationMatchResult {

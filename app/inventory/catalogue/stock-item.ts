@@ -62,8 +62,6 @@ export function wonOf(value: unknown): number {
 }
 
 export const itemNameOf = ({ name3, name }: ListedItem): string => name3 || name || ''
-export const salePriceOf = ({ buyprice, price }: StockItem): number => buyprice || price || 0
-export const rentPriceOf = ({ rentprice, price2 }: StockItem): number => rentprice || price2 || 0
 export const barcodeOf = ({ bcode, options }: StockItem): string => bcode || options?.bcode?.[0] || ''
 export const colourOf = ({ color, options }: StockItem): string => color || options?.color?.[0] || ''
 export const sizeOf = ({ size, options }: StockItem): string => size || options?.size?.[0] || ''
@@ -77,4 +75,3 @@ export const freshPicture = (address: string, time: number): string =>
   /^https?:/.test(address) ? `${address}${address.includes('?') ? '&' : '?'}t=${time}` : address
 /** What is shown of an item without a picture, or with a broken one. */
 export const defaultPicture = (): string => `${$apiUrls.s3Bucket}/Product-image/icon.png`
-export const itemPictureOf = (item: StockItem): string => ownPictureOf(item) || defaultPicture()

@@ -251,4 +251,3 @@ export function sensorSupportOf(purchase: SensorPurchase) {
     patientTotal,
   }
 }
-export type SensorSupport = NonNullable<ReturnType<typeof sensorSupportOf>>

@@ -69,7 +69,6 @@ export function toOrderRecord(draft: OrderDraft, kind: RentalType, results: Diab
     companykey: companyKey(),
   }
 }
-export type OrderBody = ReturnType<typeof toOrderRecord>
 
 function toDiabetesClaimInfo(
   { diabetesCalc: calc, diabetesClaimInfo: info }: OrderDraft,

@@ -70,4 +70,3 @@ export function createSessionStore(
     invalidateSessionIfAccountChanged,
   }
 }
-export type SessionStore = ReturnType<typeof createSessionStore>

@@ -109,4 +109,3 @@ export function useSuspension(form: ClaimFormState) {
 
   return state
 }
-export type SuspensionState = ReturnType<typeof useSuspension>
