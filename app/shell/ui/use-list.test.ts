@@ -66,6 +66,11 @@ test('what is set in one go is one request; a new question begins on page 1', as
   ])
   // The old rows stay until the answer comes.
   expect(ids(list)[0]).toBe(61)
+  // Words that nobody has confirmed yet go along with any other question.
+  list.typed = '당뇨'
+  list.filter.state = 'all'
+  await flushPromises()
+  expect(asked.slice(3).map(({ question }) => question)).toMatchObject([{ state: 'all', search: '당뇨' }])
 })
 
 test('the newest question wins, whichever answer comes last', async () => {

@@ -23,6 +23,8 @@ export interface EditOptions<Row extends object> {
   blank?: () => Row
   /** What is wrong with a row; told below it, and nothing is sent. */
   check?: (row: Row) => string | null | undefined | false
+  /** Asked before that many changed rows are let go, in place of "저장하지 않고 닫을까요?". */
+  question?: (changed: number) => string
 }
 
 /** What people type into the rows of a list. The rows themselves stay as they are until they are stored. */
@@ -100,7 +102,7 @@ export function useEdits<Row extends object>(
     reload: () => Promise<void>
   },
 ) {
-  const { inForm, blank, check } = options
+  const { inForm, blank, check, question } = options
   const { given, keyOf, name } = list
 
   const edits = shallowReactive(new Map<Key, Edit<Row>>())
@@ -248,7 +250,8 @@ export function useEdits<Row extends object>(
     settle()
   }
 
-  const unsaved = reactive({ isChanged, isSaving })
+  const asked = computed(() => question?.(changed.value.length))
+  const unsaved = reactive({ isChanged, isSaving, question: asked })
   registerUnsaved(unsaved)
   const own = {
     edit(row: Row, fields: Partial<Row>) {

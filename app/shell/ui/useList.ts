@@ -290,10 +290,11 @@ export function useList<Row extends object, Filter extends object = Record<never
       : ticked.value.filter((row) => !gone.has(keyOf(row)))
   }
 
-  // A new question begins on page 1; what is set in one go is one request.
+  // A new question begins on page 1 and takes along what stands in the search box; what is set in one go is one request.
   watch(
     () => JSON.stringify([search.value, filter, sort.value, size.value]),
     () => {
+      takeTyped()
       page.value = 1
       edits.unpin()
     },
