@@ -37,7 +37,7 @@ function allColumns(): Column<ClientGridRow>[] {
     },
     { key: 'phone1', label: '연락처1', type: 'phone', width: '126px', edit: true },
     { key: 'phone2', label: '연락처2', type: 'phone', width: '126px', edit: true },
-    { key: 'address', label: '주소', edit: true },
+    { key: 'address', label: '주소', least: 220, edit: true },
     { key: 'address_detail', label: '상세주소', width: '150px', edit: true },
     { key: 'remark', label: '비고', width: '150px', edit: true },
   ]

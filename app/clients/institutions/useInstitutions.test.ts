@@ -5,12 +5,13 @@ import { $dialog, $globalState } from '@/core'
 import { fakeServer } from '@/testing/fake-server'
 import { useInstitutions, type Institutions } from './useInstitutions'
 
-test('only a filter without any institution says so, not a page that has gone meanwhile', async () => {
+test('only a filter without any institution says so, not a page that has gone meanwhile; a deleted kind filters nothing', async () => {
   $globalState.company_key = 43
   const alert = vi.spyOn($dialog, 'alert').mockResolvedValue()
   const some = [{ num: 1, company_id: 'A1', company_name: '가온의원', companykey: 43 }]
+  let types = [{ num: 1, type_code: '14', type_name: '약국', companykey: 43, share: 0 }]
   fakeServer({
-    'GET /getCompanyTypes': () => ({ data: [] }),
+    'GET /getCompanyTypes': () => ({ data: types }),
     'GET /getCompany': ({ page, area }) => {
       const isFound = area !== '017'
       return { companies: isFound && page === 1 ? some : [], total: isFound ? 1 : 0, total_pages: 1 }
@@ -27,4 +28,9 @@ test('only a filter without any institution says so, not a page that has gone me
   expect(alert).not.toHaveBeenCalled()
   list.filter.searchArea = '017'
   await vi.waitFor(() => expect(alert.mock.calls.join()).toContain('적용된 조건: 지역: 제주'))
+
+  list.filter.searchType = '14'
+  types = []
+  await institutions.types.reload()
+  await vi.waitFor(() => expect(list.filter.searchType).toBe('00'))
 })

@@ -60,8 +60,8 @@ export function useInstitutions() {
 
   // A type that somebody has deleted finds nothing.
   watch(typeOptions, (options) => {
-    const { searchType } = list.filter
-    if (options.length > 1 && !options.some(({ value }) => value === searchType)) clear('searchType')
+    const isKnown = options.some(({ value }) => value === list.filter.searchType)
+    if (!isKnown && !types.loading && !types.error) clear('searchType')
   })
 
   const counts = ref({ total: 0, favorites: 0 })

@@ -100,4 +100,9 @@ test('the grid saves hidden rows, keeps what is typed meanwhile, and says what w
   await grid.getByText('변경 2건').waitFor()
   expect(stored('손님01')).toMatchObject({ address: '대구 3', address_num: null })
   expect(stored('손님02')).toMatchObject({ remark: '하나', phone1: '0101', address_num: '04524' })
+
+  await grid.getByRole('button', { name: '닫기' }).last().click()
+  const question = dialog('저장하지 않은 변경사항 2건이 있습니다. 닫으시겠습니까?')
+  await question.getByRole('button', { name: '닫기' }).click()
+  await grid.waitFor({ state: 'detached' })
 })
