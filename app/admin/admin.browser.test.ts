@@ -56,6 +56,24 @@ test('a service has one connection, changed where it stands; the stored password
   await press('닫기', services)
 })
 
+test('papers arrive one by one; the one that does not stays to be sent again', async () => {
+  await press('문서 등록', card('회사 정보'))
+  const papers = dialog('보장구 문서 관리')
+  const names = ['통장사본.pdf', '허가증.pdf', '신고증.pdf']
+  await papers
+    .locator('[type=file]')
+    .setInputFiles(names.map((name) => ({ name, mimeType: 'application/pdf', buffer: Buffer.from('%PDF') })))
+  server.next('POST /uploadAssistiveDocument', { refused: 409, reply: { message: '읽을 수 없습니다.' } })
+  await press('업로드 (3개)', papers)
+  await dialog('완료').getByText('성공: 2개, 실패: 1개', { exact: true }).waitFor()
+  await press('확인', dialog('완료'))
+  await press('업로드 (1개)', papers)
+  await press('확인', dialog('성공'))
+  const stored = await papers.getByRole('listitem').allInnerTexts()
+  expect(stored.filter((name) => names.includes(name.trim())).sort()).toEqual([...names].sort())
+  await press('닫기', papers)
+})
+
 test('the firm is asked for its records, says yes, and the header offers the other one', async () => {
   const shares = card('공유 업체 관리')
   await press('승인', shares)

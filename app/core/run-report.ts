@@ -44,8 +44,8 @@ export async function runEach<Item, Reply>(
 interface Telling {
   title: string
   summary: string
-  /** What is counted: "건", "개". */
-  unit: string
+  /** What is counted: "건", "개". Without it the summary names the failures itself. */
+  unit?: string
   /** When nothing was done at all. */
   failed: { title: string; summary: string }
 }
@@ -53,7 +53,8 @@ interface Telling {
 /** The one dialog at the end: how many, then remarks and failures line by line. */
 export function reportRun({ total, done, notes, failures }: RunOutcome, telling: Telling): Promise<void> {
   const { title, summary } = done ? telling : telling.failed
-  const alsoFailed = done && failures.length ? ` (${failures.length}${telling.unit} 실패)` : ''
+  const { unit } = telling
+  const alsoFailed = unit && done && failures.length ? ` (${failures.length}${unit} 실패)` : ''
   const lines = (texts: string[]) => texts.map((text) => `• ${escapeHtml(text)}`)
   const red = (line: string) => `<span style="color:var(--danger)">${line}</span>`
   const html = [
