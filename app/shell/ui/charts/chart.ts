@@ -129,10 +129,12 @@ function configuration(facts: ChartFacts): ChartConfiguration {
 
 /** Draws into a canvas of the box's size; `fit` follows the box, `end` gives everything back. */
 export function drawChart(canvas: HTMLCanvasElement, box: HTMLElement, facts: ChartFacts) {
-  // Axes and legends take the size from here alone.
-  Chart.defaults.font.size = parseFloat(getComputedStyle(box).fontSize) || 12
+  // Axes and legends take the size from here alone. It changes with the page's zoom.
+  const measure = () => (Chart.defaults.font.size = parseFloat(getComputedStyle(box).fontSize) || 12)
+  measure()
   const chart = new Chart(canvas, configuration(facts))
   function fit() {
+    measure()
     chart.options.devicePixelRatio = (devicePixelRatio || 1) * readDocumentZoom()
     chart.resize(box.clientWidth, box.clientHeight)
   }
