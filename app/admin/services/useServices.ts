@@ -47,7 +47,7 @@ export function useServices(updated: () => void) {
       }
       return stored.value ? '서비스가 수정되었습니다.' : '서비스가 연결되었습니다.'
     },
-    saved: (text) => ['성공', text],
+    saved: (text) => [isAddingAccount.value ? '계정 추가 완료' : '성공', text],
     failed: ['오류', '서비스 저장 중 오류가 발생했습니다.'],
     done: async () => {
       await load()
@@ -137,26 +137,27 @@ export function useServices(updated: () => void) {
   }
 
   const checking = ref<ServiceType | null>(null)
-  /** Tests a connection under the firm's business number. */
-  async function test(service: ServiceType, work: (corpNum: string) => Promise<void>): Promise<void> {
+  /** Tests a connection under the firm's business number. What it answers tells how that went. */
+  async function test(
+    service: ServiceType,
+    work: (corpNum: string) => Promise<() => Promise<void>>,
+  ): Promise<void> {
     if (checking.value) return
     const number = ownNumber()
     if (!number)
       return $dialog.alert('warning', '연결 확인 불가', '사업자번호가 없어 연결 확인을 할 수 없습니다.')
     checking.value = service
-    try {
-      await work(number)
-    } catch (error) {
-      await tellFailure(error, '연결 확인 실패', '연결 확인 중 오류가 발생했습니다.')
-    } finally {
-      checking.value = null
-    }
+    const tell = await work(number).catch(
+      (error) => () => tellFailure(error, '연결 확인 실패', '연결 확인 중 오류가 발생했습니다.'),
+    )
+    checking.value = null
+    await tell()
   }
   const checkPopbill = () =>
     test('popbill', async (corpNum) => {
       await ask('POST /popbill/checkConnection', { corpNum }, silent)
       const text = '해당 사업자번호는 팝빌 연동회원으로 등록되어 있습니다.'
-      await $dialog.alert('success', '연결 확인 완료', text)
+      return () => $dialog.alert('success', '연결 확인 완료', text)
     })
 
   /** A firm that is a member already becomes connected; a connection that stands is only tested. */
@@ -166,7 +167,7 @@ export function useServices(updated: () => void) {
       const { isMember, message } = await ask('POST /barobill/CheckCorpIsMember', own, silent)
       if (!isMember) {
         const text = message || '해당 사업자번호는 바로빌에 가입되어 있지 않습니다.'
-        return $dialog.alert('error', '연결 확인 실패', text)
+        return () => $dialog.alert('error', '연결 확인 실패', text)
       }
       const reply = await ask('POST /barobill/GetCorpMemberContacts', own, silent)
       const contacts = reply.contacts ?? []
@@ -198,7 +199,7 @@ export function useServices(updated: () => void) {
         ? dialogSection(title, dialogTable(rows, ['아이디', '담당자명', '이메일']))
         : ''
       const html = dialogParagraph('해당 사업자번호는 바로빌에 가입되어 있습니다.') + table
-      await $dialog.alert('success', '연결 확인 완료', undefined, { html })
+      return () => $dialog.alert('success', '연결 확인 완료', undefined, { html })
     })
 
   async function openDocumentBox(): Promise<void> {
