@@ -3,7 +3,7 @@ import type { ProductSet } from '@bridge/server'
 import { $dialog, ask, tellFailure } from '@/core'
 import { useForm, useList } from '@/shell/ui'
 import { fetchCategories, type ProductCategory } from '../categories/category-tree'
-import { blankRow, isBlankRow, rowsOfSet, setItemsOf, type SetRowDraft } from './set-rows'
+import { blankRow, CUSTOM, isBlankRow, rowsOfSet, setItemsOf, type SetRowDraft } from './set-rows'
 
 const LARGEST_ADDITION = 50
 
@@ -54,7 +54,9 @@ export function useSetEditor(onCreated: (set: ProductSet) => void) {
   function addRows(count = 1) {
     const { rows } = set.fields
     const last = rows[rows.length - 1]
-    rows.push(...Array.from({ length: count }, () => ({ ...last })))
+    const { category, quantity, price } = last
+    const next = { ...last, category: category || CUSTOM, quantity: quantity || 1, price: price ?? 0 }
+    rows.push(...Array.from({ length: count }, () => ({ ...next })))
   }
 
   function handleAddRow() {
