@@ -1,11 +1,19 @@
 import type { CrawlResult } from '@bridge/index'
 import type { MigrationSaveStats } from '@bridge/server'
-import { $globalState, ask, companyKey, failureReason, getEnvironmentConfig, storedToken } from '@/core'
+import {
+  $globalState,
+  ask,
+  companyKey,
+  failureReason,
+  getEnvironmentConfig,
+  storedToken,
+  tellPage,
+} from '@/core'
 import { PATIENTLY } from '../patiently'
 import { clientRegistrar } from './missing-clients'
 import { isClosedBrowser, type Days } from './period'
-import { UNKNOWN, type Visit } from './site'
-import type { Source } from './sources'
+import { NO_LIST, UNKNOWN, type Visit } from './site'
+import { OXYGEN, type Source } from './sources'
 
 /** One task: how it is called, for which days, with what else, and what becomes of rows that are left to the page. */
 export interface Task extends Days {
@@ -33,6 +41,12 @@ export type End =
     }
   | { state: 'failed' | 'unsaved' | 'gone'; reason: string; text: string; errors?: number }
 
+/** Whoever works with claims or devices meanwhile sees the new ones. */
+function tellOxygenPages(): void {
+  tellPage('refresh-oxygen-patients', {})
+  tellPage('refresh-oxygen-history')
+}
+
 const oxygenDeviceOptions = () => ({ actorName: $globalState.user_name?.trim() || null })
 
 function failureOf({ error, isBrowserClosed, cancelled, code }: CrawlResult): End {
@@ -46,7 +60,7 @@ function failureOf({ error, isBrowserClosed, cancelled, code }: CrawlResult): En
 
 /** Fetches claims and sees to it that they are stored. Company and certificate are taken once, whatever changes meanwhile. */
 export function fetcher(source: Source, { crawl, isOver }: Visit) {
-  const actor = source.type === 'download-oxygen-template' ? oxygenDeviceOptions() : {}
+  const actor = source.type === OXYGEN.type ? oxygenDeviceOptions() : {}
   const facts = {
     type: source.type,
     certificate_id: $globalState.company_certificate_id,
@@ -69,20 +83,28 @@ export function fetcher(source: Source, { crawl, isOver }: Visit) {
     }
     if (!result.success) return failureOf(result)
 
-    const { paid = 0, unpaid = 0, total = 0 } = (result.statistics ?? {}) as Partial<Found>
-    const found = { paid, unpaid, total }
-    const isEmpty = result.totalRows === 0
     const batch = result.batchSaveStats as MigrationSaveStats | undefined
-    const rows = Array.isArray(result.data) ? result.data : []
-    if (batch?.totalSaved || !rows.length || !source.storesRows) {
-      const { totalSaved: saved = 0, totalErrors: errors = 0 } = batch ?? {}
-      // Claims that the scripts have found, but neither saved nor handed over.
-      const isLost = source.storesRows && total > 0 && !batch && !Array.isArray(result.data)
-      if (!isLost && (saved || !errors)) return { state: 'done', found, saved, errors, stats: batch, isEmpty }
-      const why = isLost ? '공단 응답에 목록이 없습니다.' : `저장 실패: ${errors}건`
+    const statistics = result.statistics as Partial<Found> | undefined
+    const rows = Array.isArray(result.data) ? result.data : undefined
+    const count = result.totalRows ?? statistics?.total
+    if (!batch && !rows && count === undefined) return failureOf({ success: false, error: NO_LIST })
+
+    const { paid = 0, unpaid = 0, total = 0 } = statistics ?? {}
+    const unsaved = (why: string, errors?: number): End => {
       const reason = [`${source.total}: ${total}개`, source.split(paid, unpaid), why].join('\n')
       const text = '데이터 추출은 완료되었으나 저장에 실패했습니다. 다시 시도해주세요.'
       return { state: 'unsaved', reason, text, errors }
+    }
+    const settled = (saved = 0, errors = 0, stats?: MigrationSaveStats): End => {
+      if (!saved && errors) return unsaved(`저장 실패: ${errors}건`, errors)
+      if (saved && source.type === OXYGEN.type) tellOxygenPages()
+      return { state: 'done', found: { paid, unpaid, total }, saved, errors, stats, isEmpty: count === 0 }
+    }
+
+    if (batch?.totalSaved || !rows?.length || !source.storesRows) {
+      // Claims that the scripts have found, but neither saved nor handed over.
+      const isLost = source.storesRows && !batch && (rows ? paid : count)
+      return isLost ? unsaved(NO_LIST) : settled(batch?.totalSaved, batch?.totalErrors, batch)
     }
     try {
       if (registers) await register(rows)
@@ -92,7 +114,7 @@ export function fetcher(source: Source, { crawl, isOver }: Visit) {
         { ...oxygenDeviceOptions(), data: rows, monthInfo },
         PATIENTLY,
       )
-      return { state: 'done', found, saved: stats.saved ?? 0, errors: stats.errors ?? 0, stats, isEmpty }
+      return settled(stats.saved, stats.errors, stats)
     } catch (error) {
       const text = '데이터 저장 중 오류가 발생했습니다.'
       return { state: 'unsaved', reason: failureReason(error, UNKNOWN), text }

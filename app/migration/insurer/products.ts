@@ -10,7 +10,7 @@ import { PATIENTLY } from '../patiently'
 import { stampNow } from './period'
 import { planOxygenProductImport, type DeviceType } from './product-plan'
 import ProductKindForm from './ProductKindForm.vue'
-import type { Visit } from './site'
+import { NO_LIST, type Visit } from './site'
 
 const SAVE_FAILED = '산소발생기 목록 저장 실패'
 
@@ -39,8 +39,10 @@ export async function runOxygenCrawlingStep({ crawl, isOver }: Visit) {
   const claimId = `oxygen-products-${stampNow()}`
   const found = await crawl({ type: 'navigate-oxygen-list', claimId, companyName })
   if (isOver()) return cancelled
-  if (!found.success) {
-    const reason = found.error || '산소발생기 목록 페이지 이동 중 오류가 발생했습니다.'
+  // Without a list there is a word that says why.
+  if (!found.success || !(found.products || found.message)) {
+    const unsaid = found.success ? NO_LIST : '산소발생기 목록 페이지 이동 중 오류가 발생했습니다.'
+    const reason = found.error || unsaid
     showErrorNotification('산소발생기 목록 가져오기 실패', reason)
     return { success: false }
   }

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import type { CrawlResult, CrawlTask } from '@bridge/index'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { $dialog, $globalState, globalMessageSystem, session } from '@/core'
+import { $dialog, $globalState, globalMessageSystem, onPageEvents, session } from '@/core'
 import { fakeServer, refusal } from '@/testing/fake-server'
 import { deviceReviewRows, deviceReviewText, deviceStatsText } from './devices'
 import { planLines, planOxygenProductImport } from './product-plan'
@@ -47,7 +47,11 @@ test('rows that the scripts have not saved are saved by the page, with their pat
     'POST /registerRecipient': () => ({}),
     'POST /saveOxygenMigrationData': () => ({ data: { saved: 2, errors: 1, deviceUpdated: 1 } }),
   })
+  const refreshed = vi.fn()
+  const stopListening = onPageEvents({ 'refresh-oxygen-patients': refreshed })
   await migrate(OXYGEN, { mode: 'row', year: 2026, month: 2, startRowNumber: 5 })
+  stopListening()
+  expect(refreshed).toHaveBeenCalledOnce()
   expect(tasks[0]).toMatchObject({
     startDate: '20260201',
     endDate: '20260228',
@@ -81,10 +85,23 @@ test.each<[string, CrawlResult, RegExp]>([
   expect(told).toEqual([expect.stringMatching(words)])
 })
 
-test('claims that were found, but neither saved nor handed over, are no success', async () => {
-  answer = () => ({ success: true, statistics, data: {} })
+test.each<[string, object, RegExp]>([
+  ['claims, but no list', { statistics, data: {} }, /^error \| 공단 산소 이관 저장 실패.*목록이 없습니다/s],
+  ['paid claims and an empty list', { statistics, data: [] }, /^error \| 공단 산소 이관 저장 실패/],
+  ['neither count nor list', {}, /^error \| 공단 산소 이관 실패 \| 공단 응답에 목록이 없습니다\.$/],
+  ['that there is nothing', { totalRows: 0 }, /^success \| 공단 산소 이관 완료/],
+  ['an empty list', { data: [] }, /^success \| 공단 산소 이관 완료/],
+])('an answer that holds %s is told as such', async (_, result, words) => {
+  answer = () => ({ success: true, ...result })
   await migrate(OXYGEN, days)
-  expect(told).toEqual([expect.stringMatching(/^error \| 공단 산소 이관 저장 실패.*목록이 없습니다/s)])
+  expect(told).toEqual([expect.stringMatching(words)])
+})
+
+test('rows of which the server saves none are no success', async () => {
+  answer = () => ({ success: true, statistics, data: [{ name: '새사람' }] })
+  fakeServer({ 'POST /saveOxygenMigrationData': () => ({ data: { saved: 0, errors: 1 } }) })
+  await migrate(OXYGEN, days)
+  expect(told).toEqual([expect.stringMatching(/^error \| 공단 산소 이관 저장 실패.*저장 실패: 1건/s)])
 })
 
 test('what the server refuses to save is no success', async () => {

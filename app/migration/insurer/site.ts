@@ -4,6 +4,7 @@ import { $dialog, $globalState, desktop, failureReason, session } from '@/core'
 import { showErrorNotification } from '../notices'
 
 export const UNKNOWN = '알 수 없는 오류가 발생했습니다.'
+export const NO_LIST = '공단 응답에 목록이 없습니다.'
 
 /** One run at a time: two would work in one window of the insurer's site. */
 export const running = ref('')

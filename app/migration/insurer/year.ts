@@ -74,7 +74,7 @@ export async function runYear(
       continue
     }
     const details = end.saved ? [...savedLines(end), deviceStatsText(end.stats)].filter(Boolean) : []
-    const text = `${month}월 ${data} ${source.storesRows ? '저장' : '이관'}이 완료되었습니다.`
+    const text = `${month}월 ${data} ${source.storesRows && end.saved ? '저장' : '이관'}이 완료되었습니다.`
     showNotification(end.errors ? 'warning' : 'success', `${year}년 ${month}월 완료`, text, {
       timer: 2000,
       details: details.join('\n'),
