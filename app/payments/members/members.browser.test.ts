@@ -158,6 +158,18 @@ test('an account stays with the person under whose name it was entered', async (
   const { client_id, hp_no, account_name } = stored('M-2')!
   expect([hp_no, account_name]).toEqual(['01000002002', '박새봄'])
   expect(server.as().records.get('clients', client_id)).toMatchObject({ phone1: '01000002002' })
+
+  // A later agreement is stored with its upload: the window has nothing to lose.
+  await row('M-2').click()
+  await window.getByRole('button', { name: '이전' }).click()
+  await window
+    .locator('input[type=file]')
+    .setInputFiles({ name: 'b.mp3', mimeType: 'audio/mpeg', buffer: Buffer.from('b') })
+  await button('업로드 후 다음').click()
+  await dialog('동의서 업로드 완료').waitFor()
+  await dialog('동의서 업로드 완료').waitFor({ state: 'hidden' })
+  await page.keyboard.press('Escape')
+  await window.waitFor({ state: 'hidden' })
 })
 
 test('what the bank refuses is not told as done', async () => {

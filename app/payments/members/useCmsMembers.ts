@@ -67,7 +67,7 @@ export function useCmsMembers() {
   }
   onActivated(() => {
     void loadSchedule()
-    if (members.error) void members.reload()
+    if (!members.all.length && !members.loading) void members.reload()
   })
 
   const isCheckingMembers = ref(false)

@@ -195,6 +195,8 @@ export function useRegistration(member: CmsMember | undefined, registered: () =>
       ours.add(memberId)
       await ask('POST /thebill/uploadAgreement', { memberId, agreetype, file }, silent)
       uploaded.value = { memberId, agreetype, file }
+      // Of somebody who is only looked at, nothing else is stored.
+      if (isReadOnly) form.begin({ ...fields })
       stored()
       return true
     } catch (error) {

@@ -14,6 +14,9 @@ export interface WithdrawalOrder {
   accountDesc: string
 }
 
+/** Won. */
+export const MAX_AMOUNT = 999_999_999_999
+
 const silent = { silent: true }
 
 /** All that the server knows of some days, "YYYYMMDD". Members are compared by the text of their id, which may come as a number. */
