@@ -184,6 +184,7 @@ const symbols: Record<string, Symbol> = {
   pallet: (w, h) => {
     const board = 0.12 * h
     return [
+      ...frame(w, h),
       ...[0, h / 2 - board / 2, h - board].map((y) => ({ d: box(0, y, w, board), fill: 37 / 255, line: 2 })),
       ...drawn(1, ...[0.05, 0.45, 0.85].map((x) => box(x * w, board, 0.1 * w, h - 2 * board))),
     ]
