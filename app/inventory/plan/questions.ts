@@ -58,7 +58,8 @@ export async function askLocation(
     await $dialog.alert('info', '알림', '할당할 수 있는 재고위치가 없습니다.')
     return null
   }
-  const labelOf = (code: string) => (stock[code] ? `${code} (${$format.price(stock[code].stockCount)}개)` : code)
+  const labelOf = (code: string) =>
+    stock[code] ? `${code} (${$format.price(stock[code].stockCount)}개)` : code
   const [row, col] = cell.split('_').map((index) => Number(index) + 1)
   const answer = await $dialog.prompt({
     title: `[${row}행, ${col}열] 위치 할당`,
