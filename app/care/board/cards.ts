@@ -55,7 +55,7 @@ export interface CareCard<Row extends object> {
 const said = (value: unknown) => String(value || '-')
 
 const name = (key: string, label = '성명') =>
-  ({ key, label, type: 'name', width: '62px', format: said }) as const
+  ({ key, label, type: 'name', width: '68px', format: said }) as const
 const day = (key: string, label: string) =>
   ({ key, label, type: 'date', width: '94px', format: (value: unknown) => dayOf(value) || '-' }) as const
 const kind = { key: 'rentalType', label: '구분', type: 'status', width: '66px', format: said } as const
@@ -110,7 +110,7 @@ export function careCards(board: CareBoard) {
       columns: [
         {
           ...PERSON[0],
-          width: '124px',
+          width: '116px',
           mark: ({ isPartial }) =>
             isPartial && { label: '부분 회수', title: '같은 주문서의 다른 산소발생기는 아직 대여 중입니다' },
         },
@@ -129,7 +129,7 @@ export function careCards(board: CareBoard) {
         ...[
           day('returnDate', '회수일'),
           day('inspectionDate', '점검일'),
-          name('inspector', '점검자'),
+          { ...name('inspector', '점검자'), width: '62px' },
           product('productName'),
           number('productBarcode'),
         ].map(sorted),

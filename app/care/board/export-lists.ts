@@ -8,6 +8,9 @@ import type { CareBoard } from './useCareBoard'
 type Cell<Row> = keyof Row | ((row: Row) => unknown)
 type Columns<Row> = readonly (readonly [header: string, cell: Cell<Row>, width?: number])[]
 
+/** What staff enter stays empty until they have. */
+const ENTERED = ['방문주기', '한전신청날짜', '진행상태']
+
 /** A whole list, whatever is searched or hidden; what is not known is "-", as on the page. */
 function sheet<Row extends object>(
   key: keyof CareBoard['lists'],
@@ -15,14 +18,14 @@ function sheet<Row extends object>(
   rows: readonly Row[],
   columns: Columns<Row>,
 ): { key: keyof CareBoard['lists']; table: ExportTable } {
-  const textOf = (row: Row, cell: Cell<Row>) =>
-    String((typeof cell === 'function' ? cell(row) : row[cell]) || '-')
+  const textOf = (row: Row, header: string, cell: Cell<Row>) =>
+    String((typeof cell === 'function' ? cell(row) : row[cell]) || (ENTERED.includes(header) ? '' : '-'))
   return {
     key,
     table: {
       name,
       columns: columns.map(([header, , width]) => ({ header, width })),
-      rows: rows.map((row) => columns.map(([, cell]) => textOf(row, cell))),
+      rows: rows.map((row) => columns.map(([header, cell]) => textOf(row, header, cell))),
     },
   }
 }

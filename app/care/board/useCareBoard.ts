@@ -1,4 +1,4 @@
-import { watch } from 'vue'
+import { shallowReactive, watch } from 'vue'
 import { ask } from '@/core'
 import { useList, type List, type ListOptions, type ListRequest } from '@/shell/ui'
 import { INSPECTION_STATUSES, latestFirst, RETRIEVAL_STATUSES, retrievalsOf, targetsOf } from './inspections'
@@ -18,19 +18,28 @@ const records = <Row extends { num: number }>(
   read: (request: ListRequest) => Promise<{ data: Row[] }>,
 ): List<Row> => useList<Row>({ key: 'num', read: async (_, request) => (await read(request)).data })
 
+/** Numbers of rows whose state was changed here: they stay in sight until something else is asked for. */
+type Staying = Set<number>
+
 /** A card shows ten rows at a time, searched and sorted here. */
 function cardOf<Row extends object>(
   from: List,
   options: ListOptions<Row, CardFilter>,
   statuses: readonly string[] = [],
+  staying?: Staying,
 ): CareList<Row> {
   const list = useList<Row, CardFilter>({
     size: 10,
     from,
     filter: { kind: '', statuses: [...statuses] },
     where(row, { kind, statuses: chosen }) {
-      const { rentalType, status = '' } = row as { rentalType?: string; status?: string }
-      return (!kind || rentalType === kind) && (chosen.length === statuses.length || chosen.includes(status))
+      const {
+        num = 0,
+        rentalType,
+        status = '',
+      } = row as { num?: number; rentalType?: string; status?: string }
+      if (kind && rentalType !== kind) return false
+      return chosen.length === statuses.length || chosen.includes(status) || !!staying?.has(num)
     },
     ...options,
   })
@@ -38,6 +47,7 @@ function cardOf<Row extends object>(
     () => from.loading,
     () => (list.page = 1),
   )
+  watch([() => from.loading, () => list.question], () => staying?.clear())
   return list
 }
 
@@ -53,6 +63,7 @@ export function useCareBoard() {
   const discounts = records((request) => ask('GET /getElectricDiscounts', { search: '' }, request))
   const recipients = records((request) => ask('GET /getBasicRecipients', { search: '' }, request))
 
+  const staying: Staying = shallowReactive(new Set())
   const lists = {
     customer: cardOf(devices, {
       key: 'key',
@@ -105,6 +116,7 @@ export function useCareBoard() {
         ],
       },
       INSPECTION_STATUSES,
+      staying,
     ),
     electricDiscount: cardOf(discounts, {
       key: 'num',
@@ -136,6 +148,7 @@ export function useCareBoard() {
     discounts,
     recipients,
     lists,
+    staying,
     /** What is made of all lists waits until they are there. */
     loaded: async () => {
       if (isLoading()) await new Promise((done) => watch(isLoading, done, { once: true }))

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import { effectScope, type EffectScope } from 'vue'
+import { effectScope, nextTick, type EffectScope } from 'vue'
 import { $dialog, $globalState } from '@/core'
 import { startForTest, type TestServer } from '../../../server/testing/server'
 import { useCareBoard, type CareBoard } from './useCareBoard'
@@ -58,4 +58,14 @@ test('what a colleague has deleted leaves this list, too', async () => {
   server.as().records.remove('inspection_targets', {})
   await deleteTarget(board, seen)
   expect([board.targets.all, board.targets.error]).toEqual([[], null])
+})
+
+test('a visit stays in sight while its new state is filtered out, until something else is asked for', async () => {
+  const { filter } = board.lists
+  filter.filter.statuses = ['대기']
+  await setStatus(board, target(), '진행중')
+  expect(filter.rows.map(({ status }) => status)).toEqual(['진행중'])
+  filter.search = '이바다'
+  await nextTick()
+  expect(filter.rows).toEqual([])
 })

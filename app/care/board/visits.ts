@@ -57,7 +57,11 @@ async function mayComplete({ replaceDate, visitCycle }: Target): Promise<boolean
  * Each time that a visit is told as done, its next date moves on by a cycle. So it is told only while the date is still the
  * one that the user has seen: a colleague may have been first, or an answer been lost.
  */
-export async function setStatus({ targets }: CareBoard, target: Target, status: string): Promise<void> {
+export async function setStatus(
+  { targets, staying }: CareBoard,
+  target: Target,
+  status: string,
+): Promise<void> {
   const { num, replaceDate } = target
   if (status === '완료' && !(await mayComplete(target))) return
   let isSent = false
@@ -71,7 +75,9 @@ export async function setStatus({ targets }: CareBoard, target: Target, status: 
   }
   await done(
     async () => {
-      targets.patch(num, await storeCompared(store))
+      const changes = await storeCompared(store)
+      if (!('replace_date' in changes)) staying.add(num)
+      targets.patch(num, changes)
       if (isSent) return
       const text = '그 사이 교체예정일이 바뀌어 상태를 변경하지 않았습니다.\n현재 내용을 확인해주세요.'
       await $dialog.alert('info', '이미 변경된 점검입니다', text)
