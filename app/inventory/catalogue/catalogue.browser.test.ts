@@ -83,6 +83,9 @@ test('a set is filled from the stock, and keeps its lines when one letter is cor
   await stock.waitFor({ state: 'detached' })
   await button('새 품목 추가').click()
   await field('품목명').last().fill('안내문')
+  // The copied line leaves its second category.
+  await field('카테고리2').last().click()
+  await page.getByRole('listbox').getByText('카테고리2').click()
   await field('가격').last().fill('')
   await button('세트 생성하기').dblclick()
   await dialog('성공').getByText('확인').click()
@@ -96,7 +99,7 @@ test('a set is filled from the stock, and keeps its lines when one letter is cor
     {
       categories: [
         { name: expect.stringContaining('혈당측정검사지'), price: 15_000 },
-        { name: '안내문 1부', price: 0 },
+        { name: '안내문 1부', price: 0, category: '당뇨용품' },
       ],
     },
   ])

@@ -146,6 +146,17 @@ test('ticks and typed places survive the next search; what is out of sight is sa
   await row('거즈').waitFor()
 })
 
+test('a category that was made without a new item is there to be chosen', async () => {
+  await page.getByText('신규 품목 등록').click()
+  await button('카테고리 관리').first().click()
+  await field('카테고리1 이름').fill('보행용품')
+  await field('카테고리2 이름').fill('지팡이 고무')
+  await page.keyboard.press('Enter')
+  await dialog('성공').getByText('확인').click()
+  await dialog('신규 품목 등록').getByRole('button', { name: '닫기' }).click()
+  await button('보행용품').waitFor()
+})
+
 test("a shop's item tells about itself by its picture", async () => {
   await page.getByRole('tab', { name: '하이메디' }).click()
   await row('채혈침').getByRole('button').click()
