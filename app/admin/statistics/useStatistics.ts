@@ -1,6 +1,6 @@
 import type { RepeatCustomer, RevenuePeriod, StatisticsDashboard, TrendEntry } from '@bridge/server'
 import { computed, reactive, shallowRef, watch } from 'vue'
-import { ask, failureReason, isCanceled, onlyNewest, onReturn } from '@/core'
+import { ask, failureReason, isCanceled, isDemoAccount, onlyNewest, onReturn } from '@/core'
 import { today } from '@/core/today'
 import { collectionChart, partsChart, trendChart } from './figures'
 
@@ -108,14 +108,13 @@ export function useStatistics() {
     categories: computed(() =>
       partsChart(dashboard.value?.categoryRevenue ?? [], 'category', 'total_amount', '매출'),
     ),
-    customers: computed(() =>
-      partsChart(
-        found.value ?? dashboard.value?.repeatCustomers ?? [],
-        'customer_name',
-        'total_order_count',
-        '주문 횟수',
-      ),
-    ),
+    customers: computed(() => {
+      const customers = found.value ?? dashboard.value?.repeatCustomers ?? []
+      const chart = partsChart(customers, 'customer_name', 'total_order_count', '주문 횟수')
+      // Names that are drawn cannot be blurred.
+      const labels = isDemoAccount() ? chart.labels.map((_, place) => `고객 ${place + 1}`) : chart.labels
+      return { ...chart, labels }
+    }),
     companies: computed(() =>
       partsChart(dashboard.value?.topCompanies ?? [], 'company_name', 'total_amount', '매출액'),
     ),
