@@ -102,6 +102,8 @@ export const virtualAccountPaths = {
     edate: string
     status: string
     paymentType?: string
+    page?: number
+    rows?: number
     company: string
   }>().gives({ data: list<VirtualAccountRecord>() }),
   'POST /virtualaccount/getacc': takes<Owner>().gives({ data: record<VirtualAccountPool>() }),

@@ -1,5 +1,5 @@
 import type { VirtualAccountRecord } from '@bridge/server'
-import { $dialog, ask, desktop, escapeHtml, mayExport, RefusedPayload, saveFile, tellFailure } from '@/core'
+import { $dialog, ask, desktop, mayExport, RefusedPayload, saveFile, tellFailure } from '@/core'
 
 const two = (part: number) => String(part).padStart(2, '0')
 /** "가상계좌목록_20260304_0905.xlsx" */
@@ -33,8 +33,9 @@ export async function saveAccounts(rows: readonly VirtualAccountRecord[]): Promi
   const busy = $dialog.busy('엑셀 파일 생성 중...')
   try {
     const path = await saveFromServer(accountFileName(new Date()), rows)
-    const html = `파일이 저장되었습니다<br><small>${escapeHtml(path)}</small>`
-    void $dialog.alert('success', '다운로드 완료', undefined, { html, brief: true })
+    const isHosted = Boolean(desktop())
+    const text = isHosted ? `파일이 저장되었습니다\n${path}` : '엑셀 파일이 다운로드되었습니다.'
+    void $dialog.alert('success', '다운로드 완료', text, { brief: !isHosted })
   } catch (error) {
     await tellFailure(error, '다운로드 실패', '엑셀 파일 다운로드 중 오류가 발생했습니다.')
   } finally {

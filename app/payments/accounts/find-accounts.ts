@@ -2,8 +2,8 @@ import type { VirtualAccountRecord } from '@bridge/server'
 import { $globalState, ask, type AskOptions } from '@/core'
 import { digits, isAccountOf, withoutRepeats, type AccountHolder } from './record'
 
-/** The whole time, in every state. */
-const always = { sdate: '1999-01-01', edate: '2099-01-01', status: '전체' }
+/** The whole time, in every state, on one page. */
+const always = { sdate: '1999-01-01', edate: '2099-01-01', status: '전체', page: 1, rows: 9999 }
 
 /** Every account in which one of the words is found: names, telephone and resident numbers. */
 export async function searchAccounts(

@@ -48,6 +48,7 @@ const sender = () => {
 export const issueRequest = ({ edate, payamt, ...fields }: IssueFields) => ({
   ...fields,
   ...sender(),
+  content1: '',
   payamt: payamt ?? 0,
   payreceiptno: '',
   // The service takes the moment at which the chosen day begins here.

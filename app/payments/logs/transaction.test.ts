@@ -18,8 +18,10 @@ test.each([
 ])('%s of a period', (_, text, span, isIn) => expect(isWithin(text, span)).toBe(isIn))
 
 test('the names of a card row may be small, and what is no refund is a purchase', () => {
-  const [row] = transformCardBackendData([
-    { useAmount: '12000', MerchantName: '', merchantName: '한빛주유소' },
+  const [row, keyed] = transformCardBackendData([
+    { useAmount: '12000', MerchantName: '', merchantName: '한빛주유소', approvalNumber: '92' },
+    { ApprovalNumber: '93', UseKey: 'K7' },
   ])
   expect(row).toMatchObject({ useAmount: 12000, merchantName: '한빛주유소', transactionType: 'purchase' })
+  expect([row.useKey, keyed.useKey]).toEqual(['92', 'K7'])
 })

@@ -38,6 +38,8 @@ export interface CardApproval {
   useAmount: number
   installmentMonths: string
   approvalNumber: string
+  /** What a memo names the row by. */
+  useKey: string
   merchantName: string
   cardType: string
   cardNumber: string
@@ -54,6 +56,7 @@ export const transformCardBackendData = (rows: readonly CardLogRow[]): CardAppro
       useAmount: won(text('UseAmount')),
       installmentMonths: text('InstallmentMonths'),
       approvalNumber: text('ApprovalNumber'),
+      useKey: text('UseKey') || text('ApprovalNumber'),
       merchantName: text('MerchantName'),
       cardType: text('CardType'),
       cardNumber: text('CardNumber'),

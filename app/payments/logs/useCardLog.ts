@@ -58,7 +58,7 @@ export function useCardLog() {
       saved: '카드 사용내역 메모가 성공적으로 저장되었습니다.',
       failed: '카드 메모 저장 중 오류가 발생했습니다.',
     }
-    const fields = { cardNum: row.cardNumber || ALL_CARDS, useKey: row.approvalNumber }
+    const fields = { cardNum: row.cardNumber || ALL_CARDS, useKey: row.useKey }
     const memo = await editMemo(words, row.memo, (memo) =>
       ask('POST /barobill/RegistCardLogMemo', { ...fields, memo }, { silent: true }),
     )
