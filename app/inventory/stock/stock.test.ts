@@ -76,6 +76,7 @@ test.each([
   ([changeType, quantityChange, changeReason, customerName, createdAt], told) => {
     const move = stockMovementOf({ changeType, quantityChange, changeReason, customerName, createdAt }, now)
     expect([move.qtyDisplay, move.reason, move.person, move.time]).toEqual(told)
+    expect(move.isPersonal).toBe(Boolean(customerName))
   },
 )
 

@@ -7,6 +7,8 @@ export interface StockMovement {
   reason: string
   /** The customer, unless the reason names them. */
   person: string
+  /** Reason or person names a customer. */
+  isPersonal: boolean
   qtyDisplay: string
   time: string
 }
@@ -30,6 +32,7 @@ export function stockMovementOf(entry: StockLogEntry, now: Date): StockMovement 
     type,
     product: productName,
     reason,
+    isPersonal: Boolean(customerName),
     person: customerName && !reason.includes(customerName) ? customerName : '',
     qtyDisplay: `${sign}${Math.abs(quantity).toLocaleString('ko-KR')}`,
     time: relativeTimeText(createdAt, now),
