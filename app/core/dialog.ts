@@ -88,6 +88,8 @@ export interface ChooseOptions {
  */
 export interface FormBody<Result> {
   submit: () => Result | FormFault | false | Promise<Result | FormFault | false>
+  /** Nothing was given that could be confirmed: the button waits. */
+  isEmpty?: boolean
   /** Asked when the user closes the dialog: false keeps it open. */
   mayClose?: () => boolean | Promise<boolean>
 }
