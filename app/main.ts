@@ -4,6 +4,7 @@ import { globalObjectPlugin } from '@/core/plugin'
 import { createPageRouter, fetchPagesAhead } from '@/core/router'
 import { registerScreens } from '@/core/screens'
 import { followOtherWindows, restoreSession } from '@/core/session/session'
+import { refuseStrayDrops } from '@/core/stray-drops'
 import { guardUnsaved } from '@/core/unsaved'
 import AppRoot from '@/shell/AppRoot.vue'
 import { frameParts } from '@/shell/parts'
@@ -21,6 +22,7 @@ frameParts.floating.push({ load: () => import('./acts'), perUser: true })
 await restoreSession()
 followOtherWindows()
 guardUnsaved()
+refuseStrayDrops()
 
 const app = createApp(AppRoot)
 const router = createPageRouter(routes)
