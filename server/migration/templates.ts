@@ -37,7 +37,7 @@ const templates: Record<string, { path: string; headers: string[]; sample: strin
   세금계산서: {
     path: 'downloadTaxInvoiceExcelTemplate',
     headers: INVOICE_HEADERS,
-    sample: '홍길동,900101-1000000,산소,일반,가정용,202601050000000000000000,2026-01-05,120000,'.split(','),
+    sample: '홍길동,900101-1000000,산소,일반,가정용,202601050000000000000000,2026-01-05,108000,'.split(','),
   },
 }
 

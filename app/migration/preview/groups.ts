@@ -38,6 +38,18 @@ export type Preview = {
   notes?: readonly string[]
 }
 
+/** Of the columns of an order workbook; what is left is for the names of products. */
+export const HEADER_WIDTHS: Record<string, string> = {
+  주문일자: '104px',
+  고객명: '90px',
+  인정번호: '120px',
+  구분: '60px',
+  바코드: '124px',
+  수량: '60px',
+  배송방법: '80px',
+  배송상태: '80px',
+}
+
 export const shown = (value: unknown): string => String(value ?? '').trim() || '-'
 
 /** Columns of texts, in which nothing is a dash; a width where they do not share what is left. */

@@ -1,4 +1,5 @@
 import { ORDER_COLUMNS } from '@bridge/imports/columns'
+import { orderFault } from '@bridge/imports/orders'
 import type { SheetRecord } from '@/shell/imports'
 import type { Line } from '../preview/groups'
 
@@ -9,8 +10,9 @@ export const ORDER_PREVIEW_COLUMNS: readonly string[] = [
 ]
 
 export interface OrderMigrationPreview {
+  /** Rows that become orders. */
   rowCount: number
-  /** Rows of each kind, in the order in which they come. */
+  /** Orders of each kind, in the order in which they come. */
   typeCounts: Record<string, number>
   missingNameCount: number
   missingRegNumCount: number
@@ -23,13 +25,14 @@ export function buildOrderMigrationPreview(
   records: readonly SheetRecord[],
 ): OrderMigrationPreview | null {
   if (!records.length) return null
+  const orders = records.filter((record) => !orderFault(record))
   const typeCounts: Record<string, number> = {}
-  for (const { 구분 } of records) typeCounts[구분 || '구입'] = (typeCounts[구분 || '구입'] ?? 0) + 1
+  for (const { 구분 } of orders) typeCounts[구분 || '구입'] = (typeCounts[구분 || '구입'] ?? 0) + 1
   return {
-    rowCount: records.length,
+    rowCount: orders.length,
     typeCounts,
     missingNameCount: records.filter(({ 고객명 }) => !고객명).length,
-    missingRegNumCount: records.filter(({ 인정번호 }) => !인정번호?.replace(/[\s-]/g, '')).length,
+    missingRegNumCount: orders.filter(({ 인정번호 }) => !인정번호?.replace(/[\s-]/g, '')).length,
     ignoredHeaders: headers.filter((header) => !ORDER_MIGRATION_HEADERS.includes(header)),
   }
 }
@@ -37,8 +40,9 @@ export function buildOrderMigrationPreview(
 export function orderPreviewLines(preview: OrderMigrationPreview): Line[] {
   const { rowCount, typeCounts, missingNameCount, missingRegNumCount, ignoredHeaders } = preview
   const kinds = Object.entries(typeCounts).map(([kind, count]) => `${kind} ${count}건`)
+  const counted = kinds.length ? ` (${kinds.join(' · ')})` : ''
   const lines: (Line | false)[] = [
-    { text: `**총 ${rowCount}건**이 새 주문서로 등록됩니다. (${kinds.join(' · ')})` },
+    { text: `**총 ${rowCount}건**이 새 주문서로 등록됩니다.${counted}` },
     missingNameCount > 0 && {
       text: `⛔ 고객명이 없는 ${missingNameCount}건은 이관되지 않습니다.`,
       tone: 'red',

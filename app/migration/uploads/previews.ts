@@ -6,7 +6,7 @@ import { $dialog, ask, tellFailure, whileBusy } from '@/core'
 import { readSheet, underHeaders, type SheetRecord } from '@/shell/imports'
 import { PATIENTLY } from '../patiently'
 import { mayStore, type Question } from '../preview/ask'
-import { textColumns, type PreviewColumn } from '../preview/groups'
+import { HEADER_WIDTHS, textColumns, type PreviewColumn } from '../preview/groups'
 import {
   buildOrderMigrationPreview,
   ORDER_MIGRATION_HEADERS,
@@ -41,16 +41,6 @@ export const analyse = <Result>(what: string, work: () => Promise<Result>) =>
 /** Where people look for it in the sheet. */
 const rowNumber: PreviewColumn = { key: 'rowIndex', label: '행', width: '56px', align: 'right' }
 
-/** What is left is for the names of products. */
-const ORDER_WIDTHS: Record<string, string> = {
-  주문일자: '104px',
-  고객명: '90px',
-  인정번호: '120px',
-  구분: '60px',
-  바코드: '124px',
-  배송방법: '80px',
-  배송상태: '80px',
-}
 /** Whose row it is says enough where it is refused: the reason has the room. */
 const OF_REFUSED = ['rowIndex', '주문일자', '고객명', '인정번호']
 
@@ -64,7 +54,7 @@ export async function previewOrderMigration(file: File): Promise<boolean> {
     ...labels.map((label) => ({
       key: label,
       label,
-      width: ORDER_WIDTHS[label],
+      width: HEADER_WIDTHS[label],
       least: 110,
       blur: true,
       value: (row: SheetRecord) => (label === '주문일자' && dayOfText(row[label])) || row[label],
