@@ -1,6 +1,6 @@
 import type { BankAccount, BankLogRow } from '@bridge/server'
 import { $getErrorMessage, ask, HttpError, todayInKorea, type AskOptions } from '@/core'
-import { dayOf } from '@/core/days'
+import { dayOf, monthStart } from '@/core/days'
 import { everyPage } from '@/core/queue'
 
 /** The company at the service that collects the logs of its accounts. */
@@ -33,7 +33,8 @@ const newestFirst = (rows: readonly BankLogRow[]) =>
 
 /**
  * Everything that has moved on these accounts from one day to another, the newest first. `show` gets the newest page of each
- * while the others are on their way.
+ * while the others are on their way. Without a start it is all that the service collects of an account, or the month where it
+ * does not say since when.
  */
 export async function readBankLog(
   { id, accounts }: BankService,
@@ -44,7 +45,7 @@ export async function readBankLog(
   const newest: BankLogRow[][] = []
   const logs = await Promise.all(
     accounts.map(async ({ account_no: bankAccountNum, start_dt }) => {
-      const from = [dayOf(start_dt), start].sort()[1]
+      const from = [dayOf(start_dt), start].sort()[1] || monthStart(end)
       if (from > end) return []
       const period = { startDate: plain(from), endDate: plain(end) }
       const manner = { transDirection: 1, countPerPage: PAGE_SIZE, orderDirection: 2 } as const

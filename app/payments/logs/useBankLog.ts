@@ -1,4 +1,4 @@
-import { ref } from 'vue'
+import { ref, watch } from 'vue'
 import type { BankAccount, BankLogRow } from '@bridge/server'
 import { ask, RefusedPayload } from '@/core'
 import { monthStart } from '@/core/days'
@@ -49,12 +49,11 @@ export function useBankLog(known?: BankService | null) {
       }
       accounts.value = service.accounts
       const wanted = service.accounts.filter(({ account_no }) => account === 'all' || account_no === account)
-      const start = period.value.start || monthStart(today.value)
-      const end = period.value.end || today.value
+      const { start, end } = period.value
       written.clear()
       try {
         const log = { ...service, accounts: wanted }
-        const rows = await readBankLog(log, { start, end }, request, (newest) => {
+        const rows = await readBankLog(log, { start, end: end || today.value }, request, (newest) => {
           if (request.signal.aborted) return
           isPart.value = true
           show(shownRows(newest))
@@ -64,6 +63,11 @@ export function useBankLog(known?: BankService | null) {
         if (!request.signal.aborted) isPart.value = false
       }
     },
+  })
+
+  watch(accounts, (known) => {
+    const isThere = known.some(({ account_no }) => account_no === log.filter.account)
+    if (!isThere) log.filter.account = 'all'
   })
 
   async function editTransactionMemo(row: BankTransaction) {
