@@ -81,6 +81,14 @@ test('the firm is asked for its records, says yes, and the header offers the oth
   await press('확인', dialog('승인 완료'))
   expect(await shares.getByText('수신된 공유 요청').count()).toBe(0)
   await page.locator('header').getByText('은빛의료기').first().waitFor({ state: 'attached' })
+
+  await press('공유 요청', shares)
+  const asking = dialog('공유 업체 요청')
+  await asking.getByRole('textbox').fill('없는 업체')
+  await press('요청 전송', asking)
+  await press('확인', dialog('등록 실패'))
+  await expect.poll(() => asking.getByRole('textbox').inputValue()).toBe('없는 업체')
+  await press('취소', asking)
 })
 
 test('two administrators change the company at once, and one of them the own password', async () => {

@@ -1,6 +1,6 @@
 import type { SharedCompany, ShareRequest } from '@bridge/server'
 import { reactive, ref } from 'vue'
-import { $dialog, ask, onReturn, tellFailure, tellPage, type DialogKind } from '@/core'
+import { $dialog, ask, isReported, onReturn, tellFailure, tellPage, type DialogKind } from '@/core'
 import { mayManage } from '../rights'
 
 const silent = { silent: true }
@@ -57,10 +57,12 @@ export function useSharing() {
     await $dialog.alert('success', ...done)
   }
 
-  async function request(): Promise<void> {
+  /** What was typed comes back after a refusal: mostly a name is only misspelt. */
+  async function request(typed = ''): Promise<void> {
     if (!(await mayManage('공유업체 등록은 관리자만 가능합니다.'))) return
     const searchTerm = await $dialog.prompt({
       title: '공유 업체 요청',
+      value: typed,
       placeholder: '업체명이나 사업자등록번호를 입력하세요',
       check: (text) => (text.trim() ? null : '검색어는 필수 입력 항목입니다.'),
       ok: '요청 전송',
@@ -77,6 +79,7 @@ export function useSharing() {
       else await $dialog.alert('success', '공유 요청 전송', message ?? undefined)
     } catch (error) {
       await tellFailure(error, '등록 실패', '공유업체 등록 중 오류가 발생했습니다.')
+      if (!isReported(error)) await request(searchTerm)
     }
   }
 
