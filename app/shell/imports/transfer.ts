@@ -1,4 +1,4 @@
-import { $dialog, desktop, isDesktop, saveFile, tellFailure, type HttpError } from '@/core'
+import { $dialog, desktop, isDesktop, RefusedPayload, saveFile, tellFailure, type HttpError } from '@/core'
 
 /** A workbook of the server's that people fill in. */
 export interface Template {
@@ -16,8 +16,10 @@ const reasonOf = (error: unknown, reasons: Record<number, string>, otherwise: st
 export async function saveTemplate({ fileName, read }: Template): Promise<void> {
   const busy = $dialog.busy('템플릿 다운로드 중...', '잠시만 기다려주세요.')
   try {
-    const filePath = await saveFile(fileName, await read(), { openToAll: true })
-    if (filePath) await desktop()?.openFile({ filePath })
+    const workbook = await read()
+    if (!workbook.size) throw new RefusedPayload('다운로드된 파일이 비어있습니다.')
+    const filePath = await saveFile(fileName, workbook, { openToAll: true })
+    if (filePath) void desktop()?.openFile({ filePath })
   } catch (error) {
     const reasons = { 403: '템플릿 다운로드 권한이 없습니다.', 404: '템플릿 파일을 찾을 수 없습니다.' }
     const text = reasonOf(error, reasons, '엑셀 템플릿 다운로드 중 오류가 발생했습니다.')

@@ -3,6 +3,7 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { expect, test, vi } from 'vitest'
 import { $dialog, $globalState } from '@/core'
 import { refusal, silence } from '@/testing/fake-server'
+import { saveTemplate } from './transfer'
 import WorkbookImport from './WorkbookImport.vue'
 
 const none = { rowsProcessed: 0, rowsFailed: 0 }
@@ -26,4 +27,12 @@ test.each<[string, () => object, title: string, reloads: number]>([
   expect(document.querySelector('[role=dialog]')?.textContent).toContain(title)
   expect(wrapper.emitted('imported')?.length ?? 0).toBe(reloads)
   wrapper.unmount()
+})
+
+test('an empty template is not saved', async () => {
+  const alert = vi.spyOn($dialog, 'alert').mockResolvedValue()
+  const click = vi.spyOn(HTMLAnchorElement.prototype, 'click')
+  await saveTemplate({ label: '템플릿', fileName: '템플릿.xlsx', read: async () => new Blob() })
+  expect(alert).toHaveBeenLastCalledWith('error', '다운로드 실패', '다운로드된 파일이 비어있습니다.')
+  expect(click).not.toHaveBeenCalled()
 })
