@@ -1,22 +1,27 @@
 import type { Call, Route, Row } from '../engine'
 
-/** The outside image search is out of reach here: the company's own product pictures are what can be found. */
+/**
+ * The outside image search is out of reach here: the company's own product pictures are what can be found, each product
+ * once, and those first whose names hold most of the words.
+ */
 function search({ records, files, input }: Call): Row {
   const words = String(input.query ?? '')
-    .trim()
+    .toLowerCase()
     .split(/\s+/)
-    .filter(Boolean)
+    .filter((word) => word.length > 1)
   const items = words.length ? records.list('stock_items', { name3: { contains: words } }) : []
-  const names = new Map(items.map((item) => [String(item.num), item.name3]))
+  const names = new Map<string, string>(items.map((item) => [String(item.num), item.name3]))
+  const found = new Map(files.list('product', [...names.keys()]).map((one) => [names.get(one.owner)!, one]))
+  const hits = (name: string) => words.filter((word) => name.toLowerCase().includes(word)).length
   const start = Math.max(Number(input.start) || 1, 1) - 1
-  const pictures = files
-    .list('product', [...names.keys()])
+  const pictures = [...found]
+    .sort(([one], [other]) => hits(other) - hits(one))
     .slice(start, start + (Number(input.display) || 20))
-  const images = pictures.map(({ id, url, owner }) => ({
+  const images = pictures.map(([title, { id, url }]) => ({
     id,
     link: url,
     thumbnail: url,
-    title: names.get(owner),
+    title,
     sizewidth: '640',
     sizeheight: '640',
   }))

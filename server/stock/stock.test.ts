@@ -181,11 +181,16 @@ test('products of the insurer are saved, priced and taken into the own stock onc
   expect((await server.ask('POST /saveNhisProductList', { companykey: 1, products: [] })).status).toBe(401)
 })
 
-test('the image search finds pictures of the own products', async () => {
+test('the image search finds pictures of the own products, the nearest first', async () => {
   const { records, files } = server.as()
-  const { num } = records.add('stock_items', { name3: '접이식 보행기' })
-  const { url } = files.keep({ name: '보행기.png', bytes: Buffer.from('x') }, { kind: 'product', owner: num })
+  const [, url] = ['경량 지팡이 2', '접이식 보행기 경량', '접이식 보행기 경량'].map((name3) => {
+    const { num } = records.add('stock_items', { name3 })
+    return files.keep({ name: '그림.png', bytes: Buffer.from(name3) }, { kind: 'product', owner: num }).url
+  })
   const search = async (query: string) => (await ask('GET /naver/searchImages', { query })).data.images
-  expect(await search('보행기 경량')).toMatchObject([{ link: url, title: '접이식 보행기' }])
+  expect(await search('보행기 경량')).toMatchObject([
+    { link: url, title: '접이식 보행기 경량' },
+    { title: '경량 지팡이 2' },
+  ])
   expect(await search('없는 물건')).toEqual([])
 })
