@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { $dialog } from '@/core'
+import { $dialog, onPageEvents } from '@/core'
 import { fakeServer, refusal, silence } from '@/testing/fake-server'
 import { itemOfStock, lineOfItem } from '../shared/line-sources'
 import { collectDevices } from './collect'
@@ -32,6 +32,10 @@ test.each([
     },
     'POST /thebill/returnTermination': () => ({}),
   })
+  const onChange = vi.fn()
+  const stop = onPageEvents({ 'refresh-cms-members': onChange })
   expect(await collectDevices(7, [line])).toBe(isBack)
+  stop()
   expect(asked.some(([on]) => on === 'POST /thebill/returnTermination')).toBe(isBack)
+  expect(onChange).toHaveBeenCalledTimes(isBack ? 1 : 0)
 })
