@@ -186,6 +186,14 @@ test('a maker asks once for each question, and a mark that is refused goes back'
   await press('전체')
   await paid.waitFor()
   expect(asked).toHaveLength(2)
+  const box = page.getByPlaceholder('고객명 · 연락처 · 물류 주문번호')
+  await box.fill('다른 고객')
+  await press('당일')
+  await page.getByText('표시할 주문이 없습니다').waitFor()
+  await box.fill('남궁')
+  await box.press('Enter')
+  await paid.waitFor()
+  expect(asked).toHaveLength(4)
 
   server.next(`POST /partner/orders/${num}/depositCheck`, {
     refused: 409,
