@@ -110,7 +110,7 @@ export function careCards(board: CareBoard) {
       columns: [
         {
           ...PERSON[0],
-          width: '116px',
+          width: '17%',
           mark: ({ isPartial }) =>
             isPartial && { label: '부분 회수', title: '같은 주문서의 다른 산소발생기는 아직 대여 중입니다' },
         },
