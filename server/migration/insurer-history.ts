@@ -13,7 +13,12 @@ interface Usage {
   start: string
   end: string
   count: string
+  /** The stage that the insurer's own answers to. */
+  stage: string
 }
+
+/** What the insurer is still at work on is no past claim yet. */
+const UNDER_WAY = ['지사입력', '지급의뢰', '반려(재신청완료)', '재신청(승인대기)']
 
 /** The scripts hand rows over under our field names or under the insurer's column names. */
 function usageOf(row: Row): Usage | undefined {
@@ -32,6 +37,7 @@ function usageOf(row: Row): Usage | undefined {
     start,
     end: day('end_date', 'endDate', '사용종료일') ?? start,
     count: /^\d+$/.test(count) ? `${count}차` : count,
+    stage: UNDER_WAY.includes(read('claim_status', '처리상태')) ? '청구등록' : '청구완료',
   }
 }
 
@@ -146,10 +152,10 @@ function settleUnit(scope: Scope, number: string, actor: string, report: DeviceR
 
 /** The insurer's list of past months becomes claim records, and tells who has which concentrator. */
 function save(call: Call): Row {
-  const { data = [], actorName, saveStatus = '청구완료' } = call.sent
+  const { data = [], actorName, saveStatus } = call.sent
   const usages = (data as Row[]).map(usageOf)
   const readable = usages.filter((usage) => usage !== undefined)
-  for (const usage of readable) saveClaim(call, usage, saveStatus)
+  for (const usage of readable) saveClaim(call, usage, saveStatus ?? usage.stage)
   const report: DeviceReport = {
     deviceUpdated: 0,
     deviceAssigned: 0,

@@ -8,7 +8,9 @@ function usagesOf(claim: Row): Row[] {
   return (['home', 'mobile'] as const).flatMap((side) => {
     const [start, end] = [claim[`${side}_start_date`], claim[`${side}_end_date`]]
     if (!start || !end) return []
-    return YEARS_BACK.map((months) => ({
+    // What has not been claimed yet is on no file of the insurer's.
+    const isClaimed = ['청구등록', '청구완료'].includes(claim.status)
+    return YEARS_BACK.filter((months) => months || isClaimed).map((months) => ({
       name: claim.name,
       number: claim.number,
       receipt_type: side === 'home' ? '가정용' : '휴대용',

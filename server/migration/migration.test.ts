@@ -211,7 +211,7 @@ test("the insurer's months become claims, and a unit goes to whoever had it last
   const rows = [
     month('먼저', '400101-1000000', 'M-5', 2),
     month('나중', '410101-1000000', 'M-5', 0),
-    month('새로', '420101-1000000', 'M-6', 0),
+    { ...month('새로', '420101-1000000', 'M-6', 0), 처리상태: '지급의뢰' },
     { 수진자명: '기간 없음' },
   ]
   const save = () => ask('POST /saveOxygenMigrationData', { actorName: '박도윤', data: rows })
@@ -233,6 +233,7 @@ test("the insurer's months become claims, and a unit goes to whoever had it last
   expect(firm.records.list('oxygen_claims', { name: '나중' })).toMatchObject([
     { status: '청구완료', home_oxygen_number: 'M-5', home_count: '1차' },
   ])
+  expect(firm.records.list('oxygen_claims', { name: '새로' })).toMatchObject([{ status: '청구등록' }])
 })
 
 test('a sheet is mapped by the names of its columns, and names that are no texts are refused', async () => {
