@@ -1,5 +1,5 @@
 import type { ConversionWarning } from '@bridge/server'
-import { $dialog, ask, isDesktop, saveFile, todayInKorea, whileBusy } from '@/core'
+import { $dialog, ask, isDesktop, saveFile, tellFailure, todayInKorea, whileBusy } from '@/core'
 import { readSheet, type SheetRow } from '@/shell/imports'
 import { PATIENTLY } from '../patiently'
 import ConversionOutcome from './ConversionOutcome.vue'
@@ -92,7 +92,6 @@ export async function convertTemplate(): Promise<void> {
     )
     if (answer) await generateTemplateFile(records, category)
   } catch (error) {
-    console.error('템플릿 변환 실패:', (error as Error).message)
-    await $dialog.alert('error', '오류', '템플릿 변환 중 오류가 발생했습니다.')
+    await tellFailure(error, '오류', '템플릿 변환 중 오류가 발생했습니다.')
   }
 }

@@ -2,7 +2,7 @@ import { CLIENT_COLUMNS, OTHER_CLIENT_HEADERS } from '@bridge/imports/columns'
 import { dayOfText } from '@bridge/imports/day'
 import { orderFault } from '@bridge/imports/orders'
 import type { RecipientsMigrationPreview } from '@bridge/server'
-import { $dialog, ask, tellFailure, whileBusy } from '@/core'
+import { $dialog, ask, RefusedPayload, tellFailure, whileBusy } from '@/core'
 import { readSheet, underHeaders, type SheetRecord } from '@/shell/imports'
 import { PATIENTLY } from '../patiently'
 import { mayStore, type Question } from '../preview/ask'
@@ -28,9 +28,7 @@ export async function readRecords(
     await $dialog.alert('error', '오류', EMPTY)
   } catch (error) {
     console.error('엑셀 읽기 실패:', (error as Error).message)
-    const isLocked = (error as Error).message.includes('password')
-    const reason = isLocked ? '\n암호가 걸린 파일입니다. 암호를 풀고 저장한 뒤 다시 올려주세요.' : ''
-    await $dialog.alert('error', '오류', UNREADABLE + reason)
+    await $dialog.alert('error', '오류', error instanceof RefusedPayload ? error.message : UNREADABLE)
   }
   return null
 }

@@ -1,11 +1,16 @@
 import type { SheetRow } from '@bridge/imports/sheet'
+import { RefusedPayload } from '@/core'
 import type { Reading } from './reader'
+
+const LOCKED = '암호가 걸린 파일입니다. 암호를 풀고 저장한 뒤 다시 올려주세요.'
+const faultOf = (message: string) =>
+  message.includes('password') ? new RefusedPayload(LOCKED) : new Error(message)
 
 async function readIn(worker: Worker, file: Blob): Promise<SheetRow[] | null> {
   try {
     return await new Promise((resolve, reject) => {
       worker.onmessage = ({ data }: MessageEvent<Reading>) =>
-        'rows' in data ? resolve(data.rows) : reject(new Error(data.error))
+        'rows' in data ? resolve(data.rows) : reject(faultOf(data.error))
       worker.onerror = ({ message }) => reject(new Error(message || '파일 읽기에 실패했습니다.'))
       worker.postMessage(file)
     })
