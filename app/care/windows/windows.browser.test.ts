@@ -106,6 +106,8 @@ test('a colleague stores the first card in the same moment: there is one, with t
   await page.keyboard.press('Escape')
 
   await page.getByRole('tab', { name: '통합' }).click()
+  await page.getByText('통합하여').waitFor()
+  expect(await page.getByText('(앞쪽)').isVisible()).toBe(false)
   const [front, ...more] = await printedBy('PDF 저장')
   expect(more).toEqual([])
   expect(front.text).toContain('(앞쪽)')
