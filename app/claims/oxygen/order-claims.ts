@@ -28,16 +28,16 @@ export async function readOrderClaims(orderId: number): Promise<OrderClaims> {
 
 /**
  * Two computers can make the same claim in the same moment: the later one is taken back. Answers the one that stays instead
- * of ours.
+ * of ours. Ours is stored, also where nobody can look for another.
  */
 export async function yieldToEarlier(
   orderId: number,
   id: number,
   findSame: (history: HistoryEntry[]) => HistoryEntry | undefined,
 ): Promise<HistoryEntry | undefined> {
-  const { history } = await readOrderClaims(orderId)
-  const earlier = findSame(history.filter((entry) => entry.id < id))
-  if (earlier) await ask('DELETE /oxygenClaimData/:num', { num: id }, { silent: true })
+  const known = await readOrderClaims(orderId).catch(() => null)
+  const earlier = known ? findSame(known.history.filter((entry) => entry.id < id)) : undefined
+  if (earlier) await ask('DELETE /oxygenClaimData/:num', { num: id, force: true }, { silent: true })
   return earlier
 }
 

@@ -168,8 +168,8 @@ export function createDiabetesForm(orderId: number, firstId: number | null, tell
 
   /** A colleague can enter the same claim while it is typed here, or in the same moment: the later one is taken back. */
   async function yieldToEarlier(num: number, claim: DiabetesClaimForm): Promise<void> {
-    const { data } = await readDiabetesClaims(orderId)
-    const theirs = data
+    const known = await readDiabetesClaims(orderId).catch(() => null)
+    const theirs = known?.data
       .filter((row) => row.num < num && !begun.among.includes(row.num))
       .map((row) => ({ id: row.num, claim: diabetesClaimOfRow(row) }))
       .find((other) => OWN.every((name) => other.claim[name] === claim[name]))

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import type { OxygenClaim, StoredLine } from '@bridge/server'
 import { $dialog, $globalState } from '@/core'
-import { fakeServer, silence } from '@/testing/fake-server'
+import { fakeServer, refusal, silence } from '@/testing/fake-server'
 import { claimActions } from './claim-actions'
 import { createClaimForm } from './oxygen-form'
 import { usePrescription } from './usePrescription'
@@ -11,6 +11,7 @@ let rows: OxygenClaim[]
 let whileStoring: () => void
 let stored: Record<string, unknown>
 let isDeletionLost: boolean
+let isAway: boolean
 const tell = { saved: vi.fn(), deleted: vi.fn(), patientTypeChanged: vi.fn(), stepChanged: vi.fn() }
 
 const claim = (num: number, fields: object) =>
@@ -22,9 +23,13 @@ beforeEach(() => {
   whileStoring = () => {}
   stored = {}
   isDeletionLost = false
+  isAway = false
   vi.spyOn($dialog, 'alert').mockResolvedValue()
   fakeServer({
-    'GET /oxygenClaimData/:orderId': () => ({ data: rows }),
+    'GET /oxygenClaimData/:orderId': () => {
+      if (isAway) throw silence()
+      return { data: rows }
+    },
     'GET /orderDetail/:id': () => ({
       order: { num: 7, rental_start: '2024-01-31', oxygen_start: '2024-01-30' },
       products: [],
@@ -40,7 +45,8 @@ beforeEach(() => {
       whileStoring()
       return { data: { oxygenDataId: 4 } }
     },
-    'DELETE /oxygenClaimData/:num': ({ num }) => {
+    'DELETE /oxygenClaimData/:num': ({ num, force }) => {
+      if (!force && rows.find((row) => row.num === Number(num))?.tax_invoice) throw refusal(409)
       rows = rows.filter((row) => row.num !== Number(num))
       if (isDeletionLost) throw silence()
     },
@@ -127,10 +133,19 @@ test('of the same claim that two people make in the same moment the earlier one 
   await form.startNew()
   Object.assign(form.claim, { receiptType: '가정용', homeCount: '3차', homeStartDate: '2026-03-01' })
   const same = { receipt_type: '가정용', home_count: '3차', home_start_date: '2026-03-01' }
-  whileStoring = () => (rows = [claim(4, same), claim(3, same), ...rows])
+  whileStoring = () => (rows = [claim(4, { ...same, tax_invoice: '1' }), claim(3, same), ...rows])
   expect(await form.save()).toBe(false)
   expect(vi.mocked($dialog.alert).mock.lastCall![1]).toBe('이미 같은 청구가 있습니다')
   expect(rows.map(({ num }) => num)).toEqual([3, 2, 1])
+})
+
+test('a new claim is stored, also when nobody can look for others like it', async () => {
+  const form = await open()
+  await form.startNew()
+  Object.assign(form.claim, { receiptType: '가정용', homeCount: '3차' })
+  whileStoring = () => (isAway = true)
+  expect(await form.save()).toBe(true)
+  expect([form.selectedId, form.isTouched()]).toEqual([4, false])
 })
 
 test('a later claim does not begin with the first month and prescription again', async () => {
