@@ -1,4 +1,5 @@
 import { daysBetween } from '@/core/days'
+import { groupBy } from '@/core/group-by'
 import { remembered } from '@/core/remembered'
 import { countOf, sidesOf } from '../sides'
 import type { OxygenPatientRow } from './patient-row'
@@ -60,14 +61,7 @@ export function pickOne(
   pick: (group: readonly OxygenPatientRow[]) => OxygenPatientRow,
   keyOf = patientOrderKey,
 ): OxygenPatientRow[] {
-  const groups = new Map<string, OxygenPatientRow[]>()
-  for (const row of rows) {
-    const key = keyOf(row)
-    const group = groups.get(key)
-    if (group) group.push(row)
-    else groups.set(key, [row])
-  }
-  return [...groups.values()].map(pick)
+  return [...groupBy(rows, keyOf).values()].map(pick)
 }
 
 const words = new Intl.Collator('ko-KR')

@@ -1,4 +1,5 @@
 import { addDays, daysBetween } from '@/core/days'
+import { groupBy } from '@/core/group-by'
 import { orSame, remembered } from '@/core/remembered'
 import { getClaimStatusText, type OxygenPatientRow } from '../board/patient-row'
 import { closestTo, getClaimRelevantEndDate, patientKey, patientOrderKey } from '../board/picking'
@@ -131,13 +132,7 @@ function outlookOf(key: string, claims: readonly OxygenPatientRow[], today: stri
 
 /** All that is to be done, day by day; prescriptions first. */
 export function claimEvents(rows: readonly OxygenPatientRow[], today: string): ClaimEvent[] {
-  const patients = new Map<string, OxygenPatientRow[]>()
-  for (const row of rows) {
-    const key = patientOrderKey(row)
-    const known = patients.get(key)
-    if (known) known.push(row)
-    else patients.set(key, [row])
-  }
+  const patients = groupBy(rows, patientOrderKey)
   outlooks = new Map([...patients].map(([key, claims]) => [key, outlookOf(key, claims, today)]))
   const groups = [...outlooks.values()]
   // A person with two orders has one prescription.

@@ -1,4 +1,5 @@
 import { dayOf } from '@/core/days'
+import { groupBy } from '@/core/group-by'
 import type { OxygenPatientRow } from '../board/patient-row'
 
 export interface RecentDay {
@@ -17,14 +18,14 @@ export function daysWithData(
   month: string,
   { search, receiptType }: RecentFilter,
 ): RecentDay[] {
-  const days = new Map<string, OxygenPatientRow[]>()
-  for (const row of rows) {
-    if (row.status !== '청구완료' || (receiptType && row.receiptType !== receiptType)) continue
-    if (!row.displayName.includes(search.trim())) continue
-    const date = dayOf(row.lastProcessedDate)
-    if (date.startsWith(month)) days.set(date, [...(days.get(date) ?? []), row])
-  }
-  return [...days]
+  const shown = rows.filter(
+    (row) =>
+      row.status === '청구완료' &&
+      (!receiptType || row.receiptType === receiptType) &&
+      row.displayName.includes(search.trim()) &&
+      dayOf(row.lastProcessedDate).startsWith(month),
+  )
+  return [...groupBy(shown, (row) => dayOf(row.lastProcessedDate))]
     .sort(([one], [other]) => other.localeCompare(one))
     .map(([date, items]) => ({
       date,
