@@ -17,3 +17,9 @@ declare module '@/core/screens' {
     'institution-types': (props: { onUpdated: () => void }) => void
   }
 }
+declare module '@/core/page-events' {
+  interface PageEvents {
+    /** Clients have come in elsewhere, for instance with a workbook. */
+    'refresh-clients': void
+  }
+}

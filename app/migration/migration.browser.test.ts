@@ -37,6 +37,10 @@ const press = (title: string | RegExp, name: string) =>
 const noticeOf = (card: string) => page.getByRole('region', { name: card, exact: true }).locator('.Notice')
 
 test('clients are shown before they are stored, and brought again they are stored no second time', async () => {
+  const open = (name: string) => button(name).click()
+  await open('고객 관리')
+  await page.getByRole('table').first().waitFor()
+  await open('이관 관리')
   await pick('고객 이관', [
     ['우리 고객 목록'],
     ['고객명', '인정번호(주민번호)', '연락처1'],
@@ -51,6 +55,10 @@ test('clients are shown before they are stored, and brought again they are store
   await press('고객 이관 미리보기', '1건 이관 실행')
   await dialog('고객 이관 일부 완료').getByText('4번 행:').waitFor()
   await press('고객 이관 일부 완료', '확인')
+  // The list that was open before has them, too.
+  await open('고객 관리')
+  await page.getByText('이관하나').first().waitFor()
+  await open('이관 관리')
   await run('고객 이관')
   await dialog('고객 이관 미리보기').getByText('동일 스킵').first().waitFor()
   await press('고객 이관 미리보기', '이관 실행')

@@ -94,8 +94,9 @@ export type StoredClientFields = { [Name in keyof ClientFields]?: string | null 
 export interface NewClient extends StoredClientFields {
   name: string
   type: '비급여'
-  target?: string
+  target?: string | null
   phone?: string
+  cnum?: string | null
 }
 
 /** How many clients of each class there are; each client counts once. */

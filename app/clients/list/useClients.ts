@@ -1,6 +1,6 @@
 import type { ClientCounts, ClientRecord } from '@bridge/server'
 import { computed, reactive, ref, shallowRef, watch } from 'vue'
-import { $dialog, ask } from '@/core'
+import { $dialog, ask, onPageEvents } from '@/core'
 import { useList } from '@/shell/ui'
 import { findClients } from '../find-clients'
 
@@ -53,6 +53,14 @@ export function useClients() {
   // The rows come first.
   watch(() => list.loading, count, { once: true })
 
+  /** After a change. */
+  async function reload() {
+    isQuiet = true
+    await Promise.all([list.reload(), count()])
+    isQuiet = false
+  }
+  onPageEvents({ 'refresh-clients': reload })
+
   return reactive({
     list,
     type,
@@ -69,12 +77,7 @@ export function useClients() {
       list.search = ''
       list.sort = null
     },
-    /** After a change. */
-    async reload() {
-      isQuiet = true
-      await Promise.all([list.reload(), count()])
-      isQuiet = false
-    },
+    reload,
   })
 }
 export type Clients = ReturnType<typeof useClients>

@@ -1,6 +1,21 @@
-import { $getErrorMessage, ask } from '@/core'
+import { $getErrorMessage, ask, tellPage } from '@/core'
 
 const silent = { silent: true }
+
+/** What the insurer's list does not say of a patient. */
+const UNKNOWN_FIELDS = {
+  cnum: null,
+  target: null,
+  manager: null,
+  phone1: null,
+  phone2: null,
+  address: null,
+  address_detail: null,
+  address2: null,
+  address_detail2: null,
+  guard_name: null,
+  guard_target: null,
+}
 type Row = Record<string, unknown>
 const textOf = (row: Row, ...names: string[]) =>
   String(names.map((name) => row[name]).find(Boolean) ?? '').trim()
@@ -17,8 +32,9 @@ export function clientRegistrar(isOver: () => boolean) {
     return number ? data.length > 0 : data.some((client) => client.name === name)
   }
   async function register(name: string, number: string): Promise<boolean> {
-    const fields = { name, number, type: '비급여', customer_type: '산소', sub_type: '일반' } as const
+    const kind = { type: '비급여', customer_type: '산소', sub_type: '일반' } as const
     try {
+      const fields = { ...UNKNOWN_FIELDS, ...kind, name, number: number || null }
       await ask('POST /registerRecipient', fields, silent)
       return true
     } catch (error) {
@@ -44,6 +60,7 @@ export function clientRegistrar(isOver: () => boolean) {
       }
     }
     const { registered, failed, skipped } = counts
+    if (registered) tellPage('refresh-clients')
     if (registered + failed) {
       console.info(`고객 자동 등록 결과: 등록 ${registered}건, 실패 ${failed}건, 건너뜀 ${skipped}건`)
     }

@@ -59,7 +59,9 @@ test('rows that the scripts have not saved are saved by the page, with their pat
     startRowNumber: 5,
     actorName: '한지우',
   })
-  expect(asked.filter(([on]) => on === 'POST /registerRecipient')).toHaveLength(1)
+  expect(asked.filter(([on]) => on === 'POST /registerRecipient')).toMatchObject([
+    ['POST /registerRecipient', { name: '새사람', number: '5001011000001', phone1: null, type: '비급여' }],
+  ])
   expect(asked.at(-1)).toMatchObject(['POST /saveOxygenMigrationData', { actorName: '한지우', data: rows }])
   expect(told[0]).toMatch(
     /^warning \| 공단 산소 이관 완료.*저장 완료: 2건\n저장 실패: 1건\n기기 대여자 갱신: 1대/s,

@@ -1,5 +1,15 @@
 import type { MigrationUploadResult } from '@bridge/server'
-import { $dialog, ask, companyKey, isReported, isSilent, markOf, unanswered, whileBusy } from '@/core'
+import {
+  $dialog,
+  ask,
+  companyKey,
+  isReported,
+  isSilent,
+  markOf,
+  tellPage,
+  unanswered,
+  whileBusy,
+} from '@/core'
 import { MIGRATION_TEMPLATES } from '../cards'
 import { PATIENTLY } from '../patiently'
 import type { MigrationCard } from '../useCards'
@@ -16,6 +26,7 @@ interface Upload {
   send: (file: File) => Promise<Reply>
   /** Where one sees whether a file was taken that adds to what is there each time. */
   addsTo?: string
+  bringsClients?: boolean
 }
 
 const uploads: Partial<Record<MigrationCard['type'], Upload>> = {
@@ -23,6 +34,7 @@ const uploads: Partial<Record<MigrationCard['type'], Upload>> = {
     preview: previewOrderMigration,
     send: (order) => ask('POST /uploadOrderExcel', { order }, PATIENTLY),
     addsTo: '주문 목록',
+    bringsClients: true,
   },
   stock: {
     send: (stock) => ask('POST /uploadStockExcel', { stock }, PATIENTLY),
@@ -31,6 +43,7 @@ const uploads: Partial<Record<MigrationCard['type'], Upload>> = {
   recipients: {
     preview: previewRecipientsUpload,
     send: (recipients) => ask('POST /uploadRecipientsExcel', { recipients }, PATIENTLY),
+    bringsClients: true,
   },
   oxygenHistory: {
     preview: previewOxygenHistory,
@@ -86,7 +99,9 @@ export async function processUpload(card: MigrationCard): Promise<void> {
     if (!(await mayRepeat(mark, upload))) return
     unanswered.keep(mark, true)
     isSent = true
-    const reply = await whileBusy(`${label} 이관 중...`, '잠시만 기다려주세요.', () => upload.send(file))
+    const reply = await whileBusy(`${label} 이관 중...`, '잠시만 기다려주세요.', () =>
+      upload.send(file),
+    ).finally(() => upload.bringsClients && tellPage('refresh-clients'))
     unanswered.forget(mark)
     const result = reply.data ?? (reply as MigrationUploadResult)
     const { kind, title, notice } = outcomeOf(label, result)
