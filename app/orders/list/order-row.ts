@@ -1,5 +1,5 @@
 import type { OrderListRow, Repair, ReturnedLine, SaleReturn } from '@bridge/server'
-import { numberOf, textOf } from '../shared/order-record'
+import { EITHER_TRADE, numberOf, textOf } from '../shared/order-record'
 
 export type { OrderListRow }
 
@@ -31,7 +31,7 @@ function withoutRepeats<Row extends { num: number }>(rows: Row[]): Row[] {
 
 function shownTarget({ rental_id, target }: OrderListRow): string | undefined {
   if (rental_id) return '대여'
-  return target === '구입 또는 대여' ? '구입' : target
+  return target === EITHER_TRADE ? '구입' : target
 }
 
 /** Deleted orders and repairs do not belong into a list of orders. */
