@@ -57,6 +57,7 @@ test('a card that was not read cannot be saved; one whose first answer is lost i
 
   await field('유량').first().fill('2')
   await field('방문일자').first().click()
+  await dialog('달력').waitFor()
   await page.keyboard.type('20260405')
   await page.keyboard.press('Enter')
   await page.route('**/saveOxygenCareList', lose, { times: 1 })
