@@ -10,6 +10,7 @@ import { usePictures } from './usePictures'
 const POWERED = '30 전동휠체어·의료용스쿠터·이동식전동리프트·수동휠체어'
 let rows: AssistiveClaim[]
 let battery: Battery | null
+let isAway: boolean
 let reading: () => object
 /** What becomes of a first claim. */
 let afterwards: (row: AssistiveClaim) => void
@@ -29,12 +30,15 @@ const rowOf = ({ residentNumber, ...sent }: Record<string, unknown>): AssistiveC
 
 beforeEach(() => {
   $globalState.company_key = 1
-  ;[rows, battery] = [[], null]
+  ;[rows, battery, isAway] = [[], null, false]
   afterwards = (row) => (rows = [row])
   vi.spyOn($dialog, 'alert').mockResolvedValue()
   vi.spyOn(console, 'error').mockReturnValue()
   asked = fakeServer({
-    'GET /assistanceClaimData/:orderId': () => ({ data: rows, recipientExists: true }),
+    'GET /assistanceClaimData/:orderId'() {
+      if (isAway) throw silence()
+      return { data: rows, recipientExists: true }
+    },
     'GET /orderDetail/:id': () => ({
       order: { num: 7, name: '김하늘', number: '5203141234567', orderdate: '2026-03-01' },
       products: [{ id: 1, name: '전동휠체어 가군', name3: 'W-1', buyprice: 3_000_000, quantity: 1 }],
@@ -80,6 +84,13 @@ test('an order fills its claim, which is stored once with its battery, however o
   })
   await Promise.all([form.save(), form.save()])
   expect(sent('POST')).toEqual(['POST /assistanceClaimData', 'POST /battery'])
+  expect([form.selectedId, form.isTouched()]).toEqual([1, false])
+})
+
+test('a new claim is stored, also when nobody can look for another', async () => {
+  const form = await open()
+  afterwards = (row) => ([rows, isAway] = [[row], true])
+  expect(await form.save()).toBe(true)
   expect([form.selectedId, form.isTouched()]).toEqual([1, false])
 })
 

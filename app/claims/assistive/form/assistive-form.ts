@@ -82,7 +82,8 @@ export function createAssistiveForm(orderId: number, tell: AssistiveNews) {
     if (known) return known.num
     const sent = { orderId, ...sentAssistiveClaim(claim) }
     const { data } = await ask('POST /assistanceClaimData', sent, { silent: true })
-    const rows = (await readClaims()).data
+    // Stored it is, also where nobody can look for another.
+    const rows = (await readClaims().catch(() => null))?.data ?? []
     const num = data?.num ?? rows.at(0)?.num
     if (!num) throw new Error('the new claim is nowhere to be found')
     // Entered in the same moment, it lies hidden under this one, and nobody can delete it.
