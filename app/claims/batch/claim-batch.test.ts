@@ -138,6 +138,15 @@ test('a stopped run sends nobody else, and does not end the next one', async () 
   expect([states(), claimBatch.active, claimRun.running]).toEqual([['success'], false, null])
 })
 
+test('a run that is stopped while it is prepared has nothing of the one before', async () => {
+  globalMessageSystem.setUserId('staff')
+  await inNoTime(run(claim(1, { kind: 'diabetes' })))
+  claimBatch.hold()
+  expect([claimBatch.visible, claimBatch.total]).toEqual([false, 0])
+  await claimBatch.stop()
+  expect(globalMessageSystem.messages[0].title).toBe('청구 자동화가 중지되었습니다')
+})
+
 test('with its user the run is gone, and the next one hears of no patient', async () => {
   let end = (_: object) => {}
   answer = () => new Promise<object>((resolve) => (end = resolve))

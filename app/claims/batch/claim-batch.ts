@@ -80,7 +80,8 @@ function hold() {
   if (claimBatch.active) return null
   const mark = (current = Symbol('run'))
   const isMine = () => current === mark
-  claimBatch.active = true
+  // While it is prepared there is nobody to show or to count.
+  Object.assign(claimBatch, { active: true, visible: false, patients: [] })
   return {
     /** Does nothing when the run was stopped while it was prepared, or its user has gone. */
     start: (claims: readonly BatchClaim[]) => start(claims, isMine),
@@ -134,8 +135,7 @@ function tally(): string {
 /** Ends the run: what is under way is broken off, and the rest stays as it is. */
 async function stop(): Promise<void> {
   if (!claimBatch.active) return
-  // While it was still being prepared there is nobody to count.
-  const left = claimBatch.visible && count('waiting', 'processing')
+  const left = count('waiting', 'processing')
   ;[current, claimBatch.active, claimBatch.visible] = [null, false, false]
   keepWaiting(0)
   const text = left ? `${tally()}\n${left}건 중지됨 (사용자 요청)` : ''
