@@ -143,8 +143,10 @@ test('two devices billed apart are two invoices of one claim', async () => {
   expect(stored(whole)).toMatchObject({ tax_invoice_amount: '108000', tax_invoice_amount2: '180000' })
 })
 
-test('receipts are over the share of the patient', async () => {
+test('receipts are over the share of the patient, and name the devices where nothing is typed', async () => {
   const rows = rowsOf(claims(1), 'cashReceipt')
+  rows[0].itemName = ' '
   expect(await issue(rows)).toMatchObject({ issued: 1 })
-  expect(journal()).toMatchObject([{ totalAmount: '32000', identityNum: '5201011234567' }])
+  const itemName = '가정용 산소발생기 임대료, 휴대용 산소발생기 임대료'
+  expect(journal()).toMatchObject([{ totalAmount: '32000', identityNum: '5201011234567', itemName }])
 })

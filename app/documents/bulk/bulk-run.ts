@@ -73,7 +73,8 @@ function paperOf(row: BulkRow, key: string, settings: BulkSettings): Paper {
     const { supply, tax, total } = amountsOf(row)
     const { tradeType, tradeUsage, serviceFee } = settings
     const taxationType = isTaxFree(taxType) ? '비과세' : '과세'
-    const form = { tradeType, tradeUsage, taxationType, supply, tax, total, itemName: row.itemName }
+    const itemName = row.itemName.trim() || lines.map((line) => line.itemName).join(', ')
+    const form = { tradeType, tradeUsage, taxationType, supply, tax, total, itemName }
     const paper = receiptPaper({ ...form, identityNum: buyer.number }, buyer.corpName)
     const tradeDT = compact(writeDate)
     return { ...paper, tradeDT, serviceFee: String(serviceFee || 0), mgtKey: key, ...about } as Paper

@@ -47,7 +47,7 @@ const resultsOf = ({ jobs }: Submission): BulkDocumentResult[] =>
   jobs.map(({ row, slot, key }) =>
     row.issued[slot]?.number
       ? { mgtKey: key, code: 1 }
-      : { mgtKey: key, code: '-', message: '팝빌에서 발행되지 않았습니다.' },
+      : { mgtKey: key, code: '-', message: '발행이 확인되지 않았습니다.' },
   )
 
 /** What the relay says of a submission. What was handed in from here is written down, too. */
