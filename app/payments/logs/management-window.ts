@@ -1,4 +1,4 @@
-import { $dialog, ask, tellFailure } from '@/core'
+import { $dialog, ask, tellFailure, whileBusy } from '@/core'
 import { openWindow } from '@/documents'
 import { readBankService } from '../bank-log'
 
@@ -15,16 +15,15 @@ const PAGES = {
 export async function openManagement(what: keyof typeof PAGES): Promise<void> {
   const { on, window, name } = PAGES[what]
   const silent = { silent: true }
-  const busy = $dialog.busy(`${name} 팝업 준비 중...`)
   try {
-    const service = await readBankService(silent)
-    const page = service && (await ask(on, { userId: service.id }, silent)).data
-    busy.close()
+    const page = await whileBusy(`${name} 팝업 준비 중...`, '', async () => {
+      const service = await readBankService(silent)
+      return service && (await ask(on, { userId: service.id }, silent)).data
+    })
     if (page) return await openWindow(page.url, window, 1200)
     const text = '바로빌 회원 아이디가 설정되지 않았습니다.\n관리자에게 문의하세요.'
     await $dialog.alert('info', `${name} 팝업 불가능`, text)
   } catch (error) {
-    busy.close()
     await tellFailure(error, '팝업 열기 실패', `${name} 팝업을 열 수 없습니다.`)
   }
 }
