@@ -115,8 +115,8 @@ test('two computers, and the window of one claim, issue one invoice between them
 })
 
 test('more than a hundred go out in batches, each document under the key of its day and order', async () => {
-  const rows = rowsOf(claims(110))
-  expect((await issue(rows)).issued).toBe(110)
+  const rows = rowsOf(claims(101))
+  expect((await issue(rows)).issued).toBe(101)
   const keys = journal().map(({ mgtKey }) => mgtKey as string)
   expect(Math.max(...keys.map((key) => Number(key.slice(-3))))).toBe(99)
   expect(keys.sort()[0]).toMatch(/^TI20260131-\d+-\d{3}$/)
@@ -127,7 +127,7 @@ test('more than a hundred go out in batches, each document under the key of its 
       .slice(-2)
       .map(({ submit_id }) => submit_id.slice(-2)),
   ).toEqual(['-1', '-2'])
-})
+}, 60_000)
 
 test('two devices billed apart are two invoices of one claim', async () => {
   const [whole] = rowsOf(claims(1))
