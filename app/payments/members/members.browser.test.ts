@@ -201,7 +201,7 @@ test('what is drawn from another page stands in the list of members', async () =
     .getByRole('textbox', { name: /^출금일/ })
     .first()
     .fill(body.data.withdraw.dates[0].date)
-  await window.getByLabel(/^출금 금액/).fill('30000')
+  await window.getByRole('textbox', { name: /^출금 금액/ }).fill('30000')
   await page.keyboard.press('Enter')
   await dialog('출금 등록 완료').getByRole('button', { name: '확인' }).click()
   await page.keyboard.press('Escape')
