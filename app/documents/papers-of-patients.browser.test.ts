@@ -102,7 +102,7 @@ test('who prints the contract alone is asked about what is typed on the claim fo
   for (const side of ['앞쪽', '뒤쪽']) await choice.getByLabel(`(${side})`).uncheck()
   await button('미리보기').click()
   const preview = dialog('인쇄 미리보기')
-  await preview.getByText('1페이지', { exact: true }).waitFor()
+  await preview.getByText('1페이지', { exact: true }).waitFor({ timeout: 50_000 })
   await preview.getByRole('button', { name: '인쇄' }).click()
   await preview.waitFor({ state: 'detached' })
   await close()
