@@ -1,7 +1,7 @@
 import type { CrawlResult, CrawlTask, CrawlTaskType } from './crawl'
 
 /** Tasks that register something with the insurer, and must not do so twice. */
-export const CLAIM_TASK_TYPES = [
+const CLAIM_TASK_TYPES = [
   'oxygen-claim-list',
   'oxygen-claim',
   'diabetes-claim-list',

@@ -19,7 +19,7 @@ export const patientOf = ({ name, resident, number, phone1 }: Named): Patient =>
 })
 
 /** What a claim still says as its order did before it was corrected. */
-export function correctionsOf(claim: AnyClaim, before: Patient, now: Patient): Partial<Patient> {
+function correctionsOf(claim: AnyClaim, before: Patient, now: Patient): Partial<Patient> {
   const said = patientOf({ name: claim.name, number: claim.number, phone1: claim.phone })
   const fields = Object.keys(LABELS) as (keyof Patient)[]
   return Object.fromEntries(

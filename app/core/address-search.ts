@@ -42,7 +42,7 @@ async function becomesReady(waitMs: number): Promise<boolean> {
   return true
 }
 
-export function loadPostcodeScriptTag(timeoutMs: number): Promise<void> {
+function loadPostcodeScriptTag(timeoutMs: number): Promise<void> {
   return new Promise((resolve, reject) => {
     const script = document.createElement('script')
     const fail = (message: string) => {

@@ -32,7 +32,7 @@ const layers = shallowReactive<Layer[]>([])
 let opened = 0
 
 /** The stacking level for a new layer: what it asks for, but always above what is open already. */
-export function levelFor(kind: Layer['kind'], wanted: number | undefined, open: readonly Layer[]): number {
+function levelFor(kind: Layer['kind'], wanted: number | undefined, open: readonly Layer[]): number {
   const base = kind === 'frame' ? LEVELS.frame : kind === 'popup' ? LEVELS.popup : LEVELS.dialog
   return Math.max(wanted ?? base, ...open.map((layer) => layer.level + 1))
 }

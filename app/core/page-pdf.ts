@@ -85,7 +85,7 @@ async function bringPictures(laidOut: Document): Promise<void> {
 const KEPT_WHOLE = 'tr, p, li, img, h1, h2, h3'
 
 /** Where pages end: where the document says so, else before the last thing that would be cut in two. */
-export function pageEnds(body: HTMLElement, sheet: number): number[] {
+function pageEnds(body: HTMLElement, sheet: number): number[] {
   const view = body.ownerDocument.defaultView!
   const blocks = [...body.querySelectorAll('*')].map((element) => {
     const { top, bottom } = element.getBoundingClientRect()

@@ -5,7 +5,7 @@ import { readDocumentZoom } from './zoom'
 
 /** The longer side, in pixels, of the first picture of a page, and of the largest that is ever drawn. */
 export const PDF_FIRST_RENDER_EDGE = 2400
-export const PDF_MAX_RENDER_EDGE = 5000
+const PDF_MAX_RENDER_EDGE = 5000
 
 let renderer: Promise<typeof import('./pdf-renderer')> | undefined
 

@@ -80,12 +80,12 @@ const nameOf = (text: unknown) => String(text ?? '').trim()
 
 export const isPending = ({ status }: PaperClaim): boolean => Boolean(status) && status !== '청구완료'
 
-export const isValidRegistrationNumber = (text: string): boolean => /^\d{6}/.test(bare(text))
+const isValidRegistrationNumber = (text: string): boolean => /^\d{6}/.test(bare(text))
 
 const ORDINARY = ['일반', '산소']
 /** Those who pay the same, higher rents. */
 export const REDUCED = ['차상위', '기초', '의료급여']
-export const isCompatiblePatientType = (one: string, other: string): boolean =>
+const isCompatiblePatientType = (one: string, other: string): boolean =>
   one === other || (ORDINARY.includes(one) && ORDINARY.includes(other))
 
 const COMPLETE = 13

@@ -22,7 +22,7 @@ import { flowFor, type Flow } from './flows'
 import { activeRuns, claimIdOf, describeCrawl, trackRun, type Run } from './runs'
 import { claimKeyOf, isSameClaim } from './sent-claims'
 
-export function reportProgress(progress: CrawlProgress) {
+function reportProgress(progress: CrawlProgress) {
   try {
     send('crawling-progress', progress)
   } catch (error) {

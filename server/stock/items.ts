@@ -32,7 +32,7 @@ function fieldsOf(call: Call): Row {
   return fields
 }
 
-export function findItem({ records }: Call, number: unknown): Row {
+function findItem({ records }: Call, number: unknown): Row {
   return records.get('stock_items', number) ?? refuse(404, '품목을 찾을 수 없습니다.')
 }
 

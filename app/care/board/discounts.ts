@@ -62,7 +62,7 @@ const lineOf = (kind: string, number: unknown, name: unknown) => ({
 })
 
 /** The target as papers of an order are made of it: with both units where the claim names two. */
-export function discountOrder(target: ElectricDiscountTarget, claim: Partial<OxygenClaim>) {
+function discountOrder(target: ElectricDiscountTarget, claim: Partial<OxygenClaim>) {
   const { home_oxygen_number: home, mobile_oxygen_number: mobile } = claim
   const rental_start = dayOf(target.rental_start)
   const rental_end = dayOf(target.rental_end)

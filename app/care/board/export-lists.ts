@@ -31,7 +31,7 @@ function sheet<Row extends object>(
 }
 const checked = (name: keyof RetrievalInspection) => (row: Retrieval) => row.record[name]
 
-export function exportSheets({ lists, targets }: CareBoard) {
+function exportSheets({ lists, targets }: CareBoard) {
   return [
     sheet('customer', '고객명단', lists.customer.all, [
       ['성명', 'name'],

@@ -4,7 +4,7 @@ import { ASSISTIVE_SUPPORT_AMOUNTS, type SupportAmount } from './support-amounts
 /** How the price of an assistive device is shared between the insurer and the patient. */
 export const MISSING_DEVICE_NAME_LABEL = '보조기기 명칭'
 export const MISSING_BASE_AMOUNT_LABEL = '기준액'
-export const MISSING_PURCHASE_AMOUNT_LABEL = '실구입금액'
+const MISSING_PURCHASE_AMOUNT_LABEL = '실구입금액'
 
 export const normalizeDeviceText = (text: unknown): string =>
   String(text ?? '')
@@ -28,14 +28,14 @@ export function findSupportAmountEntry(device: unknown): SupportAmount | null {
 export const parseAmount = (value: unknown): number =>
   Number.parseFloat(String(value ?? '').replace(/[^\d.]/g, '')) || 0
 
-export const parseOptionalAmount = (value: unknown): number | null =>
+const parseOptionalAmount = (value: unknown): number | null =>
   value === null || value === undefined || value === '' ? null : parseAmount(value)
 
-export const assistiveInsurerRate = (patientType: unknown): 1 | 0.9 =>
+const assistiveInsurerRate = (patientType: unknown): 1 | 0.9 =>
   ['기초', '의료급여', '차상위'].includes(String(patientType)) ? 1 : 0.9
 
 /** "[선택]" stands in the claim form's list until an item is chosen. */
-export const isDeviceChosen = (device: unknown): boolean => Boolean(device) && device !== '[선택]'
+const isDeviceChosen = (device: unknown): boolean => Boolean(device) && device !== '[선택]'
 
 export interface AssistiveClaimInput {
   deviceName?: unknown

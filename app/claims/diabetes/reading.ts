@@ -23,7 +23,7 @@ const TYPES = { 제1형당뇨: '제\\s*1\\s*형', 제2형당뇨: '제\\s*2\\s*�
 type DiabetesType = keyof typeof TYPES
 const [FIRST, SECOND, PREGNANT] = Object.keys(TYPES) as DiabetesType[]
 
-export function diabetesTypeIn(text: string): DiabetesType | '' {
+function diabetesTypeIn(text: string): DiabetesType | '' {
   const is = (mark: string, type: DiabetesType) => new RegExp(`${mark}\\s*${TYPES[type]}`).test(text)
   const [ticked, open] = [CHECKED, UNCHECKED].map((mark) => (type: DiabetesType) => is(mark, type))
   const clear = [FIRST, SECOND, PREGNANT].find((type) => ticked(type) && !open(type))
@@ -43,7 +43,7 @@ export function diabetesTypeIn(text: string): DiabetesType | '' {
         : ''
 }
 
-export function insulinUseIn(text: string): '투여' | '미투여' | '' {
+function insulinUseIn(text: string): '투여' | '미투여' | '' {
   const is = (mark: string, use: string) => new RegExp(`${mark}\\s*(인슐린\\s*)?${use}`).test(text)
   if (is(CHECKED, '미투여') && (!is(UNCHECKED, '미투여') || is(UNCHECKED, '투여'))) return '미투여'
   if (is(CHECKED, '투여') && (!is(UNCHECKED, '투여') || is(UNCHECKED, '미투여'))) return '투여'

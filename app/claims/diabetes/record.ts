@@ -95,8 +95,8 @@ export const isSensorClaim = ({ continuous_glucose: flag }: Partial<DiabetesClai
 /** An approval number says that the document was issued; blanks are none. */
 export const isIssued = (approvalNumber: string | null | undefined): boolean => !!approvalNumber?.trim()
 
-export const DIABETES_STAGES = ['청구정보저장', '환자등록', '위임내역등록', '청구등록', '청구완료'] as const
-export const BASIC_DIABETES_STAGES = ['청구정보저장', '서류준비', '서류전송', '청구완료'] as const
+const DIABETES_STAGES = ['청구정보저장', '환자등록', '위임내역등록', '청구등록', '청구완료'] as const
+const BASIC_DIABETES_STAGES = ['청구정보저장', '서류준비', '서류전송', '청구완료'] as const
 
 /** What the stage of a claim may be set to. */
 export const diabetesStagesOf = (patientType: string): readonly string[] =>

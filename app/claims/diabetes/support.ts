@@ -37,7 +37,7 @@ export const DIABETES_CAP_TABLE = CAP_ROWS.map(
 /** A count as it was typed or stored: its digits make the number. */
 export const countOfDigits = (value: unknown): number => Number(String(value ?? '').replace(/\D/g, ''))
 
-export function diabetesTypeOf(stored: string | null | undefined): DiabetesType {
+function diabetesTypeOf(stored: string | null | undefined): DiabetesType {
   const text = stored ?? ''
   return text.includes('1형')
     ? '제1형'
@@ -56,7 +56,7 @@ interface Case {
 }
 
 /** The row of the table that holds for a patient; "" for none. */
-export function capRowOf({ type, insulin, age, injections }: Case): string {
+function capRowOf({ type, insulin, age, injections }: Case): string {
   const injects = insulin === '투여'
   if (type === '임신중') return injects ? 'gdm-ins' : 'gdm-no'
   if (!type || age === null) return ''
@@ -67,7 +67,7 @@ export function capRowOf({ type, insulin, age, injections }: Case): string {
 }
 
 /** Why nobody can say yet what is supported. */
-export function capMissingReason({ type, insulin, age, injections }: Case): string {
+function capMissingReason({ type, insulin, age, injections }: Case): string {
   if (type && type !== '임신중' && age === null)
     return '주민번호로 나이를 알 수 없어 기준금액을 정할 수 없습니다. 수급자 주민번호를 확인하세요.'
   if (type === '제2형' && age !== null && age >= 19 && insulin === '투여' && !injections)
@@ -76,7 +76,7 @@ export function capMissingReason({ type, insulin, age, injections }: Case): stri
 }
 
 /** What the insurer takes over of the capped amount. */
-export const insurerPercentOf = (patientType: string): number =>
+const insurerPercentOf = (patientType: string): number =>
   ['기초', '차상위', '의료급여'].includes(patientType) ? 100 : 90
 
 const totalsOf = (claim: DiabetesClaim) => {

@@ -45,7 +45,7 @@ export const hasReceipt = ({ cashReceipt, cashReceipt2 }: OxygenClaimForm) =>
   Boolean(cashReceipt || cashReceipt2)
 
 /** The day by which a claim has its place in time. */
-export const usageDay = ({ receiptType, homeStartDate, mobileStartDate, startDate }: OxygenClaimForm) =>
+const usageDay = ({ receiptType, homeStartDate, mobileStartDate, startDate }: OxygenClaimForm) =>
   (receiptType === '휴대용' ? mobileStartDate || homeStartDate : homeStartDate || mobileStartDate) ||
   startDate
 
@@ -152,7 +152,7 @@ export function claimCycles(history: readonly HistoryEntry[]) {
 const short = (day: string) => day.slice(2).replaceAll('-', '. ')
 
 /** "25. 03. 02 ~ 26. 03. 01" */
-export function claimCyclePeriod(entries: readonly HistoryEntry[]): string {
+function claimCyclePeriod(entries: readonly HistoryEntry[]): string {
   const dated = entries.filter(({ claim }) => claim.startDate && claim.endDate)
   const shown = dated.find(({ claim }) => isRenewal(claim)) ?? dated[0]
   return shown ? `${short(shown.claim.startDate)} ~ ${short(shown.claim.endDate)}` : ''

@@ -23,12 +23,7 @@ export function fileToBase64(file: Blob): Promise<string> {
 }
 
 /** The size that fits the bounds with the proportions kept; never larger than before. */
-export function fitWithin(
-  width: number,
-  height: number,
-  maxWidth: number,
-  maxHeight: number,
-): [number, number] {
+function fitWithin(width: number, height: number, maxWidth: number, maxHeight: number): [number, number] {
   const ratio = Math.min(1, maxWidth / width, maxHeight / height)
   return [Math.max(1, Math.round(width * ratio)), Math.max(1, Math.round(height * ratio))]
 }

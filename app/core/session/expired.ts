@@ -69,7 +69,7 @@ export function dismissNoticeOnLoginPage(): void {
   if (open !== null) settleDialog(open, undefined)
 }
 
-export function redirectToLogin(): void {
+function redirectToLogin(): void {
   clearSession()
   openLoginPage()
 }

@@ -10,7 +10,7 @@ function readToken(token: string): { iat?: unknown; exp?: unknown } {
 }
 
 /** When the token ends, in milliseconds; null when it does not say so. */
-export function tokenExpiry(token: string): number | null {
+function tokenExpiry(token: string): number | null {
   const { exp } = readToken(token)
   return typeof exp === 'number' ? exp * 1000 : null
 }

@@ -55,7 +55,7 @@ interface ClaimedDevice {
 const won = (amount: number) => amount.toLocaleString('ko-KR')
 
 /** Both halves of a resident number, whatever stands between them. */
-export function residentHalves(number: string): { front: string; back: string } {
+function residentHalves(number: string): { front: string; back: string } {
   const digits = number.replace(/\D/g, '')
   return { front: digits.slice(0, 6), back: digits.slice(6) }
 }

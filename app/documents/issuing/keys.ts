@@ -28,7 +28,7 @@ export function partOfKey(key: string): OxygenKind | null {
   return letter === 'M' || key.startsWith('T2') ? 'mobile' : null
 }
 
-export function inferOxygenTypeFromDetailList(detailList: RelayDocument['detailList']): OxygenKind | null {
+function inferOxygenTypeFromDetailList(detailList: RelayDocument['detailList']): OxygenKind | null {
   const names = (detailList ?? []).map(({ itemName }) => String(itemName ?? ''))
   const [home, mobile] = ['가정용', '휴대용'].map((word) => names.some((name) => name.includes(word)))
   return home === mobile ? null : home ? 'home' : 'mobile'

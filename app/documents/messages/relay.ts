@@ -44,7 +44,7 @@ function numberOf({ number }: Receiver): string {
 }
 
 /** Such as "corv-SMS-20260105093000-k3f9": several a second must differ, or the relay drops the later ones. */
-export function generateRequestNum(kind: MessageKind, now = new Date()): string {
+function generateRequestNum(kind: MessageKind, now = new Date()): string {
   const two = (value: number) => String(value).padStart(2, '0')
   const day = [now.getMonth() + 1, now.getDate(), now.getHours(), now.getMinutes(), now.getSeconds()]
   const mark = crypto.getRandomValues(new Uint32Array(1))[0].toString(36).slice(-4).padStart(4, '0')

@@ -82,7 +82,7 @@ export function nextId(nodes: readonly DrawingNode[], kind: 'shelf' | 'generic')
 }
 
 /** The elements of a stored plan. `locations`: every place there is, in its order. */
-export function restoreElements(stored: readonly unknown[], locations: readonly string[]): DrawingNode[] {
+function restoreElements(stored: readonly unknown[], locations: readonly string[]): DrawingNode[] {
   const nodes: DrawingNode[] = []
   const numbered = new Set<string>()
   for (const entry of stored.filter(isRecord)) {
@@ -98,7 +98,7 @@ export function restoreElements(stored: readonly unknown[], locations: readonly 
 }
 
 /** The elements as they are saved, in whole numbers. */
-export function serializeElements(nodes: readonly DrawingNode[]): DrawingNode[] {
+function serializeElements(nodes: readonly DrawingNode[]): DrawingNode[] {
   return nodes.map((node) => {
     const saved = { ...node }
     for (const name of ['x', 'y', 'rotation', 'width', 'height'] as const)

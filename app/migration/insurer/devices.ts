@@ -1,7 +1,7 @@
 import type { DeviceHandoverEntry, MigrationSaveStats } from '@bridge/server'
 
 /** Why the order of a unit's last renter was not returned by itself. */
-export const DEVICE_RETURN_SKIP_REASONS: Readonly<Record<string, string>> = {
+const DEVICE_RETURN_SKIP_REASONS: Readonly<Record<string, string>> = {
   overlap: '두 사람의 사용기간이 겹칩니다',
   sibling_device_active: '이전 대여자가 같은 주문서의 다른 기기를 아직 쓰고 있습니다',
   holder_order_missing: '이전 대여자의 주문서를 찾지 못했습니다',

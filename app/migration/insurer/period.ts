@@ -101,7 +101,7 @@ export const MONTH_OPTIONS = Array.from({ length: 12 }, (_, at) => ({
 }))
 
 /** What the failures of a browser say that is no longer there. */
-export const MIGRATION_BROWSER_CLOSED_MESSAGES: readonly string[] = [
+const MIGRATION_BROWSER_CLOSED_MESSAGES: readonly string[] = [
   ...['invalid session id', 'session deleted', 'not connected to DevTools', 'disconnected'],
   ...['chrome not reachable', 'no such window', 'target window already closed', 'web view not found'],
   ...['브라우저 연결이 끊어졌습니다', '브라우저가 닫힘'],

@@ -16,7 +16,7 @@ export interface OxygenProductPlanEntry {
   locked: boolean
 }
 
-export const normalizeProductName = (name: unknown): string =>
+const normalizeProductName = (name: unknown): string =>
   String(name ?? '')
     .trim()
     .replace(/\s+/g, ' ')
@@ -24,7 +24,7 @@ export const normalizeProductName = (name: unknown): string =>
 const isNothing = (value: unknown) => value === null || value === undefined || value === ''
 
 /** Of which kind most registered units of a name are; at home where there are as many of both. */
-export function productTypeByMajority(devices: readonly OxygenDevice[]): Map<string, DeviceType> {
+function productTypeByMajority(devices: readonly OxygenDevice[]): Map<string, DeviceType> {
   const portable = new Map<string, number>()
   for (const { oxy_name, oxy_rental_type: kind } of devices) {
     const name = normalizeProductName(oxy_name)

@@ -13,12 +13,12 @@ export interface CashReceiptMatchRow extends ReceiptRow {
   matchedName?: string
 }
 
-export const CASH_RECEIPT_TERMINAL_HEADERS: readonly string[] = [
+const CASH_RECEIPT_TERMINAL_HEADERS: readonly string[] = [
   ...['거래일시', '거래일자', '승인번호', '발급수단', '용도구분', '거래구분'],
   ...['공급가액', '부가세', '봉사료', '총거래금액', '발급결과'],
 ]
-export const CASH_RECEIPT_TEMPLATE_HEADERS: readonly string[] = [...RECEIPT_HEADERS, '거래일자']
-export const CASH_RECEIPT_APPROVAL_VALUES: readonly string[] = ['승인', '0', '승인거래']
+const CASH_RECEIPT_TEMPLATE_HEADERS: readonly string[] = [...RECEIPT_HEADERS, '거래일자']
+const CASH_RECEIPT_APPROVAL_VALUES: readonly string[] = ['승인', '0', '승인거래']
 
 type Receipt = Omit<CashReceiptMatchRow, 'slotNumber'>
 

@@ -5,7 +5,7 @@ import { mayStore } from '../preview/ask'
 import { textColumns, whereSaid, type RowGroup } from '../preview/groups'
 import { analyse, readRecords } from './previews'
 
-export const OXYGEN_HISTORY_HEADERS: readonly string[] = Object.keys(HISTORY_COLUMNS)
+const OXYGEN_HISTORY_HEADERS: readonly string[] = Object.keys(HISTORY_COLUMNS)
 
 const columns = textColumns({
   oxyNumber: ['제품관리번호', '130px'],

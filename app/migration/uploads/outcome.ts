@@ -52,7 +52,7 @@ export function countsOf(result: MigrationUploadResult): Count[] {
 }
 
 /** What the server calls the columns of an order row, and the header under which people know them. */
-export const ORDER_MIGRATION_FIELD_LABELS: Readonly<Record<string, string>> = Object.fromEntries(
+const ORDER_MIGRATION_FIELD_LABELS: Readonly<Record<string, string>> = Object.fromEntries(
   Object.entries(ORDER_COLUMNS).map(([header, column]) => [column, header]),
 )
 const labelOf = (column: string) => ORDER_MIGRATION_FIELD_LABELS[column] ?? column

@@ -103,7 +103,7 @@ const recipientColumns: PreviewColumn[] = [
 ]
 
 /** What the server says of each client, and how it tells people apart. */
-export function recipientsQuestion(preview: RecipientsMigrationPreview): Question {
+function recipientsQuestion(preview: RecipientsMigrationPreview): Question {
   const { totalRows, newRows, updateRows, skipRows, invalidRows, noRegNumCount } = preview
   const updates = [...(preview.nameOnlyRows ?? []), ...(preview.nameMismatchRows ?? []), ...updateRows]
   const written = newRows.length + updates.length

@@ -14,7 +14,7 @@ function pickedRecordOf({ clientData: picked, name, number }: BulkOrderRow): Pic
 }
 
 /** The row's customer as the client register takes a new one. */
-export function toRecipient(row: BulkOrderRow): NewRecipient {
+function toRecipient(row: BulkOrderRow): NewRecipient {
   const picked = pickedRecordOf(row)
   return {
     name: row.name,

@@ -79,7 +79,7 @@ export function consumableShares(lines: CalculatorLine[], capTotal: number): Sha
   })
 }
 
-export const findSensorLine = (lines: CalculatorLine[]): CalculatorLine | undefined =>
+const findSensorLine = (lines: CalculatorLine[]): CalculatorLine | undefined =>
   lines.find((line) => line.category.includes('연속혈당측정용'))
 
 /** The first sensor line; a quantity of 0 counts as one. */

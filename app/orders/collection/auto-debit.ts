@@ -44,7 +44,7 @@ const UNCERTAIN_HINT = `주민번호가 없어 같은 사람인지 확인할 수
 const STAYS_ENDED = '회수를 취소해도 해지된 자동이체는<br>되살아나지 않습니다.'
 const PAYS_SO = '이 환자는 CMS 자동이체로 대여료를 내고 있습니다.'
 
-export function autoDebitMemberLabel({ recipient, memberName }: TransferMember): string {
+function autoDebitMemberLabel({ recipient, memberName }: TransferMember): string {
   const patient = recipient?.name || memberName || ''
   return memberName && memberName !== patient ? `${patient}님 (납부자 ${memberName})` : `${patient}님`
 }

@@ -32,7 +32,7 @@ const alert = (kind: 'success' | 'error', title: string, html: string) =>
   $dialog.alert(kind, title, undefined, { html })
 
 /** Whether something rented stays with the patient. */
-export const hasRemainingRentalLines = (lines: readonly OrderLine[], chosen: readonly OrderLine[]): boolean =>
+const hasRemainingRentalLines = (lines: readonly OrderLine[], chosen: readonly OrderLine[]): boolean =>
   lines.some((line) => !chosen.includes(line) && isRental(line) && line.quantity > 0)
 
 const returned = ({ item, quantity }: OrderLine) => ({

@@ -2,7 +2,7 @@ import type { Recognised, RecognisedField } from '@bridge/server'
 import { ask, type AskOptions } from '@/core'
 
 /** The pairs in an answer. Ready values become pairs under the names that the claim has for them. */
-export function recognisedFields(data: Recognised | null | undefined): RecognisedField[] {
+function recognisedFields(data: Recognised | null | undefined): RecognisedField[] {
   if (Array.isArray(data)) return data
   if (typeof data !== 'object' || data === null) return []
   const inside = data.fields ?? data.images?.[0]?.fields

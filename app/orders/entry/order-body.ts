@@ -18,7 +18,7 @@ export interface DiabetesResults {
 const dayOrNull = (day: string) => day || null
 
 /** The code of a delivery method's label; 0 for none. */
-export const getDeliveryMethodCode = (label: string): number =>
+const getDeliveryMethodCode = (label: string): number =>
   DELIVERY_METHODS.find((method) => method.label === label)?.code ?? 0
 
 /** The order as the server takes it. The pressed button decides its kind, and the kind which periods go along. */

@@ -92,7 +92,7 @@ export interface PreviousOrderLoad {
   }
 }
 
-export const DEFAULT_CUSTOMER = '매장'
+const DEFAULT_CUSTOMER = '매장'
 
 export function blankDraft(today: string, manager: string): OrderDraft {
   const yearEnd = endOf(oneYearEnd, today)

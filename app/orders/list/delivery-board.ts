@@ -9,7 +9,7 @@ export interface DeliverySection {
 }
 
 /** Cards of a section that are shown at once. */
-export const CARDS_PER_PAGE = 7
+const CARDS_PER_PAGE = 7
 
 const unassigned = { code: -1, label: '미지정' }
 

@@ -6,7 +6,7 @@ import type { OrderListRow } from './order-row'
 /** What the cells of the order list say. */
 
 /** "휠체어 외 2개": the first entry of a list and how many follow. */
-export function firstAndRest(...lists: (string | undefined)[]): string {
+function firstAndRest(...lists: (string | undefined)[]): string {
   const [first = '', ...rest] = lists.flatMap(commaList)
   return rest.length ? `${first} 외 ${rest.length}개` : first
 }

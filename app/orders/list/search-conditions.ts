@@ -14,7 +14,7 @@ const titles = {
 } as const
 
 export type ConditionKey = keyof typeof titles
-export const CONDITION_KEYS = Object.keys(titles) as ConditionKey[]
+const CONDITION_KEYS = Object.keys(titles) as ConditionKey[]
 
 /** One text for each condition; several codes or names in it are joined by commas. */
 export type SearchParams = Partial<Record<ConditionKey | 'sdate' | 'edate', string>>
@@ -27,7 +27,7 @@ const labelOf: Partial<Record<ConditionKey, (value: string) => string>> = {
   orderType: (value) => ORDER_KIND_LABELS[value as OrderKind] ?? '',
 }
 
-export const conditionText = (key: ConditionKey, value: string): string =>
+const conditionText = (key: ConditionKey, value: string): string =>
   `${titles[key]}: ${labelOf[key]?.(value) || value}`
 
 /** The conditions in force. */

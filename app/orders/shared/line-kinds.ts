@@ -33,7 +33,7 @@ export const isDiabetesItem = ({ from, category, subcategory, kind, name }: Item
 export const isOxygenItem = ({ subcategory, kind }: Item): boolean =>
   subcategory === '산소발생기' || kind.includes('산소')
 
-export const isAssistiveItem = ({ subcategory, kind }: Item): boolean =>
+const isAssistiveItem = ({ subcategory, kind }: Item): boolean =>
   subcategory === '보조기기' || /보조기기|지팡이|목발|워커/.test(kind)
 
 /** All that an item calls itself, in one text to search. */

@@ -93,7 +93,7 @@ export const firstUnit = ({ colors, sizes }: Item, barcode = ''): Unit =>
   emptyUnit({ barcode, color: colors[0] ?? '', size: sizes[0] ?? '' })
 
 /** Items of the insurer's list and of sets have a barcode, a size, a colour and a note for every piece. */
-export const hasUnits = ({ item }: OrderLine): boolean =>
+const hasUnits = ({ item }: OrderLine): boolean =>
   item.from !== 'shop' && numberOf(item.num) < PER_UNIT_ID_LIMIT
 
 /** How many entries `units` has for a quantity. */

@@ -4,7 +4,7 @@ import { textOf } from './order-record'
 /** A short tag tells two customers of one name apart. Screens show it; contracts, claims and the insurer get the name alone. */
 export const NAME_TAG_MAX_LENGTH = 10
 /** A name with a tag written into it: 김철수A, 김철수 (B2). */
-export const NAME_TAG_PATTERN = /^([가-힣]{2,})\s*\(?([A-Za-z0-9]{1,2})\)?$/
+const NAME_TAG_PATTERN = /^([가-힣]{2,})\s*\(?([A-Za-z0-9]{1,2})\)?$/
 
 export const normalizeNameTag = (value: unknown): string =>
   String(value ?? '')

@@ -28,7 +28,7 @@ async function register(recipient: NewRecipient): Promise<boolean> {
 
 const QUESTION = '고객 등록도 함께 진행하시겠습니까?'
 /** The question about the customer of one order. */
-export const aboutOne = ([{ name, number }]: NewRecipient[]): string =>
+const aboutOne = ([{ name, number }]: NewRecipient[]): string =>
   `<b>${escapeHtml(name)}</b> (${escapeHtml(number)}) 님은<br>등록되지 않은 신규 고객입니다.<br><br>${QUESTION}`
 /** The question about those of many orders. */
 export const aboutMany = (recipients: NewRecipient[]): string =>

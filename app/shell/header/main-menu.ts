@@ -7,7 +7,7 @@ export interface MainMenuEntry {
   companies?: readonly number[]
 }
 
-export const MAIN_MENU: readonly MainMenuEntry[] = [
+const MAIN_MENU: readonly MainMenuEntry[] = [
   { label: '고객 응대', path: '/intake', notForManufacturers: true },
   { label: '청구 관리', path: '/claim', notForManufacturers: true },
   { label: '주문 관리', path: '/order' },

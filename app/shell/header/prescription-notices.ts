@@ -64,7 +64,7 @@ function fileNotice({ num, patient_name, noti_type, status, oxygen_end }: Prescr
 const dismissedKey = () => `dismissedNotiIds_${$globalState.id || 'unknown'}`
 
 /** The notices that the user has deleted; they outlive the session. */
-export function getDismissedNotiIds(): number[] {
+function getDismissedNotiIds(): number[] {
   try {
     const kept = JSON.parse(localStorage.getItem(dismissedKey()) ?? '[]')
     return Array.isArray(kept) ? kept : []

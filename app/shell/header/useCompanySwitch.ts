@@ -14,7 +14,7 @@ import {
 const SWITCH_KEYS = ['originalCompanyKey', 'originalCompanyName', 'isSwitchedCompany', 'currentCompanyKey']
 
 /** Where the user comes from, while working in another company; null at home. */
-export function restoreCompanySwitchState() {
+function restoreCompanySwitchState() {
   const home = Number(localStorage.getItem('originalCompanyKey'))
   if (!home || localStorage.getItem('isSwitchedCompany') !== 'true') return null
   return {

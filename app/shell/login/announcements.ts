@@ -51,10 +51,7 @@ export async function showUpdateNotice(): Promise<void> {
   await $dialog.alert('info', notes?.title || '업데이트 완료', undefined, options)
 }
 
-export function updateNoticeHtml(
-  { previousVersion, currentVersion }: AppUpdate,
-  notes?: Announcement,
-): string {
+function updateNoticeHtml({ previousVersion, currentVersion }: AppUpdate, notes?: Announcement): string {
   const [from, to] = [previousVersion, currentVersion].map(escapeHtml)
   const versions = `<p style="margin:0 0 var(--space-lg);color:var(--text-sub);font-size:var(--font-md)">v${from} → v${to}</p>`
   return versions + (notes ? updateNotesHtml(notes.content) : `v${to}(으)로 업데이트되었습니다.`)

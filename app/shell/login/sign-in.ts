@@ -65,7 +65,7 @@ async function refuse(missing: string, text: string): Promise<'refused'> {
 }
 
 /** Leaves word for the header, which starts the day's look-ups as soon as the first page stands. */
-export async function requestAutoCrawl(user: StoredUserInfo, token: string): Promise<void> {
+async function requestAutoCrawl(user: StoredUserInfo, token: string): Promise<void> {
   try {
     const { company_certificate_id: name, company_certificate_pw: password } = user
     const company = companyKeyOf(user)

@@ -123,7 +123,7 @@ export const themeTokens = {
 } as const
 
 /** Widths in pixels at which the layout changes. */
-export const BREAKPOINTS = { sm: 480, md: 768, lg: 1024 } as const
+const BREAKPOINTS = { sm: 480, md: 768, lg: 1024 } as const
 
 /** The same for `matchMedia`; style sheets write the plain numbers. */
 export const SCREEN_QUERIES = {

@@ -19,7 +19,7 @@ interface CartShop {
   orderAll: string
 }
 
-export const CART_SHOPS = {
+const CART_SHOPS = {
   haimedi: {
     chooseOption: selectHaimediOption,
     buyNow: 'button.btn_add_order',

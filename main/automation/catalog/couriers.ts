@@ -1,7 +1,7 @@
 import { settings } from '../../settings'
 
 /** Where a parcel can be followed, by courier name without blanks; the hosts are settings. */
-export const COURIER_TRACKING_URLS = {
+const COURIER_TRACKING_URLS = {
   롯데택배: ['lotte', '/home/reservation/tracking/linkView?InvNo={invoiceNo}'],
   롯데글로벌로지스: ['lotte', '/home/reservation/tracking/linkView?InvNo={invoiceNo}'],
   CJ대한통운: ['cj', '/next/tracking.html?wblNo={invoiceNo}'],

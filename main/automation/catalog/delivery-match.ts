@@ -5,7 +5,7 @@ import type { PurchaseOrderItem } from './purchase-items'
 export const extractGoodsNo = (url: string): string =>
   /goodsNo=(\d+)/.exec(url)?.[1] ?? /\/goods\/(\d+)(?=[/?#]|$)/.exec(url)?.[1] ?? ''
 
-export function isSameProductName(a: string, b: string): boolean {
+function isSameProductName(a: string, b: string): boolean {
   const [one, other] = [a, b].map((name) => name.replace(/\s+/g, ' ').trim())
   return Boolean(one && other) && (one.includes(other) || other.includes(one))
 }

@@ -10,7 +10,7 @@ import { openSignedIn, usableAccount } from './sign-in'
 import { shopPage } from './sites'
 
 /** The shops whose prepaid balance can be read, with the element that shows it on the my-page. */
-export const DEPOSIT_SITES = {
+const DEPOSIT_SITES = {
   haimedi: 'a[href*="deposit.php"] strong',
   kaha: 'a[href*="deposit.php"] .number',
 } satisfies Partial<Record<ShopKey, string>>
@@ -19,9 +19,9 @@ type DepositSite = keyof typeof DEPOSIT_SITES
 const log = createLogger('카탈로그')
 
 /** The amount in a text, with its commas; nothing when there is none. */
-export const parseDeposit = (text: string) => (/(\d[\d,]*) ?원/.exec(text) ?? /(\d[\d,]*)/.exec(text))?.[1]
+const parseDeposit = (text: string) => (/(\d[\d,]*) ?원/.exec(text) ?? /(\d[\d,]*)/.exec(text))?.[1]
 
-export async function readDeposit(
+async function readDeposit(
   page: Page,
   site: DepositSite,
   account: CatalogCredentials | null,

@@ -56,7 +56,7 @@ async function notTaken(page: Page, { deliveryRequest, orderer }: OrderRequest) 
 }
 
 /** Fills the order form of haimedi and kaha. The order itself is never sent: the user checks and pays it. */
-export async function selectHaimediPayment(page: Page, { deliveryRequest, orderer }: OrderRequest) {
+async function selectHaimediPayment(page: Page, { deliveryRequest, orderer }: OrderRequest) {
   const fields = {
     orderName: orderer?.name,
     orderCellPhone: orderer?.phone,

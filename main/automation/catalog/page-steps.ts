@@ -5,7 +5,7 @@ import { assertOpen } from '../common/frames'
 import { until } from '../common/until'
 
 /** How long a page may take to load, and an element to take a click or a text. */
-export const NAV = 30_000
+const NAV = 30_000
 export const ACTION = 15_000
 
 export async function open(page: Page, address: string) {

@@ -15,7 +15,7 @@ export function usableAccount(
 }
 
 /** Whether the page offers to sign out. */
-export async function isLoggedInHere(page: Page): Promise<boolean> {
+async function isLoggedInHere(page: Page): Promise<boolean> {
   try {
     const links = page.locator('a[href*="logout"]').or(page.locator('a', { hasText: '로그아웃' }))
     return (await links.count()) > 0

@@ -5,7 +5,7 @@ import { TIMEOUTS, until, within } from './until'
 export type Scope = Page | Frame
 
 /** The element whose frame holds the portal's work screen. */
-export const MAIN_FRAME = '#windowContainer_subWindow1_iframe'
+const MAIN_FRAME = '#windowContainer_subWindow1_iframe'
 
 export async function mainFrame(page: Page, selector = MAIN_FRAME): Promise<Frame> {
   const known = workFrames.get(page)

@@ -10,7 +10,7 @@ import { judgeAnswer, TellUser } from './portal-answers'
 import { keepSecret, messageOf } from './redact'
 import { until, within } from './until'
 
-export const PORTAL_PATH = '/portal/index.do'
+const PORTAL_PATH = '/portal/index.do'
 
 const LOGIN = {
   LOGIN_BTN: '#grp_loginBtn',

@@ -9,7 +9,7 @@ import { SELECTORS } from './claim-screen'
 const OPTIONS = 'td[id^="G_grd_tbbibo64___selectbox_DOC_TYPE_CD_itemTable_"]'
 
 /** Matches the text with any white space around it and nothing else. */
-export const exactTextRegex = (text: string) => new RegExp(`^\\s*${literally(text)}\\s*$`)
+const exactTextRegex = (text: string) => new RegExp(`^\\s*${literally(text)}\\s*$`)
 
 /** Enters tax invoices and cash receipts. */
 export async function enterTaxDocuments(

@@ -20,7 +20,7 @@ export function parseTotalInfo(text: string, count: string | null) {
   return { totalCount: toInt(count), currentPage: toInt(current, 1), totalPages: toInt(pages, 1) }
 }
 
-export const labelMatches = (text: string, label: string | RegExp) =>
+const labelMatches = (text: string, label: string | RegExp) =>
   typeof label === 'string' ? text.trim() === label : label.test(text)
 
 /** Reads a row in which each value follows its own header cell. */

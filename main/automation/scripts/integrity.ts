@@ -13,7 +13,7 @@ export interface CrawlerIntegrityResult {
 }
 
 /** Looks at the driver libraries of both copies; only the primary one's damage is worth a recovery. */
-export function checkDriverRuntimes({ primary, unpacked } = crawlerFolders()): string[] {
+function checkDriverRuntimes({ primary, unpacked } = crawlerFolders()): string[] {
   const second = inspectDriverRuntime(unpacked)
   if (!second.ok)
     log.warn(

@@ -28,7 +28,7 @@ const EXPECTED_SCRIPTS = [
 export const bakedCrawlerFiles = (): string[] => [...EXPECTED_SCRIPTS]
 
 /** Every script that one of the lists names, once, in order of character codes. */
-export function expectedCrawlerFiles(...lists: unknown[]): string[] {
+function expectedCrawlerFiles(...lists: unknown[]): string[] {
   const names = lists
     .filter(Array.isArray)
     .flat()

@@ -15,7 +15,7 @@ export type AssistiveNews = Pick<ClaimNews, 'saved' | 'patientTypeChanged'>
 export type AssistiveEntry = StoredClaim<AssistiveClaimForm>
 
 const FIRST_STAGE = '청구정보저장'
-export const UNREGISTERED = '미등록'
+const UNREGISTERED = '미등록'
 
 /** The claim for the device of an order; there is one, which is entered first and changed from then on. */
 export function createAssistiveForm(orderId: number, tell: AssistiveNews) {

@@ -32,7 +32,7 @@ export const DIABETES_RECIPIENT_FILTERS = [
 ] as const
 export type RecipientFilter = (typeof DIABETES_RECIPIENT_FILTERS)[number]['key']
 
-export const diabetesRecipientGroup = ({ patientType }: Pick<DiabetesRow, 'patientType'>) =>
+const diabetesRecipientGroup = ({ patientType }: Pick<DiabetesRow, 'patientType'>) =>
   patientType === '기초' || patientType === '의료급여' ? 'basic' : 'normal'
 
 export const filterRows = (rows: readonly DiabetesRow[], recipient: RecipientFilter) =>

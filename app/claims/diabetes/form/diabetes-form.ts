@@ -18,7 +18,7 @@ const OWN = ['prescriptionDate', 'purchaseDate', 'useStartDate', 'continuousGluc
 
 const SECTIONS = { patient: true, prescription: true, cgm: true, lot: true, issuance: false }
 
-export const readDiabetesClaims = (orderId: number) =>
+const readDiabetesClaims = (orderId: number) =>
   ask('GET /diabetesClaimData/:orderId', { orderId }, { silent: true })
 
 /** The diabetes claims of an order and the one that is being edited. */

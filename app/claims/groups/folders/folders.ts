@@ -34,7 +34,7 @@ export function pathTo(folders: readonly Folder[], id: number | null): Folder[] 
 }
 
 /** The folder and all below it. */
-export function withFoldersBelow(folders: readonly Folder[], id: number): Set<number> {
+function withFoldersBelow(folders: readonly Folder[], id: number): Set<number> {
   const found = new Set([id])
   for (const parent of found) for (const { id } of childrenOf(folders, parent)) found.add(id)
   return found

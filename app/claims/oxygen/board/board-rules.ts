@@ -63,7 +63,7 @@ export interface BoardFacts {
   today: string
 }
 
-export const isBasicPatient = (row: OxygenPatientRow, basicOrderIds: ReadonlySet<number>): boolean =>
+const isBasicPatient = (row: OxygenPatientRow, basicOrderIds: ReadonlySet<number>): boolean =>
   ['기초', '의료급여'].includes(row.patientType) || basicOrderIds.has(row.orderId)
 
 export const recipientGroupOf = (

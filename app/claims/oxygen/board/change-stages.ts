@@ -3,7 +3,7 @@ import { eachWithProgress, tellCounts } from '../../board/bulk-work'
 import { getClaimStatusText, oxygenPatients, type OxygenPatientRow } from './patients'
 
 /** The server's answer counts before the list shows the new stage. */
-export async function updatePatientStatus(id: number, status: string): Promise<void> {
+async function updatePatientStatus(id: number, status: string): Promise<void> {
   await ask('PUT /oxygenClaimStatus/:num', { num: id, status }, { silent: true })
   oxygenPatients.patch(id, { status })
 }

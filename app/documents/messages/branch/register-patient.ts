@@ -19,7 +19,7 @@ const ENDINGS: Record<string, string[]> = {
 }
 
 /** A file name whose ending says what the file is. */
-export function fittingName(name: string, type: string): string {
+function fittingName(name: string, type: string): string {
   const endings = ENDINGS[type]
   const [, stem = name, ending = ''] = /^(.+)\.([^.]+)$/.exec(name) ?? []
   return !endings || endings.includes(ending.toLowerCase()) ? name : `${stem}.${endings[0]}`

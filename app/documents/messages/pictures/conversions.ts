@@ -79,7 +79,7 @@ async function convertForMessage(source: Blob | ImageBitmap): Promise<Blob> {
   }
 }
 
-export const CONVERTERS = { fax: convertFaxMode, scan: convertScanMode, photo: convertPhotoMode }
+const CONVERTERS = { fax: convertFaxMode, scan: convertScanMode, photo: convertPhotoMode }
 export type Conversion = keyof typeof CONVERTERS | 'message'
 
 export async function convert(op: Conversion, source: Blob | ImageBitmap): Promise<Blob> {

@@ -43,7 +43,7 @@ export function itemFieldsOf(item: ListedItem): ItemFields {
 }
 
 /** The place that the two boxes say; untouched it stays as it is stored, also where it has more parts. */
-export function locationOf({ location1, location2 }: ItemFields, stored: ListedItem): string {
+function locationOf({ location1, location2 }: ItemFields, stored: ListedItem): string {
   const [first, second] = splitLocation(stored.location)
   const isUntouched = location1.trim() === first && location2.trim() === second
   return isUntouched ? (stored.location ?? '') : joinLocation(location1, location2)

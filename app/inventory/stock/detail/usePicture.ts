@@ -10,7 +10,7 @@ export const PICTURE_TYPES = EXTENSIONS.map((name) => `.${name}`).join(',')
 const silent = { silent: true }
 
 /** The name of a picture that was dragged here from a web page. */
-export function droppedFileName(address: string): string {
+function droppedFileName(address: string): string {
   const extension = address.split('.').at(-1)!.split('?')[0].toLowerCase()
   return `image.${EXTENSIONS.includes(extension) ? extension : 'jpg'}`
 }

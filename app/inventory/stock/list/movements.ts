@@ -15,7 +15,7 @@ export interface StockMovement {
 
 const TYPES: Record<string, StockMovement['type']> = { stock_out: 'out', stock_adjustment: 'adjust' }
 
-export function relativeTimeText(createdAt: string | undefined, now: Date): string {
+function relativeTimeText(createdAt: string | undefined, now: Date): string {
   const minutes = Math.trunc((now.getTime() - new Date(createdAt ?? now).getTime()) / 60_000)
   if (!(minutes >= 1)) return '방금'
   if (minutes < 60) return `${minutes}분 전`

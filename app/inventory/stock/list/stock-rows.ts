@@ -11,10 +11,10 @@ import {
 } from '../../catalogue/stock-item'
 
 /** How the stock stands against its safety stock, the most urgent first. */
-export const STOCK_STATUSES = ['품절', '부족', '안전', '충분'] as const
+const STOCK_STATUSES = ['품절', '부족', '안전', '충분'] as const
 export type StockStatus = (typeof STOCK_STATUSES)[number]
 
-export function stockStatusOf(current: number, safety: number): StockStatus {
+function stockStatusOf(current: number, safety: number): StockStatus {
   if (current <= 0) return '품절'
   if (current < safety) return '부족'
   return current === safety ? '안전' : '충분'
@@ -89,7 +89,7 @@ const CATEGORY_WORDS = [
   ['호흡', '석션'],
   ['보조기기'],
 ]
-export function categoryRank(name: string): number {
+function categoryRank(name: string): number {
   if (!name) return 100
   const at = CATEGORY_WORDS.findIndex((words) => words.some((word) => name.includes(word)))
   return at < 0 ? 99 : at + 1
@@ -98,7 +98,7 @@ export function categoryRank(name: string): number {
 const LETTER_SIZES = [['S', 'SS'], ['M'], ['L'], ['XL'], ['XXL', '2XL'], ['XXXL', '3XL']]
 const WORD_SIZES = ['소', '중', '대', '중대형', '대형', '특대', '특대형']
 /** S, M, L before 소, 중, 대 before numbers before everything else. */
-export function sizeRank(size: string): number {
+function sizeRank(size: string): number {
   if (!size) return 1000
   const letters = LETTER_SIZES.findIndex((names) => names.includes(size.toUpperCase()))
   if (letters >= 0) return letters + 1

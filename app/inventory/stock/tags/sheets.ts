@@ -80,7 +80,7 @@ export const savedPriceTags = (tags: readonly PriceTag[]): string =>
 /** Room for the name beside its code, in pixels. */
 const NAME_WIDTH = 134
 /** Long names are written smaller, so that none runs under its code. */
-export function nameSize(location: string): number {
+function nameSize(location: string): number {
   const ems = [...location].reduce(
     (sum, letter) => sum + (/[ -~]/.test(letter) ? (/[-.: ]/.test(letter) ? 0.4 : 0.68) : 1),
     0,

@@ -4,7 +4,7 @@ import type { OrderListRow } from '../order-row'
 import type { OrderList } from '../useOrderList'
 import { theOneTicked } from './one-order'
 
-export const convertTargetName = ({ order_name, name }: OrderListRow): string => order_name || name || ''
+const convertTargetName = ({ order_name, name }: OrderListRow): string => order_name || name || ''
 
 const sentence = (order: OrderListRow, what: string) =>
   dialogParagraph(`<b>${escapeHtml(convertTargetName(order))}</b> 님의 ${what}`)
@@ -21,7 +21,7 @@ async function countPayments(num: number): Promise<number | null> {
 }
 
 /** Payments stay, but the page of an oxygen order does not show them. */
-export async function toOxygenConfirmHtml(order: OrderListRow): Promise<string> {
+async function toOxygenConfirmHtml(order: OrderListRow): Promise<string> {
   const payments = await countPayments(order.num)
   const warning =
     payments === null
@@ -31,7 +31,7 @@ export async function toOxygenConfirmHtml(order: OrderListRow): Promise<string> 
   return sentence(order, '일반 대여 주문서를 산소 주문서로 바꿉니다.') + note
 }
 
-export const toRentalConfirmHtml = (order: OrderListRow): string =>
+const toRentalConfirmHtml = (order: OrderListRow): string =>
   sentence(order, '산소 주문서를 일반 대여 주문서로 바꿉니다.')
 
 const conversions = {

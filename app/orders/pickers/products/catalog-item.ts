@@ -8,7 +8,7 @@ export type { CatalogItem }
 export const getCatalogSourceLabel = (key: string | undefined): string =>
   isCatalogSite(key) ? CATALOG_SITE_LABELS[key] : key || '-'
 
-export function parseJson(value: unknown): unknown {
+function parseJson(value: unknown): unknown {
   if (typeof value !== 'string') return value
   try {
     return JSON.parse(value)

@@ -10,7 +10,7 @@ export const getSourceLabel = (source: string): string =>
 const sourceOf = ({ item }: OrderLine): string => item.shop?.key ?? OWN_STOCK
 
 /** The trade that all lines share; empty when they differ or there are none. */
-export function sharedTrade(lines: readonly OrderLine[]): string {
+function sharedTrade(lines: readonly OrderLine[]): string {
   const trades = new Set(lines.map(({ trade }) => trade))
   return trades.size === 1 ? [...trades][0] : ''
 }

@@ -19,7 +19,7 @@ export function rentalPeriod(unit: Omit<OxygenDevice, 'num'>): string {
   return ends.find((days) => days.length === 2)?.join(' ~ ') ?? ''
 }
 
-export const OXYGEN_HISTORY_PREVIEW_LIMIT = 8
+const OXYGEN_HISTORY_PREVIEW_LIMIT = 8
 
 const brandBold = (text: unknown) => `<b style="color:var(--brand)">${escapeHtml(text)}</b>`
 

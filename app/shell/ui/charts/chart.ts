@@ -25,16 +25,7 @@ Chart.register(DoughnutController, ArcElement, CategoryScale, LinearScale, Legen
 Chart.defaults.font.family = themeTokens.fontFamily
 
 /** Colours of the parts of a chart, by their place. */
-export const CHART_PALETTE = [
-  '#0f4c5c',
-  '#fb8b24',
-  '#10b981',
-  '#6366f1',
-  '#ef4444',
-  '#3b82f6',
-  '#d97706',
-  '#8b5cf6',
-]
+const CHART_PALETTE = ['#0f4c5c', '#fb8b24', '#10b981', '#6366f1', '#ef4444', '#3b82f6', '#d97706', '#8b5cf6']
 
 /** The library takes the window's pixels for the page's own; a zoomed page has fewer. */
 const inPageUnits: Plugin = {
