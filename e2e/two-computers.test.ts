@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { Program } from './program'
 import { startProgram } from './start-program'
 
-/** Two people do the same work in the same moment; then a guest of another firm works with what is left. */
+/** Two people do the same work at once; then a guest of another firm works with what is left. */
 const first = await startProgram({ prepare })
 const { ask, server } = first.program
 const second = await startProgram({ settings: { server: await server }, as: 'harin' })
@@ -18,15 +18,27 @@ async function prepare({ ask }: Program) {
 type Computer = typeof first
 const both = <T>(work: (computer: Computer) => Promise<T>) => Promise.all([first, second].map(work))
 
-/** What each computer says, read and closed. Which of them was first is open. */
-async function answers() {
-  const said = await both(async ({ page }) => {
-    const message = page.locator('.MessageDialog', { hasNot: page.getByRole('combobox') })
-    const title = (await message.innerText()).split('\n')[0]
-    await message.getByRole('button').last().click()
-    return title
-  })
-  return said.sort()
+/** What a computer says, read and closed. */
+async function answer({ page }: Computer) {
+  const message = page.locator('.MessageDialog', { hasNot: page.getByRole('combobox') })
+  const title = (await message.innerText()).split('\n')[0]
+  await message.getByRole('button').last().click()
+  return title
+}
+/** Of two in the same moment one comes first; answers the other one. */
+async function lateOne(done: string, refused: string) {
+  const said = await both(answer)
+  expect([...said].sort()).toEqual([done, refused].sort())
+  return [first, second][said.indexOf(refused)]
+}
+/** One presses after the other, who still sees what was there before. */
+async function inTurn(button: string) {
+  const said = []
+  for (const computer of [first, second]) {
+    await computer.button(button).click()
+    said.push(await answer(computer))
+  }
+  return said
 }
 const openOrder = async ({ program, page, button, row }: Computer) => {
   await program.open('/order')
@@ -50,11 +62,8 @@ test('the only device goes to its patient once', async () => {
     await button('고객 등록 + 주문').waitFor()
   })
   await both(({ button }) => button('고객 등록 + 주문').click())
-  expect(await answers()).toEqual(['산소발생기 대여 안내', '주문 성공'])
+  const late = await lateOne('주문 성공', '산소발생기 대여 안내')
   expect((await ask('GET /orders?limit=10')).totalOrders).toBe(1)
-
-  // Whoever was late gives up.
-  const late = (await first.dialog('주문서 입력').isVisible()) ? first : second
   await late.dialog('주문서 입력').getByTitle('닫기').click()
   await late.dialog('작성 중인 주문서를 닫을까요?').getByRole('button', { name: '닫기' }).click()
 })
@@ -63,8 +72,7 @@ test('changes of both are stored, and their claim once', async () => {
   await both(openOrder)
   await first.field(/^이메일/).fill('sol@example.kr')
   await second.field(/^보호자성함/).fill('윤해별')
-  await both(({ button }) => button('주문수정').click())
-  expect(await answers()).toEqual(['주문 수정 성공', '주문 수정 성공'])
+  expect(await inTurn('주문수정')).toEqual(['주문 수정 성공', '주문 수정 성공'])
   const { order } = await ask('GET /orderDetail/1')
   expect(order).toMatchObject({ email: 'sol@example.kr', guardname: '윤해별' })
 
@@ -75,16 +83,14 @@ test('changes of both are stored, and their claim once', async () => {
   await both(({ dialog }) =>
     dialog('청구 정보 입력').getByRole('button', { name: '등록', exact: true }).click(),
   )
-  expect(await answers()).toEqual(['이미 같은 청구가 있습니다', '저장 완료'])
+  const late = await lateOne('저장 완료', '이미 같은 청구가 있습니다')
   expect((await ask('GET /oxygenClaimData/1')).data).toHaveLength(1)
+  await both(({ dialog }) => dialog('청구 정보 입력').getByTitle('닫기').click())
+  await late.dialog('입력 중인 청구를 닫을까요?').getByRole('button', { name: '닫기' }).click()
 })
 
 test('the rental is extended and paid once, and ends once', async () => {
   await both(async ({ program, page, button, dialog, row }) => {
-    await page.keyboard.press('Escape')
-    const unsaved = dialog('입력 중인 청구를 닫을까요?')
-    await unsaved.or(dialog('주문서 수정')).last().waitFor()
-    if (await unsaved.isVisible()) await unsaved.getByRole('button', { name: '닫기' }).click()
     await program.open('/rental')
     await row('윤해솔').first().click()
     await page.getByPlaceholder('일수').fill('10')
@@ -93,8 +99,7 @@ test('the rental is extended and paid once, and ends once', async () => {
     await dialog('대여 연장 결제').getByLabel('결제 금액').fill('40000')
   })
   const { rental_end: end } = (await ask('GET /orderDetail/1')).order
-  await both(({ button }) => button('결제하기').click())
-  expect(await answers()).toEqual(['결제 및 연장 완료', '결제 오류'])
+  expect(await inTurn('결제하기')).toEqual(['결제 및 연장 완료', '결제 오류'])
   const { order } = await ask('GET /orderDetail/1')
   expect(Date.parse(order.rental_end) - Date.parse(end)).toBe(10 * 86_400_000)
 
@@ -103,7 +108,8 @@ test('the rental is extended and paid once, and ends once', async () => {
     await field(/^회수 사유/).selectOption('계약만료')
   })
   await both(({ dialog }) => dialog('회수등록').getByRole('button', { name: '회수등록' }).click())
-  expect(await answers()).toEqual(['회수등록에 실패했습니다', '회수등록이 완료되었습니다'])
+  const late = await lateOne('회수등록이 완료되었습니다', '회수등록에 실패했습니다')
+  await late.dialog('회수등록').getByRole('button', { name: '취소' }).click()
   expect((await ask('POST /searchProductByBarcode', { barcode: 'OXY-1' })).product.quantity).toBe(1)
 })
 

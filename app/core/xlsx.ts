@@ -19,10 +19,7 @@ const TYPE = 'application/vnd.openxmlformats-officedocument.spreadsheetml'
 const signs: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' }
 /** Signs that XML does not know are left out: one of them, and the workbook does not open. */
 const xml = (text: string) =>
-  text
-    // eslint-disable-next-line no-control-regex -- those are what is meant
-    .replace(/[\x00-\x08\x0b\x0c\x0e-\x1f\ufffe\uffff]/g, '')
-    .replace(/[&<>"]/g, (sign) => signs[sign])
+  text.replace(/[\x00-\x08\x0b\x0c\x0e-\x1f\ufffe\uffff]/g, '').replace(/[&<>"]/g, (sign) => signs[sign])
 
 /** "A", "Z", "AA" */
 const letters = (index: number): string =>
