@@ -112,7 +112,7 @@ test('a second start tells the user, hands its link over and leaves the first al
   expect(await link.ended).toBe(0)
   expect(await heard).toEqual({ code: 'c1', error: null })
   await eventually(async () => (await state()) === 'maximized', 'the window to come back as it was')
-  expect(await maximized()).toBe(true)
+  await eventually(maximized, 'the program to know it')
 
   const second = await Program.launch({ userData })
   expect(await second.answerBox('확인')).toContain('앱이 이미 실행 중입니다.')

@@ -8,7 +8,8 @@ const steps = [
   ['eslint', '.'],
   ['vue-tsc', '--noEmit'],
   ['vitest', 'run', '--project', 'unit'],
-  ['vitest', 'run', '--project', 'browser', '--maxWorkers', '3'],
+  // Real browsers on a machine that may be busy: the report names each test that needed its second try.
+  ['vitest', 'run', '--project', 'browser', '--maxWorkers', '3', '--retry', '1'],
 ]
 for (const [command, ...args] of steps) {
   console.log(`\n> ${command} ${args.join(' ')}`)

@@ -327,9 +327,10 @@ export class ChromiumMainWindow implements MainWindow {
 
   async show() {
     this.visible = true
-    // A minimised window cannot be maximised at once.
+    // A minimised window cannot be maximised at once, and the moment in between is not how the user left it.
+    const { maximized } = this
     await this.window.set({ windowState: 'normal' })
-    if (this.maximized) await this.window.maximize()
+    if (maximized) await this.window.maximize()
   }
 
   async hide() {
