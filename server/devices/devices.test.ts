@@ -139,6 +139,9 @@ test('a unit is replaced by a free one of its kind, and the order shows the new 
     device_replaced: 1,
   })
   expect([unit('H-2').order_id, unit('H-3').oxy_status]).toEqual([other, '0'])
+  await ask('POST /cancelOrder', { orderId: num })
+  const late = await ask('POST /replaceOxygenItem', { ...swap, old_barcode: 'H-1', new_barcode: 'H-3' })
+  expect(late.status).toBe(409)
   for (const order of [num, other]) await ask(`DELETE /order/${order}`)
 })
 

@@ -46,6 +46,7 @@ export function renumberClaims(records: Records, order_id: number, from: string,
 /** Swaps one unit of a rental for another that is free; the rental goes on. */
 function replace(scope: Scope, order: Row, from: string, to: string, reason: string): void {
   const { records } = scope
+  if (order.is_canceled) refuse(409, '취소된 주문서의 산소발생기는 교체할 수 없습니다.')
   const unit = unitOf(records, to) ?? refuse(404, `산소발생기(${to})를 찾을 수 없습니다.`)
   const line = records
     .list('order_lines', { order_id: order.num, quantity: { from: 1 } })

@@ -41,7 +41,8 @@ function heldBy(records: Records, orders: number[]): Holdings {
   for (const num of orders) {
     const order = records.get('orders', num)
     if (!order || order.deleted_at || order.is_canceled) continue
-    for (const line of records.list('order_lines', { order_id: order.num, quantity: { from: 1 } })) {
+    const lines = records.list('order_lines', { order_id: order.num, quantity: { from: 1 } })
+    for (const line of lines) {
       if (line.b_product_id) count(line.b_product_id, line.quantity, line.piece_quantity)
       if (isOxygenLine(line)) for (const number of barcodesOf(line)) held.units.set(number, order)
     }
@@ -50,9 +51,12 @@ function heldBy(records: Records, orders: number[]): Holdings {
       return_status: { from: GOODS_ARE_BACK },
       deleted_at: null,
     }
+    // No more than the order still holds: its lines may have been changed or collected since.
+    const ordered = (item: number) =>
+      lines.reduce((sum, line) => sum + (line.b_product_id === item ? line.quantity : 0), 0)
     for (const { products } of records.list('sale_returns', back)) {
-      for (const { b_product_id, quantity } of products ?? []) {
-        if (b_product_id) count(b_product_id, -Math.abs(Number(quantity) || 0), 0)
+      for (const { b_product_id: item, quantity } of products ?? []) {
+        if (item) count(item, -Math.min(Math.abs(Number(quantity) || 0), ordered(item)), 0)
       }
     }
   }

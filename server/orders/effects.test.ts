@@ -222,6 +222,15 @@ test('returned goods are in stock from their inspection on, and no product is re
   await ask(`PUT /orderRestore/${row.return_order_id}`)
   expect([store()[0], (await ask('GET /getReturnOrders')).data.length]).toEqual([10, 1])
 
+  // What came back is not taken in once more with the rest of the order.
+  await ask(`PUT /order/${num}`, { products: [stripLine(3)] })
+  await ask('POST /registerReturn', {
+    orderId: num,
+    products: [{ b_product_id: strips, return_quantity: 3 }],
+  })
+  expect(store()[0]).toBe(10)
+  await ask('POST /cancelReturnRental', { orderId: num })
+
   await ask(`DELETE /cancelReturnOrder/${row.return_order_id}`)
   expect((await ask('GET /getReturnOrders')).data).toEqual([])
   await ask(`DELETE /order/${num}`)
