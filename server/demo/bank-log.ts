@@ -85,19 +85,29 @@ export function addBankLog(company: Company): void {
     .flatMap((listOf) => listOf(company))
     .filter(({ day, amount }) => day <= diary.today && amount)
     .sort((one, other) => (one.day < other.day ? -1 : Number(one.day > other.day)))
-  // The account was never empty, whatever the year brought.
-  let sum = 0
-  let balance = 26_000_000 - Math.min(0, ...movements.map(({ amount }) => (sum += amount)))
   const recent = dayAfter(diary.today, -60)
   let paid = 0
-  for (const { day, amount, remark, office, claim } of movements) {
+  const rows = movements.flatMap(({ day, amount, remark, office, claim }) => {
     // Of the devices that were paid lately one payment comes in short and one has not come at all.
     const lately = claim && day >= recent ? ++paid % 4 : 0
-    if (lately === 2) continue
+    if (lately === 2) return []
     const value = lately === 1 ? amount - 25_000 : amount
-    balance += value
     const time = `${day} ${day === diary.today ? '09:00:00' : workingTime(chance)}`.replace(/\D/g, '')
     const TransRefKey = `${time}${chance.digits(6)}`
+    // Older payments have been matched with their claims already, the latest wait for it.
+    if (claim && day < recent) {
+      const deposit = { deposit_date: day, deposit_amount: amount, deposit_ref_key: TransRefKey }
+      records.change('assistance_claims', claim.num, deposit)
+    }
+    const Memo = office === '타행이체' && chance.isTrue(0.2) ? '보호자 이름으로 입금, 확인함' : ''
+    return [{ time, value, remark, office, TransRefKey, Memo }]
+  })
+  rows.sort((one, other) => (one.time < other.time ? -1 : Number(one.time > other.time)))
+  // The account was never empty, whatever the year brought.
+  let sum = 0
+  let balance = 26_000_000 - Math.min(0, ...rows.map(({ value }) => (sum += value)))
+  for (const { time, value, remark, office, TransRefKey, Memo } of rows) {
+    balance += value
     records.add('bank_transactions', {
       BankAccountNum: account.account_no,
       TransDT: time,
@@ -108,13 +118,8 @@ export function addBankLog(company: Company): void {
       TransType: value < 0 ? '출금' : '입금',
       TransOffice: office,
       TransRemark1: remark,
-      Memo: office === '타행이체' && chance.isTrue(0.2) ? '보호자 이름으로 입금, 확인함' : '',
+      Memo,
     })
-    // Older payments have been matched with their claims already, the latest wait for it.
-    if (claim && day < recent) {
-      const deposit = { deposit_date: day, deposit_amount: amount, deposit_ref_key: TransRefKey }
-      records.change('assistance_claims', claim.num, deposit)
-    }
   }
 }
 

@@ -90,6 +90,13 @@ const contradictions: [string, string][] = [
     `select id from bank_transactions where cast(json_extract(rest, '$.Balance') as integer) < 0`,
   ],
   [
+    'a movement after which the bank account does not hold what it should',
+    `select id from (select id, json_extract(rest, '$.Balance') as balance,
+       json_extract(rest, '$.Deposit') - json_extract(rest, '$.Withdraw') as amount,
+       lag(json_extract(rest, '$.Balance')) over (partition by companykey, BankAccountNum order by TransDT, id) as before
+       from bank_transactions) where balance - before <> amount`,
+  ],
+  [
     'an order whose memo is not the newest of its thread',
     `select orders.num from orders join order_memos memo on memo.num =
        (select max(num) from order_memos where order_id = orders.num)

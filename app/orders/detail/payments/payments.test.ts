@@ -3,6 +3,7 @@ import { effectScope } from 'vue'
 import { $dialog } from '@/core'
 import { fakeServer, silence } from '@/testing/fake-server'
 import { createOrder, type OrderNews } from '../record/stored-order'
+import { entriesOf } from './payment-entry'
 import { usePayments } from './usePayments'
 
 afterEach(() => vi.restoreAllMocks())
@@ -37,4 +38,15 @@ test('a payment is counted once, though its answer was lost and it is entered ag
   vi.mocked($dialog.form).mockResolvedValue({ ...received, paymentAmount: 5_000 })
   await payments.choose('카드')
   expect([times('POST /savePaymentHistory'), times('PUT /order/:id/payment')]).toEqual([2, changes])
+})
+
+test('instalments of one day keep the order in which they were noted', () => {
+  const cash = { paymentType: '현금', paymentStatus: '납부', paymentAmount: 10_000 }
+  const paid = (id: number, paymentDate: string) => ({ ...cash, id, paymentDate })
+  const newestFirst = [paid(4, '2027-01-01'), paid(3, '2027-01-05'), paid(2, '2027-01-01')]
+  expect(entriesOf(newestFirst).map(({ key, position }) => [key, position])).toEqual([
+    [2, 1],
+    [4, 2],
+    [3, 3],
+  ])
 })
