@@ -11,6 +11,7 @@ export {
 export { $sendBranchId } from './branch-id'
 export { copyText } from './clipboard'
 export { contentOf, copyOf, isEmpty } from './content'
+export { crawler } from './crawler'
 export * from './date-text'
 export { isOut, isRentedOut, renterOf, unitKind } from './device'
 export * from './dialog'

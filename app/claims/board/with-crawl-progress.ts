@@ -1,5 +1,5 @@
 import type { CrawlResult, CrawlTask } from '@bridge/index'
-import { $dialog, desktop } from '@/core'
+import { $dialog, crawler } from '@/core'
 
 /**
  * Lets the program look something up at the insurer's public site, and shows how far it is; nobody can touch the page
@@ -12,11 +12,8 @@ export async function withCrawlProgress(
   title: string,
   text: string,
 ): Promise<CrawlResult | null> {
-  const host = desktop()
-  if (!host) {
-    await $dialog.alert('warning', '알림', '크롤링은 데스크톱 앱에서만 사용 가능합니다.')
-    return null
-  }
+  const host = await crawler()
+  if (!host) return null
   const busy = $dialog.busy(title, text)
   const unsubscribe = host.onCrawlingProgress(({ type, message }) => {
     if (steps.includes(type ?? '')) busy.update(title, message || text)

@@ -1,6 +1,6 @@
 import type { CrawlResult, CrawlTask } from '@bridge/index'
 import { ref, watch } from 'vue'
-import { $dialog, $globalState, desktop, failureReason, session } from '@/core'
+import { $dialog, $globalState, crawler, desktop, failureReason, session } from '@/core'
 import { showErrorNotification } from '../notices'
 
 export const UNKNOWN = '알 수 없는 오류가 발생했습니다.'
@@ -11,11 +11,9 @@ export const running = ref('')
 
 /** Whether the insurer's site can be asked now; the user is told why not. */
 export async function mayAskInsurer(name: string): Promise<boolean> {
-  if (!desktop()) {
-    await $dialog.alert('warning', '알림', '크롤링은 데스크톱 앱에서만 사용 가능합니다.')
-  } else if (running.value) {
-    await $dialog.alert('warning', name, `${running.value}이 진행 중입니다. 끝난 뒤 다시 시작해주세요.`)
-  } else return true
+  if (!(await crawler())) return false
+  if (!running.value) return true
+  await $dialog.alert('warning', name, `${running.value}이 진행 중입니다. 끝난 뒤 다시 시작해주세요.`)
   return false
 }
 

@@ -1,5 +1,5 @@
 import { shallowReactive } from 'vue'
-import { $dialog, $globalState, $toast, ask, desktop, openScreen } from '@/core'
+import { $dialog, $globalState, $toast, ask, crawler, openScreen } from '@/core'
 import { claimBatch, type BatchClaim } from '../../batch/claim-batch'
 import { automationFailures } from '../../batch/failures'
 import { mayStart, nobody, orTell } from '../../batch/may-start'
@@ -24,8 +24,7 @@ let isChoosing = false
 
 /** Whom, and what stands against it; then the run. */
 export async function runDiabetesClaimAutomation(): Promise<void> {
-  if (!desktop()) return $dialog.alert('warning', '알림', '크롤링은 데스크톱 앱에서만 사용 가능합니다.')
-  if (isChoosing || !(await mayStart())) return
+  if (!(await crawler()) || isChoosing || !(await mayStart())) return
   const { company_certificate_id: name, company_certificate_pw: password } = $globalState
   if (!name || !password) {
     const text = '공인인증서 정보가 설정되지 않았습니다.\n관리자에게 문의하세요.'

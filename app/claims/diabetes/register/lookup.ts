@@ -1,7 +1,7 @@
 import type { LookupShortfall } from '@bridge/index'
 import type { RegisteredConsumable } from '@bridge/server'
 import { reactive } from 'vue'
-import { $dialog, $notify, $toast, desktop, dialogParagraph, escapeHtml } from '@/core'
+import { $dialog, $notify, $toast, crawler, dialogParagraph, escapeHtml } from '@/core'
 
 /** A product of the insurer's register; quantity and price are the company's own. */
 export interface FoundProduct extends Omit<RegisteredConsumable, 'quantity' | 'price'> {
@@ -20,11 +20,8 @@ export async function lookUpProducts(
   kinds: readonly string[],
   maker: string,
 ): Promise<FoundProduct[] | null> {
-  const host = desktop()
-  if (!host) {
-    await $dialog.alert('warning', '알림', '크롤링은 데스크톱 앱에서만 사용 가능합니다.')
-    return null
-  }
+  const host = await crawler()
+  if (!host) return null
   $toast.info('공단 품목 등록 시작', `선택한 ${kinds.length}개 품목을 조회합니다.`)
   let isCancelled = false
   const busy = $dialog.busy(TITLE, `공단 사이트에서 품목 정보를 가져오고 있습니다.\n${ESCAPE}`, {
