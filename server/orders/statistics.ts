@@ -1,14 +1,32 @@
 import { dayText, type Call, type Route, type Row } from '../engine'
 
-/** Orders that count: neither cancelled nor in the trash, in the days that were asked for. */
-const counted = `orders.deleted_at is null and orders.is_canceled = 0
-  and orders.orderdate between ?1 and ?2`
+/** Orders that count: neither cancelled nor in the trash. */
+const valid = `orders.deleted_at is null and orders.is_canceled = 0`
+/** Those of the days that were asked for. */
+const counted = `${valid} and orders.orderdate between ?1 and ?2`
+
+/** The rent for which rentals were extended. That of the first month stands in the order. */
+const extensions = `select order_id, substr(entry.created_at, 1, 10) as day,
+    json_extract(entry.rest, '$.payment_amount') as amount, json_extract(entry.rest, '$.payment_status') as status
+  from rental_history entry join orders on orders.num = order_id where type = '연장' and ${valid}`
+
+/** What was earned on which day, by orders and by extensions. */
+const sales = `(select num as order_id, orderdate as day, total_amount as amount, 1 as orders from orders where ${valid}
+  union all select order_id, day, amount, 0 from (${extensions}))`
+
+/** What came in for them. */
+const receipts = `(select day, amount from (
+    select substr(coalesce(json_extract(payment.rest, '$.payment_date'), payment.created_at), 1, 10) as day,
+      json_extract(payment.rest, '$.payment_amount') as amount, json_extract(payment.rest, '$.payment_status') as status
+    from order_payments payment join orders on orders.num = order_id where ${valid}
+    union all select day, amount, status from (${extensions}))
+  where status in ('납부', '입금', '완료'))`
 
 const periods: Record<string, string> = {
-  daily: `substr(orderdate, 6, 2) || '.' || substr(orderdate, 9, 2)`,
-  weekly: `cast(strftime('%W', orderdate) as integer) || '주'`,
-  monthly: `cast(substr(orderdate, 6, 2) as integer) || '월'`,
-  yearly: `substr(orderdate, 1, 4) || '년'`,
+  daily: `substr(day, 6, 2) || '.' || substr(day, 9, 2)`,
+  weekly: `cast(strftime('%W', day) as integer) || '주'`,
+  monthly: `cast(substr(day, 6, 2) as integer) || '월'`,
+  yearly: `substr(day, 1, 4) || '년'`,
 }
 
 function range({ input }: Call): unknown[] {
@@ -18,9 +36,9 @@ function range({ input }: Call): unknown[] {
 
 function revenueTrend(call: Call): Row[] {
   return call.records.query(
-    `select cast(substr(orderdate, 6, 2) as integer) as month, ${periods[call.input.revenue_period] ?? periods.monthly} as period_label,
-       total(total_amount) as total_amount, count(*) as total_count
-     from orders where ${counted} group by period_label order by min(orderdate)`,
+    `select cast(substr(day, 6, 2) as integer) as month, ${periods[call.input.revenue_period] ?? periods.monthly} as period_label,
+       total(amount) as total_amount, sum(orders) as total_count
+     from ${sales} where day between ?1 and ?2 group by period_label order by min(day)`,
     range(call),
   )
 }
@@ -48,29 +66,21 @@ function today(call: Call): Row {
     .map((table) => `(select count(*) from ${table} where created_at >= ?1)`)
     .join(' + ')
   const [kpi] = call.records.query(
-    `select total(total_amount) as todayRevenue, count(*) as todayOrders, ${claims} as todayClaims,
+    `select total(amount) as todayRevenue, total(orders) as todayOrders, ${claims} as todayClaims,
        (select count(*) from orders where deleted_at is null and rental_id is not null
           and rental_status = 0) as activeRentals
-     from orders where ${counted}`,
+     from ${sales} where day between ?1 and ?2`,
     [day, day],
   )
   return kpi
 }
 
-/** What was ordered in each month, and what came in for orders. */
+/** What was earned in each month, and what came in. */
 function collectionStatus(call: Call): Row[] {
   return call.records.query(
-    `select month, total(billed) as billed_amount, total(collected) as collected_amount from (
-       select cast(substr(orderdate, 6, 2) as integer) as month, total_amount as billed, 0 as collected
-       from orders where ${counted}
-       union all
-       select cast(substr(day, 6, 2) as integer), 0, amount from (
-         select coalesce(json_extract(rest, '$.payment_date'), created_at) as day,
-           json_extract(rest, '$.payment_amount') as amount
-         from order_payments
-         where json_extract(rest, '$.payment_status') in ('납부', '입금', '완료'))
-       where substr(day, 1, 10) between ?1 and ?2)
-     group by month order by month`,
+    `select cast(substr(day, 6, 2) as integer) as month, total(billed) as billed_amount, total(collected) as collected_amount
+     from (select day, amount as billed, 0 as collected from ${sales} union all select day, 0, amount from ${receipts})
+     where day between ?1 and ?2 group by month order by month`,
     range(call),
   )
 }
@@ -87,8 +97,9 @@ function dashboard(call: Call): Row {
       repeatCustomers: repeatCustomers(call),
       categoryRevenue: top(topLines(category, 'category', 'line.amount', 'total_amount')),
       topCompanies: top(
-        `select centername as company_name, total(total_amount) as total_amount from orders
-         where ${counted} and centername <> '' group by centername order by 2 desc limit 10`,
+        `select centername as company_name, total(amount) as total_amount
+         from ${sales} sale join orders on orders.num = order_id
+         where day between ?1 and ?2 and centername <> '' group by centername order by 2 desc limit 10`,
       ),
     },
   }

@@ -1,0 +1,36 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { dayText, type Row } from '../engine'
+import { startForTest, type TestServer } from '../testing/server'
+import { placeOrder } from './order'
+
+let server: TestServer
+beforeAll(async () => void (server = await startForTest()))
+afterAll(() => server.close())
+
+test('what was earned and what came in agree on every chart, also after extensions and cancellations', async () => {
+  const ask = async (on: string, fields: Row = {}) => (await server.ask(on, fields, 'admin')).body
+  const today = dayText()
+  const place = (price: number, fields: Row = {}, line: Row = {}) => {
+    const order = { name: '가람', orderdate: today, centername: '새솔의원', ...fields }
+    return placeOrder(server.as(), order, [{ name: '침대', quantity: 1, buyprice: price, ...line }]).order.num
+  }
+  const pay = (orderId: number, paymentAmount: number, paymentStatus = '납부') =>
+    ask('POST /savePaymentHistory', { orderId, paymentAmount, paymentStatus, paymentDate: today })
+  const bed = place(100_000)
+  await pay(bed, 60_000)
+  await pay(bed, 40_000, '미납')
+  const rented = place(0, { rental_id: 1 }, { selected_target: '대여', rentprice: 30_000 })
+  for (const paymentStatus of ['납부', '대기']) {
+    const extension = { type: '연장', paymentAmount: 30_000, paymentStatus, date: new Date().toISOString() }
+    await ask('POST /saveRentalHistory', { orderId: rented, ...extension })
+  }
+  const cancelled = place(500_000)
+  await pay(cancelled, 500_000)
+  await ask('POST /cancelOrder', { orderId: cancelled })
+
+  const { data } = await ask('GET /statistics/dashboard', { year: today.slice(0, 4) })
+  expect(data.kpi).toMatchObject({ todayRevenue: 190_000, todayOrders: 2 })
+  expect(data.revenueTrend).toMatchObject([{ total_amount: 190_000, total_count: 2 }])
+  expect(data.collectionStatus).toMatchObject([{ billed_amount: 190_000, collected_amount: 90_000 }])
+  expect(data.topCompanies).toEqual([{ company_name: '새솔의원', total_amount: 190_000 }])
+})
