@@ -178,6 +178,30 @@ test('the board joins order, client, collected units and suspension', async () =
   })
 })
 
+test('the papers of a claim are those of its own days, not of a later one that shares some', async () => {
+  const orderId = await order('두기기')
+  const person = { name: '두기기', residentNumber: '5001012000000', receiptType: '동시접수' }
+  const month = (home: string[], mobile: string[], taxInvoice: string) =>
+    claim('oxygen', orderId, {
+      ...person,
+      homeStartDate: home[0],
+      homeEndDate: home[1],
+      mobileStartDate: mobile[0],
+      mobileEndDate: mobile[1],
+      taxInvoice,
+    })
+  await month(['2026-11-23', '2026-12-22'], ['2026-11-01', '2026-11-30'], '11월')
+  await month(['2026-12-23', '2027-01-22'], ['2026-12-01', '2026-12-31'], '12월')
+  const invoiceOf = async (startDate: string, endDate: string) => {
+    const question = { patientName: person.name, birth6: '500101', startDate, endDate }
+    return (await ask('GET /getOxygenTaxDataByPatientInfo', question)).data?.tax_invoice
+  }
+  expect(await invoiceOf('2026.11.23', '2026.12.22')).toBe('11월')
+  expect(await invoiceOf('2026-12-01', '2026-12-31')).toBe('12월')
+  expect(await invoiceOf('2026-11-23', '2026-11-29')).toBe('11월')
+  expect(await invoiceOf('2026-10-01', '2026-10-31')).toBeUndefined()
+})
+
 test('folders hold records once; a removed folder takes those below it along, and no record', async () => {
   const id = await claim('oxygen', await order('폴더'))
   const folder = async (folderName: string, parentId?: number) =>

@@ -133,14 +133,18 @@ function papersOfPatient({ records, input }: Call): Row {
     plainDay(input.start_date?.replaceAll('.', '-')),
     plainDay(input.end_date?.replaceAll('.', '-')),
   ]
-  const isPeriod = (claim: Row) =>
+  const hasPeriod = (isIt: (from: string, to: string) => boolean) => (claim: Row) =>
     ['home', 'mobile'].some((side) => {
       const [from, to] = [claim[`${side}_start_date`], claim[`${side}_end_date`]]
-      return from && (!end || from <= end) && (!start || (to ?? from) >= start)
+      return from && isIt(from, to ?? from)
     })
-  const claim = records
+  const claims = records
     .list('oxygen_claims', { name }, { sort: 'num desc' })
-    .find((claim) => (!birth || claim.digits.startsWith(birth)) && isPeriod(claim))
+    .filter((claim) => !birth || claim.digits.startsWith(birth))
+  // The portable unit of the next claim shares days with this one's home unit.
+  const claim =
+    claims.find(hasPeriod((from, to) => from === start && to === end)) ??
+    claims.find(hasPeriod((from, to) => (!end || from <= end) && (!start || to >= start)))
   return { data: claim ? Object.fromEntries(documentFields.map((name) => [name, claim[name] ?? ''])) : null }
 }
 
