@@ -60,8 +60,8 @@ declare module '@/core/screens' {
       /** Management numbers that stand on the list already. */
       excludeOxyNumbers?: readonly string[]
     }) => number
-    /** The visits to a patient, kept on one sheet for each target. */
-    'inspection-sheet': (props: { target: SheetTarget }) => void
+    /** The visits to a patient, kept on one sheet for each target; tells the cycle that was stored. */
+    'inspection-sheet': (props: { target: SheetTarget; onSaved?: (visitCycle: string) => void }) => void
     /** All inspections of a unit that came back, found by its barcode; tells of every change. */
     'returned-device': (props: { item: RetrievalInspection; onUpdated?: () => void }) => void
     /** Some of many patients, the same records that were given. */

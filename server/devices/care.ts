@@ -1,6 +1,6 @@
 import { refuse, timeText, type Call, type Route, type Row } from '../engine'
 import { clientOfOrder } from '../effects'
-import { addTargets } from './inspections'
+import { addTargets, asOfNow, factsNow } from './inspections'
 import { unitKind } from './units'
 
 /** Customers whose concentrators came back: a row for each order, with the units that it no longer has. */
@@ -28,10 +28,11 @@ function endedRentals({ records }: Call): Row {
 
 /** Each target with the day on which its unit came back from that patient, as long as it has not gone out again. */
 function electricDiscounts({ records, input }: Call): Row {
-  const data = records.query(
+  const rows = records.query(
     `select target.*, iif(event.type = '회수', substr(event.day, 1, 10), null) as return_date,
-       iif(event.type = '회수', event.notes, null) as return_reason
+       iif(event.type = '회수', event.notes, null) as return_reason, ${factsNow}
      from electric_discounts target
+     left join orders on orders.num = target.order_id
      left join (
        select max(num) as num, oxy_number, rental_id, created_at as day,
          json_extract(rest, '$.history_type') as type, json_extract(rest, '$.notes') as notes
@@ -44,7 +45,7 @@ function electricDiscounts({ records, input }: Call): Row {
      order by target.num desc`,
     [String(input.search ?? '').trim()],
   )
-  return { data }
+  return { data: rows.map(asOfNow) }
 }
 
 /** The home and the portable unit that an order has out now, as a table `units`. */

@@ -195,6 +195,33 @@ test('a finished inspection waits again a cycle later; one without a cycle is do
   const finish = (num: number) => ask('PUT /updateInspectionStatus', { num, status: '완료' })
   expect(await finish(first.num)).toMatchObject({ newReplaceDate: '2026-05-01', newStatus: '대기' })
   expect(await finish(second.num)).not.toHaveProperty('newStatus')
+  const { sheetNum } = await ask(`GET /findOrCreateInspectionSheet/${first.num}`)
+  await ask('PUT /updateInspectionSheet', { num: sheetNum, visit_cycle: '1개월', rows: [] })
+  expect((await ask('GET /getInspectionList')).data[0].visit_cycle).toBe('1개월')
+  for (const { num } of [first, second]) await ask(`DELETE /deleteInspectionTarget/${num}`)
+})
+
+test('a target follows its patient: to another unit and address, and not to whoever has the old one next', async () => {
+  const person = { patient_name: '방문', patient_ssn: '480902-1000003', address: '옛집' }
+  const num = rent('방문', { number: person.patient_ssn, address: '옛집' }, 'H-1')
+  const targets = [{ ...person, oxy_number: 'H-1', inspection_type: '정기점검', order_id: num }]
+  await ask('POST /addInspectionTargets', { targets })
+  await ask('POST /addElectricDiscounts', { targets })
+  await ask('POST /replaceOxygenItem', { order_id: num, old_barcode: 'H-1', new_barcode: 'H-3' })
+  server.as().records.change('orders', num, { address: '새집', addressdetail: '2층' })
+  const [visits, discounts] = ['GET /getInspectionList', 'GET /getElectricDiscounts'].map(
+    (list) => async () =>
+      (await ask(list)).data.map((row: Row) => [row.patient_name, row.oxy_number, row.address]),
+  )
+  expect([await visits(), await discounts()]).toEqual(Array(2).fill([['방문', 'H-3', '새집 2층']]))
+
+  await ask('POST /stopRental', { orderId: num, returnDate: dayText(), returnReason: '사망' })
+  expect([await visits(), await discounts()]).toEqual([[], [['방문', 'H-3', '새집 2층']]])
+  const next = rent('다음 환자', {}, 'H-3')
+  const other = { ...targets[0], oxy_number: 'H-3', patient_name: '다음 환자', order_id: next }
+  expect(await ask('POST /addInspectionTargets', { targets: [other] })).toMatchObject({ affectedRows: 1 })
+  expect(await visits()).toEqual([['다음 환자', 'H-3', '']])
+  for (const order of [num, next]) await ask(`DELETE /order/${order}`)
 })
 
 test('care cards, basic recipients and electricity discounts follow the units', async () => {

@@ -15,6 +15,32 @@ export const addTargets =
     return { affectedRows }
   }
 
+/** What the order of a `target` says by now, beside it: patients move, and rentals are extended. */
+export const factsNow = `iif(orders.num is null, '{}', json_object(
+  'address', trim(coalesce(orders.address, '') || ' ' || coalesce(json_extract(orders.rest, '$.addressdetail'), '')),
+  'rental_start', coalesce(json_extract(orders.rest, '$.rental_start'), json_extract(orders.rest, '$.oxygen_start')),
+  'rental_end', coalesce(json_extract(orders.rest, '$.rental_end'), orders.oxygen_end))) as now`
+export const asOfNow = ({ now, ...target }: Row): Row => ({ ...target, ...JSON.parse(now) })
+
+/** Nobody is visited who has given the unit back. */
+function targets({ records }: Call): Row {
+  const rows = records.query(
+    `select target.*, ${factsNow} from inspection_targets target
+     left join orders on orders.num = target.order_id
+     left join oxygen_devices unit on unit.oxy_number = target.oxy_number
+     left join orders holder on holder.num = unit.order_id
+     where orders.num is null or unit.num is null
+       or holder.num = orders.num or (holder.name, holder.digits) = (orders.name, orders.digits)
+     order by target.num`,
+  )
+  return { data: rows.map(asOfNow) }
+}
+
+/** The list follows a cycle that is chosen on the sheet. */
+function keepCycle({ records }: Call, { target_num, visit_cycle }: Row): void {
+  if (visit_cycle) records.change('inspection_targets', target_num, { visit_cycle })
+}
+
 const cycles: Record<string, number> = { '1개월': 1, '2개월': 2, '3개월': 3, '6개월': 6, '1년': 12 }
 
 /** A finished inspection waits again, a visit cycle later. */
@@ -62,11 +88,11 @@ function noteReturn({ records, input }: Call): void {
 }
 
 export const inspectionRoutes: Route[] = [
-  { on: 'GET /getInspectionList', list: 'inspection_targets' },
+  { on: 'GET /getInspectionList', run: targets },
   {
     on: 'POST /addInspectionTargets',
     needs: ['targets[]'],
-    run: addTargets('inspection_targets', ['oxy_number', 'inspection_type']),
+    run: addTargets('inspection_targets', ['oxy_number', 'inspection_type', 'patient_name']),
   },
   {
     on: 'PUT /updateInspectionReplaceDate',
@@ -77,7 +103,7 @@ export const inspectionRoutes: Route[] = [
   { on: 'DELETE /deleteInspectionTarget/:num', remove: 'inspection_targets' },
   { on: 'GET /findOrCreateInspectionSheet/:targetNum', run: sheetOf },
   { on: 'GET /getInspectionSheetDetail/:sheetNum', run: sheetRows },
-  { on: 'PUT /updateInspectionSheet', needs: ['rows[]?'], update: 'inspection_sheets' },
+  { on: 'PUT /updateInspectionSheet', needs: ['rows[]?'], update: 'inspection_sheets', after: keepCycle },
   {
     on: 'GET /getRetrievalInspections',
     list: 'retrieval_inspections',

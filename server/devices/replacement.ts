@@ -43,6 +43,15 @@ export function renumberClaims(records: Records, order_id: number, from: string,
   }
 }
 
+/** The patient is visited, and pays less for electricity, with the other unit as well. */
+function renumberTargets(records: Records, order_id: number, from: string, unit: Row): void {
+  const lists = { inspection_targets: 'oxy_name', electric_discounts: 'product_name' }
+  for (const [table, name] of Object.entries(lists)) {
+    for (const { num } of records.list(table, { order_id, oxy_number: from }))
+      records.change(table, num, { oxy_number: unit.oxy_number, [name]: unit.oxy_name })
+  }
+}
+
 /** Swaps one unit of a rental for another that is free; the rental goes on. */
 function replace(scope: Scope, order: Row, from: string, to: string, reason: string): void {
   const { records } = scope
@@ -62,6 +71,7 @@ function replace(scope: Scope, order: Row, from: string, to: string, reason: str
     bcode: to,
     options: { ...line.options, bcode: barcodesOf(line).map((number) => (number === from ? to : number)) },
   })
+  renumberTargets(records, order.num, from, unit)
   summarize(records, order.num)
   settle({ reason: '산소발생기 교체', out: '교체', back: '교체', notes: reason || '교체' })
   noteRental(scope, order, '기타', `산소발생기 교체: ${from} → ${to} (${reason || '교체'})`)

@@ -53,7 +53,7 @@ export const deviceTables: Tables = {
   recipient_institutions: { columns: { recipient_num: 'basic_recipients' }, indexes: ['recipient_num'] },
   inspection_targets: {
     key: 'num',
-    columns: { oxy_number: 'text', status: 'text' },
+    columns: { oxy_number: 'text', patient_name: 'text', order_id: 'orders', status: 'text' },
     defaults: { status: '대기' },
   },
   inspection_sheets: { key: 'num', columns: { target_num: 'inspection_targets' } },

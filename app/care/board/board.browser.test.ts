@@ -20,7 +20,7 @@ function rentOut(server: TestServer) {
   const order = (name: string, number: string, units: object[]) =>
     placeOrder(server.as(), { name, number, rental_type: 'o', phone1: '01011112222', ...period }, units).order
   order('김하늘', '2801011234567', [unit('H-1', '가정용')])
-  order('김하늘', '5001011234567', [unit('H-2', '가정용')])
+  const collected = order('김하늘', '5001011234567', [unit('H-2', '가정용')])
   const { num } = order('이바다', '6001012234567', [unit('H-3', '가정용'), unit('P-3', '휴대용')])
   const { records } = server.as()
   records.add('inspection_targets', {
@@ -31,6 +31,8 @@ function rentOut(server: TestServer) {
     replace_date: '2026-01-31',
     order_id: num,
   })
+  const visited = { visit_cycle: '3개월', oxy_number: 'H-2', patient_name: '김하늘', order_id: collected.num }
+  records.add('inspection_targets', visited)
   records.add('electric_discounts', { patient_name: '이바다', oxy_number: 'H-3', order_id: num })
   for (const patient_name of ['박노을', '한여울']) records.add('basic_recipients', { patient_name })
   for (const noise of ['X', 'O'])
@@ -106,7 +108,17 @@ test('a returned unit shows its newest check, and can be left out by its state',
   await page.keyboard.press('Escape')
 })
 
-test('a collection made from here moves the patient to the other list at once', async () => {
+test('a cycle chosen on the sheet of visits is that of the list', async () => {
+  await rowOf('점검대상', '김하늘').getByText('김하늘').click()
+  const sheet = dialog('산소치료서비스 점검표')
+  await sheet.getByLabel('방문주기').selectOption('1년')
+  await sheet.getByRole('button', { name: '저장' }).click()
+  await sheet.waitFor({ state: 'detached' })
+  await rowOf('점검대상', '김하늘').getByText('1년').waitFor()
+  expect(records.first('inspection_targets', { oxy_number: 'H-2' })).toMatchObject({ visit_cycle: '1년' })
+})
+
+test('a collection made from here moves the patient to the other list at once; nobody is visited any more', async () => {
   await rowOf('고객명단', 'H-2').click()
   await page.getByRole('radio', { name: /회수등록/ }).click()
   await button('선택').click()
@@ -118,6 +130,7 @@ test('a collection made from here moves the patient to the other list at once', 
   await rowOf('해지자', 'H-2').waitFor()
   expect(await rowOf('고객명단', '김하늘').count()).toBe(1)
   await rowOf('재고현황', 'H-2').waitFor()
+  await rowOf('점검대상', '김하늘').waitFor({ state: 'detached' })
   await rowOf('회수제품점검', 'H-2').getByText('미점검').waitFor()
   await page.keyboard.press('Escape')
 })

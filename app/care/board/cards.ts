@@ -187,7 +187,7 @@ export function careCards(board: CareBoard) {
         { ...status, choices: INSPECTION_STATUSES, choose: (row, value) => setStatus(board, row, value) },
       ],
       add: { label: '추가', icon: 'plus', press: () => addTargets(board) },
-      open: openSheet,
+      open: (row) => openSheet(board, row),
       remove: (row) => deleteTarget(board, row),
       rowClass: ({ isUrgent }) => (isUrgent ? 'urgent-row' : ''),
     }),

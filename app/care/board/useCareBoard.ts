@@ -154,8 +154,7 @@ export function useCareBoard() {
       if (isLoading()) await new Promise((done) => watch(isLoading, done, { once: true }))
     },
     /** Something was done with an order: its units may have come back, or be others. */
-    reloadRentals: () =>
-      Promise.all([devices, terminated, retrievals, discounts, recipients].map((list) => list.reload())),
+    reloadRentals: () => Promise.all(sources.map((list) => list.reload())),
   }
 }
 export type CareBoard = ReturnType<typeof useCareBoard>

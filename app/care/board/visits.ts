@@ -17,10 +17,13 @@ export async function addTargets(board: CareBoard): Promise<void> {
   if (added !== null) await board.targets.reload()
 }
 
-export const openSheet = ({ num, name, productNames, barcodes, visitCycle }: Target) =>
-  openScreen('inspection-sheet', {
+export function openSheet({ targets }: CareBoard, target: Target) {
+  const { num, name, productNames, barcodes, visitCycle } = target
+  return openScreen('inspection-sheet', {
     target: { num, name, productName: productNames.join(', '), barcode: barcodes.join(', '), visitCycle },
+    onSaved: (cycle) => cycle && targets.patch(num, { visit_cycle: cycle }),
   })
+}
 
 export async function editReplaceDate({ targets }: CareBoard, target: Target): Promise<void> {
   const replaceDate = await $dialog.prompt({
