@@ -81,11 +81,11 @@ test.each<[string, Partial<HistoryRow>, Partial<HistoryFilter>, boolean]>([
   expect(passesFilter(row(fields), { ...all, ...filter })).toBe(passes),
 )
 
-const deposit = (time: string, remark: string): Deposit => ({
+const deposit = (time: string, remark: string, amount = 1): Deposit => ({
   time,
   remark,
   key: time,
-  amount: 1,
+  amount,
   account: '1',
 })
 test('each deposit pays one claim of its patient, and the newest claims choose first', () => {
@@ -106,6 +106,23 @@ test('each deposit pays one claim of its patient, and the newest claims choose f
   const match = matchDeposits([january, refused, march, namesake, early], deposits)
   const times = [january, march, refused, namesake, early].map((claim) => match.get(claim)?.time)
   expect(times).toEqual(['2024-01-10 09:00', '2024-03-05 00:00', undefined, '2024-01-09 10:00', undefined])
+})
+
+test('of two patients with one date of birth each gets the deposit over his amount', () => {
+  const paid = (name: string, amount: string) =>
+    row({
+      status: '지급처리',
+      claimDate: '2024-01-05',
+      paidOn: '2024-01-09',
+      number: '500101-',
+      name,
+      amount,
+    })
+  const [home, mobile] = [paid('가람', '108,000'), paid('나래', '180,000')]
+  const day = '2024-01-09'
+  const deposits = [180_000, 108_000].map((won, hour) => deposit(`${day} 1${hour}:00`, '요양비500101', won))
+  const match = matchDeposits([mobile, home], deposits)
+  expect([home, mobile].map((claim) => match.get(claim)?.amount)).toEqual([108_000, 180_000])
 })
 
 test('a company without an account that can be read has no payment columns, whether or not a claim was paid', async () => {
