@@ -104,6 +104,8 @@ test.each<[string, Partial<BulkIssuanceRow>, 'home' | 'mobile' | null | undefine
 test('an issued row shows what its invoice is over', () =>
   expect(shownOf(row({ ...first('100001'), taxInvoiceDate: '2026-02-03' }))).toEqual({
     date: '2026-02-03',
+    supply: 90_910,
+    tax: 9_091,
     total: 100_001,
   }))
 

@@ -16,6 +16,7 @@ import {
   parseAmount,
   paysNoShare,
   receiptTariff,
+  splitTax,
   sumOf,
   type Amounts,
   type DocumentOwner,
@@ -203,14 +204,15 @@ const invoicesOf = ({ issued, part }: Pick<BulkRow, 'issued' | 'part'>): BulkInv
 export const isIssued = (row: Pick<BulkRow, 'issued' | 'kind' | 'part'>): boolean =>
   row.kind === 'cashReceipt' ? !!row.issued.cashReceipt : invoicesOf(row).length > 0
 
-/** Day and total of a row: once it is issued, those of its documents. */
-export function shownOf(row: BulkRow): { date: string; total: number } {
-  const { issued, kind, writeDate } = row
-  const own = { date: writeDate, total: amountsOf(row).total }
-  if (!isIssued(row)) return own
+/** Day and amounts of a row: once it is issued, those of its documents, of which only the total is kept. */
+export function shownOf(row: BulkRow): Amounts & { date: string } {
+  const { issued, kind, writeDate, taxType } = row
+  const own = amountsOf(row)
+  if (!isIssued(row)) return { date: writeDate, ...own }
   const documents = kind === 'cashReceipt' ? [issued.cashReceipt!] : invoicesOf(row)
   const total = documents.reduce((sum, { amount }) => sum + amount, 0)
-  return { date: documents[0]?.date || own.date, total: total || own.total }
+  const amounts = total && total !== own.total ? splitTax(total, taxType) : own
+  return { date: documents[0]?.date || writeDate, ...amounts }
 }
 
 /** The portable device has the second place, unless the other half stands there. */
