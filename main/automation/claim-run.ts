@@ -68,10 +68,13 @@ function judge(result: CrawlResult, mayHaveLeft: boolean): ClaimResult {
 
 const WINDOW_CLOSED = '사용자의 요청으로 크롬창이 닫혔습니다.'
 
-/** What the error itself says is left out: much of it advises to try again. */
+/**
+ * What the error itself says is left out: much of it advises to try again. So is a question of the portal: it has had its
+ * answer.
+ */
 function whyUnknown({ isBrowserClosed, portalSaid = '' }: CrawlResult): string {
   const text = isBrowserClosed ? `${WINDOW_CLOSED} ${UNKNOWN_END}` : UNKNOWN_END
-  return /[가-힣]/.test(portalSaid) && !/다시|재시도/.test(portalSaid)
+  return /[가-힣]/.test(portalSaid) && !/다시|재시도|\?\s*$/.test(portalSaid)
     ? `${text} (공단 알림: ${portalSaid})`
     : text
 }

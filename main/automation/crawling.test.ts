@@ -197,6 +197,7 @@ test.each([
   ['a message', failed('unexpected alert open: 접수되었습니다'), 'unconfirmed', unknown],
   ['something that it did not find', failed('접수번호를 찾을 수 없습니다'), 'unconfirmed', unknown],
   ['a no that is none', turnedDown('응답 시간 초과'), 'unconfirmed'],
+  ['a question that had its answer', turnedDown('공단으로 전송하시겠습니까?'), 'unconfirmed', unknown],
   ['half a sentence', turnedDown('정상 접수되'), 'unconfirmed'],
   ['an element that never came', turnedDown('no such element: #result'), 'unconfirmed', unknown],
   ['a result that it did not see', turnedDown('접수 결과를 확인할 수 없습니다'), 'unconfirmed'],

@@ -79,6 +79,17 @@ test('each patient is reported as it went, and a failure stops nobody else', asy
   expect(tasks.every(({ sendAgain }) => sendAgain === false)).toBe(true)
 })
 
+test('whoever hears that a claim may have arrived hears that it must not go out again unseen', async () => {
+  answer = () => ({ success: false, outcome: 'unconfirmed', error: '접수 여부 모름' })
+  globalMessageSystem.setUserId('staff')
+  await inNoTime(run(claim(1), claim(2)))
+  const look = '공단 청구내역에서 확인하기 전에는 다시 청구하지 마세요.'
+  expect(automationFailures.of.oxygen[0].failure_reason).toBe(`접수 여부 모름\n${look}`)
+  expect(globalMessageSystem.messages[0].text).toBe(
+    `성공 0건 · 실패 2건\n환자1: 접수 여부 모름\n환자2: 접수 여부 모름\n${look}`,
+  )
+})
+
 test('what the insurer accepted while our server was away is remembered, not offered again', async () => {
   server['POST /claimCrawlResult'] = () => {
     throw silence()

@@ -10,7 +10,7 @@ import {
   type HttpError,
 } from '@/core'
 import type { ClaimKind } from '../kinds'
-import { claimRun, type ClaimEnd, type ClaimJob } from '../run/claim-run'
+import { claimRun, LOOK_FIRST, type ClaimEnd, type ClaimJob } from '../run/claim-run'
 import type { ClaimRunStep } from '../run/claim-task'
 import { keepWaiting } from './cut-off'
 import { saveFailure } from './failures'
@@ -119,8 +119,9 @@ async function start(claims: readonly BatchClaim[], isMine: () => boolean): Prom
   if (!isMine()) return
   ;[current, claimBatch.active] = [null, false]
   const missed = patients.filter(({ status }) => status !== 'success')
-  const lines = missed.slice(0, 5).map(({ name, reason }) => `${name}: ${reason}`)
+  const lines = missed.slice(0, 5).map(({ name, reason }) => `${name}: ${reason?.split('\n')[0]}`)
   if (missed.length > 5) lines.push(`외 ${missed.length - 5}명`)
+  if (missed.some(({ reason }) => reason?.includes(LOOK_FIRST))) lines.push(LOOK_FIRST)
   const kind = chosen[0]?.kind
   if (missed.length || kind === 'diabetes') lines.unshift(tally())
   $notify(missed.length ? 'warning' : 'success', wordsOf(kind).ended, lines.join('\n'))
@@ -224,5 +225,6 @@ async function sendOne(
 
 function reasonOf(end: Exclude<ClaimEnd, { outcome: 'done' }>): string {
   if (end.outcome === 'not-registered') return '아직 환자 등록이 되지 않았습니다. 환자 등록이 필요합니다.'
-  return ('error' in end && end.error) || '크롤링 실패'
+  const reason = ('error' in end && end.error) || '크롤링 실패'
+  return end.outcome === 'unconfirmed' ? `${reason}\n${LOOK_FIRST}` : reason
 }
