@@ -100,7 +100,11 @@ function history({ records, input }: Call): Row {
     oxy_number: oxy_number ? { contains: oxy_number } : undefined,
     rental_id: Number(rental_id) || undefined,
   }
-  const entries = records.list('oxygen_history', where, { sort: 'created_at desc, num desc' })
+  // Some events name a time, some only a day: those of one day follow one another as they were written.
+  const dayOf = ({ created_at }: Row) => String(created_at).slice(0, 10)
+  const entries = records
+    .list('oxygen_history', where, { sort: 'num desc' })
+    .sort((one, other) => dayOf(other).localeCompare(dayOf(one)))
   // What happened to several units of a rental is one entry that names them all.
   const isAsked = (entry: Row) =>
     String(entry.oxy_number)

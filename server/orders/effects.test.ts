@@ -178,6 +178,8 @@ test('devices are collected one by one, each can be undone, and the last one end
   expect([(await facts()).partialReturns, waiting(), store('M-1')[1]]).toEqual([[], 0, 'M-1 0 두 대'])
 
   await collect('M-1')
+  const events: Row[] = (await ask('GET /getOxygenHistory', { oxy_number: 'M-1' })).data
+  expect(events.slice(0, 4).map((event) => event.history_type)).toEqual(['회수', '재개', '회수', '대여'])
   await collect('H-1')
   // The rented devices are back; what was sold stays with the customer.
   expect([(await facts()).isReturned, ...store('H-1', 'M-1')]).toEqual([true, 9, 'H-1 1 매장', 'M-1 1 매장'])

@@ -218,7 +218,7 @@ test('a rented concentrator is not ordered; its return is registered, and nothin
       .map((unit) => unit.oxy_rental_name)
   await open('product-picker')
   await search('R-1')
-  await row('R-1').click()
+  await row('R-1').getByText('대여중').click()
   await dialog('이미 대여 중인 산소발생기').getByText('이미 이바다님이 대여 중입니다.').waitFor()
 
   // Without the list of units nobody knows what a stop would end.

@@ -47,7 +47,9 @@ export function mergeLines(
     if (line && kept) kept.num = line.num
   }
   const found = mergeEdits({ ...missing, ...before }, { ...missing, ...own }, { ...missing, ...others })
-  const present = (lines: Named<SentLine>) => Object.values(lines).filter((line) => line !== undefined)
+  // In the order in which they are stored, so that a device that took another's place stands there.
+  const names = Object.keys({ ...others, ...own, ...before })
+  const present = (lines: Named<SentLine>) => names.flatMap((name) => lines[name] ?? [])
   const shown = (sent: SentLine | undefined) => sent && lineOf.get(sent)
   return {
     lines: present(found.merged).map((sent) => lineOf.get(sent)!),

@@ -196,6 +196,10 @@ test('reading the order again keeps what was typed, and a region can end a save'
   products = [line(), line({ id: 2, quantity: -1 })]
   await order.load()
   expect([order.fields.email, order.fields.phone2, order.lines.length]).toEqual(['a@b.kr', '02-1', 2])
+  // A device that took another's place stands there.
+  products = [line({ b_product_id: 1_000_009 }), line({ id: 2, quantity: -1 })]
+  await order.load()
+  expect(order.lines.map(({ num }) => num)).toEqual([1, 2])
   order.onSaving(async () => false)
   expect([await order.save(), sent, order.isChanged]).toEqual([false, [], true])
 })
