@@ -103,6 +103,13 @@ describe('what does not fit', () => {
       ['사용기간(2024-01-01~2024-03-30)이 다른 청구 이력과 겹칩니다'],
     ],
     [
+      'sensors for the days of strips',
+      'diabetes',
+      { payment_days: 90, use_start_date: '2024-01-01', continuous_glucose: 1 },
+      { claimHistory: [claim({ num: 2, payment_days: 90, use_start_date: '2024-01-01' })] },
+      [],
+    ],
+    [
       'amounts that do not add up',
       'assistance',
       { actual_purchase_amount: '1,000,000원', personal_amount: 100000, claim_amount: 950000 },

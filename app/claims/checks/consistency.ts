@@ -1,5 +1,6 @@
 import type { AssistiveClaim, DiabetesClaim, OxygenClaim } from '@bridge/server'
 import type { AnyClaim, ClaimKind } from '../kinds'
+import { isSensorClaim } from '../diabetes/record'
 import { KIND_OF, sidesOf } from '../oxygen/sides'
 import {
   dayPart,
@@ -115,7 +116,8 @@ function checkDiabetes(claim: DiabetesClaim, context: ClaimValidationContext, re
   if (!period) return
   for (const other of others(claim, context)) {
     const known = diabetesUsePeriod(other)
-    if (known && periodsOverlap(period, known))
+    // Sensors are claimed beside strips and needles for the same days.
+    if (known && isSensorClaim(other) === isSensorClaim(claim) && periodsOverlap(period, known))
       report(`사용기간(${period.join('~')})이 다른 청구 이력과 겹칩니다`, '기간오류')
   }
 }
