@@ -50,3 +50,26 @@ test('instalments of one day keep the order in which they were noted', () => {
     [3, 3],
   ])
 })
+
+test.each([
+  ['an order', 0, 20_000],
+  ['a cancelled order', 1, 0],
+])('what is still to be paid for %s', async (_, is_canceled, unpaid) => {
+  const bed = { id: 1, name: '침대', quantity: 1, buyprice: 50_000, selected_target: '구입' }
+  const cash = { id: 1, paymentType: '현금', paymentStatus: '납부', paymentAmount: 30_000 }
+  const flags = {
+    hasRentalProduct: false,
+    hasOxygenGenerator: false,
+    hasDiabetesProduct: false,
+    hasAssistanceProduct: false,
+  }
+  fakeServer({
+    'GET /orderDetail/:id': () => ({ order: { num: 7, payment: '현금', is_canceled }, products: [bed] }),
+    'GET /orderType/:id': () => flags,
+    'GET /getPaymentHistory/:orderId': () => ({ data: [cash] }),
+  })
+  const order = createOrder(7, {}, { isOrder: true })
+  await order.load()
+  const payments = effectScope().run(() => usePayments(order))!
+  await vi.waitFor(() => expect([payments.paid, payments.unpaid]).toEqual([30_000, unpaid]))
+})

@@ -12,6 +12,7 @@ import {
   todayInKorea,
 } from '@/core'
 import { findAccounts } from '@/payments'
+import { sumOfLines } from '../../shared/line'
 import { isClaimKind } from '../../shared/order-kind'
 import type { StoredOrderState } from '../record/stored-order'
 import { accountMemo, changesByAccounts, isPaid } from './account-payments'
@@ -35,6 +36,10 @@ export function usePayments(order: StoredOrderState) {
       state.entries
         .filter(({ paymentStatus }) => isPaid(paymentStatus))
         .reduce((sum, { paymentAmount }) => sum + (Number(paymentAmount) || 0), 0),
+    ),
+    /** For a cancelled order nobody owes anything. */
+    unpaid: computed((): number =>
+      order.stored.is_canceled ? 0 : Math.max(0, sumOfLines(order.lines).total - state.paid),
     ),
     load,
     choose,
