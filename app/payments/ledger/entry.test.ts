@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { newEntry, rowErrorsOf, validateDepositEntry, type TypedEntry } from './entry'
+import { newEntry, rowErrorsOf, totalText, validateDepositEntry, type TypedEntry } from './entry'
 
 const today = '2024-03-05'
 const entry: TypedEntry = { ...newEntry(today), method: '현금', amount: 1000 }
@@ -21,3 +21,24 @@ test('the words of the server belong to their lines, those for no line to none',
   const texts = ['2번째 줄: 금액을 입력해주세요.', '9번째 줄: 날짜', '알 수 없는 오류']
   expect(rowErrorsOf(texts, ['a', 'b', 'c'])).toEqual([{ row: 'b', reason: '금액을 입력해주세요.' }])
 })
+
+test.each<[string, [TypedEntry['type'], number | null][]]>([
+  [
+    '합계 1,250원',
+    [
+      ['입금', 1000],
+      ['입금', null],
+      ['입금', 250],
+    ],
+  ],
+  ['합계 0원', [['출금', null]]],
+  [
+    '입금 합계 1,000원 · 출금 합계 300원',
+    [
+      ['출금', 300],
+      ['입금', 1000],
+    ],
+  ],
+])('lines come to "%s"', (text, lines) =>
+  expect(totalText(lines.map(([type, amount]) => ({ type, amount })))).toBe(text),
+)

@@ -1,4 +1,5 @@
 import type { DepositEntry, DepositFields } from '@bridge/server'
+import { $format } from '@/core'
 
 export const DEPOSIT_TYPES = ['입금', '출금'] as const
 const DEPOSIT_STATUSES = ['대기', '완료'] as const
@@ -67,6 +68,16 @@ export const entryFaults = (entry: TypedEntry, today: string) => ({
 /** The first thing that is wrong, or nothing. */
 export const validateDepositEntry = (entry: TypedEntry, today: string): string =>
   Object.values(entryFaults(entry, today)).find(Boolean) ?? ''
+
+/** What lines come to: what goes out is not added to what comes in. */
+export function totalText(lines: readonly Pick<TypedEntry, 'type' | 'amount'>[]): string {
+  const types = DEPOSIT_TYPES.filter((type) => lines.some((line) => line.type === type))
+  const sums = types.map((type) => {
+    const amounts = lines.map((line) => (line.type === type && Number(line.amount)) || 0)
+    return `합계 ${$format.price(amounts.reduce((sum, amount) => sum + amount, 0))}원`
+  })
+  return types.length === 1 ? sums[0] : types.map((type, at) => `${type} ${sums[at]}`).join(' · ')
+}
 
 /** A checked entry, as the server takes it. */
 export const sentEntry = ({ type, status, paidAt, method, billingMonth, amount, memo }: TypedEntry) =>
