@@ -67,9 +67,8 @@ function recipients({ records, input }: Call): Row {
        units.mobile_oxygen_number, units.mobile_product_name
      from basic_recipients recipient
      left join clients on clients.id = recipient.client_id
-     left join orders on orders.num = iif(clients.digits <> '',
-       (select max(num) from orders where digits = clients.digits and ${isRunning}),
-       (select max(num) from orders where name = clients.name and ${isRunning}))
+     left join orders on orders.num = (select max(num) from orders
+       where (digits = clients.digits or name = clients.name) and ${isRunning} and ${clientOfOrder})
      left join ${units} on units.order_id = orders.num
      where instr(coalesce(recipient.patient_name, ''), ?1) > 0
      order by recipient.num`,

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { addClient } from '../clients/client'
 import { dayText, type Row } from '../engine'
 import { registerUnit } from '../effects'
 import { placeOrder } from '../orders/order'
@@ -243,6 +244,15 @@ test('care cards, basic recipients and electricity discounts follow the units', 
     receipt_type: '동시접수',
     home_oxygen_number: 'H-1',
   })
+  // A namesake's papers are not his.
+  const { records } = server.as()
+  const nameless = addClient(records, { name: '노을', customer_type: '산소', sub_type: '기초' })
+  addClient(records, { name: '노을', number: '480902-1000004' })
+  const theirs = rent('노을', { number: '480902-1000004' }, 'H-2')
+  const list = (await ask('GET /getBasicRecipients')).data
+  expect(list.find((row: Row) => row.client_id === nameless.id)).toMatchObject({ order_id: null })
+  await ask(`DELETE /order/${theirs}`)
+
   const about = { num: (await recipient()).num, guarantee_institution: '수원시' }
   await ask('PUT /updateBasicRecipient', about)
   await ask('PUT /updateBasicRecipient', { ...about, guarantee_institution: '용인시' })
