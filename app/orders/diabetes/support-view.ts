@@ -32,18 +32,20 @@ function questionsOf(calc: DiabetesCalc, age: number, hasSensorLine: boolean) {
   }
 }
 
+/** Of a stored order a sensor is known by its product's name too. */
+export const sensorLineOf = (lines: readonly OrderLine[], isStored = false): OrderLine | undefined =>
+  lines.find(({ item }) => isSensor(item) || (isStored && sensorProductIn(wordsOf(item)) !== null))
+
 /**
- * All that the diabetes panel shows for what was entered and for the lines of the order. Of a stored order a sensor is
- * known by its product's name too, and a daily count of 0 is an answer: nothing is covered.
+ * All that the diabetes panel shows for what was entered and for the lines of the order. Of a stored order a daily count
+ * of 0 is an answer: nothing is covered.
  */
 export function supportView(calc: DiabetesCalc, lines: OrderLine[], isStored = false) {
   const age = calc.patientAge === '' ? ADULT : wholeNumber(calc.patientAge)
   const days = wholeNumber(calc.totalPeriodDays)
   const injections = wholeNumber(calc.insulinCount)
   const { diabetesType: type, insulinUsage: insulin } = calc
-  const sensorLine = lines.find(
-    ({ item }) => isSensor(item) || (isStored && sensorProductIn(wordsOf(item)) !== null),
-  )
+  const sensorLine = sensorLineOf(lines, isStored)
   const asks = questionsOf(calc, age, sensorLine !== undefined)
   /** A choice left over from a sensor that is no longer in the order has no effect. */
   const usesSensors = calc.useCGM && asks.sensors

@@ -36,6 +36,7 @@ const conditions = {
 }
 let claims: object[], sent: [string, Record<string, unknown>][]
 let isDown = false
+let orderLines = products
 
 const open = async () => {
   const order = createOrder(7, { orderUpdated: () => {} } as OrderNews)
@@ -46,7 +47,7 @@ const open = async () => {
 }
 
 beforeEach(() => {
-  ;[claims, sent, isDown] = [[{ num: 3, ...conditions }], [], false]
+  ;[claims, sent, isDown, orderLines] = [[{ num: 3, ...conditions }], [], false, products]
   vi.spyOn($dialog, 'alert').mockResolvedValue()
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const write = (path: string) => (body: object) => {
@@ -59,8 +60,14 @@ beforeEach(() => {
     'GET /getReturnOrders': () => ({ data: [] }),
     'GET /getAsOrders': () => ({ data: [] }),
     'GET /orderType/:id': () => ({ hasDiabetesProduct: true }),
-    'GET /orderDetail/:id': () => ({ order: { num: 7, name: '김하늘', number: '600101-2234567' }, products }),
-    'PUT /order/:id': () => ({}),
+    'GET /orderDetail/:id': () => ({
+      order: { num: 7, name: '김하늘', number: '600101-2234567' },
+      products: orderLines,
+    }),
+    'PUT /order/:id': ({ products }) => {
+      orderLines = orderLines.filter(({ id }) => products.some((line: StoredLine) => line.id === id))
+      return {}
+    },
     'GET /diabetesClaimData/:orderId': () => ({ data: claims }),
     'POST /diabetesClaimData': write('POST'),
     'PUT /diabetesClaimData/:num': write('PUT'),
@@ -97,6 +104,21 @@ test('a changed prescription counts as unsaved and is stored with the order', as
   await order.save()
   expect(sent).toMatchObject([['PUT', { bloodSugarCount: 4, diabetesType: '제2형당뇨' }]])
   expect(order.isChanged).toBe(false)
+})
+
+test('a sensor that is taken out of the order is claimed no longer, one put in its place is', async () => {
+  claims = [{ num: 3, ...conditions, continuous_glucose: 1 }]
+  const sensor = { ...supply, id: 3, name1: '연속혈당측정용 전극', quantity: 6, buyprice: 70_000 }
+  orderLines = [...products, sensor as StoredLine]
+  const { order, panel } = await open()
+  expect(order.isChanged).toBe(false)
+  const line = order.lines.pop()!
+  order.lines.push({ ...line })
+  expect(order.isChanged).toBe(false)
+  order.lines.pop()
+  await order.save()
+  expect(sent).toMatchObject([['PUT', { continuousGlucose: 0 }]])
+  expect(panel.calc.useCGM).toBe(false)
 })
 
 test('an order without a claim begins one, once', async () => {

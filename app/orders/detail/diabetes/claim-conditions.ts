@@ -1,4 +1,4 @@
-import { computed, reactive, ref } from 'vue'
+import { computed, reactive, ref, watch } from 'vue'
 import type { DiabetesClaimRecord } from '@bridge/server'
 import {
   $toast,
@@ -11,6 +11,7 @@ import {
   type Clash,
 } from '@/core'
 import { blankCalc, claimTypeOf, conditionsOf, useSupport, type DiabetesCalc } from '../../diabetes/support'
+import { sensorLineOf } from '../../diabetes/support-view'
 import { plainPhone, wholeNumber } from '../../shared/order-record'
 import type { StoredOrderState } from '../record/stored-order'
 
@@ -33,7 +34,7 @@ export function useClaimConditions(order: StoredOrderState) {
     residentNumber: () => order.fields.number,
   })
 
-  const conditions = (of: DiabetesCalc = calc) => ({
+  const conditions = (of: DiabetesCalc) => ({
     diabetesType: of.diabetesType,
     insulinUsage: of.insulinUsage,
     bloodTestCount: wholeNumber(of.bloodTestCount),
@@ -41,8 +42,17 @@ export function useClaimConditions(order: StoredOrderState) {
     totalPeriodDays: wholeNumber(of.totalPeriodDays),
     useCGM: of.useCGM,
   })
+  const hadSensor = ref(false)
+  watch(
+    () => order.storedLines,
+    (lines) => (hadSensor.value ||= !!sensorLineOf(lines, true)),
+    { immediate: true, flush: 'sync' },
+  )
+  /** A sensor that was taken out of the order is claimed no longer. */
+  const conditionsNow = () =>
+    conditions({ ...calc, useCGM: calc.useCGM && !(hadSensor.value && !support.view.sensorLine) })
   const recordOf = (): DiabetesClaimRecord => {
-    const { diabetesType, insulinUsage, useCGM, ...counts } = conditions()
+    const { diabetesType, insulinUsage, useCGM, ...counts } = conditionsNow()
     return {
       diabetesType: claimTypeOf(diabetesType),
       insulinType: insulinUsage,
@@ -52,14 +62,14 @@ export function useClaimConditions(order: StoredOrderState) {
       continuousGlucose: useCGM ? 1 : 0,
     }
   }
-  const stored = ref(conditions())
-  const isChanged = computed(() => contentOf(conditions()) !== contentOf(stored.value))
+  const stored = ref(conditions(calc))
+  const isChanged = computed(() => contentOf(conditionsNow()) !== contentOf(stored.value))
 
   /** Takes over what was left alone here. `num` is the order's claim, null while it has none. */
   async function read(): Promise<{ num: number | null; clashes: Clash[] }> {
     const { data } = await ask('GET /diabetesClaimData/:orderId', { orderId: order.id }, { silent: true })
     if (!data[0]) return { num: null, clashes: [] }
-    const mine = conditions()
+    const mine = conditionsNow()
     const useSensors = Boolean(data[0].continuous_glucose)
     const theirs = conditions({ ...calc, ...conditionsOf(data[0]), useCGM: useSensors })
     const { merged, clashes, base } = mergeEdits(stored.value, mine, theirs)
@@ -77,7 +87,7 @@ export function useClaimConditions(order: StoredOrderState) {
   async function store(): Promise<void> {
     // Another window may have begun the claim since: it is never begun twice.
     const { num, clashes } = await read()
-    const sent = conditions()
+    const sent = conditionsNow()
     if (num === null) {
       const { name, number, phone1 } = order.fields
       const patient = {
