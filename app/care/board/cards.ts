@@ -57,7 +57,7 @@ const said = (value: unknown) => String(value || '-')
 const name = (key: string, label = '성명') =>
   ({ key, label, type: 'name', width: '68px', format: said }) as const
 const day = (key: string, label: string) =>
-  ({ key, label, type: 'date', width: '94px', format: (value: unknown) => dayOf(value) || '-' }) as const
+  ({ key, label, type: 'date', width: '91px', format: (value: unknown) => dayOf(value) || '-' }) as const
 const kind = { key: 'rentalType', label: '구분', type: 'status', width: '66px', format: said } as const
 const product = (key: string) => ({ key, label: '제품명', least: 56, format: said })
 const number = (key: string, label = '제품바코드') => ({ key, label, width: '94px', format: said })
@@ -129,11 +129,11 @@ export function careCards(board: CareBoard) {
         ...[
           day('returnDate', '회수일'),
           day('inspectionDate', '점검일'),
-          { ...name('inspector', '점검자'), width: '62px' },
+          { ...name('inspector', '점검자'), width: '58px' },
           product('productName'),
           number('productBarcode'),
         ].map(sorted),
-        status,
+        { ...status, width: '74px' },
       ],
       add: { label: '추가', icon: 'plus', press: () => addRetrieval(board) },
       open: (row) => openRetrieval(board, row),
