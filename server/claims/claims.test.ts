@@ -170,6 +170,14 @@ test('the board joins order, client, collected units and suspension', async () =
     partialReturns: [{ kind: '휴대용', returnDate: '2026-02-01' }],
   })
 
+  // Another device of the kind takes the place of the one that came back.
+  const { order: stored, products } = await ask(`GET /orderDetail/${num}`)
+  registerUnit(scope, { number: 'B-2', name: '휴대용', kind: '휴대용' })
+  const another = { ...units[1], id: scope.records.first('stock_items', { bcode: 'B-2' })!.num }
+  await ask(`PUT /order/${num}`, { ...stored, products: [...products, another] })
+  const [again] = (await ask('GET /getAllOxygenPatients')).data.filter((row: Row) => row.num === mobile)
+  expect(again.is_returned).toBe(0)
+
   const swap = { orderId: num, oldOxyNumber: 'B-가정용', newOxyNumber: 'B-9', oxygenType: 'home' }
   await ask('POST /oxygenClaimData/updateOxygenNumber', swap)
   expect((await ask(`GET /getOxygenClaimDataById/${home}`)).data).toMatchObject({

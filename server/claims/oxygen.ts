@@ -76,7 +76,7 @@ function claimsOfOrder(call: Call): Row {
 
 /**
  * Every record of the company beside its order, its client and the state of its therapy. Units may have come back with
- * the whole order, or those of the record's kind alone.
+ * the whole order, or those of the record's kind alone, unless the order holds another one of it by now.
  */
 function board({ records }: Call): Row {
   const data = records.query(
@@ -98,6 +98,10 @@ function board({ records }: Call): Row {
          json_extract(rest, '$.return_reason') as reason
        from partial_collections group by 1, 2
      ) collected on collected.order_id = claim.order_id and collected.kind = json_extract(claim.rest, '$.receipt_type')
+       and not exists (
+         select 1 from order_lines line where line.order_id = claim.order_id and line.quantity > 0
+           and json_extract(line.rest, '$.name2') = collected.kind
+       )
      left join claim_suspensions suspension on suspension.num =
        (select max(num) from claim_suspensions where order_id = claim.order_id)
      where orders.deleted_at is null
