@@ -108,6 +108,15 @@ test('a refused upload says why, and is no success; a preview without an answer 
   await dialog('이관 실패').getByText('재고 점검 중입니다.').waitFor()
   await press('이관 실패', '확인')
   expect(await noticeOf('재고 이관').getAttribute('role')).toBe('alert')
+
+  // Whoever closes the outcome by Enter stands on the button again.
+  await run('재고 이관')
+  await press('재고 이관 완료', '확인')
+  const quantity = () => records().first('stock_items', { bcode: 'MIG-1' })!.quantity
+  const stored = quantity()
+  await run('재고 이관')
+  await press('이미 이관한 파일입니다', '취소')
+  expect(quantity()).toBe(stored)
 })
 
 test('home and portable invoice go into one claim; a receipt that fits two patients into none', async () => {

@@ -24,26 +24,28 @@ test('orders of another program come in with their customers and leave the stock
   const strips = records.first('stock_items', { bcode: '8800000000011' })!
   const headers = ['주문일자', '고객명', '인정번호', '구분', '바코드', '수량', '배송상태', '대여시작일']
   const result = await upload('uploadOrderExcel', 'order', headers, [
-    ['2025-03-02', '이관일', 'L0011112222', '구입', strips.bcode, 3, '배송완료', ''],
+    ['2025-03-02', '이관일', 'L0011112222', '구입', strips.bcode, '1,003개', '배송완료', ''],
     ['20250303', '이관이', '', '산소', 'M-1', 1, '배송완료', '2025-03-03'],
     ['', '날짜 없음', '', '', '', '', '', ''],
     ['2025-13-40', '이관삼', '', '', '', '', '', ''],
+    ['2025-03-04', '이관사', '', '', '', '두개', '', ''],
   ])
   expect(result).toMatchObject({
     rowsProcessed: 2,
-    rowsFailed: 2,
+    rowsFailed: 3,
     recipientsInserted: 1,
     recipientsSkipped: 1,
     failedRows: [
       { rowIndex: 4, error: expect.stringContaining("'주문일자' 값이 비어 있습니다.") },
       { rowIndex: 5, error: "'주문일자' 의 날짜 형식이 올바르지 않습니다. (입력값: 2025-13-40)" },
+      { rowIndex: 6, error: "'수량' 값이 숫자가 아닙니다. (입력값: 두개)" },
     ],
   })
   const [order] = records.list('orders', { name: '이관일' })
   expect(order).toMatchObject({
     orderdate: '2025-03-02',
     delivery_status: 1,
-    total_quantity: 3,
+    total_quantity: 1003,
     kind: 'diabetes',
   })
   expect(records.get('stock_items', strips.num)!.all_quantity).toBe(strips.all_quantity)

@@ -1,6 +1,6 @@
 import { ORDER_COLUMNS } from '@bridge/imports/columns'
 import { dayOfText } from '@bridge/imports/day'
-import { orderFault } from '@bridge/imports/orders'
+import { orderFault, piecesOf } from '@bridge/imports/orders'
 import type { Call, Route, Row, Scope } from '../engine'
 import { addHistory, clientOf, isRented, setUnitState, unitOf } from '../effects'
 import { addCustomer, categories } from '../clients/from-orders'
@@ -46,7 +46,7 @@ function takeOver(scope: Scope, row: Row): Row {
       : { name: product_category || product_name, name3: product_name ?? '' }
     const options = { bcode: [product_bcode ?? ''] }
     writeLines(records, num, [
-      { ...known, quantity: Number(product_quantity) || 1, selected_target: target, options },
+      { ...known, quantity: piecesOf(product_quantity), selected_target: target, options },
     ])
   }
   const order = records.get('orders', num)!

@@ -70,17 +70,25 @@ export async function hasReadableFile({ type, file }: MigrationCard): Promise<bo
   return !fault
 }
 
-/** An earlier try may have been taken: whoever repeats it has looked first. */
-async function mayRepeat(mark: string, { addsTo }: Upload): Promise<boolean> {
-  if (!addsTo || !unanswered.noteOf(mark)) return true
-  const answer = await $dialog.confirm({
-    kind: 'warning',
-    title: '이미 이관되었을 수 있습니다',
-    text: `앞서 이 파일을 올렸을 때 결과를 받지 못했습니다.\n${addsTo}을 먼저 확인해주세요. 이미 들어와 있으면 다시 올릴 때 두 번 저장됩니다.`,
-    ok: '없음을 확인했고, 다시 올립니다',
-    danger: true,
-    focus: 'cancel',
-  })
+/** What became of a file of this name that was brought lately: it was stored, or nobody knows. */
+type Earlier = 'stored' | 'unknown'
+
+/** What is brought again comes in again: whoever does so has looked first. */
+async function mayRepeat(earlier: Earlier | undefined, addsTo: string): Promise<boolean> {
+  if (!earlier) return true
+  const about =
+    earlier === 'stored'
+      ? {
+          title: '이미 이관한 파일입니다',
+          text: '앞서 이관된 행이 파일에 남아 있으면 두 번 저장됩니다.\n실패한 행이나 새로운 행만 남기고 올려주세요.',
+          ok: '확인했고, 다시 올립니다',
+        }
+      : {
+          title: '이미 이관되었을 수 있습니다',
+          text: `앞서 이 파일을 올렸을 때 결과를 받지 못했습니다.\n${addsTo}을 먼저 확인해주세요. 이미 들어와 있으면 다시 올릴 때 두 번 저장됩니다.`,
+          ok: '없음을 확인했고, 다시 올립니다',
+        }
+  const answer = await $dialog.confirm({ kind: 'warning', danger: true, focus: 'cancel', ...about })
   return answer === 'ok'
 }
 
@@ -91,19 +99,23 @@ export async function processUpload(card: MigrationCard): Promise<void> {
   const file = card.file!
   const { label } = MIGRATION_TEMPLATES[type]
   const upload = uploads[type]!
-  const mark = markOf(companyKey(), type, file)
+  // A workbook in which failed rows were put right keeps its name.
+  const mark = markOf(companyKey(), type, file.name)
+  const earlier = unanswered.noteOf<Earlier>(mark)
+  const note = (outcome?: Earlier) =>
+    upload.addsTo && outcome ? unanswered.keep(mark, outcome) : unanswered.forget(mark)
   card.isProcessing = true
   let isSent = false
   try {
     if (upload.preview && !(await upload.preview(file))) return
-    if (!(await mayRepeat(mark, upload))) return
-    unanswered.keep(mark, true)
+    if (upload.addsTo && !(await mayRepeat(earlier, upload.addsTo))) return
+    note('unknown')
     isSent = true
     const reply = await whileBusy(`${label} 이관 중...`, '잠시만 기다려주세요.', () =>
       upload.send(file),
     ).finally(() => upload.bringsClients && tellPage('refresh-clients'))
-    unanswered.forget(mark)
     const result = reply.data ?? (reply as MigrationUploadResult)
+    note(result.rowsProcessed ? 'stored' : earlier)
     const { kind, title, notice } = outcomeOf(label, result)
     card.result = { type: kind, message: notice }
     card.isProcessing = false
@@ -117,7 +129,7 @@ export async function processUpload(card: MigrationCard): Promise<void> {
       await $dialog.alert('warning', '이관 결과 확인 필요', text)
       return
     }
-    unanswered.forget(mark)
+    note(earlier)
     const text = uploadFailureText(error)
     console.error(`${label} 이관 실패:`, (error as Error).message)
     card.result = { type: 'error', message: text }
