@@ -65,7 +65,7 @@ beforeEach(() => {
       products: orderLines,
     }),
     'PUT /order/:id': ({ products }) => {
-      orderLines = orderLines.filter(({ id }) => products.some((line: StoredLine) => line.id === id))
+      orderLines = orderLines.filter(({ id }) => products!.some((line) => line.id === id))
       return {}
     },
     'GET /diabetesClaimData/:orderId': () => ({ data: claims }),
