@@ -44,3 +44,14 @@ test.each<[string, OrderPayment[], VirtualAccountRecord[], [number, string | nul
 ])('%s', (_, payments, rows, expected) => {
   expect(changesByAccounts(payments, rows).map(({ id, status }) => [id, status])).toEqual(expected)
 })
+
+test('a new account is known by its number from then on: equal instalments are told apart', () => {
+  const first = payment(1, '가상계좌: 신규생성 (농협)', { paymentStatus: '미납' })
+  const [open, paid] = [row('7', { REGDT: null }), row('8')]
+  const [{ memo, ...change }] = changesByAccounts([first], [open])
+  expect([memo, change]).toEqual(['가상계좌: 7 (농협)', { id: 1 }])
+  const second = payment(2, '가상계좌: 신규생성 (농협)')
+  expect(changesByAccounts([second, { ...first, memo }], [paid, open])).toEqual([
+    { id: 2, status: '납부', memo: '가상계좌: 8 (농협)' },
+  ])
+})

@@ -10,17 +10,23 @@ export const isPaid = (status: string | null | undefined): boolean =>
 const digits = (text: unknown) => textOf(text).replace(/\D/g, '')
 
 /** The account that the memo of a payment names, as "가상계좌: 123 (은행)". */
-const accountOf = ({ memo }: OrderPayment) => digits(/가상계좌\s*:\s*([\d\s-]+)/.exec(textOf(memo))?.[1])
+const accountOf = ({ memo }: Pick<OrderPayment, 'memo'>) =>
+  digits(/가상계좌\s*:\s*([\d\s-]+)/.exec(textOf(memo))?.[1])
 export const accountMemo = (account: string, bank?: string): string | null =>
   account ? `가상계좌: ${account}${bank ? ` (${bank})` : ''}` : null
 
 const statusOf = ({ RESULTCD, REGDT }: VirtualAccountRecord) =>
   !RESULTCD ? '대기' : RESULTCD === 'D000' ? (REGDT ? '납부' : '미납') : null
 
+/** The memo names it so until the number of a new account is known. */
+const NEW_ACCOUNT = '신규생성'
+
 export interface PaymentChange {
   id: number
-  /** Null: the account was never opened, so the payment goes. */
-  status: string | null
+  /** Null: the account was never opened, so the payment goes. Missing: it stays as it is. */
+  status?: string | null
+  /** With the number that the new account has got: the next one over the same amount is another one. */
+  memo?: string
 }
 
 /**
@@ -37,10 +43,13 @@ export function changesByAccounts(
   const settle = (payment: OrderPayment, row: VirtualAccountRecord | undefined) => {
     if (!row) return
     free.delete(row)
+    const { id, paymentStatus, memo } = payment
     const status = statusOf(row)
+    const numbered = textOf(memo).replace(NEW_ACCOUNT, digits(row.VANO))
     // Money that was counted stays counted.
-    if (!isPaid(payment.paymentStatus) && status !== payment.paymentStatus)
-      changes.push({ id: payment.id, status })
+    const isNews = !isPaid(paymentStatus) && status !== paymentStatus
+    const isNamed = !accountOf(payment) && accountOf({ memo: numbered }) && status !== null
+    if (isNews || isNamed) changes.push({ id, ...(isNews && { status }), ...(isNamed && { memo: numbered }) })
   }
 
   for (const payment of waiting.filter(accountOf)) {
@@ -50,7 +59,7 @@ export function changesByAccounts(
     )
     settle(payment, ofAmount[0] ?? known[0])
   }
-  for (const payment of waiting.filter((one) => !accountOf(one) && textOf(one.memo).includes('신규생성'))) {
+  for (const payment of waiting.filter((one) => !accountOf(one) && textOf(one.memo).includes(NEW_ACCOUNT))) {
     const since = dayOf(payment.paymentDate)
     const possible = [...free].filter(
       ({ PAYITEMAMT, PAYMASDT }) =>

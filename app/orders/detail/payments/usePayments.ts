@@ -128,7 +128,7 @@ export function usePayments(order: StoredOrderState) {
       await tellFailure(error, '결제 이력 저장 실패', '발송한 가상계좌를 결제 이력에 저장하지 못했습니다.')
     }
     await load()
-    state.accounts = await findAccounts(order.fields)
+    await followAccounts()
   }
 
   const patch = (id: number, fields: Partial<OrderPayment>) => {
@@ -182,10 +182,13 @@ export function usePayments(order: StoredOrderState) {
     state.isCounting = false
     const changes = changesByAccounts(state.entries, state.accounts)
     if (!changes.length) return
-    const sent = changes.map(({ id, status }) =>
+    const sent = changes.flatMap(({ id, status, memo }): Promise<unknown>[] =>
       status === null
-        ? ask('DELETE /deletePaymentHistory/:id', { id }, options)
-        : ask('POST /updatePaymentStatus/:id', { id, paymentStatus: status }, options),
+        ? [ask('DELETE /deletePaymentHistory/:id', { id }, options)]
+        : [
+            ...(status ? [ask('POST /updatePaymentStatus/:id', { id, paymentStatus: status }, options)] : []),
+            ...(memo ? [ask('POST /updatePaymentMemo/:id', { id, memo }, options)] : []),
+          ],
     )
     for (const result of await Promise.allSettled(sent)) {
       if (result.status === 'rejected') console.error('[가상계좌 상태동기화] 실패:', result.reason.message)
