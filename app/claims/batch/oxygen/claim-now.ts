@@ -16,7 +16,7 @@ export async function claimNow(
 ): ReturnType<BatchClaim['read']> {
   const { orderId } = listed
   if (!orderId) return '주문서가 없는 청구라 보내지 않았습니다.'
-  const [{ data, retrievalDate, partialReturns, deviceTypes = [] }, suspensions] = await Promise.all([
+  const [{ data, retrievalDate, partialReturns, deviceTypes }, suspensions] = await Promise.all([
     ask('GET /oxygenClaimData/:orderId', { orderId }, { silent: true }),
     ask('GET /oxygenSuspension/:orderId', { orderId }, { silent: true }),
   ])
@@ -24,7 +24,7 @@ export async function claimNow(
   if (!claim) return '청구 이력이 삭제되어 보내지 않았습니다.'
   const isBack =
     Boolean(retrievalDate) ||
-    (partialReturns ?? []).some(({ kind }) => kind === claim.receipt_type && !deviceTypes.includes(kind))
+    (partialReturns ?? []).some(({ kind }) => kind === claim.receipt_type && !deviceTypes?.includes(kind))
   const row = patientRow({
     ...listed.record,
     ...claim,
