@@ -152,6 +152,17 @@ test('a unit that somebody else rents is refused with the sentence that the page
   for (const num of [old, collected, other, holder]) await ask(`DELETE /order/${num}`)
 })
 
+test('a number written down beside a concentrator is the device that goes out', async () => {
+  const written = (number: string) => ({ ...unitLine('H-1'), options: { bcode: [number] } })
+  const num = await place('다른 번호', written('H-2'))
+  expect(store('H-1', 'H-2').slice(1)).toEqual(['H-1 1 매장', 'H-2 0 다른 번호'])
+  await ask(`PUT /order/${num}`, { products: [{ ...unitLine('H-2'), options: { bcode: ['H-1'] } }] })
+  expect(store('H-1', 'H-2').slice(1)).toEqual(['H-1 0 다른 번호', 'H-2 1 매장'])
+  const refused = await ask(`PUT /order/${num}`, { products: [written('H-9')] })
+  expect([refused.status, refused.message]).toEqual([400, '등록되지 않은 산소발생기입니다. (H-9)'])
+  await ask(`DELETE /order/${num}`)
+})
+
 test('devices are collected one by one, each can be undone, and the last one ends the rental', async () => {
   const num = await place('두 대', unitLine('H-1'), unitLine('M-1'), stripLine(1))
   const collect = (number: string) =>

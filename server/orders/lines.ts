@@ -1,4 +1,5 @@
 import { refuse, type Records, type Row } from '../engine'
+import { barcodesOf, isOxygenLine, unitOf } from '../effects'
 import { summaryOf } from './summary'
 
 /** The number of an item of the own stock. Below lies the insured list, above lie the shops' catalogues. */
@@ -8,6 +9,16 @@ const pick = (from: Row, ...names: string[]) =>
   Object.fromEntries(names.filter((name) => from[name] !== undefined).map((name) => [name, from[name]]))
 
 const names = ['name0', 'name1', 'name2', 'name3', 'name4', 'code', 'company']
+
+/** A concentrator of the stock is known by its number: whoever writes down another one takes that device instead. */
+function deviceOf(records: Records, id: number, sent: Row): Row | undefined {
+  const own = records.get('stock_items', id)
+  const [number, ...more] = barcodesOf({ options: sent.options, bcode: own?.bcode })
+  if (!own?.bcode || !isOxygenLine(own) || sent.quantity < 0 || more.length || number === own.bcode) return own
+  const meant = records.first('stock_items', { bcode: number })
+  if (!meant && !unitOf(records, number)) refuse(400, `등록되지 않은 산소발생기입니다. (${number})`)
+  return meant ?? own
+}
 
 /** What a line is of. It keeps the names of its item, which may change or go later. */
 function itemOf(records: Records, sent: Row): Row {
@@ -42,10 +53,10 @@ function itemOf(records: Records, sent: Row): Row {
   }
   const id = sent.b_product_id || sent.product_id || sent.id
   const b_product_id = ownItem(id)
-  const own = b_product_id && records.get('stock_items', b_product_id)
+  const own = b_product_id && deviceOf(records, b_product_id, sent)
   if (own) {
     const facts = pick(own, ...names, 'bcode', 'icode', 'target', 'type', 'pieces_per_box', 'tax')
-    return { b_product_id, product_id: null, name: own.name0, ...facts }
+    return { b_product_id: own.num, product_id: null, name: own.name0, ...facts }
   }
   const insured = id && !b_product_id ? records.get('insured_products', id) : undefined
   const { pitem, pname, pcode, company_name, target } = { ...insured, ...sent }
