@@ -14,7 +14,8 @@ const names = ['name0', 'name1', 'name2', 'name3', 'name4', 'code', 'company']
 function deviceOf(records: Records, id: number, sent: Row): Row | undefined {
   const own = records.get('stock_items', id)
   const [number, ...more] = barcodesOf({ options: sent.options, bcode: own?.bcode })
-  if (!own?.bcode || !isOxygenLine(own) || sent.quantity < 0 || more.length || number === own.bcode) return own
+  if (!own?.bcode || !isOxygenLine(own) || sent.quantity < 0 || more.length || number === own.bcode)
+    return own
   const meant = records.first('stock_items', { bcode: number })
   if (!meant && !unitOf(records, number)) refuse(400, `등록되지 않은 산소발생기입니다. (${number})`)
   return meant ?? own
