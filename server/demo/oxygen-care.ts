@@ -100,6 +100,7 @@ function addDiscounts(company: Company, units: Row[]): void {
     .filter((unit) => unit.oxy_rental_type === '1' && chance.isTrue(0.6))
     .map((unit) => {
       const claim = scope.records.first('oxygen_claims', { order_id: unit.order_id }, { sort: 'num desc' })
+      const applied = chance.isTrue(0.7) && dayAfter(unit.oxy_rental_start, chance.between(5, 40))
       return {
         ...holderOf(company, unit),
         product_name: unit.oxy_name,
@@ -107,7 +108,7 @@ function addDiscounts(company: Company, units: Row[]): void {
         rental_start: unit.oxy_rental_start,
         rental_end: unit.oxy_rental_end,
         oxygen_id: claim?.num ?? null,
-        kepco_apply_date: chance.isTrue(0.7) ? dayAfter(diary.today, -chance.between(5, 200)) : null,
+        kepco_apply_date: applied && applied <= diary.today ? applied : null,
       }
     })
   ask(company, 'POST /addElectricDiscounts', { targets: [...targets, ...endedDiscounts(company)] })

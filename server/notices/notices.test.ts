@@ -15,7 +15,9 @@ test('patients whose prescription ends in 30, 14, 7 or 1 days are told once', as
   order('아직', 15)
   const silent = order('번호 없음', 1, '')
   const setting = { auto_send: true, auto_send_message: '{name} {days}일 {company}' }
-  for (const { num } of [told, silent]) {
+  const leaving = order('회수 중', 14)
+  records.change('orders', leaving.num, { delivery_status: 3 })
+  for (const { num } of [told, silent, leaving]) {
     await server.ask('POST /notification/toggle-auto-send', { orderId: num, ...setting }, 'staff')
   }
   const check = async () => (await server.ask('POST /notification/check-prescription', {}, 'staff')).body.data

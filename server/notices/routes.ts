@@ -13,7 +13,7 @@ export const noticeTables: Tables = {
 const daysBefore = [30, 14, 7, 1]
 const defaultText = '[{company}] {name}님, 처방전 만료 {days}일 전입니다. 처방전 재발급 후 전달 부탁드립니다.'
 
-/** Writes the messages that are due today, each once. */
+/** Writes the messages that are due today, each once; whose unit is being collected needs no prescription. */
 function check(call: Call): Row {
   const { records, allRecords, company } = call
   const companyName = allRecords.get('companies', company)?.name ?? ''
@@ -23,7 +23,7 @@ function check(call: Call): Row {
     const due = records.list('orders', {
       auto_send: 1,
       oxygen_end,
-      delivery_status: [1, 2, 3, 5],
+      delivery_status: [1, 2, 5],
       deleted_at: null,
     })
     for (const order of due) {

@@ -66,5 +66,7 @@ test("a recipient's account and the company's never mix, and the company's is no
   const own = { ...recipient, bank_name: '우리은행', account_number: '77' }
   expect(recipientFields(own)).toMatchObject({ accountNumber: '77', accountHolder: '', accountResident: '' })
   expect(sentRecipient(recipientFields(own))).toMatchObject({ bank_name: '우리은행', account_number: '77' })
-  expect(contractOf(recipientClaim(own, []), own).isPatientsAccount).toBe(true)
+  const claim = recipientClaim(own, [])
+  expect(contractOf(claim, own).isPatientsAccount).toBe(true)
+  expect([claimPaper(claim, own).payee, claimPaper(claim, recipient).payee]).toEqual(['1', '2'])
 })

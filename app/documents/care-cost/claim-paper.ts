@@ -73,13 +73,13 @@ function claimedDevice(claim: RecipientClaim, side: 'home' | 'mobile'): ClaimedD
   }
 }
 
-export function claimPaper(claim: RecipientClaim, { visit_type }: BasicRecipient): ClaimPaper {
+export function claimPaper(claim: RecipientClaim, recipient: BasicRecipient): ClaimPaper {
   const { name, number, address } = claim.patient
   const phone = formatPhoneNumber(claim.patient.phone)
   return {
     patient: { name, ...residentHalves(number), address, phone },
     disease: { ...claim.disease },
-    visit: Number(visit_type) === 1 ? '1' : '2',
+    visit: Number(recipient.visit_type) === 1 ? '1' : '2',
     prescribedOn: dottedDay(claim.prescribedOn),
     provider: $globalState.company,
     home: claimedDevice(claim, 'home'),
@@ -87,7 +87,7 @@ export function claimPaper(claim: RecipientClaim, { visit_type }: BasicRecipient
     ownShare: '',
     claimed: '',
     requestedOn: '',
-    payee: '2',
+    payee: hasOwnAccount(recipient) ? '1' : '2',
     homeCount: '',
     mobileCount: '',
     date: todayInKorea(),
