@@ -1,5 +1,5 @@
-import { shallowReactive, watch } from 'vue'
-import { ask } from '@/core'
+import { nextTick, shallowReactive, watch } from 'vue'
+import { ask, onReturn } from '@/core'
 import { useList, type List, type ListOptions, type ListRequest } from '@/shell/ui'
 import { INSPECTION_STATUSES, latestFirst, RETRIEVAL_STATUSES, retrievalsOf, targetsOf } from './inspections'
 import { recipientOf } from './recipients'
@@ -17,6 +17,9 @@ export type CareList<Row extends object> = List<Row, CardFilter>
 const records = <Row extends { num: number }>(
   read: (request: ListRequest) => Promise<{ data: Row[] }>,
 ): List<Row> => useList<Row>({ key: 'num', read: async (_, request) => (await read(request)).data })
+
+/** The lists are read because the page was left for a while: every card stays where it was. */
+let isReturning = false
 
 /** Numbers of rows whose state was changed here: they stay in sight until something else is asked for. */
 type Staying = Set<number>
@@ -45,7 +48,7 @@ function cardOf<Row extends object>(
   })
   watch(
     () => from.loading,
-    () => (list.page = 1),
+    () => isReturning || (list.page = 1),
   )
   watch([() => from.loading, () => list.question], () => staying?.clear())
   return list
@@ -141,6 +144,14 @@ export function useCareBoard() {
   const sources = [devices, terminated, targets, retrievals, discounts, recipients]
   const isLoading = () => sources.some(({ loading }) => loading)
 
+  const reload = () => Promise.all(sources.map((list) => list.reload()))
+  onReturn(async () => {
+    isReturning = true
+    await reload()
+    await nextTick()
+    isReturning = false
+  })
+
   return {
     devices,
     targets,
@@ -154,7 +165,7 @@ export function useCareBoard() {
       if (isLoading()) await new Promise((done) => watch(isLoading, done, { once: true }))
     },
     /** Something was done with an order: its units may have come back, or be others. */
-    reloadRentals: () => Promise.all(sources.map((list) => list.reload())),
+    reloadRentals: reload,
   }
 }
 export type CareBoard = ReturnType<typeof useCareBoard>
