@@ -1,7 +1,7 @@
 import type { AutoCrawlStatus } from '@bridge/index'
 import { expect, test } from 'vitest'
 import { crawlNotice, lastCrawls } from './auto-crawl'
-import { visibleEntries } from './main-menu'
+import { hasPage, visibleEntries } from './main-menu'
 import { messageAge } from './message-age'
 
 const forManufacturers = ['주문 관리', '재고 관리', '대여 관리', '의료기 관리', '공지사항']
@@ -18,6 +18,18 @@ test.each([
 ])('the menu of %s', (_, user, labels) =>
   expect(visibleEntries(user).map(({ label }) => label)).toEqual(labels),
 )
+
+test.each([
+  ['/account', { company_key: 43 }, true],
+  ['/account', { company_key: 2 }, false],
+  ['/claim/diabetes', { company_features: ['diabetes'] }, true],
+  ['/claim/diabetes', {}, false],
+  ['/claim/list', {}, true],
+  ['/claim/list', { role: 'manufacturer' }, false],
+  ['/manage/partner', { company_key: 2 }, false],
+  ['/manage/client', { role: 'manufacturer' }, true],
+  ['/elsewhere', {}, true],
+])('%s for %o: %s', (path, user, has) => expect(hasPage(path, user)).toBe(has))
 
 const now = new Date(2026, 4, 10, 12)
 test.each([

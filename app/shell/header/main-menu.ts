@@ -1,3 +1,5 @@
+import { hasSectionPage } from '../ui/section-menus'
+
 export interface MainMenuEntry {
   label: string
   path: string
@@ -19,10 +21,22 @@ const MAIN_MENU: readonly MainMenuEntry[] = [
   { label: '공지사항', path: '/announcement' },
 ]
 
-export function visibleEntries(user: { role?: string; company_key?: unknown }): MainMenuEntry[] {
+interface User {
+  role?: string
+  company_key?: unknown
+  company_features?: readonly string[]
+}
+
+export function visibleEntries(user: User): MainMenuEntry[] {
   return MAIN_MENU.filter(
     ({ notForManufacturers, companies }) =>
       !(notForManufacturers && user.role === 'manufacturer') &&
       (!companies || companies.includes(Number(user.company_key))),
   )
+}
+
+/** Whether the menus lead this user to a page; one that they do not know is everybody's. */
+export function hasPage(path: string, user: User): boolean {
+  const entry = MAIN_MENU.find((one) => `${path}/`.startsWith(`${one.path}/`))
+  return (!entry || visibleEntries(user).includes(entry)) && hasSectionPage(path, user)
 }

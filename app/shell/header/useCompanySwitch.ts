@@ -1,4 +1,5 @@
 import { computed, ref } from 'vue'
+import { useRouter } from 'vue-router'
 import type { SharedCompany } from '@bridge/server'
 import {
   $globalState,
@@ -10,6 +11,7 @@ import {
   storeSession,
   tellFailure,
 } from '@/core'
+import { hasPage } from './main-menu'
 
 const SWITCH_KEYS = ['originalCompanyKey', 'originalCompanyName', 'isSwitchedCompany', 'currentCompanyKey']
 
@@ -41,6 +43,7 @@ const BACK = {
  * read at the start holds as long as the page.
  */
 export function useCompanySwitch() {
+  const router = useRouter()
   const switched = restoreCompanySwitchState()
   const sharedCompanies = ref<SharedCompany[]>([])
   const isSwitching = ref(false)
@@ -81,6 +84,9 @@ export function useCompanySwitch() {
         SWITCH_KEYS.forEach((key, index) => localStorage.setItem(key, String(kept[index])))
       }
       await storeSession(token, userInfo)
+      // A page that the other company does not have gives way to one that everybody has.
+      if (!hasPage(router.currentRoute.value.path, userInfo))
+        history.replaceState(null, '', router.resolve('/order').href)
       // Nothing more can be switched until the new page stands.
       return reloadPage()
     } catch (error) {

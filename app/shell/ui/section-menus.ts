@@ -41,10 +41,12 @@ export const SECTION_MENUS = {
 
 export type Section = keyof typeof SECTION_MENUS
 
-export function visibleMenus(
-  section: Section,
-  company: { company_key?: unknown; company_features?: readonly string[] },
-): SectionMenu[] {
+interface Company {
+  company_key?: unknown
+  company_features?: readonly string[]
+}
+
+export function visibleMenus(section: Section, company: Company): SectionMenu[] {
   const features = company.company_features ?? []
   const menus: readonly SectionMenu[] = SECTION_MENUS[section].menus
   return menus.filter(
@@ -61,3 +63,10 @@ export function currentMenu(section: Section, path: string): string | null {
   if (plain === basePath) return ''
   return plain.startsWith(`${basePath}/`) ? plain.slice(basePath.length + 1).split('/')[0] : null
 }
+
+/** Whether a company has the page of a path; one that no section names is everybody's. */
+export const hasSectionPage = (path: string, company: Company): boolean =>
+  (Object.keys(SECTION_MENUS) as Section[]).every((section) => {
+    const isThis = ({ page }: SectionMenu) => page === currentMenu(section, path)
+    return !SECTION_MENUS[section].menus.some(isThis) || visibleMenus(section, company).some(isThis)
+  })
