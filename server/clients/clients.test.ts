@@ -37,6 +37,16 @@ test('the same name and number is one client; namesakes without a number are two
     (await ask('POST /checkAndRegisterRecipient', { name: '한별', number, checkOnly: true })).body.exists
   expect([await exists('5001011000009'), await exists('')]).toEqual([false, true])
   expect((await ask('POST /registerRecipient', {})).body.missingFields).toEqual({ name: '고객명' })
+
+  // Nor does a correction make one person of two records; what is double already can still be changed.
+  const { id } = await register({ name: '이바다', number: '4809021000003' })
+  const change = async (on: string, fields: Row) => (await ask(on, fields)).body
+  expect((await change('PUT /updateRecipient', { num: id, ...known })).message).toContain('이미 존재')
+  const { failedRows } = await change('PUT /bulkUpdateRecipients', { recipients: [{ num: id, ...known }] })
+  expect(failedRows).toMatchObject([{ num: id, error: expect.stringContaining('이미 존재') }])
+  server.as().records.change('clients', id, known)
+  expect((await change('PUT /updateRecipient', { num: id, ...known, phone1: '010' })).success).toBe(true)
+  await ask('DELETE /deleteRecipient', { recipientId: id })
 })
 
 test('the list of basic recipients follows the class of the client', async () => {
@@ -44,10 +54,15 @@ test('the list of basic recipients follows the class of the client', async () =>
     (await ask('GET /getBasicRecipients')).body.data.some((row: Row) => row.patient_name === '새봄')
   const { id } = await register({ name: '새봄', customer_type: '산소', sub_type: '기초' })
   expect(await listed()).toBe(true)
+  const { num } = server.as().records.first('basic_recipients', { client_id: id })!
+  await ask('PUT /updateBasicRecipient', { num, guarantee_institution: '수원시청' })
   await ask('PUT /bulkUpdateTarget', { recipientIds: [id], customerType: '산소', subType: '일반' })
   expect(await listed()).toBe(false)
   await ask('PUT /updateRecipient', { num: id, name: '새봄', sub_type: '기초' })
   expect(await listed()).toBe(true)
+  expect((await ask('GET /getBasicRecipients', { search: '새봄' })).body.data).toMatchObject([
+    { num, guarantee_institution: '수원시청' },
+  ])
   await ask('DELETE /deleteRecipient', { recipientId: id })
   expect(await listed()).toBe(false)
 })

@@ -85,11 +85,23 @@ function register(call: Call): Row {
   return { data: addClient(call.records, fields), message: '고객이 등록되었습니다.' }
 }
 
+const GONE = '고객을 찾을 수 없습니다.'
+
+/** Why somebody cannot become what was typed; "" where nothing speaks against it. */
+function faultOfChange(records: Records, id: unknown, fields: Row): string {
+  const before = records.get('clients', id)
+  if (!before) return GONE
+  const { name, number } = { ...before, ...fields }
+  if (!String(name ?? '').trim()) return '고객명을 입력해주세요.'
+  const isSomebodyElse = String(name).trim() !== before.name || digitsOf(number) !== before.digits
+  return isSomebodyElse && samePerson(records, { name, number }) ? '이미 존재하는 고객입니다.' : ''
+}
+
 function change(call: Call): Row {
   const fields = without(clientFields(call), 'num')
-  if ('name' in fields && !String(fields.name ?? '').trim()) refuse(400, '고객명을 입력해주세요.')
+  const fault = faultOfChange(call.records, call.input.num, fields)
+  if (fault) refuse(fault === GONE ? 404 : 400, fault)
   const client = changeClient(call.records, call.input.num, fields)
-  if (!client) refuse(404, '고객을 찾을 수 없습니다.')
   return { data: client, message: '고객 정보가 수정되었습니다.' }
 }
 
@@ -98,12 +110,9 @@ function changeMany({ records, input }: Call): Row {
   const failedRows: Row[] = []
   const rows: Row[] = Array.isArray(input.recipients) ? input.recipients : []
   for (const { num, ...fields } of rows) {
-    const error = !String(fields.name ?? '').trim()
-      ? '고객명을 입력해주세요.'
-      : changeClient(records, num, fields)
-        ? ''
-        : '고객을 찾을 수 없습니다.'
+    const error = faultOfChange(records, num, fields)
     if (error) failedRows.push({ num, name: fields.name, error })
+    else changeClient(records, num, fields)
   }
   return { message: `${rows.length - failedRows.length}명의 고객 정보가 수정되었습니다.`, failedRows }
 }
@@ -119,7 +128,7 @@ function changeClass({ records, input }: Call): Row {
 
 function remove({ records, input }: Call): Row {
   const id = Number(input.recipient_id)
-  if (!records.remove('clients', { id })) refuse(404, '고객을 찾을 수 없습니다.')
+  if (!records.remove('clients', { id })) refuse(404, GONE)
   records.remove('basic_recipients', { client_id: id })
   return { message: '고객이 삭제되었습니다.' }
 }

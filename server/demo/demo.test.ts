@@ -227,7 +227,7 @@ const shown: [string, number, string][] = [
   [
     'recipients who are not on the list yet',
     1,
-    `select 1 from clients where customer_type = '산소' and sub_type = '기초' and id not in (select client_id from basic_recipients)`,
+    `select 1 from clients where customer_type = '산소' and sub_type = '기초' and id not in (select client_id from basic_recipients where ended = 0)`,
   ],
   ['care cards', 5, 'select 1 from care_cards'],
   ['signatures', 5, 'select 1 from patient_signatures'],

@@ -70,7 +70,7 @@ function recipients({ records, input }: Call): Row {
      left join orders on orders.num = (select max(num) from orders
        where (digits = clients.digits or name = clients.name) and ${isRunning} and ${clientOfOrder})
      left join ${units} on units.order_id = orders.num
-     where instr(coalesce(recipient.patient_name, ''), ?1) > 0
+     where ended is not 1 and instr(coalesce(recipient.patient_name, ''), ?1) > 0
      order by recipient.num`,
     [String(input.search ?? '').trim()],
   )
@@ -87,7 +87,7 @@ function recipientCandidates({ records }: Call): Row {
        json_extract(orders.rest, '$.rental_end') as rental_end, units.*
      from orders join ${units} on units.order_id = orders.num join clients on ${clientOfOrder}
      where clients.sub_type in ('기초', '의료급여')
-       and not exists (select 1 from basic_recipients where client_id = clients.id)
+       and not exists (select 1 from basic_recipients where client_id = clients.id and ended is not 1)
      order by orders.name`,
   )
   return { data }
@@ -104,6 +104,14 @@ function keepInstitutions({ records }: Call, recipient: Row): void {
     { recipient_num: recipient.num, ...names },
     { last_saved_at: timeText() },
   )
+}
+
+function endRecipient({ records, input }: Call): Row {
+  const num = Number(input.num) || null
+  const [entry] = records.list('basic_recipients', { num }).filter(({ ended }) => !ended)
+  if (!entry) refuse(404, '해당 정보를 찾을 수 없습니다.')
+  records.change('basic_recipients', entry.num, { ended: 1 })
+  return { message: '삭제되었습니다.' }
 }
 
 /** Visits are written and read under different names. */
@@ -179,7 +187,7 @@ export const careRoutes: Route[] = [
   },
   { on: 'GET /getBasicRecipients', run: recipients },
   { on: 'PUT /updateBasicRecipient', update: 'basic_recipients', after: keepInstitutions },
-  { on: 'DELETE /deleteBasicRecipient', remove: 'basic_recipients' },
+  { on: 'DELETE /deleteBasicRecipient', run: endRecipient },
   { on: 'GET /getBasicRecipientCandidates', run: recipientCandidates },
   {
     on: 'GET /getBasicRecipientInstitutionHistory',

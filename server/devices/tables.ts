@@ -37,8 +37,9 @@ export const deviceTables: Tables = {
   },
   basic_recipients: {
     key: 'num',
-    columns: { client_id: 'clients', patient_name: 'text' },
+    columns: { client_id: 'clients', patient_name: 'text', ended: 'integer' },
     defaults: {
+      ended: 0,
       guarantee_institution: null,
       medical_aid_institution: null,
       medical_institution_code: null,
