@@ -246,7 +246,7 @@ export function claimSubmission(
     const { default: ClaimChoice } = await import('./ClaimChoice.vue')
     return $dialog.form<AnyClaim>(
       ClaimChoice,
-      { claims: candidates },
+      { kind: claim.kind, claims: candidates },
       { title: '청구 이력 선택', ok: '선택', cancel: '취소', width: '500px' },
     )
   }
