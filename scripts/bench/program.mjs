@@ -71,21 +71,42 @@ export async function bareTime({ asked, atOnce = false, content = '.MainContent'
 
 export const median = (numbers) => numbers.toSorted((a, b) => a - b)[Math.floor(numbers.length / 2)]
 
+/** What a page itself keeps. The rest is the browser's: compiled code, its layout, the free places of hash tables. */
+const OWN = new Set([
+  'object',
+  'closure',
+  'string',
+  'concatenated string',
+  'sliced string',
+  'regexp',
+  'bigint',
+])
+const OWN_ARRAYS = new Set(['(object elements)', '(object properties)'])
+
 /**
- * The kilobytes that 200 times leave behind. Whatever one time leaves, every round leaves again; what the engine learns
- * of the code, it learns once.
+ * The kilobytes that 200 times leave behind. Only what the page keeps is counted: the engine goes on compiling for hundreds
+ * of times and forgets code again, which is many times as much as a leak that matters.
  */
-export async function grownBy(page, repeat, round = 25) {
+export async function grownBy(page, repeat, times = 50) {
   const session = await page.context().newCDPSession(page)
-  const heap = async () => {
-    await session.send('HeapProfiler.collectGarbage')
-    return (await session.send('Runtime.getHeapUsage')).usedSize / 1024
+  let chunks
+  session.on('HeapProfiler.addHeapSnapshotChunk', ({ chunk }) => chunks.push(chunk))
+  const kept = async () => {
+    chunks = []
+    await session.send('HeapProfiler.takeHeapSnapshot')
+    const { snapshot, nodes, strings } = JSON.parse(chunks.join(''))
+    const { node_fields: fields, node_types: types } = snapshot.meta
+    const [type, name, size] = ['type', 'name', 'self_size'].map((field) => fields.indexOf(field))
+    let bytes = 0
+    for (let at = 0; at < nodes.length; at += fields.length) {
+      const isOwn = OWN.has(types[type][nodes[at + type]]) || OWN_ARRAYS.has(strings[nodes[at + name]])
+      if (isOwn) bytes += nodes[at + size]
+    }
+    return bytes / 1024
   }
-  await repeat(2 * round)
-  const sizes = [await heap()]
-  for (let count = 0; count < 4; count++) {
-    await repeat(round)
-    sizes.push(await heap())
-  }
-  return (200 / round) * Math.min(...sizes.slice(1).map((size, at) => size - sizes[at]))
+  // What is made once, and then kept for the next time, is no leak.
+  await repeat(times)
+  const before = await kept()
+  await repeat(times)
+  return (200 / times) * ((await kept()) - before)
 }
