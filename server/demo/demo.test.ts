@@ -89,6 +89,7 @@ const contradictions: [string, string][] = [
     'a bank account that was overdrawn',
     `select id from bank_transactions where cast(json_extract(rest, '$.Balance') as integer) < 0`,
   ],
+  ['a payment of nothing', 'select id from order_payments where coalesce(payment_amount, 0) <= 0'],
   [
     'a movement after which the bank account does not hold what it should',
     `select id from (select id, json_extract(rest, '$.Balance') as balance,
@@ -246,7 +247,7 @@ const shown: [string, number, string][] = [
   ...['납부', '미납', '대기'].map((status): [string, number, string] => [
     `payments ${status}`,
     3,
-    having('order_payments', 'payment_status', status),
+    `select 1 from order_payments where payment_status = '${status}'`,
   ]),
   ['suspended therapies', 2, having('claim_suspensions', 'action', '중지')],
   ['open rejections', 1, 'select 1 from claim_rejections where resolved = 0'],

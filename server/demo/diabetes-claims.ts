@@ -41,12 +41,14 @@ function partsOf({ scope }: Company, order: Row): Row[][] {
   return [lines.filter(isSensor), lines.filter((line) => !isSensor(line))].filter(({ length }) => length)
 }
 
-/** What the customer pays of such a purchase. */
+/** What the customer pays of such a purchase: all of it without a prescription. */
 export const diabetesShare = (company: Company, order: Row, eligibility: string): number =>
-  partsOf(company, order).reduce((sum, lines) => {
-    const info = { ...order.diabetes_claim_info, useCGM: isSensor(lines[0]) }
-    return sum + sumOf(lines) - support(info, sumOf(lines), eligibility)
-  }, 0)
+  order.diabetes_claim_info
+    ? partsOf(company, order).reduce((sum, lines) => {
+        const info = { ...order.diabetes_claim_info, useCGM: isSensor(lines[0]) }
+        return sum + sumOf(lines) - support(info, sumOf(lines), eligibility)
+      }, 0)
+    : order.total_amount
 
 export function noteDiabetesClaims(company: Company, customer: Customer, order: Row): void {
   for (const lines of partsOf(company, order)) noteClaim(company, customer, order, lines)

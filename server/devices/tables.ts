@@ -30,7 +30,11 @@ export const deviceTables: Tables = {
   },
   oxygen_schedules: { key: 'num', columns: { oxy_number: 'text', start_date: 'text' } },
   /** What happened to a rental: extensions, payments, and what the server notes itself. */
-  rental_history: { key: 'num', columns: { order_id: 'orders', type: 'text' }, indexes: ['order_id'] },
+  rental_history: {
+    key: 'num',
+    columns: { order_id: 'orders', type: 'text', payment_amount: 'integer', payment_status: 'text' },
+    indexes: ['order_id'],
+  },
   electric_discounts: {
     key: 'num',
     columns: { oxy_number: 'text', patient_name: 'text', order_id: 'orders' },

@@ -5,28 +5,44 @@ const valid = `orders.deleted_at is null and orders.is_canceled = 0`
 /** Those of the days that were asked for. */
 const counted = `${valid} and orders.orderdate between ?1 and ?2`
 
-/** The rent for which rentals were extended. That of the first month stands in the order. */
-const extensions = `select order_id, substr(entry.created_at, 1, 10) as day,
-    json_extract(entry.rest, '$.payment_amount') as amount, json_extract(entry.rest, '$.payment_status') as status
+const isPaid = `payment_status in ('납부', '입금', '완료')`
+
+/** What was earned: by orders, and by rentals that were extended. The rent of their first month stands in the order. */
+const sales = `select orderdate as day, centername, 1 as orders, total_amount as billed, 0 as collected
+  from orders where ${valid}
+  union all select substr(entry.created_at, 1, 10), centername, 0, payment_amount, iif(${isPaid}, payment_amount, 0)
   from rental_history entry join orders on orders.num = order_id where type = '연장' and ${valid}`
 
-/** What was earned on which day, by orders and by extensions. */
-const sales = `(select num as order_id, orderdate as day, total_amount as amount, 1 as orders from orders where ${valid}
-  union all select order_id, day, amount, 0 from (${extensions}))`
+/** What came in for orders. */
+const payments = `select substr(coalesce(payment_date, payment.created_at), 1, 10), centername, 0, 0, payment_amount
+  from order_payments payment join orders on orders.num = order_id where ${isPaid} and ${valid}`
 
-/** What came in for them. */
-const receipts = `(select day, amount from (
-    select substr(coalesce(json_extract(payment.rest, '$.payment_date'), payment.created_at), 1, 10) as day,
-      json_extract(payment.rest, '$.payment_amount') as amount, json_extract(payment.rest, '$.payment_status') as status
-    from order_payments payment join orders on orders.num = order_id where ${valid}
-    union all select day, amount, status from (${extensions}))
-  where status in ('납부', '입금', '완료'))`
+/** The sums of each day on which there was something. */
+const readDays = (call: Call): Row[] =>
+  call.records.query(
+    `select day, cast(substr(day, 6, 2) as integer) as month, cast(strftime('%W', day) as integer) as week,
+       total(orders) as orders, total(billed) as billed, total(collected) as collected
+     from (${sales} union all ${payments}) where day between ?1 and ?2 group by day order by day`,
+    range(call),
+  )
 
-const periods: Record<string, string> = {
-  daily: `substr(day, 6, 2) || '.' || substr(day, 9, 2)`,
-  weekly: `cast(strftime('%W', day) as integer) || '주'`,
-  monthly: `cast(substr(day, 6, 2) as integer) || '월'`,
-  yearly: `substr(day, 1, 4) || '년'`,
+const periods: Record<string, (day: Row) => string> = {
+  daily: ({ day }) => day.slice(5).replace('-', '.'),
+  weekly: ({ week }) => `${week}주`,
+  monthly: ({ month }) => `${month}월`,
+  yearly: ({ day }) => `${day.slice(0, 4)}년`,
+}
+
+/** The days of each period as one, with the month in which it begins. */
+function sumUp(days: Row[], labelOf = periods.monthly): Row[] {
+  const sums = new Map<string, Row>()
+  for (const day of days) {
+    const label = labelOf(day)
+    const sum = sums.get(label) ?? { label, month: day.month, orders: 0, billed: 0, collected: 0 }
+    for (const name of ['orders', 'billed', 'collected']) sum[name] += day[name]
+    sums.set(label, sum)
+  }
+  return [...sums.values()]
 }
 
 function range({ input }: Call): unknown[] {
@@ -34,14 +50,15 @@ function range({ input }: Call): unknown[] {
   return [input.start_date || `${year}-01-01`, input.end_date || `${year}-12-31`]
 }
 
-function revenueTrend(call: Call): Row[] {
-  return call.records.query(
-    `select cast(substr(day, 6, 2) as integer) as month, ${periods[call.input.revenue_period] ?? periods.monthly} as period_label,
-       total(amount) as total_amount, sum(orders) as total_count
-     from ${sales} where day between ?1 and ?2 group by period_label order by min(day)`,
-    range(call),
-  )
-}
+const revenueTrend = (call: Call, days = readDays(call)): Row[] =>
+  sumUp(days, periods[call.input.revenue_period])
+    .filter(({ billed, orders }) => billed || orders)
+    .map(({ label, month, orders, billed }) => ({
+      month,
+      period_label: label,
+      total_amount: billed,
+      total_count: orders,
+    }))
 
 function repeatCustomers(call: Call, keyword = ''): Row[] {
   return call.records.query(
@@ -66,39 +83,32 @@ function today(call: Call): Row {
     .map((table) => `(select count(*) from ${table} where created_at >= ?1)`)
     .join(' + ')
   const [kpi] = call.records.query(
-    `select total(amount) as todayRevenue, total(orders) as todayOrders, ${claims} as todayClaims,
+    `select total(billed) as todayRevenue, total(orders) as todayOrders, ${claims} as todayClaims,
        (select count(*) from orders where deleted_at is null and rental_id is not null
           and rental_status = 0) as activeRentals
-     from ${sales} where day between ?1 and ?2`,
+     from (${sales}) where day between ?1 and ?2`,
     [day, day],
   )
   return kpi
 }
 
-/** What was earned in each month, and what came in. */
-function collectionStatus(call: Call): Row[] {
-  return call.records.query(
-    `select cast(substr(day, 6, 2) as integer) as month, total(billed) as billed_amount, total(collected) as collected_amount
-     from (select day, amount as billed, 0 as collected from ${sales} union all select day, 0, amount from ${receipts})
-     where day between ?1 and ?2 group by month order by month`,
-    range(call),
-  )
-}
-
 function dashboard(call: Call): Row {
   const top = (sql: string) => call.records.query(sql, range(call))
-  const category = `json_extract(line.rest, '$.name')`
+  const days = readDays(call)
   return {
     data: {
       kpi: today(call),
-      revenueTrend: revenueTrend(call),
+      revenueTrend: revenueTrend(call, days),
       topProducts: top(topLines('line.item_name', 'product_name', 'abs(line.quantity)', 'total_quantity')),
-      collectionStatus: collectionStatus(call),
+      collectionStatus: sumUp(days).map(({ month, billed, collected }) => ({
+        month,
+        billed_amount: billed,
+        collected_amount: collected,
+      })),
       repeatCustomers: repeatCustomers(call),
-      categoryRevenue: top(topLines(category, 'category', 'line.amount', 'total_amount')),
+      categoryRevenue: top(topLines('line.name', 'category', 'line.amount', 'total_amount')),
       topCompanies: top(
-        `select centername as company_name, total(amount) as total_amount
-         from ${sales} sale join orders on orders.num = order_id
+        `select centername as company_name, total(billed) as total_amount from (${sales})
          where day between ?1 and ?2 and centername <> '' group by centername order by 2 desc limit 10`,
       ),
     },

@@ -107,6 +107,7 @@ export const orderTables: Tables = {
       product_id: 'integer',
       quantity: 'integer',
       company: 'text',
+      name: 'text',
       item_name: 'text',
       amount: 'integer',
     },
@@ -114,7 +115,10 @@ export const orderTables: Tables = {
     derived: (row) => ({ item_name: lineName(row), amount: lineAmount(row) }),
     names: 'as sent',
   },
-  order_payments: { columns: { order_id: 'orders' }, indexes: ['order_id'] },
+  order_payments: {
+    columns: { order_id: 'orders', payment_date: 'text', payment_amount: 'integer', payment_status: 'text' },
+    indexes: ['order_id'],
+  },
   order_memos: { key: 'num', columns: { order_id: 'orders' }, indexes: ['order_id'] },
   /** Notices to colleagues about a memo. */
   order_feedbacks: {
