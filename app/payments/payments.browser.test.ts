@@ -165,6 +165,24 @@ test('whoever orders a withdrawal in the same moment as a colleague is told of b
   await page.keyboard.press('Escape')
 })
 
+test('a withdrawal that failed is not repeated for whoever has ended the transfer', async () => {
+  const failed = { withdraw_date: '20260105', message_no: '90000001', req_amt: 30_000, status: 2 }
+  server.as().records.add('cms_withdrawals', { member_id: 'W9', member_name: '한나래', ...failed })
+  await open('cms-withdrawal')
+  await dialog('CMS 출금 관리')
+    .getByRole('row', { name: /W9/ })
+    .getByRole('button', { name: '재등록' })
+    .click()
+  await dialog('출금할 수 없는 회원입니다').getByRole('button', { name: '확인' }).click()
+  expect(
+    await page
+      .getByRole('textbox', { name: /^출금 금액/ })
+      .first()
+      .inputValue(),
+  ).toBe('')
+  await page.keyboard.press('Escape')
+})
+
 test('the bank log has all rows of all accounts, and never those of another one', async () => {
   await page.getByRole('tab', { name: '계좌 관리' }).click()
   await page.getByText('240건').waitFor()
