@@ -4,6 +4,7 @@ import { summarize } from '../orders/lines'
 
 /** Fields that name a unit by its number. */
 const fields: [table: string, name: string][] = [
+  ['oxygen_devices', 'oxy_number'],
   ['oxygen_history', 'oxy_number'],
   ['oxygen_schedules', 'oxy_number'],
   ['electric_discounts', 'oxy_number'],

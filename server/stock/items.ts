@@ -1,5 +1,6 @@
 import { bare, refuse, written, type Call, type Reply, type Route, type Row } from '../engine'
-import { changeItem, isOxygenLine, registerUnit } from '../effects'
+import { renumberUnit } from '../devices/renumbering'
+import { changeItem, isOxygenLine, registerUnit, unitOf } from '../effects'
 
 const amounts = [
   ...['quantity', 'pieces_per_box', 'piece_quantity', 'safety'],
@@ -132,10 +133,22 @@ function refuseTakenBarcode({ records }: Call, bcode: unknown, item?: number): v
   if (owner) refuse(409, `이 바코드는 이미 '${owner.name3}' 품목이 쓰고 있습니다.`)
 }
 
+/** The barcode of a concentrator is its number: the unit is renumbered with it, wherever it may be. */
+function renumberWith({ records }: Call, { bcode: from }: Row, to: string): void {
+  if (!unitOf(records, from)) return
+  if (!to) refuse(409, '산소발생기의 관리번호는 지울 수 없습니다. 새 번호로 변경해주세요.')
+  if (unitOf(records, to)) refuse(409, `이미 등록된 관리번호입니다. (${to})`)
+  renumberUnit(records, from, to)
+}
+
 function change(call: Call): Row {
-  const { num, bcode } = findItem(call, call.input.num)
+  const item = findItem(call, call.input.num)
+  const { num } = item
   const fields = fieldsOf(call)
-  if (fields.bcode !== bcode) refuseTakenBarcode(call, fields.bcode, num)
+  if (fields.bcode !== undefined && fields.bcode !== item.bcode) {
+    refuseTakenBarcode(call, fields.bcode, num)
+    renumberWith(call, item, fields.bcode)
+  }
   changeItem(call, num, fields, { reason: '품목 정보 수정' })
   return { ...keepPicture(call, num), message: '품목이 수정되었습니다.' }
 }
@@ -168,6 +181,7 @@ function setBarcode(call: Call): Row {
   if (item.bcode && item.bcode !== bcode && ![true, 1, 'true'].includes(input.force)) {
     refuse(409, '이미 바코드가 등록된 품목입니다.')
   }
+  if (item.bcode !== bcode) renumberWith(call, item, bcode)
   records.change('stock_items', item.num, { bcode })
   return { message: '바코드가 등록되었습니다.' }
 }
@@ -175,6 +189,7 @@ function setBarcode(call: Call): Row {
 function clearBarcode(call: Call): Row {
   const item = findItem(call, call.input.b_item_id)
   if (item.bcode !== String(call.input.bcode ?? '')) refuse(404, '삭제할 바코드가 없습니다.')
+  renumberWith(call, item, '')
   call.records.change('stock_items', item.num, { bcode: '' })
   return { message: '바코드가 삭제되었습니다.' }
 }

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Row } from '../engine'
-import { moveStock } from '../effects'
+import { moveStock, registerUnit } from '../effects'
 import { placeholderPicture } from '../sites/placeholder-picture'
 import { startForTest, type TestServer } from '../testing/server'
 
@@ -87,6 +87,30 @@ test('a barcode belongs to one item', async () => {
   ])
   expect((await ask('POST /productCodeDelete', { b_item_id: one, bcode: 'B-1' })).status).toBe(200)
   expect(stored(one).bcode).toBe('')
+})
+
+test('a concentrator that gets another barcode stays the same device', async () => {
+  registerUnit(server.as(), { number: 'Z-1', name: '발생기', kind: '가정용' })
+  registerUnit(server.as(), { number: 'Z-2', name: '발생기', kind: '가정용' })
+  const { records } = server.as()
+  const { num } = records.first('stock_items', { bcode: 'Z-1' })!
+  const holder = async () =>
+    (await ask('GET /getOxygenList', { search: 'Z-' })).data.map(
+      (unit: Row) => `${unit.oxy_number} ${unit.oxy_rental_name}`,
+    )
+  const line = { id: num, quantity: 1, selected_target: '대여', options: { bcode: ['Z-1'] } }
+  const { orderId } = await ask('POST /order', { name: '번호', products: [line] })
+  await ask(`POST /updateProducts/${num}`, { name3: '발생기', bcode: 'Z-3' })
+  expect(await holder()).toEqual(['Z-3 번호', 'Z-2 매장'])
+  const set = { b_item_id: num, force: true }
+  expect((await ask('POST /productCodeInsert', { ...set, bcode: 'Z-2' })).status).toBe(409)
+  expect((await ask('POST /productCodeDelete', { ...set, bcode: 'Z-3' })).status).toBe(409)
+  await ask('POST /productCodeInsert', { ...set, bcode: 'Z-4' })
+  await ask(`DELETE /order/${orderId}`)
+  expect([await holder(), stored(num)]).toMatchObject([
+    ['Z-4 매장', 'Z-2 매장'],
+    { bcode: 'Z-4', quantity: 1 },
+  ])
 })
 
 test('a category is renamed in its items too, and its name stands once', async () => {

@@ -1,6 +1,6 @@
 import type { ListedItem } from '@bridge/server'
 import { expect, test } from 'vitest'
-import { itemFieldsOf, savedFieldsOf, withFields } from './detail/item-fields'
+import { countAfter, itemFieldsOf, savedFieldsOf, withFields } from './detail/item-fields'
 import { stockMovementOf } from './list/movements'
 import { stockGroupsOf, stockRowOf } from './list/stock-rows'
 import { categoriesAskedFor } from './list/tabs'
@@ -90,6 +90,15 @@ test.each([
 ])('the place %s with %j is saved as "%s"', (location, typed, saved) => {
   const item = { num: 1, location }
   expect(withFields(item, { ...itemFieldsOf(item), ...typed }).location).toBe(saved)
+})
+
+test.each([
+  [{ quantity: 5 }, -2, 3],
+  [{ quantity: 1 }, -2, 0],
+  [{ quantity: -5 }, 2, -3],
+  [{ quantity: -5 }, -1, -5],
+])('of %j %i more are %i', (counts, change, count) => {
+  expect(countAfter({ num: 1, ...counts }, 'quantity', change)).toBe(count)
 })
 
 test('a save says all that is stored, also where it stands among the options', () => {

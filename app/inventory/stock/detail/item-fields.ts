@@ -96,6 +96,8 @@ export const LEAST: Record<ItemCount, number> = {
 }
 export const countOf = (item: ListedItem, field: ItemCount): number => Math.trunc(Number(item[field])) || 0
 
-/** What a count becomes when something is added or taken. */
-export const countAfter = (item: ListedItem, field: ItemCount, change: number): number =>
-  Math.max(LEAST[field], countOf(item, field) + change)
+/** What a count becomes when something is added or taken. What orders took too much of is made up for first. */
+export function countAfter(item: ListedItem, field: ItemCount, change: number): number {
+  const count = countOf(item, field)
+  return Math.max(Math.min(count, LEAST[field]), count + change)
+}

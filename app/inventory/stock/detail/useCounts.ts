@@ -84,7 +84,7 @@ export function useCounts(item: StoredItem) {
         : `감소할 수량(${amount})이 현재 수량(${now})보다 많습니다. 수량이 0으로 설정됩니다.`
       await $dialog.alert('warning', '경고', text)
     }
-    const isStored = await change(field, Math.max(least, now + sign * amount))
+    const isStored = await change(field, sign > 0 ? now + amount : Math.max(least, now - amount))
     if (isStored && SAVED[field]) await $dialog.alert('success', '성공', SAVED[field])
   }
 
