@@ -2,6 +2,7 @@ import type { DocumentClaimType, StoredLine, StoredOrder } from '@bridge/server'
 import { ask, joinAddress } from '@/core'
 import { dayOf } from '@/core/days'
 import { parseAmount, readClaims, type ClaimRow, type OxygenKind } from '../issuing'
+import { isSensor } from './invoice-lines'
 
 /** What the order and its claim say about a sale. Days are "YYYY-MM-DD", "" is none, 0 is no amount. */
 export interface ClaimFacts {
@@ -41,7 +42,22 @@ export async function readClaimFacts(
   ])
   const claim = claims.find(({ num }) => num === claimId)
   if (!claim) throw new Error('청구 정보를 찾을 수 없습니다.')
-  return factsOf(claimType, claim, order, products)
+  return factsOf(claimType, claim, order, productsOf(claim, claims, products))
+}
+
+/**
+ * Sensors and other supplies of one purchase are claimed apart, each with its own documents. Where there is one claim only, or
+ * nothing that fits it, it is over the whole order.
+ */
+export function productsOf(
+  claim: ClaimRow,
+  claims: readonly ClaimRow[],
+  products: readonly StoredLine[],
+): StoredLine[] {
+  const isOverSensors = ({ continuous_glucose: flag }: ClaimRow) => Boolean(Number(flag))
+  const isApart = claims.some((other) => isOverSensors(other) !== isOverSensors(claim))
+  const own = products.filter((product) => !isApart || isSensor(product) === isOverSensors(claim))
+  return own.length ? own : [...products]
 }
 
 export function factsOf(

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { StoredLine } from '@bridge/server'
 import { sumOf, type IssuedDocument } from '../issuing'
-import { factsOf } from './claim-facts'
+import { factsOf, productsOf } from './claim-facts'
 import { invoiceLines, receiptAmounts, retax, salesOf, typeSum, writeDateOf } from './invoice-lines'
 import { openLines } from './issued-lines'
 
@@ -79,6 +79,16 @@ test('other claims: whole prices, the claimed amount of a device, a share of 30 
   const device = factsOf('assistance', claim, {}, [sold('전동휠체어', 2_090_000)])
   expect(invoiceLines(device, '')).toMatchObject([{ unitCost: 1_881_000 }])
   expect(receiptAmounts(device).total).toBe(209_000)
+})
+
+test('sensors and other supplies of one order are invoiced once, each with its own claim', () => {
+  const [sensor, needles] = ['연속혈당 센서', '펜니들'].map((name3) => ({ name3, quantity: 1 }) as StoredLine)
+  const order = [sensor, needles]
+  const [overSensors, overSupplies] = [1, 0].map((continuous_glucose, num) => ({ num, continuous_glucose }))
+  const both = [overSensors, overSupplies]
+  expect(both.map((claim) => productsOf(claim, both, order))).toEqual([[sensor], [needles]])
+  expect(productsOf(overSupplies, [overSupplies], order)).toEqual(order)
+  expect(productsOf(overSupplies, both, [sensor])).toEqual([sensor])
 })
 
 test.each([

@@ -189,7 +189,7 @@ export function writeDateOf(facts: ClaimFacts, today: string): string {
 }
 
 const CGM = /연속혈당|센서/
-const isSensor = ({ name0, name1, name2, name3, name4, name }: StoredLine) =>
+export const isSensor = ({ name0, name1, name2, name3, name4, name }: StoredLine) =>
   CGM.test([name0, name1, name2, name3, name4, name].join(' '))
 
 /** What the patient pays: the cash receipt is over that. */
