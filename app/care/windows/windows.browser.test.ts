@@ -1,6 +1,7 @@
 import type { Route } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { startPage } from '@/testing/start-page'
+import { dayText } from '../../../server/engine'
 
 /** What staff write down about patients on oxygen: read first, then stored, and nobody's visits are lost. */
 const { page, server, open, button, dialog, field, notice } = await startPage()
@@ -148,10 +149,10 @@ test('visits of a sheet: unread ones are not emptied, one without a day is refus
 })
 
 test('inspections of a unit that came back: added, deleted after a question, refused without a day', async () => {
-  const item = records.add('retrieval_inspections', { product_barcode: 'R-1', inspection_date: '2026-04-01' })
+  const item = records.add('retrieval_inspections', { product_barcode: 'R-1', inspection_date: null })
   const stored = () => records.list('retrieval_inspections', { product_barcode: 'R-1' })
   await open('returned-device', { item })
-  await field('점검일').waitFor()
+  await field('O2농도').fill('93')
   await button('행추가').click()
   await field('점검일').last().fill('')
   await page.keyboard.press('Tab')
@@ -167,6 +168,7 @@ test('inspections of a unit that came back: added, deleted after a question, ref
   expect(stored()).toContainEqual(
     expect.objectContaining({ inspection_date: '2026-05-01', inspector: '홍길동', product_name: 'R-1' }),
   )
+  expect(stored()[0]).toMatchObject({ inspection_date: dayText(), o2_concentration: '93' })
   await button('행삭제').click()
   await button('삭제').click()
   await expect.poll(() => stored().length).toBe(1)
