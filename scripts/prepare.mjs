@@ -15,7 +15,8 @@ function installPackages() {
   )
     return
   console.log('Installing the packages (npm ci) ...')
-  const { status } = spawnSync('npm', ['ci', '--no-audit', '--no-fund'], {
+  // What npm warns of, packages that would rather have a newer Node, is nothing to do anything about.
+  const { status } = spawnSync('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], {
     cwd: root,
     stdio: 'inherit',
     shell: process.platform === 'win32',

@@ -11,11 +11,8 @@ const host = join(import.meta.dirname, '../dist/host')
 const environment = { NODE_ENV: 'production', ...process.env }
 
 await build()
-console.log(
-  hasDisplay
-    ? 'Corvanta starts. Sign in as "admin" with the password "corvanta"; README.md names more accounts.'
-    : 'There is no display, so this is the browser edition.',
-)
+console.log(hasDisplay ? 'Corvanta starts.' : 'There is no display: open the program in a browser.')
+console.log('Sign in as "admin" with the password "corvanta"; README.md names more accounts.')
 const script = hasDisplay ? 'start.js' : 'browser-edition.js'
 const program = spawn(process.execPath, [join(host, script), ...process.argv.slice(2)], {
   stdio: 'inherit',
