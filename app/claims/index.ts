@@ -5,6 +5,7 @@ export { assistiveClaimOfRow, sentAssistiveClaim, stageOfToday } from './assisti
 export * from './checks/consistency'
 export * from './checks/documents'
 export { isSensorClaim } from './diabetes/record'
+export { claimSupport } from './diabetes/support'
 export { findMissingClaimFields } from './checks/missing-fields'
 export type { AnyClaim, ClaimKind } from './kinds'
 export { isStoredFirst } from './form/stored-first'

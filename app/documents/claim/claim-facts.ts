@@ -1,4 +1,5 @@
-import type { DocumentClaimType, StoredLine, StoredOrder } from '@bridge/server'
+import type { DiabetesClaim, DocumentClaimType, StoredLine, StoredOrder } from '@bridge/server'
+import { claimSupport } from '@/claims'
 import { ask, joinAddress } from '@/core'
 import { dayOf } from '@/core/days'
 import { parseAmount, readClaims, type ClaimRow, type OxygenKind } from '../issuing'
@@ -25,6 +26,8 @@ export interface ClaimFacts {
   cashReceiptAmount: number
   claimAmount: number
   personalAmount: number
+  /** Up to which amount the insurer has a share in diabetes supplies; null where nobody can say. */
+  supportCap: number | null
   products: StoredLine[]
 }
 
@@ -60,6 +63,11 @@ export function productsOf(
   return own.length ? own : [...products]
 }
 
+function supportCapOf(claim: Partial<ClaimRow>): number | null {
+  const support = claimSupport(claim as DiabetesClaim, {})
+  return support?.dailyCap && !support.sensors ? support.capTotal : null
+}
+
 export function factsOf(
   claimType: DocumentClaimType,
   claim: Partial<ClaimRow>,
@@ -88,6 +96,7 @@ export function factsOf(
     cashReceiptAmount: parseAmount(claim.cash_receipt_amount),
     claimAmount: parseAmount(claim.claim_amount),
     personalAmount: parseAmount(claim.personal_amount),
+    supportCap: claimType === 'diabetes' ? supportCapOf(claim) : null,
     products,
   }
 }

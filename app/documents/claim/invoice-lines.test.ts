@@ -75,6 +75,10 @@ test('other claims: whole prices, the claimed amount of a device, a share of 30 
     { unitCost: 10_000 },
   ])
   expect(receiptAmounts(diabetes).total).toBe(55_000)
+  // Ninety days at 900 won are shared in.
+  const prescribed = { diabetes_type: '제2형당뇨', insulin_type: '투여', insulin_count: 1, payment_days: 90 }
+  const adult = { ...prescribed, number: '550306-1777141' }
+  expect(receiptAmounts(factsOf('diabetes', adult, {}, [sold('침', 41_000, 3)])).total).toBe(50_100)
   const claim = { claim_amount: '1,881,000', personal_amount: 209_000 }
   const device = factsOf('assistance', claim, {}, [sold('전동휠체어', 2_090_000)])
   expect(invoiceLines(device, '')).toMatchObject([{ unitCost: 1_881_000 }])

@@ -194,9 +194,15 @@ export const isSensor = ({ name0, name1, name2, name3, name4, name }: StoredLine
 
 /** What the patient pays: the cash receipt is over that. */
 export function receiptAmounts(facts: ClaimFacts): Amounts {
-  const { claimType, personalAmount } = facts
+  const { claimType, personalAmount, supportCap } = facts
   if (claimType === 'assistance' && personalAmount > 0) return splitTax(personalAmount)
-  const shares = salesOf(facts).map(({ product, kind, isOxygen }) => {
+  const sales = salesOf(facts)
+  if (supportCap !== null) {
+    // What a purchase costs more than the insurer has a share in, the patient pays whole.
+    const total = sales.reduce((sum, { product }) => sum + priceOf(product) * quantityOf(product), 0)
+    return splitTax(total - percentOf(Math.min(total, supportCap), 90))
+  }
+  const shares = sales.map(({ product, kind, isOxygen }) => {
     const price = isShort(facts, kind) ? oxygenRent('mobile', true) : priceOf(product)
     const share = isOxygen ? 10 : claimType === 'diabetes' ? (isSensor(product) ? 30 : 10) : 100
     return splitTax(percentOf(price * quantityOf(product), share))
