@@ -38,6 +38,7 @@ async function once(work: () => Promise<void>): Promise<void> {
 
 const GONE = '청구 이력을 찾을 수 없습니다.'
 const FAILED = '다음 청구 이력 생성에 실패했습니다.'
+const SUSPENDED = '청구가 중지된 환자입니다. 재개 후 새로운 청구를 생성할 수 있습니다.'
 
 /** Makes the claim that follows the one of a row, and says how that went. */
 export const createNextClaimForPatient = (row: Patient): Promise<void> =>
@@ -54,6 +55,7 @@ export const createNextClaimForPatient = (row: Patient): Promise<void> =>
         if (whose !== 'claim') return
         result = await makeNextClaim(row, true)
       }
+      if (result.end === 'suspended') return await $dialog.alert('warning', '청구 생성 불가', SUSPENDED)
       if (result.end !== 'over') tellAll()
       if (result.end === 'made') {
         const text = `${row.name}님의 다음 청구 이력이 생성되었습니다.`
@@ -103,6 +105,7 @@ export const createNextClaims = (
       try {
         const { end } = await makeNextClaim(row)
         if (end === 'gone') fail(row, GONE)
+        else if (end === 'suspended') fail(row, SUSPENDED)
         else if (end === 'unclear') fail(row, '주문서와 이전 청구의 환자가 다릅니다. 한 명씩 생성해주세요.')
         else if (end === 'over' && !skipsReturned) fail(row, '회수 완료 - 청구 생성 불필요')
         else counts[end]++

@@ -34,6 +34,7 @@ const patient = (id: number, more = {}) => ({
   name: '김<b>하늘',
   isReturned: false,
   returnDate: '',
+  isSuspended: false,
   ...more,
 })
 const counts = () => rows.map(({ home_count }) => home_count)
@@ -126,6 +127,17 @@ test('nothing is made once the devices are back, nor from a claim that is gone',
   facts = { deliveryStatus: 4, retrievalDate: '2024-02-29' }
   await expect(makeNextClaim(patient(2))).resolves.toEqual({ end: 'over', collectedOn: '2024-02-29' })
   await expect(makeNextClaim(patient(9))).resolves.toEqual({ end: 'gone' })
+})
+
+test('while the therapy rests no claim is made, alone or among many', async () => {
+  const resting = patient(2, { isSuspended: true })
+  await createNextClaimForPatient(resting)
+  expect([counts().length, told()]).toEqual([2, '청구 생성 불가'])
+  await createNextClaims([resting])
+  expect([counts().length, vi.mocked($dialog.alert).mock.lastCall?.[3]?.html]).toEqual([
+    2,
+    expect.stringContaining('성공: 0건<br>실패: 1건'),
+  ])
 })
 
 test.each([

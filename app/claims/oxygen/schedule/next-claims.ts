@@ -13,6 +13,7 @@ export interface ClaimSource {
   orderId: number
   isReturned: boolean
   returnDate: string
+  isSuspended: boolean
 }
 
 export type NextClaimEnd =
@@ -21,6 +22,8 @@ export type NextClaimEnd =
   | { end: 'over'; collectedOn: string }
   /** Somebody has made it already: this one. */
   | { end: 'exists'; claim: OxygenClaimForm }
+  /** The therapy rests, or has ended with the patient's death. */
+  | { end: 'suspended' }
   /** The claim that it would follow has been deleted. */
   | { end: 'gone' }
   /** Nobody has said whose it is: the order has another customer than the claim. */
@@ -43,7 +46,8 @@ async function create(orderId: number, claim: ReturnType<typeof sentClaim>): Pro
  * the patient of that claim, whoever the order's customer is.
  */
 export async function makeNextClaim(row: ClaimSource, isSure = false): Promise<NextClaimEnd> {
-  const { orderId } = row
+  const { orderId, isSuspended } = row
+  if (isSuspended) return { end: 'suspended' }
   const [{ history, facts }, { order }] = await Promise.all([
     readOrderClaims(orderId),
     ask('GET /orderDetail/:id', { id: orderId }, { silent: true }),
