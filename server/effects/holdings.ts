@@ -29,6 +29,19 @@ export function barcodesOf({ options, bcode }: Row): string[] {
   return chosen.some(Boolean) ? chosen.filter(Boolean) : bcode ? [String(bcode)] : []
 }
 
+const itemOf = ({ b_product_id, product_id }: Row): unknown => b_product_id || product_id
+
+/** How many of each item of an order its customer has sent back. */
+function returnedBy(records: Records, original_order_id: number): Map<unknown, number> {
+  const back = { original_order_id, return_status: { from: GOODS_ARE_BACK }, deleted_at: null }
+  const returned = new Map<unknown, number>()
+  for (const product of records.list('sale_returns', back).flatMap(({ products }): Row[] => products ?? [])) {
+    const count = Math.abs(Number(product.quantity) || 0)
+    returned.set(itemOf(product), (returned.get(itemOf(product)) ?? 0) + count)
+  }
+  return returned
+}
+
 function heldBy(records: Records, orders: number[]): Holdings {
   const held: Holdings = { items: new Map(), units: new Map() }
   const count = (item: number, quantity: unknown, pieces: unknown) => {
@@ -41,23 +54,14 @@ function heldBy(records: Records, orders: number[]): Holdings {
   for (const num of orders) {
     const order = records.get('orders', num)
     if (!order || order.deleted_at || order.is_canceled) continue
-    const lines = records.list('order_lines', { order_id: order.num, quantity: { from: 1 } })
-    for (const line of lines) {
-      if (line.b_product_id) count(line.b_product_id, line.quantity, line.piece_quantity)
+    const returned = returnedBy(records, order.num)
+    for (const line of records.list('order_lines', { order_id: order.num, quantity: { from: 1 } })) {
+      const item = itemOf(line)
+      const back = Math.min(line.quantity, returned.get(item) ?? 0)
+      if (back) returned.set(item, returned.get(item)! - back)
+      if (back === line.quantity) continue
+      if (line.b_product_id) count(line.b_product_id, line.quantity - back, line.piece_quantity)
       if (isOxygenLine(line)) for (const number of barcodesOf(line)) held.units.set(number, order)
-    }
-    const back = {
-      original_order_id: order.num,
-      return_status: { from: GOODS_ARE_BACK },
-      deleted_at: null,
-    }
-    // No more than the order still holds: its lines may have been changed or collected since.
-    const ordered = (item: number) =>
-      lines.reduce((sum, line) => sum + (line.b_product_id === item ? line.quantity : 0), 0)
-    for (const { products } of records.list('sale_returns', back)) {
-      for (const { b_product_id: item, quantity } of products ?? []) {
-        if (item) count(item, -Math.min(Math.abs(Number(quantity) || 0), ordered(item)), 0)
-      }
     }
   }
   return held

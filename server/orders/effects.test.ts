@@ -249,6 +249,23 @@ test('returned goods are in stock from their inspection on, and no product is re
   await ask(`DELETE /order/${num}`)
 })
 
+test('a concentrator that its customer sends back is in the store, and nowhere else', async () => {
+  const num = await place('기기 반품', unitLine('H-1'))
+  const request = { original_order_id: num, return_products: [{ id: units['H-1'], quantity: -1 }] }
+  await ask('POST /registerReturnOrders', request)
+  const [{ return_order_id }] = (await ask('GET /getReturnOrders', { returnSearch: '기기 반품' })).data
+  const step = (return_status: number) =>
+    ask('POST /changeReturnOrderStatus', { return_order_id, return_status })
+  await step(3)
+  expect([...store('H-1').slice(1), lastEvent('H-1')]).toEqual(['H-1 1 매장', '회수'])
+  const next = await place('다음 고객', unitLine('H-1'))
+  expect((await step(1)).status).toBe(409)
+  await ask(`DELETE /order/${next}`)
+  await step(1)
+  expect([...store('H-1').slice(1), lastEvent('H-1')]).toEqual(['H-1 0 기기 반품', '재개'])
+  await ask(`DELETE /order/${num}`)
+})
+
 test('a repair shows its products with what they cost and what the stock has', async () => {
   const num = await place('수리', { ...stripLine(1), buyprice: 15_000 })
   server.as().records.change('stock_items', strips, { price3: 9000, location: '나-2' })

@@ -167,7 +167,7 @@ function proceed(call: Call, kind: Kind, number: unknown, change: (request: Row)
   if (!request) refuse(404, '접수 내역을 찾을 수 없습니다.')
   const settle = noteHoldings(call, request[kind.order])
   change(request)
-  settle({ reason: '반품' })
+  settle({ reason: '반품', out: '재개', back: '회수' })
 }
 
 /** Requests share their numbers with the orders, and the trash. These answer false for the number of an order. */
