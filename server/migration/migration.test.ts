@@ -66,7 +66,7 @@ test('stock is added to what is there, and logged', async () => {
     rowsInserted: 1,
     rowsFailed: 1,
   })
-  expect(await upload('uploadStockExcel', 'stock', headers, rows(8))).toMatchObject({ rowsUpdated: 1 })
+  expect(await upload('uploadStockExcel', 'stock', headers, rows('8개'))).toMatchObject({ rowsUpdated: 1 })
   const item = scope().records.first('stock_items', { bcode: 'S-1' })!
   expect(item).toMatchObject({ name3: '새 품목', price: 12_000, all_quantity: 13 })
   const changes = scope().records.list('stock_logs', { item: item.num })
