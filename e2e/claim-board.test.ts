@@ -41,7 +41,8 @@ test('claims are found, brought to another stage together, and shown so on the w
 
 test('a claim that the calendar foretells is made once, though its answer is lost', async () => {
   const table = page.locator('.ScheduleTable')
-  const rows = table.locator('tbody tr')
+  // None is made while a therapy rests.
+  const rows = table.locator('tbody tr').filter({ hasNotText: '중지' })
   await page.getByLabel('표시할 일정').selectOption({ label: '청구 예정' })
   await table.getByLabel('청구 일정 월').selectOption({ label: '전체' })
   await expect.poll(() => rows.allInnerTexts()).toContainEqual(expect.stringContaining('청구예정'))

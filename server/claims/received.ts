@@ -5,10 +5,12 @@ import { digitsOf } from '../clients/tables'
 const masked = (number: unknown) => `${digitsOf(number).slice(0, 6)}-${digitsOf(number).slice(6, 7)}******`
 export const person = ({ name, number }: Row) => ({ patient_name: name, patient_number: masked(number) })
 
-const rents = {
-  home: ['산소치료(가정용)', 108_000, 120_000],
-  mobile: ['산소치료(휴대용)', 180_000, 200_000],
-} as const
+/** The rent of a month; a portable unit that was out for two weeks or less costs half. */
+export function oxygenRent(side: 'home' | 'mobile', start: string, end: string): number {
+  if (side === 'home') return 120_000
+  return Date.parse(end) - Date.parse(start) <= 14 * 86_400_000 ? 100_000 : 200_000
+}
+const benefits = { home: '산소치료(가정용)', mobile: '산소치료(휴대용)' }
 
 /** What the insurer's lists say of a claim that has arrived, whatever becomes of it; `due` is what it will pay. */
 interface Received {
@@ -21,10 +23,9 @@ function oxygen(claim: Row): Received[] {
   return (['home', 'mobile'] as const).flatMap((side) => {
     const [start_date, end_date] = [claim[`${side}_start_date`], claim[`${side}_end_date`]]
     if (!start_date) return []
-    const [benefit_type, general, full] = rents[side]
     const claim_date = claim.claim_completed_at.slice(0, 10)
-    const due = claim.patient_type === '일반' ? general : full
-    return { row: { ...person(claim), claim_date, benefit_type, start_date, end_date }, due }
+    const due = oxygenRent(side, start_date, end_date) * (claim.patient_type === '일반' ? 0.9 : 1)
+    return { row: { ...person(claim), claim_date, benefit_type: benefits[side], start_date, end_date }, due }
   })
 }
 

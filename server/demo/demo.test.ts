@@ -110,6 +110,17 @@ const contradictions: [string, string][] = [
        json_extract(claim.rest, '$.mobile_start_date')) > json_extract(orders.rest, '$.return_date')`,
   ],
   [
+    'a portable unit for which the insurer has paid something else than was invoiced',
+    `select claim.num from oxygen_claims claim join insurer_rows row
+       on substr(json_extract(row.rest, '$.patient_number'), 1, 6) = substr(claim.digits, 1, 6)
+       and json_extract(row.rest, '$.patient_name') = claim.name
+       and json_extract(row.rest, '$.benefit_type') like '%휴대용%'
+       and json_extract(row.rest, '$.start_date') = json_extract(claim.rest, '$.mobile_start_date')
+       and json_extract(row.rest, '$.claim_status') = '지급처리'
+     where json_extract(claim.rest, '$.receipt_type') = '휴대용'
+       and json_extract(row.rest, '$.amount') <> json_extract(claim.rest, '$.tax_invoice_amount')`,
+  ],
+  [
     'a stored deposit that the bank does not know, or not in that height',
     `select claim.num from assistance_claims claim left join bank_transactions row
        on row.TransRefKey = json_extract(claim.rest, '$.deposit_ref_key')

@@ -1,4 +1,5 @@
 import { dayText, inSnakeCase, type Row } from '../engine'
+import { oxygenRent } from '../claims/received'
 import { changeOrder } from '../orders/order'
 import { digitsOf } from '../clients/tables'
 import { failure, rejections, troubles } from './claim-steps'
@@ -28,9 +29,7 @@ function usageOf(side: Side, first: string, cycle: number): Period {
   return { start, end: endOfMonth(start) }
 }
 
-/** The rent of a month; a portable unit that was out for two weeks or less costs half. */
-const rentOf = (side: Side, { start, end }: Period) =>
-  side === 'home' ? 120_000 : daysBetween(start, end) <= 14 ? 100_000 : 200_000
+const rentOf = (side: Side, { start, end }: Period) => oxygenRent(side, start, end)
 
 const diseases = [
   ['J449', '상세불명의 만성 폐쇄성 폐질환'],
