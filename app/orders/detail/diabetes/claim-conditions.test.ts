@@ -27,6 +27,13 @@ const products = [
     buyprice: 20_000,
   },
 ] as StoredLine[]
+const sensor = {
+  ...supply,
+  id: 3,
+  name1: '연속혈당측정용 전극',
+  quantity: 6,
+  buyprice: 70_000,
+} as StoredLine
 const conditions = {
   diabetes_type: '제2형당뇨',
   insulin_type: '투여',
@@ -108,8 +115,7 @@ test('a changed prescription counts as unsaved and is stored with the order', as
 
 test('a sensor that is taken out of the order is claimed no longer, one put in its place is', async () => {
   claims = [{ num: 3, ...conditions, continuous_glucose: 1 }]
-  const sensor = { ...supply, id: 3, name1: '연속혈당측정용 전극', quantity: 6, buyprice: 70_000 }
-  orderLines = [...products, sensor as StoredLine]
+  orderLines = [...products, sensor]
   const { order, panel } = await open()
   expect(order.isChanged).toBe(false)
   const line = order.lines.pop()!
@@ -119,6 +125,21 @@ test('a sensor that is taken out of the order is claimed no longer, one put in i
   await order.save()
   expect(sent).toMatchObject([['PUT', { continuousGlucose: 0 }]])
   expect(panel.calc.useCGM).toBe(false)
+})
+
+test('a sensor with a claim of its own leaves it to the user, who is told once', async () => {
+  const told = vi.spyOn($dialog, 'alert').mockResolvedValue()
+  claims = [
+    { num: 4, ...conditions, continuous_glucose: 1, status: '청구정보저장' },
+    { num: 3, ...conditions },
+  ]
+  orderLines = [...products, sensor]
+  const { order } = await open()
+  order.lines.pop()
+  await order.save()
+  await order.save()
+  expect(sent).toEqual([])
+  expect(told.mock.calls.filter(([, title]) => title === '센서 청구 이력이 남아 있습니다')).toHaveLength(1)
 })
 
 test('an order without a claim begins one, once', async () => {

@@ -1,6 +1,7 @@
 import { computed, reactive, ref, watch } from 'vue'
 import type { DiabetesClaimRecord } from '@bridge/server'
 import {
+  $dialog,
   $toast,
   ask,
   askAboutClashes,
@@ -48,9 +49,12 @@ export function useClaimConditions(order: StoredOrderState) {
     (lines) => (hadSensor.value ||= !!sensorLineOf(lines, true)),
     { immediate: true, flush: 'sync' },
   )
-  /** A sensor that was taken out of the order is claimed no longer. */
+  const isSensorGone = () => hadSensor.value && !support.view.sensorLine
+  /** Such as one for the sensors and one for the supplies. */
+  const hasSeveralClaims = ref(false)
+  /** A sensor that was taken out of the order is claimed no longer; but the supplies are never claimed twice. */
   const conditionsNow = () =>
-    conditions({ ...calc, useCGM: calc.useCGM && !(hadSensor.value && !support.view.sensorLine) })
+    conditions({ ...calc, useCGM: calc.useCGM && (hasSeveralClaims.value || !isSensorGone()) })
   const recordOf = (): DiabetesClaimRecord => {
     const { diabetesType, insulinUsage, useCGM, ...counts } = conditionsNow()
     return {
@@ -66,8 +70,9 @@ export function useClaimConditions(order: StoredOrderState) {
   const isChanged = computed(() => contentOf(conditionsNow()) !== contentOf(stored.value))
 
   /** Takes over what was left alone here. `num` is the order's claim, null while it has none. */
-  async function read(): Promise<{ num: number | null; clashes: Clash[] }> {
+  async function read(): Promise<{ num: number | null; clashes: Clash[]; hasSensorClaim?: boolean }> {
     const { data } = await ask('GET /diabetesClaimData/:orderId', { orderId: order.id }, { silent: true })
+    hasSeveralClaims.value = data.length > 1
     if (!data[0]) return { num: null, clashes: [] }
     const mine = conditionsNow()
     const useSensors = Boolean(data[0].continuous_glucose)
@@ -79,6 +84,7 @@ export function useClaimConditions(order: StoredOrderState) {
     stored.value = base
     return {
       num: data[0].num,
+      hasSensorClaim: data.some((claim) => claim.continuous_glucose && claim.status !== '청구완료'),
       clashes: clashes.map((name) => ({ label: LABELS[name], theirs: theirs[name], mine: mine[name] })),
     }
   }
@@ -86,7 +92,7 @@ export function useClaimConditions(order: StoredOrderState) {
 
   async function store(): Promise<void> {
     // Another window may have begun the claim since: it is never begun twice.
-    const { num, clashes } = await read()
+    const { num, clashes, hasSensorClaim } = await read()
     const sent = conditionsNow()
     if (num === null) {
       const { name, number, phone1 } = order.fields
@@ -102,6 +108,14 @@ export function useClaimConditions(order: StoredOrderState) {
       await ask('PUT /diabetesClaimData/:num', { num, ...recordOf() }, { silent: true })
     }
     stored.value = sent
+    if (!isSensorGone()) return
+    hadSensor.value = false
+    if (hasSeveralClaims.value && hasSensorClaim)
+      await $dialog.alert(
+        'warning',
+        '센서 청구 이력이 남아 있습니다',
+        '주문에서 연속혈당측정용 전극이 빠졌습니다.\n청구 정보에서 전극의 청구 이력을 확인해주세요.',
+      )
   }
 
   order.alsoChanged(() => isChanged.value)
