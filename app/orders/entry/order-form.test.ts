@@ -130,8 +130,12 @@ test('what a copied order brings along unseen is stored for its customer alone',
 
 test('scans obey the rules of the picker, and say only what is true', async () => {
   const told = vi.spyOn($toast, 'success').mockReturnValue(undefined as never)
+  const warned = vi.spyOn($toast, 'warning').mockReturnValue(undefined as never)
   const { draft, lines } = open()
   for (const code of ['OXY-001', 'OXY-001', '880001', '880003', '880003']) await lines.handleScan(code)
+  warned.mockClear()
+  await lines.handleScan('999999')
+  expect(warned).toHaveBeenCalledWith('등록되지 않은 바코드입니다', '999999')
   expect(draft.store_products).toMatchObject([
     { item: { name: 'HC-500' }, trade: '대여', quantity: 1 },
     { item: { name: '침대' }, trade: '대여', price: 3, quantity: 2, units: [{ barcode: '880003' }] },

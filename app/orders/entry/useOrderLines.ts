@@ -67,7 +67,8 @@ export function useOrderLines(draft: OrderDraft) {
     try {
       const { data } = await ask('POST /ProductCodeMapping', { bcode: code })
       const matches = matchesOf(data)
-      if (matches.length === 1) fileScan(matches[0], code)
+      if (!matches.length) $toast.warning('등록되지 않은 바코드입니다', code)
+      else if (matches.length === 1) fileScan(matches[0], code)
       else if (matches.length === 2) {
         const added = addScanned(matches, code)
         const description = `${added.length}개의 제품이 추가되었습니다:\n${bulleted(added)}`
