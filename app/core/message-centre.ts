@@ -17,7 +17,8 @@ export interface GlobalMessage {
 export type NewMessage = Partial<Pick<GlobalMessage, 'type' | 'title' | 'text' | 'details' | 'notiLogNum'>>
 type Listener = (messages: GlobalMessage[]) => void
 
-const LIMIT = 50
+/** The oldest go when there are more. */
+export const MOST_MESSAGES = 50
 
 /** Keeps each user's last outcomes, newest first, so that they can be read again later. */
 export class MessageCentre {
@@ -38,23 +39,31 @@ export class MessageCentre {
   }
 
   addMessage(said: NewMessage): void {
-    if (!this.currentUserId) {
+    this.addMessages([said])
+  }
+
+  /** Each lies on top of the one before it. */
+  addMessages(all: NewMessage[]): void {
+    const userId = this.currentUserId
+    if (!userId) {
       console.warn('사용자 ID가 설정되지 않았습니다. 메시지를 저장할 수 없습니다.')
       return
     }
-    const message = withoutPeople(said)
-    const filed: GlobalMessage = {
-      id: Date.now() + Math.random(),
-      type: message.type ?? 'info',
-      title: message.title || '알림',
-      text: message.text ?? '',
-      details: message.details ?? '',
-      timestamp: new Date(),
-      isRead: false,
-      userId: this.currentUserId,
-      notiLogNum: message.notiLogNum ?? null,
-    }
-    this.change([filed, ...this.messages].slice(0, LIMIT))
+    const filed = all.map((said): GlobalMessage => {
+      const message = withoutPeople(said)
+      return {
+        id: Date.now() + Math.random(),
+        type: message.type ?? 'info',
+        title: message.title || '알림',
+        text: message.text ?? '',
+        details: message.details ?? '',
+        timestamp: new Date(),
+        isRead: false,
+        userId,
+        notiLogNum: message.notiLogNum ?? null,
+      }
+    })
+    this.change([...filed.reverse(), ...this.messages].slice(0, MOST_MESSAGES))
   }
 
   getMessages(): GlobalMessage[] {

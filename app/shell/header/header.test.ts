@@ -271,4 +271,14 @@ describe('notices about expiring prescriptions', () => {
     expect(askedFor('check-prescription')).toHaveLength(1)
     expect(filed()).toEqual([[1, 'info']])
   })
+
+  test('that no longer fit do not push out what came since', async () => {
+    answers['prescription-logs'] = ok({ data: Array.from({ length: 60 }, (_, index) => log(index + 1)) })
+    const titles = () => globalMessageSystem.getMessages().map(({ notiLogNum, title }) => notiLogNum ?? title)
+    await showHeader()
+    expect(titles()).toEqual(Array.from({ length: 50 }, (_, index) => 60 - index))
+    globalMessageSystem.addMessage({ title: '저장 실패' })
+    await showHeader()
+    expect(titles().slice(0, 2)).toEqual(['저장 실패', 60])
+  })
 })

@@ -1,5 +1,5 @@
 import type { PrescriptionNotice } from '@bridge/server'
-import { $globalState, ask, companyKey, globalMessageSystem } from '@/core'
+import { $globalState, ask, companyKey, globalMessageSystem, MOST_MESSAGES, type NewMessage } from '@/core'
 
 /**
  * The server tells patients by text message that their oxygen prescription runs out. The page asks it to do so once a day
@@ -39,26 +39,28 @@ export async function fetchPrescriptionNotificationLogs(): Promise<void> {
   try {
     const options = { silent: true, silentUnauthorized: true }
     const { data } = await ask('GET /notification/prescription-logs', { days: 7 }, options)
-    const known = new Set([
-      ...getDismissedNotiIds(),
-      ...globalMessageSystem.getMessages().map((message) => message.notiLogNum),
-    ])
-    for (const log of data) if (!known.has(log.num)) fileNotice(log)
+    const dismissed = getDismissedNotiIds()
+    const messages = globalMessageSystem.getMessages()
+    const filed = messages.map((message) => message.notiLogNum).filter((num) => num !== null)
+    // A full centre has let go of the older ones; they must not push out what came since.
+    const oldest = (messages.length === MOST_MESSAGES && filed.at(-1)) || 0
+    const news = data.filter(({ num }) => num > oldest && !filed.includes(num) && !dismissed.includes(num))
+    if (news.length) globalMessageSystem.addMessages(news.map(toMessage))
   } catch (error) {
     console.warn('[처방전 알림] 이력 조회 실패:', (error as Error).message)
   }
 }
 
-function fileNotice({ num, patient_name, noti_type, status, oxygen_end }: PrescriptionNotice): void {
+function toMessage({ num, patient_name, noti_type, status, oxygen_end }: PrescriptionNotice): NewMessage {
   const sent = status === 'success'
   const outcome = sent ? '완료' : '실패'
-  globalMessageSystem.addMessage({
+  return {
     type: sent ? 'info' : 'warning',
     title: `처방전 만료 알림 발송 ${outcome}`,
     text: `${patient_name}님에게 처방전 만료(${noti_type}) 안내 문자가 자동 발송 ${outcome}되었습니다.`,
     details: `처방종료일: ${oxygen_end ? new Date(oxygen_end).toLocaleDateString('ko-KR') : ''}`,
     notiLogNum: num,
-  })
+  }
 }
 
 const dismissedKey = () => `dismissedNotiIds_${$globalState.id || 'unknown'}`
