@@ -1,6 +1,6 @@
 import type { ClientCounts, ClientRecord } from '@bridge/server'
 import { computed, reactive, ref, shallowRef, watch } from 'vue'
-import { $dialog, ask, onPageEvents } from '@/core'
+import { $dialog, ask, onPageEvents, painted } from '@/core'
 import { useList } from '@/shell/ui'
 import { findClients } from '../find-clients'
 
@@ -51,7 +51,11 @@ export function useClients() {
     if (reply) counts.value = reply.data
   }
   // The rows come first.
-  watch(() => list.loading, count, { once: true })
+  watch(
+    () => list.loading,
+    () => painted().then(count),
+    { once: true },
+  )
 
   /** After a change. */
   async function reload() {

@@ -2,10 +2,9 @@
 import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent, h, KeepAlive, nextTick, ref } from 'vue'
-import { dialogRequests, settleDialog, startSession } from '@/core'
+import { dialogRequests, painted, settleDialog, startSession } from '@/core'
 import OrderPage from './OrderPage.vue'
 import type { OrderListRow } from './order-row'
-import { painted } from './painted'
 
 /** The page against a server that answers when the test lets it. */
 enableAutoUnmount(afterEach)

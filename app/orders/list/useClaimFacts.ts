@@ -1,9 +1,8 @@
 import { onActivated, onDeactivated, onScopeDispose, shallowReactive, watch } from 'vue'
-import { ask, isCanceled, onlyNewest } from '@/core'
+import { ask, isCanceled, onlyNewest, painted } from '@/core'
 import { orderKind } from '../shared/order-kind'
 import { claimFactsOf, claimStateOf, needsFacts, type ClaimFacts } from './claim-status'
 import type { OrderListRow } from './order-row'
-import { painted } from './painted'
 
 /** Requests that run side by side; the rest waits its turn. */
 const AT_ONCE = 6

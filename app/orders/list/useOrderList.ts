@@ -1,11 +1,10 @@
 import { computed, reactive, ref, watch } from 'vue'
-import { $dialog, ask, todayInKorea } from '@/core'
+import { $dialog, ask, painted, todayInKorea } from '@/core'
 import { presetSpan, type DateSpan } from '@/core/date-text'
 import { useList, type List } from '@/shell/ui'
 import { rangeQuery, readAllOrders, readRepairs, readReturns } from './order-requests'
 import { toOrderRows, type OrderListRow } from './order-row'
 import { kindOfTab, Tab, type OrderTab } from './order-tabs'
-import { painted } from './painted'
 import {
   conditionChips,
   conditionQuery,

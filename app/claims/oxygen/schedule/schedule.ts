@@ -1,5 +1,5 @@
 import { computed, reactive, shallowRef, watch } from 'vue'
-import { $dialog, openScreen, session } from '@/core'
+import { $dialog, openScreen, painted, session } from '@/core'
 import { today } from '@/core/today'
 import { oxygenPatients } from '../board/patients'
 import { claimEvents, matchesScheduleFilter, type ClaimEvent, type ScheduleFilter } from './claim-events'
@@ -19,7 +19,7 @@ watch(
   [() => oxygenPatients.rows, today],
   ([rows]) => {
     if (!rows.length) return follow()
-    if (!isDue) requestAnimationFrame(() => setTimeout(follow))
+    if (!isDue) void painted().then(follow)
     isDue = true
   },
   { immediate: true },
