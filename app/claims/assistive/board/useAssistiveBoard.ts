@@ -4,7 +4,6 @@ import { dayOf } from '@/core/days'
 import { today } from '@/core/today'
 import { useList } from '@/shell/ui'
 import { daysAround, progressOf, searchRows } from '../../board/board-row'
-import { useStageOrder } from '../../board/stage-order'
 import { assistiveOrders } from './assistive-orders'
 import {
   agesOf,
@@ -49,12 +48,11 @@ export function useAssistiveBoard() {
   const searched = computed(() => searchRows(orders.rows, choice.search))
   const inFlow = computed(() => ofFlow(searched.value, list.filter.recipient))
   const groups = computed(() => groupRows(inFlow.value, (row) => deposits.resultOf(row).state))
-  const isOrdered = useStageOrder(
-    () => orders.isWhole && !(groups.value.unknown.length && orders.left),
-    () => [list.filter.tab, list.filter.recipient, choice.search],
-  )
   const listed = computed((): readonly AssistiveRow[] =>
-    list.filter.tab || isOrdered.value ? listRows(groups.value, list.filter.tab) : inFlow.value,
+    // While the claims arrive for the first time no row changes its place.
+    !list.filter.tab && groups.value.unknown.length && orders.left
+      ? inFlow.value
+      : listRows(groups.value, list.filter.tab),
   )
   const events = computed(() => {
     const isShown = daysAround(choice.month)

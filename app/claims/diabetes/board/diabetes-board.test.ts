@@ -19,7 +19,7 @@ const row = (num: number, status?: string) => {
   return diabetesRow({ num } as RentalListRow, status ? { claims, patientType: '' } : undefined, new Set())
 }
 
-test('no row changes its place because claims were read; the next question orders them', async () => {
+test('no row changes its place while claims are still being read', async () => {
   let board!: ReturnType<typeof useDiabetesBoard>
   mount(defineComponent(() => ((board = useDiabetesBoard()), () => null)))
   const shown = async (state: Partial<typeof orders>) => {
@@ -32,9 +32,5 @@ test('no row changes its place because claims were read; the next question order
     1, 2, 3,
   ])
   const whole = [row(1, '청구완료'), row(2, '청구등록'), row(3, '청구등록')]
-  expect(await shown({ rows: whole, left: 0 })).toEqual([1, 2, 3])
-  board.list.filter.tab = 'done'
-  expect(await shown({})).toEqual([1])
-  board.list.filter.tab = ''
-  expect(await shown({})).toEqual([2, 3, 1])
+  expect(await shown({ rows: whole, left: 0 })).toEqual([2, 3, 1])
 })

@@ -5,7 +5,6 @@ import { today } from '@/core/today'
 import { useList } from '@/shell/ui'
 import { automationFailures } from '../../batch/failures'
 import { daysAround, progressOf, searchRows } from '../../board/board-row'
-import { useStageOrder } from '../../board/stage-order'
 import {
   DIABETES_RECIPIENT_FILTERS,
   filterRows,
@@ -40,12 +39,11 @@ export function useDiabetesBoard() {
   const searched = computed(() => searchRows(orders.rows, choice.search))
   const filtered = computed(() => filterRows(searched.value, list.filter.recipient))
   const groups = computed(() => groupRows(filtered.value))
-  const isOrdered = useStageOrder(
-    () => orders.isWhole && !(groups.value.unknown.length && orders.left),
-    () => [list.filter.tab, list.filter.recipient, choice.search],
-  )
   const listed = computed((): readonly DiabetesRow[] =>
-    list.filter.tab || isOrdered.value ? listRows(groups.value, list.filter.tab) : filtered.value,
+    // While orders and claims arrive for the first time no row changes its place.
+    !list.filter.tab && (!orders.isWhole || (groups.value.unknown.length && orders.left))
+      ? filtered.value
+      : listRows(groups.value, list.filter.tab),
   )
   const recipients = computed(() =>
     DIABETES_RECIPIENT_FILTERS.map((filter) => ({
