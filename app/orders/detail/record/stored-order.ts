@@ -1,5 +1,5 @@
 import { computed, inject, provide, reactive, shallowRef, toRaw, type InjectionKey } from 'vue'
-import type { OrderFlags, StockWarning, StoredLine, StoredOrder } from '@bridge/server'
+import type { OrderFlags, Reply, StockWarning, StoredLine, StoredOrder } from '@bridge/server'
 import {
   $dialog,
   $getErrorMessage,
@@ -8,7 +8,9 @@ import {
   askAboutClashes,
   isReported,
   mergeEdits,
+  redo,
   refusalOf,
+  sendWhole,
   storeCompared,
   tellFailure,
   useUnsaved,
@@ -23,7 +25,7 @@ import { toSentLines } from '../../shared/sent-lines'
 import { showStockWarnings } from '../../shared/stock-warnings'
 import { fieldClashes, lineClashes } from './clashes'
 import { keepEdits } from './kept-edits'
-import { mergeLines } from './merge-lines'
+import { mergeLines, redoLines } from './merge-lines'
 import { resolveOrder, type OpenedAs } from './opened-as'
 import { fieldsOf, periodFault, sentFields, type OrderFields } from './order-fields'
 
@@ -50,12 +52,12 @@ const untold: OrderNews = {
 
 /** How the edits are stored, and what the user then reads. */
 export interface OrderStoring {
-  /** `now` is the order as it stands on the server, `before` as it was when these edits began. */
+  /** `now` is the order as it stands on the server, `stored` the same as it is compared with `edited`. */
   send: (
     id: number,
     edited: Stored,
     now: StoredOrder,
-    before: Stored,
+    stored: Stored,
   ) => Promise<{ stockWarnings?: StockWarning[] | null } | void>
   done: readonly [title: string, text: string]
   /** The page that shows it. */
@@ -66,12 +68,12 @@ type Stored = ReturnType<typeof comparable>
 
 /** Everything that staff can change of an order. */
 const wholeOrder: OrderStoring = {
-  send: (id, { lines, ...fields }, now, before) =>
+  send: (id, { lines, ...fields }, now, stored) =>
     ask(
       'PUT /order/:id',
       {
         id,
-        ...sentFields(fields, before),
+        ...sentFields(fields, stored),
         comment: now.comment ?? '',
         products: lines,
         member_id: $globalState.id,
@@ -103,6 +105,13 @@ const flagsIn = ({
 const linesOf = (products: StoredLine[]) => products.map(lineOfStored)
 /** An order as it would be sent: so two states of it are compared. */
 const comparable = ({ fields, lines }: Editable) => ({ ...fields, lines: toSentLines(lines, 'stored') })
+type Detail = Reply<'GET /orderDetail/:id'>
+const storedIn = ({ order, products }: Detail) =>
+  comparable({ fields: fieldsOf(order), lines: linesOf(products) })
+const redoOrder = (before: Stored, after: Stored, now: Stored): Stored => ({
+  ...redo(before, after, now),
+  lines: redoLines(before.lines, after.lines, now.lines),
+})
 
 /**
  * The stored order that the page shows, and its edits. Every region reads and writes `fields` and `lines`; what a region
@@ -279,20 +288,31 @@ export function createOrder(
 
   /** Colleagues and other windows may have changed the order since it was read: it is read once more, then written. */
   async function store(): Promise<boolean> {
-    let before: Stored | null = null
+    let sent: Stored | null = null
     let agreed = ''
-    return storeCompared(async () => {
-      const now = await readNow()
+    return storeCompared(async function compare(): Promise<boolean> {
+      let now = await readNow()
       const clashes = take(now)
       // It has arrived, though nobody said so: what differs now was typed meanwhile.
-      if (before && JSON.stringify(base.value) === JSON.stringify(before)) return true
+      if (sent && JSON.stringify(base.value) === JSON.stringify(sent)) return true
       const question = JSON.stringify(clashes)
-      if (clashes.length && question !== agreed && !(await askAboutClashes(clashes))) return false
-      agreed = question
-      const sent = (before = comparable(order))
-      const reply = await storing.send(order.id, sent, now.order, base.value)
+      if (clashes.length && question !== agreed) {
+        if (!(await askAboutClashes(clashes))) return false
+        agreed = question
+        // The answer took its time.
+        return compare()
+      }
+      const after = (sent = comparable(order))
+      const reply = await sendWhole(order, {
+        before: storedIn(now),
+        after,
+        read: async () => storedIn((now = await readNow())),
+        send: (whole) => storing.send(order.id, whole, now.order, storedIn(now)),
+        redo: redoOrder,
+        restored: load,
+      })
       // What was typed while this ran is an edit of what is stored now.
-      base.value = sent
+      base.value = after
       showStockWarnings(reply?.stockWarnings)
       return true
     })
