@@ -31,6 +31,8 @@ async function lateOne(done: string, refused: string) {
   expect([...said].sort()).toEqual([done, refused].sort())
   return [first, second][said.indexOf(refused)]
 }
+/** Each reads the order before the other one has written. */
+const readBoth = (reads: number) => first.program.next('GET /orderDetail/1', { late: 700, times: 2 * reads })
 const openOrder = async ({ program, page, button, row }: Computer) => {
   await program.open('/order')
   await button('당월').click()
@@ -63,6 +65,7 @@ test('changes of both are stored, and their claim once', async () => {
   await both(openOrder)
   await first.field(/^이메일/).fill('sol@example.kr')
   await second.field(/^보호자성함/).fill('윤해별')
+  await readBoth(2)
   await both(({ button }) => button('주문수정').click())
   expect(await both(answer)).toEqual(['주문 수정 성공', '주문 수정 성공'])
   // Whoever was written over notices a moment later.
@@ -93,6 +96,7 @@ test('the rental is extended and paid once, and ends once', async () => {
     await dialog('대여 연장 결제').getByLabel('결제 금액').fill('40000')
   })
   const { rental_end: end } = (await ask('GET /orderDetail/1')).order
+  await readBoth(1)
   await both(({ button }) => button('결제하기').click())
   await lateOne('결제 및 연장 완료', '결제 오류')
   const { order } = await ask('GET /orderDetail/1')

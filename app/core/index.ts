@@ -42,7 +42,7 @@ export { fileToBase64 } from './http/form-data'
 export { markOf, unanswered } from './http/unanswered'
 export { isSilent, mayBeCarriedOut, storeCompared } from './http/write'
 export { inOneGo, latest, onlyNewest } from './latest'
-export { askAboutClashes, mergeEdits, type Clash } from './merge-edits'
+export { compareAndAsk, mergeEdits, type Clash } from './merge-edits'
 export {
   globalMessageSystem,
   MOST_MESSAGES,

@@ -57,3 +57,19 @@ export async function askAboutClashes(clashes: readonly Clash[]): Promise<boolea
   })
   return answer === 'ok'
 }
+
+/**
+ * Compares what is to be stored with what is there, and asks about clashes. An answer takes its time, so that one compares
+ * again before anything is sent; the same is asked once for each `asked`. Null: the user would rather not store it.
+ */
+export async function compareAndAsk<Found extends { clashes: readonly Clash[] }>(
+  compare: () => Promise<Found>,
+  asked = { about: '' },
+): Promise<Found | null> {
+  const found = await compare()
+  const about = JSON.stringify(found.clashes)
+  if (!found.clashes.length || about === asked.about) return found
+  if (!(await askAboutClashes(found.clashes))) return null
+  asked.about = about
+  return compareAndAsk(compare, asked)
+}

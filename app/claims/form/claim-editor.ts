@@ -1,10 +1,11 @@
 import { computed, reactive } from 'vue'
 import {
-  askAboutClashes,
+  compareAndAsk,
   isReported,
   mayBeCarriedOut,
   mayDiscard,
   mergeEdits,
+  sendWhole,
   storeCompared,
   type Clash,
 } from '@/core'
@@ -199,16 +200,24 @@ export function claimEditor<Claim extends object, Entry extends StoredClaim<Clai
   /** A change that has arrived without an answer is there when the claim is read again. */
   function change(send: (claim: Claim, id: number) => Promise<number>, claim: Claim, id: number) {
     let before: Claim | null = null
-    let agreed = ''
+    const asked = { about: '' }
+    const storedClaim = () => editor.history.find((entry) => entry.id === id)?.claim
     return storeCompared(async () => {
-      const { clashes } = await catchUp()
-      const now = editor.history.find((entry) => entry.id === id)
-      if (before && now && contentOf(now.claim) === contentOf(before)) return { sent: before, id }
-      const question = JSON.stringify(clashes)
-      if (clashes.length && question !== agreed && !(await askAboutClashes(clashes))) return null
-      agreed = question
+      const found = await compareAndAsk(catchUp, asked)
+      const now = storedClaim()
+      if (before && now && contentOf(now) === contentOf(before)) return { sent: before, id }
+      if (!found) return null
       const sent = (before = { ...claim })
-      await send(sent, id)
+      await sendWhole(claim, {
+        before: now ?? sent,
+        after: sent,
+        read: async () => {
+          await read()
+          return storedClaim() ?? sent
+        },
+        send: (whole) => send(whole, id),
+        restored: refresh,
+      })
       return { sent, id }
     })
   }

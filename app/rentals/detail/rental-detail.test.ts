@@ -156,7 +156,12 @@ const noteOf = (days: string, end: string) => `대여 종료일이 ${days} 연�
 
 test.each<[string, Partial<RentalHistoryEntry>, string, [end: string, notes: number]]>([
   ['a colleague is first', {}, '결제 오류', ['2026-03-02', 1]],
-  ['a colleague is first, for longer', { memo: noteOf('60일', '2026-04-01') }, '결제 오류', ['2026-04-01', 1]],
+  [
+    'a colleague is first, for longer',
+    { memo: noteOf('60일', '2026-04-01') },
+    '결제 오류',
+    ['2026-04-01', 1],
+  ],
   ['a colleague is second, and gives way', { num: 99 }, '결제 및 연장 완료', ['2026-03-02', 2]],
 ])('two extend in the same moment: %s', async (_, theirs, told, expected) => {
   const { extension } = await open()

@@ -2,7 +2,7 @@ import { computed, nextTick, onMounted, onScopeDispose, reactive, ref, shallowRe
 import {
   $dialog,
   $toast,
-  askAboutClashes,
+  compareAndAsk,
   contentOf,
   copyOf,
   failureReason,
@@ -11,6 +11,7 @@ import {
   mergeEdits,
   onlyNewest,
   registerUnsaved,
+  sendWhole,
   tellFailure,
   type FormBody,
   type Unsaved,
@@ -86,6 +87,7 @@ const said = (words: Words) => [words].flat() as [title: string, text: string]
 export function useForm<Fields extends object, Result, Found extends { [Name in keyof Fields]?: Fault }>(
   options: FormOptions<Fields, Result, Found>,
 ): Form<Fields, Result> {
+  type Labels = NonNullable<typeof options.labels>
   const { read, required = [], labels, done } = options
   const check = options.check as ((fields: Fields) => Record<string, Fault>) | undefined
 
@@ -119,13 +121,27 @@ export function useForm<Fields extends object, Result, Found extends { [Name in 
     base.value = copyOf(next)
     return clashes
   }
-  /** Whether the record may be stored as it stands here, whatever colleagues have made of it since it was read. */
-  async function mayStore(labels: NonNullable<typeof options.labels>): Promise<boolean> {
-    const theirs = await read!({ signal: new AbortController().signal, silent: true })
-    const clashes = (join(theirs) as NameOf<Fields>[])
-      .filter((name) => labels[name])
-      .map((name) => ({ label: labels[name]!, theirs: theirs[name], mine: fields[name] }))
-    return !clashes.length || askAboutClashes(clashes)
+  const readNow = () => read!({ signal: new AbortController().signal, silent: true })
+  /** The record as it is stored now, unless the user leaves it so: colleagues may have changed it since it was read. */
+  const compare = (labels: Labels) =>
+    compareAndAsk(async () => {
+      const theirs = await readNow()
+      const clashes = (join(theirs) as NameOf<Fields>[])
+        .filter((name) => labels[name])
+        .map((name) => ({ label: labels[name]!, theirs: theirs[name], mine: fields[name] }))
+      return { theirs, clashes }
+    })
+  /** What colleagues store in the same moment stays, too. */
+  function sendJoined(labels: Labels, theirs: Fields, sent: Fields): Promise<Result | false> {
+    const labelled = (record: Fields) =>
+      Object.fromEntries(Object.entries(record).filter(([name]) => name in labels)) as Partial<Fields>
+    let others = sent
+    return sendWhole(form, {
+      before: labelled(theirs),
+      after: labelled(sent),
+      read: async () => labelled((others = await readNow())),
+      send: (record) => options.save(copyOf({ ...others, ...record }), { silent: true }),
+    })
   }
 
   // Reading
@@ -185,10 +201,13 @@ export function useForm<Fields extends object, Result, Found extends { [Name in 
     let result: Result | false = false
     let failure: unknown
     try {
-      if (!read || !labels || (await mayStore(labels))) {
+      const found = read && labels ? await compare(labels) : undefined
+      if (found !== null) {
         const record = base.value
         sent = copyOf(fields)
-        saving = options.save(copyOf(sent), { silent: true })
+        saving = found
+          ? sendJoined(labels!, found.theirs, sent)
+          : options.save(copyOf(sent), { silent: true })
         result = (await saving) as Result | false
         // What was typed meanwhile is a change of what is stored now.
         if (result !== false && base.value === record) base.value = sent

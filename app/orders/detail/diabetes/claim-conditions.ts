@@ -1,13 +1,14 @@
 import { computed, reactive, ref, watch } from 'vue'
-import type { DiabetesClaimRecord } from '@bridge/server'
+import type { DiabetesClaim, DiabetesClaimRecord } from '@bridge/server'
 import {
   $dialog,
   $toast,
   ask,
-  askAboutClashes,
+  compareAndAsk,
   contentOf,
   isReported,
   mergeEdits,
+  sendWhole,
   storeCompared,
   type Clash,
 } from '@/core'
@@ -55,35 +56,38 @@ export function useClaimConditions(order: StoredOrderState) {
   /** A sensor that was taken out of the order is claimed no longer; but the supplies are never claimed twice. */
   const conditionsNow = () =>
     conditions({ ...calc, useCGM: calc.useCGM && (hasSeveralClaims.value || !isSensorGone()) })
-  const recordOf = (): DiabetesClaimRecord => {
-    const { diabetesType, insulinUsage, useCGM, ...counts } = conditionsNow()
-    return {
-      diabetesType: claimTypeOf(diabetesType),
-      insulinType: insulinUsage,
-      bloodSugarCount: counts.bloodTestCount,
-      insulinInjectionCount: counts.insulinCount,
-      paymentDays: counts.totalPeriodDays,
-      continuousGlucose: useCGM ? 1 : 0,
-    }
-  }
+  type Conditions = ReturnType<typeof conditions>
+  const recordOf = ({ diabetesType, insulinUsage, useCGM, ...counts }: Conditions): DiabetesClaimRecord => ({
+    diabetesType: claimTypeOf(diabetesType),
+    insulinType: insulinUsage,
+    bloodSugarCount: counts.bloodTestCount,
+    insulinInjectionCount: counts.insulinCount,
+    paymentDays: counts.totalPeriodDays,
+    continuousGlucose: useCGM ? 1 : 0,
+  })
   const stored = ref(conditions(calc))
   const isChanged = computed(() => contentOf(conditionsNow()) !== contentOf(stored.value))
 
-  /** Takes over what was left alone here. `num` is the order's claim, null while it has none. */
-  async function read(): Promise<{ num: number | null; clashes: Clash[]; hasSensorClaim?: boolean }> {
-    const { data } = await ask('GET /diabetesClaimData/:orderId', { orderId: order.id }, { silent: true })
+  const readClaims = async () =>
+    (await ask('GET /diabetesClaimData/:orderId', { orderId: order.id }, { silent: true })).data
+  const storedIn = (claim: DiabetesClaim) =>
+    conditions({ ...calc, ...conditionsOf(claim), useCGM: Boolean(claim.continuous_glucose) })
+
+  /** Takes over what was left alone here; answers the order's claim, where it has one. */
+  async function read() {
+    const data = await readClaims()
     hasSeveralClaims.value = data.length > 1
-    if (!data[0]) return { num: null, clashes: [] }
+    const claim = data.at(0)
+    if (!claim) return { claim, clashes: [] as Clash[] }
     const mine = conditionsNow()
-    const useSensors = Boolean(data[0].continuous_glucose)
-    const theirs = conditions({ ...calc, ...conditionsOf(data[0]), useCGM: useSensors })
+    const theirs = storedIn(claim)
     const { merged, clashes, base } = mergeEdits(stored.value, mine, theirs)
     const { useCGM, ...others } = merged
     Object.assign(calc, others)
     if (useCGM !== calc.useCGM) support.setSensors(useCGM)
     stored.value = base
     return {
-      num: data[0].num,
+      claim,
       hasSensorClaim: data.some((claim) => claim.continuous_glucose && claim.status !== '청구완료'),
       clashes: clashes.map((name) => ({ label: LABELS[name], theirs: theirs[name], mine: mine[name] })),
     }
@@ -92,20 +96,27 @@ export function useClaimConditions(order: StoredOrderState) {
 
   async function store(): Promise<void> {
     // Another window may have begun the claim since: it is never begun twice.
-    const { num, clashes, hasSensorClaim } = await read()
+    const found = await compareAndAsk(read)
+    if (!found) return void $toast.warning('처방 정보는 저장하지 않았습니다', '주문은 저장되었습니다.')
+    const { claim, hasSensorClaim } = found
     const sent = conditionsNow()
-    if (num === null) {
+    if (!claim) {
       const { name, number, phone1 } = order.fields
       const patient = {
         name,
         residentNumber: number.replaceAll('-', '') || null,
         phone: plainPhone(phone1) || null,
       }
-      await ask('POST /diabetesClaimData', { orderId: order.id, ...patient, ...recordOf() }, { silent: true })
+      const record = { orderId: order.id, ...patient, ...recordOf(sent) }
+      await ask('POST /diabetesClaimData', record, { silent: true })
     } else if (isChanged.value) {
-      if (clashes.length && !(await askAboutClashes(clashes)))
-        return void $toast.warning('처방 정보는 저장하지 않았습니다', '주문은 저장되었습니다.')
-      await ask('PUT /diabetesClaimData/:num', { num, ...recordOf() }, { silent: true })
+      const { num } = claim
+      await sendWhole(calc, {
+        before: storedIn(claim),
+        after: sent,
+        read: async () => storedIn((await readClaims()).at(0) ?? claim),
+        send: (next) => ask('PUT /diabetesClaimData/:num', { num, ...recordOf(next) }, { silent: true }),
+      })
     }
     stored.value = sent
     if (!isSensorGone()) return

@@ -22,7 +22,9 @@ const inOrder = (lines: Named<SentLine>, ...states: Named<SentLine>[]): SentLine
   Object.keys(Object.assign({}, ...states)).flatMap((name) => lines[name] ?? [])
 
 /** `redo` for lines. */
-export const redoLines = (...states: [before: SentLine[], after: SentLine[], now: SentLine[]]): SentLine[] => {
+export const redoLines = (
+  ...states: [before: SentLine[], after: SentLine[], now: SentLine[]]
+): SentLine[] => {
   const [before, after, now] = states.map(byItem)
   return inOrder(redo(before, after, now), now, after)
 }

@@ -5,7 +5,7 @@ import {
   $getErrorMessage,
   $globalState,
   ask,
-  askAboutClashes,
+  compareAndAsk,
   isReported,
   mergeEdits,
   redo,
@@ -289,19 +289,16 @@ export function createOrder(
   /** Colleagues and other windows may have changed the order since it was read: it is read once more, then written. */
   async function store(): Promise<boolean> {
     let sent: Stored | null = null
-    let agreed = ''
-    return storeCompared(async function compare(): Promise<boolean> {
-      let now = await readNow()
-      const clashes = take(now)
+    const asked = { about: '' }
+    return storeCompared(async () => {
+      const found = await compareAndAsk(async () => {
+        const now = await readNow()
+        return { now, clashes: take(now) }
+      }, asked)
       // It has arrived, though nobody said so: what differs now was typed meanwhile.
       if (sent && JSON.stringify(base.value) === JSON.stringify(sent)) return true
-      const question = JSON.stringify(clashes)
-      if (clashes.length && question !== agreed) {
-        if (!(await askAboutClashes(clashes))) return false
-        agreed = question
-        // The answer took its time.
-        return compare()
-      }
+      if (!found) return false
+      let { now } = found
       const after = (sent = comparable(order))
       const reply = await sendWhole(order, {
         before: storedIn(now),
