@@ -1,5 +1,13 @@
 import { refuse, written, type Call, type Route, type Row } from '../engine'
-import { addHistory, clientOfOrder, isRented, registerUnit, setUnitState, unitOf } from '../effects'
+import {
+  addHistory,
+  clientOfOrder,
+  isRented,
+  registerUnit,
+  removeUnit,
+  setUnitState,
+  unitOf,
+} from '../effects'
 import { renumberUnit } from './renumbering'
 
 /** How a unit's kind is told in SQL. */
@@ -86,9 +94,7 @@ function change(call: Call): Row {
 }
 
 function remove(call: Call): Row {
-  const unit = find(call)
-  if (isRented(unit)) refuse(409, `${unit.oxy_rental_name}님이 대여 중인 산소발생기는 삭제할 수 없습니다.`)
-  call.records.remove('oxygen_devices', { num: unit.num })
+  removeUnit(call, find(call).oxy_number)
   return { message: '산소발생기가 삭제되었습니다.' }
 }
 

@@ -1,4 +1,4 @@
-import { timeText, type Records, type Row, type Scope } from '../engine'
+import { refuse, timeText, type Records, type Row, type Scope } from '../engine'
 import { clientOf } from './clients'
 import { changeItem } from './stock'
 
@@ -101,4 +101,16 @@ export function registerUnit(
     changeItem(scope, num, { quantity: 1 }, { reason: '산소발생기 등록' }, true)
   }
   return { unit, item }
+}
+
+/** Whoever takes a concentrator out of one of the two lists takes it out of the other, unless it is with a customer. */
+export function removeUnit({ records, files }: Scope, number: unknown): void {
+  const unit = unitOf(records, number)
+  if (!unit) return
+  if (isRented(unit)) refuse(409, `${unit.oxy_rental_name}님이 대여 중인 산소발생기는 삭제할 수 없습니다.`)
+  records.remove('oxygen_devices', { num: unit.num })
+  const item = records.first('stock_items', { bcode: unit.oxy_number })
+  if (!item) return
+  records.remove('stock_items', { num: item.num })
+  files.removeAll('product', item.num)
 }

@@ -4,6 +4,7 @@ export {
   addHistory,
   isRented,
   registerUnit,
+  removeUnit,
   rentedSentence,
   setUnitState,
   unitOf,

@@ -1,6 +1,6 @@
 import { bare, refuse, written, type Call, type Reply, type Route, type Row } from '../engine'
 import { renumberUnit } from '../devices/renumbering'
-import { changeItem, isOxygenLine, registerUnit, unitOf } from '../effects'
+import { changeItem, isOxygenLine, registerUnit, removeUnit, unitOf } from '../effects'
 
 const amounts = [
   ...['quantity', 'pieces_per_box', 'piece_quantity', 'safety'],
@@ -166,7 +166,8 @@ function count(call: Call): Row {
 }
 
 function remove(call: Call): Row {
-  const { num } = findItem(call, call.input.product_id)
+  const { num, bcode } = findItem(call, call.input.product_id)
+  removeUnit(call, bcode)
   call.records.remove('stock_items', { num })
   call.files.removeAll('product', num)
   return { message: '품목이 삭제되었습니다.' }

@@ -106,11 +106,14 @@ test('a concentrator that gets another barcode stays the same device', async () 
   expect((await ask('POST /productCodeInsert', { ...set, bcode: 'Z-2' })).status).toBe(409)
   expect((await ask('POST /productCodeDelete', { ...set, bcode: 'Z-3' })).status).toBe(409)
   await ask('POST /productCodeInsert', { ...set, bcode: 'Z-4' })
+  expect((await ask('POST /deleteProducts', { productId: num })).status).toBe(409)
   await ask(`DELETE /order/${orderId}`)
   expect([await holder(), stored(num)]).toMatchObject([
     ['Z-4 매장', 'Z-2 매장'],
     { bcode: 'Z-4', quantity: 1 },
   ])
+  await ask('POST /deleteProducts', { productId: num })
+  expect(await holder()).toEqual(['Z-2 매장'])
 })
 
 test('a category is renamed in its items too, and its name stands once', async () => {
