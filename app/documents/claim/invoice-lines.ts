@@ -197,7 +197,7 @@ export function receiptAmounts(facts: ClaimFacts): Amounts {
   const { claimType, personalAmount, supportCap } = facts
   if (claimType === 'assistance' && personalAmount > 0) return splitTax(personalAmount)
   const sales = salesOf(facts)
-  if (supportCap !== null) {
+  if (supportCap !== null && !sales.some(({ product }) => isSensor(product))) {
     // What a purchase costs more than the insurer has a share in, the patient pays whole.
     const total = sales.reduce((sum, { product }) => sum + priceOf(product) * quantityOf(product), 0)
     return splitTax(total - percentOf(Math.min(total, supportCap), 90))
