@@ -67,8 +67,19 @@ export class DiabetesClaimForm {
   async holdsAnother(): Promise<boolean> {
     const { info } = this
     const dates = [info.diabetesDate, purchaseDate(info), useStartDate(info)].map(toYmd)
-    const shown = await this.shown([FORM.PRESCRIPTION_DATE, FORM.PURCHASE_DATE, FORM.USE_START_DATE])
-    return shown.map(toYmd).some((date, index) => date && dates[index] && date !== dates[index])
+    const shown = (await this.shown([FORM.PRESCRIPTION_DATE, FORM.PURCHASE_DATE, FORM.USE_START_DATE])).map(
+      toYmd,
+    )
+    if (!shown.some(Boolean)) return false
+    // Sensors are claimed apart from strips and needles, for the same days.
+    const isForSensors = await this.screen.evaluate(
+      (css) => document.querySelector<HTMLInputElement>(css)?.checked,
+      FORM.CGM,
+    )
+    return (
+      shown.some((date, index) => date && dates[index] && date !== dates[index]) ||
+      isForSensors === !info.continuousGlucose
+    )
   }
 
   /** The screen must show the patient of this claim, and still hold what was entered. */

@@ -204,6 +204,17 @@ test('what an earlier attempt has saved is found again; a product unknown to the
   expect(portal.sent[0].products.filter((row) => row.PRDCT_NM)).toHaveLength(1)
 })
 
+test('sensors that were saved and not sent leave the strips of the same days alone', async () => {
+  const { portal, file } = around
+  const of = (num: number) => ({ rental_info: { ...claim(9).rental_info, claim_data_id: num } })
+  const sensors = claim(9, { ...of(1), files: [file('처방전.pdf')] }, { continuousGlucose: true })
+  portal.trouble = { upload: { say: '제한 용량을 초과하였습니다.' } }
+  expect(await run(sensors)).toMatchObject({ outcome: 'refused' })
+  portal.trouble = {}
+  for (const task of [claim(9, of(2)), sensors]) expect(await run(task)).toMatchObject({ outcome: 'done' })
+  expect(portal.sent.map(({ fields }) => fields.chk_bcbnf_recv_cond_type3_input_0)).toEqual([false, true])
+})
+
 test('a claim whose answer was lost is perhaps sent; the portal knows it again, also under corrected dates', async () => {
   const { portal } = around
   portal.words.send = '전송하셔야 접수가 완료됩니다.'

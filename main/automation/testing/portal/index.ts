@@ -207,8 +207,10 @@ export async function startPortal(port = 0): Promise<LookAlikePortal> {
 
 const patientOf = (fields: ReceivedClaim['fields']) =>
   `${fields.inp_sujinjaJuminNo1}${fields.inp_sujinjaJuminNo2}`
+/** Sensors are no second claim for the days of strips. */
 const periodOf = ({ fields }: ReceivedClaim) =>
-  fields.cal_buy_dt_input && `${patientOf(fields)} ${fields.cal_buy_dt_input}`
+  fields.cal_buy_dt_input &&
+  [patientOf(fields), fields.cal_buy_dt_input, fields.chk_bcbnf_recv_cond_type3_input_0].join(' ')
 
 /** The demonstration's own articles, by barcode or insurance code. */
 const soldByBarcode = (code = '') =>
