@@ -70,6 +70,13 @@ async function look(url: string) {
 
 test('a photo goes as a picture of at most 300 KB, once, though its answer is lost', async () => {
   await button('문자 및 팩스 발송').click()
+  const text = page.getByPlaceholder('전송할 메시지를 입력하세요...')
+  await text.fill('직접 쓴 글')
+  await button('처방전 만료').click()
+  expect(await text.inputValue()).toContain('처방전')
+  // A template that was pressed by mistake takes nothing away.
+  await page.keyboard.press('Control+z')
+  expect(await text.inputValue()).toBe('직접 쓴 글')
   await button('기본 인사').click()
   const choosing = page.waitForEvent('filechooser')
   await page.getByRole('button', { name: '사진 첨부' }).click()

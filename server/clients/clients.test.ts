@@ -67,6 +67,17 @@ test('the list of basic recipients follows the class of the client', async () =>
   expect(await listed()).toBe(false)
 })
 
+test('a first talk makes a client of somebody new, and is kept when its client is gone', async () => {
+  const talk = { patientName: '첫 손님', patientResidentNumber: '480902-1000008', purchaseType: 'oxygen' }
+  await ask('POST /intake/save', { ...talk, isNew: true })
+  const { records } = server.as()
+  const client = records.first('clients', { name: '첫 손님' })!
+  expect(client).toMatchObject({ customer_type: '산소', sub_type: '일반' })
+  await ask('DELETE /deleteRecipient', { recipientId: client.id })
+  expect((await ask('POST /intake/save', { ...talk, isNew: false, recipientId: client.id })).status).toBe(200)
+  expect(records.count('intake_records', { name: '첫 손님' })).toBe(2)
+})
+
 test('the grid editor stores what it can and names the rest', async () => {
   const { id } = await register({ name: '표 고객' })
   const recipients = [

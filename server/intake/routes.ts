@@ -27,6 +27,8 @@ function save(call: Call): Row {
     ]),
   )
   if (!String(record.name ?? '').trim()) refuse(400, '고객명을 입력해주세요.')
+  // The talk outlasts a client who was deleted meanwhile.
+  if (!records.get('clients', record.recipient_id)) delete record.recipient_id
   if (
     record.is_new &&
     WHOLE_NUMBER.test(digitsOf(record.resident_number)) &&

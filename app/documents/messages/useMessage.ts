@@ -244,8 +244,7 @@ export function useMessage(to: { name: string; phone: string; files: readonly Of
     detach,
     send,
     toggle: (paper: OfferedPaper) => void (state.ticked.delete(paper) || state.ticked.add(paper)),
-    applyTemplate: (content: string) =>
-      void (state.text = fillTemplate(content, receiver.name, $globalState.company)),
+    filled: (content: string) => fillTemplate(content, receiver.name, $globalState.company),
   }
   return reactive(Object.assign(state, rest))
 }
