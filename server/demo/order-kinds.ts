@@ -103,7 +103,8 @@ const diabetes: Planner = (company, customer, day) => {
   const sensor = chance.pick(['CA-15', 'FL-14'])
   const lines: [string, number][] = useCGM
     ? [
-        [sensor, Math.ceil(paymentDays / Number(sensor.slice(3)))],
+        // As many as the insurer has a share in.
+        [sensor, Math.floor(paymentDays / Number(sensor.slice(3)))],
         ['PN-324', boxes(counts.insulinInjectionCount, 100)],
       ]
     : [

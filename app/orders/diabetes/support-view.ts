@@ -33,14 +33,16 @@ function questionsOf(calc: DiabetesCalc, age: number, hasSensorLine: boolean) {
 }
 
 /** Of a stored order a sensor is known by its product's name too. */
+const isSensorLine = ({ item }: OrderLine, isStored: boolean) =>
+  isSensor(item) || (isStored && sensorProductIn(wordsOf(item)) !== null)
 export const sensorLineOf = (lines: readonly OrderLine[], isStored = false): OrderLine | undefined =>
-  lines.find(({ item }) => isSensor(item) || (isStored && sensorProductIn(wordsOf(item)) !== null))
+  lines.find((line) => isSensorLine(line, isStored))
 
 /**
  * All that the diabetes panel shows for what was entered and for the lines of the order. Of a stored order a daily count
- * of 0 is an answer: nothing is covered.
+ * of 0 is an answer: nothing is covered. `isApart`: sensors and supplies have claims of their own, and both are supported.
  */
-export function supportView(calc: DiabetesCalc, lines: OrderLine[], isStored = false) {
+export function supportView(calc: DiabetesCalc, lines: OrderLine[], isStored = false, isApart = false) {
   const age = calc.patientAge === '' ? ADULT : wholeNumber(calc.patientAge)
   const days = wholeNumber(calc.totalPeriodDays)
   const injections = wholeNumber(calc.insulinCount)
@@ -53,23 +55,26 @@ export function supportView(calc: DiabetesCalc, lines: OrderLine[], isStored = f
   const cap = supportCapOf({ type, insulin, age, injections, days })
   const supplies = lines.filter(({ item }) => isDiabetesSupply(item))
   const items =
-    cap && !usesSensors
-      ? supplies.map((line) => ({
-          line,
-          name: line.item.name,
-          qtyDesc: `${line.quantity}${line.item.isBox ? '박스' : '개'} × ${$format.price(line.price)}원`,
-          itemTotal: lineTotal(line),
-        }))
+    cap && (isApart || !usesSensors)
+      ? supplies
+          .filter((line) => !isApart || !isSensorLine(line, isStored))
+          .map((line) => ({
+            line,
+            name: line.item.name,
+            qtyDesc: `${line.quantity}${line.item.isBox ? '박스' : '개'} × ${$format.price(line.price)}원`,
+            itemTotal: lineTotal(line),
+          }))
       : []
   const totals =
     cap && items.length > 0
       ? diabetesTotalsOf(sumOf(items.map((item) => item.itemTotal)), cap.capTotal)
       : NOTHING
 
+  const product = calc.cgmProduct || (isApart && sensorLine && sensorProductIn(wordsOf(sensorLine.item)))
   const sensor =
-    usesSensors && calc.cgmProduct && sensorLine
+    (usesSensors || isApart) && product && sensorLine
       ? sensorSupportOf({
-          product: calc.cgmProduct,
+          product,
           days,
           price: sensorLine.price,
           quantity: sensorLine.quantity,
@@ -162,13 +167,16 @@ export function quantityGuideOf(
 
 /** What the patient pays of each line; the last one takes what rounding leaves over. */
 export function patientSharesOf({ items, sensor, sensorLine, totals }: SupportView): Map<OrderLine, number> {
-  if (sensor && sensorLine) return new Map([[sensorLine, sensor.patientTotal]])
-  if (totals.totalPurchase <= 0) return new Map()
-  const shares = items.map(({ itemTotal }) =>
-    Math.round((itemTotal * totals.totalPatient) / totals.totalPurchase),
-  )
-  shares[shares.length - 1] += totals.totalPatient - sumOf(shares)
-  return new Map(items.map(({ line }, index) => [line, shares[index]]))
+  const shares = new Map<OrderLine, number>()
+  if (sensor && sensorLine) shares.set(sensorLine, sensor.patientTotal)
+  if (totals.totalPurchase <= 0) return shares
+  let left = totals.totalPatient
+  items.forEach(({ line, itemTotal }, at) => {
+    const share = Math.round((itemTotal * totals.totalPatient) / totals.totalPurchase)
+    shares.set(line, at === items.length - 1 ? left : share)
+    left -= share
+  })
+  return shares
 }
 
 /** What the closed panel says. */
@@ -180,10 +188,13 @@ export function summaryOf(calc: DiabetesCalc, { days, items, sensor, totals }: S
   ]
     .filter(Boolean)
     .join(' · ')
-  const amounts = sensor
-    ? [sensor.totalPurchase, sensor.insurer, sensor.patientTotal]
-    : items.length > 0
-      ? [totals.totalPurchase, totals.totalInsurer, totals.totalPatient]
+  const amounts =
+    sensor || items.length > 0
+      ? [
+          totals.totalPurchase + (sensor?.totalPurchase ?? 0),
+          totals.totalInsurer + (sensor?.insurer ?? 0),
+          totals.totalPatient + (sensor?.patientTotal ?? 0),
+        ]
       : []
   const labels = ['실구입가', '공단부담', '본인부담']
   const metrics = amounts.map((value, index) => ({ label: labels[index], value, isPatient: index === 2 }))

@@ -42,6 +42,8 @@ export function useSupport(order: {
   lines: () => OrderLine[]
   residentNumber: () => string
   isStored?: boolean
+  /** Whether sensors and supplies have claims of their own. */
+  isApart?: () => boolean
 }) {
   const { calc, isStored } = order
   const residentAge = computed(() => ageFromResidentNumber(order.residentNumber()))
@@ -50,7 +52,7 @@ export function useSupport(order: {
     immediate: true,
     flush: 'sync',
   })
-  const view = computed(() => supportView(calc, order.lines(), isStored))
+  const view = computed(() => supportView(calc, order.lines(), isStored, order.isApart?.()))
 
   const sensorProductOf = ({ item }: OrderLine) =>
     isStored ? sensorProductIn(wordsOf(item)) : matchSensorProduct(item.name, item.model)

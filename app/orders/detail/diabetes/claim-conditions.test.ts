@@ -31,6 +31,7 @@ const sensor = {
   ...supply,
   id: 3,
   name1: '연속혈당측정용 전극',
+  name3: 'FreeStyle Libre 2 센서',
   quantity: 6,
   buyprice: 70_000,
 } as StoredLine
@@ -134,7 +135,10 @@ test('a sensor with a claim of its own leaves it to the user, who is told once',
     { num: 3, ...conditions },
   ]
   orderLines = [...products, sensor]
-  const { order } = await open()
+  const { order, panel } = await open()
+  // Until then each has its own share.
+  const sums = [panel.view.totals.totalPurchase, panel.view.sensor?.totalPurchase]
+  expect(sums).toEqual([190_000, 420_000])
   order.lines.pop()
   await order.save()
   await order.save()

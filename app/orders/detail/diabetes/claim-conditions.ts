@@ -29,9 +29,11 @@ const LABELS = {
 /** The prescription that the order's claim holds: read with the page, changed in its panel, stored with the order. */
 export function useClaimConditions(order: StoredOrderState) {
   const calc = reactive(blankCalc())
+  const isApart = ref(false)
   const support = useSupport({
     calc,
     isStored: true,
+    isApart: () => isApart.value,
     lines: () => order.lines,
     residentNumber: () => order.fields.number,
   })
@@ -77,6 +79,7 @@ export function useClaimConditions(order: StoredOrderState) {
   async function read() {
     const data = await readClaims()
     hasSeveralClaims.value = data.length > 1
+    isApart.value = new Set(data.map((claim) => Boolean(claim.continuous_glucose))).size > 1
     const claim = data.at(0)
     if (!claim) return { claim, clashes: [] as Clash[] }
     const mine = conditionsNow()

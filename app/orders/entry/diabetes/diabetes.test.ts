@@ -4,6 +4,7 @@ import { setQuantity } from '../../shared/line'
 import { itemOfStock, lineOfItem, lineToOrderAgain } from '../../shared/line-sources'
 import { readFields } from './prescription-reading'
 import {
+  patientSharesOf,
   purchaseGuidesOf,
   quantityGuideOf,
   quantityMatches,
@@ -73,6 +74,16 @@ test('sensors: seven of six that are covered', () => {
     sensor: null,
     totals: { totalPurchase: 160_000 },
   })
+})
+
+test('sensors and supplies with claims of their own are both supported', () => {
+  const calc = calcOf({ diabetesType: '제1형', insulinUsage: '투여', patientAge: '30' })
+  const view = supportView(calc, [strips, sensor], true, true)
+  expect([...patientSharesOf(view).entries()]).toEqual([
+    [sensor, 196_000],
+    [strips, 16_000],
+  ])
+  expect(summaryOf(calc, view).metrics.map(({ value }) => value)).toEqual([650_000, 438_000, 212_000])
 })
 
 test('a read prescription fills what it says, and only that', () => {
