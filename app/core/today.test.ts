@@ -1,11 +1,14 @@
 import { afterEach, expect, test, vi } from 'vitest'
+import { reactive } from 'vue'
 
-afterEach(() => vi.useRealTimers())
+afterEach(() => void vi.useRealTimers())
 
-test('the day goes on at midnight in Korea, wherever the computer is', async () => {
-  vi.useFakeTimers({ now: new Date('2027-12-31T14:55:00Z') })
-  const { today } = await import('./today')
-  expect(today.value).toBe('2027-12-31')
-  vi.advanceTimersByTime(10 * 60_000)
-  expect(today.value).toBe('2028-01-01')
+test('at the end of the year a calendar of this month goes on with the next one, another one stays', async () => {
+  vi.useFakeTimers({ now: new Date('2026-12-31T14:59:50Z') })
+  const { followMonth, today } = await import('./today')
+  const [current, chosen] = [reactive({ month: '2026-12' }), reactive({ month: '2026-11' })]
+  followMonth(current)
+  followMonth(chosen)
+  await vi.advanceTimersByTimeAsync(15_000)
+  expect([today.value, current.month, chosen.month]).toEqual(['2027-01-01', '2027-01', '2026-11'])
 })

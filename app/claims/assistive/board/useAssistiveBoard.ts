@@ -1,7 +1,7 @@
 import { computed, onActivated, reactive } from 'vue'
 import { openScreen } from '@/core'
 import { dayOf } from '@/core/days'
-import { today } from '@/core/today'
+import { followMonth, today } from '@/core/today'
 import { useList } from '@/shell/ui'
 import { daysAround, progressOf, searchRows } from '../../board/board-row'
 import { assistiveOrders } from './assistive-orders'
@@ -44,6 +44,7 @@ export function useAssistiveBoard() {
     rows: () => listed.value,
   })
   const choice = reactive({ search: '', month: today.value.slice(0, 7), selectedId: null as number | null })
+  followMonth(choice)
 
   const searched = computed(() => searchRows(orders.rows, choice.search))
   const inFlow = computed(() => ofFlow(searched.value, list.filter.recipient))

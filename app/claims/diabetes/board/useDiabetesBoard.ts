@@ -1,7 +1,7 @@
 import { computed, onActivated, reactive } from 'vue'
 import { openScreen } from '@/core'
 import { dayOf } from '@/core/days'
-import { today } from '@/core/today'
+import { followMonth, today } from '@/core/today'
 import { useList } from '@/shell/ui'
 import { automationFailures } from '../../batch/failures'
 import { daysAround, progressOf, searchRows } from '../../board/board-row'
@@ -34,6 +34,7 @@ export function useDiabetesBoard() {
     month: today.value.slice(0, 7),
     selectedId: null as number | null,
   })
+  followMonth(choice)
   onActivated(() => void orders.begun().then(() => automationFailures.load('diabetes')))
 
   const searched = computed(() => searchRows(orders.rows, choice.search))

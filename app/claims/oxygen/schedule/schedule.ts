@@ -1,6 +1,6 @@
 import { computed, reactive, shallowRef, watch } from 'vue'
 import { $dialog, openScreen, painted, session } from '@/core'
-import { today } from '@/core/today'
+import { followMonth, today } from '@/core/today'
 import { oxygenPatients } from '../board/patients'
 import { claimEvents, matchesScheduleFilter, type ClaimEvent, type ScheduleFilter } from './claim-events'
 import { createNextClaimForPatient, createNextClaims } from './create-next'
@@ -41,10 +41,7 @@ watch(
   () => Object.assign(schedule, { month: today.value.slice(0, 7), filter: 'all' }),
 )
 
-// A page that stays open over the end of the month goes on with the next one.
-watch(today, (day, before) => {
-  if (schedule.month === before.slice(0, 7)) schedule.month = day.slice(0, 7)
-})
+followMonth(schedule)
 
 const ask = (title: string, text: string) =>
   $dialog.confirm({ kind: 'question', title, text, ok: '생성', cancel: '취소' })
