@@ -56,13 +56,17 @@ test('a guest of the operator changes nothing of what everybody sees', async () 
 
 test.each([
   ['거래처 목록\n거래처명,기관기호,거래처 유형\n새봄요양원,B1,1\n새봄방문요양,B2,방문요양', [200, 2]],
+  ['거래처명,전화번호\n두번요양원,02-1\n두번요양원,02-1\n두번요양원,02-2', [200, 2]],
   ['거래처명,기관기호,대표자명', [400, undefined]],
-])('a workbook is read below its title, and refused without rows: %j', async (text, expected) => {
-  const form = new FormData()
-  form.append('company', new Blob([text]), '거래처.xlsx')
-  const { status, body } = await server.ask('POST /uploadCompanyExcel', form, 'staff')
-  expect([status, body.data?.rowsProcessed]).toEqual(expected)
-})
+])(
+  'a workbook is read below its title, each institution once, and refused without rows: %j',
+  async (text, expected) => {
+    const form = new FormData()
+    form.append('company', new Blob([text]), '거래처.xlsx')
+    const { status, body } = await server.ask('POST /uploadCompanyExcel', form, 'staff')
+    expect([status, body.data?.rowsProcessed]).toEqual(expected)
+  },
+)
 
 test('a type in a workbook is known by its code, with or without its zero, and by its name', async () => {
   expect(await names('staff', { type: '01', search: '새봄' })).toEqual(['새봄요양원'])
