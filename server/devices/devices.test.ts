@@ -179,7 +179,14 @@ test('a unit and its stock item are registered together, once', async () => {
   expect(unit('N-1')).toMatchObject({ oxy_status: '0', oxy_rental_type: '0', order_id: null })
   // Freed by hand, the unit is nobody's again, also when the order is saved for another reason.
   await ask(`PUT /order/${num}`, { name: '임차인', products: [line('N-1')] })
-  expect(unit('N-1').oxy_status).toBe('0')
+  expect([unit('N-1').oxy_status, item('N-1').quantity]).toEqual(['0', 1])
+  // The next one may have it, and neither order stands in the other's way.
+  const next = rent('다음 임차인', {}, 'N-1')
+  expect((await ask(`PUT /order/${num}`, { name: '임차인', products: [line('N-1')] })).status).toBe(200)
+  await ask(`DELETE /order/${num}`)
+  expect([unit('N-1').order_id, item('N-1').quantity]).toEqual([next, 0])
+  await ask(`DELETE /order/${next}`)
+  expect([unit('N-1').oxy_status, item('N-1').quantity]).toEqual(['0', 1])
   expect((await ask('DELETE /deleteOxygen', { num: row.num })).status).toBe(200)
 })
 
@@ -287,6 +294,7 @@ test('a unit that gets another number stays the same unit; a number that is take
   await change({ oxy_status: '1', oxy_rental_name: '직접 대여' })
   expect(unit('H-2')).toMatchObject({ oxy_status: '1', oxy_rental_name: '직접 대여' })
   await change({ oxy_status: '0' })
+  expect(item('H-2').quantity).toBe(1)
   expect(unit('H-2')).toMatchObject({ oxy_status: '0', oxy_rental_name: '매장' })
 })
 

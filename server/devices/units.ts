@@ -3,6 +3,7 @@ import {
   addHistory,
   clientOfOrder,
   isRented,
+  moveStock,
   registerUnit,
   removeUnit,
   setUnitState,
@@ -89,6 +90,10 @@ function change(call: Call): Row {
   if (String(fields.oxy_status) === '0' && isRented(unit)) {
     setUnitState(records, number, null)
     addHistory(call, number, '해제', { customer: unit.oxy_rental_name, rental: unit.rental_id })
+    // Only an order has taken it out of the stock.
+    const item = unit.order_id && records.first('stock_items', { bcode: number })
+    if (item)
+      moveStock(call, item.num, { change: 1, reason: '산소발생기 해제', customer: unit.oxy_rental_name })
   }
   return { message: '제품 정보가 수정되었습니다.' }
 }

@@ -6,7 +6,7 @@ import { moveStock, type StockWarning } from './stock'
 /** What orders have out of the store: how much of each item, and the rented units by their barcode. */
 interface Holdings {
   items: Map<number, { quantity: number; pieces: number }>
-  units: Map<string, Row>
+  units: Map<string, { order: Row; item: number }>
 }
 
 /** Why stock moves and units change hands. */
@@ -61,10 +61,24 @@ function heldBy(records: Records, orders: number[]): Holdings {
       if (back) returned.set(item, returned.get(item)! - back)
       if (back === line.quantity) continue
       if (line.b_product_id) count(line.b_product_id, line.quantity - back, line.piece_quantity)
-      if (isOxygenLine(line)) for (const number of barcodesOf(line)) held.units.set(number, order)
+      if (!isOxygenLine(line)) continue
+      for (const number of barcodesOf(line)) held.units.set(number, { order, item: line.b_product_id })
     }
   }
   return held
+}
+
+/** A unit that staff have freed by hand is in the store, whatever the line says. Only taking it anew rents it again. */
+function forgetFreed(records: Records, before: Holdings, after: Holdings, orders: number[]): void {
+  for (const number of [...before.units.keys()]) {
+    const unit = unitOf(records, number)
+    if (!unit || orders.includes(unit.order_id)) continue
+    for (const held of [before, after]) {
+      const item = held.items.get(held.units.get(number)?.item ?? 0)
+      if (item) item.quantity -= 1
+      held.units.delete(number)
+    }
+  }
 }
 
 /**
@@ -81,6 +95,7 @@ export function noteHoldings(scope: Scope, ...orders: number[]) {
   return (occasion: Occasion, ...more: number[]): StockWarning[] => {
     const all = [...orders, ...more]
     const after = heldBy(scope.records, all)
+    forgetFreed(scope.records, before, after, all)
     settleUnits(scope, before, after, all, occasion)
     return settleItems(scope, before, after, all, occasion)
   }
@@ -89,12 +104,11 @@ export function noteHoldings(scope: Scope, ...orders: number[]) {
 function settleUnits(scope: Scope, before: Holdings, after: Holdings, orders: number[], occasion: Occasion) {
   const { records } = scope
   const { out = '대여', back = '해제', reason, notes = reason, day } = occasion
-  const isTheirs = (unit: Row) => orders.includes(unit.order_id)
-  const wanted = [...after.units].flatMap(([number, order]) => {
+  const wanted = [...after.units].flatMap(([number, { order }]) => {
     const unit = unitOf(records, number)
     return unit ? [{ unit, order }] : []
   })
-  const elsewhere = wanted.filter(({ unit }) => isRented(unit) && !isTheirs(unit))
+  const elsewhere = wanted.filter(({ unit }) => isRented(unit) && !orders.includes(unit.order_id))
   if (elsewhere.length) refuse(409, elsewhere.map(({ unit }) => rentedSentence(unit)).join(' '))
 
   const tell = (unit: Row, event: DeviceEvent, order: Row) =>
@@ -104,18 +118,15 @@ function settleUnits(scope: Scope, before: Holdings, after: Holdings, orders: nu
       notes,
       day,
     })
-  for (const [number, order] of before.units) {
+  for (const [number, { order }] of before.units) {
     const unit = unitOf(records, number)
-    if (!unit || !isTheirs(unit) || after.units.has(number)) continue
+    if (!unit || after.units.has(number)) continue
     setUnitState(records, number, null)
     tell(unit, back, order)
   }
   for (const { unit, order } of wanted) {
-    const isNew = !before.units.has(unit.oxy_number)
-    // Staff may have freed the unit by hand; only taking it anew rents it again.
-    if (!isNew && !isTheirs(unit)) continue
     setUnitState(records, unit.oxy_number, order)
-    if (isNew) tell(unit, out, order)
+    if (!before.units.has(unit.oxy_number)) tell(unit, out, order)
   }
 }
 
