@@ -3,7 +3,7 @@ import type { AnyClaim, ClaimKind } from '@/claims'
 import { claimWords } from './claim-words'
 
 const created_at = '2026-12-21 10:00:00'
-const diabetes = { created_at, diabetes_date: '2026-12-16', use_start_date: '2026-12-21' }
+const diabetes = { created_at, diabetes_date: '2026-12-16' }
 
 test.each<[ClaimKind, object, string, string[]]>([
   [
@@ -23,14 +23,9 @@ test.each<[ClaimKind, object, string, string[]]>([
     'diabetes',
     { ...diabetes, continuous_glucose: 1 },
     '연속혈당전극',
-    ['처방전 발행일: 2026-12-16 | 사용개시일: 2026-12-21 | 등록일: 2026-12-21'],
+    ['처방전 발행일: 2026-12-16 | 등록일: 2026-12-21'],
   ],
-  [
-    'diabetes',
-    diabetes,
-    '소모성재료',
-    ['처방전 발행일: 2026-12-16 | 사용개시일: 2026-12-21 | 등록일: 2026-12-21'],
-  ],
+  ['diabetes', diabetes, '소모성재료', ['처방전 발행일: 2026-12-16 | 등록일: 2026-12-21']],
   [
     'assistance',
     { assistance_device_category: '1704 전동휠체어 가군', purchase_date: '2026-12-28' },

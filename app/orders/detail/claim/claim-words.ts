@@ -5,20 +5,18 @@ import { dayOf } from '@/core/days'
 
 /** By what staff tell the claims of one order apart: a title, and lines below it. */
 export function claimWords(kind: ClaimKind, claim: AnyClaim): { title: string; lines: string[] } {
-  const facts = (...known: [label: string, value: string | null | undefined][]) =>
-    [...known, ['등록일', dayOf((claim as { created_at?: string }).created_at)] as const]
-      .map(([label, value]) => `${label}: ${value || '-'}`)
-      .join(' | ')
+  const facts = (label: string, value?: string | null) =>
+    `${label}: ${value || '-'} | 등록일: ${dayOf((claim as { created_at?: string }).created_at) || '-'}`
   if (kind === 'diabetes') {
-    const { diabetes_date, use_start_date } = claim as DiabetesClaim
+    const { diabetes_date } = claim as DiabetesClaim
     return {
       title: isSensorClaim(claim as DiabetesClaim) ? '연속혈당전극' : '소모성재료',
-      lines: [facts(['처방전 발행일', dayOf(diabetes_date)], ['사용개시일', dayOf(use_start_date)])],
+      lines: [facts('처방전 발행일', dayOf(diabetes_date))],
     }
   }
   if (kind === 'assistance') {
     const { assistance_device_category, purchase_date } = claim as AssistiveClaim
-    return { title: assistance_device_category || '-', lines: [facts(['구입일', dayOf(purchase_date)])] }
+    return { title: assistance_device_category || '-', lines: [facts('구입일', dayOf(purchase_date))] }
   }
   const oxygen = claim as OxygenClaim
   const used = (label: string, start?: string | null, end?: string | null) =>
@@ -29,9 +27,6 @@ export function claimWords(kind: ClaimKind, claim: AnyClaim): { title: string; l
   ]
   return {
     title: `가정용 ${oxygen.home_count || '-'} / 휴대용 ${oxygen.mobile_count || '-'}`,
-    lines: [
-      facts(['접수구분', oxygen.receipt_type]),
-      ...(uses.length ? [`사용기간: ${uses.join(', ')}`] : []),
-    ],
+    lines: [facts('접수구분', oxygen.receipt_type), ...(uses.length ? [`사용기간: ${uses.join(', ')}`] : [])],
   }
 }
