@@ -68,6 +68,20 @@ test.each([
   },
 )
 
+test('a workbook that is sent again doubles nobody, with a code or without', async () => {
+  const again = () => {
+    const form = new FormData()
+    form.append(
+      'company',
+      new Blob(['거래처명,기관기호,전화번호\n두번요양원,,02\n두번요양원,,03\n두번의원,77,']),
+      '거래처.csv',
+    )
+    return server.ask('POST /uploadCompanyExcel', form, 'staff').then(({ body }) => body.data)
+  }
+  expect(await again()).toMatchObject({ rowsProcessed: 3, rowsFailed: 0 })
+  expect(await again()).toMatchObject({ rowsProcessed: 0, rowsFailed: 3 })
+})
+
 test('a type in a workbook is known by its code, with or without its zero, and by its name', async () => {
   expect(await names('staff', { type: '01', search: '새봄' })).toEqual(['새봄요양원'])
   expect(await names('staff', { type: '03', search: '새봄' })).toEqual(['새봄방문요양'])

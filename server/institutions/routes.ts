@@ -79,6 +79,13 @@ function addInstitution(call: Call, fields: Row): Row {
   if (code && call.allRecords.first('institutions', { company_id: code, companykey: call.company })) {
     refuse(409, '이미 등록된 기관기호입니다.')
   }
+  // Without a code, a workbook that is sent again would double everybody in it.
+  const namesakes = code
+    ? []
+    : call.allRecords.list('institutions', { company_name: name, companykey: call.company })
+  const isSame = (other: Row) =>
+    ['company_number', 'address', 'tel'].every((field) => (other[field] ?? '') === (fields[field] ?? ''))
+  if (namesakes.some(isSame)) refuse(409, '이미 등록된 거래처입니다.')
   const row = call.allRecords.add('institutions', { ...fields, company_name: name, companykey: call.company })
   // Favourites and licences go by the code, so every institution has one.
   return code ? row : call.allRecords.change('institutions', row.num, { company_id: `M${row.num}` })!
