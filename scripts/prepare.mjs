@@ -4,6 +4,12 @@ import { existsSync, readFileSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { findBrowser } from '../main/platform/find-browser.mjs'
 
+// Systems still hand out older ones.
+const [major, minor] = process.versions.node.split('.').map(Number)
+if (major < 20 || (major === 20 && minor < 19)) {
+  console.error(`Node 20.19 or newer is needed; this is ${process.version}.`)
+  process.exit(1)
+}
 const root = join(import.meta.dirname, '..')
 
 function installPackages() {
