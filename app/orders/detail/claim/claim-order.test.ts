@@ -3,7 +3,7 @@ import { $dialog } from '@/core'
 import { fakeServer } from '@/testing/fake-server'
 import { lineOfStored } from '../../shared/line-sources'
 import type { StoredOrderState } from '../record/stored-order'
-import { claimOrderOf } from './claim-order'
+import { claimOrderOf, linesOfClaim } from './claim-order'
 import { claimSubmission } from './submit-claim'
 import type { Claim } from './useClaim'
 import type { Documents } from './useDocuments'
@@ -17,6 +17,16 @@ test.each([
   const line = lineOfStored({ name0, icode, quantity: 1, options: { bcode: [bcode] } })
   const { products } = claimOrderOf({ id: 1, fields: {}, lines: [line] } as unknown as StoredOrderState)
   expect(products[0].barcode).toBe(sent)
+})
+
+test.each([
+  ['sensors, beside one for strips', { num: 1, continuous_glucose: 1 }, [{ num: 2 }], ['센서']],
+  ['strips, beside one for sensors', { num: 2 }, [{ num: 1, continuous_glucose: 1 }], ['검사지']],
+  ['all of the order', { num: 1, continuous_glucose: 1 }, [], ['센서', '검사지']],
+])('a claim for %s names these products', (_, claim, others, names) => {
+  const lines = ['센서', '검사지'].map((name) => lineOfStored({ name0: '당뇨용품', name, quantity: 1 }))
+  const named = linesOfClaim(lines, claim, [claim, ...others]).map(({ item }) => item.name)
+  expect(named).toEqual(names)
 })
 
 test('a claim for a cancelled order, or for a patient who has died, is asked about', async () => {

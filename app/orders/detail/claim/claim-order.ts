@@ -1,6 +1,7 @@
-import type { ClaimOrder } from '@/claims'
+import type { DiabetesClaim } from '@bridge/server'
+import { isSensorClaim, type AnyClaim, type ClaimOrder } from '@/claims'
 import type { OrderLine } from '../../shared/line'
-import { isOxygenItem, wordsOf } from '../../shared/line-kinds'
+import { isOxygenItem, isSensor, wordsOf } from '../../shared/line-kinds'
 import { shownBarcode } from '../../shared/line-sources'
 import type { StoredOrderState } from '../record/stored-order'
 
@@ -20,15 +21,32 @@ function claimedBarcode({ item, units }: OrderLine): string {
   return barcode.includes('(') ? barcode : shownBarcode({ ...item, barcode })
 }
 
+/**
+ * Sensors are claimed apart from strips and needles: where an order has claims for both, each takes its own lines along, and
+ * nothing is claimed twice.
+ */
+export function linesOfClaim(
+  lines: readonly OrderLine[],
+  claim: AnyClaim,
+  claims: readonly AnyClaim[],
+): readonly OrderLine[] {
+  const isForSensors = (one: AnyClaim) => isSensorClaim(one as DiabetesClaim)
+  const areApart = claims.some((one) => isForSensors(one) !== isForSensors(claim))
+  return areApart ? lines.filter(({ item }) => isSensor(item) === isForSensors(claim)) : lines
+}
+
 /** What the portal is told of the order beside its claim. */
-export const claimOrderOf = ({ id, fields, lines, kind }: StoredOrderState): ClaimOrder => ({
+export const claimOrderOf = (
+  { id, fields, lines, kind }: StoredOrderState,
+  claimed: readonly OrderLine[] = lines,
+): ClaimOrder => ({
   id,
   oxygenType: kind === 'oxygen' ? determineOxygenType(lines) : '',
   oxygenStart: fields.oxygen_start,
   oxygenEnd: fields.oxygen_end,
   rentalStart: fields.rental_start,
   diabetesStart: fields.diabetes_start,
-  products: lines.map((line) => ({
+  products: claimed.map((line) => ({
     id: line.item.num ?? '',
     name: line.item.name,
     product_name: line.item.name,

@@ -9,6 +9,7 @@ import {
   unrecordedClaims,
   type AnyClaim,
   type ClaimEnd,
+  type ClaimOrder,
   type ClaimRunStep,
   type RequiredDocuments,
 } from '@/claims'
@@ -29,7 +30,7 @@ import {
 } from '@/core'
 import { dayOf } from '@/core/days'
 import type { StoredOrderState } from '../record/stored-order'
-import { claimOrderOf, determineOxygenType, oxygenNumbers } from './claim-order'
+import { claimOrderOf, determineOxygenType, linesOfClaim, oxygenNumbers } from './claim-order'
 import { confirmClaimSubmission, KIND_LABELS } from './confirm-claim'
 import { cycleOf, readClaims, type Claim } from './useClaim'
 import type { Documents } from './useDocuments'
@@ -196,7 +197,7 @@ export function claimSubmission(
         })
       : 'other'
     if (sensor === null) return
-    await run(step, newest, isDiabetes ? { diabetesSensor: sensor === 'ok' } : {})
+    await run(step, newest, claimOrderOf(order), isDiabetes ? { diabetesSensor: sensor === 'ok' } : {})
   }
 
   /** Null when there is none any more or nobody can say; the user then knows. */
@@ -239,7 +240,8 @@ export function claimSubmission(
       today: todayInKorea(),
     }).map(({ text }) => text)
     const checked = { missing: findMissingClaimFields(claim.kind, chosen), issues }
-    if (await confirmClaimSubmission(claim, checked, documents.selected)) await run(step, chosen)
+    if (await confirmClaimSubmission(claim, checked, documents.selected))
+      await run(step, chosen, claimOrderOf(order, linesOfClaim(order.lines, chosen, claims)))
   }
 
   async function choose(candidates: AnyClaim[]): Promise<AnyClaim | null> {
@@ -251,8 +253,12 @@ export function claimSubmission(
     )
   }
 
-  async function run(step: ClaimRunStep, chosen: AnyClaim, more: object = {}): Promise<void> {
-    const claimOrder = claimOrderOf(order)
+  async function run(
+    step: ClaimRunStep,
+    chosen: AnyClaim,
+    claimOrder: ClaimOrder,
+    more: object = {},
+  ): Promise<void> {
     const info = { ...clientInfoOf(claim.kind, step, chosen, claimOrder), ...more }
     if (claim.kind === 'oxygen' && step === '청구등록' && !(info.oxygenSdate && info.oxygenEdate)) {
       const lacking = info.oxygenSdate ? '처방기간 종료일' : '처방기간 시작일'

@@ -212,9 +212,11 @@ const periodOf = ({ fields }: ReceivedClaim) =>
   fields.cal_buy_dt_input &&
   [patientOf(fields), fields.cal_buy_dt_input, fields.chk_bcbnf_recv_cond_type3_input_0].join(' ')
 
-/** The demonstration's own articles, by barcode or insurance code. */
-const soldByBarcode = (code = '') =>
-  /^(88\d{11}|DM\d{4})$/.test(code) ? [{ name: '혈당측정검사지', code }] : []
+/** The demonstration's own articles, by barcode or insurance code; its sensors stand in the list that has no search. */
+function soldByBarcode(code = '') {
+  if (!code) return ['DM0006', 'DM0007'].map((code) => ({ name: '연속혈당측정용 전극', code }))
+  return /^(88\d{11}|DM\d{4})$/.test(code) ? [{ name: '혈당측정검사지', code }] : []
+}
 
 /** Prescribes the demonstration's devices, under any number. */
 const OWN_DOCTOR = '윤해솔'
