@@ -29,6 +29,13 @@ test('an order gets the device that another patient still has', async () => {
   await page.getByRole('dialog', { name: '산소발생기 교체' }).waitFor({ state: 'detached' })
   expect([device('H-1').oxy_status, device('H-2').oxy_rental_name]).toEqual(['0', '김하늘'])
   await expect.poll(() => page.getByLabel('바코드').first().inputValue()).toBe('H-2')
+
+  await button('산소 내역').click()
+  const history = page.getByRole('dialog', { name: '산소발생기 이력 관리' })
+  for (const event of ['H-2 · 교체', 'H-1 · 교체', 'H-1 · 주문 등록'])
+    await history.getByText(event).waitFor()
+  await page.keyboard.press('Escape')
+  await history.waitFor({ state: 'detached' })
 })
 
 test('two presses on the calendar of a device make a stay in hospital', async () => {
