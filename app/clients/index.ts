@@ -23,4 +23,4 @@ export {
   conditionName,
   INSTITUTION_TYPES,
 } from './institutions/institution'
-export { sharedNames } from './namesakes'
+export { birthText, sharedNames } from './namesakes'

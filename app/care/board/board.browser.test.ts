@@ -34,6 +34,8 @@ function rentOut(server: TestServer) {
   const visited = { visit_cycle: '3개월', oxy_number: 'H-2', patient_name: '김하늘', order_id: collected.num }
   records.add('inspection_targets', visited)
   records.add('electric_discounts', { patient_name: '이바다', oxy_number: 'H-3', order_id: num })
+  for (const patient_ssn of ['2801011234567', '5001011234567'])
+    records.add('electric_discounts', { patient_name: '김하늘', patient_ssn })
   for (const patient_name of ['박노을', '한여울']) records.add('basic_recipients', { patient_name })
   for (const noise of ['X', 'O'])
     records.add('retrieval_inspections', { product_barcode: 'H-9', noise, judgment: '합격' })
@@ -47,6 +49,7 @@ const rowOf = (title: string, text: string | RegExp) => rowsOf(title).filter({ h
 test('namesakes are two rows; a search begins with Enter, a kind at once', async () => {
   await rowOf('고객명단', 'H-3, P-3').getByText('동시접수').waitFor()
   expect(await rowOf('고객명단', '김하늘').count()).toBe(2)
+  await rowOf('전기세 감면', '김하늘 28.01.01').waitFor()
   const search = card('고객명단').getByRole('searchbox')
   await search.fill('h-2')
   expect(await rowsOf('고객명단').count()).toBe(3)

@@ -1,3 +1,6 @@
+import { computed } from 'vue'
+import type { ElectricDiscountTarget } from '@bridge/server'
+import { birthText, sharedNames } from '@/clients'
 import { dayOf } from '@/core/days'
 import { tones, type Tone } from '@/shell/theme'
 import type { Column, IconName } from '@/shell/ui'
@@ -93,6 +96,12 @@ export function careCards(board: CareBoard) {
     format: said,
     press: (unit: Unit) => editMemo(board, unit),
   }
+  /** Nothing else in their list tells namesakes apart. */
+  const shared = computed(() =>
+    sharedNames(lists.electricDiscount.all.map(({ patient_name }) => ({ name: patient_name }))),
+  )
+  const nameOf = ({ patient_name: name, patient_ssn }: ElectricDiscountTarget) =>
+    name && shared.value.has(name) ? `${name} ${birthText(patient_ssn)}` : said(name)
   const unit = [product('productName'), number('barcode'), kind, day('regDate', '등록일')]
   return [
     card({
@@ -196,7 +205,7 @@ export function careCards(board: CareBoard) {
       title: '전기세 감면',
       list: lists.electricDiscount,
       columns: [
-        { ...name('patient_name', '대여자'), width: undefined },
+        { ...name('patient_name', '대여자'), width: undefined, format: (_, target) => nameOf(target) },
         day('rental_start', '처방시작일'),
         day('rental_end', '처방종료일'),
         {
