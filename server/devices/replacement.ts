@@ -57,10 +57,10 @@ function replace(scope: Scope, order: Row, from: string, to: string, reason: str
   const { records } = scope
   if (order.is_canceled) refuse(409, '취소된 주문서의 산소발생기는 교체할 수 없습니다.')
   const unit = unitOf(records, to) ?? refuse(404, `산소발생기(${to})를 찾을 수 없습니다.`)
-  const line = records
-    .list('order_lines', { order_id: order.num, quantity: { from: 1 } })
-    .find((line) => barcodesOf(line).includes(from))
+  const lines = records.list('order_lines', { order_id: order.num, quantity: { from: 1 } })
+  const line = lines.find((line) => barcodesOf(line).includes(from))
   if (!line) refuse(404, `이 주문서에서 산소발생기(${from})를 찾을 수 없습니다.`)
+  if (lines.flatMap(barcodesOf).includes(to)) refuse(409, `이미 주문에 있는 산소발생기입니다. (${to})`)
   // Asked before anything is written, so that one refusal among many leaves nothing half done.
   if (isRented(unit)) refuse(409, rentedSentence(unit))
   const item = records.first('stock_items', { bcode: to })

@@ -59,10 +59,12 @@ function heldBy(records: Records, orders: number[]): Holdings {
       const item = itemOf(line)
       const back = Math.min(line.quantity, returned.get(item) ?? 0)
       if (back) returned.set(item, returned.get(item)! - back)
-      if (back === line.quantity) continue
+      const devices = isOxygenLine(line) ? barcodesOf(line) : []
+      // A device is out once, however many lines name it.
+      const isCounted = devices.some((number) => held.units.has(number) && unitOf(records, number))
+      if (back === line.quantity || isCounted) continue
       if (line.b_product_id) count(line.b_product_id, line.quantity - back, line.piece_quantity)
-      if (!isOxygenLine(line)) continue
-      for (const number of barcodesOf(line)) held.units.set(number, { order, item: line.b_product_id })
+      for (const number of devices) held.units.set(number, { order, item: line.b_product_id })
     }
   }
   return held

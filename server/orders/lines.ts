@@ -103,6 +103,9 @@ const isSame = (one: Row, other: Row) =>
 export function writeLines(records: Records, order: number, sent: Row[]): void {
   const left = records.list('order_lines', { order_id: order })
   const lines = sent.map((line) => ({ ...itemOf(records, line), ...chosen(line) }) as Row)
+  const devices = lines.filter((line) => line.quantity > 0 && isOxygenLine(line)).flatMap(barcodesOf)
+  const twice = devices.find((number, at) => devices.indexOf(number) < at && unitOf(records, number))
+  if (twice) refuse(409, `이미 주문에 있는 산소발생기입니다. (${twice})`)
   const known = new Map<Row, Row>()
   for (const fits of [isSame, isAlike]) {
     for (const line of lines.filter((line) => !known.has(line))) {
