@@ -104,7 +104,7 @@ test('a patient is registered by one fax in black and white, and the claim goes 
   await dialog('필수 서류 안내').getByRole('button', { name: '계속 진행' }).click()
   await page.getByRole('row', { name: /한빛지사/ }).click()
   await button('서류 미리보기').click()
-  await dialog('서류 미리보기').locator('img').last().waitFor()
+  await dialog('서류 미리보기').locator('img').last().waitFor({ timeout: 100_000 })
   await dialog('서류 미리보기').getByRole('button', { name: '확인' }).click()
 
   await program.next('POST /popbill/fax/sendFax', { lost: true })
@@ -115,4 +115,5 @@ test('a patient is registered by one fax in black and white, and the claim goes 
   expect(await look(sent[0].files[1].url)).toMatchObject({ isJpeg: false, size: [1728, 2287] })
   const { data } = await ask(`GET /oxygenClaimData/${orderId}`)
   expect(data[0].status).toBe('위임내역등록')
-})
+  // Three photos become fax pages, which takes its time on a busy machine.
+}, 150_000)
