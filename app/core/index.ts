@@ -38,7 +38,7 @@ export {
   type HttpRequest,
   type HttpResponse,
 } from './http/error'
-export { fileToBase64 } from './http/form-data'
+export { fileToBase64, refuseGone } from './http/form-data'
 export { markOf, unanswered } from './http/unanswered'
 export { isSilent, mayBeCarriedOut, storeCompared } from './http/write'
 export { inOneGo, latest, onlyNewest } from './latest'

@@ -1,3 +1,6 @@
+import { mkdtempSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { utils, write } from '@e965/xlsx'
 import { expect, test } from 'vitest'
 import { startPage } from '../testing/start-page'
@@ -117,6 +120,24 @@ test('a refused upload says why, and is no success; a preview without an answer 
   await run('재고 이관')
   await press('이미 이관한 파일입니다', '취소')
   expect(quantity()).toBe(stored)
+})
+
+test('a workbook that was saved anew since it was picked has to be picked again, and may not have been stored', async () => {
+  const path = join(mkdtempSync(join(tmpdir(), 'corvanta-picked-')), '목록.xlsx')
+  for (const [card, title] of [
+    ['재고 이관', '이관 실패'],
+    ['고객 이관', '오류'],
+  ]) {
+    writeFileSync(path, 'first')
+    const place = page.getByRole('region', { name: card, exact: true })
+    const remove = place.getByRole('button', { name: '파일 제거' })
+    if (await remove.count()) await remove.click()
+    await place.locator('input[type=file]').setInputFiles(path)
+    writeFileSync(path, 'put right')
+    await run(card)
+    await dialog(title).getByText('다시 선택해주세요').waitFor()
+    await press(title, '확인')
+  }
 })
 
 test('home and portable invoice go into one claim; a receipt that fits two patients into none', async () => {

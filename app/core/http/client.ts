@@ -7,7 +7,7 @@ import { storedToken } from '../session/token'
 import { sendDirectly } from './direct'
 import { CanceledError, HttpError, isCanceled, type HttpRequest, type HttpResponse } from './error'
 import { reportServerFailure } from './failure-notice'
-import { fitsHost } from './form-data'
+import { fitsHost, refuseGone } from './form-data'
 import { DEFAULT_TIMEOUT, sendThroughHost } from './host'
 import { stripEmptyBearer } from './plain-data'
 
@@ -21,8 +21,17 @@ function forThisUser<T>(request: HttpRequest, answer: Promise<T>): Promise<T> {
   })
 }
 
+/** Sent all the same, such files would look like a server that does not answer. */
+async function refuseGoneFiles(request: HttpRequest, form: FormData): Promise<void> {
+  const files = [...form.values()].filter((part) => part instanceof Blob)
+  await Promise.all(files.map(refuseGone)).catch((cause: Error) => {
+    throw Object.assign(new HttpError(cause.message, request), { cause })
+  })
+}
+
 /** One try, with the token that is stored now. */
-function send(request: HttpRequest, token: string | null): Promise<HttpResponse> {
+async function send(request: HttpRequest, token: string | null): Promise<HttpResponse> {
+  if (request.data instanceof FormData) await refuseGoneFiles(request, request.data)
   const headers = { ...request.headers }
   if (token && isServerAddress(request.url)) {
     delete headers.authorization
@@ -32,17 +41,17 @@ function send(request: HttpRequest, token: string | null): Promise<HttpResponse>
   // Bytes cannot cross the bridge as a reply, and thousands of rows keep the page silent; it fetches them itself.
   const wantsBytes = ['blob', 'arraybuffer'].includes(request.responseType ?? '')
   const isTooLarge = request.isLarge && !(request.data instanceof FormData && fitsHost(request.data))
-  if (desktop() && !wantsBytes && !isTooLarge) return forThisUser(request, sendThroughHost(prepared))
+  if (desktop() && !wantsBytes && !isTooLarge) return sendThroughHost(prepared)
   // Files may take as long as they need; nobody waits for ever for anything else.
   const hasFiles = wantsBytes || request.data instanceof FormData
   const timeout = request.timeout ?? (hasFiles ? undefined : DEFAULT_TIMEOUT)
-  return forThisUser(request, sendDirectly({ ...prepared, timeout }))
+  return sendDirectly({ ...prepared, timeout })
 }
 
 async function perform(request: HttpRequest): Promise<HttpResponse> {
   const token = storedToken()
   try {
-    return await send(request, token)
+    return await forThisUser(request, send(request, token))
   } catch (failure) {
     const error = failure as HttpError
     if (error.response?.status !== 401 || !isServerAddress(request.url)) throw reportFault(error, request)
@@ -60,7 +69,7 @@ async function prolongAndRepeat(
   const fresh = await forThisUser(request, refreshSession(token))
   if (!fresh) throw handleUnauthorized(refusal, request)
   try {
-    return await send(request, fresh)
+    return await forThisUser(request, send(request, fresh))
   } catch (failure) {
     const error = failure as HttpError
     throw error.response?.status === 401 ? handleUnauthorized(error, request) : reportFault(error, request)

@@ -13,6 +13,18 @@ function refuseAbove(limit: number, file: File, what: string): void {
   throw new RefusedPayload(`${what} 크기가 너무 큽니다: ${file.name} (${sizes})`)
 }
 
+/** No browser reads a file any more that was saved anew, moved or deleted since it was chosen. */
+export async function refuseGone(file: Blob): Promise<void> {
+  const isGone = await file
+    .slice(0, 1)
+    .arrayBuffer()
+    .then(
+      () => false,
+      () => true,
+    )
+  if (isGone) throw new RefusedPayload('파일을 고른 뒤에 내용이나 위치가 바뀌었습니다. 다시 선택해주세요.')
+}
+
 export function fileToBase64(file: Blob): Promise<string> {
   return new Promise((resolve, reject) => {
     const reader = new FileReader()

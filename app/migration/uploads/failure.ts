@@ -1,8 +1,9 @@
-import { refusalOf, type HttpError } from '@/core'
+import { refusalOf, RefusedPayload, type HttpError } from '@/core'
 
 /** Why an upload was not taken, in the words of the page. */
 export function uploadFailureText(error: unknown): string {
-  const { response } = error as HttpError
+  const { response, cause } = error as HttpError
+  if (cause instanceof RefusedPayload) return cause.message
   const { message } = refusalOf(error)
   const said = typeof message === 'string' ? message : ''
   switch (response?.status) {
