@@ -1,6 +1,6 @@
 import type { LocationStockSummary, WarehouseDrawing } from '@bridge/server'
 import { computed, reactive, ref, shallowRef } from 'vue'
-import { $dialog, ask, isReported, sendWhole, storeCompared, whileBusy } from '@/core'
+import { $dialog, ask, isReported, storeCompared, whileBusy } from '@/core'
 import { compareStockLocations } from '../stock-location'
 import { EMPTY_DRAWING, isBackground, isSameDrawing, readDrawing, writeDrawing } from './drawing'
 import { placedLocations } from './elements'
@@ -105,7 +105,6 @@ export function usePlan() {
       focus: 'cancel',
     })
     if (answer === 'other') show(theirs)
-    if (answer === 'ok') stored = theirs
     return answer === 'ok' ? 'alone' : 'stop'
   }
 
@@ -117,16 +116,7 @@ export function usePlan() {
         const answer = await joinOthers()
         if (answer === 'stop') return answer
         const mine = writeDrawing(drawing)
-        await sendWhole(drawing, {
-          before: stored,
-          after: mine,
-          read: readStored,
-          send: (plan) => ask('POST /saveDrawing', plan, silent),
-          redo(before, after, now) {
-            const all = mergeDrawings(before, now, after)
-            return all && !isSameDrawing(all, now) ? all : now
-          },
-        })
+        await ask('POST /saveDrawing', mine, silent)
         stored = mine
         return answer
       })
