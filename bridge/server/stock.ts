@@ -289,7 +289,7 @@ export const stockPaths = {
     piece_quantity: maybe<number | string>(),
     hashtags: maybe<string[] | string>(),
   }),
-  /** All fields of the item, and its new picture where there is one. */
+  /** What describes the item, and its new picture where there is one. Counts and prices that are left out stay. */
   'POST /updateProducts/:num': takes<StockItemForm>('companykey', { sends: 'form' }).gives({
     imageError: maybe<boolean>(),
     message: maybe<string>(),

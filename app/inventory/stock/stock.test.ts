@@ -101,7 +101,7 @@ test.each([
   expect(countAfter({ num: 1, ...counts }, 'quantity', change)).toBe(count)
 })
 
-test('a save says all that is stored, also where it stands among the options', () => {
+test('a save says all that describes the item, also where it stands among the options, and no count or price', () => {
   const item: ListedItem = {
     num: 1,
     type: '박스',
@@ -110,13 +110,7 @@ test('a save says all that is stored, also where it stands among the options', (
     hashtags: ['소독,멸균'],
     options: { bcode: ['880'], color: ['레드'], size: ['95'] },
   }
-  expect(savedFieldsOf(withFields(item, itemFieldsOf(item)))).toMatchObject({
-    bcode: '880',
-    color: '레드',
-    size: '95',
-    hashtags: '소독,멸균',
-    price: '1500',
-    buyprice: '1500',
-    all_quantity: 5,
-  })
+  const saved = savedFieldsOf(withFields(item, itemFieldsOf(item)))
+  expect(saved).toMatchObject({ bcode: '880', color: '레드', size: '95', hashtags: '소독,멸균' })
+  expect(Object.keys(saved).filter((name) => /price|quantity|piece/.test(name))).toEqual([])
 })

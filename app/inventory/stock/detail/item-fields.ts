@@ -5,10 +5,8 @@ import {
   hashtagsOf,
   itemNameOf,
   joinLocation,
-  pieceCountOf,
   sizeOf,
   splitLocation,
-  wonOf,
 } from '../../catalogue/stock-item'
 
 const texts = [
@@ -62,25 +60,20 @@ export function withFields(item: ListedItem, fields: ItemFields): ListedItem {
   }
 }
 
-/** The descriptive fields as the server wants them, none left out. */
-function sentFieldsOf(item: ListedItem) {
+/**
+ * The descriptive fields as the server wants them, none left out. Counts and prices are changed apart and stay as they are: an
+ * order may be taking something in this very moment.
+ */
+export function savedFieldsOf(item: ListedItem) {
   const { location1: _, location2: __, hashtags, ...fields } = itemFieldsOf(item)
   return { ...fields, location: item.location ?? '', hashtags: hashtags.join(',') }
 }
-/** The same for a whole save, with what else stands in the record. */
-export const savedFieldsOf = (item: ListedItem) => ({
-  pieces_per_box: Number(item.pieces_per_box) || 0,
-  ...sentFieldsOf(item),
-  price: String(wonOf(item.price)),
-  buyprice: String(wonOf(item.price)),
-  all_quantity: pieceCountOf(item),
-})
 /** A picture travels with the fields that are stored: what is being typed has not been saved. */
 export const pictureFieldsOf = (item: ListedItem) => ({
   productId: item.num,
   identifier: identifierOf(item),
   updateExisting: 'true',
-  ...sentFieldsOf(item),
+  ...savedFieldsOf(item),
 })
 /** The name of an item's stored picture. */
 export const identifierOf = ({ code, num }: ListedItem): string | number => code || num
