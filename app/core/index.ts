@@ -43,13 +43,7 @@ export { markOf, unanswered } from './http/unanswered'
 export { isSilent, mayBeCarriedOut, storeCompared } from './http/write'
 export { inOneGo, latest, onlyNewest } from './latest'
 export { compareAndAsk, mergeEdits, type Clash } from './merge-edits'
-export {
-  globalMessageSystem,
-  MOST_MESSAGES,
-  type GlobalMessage,
-  type MessageType,
-  type NewMessage,
-} from './message-centre'
+export { globalMessageSystem, type GlobalMessage, type MessageType, type NewMessage } from './message-centre'
 export { percentOf, proportionOf, wonDigits } from './money'
 export { goTo, isOnLoginPage } from './navigation'
 export { birthDateFromResidentNumber, compactResidentNumber, joinAddress, shortAddress } from './person'

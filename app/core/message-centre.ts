@@ -18,7 +18,7 @@ export type NewMessage = Partial<Pick<GlobalMessage, 'type' | 'title' | 'text' |
 type Listener = (messages: GlobalMessage[]) => void
 
 /** The oldest go when there are more. */
-export const MOST_MESSAGES = 50
+const MOST_MESSAGES = 50
 
 /** Keeps each user's last outcomes, newest first, so that they can be read again later. */
 export class MessageCentre {

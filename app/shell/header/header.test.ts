@@ -273,12 +273,14 @@ describe('notices about expiring prescriptions', () => {
   })
 
   test('that no longer fit do not push out what came since', async () => {
-    answers['prescription-logs'] = ok({ data: Array.from({ length: 60 }, (_, index) => log(index + 1)) })
+    const numbers = Array.from({ length: 60 }, (_, index) => 60 - index)
+    answers['prescription-logs'] = ok({ data: numbers.map((num) => log(num)) })
     const titles = () => globalMessageSystem.getMessages().map(({ notiLogNum, title }) => notiLogNum ?? title)
     await showHeader()
-    expect(titles()).toEqual(Array.from({ length: 50 }, (_, index) => 60 - index))
-    globalMessageSystem.addMessage({ title: '저장 실패' })
+    expect(titles()).toEqual(numbers.slice(0, 50))
+    const later = numbers.slice(0, 50).map((num) => `저장 ${num}`)
+    globalMessageSystem.addMessages(later.map((title) => ({ title })))
     await showHeader()
-    expect(titles().slice(0, 2)).toEqual(['저장 실패', 60])
+    expect(titles()).toEqual(later.reverse())
   })
 })

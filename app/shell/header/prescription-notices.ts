@@ -1,5 +1,5 @@
 import type { PrescriptionNotice } from '@bridge/server'
-import { $globalState, ask, companyKey, globalMessageSystem, MOST_MESSAGES, type NewMessage } from '@/core'
+import { $globalState, ask, companyKey, globalMessageSystem, type NewMessage } from '@/core'
 
 /**
  * The server tells patients by text message that their oxygen prescription runs out. The page asks it to do so once a day
@@ -33,19 +33,22 @@ export async function triggerPrescriptionCheck(): Promise<void> {
   }
 }
 
-/** Files the last week's messages to patients, but for those that are there already or were deleted by the user. */
+/** Files the last week's messages to patients, but for those that were filed before or deleted by the user. */
 export async function fetchPrescriptionNotificationLogs(): Promise<void> {
-  if (!companyKey()) return
+  if (!companyKey() || !globalMessageSystem.currentUserId) return
   try {
     const options = { silent: true, silentUnauthorized: true }
     const { data } = await ask('GET /notification/prescription-logs', { days: 7 }, options)
+    // A full centre lets go of old messages: what was filed once does not come back over what is newer.
+    const key = `lastPrescriptionNotice_${companyKey()}`
+    const last = Number(localStorage.getItem(key))
     const dismissed = getDismissedNotiIds()
-    const messages = globalMessageSystem.getMessages()
-    const filed = messages.map((message) => message.notiLogNum).filter((num) => num !== null)
-    // A full centre has let go of the older ones; they must not push out what came since.
-    const oldest = (messages.length === MOST_MESSAGES && filed.at(-1)) || 0
-    const news = data.filter(({ num }) => num > oldest && !filed.includes(num) && !dismissed.includes(num))
-    if (news.length) globalMessageSystem.addMessages(news.map(toMessage))
+    const news = data
+      .filter(({ num }) => num > last && !dismissed.includes(num))
+      .sort((one, other) => one.num - other.num)
+    if (!news.length) return
+    globalMessageSystem.addMessages(news.map(toMessage))
+    localStorage.setItem(key, String(news.at(-1)!.num))
   } catch (error) {
     console.warn('[처방전 알림] 이력 조회 실패:', (error as Error).message)
   }
