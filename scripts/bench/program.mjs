@@ -8,14 +8,14 @@ export async function startProgram(options) {
   return program
 }
 
-/** Signs in once more after a first time: whoever signs in begins with new pages. */
+/** Signs in once more after a first time: whoever signs in begins with new pages. A second later the day's checks run. */
 export async function signInAnew(program) {
   const { page } = program
   const leave = page.getByRole('button', { name: '로그아웃' })
   if (await leave.count()) await leave.click()
   await program.signIn()
   await page.locator('.OrderTableArea').first().waitFor()
-  await page.waitForTimeout(1000)
+  await page.waitForTimeout(2500)
 }
 
 /**
