@@ -9,6 +9,7 @@ import {
   onlyNewest,
   onReturn,
   openScreen,
+  painted,
   tellFailure,
 } from '@/core'
 import { isCovered } from '@/core/layers'
@@ -114,7 +115,7 @@ export function useProductList() {
     (isLoading) => {
       if (isLoading) return
       stopWaiting()
-      void chips.then(figures.load)
+      void Promise.all([chips, painted()]).then(figures.load)
     },
   )
 
