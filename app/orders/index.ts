@@ -29,4 +29,5 @@ export {
   type DiabetesType,
   type InsulinUsage,
 } from './diabetes/amounts'
+export { enteredClaim } from './diabetes/entered-claim'
 export { recognisePrescription } from './diabetes/recognise'

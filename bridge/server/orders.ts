@@ -1,3 +1,4 @@
+import type { DiabetesClaim } from './claims'
 import { list, maybe, record, some, takes } from './path'
 
 type Flag = boolean | number
@@ -8,6 +9,23 @@ export interface OrderFlags {
   hasDiabetesProduct?: Flag
   hasAssistanceProduct?: Flag
   hasRentalProduct?: Flag
+}
+
+/** The prescription that a diabetes order was entered with. */
+export interface EnteredPrescription {
+  prescriptionDate: string | null
+  diabetesType: string
+  insulinType: DiabetesClaim['insulin_type']
+  diseaseCode: string
+  doctorLicense: string
+  specialistLicense: string
+  purchaseDate: string | null
+  useStartDate: string | null
+  paymentDays: number
+  bloodSugarCount: number
+  insulinInjectionCount: number
+  /** For sensors that measure all the time. */
+  useCGM: boolean
 }
 
 /** An order as it is sent. Days are "YYYY-MM-DD"; null is none. */
@@ -40,7 +58,7 @@ export interface OrderRecord {
   diabetes_start: string | null
   diabetes_end: string | null
   /** Prescription and results of the calculation, with a diabetes order. */
-  diabetesClaimInfo?: object | null
+  diabetesClaimInfo?: EnteredPrescription | null
   /** "" general, "o" oxygen, "d" diabetes, "a" assistive. */
   rental_type: string
   business?: string
@@ -88,6 +106,7 @@ export interface StoredOrder
   extends OrderFlags, Partial<Omit<OrderRecord, 'products' | 'comment' | 'payment'>> {
   num: number
   payment?: string | null
+  diabetes_claim_info?: EnteredPrescription | null
   /** "YYYY-MM-DD HH:mm:ss" in Korea. */
   created_at?: string
   comment?: string | null

@@ -70,21 +70,24 @@ export function toOrderRecord(draft: OrderDraft, kind: RentalType, results: Diab
   }
 }
 
-function toDiabetesClaimInfo(
-  { diabetesCalc: calc, diabetesClaimInfo: info }: OrderDraft,
-  results: DiabetesResults,
-) {
+/** What the claim takes over of the prescription. */
+const prescriptionOf = ({ diabetesCalc: calc, diabetesClaimInfo: info }: OrderDraft) => ({
+  ...info,
+  prescriptionDate: dayOrNull(info.prescriptionDate),
+  purchaseDate: dayOrNull(info.purchaseDate),
+  useStartDate: dayOrNull(info.useStartDate),
+  paymentDays: wholeNumber(calc.totalPeriodDays),
+  bloodSugarCount: wholeNumber(calc.bloodTestCount),
+  insulinInjectionCount: wholeNumber(calc.insulinCount),
+})
+
+function toDiabetesClaimInfo(draft: OrderDraft, results: DiabetesResults) {
+  const { diabetesCalc: calc } = draft
   return {
-    ...info,
-    prescriptionDate: dayOrNull(info.prescriptionDate),
-    purchaseDate: dayOrNull(info.purchaseDate),
-    useStartDate: dayOrNull(info.useStartDate),
+    ...prescriptionOf(draft),
     calcDiabetesType: calc.diabetesType,
     calcPatientAge: calc.patientAge,
     calcInsulinUsage: calc.insulinUsage,
-    paymentDays: wholeNumber(calc.totalPeriodDays),
-    bloodSugarCount: wholeNumber(calc.bloodTestCount),
-    insulinInjectionCount: wholeNumber(calc.insulinCount),
     cgmProduct: calc.cgmProduct,
     hasInsulinPump: calc.hasInsulinPump,
     ...results,
@@ -93,21 +96,15 @@ function toDiabetesClaimInfo(
 
 /** The claim that a new diabetes order begins with. */
 export function toDiabetesClaim(
-  { client_data_obj: client, ...draft }: OrderDraft,
+  draft: OrderDraft,
   { useCGM }: Pick<DiabetesResults, 'useCGM'>,
 ): DiabetesClaimRecord {
-  const { diabetesCalc: calc, diabetesClaimInfo: info } = draft
+  const { client_data_obj: client } = draft
   return {
     name: client.name,
     residentNumber: client.number.replaceAll('-', '') || null,
     phone: plainPhone(client.phone1) || null,
-    ...info,
-    prescriptionDate: dayOrNull(info.prescriptionDate),
-    purchaseDate: dayOrNull(info.purchaseDate),
-    useStartDate: dayOrNull(info.useStartDate),
-    bloodSugarCount: wholeNumber(calc.bloodTestCount),
-    insulinInjectionCount: wholeNumber(calc.insulinCount),
-    paymentDays: wholeNumber(calc.totalPeriodDays),
+    ...prescriptionOf(draft),
     continuousGlucose: useCGM ? 1 : 0,
   }
 }

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
-import type { DiabetesClaim } from '@bridge/server'
+import type { DiabetesClaim, EnteredPrescription } from '@bridge/server'
 import { $dialog, $globalState } from '@/core'
 import { fakeServer, refusal, silence } from '@/testing/fake-server'
 import { inNoTime } from '@/testing/in-no-time'
@@ -10,6 +10,7 @@ import { sectionSummaries } from './fields'
 import { usePrescription } from './usePrescription'
 
 let rows: DiabetesClaim[]
+let entered: Partial<EnteredPrescription> | null
 let asked: ReturnType<typeof fakeServer>
 /** What happens once a claim is stored. */
 let afterwards: () => void
@@ -23,6 +24,7 @@ beforeEach(() => {
   $globalState.company_key = 1
   rows = [row(1, { diabetes_date: '2026-01-10' }), row(2, { diabetes_date: '2026-02-10' })]
   afterwards = () => {}
+  entered = null
   setStage = () => ({})
   vi.spyOn($dialog, 'alert').mockResolvedValue()
   vi.spyOn($dialog, 'confirm').mockResolvedValue('ok')
@@ -30,7 +32,14 @@ beforeEach(() => {
   asked = fakeServer({
     'GET /diabetesClaimData/:orderId': () => ({ data: rows }),
     'GET /orderDetail/:id': () => ({
-      order: { num: 7, name: '김하늘', orderdate: '2026-03-02', number: 'L0001', resident: '8001012000001' },
+      order: {
+        num: 7,
+        name: '김하늘',
+        orderdate: '2026-03-02',
+        number: 'L0001',
+        resident: '8001012000001',
+        diabetes_claim_info: entered as EnteredPrescription | null,
+      },
       products: [],
     }),
     'POST /diabetesClaimData': ({ name, doctorLicense, purchaseDate, useStartDate, residentNumber }) => {
@@ -69,6 +78,26 @@ test('an order without claims begins with what it knows', async () => {
   const { claim, selectedId } = await open()
   expect(claim).toMatchObject({ residentNumber: '8001012000001', purchaseDate: '2026-03-02' })
   expect(selectedId).toBeNull()
+})
+
+test('an order without claims begins with the prescription that was entered with it', async () => {
+  rows = []
+  entered = {
+    prescriptionDate: '2026-02-27',
+    useStartDate: null,
+    doctorLicense: '12345',
+    paymentDays: 90,
+    useCGM: true,
+  }
+  const { claim } = await open()
+  expect(claim).toMatchObject({
+    name: '김하늘',
+    prescriptionDate: '2026-02-27',
+    useStartDate: '2026-03-02',
+    doctorLicense: '12345',
+    paymentDays: '90',
+    continuousGlucose: true,
+  })
 })
 
 test('a claim whose stage could not be stored is there, and no second one is made', async () => {

@@ -1,8 +1,8 @@
 import { inject, provide, reactive, toRefs, type InjectionKey } from 'vue'
-import type { StoredOrder } from '@bridge/server'
+import type { DiabetesClaim, StoredOrder } from '@bridge/server'
 import { $dialog, $getErrorMessage, ask, isReported, mayDiscard } from '@/core'
 import { dayOf } from '@/core/days'
-import { lineOfStored, type OrderLine } from '@/orders'
+import { enteredClaim, lineOfStored, type OrderLine } from '@/orders'
 import type { ClaimNews } from '../../form/claim-news'
 import { claimEditor, type ClaimEditor } from '../../form/claim-editor'
 import { useOpenSections } from '../../form/kept'
@@ -51,7 +51,7 @@ export function createDiabetesForm(orderId: number, firstId: number | null, tell
     newest: ([{ id }]) => id,
     firstId,
     blank: blankDiabetesClaim,
-    begin: () => begin(false),
+    begin: () => begin(enteredClaim(around.order)),
     entered(isOther) {
       around.marks = {}
       if (isOther) around.openFields = []
@@ -65,21 +65,20 @@ export function createDiabetesForm(orderId: number, firstId: number | null, tell
   void editor.load()
 
   /** A new claim, with what the order knows. */
-  function begin(continuousGlucose: boolean): void {
+  function begin(known: Partial<DiabetesClaim> = {}): void {
     const { order } = around
     const orderedOn = dayOf(order?.orderdate)
     // A care number can stand where the resident number is looked for.
     const numbers = [order?.number, order?.resident].map((number) => (number ?? '').replace(/\D/g, ''))
-    editor.enter(
-      blankDiabetesClaim({
-        name: order?.name ?? '',
-        residentNumber: numbers.find(({ length }) => length === 13) ?? '',
-        phone: order?.phone1 ?? '',
-        purchaseDate: orderedOn,
-        useStartDate: orderedOn,
-        continuousGlucose,
-      }),
-    )
+    const claim = diabetesClaimOfRow(known)
+    editor.enter({
+      ...claim,
+      name: order?.name ?? '',
+      residentNumber: numbers.find(({ length }) => length === 13) ?? '',
+      phone: order?.phone1 ?? '',
+      purchaseDate: claim.purchaseDate || orderedOn,
+      useStartDate: claim.useStartDate || orderedOn,
+    })
   }
 
   const mayLeave = async () => !editor.isTouched() || (await mayDiscard('수정 중인 청구를 닫을까요?'))
@@ -89,7 +88,7 @@ export function createDiabetesForm(orderId: number, firstId: number | null, tell
     const [last] = editor.history
     const whose = last ? await whoseClaim(around.order, last.claim) : 'same'
     if (!whose) return
-    begin([editor, ...editor.history].some(({ claim }) => claim.continuousGlucose))
+    begin({ continuous_glucose: [editor, ...editor.history].some(({ claim }) => claim.continuousGlucose) })
     if (whose !== 'claim') return
     const { name, residentNumber, phone } = last.claim
     Object.assign(editor.claim, { name, residentNumber, phone })
@@ -115,7 +114,7 @@ export function createDiabetesForm(orderId: number, firstId: number | null, tell
     if (answer !== 'ok') return
     const whose = await whoseClaim(around.order, selected.claim)
     if (!whose) return
-    if (whose === 'order') return begin(selected.claim.continuousGlucose)
+    if (whose === 'order') return begin({ continuous_glucose: selected.claim.continuousGlucose })
     editor.enter(copiedClaim(selected.claim))
     // It exists on the screen alone until it is stored.
     editor.settle(false)

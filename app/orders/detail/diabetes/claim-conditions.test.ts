@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { StoredLine } from '@bridge/server'
+import type { StoredLine, StoredOrder } from '@bridge/server'
 import { $dialog, $toast } from '@/core'
 import { fakeServer, refusal } from '@/testing/fake-server'
 import { patientSharesOf } from '../../diabetes/support-view'
@@ -42,7 +42,17 @@ const conditions = {
   blood_count: 3,
   insulin_count: 2,
 }
+const entered = {
+  diabetesType: '제2형당뇨',
+  insulinType: '투여',
+  prescriptionDate: '2026-12-30',
+  doctorLicense: '12345',
+  paymentDays: 30,
+  bloodSugarCount: 3,
+  insulinInjectionCount: 2,
+}
 let claims: object[], sent: [string, Record<string, unknown>][]
+let diabetes_claim_info: typeof entered | null
 let isDown = false
 let orderLines = products
 
@@ -50,12 +60,15 @@ const open = async () => {
   const order = createOrder(7, { orderUpdated: () => {} } as OrderNews)
   await order.load()
   const panel = useClaimConditions(order)
-  await vi.waitFor(() => expect(panel.calc.diabetesType).toBe(claims.length ? '제2형' : ''))
+  await vi.waitFor(() =>
+    expect(panel.calc.diabetesType).toBe(claims.length || diabetes_claim_info ? '제2형' : ''),
+  )
   return { order, panel }
 }
 
 beforeEach(() => {
   ;[claims, sent, isDown, orderLines] = [[{ num: 3, ...conditions }], [], false, products]
+  diabetes_claim_info = null
   vi.spyOn($dialog, 'alert').mockResolvedValue()
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const write = (path: string) => (body: object) => {
@@ -69,7 +82,7 @@ beforeEach(() => {
     'GET /getAsOrders': () => ({ data: [] }),
     'GET /orderType/:id': () => ({ hasDiabetesProduct: true }),
     'GET /orderDetail/:id': () => ({
-      order: { num: 7, name: '김하늘', number: '600101-2234567' },
+      order: { num: 7, name: '김하늘', number: '600101-2234567', diabetes_claim_info } as StoredOrder,
       products: orderLines,
     }),
     'PUT /order/:id': ({ products }) => {
@@ -152,6 +165,16 @@ test('an order without a claim begins one, once', async () => {
   await order.save()
   await order.save()
   expect(sent).toMatchObject([['POST', { orderId: 7, name: '김하늘', residentNumber: '6001012234567' }]])
+})
+
+test('an order without a claim goes on from the prescription that was entered with it', async () => {
+  claims = []
+  diabetes_claim_info = entered
+  const { order, panel } = await open()
+  expect([panel.calc, order.isChanged]).toMatchObject([{ totalPeriodDays: 30, insulinCount: 2 }, false])
+  panel.calc.bloodTestCount = '4'
+  await order.save()
+  expect(sent).toMatchObject([['POST', { ...entered, bloodSugarCount: 4 }]])
 })
 
 test('a prescription that could not be stored is told and stays unsaved', async () => {

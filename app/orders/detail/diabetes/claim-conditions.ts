@@ -12,6 +12,7 @@ import {
   storeCompared,
   type Clash,
 } from '@/core'
+import { enteredClaim } from '../../diabetes/entered-claim'
 import { blankCalc, claimTypeOf, conditionsOf, useSupport, type DiabetesCalc } from '../../diabetes/support'
 import { sensorLineOf } from '../../diabetes/support-view'
 import { plainPhone, wholeNumber } from '../../shared/order-record'
@@ -70,9 +71,18 @@ export function useClaimConditions(order: StoredOrderState) {
   const stored = ref(conditions(calc))
   const isChanged = computed(() => contentOf(conditionsNow()) !== contentOf(stored.value))
 
+  /** What was entered with the order and is not asked here. */
+  function enteredFacts(): DiabetesClaimRecord | undefined {
+    const info = order.stored.diabetes_claim_info
+    if (!info) return
+    const { prescriptionDate, purchaseDate, useStartDate, diseaseCode, doctorLicense, specialistLicense } =
+      info
+    return { prescriptionDate, purchaseDate, useStartDate, diseaseCode, doctorLicense, specialistLicense }
+  }
+
   const readClaims = async () =>
     (await ask('GET /diabetesClaimData/:orderId', { orderId: order.id }, { silent: true })).data
-  const storedIn = (claim: DiabetesClaim) =>
+  const storedIn = (claim: Partial<DiabetesClaim>) =>
     conditions({ ...calc, ...conditionsOf(claim), useCGM: Boolean(claim.continuous_glucose) })
 
   /** Takes over what was left alone here; answers the order's claim, where it has one. */
@@ -81,9 +91,10 @@ export function useClaimConditions(order: StoredOrderState) {
     hasSeveralClaims.value = data.length > 1
     isApart.value = new Set(data.map((claim) => Boolean(claim.continuous_glucose))).size > 1
     const claim = data.at(0)
-    if (!claim) return { claim, clashes: [] as Clash[] }
+    const begun = claim ?? enteredClaim(order.stored)
+    if (!begun) return { claim, clashes: [] as Clash[] }
     const mine = conditionsNow()
-    const theirs = storedIn(claim)
+    const theirs = storedIn(begun)
     const { merged, clashes, base } = mergeEdits(stored.value, mine, theirs)
     const { useCGM, ...others } = merged
     Object.assign(calc, others)
@@ -110,7 +121,7 @@ export function useClaimConditions(order: StoredOrderState) {
         residentNumber: number.replaceAll('-', '') || null,
         phone: plainPhone(phone1) || null,
       }
-      const record = { orderId: order.id, ...patient, ...recordOf(sent) }
+      const record = { orderId: order.id, ...patient, ...enteredFacts(), ...recordOf(sent) }
       await ask('POST /diabetesClaimData', record, { silent: true })
     } else if (isChanged.value) {
       const { num } = claim

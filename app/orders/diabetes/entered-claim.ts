@@ -1,0 +1,24 @@
+import type { DiabetesClaim, StoredOrder } from '@bridge/server'
+
+/**
+ * The claim that an order was entered with. An order that began as a copy or in a consultation has no record of it yet,
+ * nor has one whose claim was lost on the way: whoever begins its claim goes on from here.
+ */
+export function enteredClaim(order: Partial<StoredOrder> | null): Partial<DiabetesClaim> | undefined {
+  const info = order?.diabetes_claim_info
+  if (!info) return
+  return {
+    diabetes_date: info.prescriptionDate,
+    diabetes_type: info.diabetesType,
+    insulin_type: info.insulinType,
+    disease_code: info.diseaseCode,
+    doctor_number: info.doctorLicense,
+    specialist_number: info.specialistLicense,
+    purchase_date: info.purchaseDate,
+    use_start_date: info.useStartDate,
+    payment_days: info.paymentDays,
+    blood_count: info.bloodSugarCount,
+    insulin_count: info.insulinInjectionCount,
+    continuous_glucose: info.useCGM ? 1 : 0,
+  }
+}
