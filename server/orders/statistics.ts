@@ -7,58 +7,78 @@ const counted = `${valid} and orders.orderdate between ?1 and ?2`
 
 const isPaid = `payment_status in ('납부', '입금', '완료')`
 
-/** What was earned: by orders, and by rentals that were extended. The rent of their first month stands in the order. */
-const sales = `select orderdate as day, centername, 1 as orders, total_amount as billed, 0 as collected
+/**
+ * What was earned, by orders and by rentals that were extended (the rent of their first month stands in the order), and
+ * what came in for them.
+ */
+const money = `select orderdate as day, centername, 1 as orders, total_amount as billed, 0 as collected
   from orders where ${valid}
   union all select substr(entry.created_at, 1, 10), centername, 0, payment_amount, iif(${isPaid}, payment_amount, 0)
-  from rental_history entry join orders on orders.num = order_id where type = '연장' and ${valid}`
-
-/** What came in for orders. */
-const payments = `select substr(coalesce(payment_date, payment.created_at), 1, 10), centername, 0, 0, payment_amount
+  from rental_history entry join orders on orders.num = order_id where type = '연장' and ${valid}
+  union all select substr(coalesce(payment_date, payment.created_at), 1, 10), centername, 0, 0, payment_amount
   from order_payments payment join orders on orders.num = order_id where ${isPaid} and ${valid}`
 
-/** The sums of each day on which there was something. */
-const readDays = (call: Call): Row[] =>
-  call.records.query(
-    `select day, cast(substr(day, 6, 2) as integer) as month, cast(strftime('%W', day) as integer) as week,
-       total(orders) as orders, total(billed) as billed, total(collected) as collected
-     from (${sales} union all ${payments}) where day between ?1 and ?2 group by day order by day`,
-    range(call),
-  )
+function range({ input }: Call): string[] {
+  const year = Number(input.year) || dayText().slice(0, 4)
+  return [input.start_date || `${year}-01-01`, input.end_date || `${year}-12-31`]
+}
 
-const periods: Record<string, (day: Row) => string> = {
+/** The sums of each day and partner: of the days that were asked for, and of today. */
+function readMoney(call: Call): { asked: Row[]; today: Row[] } {
+  const [start, end] = range(call)
+  const today = dayText()
+  const sums = call.records.query(
+    `select day, cast(substr(day, 6, 2) as integer) as month, cast(strftime('%W', day) as integer) as week,
+       centername as company_name, total(orders) as total_count, total(billed) as total_amount,
+       total(collected) as collected_amount
+     from (${money}) where day between ?1 and ?2 or day = ?3 group by day, centername order by day`,
+    [start, end, today],
+  )
+  return {
+    asked: sums.filter(({ day }) => day >= start && day <= end),
+    today: sums.filter(({ day }) => day === today),
+  }
+}
+
+/** All rows with the same label as one: the first, with the sums of the named fields. */
+function sumUp(rows: Row[], labelOf: (row: Row) => string, ...fields: string[]): Row[] {
+  const sums = new Map<string, Row>()
+  for (const row of rows) {
+    const label = labelOf(row)
+    const sum = sums.get(label)
+    if (sum) for (const field of fields) sum[field] += row[field]
+    else sums.set(label, { ...row, label })
+  }
+  return [...sums.values()]
+}
+
+/** The ten names with the largest sums of a field. */
+const largest = (rows: Row[], name: string, field: string): Row[] =>
+  sumUp(rows, (row) => row[name] ?? '', field)
+    .filter(({ label }) => label)
+    .sort((one, other) => other[field] - one[field])
+    .slice(0, 10)
+    .map((sum) => ({ [name]: sum.label, [field]: sum[field] }))
+
+const periods: Record<string, (sum: Row) => string> = {
   daily: ({ day }) => day.slice(5).replace('-', '.'),
   weekly: ({ week }) => `${week}주`,
   monthly: ({ month }) => `${month}월`,
   yearly: ({ day }) => `${day.slice(0, 4)}년`,
 }
 
-/** The days of each period as one, with the month in which it begins. */
-function sumUp(days: Row[], labelOf = periods.monthly): Row[] {
-  const sums = new Map<string, Row>()
-  for (const day of days) {
-    const label = labelOf(day)
-    const sum = sums.get(label) ?? { label, month: day.month, orders: 0, billed: 0, collected: 0 }
-    for (const name of ['orders', 'billed', 'collected']) sum[name] += day[name]
-    sums.set(label, sum)
-  }
-  return [...sums.values()]
-}
+/** Without the days on which money came in and none was earned. */
+const earned = (sums: Row[]) => sums.filter(({ total_count, total_amount }) => total_count || total_amount)
 
-function range({ input }: Call): unknown[] {
-  const year = Number(input.year) || dayText().slice(0, 4)
-  return [input.start_date || `${year}-01-01`, input.end_date || `${year}-12-31`]
-}
-
-const revenueTrend = (call: Call, days = readDays(call)): Row[] =>
-  sumUp(days, periods[call.input.revenue_period])
-    .filter(({ billed, orders }) => billed || orders)
-    .map(({ label, month, orders, billed }) => ({
+const revenueTrend = ({ input }: Call, asked: Row[]): Row[] =>
+  sumUp(earned(asked), periods[input.revenue_period] ?? periods.monthly, 'total_count', 'total_amount').map(
+    ({ month, label, total_amount, total_count }) => ({
       month,
       period_label: label,
-      total_amount: billed,
-      total_count: orders,
-    }))
+      total_amount,
+      total_count,
+    }),
+  )
 
 function repeatCustomers(call: Call, keyword = ''): Row[] {
   return call.records.query(
@@ -70,54 +90,56 @@ function repeatCustomers(call: Call, keyword = ''): Row[] {
   )
 }
 
-/** The ten largest sums over order lines, without sold goods that came back, under the name that `label` gives them. */
-const topLines = (label: string, name: string, sum: string, total: string) => `
-  select ${label} as ${name}, total(${sum}) as ${total}
-  from orders join order_lines line on line.order_id = orders.num
-  where ${counted} and (line.quantity > 0 or line.amount > 0) and ${label} <> ''
-  group by 1 order by 2 desc limit 10`
+/** What was ordered of each product, without sold goods that came back. */
+const readProducts = (call: Call): Row[] =>
+  call.records.query(
+    `select line.item_name as product_name, line.name as category, total(abs(line.quantity)) as total_quantity,
+       total(line.amount) as total_amount
+     from orders join order_lines line on line.order_id = orders.num
+     where ${counted} and (line.quantity > 0 or line.amount > 0) group by 1, 2`,
+    range(call),
+  )
 
-function today(call: Call): Row {
-  const day = dayText()
+function today({ records }: Call, sums: Row[]): Row {
   const claims = ['oxygen_claims', 'diabetes_claims', 'assistance_claims']
     .map((table) => `(select count(*) from ${table} where created_at >= ?1)`)
     .join(' + ')
-  const [kpi] = call.records.query(
-    `select total(billed) as todayRevenue, total(orders) as todayOrders, ${claims} as todayClaims,
-       (select count(*) from orders where deleted_at is null and rental_id is not null
-          and rental_status = 0) as activeRentals
-     from (${sales}) where day between ?1 and ?2`,
-    [day, day],
+  const [counts] = records.query(
+    `select ${claims} as todayClaims, (select count(*) from orders where deleted_at is null and rental_id is not null
+       and rental_status = 0) as activeRentals`,
+    [dayText()],
   )
-  return kpi
+  const [sum] = sumUp(sums, () => '', 'total_count', 'total_amount')
+  return { todayRevenue: sum?.total_amount ?? 0, todayOrders: sum?.total_count ?? 0, ...counts }
 }
 
 function dashboard(call: Call): Row {
-  const top = (sql: string) => call.records.query(sql, range(call))
-  const days = readDays(call)
+  const money = readMoney(call)
+  const products = readProducts(call)
+  const months = sumUp(money.asked, periods.monthly, 'total_amount', 'collected_amount')
   return {
     data: {
-      kpi: today(call),
-      revenueTrend: revenueTrend(call, days),
-      topProducts: top(topLines('line.item_name', 'product_name', 'abs(line.quantity)', 'total_quantity')),
-      collectionStatus: sumUp(days).map(({ month, billed, collected }) => ({
+      kpi: today(call, money.today),
+      revenueTrend: revenueTrend(call, money.asked),
+      topProducts: largest(products, 'product_name', 'total_quantity'),
+      collectionStatus: months.map(({ month, total_amount, collected_amount }) => ({
         month,
-        billed_amount: billed,
-        collected_amount: collected,
+        billed_amount: total_amount,
+        collected_amount,
       })),
       repeatCustomers: repeatCustomers(call),
-      categoryRevenue: top(topLines('line.name', 'category', 'line.amount', 'total_amount')),
-      topCompanies: top(
-        `select centername as company_name, total(billed) as total_amount from (${sales})
-         where day between ?1 and ?2 and centername <> '' group by centername order by 2 desc limit 10`,
-      ),
+      categoryRevenue: largest(products, 'category', 'total_amount'),
+      topCompanies: largest(earned(money.asked), 'company_name', 'total_amount'),
     },
   }
 }
 
 export const statisticsRoutes: Route[] = [
   { on: 'GET /statistics/dashboard', run: dashboard },
-  { on: 'GET /statistics/revenue-trend', run: (call) => ({ data: revenueTrend(call) }) },
+  {
+    on: 'GET /statistics/revenue-trend',
+    run: (call) => ({ data: revenueTrend(call, readMoney(call).asked) }),
+  },
   {
     on: 'GET /statistics/repeat-customers',
     run: (call) => ({ data: repeatCustomers(call, String(call.input.keyword ?? '').trim()) }),

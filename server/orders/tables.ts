@@ -72,6 +72,9 @@ export const orderTables: Tables = {
       'companykey, digits',
       'companykey, name',
       'companykey, order_key',
+      // What statistics add up: read from here alone.
+      'companykey, deleted_at, orderdate, is_canceled, centername, name, digits, total_amount',
+      'companykey, deleted_at, rental_status, rental_id',
     ],
     defaults: {
       rental_type: '',
