@@ -1,5 +1,5 @@
 import type { AssistiveClaim, DiabetesClaim, OxygenClaim } from '@bridge/server'
-import { $dialog, ask, sendWhole, storeCompared, tellFailure, tellPage } from '@/core'
+import { $dialog, ask, storeCompared, tellFailure, tellPage } from '@/core'
 import { assistiveClaimOfRow, sentAssistiveClaim } from './assistive/record'
 import { diabetesClaimOfRow, sentDiabetesClaim } from './diabetes/record'
 import type { AnyClaim, ClaimKind } from './kinds'
@@ -18,11 +18,9 @@ export const patientOf = ({ name, resident, number, phone1 }: Named): Patient =>
   phone: digits(phone1),
 })
 
-const saidIn = ({ name, number, phone }: AnyClaim): Patient => patientOf({ name, number, phone1: phone })
-
 /** What a claim still says as its order did before it was corrected. */
 function correctionsOf(claim: AnyClaim, before: Patient, now: Patient): Partial<Patient> {
-  const said = saidIn(claim)
+  const said = patientOf({ name: claim.name, number: claim.number, phone1: claim.phone })
   const fields = Object.keys(LABELS) as (keyof Patient)[]
   return Object.fromEntries(
     fields
@@ -91,15 +89,7 @@ export async function correctClaims(
       // Invoices, receipts and stages may have changed since: only the patient is put into the claim as it is now.
       await storeCompared(async () => {
         const now = (await wrongNow()).find(({ claim }) => claim.num === seen.num)
-        if (!now) return
-        let { claim } = now
-        const before = saidIn(claim)
-        await sendWhole(seen, {
-          before,
-          after: { ...before, ...now.patient },
-          read: async () => saidIn((claim = (await read()).find(({ num }) => num === seen.num) ?? claim)),
-          send: (patient) => store[kind](seen.num, orderId, claim, patient),
-        })
+        if (now) await store[kind](seen.num, orderId, now.claim, now.patient)
       })
     }
   } catch (error) {

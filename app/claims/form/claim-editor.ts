@@ -5,7 +5,6 @@ import {
   mayBeCarriedOut,
   mayDiscard,
   mergeEdits,
-  sendWhole,
   storeCompared,
   type Clash,
 } from '@/core'
@@ -201,23 +200,17 @@ export function claimEditor<Claim extends object, Entry extends StoredClaim<Clai
   function change(send: (claim: Claim, id: number) => Promise<number>, claim: Claim, id: number) {
     let before: Claim | null = null
     const asked = { about: '' }
-    const storedClaim = () => editor.history.find((entry) => entry.id === id)?.claim
     return storeCompared(async () => {
-      const found = await compareAndAsk(catchUp, asked)
-      const now = storedClaim()
-      if (before && now && contentOf(now) === contentOf(before)) return { sent: before, id }
+      const found = await compareAndAsk(async () => {
+        const { clashes } = await catchUp()
+        const now = editor.history.find((entry) => entry.id === id)
+        const hasArrived = !!before && contentOf(now?.claim) === contentOf(before)
+        return { hasArrived, clashes: hasArrived ? [] : clashes }
+      }, asked)
       if (!found) return null
+      if (before && found.hasArrived) return { sent: before, id }
       const sent = (before = { ...claim })
-      await sendWhole(claim, {
-        before: now ?? sent,
-        after: sent,
-        read: async () => {
-          await read()
-          return storedClaim() ?? sent
-        },
-        send: (whole) => send(whole, id),
-        restored: refresh,
-      })
+      await send(sent, id)
       return { sent, id }
     })
   }

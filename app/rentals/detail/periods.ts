@@ -21,7 +21,7 @@ const midnight = (day: string) => Date.parse(`${day}T00:00:00+09:00`)
 const dayAt = (moment: number) => dayOf(new Date(moment).toISOString())
 
 /** When something happened. A time that names no zone is Korean. */
-export function momentOf({ date, created_at }: RentalHistoryEntry): number {
+function momentOf({ date, created_at }: RentalHistoryEntry): number {
   const text = String(date || created_at || '')
     .trim()
     .replace(' ', 'T')

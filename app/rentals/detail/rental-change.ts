@@ -19,16 +19,9 @@ export const rentalChange = (fields: Fields): RentalChange => ({
   delivery_time: Number(fields.delivery_time),
 })
 
-/** What is left out stays as a colleague may be storing it in this very moment. */
-export const storeChanged = (orderId: number, now: RentalChange, next: RentalChange): Promise<unknown> => {
-  const isChanged = ([name, value]: [string, unknown]) => value !== now[name as keyof RentalChange]
-  const change = Object.fromEntries(Object.entries(next).filter(isChanged))
-  return ask('POST /updateRental/:orderId', { orderId, ...change }, { silent: true })
-}
-
 export const storingRental: OrderStoring = {
-  send: async (orderId, fields, _, stored) => {
-    await storeChanged(orderId, rentalChange(stored), rentalChange(fields))
+  send: async (orderId, fields) => {
+    await ask('POST /updateRental/:orderId', { orderId, ...rentalChange(fields) }, { silent: true })
   },
   screen: 'rental-detail',
   done: ['수정 완료', '주문이 성공적으로 수정되었습니다.'],

@@ -15,7 +15,6 @@ let stored: Record<string, unknown>
 let entries: RentalHistoryEntry[]
 let trouble: { move?: 'lost' | 'refused'; note?: 'lost' | 'refused'; stop?: 'lost' | 'refused' }
 let asked: ReturnType<typeof fakeServer>
-let onMoved: () => unknown
 
 /** Does the work or not, and answers or not. */
 function answer(name: keyof typeof trouble, work: () => void) {
@@ -45,7 +44,6 @@ beforeEach(() => {
   }
   entries = []
   trouble = {}
-  onMoved = () => {}
   vi.spyOn(console, 'error').mockImplementation(() => {})
   vi.spyOn($dialog, 'alert').mockResolvedValue()
   vi.spyOn($dialog, 'confirm').mockResolvedValue(null)
@@ -58,18 +56,11 @@ beforeEach(() => {
       data: { members: [{ memberName: '김하늘', memberId: 'C-1' }] },
     }),
     'POST /updateRental/:orderId': ({ orderId: _, ...fields }) =>
-      answer('move', () => {
-        stored = { ...stored, ...fields }
-        onMoved()
-      }),
-    'POST /saveRentalHistory': ({ type, memo, date, paymentType, paymentStatus }) =>
+      answer('move', () => (stored = { ...stored, ...fields })),
+    'POST /saveRentalHistory': ({ type, memo, date, paymentStatus }) =>
       answer('note', () => {
-        const payment = { payment_type: paymentType, payment_status: paymentStatus }
-        entries.push({ num: entries.length + 1, type, memo, date, ...payment })
+        entries.push({ num: entries.length + 1, type, memo, date, payment_status: paymentStatus })
       }),
-    'DELETE /deleteRentalHistory/:num': ({ num }) => {
-      entries = entries.filter((entry) => entry.num !== Number(num))
-    },
     'POST /stopRental': () => answer('stop', () => (stored.rental_status = 2)),
   })
 })
@@ -152,25 +143,15 @@ test('what a colleague has extended meanwhile is not topped', async () => {
   expect([stored.rental_end, entries[0]?.payment_status]).toEqual(['2026-04-01', '대기'])
 })
 
-const noteOf = (days: string, end: string) => `대여 종료일이 ${days} 연장되어 ${end}로 변경되었습니다.`
-
-test.each<[string, Partial<RentalHistoryEntry>, string, [end: string, notes: number]]>([
-  ['a colleague is first', {}, '결제 오류', ['2026-03-02', 1]],
-  [
-    'a colleague is first, for longer',
-    { memo: noteOf('60일', '2026-04-01') },
-    '결제 오류',
-    ['2026-04-01', 1],
-  ],
-  ['a colleague is second, and gives way', { num: 99 }, '결제 및 연장 완료', ['2026-03-02', 2]],
-])('two extend in the same moment: %s', async (_, theirs, told, expected) => {
+test('two who extend at the same moment are told that one period is paid twice', async () => {
   const { extension } = await open()
-  const colleague = { num: 0, type: '연장', memo: noteOf('1개월(30일)', '2026-03-02'), ...theirs }
-  // He has read the same end, and notes his payment while ours is on its way.
-  onMoved = () => entries.includes(colleague) || entries.push(colleague)
+  const [notes, memo] = [entries, '대여 종료일이 1개월(30일) 연장되어 2026-03-02로 변경되었습니다.']
+  vi.mocked($dialog.form).mockImplementation(async () => {
+    notes.push({ num: 90, type: '연장', memo, payment_type: '카드', payment_amount: 50_000 })
+    return { type: '현금', amount: 50_000 } as never
+  })
   await extension.extend(null)
-  expect([titles(), stored.rental_end, entries.length]).toEqual([[told], ...expected])
-  expect(entries).toContain(colleague)
+  expect(titles()).toEqual(['결제 및 연장 완료', '같은 기간의 결제가 두 번 저장되었습니다'])
 })
 
 test('an extension stores no day over that of a colleague: the page keeps it for its next save', async () => {

@@ -1,7 +1,9 @@
 import { reactive } from 'vue'
+import type { RentalHistoryEntry } from '@bridge/server'
 import {
   $dialog,
   $format,
+  dialogInfoBox,
   dialogLabelValueBox,
   dialogParagraph,
   escapeHtml,
@@ -13,6 +15,7 @@ import { addDays, dayOf } from '@/core/days'
 import { fieldsOf, type StoredOrderState } from '@/orders/detail'
 import { extension, type Payment } from './extension'
 import ExtensionPayment, { type PaidExtension } from './ExtensionPayment.vue'
+import { amountOf } from './periods'
 import { rentalChange } from './rental-change'
 import type { RentalHistory } from './useRentalHistory'
 
@@ -80,8 +83,9 @@ export function useExtension(order: StoredOrderState, history: RentalHistory) {
   async function store({ type, amount }: PaidExtension, period: string, end: string): Promise<boolean> {
     const { id, stored, fields } = order
     const memo = `대여 종료일이 ${period} 연장되어 ${end}로 변경되었습니다.`
+    const earlier = new Set(history.entries.map(({ num }) => num))
     try {
-      const ended = await extension.run(id, {
+      await extension.run(id, {
         orderId: id,
         seen: dayOf(stored.rental_end),
         end,
@@ -98,10 +102,10 @@ export function useExtension(order: StoredOrderState, history: RentalHistory) {
           date: new Date().toISOString(),
         },
       })
-      if (!(await isExtended(ended))) return false
     } catch (error) {
       if (!(await askToGoOn(error))) return false
     }
+    await reload(end)
     const facts: [string, string][] = [
       ['결제 수단:', type],
       ['결제 금액:', `${$format.price(amount)}원`],
@@ -110,13 +114,21 @@ export function useExtension(order: StoredOrderState, history: RentalHistory) {
     ]
     const html = dialogLabelValueBox(facts)
     await $dialog.alert('success', '결제 및 연장 완료', undefined, { html })
+    const paid = history.entries.filter((entry) => entry.memo === memo && !earlier.has(entry.num))
+    if (paid.length > 1) await tellDoubled(paid)
     return true
   }
 
-  async function isExtended({ end, refusal }: Awaited<ReturnType<typeof extension.run>>): Promise<boolean> {
-    await reload(end)
-    if (refusal) await $dialog.alert('error', '결제 오류', refusal)
-    return !refusal
+  /** Two who extend at the same moment move the end once and note two payments: whoever comes second sees both. */
+  async function tellDoubled(entries: readonly RentalHistoryEntry[]) {
+    const payments = entries.map(
+      (entry) => `${escapeHtml(entry.payment_type ?? '')} ${$format.price(amountOf(entry))}원`,
+    )
+    const html =
+      dialogParagraph('다른 사용자가 동시에 연장했습니다. 대여 종료일은 한 번만 연장되었습니다.') +
+      dialogInfoBox(payments, 'warn') +
+      dialogParagraph('잘못 저장된 결제는 대여 이력에서 삭제해주세요.')
+    await $dialog.alert('warning', '같은 기간의 결제가 두 번 저장되었습니다', undefined, { html })
   }
 
   /** What was begun is stored, or the user leaves it for later; of what was refused at once nothing is left. */
@@ -125,7 +137,7 @@ export function useExtension(order: StoredOrderState, history: RentalHistory) {
     const isMoved = await reload(begun?.end ?? '')
     if (!begun) await tellFailure(error, '결제 오류', '결제 처리 중 오류가 발생했습니다.')
     if (!begun || isReported(error)) return false
-    const moved = '대여 종료일은 변경되었지만 결제 이력을 끝까지 저장하지 못했습니다.'
+    const moved = '대여 종료일은 변경되었지만 결제 이력이 저장되지 않았습니다.'
     const answer = await $dialog.confirm({
       kind: 'error',
       title: '결제 오류',
@@ -142,7 +154,8 @@ export function useExtension(order: StoredOrderState, history: RentalHistory) {
     try {
       const ended = await extension.goOn(order.id)
       await look()
-      return !ended || (await isExtended(ended))
+      if (ended) await reload(ended.end)
+      return true
     } catch (error) {
       return askToGoOn(error)
     }

@@ -1,6 +1,6 @@
 import type { OxygenDevice } from '@bridge/server'
 import { computed, reactive, ref, shallowRef } from 'vue'
-import { $dialog, ask, compareAndAsk, mergeEdits, sendWhole, tellFailure, type Clash } from '@/core'
+import { $dialog, ask, compareAndAsk, mergeEdits, tellFailure, type Clash } from '@/core'
 import { deviceFault, deviceFields, sentDevice, WRITTEN, type DeviceFields } from './device-data'
 
 const silent = { silent: true }
@@ -15,16 +15,11 @@ export function useDevice(given: OxygenDevice, saved: () => void) {
   /** "대여가능" can't be taken back here: a device goes out with an order. */
   const isOut = computed(() => fields.status === '1')
 
-  async function readStored(): Promise<OxygenDevice> {
+  /** Reads the device anew and keeps what was changed here. Null: it is no longer with the same patient. */
+  async function refresh(): Promise<Clash[] | null> {
     const { data } = await ask('GET /getOxygenList', { search: device.value.oxy_number ?? '' }, silent)
     const now = data.find(({ num }) => num === device.value.num)
     if (!now) throw new Error('기기를 찾을 수 없습니다.')
-    return now
-  }
-
-  /** Reads the device anew and keeps what was changed here. Null: it is no longer with the same patient. */
-  async function refresh(): Promise<Clash[] | null> {
-    const now = await readStored()
     const theirs = deviceFields(now)
     const { merged, clashes, ...next } = mergeEdits(base, { ...fields }, theirs)
     const factsOf = (one: OxygenDevice) =>
@@ -59,13 +54,7 @@ export function useDevice(given: OxygenDevice, saved: () => void) {
         const text = '그 사이 기기 정보가 바뀌어 새로 불러왔습니다. 확인한 뒤 다시 저장해주세요.'
         return void $dialog.alert('warning', '저장하지 않았습니다', text)
       }
-      let now = device.value
-      await sendWhole(device, {
-        before: deviceFields(now),
-        after: { ...fields },
-        read: async () => deviceFields((now = await readStored())),
-        send: (next) => ask('POST /updateOxygen', sentDevice(now, next), silent),
-      })
+      await ask('POST /updateOxygen', sentDevice(device.value, fields), silent)
       saved()
       fault = '제품 정보는 저장했지만 산소치료 시작일은 저장하지 못했습니다.'
       await saveTherapyStart()

@@ -157,30 +157,6 @@ test('what a colleague has stored meanwhile stays; where both changed the same f
   expect(await answered('ok')).toEqual([true, '이정훈', '이정훈'])
 })
 
-test('what a colleague writes over in the same moment is stored once more, but for what has no label', async () => {
-  vi.useFakeTimers()
-  localStorage.setItem('token', 'token')
-  const sent: Client[] = []
-  let stored = { ...client }
-  const { form } = show({
-    read: async () => stored,
-    save: async (fields) => void sent.push(fields),
-    labels: { name: '이름', phone: '전화번호' },
-  })
-  await flushPromises()
-  const files = [new File([], 'scan.pdf')]
-  Object.assign(form.fields, { name: '이정호', files })
-  await form.save()
-  stored = { ...stored, phone: '031' }
-  await vi.advanceTimersByTimeAsync(1500)
-  expect(sent).toEqual([
-    { ...client, name: '이정호', files },
-    { ...client, name: '이정호', phone: '031' },
-  ])
-  localStorage.clear()
-  vi.useRealTimers()
-})
-
 test('the body of a dialog asks before it closes, and answers what was stored', async () => {
   let form!: Form<{ name: string }, number>
   const Body = defineComponent((_, { expose }) => {

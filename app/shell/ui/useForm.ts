@@ -11,7 +11,6 @@ import {
   mergeEdits,
   onlyNewest,
   registerUnsaved,
-  sendWhole,
   tellFailure,
   type FormBody,
   type Unsaved,
@@ -87,7 +86,6 @@ const said = (words: Words) => [words].flat() as [title: string, text: string]
 export function useForm<Fields extends object, Result, Found extends { [Name in keyof Fields]?: Fault }>(
   options: FormOptions<Fields, Result, Found>,
 ): Form<Fields, Result> {
-  type Labels = NonNullable<typeof options.labels>
   const { read, required = [], labels, done } = options
   const check = options.check as ((fields: Fields) => Record<string, Fault>) | undefined
 
@@ -121,28 +119,15 @@ export function useForm<Fields extends object, Result, Found extends { [Name in 
     base.value = copyOf(next)
     return clashes
   }
-  const readNow = () => read!({ signal: new AbortController().signal, silent: true })
-  /** The record as it is stored now, unless the user leaves it so: colleagues may have changed it since it was read. */
-  const compare = (labels: Labels) =>
+  /** Whether the record may be stored as it stands here, whatever colleagues have made of it since it was read. */
+  const mayStore = (labels: NonNullable<typeof options.labels>) =>
     compareAndAsk(async () => {
-      const theirs = await readNow()
+      const theirs = await read!({ signal: new AbortController().signal, silent: true })
       const clashes = (join(theirs) as NameOf<Fields>[])
         .filter((name) => labels[name])
         .map((name) => ({ label: labels[name]!, theirs: theirs[name], mine: fields[name] }))
-      return { theirs, clashes }
+      return { clashes }
     })
-  /** What colleagues store in the same moment stays, too. */
-  function sendJoined(labels: Labels, theirs: Fields, sent: Fields): Promise<Result | false> {
-    const labelled = (record: Fields) =>
-      Object.fromEntries(Object.entries(record).filter(([name]) => name in labels)) as Partial<Fields>
-    let others = sent
-    return sendWhole(form, {
-      before: labelled(theirs),
-      after: labelled(sent),
-      read: async () => labelled((others = await readNow())),
-      send: (record) => options.save(copyOf({ ...others, ...record }), { silent: true }),
-    })
-  }
 
   // Reading
   const start = onlyNewest()
@@ -201,13 +186,10 @@ export function useForm<Fields extends object, Result, Found extends { [Name in 
     let result: Result | false = false
     let failure: unknown
     try {
-      const found = read && labels ? await compare(labels) : undefined
-      if (found !== null) {
+      if (!read || !labels || (await mayStore(labels))) {
         const record = base.value
         sent = copyOf(fields)
-        saving = found
-          ? sendJoined(labels!, found.theirs, sent)
-          : options.save(copyOf(sent), { silent: true })
+        saving = options.save(copyOf(sent), { silent: true })
         result = (await saving) as Result | false
         // What was typed meanwhile is a change of what is stored now.
         if (result !== false && base.value === record) base.value = sent

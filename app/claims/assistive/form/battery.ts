@@ -1,6 +1,6 @@
 import type { Battery } from '@bridge/server'
 import { reactive } from 'vue'
-import { ask, compareAndAsk, mergeEdits, sendWhole } from '@/core'
+import { ask, compareAndAsk, mergeEdits } from '@/core'
 import { dayOf } from '@/core/days'
 
 export const BATTERY_LABELS = {
@@ -45,7 +45,7 @@ export function batteryRecord(orderId: number) {
     stored = base
     id = data?.id ?? null
     record.phase = 'ready'
-    return { now, clashes: questions }
+    return { clashes: questions }
   }
 
   async function load(): Promise<void> {
@@ -71,20 +71,12 @@ export function batteryRecord(orderId: number) {
     phone: string
     address: string
   }): Promise<boolean> {
-    const found = await compareAndAsk(read)
-    if (!found) return false
+    if (!(await compareAndAsk(read))) return false
     const typed = { ...record.fields }
-    const sent = (fields: BatteryFields) => ({ ...fields, replacementDate: fields.replacementDate || null })
-    const num = id
-    if (num === null)
-      id = (await ask('POST /battery', { orderId, ...owner, ...sent(typed) }, { silent: true })).data.id
-    else
-      await sendWhole(record, {
-        before: found.now,
-        after: typed,
-        read: async () => fieldsOf((await ask('GET /battery/:orderId', { orderId }, { silent: true })).data),
-        send: (fields) => ask('PUT /battery/:id', { id: num, ...sent(fields) }, { silent: true }),
-      })
+    const sent = { ...typed, replacementDate: typed.replacementDate || null }
+    if (id === null)
+      id = (await ask('POST /battery', { orderId, ...owner, ...sent }, { silent: true })).data.id
+    else await ask('PUT /battery/:id', { id, ...sent }, { silent: true })
     stored = typed
     return true
   }

@@ -159,6 +159,14 @@ test('a change whose answer is lost is stored; one that never arrived is not', a
   }
   form.claim.doctorLicense = '555'
   expect(await form.save()).toBe(true)
+  // What is typed meanwhile is nobody else's change of what has arrived.
+  afterwards = () => {
+    form.claim.doctorLicense = '557'
+    throw silence()
+  }
+  form.claim.doctorLicense = '556'
+  expect([await form.save(), form.claim.doctorLicense, form.isTouched()]).toEqual([true, '557', true])
+  expect($dialog.confirm).not.toHaveBeenCalled()
   const read = rows
   afterwards = () => {
     rows = read

@@ -1,5 +1,5 @@
 import type { AssistiveClaim } from '@bridge/server'
-import { ask, formatPhoneNumber, mergeEdits, sendWhole, storeCompared } from '@/core'
+import { ask, formatPhoneNumber, mergeEdits, storeCompared } from '@/core'
 import { assistiveClaimOfRow, sentAssistiveClaim } from '@/claims'
 import { residentNumberText, type OrderFacts } from '../order-facts'
 
@@ -75,19 +75,10 @@ export const saveClaimPaper = (
   typed: ClaimPaper,
 ): Promise<boolean> =>
   storeCompared(async () => {
-    let row = await readClaim(orderId)
+    const row = await readClaim(orderId)
     if (!row) return false
-    const now = claimPaper(row, facts)
-    await sendWhole(typed, {
-      before: now,
-      after: mergeEdits(before, typed, now).merged,
-      read: async () => claimPaper((row = await readClaim(orderId)) ?? {}, facts),
-      send: (paper) =>
-        ask(
-          'PUT /assistanceClaimData/:num',
-          { num: row!.num, ...sentClaimPaper(paper, row!) },
-          { silent: true },
-        ),
-    })
+    const { merged } = mergeEdits(before, typed, claimPaper(row, facts))
+    const sent = { num: row.num, ...sentClaimPaper(merged, row) }
+    await ask('PUT /assistanceClaimData/:num', sent, { silent: true })
     return true
   })

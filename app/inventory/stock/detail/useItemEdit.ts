@@ -1,5 +1,5 @@
 import { reactive, ref, watch } from 'vue'
-import { $dialog, ask, mergeEdits, sendWhole } from '@/core'
+import { $dialog, ask, mergeEdits } from '@/core'
 import { useForm } from '@/shell/ui'
 import { itemFieldsOf, savedFieldsOf, withFields, type ItemFields } from './item-fields'
 import { isFreeBarcode } from './useBarcode'
@@ -17,19 +17,14 @@ export function useItemEdit(item: StoredItem) {
     async save(fields: ItemFields, request) {
       if (fields.bcode && fields.bcode !== read.bcode && !(await isFreeBarcode(fields.bcode, item.num)))
         return false
-      let stored = await item.readStored()
-      const now = itemFieldsOf(stored)
-      const { merged } = mergeEdits(read, fields, now)
+      const stored = await item.readStored()
+      const { merged } = mergeEdits(read, fields, itemFieldsOf(stored))
       const changed = withFields(stored, merged)
-      const { imageError } = await sendWhole(item, {
-        before: now,
-        after: merged,
-        read: async () => itemFieldsOf((stored = await item.readStored())),
-        send: (next) => {
-          const whole = savedFieldsOf(withFields(stored, next))
-          return ask('POST /updateProducts/:num', { num: item.num, ...whole }, request)
-        },
-      })
+      const { imageError } = await ask(
+        'POST /updateProducts/:num',
+        { num: item.num, ...savedFieldsOf(changed) },
+        request,
+      )
       return { changed, imageError }
     },
     failed: ['오류', '품목 수정 중 오류가 발생했습니다.'],

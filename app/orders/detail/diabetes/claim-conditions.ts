@@ -1,5 +1,5 @@
 import { computed, reactive, ref, watch } from 'vue'
-import type { DiabetesClaim, DiabetesClaimRecord } from '@bridge/server'
+import type { DiabetesClaimRecord } from '@bridge/server'
 import {
   $dialog,
   $toast,
@@ -8,7 +8,6 @@ import {
   contentOf,
   isReported,
   mergeEdits,
-  sendWhole,
   storeCompared,
   type Clash,
 } from '@/core'
@@ -80,21 +79,17 @@ export function useClaimConditions(order: StoredOrderState) {
     return { prescriptionDate, purchaseDate, useStartDate, diseaseCode, doctorLicense, specialistLicense }
   }
 
-  const readClaims = async () =>
-    (await ask('GET /diabetesClaimData/:orderId', { orderId: order.id }, { silent: true })).data
-  const storedIn = (claim: Partial<DiabetesClaim>) =>
-    conditions({ ...calc, ...conditionsOf(claim), useCGM: Boolean(claim.continuous_glucose) })
-
   /** Takes over what was left alone here; answers the order's claim, where it has one. */
   async function read() {
-    const data = await readClaims()
+    const { data } = await ask('GET /diabetesClaimData/:orderId', { orderId: order.id }, { silent: true })
     hasSeveralClaims.value = data.length > 1
     isApart.value = new Set(data.map((claim) => Boolean(claim.continuous_glucose))).size > 1
     const claim = data.at(0)
     const begun = claim ?? enteredClaim(order.stored)
     if (!begun) return { claim, clashes: [] as Clash[] }
     const mine = conditionsNow()
-    const theirs = storedIn(begun)
+    const useSensors = Boolean(begun.continuous_glucose)
+    const theirs = conditions({ ...calc, ...conditionsOf(begun), useCGM: useSensors })
     const { merged, clashes, base } = mergeEdits(stored.value, mine, theirs)
     const { useCGM, ...others } = merged
     Object.assign(calc, others)
@@ -125,12 +120,7 @@ export function useClaimConditions(order: StoredOrderState) {
       await ask('POST /diabetesClaimData', record, { silent: true })
     } else if (isChanged.value) {
       const { num } = claim
-      await sendWhole(calc, {
-        before: storedIn(claim),
-        after: sent,
-        read: async () => storedIn((await readClaims()).at(0) ?? claim),
-        send: (next) => ask('PUT /diabetesClaimData/:num', { num, ...recordOf(next) }, { silent: true }),
-      })
+      await ask('PUT /diabetesClaimData/:num', { num, ...recordOf(sent) }, { silent: true })
     }
     stored.value = sent
     if (!isSensorGone()) return

@@ -1,4 +1,4 @@
-import { mergeEdits, redo } from '@/core'
+import { mergeEdits } from '@/core'
 import { isCollected, type OrderLine } from '../../shared/line'
 import { toSentLines, type SentLine } from '../../shared/sent-lines'
 
@@ -15,18 +15,6 @@ function byItem(lines: readonly SentLine[]): Named<SentLine> {
       return [`${item} ${counts[item]}`, line]
     }),
   )
-}
-
-/** In the order in which they are stored, so that a device that took another's place stands there. */
-const inOrder = (lines: Named<SentLine>, ...states: Named<SentLine>[]): SentLine[] =>
-  Object.keys(Object.assign({}, ...states)).flatMap((name) => lines[name] ?? [])
-
-/** `redo` for lines. */
-export const redoLines = (
-  ...states: [before: SentLine[], after: SentLine[], now: SentLine[]]
-): SentLine[] => {
-  const [before, after, now] = states.map(byItem)
-  return inOrder(redo(before, after, now), now, after)
 }
 
 export interface LineClash {
@@ -59,7 +47,9 @@ export function mergeLines(
     if (line && kept) kept.num = line.num
   }
   const found = mergeEdits({ ...missing, ...before }, { ...missing, ...own }, { ...missing, ...others })
-  const present = (lines: Named<SentLine>) => inOrder(lines, others, own, before)
+  // In the order in which they are stored, so that a device that took another's place stands there.
+  const names = Object.keys({ ...others, ...own, ...before })
+  const present = (lines: Named<SentLine>) => names.flatMap((name) => lines[name] ?? [])
   const shown = (sent: SentLine | undefined) => sent && lineOf.get(sent)
   return {
     lines: present(found.merged).map((sent) => lineOf.get(sent)!),

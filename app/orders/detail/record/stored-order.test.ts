@@ -159,24 +159,6 @@ test('every line stays as whoever changed it left it; one that both changed is a
   expect(question.mock.calls[0][0].html).toMatch(/품목 마스크.*400.*300/)
 })
 
-test('what another computer writes over in the same moment is stored once more, beside its own changes', async () => {
-  vi.useFakeTimers()
-  localStorage.setItem('token', 'token')
-  const order = await open()
-  order.fields.email = 'new@example.kr'
-  order.lines[0].price = 200
-  await order.save()
-  // It had read the order before.
-  stored = { ...stored, phone2: '02-1' }
-  products = [line(), line({ id: 9, b_product_id: 1_000_008, name3: '팬' })]
-  await vi.advanceTimersByTimeAsync(1500)
-  expect(sent).toHaveLength(2)
-  expect(sent[1]).toMatchObject({ email: 'new@example.kr', phone2: '021', orderdate: null })
-  expect(sent[1].products).toMatchObject([{ id: 1_000_005, buyprice: 200 }, { id: 1_000_008 }])
-  localStorage.clear()
-  vi.useRealTimers()
-})
-
 test('what is asked before a save concerns the order as it is now', async () => {
   const order = await open()
   order.fields.email = 'a@b.kr'

@@ -1,5 +1,5 @@
 import { computed, inject, provide, reactive, shallowRef, toRaw, type InjectionKey } from 'vue'
-import type { OrderFlags, Reply, StockWarning, StoredLine, StoredOrder } from '@bridge/server'
+import type { OrderFlags, StockWarning, StoredLine, StoredOrder } from '@bridge/server'
 import {
   $dialog,
   $getErrorMessage,
@@ -8,9 +8,7 @@ import {
   compareAndAsk,
   isReported,
   mergeEdits,
-  redo,
   refusalOf,
-  sendWhole,
   storeCompared,
   tellFailure,
   useUnsaved,
@@ -25,7 +23,7 @@ import { toSentLines } from '../../shared/sent-lines'
 import { showStockWarnings } from '../../shared/stock-warnings'
 import { fieldClashes, lineClashes } from './clashes'
 import { keepEdits } from './kept-edits'
-import { mergeLines, redoLines } from './merge-lines'
+import { mergeLines } from './merge-lines'
 import { resolveOrder, type OpenedAs } from './opened-as'
 import { fieldsOf, periodFault, sentFields, type OrderFields } from './order-fields'
 
@@ -52,12 +50,12 @@ const untold: OrderNews = {
 
 /** How the edits are stored, and what the user then reads. */
 export interface OrderStoring {
-  /** `now` is the order as it stands on the server, `stored` the same as it is compared with `edited`. */
+  /** `now` is the order as it stands on the server, `before` as it was when these edits began. */
   send: (
     id: number,
     edited: Stored,
     now: StoredOrder,
-    stored: Stored,
+    before: Stored,
   ) => Promise<{ stockWarnings?: StockWarning[] | null } | void>
   done: readonly [title: string, text: string]
   /** The page that shows it. */
@@ -68,12 +66,12 @@ type Stored = ReturnType<typeof comparable>
 
 /** Everything that staff can change of an order. */
 const wholeOrder: OrderStoring = {
-  send: (id, { lines, ...fields }, now, stored) =>
+  send: (id, { lines, ...fields }, now, before) =>
     ask(
       'PUT /order/:id',
       {
         id,
-        ...sentFields(fields, stored),
+        ...sentFields(fields, before),
         comment: now.comment ?? '',
         products: lines,
         member_id: $globalState.id,
@@ -105,13 +103,6 @@ const flagsIn = ({
 const linesOf = (products: StoredLine[]) => products.map(lineOfStored)
 /** An order as it would be sent: so two states of it are compared. */
 const comparable = ({ fields, lines }: Editable) => ({ ...fields, lines: toSentLines(lines, 'stored') })
-type Detail = Reply<'GET /orderDetail/:id'>
-const storedIn = ({ order, products }: Detail) =>
-  comparable({ fields: fieldsOf(order), lines: linesOf(products) })
-const redoOrder = (before: Stored, after: Stored, now: Stored): Stored => ({
-  ...redo(before, after, now),
-  lines: redoLines(before.lines, after.lines, now.lines),
-})
 
 /**
  * The stored order that the page shows, and its edits. Every region reads and writes `fields` and `lines`; what a region
@@ -288,7 +279,7 @@ export function createOrder(
 
   /** Colleagues and other windows may have changed the order since it was read: it is read once more, then written. */
   async function store(): Promise<boolean> {
-    let sent: Stored | null = null
+    let before: Stored | null = null
     const asked = { about: '' }
     return storeCompared(async () => {
       const found = await compareAndAsk(async () => {
@@ -296,20 +287,12 @@ export function createOrder(
         return { now, clashes: take(now) }
       }, asked)
       // It has arrived, though nobody said so: what differs now was typed meanwhile.
-      if (sent && JSON.stringify(base.value) === JSON.stringify(sent)) return true
+      if (before && JSON.stringify(base.value) === JSON.stringify(before)) return true
       if (!found) return false
-      let { now } = found
-      const after = (sent = comparable(order))
-      const reply = await sendWhole(order, {
-        before: storedIn(now),
-        after,
-        read: async () => storedIn((now = await readNow())),
-        send: (whole) => storing.send(order.id, whole, now.order, storedIn(now)),
-        redo: redoOrder,
-        restored: load,
-      })
+      const sent = (before = comparable(order))
+      const reply = await storing.send(order.id, sent, found.now.order, base.value)
       // What was typed while this ran is an edit of what is stored now.
-      base.value = after
+      base.value = sent
       showStockWarnings(reply?.stockWarnings)
       return true
     })
