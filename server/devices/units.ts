@@ -3,7 +3,7 @@ import {
   addHistory,
   clientOfOrder,
   isRented,
-  moveStock,
+  noteHoldings,
   registerUnit,
   removeUnit,
   setUnitState,
@@ -88,12 +88,10 @@ function change(call: Call): Row {
   })
   if (number !== unit.oxy_number) renumberUnit(records, unit.oxy_number, number)
   if (String(fields.oxy_status) === '0' && isRented(unit)) {
+    const settle = noteHoldings(call, unit.order_id)
     setUnitState(records, number, null)
     addHistory(call, number, '해제', { customer: unit.oxy_rental_name, rental: unit.rental_id })
-    // Only an order has taken it out of the stock.
-    const item = unit.order_id && records.first('stock_items', { bcode: number })
-    if (item)
-      moveStock(call, item.num, { change: 1, reason: '산소발생기 해제', customer: unit.oxy_rental_name })
+    settle({ reason: '산소발생기 해제' })
   }
   return { message: '제품 정보가 수정되었습니다.' }
 }

@@ -6,7 +6,9 @@ import { moveStock, type StockWarning } from './stock'
 /** What orders have out of the store: how much of each item, and the rented units by their barcode. */
 interface Holdings {
   items: Map<number, { quantity: number; pieces: number }>
-  units: Map<string, { order: Row; item: number }>
+  units: Map<string, Row>
+  /** All units that the lines name. Staff may have freed some of them by hand. */
+  named: Set<string>
 }
 
 /** Why stock moves and units change hands. */
@@ -29,7 +31,9 @@ export function barcodesOf({ options, bcode }: Row): string[] {
   return chosen.some(Boolean) ? chosen.filter(Boolean) : bcode ? [String(bcode)] : []
 }
 
-const itemOf = ({ b_product_id, product_id }: Row): unknown => b_product_id || product_id
+/** The number of what a line is of: of the own stock, of the insurer's list or of a shop's catalogue. */
+export const itemNumber = (line: Row): unknown =>
+  line.b_product_id || line.product_id || line.catalog_product_id
 
 /** How many of each item of an order its customer has sent back. */
 function returnedBy(records: Records, original_order_id: number): Map<unknown, number> {
@@ -37,50 +41,46 @@ function returnedBy(records: Records, original_order_id: number): Map<unknown, n
   const returned = new Map<unknown, number>()
   for (const product of records.list('sale_returns', back).flatMap(({ products }): Row[] => products ?? [])) {
     const count = Math.abs(Number(product.quantity) || 0)
-    returned.set(itemOf(product), (returned.get(itemOf(product)) ?? 0) + count)
+    returned.set(itemNumber(product), (returned.get(itemNumber(product)) ?? 0) + count)
   }
   return returned
 }
 
-function heldBy(records: Records, orders: number[]): Holdings {
-  const held: Holdings = { items: new Map(), units: new Map() }
+/**
+ * Orders hold what their lines name, without what has come back. A device is with the order that its own record names,
+ * once, however many lines name it; a line takes it out of the store only when it did not name it `before`.
+ */
+function heldBy(records: Records, orders: number[], before?: Holdings): Holdings {
+  const held: Holdings = { items: new Map(), units: new Map(), named: new Set() }
   const count = (item: number, quantity: unknown, pieces: unknown) => {
     const entry = held.items.get(item) ?? { quantity: 0, pieces: 0 }
     entry.quantity += Number(quantity) || 0
     entry.pieces += Number(pieces) || 0
     held.items.set(item, entry)
   }
+  const isOut = ({ oxy_number, order_id }: Row) =>
+    !held.units.has(oxy_number) && (orders.includes(order_id) || (before && !before.named.has(oxy_number)))
   // A cancelled order and one in the trash hold nothing, a collected line has a quantity below zero.
   for (const num of orders) {
     const order = records.get('orders', num)
     if (!order || order.deleted_at || order.is_canceled) continue
     const returned = returnedBy(records, order.num)
     for (const line of records.list('order_lines', { order_id: order.num, quantity: { from: 1 } })) {
-      const item = itemOf(line)
+      const item = itemNumber(line)
       const back = Math.min(line.quantity, returned.get(item) ?? 0)
       if (back) returned.set(item, returned.get(item)! - back)
-      const devices = isOxygenLine(line) ? barcodesOf(line) : []
-      // A device is out once, however many lines name it.
-      const isCounted = devices.some((number) => held.units.has(number) && unitOf(records, number))
-      if (back === line.quantity || isCounted) continue
-      if (line.b_product_id) count(line.b_product_id, line.quantity - back, line.piece_quantity)
-      for (const number of devices) held.units.set(number, { order, item: line.b_product_id })
+      if (back === line.quantity) continue
+      const devices = isOxygenLine(line)
+        ? barcodesOf(line).flatMap((code) => unitOf(records, code) ?? [])
+        : []
+      const out = devices.filter(isOut)
+      for (const { oxy_number } of devices) held.named.add(oxy_number)
+      for (const { oxy_number } of out) held.units.set(oxy_number, order)
+      const inStore = back + devices.length - out.length
+      if (line.b_product_id) count(line.b_product_id, line.quantity - inStore, line.piece_quantity)
     }
   }
   return held
-}
-
-/** A unit that staff have freed by hand is in the store, whatever the line says. Only taking it anew rents it again. */
-function forgetFreed(records: Records, before: Holdings, after: Holdings, orders: number[]): void {
-  for (const number of [...before.units.keys()]) {
-    const unit = unitOf(records, number)
-    if (!unit || orders.includes(unit.order_id)) continue
-    for (const held of [before, after]) {
-      const item = held.items.get(held.units.get(number)?.item ?? 0)
-      if (item) item.quantity -= 1
-      held.units.delete(number)
-    }
-  }
 }
 
 /**
@@ -96,8 +96,7 @@ export function noteHoldings(scope: Scope, ...orders: number[]) {
   const before = heldBy(scope.records, orders)
   return (occasion: Occasion, ...more: number[]): StockWarning[] => {
     const all = [...orders, ...more]
-    const after = heldBy(scope.records, all)
-    forgetFreed(scope.records, before, after, all)
+    const after = heldBy(scope.records, all, before)
     settleUnits(scope, before, after, all, occasion)
     return settleItems(scope, before, after, all, occasion)
   }
@@ -106,10 +105,7 @@ export function noteHoldings(scope: Scope, ...orders: number[]) {
 function settleUnits(scope: Scope, before: Holdings, after: Holdings, orders: number[], occasion: Occasion) {
   const { records } = scope
   const { out = '대여', back = '해제', reason, notes = reason, day } = occasion
-  const wanted = [...after.units].flatMap(([number, { order }]) => {
-    const unit = unitOf(records, number)
-    return unit ? [{ unit, order }] : []
-  })
+  const wanted = [...after.units].map(([number, order]) => ({ unit: unitOf(records, number)!, order }))
   const elsewhere = wanted.filter(({ unit }) => isRented(unit) && !orders.includes(unit.order_id))
   if (elsewhere.length) refuse(409, elsewhere.map(({ unit }) => rentedSentence(unit)).join(' '))
 
@@ -120,9 +116,9 @@ function settleUnits(scope: Scope, before: Holdings, after: Holdings, orders: nu
       notes,
       day,
     })
-  for (const [number, { order }] of before.units) {
+  for (const [number, order] of before.units) {
     const unit = unitOf(records, number)
-    if (!unit || after.units.has(number)) continue
+    if (!unit || !orders.includes(unit.order_id) || after.units.has(number)) continue
     setUnitState(records, number, null)
     tell(unit, back, order)
   }

@@ -10,7 +10,7 @@ export {
   unitOf,
   type DeviceEvent,
 } from './devices'
-export { barcodesOf, noteHoldings, type Occasion } from './holdings'
+export { barcodesOf, itemNumber, noteHoldings, type Occasion } from './holdings'
 export {
   isOxygenLine,
   isRentalLine,

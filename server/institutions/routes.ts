@@ -152,17 +152,6 @@ const typeCodeOf = (types: Row[], text: string): string =>
   types.find(({ type_code, type_name }) => type_code === text.padStart(2, '0') || type_name === text)
     ?.type_code ?? text
 
-/** Without a code an institution is known again by what the sheet says of it. */
-function refuseKnown({ allRecords, company }: Call, row: Row): void {
-  const namesakes = allRecords.list('institutions', {
-    company_name: row.company_name,
-    companykey: company,
-  })
-  const isSame = (one: Row) =>
-    ['company_number', 'tel', 'address'].every((field) => (one[field] ?? '') === row[field])
-  if (!row.company_id && namesakes.some(isSame)) refuse(409, '이미 등록된 거래처입니다.')
-}
-
 function upload(call: Call): Row {
   const failedRows: Row[] = []
   const types = call.allRecords.list('institution_types', visible(call))
@@ -174,7 +163,6 @@ function upload(call: Call): Row {
     ])
     const institution: Row = Object.fromEntries(fields)
     try {
-      refuseKnown(call, institution)
       addInstitution(call, { ...institution, company_type: typeCodeOf(types, institution.company_type) })
     } catch (error) {
       failedRows.push({ rowIndex, error: (error as Error).message, data })

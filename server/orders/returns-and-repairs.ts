@@ -1,5 +1,5 @@
 import { dayText, plainDay, refuse, type Call, type Route, type Row } from '../engine'
-import { noteHoldings } from '../effects'
+import { itemNumber, noteHoldings } from '../effects'
 import { withStock } from './lines'
 import { findOrder } from './order'
 import { lineName } from './summary'
@@ -75,8 +75,6 @@ function list(call: Call, kind: Kind, search: unknown): Row {
   return { data: word ? data.filter((row) => texts(row).includes(word)) : data }
 }
 
-/** The number of what a line is of: of the own stock, of the insurer's list or of a shop's catalogue. */
-const itemNumber = (line: Row) => line.b_product_id || line.product_id || line.catalog_product_id
 const isNumber = (line: Row, number: unknown) => !!number && String(itemNumber(line)) === String(number)
 
 /** What a line says of its item, whatever the form says. */
