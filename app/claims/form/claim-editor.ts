@@ -204,7 +204,7 @@ export function claimEditor<Claim extends object, Entry extends StoredClaim<Clai
       const found = await compareAndAsk(async () => {
         const { clashes } = await catchUp()
         const now = editor.history.find((entry) => entry.id === id)
-        const hasArrived = !!before && contentOf(now?.claim) === contentOf(before)
+        const hasArrived = !!before && !!now && contentOf(now.claim) === contentOf(before)
         return { hasArrived, clashes: hasArrived ? [] : clashes }
       }, asked)
       if (!found) return null
