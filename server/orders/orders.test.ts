@@ -147,6 +147,21 @@ test('the return of a shop’s item is found by its number, and registered once'
   expect([before, await known()]).toEqual([false, true])
 })
 
+test('what belongs to a set is returned and repaired once, each thing by itself', async () => {
+  const set = { product_set_id: 7, isSetItem: true }
+  const [diapers, gloves] = [
+    { ...set, set_item_id: '1', name2: '기저귀' },
+    { ...set, set_item_id: '2', name2: '장갑' },
+  ]
+  const num = place({ name: '세트 반품' }, diapers, gloves)
+  const giveBack = async (item: object) =>
+    (await ask('POST /registerReturnOrders', { original_order_id: num, return_products: [item] })).status
+  expect([await giveBack(diapers), await giveBack(diapers), await giveBack(gloves)]).toEqual([200, 409, 200])
+  const repair = async ({ name2 }: typeof diapers) =>
+    (await ask('POST /registerAsOrders', { order_id: num, products: [{ id: 7, code: '', name2 }] })).status
+  expect([await repair(diapers), await repair(diapers), await repair(gloves)]).toEqual([200, 409, 200])
+})
+
 test('a collected line can be neither edited away nor brought back by an edit', async () => {
   const num = place({ name: '회수 품목' }, unitLine('H-1'), unitLine('M-1'))
   await ask('POST /registerReturn', {

@@ -77,6 +77,14 @@ function list(call: Call, kind: Kind, search: unknown): Row {
 
 const isNumber = (line: Row, number: unknown) => !!number && String(itemNumber(line)) === String(number)
 
+/** What belongs to a set has neither number nor code of its own. */
+function isSameItem(one: Row, other: Row): boolean {
+  if (itemNumber(one) || itemNumber(other)) return isNumber(one, itemNumber(other))
+  const names = ({ code, product_set_id, set_item_id, ...line }: Row) =>
+    code || [product_set_id, set_item_id, lineName(line)].join()
+  return names(one) === names(other)
+}
+
 /** What a line says of its item, whatever the form says. */
 const ITEM_FACTS =
   'b_product_id product_id catalog_product_id icode name name0 name1 name2 name3 name4 company target'.split(
@@ -107,12 +115,7 @@ function alreadyAsked({ records }: Call, kind: Kind, order: Row, wanted: Row[]):
     .list(kind.table, { [kind.order]: order.num, deleted_at: null })
     .filter(kind.blocks)
     .flatMap((request): Row[] => request.products ?? [])
-  const isAsked = (product: Row) =>
-    asked.some((other) =>
-      itemNumber(product) || itemNumber(other)
-        ? isNumber(product, itemNumber(other))
-        : product.code && product.code === other.code,
-    )
+  const isAsked = (product: Row) => asked.some((other) => isSameItem(product, other))
   return wanted.filter(isAsked).map(lineName)
 }
 
