@@ -1,5 +1,15 @@
 import { contentOf } from '@/core'
 
+/** A server that keeps a number writes "2L" as "2.00". */
+const plain = (value: unknown) => {
+  const text = String(value ?? '').trim()
+  const [, number] = /^(\d+(?:\.\d+)?) ?(?:L|LPM|%|dB)?$/i.exec(text) ?? []
+  return number ? Number(number) : text
+}
+const textOf = (row: object) =>
+  contentOf(Object.fromEntries(Object.entries(row).map(([name, value]) => [name, plain(value)])))
+const textsOf = (rows: readonly object[]) => new Set(rows.map(textOf))
+
 /**
  * The rows as they stand here, with what colleagues have added or changed since `base` was read, and without what they have
  * removed. A row that both have changed is there twice: nothing is lost, and somebody can see it.
@@ -9,10 +19,19 @@ export function joinRows<Row extends object>(
   mine: readonly Row[],
   theirs: readonly Row[],
 ): Row[] {
-  const textsOf = (rows: readonly Row[]) => new Set(rows.map(contentOf))
   const [before, here, there] = [textsOf(base), textsOf(mine), textsOf(theirs)]
   return [
-    ...mine.filter((row) => !before.has(contentOf(row)) || there.has(contentOf(row))),
-    ...theirs.filter((row) => !before.has(contentOf(row)) && !here.has(contentOf(row))),
+    ...mine.filter((row) => !before.has(textOf(row)) || there.has(textOf(row))),
+    ...theirs.filter((row) => !before.has(textOf(row)) && !here.has(textOf(row))),
   ]
+}
+
+/** What was added between `before` and `after` and is not there `now`. */
+export function lostRows<Row extends object>(
+  before: readonly Row[],
+  after: readonly Row[],
+  now: readonly Row[],
+): Row[] {
+  const known = textsOf([...before, ...now])
+  return after.filter((row) => !known.has(textOf(row)))
 }

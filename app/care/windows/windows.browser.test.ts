@@ -76,7 +76,19 @@ test('a card that was not read cannot be saved; one whose first answer is lost i
   await expect.poll(() => cards().find(({ num }) => num === home.num)!.notes).toBe('승강기 없음')
   expect(cards()).toHaveLength(2)
   await page.getByText('2026-05-05').waitFor()
-  expect(records.get('care_cards', home.num)!.visit_rows).toHaveLength(2)
+  const visits = () => records.get('care_cards', home.num)!.visit_rows
+  expect(visits()).toHaveLength(2)
+
+  // Somebody who had read the card before stores it after.
+  const theirs = [...visits(), { visit_date: '2026-06-06' }]
+  await button('+ 행 추가').first().click()
+  await field('유량').nth(2).fill('3')
+  await button('저장').click()
+  await expect.poll(visits).toHaveLength(3)
+  records.change('care_cards', home.num, { visit_rows: theirs })
+  await dialog('방문 기록이 빠졌습니다').getByRole('button', { name: '다시 저장' }).click()
+  await expect.poll(visits).toMatchObject([{}, {}, { flow_rate: '3L' }, { visit_date: '2026-06-06' }])
+  await expect.poll(() => field('유량').nth(2).innerText()).toBe('3L')
   await close()
 })
 
@@ -123,9 +135,8 @@ test('visits of a sheet: unread ones are not emptied, one without a day is refus
   const sheet = records.add('inspection_sheets', { target_num: target.num, rows: [visit] })
   const stored = () => records.get('inspection_sheets', sheet.num)!
   server.next('GET /getInspectionSheetDetail/:sheetNum', { refused: 500 })
-  await open('inspection-sheet', {
-    target: { num: target.num, name: '김영희', productName: '-', barcode: '-', visitCycle: '3개월' },
-  })
+  const shown = { name: '김영희', productName: '-', barcode: '-', visitCycle: '3개월' }
+  await open('inspection-sheet', { target: { ...shown, num: target.num } })
   await button('다시 시도').waitFor()
   expect(await button('저장').count()).toBe(0)
   await button('다시 시도').click()
@@ -144,8 +155,20 @@ test('visits of a sheet: unread ones are not emptied, one without a day is refus
   await page.route('**/updateInspectionSheet', lose, { times: 1 })
   await button('저장').click()
   await notice('수정 완료').waitFor()
-  const days = stored().rows.map((one: { visit_date: string }) => one.visit_date)
-  expect(days).toEqual(['2026-04-01', '2026-07-01', '2026-05-01'])
+  const days = () => stored().rows.map((one: { visit_date: string }) => one.visit_date)
+  expect(days()).toEqual(['2026-04-01', '2026-07-01', '2026-05-01'])
+
+  // Somebody who had read the sheet before stores it after.
+  const theirs = [...stored().rows, { ...visit, visit_date: '2026-08-02' }]
+  await open('inspection-sheet', { target: { ...shown, num: target.num } })
+  await button('행추가').click()
+  await field('방문일자').last().fill('2026-08-01')
+  await button('저장').click()
+  await expect.poll(days).toContain('2026-08-01')
+  records.change('inspection_sheets', sheet.num, { rows: theirs })
+  await dialog('방문 기록이 빠졌습니다').getByRole('button', { name: '다시 저장' }).click()
+  await expect.poll(() => days().slice(-2).sort()).toEqual(['2026-08-01', '2026-08-02'])
+  expect(days()).toHaveLength(5)
 })
 
 test('inspections of a unit that came back: added, deleted after a question, refused without a day', async () => {

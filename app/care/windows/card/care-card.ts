@@ -267,6 +267,10 @@ export function joinCards(base: CareCard, mine: CareCard, theirs: CareCard) {
   }
 }
 
+/** The visits on the card, each with its unit. */
+export const visitsOf = ({ devices }: CareCard) =>
+  devices.flatMap(({ managementNo, visits }) => visits.map((visit) => ({ managementNo, ...visit })))
+
 /** One record for each unit. What the card does not show of it stays as it is stored. */
 export const recordsOf = (
   card: CareCard,
