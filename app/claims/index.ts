@@ -4,7 +4,7 @@ export { ASSISTIVE_SUPPORT_AMOUNTS, type SupportAmount } from './assistive/suppo
 export { assistiveClaimOfRow, sentAssistiveClaim, stageOfToday } from './assistive/record'
 export * from './checks/consistency'
 export * from './checks/documents'
-export { isSensorClaim } from './diabetes/record'
+export { areApart, isSensorClaim } from './diabetes/record'
 export { claimSupport } from './diabetes/support'
 export { findMissingClaimFields } from './checks/missing-fields'
 export type { AnyClaim, ClaimKind } from './kinds'

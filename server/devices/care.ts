@@ -107,8 +107,7 @@ function keepInstitutions({ records }: Call, recipient: Row): void {
 }
 
 function endRecipient({ records, input }: Call): Row {
-  const num = Number(input.num) || null
-  const [entry] = records.list('basic_recipients', { num }).filter(({ ended }) => !ended)
+  const entry = records.first('basic_recipients', { num: Number(input.num) || null, ended: { not: 1 } })
   if (!entry) refuse(404, '해당 정보를 찾을 수 없습니다.')
   records.change('basic_recipients', entry.num, { ended: 1 })
   return { message: '삭제되었습니다.' }

@@ -1,5 +1,5 @@
 import type { DiabetesClaim, DocumentClaimType, StoredLine, StoredOrder } from '@bridge/server'
-import { claimSupport, isSensorClaim } from '@/claims'
+import { areApart, claimSupport, isSensorClaim } from '@/claims'
 import { ask, joinAddress } from '@/core'
 import { dayOf } from '@/core/days'
 import { parseAmount, readClaims, type ClaimRow, type OxygenKind } from '../issuing'
@@ -57,9 +57,8 @@ export function productsOf(
   claims: readonly ClaimRow[],
   products: readonly StoredLine[],
 ): StoredLine[] {
-  const isOverSensors = (one: ClaimRow) => isSensorClaim(one as DiabetesClaim)
-  const isApart = claims.some((other) => isOverSensors(other) !== isOverSensors(claim))
-  const own = products.filter((product) => !isApart || isSensor(product) === isOverSensors(claim))
+  const isApart = areApart(claims)
+  const own = products.filter((product) => !isApart || isSensor(product) === isSensorClaim(claim))
   return own.length ? own : [...products]
 }
 

@@ -1,5 +1,4 @@
-import type { DiabetesClaim } from '@bridge/server'
-import { isSensorClaim, type AnyClaim, type ClaimOrder } from '@/claims'
+import { areApart, isSensorClaim, type AnyClaim, type ClaimOrder } from '@/claims'
 import type { OrderLine } from '../../shared/line'
 import { isOxygenItem, isSensor, wordsOf } from '../../shared/line-kinds'
 import { shownBarcode } from '../../shared/line-sources'
@@ -21,19 +20,13 @@ function claimedBarcode({ item, units }: OrderLine): string {
   return barcode.includes('(') ? barcode : shownBarcode({ ...item, barcode })
 }
 
-/**
- * Sensors are claimed apart from strips and needles: where an order has claims for both, each takes its own lines along, and
- * nothing is claimed twice.
- */
-export function linesOfClaim(
+/** Where an order has claims for sensors and for supplies, each takes its own lines along: nothing is claimed twice. */
+export const linesOfClaim = (
   lines: readonly OrderLine[],
   claim: AnyClaim,
   claims: readonly AnyClaim[],
-): readonly OrderLine[] {
-  const isForSensors = (one: AnyClaim) => isSensorClaim(one as DiabetesClaim)
-  const areApart = claims.some((one) => isForSensors(one) !== isForSensors(claim))
-  return areApart ? lines.filter(({ item }) => isSensor(item) === isForSensors(claim)) : lines
-}
+): readonly OrderLine[] =>
+  areApart(claims) ? lines.filter(({ item }) => isSensor(item) === isSensorClaim(claim)) : lines
 
 /** What the portal is told of the order beside its claim. */
 export const claimOrderOf = (

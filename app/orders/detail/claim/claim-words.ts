@@ -10,7 +10,7 @@ export function claimWords(kind: ClaimKind, claim: AnyClaim): { title: string; l
   if (kind === 'diabetes') {
     const { diabetes_date } = claim as DiabetesClaim
     return {
-      title: isSensorClaim(claim as DiabetesClaim) ? '연속혈당전극' : '소모성재료',
+      title: isSensorClaim(claim) ? '연속혈당전극' : '소모성재료',
       lines: [facts('처방전 발행일', dayOf(diabetes_date))],
     }
   }

@@ -1,5 +1,6 @@
-import { computed, reactive, ref, watch } from 'vue'
-import type { DiabetesClaimRecord } from '@bridge/server'
+import { computed, reactive, ref, shallowRef, watch } from 'vue'
+import type { DiabetesClaim, DiabetesClaimRecord } from '@bridge/server'
+import { areApart, isSensorClaim } from '@/claims'
 import {
   $dialog,
   $toast,
@@ -29,11 +30,12 @@ const LABELS = {
 /** The prescription that the order's claim holds: read with the page, changed in its panel, stored with the order. */
 export function useClaimConditions(order: StoredOrderState) {
   const calc = reactive(blankCalc())
-  const isApart = ref(false)
+  /** One, or one for the sensors and one for the supplies. */
+  const claims = shallowRef<readonly DiabetesClaim[]>([])
   const support = useSupport({
     calc,
     isStored: true,
-    isApart: () => isApart.value,
+    isApart: () => areApart(claims.value),
     lines: () => order.lines,
     residentNumber: () => order.fields.number,
   })
@@ -53,11 +55,9 @@ export function useClaimConditions(order: StoredOrderState) {
     { immediate: true, flush: 'sync' },
   )
   const isSensorGone = () => hadSensor.value && !support.view.sensorLine
-  /** Such as one for the sensors and one for the supplies. */
-  const hasSeveralClaims = ref(false)
   /** A sensor that was taken out of the order is claimed no longer; but the supplies are never claimed twice. */
   const conditionsNow = () =>
-    conditions({ ...calc, useCGM: calc.useCGM && (hasSeveralClaims.value || !isSensorGone()) })
+    conditions({ ...calc, useCGM: calc.useCGM && (claims.value.length > 1 || !isSensorGone()) })
   type Conditions = ReturnType<typeof conditions>
   const recordOf = ({ diabetesType, insulinUsage, useCGM, ...counts }: Conditions): DiabetesClaimRecord => ({
     diabetesType: claimTypeOf(diabetesType),
@@ -82,8 +82,7 @@ export function useClaimConditions(order: StoredOrderState) {
   /** Takes over what was left alone here; answers the order's claim, where it has one. */
   async function read() {
     const { data } = await ask('GET /diabetesClaimData/:orderId', { orderId: order.id }, { silent: true })
-    hasSeveralClaims.value = data.length > 1
-    isApart.value = new Set(data.map((claim) => Boolean(claim.continuous_glucose))).size > 1
+    claims.value = data
     const claim = data.at(0)
     const begun = claim ?? enteredClaim(order.stored)
     if (!begun) return { claim, clashes: [] as Clash[] }
@@ -97,7 +96,6 @@ export function useClaimConditions(order: StoredOrderState) {
     stored.value = base
     return {
       claim,
-      hasSensorClaim: data.some((claim) => claim.continuous_glucose && claim.status !== '청구완료'),
       clashes: clashes.map((name) => ({ label: LABELS[name], theirs: theirs[name], mine: mine[name] })),
     }
   }
@@ -107,7 +105,7 @@ export function useClaimConditions(order: StoredOrderState) {
     // Another window may have begun the claim since: it is never begun twice.
     const found = await compareAndAsk(read)
     if (!found) return void $toast.warning('처방 정보는 저장하지 않았습니다', '주문은 저장되었습니다.')
-    const { claim, hasSensorClaim } = found
+    const { claim } = found
     const sent = conditionsNow()
     if (!claim) {
       const { name, number, phone1 } = order.fields
@@ -125,7 +123,10 @@ export function useClaimConditions(order: StoredOrderState) {
     stored.value = sent
     if (!isSensorGone()) return
     hadSensor.value = false
-    if (hasSeveralClaims.value && hasSensorClaim)
+    if (
+      claims.value.length > 1 &&
+      claims.value.some((one) => isSensorClaim(one) && one.status !== '청구완료')
+    )
       await $dialog.alert(
         'warning',
         '센서 청구 이력이 남아 있습니다',
