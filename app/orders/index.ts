@@ -23,6 +23,7 @@ export {
   ageFromResidentNumber,
   cgmProducts,
   dailyCapOf,
+  diabetesTotalsOf,
   matchSensorProduct,
   notApplicableMessage,
   sensorDaysOf,

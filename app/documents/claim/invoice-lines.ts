@@ -1,5 +1,6 @@
 import type { StoredLine } from '@bridge/server'
 import { percentOf } from '@/core'
+import { diabetesTotalsOf } from '@/orders'
 import {
   invoiceTariff,
   isShortUse,
@@ -198,9 +199,8 @@ export function receiptAmounts(facts: ClaimFacts): Amounts {
   if (claimType === 'assistance' && personalAmount > 0) return splitTax(personalAmount)
   const sales = salesOf(facts)
   if (supportCap !== null && !sales.some(({ product }) => isSensor(product))) {
-    // What a purchase costs more than the insurer has a share in, the patient pays whole.
     const total = sales.reduce((sum, { product }) => sum + priceOf(product) * quantityOf(product), 0)
-    return splitTax(total - percentOf(Math.min(total, supportCap), 90))
+    return splitTax(diabetesTotalsOf(total, supportCap).totalPatient)
   }
   const shares = sales.map(({ product, kind, isOxygen }) => {
     const price = isShort(facts, kind) ? oxygenRent('mobile', true) : priceOf(product)
