@@ -53,14 +53,6 @@ test('a visit that a colleague has told as done is not done once more', async ()
   expect(alert).toHaveBeenCalledWith('info', '이미 변경된 점검입니다', expect.anything())
 })
 
-test('a visit that two tell as done in the same moment moves on by one cycle', async () => {
-  const seen = target()
-  server.next('GET /getInspectionList', { late: 300, times: 2 })
-  await Promise.all([setStatus(board, seen, '완료'), setStatus(board, seen, '완료')])
-  expect([stored().replace_date, target().replaceDate]).toEqual(['2027-04-10', '2027-04-10'])
-  expect(alert).toHaveBeenCalledOnce()
-})
-
 test('what a colleague has deleted leaves this list, too', async () => {
   const seen = target()
   server.as().records.remove('inspection_targets', {})

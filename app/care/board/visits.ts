@@ -74,14 +74,6 @@ export async function setStatus(
     if (current && dayOf(current.replace_date) !== replaceDate) return current
     isSent = true
     const { newReplaceDate, newStatus } = await ask('PUT /updateInspectionStatus', { num, status }, silent)
-    const cycle = current?.visit_cycle ?? ''
-    const due = nextVisit(replaceDate, cycle)
-    if (due && newReplaceDate === nextVisit(due, cycle)) {
-      // A colleague has told it in the same moment, and the date has moved on twice.
-      await ask('PUT /updateInspectionReplaceDate', { num, replaceDate: due }, silent)
-      isSent = false
-      return { replace_date: due, status: newStatus || '대기' }
-    }
     return newReplaceDate ? { replace_date: newReplaceDate, status: newStatus || '대기' } : { status }
   }
   await done(
