@@ -1,12 +1,13 @@
 import { ORDER_COLUMNS } from './columns'
+import { amountIn } from './amount'
 import { dayOfText } from './day'
 
 const DAYS = ['주문일자', '대여시작일', '대여종료일', '산소 최초시작일', '처방시작일', '처방종료일']
 
-/** How many pieces a cell means: "1,000" and "3개" are numbers, too, and an empty one is one piece; NaN for anything else. */
+/** How many pieces a cell means: an empty one is one piece, and none are no order (NaN). */
 export function piecesOf(written: unknown): number {
   const text = String(written ?? '').trim()
-  return text ? Number(text.replace(/,|개$/g, '')) || NaN : 1
+  return text ? amountIn(text) || NaN : 1
 }
 
 /** Why a row of an order workbook becomes no order; "" when it does. */

@@ -1,3 +1,4 @@
+import { amountIn } from '@bridge/imports/amount'
 import { STOCK_COLUMNS } from '@bridge/imports/columns'
 import type { Call, Route, Row } from '../engine'
 import { changeItem, registerUnit } from '../effects'
@@ -23,14 +24,14 @@ function upload(call: Call): Row {
       String(cells[header] ?? '').trim(),
     ])
     const item: Row = Object.fromEntries(entries.filter(([, value]) => value))
-    const wrong = amounts.find((name) => item[name] && !/^-?[\d,]+(\.\d+)?[원개]?$/.test(item[name]))
+    const wrong = amounts.find((name) => item[name] && Number.isNaN(amountIn(item[name])))
     if (!item.name3 || wrong) {
       const header = Object.keys(STOCK_COLUMNS).find((name) => STOCK_COLUMNS[name] === wrong)
       const error = item.name3 ? `'${header}' 값이 숫자가 아닙니다.` : '품목명이 없습니다.'
       failedRows.push({ rowIndex, error, data: cells })
       continue
     }
-    for (const name of amounts) if (item[name]) item[name] = Number(item[name].replace(/[,원개]/g, ''))
+    for (const name of amounts) if (item[name]) item[name] = amountIn(item[name])
     if (item.name0 && item.name1) addCategory(records, item.name0, item.name1)
     const before = known(call, item)
     const { quantity, ...fields } = item
