@@ -68,8 +68,9 @@ test('closing asks once, two wishes at once end in one clean end, and what was s
   await page.evaluate(() => window.DesktopBridge!.closeWindow())
   await page.getByText(question).waitFor()
   // A page that is loaded anew shows the question again.
+  const loaded = page.waitForEvent('domcontentloaded')
   await page.evaluate(() => window.DesktopBridge!.reloadPage())
-  await page.waitForEvent('domcontentloaded')
+  await loaded
   expect(await page.getByText(question).count()).toBeLessThanOrEqual(1)
   await page.getByRole('button', { name: '종료' }).click({ noWaitAfter: true })
   expect(await first.ended).toBe(0)
