@@ -160,13 +160,6 @@ export const tones = {
     납부: tone('#059669', '#ecfdf5'),
     미납: tone('#ea580c', '#fff7ed'),
   }),
-  withdrawal: table({
-    대기: tone('#856404', '#fff3cd'),
-    출금완료: tone('#155724', '#d4edda'),
-    실패: tone('#721c24', '#f8d7da'),
-    취소중: tone('#004085', '#cce5ff'),
-    취소완료: tone('#383d41', '#e2e3e5'),
-  }),
 
   stock: table({
     품절: tone('#c13535', '#fef2f2'),
