@@ -177,6 +177,18 @@ test('an order without a claim goes on from the prescription that was entered wi
   expect(sent).toMatchObject([['POST', { ...entered, bloodSugarCount: 4 }]])
 })
 
+test.each([
+  ['is another', { name: '박새롬', number: '700202-1234567' }, undefined],
+  ['has only been misspelt', { name: '김하눌' }, '12345'],
+])('the claim of an order whose customer %s', async (_, fields, doctorLicense) => {
+  claims = []
+  diabetes_claim_info = entered
+  const { order } = await open()
+  Object.assign(order.fields, fields)
+  await order.save()
+  expect(sent.map(([, body]) => [body.name, body.doctorLicense])).toEqual([[fields.name, doctorLicense]])
+})
+
 test('a prescription that could not be stored is told and stays unsaved', async () => {
   const told = vi.spyOn($toast, 'error')
   const { order, panel } = await open()

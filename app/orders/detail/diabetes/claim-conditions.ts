@@ -70,10 +70,12 @@ export function useClaimConditions(order: StoredOrderState) {
   const stored = ref(conditions(calc))
   const isChanged = computed(() => contentOf(conditionsNow()) !== contentOf(stored.value))
 
-  /** What was entered with the order and is not asked here. */
+  /** What was entered with the order and is not asked here; a customer who takes another's place has a prescription of his own. */
   function enteredFacts(): DiabetesClaimRecord | undefined {
-    const info = order.stored.diabetes_claim_info
-    if (!info) return
+    const { diabetes_claim_info: info, name, number } = order.stored
+    const digits = (text = '') => text.replace(/\D/g, '')
+    const isOthers = name !== order.fields.name && digits(number) !== digits(order.fields.number)
+    if (!info || isOthers) return
     const { prescriptionDate, purchaseDate, useStartDate, diseaseCode, doctorLicense, specialistLicense } =
       info
     return { prescriptionDate, purchaseDate, useStartDate, diseaseCode, doctorLicense, specialistLicense }
