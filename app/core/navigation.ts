@@ -1,5 +1,6 @@
 import type { Router } from 'vue-router'
 import { isDesktop } from './environment'
+import { writeAddress } from './late-address'
 
 let router: Router | undefined
 
@@ -19,11 +20,13 @@ export async function goTo(path: string): Promise<void> {
 }
 
 export function isOnLoginPage(): boolean {
+  writeAddress()
   return /^#\/login(?:[/?]|$)/.test(location.hash) || /^\/login\/?$/.test(location.pathname)
 }
 
 /** In the desktop program the router takes over; a browser loads the login page anew. */
 export function openLoginPage(): void {
+  writeAddress()
   if (isDesktop() || location.protocol === 'file:') location.hash = '#/login'
   else location.assign('/login')
 }

@@ -7,6 +7,7 @@ import {
 } from 'vue-router'
 import { $dialog } from './dialog'
 import { isDesktop } from './environment'
+import { withLateAddress } from './late-address'
 import { dismissAllLayers } from './layers'
 import { setRouter } from './navigation'
 import { toaster } from './notify'
@@ -38,7 +39,8 @@ export async function fetchPagesAhead(router: Router): Promise<void> {
 }
 
 export function createPageRouter(routes: RouteRecordRaw[]): Router {
-  const router = createRouter({ history: isDesktop() ? createWebHashHistory() : createWebHistory(), routes })
+  const history = withLateAddress(isDesktop() ? createWebHashHistory() : createWebHistory())
+  const router = createRouter({ history, routes })
   const updateCheck = consumeAppUpdateNotice()
 
   router.beforeEach(async (to) => {

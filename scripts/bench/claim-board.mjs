@@ -14,7 +14,7 @@ async function timesOfBoard(route) {
   const painted = () => new Promise((done) => setTimeout(done))
   const rows = () => [...document.querySelectorAll('.BoardCard tbody tr')]
   const start = performance.now()
-  location.hash = route
+  openPage(route)
   while (!rows().length) await frame()
   await painted()
   const first = performance.now() - start

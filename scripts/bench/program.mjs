@@ -5,7 +5,15 @@ export async function startProgram(options) {
   const { Program } = await load('e2e/program.ts')
   const program = await Program.start(options)
   await program.server
+  await program.page.addInitScript(nameOpener)
+  await program.page.evaluate(nameOpener)
   return program
+}
+
+/** Runs in the page: `openPage` opens one as every link does. */
+function nameOpener() {
+  const router = () => document.querySelector('#app').__vue_app__.config.globalProperties.$router
+  window.openPage = (path) => void router().push(path)
 }
 
 /** Signs in once more after a first time: whoever signs in begins with new pages. A second later the day's checks run. */
@@ -32,7 +40,7 @@ export async function timeOfRows({ to, press = [], rows, count = 1 }) {
       await new Promise((painted) => requestAnimationFrame(() => setTimeout(painted)))
     }
   }
-  if (to) location.hash = to
+  if (to) openPage(to)
   const named = (name) => () =>
     [...document.querySelectorAll('button')].find((one) => one.textContent.trim() === name)
   for (const name of press) (await until(named(name))).click()

@@ -4,6 +4,17 @@ import { median, startProgram } from './program.mjs'
 
 const ROUNDS = 7
 
+/** Runs in the page before its own scripts: in January the current year holds next to nothing, so it is the last one's end. */
+function liveLastYear() {
+  const ago = Date.now() - Date.UTC(new Date().getFullYear() - 1, 11, 31)
+  window.Date = class extends Date {
+    constructor(...given) {
+      super(...(given.length ? given : [Date.now()]))
+    }
+    static now = () => super.now() - ago
+  }
+}
+
 /** Runs in the page: opens the statistics; answers when the figures stood there and when the last chart was drawn. */
 async function timesOfPage() {
   const painted = () => new Promise((done) => requestAnimationFrame(() => setTimeout(done)))
@@ -12,7 +23,7 @@ async function timesOfPage() {
     return canvas.width > 0 && data.some((value) => value)
   }
   const start = performance.now()
-  location.hash = '/manage/data'
+  openPage('/manage/data')
   while (!/\d/.test(document.querySelector('.StatCard .value')?.textContent ?? '')) await painted()
   const figures = performance.now()
   const canvases = () => [...document.querySelectorAll('.ChartCard canvas')]
@@ -41,6 +52,7 @@ export async function benchStatistics() {
   try {
     await program.signIn()
     const { page } = program
+    await page.addInitScript(liveLastYear)
     const times = { figures: [], charts: [], bare: [] }
     for (let round = 0; round < ROUNDS; round++) {
       await program.open('/manage/system')

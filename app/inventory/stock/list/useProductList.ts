@@ -83,13 +83,26 @@ export function useProductList() {
     return found
   })
 
-  // What stands on the chips
+  const firstRows = new Promise<void>((resolve) =>
+    watch(
+      () => stock.loading,
+      () => resolve(),
+      { once: true },
+    ),
+  )
+
+  // What stands on the chips: it comes with the first rows, so that they need not move down for it.
   const categories = shallowRef<ProductCategory[]>([])
   const locations = shallowRef<string[]>([])
   const shopCategories = shallowRef<string[]>([])
-  const loadCategories = async () => void (categories.value = await fetchCategories())
+  async function loadCategories() {
+    const found = await fetchCategories()
+    await firstRows
+    categories.value = found
+  }
   async function loadLocations() {
     const { data } = await ask('GET /getAllLocations', {}, request)
+    await firstRows
     locations.value = [...data].sort(compareStockLocations)
   }
   const loadChips = () =>
@@ -109,15 +122,8 @@ export function useProductList() {
 
   // The rows come first; figures and panels follow.
   const figures = useStockFigures()
-  const chips = loadChips()
-  const stopWaiting = watch(
-    () => stock.loading,
-    (isLoading) => {
-      if (isLoading) return
-      stopWaiting()
-      void Promise.all([chips, painted()]).then(figures.load)
-    },
-  )
+  void loadChips()
+  void firstRows.then(painted).then(figures.load)
 
   function switchTab(to: StockTab | ShopTab) {
     if (to === tab.value) return

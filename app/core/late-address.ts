@@ -1,0 +1,30 @@
+import type { RouterHistory } from 'vue-router'
+import { painted } from './painted'
+
+let waiting: (() => void)[] = []
+
+/** Brings the address up to date, for whoever is about to read or set it. */
+export function writeAddress(): void {
+  waiting.splice(0).forEach((write) => write())
+}
+
+/**
+ * For some 10 ms after its address has changed, the browser passes on no request of the page. So the address follows once
+ * the new page is painted, and the page's first request leaves at once.
+ */
+export function withLateAddress(history: RouterHistory): RouterHistory {
+  const { push, replace, go } = history
+  const later = (write: () => void) => {
+    if (waiting.push(write) === 1) void painted().then(writeAddress)
+  }
+  // Whoever goes back meanwhile has left the page whose address is waiting.
+  history.listen(() => (waiting = []))
+  return Object.assign(history, {
+    push: (...to: Parameters<typeof push>) => later(() => push(...to)),
+    replace: (...to: Parameters<typeof replace>) => later(() => replace(...to)),
+    go(...steps: Parameters<typeof go>) {
+      writeAddress()
+      go.apply(history, steps)
+    },
+  })
+}
