@@ -3,7 +3,8 @@
 import { load } from '../load.mjs'
 import { bareTime, median, signInAnew, startProgram, timeOfRows } from './program.mjs'
 
-const ROUNDS = 7
+const ROUNDS = 15
+const GRIDS = 7
 const WITHIN_BENEFIT = 17_000
 const IN_GRID = 3000
 const FIRST_PAGE = '/getClients/43?page=1&limit=10&search=&type=&target=&sort='
@@ -67,7 +68,9 @@ export async function benchClients() {
       )
       await page.waitForTimeout(500)
       times.bare.push(await page.evaluate(bareTime, { asked: [['get', FIRST_PAGE]] }))
-      await page.waitForTimeout(500)
+    }
+    // The thousands of rows that the grid leaves to be cleared away would be cleared away during the next first rows.
+    for (let round = 0; round < GRIDS; round++) {
       const { open, letter } = await page.evaluate(timeOfGrid)
       times.open.push(open)
       times.letter.push(letter)
