@@ -23,6 +23,10 @@ test('the address follows once the page is painted, or when it is to be read', a
   history.push('/account')
   history.go(-1)
   expect(history.location).toBe('/clients')
+  history.push('/rental')
+  // It may be F5.
+  document.dispatchEvent(new KeyboardEvent('keydown', { bubbles: true }))
+  expect(history.location).toBe('/rental')
 })
 
 test('who goes back meanwhile is not brought forward again', async () => {

@@ -19,6 +19,8 @@ export function withLateAddress(history: RouterHistory): RouterHistory {
   }
   // Whoever goes back meanwhile has left the page whose address is waiting.
   history.listen(() => (waiting = []))
+  // F5 and Alt+← mean the page that is about to be seen.
+  for (const press of ['keydown', 'pointerdown']) addEventListener(press, writeAddress, true)
   return Object.assign(history, {
     push: (...to: Parameters<typeof push>) => later(() => push(...to)),
     replace: (...to: Parameters<typeof replace>) => later(() => replace(...to)),
