@@ -292,7 +292,7 @@ export type CrawlerUpdateResult =
       kind?: 'permission' | 'auth' | 'notfound' | 'network' | 'unknown'
     }
 
-export interface VersionState {
+interface VersionState {
   current: string
   latest: string
   upToDate: boolean

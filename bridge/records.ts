@@ -65,7 +65,7 @@ export interface ConsoleLogEntry {
   data: unknown
 }
 
-export interface PdfMargins {
+interface PdfMargins {
   marginType: 'default' | 'none' | 'printableArea' | 'custom'
   /** Inches. */
   top?: number

@@ -1,5 +1,5 @@
 /** A text that is no JSON; `line` is where reading it came to an end. */
-export class JsonFault extends Error {
+class JsonFault extends Error {
   constructor(readonly line: number) {
     super(`${line}번째 줄을 읽을 수 없습니다. 쉼표, 따옴표, 괄호가 맞는지 확인해 주세요.`)
   }

@@ -25,7 +25,7 @@ function key(): Buffer {
 /** From here on there is a new key: what was protected before can no longer be read, wherever a copy has been left. */
 const forgetKey = () => rmSync(file(), { force: true })
 
-export function protect(plain: string): string {
+function protect(plain: string): string {
   const iv = randomBytes(IV)
   const cipher = createCipheriv('aes-256-gcm', key(), iv)
   const text = Buffer.concat([cipher.update(plain, 'utf8'), cipher.final()])
@@ -33,7 +33,7 @@ export function protect(plain: string): string {
 }
 
 /** A text that this installation did not protect, or that was changed, comes back empty. */
-export function reveal(kept: string): string {
+function reveal(kept: string): string {
   const bytes = Buffer.from(kept, 'base64')
   try {
     const decipher = createDecipheriv('aes-256-gcm', key(), bytes.subarray(0, IV))

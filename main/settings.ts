@@ -6,7 +6,7 @@ import { log } from './log'
 import { installationFolder, isPackaged, userData } from './paths'
 
 /** Every address and key of the outside world. Addresses are origins without a trailing slash; an empty text means "not set up". */
-export interface Settings {
+interface Settings {
   /** Origin of the central server. Empty: the stand-in server starts with the program. */
   server: string
   brandSite: string

@@ -4,7 +4,7 @@ import { routes } from './routes'
 import { userOf } from './session/user'
 import { tables } from './tables'
 
-export interface StartOptions extends ServeOptions {
+interface StartOptions extends ServeOptions {
   /** What an empty data folder is filled with; a year of work where nothing is said. */
   records?: Amount
 }

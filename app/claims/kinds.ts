@@ -2,7 +2,7 @@ import type { AssistiveClaim, ClaimType, DiabetesClaim, OxygenClaim } from '@bri
 
 export type { ClaimType as ClaimKind } from '@bridge/server'
 
-export interface ClaimOf {
+interface ClaimOf {
   oxygen: OxygenClaim
   diabetes: DiabetesClaim
   assistance: AssistiveClaim

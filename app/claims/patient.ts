@@ -12,7 +12,7 @@ type Patient = Record<keyof typeof LABELS, string>
 type Named = { [Field in 'name' | 'resident' | 'number' | 'phone1']?: string | null }
 
 /** Whom an order is for, as its claims say it. */
-export const patientOf = ({ name, resident, number, phone1 }: Named): Patient => ({
+const patientOf = ({ name, resident, number, phone1 }: Named): Patient => ({
   name: name?.trim() ?? '',
   residentNumber: digits(resident || number).slice(0, 13),
   phone: digits(phone1),

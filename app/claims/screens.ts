@@ -65,7 +65,7 @@ declare module '@/core/page-events' {
   }
 }
 
-export interface ClaimLookedAt {
+interface ClaimLookedAt {
   orderId?: string | number
   patientName?: string
   /** Opens the panel unless told otherwise. */
@@ -78,7 +78,7 @@ export interface ClaimFormFacts {
   /** The claim that is shown first; else the newest. */
   initialClaimId?: number | string
 }
-export interface ClaimFormProps extends ClaimFormFacts {
+interface ClaimFormProps extends ClaimFormFacts {
   onClaimInfoSaved?: () => void
   onClaimDeleted?: (claim: { orderId: number; claimId: number }) => void
   onPatientTypeChanged?: (patientType: string) => void

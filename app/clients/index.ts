@@ -1,11 +1,8 @@
 /** What other areas know of clients and partner institutions. */
 export {
-  CATEGORIES,
   classesOf,
   clientFields,
-  eligibilitiesOf,
   isBenefitClient,
-  normalizeSubType,
   OXYGEN_ELIGIBILITIES,
   RELATIONS,
   storedFields,

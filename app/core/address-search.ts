@@ -12,7 +12,7 @@ export interface PickedAddress {
   buildingName?: string
 }
 
-export interface PostcodeOptions {
+interface PostcodeOptions {
   oncomplete: (address: PickedAddress) => void
   width?: number
   height?: number

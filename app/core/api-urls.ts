@@ -7,7 +7,7 @@ export interface ApiUrlTable {
   s3Bucket: string
   getCompany: string
 }
-export type EnvironmentConfig = ApiUrlTable & { baseURL: string }
+type EnvironmentConfig = ApiUrlTable & { baseURL: string }
 
 export function getEnvironmentConfig(): EnvironmentConfig {
   const { serverOrigin, brandSite = '', imageStorage = '' } = pageSettings()

@@ -5,7 +5,7 @@ export * from './dialog-html'
 
 export type DialogKind = 'error' | 'warning' | 'success' | 'info' | 'question'
 
-export interface AlertOptions {
+interface AlertOptions {
   /** A body made by the builders of `dialog-html`, in place of `text` or below it. */
   html?: string
   button?: string
@@ -47,7 +47,7 @@ export interface PromptOptions {
   cancel?: string
 }
 
-export interface FormOptions<Result = never> {
+interface FormOptions<Result = never> {
   kind?: DialogKind
   title: string
   ok: string
@@ -73,7 +73,7 @@ export interface Choice {
   about?: string
 }
 
-export interface ChooseOptions {
+interface ChooseOptions {
   title: string
   text?: string
   options: Choice[]

@@ -1,13 +1,7 @@
 /** What every screen imports. `layers`, `zoom`, `router` and `plugin` are for those who build the frame. */
-export { act, type Act, type Step } from './act'
-export { ensurePostcodeScript, openPostcodePopup, searchAddress, type PickedAddress } from './address-search'
-export {
-  $apiUrls,
-  getEnvironmentConfig,
-  getKakaoRedirectUri,
-  isServerAddress,
-  type ApiUrlTable,
-} from './api-urls'
+export { act, type Act } from './act'
+export { searchAddress } from './address-search'
+export { $apiUrls, getEnvironmentConfig, getKakaoRedirectUri } from './api-urls'
 export { $sendBranchId } from './branch-id'
 export { copyText } from './clipboard'
 export { contentOf, copyOf, isEmpty } from './content'
@@ -19,17 +13,9 @@ export { desktop, isDesktop, isProduction, pageSettings } from './environment'
 export { mayDiscard, whileBusy } from './dialog-flow'
 export { $getErrorMessage, failureReason, isReported, tellFailure } from './failure'
 export { $format, formatBnum, formatPhoneNumber, todayInKorea } from './format'
-export {
-  $globalState,
-  $setGlobalState,
-  companyKey,
-  hasFeature,
-  isCompany,
-  isDemoAccount,
-  type GlobalState,
-} from './global-state'
+export { $globalState, companyKey, hasFeature, isCompany, isDemoAccount } from './global-state'
 export { ask, type AskOptions } from './http/ask'
-export { $http, type HttpClient } from './http/client'
+export { $http } from './http/client'
 export {
   HttpError,
   isCanceled,
@@ -44,8 +30,8 @@ export { isSilent, mayBeCarriedOut, storeCompared } from './http/write'
 export { inOneGo, latest, onlyNewest } from './latest'
 export { compareAndAsk, mergeEdits, type Clash } from './merge-edits'
 export { globalMessageSystem, type GlobalMessage, type MessageType, type NewMessage } from './message-centre'
-export { percentOf, proportionOf, wonDigits } from './money'
-export { goTo, isOnLoginPage } from './navigation'
+export { percentOf, wonDigits } from './money'
+export { goTo } from './navigation'
 export { birthDateFromResidentNumber, compactResidentNumber, joinAddress, shortAddress } from './person'
 export { $notify, $toast } from './notify'
 export { painted } from './painted'
@@ -56,12 +42,11 @@ export { requireCompany } from './require-company'
 export { reportRun, runEach, type RunOutcome } from './run-report'
 export { mayExport, saveFile } from './save-file'
 export { makePdf, savePdf } from './save-pdf'
-export { openScreen, type ScreenSource } from './screens'
+export { openScreen } from './screens'
 export { consumeAppUpdateNotice, takeParkedAppUpdate, type AppUpdate } from './session/app-update'
 export { isSessionNoticeOpen } from './session/expired'
 export { protectText, revealText } from './session/secrets'
 export {
-  awaitsCompany,
   clearSession,
   currentUser,
   enterCompany,
@@ -73,9 +58,8 @@ export {
 } from './session/session'
 export { resetForLogin, signOut } from './session/sign-out'
 export { issueTime, isTokenValid, storedToken } from './session/token'
-export { companyKeyOf, isSuperadmin, type CompanyKey, type StoredUserInfo } from './session/user-record'
-export { printTable, saveTablePdf, saveWorkbook, type ExportColumn, type ExportTable } from './table-export'
+export { companyKeyOf, isSuperadmin, type StoredUserInfo } from './session/user-record'
+export { printTable, saveTablePdf, saveWorkbook, type ExportTable } from './table-export'
 export { mayClose, mayLeave, registerUnsaved, reloadPage, useUnsaved, type Unsaved } from './unsaved'
-export { barcodeScannerDetector, type ScannerSettings } from './scanner'
+export { barcodeScannerDetector } from './scanner'
 export * from './status-labels'
-export { decodeObject, decodeText } from './text-repair'

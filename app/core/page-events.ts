@@ -13,7 +13,7 @@ import { getCurrentScope, onScopeDispose } from 'vue'
  */
 // eslint-disable-next-line @typescript-eslint/no-empty-object-type -- the areas fill it
 export interface PageEvents {}
-export type PageEventName = keyof PageEvents
+type PageEventName = keyof PageEvents
 
 /** `tellPage('claim-deleted', { orderId, claimId })` */
 export function tellPage<Name extends PageEventName>(

@@ -19,7 +19,7 @@ export interface ScannerSettings {
   onReject?: (reason: ScanFault) => void
 }
 
-export type ScanFault = 'too-short' | 'too-slow'
+type ScanFault = 'too-short' | 'too-slow'
 
 /** Whether a run of keys is a scan: null when it is, else what speaks against it. */
 export function judgeRun(

@@ -6,7 +6,7 @@ import { onScopeDispose } from 'vue'
  * through this module.
  */
 
-export interface Box {
+interface Box {
   left: number
   top: number
   width: number

@@ -3,6 +3,6 @@ export * from './files/order-documents'
 export type { BulkIssuanceRow } from './screens'
 export { openWindow } from './issuing/document-windows'
 export { relayAccount } from './issuing/relay'
-export type { ManyPapers, RecipientPaper } from './care-cost/recipient-papers'
+export type { RecipientPaper } from './care-cost/recipient-papers'
 /** `makeRecipientPapers`: the papers of many basic recipients as one document. */
 export const loadRecipientPapers = () => import('./care-cost/recipient-papers')

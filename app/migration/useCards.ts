@@ -2,7 +2,7 @@ import { reactive } from 'vue'
 import { CARD_TYPES, type CardType } from './cards'
 
 /** The last outcome, as the card tells it. */
-export interface CardNotice {
+interface CardNotice {
   type: 'success' | 'warning' | 'error' | 'info'
   message: string
 }
@@ -14,7 +14,7 @@ export interface MigrationCard {
   isProcessing: boolean
 }
 
-export type Cards = Record<CardType, MigrationCard>
+type Cards = Record<CardType, MigrationCard>
 
 /** The workbooks that a firm has picked, what became of them, and which are being worked on. */
 export const useCards = (): Cards =>

@@ -1,17 +1,10 @@
 /** What other areas use of the orders. Its screens are opened by name (`app/screens.ts`). */
 export type * from './pickers/picked'
-export {
-  catalogDefaultImage,
-  getCatalogOptionText,
-  getCatalogSourceLabel,
-  type CatalogItem,
-} from './pickers/products/catalog-item'
 export { runningTransfers, tellRunningTransfers } from './collection/auto-debit'
 export { rentalPeriod } from './pickers/products/rented-unit'
-export { chooseEntryType, chooseSingleOrBulk } from './shared/choose-entry'
+export { chooseSingleOrBulk } from './shared/choose-entry'
 export { memoThread } from './shared/memo-thread'
 export { formatNameWithTag } from './shared/name-tag'
-export { readKept, useKeptText } from './shared/kept-text'
 export { isCollected, lineTotal, type OrderLine } from './shared/line'
 export * from './shared/return-fields'
 export { default as ReturnFields } from './shared/ReturnFields.vue'
@@ -21,7 +14,6 @@ export { lineOfStored } from './shared/line-sources'
 export { lineKey, lineNames } from './shared/line-view'
 export {
   ageFromResidentNumber,
-  cgmProducts,
   dailyCapOf,
   diabetesTotalsOf,
   matchSensorProduct,

@@ -1,4 +1,3 @@
 /** What other areas use of the payments. Its screens are opened by name (`app/screens.ts`). */
 export * from './bank-log'
 export { findAccounts } from './accounts/find-accounts'
-export type { AccountHolder } from './accounts/record'

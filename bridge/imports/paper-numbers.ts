@@ -57,9 +57,9 @@ export interface ReceiptRow {
 }
 
 type Kind = 'tax_invoice' | 'cash_receipt'
-export type Slot = Kind | `${Kind}2`
+type Slot = Kind | `${Kind}2`
 /** A number, and where it is written. */
-export interface Paper {
+interface Paper {
   slot: Slot
   number: string
   day: string | null

@@ -7,7 +7,7 @@ import { dayOfCount } from './day'
  */
 
 /** A row by its number from 0, with its cells from column A on. */
-export interface QuickRow {
+interface QuickRow {
   index: number
   isHidden: boolean
   cells: string[]

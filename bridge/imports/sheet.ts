@@ -26,7 +26,7 @@ interface Book {
 }
 
 /** What is used of the workbook library, which each side loads when it is first needed. */
-export interface WorkbookLibrary {
+interface WorkbookLibrary {
   read(data: unknown, options: object): unknown
   SSF: {
     format(format: string, value: number): string

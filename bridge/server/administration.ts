@@ -1,7 +1,7 @@
 import { list, maybe, record, some, takes } from './path'
 
 /** What is written down of a person who works here. The login is never read back. */
-export interface StaffFields {
+interface StaffFields {
   /** With which they sign in. */
   userId: string
   name: string
@@ -69,7 +69,7 @@ export interface FoundCompany {
 }
 
 /** When customers are reminded of an unpaid virtual account. Flags are 0 and 1. */
-export interface ReminderSettings {
+interface ReminderSettings {
   enabled: number
   exclude_holiday: number
   max_count: number
@@ -100,7 +100,7 @@ export interface ServiceFields {
 }
 
 /** A person who may use the bank-log service for the firm. */
-export interface MemberContact {
+interface MemberContact {
   ID?: string
   ContactName?: string
   Email?: string

@@ -54,7 +54,7 @@ export interface Repair extends AfterSale {
 }
 
 /** A line that goes back or is repaired, as it stands in the order. */
-export interface SentBackLine extends Partial<Omit<StoredLine, 'id' | 'quantity' | 'product_set_id'>> {
+interface SentBackLine extends Partial<Omit<StoredLine, 'id' | 'quantity' | 'product_set_id'>> {
   id?: number | string | null
   product_set_id?: number | string | null
   /** Below zero in a return. */
@@ -64,7 +64,7 @@ export interface SentBackLine extends Partial<Omit<StoredLine, 'id' | 'quantity'
 }
 
 /** The order that a return belongs to, as it stood when it was asked for. */
-export interface ReturnedOrder extends Partial<Omit<OrderRecord, 'products' | 'name'>> {
+interface ReturnedOrder extends Partial<Omit<OrderRecord, 'products' | 'name'>> {
   name: string
   oxygen_type?: string | null
   /** 1: open. */

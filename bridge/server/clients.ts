@@ -91,7 +91,7 @@ export type ClientFields = Record<
 export type StoredClientFields = { [Name in keyof ClientFields]?: string | null }
 
 /** A new client. The short form of the claims also says the class and telephone that it asked for. */
-export interface NewClient extends StoredClientFields {
+interface NewClient extends StoredClientFields {
   name: string
   type: '비급여'
   target?: string | null
@@ -161,7 +161,7 @@ export interface MatchedOrder {
 }
 
 /** What a basic recipient's claim form says of institutions and of the account that is paid. */
-export interface RecipientPapers extends Partial<
+interface RecipientPapers extends Partial<
   Record<
     | 'guarantee_institution'
     | 'medical_aid_institution'

@@ -68,7 +68,7 @@ export interface CmsMemberStatus {
 }
 
 /** What came of one member, where several were asked about. */
-export interface CmsMemberCheck {
+interface CmsMemberCheck {
   memberId: string
   ok: boolean
   data?: CmsMemberStatus | null

@@ -1,6 +1,6 @@
 import { list, maybe, takes } from './path'
 
-export interface StaffMember {
+interface StaffMember {
   id?: number
   name?: string
 }
@@ -13,7 +13,7 @@ export interface SharedCompany {
 }
 
 /** The company's login for a supplier shop. */
-export interface ShopAccount {
+interface ShopAccount {
   num: number
   /** "haimedi", "eroum", "kaha" or "medall". */
   site_id: string
@@ -32,7 +32,7 @@ export interface PrescriptionNotice {
 }
 
 /** What the insurer paid in a month, as it was last fetched. */
-export interface MonthlyAmount {
+interface MonthlyAmount {
   month: number
   nhis_amount: number
   nhis_count: number

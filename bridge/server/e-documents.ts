@@ -1,7 +1,7 @@
 import { maybe, some, takes } from './path'
 
 /** Whose account with the relay a call uses. */
-export interface RelayAccount {
+interface RelayAccount {
   CorpNum?: string
   UserID: string
   company_bnum: string
@@ -97,7 +97,7 @@ export interface CashReceiptData {
   identityNum: string
 }
 
-export interface CashReceiptRevokeData {
+interface CashReceiptRevokeData {
   mgtKey: string
   orgConfirmNum: string
   orgTradeDate: string
@@ -177,7 +177,7 @@ type Keys = Account & { mgtKeyList: string[] }
 type Box = Account & { Togo: 'TBOX' | 'SBOX' }
 type BulkKind = Omit<Account, 'CorpNum'> & { submitID: string; claimType: string }
 /** A document of a bulk submission says for which claim it is. */
-export type BulkDocument<Data> = Data & {
+type BulkDocument<Data> = Data & {
   _orderId: number
   _oxygenDataId: number
   _claimType: string

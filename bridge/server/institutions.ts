@@ -17,7 +17,7 @@ export interface PartnerInstitution {
 }
 
 /** An institution as the form sends it. */
-export interface NewInstitution extends Record<
+interface NewInstitution extends Record<
   | 'company_id'
   | 'company_name'
   | 'company_number'

@@ -20,7 +20,7 @@ export interface MigrationUploadResult extends ImportResult {
   columns?: { label: string; key: string }[]
 }
 
-export interface RecipientsPreviewRow {
+interface RecipientsPreviewRow {
   rowIndex: number
   name?: string
   number?: string
@@ -42,7 +42,7 @@ export interface RecipientsMigrationPreview {
   noRegNumCount?: number | null
 }
 
-export interface OxygenHistoryPreviewRow extends Partial<
+interface OxygenHistoryPreviewRow extends Partial<
   Record<
     | 'oxyNumber'
     | 'oxyName'

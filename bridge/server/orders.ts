@@ -83,7 +83,7 @@ export interface OrderChange extends Partial<OrderRecord> {
 }
 
 /** A line of an order as it is sent. Lists in `options` have an entry for each unit, or one for the line. */
-export interface OrderLineRecord {
+interface OrderLineRecord {
   id: number | string | null
   buyprice: number | null
   rentprice: number | null
@@ -297,7 +297,7 @@ export interface StoredLine {
 }
 
 /** The numbers under which an item may be known. */
-export type ItemNumbers = Pick<StoredLine, 'b_product_id' | 'product_id' | 'hub_product_id'>
+type ItemNumbers = Pick<StoredLine, 'b_product_id' | 'product_id' | 'hub_product_id'>
 
 /** A payment of an order. Some screens write, others read these names with an underscore. */
 export interface OrderPayment {
@@ -312,7 +312,7 @@ export interface OrderPayment {
   created_at?: string
 }
 
-export interface TrashedOrder {
+interface TrashedOrder {
   num: number
   order_name: string
   orderdate: string

@@ -31,7 +31,7 @@ interface Manner {
 }
 
 /** For a path that takes no more than its address and the company. */
-export interface Nothing {
+interface Nothing {
   readonly nothing?: never
 }
 
@@ -87,7 +87,7 @@ function missingIn(promised: unknown, value: unknown, name = ''): string[] {
   return isThere ? [] : [name || (promised as string)]
 }
 
-export type Reading =
+type Reading =
   | { outcome: 'done'; reply: unknown }
   /** The server said no; `said` is everything that it said. */
   | { outcome: 'refused'; said: Record<string, unknown> }

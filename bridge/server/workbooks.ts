@@ -1,7 +1,7 @@
 import { bytes, takes } from './path'
 
 /** A list as the central server makes a workbook of it. */
-export interface SheetExportRequest {
+interface SheetExportRequest {
   /** The sheet's name. */
   name: string
   headers: string[]

@@ -1,5 +1,5 @@
 /** Environment switches that choose an engine or what it shows. */
-export type AutomationSwitch =
+type AutomationSwitch =
   | 'USE_PW_DIABETES'
   | 'USE_PW_ASSISTANCE'
   | 'USE_PW_NHIS_REGISTER'

@@ -25,7 +25,7 @@ const TYPES: Record<string, string> = {
 
 const SETTINGS_SCRIPT = /<script\s+src="\/settings\.js"><\/script>/
 
-export interface PageFile {
+interface PageFile {
   status: number
   headers: Record<string, string>
   body: Buffer

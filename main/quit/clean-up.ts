@@ -1,7 +1,7 @@
 import { log } from '../log'
 
 /** What somebody has to put away before the program ends. */
-export interface QuitStep {
+interface QuitStep {
   /** Names the step in the log. */
   name: string
   run(): Promise<unknown> | void

@@ -7,7 +7,7 @@ import { openFileReply, USER_AGENT } from './http'
 const SILENCE = 60_000
 
 /** Puts a file from an address into the Downloads folder. */
-export async function downloadFile(url: string, fileName: string) {
+async function downloadFile(url: string, fileName: string) {
   const stop = new AbortController()
   const silent = () => stop.abort(new DOMException('', 'TimeoutError'))
   let timer = setTimeout(silent, SILENCE)

@@ -25,7 +25,7 @@ const workbookPaths: Record<string, string> = {
 }
 
 /** Where an upload goes under the server's base, and how long it may take. */
-export function uploadTarget(type: string, config: UploadRequest['config'] = {}) {
+function uploadTarget(type: string, config: UploadRequest['config'] = {}) {
   if (type === 'orderImages') {
     const order = config.orderId ?? config.id
     if (!order) throw new Error('주문 ID가 필요합니다.')
@@ -35,7 +35,7 @@ export function uploadTarget(type: string, config: UploadRequest['config'] = {})
   return { path: Object.hasOwn(filePaths, type) ? filePaths[type] : DOCUMENTS, timeout: FILE_TIMEOUT }
 }
 
-export async function uploadFile({ type, formData, config = {} }: UploadRequest): Promise<IpcApiResponse> {
+async function uploadFile({ type, formData, config = {} }: UploadRequest): Promise<IpcApiResponse> {
   try {
     const { path, timeout } = uploadTarget(type, config)
     const headers: Record<string, string> = config.token ? { Authorization: `Bearer ${config.token}` } : {}

@@ -12,7 +12,7 @@ const CLEANUP_TIME = 15_000
 const END_TIME = 5_000
 
 /** What the updater does to the program around it. */
-export interface UpdaterSurroundings {
+interface UpdaterSurroundings {
   version: string
   packaged: boolean
   /** Only an installation with a release feed updates itself. */

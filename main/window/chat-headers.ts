@@ -1,6 +1,6 @@
 import { settings } from '../settings'
 
-export type Headers = [name: string, value: string][]
+type Headers = [name: string, value: string][]
 
 const hostOf = (address: string) => (URL.canParse(address) ? new URL(address).host : '')
 

@@ -1,5 +1,5 @@
 /** What becomes of a window that the page wants to open. */
-export type WindowRule = 'child' | 'system' | 'refuse'
+type WindowRule = 'child' | 'system' | 'refuse'
 
 const SYSTEM_PROTOCOLS = ['http:', 'https:', 'mailto:', 'tel:']
 

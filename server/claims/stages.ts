@@ -3,9 +3,9 @@ import { clientOf, orderKind } from '../effects'
 import { changeClient } from '../clients/client'
 import { firstStage } from './oxygen'
 
-export type ClaimKind = 'oxygen' | 'diabetes' | 'assistance'
+type ClaimKind = 'oxygen' | 'diabetes' | 'assistance'
 
-export const claimTables: Record<ClaimKind, string> = {
+const claimTables: Record<ClaimKind, string> = {
   oxygen: 'oxygen_claims',
   diabetes: 'diabetes_claims',
   assistance: 'assistance_claims',

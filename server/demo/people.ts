@@ -16,7 +16,7 @@ const givenNames = {
   },
 }
 
-export interface Kind {
+interface Kind {
   isYoung?: boolean
   isWoman?: boolean
 }

@@ -18,7 +18,7 @@ import { addCompanyPapers } from './papers'
 import { showClaimStages } from './shown-stages'
 import { addTransfers } from './transfers'
 
-export interface Size {
+interface Size {
   clients: number
   orders: number
 }

@@ -1,4 +1,3 @@
-export { keepBasicRecipient } from './basic-recipients'
 export { clientOf, clientOfOrder } from './clients'
 export {
   addHistory,
@@ -10,14 +9,6 @@ export {
   unitOf,
   type DeviceEvent,
 } from './devices'
-export { barcodesOf, itemNumber, noteHoldings, type Occasion } from './holdings'
-export {
-  isOxygenLine,
-  isRentalLine,
-  lineKinds,
-  orderFlags,
-  orderKind,
-  type OrderFlags,
-  type OrderKind,
-} from './order-kind'
-export { changeItem, moveStock, type StockReason, type StockWarning } from './stock'
+export { barcodesOf, itemNumber, noteHoldings } from './holdings'
+export { isOxygenLine, isRentalLine, orderFlags, orderKind } from './order-kind'
+export { changeItem, moveStock, type StockWarning } from './stock'

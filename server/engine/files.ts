@@ -29,7 +29,7 @@ export interface NewFile {
 }
 
 /** A file that is drawn when somebody first looks at it; what `sketch` says is for whoever draws it. */
-export interface Sketch {
+interface Sketch {
   name: string
   sketch: Row
 }

@@ -14,7 +14,7 @@ export function snakeCase(name: string): string {
 }
 
 /** `tax_invoice_date` → `taxInvoiceDate`. */
-export function camelCase(name: string): string {
+function camelCase(name: string): string {
   return name.replace(/_([a-z])/g, (_, letter) => letter.toUpperCase())
 }
 

@@ -23,7 +23,7 @@ type Action =
  * `everybody` needs no session; `administrators` are those of the own company; `operator` is the staff of the
  * operator's company (never a guest there), `operator administrators` their administrators.
  */
-export type Right = 'everybody' | 'administrators' | 'operator' | 'operator administrators' | 'superadmins'
+type Right = 'everybody' | 'administrators' | 'operator' | 'operator administrators' | 'superadmins'
 
 export type Route = Action & {
   on: `${'GET' | 'POST' | 'PUT' | 'DELETE'} /${string}`

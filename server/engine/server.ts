@@ -24,7 +24,7 @@ export interface ServeOptions {
 }
 
 /** What the engine runs. */
-export interface Parts {
+interface Parts {
   tables: Tables
   routes: Route[]
   /** The account of a session; nothing when it is gone. */

@@ -39,7 +39,7 @@ function awaitInspection(
   }
 }
 
-export interface Collection {
+interface Collection {
   returnDate?: unknown
   returnReason?: unknown
   returnManager?: unknown

@@ -38,7 +38,7 @@ export function issueDocument({ records }: Scope, kind: Kind, data: Row): Row {
   return record
 }
 
-export function findDocument({ records }: Scope, kind: Kind, mgtKey: unknown): Row | undefined {
+function findDocument({ records }: Scope, kind: Kind, mgtKey: unknown): Row | undefined {
   return records.first('e_documents', { kind, mgt_key: String(mgtKey ?? ''), state: 'issued' })
 }
 

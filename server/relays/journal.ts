@@ -3,7 +3,7 @@ import type { Route, Row, Scope, Upload } from '../engine'
 /** Text, picture and notice messages, faxes, tax documents, and what the bank is asked for. */
 export type Channel = 'sms' | 'mms' | 'notice' | 'fax' | 'taxinvoice' | 'cashbill' | 'statement' | 'bank'
 
-export interface Outgoing {
+interface Outgoing {
   /** A telephone, fax or business number, or the member of the automatic transfer. */
   receiver: unknown
   receiver_name?: unknown

@@ -16,7 +16,7 @@ export function shortWon(value: unknown): string {
 export const axisWon = (won: number): string =>
   won >= 10_000 ? `${(won / 10_000).toLocaleString('ko-KR')}만` : won.toLocaleString('ko-KR')
 
-export const MONTHS = Array.from({ length: 12 }, (_, index) => `${index + 1}월`)
+const MONTHS = Array.from({ length: 12 }, (_, index) => `${index + 1}월`)
 
 /** A value for each month, 0 where there is none. */
 const byMonth = <Entry extends { month?: number }>(

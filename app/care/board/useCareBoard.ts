@@ -7,7 +7,7 @@ import { terminatedPeople } from './terminated'
 import { customersOf, rentedUnits, stockUnits, type Unit } from './units'
 
 /** What the head of a card asks for; "" is every kind. */
-export interface CardFilter {
+interface CardFilter {
   kind: string
   statuses: string[]
 }

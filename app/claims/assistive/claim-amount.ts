@@ -37,7 +37,7 @@ const assistiveInsurerRate = (patientType: unknown): 1 | 0.9 =>
 /** "[선택]" stands in the claim form's list until an item is chosen. */
 const isDeviceChosen = (device: unknown): boolean => Boolean(device) && device !== '[선택]'
 
-export interface AssistiveClaimInput {
+interface AssistiveClaimInput {
   deviceName?: unknown
   savedBaseAmount?: unknown
   noticeAmount?: unknown
@@ -113,7 +113,7 @@ export function calcAssistiveClaimAmount(input: AssistiveClaimInput): AssistiveC
   }
 }
 
-export type ReckonedClaim = Record<
+type ReckonedClaim = Record<
   'deviceItem' | 'baseAmount' | 'noticeAmount' | 'actualPurchaseAmount' | 'personalAmount' | 'claimAmount',
   string
 >

@@ -14,7 +14,7 @@ export type DepositState = (typeof DEPOSIT_STATES)[keyof typeof DEPOSIT_STATES]
 export const isDepositPaid = (state: DepositState): boolean =>
   state === DEPOSIT_STATES.PAID || state === DEPOSIT_STATES.MISMATCH
 
-export interface ClaimToPay {
+interface ClaimToPay {
   /** The order. */
   id: number
   residentNumber: string

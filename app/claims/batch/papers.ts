@@ -5,7 +5,7 @@ import { prepareCrawlingFiles } from '../run/claim-files'
 import type { BatchClaim } from './claim-batch'
 import type { RunFile } from './run-file'
 
-export interface LostPaper {
+interface LostPaper {
   patient: string
   file: string
   reason: string

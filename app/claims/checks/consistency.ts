@@ -22,7 +22,7 @@ export const CLAIM_REJECT_CATEGORIES = [
   '자격오류',
   '기타',
 ] as const
-export type RejectCategory = (typeof CLAIM_REJECT_CATEGORIES)[number]
+type RejectCategory = (typeof CLAIM_REJECT_CATEGORIES)[number]
 
 /** Something in a claim that does not fit together. It is told; staff may go on. */
 export interface ClaimFinding {

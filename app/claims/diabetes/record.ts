@@ -108,7 +108,7 @@ export const diabetesStagesOf = (patientType: string): readonly string[] =>
 export const diabetesStageOf = ({ status }: Pick<DiabetesClaim, 'status'>): string =>
   status || DIABETES_STAGES[0]
 
-export interface LotSlot {
+interface LotSlot {
   label: string
   lot: string
 }

@@ -111,7 +111,7 @@ export function formatClaimAmount(value: string | number): string {
   return won === null ? String(value).trim() || '-' : `${$format.price(won)}원`
 }
 
-export type StatusFilter = 'all' | 'pending' | 'approved' | 'rejected' | 'unavailable'
+type StatusFilter = 'all' | 'pending' | 'approved' | 'rejected' | 'unavailable'
 
 export const STATUS_FILTERS: readonly { value: StatusFilter; label: string }[] = [
   { value: 'all', label: '전체' },

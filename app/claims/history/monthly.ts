@@ -38,12 +38,12 @@ export function monthlyClaims(
 }
 
 /** The month that it is, in Korea. */
-export interface Now {
+interface Now {
   year: number
   month: number
 }
 
-export interface YearSummary extends MonthSum {
+interface YearSummary extends MonthSum {
   /** The summary covers the months up to this one. */
   lastMonth: number
   /** The same months of the year before; null when nothing is known of it. */
@@ -81,7 +81,7 @@ export function yearSummary(data: MonthlyClaims, year: number, now: Now): YearSu
   }
 }
 
-export interface MonthDetail extends MonthSum {
+interface MonthDetail extends MonthSum {
   /** Of the year's sum; null when nothing has come in the year. */
   share: number | null
   previous: number | null

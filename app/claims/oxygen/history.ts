@@ -39,7 +39,7 @@ export function countLabel({ receiptType, homeCount, mobileCount }: OxygenClaimF
   return `${(receiptType === '휴대용' ? mobile : home) || 1}차`
 }
 
-export const isRenewal = ({ renewalHome, renewalMobile }: OxygenClaimForm) => renewalHome || renewalMobile
+const isRenewal = ({ renewalHome, renewalMobile }: OxygenClaimForm) => renewalHome || renewalMobile
 export const hasInvoice = ({ taxInvoice, taxInvoice2 }: OxygenClaimForm) => Boolean(taxInvoice || taxInvoice2)
 export const hasReceipt = ({ cashReceipt, cashReceipt2 }: OxygenClaimForm) =>
   Boolean(cashReceipt || cashReceipt2)
@@ -100,7 +100,7 @@ export function claimOrder(key: ClaimSortKey, today: string): Order {
 const isIssued = (claim: OxygenClaimForm) => hasInvoice(claim) && hasReceipt(claim)
 
 /** To which prescription a claim belongs: the first one, or the n-th renewal of it. */
-export interface ClaimCycle {
+interface ClaimCycle {
   key: string
   /** Below zero: nobody knows. */
   order: number
@@ -158,7 +158,7 @@ function claimCyclePeriod(entries: readonly HistoryEntry[]): string {
   return shown ? `${short(shown.claim.startDate)} ~ ${short(shown.claim.endDate)}` : ''
 }
 
-export interface CycleSection extends ClaimCycle {
+interface CycleSection extends ClaimCycle {
   /** A single cycle needs no head. */
   hasHead: boolean
   /** It began in an earlier year of the same group. */
@@ -166,7 +166,7 @@ export interface CycleSection extends ClaimCycle {
   period: string
   entries: HistoryEntry[]
 }
-export interface HistoryGroup {
+interface HistoryGroup {
   receiptType: string
   years: { year: string; sections: CycleSection[] }[]
 }

@@ -5,7 +5,7 @@ import { claimMonthOf, type OrderFacts } from './next-claim'
 import type { OxygenClaimForm } from './record'
 import { isBasicRecipient, OXYGEN_PATIENT_TYPES } from './stages'
 
-export interface OrderClaims {
+interface OrderClaims {
   /** The newest first. */
   history: HistoryEntry[]
   facts: OrderFacts

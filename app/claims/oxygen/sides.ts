@@ -3,7 +3,7 @@ import type { OxygenClaimForm } from './record'
 
 /** A claim covers the concentrator at home, the portable one, or both at once. */
 export type Side = 'home' | 'mobile'
-export type DeviceKind = '가정용' | '휴대용'
+type DeviceKind = '가정용' | '휴대용'
 
 export const KIND_OF: Record<Side, DeviceKind> = { home: '가정용', mobile: '휴대용' }
 /** After so many cycles a side begins with 1차 again. */

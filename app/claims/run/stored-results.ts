@@ -3,7 +3,7 @@ import type { ClaimKind } from '../kinds'
 import type { ClaimRunStep } from './claim-task'
 
 /** What the insurer has accepted: the server has to know it, or the claim would be sent again. */
-export interface AcceptedClaim {
+interface AcceptedClaim {
   orderId: number
   claimDataId: number
   claimType: ClaimKind

@@ -19,7 +19,7 @@ export interface GuideFacts {
   findings: readonly ClaimFinding[]
 }
 
-export interface GuideLine {
+interface GuideLine {
   text: string
   warn: boolean
   category?: string | null

@@ -164,7 +164,7 @@ export interface ClaimState {
   count: number | null
 }
 
-export type StepStatus = 'completed' | 'in-progress' | 'pending'
+type StepStatus = 'completed' | 'in-progress' | 'pending'
 export interface ClaimStep extends StepPlan {
   step: number
   /** Opens the insurer's portal instead of a form. */

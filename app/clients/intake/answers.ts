@@ -28,7 +28,7 @@ export interface SearchRow {
 }
 
 /** A consultation, as far as it has come. */
-export interface Answers extends Required<IntakeCase> {
+interface Answers extends Required<IntakeCase> {
   newPatient: PatientDetails
   selectedPatient: { id: number } | null
   documents: DocumentStatuses

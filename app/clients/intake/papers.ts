@@ -7,7 +7,7 @@ export interface IntakeCase {
   diabetesProduct?: string | null
 }
 
-export interface DocumentDefinition {
+interface DocumentDefinition {
   /** Names the same paper in every list. */
   key: string
   label: string

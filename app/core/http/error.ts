@@ -31,8 +31,7 @@ export interface HttpResponse {
   config: HttpRequest
 }
 
-export type HttpErrorCode =
-  'ERR_BAD_RESPONSE' | 'ERR_BAD_REQUEST' | 'ERR_NETWORK' | 'ECONNABORTED' | 'ERR_CANCELED'
+type HttpErrorCode = 'ERR_BAD_RESPONSE' | 'ERR_BAD_REQUEST' | 'ERR_NETWORK' | 'ECONNABORTED' | 'ERR_CANCELED'
 
 export class HttpError extends Error {
   response?: HttpResponse

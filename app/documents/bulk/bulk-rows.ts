@@ -64,7 +64,7 @@ export interface BulkRow {
 const digits = (text: string) => text.replace(/\D/g, '')
 
 /** As the claim says, else as its devices are. */
-export function receiptTypeOf(claim: BulkIssuanceRow): string {
+function receiptTypeOf(claim: BulkIssuanceRow): string {
   if (claim.receiptType.trim()) return claim.receiptType.trim()
   // What was collected stands in the order with a negative quantity.
   const held = (claim.products ?? []).filter(({ quantity }) => quantity >= 0)
@@ -96,7 +96,7 @@ function tariffOf(claim: BulkIssuanceRow, device: OxygenKind, kind: BulkKind): n
 }
 
 const PLAIN_ITEM = '산소발생기 임대료'
-export const itemNameOf = (kind: OxygenKind): string => `${KIND_LABEL[kind]} ${PLAIN_ITEM}`
+const itemNameOf = (kind: OxygenKind): string => `${KIND_LABEL[kind]} ${PLAIN_ITEM}`
 
 function storedIn(claim: BulkIssuanceRow): IssuedSlots {
   const stored = (number: string, date: string, amount: string): BulkInvoice | undefined =>

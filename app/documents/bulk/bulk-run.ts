@@ -31,7 +31,7 @@ export const blankSettings = () => ({
   tradeUsage: '소득공제용',
   serviceFee: 0,
 })
-export type BulkSettings = ReturnType<typeof blankSettings>
+type BulkSettings = ReturnType<typeof blankSettings>
 
 export interface BulkOutcome {
   issued: number

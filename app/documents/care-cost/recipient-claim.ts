@@ -35,7 +35,7 @@ const startOf = ({ home_start_date, mobile_start_date, start_date }: ClaimRow) =
   dayOf(home_start_date || mobile_start_date || start_date)
 
 /** Without a day they come last, and equal ones stay as they were. */
-export const newestFirst = <Row extends ClaimRow>(rows: readonly Row[]): Row[] =>
+const newestFirst = <Row extends ClaimRow>(rows: readonly Row[]): Row[] =>
   [...rows].sort((one, other) => startOf(other).localeCompare(startOf(one)))
 
 const newestBy = (rows: readonly ClaimRow[], day: (row: ClaimRow) => string, otherwise: ClaimRow) =>

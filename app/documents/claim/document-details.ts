@@ -10,7 +10,7 @@ export interface Detail {
 }
 
 /** What the form knows where neither relay nor server say it. */
-export type Known = Partial<Record<string, string>>
+type Known = Partial<Record<string, string>>
 
 const won = (value: unknown) => `${$format.price(parseAmount(value))}원`
 const pairs = (list: [label: string, value: unknown][]): Detail[] =>

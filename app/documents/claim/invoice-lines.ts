@@ -58,7 +58,7 @@ const listOf = (value: unknown): string[] =>
 const barcodeOf = ({ options, bcode }: StoredLine): string =>
   listOf(options?.bcode).find(Boolean) ?? (bcode ?? '').trim()
 
-export interface Sale {
+interface Sale {
   product: StoredLine
   kind: OxygenKind | null
   isOxygen: boolean

@@ -25,7 +25,7 @@ export const blankInvoice = (facts: ClaimFacts | null, writeDate: string) => ({
   invoiceeCEOName: facts?.name ?? '',
   invoiceeAddr: facts?.address ?? '',
 })
-export type InvoiceForm = ReturnType<typeof blankInvoice>
+type InvoiceForm = ReturnType<typeof blankInvoice>
 
 const compact = (day: string) => day.replaceAll('-', '')
 
@@ -72,7 +72,7 @@ export function blankReceipt(facts: ClaimFacts | null) {
     ...(facts && (facts.cashReceiptAmount ? splitTax(facts.cashReceiptAmount) : receiptAmounts(facts))),
   }
 }
-export type ReceiptForm = ReturnType<typeof blankReceipt>
+type ReceiptForm = ReturnType<typeof blankReceipt>
 
 export const receiptPaper = (form: ReceiptForm, customerName: string): Papers['cashReceipt'] => ({
   tradeType: form.tradeType,

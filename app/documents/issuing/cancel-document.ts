@@ -3,7 +3,7 @@ import { kindOf, parseAmount, type IssuedDocument } from './document'
 import { forgetDocument, isGone, revocationKey } from './records'
 import { relayAccount } from './relay'
 
-export interface Cancelled {
+interface Cancelled {
   /** "reported": the tax office has the invoice already. It stays valid, and is corrected in the relay's own pages. */
   outcome: 'cancelled' | 'reported'
   /** False: the claim or order still shows it. */

@@ -5,13 +5,5 @@ export * from './document-windows'
 export * from './elsewhere'
 export * from './issue-document'
 export * from './keys'
-export { issuedDocuments, noteSurely, storedDocuments } from './records'
-export {
-  findDocument,
-  isCancelled,
-  listDocuments,
-  listKeyOf,
-  relayAccount,
-  STATEMENT_KINDS,
-  type Papers,
-} from './relay'
+export { issuedDocuments, noteSurely } from './records'
+export { isCancelled, listDocuments, listKeyOf, relayAccount, STATEMENT_KINDS, type Papers } from './relay'

@@ -1,4 +1,4 @@
-export interface FaxEntry {
+interface FaxEntry {
   name: string
   fax_number: string
 }

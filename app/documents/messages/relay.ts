@@ -13,8 +13,8 @@ import {
 import { relayAccount } from '../issuing'
 
 /** Text messages, messages with a picture, notices by Kakao, and faxes. */
-export type MessageKind = 'SMS' | 'MMS' | 'ATS' | 'FAX'
-export interface Receiver {
+type MessageKind = 'SMS' | 'MMS' | 'ATS' | 'FAX'
+interface Receiver {
   name: string
   number: string
 }

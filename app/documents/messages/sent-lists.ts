@@ -42,7 +42,7 @@ const LISTS = {
     fault: '팩스 전송내역을 조회하는 중 오류가 발생했습니다.',
   },
 }
-export type SentList = keyof typeof LISTS
+type SentList = keyof typeof LISTS
 export const SENT_LISTS = Object.entries(LISTS).map(([key, { label }]) => ({ key: key as SentList, label }))
 
 export async function openSentList(which: SentList): Promise<void> {

@@ -248,7 +248,6 @@ export function useMessage(to: { name: string; phone: string; files: readonly Of
   }
   return reactive(Object.assign(state, rest))
 }
-export type Message = ReturnType<typeof useMessage>
 
 const nameOf = ({ fileName }: Paper): string => fileName
 const filesOf = ({ attached, papers }: { attached: readonly unknown[]; papers: readonly unknown[] }) =>

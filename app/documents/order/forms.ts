@@ -11,7 +11,7 @@ export interface LinesForm {
   lines: InvoiceLine[]
 }
 
-export type Receipt = Amounts &
+type Receipt = Amounts &
   Record<'tradeType' | 'tradeUsage' | 'taxationType' | 'buyer' | 'itemName' | 'identity', string> & {
     serviceFee: number
     /** What the order sells: it stands on the receipt when nothing else is typed. */
@@ -129,7 +129,7 @@ export function orderForms({ customer, lines: all }: PaperOrder) {
     },
   }
 }
-export type OrderForms = ReturnType<typeof orderForms>
+type OrderForms = ReturnType<typeof orderForms>
 export type Party = OrderForms['invoice']['invoicer']
 
 const plain = (day: string) => day.replaceAll('-', '')

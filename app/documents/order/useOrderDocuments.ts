@@ -164,4 +164,3 @@ export function useOrderDocuments(order: PaperOrder) {
 
   return state
 }
-export type OrderDocuments = ReturnType<typeof useOrderDocuments>

@@ -26,7 +26,7 @@ async function readTemplate(file: string): Promise<string> {
   return answer.content
 }
 
-export interface PaperFacts {
+interface PaperFacts {
   order: PaperOrder
   /** Address of the company's stamp; "" for none. */
   stamp: string

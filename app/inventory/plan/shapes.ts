@@ -65,7 +65,7 @@ interface Piece {
   dash?: string
   isWhite?: boolean
 }
-export interface ShapeDrawing {
+interface ShapeDrawing {
   pieces: Piece[]
   letters?: { text: string; x: number; y: number; size: number }
   /** Where a press takes the shape, and how far beside the path it still does. */

@@ -178,4 +178,3 @@ export function usePlan() {
     removeBackground,
   })
 }
-export type Plan = ReturnType<typeof usePlan>

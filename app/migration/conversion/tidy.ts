@@ -89,7 +89,7 @@ const tidiers: Record<string, typeof tidyClient> = { 고객: tidyClient, 세금�
 /** The column in which a row says what has to be looked at. */
 export const DOUBTS = '확인할 내용'
 
-export interface TidyRecords {
+interface TidyRecords {
   records: MappedRecord[]
   /** How many rows say something in `DOUBTS`. */
   doubtful: number

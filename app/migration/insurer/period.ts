@@ -64,7 +64,7 @@ export function choiceOf(entry: PeriodEntry): MigrationPeriodChoice | string {
   return { mode: 'row', year: Number(year), month: Number(entry.rowMonth), startRowNumber }
 }
 
-export interface Month extends Days {
+interface Month extends Days {
   month: number
 }
 /** The months of a year, one after the other, as far as it has gone. */

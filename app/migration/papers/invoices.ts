@@ -6,7 +6,7 @@ import { headerRow, underHeaders, type SheetRecord, type SheetRow } from '@/shel
 import { amountOf, OXYGEN_TAX_INVOICE_TARIFF } from './tariff'
 
 /** A tax invoice as its workbook says it, with the texts that the preview shows. */
-export interface TaxInvoiceMatchRow extends InvoiceRow {
+interface TaxInvoiceMatchRow extends InvoiceRow {
   customerType: string | null
   remark: string | null
   supplyAmountDisplay?: string

@@ -1,6 +1,6 @@
 import type { Category } from '@bridge/imports/paper-numbers'
 
-export interface Tariff {
+interface Tariff {
   subType: string
   category: Category
 }

@@ -16,7 +16,7 @@ export interface RowGroup {
   columns: readonly PreviewColumn[]
 }
 
-export interface Tile {
+interface Tile {
   label: string
   count: number
   tone: ToneName

@@ -9,7 +9,7 @@ export const ORDER_PREVIEW_COLUMNS: readonly string[] = [
   ...['주문일자', '고객명', '인정번호', '구분', '제품명', '품목명', '바코드', '배송방법', '배송상태'],
 ]
 
-export interface OrderMigrationPreview {
+interface OrderMigrationPreview {
   /** Rows that become orders. */
   rowCount: number
   /** Orders of each kind, in the order in which they come. */

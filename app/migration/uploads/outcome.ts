@@ -2,7 +2,7 @@ import { ORDER_COLUMNS } from '@bridge/imports/columns'
 import type { MigrationUploadResult } from '@bridge/server'
 
 /** What an import has done, in the words of the page: title and notice follow the counts, never the reply's tone. */
-export interface Outcome {
+interface Outcome {
   kind: 'success' | 'warning' | 'error'
   title: string
   notice: string
@@ -23,8 +23,8 @@ export function outcomeOf(label: string, result: MigrationUploadResult): Outcome
     : { kind: 'success', title: `${label} 이관 완료`, notice: done }
 }
 
-export type Tone = 'good' | 'changed' | 'skipped' | 'double' | 'bad'
-export interface Count {
+type Tone = 'good' | 'changed' | 'skipped' | 'double' | 'bad'
+interface Count {
   label: string
   count: number
   tone?: Tone

@@ -51,7 +51,7 @@ const uploads: Partial<Record<MigrationCard['type'], Upload>> = {
   },
 }
 
-export const extensionOf = (name: string) => name.split('.').at(-1)!.toLowerCase()
+const extensionOf = (name: string) => name.split('.').at(-1)!.toLowerCase()
 
 const refusalOfFormat = (type: MigrationCard['type'], endings: string) =>
   ['order', 'stock', 'recipients'].includes(type)

@@ -5,7 +5,7 @@ import { noteStoredOrder } from '../shared/order-delivery'
 import { createEmptyRow, isBlank, isSent, isUntouched, type BulkOrderRow } from './bulk-row'
 
 /** The table as it lies in the page's storage between two openings. */
-export interface BulkOrderDraft {
+interface BulkOrderDraft {
   rows: BulkOrderRow[]
   nextRowId: number
   savedAt: string

@@ -13,7 +13,7 @@ import { wholeNumber } from '../shared/order-record'
 import { purchaseTotal, type CalculatorLine } from './calculator-lines'
 
 /** What the diabetes tab asks; numbers are the digits that were typed. */
-export interface PrescriptionInput {
+interface PrescriptionInput {
   diabetesType: DiabetesType
   patientAge: string
   insulinUsage: InsulinUsage

@@ -87,7 +87,7 @@ export function ageFromResidentNumber(value: unknown, today = todayInKorea()): n
   return age < 0 ? null : age
 }
 
-export interface Prescription {
+interface Prescription {
   type: DiabetesType
   insulin: InsulinUsage
   /** Null where it is not known; a screen that assumes an adult hands 19 in. */
@@ -110,7 +110,7 @@ export function dailyCapOf({ type, insulin, age, injections }: Omit<Prescription
   return injections >= 3 ? 2500 : injections === 2 ? 1800 : 900
 }
 
-export interface SupportCap {
+interface SupportCap {
   dailyCap: number
   totalDays: number
   capTotal: number
@@ -175,7 +175,7 @@ export function spreadCap(itemTotals: number[], capTotal: number, insurerPercent
   )
 }
 
-export interface DiabetesTotals {
+interface DiabetesTotals {
   totalPurchase: number
   inCapTotal: number
   totalInsurer: number
@@ -202,7 +202,7 @@ export function diabetesTotalsOf(
 export const sensorDailyRate = (age: number | null, hasInsulinPump: boolean): number =>
   (age ?? 0) < 19 && hasInsulinPump ? 11_000 : 10_000
 
-export interface SensorPurchase {
+interface SensorPurchase {
   product: string
   /** Prescribed days. */
   days: number

@@ -2,13 +2,13 @@ import type { Item, OrderLine } from '../shared/line'
 import { isDiabetesItem, isSensor, wordsOf } from '../shared/line-kinds'
 import { sensorProductIn } from './amounts'
 
-export interface DailyCounts {
+interface DailyCounts {
   days: number
   bloodTests: number
   injections: number
 }
 
-export interface AllowedQuantity {
+interface AllowedQuantity {
   productName: string
   allowableQty: number
   currentQty: number

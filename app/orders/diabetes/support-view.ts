@@ -15,7 +15,7 @@ import { wholeNumber } from '../shared/order-record'
 import type { DiabetesCalc } from './support'
 
 /** An age that nobody has entered counts as an adult's. */
-export const ADULT = 19
+const ADULT = 19
 
 const NOTHING = diabetesTotalsOf(0, 0)
 
@@ -114,7 +114,7 @@ export function supportView(calc: DiabetesCalc, lines: OrderLine[], isStored = f
     supplies,
   }
 }
-export type SupportView = ReturnType<typeof supportView>
+type SupportView = ReturnType<typeof supportView>
 
 const unitOf = ({ isBox }: { isBox: boolean }) => (isBox ? '박스' : '개')
 const guide = (isStored: boolean, name: string, most: number, now: number, unit: string) => {

@@ -83,7 +83,7 @@ export interface DiabetesClaimInfo {
 }
 
 /** An earlier order whose lines were taken over, and what stood in the form before. */
-export interface PreviousOrderLoad {
+interface PreviousOrderLoad {
   num: number
   orderdate: string
   snapshot: {

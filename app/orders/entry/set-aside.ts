@@ -7,7 +7,7 @@ import { blankDraft, type OrderDraft } from './order-draft'
  * Orders that are being entered wait for the same user when the session ends or the program does, each by itself: in
  * memory as they are, and in the page's storage without their pictures.
  */
-export interface KeptDraft {
+interface KeptDraft {
   key: string
   draft: OrderDraft
 }

@@ -8,7 +8,7 @@ import { fetchStaffNames } from '../shared/staff'
 import { forgetPerson, isSameCustomer, takeClient } from './customer'
 import type { OrderDraft } from './order-draft'
 
-export interface ClientPickOptions {
+interface ClientPickOptions {
   /** The user has seen the client's earlier orders, and what is to be taken over follows by itself. */
   historyHandled?: boolean
 }

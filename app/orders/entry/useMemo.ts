@@ -18,4 +18,3 @@ export function useMemo(draft: OrderDraft) {
 
   return { commentLines, commentAdd, removeCommentLine }
 }
-export type Memo = ReturnType<typeof useMemo>

@@ -266,4 +266,3 @@ export function useSubmission(form: {
 
   return { saving, fault, submitOrder }
 }
-export type Submission = ReturnType<typeof useSubmission>

@@ -2,7 +2,7 @@ import { DELIVERY_METHODS } from '@/core'
 import { numberOf } from '../shared/order-record'
 import type { OrderListRow } from './order-row'
 
-export interface DeliverySection {
+interface DeliverySection {
   code: number
   label: string
   orders: OrderListRow[]

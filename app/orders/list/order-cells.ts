@@ -29,7 +29,7 @@ export const cancellationOf = (order: OrderListRow): string =>
     .filter(Boolean)
     .join(' / ') || '취소된 주문'
 
-export interface OrderMark {
+interface OrderMark {
   kind: 'canceled' | 'shopOrder' | 'logistics' | 'installation' | 'catalog'
   text: string
   title?: string

@@ -70,7 +70,7 @@ const CANCELED = 6
 const all = { value: '', label: '전체' }
 const kinds: OrderKind[] = ['normal', 'rental', 'oxygen', 'diabetes', 'assistance']
 
-export interface ConditionField {
+interface ConditionField {
   key: ConditionKey
   label: string
   options?: { value: string; label: string }[]

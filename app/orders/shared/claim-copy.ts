@@ -10,7 +10,7 @@ import { textOf } from './order-record'
  */
 
 /** "가정용" at home, "휴대용" on the way, "동시접수" both. */
-export type ReceiptType = '' | '가정용' | '휴대용' | '동시접수'
+type ReceiptType = '' | '가정용' | '휴대용' | '동시접수'
 
 /** A claim as the server returns it. */
 export type StoredClaim = Partial<OxygenClaim>

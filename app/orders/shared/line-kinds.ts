@@ -4,7 +4,7 @@ import type { RentalType } from './order-record'
 
 /** What kind of thing an item is. Every screen asks here, so that all agree. */
 
-export type CatalogSite = ShopKey
+type CatalogSite = ShopKey
 export const CATALOG_SITE_LABELS: Record<CatalogSite, string> = SHOPS
 export const CATALOG_SITES = Object.keys(SHOPS) as CatalogSite[]
 export const isCatalogSite = (key: unknown): key is CatalogSite => CATALOG_SITES.includes(key as CatalogSite)

@@ -21,7 +21,7 @@ export const digits = (text: unknown) => String(text ?? '').replace(/\D/g, '')
 const plain = (text: unknown) => String(text ?? '').trim()
 
 /** "2026-01-05 14:30:07"; empty where no money has come. */
-export const paidAt = ({ PAYDAY }: VirtualAccountRecord): string =>
+const paidAt = ({ PAYDAY }: VirtualAccountRecord): string =>
   plain(PAYDAY).replace(/^(\d{4})(\d\d)(\d\d)(\d\d)(\d\d)(\d\d)$/, '$1-$2-$3 $4:$5:$6')
 
 /** What is said below the state: when the money came, or why the bank said no. */

@@ -9,8 +9,7 @@ const CANCELLED_WITHDRAWAL_STATUSES = [3, 4]
 
 const hasStatus = (statuses: readonly number[], { status }: CmsWithdrawal) =>
   statuses.includes(Number(status))
-export const isRegistered = (withdrawal: CmsWithdrawal) =>
-  hasStatus(REGISTERED_WITHDRAWAL_STATUSES, withdrawal)
+const isRegistered = (withdrawal: CmsWithdrawal) => hasStatus(REGISTERED_WITHDRAWAL_STATUSES, withdrawal)
 const isCancelled = (withdrawal: CmsWithdrawal) => hasStatus(CANCELLED_WITHDRAWAL_STATUSES, withdrawal)
 
 const orderOf = ({ withdraw_date, message_no }: CmsWithdrawal) => `${withdraw_date} ${message_no}`

@@ -15,13 +15,13 @@ export const MARK_COLOURS: Record<string, string> = {
 const LANES = [RENTAL_PERIOD, '입원', '기타']
 
 /** Days that follow one another, first and last included. */
-export interface Period {
+interface Period {
   kind: string
   start: string
   end: string
 }
 
-export interface Strip {
+interface Strip {
   kind: string
   /** 0 is the highest of three. */
   lane: number

@@ -61,7 +61,7 @@ export const isLastOfRental = ({ rental_device_count }: ReplacementCandidate): b
 // Returning
 
 /** What comes back of one rental: all of it, or the named devices alone. */
-export interface DeviceReturn {
+interface DeviceReturn {
   rentalId: number | string | null
   orderId?: number | string | null
   devices: 'all' | number[]
@@ -139,7 +139,7 @@ export async function replaceDevices(chosen: readonly Swap[]): Promise<RunOutcom
 }
 
 /** One device of an order, and the one that takes its place there. */
-export interface Replacement {
+interface Replacement {
   orderId: number | string
   rentalId: number | string
   from: HeldDevice

@@ -1,6 +1,6 @@
 import { hasSectionPage } from '../ui/section-menus'
 
-export interface MainMenuEntry {
+interface MainMenuEntry {
   label: string
   path: string
   /** Manufacturers have no business here. */

@@ -6,11 +6,11 @@ interface Banner {
   text: string
 }
 /** Shown in the frame: the film of that name in `assets/`, or a drawn picture as long as there is none. */
-export interface ShowBanner extends Banner {
+interface ShowBanner extends Banner {
   key: 'tevo' | 'velk'
   film?: string
 }
-export interface NoticeBanner extends Banner {
+interface NoticeBanner extends Banner {
   tag: string
   phone?: string
 }

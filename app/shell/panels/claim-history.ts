@@ -1,6 +1,6 @@
 import type { OxygenClaim } from '@bridge/server'
 
-export interface ClaimHistoryEntry {
+interface ClaimHistoryEntry {
   id: number
   maxCount: number
   statusText: string

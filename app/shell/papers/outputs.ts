@@ -22,7 +22,7 @@ interface Source extends OutputWords {
 }
 
 const FAILED = { register: '등록 실패', download: '다운로드 실패', print: '인쇄 실패', send: '발송 실패' }
-export type Output = keyof typeof FAILED
+type Output = keyof typeof FAILED
 
 /** The pictures go along with a message that the user writes. */
 export function sendPictures(

@@ -1,5 +1,5 @@
 /** What becomes of the files of one delivery (drop, paste or chooser). */
-export interface Delivery {
+interface Delivery {
   taken: File[]
   /** Larger than the limit; then nothing of the delivery is taken. */
   tooLarge: File[]

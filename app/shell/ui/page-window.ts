@@ -54,7 +54,7 @@ const blockStart = (page: number) => Math.floor((page - 1) / 10) * 10 + 1
  */
 export type PagerArrows = 'ends' | 'tens' | 'blocks' | 'leaps' | 'step'
 
-export interface Arrow {
+interface Arrow {
   icon: 'first' | 'left' | 'right' | 'last'
   label: string
   /** The page it leads to; null while it leads nowhere. */

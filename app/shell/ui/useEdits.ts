@@ -3,12 +3,12 @@ import { failureReason, isCanceled, isSilent, mayClose, queue, registerUnsaved }
 import type { Key } from './table'
 
 /** For requests that store rows: the reasons of a refusal stand below them, so nobody else tells. */
-export interface SaveRequest {
+interface SaveRequest {
   silent: true
 }
 
 /** What became of a save. */
-export interface SaveOutcome<Row> {
+interface SaveOutcome<Row> {
   /** Everything that was sent is stored. */
   done: boolean
   saved: readonly Row[]
@@ -68,7 +68,7 @@ export interface Edits<Row extends object> {
 }
 
 /** A row that was not taken, by its key. */
-export interface RefusedRow {
+interface RefusedRow {
   key: Key
   reason: string
 }

@@ -22,14 +22,14 @@ type NameOf<Fields> = keyof Fields & string
 /** What is wrong with a field, or nothing. */
 type Fault = string | false | null | undefined
 /** A title, or a title with its text. */
-export type Words = string | readonly [title: string, text: string]
+type Words = string | readonly [title: string, text: string]
 /** A misspelt name is told in words, in place of two long types that differ in it. */
 type Known<Found, Fields> =
   Exclude<keyof Found, keyof Fields> extends never
     ? Found
     : `The form has no field "${Exclude<keyof Found, keyof Fields> & string}"`
 
-export interface FormOptions<Fields extends object, Result, Found> {
+interface FormOptions<Fields extends object, Result, Found> {
   /** A new record, as it is before anybody has typed. */
   fields?: Fields
   /** Reads a stored record. Until it is here, nothing can be typed. */

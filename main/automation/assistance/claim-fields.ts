@@ -21,7 +21,7 @@ export function splitPhone(info: AssistiveInfo) {
   return { p1, p2, p3 }
 }
 
-export interface UploadStep {
+interface UploadStep {
   button: string
   keywords: string[]
   label: string

@@ -36,7 +36,7 @@ const CART_SHOPS = {
     orderAll: 'button.cart-orderall',
   },
 } satisfies Partial<Record<ShopKey, CartShop>>
-export type CartShopKey = keyof typeof CART_SHOPS
+type CartShopKey = keyof typeof CART_SHOPS
 
 /** Answers what the shop calls the wanted option; empty where its product needs none. */
 async function chooseOption(page: Page, shop: CartShop, { name, option }: PurchaseOrderItem, tell: Tell) {

@@ -6,7 +6,7 @@ import { namesOption } from './option-match'
 import type { PurchaseOrderItem } from './purchase-items'
 
 /** A line that the shop keeps in its cart. */
-export interface CartLine {
+interface CartLine {
   goodsNo: string
   /** The product as the cart describes it, with its option. */
   name: string

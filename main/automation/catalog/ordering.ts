@@ -19,7 +19,7 @@ import { isBareAddress, type PurchaseOrderItem } from './purchase-items'
 import { openSignedIn } from './sign-in'
 import { detectSite, shopPage } from './sites'
 
-export interface PurchaseOrder {
+interface PurchaseOrder {
   items: PurchaseOrderItem[]
   /** The account to order with; without one the shop's present session is used. */
   account: CatalogCredentials | null

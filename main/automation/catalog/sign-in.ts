@@ -25,7 +25,7 @@ async function isLoggedInHere(page: Page): Promise<boolean> {
 }
 
 /** Signs in on the shop's own page. Whether the shop accepted the account shows afterwards, by `isLoggedInHere`. */
-export async function login(page: Page, site: ShopKey, { login_id, login_pw }: CatalogCredentials) {
+async function login(page: Page, site: ShopKey, { login_id, login_pw }: CatalogCredentials) {
   const { login, idField, passwordField, loginButton } = CATALOG_SITES[site]
   await open(page, shopPage(site, login, page.url()))
   if (!isOnShop(page.url(), site)) throw new Error('The sign-in page led away from the shop')
@@ -51,5 +51,5 @@ export async function openSignedIn(
   return isLoggedInHere(page)
 }
 
-export const logout = (page: Page, site: ShopKey) =>
+const logout = (page: Page, site: ShopKey) =>
   quietAfter(page, () => open(page, shopPage(site, CATALOG_SITES[site].logout, page.url())))

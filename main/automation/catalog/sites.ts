@@ -2,7 +2,7 @@ import type { ShopKey } from '@bridge'
 import { settings } from '../../settings'
 import { shopHosts } from '../automation-settings'
 
-export interface CatalogSite {
+interface CatalogSite {
   login: string
   logout: string
   idField: string

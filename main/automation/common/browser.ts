@@ -64,7 +64,7 @@ export async function openFreshBrowser({ hidden = false, storageState }: FreshBr
   if (!headless) leaveDialogsToUser(context)
   return { browser, context }
 }
-export interface FreshBrowser {
+interface FreshBrowser {
   hidden?: boolean
   /** Cookies of an earlier visit, or the file that holds them. */
   storageState?: BrowserContextOptions['storageState']

@@ -50,7 +50,7 @@ const MAINTENANCE_WORDS = [
   '점검중',
 ]
 
-export interface LoginRequest {
+interface LoginRequest {
   certificateName: string
   certPassword: string
   /** The page shows the portal's start page already, so it is not loaded again. */

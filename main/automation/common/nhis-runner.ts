@@ -22,7 +22,7 @@ const NO_CERTIFICATE = '인증서 이름 또는 비밀번호가 없습니다.'
  * A claim on the signed-in portal page. Never throws for what the portal does. With a `notice` its form stays open, for
  * the user to finish.
  */
-export type ClaimFlow = (page: Page, task: CrawlTask, run: FlowRun) => Promise<CrawlResult>
+type ClaimFlow = (page: Page, task: CrawlTask, run: FlowRun) => Promise<CrawlResult>
 
 interface RunnerOptions {
   /** Names the flow in logs and messages. */

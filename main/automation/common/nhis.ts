@@ -14,16 +14,7 @@ export {
   tryClick,
   clickAnyOf,
 } from './fields'
-export { CALM } from './activity'
-export {
-  ALERT_BUTTONS,
-  clickPopupButton,
-  dismissAlertPopups,
-  openPopup,
-  popupFrame,
-  putAside,
-  readAlertText,
-} from './popups'
+export { dismissAlertPopups, openPopup, popupFrame, putAside, readAlertText } from './popups'
 export { attachFilesViaPopup } from './attachments'
 export { createLogger, type FlowLog } from './flow-log'
 export { messageOf } from './redact'

@@ -4,7 +4,7 @@ import { clickSturdily } from './fields'
 import { isShown, waitForIdle } from './frames'
 import { TIMEOUTS, until, within } from './until'
 
-export interface PopupOptions {
+interface PopupOptions {
   /** How long to look for the button at most. */
   appear?: number
   /** How long the pop-up may take to come to rest before it is clicked. */

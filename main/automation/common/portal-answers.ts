@@ -6,7 +6,7 @@
 /** What the portal was asked to do when it spoke: take a value, save the claim, or send it to the insurer. */
 export type Asked = 'enter' | 'save' | 'send'
 /** `trouble`: it did not go well, and the portal does not say how far it got. */
-export type PortalAnswer = 'confirmed' | 'refused' | 'trouble' | 'unclear'
+type PortalAnswer = 'confirmed' | 'refused' | 'trouble' | 'unclear'
 
 /** Words about something else than this claim now: all is well, or what cannot be done or may happen afterwards. */
 const BESIDE_THE_POINT = [

@@ -22,7 +22,7 @@ export interface PagedTable<Key extends string> {
   searchFn: string
 }
 
-export interface Collection<Key extends string> {
+interface Collection<Key extends string> {
   records: Record<Key, string>[]
   /** Rows that the site announces; 0 when it does not say. */
   totalCount: number

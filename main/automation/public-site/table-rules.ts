@@ -1,7 +1,7 @@
 /** What a record takes from a table: for each of its fields the label of the header cell in front of the value. */
 export type FieldTable<Key extends string> = Record<Key, string | RegExp>
 
-export interface Cell {
+interface Cell {
   isHeader: boolean
   text: string
 }

@@ -1,4 +1,4 @@
-export interface CrawlerErrorClass {
+interface CrawlerErrorClass {
   kind: 'permission' | 'auth' | 'notfound' | 'network' | 'unknown'
   message: string
 }

@@ -46,7 +46,7 @@ const NEEDED: Library[] = [
   { name: 'tmp', file: 'lib/tmp.js' },
 ]
 
-export interface DriverRuntimeReport {
+interface DriverRuntimeReport {
   ok: boolean
   /** Folder of the driver library, or null where there is none. */
   folder: string | null

@@ -6,7 +6,7 @@ import { DRIVER_RUNTIME_ITEM, inspectDriverRuntime } from './driver-runtime'
 import { bakedCrawlerFiles, missingFrom, planRepair } from './repair-plan'
 import { crawlerFolders, listScriptFiles, readScriptVersion, type CrawlerFolders } from './script-folders'
 
-export interface CrawlerIntegrityResult {
+interface CrawlerIntegrityResult {
   /** Scripts that neither copy has, and `DRIVER_RUNTIME_ITEM` where the primary copy's driver library is damaged. */
   stillMissing: string[]
   restored: number

@@ -39,7 +39,7 @@ function expectedCrawlerFiles(...lists: unknown[]): string[] {
 export const missingFrom = (list?: string[] | null, present?: string[] | null): string[] =>
   (list ?? []).filter((name) => !(present ?? []).includes(name))
 
-export interface CrawlerRepairPlan {
+interface CrawlerRepairPlan {
   toPrimary: string[]
   toUnpacked: string[]
   stillMissing: string[]

@@ -39,7 +39,7 @@ function load<T>(folder: string, file: string): T {
 const folderError = (candidates: string[]) =>
   new Error(`crawlers 폴더를 찾을 수 없습니다: ${candidates.join(', ')}`)
 
-export interface ScriptClasses {
+interface ScriptClasses {
   Browser: new () => ScriptBrowser
   Runner: new (category: string) => ScriptRunner
 }

@@ -26,7 +26,7 @@ interface Writing {
   weight: number
   colour: Colour
 }
-export type Mark = { line: Line } | { area: Area } | { writing: Writing }
+type Mark = { line: Line } | { area: Area } | { writing: Writing }
 
 export const widthOf = (text: string, size: number) =>
   [...text].reduce((sum, sign) => sum + letterOf(sign).width, 0) * size

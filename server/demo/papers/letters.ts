@@ -209,7 +209,7 @@ const narrow: Record<string, number> = {
   I: 0.28,
 }
 
-export interface Letter {
+interface Letter {
   /** How far the next letter is, as a share of the type size. */
   width: number
   strokes: Stroke[]

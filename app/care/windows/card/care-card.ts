@@ -6,7 +6,7 @@ import { partsOf } from '../../texts'
 import { joinRows } from '../join-rows'
 
 /** A visit as it stands on the card. Days are "YYYY-MM-DD"; what is not known is "". */
-export interface CareVisit {
+interface CareVisit {
   date: string
   flowRate: string
   oxygenConc: string

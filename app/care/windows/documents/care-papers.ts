@@ -49,7 +49,7 @@ export const ACCESSORIES = [
 type Accessory = (typeof ACCESSORIES)[number]
 
 /** A line of one of the two tables, after the patient's name. */
-export interface UnitLine {
+interface UnitLine {
   name: string
   model: string
   number: string

@@ -6,7 +6,7 @@ import { nextVisit } from '../../visit-cycles'
 import type { PickedRow } from '../picked-row'
 
 /** A concentrator that somebody has rented. Days are "YYYY-MM-DD"; what is not known is "". */
-export interface RentedUnit extends PickedRow {
+interface RentedUnit extends PickedRow {
   id: number
   orderId: number | null
   residentNumber: string

@@ -29,7 +29,7 @@ export const ofFlow = (rows: readonly AssistiveRow[], flow: Flow) =>
   rows.filter(({ patientType }) => (patientType === '기초') === (flow === 'basic'))
 
 /** "other" for a stage that the board has no tab for, "unknown" for a claim that could not be read. */
-export type Group = StageKey | 'other' | 'unknown'
+type Group = StageKey | 'other' | 'unknown'
 function groupOf({ stage }: AssistiveRow, deposit: DepositState): Group {
   if (!stage) return 'unknown'
   if (stage === DONE && isDepositPaid(deposit)) return 'paid'

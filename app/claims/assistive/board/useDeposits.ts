@@ -20,7 +20,7 @@ interface Found extends DepositMatch {
   /** The server knows the deposit as another claim's, staff took it back, or it could not be stored. */
   note?: 'duplicate' | 'cleared' | 'save_failed'
 }
-export interface DepositResult extends Pick<Found, 'state' | 'note'> {
+interface DepositResult extends Pick<Found, 'state' | 'note'> {
   /** The day of the deposit, "" without one. */
   day: string
   amount: number
@@ -206,4 +206,3 @@ export function useDeposits() {
 
   return { check, find, resultOf, explain, clear }
 }
-export type Deposits = ReturnType<typeof useDeposits>

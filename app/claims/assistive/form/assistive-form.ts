@@ -11,8 +11,8 @@ import { claimOfOrder, completed } from '../from-order'
 import { assistiveClaimOfRow, sentAssistiveClaim, stageOfToday, type AssistiveClaimForm } from '../record'
 import { batteryRecord } from './battery'
 
-export type AssistiveNews = Pick<ClaimNews, 'saved' | 'patientTypeChanged'>
-export type AssistiveEntry = StoredClaim<AssistiveClaimForm>
+type AssistiveNews = Pick<ClaimNews, 'saved' | 'patientTypeChanged'>
+type AssistiveEntry = StoredClaim<AssistiveClaimForm>
 
 const FIRST_STAGE = '청구정보저장'
 const UNREGISTERED = '미등록'

@@ -11,7 +11,7 @@ interface Stage {
   colour: string
   stages: readonly string[]
 }
-export type StageKey = 'wait' | 'saved' | 'pending' | 'done'
+type StageKey = 'wait' | 'saved' | 'pending' | 'done'
 export const DIABETES_BOARD_STAGES: readonly Stage[] = [
   { key: 'wait', label: '미입력', colour: '미입력', stages: [NOT_ENTERED] },
   { key: 'saved', label: '청구정보저장', colour: '청구정보저장', stages: ['청구정보저장'] },
@@ -42,7 +42,7 @@ const keyOfStage = new Map<string, StageKey>(
   DIABETES_BOARD_STAGES.flatMap(({ key, stages }) => stages.map((stage) => [stage, key] as const)),
 )
 
-export type StageGroups = Record<StageKey | 'unknown', readonly DiabetesRow[]>
+type StageGroups = Record<StageKey | 'unknown', readonly DiabetesRow[]>
 export function groupRows(rows: readonly DiabetesRow[]): StageGroups {
   const groups = {
     wait: [],

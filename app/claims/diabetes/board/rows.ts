@@ -17,7 +17,7 @@ export interface DiabetesRow extends BoardRow {
 }
 
 /** What the server says of an order's claims. */
-export interface OrderClaims {
+interface OrderClaims {
   claims: readonly DiabetesClaim[]
   patientType: string
 }

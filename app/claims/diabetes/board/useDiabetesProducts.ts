@@ -4,7 +4,7 @@ import { failureReason, onlyNewest } from '@/core'
 import { readOwnItems } from '../../board/own-items'
 import { DIABETES_PRODUCT_KINDS, kindOfProduct, matchesProduct, type ProductKind } from './products'
 
-export interface DiabetesProduct extends ListedItem {
+interface DiabetesProduct extends ListedItem {
   kind: ProductKind
 }
 

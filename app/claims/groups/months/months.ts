@@ -5,7 +5,7 @@ import { countOf } from '../../oxygen/sides'
 
 export const RECEIPT_TYPES = ['가정용', '휴대용', '동시접수'] as const
 
-export interface MonthView {
+interface MonthView {
   year: number
   /** "" for all. */
   receiptType: string

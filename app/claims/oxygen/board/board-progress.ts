@@ -14,7 +14,7 @@ export const PROGRESS_MODES = [
 ] as const
 export type ProgressMode = (typeof PROGRESS_MODES)[number]['key']
 
-export interface PatientItem extends TileItem {
+interface PatientItem extends TileItem {
   row: OxygenPatientRow
 }
 type Tiles = StatTile<PatientItem>[]

@@ -23,7 +23,7 @@ export const RECIPIENT_FLOWS = [
   { key: 'basic', label: '기초', title: '기초수급자·의료급여 — 서류준비 → 서류전송 → 청구완료' },
 ] as const
 export type RecipientFlow = (typeof RECIPIENT_FLOWS)[number]['key']
-export type RecipientGroup = Exclude<RecipientFlow, 'all'>
+type RecipientGroup = Exclude<RecipientFlow, 'all'>
 
 export type StageFilter =
   | 'all'
@@ -55,7 +55,7 @@ export interface BoardChoice extends MonthChoice {
 }
 
 /** What the board knows beside the claims. */
-export interface BoardFacts {
+interface BoardFacts {
   /** Orders of registered recipients of basic livelihood. */
   basicOrderIds: ReadonlySet<number>
   /** Claims whose last run failed. */

@@ -16,7 +16,7 @@ export interface ClaimSource {
   isSuspended: boolean
 }
 
-export type NextClaimEnd =
+type NextClaimEnd =
   | { end: 'made'; claim: OxygenClaimForm }
   /** The devices are back, and all days of their use are claimed. */
   | { end: 'over'; collectedOn: string }

@@ -2,12 +2,12 @@ import { dayOf } from '@/core/days'
 import { groupBy } from '@/core/group-by'
 import type { OxygenPatientRow } from '../board/patient-row'
 
-export interface RecentDay {
+interface RecentDay {
   /** "YYYY-MM-DD" */
   date: string
   items: OxygenPatientRow[]
 }
-export interface RecentFilter {
+interface RecentFilter {
   search: string
   receiptType: string
 }

@@ -2,7 +2,7 @@ import type { Input, PathName, Reply } from '@bridge/server'
 
 type Key = string | number
 /** A record that is there, with the reply that its sender would have got. */
-export interface Found<Answer> {
+interface Found<Answer> {
   key: Key
   reply: Answer
 }
@@ -15,7 +15,7 @@ type MaySayNothing<Answer> = unknown extends Answer
     : false
 type There<Answer> = Found<Answer> | (MaySayNothing<Answer> extends true ? Key : never)
 
-export type WriteName = Exclude<PathName, `GET ${string}`>
+type WriteName = Exclude<PathName, `GET ${string}`>
 
 /**
  * What is done when nobody says what became of a request:
@@ -28,7 +28,7 @@ export type WriteName = Exclude<PathName, `GET ${string}`>
  *   is the one whose answer was lost;
  * - `{ isSo }`: it changes a state, or a record that colleagues change, too; this says whether things are as they were to be.
  */
-export type WhenUnanswered<On extends WriteName> =
+type WhenUnanswered<On extends WriteName> =
   | 'reads'
   | 'again'
   | 'removes'

@@ -2,7 +2,7 @@ import { computed, reactive } from 'vue'
 import { queue } from '@/core'
 import { readOrderDocuments, type OrderDocument } from '../../files/order-documents'
 
-export interface PatientPapers {
+interface PatientPapers {
   orderId: number
   name: string
   files: (OrderDocument & { selected: boolean })[]
@@ -10,7 +10,7 @@ export interface PatientPapers {
   error: boolean
 }
 /** A chosen paper and whose it is. */
-export interface ChosenPaper {
+interface ChosenPaper {
   orderId: number
   patientName: string
   file: PatientPapers['files'][number]

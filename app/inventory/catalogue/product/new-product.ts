@@ -53,7 +53,7 @@ export const newProduct = (): NewProduct => ({
 })
 
 /** The two categories of an item; a missing one has neither number nor name. */
-export interface ChosenCategories {
+interface ChosenCategories {
   first?: { num: number; name: string }
   second?: { num: number; name: string }
 }

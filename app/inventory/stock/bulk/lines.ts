@@ -43,7 +43,7 @@ export const pricesOf = ({ price, price2, price3 }: ListedItem) => ({
   rent: parsePrice(price2),
   supply: parsePrice(price3),
 })
-export type PriceField = keyof ReturnType<typeof pricesOf>
+type PriceField = keyof ReturnType<typeof pricesOf>
 
 function linesOf<More extends object>(
   items: readonly ListedItem[],

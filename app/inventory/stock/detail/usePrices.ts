@@ -9,7 +9,7 @@ export const PRICES = [
   { key: 'price2', label: '대여가' },
   { key: 'price3', label: '공급가' },
 ] as const
-export type PriceKey = (typeof PRICES)[number]['key']
+type PriceKey = (typeof PRICES)[number]['key']
 
 /** Each price has a field of its own; one save sends those that are open, the others stay as they are stored. */
 export function usePrices(item: StoredItem) {

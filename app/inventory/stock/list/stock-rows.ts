@@ -12,7 +12,7 @@ import {
 
 /** How the stock stands against its safety stock, the most urgent first. */
 const STOCK_STATUSES = ['품절', '부족', '안전', '충분'] as const
-export type StockStatus = (typeof STOCK_STATUSES)[number]
+type StockStatus = (typeof STOCK_STATUSES)[number]
 
 function stockStatusOf(current: number, safety: number): StockStatus {
   if (current <= 0) return '품절'

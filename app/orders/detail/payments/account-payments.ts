@@ -21,7 +21,7 @@ const statusOf = ({ RESULTCD, REGDT }: VirtualAccountRecord) =>
 /** The memo names it so until the number of a new account is known. */
 const NEW_ACCOUNT = '신규생성'
 
-export interface PaymentChange {
+interface PaymentChange {
   id: number
   /** Null: the account was never opened, so the payment goes. Missing: it stays as it is. */
   status?: string | null

@@ -210,4 +210,3 @@ export function usePayments(order: StoredOrderState) {
 
   return state
 }
-export type Payments = ReturnType<typeof usePayments>

@@ -168,4 +168,3 @@ export function useDiabetes(form: {
     }),
   })
 }
-export type Diabetes = ReturnType<typeof useDiabetes>

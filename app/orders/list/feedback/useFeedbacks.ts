@@ -2,7 +2,7 @@ import { computed, ref } from 'vue'
 import type { Feedback } from '@bridge/server'
 import { ask, companyKey, onPageEvents, tellFailure } from '@/core'
 
-export interface FeedbackEntry {
+interface FeedbackEntry {
   id: number
   author: string
   title: string

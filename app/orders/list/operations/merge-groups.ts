@@ -9,7 +9,7 @@ export interface MergeGroup {
   orders: MergeOrder[]
 }
 
-export interface MergeOrder {
+interface MergeOrder {
   order: OrderListRow
   units: Concentrator[]
 }

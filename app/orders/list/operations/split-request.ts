@@ -2,7 +2,7 @@ import type { OrderListRow } from '../order-row'
 import { customerName, PORTABLE, typesOf, type Concentrator } from './concentrators'
 
 /** The numbers under which the server may know a product. */
-export interface ProductIds {
+interface ProductIds {
   b_product_id: number | null
   product_id: number | null
   hub_product_id: number | null

@@ -51,7 +51,7 @@ export function earlierOrdersOf(client: PickedClient, rows: OrderListRow[]): Pre
     .slice(0, ORDERS_SHOWN)
 }
 
-export interface PreviewItem {
+interface PreviewItem {
   label: string
   quantity: number
   price: number

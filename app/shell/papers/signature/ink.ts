@@ -1,10 +1,10 @@
 /** What is ink on a signature, worked out on plain pixels (red, green, blue, alpha). */
-export interface Pixels {
+interface Pixels {
   data: Uint8ClampedArray
   width: number
   height: number
 }
-export interface Area {
+interface Area {
   left: number
   top: number
   width: number

@@ -6,7 +6,7 @@ export interface Attachment {
   thumbUrl?: string | null
 }
 
-export interface Size {
+interface Size {
   width: number
   height: number
 }

@@ -6,7 +6,7 @@ import { redirect, startSite, type Reply, type Site } from '../site'
 import { devices, diseases, doctors, prescriptions, products } from './records'
 
 /** What a page of the portal sent to the server. */
-export interface ReceivedClaim {
+interface ReceivedClaim {
   kind: 'diabetes' | 'assistive'
   /** The same for every save of one claim. */
   draft: string
@@ -22,7 +22,7 @@ export interface ReceivedClaim {
  * How an answer goes wrong: with another content, such as a message to `say`, without any usable answer, with the work
  * done and the answer lost, because the session has ended, because none ever comes, or in a page that freezes.
  */
-export type Trouble = Record<string, string> | 'broken' | 'lost' | 'expired' | 'silent' | 'frozen'
+type Trouble = Record<string, string> | 'broken' | 'lost' | 'expired' | 'silent' | 'frozen'
 
 export interface LookAlikePortal extends Site {
   /** What the program's setting "portal" must say. */
