@@ -92,6 +92,17 @@ test('a photo goes as a picture of at most 300 KB, once, though its answer is lo
   expect(sent).toMatchObject([{ receiver: '01011112222', files: [{ name: '처방전 사진.jpg' }] }])
   const { isJpeg, length } = await look(sent[0].files[0].url)
   expect([isJpeg, length < 300 * 1024, length > 50 * 1024]).toEqual([true, true, true])
+})
+
+test('a number that is new in the fax address book shows, whatever was searched for', async () => {
+  await page.getByRole('tab', { name: '팩스' }).click()
+  await button('주소록').click()
+  await page.locator('[type=text][role=searchbox]:focus').fill('가온')
+  await page.getByPlaceholder('거래처/기관명').fill('나루 의원')
+  await page.getByPlaceholder('000-000-0000').fill('02-333-4444')
+  await page.keyboard.press('Enter')
+  await row('나루의원').click()
+  expect(await page.getByPlaceholder('팩스번호를 입력하세요').inputValue()).toBe('02-333-4444')
   await page.keyboard.press('Escape')
 })
 
