@@ -129,7 +129,7 @@ export function confirmationHtml(message: {
     `수신자: <b>${escapeHtml(receiver)}</b>`,
     ...(isFax ? [`팩스번호: <b>${escapeHtml(fax)}</b>`] : []),
     `${isFax ? '팩스 제목' : '메시지 내용'}:`,
-    `<div style="max-height:160px;overflow:auto;white-space:pre-wrap;overflow-wrap:anywhere">${escapeHtml(text)}</div>`,
+    `<div style="max-height:200px;margin:var(--space-sm) 0 var(--space-md);padding:var(--space-md) var(--space-lg);border-radius:var(--radius-md);background:var(--white);overflow:auto;white-space:pre-wrap;overflow-wrap:anywhere">${escapeHtml(text)}</div>`,
     `첨부파일: ${files.length ? '' : '없음'}`,
     ...files.map((file) => `- ${escapeHtml(file)}`),
   ]
