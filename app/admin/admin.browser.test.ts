@@ -156,6 +156,15 @@ test('the operator writes what is new, and everybody else reads it and takes its
   expect(saved.suggestedFilename()).toBe('안내.PDF')
 })
 
+test('a shop without a login leads straight to the fields for it', async () => {
+  await enter('operator', '/manage/system')
+  const shop = card('카탈로그 사이트 계정').getByRole('listitem').filter({ hasText: '가하' })
+  await shop.getByRole('button', { name: '계정 등록' }).click()
+  await page.getByRole('heading', { name: '가하 계정 등록' }).waitFor()
+  await page.locator('[placeholder="사이트 아이디를 입력하세요"]:focus').waitFor()
+  await enter('staff', '/announcement')
+})
+
 test('a year whose figures do not come is not shown with those of another', async () => {
   await page.goto(`${origin}/manage/data`)
   const trend = card('매출 추이')

@@ -1,7 +1,13 @@
+import type { ShopKey } from '@bridge/index'
+
 /** The screens of this area, what they are given and what they answer, and what it tells the page. */
 declare module '@/core/screens' {
   interface Screens {
-    'catalog-account': (props?: { onAccountsUpdated?: () => void }) => void
+    'catalog-account': (props?: {
+      /** Whose login is entered at once. */
+      site?: ShopKey
+      onAccountsUpdated?: () => void
+    }) => void
     /** Logins at the services that the central server reaches for the company. */
     'service-connections': (props?: { onApiUpdated?: () => void }) => void
   }
@@ -13,4 +19,3 @@ declare module '@/core/page-events' {
     sharedCompaniesChanged: void
   }
 }
-export {}

@@ -10,7 +10,7 @@ interface Registered {
 }
 
 /** The company's logins at the supplier shops. A stored password is never kept here: it is changed by typing it anew. */
-export function useCatalogAccounts(onChange: () => void) {
+export function useCatalogAccounts(onChange: () => void, first?: ShopKey) {
   const accounts = shallowRef<Registered[]>([])
   const loadState = ref<'loading' | 'error' | 'ready'>('loading')
   const editing = shallowRef<{ site: ShopKey; name: string; isUpdate: boolean } | null>(null)
@@ -33,7 +33,10 @@ export function useCatalogAccounts(onChange: () => void) {
       loadState.value = 'error'
     }
   }
-  void loadAccounts()
+  void loadAccounts().then(() => {
+    const wanted = loadState.value === 'ready' && sites.value.find(({ site }) => site === first)
+    if (wanted) void selectSite(wanted)
+  })
 
   const account = useForm({
     fields: { login_id: '', login_pw: '' },
