@@ -19,7 +19,12 @@ function draw(node: Node): (VNode | string)[] {
 /** The body of a message: `text` as it stands with its line breaks, `html` as the builders made it. */
 export function DialogText(props: { text?: string; html?: string }) {
   const parts: (VNode | string)[] = []
-  if (props.text) parts.push(h('p', { style: 'margin: 0; white-space: pre-line' }, props.text))
+  if (props.text) {
+    // A whole letter is read from the left; a few lines stand in the middle.
+    const isLetter = props.text.split('\n').length > 4
+    const style = `margin: 0; white-space: pre-line${isLetter ? '; display: inline-block; text-align: left' : ''}`
+    parts.push(h('p', { style }, props.text))
+  }
   if (props.html) parts.push(...draw(new DOMParser().parseFromString(props.html, 'text/html').body))
   return h('div', { class: 'DialogText' }, parts)
 }
