@@ -110,6 +110,19 @@ const contradictions: [string, string][] = [
        json_extract(claim.rest, '$.mobile_start_date')) > json_extract(orders.rest, '$.return_date')`,
   ],
   [
+    'an order of nothing',
+    `select num from orders where not exists (select 1 from order_lines where order_id = orders.num)`,
+  ],
+  [
+    'an oxygen claim for a unit that is not named, or that came back before the other one',
+    `select claim.num from oxygen_claims claim join json_each('["home", "mobile"]') side
+       on json_extract(claim.rest, '$.' || side.value || '_start_date') <> ''
+     left join partial_collections early on early.order_id = claim.order_id
+       and json_extract(early.rest, '$.oxy_number') = json_extract(claim.rest, '$.' || side.value || '_oxygen_number')
+     where coalesce(json_extract(claim.rest, '$.' || side.value || '_oxygen_number'), '') = ''
+       or json_extract(claim.rest, '$.' || side.value || '_start_date') > json_extract(early.rest, '$.return_date')`,
+  ],
+  [
     'a portable unit for which the insurer has paid something else than was invoiced',
     `select claim.num from oxygen_claims claim join insurer_rows row
        on substr(json_extract(row.rest, '$.patient_number'), 1, 6) = substr(claim.digits, 1, 6)

@@ -17,7 +17,7 @@ type Planner = (company: Company, customer: Customer, day: string) => OrderPlan
 export function addUnits({ scope, customers }: Company): void {
   const patients = customers.filter(({ need }) => need === 'oxygen').length
   const stock = [
-    ['가정용', 'H', '숨결 가정용 산소발생기 HC-500', Math.ceil(patients * 1.05) + 12],
+    ['가정용', 'H', '숨결 가정용 산소발생기 HC-500', Math.ceil(patients * 1.05) + 20],
     ['휴대용', 'P', '숨결 휴대용 산소발생기 P2', Math.ceil(patients * 0.45) + 8],
   ] as const
   for (const [kind, letter, name, count] of stock) {

@@ -1,5 +1,6 @@
 import { dayText, inSnakeCase, type Row } from '../engine'
 import { oxygenRent } from '../claims/received'
+import { barcodesOf } from '../effects'
 import { changeOrder } from '../orders/order'
 import { digitsOf } from '../clients/tables'
 import { failure, rejections, troubles } from './claim-steps'
@@ -92,23 +93,30 @@ export function noteTherapy(company: Company, customer: Customer, order: Row, re
   const setStage = (num: number, status: string) =>
     ask(company, 'PUT /oxygenClaimStatus/:num', { num, status })
 
+  /** The customer's unit, and the day on which it came back: with the other one or before it. */
+  function unitOf(side: Side): { number: string; back?: string } {
+    const oxy_rental_type = side === 'home' ? '1' : '0'
+    const line = records
+      .list('order_lines', { order_id: order.num })
+      .find((line) => records.first('oxygen_devices', { oxy_number: barcodesOf(line)[0] ?? '', oxy_rental_type }))
+    const alone = line?.collection && records.get('partial_collections', line.collection)
+    return { number: (line && barcodesOf(line)[0]) ?? '', back: (alone || current())?.return_date }
+  }
+
   /** What is claimed of a month: up to the day on which the unit came back. */
-  function periodsOf(cycle: number, { return_date }: Row): Partial<Record<Side, Period>> {
-    const periods = sides.map((side) => [side, usageOf(side, first, cycle)] as const)
-    return Object.fromEntries(
-      periods
-        .filter(([, { start }]) => !return_date || start <= return_date)
-        .map(([side, { start, end }]) => [
-          side,
-          { start, end: return_date && return_date < end ? return_date : end },
-        ]),
-    )
+  function periodsOf(cycle: number): Partial<Record<Side, Period>> {
+    const periods = sides.flatMap((side) => {
+      const { start, end } = usageOf(side, first, cycle)
+      const { back = end } = unitOf(side)
+      return start <= back ? [[side, { start, end: back < end ? back : end }]] : []
+    })
+    return Object.fromEntries(periods)
   }
 
   function begin(cycle: number): void {
     const now = current()
     if (!now || now.deleted_at || now.is_canceled) return
-    const periods = periodsOf(cycle, now)
+    const periods = periodsOf(cycle)
     const used = sides.filter((side) => periods[side])
     if (!used.length) return
     if (isPaused()) {
@@ -128,11 +136,8 @@ export function noteTherapy(company: Company, customer: Customer, order: Row, re
       changeOrder(scope, now.num, { ...period, rental_end: prescribedTo })
       if (hasPapers) attachPrescription(company, now, facts())
     }
-    const numberOf = (side: Side) =>
-      records.first('oxygen_devices', { order_id: now.num, oxy_rental_type: side === 'home' ? '1' : '0' })
-        ?.oxy_number
     const usage = used.flatMap((side) => [
-      [`${side}OxygenNumber`, numberOf(side) ?? ''],
+      [`${side}OxygenNumber`, unitOf(side).number],
       [`${side}StartDate`, periods[side]!.start],
       [`${side}EndDate`, periods[side]!.end],
       [`${side}Count`, `${((cycle + earlier) % rounds[side]) + 1}차`],
@@ -183,7 +188,7 @@ export function noteTherapy(company: Company, customer: Customer, order: Row, re
   const isSplit = chance.isTrue(0.4)
 
   function invoice(num: number, cycle: number): void {
-    const periods = periodsOf(cycle, current() ?? {})
+    const periods = periodsOf(cycle)
     const used = sides.filter((side) => periods[side])
     if (!used.length) return
     const lines = used.map((side): InvoiceLine => {
@@ -214,12 +219,11 @@ export function noteTherapy(company: Company, customer: Customer, order: Row, re
   /** The claim goes to the insurer, who now and then sends it back once. */
   function send(num: number, cycle: number): void {
     const claim = records.get('oxygen_claims', num)!
-    const { return_date } = current()!
     for (const side of sides) {
       // The unit came back in the middle of the month.
-      const end = claim[`${side}_end_date`]
-      if (return_date && end > return_date)
-        records.change('oxygen_claims', num, { [`${side}_end_date`]: return_date })
+      const { back } = unitOf(side)
+      if (back && claim[`${side}_end_date`] > back)
+        records.change('oxygen_claims', num, { [`${side}_end_date`]: back })
     }
     if (!isBasic && chance.isTrue(0.05)) {
       ask(company, 'POST /automationFailure', {
