@@ -98,7 +98,9 @@ export function noteTherapy(company: Company, customer: Customer, order: Row, re
     const oxy_rental_type = side === 'home' ? '1' : '0'
     const line = records
       .list('order_lines', { order_id: order.num })
-      .find((line) => records.first('oxygen_devices', { oxy_number: barcodesOf(line)[0] ?? '', oxy_rental_type }))
+      .find((line) =>
+        records.first('oxygen_devices', { oxy_number: barcodesOf(line)[0] ?? '', oxy_rental_type }),
+      )
     const alone = line?.collection && records.get('partial_collections', line.collection)
     return { number: (line && barcodesOf(line)[0]) ?? '', back: (alone || current())?.return_date }
   }

@@ -2,7 +2,7 @@ import type { OxygenDevice } from '@bridge/server'
 import { flushPromises } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
-import { $dialog } from '@/core'
+import { $dialog, tellPage } from '@/core'
 import { fakeServer, refusal, silence } from '@/testing/fake-server'
 import { deviceFault, deviceFields, sentDevice } from './device-data'
 import { historyTable, scheduleDays } from './device-history'
@@ -91,6 +91,15 @@ test('a date that a colleague changed too is asked about, and stays typed after 
   expect(question).toHaveBeenCalledTimes(2)
   expect(question.mock.lastCall![0].html).toMatch(/대여 종료일.*2029-02-01.*2029-01-01/)
   expect([asked.length, card.fields.rentalEnd]).toEqual([2, '2029-01-01'])
+})
+
+test('a device that comes back while its order is open above the card is shown as free', async () => {
+  const free = { ...device, oxy_status: 0, oxy_rental_name: null, order_id: null }
+  fakeServer({ 'GET /getOxygenList': () => ({ data: [free] }) })
+  const card = scope.run(() => useDevice(device, () => {}))!
+  tellPage('refresh-oxygen-patients', {})
+  await flushPromises()
+  expect([card.isOut, card.device.oxy_rental_name]).toEqual([false, null])
 })
 
 const entry = {

@@ -1,6 +1,6 @@
 import type { OxygenDevice } from '@bridge/server'
 import { computed, reactive, ref, shallowRef } from 'vue'
-import { $dialog, ask, compareAndAsk, mergeEdits, tellFailure, type Clash } from '@/core'
+import { $dialog, ask, compareAndAsk, mergeEdits, onPageEvents, tellFailure, type Clash } from '@/core'
 import { deviceFault, deviceFields, sentDevice, WRITTEN, type DeviceFields } from './device-data'
 
 const silent = { silent: true }
@@ -39,6 +39,10 @@ export function useDevice(given: OxygenDevice, saved: () => void) {
     return isSame ? clashes.map(clash) : null
   }
 
+  const show = () => refresh().catch((error) => console.error('기기 조회 실패:', error.message))
+  // Its order is opened from the card, and the device may come back there.
+  onPageEvents({ 'refresh-oxygen-patients': show })
+
   async function save() {
     const missing = deviceFault(device.value, fields)
     if (missing) return void $dialog.alert('warning', '입력 오류', missing)
@@ -76,5 +80,5 @@ export function useDevice(given: OxygenDevice, saved: () => void) {
   }
 
   const isTouched = () => JSON.stringify(fields) !== JSON.stringify(deviceFields(device.value))
-  return reactive({ device, fields, isOut, isSaving, isTouched, refresh, save })
+  return reactive({ device, fields, isOut, isSaving, isTouched, show, save })
 }

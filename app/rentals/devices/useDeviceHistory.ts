@@ -40,7 +40,7 @@ export function useDeviceHistory(subject: CardSubject & { rentalId?: number | st
     when: () => Boolean(device?.oxy_number),
   })
   const reload = () => Promise.all([history.reload(), device && schedules.reload()])
-  onPageEvents({ 'refresh-oxygen-history': reload })
+  onPageEvents({ 'refresh-oxygen-history': reload, 'refresh-oxygen-patients': reload })
 
   /** Stores what a form holds: a change, or something new. */
   async function edit<Fields extends object>(
