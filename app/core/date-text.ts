@@ -61,6 +61,10 @@ export const dateTimeTextFormatter: DateFormat = {
   },
 }
 
+/** The minute as file names have it, "20261120_1430". */
+export const fileMinute = (date = new Date()): string =>
+  dateTimeTextFormatter.stringify(date).replace(/[-:]/g, '').replace(' ', '_')
+
 /** Months, as "2024-03"; a day after them is let go. */
 export const monthTextFormatter: DateFormat = {
   stringify: (date) => dateTextFormatter.stringify(date).slice(0, 7),

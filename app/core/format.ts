@@ -1,10 +1,6 @@
-const won = new Intl.NumberFormat('ko-KR', { maximumFractionDigits: 0 })
+import { dateTextFormatter } from './date-text'
 
-function localDay(date: Date): string {
-  if (Number.isNaN(date.getTime())) return ''
-  const two = (value: number) => String(value).padStart(2, '0')
-  return `${date.getFullYear()}-${two(date.getMonth() + 1)}-${two(date.getDate())}`
-}
+const won = new Intl.NumberFormat('ko-KR', { maximumFractionDigits: 0 })
 
 /** Hyphens by area prefix: 02, four digits from 15xx to 19xx, else three. */
 export function formatPhoneNumber(value: unknown): string {
@@ -29,8 +25,8 @@ export const $format = {
   },
   /** A text or time as local "YYYY-MM-DD". */
   dateString: (value: string | number | Date | null | undefined): string =>
-    value === null || value === undefined || value === '' ? '' : localDay(new Date(value)),
-  dateType: (date: Date): string => localDay(date),
+    value === null || value === undefined || value === '' ? '' : dateTextFormatter.stringify(new Date(value)),
+  dateType: (date: Date): string => dateTextFormatter.stringify(date),
   /** "2026-11-20 ~ 12-19", the second year only where it differs; "-" for a day that is not known. */
   period: (start: string | null | undefined, end: string | null | undefined): string => {
     const [from, to] = [start, end].map($format.dateString)
@@ -49,3 +45,7 @@ const koreanDay = new Intl.DateTimeFormat('sv-SE', { timeZone: 'Asia/Seoul', dat
 export function todayInKorea(now: Date = new Date()): string {
   return koreanDay.format(now)
 }
+
+/** The minute in Korea, "202611201430", as look-ups at the insurer are named by it. */
+export const minuteInKorea = (): string =>
+  new Date(Date.now() + 9 * 3_600_000).toISOString().replace(/\D/g, '').slice(0, 12)

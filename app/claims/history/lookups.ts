@@ -1,6 +1,6 @@
 import type { CrawlResult, CrawlTask } from '@bridge/index'
 import { shallowReactive } from 'vue'
-import { $globalState, $toast, companyKey, desktop } from '@/core'
+import { $globalState, $toast, companyKey, desktop, minuteInKorea } from '@/core'
 import type { HistoryTab } from './history-row'
 import { crawlTabOfTask, LOOKUP_LABELS, storeLookup, yearOf, type Lookup, type Unsaved } from './store-lookup'
 
@@ -44,7 +44,6 @@ export function mayLookUp(tab: HistoryTab): boolean {
 }
 
 function taskOf(tab: HistoryTab, period?: Period): CrawlTask {
-  const stamp = new Date(Date.now() + 9 * 3_600_000).toISOString().replace(/\D/g, '').slice(0, 12)
   const task = {
     certificateName: $globalState.company_certificate_id,
     cert_password: $globalState.company_certificate_pw,
@@ -56,9 +55,9 @@ function taskOf(tab: HistoryTab, period?: Period): CrawlTask {
     return { type: 'monthly-claim-amount', claimId, ...task }
   }
   if (tab === 'prosthetic') {
-    return { type: 'assistance-check-claim', claimId: `assistance_check_claim_${stamp}`, ...task }
+    return { type: 'assistance-check-claim', claimId: `assistance_check_claim_${minuteInKorea()}`, ...task }
   }
-  return { type: 'check-claim', claimId: `check_claim_${stamp}`, targetTab: tab, ...task }
+  return { type: 'check-claim', claimId: `check_claim_${minuteInKorea()}`, targetTab: tab, ...task }
 }
 
 /** Fetches a tab from the insurer, stores it and tells how it went. Goes on when the page is left. */

@@ -1,14 +1,7 @@
-import { $dialog, ask, mayExport, saveWorkbook, tellFailure, whileBusy } from '@/core'
+import { $dialog, ask, fileMinute, mayExport, saveWorkbook, tellFailure, whileBusy } from '@/core'
 import { allClients, SLOW } from '../find-clients'
 import { clientSheet } from './client-sheet'
 import ExportColumns from './ExportColumns.vue'
-
-const two = (part: number) => String(part).padStart(2, '0')
-/** "20261120_1430" */
-function timeMark(now = new Date()): string {
-  const day = [now.getFullYear(), two(now.getMonth() + 1), two(now.getDate())].join('')
-  return `${day}_${two(now.getHours())}${two(now.getMinutes())}`
-}
 
 /** All clients, whatever is searched for, as a workbook with the columns that the user picks. */
 export async function exportClients(): Promise<void> {
@@ -23,7 +16,7 @@ export async function exportClients(): Promise<void> {
         ask('GET /getClientsPrescriptionInfo/:companykey', {}, SLOW),
       ])
       const sheet = clientSheet(clients, data, chosen)
-      if (clients.length) await saveWorkbook(`고객목록_${timeMark()}.xlsx`, sheet)
+      if (clients.length) await saveWorkbook(`고객목록_${fileMinute()}.xlsx`, sheet)
       return sheet.clients
     })
     if (!count) return await $dialog.alert('info', '고객 없음', '다운로드할 고객이 없습니다.')

@@ -26,9 +26,6 @@ export interface PeriodEntry {
 }
 
 export const two = (month: number | string) => String(month).padStart(2, '0')
-/** The minute in Korea, as runs are named by it. */
-export const stampNow = () =>
-  new Date(Date.now() + 9 * 3_600_000).toISOString().replace(/\D/g, '').slice(0, 12)
 
 /** The insurer's site lists a month at once: a day less than a month, with the days that a short month lacks. */
 export const oneMonthLimit = (startDate: string): string => periodEnd(startDate, 1)

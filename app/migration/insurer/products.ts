@@ -1,5 +1,5 @@
 import type { NhisOxygenProduct, OxygenDevice } from '@bridge/server'
-import { $dialog, $globalState, ask, failureReason, whileBusy } from '@/core'
+import { $dialog, $globalState, ask, failureReason, minuteInKorea, whileBusy } from '@/core'
 import {
   showErrorNotification,
   showInfoNotification,
@@ -7,7 +7,6 @@ import {
   showWarningNotification,
 } from '../notices'
 import { PATIENTLY } from '../patiently'
-import { stampNow } from './period'
 import { planOxygenProductImport, type DeviceType } from './product-plan'
 import ProductKindForm from './ProductKindForm.vue'
 import { NO_LIST, type Visit } from './site'
@@ -36,7 +35,7 @@ export async function runOxygenCrawlingStep({ crawl, isOver }: Visit) {
   })
   if (companyName === null) return cancelled
   showInfoNotification('산소발생기 목록 가져오기 시작', '산소발생기 목록을 가져오는 중입니다.')
-  const claimId = `oxygen-products-${stampNow()}`
+  const claimId = `oxygen-products-${minuteInKorea()}`
   const found = await crawl({ type: 'navigate-oxygen-list', claimId, companyName })
   if (isOver()) return cancelled
   // Without a list there is a word that says why.

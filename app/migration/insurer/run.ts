@@ -1,8 +1,9 @@
+import { minuteInKorea } from '@/core'
 import { showErrorNotification, showInfoNotification, showNotification } from '../notices'
 import { deviceHandoverEntries, deviceStatsText } from './devices'
 import { fetcher, type End, type Task } from './fetch'
 import { savedLines, showDeviceReview, tellGone } from './outcome'
-import { daysOfMonth, stampNow, two, type MigrationPeriodChoice } from './period'
+import { daysOfMonth, two, type MigrationPeriodChoice } from './period'
 import { alone } from './site'
 import type { Source } from './sources'
 import { runYear } from './year'
@@ -13,7 +14,7 @@ interface Plan extends Task {
 }
 
 function planOf(choice: Exclude<MigrationPeriodChoice, { mode: 'year' }>): Plan {
-  if (choice.mode === 'days') return { ...choice, name: stampNow(), text: '데이터 이관을 시작합니다.' }
+  if (choice.mode === 'days') return { ...choice, name: minuteInKorea(), text: '데이터 이관을 시작합니다.' }
   const { year, month, startRowNumber } = choice
   return {
     ...daysOfMonth(year, month),

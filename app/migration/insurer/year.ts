@@ -1,5 +1,5 @@
 import type { DeviceHandoverEntry } from '@bridge/server'
-import { todayInKorea } from '@/core'
+import { minuteInKorea, todayInKorea } from '@/core'
 import {
   showErrorNotification,
   showInfoNotification,
@@ -9,7 +9,7 @@ import {
 import { deviceHandoverEntries, deviceStatsText } from './devices'
 import type { End, Found, Task } from './fetch'
 import { savedLines, showDeviceReview, tellGone } from './outcome'
-import { monthNames, monthsOf, stampNow, two } from './period'
+import { monthNames, monthsOf, two } from './period'
 import type { Visit } from './site'
 import type { Source } from './sources'
 
@@ -40,7 +40,7 @@ export async function runYear(
     showInfoNotification(`${year}년 ${month}월 처리 중`, `${month}/${last}월 데이터를 이관하고 있습니다.`)
     const end = await fetch({
       ...days,
-      name: `${stampNow()}-${year}-${two(month)}`,
+      name: `${minuteInKorea()}-${year}-${two(month)}`,
       fields: {
         isMonthInYear: true,
         currentMonth: month,

@@ -1,10 +1,5 @@
 import type { VirtualAccountRecord } from '@bridge/server'
-import { $dialog, ask, desktop, mayExport, RefusedPayload, saveFile, tellFailure } from '@/core'
-
-const two = (part: number) => String(part).padStart(2, '0')
-/** "가상계좌목록_20260304_0905.xlsx" */
-const accountFileName = (now: Date): string =>
-  `가상계좌목록_${now.getFullYear()}${two(now.getMonth() + 1)}${two(now.getDate())}_${two(now.getHours())}${two(now.getMinutes())}.xlsx`
+import { $dialog, ask, desktop, fileMinute, mayExport, RefusedPayload, saveFile, tellFailure } from '@/core'
 
 /** The server makes the workbook; in the desktop program the host fetches it. Answers where it lies. */
 async function saveFromServer(
@@ -32,7 +27,7 @@ export async function saveAccounts(rows: readonly VirtualAccountRecord[]): Promi
   }
   const busy = $dialog.busy('엑셀 파일 생성 중...')
   try {
-    const path = await saveFromServer(accountFileName(new Date()), rows)
+    const path = await saveFromServer(`가상계좌목록_${fileMinute()}.xlsx`, rows)
     const isHosted = Boolean(desktop())
     const text = isHosted ? `파일이 저장되었습니다\n${path}` : '엑셀 파일이 다운로드되었습니다.'
     void $dialog.alert('success', '다운로드 완료', text, { brief: !isHosted })

@@ -1,4 +1,5 @@
 import type { BankLogRow, CardLogRow } from '@bridge/server'
+import { dateTimeTextFormatter } from '@/core'
 import { addDays } from '@/core/days'
 
 /** A movement on one of the company's accounts. */
@@ -69,11 +70,7 @@ export const transformCardBackendData = (rows: readonly CardLogRow[]): CardAppro
 function minuteOf(text: string): string {
   const digits = /^(\d{4})(\d\d)(\d\d)(\d\d)(\d\d)\d\d$/.exec(text)
   if (digits) return `${digits.slice(1, 4).join('-')} ${digits.slice(4, 6).join(':')}`
-  const date = new Date(text)
-  if (!text || Number.isNaN(date.getTime())) return ''
-  const two = (value: number) => String(value).padStart(2, '0')
-  const day = [date.getFullYear(), two(date.getMonth() + 1), two(date.getDate())].join('-')
-  return `${day} ${two(date.getHours())}:${two(date.getMinutes())}`
+  return dateTimeTextFormatter.stringify(new Date(text))
 }
 
 /** "2024.03.15 09:30" */
