@@ -39,6 +39,6 @@ export function saveCrawledClaimsRequest(
 }
 
 /** The calendar day in Korea, "YYYY-MM-DD", whatever the computer's time zone is. */
-export function koreanDate(at = new Date()): string {
-  return new Date(at.getTime() + 9 * 3_600_000).toISOString().slice(0, 10)
+export function koreanDate(): string {
+  return new Date(Date.now() + 9 * 3_600_000).toISOString().slice(0, 10)
 }

@@ -3,7 +3,7 @@ import { RefusedPayload } from './http/error'
 import { mayBeCarriedOut } from './http/write'
 
 /** Does one thing and answers what later steps need to know. `isAgain`: it was begun before, and may have been done. */
-export type Step<Work> = (work: Work, isAgain: boolean) => Promise<Partial<Work> | void>
+type Step<Work> = (work: Work, isAgain: boolean) => Promise<Partial<Work> | void>
 
 interface Kept<Work> {
   /** The step that comes next. */

@@ -4,7 +4,7 @@ import { pageSettings } from './environment'
 /** The search for Korean postal addresses is an outside script, fetched when it is first needed. */
 
 /** What the user picked. */
-export interface PickedAddress {
+interface PickedAddress {
   zonecode: string
   address: string
   roadAddress?: string

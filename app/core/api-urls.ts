@@ -1,7 +1,7 @@
 import { isDesktop, pageSettings } from './environment'
 
 /** Addresses that every server call joins a path to; none ends in a slash. */
-export interface ApiUrlTable {
+interface ApiUrlTable {
   corvanta: string
   tevo: string
   s3Bucket: string
@@ -38,11 +38,11 @@ export const $apiUrls: Readonly<ApiUrlTable> = {
 }
 
 /** Only these addresses may see the session's token. */
-export function isServerAddress(url: string, base: string = $apiUrls.corvanta): boolean {
+export function isServerAddress(url: string): boolean {
   let address: URL, server: URL
   try {
     address = new URL(url, location.href)
-    server = new URL(base, location.href)
+    server = new URL($apiUrls.corvanta, location.href)
   } catch {
     return false
   }

@@ -45,7 +45,7 @@ const nobody = () => ({
   company_features: [] as string[],
 })
 
-export type GlobalState = ReturnType<typeof nobody> & {
+type GlobalState = ReturnType<typeof nobody> & {
   is_desktop: boolean
   is_production: boolean
   /** Pages keep records of their own here, such as a run that outlives its page; they go with the session. */

@@ -53,16 +53,17 @@ export function readDocumentZoom(): number {
 }
 
 /** Window pixels (of a rectangle or a pointer event) as page units. */
-export function toPageUnits(pixels: number, zoom = readDocumentZoom()): number {
-  return pixels / zoom
+export function toPageUnits(pixels: number): number {
+  return pixels / readDocumentZoom()
 }
 
-export function viewportSize(zoom = readDocumentZoom()): { width: number; height: number } {
-  return { width: innerWidth / zoom, height: innerHeight / zoom }
+export function viewportSize(): { width: number; height: number } {
+  return { width: toPageUnits(innerWidth), height: toPageUnits(innerHeight) }
 }
 
 /** Where an element stands in the window, in page units: fit for the style of a `fixed` element. */
-export function elementViewportRect(element: Element, zoom = readDocumentZoom()): Box {
+export function elementViewportRect(element: Element): Box {
+  const zoom = readDocumentZoom()
   const { left, top, width, height } = element.getBoundingClientRect()
   return { left: left / zoom, top: top / zoom, width: width / zoom, height: height / zoom }
 }
@@ -90,8 +91,8 @@ export function placeBeside(
   popup: { width: number; height: number },
   view: { width: number; height: number },
   align: Align = 'start',
-  gap = 4,
 ): { left: number; top: number; above: boolean } {
+  const gap = 4
   const below = view.height - (anchor.top + anchor.height)
   const above = popup.height > 0 && below < popup.height + gap && anchor.top > below
   const top = above ? anchor.top - popup.height - gap : anchor.top + anchor.height + gap

@@ -12,7 +12,7 @@ interface Holdings {
 }
 
 /** Why stock moves and units change hands. */
-export interface Occasion {
+interface Occasion {
   reason: string
   /** What a unit's history calls it when the unit goes out, and when it comes back. */
   out?: DeviceEvent

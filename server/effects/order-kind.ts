@@ -1,14 +1,14 @@
 import type { Row } from '../engine'
 
 /** What an order holds. The first that applies is its kind; with none it is a plain sale. */
-export interface OrderFlags {
+interface OrderFlags {
   hasOxygenGenerator: boolean
   hasDiabetesProduct: boolean
   hasAssistanceProduct: boolean
   hasRentalProduct: boolean
 }
 
-export type OrderKind = 'oxygen' | 'diabetes' | 'assistance' | 'rental' | 'normal'
+type OrderKind = 'oxygen' | 'diabetes' | 'assistance' | 'rental' | 'normal'
 
 const has = (line: Row, names: string[], word: string) =>
   names.some((name) => String(line[name] ?? '').includes(word))

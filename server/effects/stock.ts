@@ -10,7 +10,7 @@ export interface StockWarning {
 }
 
 /** What the stock log says of a change. */
-export interface StockReason {
+interface StockReason {
   reason: string
   customer?: string
   /** The order that the change belongs to. */

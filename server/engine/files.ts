@@ -22,7 +22,7 @@ export interface Upload {
 }
 
 /** A file that the server makes itself. */
-export interface NewFile {
+interface NewFile {
   name: string
   type?: string
   bytes: Uint8Array

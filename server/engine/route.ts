@@ -5,7 +5,7 @@ import type { Row, Where } from './store'
  * Answers a request. What it returns stands beside `success` in the reply: `{ data: ..., message: '...' }`.
  * It runs inside one transaction and must not wait for anything; `refuse(...)` undoes what it wrote.
  */
-export type Handler = (call: Call) => Row | Reply | void
+type Handler = (call: Call) => Row | Reply | void
 
 /** What a path does: one plain operation on a table, a function, or always the same answer. */
 type Action =

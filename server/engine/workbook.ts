@@ -3,7 +3,7 @@ import { inflateRawSync } from 'node:zlib'
 import { isZip, quickRows, readRows, underHeaders, type SheetRecord } from '@bridge/imports/sheet'
 import { fileReply, type Reply } from './call'
 
-export interface Sheet {
+interface Sheet {
   name: string
   headers: string[]
   /** Cells in the order of the headers. */

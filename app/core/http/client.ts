@@ -106,4 +106,3 @@ export const $http = Object.assign(request, {
   put: (url: string, data?: unknown, options?: Options) => request({ ...options, url, data, method: 'put' }),
   delete: (url: string, options?: Options) => request({ ...options, url, method: 'delete' }),
 })
-export type HttpClient = typeof $http

@@ -53,15 +53,12 @@ export function survivesPurge(key: string, reason: PurgeReason, saveIdChecked: s
 }
 
 /** Empties both storages and the cookies but for what survives. Never throws: the login page must stay usable. */
-export function clearAllStorage(
-  reason: PurgeReason,
-  local: Storage = localStorage,
-  window: Storage = sessionStorage,
-): void {
+export function clearAllStorage(reason: PurgeReason): void {
   try {
-    const saveId = local.getItem('saveIdChecked')
-    for (const key of Object.keys(local)) if (!survivesPurge(key, reason, saveId)) local.removeItem(key)
-    window.clear()
+    const saveId = localStorage.getItem('saveIdChecked')
+    for (const key of Object.keys(localStorage))
+      if (!survivesPurge(key, reason, saveId)) localStorage.removeItem(key)
+    sessionStorage.clear()
     clearAllCookies()
   } catch (error) {
     console.error('스토리지 삭제 중 오류 발생:', error)

@@ -16,9 +16,9 @@ function tokenExpiry(token: string): number | null {
 }
 
 /** The server's time when it issued the token, in milliseconds. One without it has at least not ended yet. */
-export function issueTime(freshToken: string, now = Date.now()): number {
+export function issueTime(freshToken: string): number {
   const { iat } = readToken(freshToken)
-  return typeof iat === 'number' ? iat * 1000 : Math.min(now, tokenExpiry(freshToken) ?? now)
+  return typeof iat === 'number' ? iat * 1000 : Math.min(Date.now(), tokenExpiry(freshToken) ?? Infinity)
 }
 
 /** A token that does not tell its end counts as valid: the server's refusal then ends the session. */

@@ -16,7 +16,7 @@ interface Prepared {
   invoices: IssuedDocument[]
 }
 
-export interface ManyPapers {
+interface ManyPapers {
   /** Null when there is nothing to show. */
   pdf: File | null
   outcome: RunOutcome

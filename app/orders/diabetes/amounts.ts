@@ -153,8 +153,11 @@ const sharesOf = (itemTotal: number, inCapAllocated: number, insurer: number): S
 
 export const sumOf = (amounts: number[]): number => amounts.reduce((sum, amount) => sum + amount, 0)
 
+/** Of consumables, within the cap. */
+const INSURER_PERCENT = 90
+
 /** Spreads the cap over the items of a purchase; the last one takes what rounding leaves over, so that the columns add up. */
-export function spreadCap(itemTotals: number[], capTotal: number, insurerPercent = 90): Shares[] {
+export function spreadCap(itemTotals: number[], capTotal: number): Shares[] {
   const purchase = sumOf(itemTotals)
   const inCap = Math.min(capTotal, purchase)
   if (inCap <= 0) return []
@@ -167,8 +170,8 @@ export function spreadCap(itemTotals: number[], capTotal: number, insurerPercent
     inCap,
   )
   const insurer = takeRest(
-    allocated.map((amount) => percentOf(amount, insurerPercent)),
-    percentOf(inCap, insurerPercent),
+    allocated.map((amount) => percentOf(amount, INSURER_PERCENT)),
+    percentOf(inCap, INSURER_PERCENT),
   )
   return itemTotals.map((amount, index) =>
     sharesOf(amount, allocated[index], Math.min(Math.max(insurer[index], 0), allocated[index])),
@@ -185,13 +188,9 @@ interface DiabetesTotals {
 }
 
 /** The shares of a whole purchase. */
-export function diabetesTotalsOf(
-  totalPurchase: number,
-  capTotal: number,
-  insurerPercent = 90,
-): DiabetesTotals {
+export function diabetesTotalsOf(totalPurchase: number, capTotal: number): DiabetesTotals {
   const inCapTotal = Math.min(capTotal, totalPurchase)
-  const totalInsurer = percentOf(inCapTotal, insurerPercent)
+  const totalInsurer = percentOf(inCapTotal, INSURER_PERCENT)
   const totalPatientInCap = inCapTotal - totalInsurer
   const totalOverCap = Math.max(0, totalPurchase - inCapTotal)
   const totalPatient = totalPatientInCap + totalOverCap

@@ -219,11 +219,11 @@ export function writtenClaim(entry: ClaimCopyEntry): OxygenClaimRecord {
 }
 
 /** The groups that the new claim joins: that of the month in which its use begins, and that of the basic recipients. */
-export function claimGroupsOf({ prescriptionData: data }: ClaimCopyEntry, basicTypes = ['기초']) {
+export function claimGroupsOf({ prescriptionData: data }: ClaimCopyEntry) {
   const start = data.useHomeStartDate || data.useMobileStartDate || data.oxygenSdate
   const [claimYear, claimMonth] = start.split('-').map(Number)
   return [
     ...(start ? [{ groupType: 'monthly', claimMonth, claimYear }] : []),
-    ...(basicTypes.includes(data.patientType) ? [{ groupType: 'basic' }] : []),
+    ...(data.patientType === '기초' ? [{ groupType: 'basic' }] : []),
   ]
 }

@@ -8,7 +8,7 @@ interface Delivery {
 }
 
 /** `accept` as in a file input: "image/*, application/pdf, .xlsx". */
-export function isAccepted(file: { name: string; type: string }, accept?: string): boolean {
+function isAccepted(file: { name: string; type: string }, accept?: string): boolean {
   if (!accept) return true
   return accept.split(',').some((part) => {
     const wanted = part.trim().toLowerCase()

@@ -1,7 +1,7 @@
 /** What a select offers: a record with `value` and optional `label` and tooltip, or a plain value. */
 export type Option<Value> = Value | { value: Value; label?: string; title?: string; disabled?: boolean }
 
-export interface NormalOption<Value> {
+interface NormalOption<Value> {
   value: Value
   label: string
   title?: string

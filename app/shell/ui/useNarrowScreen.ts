@@ -1,9 +1,9 @@
 import { onScopeDispose, ref, type Ref } from 'vue'
 import { SCREEN_QUERIES } from '../theme/tokens'
 
-/** Whether the window is at most as wide as a tablet (or another of the theme's widths). */
-export function useNarrowScreen(query: string = SCREEN_QUERIES.tablet): Readonly<Ref<boolean>> {
-  const media = matchMedia(query)
+/** Whether the window is at most as wide as a tablet. */
+export function useNarrowScreen(): Readonly<Ref<boolean>> {
+  const media = matchMedia(SCREEN_QUERIES.tablet)
   const narrow = ref(media.matches)
   const update = () => (narrow.value = media.matches)
   media.addEventListener('change', update)
