@@ -18,8 +18,8 @@ export const memberStatusLabel = (status: Status) =>
 export const hasEnded = ({ status }: { status: Status }) => Number(status) === 3
 export const memberTone = (status: Status): ToneName =>
   (({ 1: 'green', 3: 'red' }) as const)[Number(status)] ?? 'amber'
-export const withdrawalTone = (status: Status): ToneName =>
-  (({ 1: 'green', 2: 'red', 3: 'amber' }) as const)[Number(status)] ?? 'slate'
+const WITHDRAWAL_TONES = ['amber', 'green', 'red', 'blue', 'slate'] as const
+export const withdrawalTone = (status: Status): ToneName => WITHDRAWAL_TONES[Number(status)] ?? 'slate'
 
 /** What the bank has just said of a member, as far as it did. */
 export function stateIn({ memberInfo, status, statusText }: CmsMemberStatus) {
