@@ -1,4 +1,4 @@
-import { $globalState, desktop } from '@/core'
+import { $format, $globalState, desktop } from '@/core'
 import { todayInKorea } from '@/core/format'
 import type { PaperOrder } from '../screens'
 import { grouped, numberToKorean, parseAmount } from './amounts'
@@ -44,7 +44,7 @@ const supplierCells = () => ({
   'supplier-business': $globalState.company_industry,
   'supplier-item': $globalState.company_type,
   'supplier-manager': $globalState.user_name || $globalState.manager_name,
-  'supplier-phone': $globalState.company_phone,
+  'supplier-phone': $format.phone($globalState.company_phone),
 })
 
 /** Makes a text the only content of a cell, to be changed in place. */
