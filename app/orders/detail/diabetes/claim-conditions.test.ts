@@ -59,11 +59,9 @@ let orderLines = products
 const open = async () => {
   const order = createOrder(7, { orderUpdated: () => {} } as OrderNews)
   await order.load()
-  const panel = useClaimConditions(order)
-  await vi.waitFor(() =>
-    expect(panel.calc.diabetesType).toBe(claims.length || diabetes_claim_info ? '제2형' : ''),
-  )
-  return { order, panel }
+  const { support: panel, reading } = useClaimConditions(order)
+  await vi.waitFor(() => expect(reading.phase).not.toBe('loading'))
+  return { order, panel, reading }
 }
 
 beforeEach(() => {
@@ -89,7 +87,10 @@ beforeEach(() => {
       orderLines = orderLines.filter(({ id }) => products!.some((line) => line.id === id))
       return {}
     },
-    'GET /diabetesClaimData/:orderId': () => ({ data: claims }),
+    'GET /diabetesClaimData/:orderId': () => {
+      if (isDown) throw refusal(500)
+      return { data: claims }
+    },
     'POST /diabetesClaimData': write('POST'),
     'PUT /diabetesClaimData/:num': write('PUT'),
   })
@@ -113,6 +114,15 @@ test('what the patient pays is spread over the lines, to the won', async () => {
     ['시험지 수량 초과 (허용 0박스 / 현재 6박스)'],
     ['주사침 최대 3박스까지 구매 가능 (현재 2박스, 1박스 더 구매 가능)'],
   ])
+})
+
+test('a prescription that could not be read is told, and read on demand', async () => {
+  isDown = true
+  const { panel, reading } = await open()
+  expect(reading.phase).toBe('failed')
+  isDown = false
+  await reading.load()
+  expect([reading.phase, panel.calc.diabetesType]).toEqual(['ready', '제2형'])
 })
 
 test('a changed prescription counts as unsaved and is stored with the order', async () => {

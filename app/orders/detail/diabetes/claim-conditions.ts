@@ -101,11 +101,24 @@ export function useClaimConditions(order: StoredOrderState) {
       clashes: clashes.map((name) => ({ label: LABELS[name], theirs: theirs[name], mine: mine[name] })),
     }
   }
-  read().catch((error: Error) => console.error('당뇨 청구 정보 조회 중 오류:', error.message))
+  /** Until the prescription is known, nobody can say what the patient pays. */
+  const reading = reactive({ phase: 'loading' as 'loading' | 'ready' | 'failed', load })
+  async function load(): Promise<void> {
+    reading.phase = 'loading'
+    try {
+      await read()
+      reading.phase = 'ready'
+    } catch (error) {
+      console.error('당뇨 청구 정보 조회 중 오류:', (error as Error).message)
+      reading.phase = 'failed'
+    }
+  }
+  void load()
 
   async function store(): Promise<void> {
     // Another window may have begun the claim since: it is never begun twice.
     const found = await compareAndAsk(read)
+    reading.phase = 'ready'
     if (!found) return void $toast.warning('처방 정보는 저장하지 않았습니다', '주문은 저장되었습니다.')
     const { claim } = found
     const sent = conditionsNow()
@@ -147,5 +160,5 @@ export function useClaimConditions(order: StoredOrderState) {
     }
   })
 
-  return support
+  return { support, reading }
 }
