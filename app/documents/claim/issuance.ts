@@ -124,7 +124,7 @@ export function createIssuance(
       state.phase = 'ready'
     } catch (error) {
       console.error('발행 정보 로드 실패:', (error as Error).message)
-      state.fault = failureReason(error, '청구 정보를 불러오지 못했습니다.')
+      state.fault = failureReason(error, '')
       state.phase = 'failed'
     }
   }

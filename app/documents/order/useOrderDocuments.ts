@@ -1,5 +1,5 @@
 import { computed, reactive } from 'vue'
-import { $dialog, $getErrorMessage, desktop, openScreen } from '@/core'
+import { $dialog, desktop, failureReason, openScreen } from '@/core'
 import {
   documentAddress,
   issueDocument,
@@ -60,7 +60,7 @@ export function useOrderDocuments(order: PaperOrder) {
       state.issued = await issuedDocuments(of)
       state.phase = 'ready'
     } catch (error) {
-      state.fault = $getErrorMessage(error, '발행 내역을 불러오지 못했습니다.')
+      state.fault = failureReason(error, '')
       state.phase = 'failed'
     }
   }

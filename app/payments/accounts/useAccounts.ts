@@ -100,7 +100,8 @@ export function useAccounts() {
     filtered,
     /** How many more accounts a row stands for. */
     othersOf: (row: VirtualAccountRecord) => folded.value.get(toRaw(row)) ?? 0,
-    sums: computed(() => sumsByState(loaded.value)),
+    /** None while nobody knows them. */
+    sums: computed(() => (list.count === undefined ? null : sumsByState(loaded.value))),
     isSending: Boolean(last.showModal_obj?.virtual_up),
     opened: null as VirtualAccountRecord | null,
     isPoolOpen: false,

@@ -1,4 +1,4 @@
-import { reactive, shallowRef, watch } from 'vue'
+import { reactive, ref, shallowRef, watch } from 'vue'
 import type { CmsMember, CmsWithdrawal } from '@bridge/server'
 import {
   $dialog,
@@ -42,12 +42,16 @@ export function useBank() {
     days.value = bankDaysOf((await ask('GET /thebill/getScheduleInfo', {}, silent)).data)
   }
   const log = (what: string) => (error: Error) => console.error(`${what}:`, error.message)
+  const areMembersMissing = ref(false)
   /** What cannot be read is missing: the window works without it. */
   const ready = Promise.all([
-    readMembers().catch(log('활성 회원 목록 로드 실패')),
+    readMembers().catch((error: Error) => {
+      areMembersMissing.value = true
+      log('활성 회원 목록 로드 실패')(error)
+    }),
     readDays().catch(log('더빌 일정 정보를 불러오지 못했습니다.')),
   ])
-  return reactive({ members, days, ready })
+  return reactive({ members, areMembersMissing, days, ready })
 }
 export type Bank = ReturnType<typeof useBank>
 

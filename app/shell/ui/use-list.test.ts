@@ -101,10 +101,12 @@ test('a page that lost its last row gives way to the one before', async () => {
 test('a failure stands in place of the rows until a new try succeeds', async () => {
   const { asked, read } = server(3)
   const list = listOf({ key: 'id', read, failed: '기기를 불러오지 못했습니다.' })
+  expect(list.count).toBe(undefined)
   await asked[0].answer()
   void list.reload()
+  expect(list.count).toBe(3)
   await asked[1].refuse()
-  expect([ids(list), list.error]).toEqual([[], '기기를 불러오지 못했습니다.'])
+  expect([ids(list), list.error, list.count]).toEqual([[], '기기를 불러오지 못했습니다.', undefined])
   void list.reload()
   await asked[2].answer()
   expect([ids(list), list.error]).toEqual([[1, 2, 3], null])

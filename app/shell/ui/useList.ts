@@ -76,6 +76,8 @@ export interface List<Row extends object = any, Filter extends object = any> ext
   readonly all: readonly Row[]
   /** How many were found on all pages. */
   readonly total: number
+  /** The same to be shown: none while nobody knows, for the first answer is still to come or has failed. */
+  readonly count: number | undefined
   readonly pages: number
   page: number
   size: number
@@ -213,6 +215,10 @@ export function useList<Row extends object, Filter extends object = Record<never
     sort.value && !isPart.value ? sortRows(matching.value, sort.value) : matching.value,
   )
   const total = computed(() => answer.value.total ?? found.value.length)
+  const isUnknown = computed(
+    () => (from?.error ?? error.value) || (loading.value && answer.value === nothing),
+  )
+  const count = computed(() => (isUnknown.value ? undefined : total.value))
   const pages = computed(() => {
     const counted = options.size || isPart.value ? Math.ceil(total.value / size.value) : 1
     return Math.max(1, answer.value.pages ?? counted)
@@ -325,6 +331,7 @@ export function useList<Row extends object, Filter extends object = Record<never
     found,
     all,
     total,
+    count,
     pages,
     page: computed({
       get: () => pageInSight.value,

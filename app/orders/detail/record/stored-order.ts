@@ -234,7 +234,7 @@ export function createOrder(
       if (mine !== turn || isReported(error)) return
       console.error('주문 데이터를 가져오는 중 오류가 발생했습니다:', (error as Error).message)
       if (order.phase === 'ready') return
-      order.fault = $getErrorMessage(error, '주문서를 불러오지 못했습니다.')
+      order.fault = $getErrorMessage(error, '')
       order.phase = 'failed'
     }
   }
