@@ -1,6 +1,8 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest'
+import { effectScope } from 'vue'
 import { $globalState } from '@/core'
+import { openedScreens, registerScreens } from '@/core/screens'
 import { useOutputs } from '@/shell/papers/outputs'
 import { savePapers } from '.'
 
@@ -10,6 +12,7 @@ vi.mock('@/core/environment', async (original) => ({
   ...(await original<object>()),
   desktop: () => ({ saveFile: save, printToPDF: async () => ({ success: true, data: 'eA==' }) }),
 }))
+vi.mock('@/core/pdf', () => ({ renderPdfToPngs: async () => [new Blob()] }))
 const pdf = new File(['x'], '신청서.pdf')
 
 test('the demonstration login gets the papers that it is told it has', async () => {
@@ -28,3 +31,14 @@ test.each([true, false])(
     expect(takeBack).toHaveBeenCalledTimes(isFiled ? 0 : 1)
   },
 )
+
+test.each([true, false])('papers that were closed meanwhile are not sent: %s', async (isClosed) => {
+  registerScreens({ 'send-message': async () => ({ default: { render: () => null } }) } as never)
+  const window = effectScope()
+  const text = () => '견적서'
+  const outputs = window.run(() => useOutputs({ name: text, fileName: text, html: text }))!
+  const sending = outputs.send({ name: '김하늘', phone: '' })
+  if (isClosed) window.stop()
+  expect(await sending).toBe(!isClosed)
+  await vi.waitFor(() => expect(openedScreens).toHaveLength(isClosed ? 0 : 1))
+})

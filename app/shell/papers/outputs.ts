@@ -1,4 +1,4 @@
-import { reactive } from 'vue'
+import { onScopeDispose, reactive } from 'vue'
 import { $dialog, makePdf, openScreen, saveFile, tellFailure } from '@/core'
 import { renderPdfToPngs } from '@/core/pdf'
 import { printHtml } from '@/core/print'
@@ -41,6 +41,8 @@ export function sendPictures(
 
 /** What can become of a paper. One at a time; a failure is told in one dialog, whatever it was. */
 export function useOutputs({ name, fileName, html, keep, fault, saved }: Source) {
+  let isClosed = false
+  onScopeDispose(() => (isClosed = true), true)
   async function run(work: Output, text: string, action: (html: string) => Promise<unknown>) {
     if (outputs.running) return false
     outputs.running = work
@@ -83,10 +85,10 @@ export function useOutputs({ name, fileName, html, keep, fault, saved }: Source)
       run('send', '문서를 그림으로 만들지 못했습니다.', async (html) => {
         const pages = await renderPdfToPngs(await makePdf(fileName(), html), 1600)
         const nameOf = (at: number) => `${name()}${at ? `(${at + 1})` : ''}.png`
-        sendPictures(
-          recipient,
-          pages.map((picture, at) => ({ fileName: nameOf(at), picture })),
-        )
+        const pictures = pages.map((picture, at) => ({ fileName: nameOf(at), picture }))
+        // Whoever has closed the papers meanwhile sends nothing.
+        if (!isClosed) sendPictures(recipient, pictures)
+        return !isClosed
       }),
   })
   return outputs
