@@ -12,6 +12,7 @@ export { default as ClientName } from './ClientName.vue'
 export { default as ClientFieldGrid } from './form/ClientFieldGrid.vue'
 export { findClients } from './find-clients'
 export { toggleFavorite } from './institutions/favorite'
+export { default as FavoriteStar } from './institutions/FavoriteStar.vue'
 export {
   ALL_AREAS,
   ALL_TYPES,
