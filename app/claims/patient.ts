@@ -1,12 +1,12 @@
 import type { AssistiveClaim, DiabetesClaim, OxygenClaim } from '@bridge/server'
 import { $dialog, ask, storeCompared, tellFailure, tellPage } from '@/core'
+import { digitsOf } from '@/core/digits'
 import { assistiveClaimOfRow, sentAssistiveClaim } from './assistive/record'
 import { diabetesClaimOfRow, sentDiabetesClaim } from './diabetes/record'
 import type { AnyClaim, ClaimKind } from './kinds'
 import { claimOfRow, sentClaim } from './oxygen/record'
 import { claimsSentForGood, unrecordedClaims } from './run/stored-results'
 
-const digits = (text: unknown) => String(text ?? '').replace(/\D/g, '')
 const LABELS = { name: '성명', residentNumber: '주민등록번호', phone: '전화번호' }
 type Patient = Record<keyof typeof LABELS, string>
 type Named = { [Field in 'name' | 'resident' | 'number' | 'phone1']?: string | null }
@@ -14,8 +14,8 @@ type Named = { [Field in 'name' | 'resident' | 'number' | 'phone1']?: string | n
 /** Whom an order is for, as its claims say it. */
 const patientOf = ({ name, resident, number, phone1 }: Named): Patient => ({
   name: name?.trim() ?? '',
-  residentNumber: digits(resident || number).slice(0, 13),
-  phone: digits(phone1),
+  residentNumber: digitsOf(resident || number).slice(0, 13),
+  phone: digitsOf(phone1),
 })
 
 /** What a claim still says as its order did before it was corrected. */

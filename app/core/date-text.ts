@@ -1,3 +1,5 @@
+import { digitsOf } from './digits'
+
 /** How dates are written in fields, and what is understood when one is typed or pasted. */
 
 export interface DateFormat {
@@ -22,7 +24,6 @@ function exactDate(year: number, month: number, day: number, hour = 0, minute = 
   return same ? date : null
 }
 
-const digitsOf = (text: string | null | undefined) => (text ?? '').replace(/\D/g, '')
 const cut = (digits: string, ...lengths: number[]) => {
   let at = 0
   return lengths.map((length) => Number(digits.slice(at, (at += length))))

@@ -1,10 +1,11 @@
+import { digitsOf } from './digits'
 import { dateTextFormatter } from './date-text'
 
 const won = new Intl.NumberFormat('ko-KR', { maximumFractionDigits: 0 })
 
 /** Hyphens by area prefix: 02, four digits from 15xx to 19xx, else three. */
 export function formatPhoneNumber(value: unknown): string {
-  const digits = String(value ?? '').replace(/\D/g, '')
+  const digits = digitsOf(value)
   const area = digits.startsWith('02') ? 2 : /^1[5-9]/.test(digits) ? 4 : 3
   if (digits.length <= area) return digits
   const rest = digits.slice(area)

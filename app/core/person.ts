@@ -1,3 +1,5 @@
+import { digitsOf } from './digits'
+
 /** What a resident number and an address say, as lists show it. A missing value counts as an empty text. */
 type Text = string | null | undefined
 
@@ -9,7 +11,7 @@ const RESIDENT_NUMBER_CENTURIES = [1800, 1900, 1900, 2000, 2000, 1900, 1900, 200
 
 /** "1950.03.07", or nothing where the digits name no day. */
 export function birthDateFromResidentNumber(value: Text, thisYear = new Date().getFullYear()): string {
-  const digits = (value ?? '').replace(/\D/g, '')
+  const digits = digitsOf(value)
   if (digits.length < 6) return ''
   const [year, month, day] = [0, 2, 4].map((at) => Number(digits.slice(at, at + 2)))
   const century =

@@ -1,6 +1,7 @@
 import type { AssistiveClaim } from '@bridge/server'
 import { todayInKorea, wonDigits } from '@/core'
 import { dayOf } from '@/core/days'
+import { digitsOf } from '@/core/digits'
 import { isHearingAid } from './device-items'
 
 /**
@@ -76,7 +77,6 @@ export type AssistiveClaimForm = Record<AssistiveText, string> & Record<keyof ty
 
 const entries = <Columns extends object>(columns: Columns) =>
   Object.entries(columns) as [keyof Columns, Columns[keyof Columns]][]
-const digits = (text: string) => text.replace(/\D/g, '')
 const textOf = (value: unknown) => String(value ?? '').trim()
 
 export function assistiveClaimOfRow(row: Partial<AssistiveClaim>): AssistiveClaimForm {
@@ -96,8 +96,8 @@ export function sentAssistiveClaim(claim: AssistiveClaimForm) {
   return {
     ...pick({ ...TEXTS, ...AMOUNTS }, (name) => claim[name]),
     ...pick(DAYS, (name) => claim[name] || null),
-    residentNumber: digits(claim.residentNumber),
-    phone: digits(claim.phone),
+    residentNumber: digitsOf(claim.residentNumber),
+    phone: digitsOf(claim.phone),
     severeDisability: claim.severeDisability,
     nonSevereDisability: claim.nonSevereDisability,
     assistanceDeviceName: claim.deviceClass,

@@ -1,6 +1,7 @@
 import type { DiabetesClaim, DiabetesClaimRecord } from '@bridge/server'
 import { dayOf } from '@/core/days'
 import { wonDigits } from '@/core/money'
+import { digitsOf } from '@/core/digits'
 
 /**
  * A diabetes claim as screens hold it: every field under the name by which it is written. The server returns some of
@@ -72,15 +73,13 @@ export const blankDiabetesClaim = (fields: Partial<DiabetesClaimForm> = {}): Dia
   ...fields,
 })
 
-const digits = (text: string) => text.replace(/\D/g, '')
-
 export function sentDiabetesClaim(claim: DiabetesClaimForm): DiabetesClaimRecord {
   const sent = Object.fromEntries(days.map(([name]) => [name, claim[name] || null]))
   return {
     ...claim,
     ...sent,
-    residentNumber: digits(claim.residentNumber),
-    phone: digits(claim.phone),
+    residentNumber: digitsOf(claim.residentNumber),
+    phone: digitsOf(claim.phone),
     continuousGlucose: claim.continuousGlucose ? 1 : 0,
     lot: claim.lot
       .split(',')

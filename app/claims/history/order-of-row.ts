@@ -1,8 +1,7 @@
 import type { ClaimPatient } from '@bridge/server'
 import { ask } from '@/core'
+import { digitsOf } from '@/core/digits'
 import type { HistoryRow } from './history-row'
-
-const digitsOf = (text: unknown) => String(text ?? '').replace(/\D/g, '')
 
 /** A date of birth at least. */
 const isNumber = (digits: string) => digits.length >= 6

@@ -1,5 +1,6 @@
 import type { RecognisedField } from '@bridge/server'
 import { formatPhoneNumber } from '@/core/format'
+import { digitsOf } from '@/core/digits'
 import type { OxygenClaimForm } from './record'
 
 /** What a read prescription says, as fields of a claim. Only what could be read is there. */
@@ -20,19 +21,18 @@ export function prescriptionPeriod(text: string): { start: string; end: string }
   return { start: dayIn(before), end: dayIn(after) }
 }
 
-const digits = (text: string) => text.replace(/\D/g, '')
 const isTicked = (value: unknown) =>
   value === true || ['true', '1'].includes(String(value).trim().toLowerCase())
 
 /** Names on the paper, the first one that is there counts. */
 const TEXTS: [field: keyof OxygenClaimForm, names: string[], convert: (text: string) => string][] = [
   ['name', ['성명'], (text) => text],
-  ['residentNumber', ['주민등록번호(외국인등록번호)', '주민등록번호'], digits],
-  ['phone', ['전화번호'], (text) => formatPhoneNumber(digits(text))],
+  ['residentNumber', ['주민등록번호(외국인등록번호)', '주민등록번호'], digitsOf],
+  ['phone', ['전화번호'], (text) => formatPhoneNumber(digitsOf(text))],
   ['diseaseName', ['상병명'], (text) => text],
   ['diseaseCode', ['상병코드'], (text) => text.replaceAll('.', '').toUpperCase()],
-  ['doctorLicense', ['면허번호', '의사면허번호'], digits],
-  ['specialistLicense', ['전문의 자격번호', '전문의번호', '자격번호'], digits],
+  ['doctorLicense', ['면허번호', '의사면허번호'], digitsOf],
+  ['specialistLicense', ['전문의 자격번호', '전문의번호', '자격번호'], digitsOf],
   ['oxygenDate', ['처방전 발행일', '처방일자'], dayIn],
 ]
 const KNOWN = [

@@ -1,5 +1,6 @@
 import type { OxygenClaim, OxygenClaimRecord } from '@bridge/server'
 import { dayOf } from '@/core/days'
+import { digitsOf } from '@/core/digits'
 
 /**
  * An oxygen claim as screens hold it: every field under the name by which it is written. The server returns some of them
@@ -119,12 +120,10 @@ export function claimOfRow(row: OxygenClaim): OxygenClaimForm {
   return claim as OxygenClaimForm
 }
 
-const digits = (text: string) => text.replace(/\D/g, '')
-
 export const sentClaim = (claim: OxygenClaimForm): OxygenClaimRecord => ({
   ...claim,
   ...each(DAYS, (_, name) => claim[name] || null),
   ...each(FLAGS, (_, name) => (claim[name] ? 1 : 0)),
-  residentNumber: digits(claim.residentNumber),
-  phone: digits(claim.phone),
+  residentNumber: digitsOf(claim.residentNumber),
+  phone: digitsOf(claim.phone),
 })

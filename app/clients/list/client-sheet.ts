@@ -1,6 +1,7 @@
 import type { ClientPrescriptionInfo, ClientRecord, OxygenPrescriptionEntry } from '@bridge/server'
 import { $format, type ExportTable } from '@/core'
 import { groupBy } from '@/core/group-by'
+import { digitsOf } from '@/core/digits'
 import { formatNumber, isBenefitClient, ORDINARY, phonesOf } from '../client'
 
 type Entry = OxygenPrescriptionEntry | undefined
@@ -58,7 +59,6 @@ export const CLIENT_EXPORT_COLUMNS: {
   { key: 'remark', header: '비고', value: ({ remark }) => remark },
 ]
 
-const digitsOf = (value: unknown) => String(value ?? '').replace(/\D/g, '')
 const nameKey = (name: string | null | undefined) => (name ?? '').replace(/\s/g, '')
 /** By which numbers a client is known. */
 const numbersOf = ({ resident, number }: ClientRecord) => [resident, number].map(digitsOf).filter(Boolean)

@@ -1,5 +1,6 @@
 import { $format } from '@/core'
 import { dayOf } from '@/core/days'
+import { digitsOf } from '@/core/digits'
 import {
   KIND_LABEL,
   kindsOf,
@@ -60,8 +61,6 @@ export interface BulkRow {
   /** What a cash receipt is for. */
   itemName: string
 }
-
-const digits = (text: string) => text.replace(/\D/g, '')
 
 /** As the claim says, else as its devices are. */
 function receiptTypeOf(claim: BulkIssuanceRow): string {
@@ -135,7 +134,7 @@ export function rowOf({ claim, issued }: BulkClaim, kind: BulkKind, today: strin
       unitCost: tariffOf(claim, device, kind),
     }),
   )
-  const number = digits(claim.residentNumber)
+  const number = digitsOf(claim.residentNumber)
   return {
     key: String(claim.num),
     of: { orderId: claim.orderId, claimType: claim.claimType, claimId: claim.num },
@@ -153,7 +152,7 @@ export function rowOf({ claim, issued }: BulkClaim, kind: BulkKind, today: strin
       ceoName: claim.name.trim(),
       phone: claim.phone,
       address: claim.address ?? '',
-      number: number || (kind === 'cashReceipt' ? digits(claim.phone) : ''),
+      number: number || (kind === 'cashReceipt' ? digitsOf(claim.phone) : ''),
     },
     itemName: devices.length === 1 ? itemNameOf(devices[0]) : PLAIN_ITEM,
   }

@@ -2,6 +2,7 @@ import type { DiabetesClaim, DocumentClaimType, StoredLine, StoredOrder } from '
 import { areApart, claimSupport, isSensorClaim } from '@/claims'
 import { ask, joinAddress } from '@/core'
 import { dayOf } from '@/core/days'
+import { digitsOf } from '@/core/digits'
 import { parseAmount, readClaims, type ClaimRow, type OxygenKind } from '../issuing'
 import { isSensor } from './invoice-lines'
 
@@ -30,8 +31,6 @@ export interface ClaimFacts {
   supportCap: number | null
   products: StoredLine[]
 }
-
-const digits = (text: unknown) => String(text ?? '').replace(/\D/g, '')
 
 /** Rejects when the claim is gone or cannot be read. */
 export async function readClaimFacts(
@@ -79,8 +78,8 @@ export function factsOf(
   return {
     claimType,
     name: text('name') || (order.name ?? ''),
-    residentNumber: digits(text('number') || order.resident || order.number),
-    phone: digits(text('phone') || order.phone1),
+    residentNumber: digitsOf(text('number') || order.resident || order.number),
+    phone: digitsOf(text('phone') || order.phone1),
     address: joinAddress(order.address, order.addressdetail),
     patientType: text('patient_type'),
     receiptType: text('receipt_type'),

@@ -1,4 +1,5 @@
 import { ask, mayBeCarriedOut, refusalOf } from '@/core'
+import { digitsOf } from '@/core/digits'
 import { kindOf, parseAmount, type IssuedDocument } from './document'
 import { forgetDocument, isGone, revocationKey } from './records'
 import { relayAccount } from './relay'
@@ -16,8 +17,6 @@ const isReportedToTaxOffice = (error: unknown): boolean => {
   return popbillError?.code === ALREADY_REPORTED || (message ?? '').includes('발행완료 상태의')
 }
 
-const digits = (text: string) => text.replace(/\D/g, '')
-
 function cancelAtRelay({ slot, key, number, date, amount, record = {} }: IssuedDocument): Promise<unknown> {
   const options = { silent: true }
   if (kindOf(slot) === 'taxInvoice') {
@@ -30,7 +29,7 @@ function cancelAtRelay({ slot, key, number, date, amount, record = {} }: IssuedD
   const revokeData = {
     mgtKey: revocationKey(key),
     orgConfirmNum: number,
-    orgTradeDate: digits(date),
+    orgTradeDate: digitsOf(date),
     smssendYN: false,
     memo: '현금영수증 취소 발행',
     isPartCancel: false,

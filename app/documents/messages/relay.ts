@@ -10,6 +10,7 @@ import {
   RefusedPayload,
   unanswered,
 } from '@/core'
+import { digitsOf } from '@/core/digits'
 import { relayAccount } from '../issuing'
 
 /** Text messages, messages with a picture, notices by Kakao, and faxes. */
@@ -29,8 +30,6 @@ export const FAX_FILES_MAX = 20
 export const TOO_MANY_FAX_FILES = `팩스 전송은 최대 ${FAX_FILES_MAX}개 파일까지 가능합니다.`
 
 export const DEMO_SENDS_NOTHING = '시연용 계정에서는 문자와 팩스를 보내지 않습니다.'
-
-export const digitsOf = (number: string): string => number.replace(/\D/g, '')
 
 /** Whether it reaches one telephone: digits of two numbers in one field are those of a third. */
 export const isNumber = (number: string): boolean =>

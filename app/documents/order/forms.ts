@@ -1,5 +1,6 @@
 import type { TaxInvoiceDetail } from '@bridge/server'
 import { $format, $globalState, percentOf, todayInKorea } from '@/core'
+import { digitsOf } from '@/core/digits'
 import { lineOf, type InvoiceLine } from '../claim/invoice-lines'
 import { splitTax, sumOf, type Amounts, type Papers } from '../issuing'
 import type { PaperOrder } from '../screens'
@@ -50,8 +51,6 @@ const ownShareOf = (lines: readonly Line[]) => {
   return places.includes('휴대용') ? OWN_SHARE.휴대용 : places.includes('가정용') ? OWN_SHARE.가정용 : 0
 }
 
-const digits = (text: string) => text.replace(/\D/g, '')
-
 /** Whom a receipt names: mostly a telephone, else a resident's or a card's number, which are longer. */
 export const identityText = (number: unknown): string =>
   String(number ?? '').length > 11 ? String(number) : $format.phone(number)
@@ -66,7 +65,7 @@ export function registrationNumberOf({ number }: Pick<PaperOrder['customer'], 'n
 export function orderForms({ customer, lines: all }: PaperOrder) {
   const lines = all.filter(({ quantity }) => quantity > 0)
   const number = registrationNumberOf(customer)
-  const phone = digits(customer.phone1)
+  const phone = digitsOf(customer.phone1)
   const made = () => (lines.length ? lines.map(lineFor) : [newLine()])
   const writeDate = todayInKorea()
   const goods = lines

@@ -1,6 +1,7 @@
 import type { VirtualAccountRecord } from '@bridge/server'
 import { $globalState, ask, type AskOptions } from '@/core'
-import { digits, isAccountOf, withoutRepeats, type AccountHolder } from './record'
+import { digitsOf } from '@/core/digits'
+import { isAccountOf, withoutRepeats, type AccountHolder } from './record'
 
 /** The whole time, in every state, on one page. */
 const always = { sdate: '1999-01-01', edate: '2099-01-01', status: '전체', page: 1, rows: 9999 }
@@ -26,7 +27,7 @@ export async function readAccountsOf(
 ): Promise<VirtualAccountRecord[]> {
   const { name, phone1, number } = customer
   // The bank keeps numbers as they were typed.
-  const words = [name, phone1, digits(phone1), number, digits(number)].filter(Boolean)
+  const words = [name, phone1, digitsOf(phone1), number, digitsOf(number)].filter(Boolean)
   const rows = await searchAccounts(words, request)
   return rows.filter((row) => isAccountOf(row, customer))
 }

@@ -1,6 +1,7 @@
 import type { VirtualAccountRecord } from '@bridge/server'
 import { $format } from '@/core'
 import { dayOf } from '@/core/days'
+import { digitsOf } from '@/core/digits'
 import { CMS_FALLBACK_BANK_CODES } from '../bank-codes'
 
 /** What an issued account says: whose it is, how far it is, and which of them are listed. */
@@ -17,7 +18,6 @@ export function stateOf({ RESULTCD, REGDT }: VirtualAccountRecord): VirtualAccou
 export const numberOf = (row: VirtualAccountRecord): string =>
   stateOf(row) === '등록실패' ? '' : plain(row.VANO)
 
-export const digits = (text: unknown) => String(text ?? '').replace(/\D/g, '')
 const plain = (text: unknown) => String(text ?? '').trim()
 
 /** "2026-01-05 14:30:07"; empty where no money has come. */
@@ -58,7 +58,7 @@ export const amountOf = ({ PAYITEMAMT }: VirtualAccountRecord): number => Math.t
 
 /** Namesakes are two people: only the telephone tells them apart. */
 export const customerKey = ({ CUSNM, MOBILENO }: VirtualAccountRecord): string =>
-  `${plain(CUSNM)} ${digits(MOBILENO)}`
+  `${plain(CUSNM)} ${digitsOf(MOBILENO)}`
 export const isSameCustomer = (one: VirtualAccountRecord, other: VirtualAccountRecord): boolean =>
   Boolean(plain(one.CUSNM)) && customerKey(one) === customerKey(other)
 
@@ -74,8 +74,8 @@ export interface AccountHolder {
  */
 export function isAccountOf(row: VirtualAccountRecord, customer: AccountHolder): boolean {
   const [theirs, own] = [plain(row.CUSNM), plain(customer.name)]
-  const isKnown = (...[one, other]: unknown[]) => Boolean(digits(one) && digits(other))
-  const isSame = (one: unknown, other: unknown) => isKnown(one, other) && digits(one) === digits(other)
+  const isKnown = (...[one, other]: unknown[]) => Boolean(digitsOf(one) && digitsOf(other))
+  const isSame = (one: unknown, other: unknown) => isKnown(one, other) && digitsOf(one) === digitsOf(other)
   if (isSame(row.RESIDNO, customer.number)) return true
   if (!theirs || !own) return false
   if (isKnown(row.MOBILENO, customer.phone1))

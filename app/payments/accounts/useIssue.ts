@@ -12,6 +12,7 @@ import {
   todayInKorea,
   unanswered,
 } from '@/core'
+import { digitsOf } from '@/core/digits'
 import { useForm } from '@/shell/ui'
 import { searchAccounts } from './find-accounts'
 import {
@@ -22,7 +23,7 @@ import {
   validateForm,
   type IssueFields,
 } from './issue-rules'
-import { digits, isSameCustomer, numberOf } from './record'
+import { isSameCustomer, numberOf } from './record'
 import { maySend, sendOnce } from './sending'
 
 const KNOWN_PHONE = "계좌발급내역이 있는 연락처입니다.\n'내역불러오기' 버튼을 눌러 기존계좌\n사용가능합니다."
@@ -115,7 +116,7 @@ export function useIssue(fields: IssueFields, sent: (fields: IssueFields) => unk
     const { cusnm: CUSNM, mobile: MOBILENO, payamt: PAYITEMAMT } = wanted
     try {
       const find = async () => {
-        const known = await searchAccounts([CUSNM, digits(MOBILENO)], request)
+        const known = await searchAccounts([CUSNM, digitsOf(MOBILENO)], request)
         const earlier = accountsForTheSame(fields, known, todayInKorea())
         // What an unanswered try has left behind is known now, and is no answer to the next one.
         if (earlier.length) unanswered.forget(markOf(companyKey(), 'POST /virtualaccount/create', wanted))

@@ -1,5 +1,6 @@
 import type { CmsAgreementForm } from '@bridge/server'
-import { digitsOf, type MemberFields } from './member-fields'
+import { digitsOf } from '@/core/digits'
+import type { MemberFields } from './member-fields'
 
 /** The code of the bank that somebody has written: "국민" is "국민은행". */
 function bankCalled(written: string, codes: Readonly<Record<string, string>>): string {

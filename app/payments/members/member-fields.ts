@@ -1,4 +1,5 @@
 import type { CmsMember } from '@bridge/server'
+import { digitsOf } from '@/core/digits'
 
 /** What the bank is told of a member. */
 export interface MemberFields {
@@ -14,7 +15,6 @@ export interface MemberFields {
   email: string
 }
 
-export const digitsOf = (text: unknown): string => String(text ?? '').replace(/\D/g, '')
 const threeDigits = (code: unknown): string => (code || code === 0 ? String(code).padStart(3, '0') : '')
 
 export const fieldsOf = (member: Partial<CmsMember>): MemberFields => ({

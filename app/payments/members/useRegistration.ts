@@ -1,13 +1,14 @@
 import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import type { CmsAgreementForm, CmsMember, RecipientBrief } from '@bridge/server'
 import { $dialog, $toast, ask, RefusedPayload, tellFailure, tellPage, useUnsaved } from '@/core'
+import { digitsOf } from '@/core/digits'
 import { useForm, type ListRequest } from '@/shell/ui'
 import { useBankCodes } from '../bank-codes'
 import { useOwners } from '../owners'
 import { isValidMemberId, tooLargeFile } from './agreement-file'
 import { applyAgreementToRegisterForm, differencesFrom } from './from-application'
 import { hasEnded } from './member'
-import { accountFaults, accountOf, contactOf, digitsOf, fieldsOf, type MemberFields } from './member-fields'
+import { accountFaults, accountOf, contactOf, fieldsOf, type MemberFields } from './member-fields'
 
 interface Fields extends MemberFields {
   memberId: string

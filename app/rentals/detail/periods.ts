@@ -1,5 +1,6 @@
 import type { RentalHistoryEntry, VirtualAccountRecord } from '@bridge/server'
 import { dayOf, daysBetween } from '@/core/days'
+import { digitsOf } from '@/core/digits'
 
 /** A numbered period of a rental, put together from what has happened to it. */
 export interface RentalPeriod {
@@ -36,7 +37,6 @@ export function extendedDays(memo: string | null | undefined): number {
   return Number(/(\d+)일/.exec(told)?.[1]) || USUAL_DAYS
 }
 
-const digits = (text: unknown) => String(text ?? '').replace(/\D/g, '')
 export const amountOf = ({ payment_amount }: RentalHistoryEntry): number =>
   Math.trunc(Number(payment_amount)) || 0
 
@@ -45,12 +45,12 @@ export const amountOf = ({ payment_amount }: RentalHistoryEntry): number =>
  * amount that was opened within a week. Each account tells of one payment.
  */
 function askBank(entry: RentalHistoryEntry, accounts: Set<VirtualAccountRecord>): string {
-  const number = digits(/가상계좌[^:]*:\s*([\d\s-]+)/.exec(entry.memo ?? '')?.[1])
+  const number = digitsOf(/가상계좌[^:]*:\s*([\d\s-]+)/.exec(entry.memo ?? '')?.[1])
   const day = dayAt(momentOf(entry))
   const isNear = ({ RCPSTARTDT, CREATED_AT }: VirtualAccountRecord) =>
     Math.abs(daysBetween(day, dayOf(RCPSTARTDT || CREATED_AT))) <= 7
   const same = [...accounts].filter((row) => Number(row.PAYITEMAMT) === amountOf(entry))
-  const row = (number && same.find(({ VANO }) => digits(VANO) === number)) || same.find(isNear)
+  const row = (number && same.find(({ VANO }) => digitsOf(VANO) === number)) || same.find(isNear)
   if (!row) return entry.payment_status || '대기'
   accounts.delete(row)
   return row.RESULTCD !== 'D000' ? '대기' : row.REGDT ? '납부' : '미납'

@@ -1,5 +1,6 @@
+import { digitsOf } from '../../digits'
 import { ask } from '../ask'
-import { digits, says } from './alike'
+import { says } from './alike'
 import type { Writes } from './line'
 
 const silent = { silent: true }
@@ -48,7 +49,7 @@ export const administrationWrites = {
   'POST /barobill/RegistBankAccountEx': async ({ bankAccountNum }) => {
     const { data } = await ask('GET /barobill/getBarobillAccounts', {}, silent)
     return data
-      .filter(({ account_no }) => digits(account_no) === digits(bankAccountNum))
+      .filter(({ account_no }) => digitsOf(account_no) === digitsOf(bankAccountNum))
       .map(({ account_no }) => account_no)
   },
 } satisfies Writes

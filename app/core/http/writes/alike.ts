@@ -26,8 +26,6 @@ export const says = compare(true)
 /** Whether a record that was there before now has all that was sent. */
 export const has = compare(false)
 
-export const digits = (text: unknown): string => String(text ?? '').replace(/\D/g, '')
-
 /** One record for each time that something says so, where records have no number of their own. */
 export const counted = (found: readonly unknown[]): number[] => found.map((_, at) => at)
 

@@ -1,5 +1,6 @@
+import { digitsOf } from '../../digits'
 import { ask } from '../ask'
-import { digits, says } from './alike'
+import { says } from './alike'
 import type { Writes } from './line'
 
 const silent = { silent: true }
@@ -48,15 +49,15 @@ export const documentWrites = {
   /** A number that the book has is left out, so that all of them stand there afterwards. */
   'POST /bulkAddFaxAddress': async ({ entries }) => {
     const { data } = await ask('GET /getFaxAddressBook', {}, silent)
-    const known = new Set(data.map(({ fax_number }) => digits(fax_number)))
-    const inserted = entries.filter(({ fax_number }) => known.has(digits(fax_number))).length
+    const known = new Set(data.map(({ fax_number }) => digitsOf(fax_number)))
+    const inserted = entries.filter(({ fax_number }) => known.has(digitsOf(fax_number))).length
     const counts = { inserted, skipped: entries.length - inserted }
     return inserted ? [{ key: inserted, reply: { data: counts } }] : []
   },
   'POST /registerBranch': async ({ name, fax }) => {
     const { data } = await ask('GET /getBranch', { query: name }, silent)
     return data
-      .filter((branch) => branch.name === name && digits(branch.fax) === digits(fax))
+      .filter((branch) => branch.name === name && digitsOf(branch.fax) === digitsOf(fax))
       .map(({ num }) => num)
   },
   'POST /editBranch/:num': 'again',

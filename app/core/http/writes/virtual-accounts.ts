@@ -1,6 +1,7 @@
+import { digitsOf } from '../../digits'
 import type { VirtualAccountIssueRequest, VirtualAccountRecord } from '@bridge/server'
 import { ask } from '../ask'
-import { digits, says } from './alike'
+import { says } from './alike'
 import type { Writes } from './line'
 
 const silent = { silent: true }
@@ -19,7 +20,7 @@ const look = (keyOf: (row: VirtualAccountRecord) => unknown[]) => async (sent: S
     .filter(
       (row) =>
         row.CUSNM?.trim() === cusnm.trim() &&
-        digits(row.MOBILENO) === digits(mobile) &&
+        digitsOf(row.MOBILENO) === digitsOf(mobile) &&
         row.PAYITEMNM === payitemnm &&
         Number(row.PAYITEMAMT) === Number(payamt),
     )

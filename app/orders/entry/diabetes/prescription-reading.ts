@@ -1,12 +1,12 @@
 import type { RecognisedField } from '@bridge/server'
 import { $dialog, $getErrorMessage, dateTextFormatter, isReported, type HttpError } from '@/core'
+import { digitsOf } from '@/core/digits'
 import { recognisePrescription } from '../../diabetes/recognise'
 import { calcTypeOf, claimTypeOf, type DiabetesCalc } from '../../diabetes/support'
 import type { DiabetesClaimInfo } from '../order-draft'
 
 const MAX_SIZE = 50 * 1024 * 1024
 const dayOf = (text: string) => dateTextFormatter.stringify(dateTextFormatter.parse(text))
-const digitsOf = (text: string) => text.replace(/\D/g, '')
 
 interface Reading {
   info: Partial<DiabetesClaimInfo>
