@@ -21,3 +21,11 @@ test('the claim with the highest count comes first; without counts the order sta
   ])
   expect(claimHistory([{ num: 5 }, { num: 4 }]).map(({ id }) => id)).toEqual([5, 4])
 })
+
+test('the first claim of a renewed prescription comes before the twelfth of the old one', () => {
+  const records = [
+    { num: 12, home_count: '12차', start_date: '2025-11-23' },
+    { num: 13, home_count: '1차', start_date: '2026-11-23' },
+  ]
+  expect(claimHistory(records).map(({ id }) => id)).toEqual([13, 12])
+})

@@ -17,14 +17,22 @@ const day = (text: string) =>
     timeZone: 'Asia/Seoul',
   })
 
-/** The claims of an order, the one with the highest count first. */
+const highestOf = ({ home_count, mobile_count }: OxygenClaim) =>
+  Math.max(countOf(home_count), countOf(mobile_count))
+
+/** The claims of an order, the one with the highest count first. Counts may begin anew with a renewed prescription. */
 export function claimHistory(records: readonly OxygenClaim[]): ClaimHistoryEntry[] {
-  return records
-    .map(({ num, status, home_count, mobile_count, start_date, end_date }) => ({
-      id: num,
-      maxCount: Math.max(countOf(home_count), countOf(mobile_count)),
-      statusText: status || '-',
-      prescriptionPeriod: start_date && end_date ? `${day(start_date)} ~ ${day(end_date)}` : '',
-    }))
-    .sort((one, other) => other.maxCount - one.maxCount)
+  const newest = records.map(({ start_date }) => start_date ?? '').sort()[records.length - 1]
+  const isPast = ({ start_date }: OxygenClaim) => Number(!!start_date && start_date < newest)
+  return [...records]
+    .sort((one, other) => isPast(one) - isPast(other) || highestOf(other) - highestOf(one))
+    .map((record) => {
+      const { num, status, start_date, end_date } = record
+      return {
+        id: num,
+        maxCount: highestOf(record),
+        statusText: status || '-',
+        prescriptionPeriod: start_date && end_date ? `${day(start_date)} ~ ${day(end_date)}` : '',
+      }
+    })
 }
