@@ -109,6 +109,8 @@ test('a number that a colleague has meanwhile registered keeps his agreement, an
     .locator('input[type=file]')
     .setInputFiles({ name: 'a.mp3', mimeType: 'audio/mpeg', buffer: Buffer.from('a') })
   await button('업로드 후 다음').click()
+  await window.getByRole('button', { name: '회원 등록' }).click()
+  await window.getByText('은행을 선택해주세요.').waitFor()
   await window.getByLabel(/^회원명/).fill('오새벽')
   await window.getByLabel(/^은행/).selectOption({ label: '국민은행 (004)' })
   await window.getByLabel(/^계좌번호/).fill('33322211100')
