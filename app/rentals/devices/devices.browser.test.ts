@@ -3,17 +3,20 @@ import { registerUnit } from '../../../server/effects'
 import { placeOrder } from '../../../server/orders/order'
 import { startPage } from '../../testing/start-page'
 
-const { page, server, button } = await startPage()
-for (const [number, name] of [
-  ['H-1', '김하늘'],
-  ['H-2', '이바다'],
-]) {
-  registerUnit(server.as(), { number, name: '발생기', kind: '가정용' })
-  const { num: id } = server.as().records.first('stock_items', { bcode: number })!
-  const line = { id, quantity: 1, selected_target: '대여', options: { bcode: [number] } }
-  const period = { rental_start: '2026-01-01', rental_end: '2026-12-31' }
-  placeOrder(server.as(), { name, rental_type: 'o', ...period }, [line])
-}
+const { page, server, button } = await startPage({
+  records(server) {
+    for (const [number, name] of [
+      ['H-1', '김하늘'],
+      ['H-2', '이바다'],
+    ]) {
+      registerUnit(server.as(), { number, name: '발생기', kind: '가정용' })
+      const { num: id } = server.as().records.first('stock_items', { bcode: number })!
+      const line = { id, quantity: 1, selected_target: '대여', options: { bcode: [number] } }
+      const period = { rental_start: '2026-01-01', rental_end: '2026-12-31' }
+      placeOrder(server.as(), { name, rental_type: 'o', ...period }, [line])
+    }
+  },
+})
 
 const device = (oxy_number: string) => server.as().records.first('oxygen_devices', { oxy_number })!
 
