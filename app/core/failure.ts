@@ -16,6 +16,11 @@ export const failureReason = (error: unknown, fallback: string): string =>
   (error instanceof HttpError && globalFailureText(error)) ||
   $getErrorMessage(error, fallback)
 
+const TITLES: Record<number, string> = { 400: '입력 오류', 401: '인증 오류', 500: '서버 오류' }
+/** The kind of a failure as a dialog's title, where its status tells one. */
+export const failureTitle = (error: unknown, fallback: string): string =>
+  TITLES[(error as HttpError).response?.status ?? 0] ?? fallback
+
 /** Whether the user already knows, or has cancelled the request: the page says nothing more. */
 export const isReported = (error: unknown): boolean =>
   isCanceled(error) || (error as HttpError | null)?._globallyHandled === true

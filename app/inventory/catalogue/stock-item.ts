@@ -1,7 +1,7 @@
 import type { ItemTarget, ItemUnit, ListedItem, StockItem } from '@bridge/server'
 import { $apiUrls } from '@/core'
 
-export type { ItemTarget, ItemUnit, StockItem }
+export type { ItemTarget, ItemUnit }
 
 export const ITEM_TARGETS: { value: ItemTarget; label: string }[] = [
   { value: '구입', label: '구입' },
@@ -12,6 +12,11 @@ export const ITEM_UNITS: { value: ItemUnit; label: string }[] = [
   { value: '낱개', label: 'EA (낱개)' },
   { value: '박스', label: 'BOX (박스)' },
 ]
+export const PRICES = [
+  { key: 'price', label: '판매가' },
+  { key: 'price2', label: '대여가' },
+  { key: 'price3', label: '공급가' },
+] as const
 export const TAX_CLASSES = ['과세', '영세', '비과세']
 
 /** Monthly rent by the kind of an oxygen concentrator. */

@@ -3,6 +3,7 @@ import { textOf } from './order-record'
 
 /** A short tag tells two customers of one name apart. Screens show it; contracts, claims and the insurer get the name alone. */
 export const NAME_TAG_MAX_LENGTH = 10
+export const TAG_HINT = '동명이인 구분 (예: A). 화면에만 홍길동(A)로 보이고, 문서와 청구에는 이름만 나갑니다.'
 /** A name with a tag written into it: 김철수A, 김철수 (B2). */
 const NAME_TAG_PATTERN = /^([가-힣]{2,})\s*\(?([A-Za-z0-9]{1,2})\)?$/
 

@@ -1,3 +1,4 @@
+import { $format } from '@/core'
 import { monthEnd } from '@/core/days'
 import { useList, type List } from '@/shell/ui'
 import type { OxygenPatientRow } from '../board/patient-row'
@@ -23,6 +24,12 @@ export function usagePeriods(claim: OxygenClaimForm): Period[] {
     ? sidesOf(receiptType).map((side) => own[side])
     : [{ label: '사용기간', start: startDate, end: endDate }]
   return periods.filter(({ start, end }) => start && end)
+}
+
+/** The first of them as lists show it. */
+export function periodText(claim: OxygenClaimForm): string {
+  const [period] = usagePeriods(claim)
+  return period ? $format.period(period.start, period.end) : '-'
 }
 
 /** Whether a claim pays for a day of the chosen year and month; a month alone means that of every year. */

@@ -1,14 +1,9 @@
 import type { ListedItem } from '@bridge/server'
 import { computed, reactive, ref } from 'vue'
 import { $dialog, ask, tellFailure, useUnsaved } from '@/core'
-import { wonOf } from '../../catalogue/stock-item'
+import { PRICES, wonOf } from '../../catalogue/stock-item'
 import type { StoredItem } from './useItem'
 
-export const PRICES = [
-  { key: 'price', label: '판매가' },
-  { key: 'price2', label: '대여가' },
-  { key: 'price3', label: '공급가' },
-] as const
 type PriceKey = (typeof PRICES)[number]['key']
 
 /** Each price has a field of its own; one save sends those that are open, the others stay as they are stored. */
