@@ -46,6 +46,8 @@ export interface CareCard<Row extends object> {
   /** Choices of the head: a kind of unit, and an order of the rows. */
   kinds?: readonly string[]
   orders?: readonly { value: 'asc' | 'desc'; label: string }[]
+  /** Takes two places. */
+  isWide?: boolean
   /** Another order leaves the page as it is. */
   keepsPage?: boolean
   statuses?: readonly string[]
@@ -175,6 +177,7 @@ export function careCards(board: CareBoard) {
       key: 'filter',
       title: '점검대상',
       list: lists.filter,
+      isWide: true,
       statuses: INSPECTION_STATUSES,
       columns: [
         ...[
@@ -189,9 +192,9 @@ export function careCards(board: CareBoard) {
             format: (_: number, { visitCycle }: Target) => said(visitCycle),
           } as const,
           { ...day('replaceDate', '교체예정일'), press: (row: Target) => editReplaceDate(board, row) },
-          { ...product('productNames'), least: 100, lines: true },
+          { ...product('productNames'), width: '190px', lines: true },
           { ...number('barcodes'), lines: true },
-          { key: 'address', label: '주소', width: '116px', format: said },
+          { key: 'address', label: '주소', least: 116, format: said },
         ].map(sorted),
         { ...status, choices: INSPECTION_STATUSES, choose: (row, value) => setStatus(board, row, value) },
       ],
