@@ -12,6 +12,8 @@ export function globalFailureText(error: HttpError): string | null {
   if (error.code === 'ECONNABORTED') return TOO_SLOW
   if (!error.response || error.code === 'ERR_NETWORK') return UNREACHABLE
   if (error.response.status < 500) return null
+  // The program's host heard nothing from a server, and says why.
+  if (error.response.data === null) return error.message
   const { message } = refusalOf(error)
   return typeof message === 'string' && message ? message : SERVER_FAULT
 }

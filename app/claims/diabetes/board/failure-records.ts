@@ -17,7 +17,7 @@ export async function removeFailure(entry: FailureEntry): Promise<void> {
     if (!entry.local_only) await ask('DELETE /automationFailure/:num', { num: entry.num }, { silent: true })
     removed()
   } catch (error) {
-    notRemoved(failureReason(error, '서버에 연결할 수 없습니다.'))
+    notRemoved(failureReason(error, '잠시 후 다시 시도해주세요.'))
   }
   await automationFailures.load('diabetes')
 }
@@ -37,7 +37,7 @@ export async function clearDiabetesFailures(): Promise<void> {
     await ask('DELETE /automationFailure', { claimType: 'diabetes' }, { silent: true })
     $toast.success('실패 기록을 모두 삭제했습니다.', `${count}건 삭제`)
   } catch (error) {
-    notRemoved(failureReason(error, '서버에 연결할 수 없습니다.'))
+    notRemoved(failureReason(error, '잠시 후 다시 시도해주세요.'))
   }
   await automationFailures.load('diabetes')
 }

@@ -67,7 +67,7 @@ export function useFolders(selection: Selection) {
       state.error = ''
     } catch (error) {
       console.error('그룹 데이터 로드 실패 (folder):', (error as Error).message)
-      state.error = failureReason(error, '서버에 연결할 수 없습니다.')
+      state.error = failureReason(error, '잠시 후 다시 시도해주세요.')
     }
     state.isLoading = false
     return !state.error
