@@ -45,7 +45,7 @@ export function useStatistics() {
     } catch (error) {
       if (isCanceled(error)) return
       console.error('통계 데이터 조회 실패:', (error as Error).message)
-      state.fault = failureReason(error, '통계를 불러오지 못했습니다.')
+      state.fault = failureReason(error, '잠시 후 다시 시도해주세요.')
     }
     state.isLoading = false
   }

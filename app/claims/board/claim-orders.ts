@@ -7,6 +7,7 @@ import {
   failureReason,
   onlyNewest,
   queue,
+  recovering,
   session,
   type AskOptions,
 } from '@/core'
@@ -70,6 +71,7 @@ export function claimOrders<Claims, Row extends { id: number }>(how: {
   const due = new Set<number>()
   const failed = new Set<number>()
   const begin = onlyNewest()
+  const tellRead = recovering(() => load())
   const inTurn = queue(AT_ONCE)
 
   watch(
@@ -155,11 +157,13 @@ export function claimOrders<Claims, Row extends { id: number }>(how: {
       for (const ids of [due, failed]) for (const id of ids) if (!listed.has(id)) ids.delete(id)
       state.error = null
       state.isWhole = true
+      tellRead(true)
       show()
     } catch (error) {
       if (signal.aborted) return
       console.error(`${how.name} 청구 목록 조회 실패:`, (error as Error).message)
-      state.error = failureReason(error, '서버에 연결할 수 없습니다.')
+      state.error = failureReason(error, '잠시 후 다시 시도해주세요.')
+      tellRead(false)
       state.isLoading = false
     }
     await Promise.all(claims)

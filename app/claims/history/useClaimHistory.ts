@@ -64,7 +64,7 @@ export function useClaimHistory() {
     } catch (error) {
       if (isCanceled(error)) return
       console.error('저장된 청구내역 불러오기 실패:', (error as Error).message)
-      failed.value = failureReason(error, '서버가 답하지 않습니다.')
+      failed.value = failureReason(error, '잠시 후 다시 시도해주세요.')
     }
     isLoading.value = false
   }

@@ -37,7 +37,7 @@ export function useMonthlyClaims(claims: () => readonly HistoryRow[]) {
         return [year, await inTurn(() => amountsOf(year, signal))] as const
       } catch (error) {
         if (!isCanceled(error)) console.error(`${year}년 청구금액 조회 실패:`, (error as Error).message)
-        fault = failureReason(error, '서버가 답하지 않습니다.')
+        fault = failureReason(error, '잠시 후 다시 시도해주세요.')
         // What is known of the year stays.
         return [year, paid.value.get(year) ?? []] as const
       }

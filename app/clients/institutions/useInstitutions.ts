@@ -1,5 +1,5 @@
 import { computed, reactive, ref, watch } from 'vue'
-import { $dialog, ask, requireCompany } from '@/core'
+import { $dialog, ask, recovering, requireCompany } from '@/core'
 import { useList } from '@/shell/ui'
 import { ALL_AREAS, ALL_TYPES, appliedConditions, AREAS, conditionName, isVisible } from './institution'
 import { useInstitutionTypes } from './useInstitutionTypes'
@@ -64,14 +64,16 @@ export function useInstitutions() {
     if (!isKnown && !types.loading && !types.error) clear('searchType')
   })
 
-  const counts = ref({ total: 0, favorites: 0 })
   /** All there are, whatever is searched for. Where they can't be had, the last ones stay. */
+  const counts = ref<{ total: number; favorites: number }>()
   async function count() {
     const all = { search: '', type: ALL_TYPES, area: ALL_AREAS, page: 1, perPage: 1 }
     const wanted = { ...all, favorite_filter: 'all', include_stats: true }
     const reply = await ask('GET /getCompany', wanted, { silent: true }).catch(() => null)
     if (reply) counts.value = { total: reply.total ?? 0, favorites: reply.favorite_cnt ?? 0 }
+    tellCounted(!!reply)
   }
+  const tellCounted = recovering(count)
   void count()
 
   async function reload() {

@@ -1,6 +1,6 @@
 import type { ClientCounts, ClientRecord } from '@bridge/server'
 import { computed, reactive, ref, shallowRef, watch } from 'vue'
-import { $dialog, ask, onPageEvents, painted } from '@/core'
+import { $dialog, ask, onPageEvents, painted, recovering } from '@/core'
 import { useList } from '@/shell/ui'
 import { findClients } from '../find-clients'
 
@@ -49,7 +49,9 @@ export function useClients() {
   async function count() {
     const reply = await ask('GET /getClientStats/:companykey', {}, { silent: true }).catch(() => null)
     if (reply) counts.value = reply.data
+    tellCounted(!!reply)
   }
+  const tellCounted = recovering(count)
   // The rows come first.
   watch(
     () => list.loading,

@@ -6,11 +6,15 @@ import { Tab, type OrderTab } from './order-tabs'
 
 const claimKinds = ['oxygen', 'diabetes', 'assistance'] as const
 
-/** How many orders the tabs tell of. */
+/** How many orders the tabs tell of; null while nobody knows. */
 export function useTabCounts(range: Ref<DateSpan>) {
-  const typeCounts = reactive({ oxygen: 0, diabetes: 0, assistance: 0 })
+  const typeCounts = reactive<Record<(typeof claimKinds)[number], number | null>>({
+    oxygen: null,
+    diabetes: null,
+    assistance: null,
+  })
   /** Orders of all kinds, as the server last said with a list or by itself. */
-  const orderCount = ref(0)
+  const orderCount = ref<number | null>(null)
 
   async function fetchStatusCounts() {
     orderCount.value = (await countOrders(range.value, { silent: true })) ?? orderCount.value
@@ -23,7 +27,7 @@ export function useTabCounts(range: Ref<DateSpan>) {
       const counts = await Promise.all(claimKinds.map((kind) => countOrdersOf(kind, range.value, options)))
       claimKinds.forEach((kind, index) => (typeCounts[kind] = counts[index]))
     } catch (error) {
-      if (!isCanceled(error)) claimKinds.forEach((kind) => (typeCounts[kind] = 0))
+      if (!isCanceled(error)) claimKinds.forEach((kind) => (typeCounts[kind] = null))
       throw error
     }
   }
@@ -42,6 +46,7 @@ export function useTabCounts(range: Ref<DateSpan>) {
       await fetchTypeCounts()
     } catch (error) {
       if (isCanceled(error)) return
+      counted = ''
       console.error('주문 탭의 건수를 불러오지 못했습니다:', (error as Error).message)
     }
   }

@@ -112,6 +112,22 @@ test('a failure stands in place of the rows until a new try succeeds', async () 
   expect([ids(list), list.error]).toEqual([[1, 2, 3], null])
 })
 
+test('where one that had failed is read again, the others are, too; what nobody knows has no count', async () => {
+  const servers = [server(0), server(3), server(2)]
+  const lists = servers.map(({ read }) => listOf({ key: 'id', read }))
+  const counts = () => lists.map(({ count }) => count)
+  expect(counts()).toEqual([undefined, undefined, undefined])
+  for (const { asked } of servers) await asked[0].refuse()
+  expect(counts()).toEqual([undefined, undefined, undefined])
+  void lists[0].reload()
+  await servers[0].asked[1].answer()
+  await servers[1].asked[1].answer()
+  await servers[2].asked[1].refuse()
+  expect(counts()).toEqual([0, 3, undefined])
+  // What fails for a reason of its own is not asked for ever.
+  expect(servers.map(({ asked }) => asked.length)).toEqual([2, 2, 2])
+})
+
 test('what the request leaves out is done here: search, sort, pages', async () => {
   const read = vi.fn(async ({ state }: { state: string }) =>
     devices(25).map((device) => ({ ...device, state })),

@@ -1,5 +1,5 @@
 import { computed, onScopeDispose, reactive, ref, shallowRef, toRaw, watch } from 'vue'
-import { failureReason, isCanceled, onlyNewest, usePageState } from '@/core'
+import { failureReason, isCanceled, onlyNewest, recovering, usePageState } from '@/core'
 import { findsAll, searchText, sortRows, type Key, type Sorting } from './table'
 import { useEdits, type EditOptions, type Edits } from './useEdits'
 
@@ -216,7 +216,9 @@ export function useList<Row extends object, Filter extends object = Record<never
   )
   const total = computed(() => answer.value.total ?? found.value.length)
   const isUnknown = computed(
-    () => (from?.error ?? error.value) || (loading.value && answer.value === nothing),
+    () =>
+      (from?.error ?? error.value) ||
+      (read ? answer.value === nothing : from?.loading && !given.value.length),
   )
   const count = computed(() => (isUnknown.value ? undefined : total.value))
   const pages = computed(() => {
@@ -232,6 +234,7 @@ export function useList<Row extends object, Filter extends object = Record<never
   const start = onlyNewest()
   const isAwake = () => options.when?.() ?? true
   onScopeDispose(() => void start())
+  const tellRead = recovering(() => isAwake() && load())
 
   function takeTyped() {
     if (typed.value.trim() !== search.value) search.value = typed.value.trim()
@@ -265,6 +268,7 @@ export function useList<Row extends object, Filter extends object = Record<never
       }
       answer.value = next
       error.value = null
+      tellRead(true)
       // What was changed before it was known that the server is to be asked.
       if (!isAnswered()) return load()
     } catch (failure) {
@@ -274,6 +278,7 @@ export function useList<Row extends object, Filter extends object = Record<never
         answer.value = nothing
         error.value = options.failed ?? '목록을 불러오지 못했습니다.'
         reason.value = failureReason(failure, '')
+        tellRead(false)
       }
     }
     loading.value = false

@@ -1,6 +1,15 @@
 import type { SharedCompany, ShareRequest } from '@bridge/server'
 import { reactive, ref } from 'vue'
-import { $dialog, ask, isReported, onReturn, tellFailure, tellPage, type DialogKind } from '@/core'
+import {
+  $dialog,
+  ask,
+  isReported,
+  onReturn,
+  recovering,
+  tellFailure,
+  tellPage,
+  type DialogKind,
+} from '@/core'
 import { mayManage } from '../rights'
 
 const silent = { silent: true }
@@ -16,16 +25,20 @@ export function useSharing() {
   })
   const isBusy = ref(false)
 
+  const tellRead = recovering(load)
   async function load(): Promise<void> {
+    if (state.phase === 'error') state.phase = 'loading'
     try {
       const [shared, requests] = await Promise.all([
         ask('GET /getSharedCompanies', {}, silent),
         ask('GET /getShareRequests', {}, silent),
       ])
       Object.assign(state, { partners: shared.data, ...requests.data, phase: 'ready' })
+      tellRead(true)
     } catch (error) {
       console.error('공유업체 목록 로드 실패:', (error as Error).message)
       if (state.phase === 'loading') state.phase = 'error'
+      tellRead(false)
     }
   }
   void load()

@@ -1,6 +1,6 @@
 import type { InsurerProduct, ListedItem } from '@bridge/server'
 import { computed, onActivated, reactive, ref, shallowRef } from 'vue'
-import { $dialog, $toast, ask, failureReason, isReported, onlyNewest, tellFailure } from '@/core'
+import { $dialog, $toast, ask, failureReason, isReported, onlyNewest, recovering, tellFailure } from '@/core'
 import { readOwnItems } from '../../board/own-items'
 import { isUnclassified } from './rows'
 
@@ -31,6 +31,7 @@ export function useInsurerProducts(begun: () => Promise<void>, registered: () =>
   /** What the rows answer: more of them belong to the same question, whatever is being typed. */
   let asked = { search: '', itemName: '' }
   const begin = onlyNewest()
+  const tellRead = recovering(() => products.reset())
 
   async function load(wanted: number): Promise<void> {
     const signal = begin()
@@ -43,10 +44,12 @@ export function useInsurerProducts(begun: () => Promise<void>, registered: () =>
       products.total = reply.total ?? 0
       if (reply.itemNames) products.itemNames = reply.itemNames
       products.error = null
+      tellRead(true)
     } catch (error) {
       if (signal.aborted) return
       console.error('공단 품목 조회 실패:', (error as Error).message)
-      products.error = failureReason(error, '서버에 연결할 수 없습니다.')
+      products.error = failureReason(error, '잠시 후 다시 시도해주세요.')
+      tellRead(false)
     }
     products.isLoading = false
   }
@@ -102,15 +105,18 @@ export function useOwnDevices(begun: () => Promise<void>) {
   const all = shallowRef<readonly ListedItem[] | null>(null)
   const error = ref<string | null>(null)
   const begin = onlyNewest()
+  const tellRead = recovering(load)
   async function load(): Promise<void> {
     const signal = begin()
     try {
       all.value = await readOwnItems('보조기기', signal)
       error.value = null
+      tellRead(true)
     } catch (failure) {
       if (signal.aborted) return
       console.error('보장구 품목 조회 실패:', (failure as Error).message)
-      error.value = failureReason(failure, '서버에 연결할 수 없습니다.')
+      error.value = failureReason(failure, '잠시 후 다시 시도해주세요.')
+      tellRead(false)
     }
   }
   onActivated(() => void begun().then(load))

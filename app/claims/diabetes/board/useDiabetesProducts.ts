@@ -1,6 +1,6 @@
 import type { ListedItem } from '@bridge/server'
 import { computed, onActivated, reactive, ref, shallowRef } from 'vue'
-import { failureReason, onlyNewest } from '@/core'
+import { failureReason, onlyNewest, recovering } from '@/core'
 import { readOwnItems } from '../../board/own-items'
 import { DIABETES_PRODUCT_KINDS, kindOfProduct, matchesProduct, type ProductKind } from './products'
 
@@ -15,6 +15,7 @@ export function useDiabetesProducts(begun: () => Promise<void>) {
   const error = ref<string | null>(null)
   const choice = reactive({ kind: '' as ProductKind | '', search: '' })
   const begin = onlyNewest()
+  const tellRead = recovering(load)
 
   async function load() {
     const signal = begin()
@@ -23,10 +24,12 @@ export function useDiabetesProducts(begun: () => Promise<void>) {
       const items = await readOwnItems('당뇨용품', signal)
       all.value = items.map((item) => ({ ...item, kind: kindOfProduct(item) }))
       error.value = null
+      tellRead(true)
     } catch (failure) {
       if (signal.aborted) return
       console.error('당뇨 품목 조회 실패:', (failure as Error).message)
-      error.value = failureReason(failure, '서버에 연결할 수 없습니다.')
+      error.value = failureReason(failure, '잠시 후 다시 시도해주세요.')
+      tellRead(false)
     }
     isLoading.value = false
   }

@@ -1,6 +1,6 @@
 import type { ListedOxygenClaim } from '@bridge/server'
 import { onActivated, onDeactivated, shallowReactive, watch } from 'vue'
-import { ask, failureReason, onPageEvents, session } from '@/core'
+import { ask, failureReason, onPageEvents, recovering, session } from '@/core'
 import { orSame } from '@/core/remembered'
 import { recordWaiting, unrecordedClaims } from '../../run/stored-results'
 import { GENERAL_STAGES } from '../stages'
@@ -24,6 +24,10 @@ export const oxygenPatients = shallowReactive({
   patch,
 })
 
+/** False before the first answer, and where there was none. */
+export const arePatientsKnown = () =>
+  oxygenPatients.rows.length > 0 || !(oxygenPatients.isLoading || oxygenPatients.error)
+
 /** For a page: the list is read whenever the page comes into sight, and follows every change while it is there. */
 export function useOxygenPatients() {
   onActivated(() => {
@@ -46,6 +50,7 @@ watch(
 
 let running: Promise<void> | null = null
 let next: Promise<void> | null = null
+const tellRead = recovering(() => watchers && load())
 
 /** Answers when the rows are as new as this call; many calls at once are two requests. */
 function load({ silent = false } = {}): Promise<void> {
@@ -66,10 +71,12 @@ async function read(): Promise<void> {
     const accepted = acceptedStages()
     takeOver(data.map(accepted))
     oxygenPatients.error = null
+    tellRead(true)
   } catch (error) {
     if (session.number !== user) return
     console.error('산소발생기 환자 목록 로드 실패:', (error as Error).message)
-    oxygenPatients.error = failureReason(error, '서버에 연결할 수 없습니다.')
+    oxygenPatients.error = failureReason(error, '잠시 후 다시 시도해주세요.')
+    tellRead(false)
   }
 }
 

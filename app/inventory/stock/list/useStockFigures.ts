@@ -1,6 +1,6 @@
 import type { ListedItem, Reply } from '@bridge/server'
-import { computed, reactive, shallowRef } from 'vue'
-import { ask, isCanceled } from '@/core'
+import { computed, reactive, ref, shallowRef } from 'vue'
+import { ask, isCanceled, recovering } from '@/core'
 import { itemNameOf } from '../../catalogue/stock-item'
 import { stockMovementOf, type StockMovement } from './movements'
 
@@ -20,22 +20,14 @@ const safetyStockOf = (item: ListedItem): SafetyStock => ({
   safety: Number(item.safety) || 0,
 })
 
-/** What the figure cards and the two panels beside the list say. One that can't be read stays as it was. */
+/** What the figure cards and the two panels beside the list say. One that can't be read stays as it was, or unknown. */
 export function useStockFigures() {
-  const safetyStock = shallowRef<SafetyStock[]>([])
-  const movements = shallowRef<StockMovement[]>([])
-  const today = shallowRef({ inCount: 0, outCount: 0, adjustCount: 0 })
-  const value = shallowRef<Reply<'GET /getTotalStockValue'>['data']>({
-    totalValue: 0,
-    totalProducts: 0,
-    missingSupplyPrice: 0,
-  })
-  const oxygen = shallowRef<Reply<'GET /getOxygenStatusSummary'>['data']>({
-    total: 0,
-    available: 0,
-    rented: 0,
-    other: 0,
-  })
+  const safetyStock = shallowRef<SafetyStock[]>()
+  const movements = shallowRef<StockMovement[]>()
+  const today = shallowRef<{ inCount: number; outCount: number; adjustCount: number }>()
+  const value = shallowRef<Reply<'GET /getTotalStockValue'>['data']>()
+  const oxygen = shallowRef<Reply<'GET /getOxygenStatusSummary'>['data']>()
+  const isLoading = ref(true)
 
   const request = { silent: true }
   const loads: Record<string, () => Promise<unknown>> = {
@@ -56,26 +48,34 @@ export function useStockFigures() {
       oxygen.value = (await ask('GET /getOxygenStatusSummary', {}, request)).data
     },
   }
-  const load = () =>
-    Promise.all(
+  const tellRead = recovering(load)
+  async function load() {
+    isLoading.value = true
+    let isRead = true
+    await Promise.all(
       Object.entries(loads).map(([name, read]) =>
         read().catch((error: Error) => {
+          isRead = false
           if (!isCanceled(error)) console.error(`${name} 불러오기 실패:`, error.message)
         }),
       ),
     )
+    isLoading.value = false
+    tellRead(isRead)
+  }
 
   return reactive({
     load,
+    isLoading,
     today,
     movements,
     value,
     oxygen,
-    soldOut: computed(() => safetyStock.value.filter(({ current }) => current <= 0).length),
+    soldOut: computed(() => safetyStock.value?.filter(({ current }) => current <= 0).length),
     /** What must be ordered, the largest shortfall first. */
     short: computed(() =>
       safetyStock.value
-        .filter(({ current, safety }) => current < safety)
+        ?.filter(({ current, safety }) => current < safety)
         .sort((one, other) => one.current - one.safety - (other.current - other.safety)),
     ),
   })
