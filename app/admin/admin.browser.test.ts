@@ -172,7 +172,8 @@ test('a year whose figures do not come is not shown with those of another', asyn
   server.next('GET /statistics/dashboard', { refused: 409, reply: { message: '집계 중입니다.' } })
   await page.getByLabel('연도').selectOption({ index: 1 })
   await page.getByText('집계 중입니다.').waitFor()
-  await trend.getByText('이 기간에 매출 데이터가 없습니다').waitFor()
+  // Neither the old figures nor "none" stand there.
+  await trend.waitFor({ state: 'detached' })
 })
 
 test('a maker asks once for each question, and a mark that is refused goes back', async () => {
