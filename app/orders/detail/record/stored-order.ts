@@ -6,6 +6,7 @@ import {
   $globalState,
   ask,
   compareAndAsk,
+  failureReason,
   isReported,
   mergeEdits,
   refusalOf,
@@ -234,7 +235,7 @@ export function createOrder(
       if (mine !== turn || isReported(error)) return
       console.error('주문 데이터를 가져오는 중 오류가 발생했습니다:', (error as Error).message)
       if (order.phase === 'ready') return
-      order.fault = $getErrorMessage(error, '')
+      order.fault = failureReason(error, '')
       order.phase = 'failed'
     }
   }
