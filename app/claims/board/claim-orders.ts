@@ -54,13 +54,16 @@ export function claimOrders<Claims, Row extends { id: number }>(how: {
     follow() {
       // The first question is under way while the page is still drawn.
       void load()
-      let isNew = true
+      isInSight = true
       onActivated(() => {
-        if (!isNew) void load()
-        isNew = false
+        if (!isInSight) void load()
+        isInSight = true
       })
       // Thousands of questions would hold up the next page. What is left is asked at the return.
-      onDeactivated(() => void begin())
+      onDeactivated(() => {
+        isInSight = false
+        begin()
+      })
     },
   })
 
@@ -71,7 +74,8 @@ export function claimOrders<Claims, Row extends { id: number }>(how: {
   const due = new Set<number>()
   const failed = new Set<number>()
   const begin = onlyNewest()
-  const tellRead = recovering(() => load())
+  let isInSight = false
+  const tellRead = recovering(() => isInSight && load())
   const inTurn = queue(AT_ONCE)
 
   watch(
