@@ -31,9 +31,12 @@ export function useInsurerProducts(begun: () => Promise<void>, registered: () =>
   /** What the rows answer: more of them belong to the same question, whatever is being typed. */
   let asked = { search: '', itemName: '' }
   const begin = onlyNewest()
-  const tellRead = recovering(() => products.reset())
+  /** What is read again by itself is the same page: what was chosen stays, and what is being typed waits for its Enter. */
+  let tried = 1
+  const tellRead = recovering(() => load(tried))
 
   async function load(wanted: number): Promise<void> {
+    tried = wanted
     const signal = begin()
     products.isLoading = true
     const question = { ...asked, companyConsonant: '', page: wanted, perPage: PER_PAGE }

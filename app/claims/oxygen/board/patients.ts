@@ -33,7 +33,7 @@ export function useOxygenPatients() {
   onActivated(() => {
     watchers++
     // One after the other: the long list would wait for the short one.
-    void load({ silent: oxygenPatients.rows.length > 0 }).then(loadBasicOrders)
+    void renew().then(loadBasicOrders)
   })
   onDeactivated(() => void watchers--)
   return oxygenPatients
@@ -50,7 +50,9 @@ watch(
 
 let running: Promise<void> | null = null
 let next: Promise<void> | null = null
-const tellRead = recovering(() => watchers && load())
+/** Rows that are there stay in sight meanwhile. */
+const renew = () => load({ silent: oxygenPatients.rows.length > 0 })
+const tellRead = recovering(() => watchers && renew())
 
 /** Answers when the rows are as new as this call; many calls at once are two requests. */
 function load({ silent = false } = {}): Promise<void> {
