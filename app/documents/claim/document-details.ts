@@ -16,6 +16,12 @@ const won = (value: unknown) => `${$format.price(parseAmount(value))}원`
 const pairs = (list: [label: string, value: unknown][]): Detail[] =>
   list.map(([label, value]) => ({ label, value: String(value || '-') }))
 
+/** The form as its document was issued; its own fields where the relay says nothing. */
+export function asIssued<Form extends object>(form: Form, document?: IssuedDocument): Form {
+  const told = Object.entries(document?.record ?? {}).filter(([name, value]) => value && name in form)
+  return { ...form, ...Object.fromEntries(told) }
+}
+
 export function invoiceDetails(invoice: IssuedDocument, known: Known): Detail[] {
   const { record = {}, number, key, date, amount } = invoice
   const split = splitTax(amount, String(record.taxType || known.taxType))

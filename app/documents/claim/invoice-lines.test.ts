@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import type { StoredLine } from '@bridge/server'
 import { sumOf, type IssuedDocument } from '../issuing'
 import { factsOf, productsOf } from './claim-facts'
+import { asIssued } from './document-details'
 import { invoiceLines, receiptAmounts, retax, salesOf, typeSum, writeDateOf } from './invoice-lines'
 import { openLines } from './issued-lines'
 
@@ -123,4 +124,10 @@ test.each<[string, Partial<IssuedDocument>, string[]]>([
 ])('%s leaves open what it does not hold', (_, invoice, left) => {
   const lines = invoiceLines(oxygen('동시접수'), '')
   expect(openLines(lines, [invoice as IssuedDocument]).map(({ kind }) => kind)).toEqual(left)
+})
+
+test('the form of an issued document says what was issued', () => {
+  const form = { taxationType: '과세', identityNum: '01012345678' }
+  const record = { taxationType: '비과세', identityNum: '', mgtKey: 'CR1' }
+  expect(asIssued(form, { record } as IssuedDocument)).toEqual({ ...form, taxationType: '비과세' })
 })
