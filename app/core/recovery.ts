@@ -15,8 +15,16 @@ globalThis.addEventListener?.('online', readAgain)
  * try. As soon as one that had failed is read, or the line is back, the others are read again.
  */
 export function recovering(read: () => unknown): (isRead: boolean) => void {
-  if (getCurrentScope()) onScopeDispose(() => unread.delete(read))
+  let isGone = false
+  if (getCurrentScope()) {
+    onScopeDispose(() => {
+      isGone = true
+      unread.delete(read)
+    })
+  }
   return (isRead) => {
+    // A request may fail after its page has gone, as all do that are under way while somebody signs out.
+    if (isGone) return
     if (!isRead) unread.add(read)
     else if (unread.delete(read)) readAgain()
   }
