@@ -37,19 +37,21 @@ async function printedBy(name: string) {
   })
 }
 
-const order = records.add('orders', { name: '김영희', number: '2803042000001', kind: 'oxygen' })
-const card = {
-  patient: { patientName: '김영희', birthDate: '1928-03-04', phone: '01011112222' },
-  record: {
-    orderId: order.num,
-    deviceManagementNo: 'H-1, M-1',
-    deviceProductName: '',
-    deviceTypes: 'home, portable',
-  },
+/** A patient with two devices, each of which has a card of its own. */
+function addPatient(patientName: string) {
+  const { num: orderId } = records.add('orders', {
+    name: patientName,
+    number: '2803042000001',
+    kind: 'oxygen',
+  })
+  const device = { deviceManagementNo: 'H-1, M-1', deviceProductName: '', deviceTypes: 'home, portable' }
+  const patient = { patientName, birthDate: '1928-03-04', phone: '01011112222' }
+  const cards = () => records.list('care_cards', { patient_id: orderId })
+  return { orderId, card: { patient, record: { orderId, ...device } }, cards }
 }
-const cards = () => records.list('care_cards', { patient_id: order.num })
 
 test('a card that was not read cannot be saved; one whose first answer is lost is there once', async () => {
+  const { card, cards } = addPatient('김영희')
   server.next('POST /getOxygenCareByDevices', { refused: 500 })
   await open('care-card', card)
   await button('다시 시도').waitFor()
@@ -94,15 +96,15 @@ test('a card that was not read cannot be saved; one whose first answer is lost i
 
 test('a colleague stores the first card in the same moment: there is one, with the visits of both', async () => {
   const visit = (visit_date: string) => ({ visit_date, inspection_result: '정상' })
+  const { orderId, card, cards } = addPatient('이영수')
   await open('care-card', card)
   await field('방문일자').first().click()
   await page.keyboard.type('20260701')
   await page.keyboard.press('Tab')
-  records.remove('care_cards', { patient_id: order.num })
   const colleague = async (route: Route) => {
     records.add('care_cards', {
-      patient_id: order.num,
-      patient_name: '김영희',
+      patient_id: orderId,
+      patient_name: '이영수',
       device_number: 'H-1',
       visit_rows: [visit('2026-07-02')],
     })
