@@ -1,4 +1,5 @@
-import { computed, nextTick, onBeforeUnmount, onMounted, ref, type Ref } from 'vue'
+import { computed, nextTick, onBeforeUnmount, onMounted, ref, watch, type Ref } from 'vue'
+import { painted } from '@/core'
 import { elementViewportRect, viewportSize } from '@/core/zoom'
 
 const ROWS = 10
@@ -12,6 +13,9 @@ const FIRST_BLOCKS = 4
 export function useRowBlocks(area: Readonly<Ref<HTMLElement | null>>, count: () => number) {
   const first = ref(0)
   const last = ref(FIRST_BLOCKS - 1)
+  /** The first rows are in sight sooner when those after them are drawn a moment later. */
+  const most = ref(count() ? Infinity : 1)
+  watch(count, () => painted().then(() => (most.value = Infinity)), { once: true })
   let heights: number[] = []
   let rowHeight = 37
 
@@ -25,7 +29,7 @@ export function useRowBlocks(area: Readonly<Ref<HTMLElement | null>>, count: () 
 
   const drawn = computed(() => {
     const total = Math.ceil(count() / ROWS)
-    const to = Math.min(last.value + 1, total)
+    const to = Math.min(last.value + 1, total, most.value)
     const from = Math.min(first.value, Math.max(0, to - 1))
     return {
       above: heightBetween(0, from),
@@ -101,6 +105,7 @@ export function useRowBlocks(area: Readonly<Ref<HTMLElement | null>>, count: () 
       const block = Math.floor(index / ROWS)
       const find = () => area.value?.querySelector(`[data-block="${block}"]`)
       if (!find()) {
+        most.value = Infinity
         area.value?.scrollTo({ top: heightBetween(0, block), behavior: 'instant' })
         look()
         await nextTick()
