@@ -35,6 +35,16 @@ test.each<[ClaimKind, string, number[]]>([
   if (changed.length && kind === 'oxygen') expect(asked[1][1]).toMatchObject({ doctorLicense: '48213' })
 })
 
+test('an order that goes to somebody else takes the resident number along into its claims', async () => {
+  const asked = fakeServer({ [paths.oxygen]: () => {} })
+  vi.spyOn($dialog, 'confirm').mockResolvedValue('ok')
+  // What no field shows is still the number of the first customer.
+  const order = { ...before, resident: before.number }
+  const other = { ...order, name: '신기영', number: '550505-1234567' }
+  await correctClaims('oxygen', 7, [order, other], async () => [claims[0]])
+  expect(asked[0][1]).toMatchObject({ name: '신기영', residentNumber: '5505051234567' })
+})
+
 test('a claim is corrected as it is by then, and one that was billed is left alone', async () => {
   const asked = fakeServer({ [paths.oxygen]: () => {} })
   let rows = [claim(2, { status: '청구완료' }), claim(1, { cash_receipt: 'R-1' }), claim(3, {})]

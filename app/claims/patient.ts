@@ -1,6 +1,7 @@
 import type { AssistiveClaim, DiabetesClaim, OxygenClaim } from '@bridge/server'
 import { $dialog, ask, storeCompared, tellFailure, tellPage } from '@/core'
 import { digitsOf } from '@/core/digits'
+import { residentNumberOf } from '@/core/person'
 import { assistiveClaimOfRow, sentAssistiveClaim } from './assistive/record'
 import { diabetesClaimOfRow, sentDiabetesClaim } from './diabetes/record'
 import type { AnyClaim, ClaimKind } from './kinds'
@@ -14,7 +15,7 @@ type Named = { [Field in 'name' | 'resident' | 'number' | 'phone1']?: string | n
 /** Whom an order is for, as its claims say it. */
 const patientOf = ({ name, resident, number, phone1 }: Named): Patient => ({
   name: name?.trim() ?? '',
-  residentNumber: digitsOf(resident || number).slice(0, 13),
+  residentNumber: residentNumberOf({ number, resident }),
   phone: digitsOf(phone1),
 })
 

@@ -32,7 +32,13 @@ export { compareAndAsk, mergeEdits, type Clash } from './merge-edits'
 export { globalMessageSystem, type GlobalMessage, type MessageType, type NewMessage } from './message-centre'
 export { percentOf, wonDigits } from './money'
 export { goTo } from './navigation'
-export { birthDateFromResidentNumber, compactResidentNumber, joinAddress, shortAddress } from './person'
+export {
+  birthDateFromResidentNumber,
+  compactResidentNumber,
+  joinAddress,
+  residentNumberOf,
+  shortAddress,
+} from './person'
 export { $notify, $toast } from './notify'
 export { painted } from './painted'
 export { recovering } from './recovery'

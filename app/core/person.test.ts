@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { birthDateFromResidentNumber, joinAddress, shortAddress } from './person'
+import { birthDateFromResidentNumber, joinAddress, residentNumberOf, shortAddress } from './person'
 
 test.each([
   ['500307-1234567', '1950.03.07'],
@@ -24,3 +24,10 @@ test.each([
 
 test('an address is joined from what there is', () =>
   expect([joinAddress(' 서울 ', null, '101호 '), joinAddress('', undefined)]).toEqual(['서울 101호', '']))
+
+test.each([
+  [{ number: '550505-1234567', resident: '680602-2182282' }, '5505051234567'],
+  [{ number: 'L0049731319', resident: '680602-2182282' }, '6806022182282'],
+  [{ number: 'L0049731319' }, ''],
+  [null, ''],
+])('the resident number of %j is %s', (order, number) => expect(residentNumberOf(order)).toBe(number))

@@ -6,6 +6,13 @@ type Text = string | null | undefined
 /** Without blanks and hyphens; a whole one has 13 digits. */
 export const compactResidentNumber = (value: Text): string => (value ?? '').replace(/[\s-]/g, '')
 
+/**
+ * The whole resident number of an order's customer, or nothing. A care number can stand in the field that people see and
+ * correct; what lies behind it may be older.
+ */
+export const residentNumberOf = (order: { number?: Text; resident?: Text } | null | undefined): string =>
+  [order?.number, order?.resident].map(digitsOf).find(({ length }) => length === 13) ?? ''
+
 /** The 7th digit tells the century. */
 const RESIDENT_NUMBER_CENTURIES = [1800, 1900, 1900, 2000, 2000, 1900, 1900, 2000, 2000, 1800]
 

@@ -1,5 +1,6 @@
 import type { StoredLine, StoredOrder } from '@bridge/server'
 import { dayOf } from '@/core/days'
+import { residentNumberOf } from '@/core/person'
 import { matchDeviceFromProductName } from './device-items'
 import { assistiveClaimOfRow, type AssistiveClaimForm } from './record'
 
@@ -10,12 +11,10 @@ export function claimOfOrder(order: StoredOrder, lines: readonly StoredLine[]): 
   const [line] = lines
   const device = line && matchDeviceFromProductName(line.name ?? '', line.name1 ?? '')
   const price = PRICES.map((name) => Math.round(Number(line?.[name]))).find((amount) => amount > 0)
-  // A care number can stand where the resident number is looked for.
-  const numbers = [order.number, order.resident].map((number) => (number ?? '').replace(/\D/g, ''))
   return {
     ...assistiveClaimOfRow({}),
     name: (order.name ?? '').trim(),
-    residentNumber: numbers.find(({ length }) => length === 13) ?? '',
+    residentNumber: residentNumberOf(order),
     phone: order.phone1 ?? '',
     purchaseDate: dayOf(order.orderdate),
     modelName: (line?.name3 ?? '').trim(),

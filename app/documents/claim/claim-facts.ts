@@ -3,6 +3,7 @@ import { areApart, claimSupport, isSensorClaim } from '@/claims'
 import { ask, joinAddress } from '@/core'
 import { dayOf } from '@/core/days'
 import { digitsOf } from '@/core/digits'
+import { residentNumberOf } from '@/core/person'
 import { parseAmount, readClaims, type ClaimRow, type OxygenKind } from '../issuing'
 import { isSensor } from './invoice-lines'
 
@@ -78,7 +79,7 @@ export function factsOf(
   return {
     claimType,
     name: text('name') || (order.name ?? ''),
-    residentNumber: digitsOf(text('number') || order.resident || order.number),
+    residentNumber: digitsOf(text('number')) || residentNumberOf(order),
     phone: digitsOf(text('phone') || order.phone1),
     address: joinAddress(order.address, order.addressdetail),
     patientType: text('patient_type'),

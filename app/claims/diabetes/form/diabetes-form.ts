@@ -2,6 +2,7 @@ import { inject, provide, reactive, toRefs, type InjectionKey } from 'vue'
 import type { DiabetesClaim, StoredOrder } from '@bridge/server'
 import { $dialog, $getErrorMessage, ask, isReported, mayDiscard } from '@/core'
 import { dayOf } from '@/core/days'
+import { residentNumberOf } from '@/core/person'
 import { enteredClaim, lineOfStored, type OrderLine } from '@/orders'
 import type { ClaimNews } from '../../form/claim-news'
 import { claimEditor, type ClaimEditor } from '../../form/claim-editor'
@@ -68,13 +69,11 @@ export function createDiabetesForm(orderId: number, firstId: number | null, tell
   function begin(known: Partial<DiabetesClaim> = {}): void {
     const { order } = around
     const orderedOn = dayOf(order?.orderdate)
-    // A care number can stand where the resident number is looked for.
-    const numbers = [order?.number, order?.resident].map((number) => (number ?? '').replace(/\D/g, ''))
     const claim = diabetesClaimOfRow(known)
     editor.enter({
       ...claim,
       name: order?.name ?? '',
-      residentNumber: numbers.find(({ length }) => length === 13) ?? '',
+      residentNumber: residentNumberOf(order),
       phone: order?.phone1 ?? '',
       purchaseDate: claim.purchaseDate || orderedOn,
       useStartDate: claim.useStartDate || orderedOn,

@@ -2,6 +2,7 @@ import { computed, inject, provide, reactive, toRefs, type InjectionKey } from '
 import type { StoredOrder } from '@bridge/server'
 import { $dialog, ask, companyKey, mayDiscard, onPageEvents, tellPage, tellFailure } from '@/core'
 import { dayOf } from '@/core/days'
+import { residentNumberOf } from '@/core/person'
 import type { ClaimNews } from '../../form/claim-news'
 import { claimEditor, type ClaimEditor } from '../../form/claim-editor'
 import { whoseClaim } from '../../patient'
@@ -109,7 +110,7 @@ export function createClaimForm(orderId: number, initialClaimId: number | null, 
   function fillPerson() {
     const { claim, order } = form
     claim.name ||= order?.name ?? ''
-    claim.residentNumber ||= (order?.resident || order?.number || '').replace(/\D/g, '').slice(0, 13)
+    claim.residentNumber ||= residentNumberOf(order)
     claim.phone ||= order?.phone1 ?? ''
   }
 
