@@ -1,7 +1,7 @@
 import type { ManufacturerOffice, PartnerOrder, PartnerOrderQuery, PartnerOrderSummary } from '@bridge/server'
 import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import { $toast, ask, failureReason, isCanceled, isReported, onlyNewest } from '@/core'
-import { today } from '@/core/today'
+import { daysNow, today } from '@/core/today'
 import { useList, type Wanted } from '@/shell/ui'
 import { lastMonthUntil } from './partner-order'
 
@@ -67,9 +67,7 @@ export function usePartnerOrders() {
 
   // What is shown as today's is today's, also on a page that stays open.
   watch(today, (now, before) => {
-    const { start, end } = lastMonthUntil(before)
-    const { filter } = orders
-    if (filter.start === start && filter.end === end) Object.assign(filter, lastMonthUntil(now))
+    Object.assign(orders.filter, daysNow(orders.filter, lastMonthUntil, now, before))
     void orders.reload()
   })
 

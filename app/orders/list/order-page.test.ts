@@ -211,6 +211,21 @@ test('claims are asked for a few at a time, once, and no more when the page is l
   expect(new Set(askedFor('oxygenClaimData').map(({ path }) => path)).size).toBe(20)
 })
 
+test('a list of the rest of the month has the new month at its next start, one of a chosen month does not', async () => {
+  vi.setSystemTime('2027-01-03T23:30:00Z')
+  const daysAfter = async (startDate: string, lastVisit: string) => {
+    const kept = { companyKey: 7, startDate, endDate: '2026-12-31', lastVisit: Date.parse(lastVisit) }
+    sessionStorage.clear()
+    localStorage.setItem('orderPageState', JSON.stringify(kept))
+    asked.splice(0)
+    ;(await open()).unmount()
+    const [{ query }] = askedFor('orders')
+    return [query.sdate, query.edate]
+  }
+  expect(await daysAfter('2026-12-29', '2026-12-30T09:00:00Z')).toEqual(['20270101', '20270131'])
+  expect(await daysAfter('2026-12-01', '2027-01-02T09:00:00Z')).toEqual(['20261201', '20261231'])
+})
+
 test('the delivery board counts and pages the whole range', async () => {
   orders = Array.from({ length: 250 }, (_, index) => ({
     num: index + 1,

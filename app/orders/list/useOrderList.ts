@@ -1,6 +1,8 @@
 import { computed, reactive, ref, watch } from 'vue'
-import { $dialog, ask, painted, todayInKorea } from '@/core'
-import { presetSpan, type DateSpan } from '@/core/date-text'
+import { $dialog, ask, painted } from '@/core'
+import type { DateSpan } from '@/core/date-text'
+import { monthEnd, monthStart } from '@/core/days'
+import { useDays } from '@/core/today'
 import { useList, type List } from '@/shell/ui'
 import { rangeQuery, readAllOrders, readRepairs, readReturns } from './order-requests'
 import { toOrderRows, type OrderListRow } from './order-row'
@@ -27,15 +29,21 @@ export interface KeptOrderList {
 
 const failed = '주문 데이터를 불러오는 중 오류가 발생했습니다.'
 
+/** From the day on which the list was begun; a later month is there from its first day. */
+const restOfMonth = (today: string, { start }: DateSpan = { start: today, end: '' }): DateSpan => ({
+  start: start.slice(0, 7) === today.slice(0, 7) ? start : monthStart(today),
+  end: monthEnd(today),
+})
+
 /**
  * The order list: what is asked for, and a list for each kind of tab that answers it. Whatever works on orders of the
  * list takes this object, reads `selectedOrders` and `range`, and calls `fetchOrders` or `patchOrders` when done.
  */
-export function useOrderList(kept?: Partial<KeptOrderList> | null) {
-  const today = todayInKorea()
-  const range = ref<DateSpan>({
-    start: kept?.startDate ?? today,
-    end: kept?.endDate ?? presetSpan('thisMonth', today).end,
+export function useOrderList(kept?: (Partial<KeptOrderList> & { lastVisit?: number }) | null) {
+  const range = useDays(restOfMonth, () => search(), {
+    start: kept?.startDate,
+    end: kept?.endDate,
+    lastVisit: kept?.lastVisit,
   })
   const searchQuery = ref(kept?.searchQuery ?? '')
   const searchParams = ref<SearchParams>(kept?.searchParams ?? {})

@@ -1,5 +1,5 @@
 import type { VirtualAccountPool, VirtualAccountRecord } from '@bridge/server'
-import { computed, reactive, ref, shallowRef, toRaw, watch } from 'vue'
+import { computed, reactive, shallowRef, toRaw, watch } from 'vue'
 import {
   $dialog,
   $globalState,
@@ -7,10 +7,10 @@ import {
   onPageEvents,
   onReturn,
   tellFailure,
-  todayInKorea,
   usePageState,
 } from '@/core'
 import { presetSpan, type DateSpan } from '@/core/date-text'
+import { useDays } from '@/core/today'
 import { useList } from '@/shell/ui'
 import {
   accountKey,
@@ -50,10 +50,14 @@ export function useAccounts() {
   /** An account that was open at the last end is shown as it is now. */
   let reopened = last.showModal_obj?.virtual_detail ? last.seletedDetail : ''
 
-  const range = ref<DateSpan>({
-    ...presetSpan('thisMonth', todayInKorea()),
-    ...(last.virtualSDate && last.virtualEDate && { start: last.virtualSDate, end: last.virtualEDate }),
-  })
+  const range = useDays(
+    (today) => presetSpan('thisMonth', today),
+    () => list.reload(1),
+    {
+      ...(last.virtualSDate && last.virtualEDate && { start: last.virtualSDate, end: last.virtualEDate }),
+      lastVisit: last.lastVisit,
+    },
+  )
   const loaded = shallowRef<readonly VirtualAccountRecord[]>([])
   const pool = shallowRef<VirtualAccountPool | null>(null)
   /** The words that the rows were searched by: a new range lists everybody. */

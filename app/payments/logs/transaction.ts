@@ -1,6 +1,6 @@
 import type { BankLogRow, CardLogRow } from '@bridge/server'
 import { dateTimeTextFormatter } from '@/core'
-import { addDays } from '@/core/days'
+import { addDays, monthStart } from '@/core/days'
 
 /** A movement on one of the company's accounts. */
 export interface BankTransaction {
@@ -83,6 +83,9 @@ export const isWithin = (text: string, { start, end }: { start: string; end: str
   const day = minuteOf(text).slice(0, 10)
   return !!day && day >= start && day <= end
 }
+
+/** What a log begins with. */
+export const monthUntil = (today: string) => ({ start: monthStart(today), end: today })
 
 const back = (days: number) => (today: string) => addDays(today, -days)
 export const LOG_PERIODS = {

@@ -1,17 +1,16 @@
 import { ref, watch } from 'vue'
 import type { BankAccount, BankLogRow } from '@bridge/server'
 import { ask, RefusedPayload } from '@/core'
-import { monthStart } from '@/core/days'
-import { today } from '@/core/today'
+import { today, useDays } from '@/core/today'
 import { useList } from '@/shell/ui'
 import { readBankLog, readBankService, type BankService } from '../bank-log'
 import { editMemo } from './memo'
-import { isWithin, transformBackendData, type BankTransaction } from './transaction'
+import { isWithin, monthUntil, transformBackendData, type BankTransaction } from './transaction'
 
 /** The movements on the company's accounts in a period. `known`: what the page has just read of the service. */
 export function useBankLog(known?: BankService | null) {
   const accounts = ref<readonly BankAccount[]>(known?.accounts ?? [])
-  const period = ref({ start: monthStart(today.value), end: today.value })
+  const period = useDays(monthUntil, () => log.reload(1))
   /** The newest are here, and older ones are still on their way. */
   const isPart = ref(false)
   /** Memos written since the log was asked for: it may have been read before them. */

@@ -1,12 +1,11 @@
 import { ref } from 'vue'
 import { $toast, ask } from '@/core'
-import { monthStart } from '@/core/days'
 import { everyPage } from '@/core/queue'
-import { today } from '@/core/today'
+import { useDays } from '@/core/today'
 import { useList } from '@/shell/ui'
 import { readBankService } from '../bank-log'
 import { editMemo } from './memo'
-import { isWithin, transformCardBackendData, type CardApproval } from './transaction'
+import { isWithin, monthUntil, transformCardBackendData, type CardApproval } from './transaction'
 
 /** The service knows the company's cards; the page asks for all of them with a number that is none. */
 const ALL_CARDS = '1234567890123456'
@@ -14,7 +13,7 @@ const plain = (day: string) => day.replaceAll('-', '')
 
 /** What was paid with the company's cards in a period. Nothing is read before somebody asks for it. */
 export function useCardLog() {
-  const period = ref({ start: monthStart(today.value), end: today.value })
+  const period = useDays(monthUntil, () => isAsked.value && log.reload(1))
   const isAsked = ref(false)
 
   const log = useList({

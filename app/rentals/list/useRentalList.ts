@@ -1,7 +1,8 @@
-import { reactive, ref } from 'vue'
+import { reactive } from 'vue'
 import type { RentalListRow } from '@bridge/server'
 import { ask, companyKey, todayInKorea } from '@/core'
 import { presetSpan, type DateSpan } from '@/core/date-text'
+import { useDays } from '@/core/today'
 import { useList } from '@/shell/ui'
 import { rentalQuery, wholeRange, type RentalKind } from './rental-lists'
 
@@ -13,8 +14,12 @@ export interface KeptRentalList {
 }
 
 /** One of the page's lists. Its range of days goes along with the next question. */
-export function useRentalList(kind: RentalKind, kept: Partial<KeptRentalList> = {}) {
-  const range = ref(kept.range ?? presetSpan('thisMonth', todayInKorea()))
+export function useRentalList(
+  kind: RentalKind,
+  { lastVisit, ...kept }: Partial<KeptRentalList> & { lastVisit?: number } = {},
+) {
+  const thisMonth = (today: string) => presetSpan('thisMonth', today)
+  const range = useDays(thisMonth, () => list.reload(1), { ...kept.range, lastVisit })
   /** What was last counted; turning a page needs no new count. */
   let last = { question: '', page: 0, total: 0 }
 

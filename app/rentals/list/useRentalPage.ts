@@ -15,7 +15,7 @@ export function useRentalPage() {
   const lists = Object.fromEntries(
     RENTAL_LISTS.map(({ kind }) => [
       kind,
-      useRentalList(kind, kind === 'diabetes' ? undefined : restored?.[kind]),
+      useRentalList(kind, kind === 'diabetes' ? {} : { ...restored?.[kind], lastVisit: restored?.lastVisit }),
     ]),
   ) as Record<RentalKind, RentalListState>
   const selectedRental = shallowRef<number | null>(null)
