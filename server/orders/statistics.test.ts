@@ -34,3 +34,23 @@ test('what was earned and what came in agree on every chart, also after extensio
   expect(data.collectionStatus).toMatchObject([{ billed_amount: 190_000, collected_amount: 90_000 }])
   expect(data.topCompanies).toEqual([{ company_name: '새솔의원', total_amount: 190_000 }])
 })
+
+test('the weeks of a year are counted from one, whatever day it begins on', async () => {
+  const days = ['2018-01-01', '2018-01-08', '2020-12-31', '2021-01-01', '2021-01-03', '2021-01-04']
+  for (const orderdate of days)
+    placeOrder(server.as(), { name: '가람', orderdate }, [{ name: '침대', quantity: 1 }])
+  const weeks = async (year: number) => {
+    const asked = { year, revenuePeriod: 'weekly' }
+    const { data } = (await server.ask('GET /statistics/revenue-trend', asked, 'admin')).body
+    return data.map(({ period_label: label, total_count: count }: Row) => [label, count])
+  }
+  expect(await weeks(2018)).toEqual([
+    ['1주', 1],
+    ['2주', 1],
+  ])
+  expect(await weeks(2020)).toEqual([['53주', 1]])
+  expect(await weeks(2021)).toEqual([
+    ['1주', 2],
+    ['2주', 1],
+  ])
+})

@@ -23,12 +23,15 @@ function range({ input }: Call): string[] {
   return [input.start_date || `${year}-01-01`, input.end_date || `${year}-12-31`]
 }
 
+/** The week of 1 January is the first one. Where it does not begin with a Monday, SQLite calls it 0. */
+const week = `strftime('%W', day) + (strftime('%W', substr(day, 1, 4) || '-01-01') = '00')`
+
 /** The sums of each day and partner: of the days that were asked for, and of today. */
 function readMoney(call: Call): { asked: Row[]; today: Row[] } {
   const [start, end] = range(call)
   const today = dayText()
   const sums = call.records.query(
-    `select day, cast(substr(day, 6, 2) as integer) as month, cast(strftime('%W', day) as integer) as week,
+    `select day, cast(substr(day, 6, 2) as integer) as month, ${week} as week,
        centername as company_name, total(orders) as total_count, total(billed) as total_amount,
        total(collected) as collected_amount
      from (${money}) where day between ?1 and ?2 or day = ?3 group by day, centername order by day`,

@@ -9,7 +9,7 @@ import {
   type MonthlyNhisAmount,
   type RunningCrawl,
 } from '@bridge/index'
-import { $format, $notify, ask, companyKey, failureReason, hasFeature } from '@/core'
+import { $format, $notify, ask, companyKey, failureReason, hasFeature, todayInKorea } from '@/core'
 import type { HistoryTab } from './history-row'
 
 /** What is known of a look-up, also when the page that began it is gone. */
@@ -34,8 +34,7 @@ export function crawlTabOfTask({ type, targetTab }: Pick<Lookup, 'type' | 'targe
   return type === 'check-claim' ? ((targetTab as ClaimTab | null) ?? 'oxygen') : null
 }
 
-export const yearOf = ({ startDate }: Lookup): number =>
-  Number(startDate?.slice(0, 4)) || new Date().getFullYear()
+export const yearOf = ({ startDate }: Lookup): number => Number((startDate ?? todayInKorea()).slice(0, 4))
 
 const dataOf = (result: CrawlResult) => (result.data ?? {}) as CrawlData
 

@@ -1,14 +1,6 @@
 import type { VirtualAccountPool, VirtualAccountRecord } from '@bridge/server'
 import { computed, reactive, shallowRef, toRaw, watch } from 'vue'
-import {
-  $dialog,
-  $globalState,
-  ask,
-  onPageEvents,
-  onReturn,
-  tellFailure,
-  usePageState,
-} from '@/core'
+import { $dialog, $globalState, ask, onPageEvents, onReturn, tellFailure, usePageState } from '@/core'
 import { presetSpan, type DateSpan } from '@/core/date-text'
 import { useDays } from '@/core/today'
 import { useList } from '@/shell/ui'

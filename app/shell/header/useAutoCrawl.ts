@@ -73,7 +73,7 @@ async function checkAlreadyCrawledToday(companykey?: number | string): Promise<b
   const today = todayInKorea()
   const options = { silent: true, silentUnauthorized: true }
   const unknown = () => ({ data: null })
-  const year = new Date().getFullYear()
+  const year = Number(today.slice(0, 4))
   const [oxygen, delegation, months] = await Promise.all([
     ask('GET /getLastOxygenCrawlAt', { companykey }, options).catch(unknown),
     ask('GET /getLastDelegationCrawlAt', { companykey }, options).catch(unknown),
