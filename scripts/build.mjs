@@ -139,9 +139,10 @@ export function build(names = Object.keys(parts)) {
       const state = stateOf(sources)
       if (existsSync(mark) && readFileSync(mark, 'utf8') === state) continue
       const start = Date.now()
+      process.stdout.write(`Building the ${name} ...`)
       await make()
       writeFileSync(mark, state)
-      console.log(`Built ${name} in ${((Date.now() - start) / 1000).toFixed(1)} s`)
+      console.log(` ${((Date.now() - start) / 1000).toFixed(1)} s`)
     }
   })
 }
