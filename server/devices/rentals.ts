@@ -101,6 +101,7 @@ function unitsOf({ records }: Call, order: Row): string[] {
 }
 
 function pause(call: Call, order: Row, rental_status: 0 | 2): void {
+  if (order.is_canceled) refuse(409, '취소된 주문서입니다.')
   call.records.change('orders', order.num, { rental_status })
   const about = { customer: order.name, rental: order.rental_id }
   for (const number of unitsOf(call, order)) addHistory(call, number, rental_status ? '중지' : '재개', about)

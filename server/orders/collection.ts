@@ -91,6 +91,8 @@ export function collect(scope: Scope, order: Row, lines: Row[], about: Collectio
 /** Gives collected lines back to the customer. */
 function giveBack(scope: Scope, order: Row, collection: number, type: string): void {
   const { records } = scope
+  // Its customer would have devices that the store has.
+  if (order.is_canceled) refuse(409, '취소된 주문서입니다. 주문서 취소를 먼저 철회해주세요.')
   const settle = noteHoldings(scope, order.num)
   const lines = records.list('order_lines', { order_id: order.num }).filter((line) => line.quantity < 0)
   for (const line of lines.filter((line) => (line.collection ?? 0) === collection)) {

@@ -118,6 +118,35 @@ test('cancelling and collecting mark the order, and undoing brings its old state
   await ask(`DELETE /order/${num}`)
 })
 
+test('what is cancelled is neither paused nor given back, and what was collected is not cancelled', async () => {
+  const num = await place('취소와 회수', unitLine('H-1'), unitLine('H-2'))
+  const collect = (number: string) =>
+    ask('POST /registerReturn', {
+      orderId: num,
+      products: [{ b_product_id: units[number], return_quantity: 1 }],
+    })
+  await collect('H-2')
+  const returnNum = (await ask(`GET /checkReturnStatus/${num}`)).partialReturns[0].num
+  const { records } = server.as()
+  const facts = () => {
+    const { delivery_status, rental_status, is_canceled } = records.get('orders', num)!
+    return [delivery_status, rental_status, is_canceled, ...store('H-1', 'H-2').slice(1)]
+  }
+  await ask('POST /cancelOrder', { orderId: num })
+  const cancelled = [6, 3, 1, 'H-1 1 매장', 'H-2 1 매장']
+  for (const [on, fields] of [
+    ['POST /cancelPartialReturn', { returnNum }],
+    ['POST /stopRental', { orderId: num }],
+    ['POST /registerReturn', { orderId: num, products: [{ b_product_id: units['H-1'], return_quantity: 1 }] }],
+  ] as const)
+    expect([on, (await ask(on, fields)).status, ...facts()]).toEqual([on, 409, ...cancelled])
+  await ask('POST /revokeCancelOrder', { orderId: num })
+  await collect('H-1')
+  expect((await ask('POST /cancelOrder', { orderId: num })).message).toContain('회수등록을 먼저')
+  expect(facts()).toEqual([4, 2, 0, 'H-1 1 매장', 'H-2 1 매장'])
+  await ask(`DELETE /order/${num}`)
+})
+
 test('a short stock warns and refuses nothing', async () => {
   const { orderId, stockWarnings } = await ask('POST /order', { name: '많이', products: [stripLine(12)] })
   expect(stockWarnings).toEqual([

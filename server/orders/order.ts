@@ -57,6 +57,7 @@ export function changeOrder(scope: Scope, num: unknown, sent: Row, lines?: Row[]
 export function cancelOrder(scope: Scope, num: unknown, { day, reason, manager }: Row): void {
   const order = findOrder(scope, num)
   if (order.is_canceled) refuse(409, '이미 취소된 주문서입니다.')
+  if (order.return_date) refuse(409, '회수된 주문서는 취소할 수 없습니다. 회수등록을 먼저 취소해주세요.')
   const settle = noteHoldings(scope, order.num)
   scope.records.change('orders', order.num, {
     is_canceled: 1,
