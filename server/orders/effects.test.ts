@@ -137,7 +137,10 @@ test('what is cancelled is neither paused nor given back, and what was collected
   for (const [on, fields] of [
     ['POST /cancelPartialReturn', { returnNum }],
     ['POST /stopRental', { orderId: num }],
-    ['POST /registerReturn', { orderId: num, products: [{ b_product_id: units['H-1'], return_quantity: 1 }] }],
+    [
+      'POST /registerReturn',
+      { orderId: num, products: [{ b_product_id: units['H-1'], return_quantity: 1 }] },
+    ],
   ] as const)
     expect([on, (await ask(on, fields)).status, ...facts()]).toEqual([on, 409, ...cancelled])
   await ask('POST /revokeCancelOrder', { orderId: num })

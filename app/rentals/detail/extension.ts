@@ -1,4 +1,4 @@
-import type { Input, RentalChange } from '@bridge/server'
+import type { Input, RentalChange, StoredOrder } from '@bridge/server'
 import { act, ask, mergeEdits, RefusedPayload, storeCompared } from '@/core'
 import { dayOf } from '@/core/days'
 import { fieldsOf } from '@/orders/detail'
@@ -19,12 +19,18 @@ export type Payment = Extension['payment']
 
 const silent = { silent: true }
 
+/** Stopped, collected and cancelled rentals are not extended: nobody would owe the money. */
+export const whyNotExtended = ({ rental_status, is_canceled }: StoredOrder): string =>
+  Number(rental_status) || is_canceled ? '대여 중인 주문만 연장할 수 있습니다.' : ''
+
 /** Counted from the end that the user has seen: what a colleague has extended meanwhile is not topped. */
 async function moveEnd({ orderId, seen, end, read, typed }: Extension, isAgain: boolean): Promise<void> {
   await storeCompared(async () => {
     const { order: now } = await ask('GET /orderDetail/:id', { id: orderId }, silent)
     const current = dayOf(now.rental_end)
     if (isAgain && current === end) return
+    const fault = whyNotExtended(now)
+    if (fault) throw new RefusedPayload(fault)
     if (current !== seen) {
       const text = `대여 종료일이 이미 ${current || '없음'}(으)로 바뀌어 연장하지 않았습니다.`
       throw new RefusedPayload(text)

@@ -143,6 +143,21 @@ test('what a colleague has extended meanwhile is not topped', async () => {
   expect([stored.rental_end, entries[0]?.payment_status]).toEqual(['2026-04-01', '대기'])
 })
 
+test.each([
+  ['collected', { rental_status: 2, return_date: '2026-01-20' }],
+  ['cancelled', { rental_status: 3, is_canceled: 1 }],
+])('nobody pays for a rental that was %s, also a moment ago', async (_, end) => {
+  const { extension } = await open()
+  vi.mocked($dialog.form).mockImplementation(async () => {
+    Object.assign(stored, end)
+    return { type: '현금', amount: 50_000 } as never
+  })
+  await extension.extend(null)
+  await extension.extend(null)
+  expect([stored.rental_end, entries, extension.missing]).toEqual(['2026-01-31', [], null])
+  expect([titles(), vi.mocked($dialog.form).mock.calls.length]).toEqual([['결제 오류', '연장 불가'], 1])
+})
+
 test('two who extend at the same moment are told that one period is paid twice', async () => {
   const { extension } = await open()
   const [notes, memo] = [entries, '대여 종료일이 1개월(30일) 연장되어 2026-03-02로 변경되었습니다.']

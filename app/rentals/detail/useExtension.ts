@@ -13,7 +13,7 @@ import {
 } from '@/core'
 import { addDays, dayOf } from '@/core/days'
 import { fieldsOf, type StoredOrderState } from '@/orders/detail'
-import { extension, type Payment } from './extension'
+import { extension, whyNotExtended, type Payment } from './extension'
 import ExtensionPayment, { type PaidExtension } from './ExtensionPayment.vue'
 import { amountOf } from './periods'
 import { rentalChange } from './rental-change'
@@ -61,6 +61,8 @@ export function useExtension(order: StoredOrderState, history: RentalHistory) {
         if (await goOn()) await $dialog.alert('info', '이번에는 연장하지 않았습니다', text)
         return false
       }
+      const fault = whyNotExtended(order.stored)
+      if (fault) return void (await warn('연장 불가', fault))
       const days = typed ?? MONTH_DAYS
       if (days < 1) return void (await warn('입력 오류', '1 이상의 숫자를 입력해주세요.'))
       if (days > MOST_DAYS) return void (await warn('입력 오류', `${MOST_DAYS}일까지 연장할 수 있습니다.`))
