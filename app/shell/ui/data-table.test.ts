@@ -96,6 +96,14 @@ test('of thousands of rows only those near the sight are drawn', () => {
   expect(list.findAll('tbody td').length).toBeLessThan(300)
 })
 
+test('the first rows that come are drawn alone, those after them once they are in sight', async () => {
+  const rows = Array.from({ length: 25 }, (_, id) => ({ ...people[0], id }))
+  const list = table({}, {}, { read: async () => rows })
+  await flushPromises()
+  expect(list.findAll('[data-row]').length).toBe(10)
+  await vi.waitFor(() => expect(list.findAll('[data-row]').length).toBe(25))
+})
+
 test('a text that is cut is told in full under the pointer, one that fits is not', async () => {
   const cell = table().find('tbody td')
   const titleAt = async (scrollWidth: number) => {
