@@ -10,7 +10,7 @@ import { claimsSentForGood, unrecordedClaims } from './run/stored-results'
 
 const LABELS = { name: '성명', residentNumber: '주민등록번호', phone: '전화번호' }
 type Patient = Record<keyof typeof LABELS, string>
-type Named = { [Field in 'name' | 'resident' | 'number' | 'phone1']?: string | null }
+export type Named = { [Field in 'name' | 'resident' | 'number' | 'phone1']?: string | null }
 
 /** Whom an order is for, as its claims say it. */
 const patientOf = ({ name, resident, number, phone1 }: Named): Patient => ({
@@ -108,13 +108,17 @@ function areDifferent(one: Patient, other: Patient): boolean {
 }
 
 type Claimed = Pick<Patient, 'name' | 'residentNumber'>
-const bothOf = (order: Named | null | undefined, { name, residentNumber }: Claimed) => [
-  patientOf(order ?? {}),
-  patientOf({ name, number: residentNumber }),
-]
-export function isOtherPatient(order: Named | null | undefined, claim: Claimed): boolean {
-  const [now, before] = bothOf(order, claim)
-  return areDifferent(now, before)
+
+const inWords = ({ name, residentNumber }: Patient) =>
+  [name || '이름 없음', residentNumber.slice(0, 6)].filter(Boolean).join(' · ')
+
+/** Whom order and claim name, where these are two people. */
+export function twoPatients(
+  order: Named | null | undefined,
+  { name, residentNumber }: Claimed,
+): { order: string; claim: string } | null {
+  const [now, before] = [patientOf(order ?? {}), patientOf({ name, number: residentNumber })]
+  return areDifferent(now, before) ? { order: inWords(now), claim: inWords(before) } : null
 }
 
 /**
@@ -124,14 +128,12 @@ export async function whoseClaim(
   order: Named | null | undefined,
   earlier: Claimed,
 ): Promise<'same' | 'order' | 'claim' | null> {
-  if (!isOtherPatient(order, earlier)) return 'same'
-  const [now, before] = bothOf(order, earlier)
-  const person = ({ name, residentNumber }: Patient) =>
-    [name || '이름 없음', residentNumber.slice(0, 6)].filter(Boolean).join(' · ')
+  const two = twoPatients(order, earlier)
+  if (!two) return 'same'
   const answer = await $dialog.confirm({
     kind: 'warning',
     title: '누구의 청구인가요?',
-    text: `주문서와 이전 청구의 환자가 다릅니다.\n주문서: ${person(now)}\n이전 청구: ${person(before)}`,
+    text: `주문서와 이전 청구의 환자가 다릅니다.\n주문서: ${two.order}\n이전 청구: ${two.claim}`,
     ok: '주문서의 환자',
     other: '이전 청구의 환자',
     cancel: '취소',

@@ -82,6 +82,20 @@ describe('what does not fit', () => {
       [],
     ],
     [
+      'a patient who is not the customer of the order',
+      'oxygen',
+      { name: '강옥순', number: '6806022182282' },
+      { customer: { name: '신기영', number: '550505-1234567' } },
+      ['청구 환자(강옥순 · 680602)와 주문서의 고객(신기영 · 550505)이 다른 사람입니다'],
+    ],
+    [
+      'nothing in a customer who is known by a care number',
+      'assistance',
+      { name: '강 옥순', number: '6806022182282' },
+      { customer: { name: '강옥순', number: 'L0049731319' } },
+      [],
+    ],
+    [
       'a birthday in month 13',
       'diabetes',
       { number: '501301-1234567' },

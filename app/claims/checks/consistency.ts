@@ -2,6 +2,7 @@ import type { AssistiveClaim, DiabetesClaim, OxygenClaim } from '@bridge/server'
 import type { AnyClaim, ClaimKind } from '../kinds'
 import { isSensorClaim } from '../diabetes/record'
 import { KIND_OF, sidesOf } from '../oxygen/sides'
+import { twoPatients, type Named } from '../patient'
 import {
   dayPart,
   diabetesUsePeriod,
@@ -30,6 +31,8 @@ export interface ClaimFinding {
   rejectCategory: RejectCategory | null
 }
 export interface ClaimValidationContext {
+  /** Whom the order is for by now. */
+  customer?: Named
   orderBarcodes?: readonly string[]
   /** "가정용", "휴대용" or "가정용/휴대용". */
   oxygenType?: string
@@ -149,6 +152,16 @@ function checkResidentBirthDate(number: unknown, report: Report): void {
   if (month < 1 || month > 12 || day < 1 || day > 31) report('주민등록번호의 생년월일이 유효하지 않습니다')
 }
 
+/** An order can go to somebody else after its claim was entered. */
+function checkPatient(
+  { name, number }: AnyClaim,
+  { customer }: ClaimValidationContext,
+  report: Report,
+): void {
+  const two = customer && twoPatients(customer, { name: name ?? '', residentNumber: number ?? '' })
+  if (two) report(`청구 환자(${two.claim})와 주문서의 고객(${two.order})이 다른 사람입니다`)
+}
+
 const CHECKS = { oxygen: checkOxygen, diabetes: checkDiabetes, assistance: checkAssistance } as Record<
   ClaimKind,
   (claim: AnyClaim, context: ClaimValidationContext, report: Report) => void
@@ -166,6 +179,7 @@ export function checkClaimConsistency(
     if (!findings.has(text)) findings.set(text, { text, rejectCategory: category ?? null })
   }
   checkResidentBirthDate(claim.number, report)
+  checkPatient(claim, context, report)
   CHECKS[kind](claim, context, report)
   return [...findings.values()]
 }

@@ -1,5 +1,4 @@
 import {
-  checkClaimConsistency,
   claimRun,
   clientInfoOf,
   findMissingClaimFields,
@@ -25,14 +24,13 @@ import {
   globalMessageSystem,
   openScreen,
   tellFailure,
-  todayInKorea,
   type MessageType,
 } from '@/core'
 import { dayOf } from '@/core/days'
 import type { StoredOrderState } from '../record/stored-order'
-import { claimOrderOf, determineOxygenType, linesOfClaim, oxygenNumbers } from './claim-order'
+import { claimOrderOf, linesOfClaim } from './claim-order'
 import { confirmClaimSubmission, KIND_LABELS } from './confirm-claim'
-import { cycleOf, readClaims, type Claim } from './useClaim'
+import { cycleOf, findingsOf, readClaims, type Claim } from './useClaim'
 import type { Documents } from './useDocuments'
 
 /** The steps of a claim that reach the insurer, with the questions before and the words after. */
@@ -233,12 +231,7 @@ export function claimSubmission(
     }
     const chosen = candidates.length === 1 ? candidates[0] : await choose(candidates)
     if (!chosen) return
-    const issues = checkClaimConsistency(claim.kind, chosen, {
-      orderBarcodes: oxygenNumbers(order.lines),
-      oxygenType: claim.kind === 'oxygen' ? determineOxygenType(order.lines) : '',
-      claimHistory: claims,
-      today: todayInKorea(),
-    }).map(({ text }) => text)
+    const issues = findingsOf(order, claim.kind, chosen, claims).map(({ text }) => text)
     const checked = { missing: findMissingClaimFields(claim.kind, chosen), issues }
     if (await confirmClaimSubmission(claim, checked, documents.selected))
       await run(step, chosen, claimOrderOf(order, linesOfClaim(order.lines, chosen, claims)))

@@ -43,6 +43,21 @@ const rowOf = (claim: AnyClaim | undefined) => (claim ?? {}) as Record<string, s
 export const cycleOf = (claim: AnyClaim): number =>
   Math.max(countOf(rowOf(claim).home_count), countOf(rowOf(claim).mobile_count))
 
+/** What in a claim contradicts itself, the order or its other claims. */
+export const findingsOf = (
+  { lines, stored }: StoredOrderState,
+  kind: ClaimKind,
+  claim: AnyClaim | undefined,
+  claimHistory: readonly AnyClaim[],
+): ClaimFinding[] =>
+  checkClaimConsistency(kind, claim, {
+    customer: stored,
+    orderBarcodes: oxygenNumbers(lines),
+    oxygenType: kind === 'oxygen' ? determineOxygenType(lines) : '',
+    claimHistory,
+    today: todayInKorea(),
+  })
+
 /** How far the order's claim is, what is due next, and what still looks wrong. */
 export function useClaim(order: StoredOrderState, documents: Documents) {
   const kind = order.kind as ClaimKind
@@ -68,14 +83,7 @@ export function useClaim(order: StoredOrderState, documents: Documents) {
         .map(({ reject_category, reject_reason }) => ({ category: reject_category, reason: reject_reason })),
     ),
     missing: computed((): string[] => findMissingClaimFields(kind, state.latest)),
-    findings: computed((): ClaimFinding[] =>
-      checkClaimConsistency(kind, state.latest, {
-        orderBarcodes: oxygenNumbers(order.lines),
-        oxygenType: kind === 'oxygen' ? determineOxygenType(order.lines) : '',
-        claimHistory: state.claims,
-        today: todayInKorea(),
-      }),
-    ),
+    findings: computed((): ClaimFinding[] => findingsOf(order, kind, state.latest, state.claims)),
     guide: computed((): ClaimGuide =>
       claimGuide({
         steps: state.steps,
