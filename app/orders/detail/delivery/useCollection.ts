@@ -1,12 +1,14 @@
 import { reactive } from 'vue'
 import type { Collection, PartialCollection } from '@bridge/server'
 import { $dialog, ask, latest, tellFailure, tellPage } from '@/core'
+import { tellRunningTransfers } from '../../collection/auto-debit'
 import { cancelCollection, cancelPartialReturn, collectDevices } from '../../collection/collect'
 import { isCollected } from '../../shared/line'
 import { fetchStaffNames } from '../../shared/staff'
 import { showStockWarnings } from '../../shared/stock-warnings'
 import type { StoredOrderState } from '../record/stored-order'
 import CancelForm, { type OrderCancellation } from './CancelForm.vue'
+import { whatStays } from './what-stays'
 
 const COLLECTED = '4'
 const CANCELED = '6'
@@ -149,8 +151,11 @@ function createCollection(order: StoredOrderState) {
       { title: '주문서 취소', ok: '취소 등록', cancel: '돌아가기', danger: true, focus: 'first', store },
     )
     if (!cancellation) return false
-    const text = '취소 사유는 배송정보에서 확인할 수 있습니다.'
-    await $dialog.alert('success', '주문서가 취소되었습니다', text)
+    // Nobody was asked about them, so they go on.
+    void tellRunningTransfers([order.id])
+    const stays = await whatStays(order.id)
+    const text = ['취소 사유는 배송정보에서 확인할 수 있습니다.', ...stays].join('\n')
+    await $dialog.alert(stays.length ? 'warning' : 'success', '주문서가 취소되었습니다', text)
     return true
   }
 

@@ -9,6 +9,7 @@ import {
   tellFailure,
   whileBusy,
 } from '@/core'
+import { tellRunningTransfers } from '../../collection/auto-debit'
 import type { OrderListRow } from '../order-row'
 import type { OrderList } from '../useOrderList'
 import { customerName } from './concentrators'
@@ -39,6 +40,12 @@ async function deleteSelectedOrders(list: OrderList, orders: OrderListRow[]): Pr
       if (isReported(answer.reason)) throw answer.reason
       return `${customerName(orders[index]) || '고객'}: ${failureReason(answer.reason, '삭제 실패')}`
     })
+    // Their devices are in the store again, and the rent would still be drawn.
+    const rentals = orders.filter(
+      ({ hasRentalProduct, hasOxygenGenerator }, index) =>
+        answers[index].status === 'fulfilled' && (hasRentalProduct || hasOxygenGenerator),
+    )
+    void tellRunningTransfers(rentals.map(({ num }) => num))
     const total = orders.length
     const done = total - failures.length
     await reportRun(

@@ -1,9 +1,15 @@
-import { describe, expect, test } from 'vitest'
+import { afterEach, describe, expect, test, vi } from 'vitest'
+import { $dialog } from '@/core'
+import { fakeServer, refusal } from '@/testing/fake-server'
 import type { OrderListRow } from '../order-row'
+import type { OrderList } from '../useOrderList'
+import { confirmDeleteOrders } from './delete-orders'
 import { toMergeGroups } from './merge-groups'
 import { orderSheet } from './order-sheet'
 import { orderText } from './order-text'
 import { toSplitRequest, type SplittableOrder } from './split-request'
+
+afterEach(() => vi.restoreAllMocks())
 
 let num = 0
 /** An oxygen order with devices of these types, "-" before one that was collected. */
@@ -173,4 +179,22 @@ test('the sheet of orders', () => {
     수량: '2,1',
   })
   expect(told(1)).toMatchObject({ 배송방법: '-', 배송상태: '', 구분: '구입', 바코드: '', 수량: 4 })
+})
+
+test('who deletes orders hears of transfers that go on paying for their devices', async () => {
+  vi.spyOn($dialog, 'confirm').mockResolvedValue('ok')
+  vi.spyOn($dialog, 'alert').mockResolvedValue()
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const rental = { hasRentalProduct: true }
+  const selectedOrders = [home('둘째', rental), home('셋째', rental), home('첫째')]
+  const [deleted, kept] = selectedOrders.map((one) => String(one.num))
+  const asked = fakeServer({
+    'DELETE /order/:id': ({ id }) => {
+      if (String(id) === kept) throw refusal(409)
+    },
+    'GET /thebill/returnTermination': () => ({ data: {} }),
+  })
+  await confirmDeleteOrders({ selectedOrders, fetchOrders: async () => {} } as unknown as OrderList)
+  const about = () => asked.flatMap(([on, { orderId }]) => (on.includes('returnTermination') ? orderId : []))
+  await vi.waitFor(() => expect(about().map(String)).toEqual([deleted]))
 })

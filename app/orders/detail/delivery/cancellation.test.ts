@@ -1,0 +1,56 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { effectScope } from 'vue'
+import { $dialog, globalMessageSystem } from '@/core'
+import { fakeServer, refusal } from '@/testing/fake-server'
+import { createOrder } from '../record/stored-order'
+import { useCollection } from './useCollection'
+
+afterEach(() => vi.restoreAllMocks())
+
+const payment = (id: number, paymentStatus: string) => ({ id, paymentStatus, paymentAmount: 30_000 })
+
+test.each([
+  ['nothing', [payment(1, '미납')], {}, 'success', []],
+  ['money', [payment(1, '납부'), payment(2, '납부')], {}, 'warning', ['60,000원']],
+  ['documents', [], { taxInvoice: 'T-1', cashReceipt: 'R-1' }, 'warning', ['세금계산서, 현금영수증']],
+] as const)(
+  'whoever cancels an order hears what stays of it: %s',
+  async (_, payments, issued, kind, told) => {
+    for (const method of ['error', 'warn'] as const) vi.spyOn(console, method).mockImplementation(() => {})
+    const alert = vi.spyOn($dialog, 'alert').mockResolvedValue()
+    vi.spyOn($dialog, 'form').mockImplementation(async (_, __, { store }) =>
+      (await store!({ cancelDate: '2027-01-02' } as never)) ? ({} as never) : null,
+    )
+    let is_canceled = 0
+    fakeServer({
+      'GET /orderDetail/:id': () => ({
+        order: { num: 7, is_canceled, delivery_status: is_canceled ? 6 : 1 },
+        products: [],
+      }),
+      'GET /orderType/:id': () => ({}),
+      'GET /checkReturnStatus/:orderId': () => ({ isReturned: false }),
+      'GET /companyMember/:companykey': () => ({ data: [] }),
+      'GET /thebill/returnTermination': () => ({
+        data: { members: [{ memberName: '김하늘', memberId: '7' }] },
+      }),
+      'GET /getPaymentHistory/:orderId': () => ({ data: [...payments] }),
+      'GET /checkDocumentIssuance': () => {
+        if (!Object.keys(issued).length) throw refusal(500)
+        return issued
+      },
+      'POST /cancelOrder': () => void (is_canceled = 1),
+    })
+    globalMessageSystem.setUserId('admin')
+    const order = createOrder(7, {}, { isOrder: true })
+    await order.load()
+    effectScope().run(() => useCollection(order))
+    order.fields.delivery_status = '6'
+    await order.save()
+    const [shown, title, text] = alert.mock.lastCall!
+    expect([shown, title, order.stored.is_canceled]).toEqual([kind, '주문서가 취소되었습니다', 1])
+    for (const words of told) expect(text).toContain(words)
+    // The rent would be drawn from the bank month after month.
+    const named = () => globalMessageSystem.messages.some(({ text }) => text?.includes('김하늘님'))
+    await vi.waitFor(() => expect(named()).toBe(true))
+  },
+)
