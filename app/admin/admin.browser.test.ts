@@ -103,8 +103,10 @@ test('two administrators change the company at once, and one of them the own pas
     .toMatchObject({ fax: '02-1', phone: '02-777', certificate_pw: 'renewed' })
   await press('취소', company)
 
+  allRecords.change('staff', allRecords.first('staff', { userId: 'admin' })!.id, { department: '팀장' })
   await card('담당자 목록').getByText('한지우').click()
   const account = dialog('담당자 수정')
+  await expect.poll(() => account.getByLabel('부서').locator('option:checked').innerText()).toBe('팀장')
   await account.getByLabel('담당자 비밀번호').fill('another')
   await press('수정하기', account)
   await page.getByText('담당자 정보가 수정되었습니다.').waitFor()

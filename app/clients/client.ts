@@ -13,10 +13,6 @@ export function eligibilitiesOf(category: string): string[] {
   return category === '산소' ? ELIGIBILITIES.filter((one) => one !== '의료급여') : ELIGIBILITIES
 }
 
-/** What can be chosen, beside what is stored already: other programs know other words. */
-export const withStored = (choices: readonly string[], stored: string): readonly string[] =>
-  !stored || choices.includes(stored) ? choices : [...choices, stored]
-
 /** What becomes of an eligibility when the category is changed. */
 export const normalizeSubType = (category: string, eligibility: string): string =>
   category === ORDINARY || (category === '산소' && eligibility === '의료급여') ? ORDINARY : eligibility

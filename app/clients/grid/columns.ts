@@ -1,7 +1,7 @@
 import type { ClientFields } from '@bridge/server'
 import { computed, ref } from 'vue'
-import type { Column } from '@/shell/ui'
-import { CATEGORIES, eligibilitiesOf, normalizeSubType, RELATIONS, withStored } from '../client'
+import { withStored, type Column } from '@/shell/ui'
+import { CATEGORIES, eligibilitiesOf, normalizeSubType, RELATIONS } from '../client'
 import { useManagers } from '../useManagers'
 
 export type ClientGridRow = ClientFields & { num: number }

@@ -25,7 +25,7 @@ export { default as ListExportSelectModal, type ExportListOption } from './ListE
 export { default as ListState } from './ListState.vue'
 export { default as MemoThread, type Memo } from './MemoThread.vue'
 export { default as ModalPage } from './ModalPage.vue'
-export type { Option } from './options'
+export { withStored, type Option } from './options'
 export { default as Notice } from './Notice.vue'
 export { default as NumberField } from './NumberField.vue'
 export { default as PageFrame } from './PageFrame.vue'

@@ -17,3 +17,7 @@ export function normalOptions<Value extends string | number>(
       : { value: option, label: String(option) },
   )
 }
+
+/** What can be chosen, beside what is stored already: other programs know other words. */
+export const withStored = (choices: readonly string[], stored: string): readonly string[] =>
+  !stored || choices.includes(stored) ? choices : [...choices, stored]

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { bankOptions, normalizeBankName } from './banks'
+import { normalizeBankName } from './banks'
 
 test.each([
   ['KB국민은행', '국민'],
@@ -10,6 +10,3 @@ test.each([
   [' 토스 뱅크 ', '토스 뱅크'],
   [null, ''],
 ])('%s is %s', (stored, name) => expect(normalizeBankName(stored)).toBe(name))
-
-test('a bank that the list does not have is still offered', () =>
-  expect([bankOptions('토스뱅크').at(-1), bankOptions('국민').length]).toEqual(['토스뱅크', 20]))

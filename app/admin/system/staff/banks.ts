@@ -1,5 +1,5 @@
 /** The banks of payee accounts, by the short names that papers print. */
-const BANK_NAMES = [
+export const BANK_NAMES = [
   ...['농협', '국민', '신한', '하나', '우리', '기업', '산업', '새마을금고', '씨티', '수협'],
   ...['신협', '우체국', '광주', '전북', '대구', '부산', '경남', '제주', '케이뱅크', '카카오뱅크'],
 ]
@@ -30,7 +30,3 @@ export function normalizeBankName(stored?: string | null): string {
   const meant = names.flatMap((one) => BANK_NAMES.find((bank) => ALIASES[bank]?.includes(one)) ?? [])
   return known ?? meant[0] ?? name
 }
-
-/** A stored bank that the list does not have stays a choice. */
-export const bankOptions = (stored: string): string[] =>
-  stored && !BANK_NAMES.includes(stored) ? [...BANK_NAMES, stored] : BANK_NAMES
