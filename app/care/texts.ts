@@ -1,3 +1,5 @@
+import { digitsOf } from '@/core/digits'
+
 export const textOf = (value: unknown): string => String(value ?? '').trim()
 
 /** Records and lists write "-" where nothing is known. */
@@ -20,4 +22,4 @@ export const listed = (...lists: unknown[]): string[] => distinct(lists.flatMap(
 
 /** A name alone does not tell people apart; where there is no resident number, it decides. */
 export const personKey = (name: string, residentNumber: string): string =>
-  `${name}|${residentNumber.replace(/\D/g, '')}`
+  `${name}|${digitsOf(residentNumber)}`

@@ -1,6 +1,7 @@
 import type { BankAccount, BankLogRow } from '@bridge/server'
 import { $getErrorMessage, ask, HttpError, todayInKorea, type AskOptions } from '@/core'
 import { dayOf, monthStart } from '@/core/days'
+import { digitsOf } from '@/core/digits'
 import { everyPage } from '@/core/queue'
 
 /** The company at the service that collects the logs of its accounts. */
@@ -27,7 +28,6 @@ export async function readBankService(options: AskOptions = {}): Promise<BankSer
 }
 
 const PAGE_SIZE = 100
-const plain = (day: string) => day.replaceAll('-', '')
 const newestFirst = (rows: readonly BankLogRow[]) =>
   rows.toSorted(({ TransDT: one = '' }, { TransDT: other = '' }) => (one < other ? 1 : one > other ? -1 : 0))
 
@@ -47,7 +47,7 @@ export async function readBankLog(
     accounts.map(async ({ account_no: bankAccountNum, start_dt }) => {
       const from = [dayOf(start_dt), start].sort()[1] || monthStart(end)
       if (from > end) return []
-      const period = { startDate: plain(from), endDate: plain(end) }
+      const period = { startDate: digitsOf(from), endDate: digitsOf(end) }
       const manner = { transDirection: 1, countPerPage: PAGE_SIZE, orderDirection: 2 } as const
       const pages = await everyPage(async (currentPage) => {
         const question = { id, bankAccountNum, ...period, ...manner, currentPage }

@@ -2,6 +2,7 @@ import type { PartnerOrder } from '@bridge/server'
 import { $format, deliveryStatusLabel, joinAddress } from '@/core'
 import { dayOf, monthEnd } from '@/core/days'
 import type { DateSpan } from '@/core/date-text'
+import { digitsOf } from '@/core/digits'
 
 /** A month until today. Where the month before is too short it begins on its last day. */
 export function lastMonthUntil(today: string): DateSpan {
@@ -20,7 +21,7 @@ export const dayText = (value: string | null | undefined): string =>
 
 /** Numbers of another length, such as "1588-1234", are written as they were given. */
 export function phoneText(phone: string | null | undefined): string {
-  const digits = (phone ?? '').replace(/\D/g, '')
+  const digits = digitsOf(phone)
   return /^(02\d{7}|\d{10,11})$/.test(digits) ? $format.phone(digits) : (phone ?? '')
 }
 

@@ -1,3 +1,4 @@
+import { digitsOf } from '@/core/digits'
 import type { Deposit } from '@/payments'
 
 /** Whether the insurer has paid a claim for a device, as boards show it. */
@@ -34,7 +35,7 @@ export interface DepositMatch {
 }
 
 export const birthOf = ({ residentNumber }: Pick<ClaimToPay, 'residentNumber'>): string =>
-  residentNumber.replace(/\D/g, '').slice(0, 6)
+  digitsOf(residentNumber).slice(0, 6)
 
 const stateFor = (amount: number, paid: number): DepositState =>
   !amount || amount === paid ? DEPOSIT_STATES.PAID : DEPOSIT_STATES.MISMATCH

@@ -1,4 +1,5 @@
 import type { AssistiveClaim, DiabetesClaim, OxygenClaim } from '@bridge/server'
+import { digitsOf } from '@/core/digits'
 import type { AnyClaim, ClaimKind } from '../kinds'
 import { isSensorClaim } from '../diabetes/record'
 import { KIND_OF, sidesOf } from '../oxygen/sides'
@@ -146,7 +147,7 @@ function checkAssistance(claim: AssistiveClaim, { today }: ClaimValidationContex
 }
 
 function checkResidentBirthDate(number: unknown, report: Report): void {
-  const digits = String(number ?? '').replace(/\D/g, '')
+  const digits = digitsOf(number)
   if (digits.length !== 13) return
   const [month, day] = [Number(digits.slice(2, 4)), Number(digits.slice(4, 6))]
   if (month < 1 || month > 12 || day < 1 || day > 31) report('주민등록번호의 생년월일이 유효하지 않습니다')

@@ -1,5 +1,6 @@
 import type { RecognisedField } from '@bridge/server'
 import { dayOf } from '@/core/days'
+import { digitsOf } from '@/core/digits'
 import type { DiabetesClaimForm } from './record'
 
 /** What a read prescription says, as fields of a claim. Only what could be read is there. */
@@ -17,7 +18,7 @@ const firstOf =
     }
     return ''
   }
-const digitsOf = (read: (text: string) => string) => (text: string) => read(text).replace(/\D/g, '')
+const digitsRead = (read: (text: string) => string) => (text: string) => digitsOf(read(text))
 
 const TYPES = { 제1형당뇨: '제\\s*1\\s*형', 제2형당뇨: '제\\s*2\\s*형', 임신성당뇨: '임신' } as const
 type DiabetesType = keyof typeof TYPES
@@ -57,7 +58,7 @@ const residentNumber = firstOf(
   /(\d{6})\s+(\d{7})/,
   /\d{13}/,
 )
-const phone = digitsOf(
+const phone = digitsRead(
   firstOf(
     /휴대전화\D*(010[\s-]?\d{4}[\s-]?\d{4})/,
     /휴대폰\D*(010[\s-]?\d{4}[\s-]?\d{4})/,

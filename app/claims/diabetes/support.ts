@@ -1,4 +1,5 @@
 import type { DiabetesClaim } from '@bridge/server'
+import { digitsOf } from '@/core/digits'
 import { percentOf } from '@/core/money'
 import {
   ageFromResidentNumber,
@@ -35,7 +36,7 @@ export const DIABETES_CAP_TABLE = CAP_ROWS.map(
 )
 
 /** A count as it was typed or stored: its digits make the number. */
-export const countOfDigits = (value: unknown): number => Number(String(value ?? '').replace(/\D/g, ''))
+export const countOfDigits = (value: unknown): number => Number(digitsOf(value))
 
 function diabetesTypeOf(stored: string | null | undefined): DiabetesType {
   const text = stored ?? ''

@@ -1,5 +1,6 @@
 import { computed, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
 import { $dialog, $getErrorMessage, $toast, isDemoAccount, isReported, type HttpError } from '@/core'
+import { digitsOf } from '@/core/digits'
 import { fetchDocument, readOrderDocuments, type OrderDocument } from '@/documents'
 import { TYPED } from './typed'
 
@@ -11,11 +12,10 @@ export const tellReading = (kind: 'success' | 'info' | 'warning' | 'error', titl
 
 export const isPdf = ({ type, name }: File): boolean => type === 'application/pdf' || /\.pdf$/i.test(name)
 
-const digits = (text = '') => text.replace(/\D/g, '')
-const shown = (number: string) => TYPED.resident?.write?.(digits(number)) ?? number
+const shown = (number: string) => TYPED.resident?.write?.(digitsOf(number)) ?? number
 /** Another number than the patient's is misread, or on somebody else's paper: the user has it before them. */
 export async function mayTakeNumber(known: string, read?: string): Promise<boolean> {
-  if (!digits(known) || !digits(read) || digits(known) === digits(read)) return true
+  if (!digitsOf(known) || !digitsOf(read) || digitsOf(known) === digitsOf(read)) return true
   const answer = await $dialog.confirm({
     kind: 'warning',
     title: '주민등록번호가 다릅니다',

@@ -1,3 +1,4 @@
+import { digitsOf } from '@/core/digits'
 import type { Deposit } from '@/payments'
 import { isDay, wonOf, type HistoryRow } from './history-row'
 
@@ -26,7 +27,7 @@ export function matchDeposits(
     .sort((one, other) => other.claimDate.localeCompare(one.claimDate))
   function choose(fits: (row: HistoryRow, deposit: Deposit) => boolean) {
     for (const row of claims.filter((one) => !taken.has(one))) {
-      const birth = row.number.replace(/\D/g, '').slice(0, 6)
+      const birth = digitsOf(row.number).slice(0, 6)
       const his = [...(byBirth.get(birth) ?? [])].filter(
         (deposit) => !used.has(deposit) && deposit.time.slice(0, 10) >= row.claimDate && fits(row, deposit),
       )

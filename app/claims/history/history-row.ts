@@ -2,6 +2,7 @@ import type { ClaimTab, CrawledClaimRecord } from '@bridge/index'
 import { $format } from '@/core'
 import type { DateSpan } from '@/core/date-text'
 import { dayOf } from '@/core/days'
+import { digitsOf } from '@/core/digits'
 
 /** The tabs of the claim history; the last one holds sums of money instead of rows. */
 export type HistoryTab = ClaimTab | 'monthly'
@@ -102,7 +103,7 @@ export function formatKstDateTime(value: string | Date | null | undefined): stri
 /** Whole won of "1,234,000원"; null where there is no figure. */
 export function wonOf(value: string | number): number | null {
   if (typeof value === 'number') return value
-  const digits = value.replace(/\D/g, '')
+  const digits = digitsOf(value)
   return digits ? Number(digits) : null
 }
 

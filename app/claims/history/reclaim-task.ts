@@ -1,6 +1,7 @@
 import type { ClaimTab, CrawlClientInfo, CrawlTask } from '@bridge/index'
 import type { Reply } from '@bridge/server'
 import { $globalState, ask, companyKey, type HttpError } from '@/core'
+import { digitsOf } from '@/core/digits'
 import { isDay, type HistoryRow } from './history-row'
 
 /** Which part of an oxygen claim is put right. */
@@ -28,7 +29,7 @@ type IssuedPapers = NonNullable<Reply<'GET /getOxygenTaxDataByPatientInfo'>['dat
 export async function readIssuedPapers(row: HistoryRow): Promise<IssuedPapers | null> {
   const question = {
     patient_name: row.name,
-    birth6: row.number.replace(/\D/g, '').slice(0, 6),
+    birth6: digitsOf(row.number).slice(0, 6),
     start_date: row.start,
     end_date: row.end,
   }

@@ -1,5 +1,6 @@
 import type { CrawlClientInfo, CrawlProduct, ClaimTaskType } from '@bridge/index'
 import { dayOf } from '@/core/days'
+import { digitsOf } from '@/core/digits'
 import { isTickedValue } from '../checks/values'
 import type { AnyClaim, ClaimKind } from '../kinds'
 
@@ -195,7 +196,7 @@ export function clientInfoOf(
   order: ClaimOrder,
 ): CrawlClientInfo {
   const row = claim as unknown as Row
-  const number = String(row.number ?? '').replace(/\D/g, '')
+  const number = digitsOf(row.number)
   return {
     name: String(row.name ?? ''),
     phone: String(row.phone ?? ''),

@@ -1,5 +1,6 @@
 import type { BulkCashReceipt, BulkDocumentResult, BulkTaxInvoice, RelayDocument } from '@bridge/server'
 import { ask, failureReason, mayBeCarriedOut, queue, RefusedPayload } from '@/core'
+import { digitsOf } from '@/core/digits'
 import { blankInvoice, invoicePaper, receiptPaper } from '../claim/invoice-paper'
 import {
   isTaxFree,
@@ -64,7 +65,6 @@ const AT_ONCE = 100
 const PREFIXES = { home: 'T1', mobile: 'T2' }
 const prefixOf = ({ kind, part }: BulkRow) => (kind === 'cashReceipt' ? 'CR' : part ? PREFIXES[part] : 'TI')
 const silent = { silent: true }
-const compact = (day: string) => day.replaceAll('-', '')
 
 function paperOf(row: BulkRow, key: string, settings: BulkSettings): Paper {
   const { of, buyer, writeDate, taxType, lines } = row
@@ -76,7 +76,7 @@ function paperOf(row: BulkRow, key: string, settings: BulkSettings): Paper {
     const itemName = row.itemName.trim() || lines.map((line) => line.itemName).join(', ')
     const form = { tradeType, tradeUsage, taxationType, supply, tax, total, itemName }
     const paper = receiptPaper({ ...form, identityNum: buyer.number }, buyer.corpName)
-    const tradeDT = compact(writeDate)
+    const tradeDT = digitsOf(writeDate)
     return { ...paper, tradeDT, serviceFee: String(serviceFee || 0), mgtKey: key, ...about } as Paper
   }
   const { issueType, invoiceeType, purposeType } = settings
@@ -116,7 +116,7 @@ const given = new Set<string>()
 /** A key tells day and order. What the relay has had before, for a cancelled document too, is passed over. */
 async function newKeys(kind: BulkKind, rows: readonly BulkRow[]): Promise<string[]> {
   const keyOf = (row: BulkRow, index: number) =>
-    `${prefixOf(row)}${compact(row.writeDate)}-${String(row.of.orderId).slice(-9)}-${String(index).padStart(3, '0')}`
+    `${prefixOf(row)}${digitsOf(row.writeDate)}-${String(row.of.orderId).slice(-9)}-${String(index).padStart(3, '0')}`
   let keys = rows.map(keyOf)
   for (let index = AT_ONCE; index < 1000; index += AT_ONCE) {
     const listed = await listDocuments(kind, keys)

@@ -1,5 +1,6 @@
 import type { BasicRecipient } from '@bridge/server'
 import { $globalState, contentOf, formatPhoneNumber, todayInKorea } from '@/core'
+import { digitsOf } from '@/core/digits'
 import { dottedDay } from '@/shell/papers'
 import {
   bankLineOf,
@@ -56,7 +57,7 @@ const won = (amount: number) => amount.toLocaleString('ko-KR')
 
 /** Both halves of a resident number, whatever stands between them. */
 function residentHalves(number: string): { front: string; back: string } {
-  const digits = number.replace(/\D/g, '')
+  const digits = digitsOf(number)
   return { front: digits.slice(0, 6), back: digits.slice(6) }
 }
 

@@ -1,4 +1,5 @@
 import { $globalState } from '@/core'
+import { digitsOf } from '@/core/digits'
 import { splitTax, sumOf, type Papers } from '../issuing'
 import type { ClaimFacts } from './claim-facts'
 import { receiptAmounts, receiptItemName, type InvoiceLine } from './invoice-lines'
@@ -27,8 +28,6 @@ export const blankInvoice = (facts: ClaimFacts | null, writeDate: string) => ({
 })
 type InvoiceForm = ReturnType<typeof blankInvoice>
 
-const compact = (day: string) => day.replaceAll('-', '')
-
 export function invoicePaper(
   { isDated: _, ...form }: InvoiceForm,
   lines: readonly InvoiceLine[],
@@ -39,15 +38,14 @@ export function invoicePaper(
     ...form,
     issueType: '정발행',
     chargeDirection: '정과금',
-    writeDate: compact(writeDate),
+    writeDate: digitsOf(writeDate),
     supplyCostTotal: supply,
     taxTotal: tax,
     totalAmount: total,
-    invoiceeCorpNum:
-      form.invoiceeType === '외국인' ? FOREIGNER_NUMBER : form.invoiceeCorpNum.replace(/\D/g, ''),
+    invoiceeCorpNum: form.invoiceeType === '외국인' ? FOREIGNER_NUMBER : digitsOf(form.invoiceeCorpNum),
     detailList: lines.map((line, at) => ({
       serialNum: at + 1,
-      purchaseDT: compact(line.date || writeDate),
+      purchaseDT: digitsOf(line.date || writeDate),
       itemName: line.itemName,
       qty: String(line.quantity || 1),
       spec: line.spec,
@@ -90,5 +88,5 @@ export const receiptPaper = (form: ReceiptForm, customerName: string): Papers['c
   franchiseTEL: $globalState.company_phone,
   customerName,
   itemName: form.itemName,
-  identityNum: form.identityNum.replace(/\D/g, ''),
+  identityNum: digitsOf(form.identityNum),
 })

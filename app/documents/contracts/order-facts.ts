@@ -1,5 +1,6 @@
 import { $globalState, formatPhoneNumber, joinAddress } from '@/core'
 import { dayOf } from '@/core/days'
+import { digitsOf } from '@/core/digits'
 import { dottedDay } from '@/shell/papers'
 import type { PaperOrder } from '../screens'
 import { bankLineOf, ownCompany, type ContractDevice } from './standard/standard-contract'
@@ -24,13 +25,13 @@ export function isHomeUse(item: Item): boolean {
 
 /** "900101-1234567" */
 export function residentNumberText(number: string): string {
-  const digits = number.replace(/\D/g, '')
+  const digits = digitsOf(number)
   return digits.length === 12 || digits.length === 13 ? `${digits.slice(0, 6)}-${digits.slice(6)}` : number
 }
 
 /** An account number in the groups that its bank writes. */
 export function accountText(number: string, bank: string): string {
-  const digits = number.replace(/\D/g, '')
+  const digits = digitsOf(number)
   const { length } = digits
   if (length < 10) return number
   const groups = /농협|NH|농업협동조합/.test(bank) ? [3, 4, 4] : [3, length < 12 ? 2 : length < 14 ? 3 : 4]

@@ -1,4 +1,5 @@
 import { $globalState, formatPhoneNumber, joinAddress, todayInKorea } from '@/core'
+import { digitsOf } from '@/core/digits'
 import type { PaperOrder } from '../screens'
 
 export const TITLE = '생명유지장치할인 해지 신청서'
@@ -8,7 +9,7 @@ export function cancellation(
   { customer }: Pick<PaperOrder, 'customer'>,
   returned?: { day: string; reason: string },
 ) {
-  const number = customer.number.replace(/\D/g, '')
+  const number = digitsOf(customer.number)
   const [, month, date] = (returned?.day || todayInKorea()).split('-').map(Number)
   return {
     name: customer.name,

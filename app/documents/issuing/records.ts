@@ -1,4 +1,5 @@
 import { ask } from '@/core'
+import { digitsOf } from '@/core/digits'
 import {
   infoOf,
   keysBefore,
@@ -79,7 +80,7 @@ export async function noteSurely(...document: Parameters<typeof noteDocument>): 
 }
 
 /** A revocation is a document of its own, always under the same key: it cannot be made twice. */
-export const revocationKey = (key: string): string => `CR_C${key.replace(/\D/g, '') || Date.now()}`
+export const revocationKey = (key: string): string => `CR_C${digitsOf(key) || Date.now()}`
 
 /** Whether the relay itself says that the document was cancelled, here or elsewhere. */
 export async function isGone({ slot, key }: Pick<IssuedDocument, 'slot' | 'key'>): Promise<boolean> {

@@ -131,11 +131,10 @@ export function orderForms({ customer, lines: all }: PaperOrder) {
 type OrderForms = ReturnType<typeof orderForms>
 export type Party = OrderForms['invoice']['invoicer']
 
-const plain = (day: string) => day.replaceAll('-', '')
 const detailsOf = ({ lines }: LinesForm): TaxInvoiceDetail[] =>
   lines.map(({ date, itemName, spec, quantity, unitCost, supply, tax, remark }, at) => ({
     serialNum: at + 1,
-    purchaseDT: plain(date),
+    purchaseDT: digitsOf(date),
     itemName,
     spec,
     remark,
@@ -168,7 +167,7 @@ export const paperOf = {
       chargeDirection: '정과금',
       purposeType: '영수',
       taxType: invoice.taxType,
-      writeDate: plain(invoice.writeDate),
+      writeDate: digitsOf(invoice.writeDate),
       invoiceeType: invoice.invoiceeType,
       supplyCostTotal: supply,
       taxTotal: tax,
@@ -204,7 +203,7 @@ export const paperOf = {
     const { supply, tax, total } = sumOf(statement.lines)
     return {
       itemCode: statement.itemCode,
-      writeDate: plain(statement.writeDate),
+      writeDate: digitsOf(statement.writeDate),
       taxType: statement.taxType,
       purposeType: statement.purposeType,
       detailList: detailsOf(statement),

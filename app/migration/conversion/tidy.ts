@@ -1,5 +1,6 @@
 import { dayOfText } from '@bridge/imports/day'
 import { REDUCED } from '@bridge/imports/paper-numbers'
+import { digitsOf } from '@/core/digits'
 import { OXYGEN_TAX_INVOICE_TARIFF, amountOf } from '../papers/tariff'
 
 /** The headers under which the rows of another program are put, for each kind of data. */
@@ -32,11 +33,11 @@ const PHONE = /^0\d{8,10}$/
 /** A telephone number as we hold it, whatever was lost or put around it; "" where the text has none. */
 export function normalizeMigrationPhone(written: unknown): string {
   const text = String(written ?? '').trim()
-  const digits = text.replace(/\D/g, '')
+  const digits = digitsOf(text)
   if (/^[1-9]\d*$/.test(text) && PHONE.test(`0${text}`) && !isServiceNumber(text)) return `0${text}`
   if (PHONE.test(digits)) return digits
   const first = /0\d{1,2}[)\-.\s]*\d{3,4}[-.\s]*\d{4}/.exec(text)
-  if (first) return first[0].replace(/\D/g, '')
+  if (first) return digitsOf(first[0])
   const abroad = digits.startsWith('82') ? `0${digits.slice(2).replace(/^0/, '')}` : ''
   return PHONE.test(abroad) ? abroad : ''
 }

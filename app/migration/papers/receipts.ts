@@ -1,6 +1,7 @@
 import { RECEIPT_HEADERS } from '@bridge/imports/columns'
 import { dayOfText } from '@bridge/imports/day'
 import type { ReceiptRow } from '@bridge/imports/paper-numbers'
+import { digitsOf } from '@/core/digits'
 import { headerRow, underHeaders, type SheetRow } from '@/shell/imports'
 import { amountOf, CASH_RECEIPT_TARIFF } from './tariff'
 
@@ -37,7 +38,7 @@ export function readReceipts(rows: readonly SheetRow[]): { receipts: Receipt[]; 
   const receipts = approved
     .map((record): Receipt => {
       const issuanceMethod = (isTerminal ? record['발급수단'] : record['발급수단(주민등록번호)']) ?? ''
-      const digits = issuanceMethod.replace(/\D/g, '')
+      const digits = digitsOf(issuanceMethod)
       const isPhone = digits.startsWith('010')
       const totalAmount = amountOf(record['총거래금액'])
       const { status = null, category = null } = CASH_RECEIPT_TARIFF.get(totalAmount) ?? {}

@@ -1,3 +1,4 @@
+import { digitsOf } from '@/core/digits'
 import { todayInKorea } from '@/core/format'
 import { percentOf, proportionOf } from '@/core/money'
 import { textOf } from '../shared/order-record'
@@ -76,7 +77,7 @@ export function matchSensorProduct(...names: unknown[]): string | null {
 /** Age in full years out of a resident number; a recognition number (it begins with a letter) tells none. */
 export function ageFromResidentNumber(value: unknown, today = todayInKorea()): number | null {
   const text = textOf(value)
-  const digits = text.replace(/\D/g, '')
+  const digits = digitsOf(text)
   if (/^[A-Za-z]/.test(text) || digits.length < 7) return null
   const century = '1256'.includes(digits[6]) ? 1900 : '3478'.includes(digits[6]) ? 2000 : 1800
   const [year, month, day] = [0, 2, 4].map((at) => Number(digits.slice(at, at + 2)))

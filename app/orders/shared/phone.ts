@@ -1,7 +1,8 @@
 import { $format } from '@/core'
+import { digitsOf } from '@/core/digits'
 
 /** Only what is surely a telephone number gets hyphens. */
 export function shownPhone(phone: string): string {
-  const digits = phone.replace(/\D/g, '')
+  const digits = digitsOf(phone)
   return phone.includes('-') || !/^(02\d{7,8}|(?!02)\d{10,11})$/.test(digits) ? phone : $format.phone(digits)
 }

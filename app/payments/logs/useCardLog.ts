@@ -1,5 +1,6 @@
 import { ref } from 'vue'
 import { $toast, ask } from '@/core'
+import { digitsOf } from '@/core/digits'
 import { everyPage } from '@/core/queue'
 import { useDays } from '@/core/today'
 import { useList } from '@/shell/ui'
@@ -9,7 +10,6 @@ import { isWithin, monthUntil, transformCardBackendData, type CardApproval } fro
 
 /** The service knows the company's cards; the page asks for all of them with a number that is none. */
 const ALL_CARDS = '1234567890123456'
-const plain = (day: string) => day.replaceAll('-', '')
 
 /** What was paid with the company's cards in a period. Nothing is read before somebody asks for it. */
 export function useCardLog() {
@@ -26,7 +26,7 @@ export function useCardLog() {
     searchIn: ({ cardType, cardNumber, merchantName }) => [cardType, cardNumber, merchantName],
     read: async (_, request) => {
       const id = (await readBankService(request))?.id ?? ''
-      const span = { startDate: plain(period.value.start), endDate: plain(period.value.end) }
+      const span = { startDate: digitsOf(period.value.start), endDate: digitsOf(period.value.end) }
       const manner = { cardNum: ALL_CARDS, countPerPage: 100, orderDirection: 2 } as const
       const pages = await everyPage(async (currentPage) => {
         const question = { id, ...span, ...manner, currentPage }

@@ -1,3 +1,5 @@
+import { digitsOf } from '@/core/digits'
+
 /** Amounts as they are typed: whole numbers with thousands separators, and the caret where it was. */
 
 /**
@@ -7,9 +9,9 @@
 export function groupDigits(text: string, signed = false): string {
   const point = text.indexOf('.')
   if (point >= 0) {
-    return groupDigits(text.slice(0, point), signed) + '.' + text.slice(point).replace(/\D/g, '')
+    return groupDigits(text.slice(0, point), signed) + '.' + digitsOf(text.slice(point))
   }
-  const digits = text.replace(/\D/g, '').replace(/^0+(?=\d)/, '')
+  const digits = digitsOf(text).replace(/^0+(?=\d)/, '')
   const sign = signed && text.trim().startsWith('-') ? '-' : ''
   return sign + digits.replace(/\B(?=(\d{3})+$)/g, ',')
 }

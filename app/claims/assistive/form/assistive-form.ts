@@ -1,6 +1,7 @@
 import { computed, inject, provide, reactive, toRefs, watch, type InjectionKey } from 'vue'
 import type { AssistiveClaim, StoredLine, StoredOrder } from '@bridge/server'
 import { $dialog, ask, companyKey, tellFailure } from '@/core'
+import { digitsOf } from '@/core/digits'
 import { contentOf } from '../../form/claim-content'
 import type { ClaimNews } from '../../form/claim-news'
 import { claimEditor, type StoredClaim } from '../../form/claim-editor'
@@ -100,11 +101,10 @@ export function createAssistiveForm(orderId: number, tell: AssistiveNews) {
   }
 
   function saveBattery(claim: AssistiveClaimForm): Promise<boolean> {
-    const digits = (text: string) => text.replace(/\D/g, '')
     return battery.save({
       patientName: claim.name,
-      ssn: digits(claim.residentNumber),
-      phone: digits(claim.phone),
+      ssn: digitsOf(claim.residentNumber),
+      phone: digitsOf(claim.phone),
       recipientType: facts.patientType === UNREGISTERED ? '' : facts.patientType,
       disabilityName: claim.disabilityName,
       address: facts.order?.address ?? '',

@@ -1,3 +1,4 @@
+import { digitsOf } from '@/core/digits'
 import type { OxygenPatientRow } from './patient-row'
 import {
   closestTo,
@@ -122,7 +123,7 @@ export function matchesPatientSearch(row: OxygenPatientRow, query: string): bool
   const name = row.displayName.toLowerCase()
   if ([name, name.replace(/[()]/g, ''), row.address.toLowerCase()].some((text) => text.includes(words)))
     return true
-  const digits = words.replace(/\D/g, '')
+  const digits = digitsOf(words)
   return digits.length >= 4 && row.birthDate.replaceAll('.', '').includes(digits)
 }
 

@@ -1,5 +1,6 @@
 import type { AssistiveClaim } from '@bridge/server'
 import { ask, formatPhoneNumber, mergeEdits, storeCompared } from '@/core'
+import { digitsOf } from '@/core/digits'
 import { assistiveClaimOfRow, sentAssistiveClaim } from '@/claims'
 import { residentNumberText, type OrderFacts } from '../order-facts'
 
@@ -53,7 +54,7 @@ export function sentClaimPaper(paper: ClaimPaper, row: AssistiveClaim) {
   const [, number = ''] = NUMBERED.exec(stored.deviceItem) ?? []
   // Somebody may type another item with its number.
   const deviceItem = /^\d{4}\s/.test(paper.deviceItem) ? paper.deviceItem : number + paper.deviceItem
-  const amounts = Object.fromEntries(AMOUNTS.map((name) => [name, paper[name].replace(/\D/g, '') || '0']))
+  const amounts = Object.fromEntries(AMOUNTS.map((name) => [name, digitsOf(paper[name]) || '0']))
   const sent = sentAssistiveClaim({ ...stored, ...paper, ...amounts, deviceItem })
   return Object.fromEntries(Object.entries(sent).filter(([name]) => !NOT_ON_PAPER.includes(name)))
 }

@@ -12,6 +12,7 @@ import {
   storeCompared,
   type Clash,
 } from '@/core'
+import { digitsOf } from '@/core/digits'
 import { enteredClaim } from '../../diabetes/entered-claim'
 import { blankCalc, claimTypeOf, conditionsOf, useSupport, type DiabetesCalc } from '../../diabetes/support'
 import { sensorLineOf } from '../../diabetes/support-view'
@@ -73,8 +74,7 @@ export function useClaimConditions(order: StoredOrderState) {
   /** What was entered with the order and is not asked here; a customer who takes another's place has a prescription of his own. */
   function enteredFacts(): DiabetesClaimRecord | undefined {
     const { diabetes_claim_info: info, name, number } = order.stored
-    const digits = (text = '') => text.replace(/\D/g, '')
-    const isOthers = name !== order.fields.name && digits(number) !== digits(order.fields.number)
+    const isOthers = name !== order.fields.name && digitsOf(number) !== digitsOf(order.fields.number)
     if (!info || isOthers) return
     const { prescriptionDate, purchaseDate, useStartDate, diseaseCode, doctorLicense, specialistLicense } =
       info

@@ -1,5 +1,6 @@
 import type { OrderPayment, VirtualAccountRecord } from '@bridge/server'
 import { dayOf } from '@/core/days'
+import { digitsOf } from '@/core/digits'
 import { numberOf, textOf } from '../../shared/order-record'
 
 /** Payments into virtual accounts: which of the bank's rows belongs to which payment of an order, and what it says. */
@@ -7,11 +8,9 @@ import { numberOf, textOf } from '../../shared/order-record'
 export const isPaid = (status: string | null | undefined): boolean =>
   ['납부', '입금', '완료'].includes(status ?? '')
 
-const digits = (text: unknown) => textOf(text).replace(/\D/g, '')
-
 /** The account that the memo of a payment names, as "가상계좌: 123 (은행)". */
 const accountOf = ({ memo }: Pick<OrderPayment, 'memo'>) =>
-  digits(/가상계좌\s*:\s*([\d\s-]+)/.exec(textOf(memo))?.[1])
+  digitsOf(/가상계좌\s*:\s*([\d\s-]+)/.exec(textOf(memo))?.[1])
 export const accountMemo = (account: string, bank?: string): string | null =>
   account ? `가상계좌: ${account}${bank ? ` (${bank})` : ''}` : null
 
@@ -45,7 +44,7 @@ export function changesByAccounts(
     free.delete(row)
     const { id, paymentStatus, memo } = payment
     const status = statusOf(row)
-    const numbered = textOf(memo).replace(NEW_ACCOUNT, digits(row.VANO))
+    const numbered = textOf(memo).replace(NEW_ACCOUNT, digitsOf(row.VANO))
     // Money that was counted stays counted.
     const isNews = !isPaid(paymentStatus) && status !== paymentStatus
     const isNamed = !accountOf(payment) && accountOf({ memo: numbered }) && status !== null
@@ -53,7 +52,7 @@ export function changesByAccounts(
   }
 
   for (const payment of waiting.filter(accountOf)) {
-    const known = [...free].filter(({ VANO }) => digits(VANO) === accountOf(payment))
+    const known = [...free].filter(({ VANO }) => digitsOf(VANO) === accountOf(payment))
     const ofAmount = known.filter(
       ({ PAYITEMAMT }) => numberOf(PAYITEMAMT) === numberOf(payment.paymentAmount),
     )

@@ -1,5 +1,6 @@
 import { reactive, watch } from 'vue'
 import { $toast, ask, isReported, openScreen } from '@/core'
+import { digitsOf } from '@/core/digits'
 
 export interface Patient {
   name?: string | null
@@ -8,7 +9,7 @@ export interface Patient {
 }
 
 function keyOf({ name, number }: Patient) {
-  const residentNumber = (number ?? '').replace(/\D/g, '')
+  const residentNumber = digitsOf(number)
   return name && residentNumber ? { patientName: name, residentNumber } : null
 }
 type Key = NonNullable<ReturnType<typeof keyOf>>
