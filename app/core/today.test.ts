@@ -5,12 +5,15 @@ afterEach(() => void vi.useRealTimers())
 
 test('at the end of the year a calendar of this month goes on with the next one, another one stays', async () => {
   vi.useFakeTimers({ now: new Date('2026-12-31T14:59:50Z') })
-  const { followMonth, today } = await import('./today')
+  const { followMonth, followYear, today } = await import('./today')
   const [current, chosen] = [reactive({ month: '2026-12' }), reactive({ month: '2026-11' })]
+  const years = [2026, 2025].map((year) => reactive({ year }))
+  years.forEach(followYear)
   followMonth(current)
   followMonth(chosen)
   await vi.advanceTimersByTimeAsync(15_000)
   expect([today.value, current.month, chosen.month]).toEqual(['2027-01-01', '2027-01', '2026-11'])
+  expect(years).toEqual([{ year: 2027 }, { year: 2025 }])
 })
 
 test('the days of a list go on with the calendar as long as nobody chose others, also until the next start', async () => {

@@ -14,6 +14,12 @@ export const followMonth = (choice: { month: string }) =>
     if (choice.month === before.slice(0, 7)) choice.month = now.slice(0, 7)
   })
 
+/** The same for the current year. */
+export const followYear = (choice: { year: number }) =>
+  watch(today, (now, before) => {
+    if (choice.year === Number(before.slice(0, 4))) choice.year = Number(now.slice(0, 4))
+  })
+
 /** The days that a list begins with on a day. Some go by what is shown: `span`. */
 type UsualDays = (today: string, span?: DateSpan) => DateSpan
 
@@ -29,7 +35,7 @@ export const daysNow = (span: DateSpan, usual: UsualDays, now: string, before: s
  */
 export function useDays(
   usual: UsualDays,
-  moved: () => unknown,
+  moved?: () => unknown,
   kept: Partial<DateSpan> & { lastVisit?: number } = {},
 ): Ref<DateSpan> {
   const { start, end } = usual(todayInKorea())
@@ -38,7 +44,7 @@ export function useDays(
   if (kept.lastVisit) follow(todayInKorea(), todayInKorea(new Date(kept.lastVisit)))
   watch(today, (now, before) => {
     const shown = span.value
-    if (!isSame(follow(now, before), shown)) void moved()
+    if (!isSame(follow(now, before), shown)) void moved?.()
   })
   return span
 }

@@ -67,6 +67,7 @@ export function usePartnerOrders() {
 
   // What is shown as today's is today's, also on a page that stays open.
   watch(today, (now, before) => {
+    if (amountMonth.value === before.slice(0, 7)) [chosen.year, chosen.month] = now.split('-').map(Number)
     Object.assign(orders.filter, daysNow(orders.filter, lastMonthUntil, now, before))
     void orders.reload()
   })

@@ -1,7 +1,7 @@
 import type { RepeatCustomer, RevenuePeriod, StatisticsDashboard, TrendEntry } from '@bridge/server'
 import { computed, reactive, shallowRef, watch } from 'vue'
 import { ask, failureReason, isCanceled, isDemoAccount, onlyNewest, onReturn } from '@/core'
-import { today } from '@/core/today'
+import { followYear, today } from '@/core/today'
 import { collectionChart, partsChart, trendChart } from './figures'
 
 const FIRST_YEAR = 2025
@@ -93,6 +93,7 @@ export function useStatistics() {
   )
   watch(() => state.period, loadTrend)
   // Figures are today's, however long the page has been open.
+  followYear(state)
   watch(today, load)
   onReturn(load)
   void load()

@@ -1,7 +1,8 @@
 import type { MonthlyNhisAmount } from '@bridge/index'
-import { computed, ref, shallowRef } from 'vue'
+import { computed, reactive, ref, shallowRef } from 'vue'
 import { ask, failureReason, isCanceled, onlyNewest, todayInKorea } from '@/core'
 import { queue } from '@/core/queue'
+import { followYear } from '@/core/today'
 import type { HistoryRow } from './history-row'
 import { monthlyClaims } from './monthly'
 
@@ -15,6 +16,8 @@ export function useMonthlyClaims(claims: () => readonly HistoryRow[]) {
   const isLoading = ref(false)
   const failed = ref('')
   const start = onlyNewest()
+  const year = ref(thisYear())
+  followYear(reactive({ year }))
 
   async function amountsOf(year: number, signal: AbortSignal): Promise<MonthlyNhisAmount[]> {
     const { data } = await ask('GET /getMonthlyNhisAmount', { year }, { silent: true, signal })
@@ -50,7 +53,7 @@ export function useMonthlyClaims(claims: () => readonly HistoryRow[]) {
   }
 
   return {
-    year: ref(thisYear()),
+    year,
     data: computed(() =>
       monthlyClaims(
         paid.value,
