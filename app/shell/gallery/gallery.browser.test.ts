@@ -86,6 +86,16 @@ test('a date that does not exist changes nothing; the arrow keys choose one', as
   await page.keyboard.press('Escape')
 })
 
+test('Tab takes what an open list has marked, and goes on', async () => {
+  await page.goto(`${origin}/gallery?section=fields`)
+  const [type, branch] = [page.getByLabel('급여 구분'), page.getByLabel('공단 지사')]
+  await type.selectOption('일반')
+  await type.focus()
+  for (const key of ['ArrowDown', 'ArrowDown', 'Tab']) await page.keyboard.press(key)
+  await page.locator('select:focus').and(branch).waitFor()
+  expect(await type.locator('option:checked').innerText()).toBe('산소')
+})
+
 test('a PDF of ten pages is paged through, and what lies under the pointer is enlarged and drawn sharp', async () => {
   await page.goto(`${origin}/gallery?section=papers`)
   await page.click('text=크게 보기')

@@ -11,6 +11,7 @@ test.each([
   ['once more, the next that begins with it', [O, O], 'on'],
   ['in the open list it only marks', [{ key: 'Enter' }, O], undefined],
   ['until Enter', [{ key: 'Enter' }, O, { key: 'Enter' }], 'O'],
+  ['or Tab', [{ key: 'Enter' }, O, { key: 'Tab' }], 'O'],
   ['a shortcut is none', [{ ...O, ctrlKey: true }], undefined],
 ])('%s', async (_, keys, chosen) => {
   const field = mount(CenteredSelect<string>, {

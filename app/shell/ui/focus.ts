@@ -21,6 +21,17 @@ export function trapTab(event: KeyboardEvent, container: HTMLElement) {
   }
 }
 
+/** Leads to where the Tab key would lead. */
+export function goOnFrom(field: HTMLElement, back: boolean) {
+  const elements = focusableIn(frameOf(field))
+  const next = elements.at((elements.indexOf(field) + (back ? -1 : 1)) % elements.length)
+  next?.focus()
+  if (next instanceof HTMLInputElement) next.select()
+}
+
+/** The window that something stands in; the whole page where it is in none. */
+export const frameOf = (element: Element): Element => element.closest('[data-layer]') ?? document.body
+
 export interface FocusMemory {
   element: HTMLElement | null
 }
