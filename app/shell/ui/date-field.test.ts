@@ -15,6 +15,19 @@ test('a whole day counts as soon as it is typed, half a one or one out of reach 
   expect(field.emitted('update:modelValue')).toEqual([['2026-01-02']])
 })
 
+test.each([
+  ['2027년 1월 5일', '2027-01-05'],
+  ['2027. 1. 5. (화)', '2027-01-05'],
+  ['2027-01-05 09:30:00', '2027-01-05'],
+  ['2027-01-05 ~ 02-04', undefined],
+  ['27-01-05', undefined],
+])('a day pasted as "%s"', async (pasted, day) => {
+  const field = mount(DateField)
+  await field.find('input').setValue(pasted)
+  await field.find('input').trigger('change')
+  expect(field.emitted('update:modelValue')?.[0][0]).toBe(day)
+})
+
 test('where only some days are open the calendar offers no others, and what is typed is for the form to judge', async () => {
   const field = mount(DateField, {
     props: { modelValue: '2026-01-05', days: ['2026-01-05', '2026-01-07'] },
