@@ -2,6 +2,7 @@ import { createApp } from 'vue'
 import { isDesktop, isProduction, pageSettings } from '@/core'
 import { globalObjectPlugin } from '@/core/plugin'
 import { createPageRouter, fetchPagesAhead } from '@/core/router'
+import { mendPastedPhones } from '@/core/pasted-phone'
 import { registerScreens } from '@/core/screens'
 import { followOtherWindows, restoreSession } from '@/core/session/session'
 import { refuseStrayDrops } from '@/core/stray-drops'
@@ -23,6 +24,7 @@ await restoreSession()
 followOtherWindows()
 guardUnsaved()
 refuseStrayDrops()
+mendPastedPhones()
 
 const app = createApp(AppRoot)
 const router = createPageRouter(routes)
