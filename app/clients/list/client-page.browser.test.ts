@@ -8,7 +8,14 @@ const { page, server, button, dialog, row, notice } = await startPage({
     const fields = { customer_type: '보장구', sub_type: '의료급여', manager: '김담당', address: '서울 1' }
     for (let number = 1; number < 31; number++) {
       const name = `손님${String(number).padStart(2, '0')}`
-      records.add('clients', { ...fields, name, number: `50010110000${number}`, address_num: '04524' })
+      const phone1 = `010777700${name.slice(-2)}`
+      records.add('clients', {
+        ...fields,
+        name,
+        phone1,
+        number: `50010110000${number}`,
+        address_num: '04524',
+      })
     }
   },
 })
@@ -39,6 +46,33 @@ test('what is asked for while the list is read is answered afterwards', async ()
   await nothing.getByText('검색어: "아무도", 보장구 조건에 맞는 고객이 없습니다.').waitFor()
   await nothing.getByRole('button', { name: '확인' }).click()
   await button('모든 필터 초기화').click()
+  await row('손님30').waitFor()
+})
+
+test('a client is found and opened by the keyboard: the menu, a number as a chat writes it, Down, Enter', async () => {
+  await button('거래처 관리').press('Enter')
+  await page.waitForURL('**/manage/company')
+  await button('고객 관리').press('Enter')
+  await page.locator('main:focus', { hasText: '고객 목록' }).waitFor()
+  const search = page.getByRole('searchbox')
+  await search.focus()
+  await page.evaluate(() => {
+    const clipboardData = new DataTransfer()
+    clipboardData.setData('text', '+82 10-7777-0012')
+    document.activeElement!.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }))
+  })
+  expect(await search.inputValue()).toBe('010-7777-0012')
+  // The rows in sight are not the answer yet.
+  server.next('GET /getClients/:companykey', { late: 300 })
+  for (const key of ['ArrowDown', 'Enter']) await page.keyboard.press(key)
+  const edit = dialog('고객 정보 수정')
+  await edit.waitFor()
+  expect(await edit.getByLabel('고객명').inputValue()).toBe('손님12')
+  await page.keyboard.press('Escape')
+  await page.locator('tr:focus', { hasText: '손님12' }).waitFor()
+  await page.keyboard.press('ArrowUp')
+  await page.locator('[role=searchbox]:focus').fill('')
+  await page.keyboard.press('Enter')
   await row('손님30').waitFor()
 })
 
