@@ -28,6 +28,14 @@ test.each([
   [null, ''],
 ])('business number %s is written %s', (typed, written) => expect(formatBnum(typed)).toBe(written))
 
+test.each([
+  [12345, '12,345'],
+  [0, '0'],
+  ['979 / 5,146', '979 / 5,146'],
+  [undefined, '-'],
+  [null, '-'],
+])('%s of something are written %s', (count, written) => expect($format.count(count)).toBe(written))
+
 test('money is whole won with separators, days are local', () => {
   expect($format.price(1234567.6)).toBe('1,234,568')
   expect($format.price('5000')).toBe('5,000')

@@ -24,6 +24,9 @@ export const $format = {
     const amount = Number(value ?? 0)
     return won.format(Number.isFinite(amount) ? amount : 0)
   },
+  /** How many there are, "-" while it is not known; a text stands as it is. */
+  count: (value: number | string | null | undefined): string =>
+    typeof value === 'number' ? won.format(value) : (value ?? '-'),
   /** A text or time as local "YYYY-MM-DD". */
   dateString: (value: string | number | Date | null | undefined): string =>
     value === null || value === undefined || value === '' ? '' : dateTextFormatter.stringify(new Date(value)),
