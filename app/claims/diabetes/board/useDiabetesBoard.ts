@@ -49,7 +49,7 @@ export function useDiabetesBoard() {
   const recipients = computed(() =>
     DIABETES_RECIPIENT_FILTERS.map((filter) => ({
       ...filter,
-      count: filterRows(searched.value, filter.key).length.toLocaleString('ko-KR'),
+      count: filterRows(searched.value, filter.key).length,
     })),
   )
   /** The newest failure of each order. */
