@@ -1,5 +1,6 @@
 import type { Records, Row } from '../engine'
 import { keepBasicRecipient } from '../effects/basic-recipients'
+import { clientOf } from '../effects/clients'
 import { digitsOf } from './tables'
 
 /** The client that is the same person: same name, same number. Without a number nobody can tell namesakes apart. */
@@ -29,6 +30,20 @@ export function changeClient(records: Records, id: unknown, fields: Row): Row | 
   })
   if (client) keepBasicRecipient(records, client)
   return client
+}
+
+/** Of somebody with two cards the other one stays: a transfer that paid for his rent goes on doing so, and is known there. */
+export function removeClients(records: Records, clients: Row[]): void {
+  const ids = clients.map(({ id }) => id)
+  records.remove('clients', { id: ids })
+  records.remove('basic_recipients', { client_id: ids })
+  for (const { id, client_id } of records.list('cms_members', { client_id: ids })) {
+    const other = clientOf(
+      records,
+      clients.find((client) => client.id === client_id)!,
+    )
+    records.change('cms_members', id, { client_id: other?.id ?? null })
+  }
 }
 
 /** What tells a client from his namesakes in a picker. */

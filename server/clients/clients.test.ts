@@ -248,3 +248,31 @@ test('a workbook registers, updates, skips and refuses row by row, as its previe
     failedRows: [{ rowIndex: 5, error: '고객명이 없습니다.' }],
   })
 }, 30_000)
+
+test('of two cards of one person one goes, and the transfer that pays for his rent is found on', async () => {
+  const { records } = server.as()
+  const person = { name: '두카드', number: '510101-1000077' }
+  const [first, second] = [person, { ...person, number: '' }].map(
+    (fields) => records.add('clients', fields).id as number,
+  )
+  records.add('cms_members', { member_id: 'T-1', member_name: '두카드', client_id: second, status: 1 })
+  const { num } = records.add('orders', { ...person, rental_type: 'o' })
+  const payers = async () => {
+    const { data } = (await server.ask('GET /thebill/returnTermination', { orderId: num }, 'admin')).body
+    return [data.members.length, data.uncertain.length]
+  }
+  const remove = (recipientId: number) => server.ask('DELETE /deleteRecipient', { recipientId }, 'admin')
+  const found = [await payers()]
+  for (const id of [second, first]) {
+    expect((await remove(id)).status).toBe(200)
+    found.push(await payers())
+  }
+  expect([found, (await remove(first)).status]).toEqual([
+    [
+      [0, 1],
+      [1, 0],
+      [0, 1],
+    ],
+    404,
+  ])
+})

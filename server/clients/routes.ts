@@ -1,6 +1,6 @@
 import { refuse, written, type Call, type Records, type Route, type Row, without } from '../engine'
 import { clientOf } from '../effects/clients'
-import { addClient, briefOf, changeClient, samePerson } from './client'
+import { addClient, briefOf, changeClient, removeClients, samePerson } from './client'
 import { clientWorkbookRoutes } from './workbook'
 import { clientsFromOrdersRoutes } from './from-orders'
 import { prescriptionInfo } from './prescription-info'
@@ -127,16 +127,14 @@ function changeClass({ records, input }: Call): Row {
 }
 
 function remove({ records, input }: Call): Row {
-  const id = Number(input.recipient_id)
-  if (!records.remove('clients', { id })) refuse(404, GONE)
-  records.remove('basic_recipients', { client_id: id })
+  removeClients(records, [records.get('clients', input.recipient_id) ?? refuse(404, GONE)])
   return { message: '고객이 삭제되었습니다.' }
 }
 
 function removeNonBenefit({ records }: Call): Row {
-  const ids = records.list('clients', { type: '비급여' }).map((client) => client.id)
-  records.remove('basic_recipients', { client_id: ids })
-  return { message: `비급여 고객 ${records.remove('clients', { type: '비급여' })}명이 삭제되었습니다.` }
+  const clients = records.list('clients', { type: '비급여' })
+  removeClients(records, clients)
+  return { message: `비급여 고객 ${clients.length}명이 삭제되었습니다.` }
 }
 
 /** Order entry asks whether the customer is known and has a new one registered. */

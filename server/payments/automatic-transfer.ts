@@ -224,9 +224,13 @@ function payersOf({ records }: Call, order: Row): { sure: Row[]; uncertain: Row[
   const payers = (clients: Row[]) =>
     records.list('cms_members', { client_id: clients.map((client) => client.id) }, { sort: 'id' })
   const namesakes = records.list('clients', { name: order.name })
+  // Whose client card is gone goes on paying.
+  const unlinked = records
+    .list('cms_members', { client_id: null }, { sort: 'id' })
+    .filter(({ member_name }) => member_name === order.name)
   return {
     sure: order.digits ? payers(records.list('clients', { digits: order.digits })) : [],
-    uncertain: payers(namesakes.filter(({ digits }) => !digits || !order.digits)),
+    uncertain: [...payers(namesakes.filter(({ digits }) => !digits || !order.digits)), ...unlinked],
   }
 }
 
