@@ -72,7 +72,14 @@ function configuration(facts: ChartFacts): ChartConfiguration {
         const look = { label, data: [...values], backgroundColor: colours }
         if (round) return { ...look, borderColor: themeTokens.white, borderWidth: 2 }
         if (kind !== 'line')
-          return { ...look, borderRadius: 6, borderSkipped: false, categoryPercentage: 0.7 }
+          // One bar alone, early in January, does not fill the card.
+          return {
+            ...look,
+            borderRadius: 6,
+            borderSkipped: false,
+            categoryPercentage: 0.7,
+            maxBarThickness: 40,
+          }
         return {
           ...look,
           borderColor: own,
