@@ -54,6 +54,25 @@ test('the order shows a claim as complete once every record is', async () => {
   expect(records().get('oxygen_claims', second)!.claim_completed_at).toContain(dayText())
 })
 
+test('a claim that was rejected is taken back and sent again: its order says how it stands', async () => {
+  const num = await order('반려')
+  const id = await claim('oxygen', num)
+  const bring = (status: string) => ask(`PUT /oxygenClaimStatus/${id}`, { status })
+  const state = () => [
+    records().get('orders', num)!.claim_display_status,
+    records().first('claim_rejections', { order_id: num })!.resolved,
+  ]
+  await bring('청구완료')
+  await ask('POST /claimReject', { orderId: num, claimType: 'oxygen', claimDataId: id })
+  await bring('청구등록')
+  expect(state()).toEqual(['청구진행중', 0])
+  await ask('POST /updateClaimDisplayStatus', { orderId: num, status: '반려' })
+  await bring('환자등록')
+  expect(state()).toEqual(['반려', 0])
+  await bring('청구완료')
+  expect(state()).toEqual(['청구완료', 1])
+})
+
 test.each([
   ['diabetes', { status: '청구완료', claimCompletedDate: '2026-01-05' }, '2026-01-05'],
   ['diabetes', { status: '청구완료' }, undefined],

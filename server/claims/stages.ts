@@ -13,9 +13,12 @@ const claimTables: Record<ClaimKind, string> = {
 
 const DONE = '청구완료'
 
+const UNDER_WAY = '청구진행중'
+
 /**
  * Brings a record to a stage. Once all records of an order are complete, the order shows it, and the reply names the
- * order, so that other screens follow.
+ * order, so that other screens follow; when one is taken back, the order shows that, too. What was rejected is settled by a
+ * complete claim.
  */
 function bringTo(call: Call, kind: ClaimKind, claim: Row, status: string, completed?: string | null): Row {
   const { records } = call
@@ -28,9 +31,16 @@ function bringTo(call: Call, kind: ClaimKind, claim: Row, status: string, comple
   })
   const siblings = records.list(table, { order_id: claim.order_id ?? null })
   const allCompleted = isDone && siblings.every((row) => row.status === DONE)
-  const order = allCompleted && records.get('orders', claim.order_id)
-  if (order) records.change('orders', order.num, { claim_display_status: DONE })
-  return { allCompleted, updatedOrderIds: order ? [order.num] : [] }
+  const order = records.get('orders', claim.order_id)
+  if (order && isDone) {
+    if (allCompleted) records.change('orders', order.num, { claim_display_status: DONE })
+    for (const { num } of records.list('claim_rejections', { order_id: order.num, resolved: 0 }))
+      records.change('claim_rejections', num, { resolved: 1 })
+  }
+  const isTakenBack = !isDone && claim.status === DONE
+  if (order && isTakenBack && order.claim_display_status === DONE)
+    records.change('orders', order.num, { claim_display_status: UNDER_WAY })
+  return { allCompleted, updatedOrderIds: order && allCompleted ? [order.num] : [] }
 }
 
 const setStage =
@@ -66,12 +76,7 @@ function confirmStep(call: Call): Row {
   const answer = isAhead ? {} : bringTo(call, kind, claim, next, next === DONE ? dayText() : undefined)
   // The page may have been opened by the number of a return; the record knows its order.
   const order = call.records.get('orders', claim.order_id ?? order_id)
-  if (next === DONE && order) {
-    call.records.change('orders', order.num, { claim_display_status: DONE })
-    for (const { num } of call.records.list('claim_rejections', { order_id: order.num, resolved: 0 })) {
-      call.records.change('claim_rejections', num, { resolved: 1 })
-    }
-  }
+  if (next === DONE && order) call.records.change('orders', order.num, { claim_display_status: DONE })
   return { message: '청구 단계가 변경되었습니다.', data: answer }
 }
 

@@ -41,9 +41,6 @@ export function noteSteps(
       if (!scope.records.get('orders', orderId) || scope.records.get('orders', orderId)!.is_canceled) return
       const claimCompletedDate = isDone ? day : null
       ask(company, `PUT /${kind}ClaimStatus/:num`, { num, status, claimCompletedDate })
-      for (const { num } of isDone ? scope.records.list('claim_rejections', { order_id: orderId }) : []) {
-        scope.records.change('claim_rejections', num, { resolved: 1 })
-      }
     })
     if (!isDone || !isLate) continue
     diary.note(`${workday(dayAfter(purchase_date, days - 2))} 15:20:00`, () => {

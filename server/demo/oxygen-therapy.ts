@@ -251,9 +251,6 @@ export function noteTherapy(company: Company, customer: Customer, order: Row, re
 
   function complete(num: number, cycle: number): void {
     setStage(num, '청구완료')
-    for (const { num } of records.list('claim_rejections', { order_id: order.num, resolved: 0 })) {
-      records.change('claim_rejections', num, { resolved: 1 })
-    }
     begin(cycle + 1)
   }
 
