@@ -16,10 +16,10 @@ export default defineComponent({
       for (const [name, { title, load }] of Object.entries(acts)) {
         if (!Object.keys(localStorage).some((key) => key.startsWith(`act_${name}_`))) continue
         const act = await load()
-        for (const of of act.left()) {
+        for (const orderId of act.left()) {
           try {
-            if (await act.goOn(of))
-              $notify('info', `중단되었던 작업을 마쳤습니다`, `${title} (주문번호 ${of})`)
+            if (await act.goOn(orderId))
+              $notify('info', `중단되었던 작업을 마쳤습니다`, `${title} (주문번호 ${orderId})`)
           } catch (error) {
             // It waits on its own page.
             console.error(`${title} 재개 실패:`, (error as Error).message)

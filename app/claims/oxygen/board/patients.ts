@@ -57,7 +57,13 @@ const tellRead = recovering(() => watchers && renew())
 /** Answers when the rows are as new as this call; many calls at once are two requests. */
 function load({ silent = false } = {}): Promise<void> {
   if (!silent) oxygenPatients.isLoading = true
-  if (running) return (next ??= running.then(() => ((next = null), load({ silent: true }))))
+  if (running) {
+    next ??= running.then(() => {
+      next = null
+      return load({ silent: true })
+    })
+    return next
+  }
   return (running = read().finally(() => {
     running = null
     if (!next) oxygenPatients.isLoading = false
