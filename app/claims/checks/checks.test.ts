@@ -51,6 +51,13 @@ describe('what does not fit', () => {
       ],
     ],
     [
+      'use after the device has come back',
+      'oxygen',
+      home('2024-03-01', '2024-03-31', { receipt_type: '동시접수', mobile_end_date: '2024-03-31' }),
+      { returnedOn: { home: '2024-03-08', mobile: '2024-03-31' } },
+      ['가정용 사용 종료일(2024-03-31)이 기기 회수일(2024-03-08) 이후입니다'],
+    ],
+    [
       'a device that the order does not hold',
       'oxygen',
       { receipt_type: '휴대용', mobile_oxygen_number: 'B' },

@@ -35,6 +35,8 @@ export interface ClaimValidationContext {
   /** Whom the order is for by now. */
   customer?: Named
   orderBarcodes?: readonly string[]
+  /** The days on which the concentrators came back, where the patient has no other one of that kind. */
+  returnedOn?: { home?: string; mobile?: string }
   /** "가정용", "휴대용" or "가정용/휴대용". */
   oxygenType?: string
   /** All claims of the order, this one included. */
@@ -55,7 +57,7 @@ function checkNotAfterToday(label: string, day: unknown, today: unknown, report:
 
 function checkOxygen(claim: OxygenClaim, context: ClaimValidationContext, report: Report): void {
   const { start_date: start, end_date: end } = claim
-  const { orderBarcodes = [], oxygenType = '', today } = context
+  const { orderBarcodes = [], oxygenType = '', returnedOn = {}, today } = context
   const sides = sidesOf(claim.receipt_type ?? '').map((side) => ({ side, label: KIND_OF[side] }))
   const periodOf = (of: OxygenClaim, side: 'home' | 'mobile'): Period => [
     of[`${side}_start_date`],
@@ -73,6 +75,9 @@ function checkOxygen(claim: OxygenClaim, context: ClaimValidationContext, report
       )
     if (isAfter(to, end))
       report(`${label} 사용 종료일(${dayPart(to)})이 처방기간 종료(${dayPart(end)})를 넘습니다`, '기간오류')
+    const back = returnedOn[side]
+    if (isAfter(to, back))
+      report(`${label} 사용 종료일(${dayPart(to)})이 기기 회수일(${dayPart(back)}) 이후입니다`, '기간오류')
   }
   checkNotAfterToday('처방전 발행일', claim.oxygen_date, today, report)
   for (const { side, label } of sides)

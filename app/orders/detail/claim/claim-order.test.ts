@@ -3,7 +3,7 @@ import { $dialog } from '@/core'
 import { fakeServer } from '@/testing/fake-server'
 import { lineOfStored } from '../../shared/line-sources'
 import type { StoredOrderState } from '../record/stored-order'
-import { claimOrderOf, linesOfClaim } from './claim-order'
+import { claimOrderOf, linesOfClaim, returnedOn } from './claim-order'
 import { claimSubmission } from './submit-claim'
 import type { Claim } from './useClaim'
 import type { Documents } from './useDocuments'
@@ -27,6 +27,26 @@ test.each([
   const lines = ['센서', '검사지'].map((name) => lineOfStored({ name0: '당뇨용품', name, quantity: 1 }))
   const named = linesOfClaim(lines, claim, [claim, ...others]).map(({ item }) => item.name)
   expect(named).toEqual(names)
+})
+
+test.each([
+  ['all of them', [-1, -1], '2027-01-02', [], { home: '2027-01-02', mobile: '2027-01-02' }],
+  [
+    'one after the other',
+    [-1, -1],
+    '2027-01-02',
+    ['2026-12-10'],
+    { home: '2027-01-02', mobile: '2026-12-10' },
+  ],
+  ['the portable one', [1, -1], null, ['2026-12-10'], { mobile: '2026-12-10' }],
+  ['one that was replaced', [1, 1], null, ['2026-12-10'], {}],
+])('devices came back: %s', (_, [home, mobile], day, portable, expected) => {
+  const device = (name2: string, quantity: number) => lineOfStored({ name1: '산소발생기', name2, quantity })
+  const facts = { returnReason: '', returnManager: '' }
+  const whole = day ? { returnDate: day, ...facts } : null
+  const partial = portable.map((returnDate, num) => ({ num, productKind: '휴대용', returnDate, ...facts }))
+  const found = returnedOn([device('가정용', home), device('휴대용', mobile)], { whole, partial })
+  expect(found).toEqual(expected)
 })
 
 test('a claim for a cancelled order, or for a patient who has died, is asked about', async () => {

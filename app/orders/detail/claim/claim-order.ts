@@ -1,5 +1,6 @@
+import type { Collection, PartialCollection } from '@bridge/server'
 import { areApart, isSensorClaim, type AnyClaim, type ClaimOrder } from '@/claims'
-import type { OrderLine } from '../../shared/line'
+import { isCollected, type OrderLine } from '../../shared/line'
 import { isOxygenItem, isSensor, wordsOf } from '../../shared/line-kinds'
 import { shownBarcode } from '../../shared/line-sources'
 import type { StoredOrderState } from '../record/stored-order'
@@ -9,6 +10,20 @@ export function determineOxygenType(lines: readonly OrderLine[]): string {
   const words = lines.filter(({ item }) => isOxygenItem(item)).map(({ item }) => wordsOf(item))
   const [home, mobile] = ['가정', '휴대'].map((word) => words.some((text) => text.includes(word)))
   return home && mobile ? '가정용/휴대용' : mobile ? '휴대용' : '가정용'
+}
+
+/** On which day the concentrators of each kind came back; a patient who has another one of it goes on using that. */
+export function returnedOn(
+  lines: readonly OrderLine[],
+  { whole, partial }: { whole: Collection | null; partial: readonly PartialCollection[] },
+): { home?: string; mobile?: string } {
+  const isHeld = (kind: string) =>
+    lines.some((line) => !isCollected(line) && isOxygenItem(line.item) && wordsOf(line.item).includes(kind))
+  const dayOfKind = (kind: string) => {
+    const [first] = partial.flatMap((entry) => (entry.productKind === kind ? entry.returnDate : [])).sort()
+    return isHeld(kind) ? undefined : (first ?? whole?.returnDate)
+  }
+  return { home: dayOfKind('가정용'), mobile: dayOfKind('휴대용') }
 }
 
 export const oxygenNumbers = (lines: readonly OrderLine[]): string[] =>

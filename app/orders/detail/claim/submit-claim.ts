@@ -30,7 +30,7 @@ import { dayOf } from '@/core/days'
 import type { StoredOrderState } from '../record/stored-order'
 import { claimOrderOf, linesOfClaim } from './claim-order'
 import { confirmClaimSubmission, KIND_LABELS } from './confirm-claim'
-import { cycleOf, findingsOf, readClaims, type Claim } from './useClaim'
+import { cycleOf, readClaims, type Claim } from './useClaim'
 import type { Documents } from './useDocuments'
 
 /** The steps of a claim that reach the insurer, with the questions before and the words after. */
@@ -231,7 +231,7 @@ export function claimSubmission(
     }
     const chosen = candidates.length === 1 ? candidates[0] : await choose(candidates)
     if (!chosen) return
-    const issues = findingsOf(order, claim.kind, chosen, claims).map(({ text }) => text)
+    const issues = claim.check(chosen, claims).map(({ text }) => text)
     const checked = { missing: findMissingClaimFields(claim.kind, chosen), issues }
     if (await confirmClaimSubmission(claim, checked, documents.selected))
       await run(step, chosen, claimOrderOf(order, linesOfClaim(order.lines, chosen, claims)))

@@ -24,8 +24,9 @@ import {
 } from '@/claims'
 import { $toast, ask, latest, onPageEvents, tellFailure, tellPage, todayInKorea } from '@/core'
 import { nameWithoutExtension } from '@/documents'
+import { useCollection } from '../delivery/useCollection'
 import type { StoredOrderState } from '../record/stored-order'
-import { determineOxygenType, oxygenNumbers } from './claim-order'
+import { determineOxygenType, oxygenNumbers, returnedOn } from './claim-order'
 import type { Documents } from './useDocuments'
 
 /** Reads the claims of an order, the newest first. */
@@ -43,24 +44,10 @@ const rowOf = (claim: AnyClaim | undefined) => (claim ?? {}) as Record<string, s
 export const cycleOf = (claim: AnyClaim): number =>
   Math.max(countOf(rowOf(claim).home_count), countOf(rowOf(claim).mobile_count))
 
-/** What in a claim contradicts itself, the order or its other claims. */
-export const findingsOf = (
-  { lines, stored }: StoredOrderState,
-  kind: ClaimKind,
-  claim: AnyClaim | undefined,
-  claimHistory: readonly AnyClaim[],
-): ClaimFinding[] =>
-  checkClaimConsistency(kind, claim, {
-    customer: stored,
-    orderBarcodes: oxygenNumbers(lines),
-    oxygenType: kind === 'oxygen' ? determineOxygenType(lines) : '',
-    claimHistory,
-    today: todayInKorea(),
-  })
-
 /** How far the order's claim is, what is due next, and what still looks wrong. */
 export function useClaim(order: StoredOrderState, documents: Documents) {
   const kind = order.kind as ClaimKind
+  const collection = useCollection(order)
   const state = reactive({
     kind,
     phase: 'loading' as 'loading' | 'ready' | 'failed',
@@ -83,7 +70,7 @@ export function useClaim(order: StoredOrderState, documents: Documents) {
         .map(({ reject_category, reject_reason }) => ({ category: reject_category, reason: reject_reason })),
     ),
     missing: computed((): string[] => findMissingClaimFields(kind, state.latest)),
-    findings: computed((): ClaimFinding[] => findingsOf(order, kind, state.latest, state.claims)),
+    findings: computed((): ClaimFinding[] => check(state.latest, state.claims)),
     guide: computed((): ClaimGuide =>
       claimGuide({
         steps: state.steps,
@@ -99,10 +86,24 @@ export function useClaim(order: StoredOrderState, documents: Documents) {
         findings: state.findings,
       }),
     ),
+    check,
     load,
     loadRejects,
     advance,
   })
+
+  /** What in a claim contradicts itself, the order or its other claims. */
+  function check(claim: AnyClaim | undefined, claimHistory: readonly AnyClaim[]): ClaimFinding[] {
+    const { lines, storedLines, stored } = order
+    return checkClaimConsistency(kind, claim, {
+      customer: stored,
+      returnedOn: returnedOn(storedLines, collection),
+      orderBarcodes: oxygenNumbers(lines),
+      oxygenType: kind === 'oxygen' ? determineOxygenType(lines) : '',
+      claimHistory,
+      today: todayInKorea(),
+    })
+  }
 
   const newest = latest()
   async function load(): Promise<void> {
