@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { addDays, addMonths, daysBetween, isMonthEnd, monthEnd, monthStart, periodEnd } from './days'
+import { addDays, addMonths, daysBetween, isMonthEnd, monthEnd, monthStart, periodEnd, sameDay } from './days'
 
 test.each([
   ['2024-01-31', 1, '2024-02-29'],
@@ -12,6 +12,16 @@ test.each([
   ['2024-01-15', -1, '2023-12-15'],
   ['', 1, ''],
 ])('%s and %i months is %s', (day, months, expected) => expect(addMonths(day, months)).toBe(expected))
+
+test.each([
+  ['2027-02-28', -1, '2027-01-28'],
+  ['2027-02-28', 60, '2032-02-28'],
+  ['2024-02-29', 60, '2029-02-28'],
+  ['2026-12-31', -3, '2026-09-30'],
+  ['', 1, ''],
+])('the same day as %s, %i months on, is %s', (day, months, expected) =>
+  expect(sameDay(day, months)).toBe(expected),
+)
 
 test('days, months and periods run over the ends of months and years', () => {
   expect(addDays('2026-12-31', 1)).toBe('2027-01-01')

@@ -28,13 +28,16 @@ export const monthEnd = (day: string, months = 0): string => addDays(monthStart(
 
 export const isMonthEnd = (day: string): boolean => isDay(day) && monthEnd(day) === day
 
-/** A last day of a month leads to a last day; any other day stays the same, where the month has it. */
-export function addMonths(day: string, months: number): string {
-  if (!isDay(day)) return ''
+/** The same day some months later, or earlier; the last one of a month that is too short. */
+export function sameDay(day: string, months: number): string {
   const end = monthEnd(day, months)
   const same = end.slice(0, 8) + day.slice(8)
-  return isMonthEnd(day) || same > end ? end : same
+  return same > end ? end : same
 }
+
+/** For cycles that go by whole months: a last day leads to a last day, 28 February to 31 March. */
+export const addMonths = (day: string, months: number): string =>
+  isMonthEnd(day) ? monthEnd(day, months) : sameDay(day, months)
 
 /** The last day of a period of so many months, such as a prescription's year. */
 export const periodEnd = (start: string, months: number): string => {

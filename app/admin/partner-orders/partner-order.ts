@@ -1,15 +1,11 @@
 import type { PartnerOrder } from '@bridge/server'
 import { $format, deliveryStatusLabel, joinAddress } from '@/core'
-import { dayOf, monthEnd } from '@/core/days'
+import { dayOf, sameDay } from '@/core/days'
 import type { DateSpan } from '@/core/date-text'
 import { digitsOf } from '@/core/digits'
 
-/** A month until today. Where the month before is too short it begins on its last day. */
-export function lastMonthUntil(today: string): DateSpan {
-  const end = monthEnd(today, -1)
-  const sameDay = end.slice(0, 8) + today.slice(8)
-  return { start: sameDay > end ? end : sameDay, end: today }
-}
+/** A month until today. */
+export const lastMonthUntil = (today: string): DateSpan => ({ start: sameDay(today, -1), end: today })
 
 export const statusLabel = ({ is_canceled, delivery_status }: PartnerOrder): string =>
   is_canceled ? '취소' : deliveryStatusLabel(delivery_status) || '-'

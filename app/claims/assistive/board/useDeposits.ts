@@ -1,6 +1,6 @@
 import { reactive, shallowRef, watch } from 'vue'
 import { $dialog, $format, $toast, ask, isReported, onlyNewest, tellFailure, session } from '@/core'
-import { addMonths, dayOf } from '@/core/days'
+import { sameDay, dayOf } from '@/core/days'
 import { today } from '@/core/today'
 import { readBankService, readDeposits } from '@/payments'
 import { DONE } from '../../board/board-row'
@@ -78,7 +78,7 @@ export function useDeposits() {
       return
     }
     if (check.status !== 'ready') check.status = 'loading'
-    const floor = addMonths(today.value, -MONTHS_BACK)
+    const floor = sameDay(today.value, -MONTHS_BACK)
     const [earliest = floor] = targets.flatMap(({ since }) => since || []).sort()
     const start = earliest > floor ? earliest : floor
     try {

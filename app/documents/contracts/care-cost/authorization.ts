@@ -1,5 +1,5 @@
 import { todayInKorea } from '@/core'
-import { addDays, addMonths } from '@/core/days'
+import { addDays, sameDay } from '@/core/days'
 import { koreanDay } from '@/shell/papers'
 import type { OrderFacts } from '../order-facts'
 
@@ -44,7 +44,7 @@ export function careCostAuthorization({ customer, guardian, company, account, st
     items: { ...has } as Partial<Record<AuthorizedItem, boolean>>,
     from,
     /** Five years are the longest. */
-    until: addDays(addMonths(from, 60), -1),
+    until: addDays(sameDay(from, 60), -1),
     isLongest: true,
     date: start || todayInKorea(),
     signature: '',
