@@ -73,8 +73,10 @@ function replace(scope: Scope, order: Row, from: string, to: string, reason: str
   })
   renumberTargets(records, order.num, from, unit)
   summarize(records, order.num)
-  settle({ reason: '산소발생기 교체', out: '교체', back: '교체', notes: reason || '교체' })
-  noteRental(scope, order, '기타', `산소발생기 교체: ${from} → ${to} (${reason || '교체'})`)
+  // Which of the two went out and which came back.
+  const swap = `${from} → ${to} (${reason || '교체'})`
+  settle({ reason: '산소발생기 교체', out: '교체', back: '교체', notes: swap })
+  noteRental(scope, order, '기타', `산소발생기 교체: ${swap}`)
 }
 
 function replaceOne(call: Call): Row {

@@ -102,6 +102,9 @@ export function noteHoldings(scope: Scope, ...orders: number[]) {
   }
 }
 
+/** The order was entered for the wrong person. Who only changes his name, or only gets a number, is no other. */
+const isOtherCustomer = (one: Row, other: Row) => one.name !== other.name && one.digits !== other.digits
+
 function settleUnits(scope: Scope, before: Holdings, after: Holdings, orders: number[], occasion: Occasion) {
   const { records } = scope
   const { out = '대여', back = '해제', reason, notes = reason, day } = occasion
@@ -124,7 +127,10 @@ function settleUnits(scope: Scope, before: Holdings, after: Holdings, orders: nu
   }
   for (const { unit, order } of wanted) {
     setUnitState(records, unit.oxy_number, order)
-    if (!before.units.has(unit.oxy_number)) tell(unit, out, order)
+    const held = before.units.get(unit.oxy_number)
+    if (held && !isOtherCustomer(held, order)) continue
+    if (held) tell(unit, back, held)
+    tell(unit, out, order)
   }
 }
 

@@ -150,6 +150,19 @@ test('what is cancelled is neither paused nor given back, and what was collected
   await ask(`DELETE /order/${num}`)
 })
 
+test('a device whose order goes to somebody else tells so, a corrected name does not', async () => {
+  const num = await place('잘못', unitLine('H-1'))
+  const events = () =>
+    server
+      .as()
+      .records.list('oxygen_history', { oxy_number: 'H-1', rental_id: num })
+      .map(({ history_type, customer_name }) => `${history_type} ${customer_name}`)
+  await ask(`PUT /order/${num}`, { name: '잘못됨' })
+  await ask(`PUT /order/${num}`, { name: '옳음', number: '510101-1000077' })
+  expect([events(), store('H-1')[1]]).toEqual([['대여 잘못', '해제 잘못됨', '대여 옳음'], 'H-1 0 옳음'])
+  await ask(`DELETE /order/${num}`)
+})
+
 test('a short stock warns and refuses nothing', async () => {
   const { orderId, stockWarnings } = await ask('POST /order', { name: '많이', products: [stripLine(12)] })
   expect(stockWarnings).toEqual([
