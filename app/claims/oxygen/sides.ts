@@ -1,4 +1,4 @@
-import { addDays, monthEnd, periodEnd } from '@/core/days'
+import { addDays, monthEnd, sameDay } from '@/core/days'
 import type { OxygenClaimForm } from './record'
 
 /** A claim covers the concentrator at home, the portable one, or both at once. */
@@ -29,12 +29,8 @@ export function narrowReceiptType(receiptType: string, held: readonly string[]):
 }
 
 /** The last day of a first month of use: the day before the next one begins at home, the month's end on the way. */
-export function usageEnd(side: Side, start: string): string {
-  if (side === 'mobile') return monthEnd(start)
-  // From 31 January a month is over before February is.
-  const [end, last] = [periodEnd(start, 1), addDays(monthEnd(start, 1), -1)]
-  return end < last ? end : last
-}
+export const usageEnd = (side: Side, start: string): string =>
+  side === 'mobile' ? monthEnd(start) : addDays(sameDay(start, 1), -1)
 
 /** Empties what a claim says of one side. */
 export function clearSide(claim: OxygenClaimForm, side: Side): void {
