@@ -5,11 +5,14 @@ import { dialogInfoBox, dialogLabelValueBox, escapeHtml } from './dialog-html'
 const open = () => dialogRequests.map((request) => request.type)
 const Form = {}
 
-test('a message takes the place of the one before; a form underneath stays', async () => {
-  const form = $dialog.form(Form, {}, { title: '회수', ok: '등록' })
+test.each([
+  ['form', () => $dialog.form(Form, {}, { title: '회수', ok: '등록' })],
+  ['prompt', () => $dialog.prompt({ title: '메모', type: 'textarea' })],
+])('a message takes the place of the one before; a %s underneath stays', async (type, ask) => {
+  const form = ask()
   const question = $dialog.confirm({ title: '삭제할까요?' })
   const error = $dialog.alert('error', '오류')
-  expect(open()).toEqual(['form', 'alert'])
+  expect(open()).toEqual([type, 'alert'])
   expect(await question).toBeNull()
 
   settleDialog(dialogRequests[1].id, undefined)

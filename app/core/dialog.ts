@@ -110,10 +110,11 @@ export type DialogRequest = { id: number; resolve(answer: unknown): void } & (
 
 /**
  * What is to be shown. `DialogHost` (shell) draws it; what was asked before the page stood is shown as soon as it does.
- * There is one message at a time, and a new one takes the place of the open one. Forms lie underneath: a question or
- * an error that comes up while a form is open leaves the form and what was typed alone.
+ * There is one message at a time, and a new one takes the place of the open one. What people type into lies underneath:
+ * a question or an error that comes up while it is open leaves it and what was typed alone.
  */
 export const dialogRequests = shallowReactive<DialogRequest[]>([])
+const isTypedInto = ({ type }: Pick<DialogRequest, 'type'>) => type === 'form' || type === 'prompt'
 let nextId = 1
 
 type Draft<T = DialogRequest> = T extends unknown ? Omit<T, 'id' | 'resolve'> : never
@@ -122,7 +123,7 @@ function ask<Answer>(request: Draft): { id: number; answer: Promise<Answer> } {
   const id = nextId++
   const answer = new Promise<Answer>((resolve) => {
     if (request.type !== 'form') {
-      for (const open of dialogRequests.filter((one) => one.type !== 'form')) settleDialog(open.id, null)
+      for (const open of dialogRequests.filter((one) => !isTypedInto(one))) settleDialog(open.id, null)
     }
     dialogRequests.push({ ...withoutPeople(request), id, resolve } as DialogRequest)
   })
@@ -194,8 +195,7 @@ function busy(title: string, text?: string, options: { onCancel?: () => void } =
 export async function overNotice<Answer>(question: () => Promise<Answer>): Promise<Answer> {
   const notice = dialogRequests.find(({ type }) => type === 'busy')
   const answer = await question()
-  if (notice && running.has(notice.id) && dialogRequests.every(({ type }) => type === 'form'))
-    dialogRequests.push(notice)
+  if (notice && running.has(notice.id) && dialogRequests.every(isTypedInto)) dialogRequests.push(notice)
   return answer
 }
 

@@ -120,6 +120,35 @@ test('a form stays open with what was typed until it can be accepted', async () 
   expect(document.querySelector('.reason')).toBeNull()
 })
 
+test.each([
+  ['in a question', () => $dialog.prompt({ title: '메모', type: 'textarea' })],
+  [
+    'in a form',
+    () =>
+      $dialog.form(
+        defineComponent(() => () => h('textarea')),
+        {},
+        { title: '메모', ok: '저장' },
+      ),
+  ],
+])('a text that was written %s goes only when the user says so', async (_, ask) => {
+  show(DialogHost)
+  const answer = ask()
+  await flushPromises()
+  const text = document.querySelector('textarea')!
+  text.value = '병원에서 다시 연락'
+  text.dispatchEvent(new Event('input', { bubbles: true }))
+  button('취소').click()
+  await flushPromises()
+  button('계속 작성').click()
+  await flushPromises()
+  expect(document.querySelector('textarea')?.value).toBe('병원에서 다시 연락')
+  button('취소').click()
+  await flushPromises()
+  button('닫기').click()
+  expect(await answer).toBeNull()
+})
+
 test('a form that could not be stored stays as it was, with the keyboard where it was when it was sent', async () => {
   const Form = defineComponent((_, { expose }) => {
     expose({ submit: () => '고장' })
