@@ -32,9 +32,9 @@ export async function readAccountsOf(
   return rows.filter((row) => isAccountOf(row, customer))
 }
 
-/** The same for whoever only counts them: what can't be read is none. */
-export const findAccounts = ({ name, phone1, number }: AccountHolder): Promise<VirtualAccountRecord[]> =>
+/** The same for whoever only counts them; undefined where they can't be read. */
+export const findAccounts = ({ name, phone1, number }: AccountHolder) =>
   readAccountsOf({ name, phone1, number }, { silent: true }).catch((error: Error) => {
     console.error('가상계좌 조회 실패:', error.message)
-    return []
+    return undefined
   })

@@ -12,8 +12,8 @@ export function useRentalHistory(order: StoredOrderState) {
   const state = reactive({
     entries: [] as RentalHistoryEntry[],
     failed: false,
-    /** The virtual accounts of the customer. */
-    accounts: [] as VirtualAccountRecord[],
+    /** The virtual accounts of the customer; none while nobody knows. */
+    accounts: (hasAccounts() ? undefined : []) as VirtualAccountRecord[] | undefined,
     periods: computed((): RentalPeriod[] => {
       const { rental_start, rental_end } = order.stored
       const rental = { start: dayOf(rental_start), end: dayOf(rental_end) }
@@ -45,7 +45,7 @@ export function useRentalHistory(order: StoredOrderState) {
     () => order.stored,
     async () => {
       void load()
-      if (hasAccounts()) state.accounts = await findAccounts(order.fields)
+      if (hasAccounts()) await countAccounts()
     },
     { immediate: true },
   )
@@ -71,7 +71,10 @@ export function useRentalHistory(order: StoredOrderState) {
       const description = '가상계좌는 발송되었습니다. 대여 이력에는 남지 않았습니다.'
       $toast.warning('대여 이력 저장 실패', description)
     }
-    state.accounts = await findAccounts(order.fields)
+    await countAccounts()
+  }
+  async function countAccounts() {
+    state.accounts = (await findAccounts(order.fields)) ?? state.accounts
   }
 
   const periodOf = (number: number) => state.periods.find((period) => period.number === number)

@@ -10,7 +10,10 @@ afterEach(() => vi.restoreAllMocks())
 
 test('a rejection is recorded once, though its state could not be stored at first', async () => {
   const reason = { rejectCategory: '서류미비', rejectReason: '' }
-  const form = vi.spyOn($dialog, 'form').mockResolvedValueOnce(null).mockResolvedValue(reason)
+  const form = vi.spyOn($dialog, 'form').mockResolvedValueOnce(null)
+  form.mockImplementation(async (_form, _props, { store }) =>
+    (await store!(reason as never)) ? (reason as never) : null,
+  )
   vi.spyOn($dialog, 'alert').mockResolvedValue()
   const [recorded, told] = [vi.fn(), vi.fn()]
   let isDown = true

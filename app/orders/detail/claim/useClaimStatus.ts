@@ -6,6 +6,11 @@ import type { Claim } from './useClaim'
 
 export const CLAIM_STATES = [...CLAIM_STEPS, CLAIM_REJECTED]
 
+interface Reject {
+  rejectCategory: string
+  rejectReason: string
+}
+
 /** What staff say of the order's claim, for the list of orders. It moves no claim. */
 export function useClaimStatus(order: StoredOrderState, claim: Claim) {
   /** Chosen here since the order was read, or reached by its claims. */
@@ -24,19 +29,18 @@ export function useClaimStatus(order: StoredOrderState, claim: Claim) {
   let isReasonStored = false
   async function recordClaimReject(): Promise<boolean> {
     const { default: RejectForm } = await import('./RejectForm.vue')
-    const reject = await $dialog.form<{ rejectCategory: string; rejectReason: string }>(
-      RejectForm,
-      {},
-      { title: '반려 사유 기록', ok: '기록', cancel: '취소', width: '460px' },
-    )
-    if (!reject) return false
     const facts = { orderId: order.id, claimType: claim.kind, claimDataId: claim.latest?.num ?? null }
-    try {
-      await ask('POST /claimReject', { ...facts, ...reject })
-    } catch (error) {
-      await tellFailure(error, '반려 기록 실패', '처리 중 오류가 발생했습니다.')
-      return false
+    async function store(reject: Reject): Promise<boolean> {
+      try {
+        await ask('POST /claimReject', { ...facts, ...reject })
+        return true
+      } catch (error) {
+        await tellFailure(error, '반려 기록 실패', '처리 중 오류가 발생했습니다.')
+        return false
+      }
     }
+    const look = { title: '반려 사유 기록', ok: '기록', cancel: '취소', width: '460px' }
+    if (!(await $dialog.form<Reject>(RejectForm, {}, { ...look, store }))) return false
     void claim.loadRejects()
     $toast.success('반려 사유를 기록했습니다')
     return true

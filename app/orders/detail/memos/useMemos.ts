@@ -109,26 +109,28 @@ export function useMemos(order: StoredOrderState, keptAs?: string) {
   /** Asks colleagues about a memo, or takes that back. */
   async function askColleague(memo: OrderMemo) {
     if (state.hasFeedback(memo.num)) return withdraw(memo.num)
+    async function store(written: FeedbackText): Promise<boolean> {
+      const { manager } = order.fields
+      try {
+        const sent = { ...written, orderId: order.id, commentId: memo.num, manager }
+        const { data } = await ask('POST /createFeedback', sent)
+        state.feedbacks.push({ ...data, commentId: memo.num })
+        return true
+      } catch (error) {
+        console.error('피드백 저장 중 오류 발생:', (error as Error).message)
+        // It may be stored all the same, and is not written a second time then.
+        await loadFeedbacks()
+        if (state.hasFeedback(memo.num)) return true
+        await trouble(error, '피드백을 저장하는 중 문제가 발생했습니다.')
+        return false
+      }
+    }
     const written = await $dialog.form<FeedbackText>(
       FeedbackForm,
       { content: memo.text ?? '' },
-      { title: '피드백 작성', ok: '작성', cancel: '취소' },
+      { title: '피드백 작성', ok: '작성', cancel: '취소', store },
     )
     if (!written) return
-    try {
-      const { data } = await ask('POST /createFeedback', {
-        ...written,
-        orderId: order.id,
-        commentId: memo.num,
-        manager: order.fields.manager,
-      })
-      state.feedbacks.push({ ...data, commentId: memo.num })
-    } catch (error) {
-      console.error('피드백 저장 중 오류 발생:', (error as Error).message)
-      // It may be stored all the same, and is not written a second time then.
-      void loadFeedbacks()
-      return trouble(error, '피드백을 저장하는 중 문제가 발생했습니다.')
-    }
     isFeedbackChanged = true
     await $dialog.alert('success', '피드백이 저장되었습니다.')
   }

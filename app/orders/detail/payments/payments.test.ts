@@ -12,7 +12,11 @@ test('a payment is counted once, though its answer was lost and it is entered ag
   vi.spyOn(console, 'error').mockImplementation(() => {})
   vi.spyOn($dialog, 'alert').mockResolvedValue()
   const received = { paymentAmount: 30_000, paymentDate: '2027-01-01' }
-  vi.spyOn($dialog, 'form').mockResolvedValue(received)
+  const give = (received: object) =>
+    vi.spyOn($dialog, 'form').mockImplementation(async (_form, _props, { store }) => {
+      return (await store!(received as never)) ? (received as never) : null
+    })
+  give(received)
   const old = { id: 1, paymentType: '카드', paymentStatus: '납부', ...received }
   const stored = [old]
   let isThereYet = false
@@ -35,7 +39,7 @@ test('a payment is counted once, though its answer was lost and it is entered ag
   expect(times('POST /savePaymentHistory')).toBe(1)
   // A second instalment by the same method changes nothing but the payments.
   const changes = times('PUT /order/:id/payment')
-  vi.mocked($dialog.form).mockResolvedValue({ ...received, paymentAmount: 5_000 })
+  give({ ...received, paymentAmount: 5_000 })
   await payments.choose('카드')
   expect([times('POST /savePaymentHistory'), times('PUT /order/:id/payment')]).toEqual([2, changes])
 })

@@ -30,7 +30,8 @@ export function usePayments(order: StoredOrderState) {
     entries: [] as OrderPayment[],
     failed: false,
     isChanging: false,
-    accounts: [] as VirtualAccountRecord[],
+    /** The virtual accounts of the customer; none while nobody knows. */
+    accounts: (hasAccounts() ? undefined : []) as VirtualAccountRecord[] | undefined,
     isCounting: hasAccounts(),
     paid: computed((): number =>
       state.entries
@@ -75,40 +76,40 @@ export function usePayments(order: StoredOrderState) {
     const isNew = method !== state.method
     const isReceived = method === '현금' || method === '카드'
     if (state.isChanging || (!isNew && (!isReceived || isClaimKind(order.kind)))) return
-    const received = isReceived
-      ? await $dialog.form<ReceivedPayment>(
-          PaymentForm,
-          { method },
-          { title: '결제 금액 입력', ok: '저장', cancel: '취소' },
-        )
-      : null
-    if (isReceived && !received) return
+    if (isReceived) {
+      const look = { title: '결제 금액 입력', ok: '저장', cancel: '취소' }
+      const record = (received: ReceivedPayment) => recordReceived(method, received, isNew)
+      if (!(await $dialog.form<ReceivedPayment>(PaymentForm, { method }, { ...look, store: record }))) return
+    }
+    if (!isNew) return
     state.isChanging = true
     try {
-      if (received) await record(method, received, isNew)
-      if (!isNew) return
       await store(method)
       const description = `${method}(으)로 결제 수단이 변경되었습니다.`
       $toast.success('결제 수단 변경 완료', description)
     } catch (error) {
-      await (isNew
-        ? tellFailure(error, '결제 수단 변경 실패', '결제 수단 변경 중 오류가 발생했습니다.')
-        : tellFailure(error, '결제 이력 저장 실패', '결제 이력 저장 중 오류가 발생했습니다.'))
+      await tellFailure(error, '결제 수단 변경 실패', '결제 수단 변경 중 오류가 발생했습니다.')
     } finally {
       state.isChanging = false
     }
   }
 
-  async function record(paymentType: string, received: ReceivedPayment, isNew: boolean) {
+  /** Answers whether the form has done its work: what may be stored is sent from there once more, and found. */
+  async function recordReceived(paymentType: string, received: ReceivedPayment, isNew: boolean) {
+    const title = '결제 이력 저장 실패'
     try {
       const entry = { ...received, paymentType, paymentStatus: '납부' }
       await ask('POST /savePaymentHistory', { ...entry, orderId: order.id }, options)
     } catch (error) {
-      if (!isNew || isReported(error) || mayBeCarriedOut(error)) throw error
+      if (!isNew || isReported(error) || mayBeCarriedOut(error)) {
+        await tellFailure(error, title, '결제 이력 저장 중 오류가 발생했습니다.')
+        return false
+      }
       const fallback = '결제 이력 저장 중 오류가 발생했습니다. 결제 수단은 변경되었습니다.'
-      await $dialog.alert('warning', '결제 이력 저장 실패', $getErrorMessage(error, fallback))
+      await $dialog.alert('warning', title, $getErrorMessage(error, fallback))
     }
     await load()
+    return true
   }
 
   /** A virtual account was sent to the customer: its payment waits for the money. */
@@ -178,9 +179,11 @@ export function usePayments(order: StoredOrderState) {
 
   /** Brings the payments in step with what the bank has received. */
   async function followAccounts(): Promise<void> {
-    state.accounts = await findAccounts(order.fields)
+    const accounts = await findAccounts(order.fields)
     state.isCounting = false
-    const changes = changesByAccounts(state.entries, state.accounts)
+    if (!accounts) return
+    state.accounts = accounts
+    const changes = changesByAccounts(state.entries, accounts)
     if (!changes.length) return
     const sent = changes.flatMap(({ id, status, memo }): Promise<unknown>[] =>
       status === null
