@@ -51,20 +51,25 @@ function show(how: Partial<Parameters<typeof useForm<Client, unknown, object>>[0
 }
 const messages = () => dialogRequests.map((one) => 'title' in one && one.title)
 
-test('nothing is typed or saved before it was read; a failed reading can be tried again', async () => {
-  const save = vi.fn(async () => {})
-  const read = vi.fn().mockRejectedValueOnce(new Error('away')).mockResolvedValue(client)
-  const { form, input, press } = show({ read, save })
-  expect(form.state).toEqual({ state: 'loading' })
-  await flushPromises()
-  expect([await form.save(), input('name'), save.mock.calls.length]).toEqual([false, null, 0])
-  await press('다시 시도')
-  expect([input('name').value, form.isChanged, document.activeElement === input('name')]).toEqual([
-    '김영자',
-    false,
-    true,
-  ])
-})
+test.each(['다시 시도', 'the line is back'])(
+  'nothing is typed or saved before it was read: %s',
+  async (way) => {
+    const save = vi.fn(async () => {})
+    const read = vi.fn().mockRejectedValueOnce(new Error('away')).mockResolvedValue(client)
+    const { form, input, press } = show({ read, save })
+    expect(form.state).toEqual({ state: 'loading' })
+    await flushPromises()
+    expect([await form.save(), input('name'), save.mock.calls.length]).toEqual([false, null, 0])
+    if (way === '다시 시도') await press(way)
+    else dispatchEvent(new Event('online'))
+    await flushPromises()
+    expect([input('name').value, form.isChanged, document.activeElement === input('name')]).toEqual([
+      '김영자',
+      false,
+      true,
+    ])
+  },
+)
 
 test('a missing or faulty field is marked in its place, takes the focus and keeps the form open', async () => {
   const save = vi.fn(async () => {})

@@ -10,6 +10,7 @@ import {
   mayClose,
   mergeEdits,
   onlyNewest,
+  recovering,
   registerUnsaved,
   tellFailure,
   type FormBody,
@@ -132,6 +133,7 @@ export function useForm<Fields extends object, Result, Found extends { [Name in 
   // Reading
   const start = onlyNewest()
   onScopeDispose(() => void start())
+  const tellRead = recovering(() => state.value && begin())
   async function reload(): Promise<void> {
     if (!read) return
     await saving?.catch(() => {})
@@ -144,6 +146,7 @@ export function useForm<Fields extends object, Result, Found extends { [Name in 
         base.value = copyOf(record)
         state.value = null
       } else join(record)
+      tellRead(true)
       await nextTick(enterForm)
     } catch (error) {
       if (signal.aborted) return
@@ -152,6 +155,7 @@ export function useForm<Fields extends object, Result, Found extends { [Name in 
       if (!state.value) return tellFailure(error, '새로 불러오지 못했습니다.')
       const retry = () => begin()
       state.value = { state: 'error', hint: failureReason(error, ''), onRetry: retry }
+      tellRead(false)
     }
   }
 
