@@ -10,7 +10,7 @@ const NONE = { value: '', label: '선택' }
 
 /** The columns of the grid; the name can't be hidden. */
 function allColumns(): Column<ClientGridRow>[] {
-  const managersFor = useManagers()
+  const { options: managersFor } = useManagers()
   const columns: Column<ClientGridRow>[] = [
     { key: 'name', label: '고객명', width: '96px', sort: true, edit: true },
     { key: 'number', label: '주민번호', width: '132px', edit: true },

@@ -86,4 +86,8 @@ test('the draft knows who was drawn from, who cancelled, and who pays at the end
   expect(buildDraftNotice(draft, [])).toBe('이번 달에 이미 등록된 3명은 목록에서 뺐습니다.')
   const bare = draftRows(members, null, '2025-03', bankDays('06'))
   expect([bare.length, bare[0].reqAmt, bare[0].withdrawDate]).toEqual([7, null, ''])
+  // Without the bank's calendar nobody can say that no day is left.
+  expect(
+    [true, false].map((knowsDays) => /남아 있지/.test(buildDraftNotice(draft, bare, knowsDays))),
+  ).toEqual([true, false])
 })

@@ -103,7 +103,11 @@ export function draftRows(
 /** Who is to be drawn from unless somebody says otherwise. */
 export const isProposed = ({ reqAmt, lastCancelled }: DraftRow) => !!reqAmt && !lastCancelled
 
-export function buildDraftNotice(draft: WithdrawalDraft | null, rows: readonly DraftRow[]): string {
+export function buildDraftNotice(
+  draft: WithdrawalDraft | null,
+  rows: readonly DraftRow[],
+  knowsDays = true,
+): string {
   if (!draft) return '지난 출금을 불러오지 못했습니다. 금액을 직접 입력해 주세요.'
   const { size } = draft.registered
   const left = size && `이번 달에 이미 등록된 ${size}명은 목록에서 뺐습니다.`
@@ -119,7 +123,8 @@ export function buildDraftNotice(draft: WithdrawalDraft | null, rows: readonly D
     left,
     cancelled && `지난 출금을 취소한 ${cancelled}명은 체크를 꺼 두었습니다.`,
     dates > 1 && `출금일은 회원이 지난번에 걷던 날로 각각 채웠습니다(${dates}개 날짜).`,
-    !dates && '이번 달에는 신청할 수 있는 출금일이 남아 있지 않습니다. 출금일을 직접 고르세요.',
+    !dates &&
+      `${knowsDays ? '이번 달에는 신청할 수 있는 출금일이 남아 있지 않습니다.' : '신청할 수 있는 출금일을 불러오지 못했습니다.'} 출금일을 직접 고르세요.`,
   ]
     .filter(Boolean)
     .join(' ')

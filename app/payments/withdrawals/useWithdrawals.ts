@@ -1,4 +1,4 @@
-import { reactive, ref, shallowRef, watch } from 'vue'
+import { computed, reactive, shallowRef, watch } from 'vue'
 import type { CmsMember, CmsWithdrawal } from '@bridge/server'
 import {
   $dialog,
@@ -32,26 +32,26 @@ export async function mayOrder(): Promise<boolean> {
 
 /** The bank's calendar and the members who can be drawn from, read anew with each window. */
 export function useBank() {
-  const members = shallowRef<readonly CmsMember[]>([])
+  const members = useList<CmsMember>({
+    key: 'member_id',
+    failed: '회원을 불러오지 못했습니다.',
+    when: () => false,
+    async read(_, request) {
+      const { data } = await ask('GET /thebill/getCmsMembers', { status: 1 }, request)
+      return data.map((member) => ({ ...member, member_id: String(member.member_id) }))
+    },
+  })
+  /** None while nobody knows: then every day passes, and the bank decides. */
   const days = shallowRef<readonly BankDay[]>([])
-  const readMembers = async () => {
-    const { data } = await ask('GET /thebill/getCmsMembers', { status: 1 }, silent)
-    members.value = data.map((member) => ({ ...member, member_id: String(member.member_id) }))
+  async function readDays() {
+    try {
+      days.value = bankDaysOf((await ask('GET /thebill/getScheduleInfo', {}, silent)).data)
+    } catch (error) {
+      console.error('더빌 일정 조회 실패:', (error as Error).message)
+    }
   }
-  const readDays = async () => {
-    days.value = bankDaysOf((await ask('GET /thebill/getScheduleInfo', {}, silent)).data)
-  }
-  const log = (what: string) => (error: Error) => console.error(`${what}:`, error.message)
-  const areMembersMissing = ref(false)
-  /** What cannot be read is missing: the window works without it. */
-  const ready = Promise.all([
-    readMembers().catch((error: Error) => {
-      areMembersMissing.value = true
-      log('활성 회원 목록 로드 실패')(error)
-    }),
-    readDays().catch(log('더빌 일정 정보를 불러오지 못했습니다.')),
-  ])
-  return reactive({ members, areMembersMissing, days, ready })
+  const ready = Promise.all([members.reload(), readDays()])
+  return reactive({ list: members, members: computed(() => members.all), days, ready })
 }
 export type Bank = ReturnType<typeof useBank>
 
