@@ -162,6 +162,20 @@ test('a diabetes client comes with parts of an earlier order; Escape leads one s
   expect(await frame().count()).toBe(0)
 })
 
+test('what stands beside the products says when it could not be read', async () => {
+  server.next('GET /getAllCategories', { refused: 500 })
+  await open('product-picker')
+  await page.getByText('품목분류를 불러오지 못했습니다.').waitFor()
+  await button('다시 시도').click()
+  await button('당뇨용품').waitFor()
+  server.next('GET /getNoninsuredCategories', { refused: 500 })
+  await page.getByText('하이메디', { exact: true }).first().click()
+  const failure = page.getByText('카테고리를 불러오지 못했습니다.')
+  await failure.waitFor()
+  await button('다시 시도').click()
+  await failure.waitFor({ state: 'detached' })
+})
+
 test('a picker keeps the scanner quiet until it is closed', async () => {
   await (
     await core()

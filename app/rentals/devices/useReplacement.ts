@@ -73,7 +73,9 @@ export function useReplacement(
   const needsReturn = computed(() => Boolean(to.value?.is_rented))
   const isWhole = computed(() => needsReturn.value && isLastOfRental(to.value!))
   const renter = computed(() => to.value?.oxy_rental_name || '대여자')
-  const count = (state: State) => list.all.filter((candidate) => passes(state, candidate)).length
+  /** None while nobody knows. */
+  const count = (state: State) =>
+    list.count === undefined ? undefined : list.all.filter((candidate) => passes(state, candidate)).length
 
   const staff = ref<string[]>([])
   const comingBack = ref(newReturnEntry([], ''))

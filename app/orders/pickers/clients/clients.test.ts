@@ -1,7 +1,9 @@
-import { describe, expect, test } from 'vitest'
+import { describe, expect, test, vi } from 'vitest'
+import { fakeServer, refusal } from '@/testing/fake-server'
 import { clientKey, handedOver, toPickedClient } from './client-record'
 import { shownPhone } from '../../shared/phone'
 import { earlierOrdersOf, howLongAgo, loadableItems, optionsOf, orderContent } from './earlier-orders'
+import { useEarlierOrders } from './useEarlierOrders'
 
 const record = { id: 7, name: '박가람', number: '651120-1000003', type: '비급여', customer_type: '당뇨' }
 const client = toPickedClient(record)
@@ -84,6 +86,24 @@ describe('earlier diabetes orders', () => {
       '입력된 값 없음',
     ])
     expect(optionsOf(orderContent(lines.slice(2), [])).some(({ enabled }) => enabled)).toBe(false)
+  })
+
+  test('are not without a claim because it could not be read', async () => {
+    let isDown = true
+    fakeServer({
+      'GET /orders': () => ({ orders: [order(5)], total: 1 }),
+      'GET /orderDetail/:id': () => ({ order: { num: 5 }, products: [] }),
+      'GET /diabetesClaimData/:orderId': () => {
+        if (isDown) throw refusal(500)
+        return { data: [{ num: 1 }] }
+      },
+    })
+    const history = useEarlierOrders()
+    expect(await history.open(client)).toBe(true)
+    await vi.waitFor(() => expect(history.preview.value?.error).not.toBe(''))
+    isDown = false
+    history.select(5)
+    await vi.waitFor(() => expect(history.preview.value?.content?.claim).toBeTruthy())
   })
 
   test.each([

@@ -51,10 +51,12 @@ export function useEarlierOrders() {
   async function loadPreview(num: number) {
     const shown = reactive<PreviousOrderPreview>({ loading: true, error: '', content: null })
     previews.set(num, shown)
-    const claims = ask('GET /diabetesClaimData/:orderId', { orderId: num }).catch(() => null)
     try {
-      const { products } = await ask('GET /orderDetail/:id', { id: num }, { silent: true })
-      shown.content = orderContent(products, (await claims)?.data ?? [])
+      const [{ products }, claims] = await Promise.all([
+        ask('GET /orderDetail/:id', { id: num }, { silent: true }),
+        ask('GET /diabetesClaimData/:orderId', { orderId: num }, { silent: true }),
+      ])
+      shown.content = orderContent(products, claims.data)
     } catch {
       shown.error = '주문서 내용을 불러오지 못했습니다.'
     } finally {

@@ -1,7 +1,7 @@
 import type { PartnerInstitution } from '@bridge/server'
 import { ref } from 'vue'
 import { ALL_AREAS, ALL_TYPES, appliedConditions, AREAS, conditionName, toggleFavorite } from '@/clients'
-import { $dialog, ask, companyKey, requireCompany } from '@/core'
+import { $dialog, ask, companyKey, recovering, requireCompany } from '@/core'
 import { useList } from '@/shell/ui'
 import { institutionKey, PICKED_TYPES } from './institution'
 
@@ -35,13 +35,15 @@ export function useInstitutionList() {
   })
 
   /** All there are, whatever is searched for. */
-  const institutionCount = ref(0)
+  const institutionCount = ref<number>()
   async function countAll() {
     const all = { search: '', type: ALL_TYPES, area: ALL_AREAS, page: 1, perPage: 1 }
-    const { total } = await ask('GET /getCompany', { ...everywhere, ...all }, { silent: true })
-    institutionCount.value = total ?? 0
+    const reply = await ask('GET /getCompany', { ...everywhere, ...all }, { silent: true }).catch(() => null)
+    if (reply) institutionCount.value = reply.total ?? 0
+    tellCounted(!!reply)
   }
-  if (companyKey()) void countAll().catch(() => {})
+  const tellCounted = recovering(countAll)
+  if (companyKey()) void countAll()
 
   async function toggleStar(institution: PartnerInstitution) {
     const favorite = await toggleFavorite(institution)

@@ -1,17 +1,13 @@
 import { ref, shallowRef } from 'vue'
-import { $dialog, $toast, ask, latest } from '@/core'
+import { $dialog, $toast, ask, failureReason, latest } from '@/core'
 import type { StockRow } from './stock-row'
 
 /** The address of a row's picture, made new each time so that a replaced picture is fetched anew. */
 async function getImageUrl({ num, code }: StockRow): Promise<string | null> {
   if (!num && !code) return null
-  try {
-    const wanted = { productId: num || '', code: code || '' }
-    const { url } = await ask('GET /productImageUrl', wanted, { silent: true })
-    return url ? `${url}${url.includes('?') ? '&' : '?'}t=${Date.now()}` : null
-  } catch {
-    return null
-  }
+  const wanted = { productId: num || '', code: code || '' }
+  const { url } = await ask('GET /productImageUrl', wanted, { silent: true })
+  return url ? `${url}${url.includes('?') ? '&' : '?'}t=${Date.now()}` : null
 }
 
 export function useProductImage() {
@@ -25,12 +21,14 @@ export function useProductImage() {
     if (row.isSet) return $dialog.alert('info', '이미지 미지원', '세트 품목은 이미지를 제공하지 않습니다.')
     closeProductImage()
     const known = !row._thumbFailed && row.image_url
-    const found = await newest(known ? Promise.resolve(known) : getImageUrl(row))
-    if (!found) {
-      return $toast.info('등록된 품목 이미지가 없습니다.', row.name2 || row.name3)
+    try {
+      const found = await newest(known ? Promise.resolve(known) : getImageUrl(row))
+      if (!found) return $toast.info('등록된 품목 이미지가 없습니다.', row.name2 || row.name3)
+      imageUrl.value = found
+      product.value = { ...row }
+    } catch (error) {
+      $toast.error('품목 이미지를 불러오지 못했습니다.', failureReason(error, ''))
     }
-    imageUrl.value = found
-    product.value = { ...row }
   }
 
   return { product, imageUrl, showProductImage, closeProductImage }

@@ -1,6 +1,6 @@
 import type { CatalogItem, InsuredItem, ListedItem } from '@bridge/server'
-import { computed, ref, shallowRef } from 'vue'
-import { $dialog, ask, latest } from '@/core'
+import { computed, ref } from 'vue'
+import { $dialog, ask } from '@/core'
 import { useList, type ListRequest } from '@/shell/ui'
 import { isOxygenDevice } from '../../shared/line-kinds'
 import { OWN_STOCK } from './pick-rules'
@@ -79,23 +79,26 @@ export function useProductLists(onOxygenShown: () => void, category?: CategoryCh
   })
   const list = computed(() => (isOwnStockTab.value ? stock : catalog))
 
-  const catalogCategories = shallowRef<string[]>([])
-  const newestCategories = latest()
-  async function loadCatalogCategories(source: string) {
-    const request = ask('GET /getNoninsuredCategories', { source }, { silent: true })
-    catalogCategories.value = (await newestCategories(request.catch(() => null)))?.data ?? []
-  }
+  const catalogCategories = useList({
+    key: 'name',
+    filter: { source: '' },
+    when: () => !isOwnStockTab.value,
+    failed: '카테고리를 불러오지 못했습니다.',
+    async read({ source }, request) {
+      const { data } = await ask('GET /getNoninsuredCategories', { source }, request)
+      return data.map((name) => ({ name }))
+    },
+  })
 
   function switchSourceTab(tab: string) {
     if (tab === sourceTab.value) return
     sourceTab.value = tab
-    catalogCategories.value = []
     // The category of the own stock is still in force, and it is a search.
     if (isOwnStockTab.value) stock.search = choice.value?.value ?? ''
     else {
       catalog.search = ''
       catalog.filter = { source: tab, category: '' }
-      void loadCatalogCategories(tab)
+      catalogCategories.filter.source = tab
     }
   }
 

@@ -22,6 +22,8 @@ async function choicesOf({ item }: StockRow): Promise<Pick<Item, 'colors' | 'siz
     return { colors: commaList(found?.color), sizes: commaList(found?.size) }
   } catch (error) {
     console.error('품목 옵션 조회 실패:', (error as Error).message)
+    const text = '색상이나 사이즈를 골라야 하는 품목이면 지우고 다시 추가해주세요.'
+    $toast.warning('색상·사이즈를 불러오지 못했습니다.', text)
     return { colors: [], sizes: [] }
   }
 }
