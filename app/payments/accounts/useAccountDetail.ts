@@ -38,6 +38,8 @@ export function useAccountDetail(
   // Comments
   const comments = shallowRef<readonly VirtualAccountComment[]>([])
   const isLoading = ref(false)
+  /** They could not be read, and are not "none" then. */
+  const failed = ref(false)
   /** What was typed belongs to its account. */
   const drafts = reactive<Record<string, string>>({})
   const newest = latest()
@@ -49,8 +51,10 @@ export function useAccountDetail(
       : Promise.resolve({ data: [] })
     try {
       comments.value = (await newest(reading)).data ?? []
+      failed.value = false
     } catch (error) {
       console.error('댓글 조회 실패:', (error as Error).message)
+      failed.value = true
     }
     isLoading.value = false
   }
@@ -204,6 +208,8 @@ export function useAccountDetail(
     isBusy,
     comments,
     isLoading,
+    failed,
+    loadComments,
     draft: computed({
       get: () => drafts[vkey.value] ?? '',
       set: (text) => (drafts[vkey.value] = text),

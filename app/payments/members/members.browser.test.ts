@@ -128,6 +128,21 @@ test('a number that a colleague has meanwhile registered keeps his agreement, an
   for (const id of ['M-5', 'M-6', 'M-7']) server.as().records.remove('cms_members', { member_id: id })
 }, 120_000)
 
+test('an application that could not be read is no missing one', async () => {
+  const written = { applicant_name: '오새벽', holder_name: '오새벽', account_no: '12312312312' }
+  server.as().records.add('cms_agreements', { member_id: 'M-2', ...written })
+  server.next('GET /thebill/getAgreementForm', { refused: 500 })
+  await row('M-2').getByText('M-2').click()
+  const window = dialog('CMS 자동이체 회원 등록')
+  await window.getByText('확인하지 못했습니다').waitFor()
+  await window.getByRole('button', { name: '다시 시도' }).click()
+  await expect.poll(() => field(/^계좌번호/).inputValue()).toBe('12312312312')
+  // Nobody has typed anything.
+  await page.keyboard.press('Escape')
+  await window.waitFor({ state: 'detached' })
+  server.as().records.remove('cms_agreements', { member_id: 'M-2' })
+})
+
 test('an account stays with the person under whose name it was entered', async () => {
   await row('M-2').click()
   const window = dialog('CMS 자동이체 회원 등록')

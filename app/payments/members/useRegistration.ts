@@ -43,22 +43,33 @@ export function useRegistration(member: CmsMember | undefined, registered: () =>
     await banks.ready
     if (!member) return empty
     const { member_id: memberId, agreement_type, recipients } = member
+    const agreetype = String(agreement_type ?? '')
+    const recipient = recipients?.[0] ?? null
+    return withApplication({ ...empty, memberId, agreetype, recipient, ...fieldsOf(member) }, request)
+  }
+  const isApplicationMissing = ref(false)
+  /** With what is stored of the member's application. Where that can't be read, the member is shown without it. */
+  async function withApplication(fields: Fields, request: typeof silent): Promise<Fields> {
+    const { memberId } = fields
     try {
       application.value = (await ask('GET /thebill/getAgreementForm', { memberId }, request)).data ?? null
+      isApplicationMissing.value = false
     } catch (error) {
       console.error('서면 동의서 조회 실패:', (error as Error).message)
+      isApplicationMissing.value = true
     }
-    isWriting.value = !!application.value
-    const known = fieldsOf(member)
-    return {
-      ...empty,
-      memberId,
-      agreetype: application.value ? '1' : String(agreement_type ?? ''),
-      recipient: recipients?.[0] ?? null,
-      ...(isReadOnly || !application.value
-        ? known
-        : applyAgreementToRegisterForm(known, application.value, banks.codes.value)),
-    }
+    if (!application.value) return fields
+    isWriting.value = true
+    const written = applyAgreementToRegisterForm(fields, application.value, banks.codes.value)
+    return { ...fields, agreetype: '1', ...(isReadOnly ? {} : written) }
+  }
+  async function readApplication() {
+    isBusy.value = true
+    const next = await withApplication({ ...fields }, silent)
+    isBusy.value = false
+    if (form.isChanged) Object.assign(fields, next)
+    else form.begin(next)
+    owners.settle()
   }
 
   const form = useForm({
@@ -302,6 +313,8 @@ export function useRegistration(member: CmsMember | undefined, registered: () =>
     isBusy,
     isAgreementReady,
     application,
+    isApplicationMissing,
+    readApplication,
     isWriting,
     madeFile,
     chooseType,

@@ -60,6 +60,15 @@ test('the newest stands outside, the oldest first within, five more at a time', 
   expect([titles().length, notice.text().includes('더보기')]).toEqual([12, false])
 })
 
+test('what could not be read is not told as none', async () => {
+  refusing = true
+  const { notice, press } = await open()
+  expect(notice.text()).toContain('피드백을 불러오지 못했습니다.')
+  refusing = false
+  await press('다시 시도')
+  expect(notice.find('.unread').text()).toBe('11')
+})
+
 test.each([
   ['완료 표시', 'done', '10'],
   ['완료 취소', 'open again', '12'],

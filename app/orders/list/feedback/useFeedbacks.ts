@@ -1,6 +1,6 @@
 import { computed, ref } from 'vue'
 import type { Feedback } from '@bridge/server'
-import { ask, companyKey, onPageEvents, tellFailure } from '@/core'
+import { ask, companyKey, onPageEvents, recovering, tellFailure } from '@/core'
 
 interface FeedbackEntry {
   id: number
@@ -28,6 +28,8 @@ const MORE = 5
 /** What colleagues have asked for in the memos of orders. */
 export function useFeedbacks() {
   const feedbacks = ref<FeedbackEntry[]>([])
+  /** Why there is none to show. */
+  const state = ref<'loading' | 'empty' | 'error'>('loading')
   const displayLimit = ref(MORE)
   const sortAscending = ref(true)
 
@@ -46,10 +48,15 @@ export function useFeedbacks() {
     try {
       const { data } = await ask('GET /getAllFeedbacks', {}, { silent: true })
       feedbacks.value = data.map(toEntry)
+      state.value = 'empty'
     } catch (error) {
       console.error('피드백 조회 실패:', (error as Error).message)
+      state.value = 'error'
     }
+    tellRead(state.value === 'empty')
   }
+
+  const tellRead = recovering(fetchFeedbacks)
 
   async function mark(id: number, isRead: boolean): Promise<void> {
     try {
@@ -66,6 +73,8 @@ export function useFeedbacks() {
 
   return {
     feedbacks,
+    state,
+    fetchFeedbacks,
     unreadCount,
     latestFeedback,
     displayedFeedbacks,
