@@ -34,8 +34,15 @@ export function useRentalManagement(onRefresh: () => void) {
   })
   const swaps = useList({ key: 'num', ticks: 'kept', searchIn, rows: () => stops.all })
 
+  /** Which device takes the place of which is work that a stray key should not undo. */
+  const unsaved = useUnsaved({
+    isChanged: () => state.targets.size > 0,
+    isSaving: () => state.isRunning,
+    question: '교체하지 않고 닫을까요?',
+  })
   const state = reactive({
     isRunning: false,
+    mayClose: unsaved.mayClose,
     stops,
     swaps,
     free: () => freeDevices(all.value),
@@ -45,8 +52,6 @@ export function useRentalManagement(onRefresh: () => void) {
     stop: () => running(stop),
     swap: () => running(swap),
   })
-
-  useUnsaved({ isSaving: () => state.isRunning })
 
   async function running(work: () => Promise<unknown>) {
     if (state.isRunning) return
