@@ -51,17 +51,22 @@ export function giveFocusBack(memory: FocusMemory, frame: Element | null) {
     if (frame?.contains(other.element)) other.element = memory.element
   }
   const at = document.activeElement
-  const lost = !at || at === document.body || frame?.contains(at)
-  if (lost && memory.element?.isConnected) memory.element.focus({ preventScroll: true })
+  if (at && at !== document.body && !frame?.contains(at)) return
+  const { element } = memory
+  // What had it may be gone, as a deleted row is: the keyboard goes on in what comes to light.
+  const isThere = element?.isConnected && element !== document.body
+  const place = isThere ? element : (topFrame(frame) ?? document.querySelector('main'))
+  ;(place as HTMLElement | null)?.focus({ preventScroll: true })
 }
 
-const frame = () => [...document.querySelectorAll('[data-layer]')].at(-1)
+const topFrame = (except: Element | null = null) =>
+  [...document.querySelectorAll('[data-layer]')].findLast((one) => one !== except)
 const fields =
   'input:not(:disabled, :read-only, [type=hidden]), select:not(:disabled), textarea:not(:disabled, :read-only)'
 
 /** Where a form begins, once it is there to type into. Whoever is at work elsewhere stays there. */
 export function enterForm() {
-  const [at, window] = [document.activeElement, frame()]
+  const [at, window] = [document.activeElement, topFrame()]
   if (!window || (at !== window && at !== document.body)) return
   const first = window.querySelector<HTMLElement>('[autofocus], [data-autofocus]')
   ;(first ?? window.querySelector<HTMLElement>(fields))?.focus()
@@ -70,7 +75,7 @@ export function enterForm() {
 /** Leads to the first field that is marked as faulty, in the form at hand; false when there is none. */
 export function focusFault(): boolean {
   const at = document.activeElement as HTMLInputElement | null
-  const fault = (at?.form ?? frame() ?? document).querySelector('.invalid, [aria-invalid=true]')
+  const fault = (at?.form ?? topFrame() ?? document).querySelector('.invalid, [aria-invalid=true]')
   if (!fault) return false
   const control = fault.matches(focusable) ? (fault as HTMLElement) : focusableIn(fault)[0]
   control?.focus()
