@@ -86,14 +86,28 @@ test('a date that does not exist changes nothing; the arrow keys choose one', as
   await page.keyboard.press('Escape')
 })
 
-test('Tab takes what an open list has marked, and goes on', async () => {
+test('an open list keeps its keys, and Tab takes what is marked and goes on', async () => {
   await page.goto(`${origin}/gallery?section=fields`)
   const [type, branch] = [page.getByLabel('급여 구분'), page.getByLabel('공단 지사')]
   await type.selectOption('일반')
   await type.focus()
   for (const key of ['ArrowDown', 'ArrowDown', 'Tab']) await page.keyboard.press(key)
   await page.locator('select:focus').and(branch).waitFor()
-  expect(await type.locator('option:checked').innerText()).toBe('산소')
+  const chosen = () => type.locator('option:checked').innerText()
+  expect(await chosen()).toBe('산소')
+
+  await page.evaluate(() => {
+    document.body.addEventListener('keydown', (event) => event.key === 'Enter' && event.preventDefault())
+  })
+  await type.focus()
+  for (const key of ['ArrowDown', 'ArrowDown', 'Enter']) await page.keyboard.press(key)
+  expect(await chosen()).toBe('차상위')
+
+  // A day, Enter: the button beside the range is pressed.
+  const range = page.locator('.DateRange')
+  await range.locator('> button').evaluate((button) => (button.onclick = () => button.remove()))
+  await range.getByLabel('종료일').press('Enter')
+  expect(await range.locator('> button').count()).toBe(0)
 })
 
 test('a PDF of ten pages is paged through, and what lies under the pointer is enlarged and drawn sharp', async () => {
