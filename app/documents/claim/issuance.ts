@@ -66,7 +66,6 @@ export function createIssuance(
     totals: computed((): Amounts =>
       sumOf(state.open.length ? state.open : state.invoices.flatMap(linesOfInvoice)),
     ),
-    hasSecondSlot: claimType === 'oxygen',
     /** With a device at home and one on the way there are two sales, on one invoice or on two. */
     isSplit: computed((): boolean => {
       const kinds = state.facts ? salesOf(state.facts).map(({ kind }) => kind) : []
