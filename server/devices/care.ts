@@ -29,8 +29,8 @@ function endedRentals({ records }: Call): Row {
 /** Each target with the day on which its unit came back from that patient, as long as it has not gone out again. */
 function electricDiscounts({ records, input }: Call): Row {
   const rows = records.query(
-    `select target.*, iif(event.type = '회수', substr(event.day, 1, 10), null) as return_date,
-       iif(event.type = '회수', event.notes, null) as return_reason, ${factsNow}
+    `select target.*, iif(event.type in ('회수', '해제'), substr(event.day, 1, 10), null) as return_date,
+       iif(event.type in ('회수', '해제'), event.notes, null) as return_reason, ${factsNow}
      from electric_discounts target
      left join orders on orders.num = target.order_id
      left join (

@@ -223,8 +223,12 @@ test('a target follows its patient: to another unit and address, and not to whoe
   )
   expect([await visits(), await discounts()]).toEqual(Array(2).fill([['방문', 'H-3', '새집 2층']]))
 
+  await ask(`PUT /order/${num}`, { name: '옳은 환자', number: '510101-1000077' })
+  expect([await visits(), await discounts()]).toEqual(Array(2).fill([['옳은 환자', 'H-3', '새집 2층']]))
+  expect((await ask('GET /getElectricDiscounts')).data[0].patient_ssn).toBe('510101-1000077')
+
   await ask('POST /stopRental', { orderId: num, returnDate: dayText(), returnReason: '사망' })
-  expect([await visits(), await discounts()]).toEqual([[], [['방문', 'H-3', '새집 2층']]])
+  expect([await visits(), await discounts()]).toEqual([[], [['옳은 환자', 'H-3', '새집 2층']]])
   const next = rent('다음 환자', {}, 'H-3')
   const other = { ...targets[0], oxy_number: 'H-3', patient_name: '다음 환자', order_id: next }
   expect(await ask('POST /addInspectionTargets', { targets: [other] })).toMatchObject({ affectedRows: 1 })
@@ -276,6 +280,8 @@ test('care cards, basic recipients and electricity discounts follow the units', 
   expect(await returned()).toBe(dayText())
   await ask('POST /cancelReturnRental', { orderId: num })
   expect(await returned()).toBeNull()
+  await ask('POST /cancelOrder', { orderId: num })
+  expect(await returned()).toBe(dayText())
 })
 
 test('a unit that gets another number stays the same unit; a number that is taken is refused', async () => {

@@ -280,6 +280,11 @@ test('returned goods are in stock from their inspection on, and no product is re
   await ask(`PUT /orderRestore/${row.return_order_id}`)
   expect([store()[0], (await ask('GET /getReturnOrders')).data.length]).toEqual([10, 1])
 
+  // With its order in the trash nobody could open it.
+  await ask(`DELETE /order/${num}`)
+  expect((await ask('GET /getReturnOrders')).data).toEqual([])
+  await ask(`PUT /orderRestore/${num}`)
+
   // What came back is not taken in once more with the rest of the order.
   await ask(`PUT /order/${num}`, { products: [stripLine(3)] })
   await ask('POST /registerReturn', {

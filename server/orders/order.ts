@@ -48,9 +48,21 @@ export function placeOrder(
 export function changeOrder(scope: Scope, num: unknown, sent: Row, lines?: Row[]): StockWarning[] {
   const order = findOrder(scope, num)
   const settle = noteHoldings(scope, order.num)
-  scope.records.change('orders', order.num, fieldsOf(sent))
+  const now = scope.records.change('orders', order.num, fieldsOf(sent))!
+  if (now.name !== order.name || now.digits !== order.digits) correctPatient(scope, order, now)
   if (lines) writeLines(scope.records, order.num, lines)
   return settle({ reason: '주문 수정' })
+}
+
+/** Whoever is visited and pays less for electricity under an order is whom the order names by now. */
+function correctPatient({ records }: Scope, order: Row, { name, number }: Row): void {
+  const lists = { inspection_targets: 'order_id', electric_discounts: 'order_id', care_cards: 'patient_id' }
+  for (const [table, column] of Object.entries(lists)) {
+    for (const { num, patient_name, patient_ssn } of records.list(table, { [column]: order.num })) {
+      if (patient_name !== order.name) continue
+      records.change(table, num, { patient_name: name, ...(patient_ssn && { patient_ssn: number }) })
+    }
+  }
 }
 
 /** The order stays and is marked; what it held comes back into the store. */

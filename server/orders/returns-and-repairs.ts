@@ -50,7 +50,7 @@ function find({ records, input }: Call, kind: Kind, isTrashed = false): Row[] {
        orders.phone1, orders.phone2, orders.manager, orders.comment as comment_memo
      from ${kind.table} request left join orders on orders.num = request.${kind.order}
      where request.${kind.day} between ? and ?
-       and request.deleted_at is ${isTrashed ? 'not null' : 'null'}
+       and request.deleted_at is ${isTrashed ? 'not null' : 'null and orders.deleted_at is null'}
      order by request.${kind.day} desc, request.${kind.key} desc`,
     [from, to],
   )
