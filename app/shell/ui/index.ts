@@ -43,6 +43,7 @@ export { default as SuggestField } from './SuggestField.vue'
 export { type Column } from './table'
 export { default as TypedCell } from './TypedCell.vue'
 export { default as UiButton } from './UiButton.vue'
+export { default as UnreadNotice } from './UnreadNotice.vue'
 export { useEscape } from './useEscape'
 export { useForm } from './useForm'
 export { useInPieces } from './useInPieces'
@@ -55,3 +56,4 @@ export {
   type Wanted,
 } from './useList'
 export { useNarrowScreen } from './useNarrowScreen'
+export { useRead, type Reading } from './useRead'

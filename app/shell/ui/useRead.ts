@@ -1,0 +1,62 @@
+import { onScopeDispose, reactive, shallowRef } from 'vue'
+import { failureReason, onlyNewest, recovering } from '@/core'
+import type { ListRequest } from './useList'
+
+export interface Reading<Found> {
+  /** As it was read last; null until then. */
+  readonly found: Found | null
+  /** What is said in its place; null as soon as it is known: `<StateBlock v-if="firm.state" v-bind="firm.state" />`. */
+  readonly state:
+    { state: 'loading' } | { state: 'error'; text: string; hint: string; onRetry: () => void } | null
+  /** Reads again. What stands there stays if that fails. */
+  reload(): Promise<void>
+  /** The same after a change: what stands there is known to be old, and goes if that fails. */
+  renew(): Promise<void>
+}
+
+/** What a card or a window shows that is neither a list nor a form. `fault` says that it could not be read, the state why. */
+export function useRead<Found>(
+  read: (request: ListRequest) => Promise<Found>,
+  fault?: string,
+): Reading<Found> {
+  const found = shallowRef<Found | null>(null)
+  const state = shallowRef<Reading<Found>['state']>(null)
+  const text = fault ?? '불러오지 못했습니다.'
+  let isOld = true
+
+  const tellRead = recovering(reload)
+  const start = onlyNewest()
+  onScopeDispose(() => void start())
+
+  async function reload(): Promise<void> {
+    const signal = start()
+    if (found.value === null) state.value = { state: 'loading' }
+    try {
+      const answer = await read({ signal, silent: true })
+      if (signal.aborted) return
+      found.value = answer
+      state.value = null
+      isOld = false
+      tellRead(true)
+    } catch (error) {
+      if (signal.aborted) return
+      console.error(`${text}`, (error as Error).message)
+      if (isOld) {
+        found.value = null
+        state.value = { state: 'error', text, hint: failureReason(error, ''), onRetry: () => void reload() }
+      }
+      tellRead(false)
+    }
+  }
+  void reload()
+
+  return reactive({
+    found,
+    state,
+    reload,
+    renew() {
+      isOld = true
+      return reload()
+    },
+  }) as unknown as Reading<Found>
+}
