@@ -115,6 +115,20 @@ test('two administrators change the company at once, and one of them the own pas
   await card('담당자 목록').getByText('한지우').waitFor()
 })
 
+test('what the firm has is not called none while nobody knows; parts that failed come back together', async () => {
+  const refused = { refused: 409, reply: { message: '점검 중입니다.' } }
+  server.next('GET /getApiList', refused)
+  server.next('GET /getShareRequests', refused)
+  await page.reload()
+  const firm = card('회사 정보')
+  await firm.getByText('점검 중입니다.').waitFor()
+  expect(await firm.getByText('서비스 등록').count()).toBe(1)
+  await card('공유 업체 관리').getByText('점검 중입니다.').waitFor()
+  await press('다시 시도', firm)
+  await firm.getByText(/서비스 연결 \(\d+개\)/).waitFor()
+  await card('공유 업체 관리').getByText('은빛의료기').waitFor()
+})
+
 const enter = async (id: string, path: string) => {
   await page.evaluate(() => localStorage.clear())
   await page.goto(origin)

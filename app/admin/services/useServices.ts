@@ -1,8 +1,8 @@
 import type { ServiceConnection } from '@bridge/server'
-import { computed, ref, shallowRef } from 'vue'
+import { computed, ref, watch } from 'vue'
 import { $dialog, $globalState, ask, dialogParagraph, dialogSection, dialogTable, tellFailure } from '@/core'
 import { openWindow, relayAccount } from '@/documents'
-import { useForm } from '@/shell/ui'
+import { useForm, useRead } from '@/shell/ui'
 import { faultsOf, fieldsOf, SERVICES, SERVICE_TYPES, type ServiceType } from './service'
 
 const silent = { silent: true }
@@ -10,19 +10,11 @@ const ownNumber = () => String($globalState.company_bnum ?? '').trim()
 
 /** The company's logins at the outside services: one for each, changed where it stands. */
 export function useServices(updated: () => void) {
-  const connections = shallowRef<ServiceConnection[]>([])
-  const phase = ref<'loading' | 'error' | 'ready'>('loading')
-  const recordOf = (type: ServiceType | '') => connections.value.find(({ apiType }) => apiType === type)
-
-  async function load(): Promise<void> {
-    try {
-      connections.value = (await ask('GET /getApiList', {}, silent)).data
-      phase.value = 'ready'
-    } catch (error) {
-      console.error('API 목록 조회 실패:', (error as Error).message)
-      if (phase.value === 'loading') phase.value = 'error'
-    }
-  }
+  const connections = useRead(
+    async (request) => (await ask('GET /getApiList', {}, request)).data,
+    '연결된 서비스를 불러오지 못했습니다.',
+  )
+  const recordOf = (type: ServiceType | '') => connections.found?.find(({ apiType }) => apiType === type)
 
   const type = ref<ServiceType | ''>('')
   /** A further person of the firm gets a login at the bank-log service. */
@@ -50,7 +42,7 @@ export function useServices(updated: () => void) {
     saved: (text) => [isAddingAccount.value ? '계정 추가 완료' : '성공', text],
     failed: ['오류', '서비스 저장 중 오류가 발생했습니다.'],
     done: async () => {
-      await load()
+      await connections.renew()
       choose(type.value)
       updated()
     },
@@ -65,10 +57,10 @@ export function useServices(updated: () => void) {
   async function askToChoose(chosen: ServiceType | ''): Promise<void> {
     if (await form.mayClose()) choose(chosen)
   }
-  void load().then(() => {
-    const first = connections.value[0]
-    if (first && !type.value) choose(first.apiType)
-  })
+  watch(
+    () => connections.found?.[0],
+    (first) => first && !type.value && choose(first.apiType),
+  )
 
   const joinBarobill = () =>
     ask(
@@ -130,7 +122,7 @@ export function useServices(updated: () => void) {
     } catch (error) {
       return tellFailure(error, '오류', '서비스 삭제 중 오류가 발생했습니다.')
     }
-    await load()
+    await connections.renew()
     if (type.value === apiType) choose('')
     updated()
     await $dialog.alert('success', '성공', '서비스 연결이 해제되었습니다.')
@@ -189,7 +181,7 @@ export function useServices(updated: () => void) {
           },
           silent,
         )
-        await load()
+        await connections.renew()
         if (type.value === 'barobill' && !form.isChanged) choose('barobill')
         updated()
       }
@@ -221,8 +213,7 @@ export function useServices(updated: () => void) {
     }),
   )
   return {
-    phase,
-    load,
+    connections,
     rows,
     type,
     stored,

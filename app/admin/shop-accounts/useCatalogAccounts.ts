@@ -1,42 +1,36 @@
 import { SHOPS, type ShopKey } from '@bridge/index'
-import { computed, ref, shallowRef } from 'vue'
+import { computed, shallowRef, watch } from 'vue'
 import { $dialog, $toast, ask, tellFailure } from '@/core'
-import { useForm } from '@/shell/ui'
+import { useForm, useRead } from '@/shell/ui'
 
-interface Registered {
-  num: number
-  site_id: string
-  login_id: string
-}
+/** Which logins the company has. Their passwords are for the screens that order. */
+export const useShopLogins = () =>
+  useRead(async (request) => {
+    const { data } = await ask('GET /getCatalogAccounts', {}, request)
+    return data.map(({ num, site_id, login_id }) => ({ num, site_id, login_id }))
+  }, '사이트 계정을 불러오지 못했습니다.')
 
 /** The company's logins at the supplier shops. A stored password is never kept here: it is changed by typing it anew. */
 export function useCatalogAccounts(onChange: () => void, first?: ShopKey) {
-  const accounts = shallowRef<Registered[]>([])
-  const loadState = ref<'loading' | 'error' | 'ready'>('loading')
+  const accounts = useShopLogins()
   const editing = shallowRef<{ site: ShopKey; name: string; isUpdate: boolean } | null>(null)
 
   /** One row for each shop; of several logins every reader takes the first. */
   const sites = computed(() =>
     (Object.keys(SHOPS) as ShopKey[]).map((site) => {
-      const account = accounts.value.find(({ site_id }) => site_id === site)
+      const account = accounts.found?.find(({ site_id }) => site_id === site)
       return { site, name: SHOPS[site], loginId: account?.login_id ?? '', num: account?.num }
     }),
   )
   type Site = (typeof sites.value)[number]
-  async function loadAccounts() {
-    try {
-      const { data } = await ask('GET /getCatalogAccounts', {}, { silent: true })
-      accounts.value = data.map(({ num, site_id, login_id }) => ({ num, site_id, login_id }))
-      loadState.value = 'ready'
-    } catch (error) {
-      console.error('카탈로그 계정 조회 실패:', (error as Error).message)
-      loadState.value = 'error'
-    }
-  }
-  void loadAccounts().then(() => {
-    const wanted = loadState.value === 'ready' && sites.value.find(({ site }) => site === first)
-    if (wanted) void selectSite(wanted)
-  })
+  watch(
+    () => accounts.found,
+    () => {
+      const wanted = sites.value.find(({ site }) => site === first)
+      if (wanted) void selectSite(wanted)
+    },
+    { once: true },
+  )
 
   const account = useForm({
     fields: { login_id: '', login_pw: '' },
@@ -64,7 +58,7 @@ export function useCatalogAccounts(onChange: () => void, first?: ShopKey) {
   }
   function changed(site = editing.value?.site) {
     if (editing.value?.site === site) cancelEdit()
-    void loadAccounts()
+    void accounts.renew()
     onChange()
   }
 
@@ -88,5 +82,5 @@ export function useCatalogAccounts(onChange: () => void, first?: ShopKey) {
     changed(site)
   }
 
-  return { sites, loadState, loadAccounts, editing, account, selectSite, cancelEdit, deleteSiteAccount }
+  return { sites, accounts, editing, account, selectSite, cancelEdit, deleteSiteAccount }
 }

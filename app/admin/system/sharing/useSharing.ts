@@ -1,15 +1,6 @@
 import type { SharedCompany, ShareRequest } from '@bridge/server'
-import { reactive, ref } from 'vue'
-import {
-  $dialog,
-  ask,
-  isReported,
-  onReturn,
-  recovering,
-  tellFailure,
-  tellPage,
-  type DialogKind,
-} from '@/core'
+import { $dialog, ask, isReported, onReturn, tellFailure, tellPage, whileBusy, type DialogKind } from '@/core'
+import { useRead } from '@/shell/ui'
 import { mayManage } from '../rights'
 
 const silent = { silent: true }
@@ -17,32 +8,14 @@ const ANSWERING = '공유 요청 처리는 관리자만 가능합니다.'
 
 /** With whom the company shares its records, who asks for it, and whom it has asked. */
 export function useSharing() {
-  const state = reactive({
-    partners: [] as SharedCompany[],
-    incoming: [] as ShareRequest[],
-    outgoing: [] as ShareRequest[],
-    phase: 'loading' as 'loading' | 'error' | 'ready',
-  })
-  const isBusy = ref(false)
-
-  const tellRead = recovering(load)
-  async function load(): Promise<void> {
-    if (state.phase === 'error') state.phase = 'loading'
-    try {
-      const [shared, requests] = await Promise.all([
-        ask('GET /getSharedCompanies', {}, silent),
-        ask('GET /getShareRequests', {}, silent),
-      ])
-      Object.assign(state, { partners: shared.data, ...requests.data, phase: 'ready' })
-      tellRead(true)
-    } catch (error) {
-      console.error('공유업체 목록 로드 실패:', (error as Error).message)
-      if (state.phase === 'loading') state.phase = 'error'
-      tellRead(false)
-    }
-  }
-  void load()
-  onReturn(load)
+  const shares = useRead(async (request) => {
+    const [shared, requests] = await Promise.all([
+      ask('GET /getSharedCompanies', {}, request),
+      ask('GET /getShareRequests', {}, request),
+    ])
+    return { partners: shared.data, ...requests.data }
+  }, '공유 업체를 불러오지 못했습니다.')
+  onReturn(shares.reload)
 
   interface Change {
     /** Who may not is told so. */
@@ -55,16 +28,12 @@ export function useSharing() {
     isShared?: boolean
   }
   async function change({ refusal, question, work, done, fault, isShared }: Change): Promise<void> {
-    if (isBusy.value || !(await mayManage(refusal))) return
+    if (!(await mayManage(refusal))) return
     if ((await $dialog.confirm(question)) !== 'ok') return
-    isBusy.value = true
     try {
-      await work()
+      await whileBusy(`${question.title} 중...`, '', () => work().finally(shares.renew))
     } catch (error) {
       return await tellFailure(error, '오류', fault)
-    } finally {
-      await load()
-      isBusy.value = false
     }
     if (isShared) tellPage('sharedCompaniesChanged')
     await $dialog.alert('success', ...done)
@@ -83,8 +52,9 @@ export function useSharing() {
     if (searchTerm === null) return
     try {
       const asked = { searchTerm: searchTerm.trim() }
-      const { data, message } = await ask('POST /registerSharedCompany', asked, silent)
-      await load()
+      const { data, message } = await whileBusy('공유 요청 전송 중...', '', () =>
+        ask('POST /registerSharedCompany', asked, silent).finally(shares.renew),
+      )
       if (data?.isAlreadyShared)
         await $dialog.alert('info', '이미 공유 중', '해당 업체는 이미 공유 중입니다.')
       else if (data?.isAlreadyPending)
@@ -154,5 +124,5 @@ export function useSharing() {
       isShared: true,
     })
 
-  return { state, isBusy, load, request, approve, reject, withdraw, deletePartner }
+  return { shares, request, approve, reject, withdraw, deletePartner }
 }
