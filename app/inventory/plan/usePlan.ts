@@ -1,6 +1,7 @@
 import type { LocationStockSummary, WarehouseDrawing } from '@bridge/server'
 import { computed, reactive, ref, shallowRef } from 'vue'
-import { $dialog, ask, isReported, storeCompared, whileBusy } from '@/core'
+import { $dialog, ask, storeCompared, tellFailure, whileBusy } from '@/core'
+import { useRead } from '@/shell/ui'
 import { compareStockLocations } from '../stock-location'
 import { EMPTY_DRAWING, isBackground, isSameDrawing, readDrawing, writeDrawing } from './drawing'
 import { placedLocations } from './elements'
@@ -33,9 +34,7 @@ async function layBackground(drawing: WarehouseDrawing, url: string): Promise<vo
 /** The plan of the store as it is being drawn, with what the server knows of its places. */
 export function usePlan() {
   const drawing = reactive<WarehouseDrawing>(structuredClone(EMPTY_DRAWING))
-  const stock = shallowRef<Record<string, LocationStockSummary>>({})
   const locations = shallowRef<string[]>([])
-  const state = ref<'loading' | 'error' | 'ready'>('loading')
   const isSaving = ref(false)
   /** As the server has it, as far as that is known here. */
   let stored: WarehouseDrawing = EMPTY_DRAWING
@@ -57,33 +56,21 @@ export function usePlan() {
     hasPicture ||= read.backgroundUrl !== null
   }
 
-  async function readStock() {
-    try {
-      stock.value = (await ask('GET /getLocationStockCounts', {}, silent)).data
-    } catch (error) {
-      console.error('위치별 재고 수량 로드 실패:', (error as Error).message)
-    }
-  }
-
+  const counts = useRead<Record<string, LocationStockSummary>>(
+    async (request) => (await ask('GET /getLocationStockCounts', {}, request)).data,
+    '위치별 재고 수량을 불러오지 못했습니다.',
+  )
   /** Nothing can be drawn or saved before the plan was read: an empty one would replace it. */
-  async function load() {
-    state.value = 'loading'
-    try {
-      const counted = readStock()
-      // First: shelves of the first version are filled with the places of their zone.
-      const { data } = await ask('GET /getAllLocations', {}, silent)
-      locations.value = data.sort(compareStockLocations)
-      const read = await readStored()
-      const codes = new Set([...data, ...placedLocations(read.nodes)])
-      locations.value = [...codes].filter(Boolean).sort(compareStockLocations)
-      await counted
-      show(read)
-      state.value = 'ready'
-    } catch (error) {
-      console.error('도면 데이터 로드 실패:', (error as Error).message)
-      state.value = 'error'
-    }
-  }
+  const plan = useRead(async (request) => {
+    // First: shelves of the first version are filled with the places of their zone.
+    const { data } = await ask('GET /getAllLocations', {}, request)
+    locations.value = data.sort(compareStockLocations)
+    const read = await readStored()
+    const codes = new Set([...data, ...placedLocations(read.nodes)])
+    locations.value = [...codes].filter(Boolean).sort(compareStockLocations)
+    show(read)
+    return read
+  }, '도면을 불러오지 못했습니다.')
 
   /** Takes along what somebody else has saved since; where both changed the same, the user decides. */
   async function joinOthers(): Promise<'alone' | 'joined' | 'stop'> {
@@ -109,7 +96,7 @@ export function usePlan() {
   }
 
   async function save() {
-    if (state.value !== 'ready' || isSaving.value) return
+    if (plan.state || isSaving.value) return
     isSaving.value = true
     try {
       const others = await storeCompared(async () => {
@@ -132,9 +119,7 @@ export function usePlan() {
       const text = `도면이 성공적으로 저장되었습니다.${more}`
       void $dialog.alert('success', '저장 완료', text, { brief: !more })
     } catch (error) {
-      if (isReported(error)) return
-      console.error('도면 저장 실패:', (error as Error).message)
-      void $dialog.alert('error', '저장 실패', '도면 저장 중 오류가 발생했습니다.')
+      void tellFailure(error, '저장 실패', '도면 저장 중 오류가 발생했습니다.')
     } finally {
       isSaving.value = false
     }
@@ -149,10 +134,7 @@ export function usePlan() {
       await layBackground(drawing, data.url)
       void $dialog.alert('success', '업로드 완료', '배경 이미지가 적용되었습니다.', { brief: true })
     } catch (error) {
-      if (isReported(error)) return
-      console.error('배경 업로드 오류:', (error as Error).message)
-      const text = '배경 이미지 업로드 중 오류가 발생했습니다.'
-      void $dialog.alert('error', '업로드 실패', text)
+      void tellFailure(error, '업로드 실패', '배경 이미지 업로드 중 오류가 발생했습니다.')
     }
   }
 
@@ -164,15 +146,15 @@ export function usePlan() {
   return reactive({
     drawing,
     locations,
-    stock,
+    counts,
+    stock: computed(() => counts.found ?? {}),
     /** The places that stand on the plan. */
     placed: computed(() => placedLocations(drawing.nodes)),
-    state,
+    state: computed(() => plan.state),
     isSaving,
     get isChanged() {
-      return state.value === 'ready' && !isSameDrawing(drawing, stored)
+      return !plan.state && !isSameDrawing(drawing, stored)
     },
-    load,
     save,
     uploadBackground,
     removeBackground,

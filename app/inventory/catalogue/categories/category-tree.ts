@@ -10,8 +10,10 @@ export interface ProductCategory extends Subcategory {
   subcategories: Subcategory[]
 }
 
-export async function fetchCategories(): Promise<ProductCategory[]> {
-  const { data: tree } = await ask('GET /getAllCategories', {}, { silent: true })
+export async function fetchCategories(
+  request: { signal?: AbortSignal; silent: true } = { silent: true },
+): Promise<ProductCategory[]> {
+  const { data: tree } = await ask('GET /getAllCategories', {}, request)
   return tree.map(({ subcategories, ...category }) => ({ ...category, subcategories: subcategories ?? [] }))
 }
 

@@ -1,7 +1,8 @@
-import { computed, reactive, ref, shallowRef } from 'vue'
+import { computed, reactive, ref } from 'vue'
 import { $dialog, ask, isReported, tellFailure } from '@/core'
-import { fetchCategories, type ProductCategory, type Subcategory } from './category-tree'
+import type { Subcategory } from './category-tree'
 import { useCategoryName } from './useCategoryName'
+import { useCategoryTree } from './useCategoryTree'
 
 export type Level = 1 | 2
 export interface AddedPair {
@@ -17,8 +18,7 @@ interface Rename {
 
 /** The category tree and what can be done to it. `onChange`: a category has another name, or is gone. */
 export function useCategories(onChange: () => void) {
-  const allCategories = shallowRef<ProductCategory[]>([])
-  const loadState = ref<'loading' | 'error' | 'empty'>('loading')
+  const categories = useCategoryTree()
   const expandedCategories = reactive(new Set<number>())
   /** One rename of each level can be open. */
   const editing = reactive<Record<Level, Rename | null>>({ 1: null, 2: null })
@@ -31,17 +31,6 @@ export function useCategories(onChange: () => void) {
       Boolean(first.name.trim() || second.name.trim()) ||
       [editing[1], editing[2]].some((rename) => rename && rename.name !== rename.before),
   )
-
-  async function loadAllCategories() {
-    try {
-      allCategories.value = await fetchCategories()
-      loadState.value = 'empty'
-    } catch (error) {
-      loadState.value = 'error'
-      await tellFailure(error, '카테고리 목록을 불러오는데 실패했습니다.')
-    }
-  }
-  void loadAllCategories()
 
   /** One piece of work at a time; the dialog stays open until it is done. */
   async function alone<T>(work: () => Promise<T>): Promise<T | undefined> {
@@ -74,7 +63,7 @@ export function useCategories(onChange: () => void) {
 
   async function reload() {
     onChange()
-    await loadAllCategories()
+    await categories.renew()
   }
 
   const saveEdit = (level: Level) =>
@@ -129,9 +118,7 @@ export function useCategories(onChange: () => void) {
   }
 
   return {
-    allCategories,
-    loadState,
-    loadAllCategories,
+    categories,
     expandedCategories,
     toggleCategory,
     first,

@@ -1,6 +1,6 @@
 import type { ImageSearchHit } from '@bridge/server'
 import { onBeforeUnmount, ref, shallowRef } from 'vue'
-import { $getErrorMessage, ask, isCanceled, onlyNewest, tellFailure } from '@/core'
+import { ask, failureReason, isCanceled, onlyNewest, tellFailure } from '@/core'
 
 /** The chosen picture. Nothing has been fetched yet but its thumbnail. */
 export interface ImageSearchSelection {
@@ -57,7 +57,7 @@ export function useImageSearch(initialSearchQuery: string) {
     } catch (failure) {
       if (isCanceled(failure)) return
       console.error('이미지 검색 오류:', (failure as Error).message)
-      error.value = $getErrorMessage(failure, '이미지 검색 중 오류가 발생했습니다.')
+      error.value = failureReason(failure, '이미지 검색 중 오류가 발생했습니다.')
     }
     isLoading.value = false
   }

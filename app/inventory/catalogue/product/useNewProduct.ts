@@ -1,13 +1,8 @@
-import { computed, ref, shallowRef } from 'vue'
-import { $dialog, ask, openScreen, tellFailure, $toast } from '@/core'
+import { computed, ref } from 'vue'
+import { $dialog, ask, openScreen, $toast } from '@/core'
 import { useForm } from '@/shell/ui'
-import {
-  fetchCategories,
-  findCategory,
-  subcategoriesOf,
-  type Choice,
-  type ProductCategory,
-} from '../categories/category-tree'
+import { findCategory, subcategoriesOf, type Choice } from '../categories/category-tree'
+import { useCategoryTree } from '../categories/useCategoryTree'
 import { OXYGEN_RENTS, totalOf } from '../stock-item'
 import {
   faultOf,
@@ -20,7 +15,8 @@ import {
 
 /** The entry of a new stock item with its categories and picture. `onRegistered`: it is stored, and the user has read so. */
 export function useNewProduct(onRegistered: () => void) {
-  const allCategories = shallowRef<ProductCategory[]>([])
+  const categories = useCategoryTree()
+  const allCategories = computed(() => categories.found ?? [])
   const selectedCategory1 = ref<Choice>('')
   const selectedCategory2 = ref<Choice>('')
   const imagePreview = ref('')
@@ -52,15 +48,6 @@ export function useNewProduct(onRegistered: () => void) {
   const isOxygenProduct = computed(() => isOxygen(chosen.value))
   const computedAllQuantity = computed(() => totalOf(product))
 
-  async function fetchAllCategories() {
-    try {
-      allCategories.value = await fetchCategories()
-    } catch (error) {
-      await tellFailure(error, '카테고리 데이터를 불러오는데 실패했습니다.')
-    }
-  }
-  void fetchAllCategories()
-
   function chooseCategories(first: Choice, second: Choice = '') {
     selectedCategory1.value = first
     selectedCategory2.value = second
@@ -74,9 +61,9 @@ export function useNewProduct(onRegistered: () => void) {
 
   async function openCategories() {
     const added = await openScreen('product-category', {
-      onCategoryUpdated: fetchAllCategories,
+      onCategoryUpdated: () => void categories.renew(),
     })
-    if (added || !allCategories.value.length) await fetchAllCategories()
+    if (added || !allCategories.value.length) await categories.renew()
     if (added) chooseCategories(added.category1Id, added.category2Id)
   }
 
@@ -98,6 +85,7 @@ export function useNewProduct(onRegistered: () => void) {
   return {
     form,
     product,
+    categories,
     allCategories,
     category2List,
     selectedCategory1,

@@ -1,5 +1,5 @@
 import { SHOPS, type CatalogOrderer } from '@bridge/index'
-import { $dialog, desktop, dialogInfoBox, escapeHtml } from '@/core'
+import { $dialog, desktop, dialogInfoBox, escapeHtml, tellFailure } from '@/core'
 import type { ShopOrder } from './purchase-lines'
 import { fetchCatalogCredentials } from './shop-login'
 
@@ -59,8 +59,8 @@ export async function placeOrder(
     }
     return true
   } catch (error) {
-    console.error('발주 실패:', (error as Error).message)
     busy.close()
-    return fail('error', '발주 실패', '발주 사이트 접속 중 오류가 발생했습니다.')
+    await tellFailure(error, '발주 실패', '발주 사이트 접속 중 오류가 발생했습니다.')
+    return false
   }
 }

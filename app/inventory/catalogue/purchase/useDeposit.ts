@@ -1,6 +1,6 @@
 import type { ShopKey } from '@bridge/index'
 import { computed, ref } from 'vue'
-import { $dialog, desktop } from '@/core'
+import { $dialog, desktop, failureReason } from '@/core'
 import { amountIn } from './purchase-lines'
 import { fetchCatalogCredentials } from './shop-login'
 
@@ -26,7 +26,7 @@ export function useDeposit(site: string) {
       else settle(null, answer.error || '예치금을 확인하지 못했습니다.')
     } catch (error) {
       console.error('예치금 확인 실패:', (error as Error).message)
-      settle(null, '예치금 확인 중 오류가 발생했습니다.')
+      settle(null, failureReason(error, '예치금 확인 중 오류가 발생했습니다.'))
     }
   }
 

@@ -1,15 +1,17 @@
-import { ref, shallowRef } from 'vue'
+import { computed, ref } from 'vue'
 import type { ProductSet } from '@bridge/server'
 import { $dialog, ask, tellFailure } from '@/core'
 import { useForm, useList } from '@/shell/ui'
-import { fetchCategories, type ProductCategory } from '../categories/category-tree'
+import { useCategoryTree } from '../categories/useCategoryTree'
 import { blankRow, CUSTOM, isBlankRow, rowsOfSet, setItemsOf, type SetRowDraft } from './set-rows'
 
 const LARGEST_ADDITION = 50
 
 /** The company's sets, and the one that is being made or edited. */
 export function useSetEditor(onCreated: (set: ProductSet) => void) {
-  const categoryList = shallowRef<ProductCategory[]>([])
+  /** Without categories, sets are still made with typed ones. */
+  const categories = useCategoryTree()
+  const categoryList = computed(() => categories.found ?? [])
   const mySets = useList({
     key: 'id',
     failed: '세트를 불러오지 못했습니다.',
@@ -17,17 +19,6 @@ export function useSetEditor(onCreated: (set: ProductSet) => void) {
   })
   /** The button that has just added rows. */
   const activeButton = ref<'single' | 'multiple' | null>(null)
-
-  /** Without categories, sets are still made with typed ones. */
-  async function loadCategories() {
-    try {
-      categoryList.value = await fetchCategories()
-    } catch (error) {
-      console.error('카테고리 조회 실패:', (error as Error).message)
-    }
-  }
-
-  void loadCategories()
 
   const set = useForm({
     fields: { id: null as number | null, name: '', rows: [blankRow()] },
@@ -132,6 +123,7 @@ export function useSetEditor(onCreated: (set: ProductSet) => void) {
 
   return {
     set,
+    categories,
     categoryList,
     mySets,
     activeButton,

@@ -1,10 +1,11 @@
 import type { ListedItem } from '@bridge/server'
 import { ask, everyPage, queue } from '@/core'
-import { useList } from '@/shell/ui'
+import { useList, type Reading } from '@/shell/ui'
 import { findCategory, subcategoriesOf, type Choice, type ProductCategory } from '../categories/category-tree'
 
 /** The company's whole stock, to choose from; its categories may still be on their way. */
-export function useStockItems(categoryList: () => ProductCategory[]) {
+export function useStockItems(categories: Reading<ProductCategory[]>) {
+  const categoryList = () => categories.found ?? []
   return useList({
     key: 'num',
     filter: { category: '' as Choice, below: '' as Choice },
@@ -27,7 +28,7 @@ export function useStockItems(categoryList: () => ProductCategory[]) {
       return (!chosen || name0 === chosen.name) && (!chosenBelow || name1 === chosenBelow.name)
     },
     searchIn: ({ name0, name3, name }) => [name0, name3, name],
-    when: () => categoryList().length > 0,
+    when: () => !categories.state,
     failed: '재고를 불러오는 중 오류가 발생했습니다.',
   })
 }

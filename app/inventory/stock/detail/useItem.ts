@@ -1,6 +1,7 @@
 import type { ListedItem } from '@bridge/server'
-import { computed, reactive, ref, shallowRef } from 'vue'
-import { ask, failureReason } from '@/core'
+import { computed, reactive, shallowRef } from 'vue'
+import { ask } from '@/core'
+import { useRead } from '@/shell/ui'
 import { barcodeOf, itemNameOf } from '../../catalogue/stock-item'
 
 const silent = { silent: true }
@@ -12,8 +13,6 @@ const without = <Fields extends object>(fields: Fields) =>
 /** The item that the dialog shows, as it is stored: orders and colleagues change it, too. */
 export function useItem(given: ListedItem, tell: (item: ListedItem & { imageUpdateTime?: number }) => void) {
   const record = shallowRef(given)
-  const reading = ref<'loading' | 'ready' | 'error'>('loading')
-  const reason = ref('')
 
   async function find(search: string): Promise<ListedItem | undefined> {
     const { contentsList } = await ask('POST /getProducts', { page: 0, search }, silent)
@@ -33,28 +32,19 @@ export function useItem(given: ListedItem, tell: (item: ListedItem & { imageUpda
     return { ...known, ...listed, ...told }
   }
 
-  async function load() {
-    if (reading.value !== 'ready') reading.value = 'loading'
-    try {
-      record.value = await readStored()
-      reading.value = 'ready'
-    } catch (error) {
-      console.error('품목 상세 불러오기 실패:', (error as Error).message)
-      if (reading.value === 'ready') return
-      reading.value = 'error'
-      reason.value = failureReason(error, '')
-    }
-  }
-  void load()
+  const reading = useRead(async ({ signal }) => {
+    const stored = await readStored()
+    if (!signal.aborted) record.value = stored
+    return stored
+  }, '품목의 상세 정보를 불러오지 못했습니다.')
 
   return reactive({
     num: given.num,
     record,
     /** Nothing can be saved before the whole item is known. */
-    isReady: computed(() => reading.value === 'ready'),
-    hasFailed: computed(() => reading.value === 'error'),
-    reason,
-    load,
+    isReady: computed(() => !reading.state),
+    reading,
+    load: reading.reload,
     readStored,
     /** It is stored like this now. */
     put(item: ListedItem, imageUpdateTime?: number) {

@@ -208,9 +208,12 @@ export function useProductList() {
     if (!isWebAddress(source_url)) return
     const host = desktop()
     if (!host) return void window.open(source_url, '_blank', 'noopener,noreferrer')
-    const answer = await host.openCatalogUrl(source_url, await fetchCatalogCredentials(source))
-    if (!answer.success) {
-      await $dialog.alert('error', '오류', answer.error || '상품 페이지를 열지 못했습니다.')
+    const fault = '상품 페이지를 열지 못했습니다.'
+    try {
+      const answer = await host.openCatalogUrl(source_url, await fetchCatalogCredentials(source))
+      if (!answer.success) await $dialog.alert('error', '오류', answer.error || fault)
+    } catch (error) {
+      await tellFailure(error, fault)
     }
   }
 
