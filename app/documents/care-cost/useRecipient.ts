@@ -1,7 +1,7 @@
 import { computed, reactive, shallowRef } from 'vue'
 import type { BasicRecipient, OxygenClaim } from '@bridge/server'
 import { $dialog, $toast, ask, tellFailure } from '@/core'
-import { useForm } from '@/shell/ui'
+import { useForm, useRead } from '@/shell/ui'
 import { recipientFields, sentRecipient, type RecipientFields } from './claim-paper'
 import { readRounds } from './recipient-claim'
 
@@ -33,25 +33,18 @@ export function useRecipient(
   const row: BasicRecipient = { ...given }
   const rounds = shallowRef<OxygenClaim[]>([])
   const known = shallowRef<Partial<OxygenClaim>[]>([])
-  const institutions = shallowRef<Institution[]>([])
-
-  async function readInstitutions() {
-    try {
-      const { data } = await ask('GET /getBasicRecipientInstitutionHistory', { num: row.num }, silent)
-      institutions.value = data
-        .map((entry) => ({
-          guarantee: trimmed(entry.guarantee_institution),
-          institution: trimmed(entry.medical_aid_institution),
-          institutionCode: trimmed(entry.medical_institution_code),
-          savedAt: trimmed(entry.last_saved_at),
-        }))
-        .map((entry) => ({ ...entry, key: keyOf(entry) }))
-        .filter(({ key }) => key)
-    } catch (error) {
-      institutions.value = []
-      console.error('기관 정보 이력 조회 오류:', (error as Error).message)
-    }
-  }
+  const institutions = useRead(async (request) => {
+    const { data } = await ask('GET /getBasicRecipientInstitutionHistory', { num: row.num }, request)
+    return data
+      .map((entry) => ({
+        guarantee: trimmed(entry.guarantee_institution),
+        institution: trimmed(entry.medical_aid_institution),
+        institutionCode: trimmed(entry.medical_institution_code),
+        savedAt: trimmed(entry.last_saved_at),
+      }))
+      .map((entry): Institution => ({ ...entry, key: keyOf(entry) }))
+      .filter(({ key }) => key)
+  }, '이전 기관 정보를 불러오지 못했습니다.')
 
   const form = useForm({
     async read() {
@@ -70,10 +63,9 @@ export function useRecipient(
     done() {
       void $dialog.alert('success', '저장 완료', undefined, { brief: true })
       told.saved()
-      void readInstitutions()
+      void institutions.renew()
     },
   })
-  void readInstitutions()
 
   return reactive({
     row,

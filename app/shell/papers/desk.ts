@@ -1,5 +1,5 @@
 import { computed, inject, onMounted, provide, ref, shallowReactive, type InjectionKey } from 'vue'
-import { ask } from '@/core'
+import { $toast, ask, isReported } from '@/core'
 import { asDataAddress } from '@/core/page-pdf'
 import type { PatientSignature } from './signature/patient-signature'
 
@@ -18,7 +18,10 @@ export interface Desk {
   signature: PatientSignature | null
   /** The company's stamp in a data address, "" for none. */
   stamp: string
-  stampIsRead: Promise<void>
+  /** Reads it for the first paper that bears one. */
+  needStamp: () => void
+  /** Before papers are made: what could not be read is tried once more. False, once the user knows that it is missing. */
+  settleStamp: () => Promise<boolean>
   /** Somebody has written on a paper. */
   typed: (name: string) => void
 }
@@ -26,30 +29,43 @@ export interface Desk {
 export const DESK: InjectionKey<Desk> = Symbol('desk')
 export const useDesk = () => inject(DESK, null)
 
-/** The company's stamp in a data address, "" for none. */
+/** The company's stamp in a data address, "" for none. Rejects when it cannot be read. */
 export async function readStamp(): Promise<string> {
-  try {
-    const { data } = await ask(
-      'GET /getCompanyImage/:companykey/:imageType',
-      { imageType: 'stamp' },
-      { silent: true },
-    )
-    if (!data.imageUrl) return ''
-    // Papers go to places from which the picture storage cannot be asked.
-    return await asDataAddress(data.imageUrl).catch(() => data.imageUrl!)
-  } catch (error) {
-    console.error('직인 이미지 조회 실패:', (error as Error).message)
-    return ''
-  }
+  const { data } = await ask(
+    'GET /getCompanyImage/:companykey/:imageType',
+    { imageType: 'stamp' },
+    { silent: true },
+  )
+  if (!data.imageUrl) return ''
+  // Papers go to places from which the picture storage cannot be asked.
+  return asDataAddress(data.imageUrl).catch(() => data.imageUrl!)
 }
 
 export function createDesk(signature: PatientSignature | null = null): Desk {
+  let isRead: Promise<boolean> | undefined
+  async function read(ifItFails: string) {
+    try {
+      desk.stamp = await readStamp()
+      return true
+    } catch (error) {
+      if (!isReported(error)) {
+        console.error('직인 이미지 조회 실패:', (error as Error).message)
+        $toast.warning('회사 직인을 불러오지 못했습니다', ifItFails)
+      }
+      return false
+    }
+  }
   const desk: Desk = shallowReactive({
     papers: shallowReactive([]),
     shown: '',
     signature,
     stamp: '',
-    stampIsRead: readStamp().then((stamp) => void (desk.stamp = stamp)),
+    needStamp: () => void (isRead ??= read('인쇄하거나 저장할 때 다시 불러옵니다.')),
+    async settleStamp() {
+      if (!isRead || (await isRead)) return true
+      isRead = read('이번 서류에는 직인이 빠졌습니다.')
+      return isRead
+    },
     typed: () => {},
   })
   return desk

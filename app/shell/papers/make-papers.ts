@@ -24,6 +24,8 @@ async function fill<Form>(papers: Component, form: Form, desk: Desk): Promise<HT
   try {
     app.mount(place)
     await nextTick()
+    await desk.settleStamp()
+    await nextTick()
     const pictures = [...place.querySelectorAll('img')].map((picture) => picture.decode().catch(() => {}))
     await Promise.all([document.fonts.ready, ...pictures])
     if (fault) throw fault
@@ -53,7 +55,7 @@ export async function makePapers<Form>(
     outcome.failures.push(`${nameOf(form)}: ${failureReason(error, FAULT)}`)
   }
   const desk = createDesk()
-  await Promise.all([desk.stampIsRead, document.fonts.ready])
+  await document.fonts.ready
   const copies: HTMLElement[] = []
   const done: Form[] = []
   for (const form of forms) {

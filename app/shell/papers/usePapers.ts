@@ -37,7 +37,7 @@ export function usePapers({ customer, fileName, isForm, ...words }: PapersOption
   async function html(names: readonly string[] = [shown.value]): Promise<string> {
     // What is still being typed counts as left.
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
-    await Promise.all([desk.stampIsRead, signature?.settle()])
+    await Promise.all([desk.settleStamp(), signature?.settle()])
     await nextTick()
     const wanted = names.map((name) => desk.papers.find((paper) => paper.name === name))
     const missing = names.find((_, at) => !wanted[at])

@@ -1,25 +1,33 @@
 import { computed, reactive } from 'vue'
 import { queue } from '@/core'
+import { useRead } from '@/shell/ui'
 import { readOrderDocuments, type OrderDocument } from '../../files/order-documents'
 
-interface PatientPapers {
-  orderId: number
-  name: string
-  files: (OrderDocument & { selected: boolean })[]
-  /** Its papers could not be read. */
-  error: boolean
-}
+type ChosenFile = OrderDocument & { selected: boolean }
 /** A chosen paper and whose it is. */
 interface ChosenPaper {
   orderId: number
   patientName: string
-  file: PatientPapers['files'][number]
+  file: ChosenFile
 }
 
 /** The papers of several patients, all of them chosen at first. */
 export function useBasicPapers(patients: readonly { orderId: number; name: string }[]) {
-  const state = reactive({ isLoading: true, groups: [] as PatientPapers[] })
-  const files = computed(() => state.groups.flatMap(({ files }) => files))
+  const inTurn = queue(5)
+  async function read(orderId: number, request: { silent: true }): Promise<ChosenFile[]> {
+    const documents = await readOrderDocuments(orderId, request)
+    return documents
+      .filter(({ url }) => url)
+      .map((file) => reactive({ ...file, fileName: file.fileName || '파일', selected: true }))
+  }
+  const groups = patients.map(({ orderId, name }) => {
+    const papers = useRead(
+      (request) => inTurn(() => read(orderId, request)),
+      '첨부파일을 불러오지 못했습니다.',
+    )
+    return { orderId, name, papers }
+  })
+  const files = computed(() => groups.flatMap(({ papers }) => papers.found ?? []))
   const isChosen = (some: readonly { selected: boolean }[]) =>
     some.length > 0 && some.every(({ selected }) => selected)
   const tagged = (tag: string) => files.value.filter(({ documentType }) => documentType === tag)
@@ -27,29 +35,14 @@ export function useBasicPapers(patients: readonly { orderId: number; name: strin
     for (const file of some) file.selected = selected
   }
 
-  const inTurn = queue(5)
-  async function read({ orderId, name }: { orderId: number; name: string }): Promise<PatientPapers> {
-    try {
-      const documents = await readOrderDocuments(orderId, { silent: true })
-      const files = documents
-        .filter(({ url }) => url)
-        .map((file) => ({ ...file, fileName: file.fileName || '파일', selected: true }))
-      return { orderId, name, files, error: false }
-    } catch (error) {
-      console.error('주문서 첨부파일 조회 실패:', orderId, (error as Error).message)
-      return { orderId, name, files: [], error: true }
-    }
-  }
-  void Promise.all(patients.map((patient) => inTurn(() => read(patient)))).then((groups) =>
-    Object.assign(state, { groups, isLoading: false }),
-  )
-
   return reactive({
-    isLoading: computed(() => state.isLoading),
-    groups: computed(() => state.groups),
+    groups,
+    isLoading: computed(() => groups.some(({ papers }) => papers.state?.state === 'loading')),
     chosen: computed((): ChosenPaper[] =>
-      state.groups.flatMap(({ orderId, name, files }) =>
-        files.filter(({ selected }) => selected).map((file) => ({ orderId, patientName: name, file })),
+      groups.flatMap(({ orderId, name, papers }) =>
+        (papers.found ?? [])
+          .filter(({ selected }) => selected)
+          .map((file) => ({ orderId, patientName: name, file })),
       ),
     ),
     tags: computed(() => [...new Set(files.value.map(({ documentType }) => documentType))].filter(Boolean)),
