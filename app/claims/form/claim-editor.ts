@@ -1,10 +1,12 @@
 import { computed, reactive } from 'vue'
 import {
   compareAndAsk,
+  failureReason,
   isReported,
   mayBeCarriedOut,
   mayDiscard,
   mergeEdits,
+  recovering,
   storeCompared,
   type Clash,
 } from '@/core'
@@ -19,6 +21,8 @@ export interface StoredClaim<Claim> {
 /** What every claim form holds: the claims of an order, and the one that is being entered or changed. */
 export interface ClaimEditor<Claim extends object, Entry extends StoredClaim<Claim>> {
   phase: 'loading' | 'ready' | 'failed'
+  /** Why it failed. */
+  fault: string
   /** Others may have stored something since: the last reading failed. */
   isOld: boolean
   history: Entry[]
@@ -69,6 +73,7 @@ export function claimEditor<Claim extends object, Entry extends StoredClaim<Clai
 
   const editor = reactive({
     phase: 'loading',
+    fault: '',
     isOld: false,
     history: [] as Entry[],
     selectedId: null,
@@ -99,6 +104,7 @@ export function claimEditor<Claim extends object, Entry extends StoredClaim<Clai
     editor.isOld = false
   }
 
+  const tellRead = recovering(load)
   async function load(): Promise<void> {
     editor.phase = 'loading'
     try {
@@ -107,9 +113,12 @@ export function claimEditor<Claim extends object, Entry extends StoredClaim<Clai
       if (history.length) show(history.find(({ id }) => id === how.firstId)?.id ?? how.newest(history))
       else how.begin()
       editor.phase = 'ready'
+      tellRead(true)
     } catch (error) {
       if (!isReported(error)) console.error('청구 이력 로드 오류:', (error as Error).message)
+      editor.fault = failureReason(error, '')
       editor.phase = 'failed'
+      tellRead(false)
     }
   }
 

@@ -1,7 +1,8 @@
-import { computed, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
+import { computed, onScopeDispose, reactive, ref, watch } from 'vue'
 import { $dialog, $getErrorMessage, $toast, isDemoAccount, isReported, type HttpError } from '@/core'
 import { digitsOf } from '@/core/digits'
 import { fetchDocument, readOrderDocuments, type OrderDocument } from '@/documents'
+import { useRead } from '@/shell/ui'
 import { TYPED } from './typed'
 
 const MB = 1024 * 1024
@@ -47,29 +48,24 @@ export function usePrescriptions<Claim extends object>(
     read: (file: File, url: string) => Promise<() => unknown>
   },
 ) {
-  const shown = shallowRef<Shown[]>([])
   const active = ref(0)
   const chosen = ref(0)
   const isReading = ref(false)
-  const failed = ref(false)
   let isGone = false
   onScopeDispose(() => (isGone = true))
 
-  async function load(): Promise<void> {
-    failed.value = false
-    try {
-      const all = await readOrderDocuments(form.orderId, { silent: true })
-      shown.value = how.labels.flatMap((label) =>
-        all
-          .filter(({ fileName, documentType }) => `${fileName} ${documentType}`.includes(label))
-          .map((file) => ({ label, file })),
-      )
-      choose(prescriptions.value[0]?.value ?? 0)
-    } catch (error) {
-      failed.value = true
-      console.error('첨부 파일 조회 오류:', (error as Error).message)
-    }
-  }
+  const files = useRead(
+    (request) => readOrderDocuments(form.orderId, request),
+    '첨부 파일을 불러오지 못했습니다.',
+  )
+  const shown = computed((): Shown[] =>
+    how.labels.flatMap((label) =>
+      (files.found ?? [])
+        .filter(({ fileName, documentType }) => `${fileName} ${documentType}`.includes(label))
+        .map((file) => ({ label, file })),
+    ),
+  )
+  watch(shown, () => choose(prescriptions.value[0]?.value ?? 0))
 
   const prescriptions = computed(() =>
     shown.value
@@ -81,7 +77,6 @@ export function usePrescriptions<Claim extends object>(
     chosen.value = active.value = at
   }
   watch(active, (at) => how.labels.length === 1 && (chosen.value = at))
-  void load()
 
   async function read(): Promise<void> {
     const source = shown.value[chosen.value]?.file
@@ -127,8 +122,7 @@ export function usePrescriptions<Claim extends object>(
     chosen,
     prescriptions,
     isReading,
-    failed,
-    load,
+    unread: computed(() => files.state),
     choose,
     look: (at: number) => (active.value = at),
     read,

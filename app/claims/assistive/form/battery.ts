@@ -1,6 +1,6 @@
 import type { Battery } from '@bridge/server'
 import { reactive } from 'vue'
-import { ask, compareAndAsk, mergeEdits } from '@/core'
+import { ask, compareAndAsk, failureReason, mergeEdits } from '@/core'
 import { dayOf } from '@/core/days'
 
 export const BATTERY_LABELS = {
@@ -26,6 +26,8 @@ export function batteryRecord(orderId: number) {
   let stored = fieldsOf()
   const record = reactive({
     phase: 'unread' as 'unread' | 'loading' | 'ready' | 'failed',
+    /** Why it failed. */
+    fault: '',
     fields: fieldsOf(),
     isTouched: () => JSON.stringify(record.fields) !== JSON.stringify(stored),
     load,
@@ -55,6 +57,7 @@ export function batteryRecord(orderId: number) {
       await read()
     } catch (error) {
       console.error('배터리 정보 조회 오류:', (error as Error).message)
+      record.fault = failureReason(error, '')
       if (record.phase === 'loading') record.phase = 'failed'
     }
   }

@@ -2,6 +2,7 @@ import { computed, onScopeDispose, reactive } from 'vue'
 import { $dialog, $getErrorMessage, ask, escapeHtml, isReported, type HttpError } from '@/core'
 import { dateTextFormatter } from '@/core/date-text'
 import { fetchDocument, readOrderDocuments, type OrderDocument } from '@/documents'
+import { useRead } from '@/shell/ui'
 import { hasDecision } from '../device-items'
 import type { AssistiveText } from '../record'
 import type { AssistiveForm } from './assistive-form'
@@ -29,9 +30,12 @@ type Kind = keyof typeof KINDS
 
 /** The photos that lie with the order: shown beside the claim, and read into it by the machine. */
 export function usePictures(form: AssistiveForm) {
+  const files = useRead(
+    (request) => readOrderDocuments(form.orderId, request),
+    '첨부 파일을 불러오지 못했습니다.',
+  )
   const pictures = reactive({
-    all: [] as OrderDocument[],
-    failed: false,
+    unread: computed(() => files.state),
     shown: computed(() =>
       SHOWN.flatMap((label) => named(label)).map(({ fileName, url, thumbUrl }) => ({
         name: fileName,
@@ -44,34 +48,24 @@ export function usePictures(form: AssistiveForm) {
     prescription: computed(() =>
       hasDecision(form.claim.deviceClass) ? named('문서번호', '결정통보서').slice(0, 1) : named('처방전'),
     ),
-    load,
     readBarcode: () => read('barcode', pictures.barcode),
     readPrescription: () =>
       read(hasDecision(form.claim.deviceClass) ? 'documentNumber' : 'prescription', pictures.prescription),
   })
   const named = (...words: string[]): OrderDocument[] =>
-    pictures.all.filter(({ fileName, documentType }) =>
+    (files.found ?? []).filter(({ fileName, documentType }) =>
       words.some((word) => `${fileName} ${documentType}`.includes(word)),
     )
   let isGone = false
   onScopeDispose(() => (isGone = true))
 
-  async function load(): Promise<void> {
-    pictures.failed = false
-    try {
-      pictures.all = await readOrderDocuments(form.orderId, { silent: true })
-    } catch (error) {
-      pictures.failed = true
-      console.error('첨부 파일 조회 오류:', (error as Error).message)
-    }
-  }
-  void load()
-
-  const alert = (kind: 'success' | 'warning' | 'error', title: string, text: string) =>
+  const alert = (kind: 'success' | 'info' | 'warning' | 'error', title: string, text: string) =>
     $dialog.alert(kind, title, text)
 
   async function read(kind: Kind, photos: readonly OrderDocument[]): Promise<void> {
     const { label, photo, fields } = KINDS[kind]
+    if (files.state?.state === 'error') return alert('error', files.state.text, files.state.hint)
+    if (files.state) return alert('info', '첨부 파일을 불러오는 중입니다.', '잠시 후 다시 시도해주세요.')
     if (!photos.length)
       return alert('warning', `${photo} 사진 없음`, `첨부파일에 "${photo}"가 포함된 이미지가 없습니다.`)
     const asked = form.claim

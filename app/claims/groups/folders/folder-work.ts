@@ -1,4 +1,4 @@
-import { $dialog, $toast, isReported, tellFailure, whileBusy } from '@/core'
+import { $dialog, $toast, reportRun, runEach, tellFailure, whileBusy, type RunOutcome } from '@/core'
 import { oxygenPatients, type OxygenPatientRow } from '../../oxygen/board/patients'
 import { contentOf, nameOfNew, pathTo, peopleToAdd, type Folder, type Member } from './folders'
 import FolderNames from './FolderNames.vue'
@@ -30,20 +30,19 @@ async function thenReload(
 }
 
 /** One after the other; a failure stops nobody else. Null: the session has ended. */
-async function each<Item>(items: readonly Item[], title: string, send: (item: Item) => Promise<void>) {
-  return whileBusy(title, '잠시만 기다려주세요.', async () => {
-    let failed = 0
-    for (const item of items) {
-      try {
-        await send(item)
-      } catch (error) {
-        if (isReported(error)) return null
-        console.error(`${title}:`, (error as Error).message)
-        failed++
-      }
-    }
-    return { done: items.length - failed, failed }
-  })
+const each = <Item>(
+  items: readonly Item[],
+  title: string,
+  name: (item: Item) => string,
+  send: (item: Item) => Promise<void>,
+) =>
+  whileBusy(title, '잠시만 기다려주세요.', () =>
+    runEach(items, { name, fault: '처리 중 오류가 발생했습니다.', send }),
+  ).catch(() => null)
+
+function reportCounts(outcome: RunOutcome, title: string, unit: string): Promise<void> {
+  const summary = `성공: ${outcome.done}${unit}, 실패: ${outcome.failures.length}${unit}`
+  return reportRun(outcome, { title, summary, failed: { title, summary } })
 }
 
 export const createFolder = (folders: Folders, parentId: number | null): Promise<boolean> =>
@@ -75,11 +74,11 @@ export async function createManyFolders(folders: Folders): Promise<void> {
   )
   if (!names) return
   const parentId = folders.current
-  const outcome = await each(names, '폴더 생성 중...', (name) => folders.create(name, parentId))
+  const outcome = await each(names, '폴더 생성 중...', String, (name) => folders.create(name, parentId))
   if (!outcome) return
-  const { done, failed } = outcome
+  const { done, failures } = outcome
   await folders.load()
-  if (failed) await $dialog.alert('warning', '일괄 생성 결과', `성공: ${done}개, 실패: ${failed}개`)
+  if (failures.length) await reportCounts(outcome, '일괄 생성 결과', '개')
   else
     await $dialog.alert('success', '일괄 생성 완료', `${done}개의 폴더가 생성되었습니다.`, {
       brief: true,
@@ -180,13 +179,16 @@ export async function placeMembers(
   })
   const folder = targets.find(({ id }) => String(id) === chosen)
   if (!folder) return false
-  const outcome = await each(members, `환자 ${word} 중...`, (member) =>
-    send(folders, member, folder.id, placing),
+  const outcome = await each(
+    members,
+    `환자 ${word} 중...`,
+    ({ claim }) => claim.name,
+    (member) => send(folders, member, folder.id, placing),
   )
   if (!outcome) return false
-  const { done, failed } = outcome
+  const { done, failures } = outcome
   await folders.load()
-  if (failed) await $dialog.alert('warning', `${word} 결과`, `성공: ${done}명, 실패: ${failed}명`)
+  if (failures.length) await reportCounts(outcome, `${word} 결과`, '명')
   else
     await $dialog.alert('success', `${word} 완료`, `${done}명이 "${folder.name}" 폴더로 ${word}되었습니다.`, {
       brief: true,
@@ -208,13 +210,23 @@ export async function addPeople(folders: Folders, folder: Folder): Promise<void>
     { title: `"${folder.name}" 폴더에 환자 추가`, ok: '추가', cancel: '취소', focus: 'first' },
   )
   if (!chosen) return
-  const outcome = await each(chosen, '환자 추가 중...', ({ id }) => folders.place(id, folder.id))
+  const outcome = await each(
+    chosen,
+    '환자 추가 중...',
+    ({ displayName }) => displayName,
+    ({ id }) => folders.place(id, folder.id),
+  )
   if (!outcome) return
-  const { done, failed } = outcome
+  const { done, failures } = outcome
   await folders.load()
-  if (!done)
-    return $dialog.alert('error', '추가 실패', '환자 추가에 실패했습니다. 이미 등록된 환자일 수 있습니다.')
-  const brief = { brief: true }
-  if (failed) await $dialog.alert('warning', '일부 추가 완료', `${done}명 추가 완료, ${failed}명 실패`, brief)
-  else await $dialog.alert('success', '환자 추가 완료', `${done}명의 환자가 추가되었습니다.`, brief)
+  if (failures.length) {
+    const text = '환자 추가에 실패했습니다. 이미 등록된 환자일 수 있습니다.'
+    await reportRun(outcome, {
+      title: '일부 추가 완료',
+      summary: `${done}명 추가 완료, ${failures.length}명 실패`,
+      failed: { title: '추가 실패', summary: text },
+    })
+  } else {
+    await $dialog.alert('success', '환자 추가 완료', `${done}명의 환자가 추가되었습니다.`, { brief: true })
+  }
 }

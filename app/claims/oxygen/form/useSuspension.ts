@@ -1,7 +1,8 @@
-import { reactive } from 'vue'
+import { reactive, watch } from 'vue'
 import type { Suspension } from '@bridge/server'
 import { $dialog, ask, tellFailure, tellPage, todayInKorea } from '@/core'
 import { dayOf } from '@/core/days'
+import { useRead } from '@/shell/ui'
 import type { ClaimFormState } from './oxygen-form'
 import SuspensionForm, { type SuspensionFacts } from './SuspensionForm.vue'
 
@@ -14,23 +15,25 @@ export function restOf({ category, category_start_date, category_end_date }: Sus
 /** Claims rest while a patient is in hospital, and end with a death. The newest entry decides. */
 export function useSuspension(form: ClaimFormState) {
   const { orderId } = form
-  const state = reactive({ entries: [] as Suspension[], isChanging: false, toggle, remove, removeAll })
-
-  async function load(): Promise<void> {
-    try {
-      state.entries = (await ask('GET /oxygenSuspension/:orderId', { orderId }, { silent: true })).data
-      form.isSuspended = state.entries[0]?.action === '중지'
-    } catch (error) {
-      console.error('중지 상태 로드 오류:', (error as Error).message)
-    }
-  }
-  void load()
+  const history = useRead(
+    async (request) => (await ask('GET /oxygenSuspension/:orderId', { orderId }, request)).data,
+    '중지 이력을 불러오지 못했습니다.',
+  )
+  watch(
+    () => history.found,
+    (entries) => entries && (form.isSuspended = entries[0]?.action === '중지'),
+    { flush: 'sync' },
+  )
+  const state = reactive({ history, isChanging: false, toggle, remove, removeAll })
 
   /** Boards show who is suspended, too. */
-  async function follow(): Promise<void> {
-    await load()
+  async function follow(done?: '중지' | '재개'): Promise<void> {
+    await history.renew()
     form.announce()
     tellPage('refresh-oxygen-history')
+    if (!done) return
+    const text = `환자의 청구가 성공적으로 ${done}되었습니다.`
+    await $dialog.alert('success', `${done} 완료`, text, { brief: true })
   }
 
   async function toggle(): Promise<void> {
@@ -45,9 +48,9 @@ export function useSuspension(form: ClaimFormState) {
     const facts = await $dialog.form<SuspensionFacts>(
       SuspensionForm,
       { patient: patient() },
-      { title: '환자 중지', ok: '중지', cancel: '취소' },
+      { title: '환자 중지', ok: '중지', cancel: '취소', store: (typed) => store('중지', typed) },
     )
-    if (facts) await store('중지', facts)
+    if (facts) await follow('중지')
   }
 
   async function resume() {
@@ -60,13 +63,13 @@ export function useSuspension(form: ClaimFormState) {
       cancel: '취소',
     })
     const none = { reason: '', category: null, categoryStartDate: null, categoryEndDate: null }
-    if (answer === 'ok') await store('재개', none)
+    if (answer === 'ok' && (await store('재개', none))) await follow('재개')
   }
 
   async function store(
     action: '중지' | '재개',
     facts: Omit<SuspensionFacts, 'category'> & { category: string | null },
-  ) {
+  ): Promise<boolean> {
     const patientName = form.claim.name || form.order?.name || null
     try {
       await ask('POST /oxygenSuspension', {
@@ -77,11 +80,10 @@ export function useSuspension(form: ClaimFormState) {
         ...facts,
       })
     } catch (error) {
-      return tellFailure(error, `${action} 실패`, `${action} 중 오류가 발생했습니다.`)
+      await tellFailure(error, `${action} 실패`, `${action} 중 오류가 발생했습니다.`)
+      return false
     }
-    await follow()
-    const text = `환자의 청구가 성공적으로 ${action}되었습니다.`
-    await $dialog.alert('success', `${action} 완료`, text, { brief: true })
+    return true
   }
 
   const sure = async (title: string, text: string, ok: string) =>
