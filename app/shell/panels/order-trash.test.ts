@@ -13,6 +13,8 @@ const refused = { success: false, status: 409, error: 'x', data: { success: fals
 let trash: number[]
 let refusing: number[]
 let listed: boolean
+/** What the last message names below its text. */
+let failures: string[]
 
 beforeEach(async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
@@ -59,7 +61,11 @@ async function answer(reply?: 'ok') {
   const request = dialogRequests.at(-1) as any
   settleDialog(request.id, reply)
   await flushPromises()
-  return request.options?.text ?? `${request.title}: ${request.text}`
+  if (request.options.text) return request.options.text
+  const told = document.createElement('div')
+  told.innerHTML = request.options.html
+  failures = [...told.children].slice(1).map(({ textContent }) => textContent!)
+  return `${request.title}: ${told.firstElementChild!.textContent}`
 }
 
 test('chosen orders are restored one by one; the order list hears of it', async () => {
@@ -74,6 +80,7 @@ test('chosen orders are restored one by one; the order list hears of it', async 
   await panel.findAll('.ActionBar button')[0].trigger('click')
   expect(await answer('ok')).toBe('선택한 3건의 주문서를 복원하시겠습니까?')
   expect(await answer()).toBe('복원 완료: 2건의 주문서가 복원되었습니다. (1건 실패)')
+  expect(failures).toEqual([expect.stringContaining('고객 2: ')])
   expect(told).toHaveBeenCalledOnce()
   expect(panel.find('.SelectAll').text()).toBe('전체 선택 (0/1)')
 })

@@ -1,5 +1,15 @@
 import { ref } from 'vue'
-import { companyKey, $dialog, ask, isReported, isTokenValid, onPageEvents, tellPage } from '@/core'
+import {
+  $dialog,
+  ask,
+  companyKey,
+  isTokenValid,
+  onPageEvents,
+  reportRun,
+  runEach,
+  tellPage,
+  whileBusy,
+} from '@/core'
 import { useList } from '../ui'
 
 /** The orders in the trash, read while the panel can be seen. */
@@ -18,29 +28,14 @@ export function useOrderTrash(isVisible: () => boolean) {
   onPageEvents({ 'refresh-order-trash': () => trash.reload() })
 
   /** One after the other; a refusal does not stop the rest. Null when the session ended, which the user knows. */
-  async function forSelected(busy: string, send: (num: number) => Promise<unknown>) {
-    const notice = $dialog.busy(busy)
-    const count = { done: 0, failed: 0 }
-    try {
-      for (const { num } of trash.selected) {
-        const accepted = await send(num).then(
-          () => true,
-          (error) => {
-            if (isReported(error)) throw error
-            return false
-          },
-        )
-        count[accepted ? 'done' : 'failed']++
-      }
-      return count
-    } catch {
-      return null
-    } finally {
-      notice.close()
-    }
-  }
-
-  const alsoFailed = (failed: number) => (failed ? ` (${failed}건 실패)` : '')
+  const forSelected = (busy: string, fault: string, send: (num: number) => Promise<unknown>) =>
+    whileBusy(busy, '', () =>
+      runEach(trash.selected, {
+        name: ({ order_name }) => order_name || '-',
+        fault,
+        send: ({ num }) => send(num),
+      }),
+    ).catch(() => null)
 
   async function restoreSelected(): Promise<void> {
     const chosen = trash.selected.length
@@ -48,14 +43,17 @@ export function useOrderTrash(isVisible: () => boolean) {
     const text = `선택한 ${chosen}건의 주문서를 복원하시겠습니까?`
     const question = { kind: 'question', title: '주문서 복원', text, ok: '복원', cancel: '취소' } as const
     if ((await $dialog.confirm(question)) !== 'ok') return
-    const count = await forSelected('복원 중...', (id) =>
+    const fault = '주문서 복원 중 오류가 발생했습니다.'
+    const outcome = await forSelected('복원 중...', fault, (id) =>
       ask('PUT /orderRestore/:id', { id }, { silent: true }),
     )
-    if (!count) return
-    const { done, failed } = count
-    await (done
-      ? $dialog.alert('success', '복원 완료', `${done}건의 주문서가 복원되었습니다.${alsoFailed(failed)}`)
-      : $dialog.alert('error', '복원 실패', '주문서 복원 중 오류가 발생했습니다.'))
+    if (!outcome) return
+    await reportRun(outcome, {
+      title: '복원 완료',
+      summary: `${outcome.done}건의 주문서가 복원되었습니다.`,
+      unit: '건',
+      failed: { title: '복원 실패', summary: fault },
+    })
     tellPage('refresh-order-list')
     await trash.reload()
   }
@@ -66,18 +64,17 @@ export function useOrderTrash(isVisible: () => boolean) {
     const text = `선택한 ${chosen}건의 주문서를 영구 삭제합니다.\n이 작업은 되돌릴 수 없습니다.`
     const question = { kind: 'warning', title: '영구 삭제', text, ok: '영구 삭제', cancel: '취소' } as const
     if ((await $dialog.confirm({ ...question, danger: true })) !== 'ok') return
-    const count = await forSelected('영구 삭제 중...', (id) =>
+    const fault = '주문서 영구 삭제 중 오류가 발생했습니다.'
+    const outcome = await forSelected('영구 삭제 중...', fault, (id) =>
       ask('DELETE /orderPermanent/:id', { id }, { silent: true }),
     )
-    if (!count) return
-    const { done, failed } = count
-    await (done
-      ? $dialog.alert(
-          'success',
-          '영구 삭제 완료',
-          `${done}건의 주문서가 영구 삭제되었습니다.${alsoFailed(failed)}`,
-        )
-      : $dialog.alert('error', '삭제 실패', '주문서 영구 삭제 중 오류가 발생했습니다.'))
+    if (!outcome) return
+    await reportRun(outcome, {
+      title: '영구 삭제 완료',
+      summary: `${outcome.done}건의 주문서가 영구 삭제되었습니다.`,
+      unit: '건',
+      failed: { title: '삭제 실패', summary: fault },
+    })
     await trash.reload()
   }
 
