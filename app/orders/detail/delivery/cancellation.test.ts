@@ -22,12 +22,17 @@ test.each([
       (await store!({ cancelDate: '2027-01-02' } as never)) ? ({} as never) : null,
     )
     let is_canceled = 0
-    fakeServer({
+    const asked = fakeServer({
       'GET /orderDetail/:id': () => ({
         order: { num: 7, is_canceled, delivery_status: is_canceled ? 6 : 1 },
         products: [],
       }),
-      'GET /orderType/:id': () => ({}),
+      'GET /orderType/:id': () => ({
+        hasRentalProduct: kind === 'success',
+        hasOxygenGenerator: false,
+        hasDiabetesProduct: false,
+        hasAssistanceProduct: false,
+      }),
       'GET /checkReturnStatus/:orderId': () => ({ isReturned: false }),
       'GET /companyMember/:companykey': () => ({ data: [] }),
       'GET /thebill/returnTermination': () => ({
@@ -49,8 +54,10 @@ test.each([
     const [shown, title, text] = alert.mock.lastCall!
     expect([shown, title, order.stored.is_canceled]).toEqual([kind, '주문서가 취소되었습니다', 1])
     for (const words of told) expect(text).toContain(words)
-    // The rent would be drawn from the bank month after month.
+    // The rent would be drawn from the bank month after month; what was sold is no matter of it.
+    const asksBank = () => asked.some(([on]) => on === 'GET /thebill/returnTermination')
+    expect(asksBank()).toBe(kind === 'success')
     const named = () => globalMessageSystem.messages.some(({ text }) => text?.includes('김하늘님'))
-    await vi.waitFor(() => expect(named()).toBe(true))
+    if (asksBank()) await vi.waitFor(() => expect(named()).toBe(true))
   },
 )

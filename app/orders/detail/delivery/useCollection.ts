@@ -151,8 +151,8 @@ function createCollection(order: StoredOrderState) {
       { title: '주문서 취소', ok: '취소 등록', cancel: '돌아가기', danger: true, focus: 'first', store },
     )
     if (!cancellation) return false
-    // Nobody was asked about them, so they go on.
-    void tellRunningTransfers([order.id])
+    // Nobody was asked about the transfers that pay for a rental, so they go on.
+    if (order.flags.hasRentalProduct || order.flags.hasOxygenGenerator) void tellRunningTransfers([order.id])
     const stays = await whatStays(order.id)
     const text = ['취소 사유는 배송정보에서 확인할 수 있습니다.', ...stays].join('\n')
     await $dialog.alert(stays.length ? 'warning' : 'success', '주문서가 취소되었습니다', text)
