@@ -73,3 +73,17 @@ test.each<[string, Partial<RentalHistoryEntry>, VirtualAccountRecord, string]>([
   const account = { PAYITEMAMT: '50000', RCPSTARTDT: '20240103', RESULTCD: 'D000', REGDT: null, ...row }
   expect(shown([payment], rental, [account])).toEqual([`1 2024-01-01 2024-01-31 0 ${status}`])
 })
+
+test('of equal rents into one account, each month has that of its own days', () => {
+  const sent = { payment_type: '가상계좌', payment_status: '대기', memo: '가상계좌 발송: 7901 (농협)' }
+  const entries = [
+    paid('2024-01-02', sent),
+    entry('연장', '2024-02-02', { payment_amount: '50000', ...sent }),
+  ]
+  const account = { VANO: '7901', PAYITEMAMT: '50000', RESULTCD: 'D000' }
+  const rows = [
+    { ...account, RCPSTARTDT: '20240202', REGDT: null },
+    { ...account, RCPSTARTDT: '20240102', REGDT: '20240105' },
+  ]
+  expect(rentalPeriods(entries, rental, rows).map(({ status }) => status)).toEqual(['미납', '납부'])
+})

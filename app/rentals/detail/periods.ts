@@ -42,15 +42,18 @@ export const amountOf = ({ payment_amount }: RentalHistoryEntry): number =>
 
 /**
  * What the bank says of a payment into a virtual account: of the one that its memo names, else of one with the same
- * amount that was opened within a week. Each account tells of one payment.
+ * amount that was opened within a week. Each row tells of one payment: the rent of every month may go into one account.
  */
 function askBank(entry: RentalHistoryEntry, accounts: Set<VirtualAccountRecord>): string {
   const number = digitsOf(/가상계좌[^:]*:\s*([\d\s-]+)/.exec(entry.memo ?? '')?.[1])
   const day = dayAt(momentOf(entry))
-  const isNear = ({ RCPSTARTDT, CREATED_AT }: VirtualAccountRecord) =>
-    Math.abs(daysBetween(day, dayOf(RCPSTARTDT || CREATED_AT))) <= 7
-  const same = [...accounts].filter((row) => Number(row.PAYITEMAMT) === amountOf(entry))
-  const row = (number && same.find(({ VANO }) => digitsOf(VANO) === number)) || same.find(isNear)
+  const distance = ({ RCPSTARTDT, CREATED_AT }: VirtualAccountRecord) =>
+    Math.abs(daysBetween(day, dayOf(RCPSTARTDT || CREATED_AT)))
+  const same = [...accounts]
+    .filter((row) => Number(row.PAYITEMAMT) === amountOf(entry))
+    .sort((one, other) => distance(one) - distance(other) || 0)
+  const row =
+    (number && same.find(({ VANO }) => digitsOf(VANO) === number)) || same.find((one) => distance(one) <= 7)
   if (!row) return entry.payment_status || '대기'
   accounts.delete(row)
   return row.RESULTCD !== 'D000' ? '대기' : row.REGDT ? '납부' : '미납'

@@ -1,5 +1,5 @@
 import type { OrderPayment, VirtualAccountRecord } from '@bridge/server'
-import { dayOf } from '@/core/days'
+import { dayOf, daysBetween } from '@/core/days'
 import { digitsOf } from '@/core/digits'
 import { numberOf, textOf } from '../../shared/order-record'
 
@@ -19,6 +19,30 @@ const statusOf = ({ RESULTCD, REGDT }: VirtualAccountRecord) =>
 
 /** The memo names it so until the number of a new account is known. */
 const NEW_ACCOUNT = '신규생성'
+
+/**
+ * A customer may owe the same amount for another order, into the same account: of equal rows, that of the payment's day. Where
+ * some of these are paid and not all are of this order, nobody can say whose money it was.
+ */
+function ownRow(
+  payment: OrderPayment,
+  rows: readonly VirtualAccountRecord[],
+  payments: readonly OrderPayment[],
+): VirtualAccountRecord | undefined {
+  const day = dayOf(payment.paymentDate)
+  const distance = ({ PAYMASDT }: VirtualAccountRecord) => Math.abs(daysBetween(day, dayOf(PAYMASDT))) || 0
+  const least = Math.min(...rows.map(distance))
+  const nearest = rows.filter((row) => distance(row) === least)
+  const alike = payments.filter(
+    (one) =>
+      accountOf(one) === accountOf(payment) &&
+      numberOf(one.paymentAmount) === numberOf(payment.paymentAmount) &&
+      dayOf(one.paymentDate) === day,
+  )
+  if (nearest.length > alike.length && new Set(nearest.map(statusOf)).size > 1) return undefined
+  const isAlike = (row: VirtualAccountRecord) => isPaid(statusOf(row)) === isPaid(payment.paymentStatus)
+  return nearest.find(isAlike) ?? nearest[0]
+}
 
 interface PaymentChange {
   id: number
@@ -56,7 +80,7 @@ export function changesByAccounts(
     const ofAmount = known.filter(
       ({ PAYITEMAMT }) => numberOf(PAYITEMAMT) === numberOf(payment.paymentAmount),
     )
-    settle(payment, ofAmount[0] ?? known[0])
+    settle(payment, ownRow(payment, ofAmount.length ? ofAmount : known, waiting))
   }
   for (const payment of waiting.filter((one) => !accountOf(one) && textOf(one.memo).includes(NEW_ACCOUNT))) {
     const since = dayOf(payment.paymentDate)
