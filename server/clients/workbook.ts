@@ -1,6 +1,5 @@
-import { readFileSync } from 'node:fs'
 import { CLIENT_COLUMNS, OTHER_CLIENT_HEADERS } from '@bridge/imports/columns'
-import { readWorkbook, refuse, workbookReply, type Call, type Records, type Route, type Row } from '../engine'
+import { uploadedRows, workbookReply, type Call, type Records, type Route, type Row } from '../engine'
 import { addClient, changeClient } from './client'
 import { digitsOf } from './tables'
 
@@ -123,25 +122,11 @@ function preview({ records, input }: Call): Row {
   }
 }
 
-/** The rows of an uploaded workbook; a file that is none, or has none, is refused with a clear text. */
-export function uploadedRows(call: Call, headers: string[] = Object.keys(CLIENT_COLUMNS)): Row[] {
-  const [file] = call.uploads
-  if (!file) refuse(400, '엑셀 파일을 선택해주세요.')
-  let rows: Row[]
-  try {
-    rows = readWorkbook(readFileSync(file.path), headers)
-  } catch (error) {
-    const isHuge = (error as NodeJS.ErrnoException).code === 'ERR_BUFFER_TOO_LARGE'
-    return refuse(400, isHuge ? '엑셀 파일의 내용이 너무 큽니다.' : '엑셀 파일을 읽을 수 없습니다.')
-  }
-  return rows.length ? rows : refuse(400, '엑셀 파일에 등록할 행이 없습니다.')
-}
-
 function upload(call: Call): Row {
   const counts = { rowsInserted: 0, rowsUpdated: 0, rowsSkipped: 0, rowsNoRegNum: 0 }
   const failedRows: Row[] = []
   const { judge, written } = clientJudge(call.records)
-  for (const { rowIndex, ...row } of uploadedRows(call)) {
+  for (const { rowIndex, ...row } of uploadedRows(call, Object.keys(CLIENT_COLUMNS))) {
     const client = clientFrom(row)
     const { fate, reason, known } = judge(client)
     if (fate === 'invalid') {

@@ -1,7 +1,9 @@
+import { readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { inflateRawSync } from 'node:zlib'
 import { isZip, quickRows, readRows, underHeaders, type SheetRecord } from '@bridge/imports/sheet'
-import { fileReply, type Reply } from './call'
+import { fileReply, refuse, type Call, type Reply } from './call'
+import type { Row } from './store'
 
 interface Sheet {
   name: string
@@ -54,3 +56,27 @@ export function readWorkbook(bytes: Uint8Array, known: string[] = []): SheetReco
   if (isZip(bytes)) refuseHuge(bytes)
   return underHeaders(quickRows(bytes) ?? readRows(xlsx(), bytes), known).records
 }
+
+/** The rows of an uploaded workbook; a file that is none, or has none, is refused with a clear text. */
+export function uploadedRows(call: Call, headers: string[]): Row[] {
+  const [file] = call.uploads
+  if (!file) refuse(400, '엑셀 파일을 선택해주세요.')
+  let rows: Row[]
+  try {
+    rows = readWorkbook(readFileSync(file.path), headers)
+  } catch (error) {
+    const isHuge = (error as NodeJS.ErrnoException).code === 'ERR_BUFFER_TOO_LARGE'
+    return refuse(400, isHuge ? '엑셀 파일의 내용이 너무 큽니다.' : '엑셀 파일을 읽을 수 없습니다.')
+  }
+  return rows.length ? rows : refuse(400, '엑셀 파일에 등록할 행이 없습니다.')
+}
+
+/** What stands in a row, by the field that each header means: `{ 제품명: 'name' }`. */
+export const fieldsUnder = (columns: Record<string, string>, row: Row): Record<string, string> =>
+  Object.fromEntries(
+    Object.entries(columns).map(([header, field]) => [field, String(row[header] ?? '').trim()]),
+  )
+
+/** Only the fields in which something stands. */
+export const filled = (fields: Record<string, string>): Record<string, string> =>
+  Object.fromEntries(Object.entries(fields).filter(([, text]) => text))

@@ -1,11 +1,12 @@
-import { uploadedRows } from '../clients/workbook'
 import { uploadedFile } from '../companies/documents'
 import {
   bare,
+  fieldsUnder,
   isOperator,
   OPERATOR,
   refuse,
   timeText,
+  uploadedRows,
   workbookReply,
   written,
   type Call,
@@ -157,11 +158,7 @@ function upload(call: Call): Row {
   const types = call.allRecords.list('institution_types', visible(call))
   const rows = uploadedRows(call, Object.keys(headers))
   for (const { rowIndex, ...data } of rows) {
-    const fields = Object.entries(headers).map(([header, field]) => [
-      field,
-      String(data[header] ?? '').trim(),
-    ])
-    const institution: Row = Object.fromEntries(fields)
+    const institution = fieldsUnder(headers, data)
     try {
       addInstitution(call, { ...institution, company_type: typeCodeOf(types, institution.company_type) })
     } catch (error) {

@@ -1,10 +1,9 @@
 import { ORDER_COLUMNS } from '@bridge/imports/columns'
 import { dayOfText } from '@bridge/imports/day'
 import { orderFault, piecesOf } from '@bridge/imports/orders'
-import type { Call, Route, Row, Scope } from '../engine'
+import { fieldsUnder, filled, uploadedRows, type Call, type Route, type Row, type Scope } from '../engine'
 import { addHistory, clientOf, isRented, setUnitState, unitOf } from '../effects'
 import { addCustomer, categories } from '../clients/from-orders'
-import { uploadedRows } from '../clients/workbook'
 import { writeLines } from '../orders/lines'
 
 const methods: Record<string, number> = { 내방: 1, 직접전달: 1, 택배: 2, 물류: 3, 소독업체: 4, 공급업체: 5 }
@@ -75,11 +74,7 @@ function upload(call: Call): Row {
   const failedRows: Row[] = []
   const processedRows: Row[] = []
   for (const { rowIndex, ...cells } of uploadedRows(call, Object.keys(ORDER_COLUMNS))) {
-    const entries = Object.entries(ORDER_COLUMNS).map(([header, name]) => [
-      name,
-      String(cells[header] ?? '').trim(),
-    ])
-    const row: Row = Object.fromEntries(entries.filter(([, value]) => value))
+    const row = filled(fieldsUnder(ORDER_COLUMNS, cells))
     const error = orderFault(cells)
     if (error) {
       failedRows.push({ rowIndex, error, data: row })

@@ -1,8 +1,7 @@
 import { amountIn } from '@bridge/imports/amount'
 import { STOCK_COLUMNS } from '@bridge/imports/columns'
-import type { Call, Route, Row } from '../engine'
+import { fieldsUnder, filled, uploadedRows, type Call, type Route, type Row } from '../engine'
 import { changeItem, registerUnit } from '../effects'
-import { uploadedRows } from '../clients/workbook'
 import { addCategory } from '../stock/categories'
 
 const amounts = ['price', 'price2', 'price3', 'quantity', 'safety']
@@ -19,11 +18,7 @@ function upload(call: Call): Row {
   const counts = { rowsInserted: 0, rowsUpdated: 0 }
   const failedRows: Row[] = []
   for (const { rowIndex, ...cells } of uploadedRows(call, Object.keys(STOCK_COLUMNS))) {
-    const entries = Object.entries(STOCK_COLUMNS).map(([header, name]) => [
-      name,
-      String(cells[header] ?? '').trim(),
-    ])
-    const item: Row = Object.fromEntries(entries.filter(([, value]) => value))
+    const item: Row = filled(fieldsUnder(STOCK_COLUMNS, cells))
     const wrong = amounts.find((name) => item[name] && Number.isNaN(amountIn(item[name])))
     if (!item.name3 || wrong) {
       const header = Object.keys(STOCK_COLUMNS).find((name) => STOCK_COLUMNS[name] === wrong)

@@ -1,8 +1,7 @@
 import { HISTORY_COLUMNS } from '@bridge/imports/columns'
 import { dayOfText } from '@bridge/imports/day'
-import type { Call, Route, Row } from '../engine'
+import { fieldsUnder, uploadedRows, type Call, type Route, type Row } from '../engine'
 import { addHistory, unitOf, type DeviceEvent } from '../effects'
-import { uploadedRows } from '../clients/workbook'
 
 const events = ['대여', '회수', '교체', '청구', '점검', '중지', '재개', '해제', '등록']
 const interruptions = ['입원', '사망', '기타']
@@ -14,27 +13,23 @@ interface Judged {
   fault?: string
 }
 
+function faultOf({ historyType, historyCategory }: Row, day: string | null, start: string | null) {
+  if (!events.includes(historyType)) return `구분은 ${events.slice(0, 8).join(', ')} 중 하나여야 합니다.`
+  if (!day) return '등록일이 없거나 날짜가 아닙니다.'
+  if (!historyCategory) return undefined
+  if (!interruptions.includes(historyCategory)) return '유형은 입원, 사망, 기타 중 하나여야 합니다.'
+  return start ? undefined : '유형이 있으면 일정시작일이 필요합니다.'
+}
+
 /** Finds the unit of a row by its number, else by a name that only one unit has, and checks the rest. */
 function judge({ records }: Call, cells: Row): Judged {
-  const fields = Object.entries(HISTORY_COLUMNS).map(([header, name]) => [
-    name,
-    String(cells[header] ?? '').trim(),
-  ])
-  const entry: Row = Object.fromEntries(fields)
+  const entry = fieldsUnder(HISTORY_COLUMNS, cells)
   const named = entry.oxyName ? records.list('oxygen_devices', { oxy_name: entry.oxyName }) : []
   const numbered = unitOf(records, entry.oxyNumber)
   const unit = numbered ?? (named.length === 1 ? named[0] : undefined)
   const day = dayOfText(entry.registDate)
   const start = dayOfText(entry.scheduleStart)
-  const fault = !events.includes(entry.historyType)
-    ? `구분은 ${events.slice(0, 8).join(', ')} 중 하나여야 합니다.`
-    : !day
-      ? '등록일이 없거나 날짜가 아닙니다.'
-      : entry.historyCategory && !interruptions.includes(entry.historyCategory)
-        ? '유형은 입원, 사망, 기타 중 하나여야 합니다.'
-        : entry.historyCategory && !start
-          ? '유형이 있으면 일정시작일이 필요합니다.'
-          : undefined
+  const fault = faultOf(entry, day, start)
   if (fault) return { entry: { ...entry, reason: fault }, fault }
   if (!unit) return { entry: { ...entry, reason: '등록되지 않은 산소발생기입니다.' } }
   const { historyType: history_type, customerName: customer_name, notes } = entry

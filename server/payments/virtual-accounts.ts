@@ -3,13 +3,13 @@ import {
   plainDay,
   refuse,
   timeText,
+  uploadedRows,
   workbookReply,
   type Call,
   type Route,
   type Row,
 } from '../engine'
 import { digitsOf } from '../clients/tables'
-import { uploadedRows } from '../clients/workbook'
 import { sendOut } from '../relays/journal'
 
 const compact = (day: string | null) => (day ?? '').replaceAll('-', '')
