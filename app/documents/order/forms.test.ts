@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { $globalState } from '@/core'
 import { sumOf, typeAmount } from '../issuing'
 import type { PaperOrder } from '../screens'
-import { identityText, missingIn, orderForms, paperOf } from './forms'
+import { identityText, missingIn, moveTo, orderForms, paperOf } from './forms'
 
 const line = (name: string, price: number, quantity = 1, category = '', kind = '') => ({
   item: { category, subcategory: '', kind, name, model: '', insuranceCode: '' },
@@ -95,3 +95,14 @@ test('the papers say what the forms show', () => {
 
 test("a resident's number on a receipt is no telephone", () =>
   expect(['01012345678', '6001011234567'].map(identityText)).toEqual(['010-1234-5678', '6001011234567']))
+
+test('the lines of an invoice go with its day, those with a day of their own stay', () => {
+  const { invoice } = formsOf([bed, home])
+  invoice.lines[1].date = '2026-12-15'
+  moveTo(invoice, '2026-12-31')
+  expect([invoice.writeDate, ...invoice.lines.map(({ date }) => date)]).toEqual([
+    '2026-12-31',
+    '2026-12-31',
+    '2026-12-15',
+  ])
+})

@@ -19,6 +19,12 @@ type Receipt = Amounts &
     goods: string
   }
 
+/** What was sold in December is invoiced in January: the lines move with the paper, unless they have a day of their own. */
+export function moveTo(form: LinesForm, day: string): void {
+  for (const line of form.lines) if (line.date === form.writeDate) line.date = day
+  form.writeDate = day
+}
+
 export const newLine = (fields: Partial<InvoiceLine> = {}) => lineOf({ date: todayInKorea(), ...fields })
 
 const FOREIGNER = '9999999999999'
