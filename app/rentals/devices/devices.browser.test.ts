@@ -35,7 +35,7 @@ test('an order gets the device that another patient still has', async () => {
 
   await button('산소 내역').click()
   const history = page.getByRole('dialog', { name: '산소발생기 이력 관리' })
-  for (const event of ['H-2 · 교체', 'H-1 · 교체', 'H-1 · 주문 등록'])
+  for (const event of ['H-2 · H-1 → H-2', 'H-1 · H-1 → H-2', 'H-1 · 주문 등록'])
     await history.getByText(event).waitFor()
   await page.keyboard.press('Escape')
   await history.waitFor({ state: 'detached' })
