@@ -3,7 +3,7 @@ import { $dialog } from '@/core'
 import { fakeServer } from '@/testing/fake-server'
 import { lineOfStored } from '../../shared/line-sources'
 import type { StoredOrderState } from '../record/stored-order'
-import { claimOrderOf, linesOfClaim, returnedOn } from './claim-order'
+import { claimOrderOf, claimedOxygenType, linesOfClaim, returnedOn } from './claim-order'
 import { claimSubmission } from './submit-claim'
 import type { Claim } from './useClaim'
 import type { Documents } from './useDocuments'
@@ -47,6 +47,27 @@ test.each([
   const partial = portable.map((returnDate, num) => ({ num, productKind: '휴대용', returnDate, ...facts }))
   const found = returnedOn([device('가정용', home), device('휴대용', mobile)], { whole, partial })
   expect(found).toEqual(expected)
+})
+
+test.each([
+  ['oxygen', [1, 2]],
+  ['diabetes', [1]],
+] as const)('what came back of an order is claimed or not: %s', (kind, quantities) => {
+  const lines = [1, -2].map((quantity) => lineOfStored({ name: '품목', quantity }))
+  const { products } = claimOrderOf({ id: 1, kind, fields: {}, lines } as unknown as StoredOrderState)
+  expect(products.map(({ quantity }) => quantity)).toEqual(quantities)
+})
+
+test.each([
+  ['both are out', [1, 1], '가정용/휴대용'],
+  ['the portable one came back', [1, -1], ''],
+  ['there is none', [], '가정용'],
+])('the order says which devices are claimed, unless one came back: %s', (_, quantities, expected) => {
+  const kinds = ['가정용', '휴대용']
+  const lines = quantities.map((quantity, at) =>
+    lineOfStored({ name1: '산소발생기', name2: kinds[at], quantity }),
+  )
+  expect(claimedOxygenType(lines)).toBe(expected)
 })
 
 test('a claim for a cancelled order, or for a patient who has died, is asked about', async () => {

@@ -12,6 +12,10 @@ export function determineOxygenType(lines: readonly OrderLine[]): string {
   return home && mobile ? '가정용/휴대용' : mobile ? '휴대용' : '가정용'
 }
 
+/** The same for its claims. Once a device has come back they are for different ones, and each says so itself: "". */
+export const claimedOxygenType = (lines: readonly OrderLine[]): string =>
+  lines.some((line) => isOxygenItem(line.item) && isCollected(line)) ? '' : determineOxygenType(lines)
+
 /** On which day the concentrators of each kind came back; a patient who has another one of it goes on using that. */
 export function returnedOn(
   lines: readonly OrderLine[],
@@ -49,17 +53,20 @@ export const claimOrderOf = (
   claimed: readonly OrderLine[] = lines,
 ): ClaimOrder => ({
   id,
-  oxygenType: kind === 'oxygen' ? determineOxygenType(lines) : '',
+  oxygenType: kind === 'oxygen' ? claimedOxygenType(lines) : '',
   oxygenStart: fields.oxygen_start,
   oxygenEnd: fields.oxygen_end,
   rentalStart: fields.rental_start,
   diabetesStart: fields.diabetes_start,
-  products: claimed.map((line) => ({
-    id: line.item.num ?? '',
-    name: line.item.name,
-    product_name: line.item.name,
-    quantity: line.quantity,
-    price: line.price,
-    barcode: claimedBarcode(line),
-  })),
+  products: claimed
+    // A device was used until it came back; supplies that came back were not.
+    .filter((line) => kind === 'oxygen' || !isCollected(line))
+    .map((line) => ({
+      id: line.item.num ?? '',
+      name: line.item.name,
+      product_name: line.item.name,
+      quantity: Math.abs(line.quantity),
+      price: line.price,
+      barcode: claimedBarcode(line),
+    })),
 })

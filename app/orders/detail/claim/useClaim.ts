@@ -26,7 +26,7 @@ import { $toast, ask, latest, onPageEvents, tellFailure, tellPage, todayInKorea 
 import { nameWithoutExtension } from '@/documents'
 import { useCollection } from '../delivery/useCollection'
 import type { StoredOrderState } from '../record/stored-order'
-import { determineOxygenType, oxygenNumbers, returnedOn } from './claim-order'
+import { claimedOxygenType, oxygenNumbers, returnedOn } from './claim-order'
 import type { Documents } from './useDocuments'
 
 /** Reads the claims of an order, the newest first. */
@@ -99,7 +99,7 @@ export function useClaim(order: StoredOrderState, documents: Documents) {
       customer: stored,
       returnedOn: returnedOn(storedLines, collection),
       orderBarcodes: oxygenNumbers(lines),
-      oxygenType: kind === 'oxygen' ? determineOxygenType(lines) : '',
+      oxygenType: kind === 'oxygen' ? claimedOxygenType(lines) : '',
       claimHistory,
       today: todayInKorea(),
     })
