@@ -53,6 +53,12 @@ test('a general order: client, one item twice, memo and picture, saved once', as
   await field('수량').pressSequentially('130')
   expect(await page.locator('.SummaryRightContainer').innerText()).toMatch(/130\s*개[^]*1,950,000\s*원/)
 
+  // A price that is typed leaves the cursor on it.
+  await page.getByTitle('단가 수정').press('Enter')
+  await field('단가').fill('14,000원')
+  await field('단가').press('Enter')
+  await page.locator('button:focus', { hasText: '14,000원' }).waitFor()
+
   await field('메모').fill('문 앞에 두세요')
   await field('메모').press('Enter')
   await field('메모').fill('벨 누르지 마세요')
