@@ -64,12 +64,15 @@ const topFrame = (except: Element | null = null) =>
 const fields =
   'input:not(:disabled, :read-only, [type=hidden]), select:not(:disabled), textarea:not(:disabled, :read-only)'
 
+/** The field or button that wants the cursor when its window or page opens. */
+export const startIn = (opened: Element) =>
+  opened.querySelector<HTMLElement>(':is([autofocus], [data-autofocus]):not(:disabled)')
+
 /** Where a form begins, once it is there to type into. Whoever is at work elsewhere stays there. */
 export function enterForm() {
   const [at, window] = [document.activeElement, topFrame()]
   if (!window || (at !== window && at !== document.body)) return
-  const first = window.querySelector<HTMLElement>('[autofocus], [data-autofocus]')
-  ;(first ?? window.querySelector<HTMLElement>(fields))?.focus()
+  ;(startIn(window) ?? window.querySelector<HTMLElement>(fields))?.focus()
 }
 
 /** Leads to the first field that is marked as faulty, in the form at hand; false when there is none. */

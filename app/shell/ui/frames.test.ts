@@ -61,6 +61,13 @@ test('a frame hides with its kept-alive page, comes back as it was, and goes wit
   expect([shown('.patient').length, open.value, isCovered()]).toEqual([0, false, false])
 })
 
+test('a frame whose first field may not be filled has the keyboard itself', async () => {
+  const fields = () => h('input', { 'data-autofocus': '', disabled: true })
+  show(() => h(ModalPage, { title: '공지사항 수정', show: true }, fields))
+  await flushPromises()
+  expect(document.activeElement).toBe(shown('[role=dialog]')[0])
+})
+
 test('a frame asks before it closes, but not when the session has ended', async () => {
   const open = ref(true)
   const answers = [false, true]

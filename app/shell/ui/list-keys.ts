@@ -14,17 +14,20 @@ function nearest(element: Element, wanted: string): HTMLElement | null {
 /** The list is being asked: what was pressed meanwhile is meant for its answer. */
 let waiting: { search: Element; isPressed: boolean } | null = null
 
+/** A row that opens, or the first thing in rows that do not. */
+const FIRST = 'tbody :is(tr[tabindex], button, input)'
+
 /** Down leads from a search box to the first row of its list, once that answers. */
 export async function enterList(event: KeyboardEvent) {
   const search = event.target as HTMLElement
   if (waiting?.search === search) return
   const mine = (waiting = { search, isPressed: false })
   await nextTick()
-  const table = nearest(search, 'table:has(tr[tabindex]), table[aria-busy=true]')
+  const table = nearest(search, `table:has(${FIRST}), table[aria-busy=true]`)
   while (table?.isConnected && table.ariaBusy === 'true') await new Promise(requestAnimationFrame)
   if (waiting === mine) waiting = null
   if (!table || event.defaultPrevented || document.activeElement !== search) return
-  const first = table.querySelector<HTMLElement>('tbody tr[tabindex]')
+  const first = table.querySelector<HTMLElement>(FIRST)
   first?.focus()
   if (mine.isPressed) first?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }))
 }
