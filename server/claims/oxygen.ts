@@ -1,4 +1,4 @@
-import { plainDay, refuse, type Call, type Records, type Route, type Row } from '../engine'
+import { digitsOf, plainDay, refuse, type Call, type Records, type Route, type Row } from '../engine'
 import { clientOf, clientOfOrder, isOxygenLine } from '../effects'
 import { renumberClaims } from '../devices/replacement'
 import { collectionOf } from '../orders/collection'
@@ -131,7 +131,7 @@ const documentFields = ['tax_invoice', 'cash_receipt'].flatMap((name) =>
 
 /** The numbers of the papers that were issued to a patient for the days of a claim at the insurer. */
 function papersOfPatient({ records, input }: Call): Row {
-  const birth = String(input.birth6 ?? '').replace(/\D/g, '')
+  const birth = digitsOf(input.birth6)
   const name = String(input.patient_name ?? '').trim()
   const [start, end] = [
     plainDay(input.start_date?.replaceAll('.', '-')),

@@ -1,5 +1,4 @@
-import type { Row } from '../engine'
-import { digitsOf } from '../clients/tables'
+import { digitsOf, type Row } from '../engine'
 
 /** Numbers as the insurer's site shows them. */
 const masked = (number: unknown) => `${digitsOf(number).slice(0, 6)}-${digitsOf(number).slice(6, 7)}******`

@@ -1,5 +1,4 @@
-import type { Table, Tables } from '../engine'
-import { digitsOf } from '../clients/tables'
+import { digitsOf, type Table, type Tables } from '../engine'
 
 /** The three kinds of claim records: wide, and alike in what is searched and joined. */
 const claim = (renames: Record<string, string>, status: string): Table => ({

@@ -1,7 +1,6 @@
-import type { Records, Row } from '../engine'
+import { digitsOf, type Records, type Row } from '../engine'
 import { keepBasicRecipient } from '../effects/basic-recipients'
 import { clientOf } from '../effects/clients'
-import { digitsOf } from './tables'
 
 /** The client that is the same person: same name, same number. Without a number nobody can tell namesakes apart. */
 export function samePerson(records: Records, { name, number }: Row): Row | undefined {

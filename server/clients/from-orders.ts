@@ -1,6 +1,5 @@
-import type { Call, Records, Route, Row } from '../engine'
+import { digitsOf, type Call, type Records, type Route, type Row } from '../engine'
 import { addClient } from './client'
-import { digitsOf } from './tables'
 
 /** The client category that goes with the button under which an order was taken. */
 export const categories: Record<string, string> = { o: '산소', d: '당뇨', a: '보장구' }

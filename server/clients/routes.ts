@@ -1,10 +1,9 @@
-import { refuse, written, type Call, type Records, type Route, type Row, without } from '../engine'
+import { digitsOf, refuse, written, without, type Call, type Records, type Route, type Row } from '../engine'
 import { clientOf } from '../effects/clients'
 import { addClient, briefOf, changeClient, removeClients, samePerson } from './client'
 import { clientWorkbookRoutes } from './workbook'
 import { clientsFromOrdersRoutes } from './from-orders'
 import { prescriptionInfo } from './prescription-info'
-import { digitsOf } from './tables'
 
 function withSource(client: Row): Row {
   const isNonBenefit = client.type !== '급여'

@@ -1,6 +1,4 @@
-import type { Row, Tables } from '../engine'
-
-export const digitsOf = (text: unknown) => String(text ?? '').replace(/\D/g, '')
+import { digitsOf, type Row, type Tables } from '../engine'
 
 /** The classes by which lists are filtered: a benefit client has a target, everybody else a category and an eligibility. */
 function classesOf({ type, target, customer_type, sub_type }: Row): string {

@@ -1,7 +1,14 @@
 import { CLIENT_COLUMNS, OTHER_CLIENT_HEADERS } from '@bridge/imports/columns'
-import { uploadedRows, workbookReply, type Call, type Records, type Route, type Row } from '../engine'
+import {
+  digitsOf,
+  uploadedRows,
+  workbookReply,
+  type Call,
+  type Records,
+  type Route,
+  type Row,
+} from '../engine'
 import { addClient, changeClient } from './client'
-import { digitsOf } from './tables'
 
 const columns = Object.entries({ ...OTHER_CLIENT_HEADERS, ...CLIENT_COLUMNS })
 

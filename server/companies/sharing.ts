@@ -1,4 +1,4 @@
-import { refuse, type Call, type Records, type Route, type Row } from '../engine'
+import { digitsOf, refuse, type Call, type Records, type Route, type Row } from '../engine'
 
 /** Requests between two companies, in either direction. */
 function between(records: Records, one: number, other: number, status: string): Row | undefined {
@@ -46,7 +46,7 @@ function shareRequests({ allRecords, company }: Call): Row {
 
 function requestSharing({ allRecords, company, input }: Call): Row {
   const text = String(input.search_term ?? '').trim()
-  const digits = text.replace(/\D/g, '')
+  const digits = digitsOf(text)
   const found = digits.length === 10 ? allRecords.list('companies', { bnum: digits }) : []
   const named = found.length ? found : allRecords.list('companies', { name: text })
   const others = named.filter((firm) => firm.num !== company)

@@ -1,5 +1,4 @@
-import type { Row } from '../engine'
-import { digitsOf } from '../clients/tables'
+import { digitsOf, type Row } from '../engine'
 import { workingTime, type Company } from './company'
 import { dayAfter, workday } from './days'
 

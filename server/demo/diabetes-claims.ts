@@ -1,5 +1,4 @@
-import type { Row } from '../engine'
-import { digitsOf } from '../clients/tables'
+import { digitsOf, type Row } from '../engine'
 import { noteSteps } from './claim-steps'
 import type { Customer } from './clients'
 import { ask, type Company } from './company'

@@ -1,6 +1,5 @@
-import { timeText, type Row } from '../engine'
+import { digitsOf, timeText, type Row } from '../engine'
 import { issueDocument } from '../relays/e-documents'
-import { digitsOf } from '../clients/tables'
 import type { Customer } from './clients'
 import { ask, type Company } from './company'
 
@@ -12,7 +11,6 @@ export interface InvoiceLine {
   spec?: string
 }
 
-const compact = (day: string) => day.replaceAll('-', '')
 const taxOf = (amount: number) => amount - Math.round(amount / 1.1)
 
 /** The number of a document says when it was made; no two are the same. */
@@ -35,7 +33,7 @@ export function issueInvoice(
     taxType: '과세',
     chargeDirection: '정과금',
     purposeType: '청구',
-    writeDate: compact(day),
+    writeDate: digitsOf(day),
     supplyCostTotal: total - taxTotal,
     taxTotal,
     totalAmount: total,
@@ -54,7 +52,7 @@ export function issueInvoice(
     invoiceeAddr: `${client.address} ${client.address_detail}`.trim(),
     detailList: lines.map(({ name, amount, spec = '' }, index) => ({
       serialNum: index + 1,
-      purchaseDT: compact(day),
+      purchaseDT: digitsOf(day),
       itemName: name,
       qty: '1',
       spec,

@@ -1,5 +1,4 @@
-import type { Row } from '../engine'
-import { digitsOf } from '../clients/tables'
+import { digitsOf, type Row } from '../engine'
 import type { Company } from './company'
 import { bankCodes } from '../payments/banks'
 import { dayAfter, endOfMonth, monthsOn, workday } from './days'
@@ -7,8 +6,6 @@ import { dayAfter, endOfMonth, monthsOn, workday } from './days'
 /** What the bank says of a member: 0 waiting, 1 registered, 2 refused, 3 ended; most are registered. */
 const memberStates = [1, 1, 0, 1, 2, 1, 1, 3, 1, 1, 1, 1, 0, 1, 1, 3, 1, 1, 2, 1, 1, 1]
 const banks = ['011', '004', '088', '020']
-
-const compact = (day: string) => day.replaceAll('-', '')
 
 /** Clients whose monthly rent is drawn from their account, and one who has handed in no more than the agreement. */
 export function addTransfers(company: Company): void {
@@ -39,7 +36,7 @@ export function addTransfers(company: Company): void {
 
 /** Recognition numbers of long-term care tell no birth date. */
 const inventBirth = ({ number }: Row, otherwise: string) =>
-  /^\d/.test(number) ? digitsOf(number).slice(0, 6) : compact(otherwise).slice(2)
+  /^\d/.test(number) ? digitsOf(number).slice(0, 6) : digitsOf(otherwise).slice(2)
 
 /**
  * One withdrawal a month on a bank day about the 15th, of a member who left only the older ones. This month's may be done,
@@ -57,7 +54,7 @@ function addWithdrawals(
     const fields = {
       member_id,
       member_name,
-      withdraw_date: compact(day),
+      withdraw_date: digitsOf(day),
       req_amt,
       account_desc: '대여료',
       status: state,

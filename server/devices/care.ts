@@ -1,4 +1,4 @@
-import { refuse, timeText, type Call, type Route, type Row } from '../engine'
+import { digitsOf, refuse, timeText, type Call, type Route, type Row } from '../engine'
 import { clientOfOrder } from '../effects'
 import { addTargets, asOfNow, factsNow } from './inspections'
 import { unitKind } from './units'
@@ -167,7 +167,7 @@ function saveCareCards({ records, input }: Call): Row {
 
 const signature = ({ input }: Call) => ({
   patient_name: String(input.patient_name ?? ''),
-  resident_number: String(input.resident_number ?? '').replace(/\D/g, ''),
+  resident_number: digitsOf(input.resident_number),
 })
 
 export const careRoutes: Route[] = [

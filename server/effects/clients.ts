@@ -1,5 +1,4 @@
-import type { Records, Row } from '../engine'
-import { digitsOf } from '../clients/tables'
+import { digitsOf, type Records, type Row } from '../engine'
 
 /**
  * Orders hold their customer by value: the client with the same number, else the one with the same name. A namesake with

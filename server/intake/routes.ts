@@ -1,6 +1,14 @@
-import { inCamelCase, refuse, written, type Call, type Route, type Row, type Tables } from '../engine'
+import {
+  digitsOf,
+  inCamelCase,
+  refuse,
+  written,
+  type Call,
+  type Route,
+  type Row,
+  type Tables,
+} from '../engine'
 import { addClient, samePerson } from '../clients/client'
-import { digitsOf } from '../clients/tables'
 
 export const intakeTables: Tables = {
   /** First consultations; the customer's fields lose their prefix "patient". */

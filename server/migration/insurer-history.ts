@@ -1,7 +1,6 @@
 import { dayOfText } from '@bridge/imports/day'
-import { dayText, monthsLater, type Call, type Route, type Row, type Scope } from '../engine'
+import { dayText, digitsOf, monthsLater, type Call, type Route, type Row, type Scope } from '../engine'
 import { addHistory, barcodesOf, isRented, setUnitState, unitOf } from '../effects'
-import { digitsOf } from '../clients/tables'
 import { collect } from '../orders/collection'
 
 /** One month of one device, as the insurer has paid for it. */

@@ -1,6 +1,5 @@
-import type { Row, Tables } from '../engine'
+import { digitsOf, type Row, type Tables } from '../engine'
 import { orderFlags, orderKind } from '../effects/order-kind'
-import { digitsOf } from '../clients/tables'
 import { lineAmount, lineName } from './summary'
 
 /**

@@ -1,4 +1,4 @@
-import { dayText, refuse, type Call, type Route, type Row } from '../engine'
+import { dayText, digitsOf, refuse, type Call, type Route, type Row } from '../engine'
 import { sendOut } from '../relays/journal'
 import { briefOf } from '../clients/client'
 import { bankCodes } from './banks'
@@ -6,7 +6,7 @@ import { scheduleOf } from './transfer-schedule'
 
 const memberStates = ['등록대기', '정상등록', '등록실패', '해지']
 const withdrawalStates = ['대기', '출금완료', '실패', '취소중', '취소완료']
-const today = () => dayText().replaceAll('-', '')
+const today = () => digitsOf(dayText())
 
 function withClients(call: Call, member: Row): Row {
   const client = member.client_id && call.records.get('clients', member.client_id)

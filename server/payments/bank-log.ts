@@ -1,5 +1,4 @@
-import { refuse, type Call, type Route, type Row } from '../engine'
-import { digitsOf } from '../clients/tables'
+import { digitsOf, refuse, type Call, type Route, type Row } from '../engine'
 import { pageAddress } from '../relays/pages'
 
 const connection = (call: Call) => call.records.first('service_connections', { apiType: 'barobill' })

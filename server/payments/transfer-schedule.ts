@@ -1,7 +1,6 @@
-import { dayText, timeText } from '../engine'
+import { dayText, digitsOf, timeText } from '../engine'
 
 const cutoffHour = 17
-const compact = (day: string) => day.replaceAll('-', '')
 const isWeekday = (day: string) => ![0, 6].includes(new Date(`${day}T00:00:00Z`).getUTCDay())
 
 /** The next or the previous weekday. */
@@ -25,14 +24,14 @@ export function scheduleOf(now: Date) {
   for (let day = weekdayFrom(today, 1); dates.length < 20; day = weekdayFrom(day, 1)) {
     const deadline = weekdayFrom(day, -1)
     if (deadline < today || (deadline === today && hour >= cutoffHour)) continue
-    dates.push({ date: compact(day), deadlineDate: compact(deadline), deadlineHour: cutoffHour })
+    dates.push({ date: digitsOf(day), deadlineDate: digitsOf(deadline), deadlineHour: cutoffHour })
   }
   return {
     memberRegister: {
       beforeCutoff,
       cutoffHour,
-      bankSendDate: compact(sendDay),
-      resultDate: compact(weekdayFrom(sendDay, 1)),
+      bankSendDate: digitsOf(sendDay),
+      resultDate: digitsOf(weekdayFrom(sendDay, 1)),
       resultHour: 13,
     },
     withdraw: { dates },

@@ -1,5 +1,6 @@
 import {
   dayText,
+  digitsOf,
   plainDay,
   refuse,
   timeText,
@@ -9,17 +10,15 @@ import {
   type Route,
   type Row,
 } from '../engine'
-import { digitsOf } from '../clients/tables'
 import { sendOut } from '../relays/journal'
 
-const compact = (day: string | null) => (day ?? '').replaceAll('-', '')
 /** Telephone and account numbers are found however they are typed. */
 const wordsOf = (search: unknown) => (/^[\d\s-]+$/.test(String(search)) ? digitsOf(search) : search)
 
 function list({ records, sent }: Call): Row {
   const all = (value: unknown) => !value || value === '전체'
-  const from = compact(plainDay(sent.sdate)) || undefined
-  const to = compact(plainDay(sent.edate)) || undefined
+  const from = digitsOf(plainDay(sent.sdate)) || undefined
+  const to = digitsOf(plainDay(sent.edate)) || undefined
   const rows = records.list(
     'virtual_accounts',
     {
@@ -86,7 +85,7 @@ function create(call: Call): Row {
   if (call.records.first('virtual_accounts', same)) return underWay
   const account = vano && vano !== '신규생성' ? String(vano) : freeNumber(call)
   if (!account) return { code: 400, success: false, message: '사용 가능한 가상계좌가 없습니다.' }
-  const today = compact(dayText())
+  const today = digitsOf(dayText())
   const client = call.records
     .list('clients', { name: cusnm })
     .find(({ phone1, phone2 }) => [phone1, phone2].map(digitsOf).includes(digitsOf(mobile)))
@@ -100,7 +99,7 @@ function create(call: Call): Row {
     RECEIPTNO: payreceiptno,
     txt: remark,
     RCPSTARTDT: today,
-    RCPENDDT: compact(plainDay(edate)) || '20991231',
+    RCPENDDT: digitsOf(plainDay(edate)) || '20991231',
     PAYMASDT: today,
     CREATED_AT: timeText(),
   })
@@ -125,7 +124,7 @@ function describedAccount({ records, sent }: Call): Row {
     MOBILENO: sent.mobile && digitsOf(sent.mobile),
     PAYITEMNM: sent.payitemnm,
     PAYITEMAMT: sent.payamt && Number(sent.payamt),
-    RCPENDDT: compact(plainDay(sent.edate)),
+    RCPENDDT: digitsOf(plainDay(sent.edate)),
   }
   const where = Object.fromEntries(Object.entries(described).filter(([, value]) => value))
   const row = sent.vano && records.first('virtual_accounts', where, { sort: 'REGSEQ desc' })
@@ -164,7 +163,7 @@ function remove({ records, sent }: Call): Row {
 
 /** Stands in for a customer who pays: there is no bank here that could report it. */
 function pay({ records, sent }: Call): Row {
-  const PAYDAY = timeText().replace(/\D/g, '')
+  const PAYDAY = digitsOf(timeText())
   const paid = records.change('virtual_accounts', sent.vkey, {
     RESULTCD: 'D000',
     REGDT: PAYDAY.slice(0, 8),

@@ -1,13 +1,12 @@
 import { randomInt } from 'node:crypto'
-import { bare, dayText, refuse, type Call, type Route, type Row, type Scope } from '../engine'
-import { digitsOf } from '../clients/tables'
+import { bare, dayText, digitsOf, refuse, type Call, type Route, type Row, type Scope } from '../engine'
 import { sendOut } from './journal'
 import { pageAddress } from './pages'
 
 type Kind = 'taxinvoice' | 'cashbill' | 'statement'
 
 const randomDigits = (count: number) => Array.from({ length: count }, () => randomInt(10)).join('')
-const compactDay = () => dayText().replaceAll('-', '')
+const compactDay = () => digitsOf(dayText())
 
 /** A company issues in its own name only, and under its own account with the relay. */
 export function checkIssuer(call: Call): void {

@@ -1,5 +1,4 @@
-import { bare, refuse, type Call, type Route, type Row, type Upload } from '../engine'
-import { digitsOf } from '../clients/tables'
+import { bare, digitsOf, refuse, type Call, type Route, type Row, type Upload } from '../engine'
 import { branchRoutes } from './branches'
 import { checkIssuer } from './e-documents'
 import { sendOut, type Channel } from './journal'

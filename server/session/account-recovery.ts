@@ -1,13 +1,11 @@
 import { randomBytes } from 'node:crypto'
-import { hashPassword, refuse, type Call, type Route, type Row } from '../engine'
-
-const digits = (text: unknown) => String(text ?? '').replace(/\D/g, '')
+import { digitsOf, hashPassword, refuse, type Call, type Route, type Row } from '../engine'
 
 function accounts(call: Call): Row[] {
   const name = String(call.input.name ?? '').trim()
-  const phone = digits(call.input.phone)
+  const phone = digitsOf(call.input.phone)
   const found = name && phone ? call.allRecords.list('staff', { name }) : []
-  const matching = found.filter((account) => digits(account.phone) === phone)
+  const matching = found.filter((account) => digitsOf(account.phone) === phone)
   if (!matching.length) refuse(404, '일치하는 계정을 찾을 수 없습니다.')
   return matching
 }

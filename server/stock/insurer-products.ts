@@ -1,8 +1,8 @@
-import type { Call, Records, Route, Row } from '../engine'
+import { digitsOf, type Call, type Records, type Route, type Row } from '../engine'
 import { addCategory } from './categories'
 
 const text = (value: unknown) => String(value ?? '').trim()
-const amount = (value: unknown) => Number(text(value).replace(/\D/g, '')) || 0
+const amount = (value: unknown) => Number(digitsOf(text(value))) || 0
 
 function list({ records, input }: Call): Row {
   const limit = Number(input.per_page) || 30

@@ -1,4 +1,4 @@
-import { dayText, type Row, type Scope } from '../engine'
+import { dayText, digitsOf, type Row, type Scope } from '../engine'
 import { registerUnit } from '../effects'
 import { collect } from '../orders/collection'
 import { cancelOrder, placeOrder, trashOrder } from '../orders/order'
@@ -79,7 +79,7 @@ export function oneOfEverything(scope: Scope): (name: string) => any {
     mark: () => mark,
     number: () => number,
     secret: () => secret,
-    compactToday: () => dayText().replaceAll('-', ''),
+    compactToday: () => digitsOf(dayText()),
 
     client: () => add('clients', { ...person, customer_type: '산소', sub_type: '일반' }),
     staff: () => add('staff', { userId: `s${mark}`, name: '새 담당자', role: 'user' }),

@@ -1,5 +1,4 @@
-import type { Row } from '../../engine'
-import { digitsOf } from '../../clients/tables'
+import { digitsOf, type Row } from '../../engine'
 import { Form, residentNumber } from './form'
 
 const person = ({
