@@ -1,5 +1,5 @@
 import { computed, reactive, ref } from 'vue'
-import { $dialog, ask, isReported, tellFailure } from '@/core'
+import { $dialog, $getErrorMessage, ask, isReported, tellFailure } from '@/core'
 import type { Subcategory } from './category-tree'
 import { useCategoryName } from './useCategoryName'
 import { useCategoryTree } from './useCategoryTree'
@@ -51,7 +51,8 @@ export function useCategories(onChange: () => void) {
         await $dialog.alert('success', '성공', '새 카테고리가 추가되었습니다.')
         return { category1Id, category2Id }
       } catch (error) {
-        if (!isReported(error)) await $dialog.alert('warning', '알림', '이미 존재하는 카테고리입니다.')
+        if (!isReported(error))
+          await $dialog.alert('warning', '알림', $getErrorMessage(error, '이미 존재하는 카테고리입니다.'))
         return null
       }
     })
