@@ -51,6 +51,13 @@ describe('what does not fit', () => {
       ],
     ],
     [
+      'an eligibility that has changed since',
+      'oxygen',
+      { patient_type: '일반' },
+      { eligibility: '기초' },
+      ['청구의 자격유형(일반)이 고객 정보(기초)와 다릅니다'],
+    ],
+    [
       'use after the device has come back',
       'oxygen',
       home('2024-03-01', '2024-03-31', { receipt_type: '동시접수', mobile_end_date: '2024-03-31' }),

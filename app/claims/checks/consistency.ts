@@ -35,6 +35,8 @@ export interface ClaimValidationContext {
   /** Whom the order is for by now. */
   customer?: Named
   orderBarcodes?: readonly string[]
+  /** "일반", "기초" ..., as the client's card has it by now. */
+  eligibility?: string
   /** The days on which the concentrators came back, where the patient has no other one of that kind. */
   returnedOn?: { home?: string; mobile?: string }
   /** "가정용", "휴대용" or "가정용/휴대용". */
@@ -57,7 +59,7 @@ function checkNotAfterToday(label: string, day: unknown, today: unknown, report:
 
 function checkOxygen(claim: OxygenClaim, context: ClaimValidationContext, report: Report): void {
   const { start_date: start, end_date: end } = claim
-  const { orderBarcodes = [], oxygenType = '', returnedOn = {}, today } = context
+  const { orderBarcodes = [], oxygenType = '', returnedOn = {}, eligibility, today } = context
   const sides = sidesOf(claim.receipt_type ?? '').map((side) => ({ side, label: KIND_OF[side] }))
   const periodOf = (of: OxygenClaim, side: 'home' | 'mobile'): Period => [
     of[`${side}_start_date`],
@@ -92,6 +94,10 @@ function checkOxygen(claim: OxygenClaim, context: ClaimValidationContext, report
   const ordered = oxygenType === '가정용/휴대용' ? '동시접수' : oxygenType
   if (claim.receipt_type && ordered && claim.receipt_type !== ordered)
     report(`접수구분(${claim.receipt_type})이 주문의 산소 유형(${oxygenType})과 다릅니다`)
+
+  const { patient_type: type } = claim
+  if (type && eligibility && type !== eligibility)
+    report(`청구의 자격유형(${type})이 고객 정보(${eligibility})와 다릅니다`, '자격오류')
 
   for (const other of others(claim, context)) {
     const sameDay = (one: unknown, two: unknown) => isIsoDay(one) && dayPart(one) === dayPart(two)

@@ -29,16 +29,15 @@ import type { StoredOrderState } from '../record/stored-order'
 import { claimedOxygenType, oxygenNumbers, returnedOn } from './claim-order'
 import type { Documents } from './useDocuments'
 
-/** Reads the claims of an order, the newest first. */
-export function readClaims(kind: ClaimKind, orderId: number): Promise<AnyClaim[]> {
-  const options = { silent: true }
-  const reads = {
-    oxygen: () => ask('GET /oxygenClaimData/:orderId', { orderId }, options),
-    diabetes: () => ask('GET /diabetesClaimData/:orderId', { orderId }, options),
-    assistance: () => ask('GET /assistanceClaimData/:orderId', { orderId }, options),
-  }
-  return reads[kind]().then(({ data }) => data)
+const silent = { silent: true }
+const reads = {
+  oxygen: (orderId: number) => ask('GET /oxygenClaimData/:orderId', { orderId }, silent),
+  diabetes: (orderId: number) => ask('GET /diabetesClaimData/:orderId', { orderId }, silent),
+  assistance: (orderId: number) => ask('GET /assistanceClaimData/:orderId', { orderId }, silent),
 }
+/** Reads the claims of an order, the newest first. */
+export const readClaims = (kind: ClaimKind, orderId: number): Promise<AnyClaim[]> =>
+  reads[kind](orderId).then(({ data }) => data)
 
 const rowOf = (claim: AnyClaim | undefined) => (claim ?? {}) as Record<string, string | null | undefined>
 export const cycleOf = (claim: AnyClaim): number =>
@@ -52,6 +51,8 @@ export function useClaim(order: StoredOrderState, documents: Documents) {
     kind,
     phase: 'loading' as 'loading' | 'ready' | 'failed',
     claims: [] as AnyClaim[],
+    /** What the client's card says of his insurance. */
+    eligibility: '',
     rejects: [] as ClaimReject[],
     isRunning: computed((): boolean => claimRun.running?.orderId === order.id),
     latest: computed((): AnyClaim | undefined => state.claims[0]),
@@ -97,6 +98,7 @@ export function useClaim(order: StoredOrderState, documents: Documents) {
     const { lines, storedLines, stored } = order
     return checkClaimConsistency(kind, claim, {
       customer: stored,
+      eligibility: state.eligibility,
       returnedOn: returnedOn(storedLines, collection),
       orderBarcodes: oxygenNumbers(lines),
       oxygenType: kind === 'oxygen' ? claimedOxygenType(lines) : '',
@@ -111,7 +113,9 @@ export function useClaim(order: StoredOrderState, documents: Documents) {
     try {
       // What the insurer has accepted counts, also where our server could not hear it yet.
       if (unrecordedClaims().length) await recordWaiting()
-      state.claims = await newest(readClaims(kind, order.id))
+      const { data, recipientCustomerType } = await newest(reads[kind](order.id))
+      state.claims = data
+      state.eligibility = recipientCustomerType ?? ''
       state.phase = 'ready'
     } catch (error) {
       console.error('청구 상태 로드 실패:', (error as Error).message)
