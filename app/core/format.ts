@@ -1,7 +1,7 @@
 import { digitsOf } from './digits'
 import { dateTextFormatter } from './date-text'
 
-const won = new Intl.NumberFormat('ko-KR', { maximumFractionDigits: 0 })
+const whole = new Intl.NumberFormat('ko-KR', { maximumFractionDigits: 0 })
 
 /** Hyphens by area prefix: 02, four digits from 15xx to 19xx, else three. */
 export function formatPhoneNumber(value: unknown): string {
@@ -22,11 +22,13 @@ export const $format = {
   /** Thousands separators, whole won. */
   price: (value: number | string | null | undefined): string => {
     const amount = Number(value ?? 0)
-    return won.format(Number.isFinite(amount) ? amount : 0)
+    return whole.format(Number.isFinite(amount) ? amount : 0)
   },
+  /** "12,000원" */
+  won: (value: number | string | null | undefined): string => `${$format.price(value)}원`,
   /** How many there are, "-" while it is not known; a text stands as it is. */
   count: (value: number | string | null | undefined): string =>
-    typeof value === 'number' ? won.format(value) : (value ?? '-'),
+    typeof value === 'number' ? whole.format(value) : (value ?? '-'),
   /** A text or time as local "YYYY-MM-DD". */
   dateString: (value: string | number | Date | null | undefined): string =>
     value === null || value === undefined || value === '' ? '' : dateTextFormatter.stringify(new Date(value)),
