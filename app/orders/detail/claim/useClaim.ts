@@ -35,9 +35,16 @@ const reads = {
   diabetes: (orderId: number) => ask('GET /diabetesClaimData/:orderId', { orderId }, silent),
   assistance: (orderId: number) => ask('GET /assistanceClaimData/:orderId', { orderId }, silent),
 }
-/** Reads the claims of an order, the newest first. */
-export const readClaims = (kind: ClaimKind, orderId: number): Promise<AnyClaim[]> =>
-  reads[kind](orderId).then(({ data }) => data)
+/** The claims of an order, the newest first, and what the client's card says of the insurance. */
+async function readFacts(
+  kind: ClaimKind,
+  orderId: number,
+): Promise<{ claims: AnyClaim[]; eligibility: string }> {
+  const { data, recipientCustomerType } = await reads[kind](orderId)
+  return { claims: data, eligibility: recipientCustomerType ?? '' }
+}
+export const readClaims = async (kind: ClaimKind, orderId: number): Promise<AnyClaim[]> =>
+  (await readFacts(kind, orderId)).claims
 
 const rowOf = (claim: AnyClaim | undefined) => (claim ?? {}) as Record<string, string | null | undefined>
 export const cycleOf = (claim: AnyClaim): number =>
@@ -51,7 +58,6 @@ export function useClaim(order: StoredOrderState, documents: Documents) {
     kind,
     phase: 'loading' as 'loading' | 'ready' | 'failed',
     claims: [] as AnyClaim[],
-    /** What the client's card says of his insurance. */
     eligibility: '',
     rejects: [] as ClaimReject[],
     isRunning: computed((): boolean => claimRun.running?.orderId === order.id),
@@ -113,9 +119,7 @@ export function useClaim(order: StoredOrderState, documents: Documents) {
     try {
       // What the insurer has accepted counts, also where our server could not hear it yet.
       if (unrecordedClaims().length) await recordWaiting()
-      const { data, recipientCustomerType } = await newest(reads[kind](order.id))
-      state.claims = data
-      state.eligibility = recipientCustomerType ?? ''
+      Object.assign(state, await newest(readFacts(kind, order.id)))
       state.phase = 'ready'
     } catch (error) {
       console.error('청구 상태 로드 실패:', (error as Error).message)
