@@ -46,3 +46,23 @@ test('an order shows that its claims are complete, whoever completed them', () =
   tellPage('claim-display-status-completed', { orderIds: [7, 8] })
   expect(status.current).toBe('청구완료')
 })
+
+test('the list of orders follows a claim that is taken back', async () => {
+  let claim_display_status = '청구완료'
+  fakeServer({
+    'GET /orderDetail/:id': () => ({ order: { num: 7, claim_display_status }, products: [] }),
+    'GET /orderType/:id': () => {
+      throw refusal(500)
+    },
+  })
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const told = vi.fn()
+  const order = createOrder(7, { claimStatusChanged: told }, { isOrder: true })
+  useClaimStatus(order, {} as Claim)
+  await order.load()
+  await order.load()
+  expect(told).not.toHaveBeenCalled()
+  claim_display_status = '청구진행중'
+  await order.load()
+  await vi.waitFor(() => expect(told.mock.calls).toEqual([['청구진행중']]))
+})

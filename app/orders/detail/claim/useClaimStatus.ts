@@ -17,7 +17,11 @@ export function useClaimStatus(order: StoredOrderState, claim: Claim) {
   const chosen = ref<string | null>(null)
   watch(
     () => order.stored,
-    () => (chosen.value = null),
+    ({ claim_display_status: now }, { claim_display_status: before }) => {
+      chosen.value = null
+      // A claim was taken back, or a colleague has said how it stands.
+      if (now && before && now !== before) order.tell.claimStatusChanged(now)
+    },
   )
   onPageEvents({
     'claim-display-status-completed': ({ orderIds = [] }) => {
