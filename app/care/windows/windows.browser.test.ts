@@ -56,7 +56,9 @@ test('a card that was not read cannot be saved; one whose first answer is lost i
   await open('care-card', card)
   await button('다시 시도').waitFor()
   expect(await button('저장').count()).toBe(0)
-  await button('다시 시도').click()
+  // The button goes with its press, and the keyboard stays in the window.
+  await button('다시 시도').press('Enter')
+  await page.locator('[role=dialog]:is(:focus, :focus-within)').waitFor()
 
   await field('유량').first().fill('2')
   await field('방문일자').first().click()
@@ -141,7 +143,9 @@ test('visits of a sheet: unread ones are not emptied, one without a day is refus
   await open('inspection-sheet', { target: { ...shown, num: target.num } })
   await button('다시 시도').waitFor()
   expect(await button('저장').count()).toBe(0)
-  await button('다시 시도').click()
+  // The button goes with its press, and the keyboard stays in the window.
+  await button('다시 시도').press('Enter')
+  await page.locator('[role=dialog]:is(:focus, :focus-within)').waitFor()
 
   await button('행추가').click()
   await field('소음(db)').last().fill(' 41')
