@@ -4,6 +4,7 @@ import { expect, test } from 'vitest'
 import { nextTick } from 'vue'
 import CalendarPanel from './CalendarPanel.vue'
 import DateField from './DateField.vue'
+import NumberField from './NumberField.vue'
 
 test('a whole day counts as soon as it is typed, half a one or one out of reach does not', async () => {
   const field = mount(DateField, { props: { min: '2026-01-01' } })
@@ -26,6 +27,27 @@ test.each([
   await field.find('input').setValue(pasted)
   await field.find('input').trigger('change')
   expect(field.emitted('update:modelValue')?.[0][0]).toBe(day)
+})
+
+test('Ctrl+Z brings back what a day or an amount was before it was typed over', async () => {
+  for (const [component, before, typed] of [
+    [DateField, '2027-01-05', '20270206'],
+    [NumberField, 89_000, '95500'],
+  ] as const) {
+    const field = mount(component as any, {
+      props: {
+        modelValue: before,
+        'onUpdate:modelValue': (modelValue: unknown) => field.setProps({ modelValue }),
+      },
+    })
+    const input = field.find('input')
+    const shown = input.element.value
+    await input.trigger('focus')
+    await input.setValue(typed)
+    expect(input.element.value).not.toBe(shown)
+    await input.trigger('keydown', { key: 'z', code: 'KeyZ', ctrlKey: true })
+    expect([input.element.value, field.props('modelValue')]).toEqual([shown, before])
+  }
 })
 
 test('where only some days are open the calendar offers no others, and what is typed is for the form to judge', async () => {
