@@ -1,6 +1,7 @@
 import { digitsOf } from '@/core/digits'
+import { textOf } from '@/core/text'
 
-export const textOf = (value: unknown): string => String(value ?? '').trim()
+export { textOf }
 
 /** Records and lists write "-" where nothing is known. */
 export const known = (value: string | null | undefined): string => (value === '-' ? '' : (value ?? ''))

@@ -1,9 +1,8 @@
 import type { OxygenDevice } from '@bridge/server'
+import { textOf } from './text'
 
 /** What the server's record of a concentrator says, as every list shows it. */
 type Fact<Field extends keyof OxygenDevice> = Pick<OxygenDevice, Field>
-
-const textOf = (value: unknown): string => String(value ?? '').trim()
 
 /** The shop itself stands as renter of what is shown there. */
 export const SHOP = '매장'

@@ -2,6 +2,7 @@ import type { AssistiveClaim } from '@bridge/server'
 import { todayInKorea, wonDigits } from '@/core'
 import { dayOf } from '@/core/days'
 import { digitsOf } from '@/core/digits'
+import { textOf } from '@/core/text'
 import { isHearingAid } from './device-items'
 
 /**
@@ -77,8 +78,6 @@ export type AssistiveClaimForm = Record<AssistiveText, string> & Record<keyof ty
 
 const entries = <Columns extends object>(columns: Columns) =>
   Object.entries(columns) as [keyof Columns, Columns[keyof Columns]][]
-const textOf = (value: unknown) => String(value ?? '').trim()
-
 export function assistiveClaimOfRow(row: Partial<AssistiveClaim>): AssistiveClaimForm {
   const claim = {} as AssistiveClaimForm
   for (const [name, column] of entries({ ...TEXTS, ...CROSSED, ...HEARING }))

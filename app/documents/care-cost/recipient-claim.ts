@@ -1,6 +1,7 @@
 import type { BasicRecipient, OxygenClaim } from '@bridge/server'
 import { ask } from '@/core'
 import { dayOf } from '@/core/days'
+import { textOf } from '@/core/text'
 
 /**
  * What the papers of a basic recipient begin with: the recipient, and one round of the oxygen claims. Days are "YYYY-MM-DD",
@@ -28,8 +29,6 @@ type Side = 'home' | 'mobile'
 /** The order knows some of it before there is a claim. */
 type ClaimRow = Partial<OxygenClaim>
 
-const text = (value: unknown) => String(value ?? '').trim()
-
 /** The day on which a round began. */
 const startOf = ({ home_start_date, mobile_start_date, start_date }: ClaimRow) =>
   dayOf(home_start_date || mobile_start_date || start_date)
@@ -44,7 +43,7 @@ const newestBy = (rows: readonly ClaimRow[], day: (row: ClaimRow) => string, oth
 
 function kindOf(row: ClaimRow, { receipt_type }: BasicRecipient, isChosen: boolean): RecipientClaim['kind'] {
   const kinds: Record<string, RecipientClaim['kind']> = { 동시접수: 'both', 휴대용: 'mobile', 가정용: 'home' }
-  const said = isChosen && kinds[text(row.receipt_type)]
+  const said = isChosen && kinds[textOf(row.receipt_type)]
   if (said) return said
   if (row.home_oxygen_number && row.mobile_oxygen_number) return 'both'
   return receipt_type === '휴대용' ? 'mobile' : 'home'
@@ -63,8 +62,8 @@ export function recipientClaim(
     // A claim for one device can have its days in the common fields alone.
     const common = kind === side ? main : {}
     return {
-      number: text(main[`${side}_oxygen_number`] || recipient[`${side}_oxygen_number`]),
-      model: text(main[`${side}_product_name`] || recipient[`${side}_product_name`]),
+      number: textOf(main[`${side}_oxygen_number`] || recipient[`${side}_oxygen_number`]),
+      model: textOf(main[`${side}_product_name`] || recipient[`${side}_product_name`]),
       start: dayOf(row[`${side}_start_date`] || common.start_date),
       end: dayOf(row[`${side}_end_date`] || common.end_date),
       contractStart: dayOf(main[`${side}_contract_start_date`]),
@@ -73,17 +72,17 @@ export function recipientClaim(
   }
   // Who the patient is, an older round knows as well.
   const known = (field: 'number' | 'patient_address' | 'phone') =>
-    text(main[field] || newestFirst(rows).find((row) => row[field])?.[field])
+    textOf(main[field] || newestFirst(rows).find((row) => row[field])?.[field])
   return {
     claimId: main.num ?? null,
     kind,
     patient: {
-      name: text(recipient.patient_name),
+      name: textOf(recipient.patient_name),
       number: known('number'),
       address: known('patient_address'),
       phone: known('phone'),
     },
-    disease: { name: text(main.disease_name), code: text(main.disease_code) },
+    disease: { name: textOf(main.disease_name), code: textOf(main.disease_code) },
     prescribedOn: dayOf(main.oxygen_date),
     home: use('home'),
     mobile: use('mobile'),
@@ -105,7 +104,7 @@ export async function readRounds({ order_id }: BasicRecipient): Promise<{
 }
 
 const count = (value: unknown) => {
-  const [digits] = /\d+/.exec(text(value)) ?? []
+  const [digits] = /\d+/.exec(textOf(value)) ?? []
   return digits ? `${Number(digits)}차` : ''
 }
 const short = (day: unknown) => dayOf(day).slice(2).replaceAll('-', '.')
@@ -117,10 +116,10 @@ function sideLabel(row: ClaimRow, side: Side): string {
 
 /** "동시접수 · 가정 3차 24.03.01~24.03.31 / 휴대 5차 24.03.01~24.03.31 · 서류준비" */
 export function roundLabel(row: ClaimRow): string {
-  const kind = text(row.receipt_type)
+  const kind = textOf(row.receipt_type)
   const said =
     kind === '동시접수'
       ? `동시접수 · 가정 ${sideLabel(row, 'home')} / 휴대 ${sideLabel(row, 'mobile')}`
       : `${kind || '가정용'} ${sideLabel(row, kind === '휴대용' ? 'mobile' : 'home')}`
-  return [said.trim(), text(row.status)].filter(Boolean).join(' · ')
+  return [said.trim(), textOf(row.status)].filter(Boolean).join(' · ')
 }

@@ -1,6 +1,7 @@
 import { computed, reactive, shallowRef } from 'vue'
 import type { BasicRecipient, OxygenClaim } from '@bridge/server'
 import { $dialog, $toast, ask, tellFailure } from '@/core'
+import { textOf } from '@/core/text'
 import { useForm, useRead } from '@/shell/ui'
 import { recipientFields, sentRecipient, type RecipientFields } from './claim-paper'
 import { readRounds } from './recipient-claim'
@@ -15,11 +16,9 @@ export interface Institution {
 }
 
 const silent = { silent: true }
-const trimmed = (value: unknown) => String(value ?? '').trim()
-
 /** The same three texts are the same institution; "" is none. */
 const keyOf = (of: Pick<RecipientFields, 'guarantee' | 'institution' | 'institutionCode'>) => {
-  const texts = [of.guarantee, of.institution, of.institutionCode].map(trimmed)
+  const texts = [of.guarantee, of.institution, of.institutionCode].map(textOf)
   return texts.some(Boolean) ? texts.join('\u0001') : ''
 }
 
@@ -37,10 +36,10 @@ export function useRecipient(
     const { data } = await ask('GET /getBasicRecipientInstitutionHistory', { num: row.num }, request)
     return data
       .map((entry) => ({
-        guarantee: trimmed(entry.guarantee_institution),
-        institution: trimmed(entry.medical_aid_institution),
-        institutionCode: trimmed(entry.medical_institution_code),
-        savedAt: trimmed(entry.last_saved_at),
+        guarantee: textOf(entry.guarantee_institution),
+        institution: textOf(entry.medical_aid_institution),
+        institutionCode: textOf(entry.medical_institution_code),
+        savedAt: textOf(entry.last_saved_at),
       }))
       .map((entry): Institution => ({ ...entry, key: keyOf(entry) }))
       .filter(({ key }) => key)

@@ -1,5 +1,7 @@
 /** How an order travels between the order screens and the central server. */
 
+export { textOf } from '@/core/text'
+
 /** Own stock has item numbers from here on; smaller ones belong to the insured product list. */
 export const OWN_STOCK_MIN_ID = 1_000_000
 /** Items below it have a barcode, a colour, a size and a note for every piece; the others one for the whole line. */
@@ -27,9 +29,6 @@ export const numberOf = (value: unknown): number => {
 
 /** The whole number at the beginning of a text, as people type it ("1,2a" is 1); 0 when there is none. */
 export const wholeNumber = (value: unknown): number => Number.parseInt(String(value ?? ''), 10) || 0
-
-/** A value as trimmed text; nothing is the empty text. */
-export const textOf = (value: unknown): string => String(value ?? '').trim()
 
 /** A telephone number without its hyphens, as it is stored. */
 export const plainPhone = (phone?: string | null): string => (phone ?? '').replaceAll('-', '')

@@ -2,6 +2,7 @@ import type { VirtualAccountRecord } from '@bridge/server'
 import { $format } from '@/core'
 import { dayOf } from '@/core/days'
 import { digitsOf } from '@/core/digits'
+import { textOf } from '@/core/text'
 import { CMS_FALLBACK_BANK_CODES } from '../bank-codes'
 
 /** What an issued account says: whose it is, how far it is, and which of them are listed. */
@@ -16,13 +17,11 @@ export function stateOf({ RESULTCD, REGDT }: VirtualAccountRecord): VirtualAccou
 
 /** The number that its customer pays into. One that the bank has refused is nobody's, and soon somebody else's. */
 export const numberOf = (row: VirtualAccountRecord): string =>
-  stateOf(row) === '등록실패' ? '' : plain(row.VANO)
-
-const plain = (text: unknown) => String(text ?? '').trim()
+  stateOf(row) === '등록실패' ? '' : textOf(row.VANO)
 
 /** "2026-01-05 14:30:07"; empty where no money has come. */
 const paidAt = ({ PAYDAY }: VirtualAccountRecord): string =>
-  plain(PAYDAY).replace(/^(\d{4})(\d\d)(\d\d)(\d\d)(\d\d)(\d\d)$/, '$1-$2-$3 $4:$5:$6')
+  textOf(PAYDAY).replace(/^(\d{4})(\d\d)(\d\d)(\d\d)(\d\d)(\d\d)$/, '$1-$2-$3 $4:$5:$6')
 
 /** What is said below the state: when the money came, or why the bank said no. */
 export function stateNote(row: VirtualAccountRecord): string {
@@ -43,7 +42,7 @@ export function noticeDoubt(row: VirtualAccountRecord, today: string): string {
 }
 
 /** Tells accounts apart; one that has neither number is alone. */
-export const accountKey = ({ REGSEQ, TRNO }: VirtualAccountRecord): string => plain(REGSEQ || TRNO)
+export const accountKey = ({ REGSEQ, TRNO }: VirtualAccountRecord): string => textOf(REGSEQ || TRNO)
 
 /** Each once, the first of them. */
 export function withoutRepeats(rows: readonly VirtualAccountRecord[]): VirtualAccountRecord[] {
@@ -58,9 +57,9 @@ export const amountOf = ({ PAYITEMAMT }: VirtualAccountRecord): number => Math.t
 
 /** Namesakes are two people: only the telephone tells them apart. */
 export const customerKey = ({ CUSNM, MOBILENO }: VirtualAccountRecord): string =>
-  `${plain(CUSNM)} ${digitsOf(MOBILENO)}`
+  `${textOf(CUSNM)} ${digitsOf(MOBILENO)}`
 export const isSameCustomer = (one: VirtualAccountRecord, other: VirtualAccountRecord): boolean =>
-  Boolean(plain(one.CUSNM)) && customerKey(one) === customerKey(other)
+  Boolean(textOf(one.CUSNM)) && customerKey(one) === customerKey(other)
 
 export interface AccountHolder {
   name: string
@@ -73,7 +72,7 @@ export interface AccountHolder {
  * telephone by their names; a name counts alone where the row has neither number.
  */
 export function isAccountOf(row: VirtualAccountRecord, customer: AccountHolder): boolean {
-  const [theirs, own] = [plain(row.CUSNM), plain(customer.name)]
+  const [theirs, own] = [textOf(row.CUSNM), textOf(customer.name)]
   const isKnown = (...[one, other]: unknown[]) => Boolean(digitsOf(one) && digitsOf(other))
   const isSame = (one: unknown, other: unknown) => isKnown(one, other) && digitsOf(one) === digitsOf(other)
   if (isSame(row.RESIDNO, customer.number)) return true
@@ -89,7 +88,7 @@ export type StateFilter = (typeof ACCOUNT_STATES)[number]
 /** The newest first; those of one day in the order of the server. */
 export const newestFirst = (rows: readonly VirtualAccountRecord[]): VirtualAccountRecord[] =>
   rows
-    .map((row) => ({ row, day: plain(row.PAYMASDT) }))
+    .map((row) => ({ row, day: textOf(row.PAYMASDT) }))
     .sort((one, other) => (one.day < other.day ? 1 : one.day > other.day ? -1 : 0))
     .map(({ row }) => row)
 
@@ -128,7 +127,7 @@ export function sumsByState(rows: readonly VirtualAccountRecord[]): Record<Virtu
 export const OWN_BANK = '농협'
 
 export function formatBankName({ VANOBNKCD, BNKCD }: VirtualAccountRecord): string {
-  const code = plain(VANOBNKCD) || plain(BNKCD)
+  const code = textOf(VANOBNKCD) || textOf(BNKCD)
   return code ? (CMS_FALLBACK_BANK_CODES[code.padStart(3, '0')] ?? code) : OWN_BANK
 }
 

@@ -1,18 +1,18 @@
 import type { OxygenDevice, ReplacementCandidate } from '@bridge/server'
 import { ask, isOut, unitKind, type RunOutcome } from '@/core'
+import { textOf } from '@/core/text'
 import { isCollected, type OrderLine, type ReturnFacts } from '@/orders'
 
 /** Devices come back and others take their place: the rules, and what the server is asked. */
 
 const silent = { silent: true }
-const text = (value: unknown) => String(value ?? '').trim()
-const isOfRental = (id: unknown) => (device: OxygenDevice) => text(device.rental_id) === text(id)
+const isOfRental = (id: unknown) => (device: OxygenDevice) => textOf(device.rental_id) === textOf(id)
 
 export const readDevices = async (): Promise<OxygenDevice[]> =>
   (await ask('GET /getOxygenList', {}, silent)).data
 /** Whether a device that the user has seen is still in the same rental. */
 export const isAmong = (devices: readonly OxygenDevice[]) => (device: OxygenDevice) =>
-  devices.some(({ num, rental_id }) => num === device.num && text(rental_id) === text(device.rental_id))
+  devices.some(({ num, rental_id }) => num === device.num && textOf(rental_id) === textOf(device.rental_id))
 export const NOT_THERE = '이미 회수되었거나 다른 대여로 바뀌었습니다.'
 
 /** The devices that patients have, each once. Without a number nobody can tell whether two are one. */
@@ -20,14 +20,14 @@ export function rentedDevices(devices: readonly OxygenDevice[]): OxygenDevice[] 
   const seen = new Set<string>()
   return devices.filter((device) => {
     const { oxy_number, oxy_name } = device
-    const name = JSON.stringify([text(oxy_number), text(oxy_name)])
-    if (!isOut(device) || (text(oxy_number) && seen.has(name))) return false
+    const name = JSON.stringify([textOf(oxy_number), textOf(oxy_name)])
+    if (!isOut(device) || (textOf(oxy_number) && seen.has(name))) return false
     seen.add(name)
     return true
   })
 }
 export const freeDevices = (devices: readonly OxygenDevice[]): OxygenDevice[] =>
-  devices.filter(({ oxy_status }) => text(oxy_status) === '0')
+  devices.filter(({ oxy_status }) => textOf(oxy_status) === '0')
 
 /** A device that an order holds. */
 export interface HeldDevice {
@@ -45,7 +45,7 @@ export const heldDevices = (lines: readonly OrderLine[]): HeldDevice[] =>
     const names = [item.subcategory, item.kind, item.category, item.name]
     return {
       line,
-      number: text(units[0]?.barcode) || item.barcode,
+      number: textOf(units[0]?.barcode) || item.barcode,
       name: item.name || item.kind || '-',
       kind: ['가정용', '휴대용'].find((kind) => names.some((name) => name.includes(kind.slice(0, 2)))) ?? '',
     }
@@ -56,7 +56,7 @@ const isRentedConcentrator = (line: OrderLine) =>
 
 /** No other device stays in the rental that has it. */
 export const isLastOfRental = ({ rental_device_count }: ReplacementCandidate): boolean =>
-  text(rental_device_count) !== '' && Number(rental_device_count) <= 1
+  textOf(rental_device_count) !== '' && Number(rental_device_count) <= 1
 
 // Returning
 
@@ -78,8 +78,8 @@ export async function returnDevices({ rentalId, orderId, devices }: DeviceReturn
  * out) stays with the patient. Devices without a rental can't be returned.
  */
 export function returnsOf(chosen: readonly OxygenDevice[], rented: readonly OxygenDevice[]) {
-  const linked = chosen.filter(({ rental_id }) => text(rental_id))
-  const rentals = [...new Map(linked.map(({ rental_id }) => [text(rental_id), rental_id ?? null])).values()]
+  const linked = chosen.filter(({ rental_id }) => textOf(rental_id))
+  const rentals = [...new Map(linked.map(({ rental_id }) => [textOf(rental_id), rental_id ?? null])).values()]
   return {
     returns: rentals.map((rentalId) => {
       const devices = linked.filter(isOfRental(rentalId))
