@@ -46,7 +46,7 @@ test('Ctrl+Z brings back what a day or an amount was before it was typed over', 
     await input.setValue(typed)
     expect(input.element.value).not.toBe(shown)
     await input.trigger('keydown', { key: 'z', code: 'KeyZ', ctrlKey: true })
-    expect([input.element.value, field.props('modelValue')]).toEqual([shown, before])
+    expect([input.element.value, field.emitted('update:modelValue')?.at(-1)]).toEqual([shown, [before]])
   }
 })
 
