@@ -34,9 +34,8 @@ async function load(kind: ClaimKind): Promise<void> {
     const { data } = await ask('GET /automationFailure', named(kind), { silent: true, signal })
     automationFailures.of[kind] = data.failures ?? []
   } catch (error) {
-    if (signal.aborted) return
-    console.error('실패 목록 로드 실패:', (error as Error).message)
-    automationFailures.of[kind] = []
+    // What is known stays: the user would take an empty list for the end of the failures.
+    if (!signal.aborted) console.error('실패 목록 로드 실패:', (error as Error).message)
   }
 }
 
