@@ -132,16 +132,15 @@ test('a PDF of ten pages is paged through, and what lies under the pointer is en
   await page.keyboard.press('Escape')
 })
 
-test('a day of the calendar lists what it had no room for', async () => {
+test('a day of the calendar opens what it holds, and closes it by a second press', async () => {
   await page.goto(`${origin}/gallery?section=charts`)
-  const more = page.locator('.CalendarMoreEvents').first()
-  const hidden = Number((await more.innerText()).slice(1))
-  await more.click()
-  expect(await page.getByRole('menuitem').count()).toBe(hidden + 3)
-  const last = page.getByRole('menuitem').last()
-  const label = await last.innerText()
-  await last.click()
-  expect(await page.locator('.CardTools').first().innerText()).toContain(label.trim())
+  const day = page.locator('.CalendarDay.has-events').first()
+  const dots = await day.locator('.dots i').count()
+  const list = page.locator('.list .Badge')
+  await day.click()
+  await expect.poll(() => list.count()).toBeGreaterThanOrEqual(dots)
+  await day.click()
+  await expect.poll(() => list.count()).toBe(0)
 })
 
 test('a table of thousands draws what is in sight, down to its last row, and a new order begins at the top', async () => {
