@@ -58,6 +58,13 @@ describe('what does not fit', () => {
       ['청구의 자격유형(일반)이 고객 정보(기초)와 다릅니다'],
     ],
     [
+      'but none that oxygen claims do not have',
+      'oxygen',
+      { patient_type: '기초' },
+      { eligibility: '의료급여' },
+      [],
+    ],
+    [
       'use after the device has come back',
       'oxygen',
       home('2024-03-01', '2024-03-31', { receipt_type: '동시접수', mobile_end_date: '2024-03-31' }),

@@ -3,6 +3,7 @@ import { digitsOf } from '@/core/digits'
 import type { AnyClaim, ClaimKind } from '../kinds'
 import { isSensorClaim } from '../diabetes/record'
 import { KIND_OF, sidesOf } from '../oxygen/sides'
+import { OXYGEN_PATIENT_TYPES } from '../oxygen/stages'
 import { twoPatients, type Named } from '../patient'
 import {
   dayPart,
@@ -96,7 +97,9 @@ function checkOxygen(claim: OxygenClaim, context: ClaimValidationContext, report
     report(`접수구분(${claim.receipt_type})이 주문의 산소 유형(${oxygenType})과 다릅니다`)
 
   const { patient_type: type } = claim
-  if (type && eligibility && type !== eligibility)
+  // "의료급여" is an eligibility for other claims; no oxygen claim could be put right by it.
+  const isKnown = OXYGEN_PATIENT_TYPES.some((one) => one === eligibility)
+  if (type && isKnown && type !== eligibility)
     report(`청구의 자격유형(${type})이 고객 정보(${eligibility})와 다릅니다`, '자격오류')
 
   for (const other of others(claim, context)) {
