@@ -17,11 +17,10 @@ export interface Reading<Found> {
 /** What a card or a window shows that is neither a list nor a form. `fault` says that it could not be read, the state why. */
 export function useRead<Found>(
   read: (request: ListRequest) => Promise<Found>,
-  fault?: string,
+  fault = '불러오지 못했습니다.',
 ): Reading<Found> {
   const found = shallowRef<Found | null>(null)
   const state = shallowRef<Reading<Found>['state']>(null)
-  const text = fault ?? '불러오지 못했습니다.'
   let isOld = true
 
   const tellRead = recovering(reload)
@@ -40,10 +39,15 @@ export function useRead<Found>(
       tellRead(true)
     } catch (error) {
       if (signal.aborted) return
-      console.error(`${text}`, (error as Error).message)
+      console.error(fault, (error as Error).message)
       if (isOld) {
         found.value = null
-        state.value = { state: 'error', text, hint: failureReason(error, ''), onRetry: () => void reload() }
+        state.value = {
+          state: 'error',
+          text: fault,
+          hint: failureReason(error, ''),
+          onRetry: () => void reload(),
+        }
       }
       tellRead(false)
     }
