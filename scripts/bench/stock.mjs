@@ -2,7 +2,7 @@
 // the same page as plain HTML; and another tab and another chip.
 import { bareTime, median, signInAnew, startProgram, timeOfRows } from './program.mjs'
 
-const ROUNDS = 7
+const ROUNDS = 15
 const ITEMS = 10_000
 const FIRST_PAGE = { page: 1, search: '', stockSt: 0, status: '', category: '', subcategory: '' }
 
