@@ -29,7 +29,8 @@ export function useRowBlocks(area: Readonly<Ref<HTMLElement | null>>, count: () 
 
   const drawn = computed(() => {
     const total = Math.ceil(count() / ROWS)
-    const to = Math.min(last.value + 1, total, most.value)
+    // A short list is drawn once: it does not ask how many may be.
+    const to = total > 1 ? Math.min(last.value + 1, total, most.value) : total
     const from = Math.min(first.value, Math.max(0, to - 1))
     return {
       above: heightBetween(0, from),
