@@ -96,7 +96,7 @@ test('a forgotten id is found and a new password opens the account', async () =>
   await type('Enter')
   await read('비밀번호가 성공적으로 변경되었습니다.')
   await program.signIn('staff', 'next')
-  expect(await route()).toBe('#/order')
+  await expect.poll(route).toBe('#/order')
 }, 120_000)
 
 test('a super-administrator enters a company, and one message tells of a server that is off', async () => {
@@ -104,7 +104,7 @@ test('a super-administrator enters a company, and one message tells of a server 
   await read('시연용 서버입니다')
   await type('super', 'Tab', 'corvanta', 'Enter')
   await program.page.getByText(/총 \d개 사업소/).waitFor()
-  expect(await route()).toBe('#/login')
+  await expect.poll(route).toBe('#/login')
   await program.page.evaluate(() => location.reload())
   await program.page.getByPlaceholder(/^사업소명/).fill('대전')
   await type('Enter')

@@ -1,21 +1,22 @@
 // @vitest-environment happy-dom
-import { beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createMemoryHistory, type RouterHistory } from 'vue-router'
 import { withLateAddress, writeAddress } from './late-address'
-import { painted } from './painted'
 
 let history: RouterHistory
 beforeEach(() => {
+  vi.useFakeTimers()
   history = withLateAddress(createMemoryHistory())
   history.replace('/order')
   writeAddress()
 })
+afterEach(() => vi.useRealTimers())
 
-test('the address follows once the page is painted, or when it is to be read', async () => {
+test('the address follows a moment after the page, or when it is to be read', () => {
   history.push('/claim')
   history.push('/stock')
   expect(history.location).toBe('/order')
-  await painted()
+  vi.runAllTimers()
   expect(history.location).toBe('/stock')
   history.push('/clients')
   writeAddress()
@@ -29,7 +30,7 @@ test('the address follows once the page is painted, or when it is to be read', a
   expect(history.location).toBe('/rental')
 })
 
-test('who goes back meanwhile is not brought forward again', async () => {
+test('who goes back meanwhile is not brought forward again', () => {
   const own = createMemoryHistory()
   const back = own.go
   const history = withLateAddress(own)
@@ -37,6 +38,6 @@ test('who goes back meanwhile is not brought forward again', async () => {
   writeAddress()
   history.push('/stock')
   back.call(own, -1)
-  await painted()
+  vi.runAllTimers()
   expect(history.location).toBe('/order')
 })

@@ -1,5 +1,7 @@
 import type { RouterHistory } from 'vue-router'
-import { painted } from './painted'
+
+/** By then the page has asked for its first rows and has them. */
+const LATE = 200
 
 let waiting: (() => void)[] = []
 
@@ -9,13 +11,13 @@ export function writeAddress(): void {
 }
 
 /**
- * For some 10 ms after its address has changed, the browser passes on no request of the page. So the address follows once
- * the new page is painted, and the page's first request leaves at once.
+ * For some 20 ms after its address has changed, the browser passes on no request of the page and no answer. So the address
+ * follows a moment after the new page.
  */
 export function withLateAddress(history: RouterHistory): RouterHistory {
   const { push, replace, go } = history
   const later = (write: () => void) => {
-    if (waiting.push(write) === 1) void painted().then(writeAddress)
+    if (waiting.push(write) === 1) setTimeout(writeAddress, LATE)
   }
   // Whoever goes back meanwhile has left the page whose address is waiting.
   history.listen(() => (waiting = []))

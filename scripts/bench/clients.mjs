@@ -66,7 +66,8 @@ export async function benchClients() {
       times.first.push(
         await page.evaluate(timeOfRows, { to: '/manage/client', rows: '.ClientTable tr[data-row]' }),
       )
-      await page.waitForTimeout(500)
+      // As long as before the first rows: a server that has rested answers later.
+      await page.waitForTimeout(2500)
       times.bare.push(await page.evaluate(bareTime, { asked: [['get', FIRST_PAGE]] }))
     }
     // The thousands of rows that the grid leaves to be cleared away would be cleared away during the next first rows.

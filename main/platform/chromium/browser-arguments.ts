@@ -57,7 +57,7 @@ const PRINT_CHOICES = JSON.stringify({
   isCssBackgroundEnabled: true,
 })
 
-/** A browser offers to keep passwords and to translate; a program does not. */
+/** A browser keeps passwords, asks its maker whether others know them, and translates; a program does nothing of it. */
 export function writePreferences(profile: string) {
   const file = join(profile, 'Default/Preferences')
   let kept: Record<string, object> = {}
@@ -72,7 +72,13 @@ export function writePreferences(profile: string) {
     autofill: { ...kept.autofill, profile_enabled: false, credit_card_enabled: false },
     translate: { ...kept.translate, enabled: false },
     intl: { ...kept.intl, accept_languages: 'ko-KR,ko,en', selected_languages: 'ko-KR,ko,en' },
-    profile: { ...kept.profile, password_manager_enabled: false, exit_type: 'Normal', exited_cleanly: true },
+    profile: {
+      ...kept.profile,
+      password_manager_enabled: false,
+      password_manager_leak_detection: false,
+      exit_type: 'Normal',
+      exited_cleanly: true,
+    },
     // The browser knows the user's folder by itself.
     download: {
       ...kept.download,
