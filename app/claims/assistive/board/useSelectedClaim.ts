@@ -1,27 +1,9 @@
 import type { Battery } from '@bridge/server'
-import { onActivated, reactive, watch } from 'vue'
-import { ask, companyKey, onlyNewest, type AskOptions } from '@/core'
+import { onActivated, watch } from 'vue'
+import { ask, companyKey } from '@/core'
 import { readOrderDocuments } from '@/documents'
+import { reading } from '../../board/reading'
 import { isPowered, type AssistiveRow } from './rows'
-
-/** Something that is read anew whenever another order is chosen. */
-function reading<Value>(what: string, empty: Value, read: (options: AskOptions) => Promise<Value>) {
-  const begin = onlyNewest()
-  const state = reactive({ phase: 'loading' as 'loading' | 'error' | 'read', value: empty, load })
-  async function load() {
-    const signal = begin()
-    state.phase = 'loading'
-    try {
-      const value = await read({ silent: true, signal })
-      if (!signal.aborted) Object.assign(state, { value, phase: 'read' })
-    } catch (error) {
-      if (signal.aborted) return
-      console.error(`${what} 조회 실패:`, (error as Error).message)
-      state.phase = 'error'
-    }
-  }
-  return state
-}
 
 /** The papers and the battery that belong to the chosen order, and the papers of the company. */
 export function useSelectedClaim(row: () => AssistiveRow | undefined) {

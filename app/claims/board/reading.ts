@@ -1,0 +1,29 @@
+import { reactive } from 'vue'
+import { failureReason, onlyNewest, type AskOptions } from '@/core'
+
+/** How far something is that is read anew whenever another order is chosen. */
+export interface Reading<Value> {
+  phase: 'loading' | 'error' | 'read'
+  value: Value
+  /** Why it could not be read. */
+  reason: string
+  load(): Promise<void>
+}
+
+export function reading<Value>(what: string, empty: Value, read: (options: AskOptions) => Promise<Value>) {
+  const begin = onlyNewest()
+  const state = reactive({ phase: 'loading', value: empty, reason: '', load }) as Reading<Value>
+  async function load() {
+    const signal = begin()
+    state.phase = 'loading'
+    try {
+      const value = await read({ silent: true, signal })
+      if (!signal.aborted) Object.assign(state, { value, phase: 'read' })
+    } catch (error) {
+      if (signal.aborted) return
+      console.error(`${what} 조회 실패:`, (error as Error).message)
+      Object.assign(state, { phase: 'error', reason: failureReason(error, '') })
+    }
+  }
+  return state
+}
