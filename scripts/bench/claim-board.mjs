@@ -106,6 +106,8 @@ export async function measureBoard({ name, route, bare: asked, changes }) {
         null,
         { timeout: 60_000 },
       )
+      // As long as before the board: a server that has rested answers later.
+      await page.waitForTimeout(2500)
       bare.push(await page.evaluate(bareTime, asked))
     }
     const first = (what, key) => {
