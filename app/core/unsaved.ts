@@ -1,6 +1,7 @@
 import { onScopeDispose } from 'vue'
 import { $dialog, dialogRequests, overNotice } from './dialog'
 import { mayDiscard } from './dialog-flow'
+import { writeAddress } from './late-address'
 import { session } from './session/session'
 
 /** Entries that would be lost: a form, a table that people type into, a paper. Also what is under way: a run, a message. */
@@ -94,6 +95,7 @@ export function letGo(): void {
 /** Loads the page anew without a second question. */
 export function reloadPage(): void {
   standing.clear()
+  writeAddress()
   location.reload()
 }
 

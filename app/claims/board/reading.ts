@@ -15,7 +15,8 @@ export function reading<Value>(what: string, empty: Value, read: (options: AskOp
   const state = reactive({ phase: 'loading', value: empty, reason: '', load }) as Reading<Value>
   async function load() {
     const signal = begin()
-    state.phase = 'loading'
+    // What belongs to the last order must not stand under the next one.
+    Object.assign(state, { phase: 'loading', value: empty })
     try {
       const value = await read({ silent: true, signal })
       if (!signal.aborted) Object.assign(state, { value, phase: 'read' })

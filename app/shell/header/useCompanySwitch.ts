@@ -11,6 +11,7 @@ import {
   storeSession,
   tellFailure,
 } from '@/core'
+import { writeAddress } from '@/core/late-address'
 import { hasPage } from './main-menu'
 
 const SWITCH_KEYS = ['originalCompanyKey', 'originalCompanyName', 'isSwitchedCompany', 'currentCompanyKey']
@@ -84,6 +85,7 @@ export function useCompanySwitch() {
         SWITCH_KEYS.forEach((key, index) => localStorage.setItem(key, String(kept[index])))
       }
       await storeSession(token, userInfo)
+      writeAddress()
       // A page that the other company does not have gives way to one that everybody has.
       if (!hasPage(router.currentRoute.value.path, userInfo))
         history.replaceState(null, '', router.resolve('/order').href)
