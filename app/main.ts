@@ -2,10 +2,10 @@ import { createApp } from 'vue'
 import { isDesktop, isProduction, pageSettings } from '@/core'
 import { globalObjectPlugin } from '@/core/plugin'
 import { createPageRouter, fetchPagesAhead } from '@/core/router'
-import { mendPastedPhones } from '@/core/pasted-phone'
+import { normalizePastedPhones } from '@/core/pasted-phone'
 import { registerScreens } from '@/core/screens'
 import { followOtherWindows, restoreSession } from '@/core/session/session'
-import { refuseStrayDrops } from '@/core/stray-drops'
+import { preventStrayDrops } from '@/core/stray-drops'
 import { guardUnsaved } from '@/core/unsaved'
 import AppRoot from '@/shell/AppRoot.vue'
 import { frameParts } from '@/shell/parts'
@@ -19,12 +19,12 @@ applyContentPolicy()
 installTheme()
 registerScreens(screens)
 frameParts.floating.push({ load: () => import('./claims/run/BegunClaims'), perUser: true })
-frameParts.floating.push({ load: () => import('./acts'), perUser: true })
+frameParts.floating.push({ load: () => import('./resume-jobs'), perUser: true })
 await restoreSession()
 followOtherWindows()
 guardUnsaved()
-refuseStrayDrops()
-mendPastedPhones()
+preventStrayDrops()
+normalizePastedPhones()
 
 const app = createApp(AppRoot)
 const router = createPageRouter(routes)

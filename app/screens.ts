@@ -69,7 +69,7 @@ export const screens = {
   'expiry-message': () => import('./documents/messages/AutoSendMessageModal.vue'),
   'file-detail': () => import('./documents/files/FileDetailModal.vue'),
   'required-documents': () => import('./documents/messages/board/RequiredDocumentsModal.vue'),
-  'quick-client': () => import('./documents/messages/board/RecipientRegistrationModal.vue'),
+  'quick-client': () => import('./documents/messages/board/ClientRegistrationModal.vue'),
   'send-message': () => import('./documents/messages/SmsSendModal.vue'),
   'contract-documents': {
     load: () => import('./documents/contracts/ContractModal.vue'),
@@ -103,7 +103,7 @@ export const screens = {
   'location-tags': () => import('./inventory/stock/tags/LocationPrint.vue'),
   'image-search': () => import('./inventory/catalogue/images/ImageSearchModal.vue'),
   // Clients and administration
-  'client-form': () => import('./clients/form/RegisterRecipientsModal.vue'),
+  'client-form': () => import('./clients/form/RegisterClientsModal.vue'),
   'client-grid': () => import('./clients/grid/BulkEditClientsModal.vue'),
   'bulk-match': () => import('./clients/bulk/BulkMatchModal.vue'),
   'bulk-target-change': () => import('./clients/bulk/BulkTargetModal.vue'),

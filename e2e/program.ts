@@ -7,7 +7,7 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { chromium, type Browser, type Page } from 'playwright-core'
 import { hostFile } from '../main/paths'
 import { signIn } from '../app/testing/sign-in'
-import type { Next } from '../server/engine'
+import type { NextResponse } from '../server/engine'
 import { asker } from '../server/testing/ask'
 // @ts-expect-error plain JavaScript
 import { build } from '../scripts/build.mjs'
@@ -16,7 +16,7 @@ import { build } from '../scripts/build.mjs'
 let built: Promise<void> | undefined
 
 export interface ProgramOptions {
-  /** What the stand-in server begins with. */
+  /** What the mock server begins with. */
   records?: 'few' | 'year' | 'large'
   /** Laid over the standard settings, as in the settings file. */
   settings?: Record<string, unknown>
@@ -44,7 +44,7 @@ export async function eventually<T>(
   }
 }
 
-/** The running program with folders and a stand-in server of its own. */
+/** The running program with folders and a mock server of its own. */
 export class Program {
   readonly downloads: string
   private browser?: Browser
@@ -113,7 +113,7 @@ export class Program {
 
   private answering?: Promise<string>
 
-  /** Where the stand-in server answers, once it does: it writes its first records while the page is there already. */
+  /** Where the mock server answers, once it does: it writes its first records while the page is there already. */
   get server(): Promise<string> {
     return (this.answering ??= this.findServer())
   }
@@ -124,8 +124,8 @@ export class Program {
     return origin
   }
 
-  /** Says how the stand-in server's next answer to a path comes out: lost, late, refused or changed. */
-  async next(on: string, answer: Next) {
+  /** Says how the mock server's next answer to a path comes out: lost, late, refused or changed. */
+  async next(on: string, answer: NextResponse) {
     await this.ask('POST /next', { on, ...answer })
   }
 
@@ -187,7 +187,7 @@ export class Program {
 
   private asking?: ReturnType<typeof asker>
 
-  /** Asks the stand-in server as a colleague would meanwhile; what it answers, unless it refuses. */
+  /** Asks the mock server as a colleague would meanwhile; what it answers, unless it refuses. */
   ask = async (on: string, fields?: Record<string, unknown> | FormData, as = 'admin'): Promise<any> => {
     this.asking ??= asker(await this.server)
     const { status, body } = await this.asking.ask(on, fields, as)

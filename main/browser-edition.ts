@@ -1,7 +1,7 @@
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
-import { serverOrigin, serverReady, startStandIn, stopStandIn } from './central-server'
+import { serverOrigin, serverReady, startMockServer, stopMockServer } from './central-server'
 import { appFolder, userData } from './paths'
 import { pageFiles } from './platform/page-files'
 import { checkSettings, pageSettings } from './settings'
@@ -13,7 +13,7 @@ const server = createServer(async ({ url = '/', headers }, response) => {
   const files = pageFiles(join(appFolder(), 'dist/page'), async () => {
     await serverReady()
     const origin = new URL(serverOrigin())
-    // A stand-in on this machine answers under the name by which the browser knows the machine.
+    // A mock on this machine answers under the name by which the browser knows the machine.
     if (origin.hostname === '127.0.0.1') origin.hostname = hostname
     return pageSettings(origin.origin)
   })
@@ -42,11 +42,11 @@ async function start() {
     if (error.code !== 'EADDRINUSE' || wanted) throw error
     return listen(0)
   })
-  startStandIn()
+  startMockServer()
   await serverReady()
   console.log(`http://localhost:${(server.address() as AddressInfo).port}`)
   for (const signal of ['SIGINT', 'SIGTERM'] as const)
-    process.on(signal, () => void stopStandIn().finally(() => process.exit(0)))
+    process.on(signal, () => void stopMockServer().finally(() => process.exit(0)))
 }
 
 start().catch((error) => {

@@ -5,11 +5,11 @@ import { log } from './log'
 import { appFolder, isDevelopment, userData } from './paths'
 import { settings } from './settings'
 
-/** The stand-in may take a while at its first start, when it writes its demonstration records. */
+/** The mock may take a while at its first start, when it writes its demonstration records. */
 const START_TIME = 60_000
 
 let child: ChildProcess | null = null
-let standIn = ''
+let mockUrl = ''
 let placed: Promise<void> = Promise.resolve()
 let ready: Promise<void> = Promise.resolve()
 
@@ -17,7 +17,7 @@ const named = () =>
   (isDevelopment() && process.env.CORVANTA_DEV_API?.replace(/\/api\/?$/, '')) || settings().server
 
 /** Origin of the central server, without "/api". */
-export const serverOrigin = () => named() || standIn || 'http://127.0.0.1:3000'
+export const serverOrigin = () => named() || mockUrl || 'http://127.0.0.1:3000'
 
 /** Base of every request to the central server; it ends in "/api". */
 export const apiBase = () => serverOrigin() + '/api'
@@ -25,7 +25,7 @@ export const apiBase = () => serverOrigin() + '/api'
 /** Settles when it is known where the server will answer: the page need not wait until it does. */
 export const serverPlaced = () => placed
 
-/** Settles when the stand-in answers requests; at once where a real server is set up. */
+/** Settles when the mock answers requests; at once where a real server is set up. */
 export const serverReady = () => ready
 
 function start(port: number): Promise<void> {
@@ -34,7 +34,7 @@ function start(port: number): Promise<void> {
     const late = setTimeout(resolve, START_TIME)
     child = server
     server.once('message', (url) => {
-      standIn = String(url)
+      mockUrl = String(url)
       clearTimeout(late)
       resolve()
     })
@@ -44,8 +44,8 @@ function start(port: number): Promise<void> {
       if (child !== server) return
       log.error('Server', `대체 서버가 종료되었습니다 (${code}).`)
       // The page knows the address by now, so the next one has to stand in the same place.
-      if (standIn)
-        setTimeout(() => child === server && void start(Number(new URL(standIn).port)), 1000).unref()
+      if (mockUrl)
+        setTimeout(() => child === server && void start(Number(new URL(mockUrl).port)), 1000).unref()
     })
   })
 }
@@ -61,18 +61,18 @@ function freePort(): Promise<number> {
 }
 
 /**
- * Starts the stand-in server beside the program, unless a setting names the real one. `after` lets what the user waits
+ * Starts the mock server beside the program, unless a setting names the real one. `after` lets what the user waits
  * for come first; the server's place is known at once.
  */
-export function startStandIn(after: Promise<unknown> = Promise.resolve()) {
+export function startMockServer(after: Promise<unknown> = Promise.resolve()) {
   if (named()) return
   // The page knows the address of an earlier one by now.
-  const port = standIn ? Promise.resolve(Number(new URL(standIn).port)) : freePort()
-  placed = port.then((number) => void (standIn = `http://127.0.0.1:${number}`))
+  const port = mockUrl ? Promise.resolve(Number(new URL(mockUrl).port)) : freePort()
+  placed = port.then((number) => void (mockUrl = `http://127.0.0.1:${number}`))
   ready = Promise.all([port, after.catch(() => {})]).then(([number]) => start(number))
 }
 
-export function stopStandIn(): Promise<void> {
+export function stopMockServer(): Promise<void> {
   const server = child
   child = null
   return new Promise((resolve) => {

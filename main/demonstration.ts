@@ -11,7 +11,7 @@ const NOWHERE = { portal: '', publicSite: '', shops: { haimedi: [], eroum: [], k
 export const isDemonstration = () => !settings().server
 
 /** Folder of the scripts that then look things up. */
-export const standInScripts = () => join(appFolder(), 'main/automation/testing/crawlers')
+export const mockScripts = () => join(appFolder(), 'main/automation/testing/crawlers')
 
 let open: Promise<void> = Promise.resolve()
 /** Settles when the automation knows where to work. */

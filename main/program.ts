@@ -5,7 +5,7 @@ import {
   prepareCrawlers,
   updateCrawlersAtStart,
 } from './automation/crawling'
-import { startStandIn, stopStandIn } from './central-server'
+import { startMockServer, stopMockServer } from './central-server'
 import { mirrorConsole, sendLogLine } from './console-mirror'
 import { openDemonstrationSites } from './demonstration'
 import { deliverKakaoDeepLink, findKakaoDeepLink } from './kakao/deep-link'
@@ -36,7 +36,7 @@ function planCleanup() {
   atQuit({ name: '종료 알림', run: () => entry('[App] 프로그램 종료 중'), within: 100 })
   atQuit({ name: '드라이버 정리', run: closeAutomation, within: 1500, resume: prepareCrawlers })
   atQuit({ name: '크롤러 로그', run: flushCrawlerLog, within: 1500 })
-  atQuit({ name: '대체 서버', run: stopStandIn, within: 1500, resume: startStandIn })
+  atQuit({ name: '대체 서버', run: stopMockServer, within: 1500, resume: startMockServer })
   atQuit({ name: '남은 프로세스', run: killStrayProcesses, within: 3000 })
 }
 
@@ -121,7 +121,7 @@ async function open(args: string[], isAlone: Promise<boolean>) {
   deliverKakaoDeepLink(findKakaoDeepLink(args))
   await killStrayProcesses()
   const window = createMainWindow()
-  startStandIn(window)
+  startMockServer(window)
   await window
   prepareCrawlers()
   registerLinks().catch((error) => log.warn('App', 'URL 스킴 등록 실패 (무시):', error))

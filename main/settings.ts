@@ -7,7 +7,7 @@ import { installationFolder, isPackaged, userData } from './paths'
 
 /** Every address and key of the outside world. Addresses are origins without a trailing slash; an empty text means "not set up". */
 interface Settings {
-  /** Origin of the central server. Empty: the stand-in server starts with the program. */
+  /** Origin of the central server. Empty: the mock server starts with the program. */
   server: string
   brandSite: string
   imageStorage: string

@@ -1,4 +1,4 @@
-// `npm run build`: the page into dist/page, the host into dist/host, the stand-in server into dist/server.
+// `npm run build`: the page into dist/page, the host into dist/host, the mock server into dist/server.
 // Parts whose sources have not changed since the last build are left alone.
 import { createHash } from 'node:crypto'
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
@@ -62,10 +62,10 @@ const parts = {
     },
   },
   server: {
-    sources: ['server', 'scripts/serve-stand-in.ts'],
+    sources: ['server', 'scripts/serve-mock.ts'],
     async build() {
       const { build } = await import('esbuild')
-      const entryPoints = { index: 'server/index.ts', serve: 'scripts/serve-stand-in.ts' }
+      const entryPoints = { index: 'server/index.ts', serve: 'scripts/serve-mock.ts' }
       await build({ ...node, entryPoints, outdir: join(dist, 'server') })
     },
   },

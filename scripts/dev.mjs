@@ -12,7 +12,7 @@ const root = join(import.meta.dirname, '..')
 const { build } = await import('./build.mjs')
 await build(['host', 'server'])
 
-const standIn = spawn(
+const mockServer = spawn(
   process.execPath,
   [join(root, 'dist/server/serve.js'), '0', join(root, 'data/server')],
   {
@@ -20,7 +20,7 @@ const standIn = spawn(
   },
 )
 const named = process.env.CORVANTA_DEV_API?.replace(/\/api\/?$/, '')
-const target = named ?? (await new Promise((resolve) => standIn.once('message', resolve)))
+const target = named ?? (await new Promise((resolve) => mockServer.once('message', resolve)))
 
 const { pageSettings } = await import('../dist/host/settings.js')
 const { createServer } = await import('vite')
@@ -50,7 +50,7 @@ const address = server.resolvedUrls.local[0].replace(/\/$/, '')
 console.log(`The page: ${address}`)
 
 const end = async () => {
-  standIn.disconnect()
+  mockServer.disconnect()
   await server.close()
   process.exit(0)
 }

@@ -1,4 +1,4 @@
-// `npm run server`: the stand-in central server by itself. PORT and DATA_DIR say where,
+// `npm run server`: the mock central server by itself. PORT and DATA_DIR say where,
 // RECORDS ("few", "year" or "large") what a new data folder begins with.
 import { join } from 'node:path'
 import { load } from './load.mjs'

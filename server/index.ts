@@ -9,7 +9,7 @@ interface StartOptions extends ServeOptions {
   records?: Amount
 }
 
-/** Starts the stand-in for the firm's central server on the loopback address. */
+/** Starts the mock for the firm's central server on the loopback address. */
 export function startServer({ records = 'year', ...options }: StartOptions): Promise<RunningServer> {
   const first = (as: (company: number) => Scope) => firstRecords(as, records)
   return serve({ tables, routes, userOf, firstRecords: first, draw: drawFile }, options)

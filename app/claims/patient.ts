@@ -1,5 +1,5 @@
 import type { AssistiveClaim, DiabetesClaim, OxygenClaim } from '@bridge/server'
-import { $dialog, ask, storeCompared, tellFailure, tellPage } from '@/core'
+import { $dialog, ask, emitPageEvent, saveWithRetry, showFailure } from '@/core'
 import { digitsOf } from '@/core/digits'
 import { residentNumberOf } from '@/core/person'
 import { assistiveClaimOfRow, sentAssistiveClaim } from './assistive/record'
@@ -88,15 +88,15 @@ export async function correctClaims(
     if (answer !== 'ok') return
     for (const { claim: seen } of wrong) {
       // Invoices, receipts and stages may have changed since: only the patient is put into the claim as it is now.
-      await storeCompared(async () => {
+      await saveWithRetry(async () => {
         const now = (await wrongNow()).find(({ claim }) => claim.num === seen.num)
         if (now) await store[kind](seen.num, orderId, now.claim, now.patient)
       })
     }
   } catch (error) {
-    await tellFailure(error, '주문서는 저장되었지만 청구 정보에는 수정 전 내용이 남아 있습니다.')
+    await showFailure(error, '주문서는 저장되었지만 청구 정보에는 수정 전 내용이 남아 있습니다.')
   }
-  if (kind === 'oxygen') tellPage('refresh-oxygen-patients', {})
+  if (kind === 'oxygen') emitPageEvent('refresh-oxygen-patients', {})
 }
 
 /** Names are compared without blanks; numbers that are hidden or incomplete tell nothing. */

@@ -1,15 +1,15 @@
 import type { ClientRecord } from '@bridge/server'
 import { ask, companyKey, requireCompany } from '@/core'
-import type { FoundPage, ListRequest, Wanted } from '@/shell/ui'
+import type { ListPage, ListQuery, ListRequest } from '@/shell/ui'
 
 /** Clients are many, and a company's server may be slow. */
 export const SLOW = { timeout: 300_000, silent: true }
 
 /** A page of the client register, as every list of clients asks for it. `type` and `target` are empty for all. */
 export async function findClients(
-  { search, type, target, page, size, sort }: Wanted & { type: string; target: string },
+  { search, type, target, page, size, sort }: ListQuery & { type: string; target: string },
   { signal }: ListRequest,
-): Promise<FoundPage<ClientRecord>> {
+): Promise<ListPage<ClientRecord>> {
   // With a company the question is on its way before the page is drawn.
   if (!companyKey()) await requireCompany()
   const order = sort ? `${sort.key}_${sort.dir}` : ''

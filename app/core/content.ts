@@ -3,11 +3,11 @@ import { toRaw } from 'vue'
 const isRecord = (value: object) => [Object.prototype, null].includes(Object.getPrototypeOf(value))
 
 /** A record of its own, down to the last line; files and the like stay what they are. */
-export function copyOf<Value>(value: Value): Value {
+export function deepCopy<Value>(value: Value): Value {
   const raw = toRaw(value) as unknown
-  if (Array.isArray(raw)) return raw.map(copyOf) as Value
+  if (Array.isArray(raw)) return raw.map(deepCopy) as Value
   if (!raw || typeof raw !== 'object' || !isRecord(raw)) return raw as Value
-  return Object.fromEntries(Object.entries(raw).map(([name, part]) => [name, copyOf(part)])) as Value
+  return Object.fromEntries(Object.entries(raw).map(([name, part]) => [name, deepCopy(part)])) as Value
 }
 
 const files = new WeakMap<Blob, number>()
@@ -18,7 +18,7 @@ function numberOf(file: Blob): number {
 }
 
 /** The same text for the same content, whatever the order of its fields. A file counts as itself, not by its name. */
-export const contentOf = (value: unknown): string | undefined =>
+export const stableStringify = (value: unknown): string | undefined =>
   JSON.stringify(value, (_, part) => {
     if (part instanceof Blob) return `file ${numberOf(part)}`
     if (!part || typeof part !== 'object' || Array.isArray(part)) return part

@@ -1,7 +1,7 @@
 import { $dialog } from './dialog'
 
 /** Nobody can touch the page while something runs. */
-export async function whileBusy<T>(title: string, text: string, work: () => Promise<T>): Promise<T> {
+export async function withBusyDialog<T>(title: string, text: string, work: () => Promise<T>): Promise<T> {
   const notice = $dialog.busy(title, text)
   try {
     return await work()
@@ -11,7 +11,7 @@ export async function whileBusy<T>(title: string, text: string, work: () => Prom
 }
 
 /** Asked before a form with unsaved entries closes. */
-export async function mayDiscard(title: string): Promise<boolean> {
+export async function confirmDiscard(title: string): Promise<boolean> {
   const answer = await $dialog.confirm({
     kind: 'question',
     title,

@@ -1,5 +1,5 @@
 import { markRaw, shallowReactive, type Component } from 'vue'
-import { withoutPeople } from './people'
+import { redactNames } from './redact-names'
 
 export * from './dialog-html'
 
@@ -87,17 +87,17 @@ interface ChooseOptions {
  * and shows the message, with false it stays open silently (the form has said itself what is missing).
  */
 export interface FormBody<Result> {
-  submit: () => Result | FormFault | false | Promise<Result | FormFault | false>
+  submit: () => Result | FormError | false | Promise<Result | FormError | false>
   /** Nothing was given that could be confirmed: the button waits. */
   isEmpty?: boolean
   /** Asked when the user closes the dialog: false keeps it open. */
   mayClose?: () => boolean | Promise<boolean>
 }
-/** `return formFault('...')` from `submit` keeps the form open and shows the message. */
-export class FormFault {
+/** `return formError('...')` from `submit` keeps the form open and shows the message. */
+export class FormError {
   constructor(readonly message: string) {}
 }
-export const formFault = (message: string) => new FormFault(message)
+export const formError = (message: string) => new FormError(message)
 
 export type DialogRequest = { id: number; resolve(answer: unknown): void } & (
   | { type: 'alert'; kind: DialogKind; title: string; text?: string; options: AlertOptions }
@@ -125,7 +125,7 @@ function ask<Answer>(request: Draft): { id: number; answer: Promise<Answer> } {
     if (request.type !== 'form') {
       for (const open of dialogRequests.filter((one) => !isTypedInto(one))) settleDialog(open.id, null)
     }
-    dialogRequests.push({ ...withoutPeople(request), id, resolve } as DialogRequest)
+    dialogRequests.push({ ...redactNames(request), id, resolve } as DialogRequest)
   })
   return { id, answer }
 }
@@ -181,7 +181,7 @@ function busy(title: string, text?: string, options: { onCancel?: () => void } =
     update(newTitle, newText) {
       const index = dialogRequests.findIndex((request) => request.id === id)
       if (index < 0) return
-      const words = withoutPeople({ title: newTitle, text: newText })
+      const words = redactNames({ title: newTitle, text: newText })
       dialogRequests[index] = { ...dialogRequests[index], ...words } as DialogRequest
     },
     close() {

@@ -1,6 +1,6 @@
 import { $dialog } from './dialog'
-import { HttpError, isCanceled, PERHAPS_DONE, RefusedPayload, refusalOf } from './http/error'
-import { globalFailureText, tellPerhapsDone } from './http/failure-notice'
+import { HttpError, isCanceled, OUTCOME_UNKNOWN, RefusedPayload, refusalOf } from './http/error'
+import { globalFailureText, showUnknownOutcome } from './http/failure-notice'
 
 const UNKNOWN_FAILURE = '처리 중 오류가 발생했습니다.'
 
@@ -29,13 +29,13 @@ export const isReported = (error: unknown): boolean =>
  * The one dialog for what has failed; none when the user knows already. Alone, the text stands above the reason. With a title
  * of its own it gives way to the reason, and is said where nobody knows one.
  */
-export function tellFailure(error: unknown, text: string): Promise<void>
-export function tellFailure(error: unknown, title: string, text: string): Promise<void>
-export async function tellFailure(error: unknown, ...[first, second]: string[]): Promise<void> {
+export function showFailure(error: unknown, text: string): Promise<void>
+export function showFailure(error: unknown, title: string, text: string): Promise<void>
+export async function showFailure(error: unknown, ...[first, second]: string[]): Promise<void> {
   if (isReported(error)) return
   console.error(`${first}:`, (error as Error | null)?.message ?? error)
   const reason = failureReason(error, '')
-  if (reason === PERHAPS_DONE) return tellPerhapsDone()
+  if (reason === OUTCOME_UNKNOWN) return showUnknownOutcome()
   if (second !== undefined) await $dialog.alert('error', first, reason || second)
   else await $dialog.alert('error', '오류', reason && reason !== first ? `${first}\n${reason}` : first)
 }

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
-import { inOneGo } from './latest'
+import { coalesce } from './latest'
 
 test('many calls are two runs, and each answers with one that began after it', async () => {
   let runs = 0
   let end = () => {}
-  const load = inOneGo(async () => {
+  const load = coalesce(async () => {
     const mine = ++runs
     await new Promise<void>((resolve) => (end = resolve))
     if (mine === 1) throw new Error('away')

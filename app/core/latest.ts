@@ -16,10 +16,10 @@ export function latest() {
 }
 
 /**
- * The same with the requests themselves: `const start = onlyNewest()`, then `ask(path, {}, { signal: start() })`. Each
+ * The same with the requests themselves: `const start = abortPrevious()`, then `ask(path, {}, { signal: start() })`. Each
  * start cancels what the last one began; the cancelled request rejects (`isCanceled`), so that its `finally` runs.
  */
-export function onlyNewest(): () => AbortSignal {
+export function abortPrevious(): () => AbortSignal {
   let running: AbortController | undefined
   return () => {
     running?.abort()
@@ -29,10 +29,10 @@ export function onlyNewest(): () => AbortSignal {
 }
 
 /**
- * Many calls at once are two runs: `const load = inOneGo(read)`. Each answers with the end of a run that began after it was
+ * Many calls at once are two runs: `const load = coalesce(read)`. Each answers with the end of a run that began after it was
  * called, so that what has just been stored is in it.
  */
-export function inOneGo<T>(run: () => Promise<T>): () => Promise<T> {
+export function coalesce<T>(run: () => Promise<T>): () => Promise<T> {
   let running: Promise<T> | undefined
   let next: Promise<T> | undefined
   const begin = (): Promise<T> => {

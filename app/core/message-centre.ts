@@ -1,4 +1,4 @@
-import { withoutPeople } from './people'
+import { redactNames } from './redact-names'
 
 export type MessageType = 'success' | 'error' | 'info' | 'warning'
 
@@ -50,7 +50,7 @@ export class MessageCentre {
       return
     }
     const filed = all.map((said): GlobalMessage => {
-      const message = withoutPeople(said)
+      const message = redactNames(said)
       return {
         id: Date.now() + Math.random(),
         type: message.type ?? 'info',

@@ -1,6 +1,6 @@
 import type { Router } from 'vue-router'
 import { isDesktop } from './environment'
-import { writeAddress } from './late-address'
+import { flushUrl } from './deferred-url'
 
 let router: Router | undefined
 
@@ -20,13 +20,13 @@ export async function goTo(path: string): Promise<void> {
 }
 
 export function isOnLoginPage(): boolean {
-  writeAddress()
+  flushUrl()
   return /^#\/login(?:[/?]|$)/.test(location.hash) || /^\/login\/?$/.test(location.pathname)
 }
 
 /** In the desktop program the router takes over; a browser loads the login page anew. */
 export function openLoginPage(): void {
-  writeAddress()
+  flushUrl()
   if (isDesktop() || location.protocol === 'file:') location.hash = '#/login'
   else location.assign('/login')
 }

@@ -1,7 +1,7 @@
 import { ref } from 'vue'
 import { toast } from 'vue-sonner'
 import { globalMessageSystem, type MessageType } from './message-centre'
-import { withoutPeople } from './people'
+import { redactNames } from './redact-names'
 
 interface Lasting {
   /** Until the user closes it, for what nobody may be at the screen to see. */
@@ -28,8 +28,8 @@ async function show(
 ): Promise<void> {
   toaster.wanted.value = true
   await stands
-  toast[type](withoutPeople(title), {
-    description: withoutPeople(text) || undefined,
+  toast[type](redactNames(title), {
+    description: redactNames(text) || undefined,
     duration: stays ? Infinity : duration,
   })
 }

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { effectScope } from 'vue'
 import { expect, test } from 'vitest'
-import { onPageEvents, tellPage } from './page-events'
+import { emitPageEvent, onPageEvents } from './page-events'
 
 test('events reach listeners while their scope lives, also from scripts that send nothing along', () => {
   const heard: unknown[] = []
@@ -12,9 +12,9 @@ test('events reach listeners while their scope lives, also from scripts that sen
       'claim-display-status-completed': ({ orderIds = [] }) => heard.push(orderIds),
     }),
   )
-  tellPage('claim-deleted', { orderId: 3, claimId: 7 })
+  emitPageEvent('claim-deleted', { orderId: 3, claimId: 7 })
   dispatchEvent(new Event('claim-display-status-completed'))
   scope.stop()
-  tellPage('claim-deleted', { orderId: 4, claimId: 8 })
+  emitPageEvent('claim-deleted', { orderId: 4, claimId: 8 })
   expect(heard).toEqual([{ orderId: 3, claimId: 7 }, []])
 })

@@ -15,8 +15,8 @@ import { getCurrentScope, onScopeDispose } from 'vue'
 export interface PageEvents {}
 type PageEventName = keyof PageEvents
 
-/** `tellPage('claim-deleted', { orderId, claimId })` */
-export function tellPage<Name extends PageEventName>(
+/** `emitPageEvent('claim-deleted', { orderId, claimId })` */
+export function emitPageEvent<Name extends PageEventName>(
   name: Name,
   ...[detail]: PageEvents[Name] extends void ? [] : [detail: PageEvents[Name]]
 ): void {

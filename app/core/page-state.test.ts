@@ -3,7 +3,7 @@ import { mount } from '@vue/test-utils'
 import { defineComponent, h, KeepAlive, nextTick, ref } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { $globalState } from './global-state'
-import { onReturn, usePageState } from './page-state'
+import { onReactivated, usePageState } from './page-state'
 import { session } from './session/session'
 
 /** A page with one search word. */
@@ -58,7 +58,7 @@ test.each([
 
 test('a page hears that it is shown again, and not of its first time', async () => {
   const [isShown, heard] = [ref(true), vi.fn()]
-  const Kept = defineComponent({ setup: () => (onReturn(heard), () => h('p')) })
+  const Kept = defineComponent({ setup: () => (onReactivated(heard), () => h('p')) })
   mount({ render: () => h(KeepAlive, () => isShown.value && h(Kept)) })
   expect(heard).not.toHaveBeenCalled()
   for (const shown of [false, true, false, true]) {

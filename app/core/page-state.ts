@@ -60,7 +60,7 @@ export function usePageState<State extends object>(page: string, snapshot: () =>
 }
 
 /** Calls back whenever a page that was left comes into sight again: others may have changed what it shows. */
-export function onReturn(callback: () => unknown): void {
+export function onReactivated(callback: () => unknown): void {
   let wasLeft = false
   onDeactivated(() => (wasLeft = true))
   onActivated(() => {

@@ -15,7 +15,7 @@ export function phoneOf(pasted: string): string | null {
  * Telephone numbers are pasted as address books, chats and forms write them. Stored like that, nobody finds them again and
  * no message goes there.
  */
-export function mendPastedPhones(): void {
+export function normalizePastedPhones(): void {
   addEventListener('paste', (event) => {
     const { target, clipboardData, defaultPrevented } = event
     if (defaultPrevented || !(target instanceof HTMLInputElement) || target.type === 'password') return

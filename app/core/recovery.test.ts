@@ -2,12 +2,12 @@
 import { mount } from '@vue/test-utils'
 import { expect, test, vi } from 'vitest'
 import { defineComponent, effectScope, h, KeepAlive, nextTick, ref } from 'vue'
-import { recovering } from './recovery'
+import { retryTogether } from './recovery'
 
 test('what failed together is read again together, but for a page that has gone meanwhile', () => {
   const reads = [vi.fn(), vi.fn(), vi.fn()]
   const pages = reads.map(() => effectScope())
-  const tells = reads.map((read, at) => pages[at].run(() => recovering(read))!)
+  const tells = reads.map((read, at) => pages[at].run(() => retryTogether(read))!)
   tells[0](false)
   tells[1](false)
   pages[2].stop()
@@ -20,7 +20,7 @@ test('a page that rests is read again when it comes back', async () => {
   const read = vi.fn()
   let tell!: (isRead: boolean) => void
   const Page = defineComponent(() => {
-    tell = recovering(read)
+    tell = retryTogether(read)
     return () => null
   })
   const isShown = ref(true)

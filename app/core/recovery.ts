@@ -15,11 +15,11 @@ function readAgain() {
 globalThis.addEventListener?.('online', readAgain)
 
 /**
- * Parts of a page that failed together come back together: `const tell = recovering(load)`, then `tell(isRead)` after each
+ * Parts of a page that failed together come back together: `const tell = retryTogether(load)`, then `tell(isRead)` after each
  * try. As soon as one that had failed is read, or the line is back, the others are read again; those of a page that rests
  * when it comes back into sight.
  */
-export function recovering(read: () => unknown): (isRead: boolean) => void {
+export function retryTogether(read: () => unknown): (isRead: boolean) => void {
   const part = { read, isInSight: true }
   let isGone = false
   if (getCurrentInstance()) {

@@ -7,7 +7,7 @@ import {
 } from 'vue-router'
 import { $dialog } from './dialog'
 import { isDesktop } from './environment'
-import { withLateAddress } from './late-address'
+import { deferUrlUpdates } from './deferred-url'
 import { dismissAllLayers } from './layers'
 import { setRouter } from './navigation'
 import { toaster } from './notify'
@@ -39,7 +39,7 @@ export async function fetchPagesAhead(router: Router): Promise<void> {
 }
 
 export function createPageRouter(routes: RouteRecordRaw[]): Router {
-  const history = withLateAddress(isDesktop() ? createWebHashHistory() : createWebHistory())
+  const history = deferUrlUpdates(isDesktop() ? createWebHashHistory() : createWebHistory())
   const router = createRouter({ history, routes })
   const updateCheck = consumeAppUpdateNotice()
 

@@ -1,9 +1,9 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest'
-import { refuseStrayDrops } from './stray-drops'
+import { preventStrayDrops } from './stray-drops'
 
 test('what is held over no place that takes it cannot be let go; text can, over a field', () => {
-  refuseStrayDrops()
+  preventStrayDrops()
   document.body.innerHTML = '<main></main><input><div class="zone"></div>'
   const zone = document.querySelector('.zone')!
   zone.addEventListener('dragover', (event) => event.preventDefault())

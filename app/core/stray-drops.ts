@@ -2,7 +2,7 @@
  * A file or link that is let go beside the place that takes it would be opened instead of the program. Text can still be
  * drawn into a field.
  */
-export function refuseStrayDrops(): void {
+export function preventStrayDrops(): void {
   addEventListener('dragover', (event) => {
     const { defaultPrevented, dataTransfer, target } = event
     if (defaultPrevented || !dataTransfer) return

@@ -4,10 +4,10 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { $globalState } from './global-state'
 import { copyText } from './clipboard'
 import { $dialog, dialogRequests, settleDialog } from './dialog'
-import { askAboutClashes } from './merge-edits'
+import { confirmOverwrite } from './merge-edits'
 import { globalMessageSystem } from './message-centre'
 import { $toast } from './notify'
-import { meetPeople } from './people'
+import { collectNames } from './redact-names'
 import { saveFile } from './save-file'
 import { saveWorkbook, tableHtml, type ExportTable } from './table-export'
 import { writeWorkbook } from './xlsx'
@@ -94,7 +94,7 @@ test('the demonstration login takes no file and no copy along, and no sentence n
   expect([await saveFile('신분증.png', new Blob(['x'])), await copyText('김하늘')]).toEqual([false, false])
   expect(save).not.toHaveBeenCalled()
 
-  meetPeople({ orders: [{ name: '김하늘', phone1: '01012345678' }], products: [{ name: '센서' }] })
+  collectNames({ orders: [{ name: '김하늘', phone1: '01012345678' }], products: [{ name: '센서' }] })
   const said = (text: string) => {
     void $dialog.confirm({ title: '삭제', text, html: `<b>${text}</b>` })
     const { options, id } = dialogRequests.at(-1) as unknown as { id: number; options: { text: string } }
@@ -105,10 +105,13 @@ test('the demonstration login takes no file and no copy along, and no sentence n
     '○○○의 센서 2개를 회수할까요? (○○○-○○○○-○○○○)',
   )
   expect(said('박새롬님의 주문, 고객님 확인')).toBe('○○○님의 주문, 고객님 확인')
-  void askAboutClashes([{ label: '주소1', theirs: '서울시 중구 1', mine: '서울시 중구 2' }])
-  const clash = dialogRequests.at(-1) as unknown as { id: number; options: { html: string } }
-  settleDialog(clash.id, null)
-  expect([clash.options.html.includes('주소1'), clash.options.html.includes('중구')]).toEqual([true, false])
+  void confirmOverwrite([{ label: '주소1', theirs: '서울시 중구 1', mine: '서울시 중구 2' }])
+  const conflict = dialogRequests.at(-1) as unknown as { id: number; options: { html: string } }
+  settleDialog(conflict.id, null)
+  expect([conflict.options.html.includes('주소1'), conflict.options.html.includes('중구')]).toEqual([
+    true,
+    false,
+  ])
   globalMessageSystem.setUserId('test')
   globalMessageSystem.addMessage({ title: '발송 완료', text: '박새롬님에게 발송되었습니다.' })
   expect(globalMessageSystem.messages[0].text).toBe('○○○님에게 발송되었습니다.')

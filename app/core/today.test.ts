@@ -19,19 +19,19 @@ test('at the end of the year a calendar of this month goes on with the next one,
 test('the days of a list go on with the calendar as long as nobody chose others, also until the next start', async () => {
   vi.useFakeTimers({ now: new Date('2026-12-31T14:59:50Z') })
   vi.resetModules()
-  const { useDays } = await import('./today')
+  const { useDateRange } = await import('./today')
   const { presetSpan } = await import('./date-text')
   const thisMonth = (day: string) => presetSpan('thisMonth', day)
   const moved = vi.fn()
   const chosen = { start: '2026-08-01', end: '2026-12-31' }
-  const lists = [useDays(thisMonth, moved), useDays(thisMonth, moved, chosen)]
+  const lists = [useDateRange(thisMonth, moved), useDateRange(thisMonth, moved, chosen)]
   await vi.advanceTimersByTimeAsync(15_000)
   const january = { start: '2027-01-01', end: '2027-01-31' }
   expect(lists.map(({ value }) => value)).toEqual([january, chosen])
   expect(moved).toHaveBeenCalledOnce()
 
   const kept = (start: string, lastVisit: string) =>
-    useDays(thisMonth, moved, { start, end: '2026-12-31', lastVisit: Date.parse(lastVisit) }).value.start
+    useDateRange(thisMonth, moved, { start, end: '2026-12-31', lastVisit: Date.parse(lastVisit) }).value.start
   expect(kept('2026-12-01', '2026-12-30T09:00:00Z')).toBe('2027-01-01')
   expect(kept('2026-12-24', '2026-12-30T09:00:00Z')).toBe('2026-12-24')
   // Whoever closes December in January finds it again.

@@ -33,7 +33,7 @@ export const daysNow = (span: DateSpan, usual: UsualDays, now: string, before: s
  * The days that a list shows. They go on with the calendar, on a page that stays open as in what is `kept` until the next
  * start: else a new month would have nothing to show. `moved` reads the list again.
  */
-export function useDays(
+export function useDateRange(
   usual: UsualDays,
   moved?: () => unknown,
   kept: Partial<DateSpan> & { lastVisit?: number } = {},

@@ -1,7 +1,7 @@
 import { onScopeDispose } from 'vue'
 import { $dialog, dialogRequests, overNotice } from './dialog'
-import { mayDiscard } from './dialog-flow'
-import { writeAddress } from './late-address'
+import { confirmDiscard } from './dialog-flow'
+import { flushUrl } from './deferred-url'
 import { session } from './session/session'
 
 /** Entries that would be lost: a form, a table that people type into, a paper. Also what is under way: a run, a message. */
@@ -11,7 +11,7 @@ export interface Unsaved {
   /** Asked before it closes; "저장하지 않고 닫을까요?" unless told otherwise. */
   question?: string
   /** The user has signed out: nothing of it may stay behind. */
-  letGo?: () => void
+  discard?: () => void
 }
 
 const standing = new Set<Unsaved>()
@@ -27,7 +27,7 @@ export function useUnsaved({
   isChanged = () => false,
   isSaving = () => false,
   ...rest
-}: { isChanged?: () => boolean; isSaving?: () => boolean } & Pick<Unsaved, 'question' | 'letGo'>) {
+}: { isChanged?: () => boolean; isSaving?: () => boolean } & Pick<Unsaved, 'question' | 'discard'>) {
   const entry = {
     get isChanged() {
       return isChanged()
@@ -55,7 +55,7 @@ export async function mayClose(...entries: Unsaved[]): Promise<boolean> {
   leaveField()
   if (entries.some((entry) => entry.isSaving)) return false
   const changed = entries.find((entry) => entry.isChanged)
-  return !changed || mayDiscard(changed.question ?? '저장하지 않고 닫을까요?')
+  return !changed || confirmDiscard(changed.question ?? '저장하지 않고 닫을까요?')
 }
 
 /** Also whatever holds the page under a notice: a fax, a merge, an extension of many. */
@@ -64,7 +64,7 @@ const isUnderWay = () =>
 const isUnfinished = () => isUnderWay() || [...standing].some((entry) => entry.isChanged)
 
 /** Asked before everything on the page goes at once. `isKept`: unfinished work lies in the storage, and goes too. */
-export async function mayLeave(
+export async function confirmLeave(
   way: '로그아웃' | '업체 전환' | '새로고침' | '복귀',
   isKept = false,
 ): Promise<boolean> {
@@ -88,19 +88,19 @@ export async function mayLeave(
 }
 
 /** After a yes: drafts that would outlive the user go. */
-export function letGo(): void {
-  for (const entry of standing) entry.letGo?.()
+export function discardDrafts(): void {
+  for (const entry of standing) entry.discard?.()
 }
 
 /** Loads the page anew without a second question. */
 export function reloadPage(): void {
   standing.clear()
-  writeAddress()
+  flushUrl()
   location.reload()
 }
 
 async function reloadIfAllowed() {
-  if (await mayLeave('새로고침')) reloadPage()
+  if (await confirmLeave('새로고침')) reloadPage()
 }
 
 /** The browser asks in its own words when the window is closed; for a reload by key there are ours. */

@@ -2,7 +2,7 @@ import type { BankAccount, BankLogRow } from '@bridge/server'
 import { $getErrorMessage, ask, HttpError, todayInKorea, type AskOptions } from '@/core'
 import { dayOf, monthStart } from '@/core/days'
 import { digitsOf } from '@/core/digits'
-import { everyPage } from '@/core/queue'
+import { fetchAllPages } from '@/core/limiter'
 
 /** The company at the service that collects the logs of its accounts. */
 export interface BankService {
@@ -49,7 +49,7 @@ export async function readBankLog(
       if (from > end) return []
       const period = { startDate: digitsOf(from), endDate: digitsOf(end) }
       const manner = { transDirection: 1, countPerPage: PAGE_SIZE, orderDirection: 2 } as const
-      const pages = await everyPage(async (currentPage) => {
+      const pages = await fetchAllPages(async (currentPage) => {
         const question = { id, bankAccountNum, ...period, ...manner, currentPage }
         const { data } = await ask('POST /barobill/GetPeriodBankAccountTransLog', question, options)
         const { transactions, maxPageNum } = Array.isArray(data)

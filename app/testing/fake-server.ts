@@ -25,7 +25,7 @@ export function fakeServer(answers: Answers): [on: PathName, input: Record<strin
       if (!answer) throw refusal(404, `The test answers nothing to ${on}`)
       const { manner }: ServerPath<unknown, unknown> = serverPaths[on]
       const reply = (await answer(input)) ?? (manner.says ? { message: manner.says } : {})
-      const framed = manner.frame === 'doubled' ? { status: 'success', data: reply } : reply
+      const framed = manner.envelope === 'doubled' ? { status: 'success', data: reply } : reply
       return { data: framed, status: manner.status ?? 200, statusText: 'OK', headers: {}, config: request }
     }
     throw refusal(404, `No path is called ${request.method} ${path}`)
@@ -40,4 +40,5 @@ export const refusal = (status: number, message = '거절', more: object = {}): 
 }
 
 /** The request has left and nobody answers. */
-export const silence = (): HttpError => new HttpError('Network Error', { url: '' }, { code: 'ERR_NETWORK' })
+export const networkError = (): HttpError =>
+  new HttpError('Network Error', { url: '' }, { code: 'ERR_NETWORK' })

@@ -38,7 +38,7 @@ interface PageOptions {
 }
 
 /**
- * A page that works with a stand-in server, with somebody signed in, for the tests of a file:
+ * A page that works with a mock server, with somebody signed in, for the tests of a file:
  *
  *     const { page, server, open, dialog } = await startPage({ records: (server) => server.as().records.add(...) })
  */

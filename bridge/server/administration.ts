@@ -1,4 +1,4 @@
-import { list, maybe, record, some, takes } from './path'
+import { accepts, list, optional, record, required } from './path'
 
 /** What is written down of a person who works here. The login is never read back. */
 interface StaffFields {
@@ -135,43 +135,43 @@ interface StatisticsQuery {
   revenuePeriod: RevenuePeriod
 }
 
-const said = { message: maybe<string>() }
+const said = { message: optional<string>() }
 type Registration = Partial<ServiceFields> & Pick<ServiceConnection, 'apiType'>
 type OwnNumber = { corpNum: string; checkCorpNum: string }
 
 /** The company's own house: its record, people, shares, services and figures. */
 export const administrationPaths = {
-  'GET /getManagers': takes('companykey').gives({ data: list<StaffAccount>() }),
-  'POST /addManager': takes<StaffFields & { password: string }>('companykey').gives(said),
+  'GET /getManagers': accepts('companykey').returns({ data: list<StaffAccount>() }),
+  'POST /addManager': accepts<StaffFields & { password: string }>('companykey').returns(said),
   /** An empty password leaves the old one. */
-  'PUT /updateManager/:id': takes<StaffFields & { password: string }>().gives(said),
-  'DELETE /deleteManager/:id': takes().gives(said),
-  'PUT /updateManagerRole/:id': takes<{ role: 'admin' | 'user' }>(),
+  'PUT /updateManager/:id': accepts<StaffFields & { password: string }>().returns(said),
+  'DELETE /deleteManager/:id': accepts().returns(said),
+  'PUT /updateManagerRole/:id': accepts<{ role: 'admin' | 'user' }>(),
 
-  'GET /getCompanyInfo': takes('companykey').gives({ data: record<Partial<CompanyFields>>() }),
-  'PUT /updateCompanyInfo': takes<CompanyFields>('companykey'),
+  'GET /getCompanyInfo': accepts('companykey').returns({ data: record<Partial<CompanyFields>>() }),
+  'PUT /updateCompanyInfo': accepts<CompanyFields>('companykey'),
   /** Takes the place of the earlier picture. */
-  'POST /uploadCompanyImage': takes<{ image: File; imageType: CompanyImage }>('companykey', {
+  'POST /uploadCompanyImage': accepts<{ image: File; imageType: CompanyImage }>('companykey', {
     sends: 'form',
   }),
-  'DELETE /deleteCompanyImage/:companykey/:imageType': takes(),
-  'POST /uploadAssistiveDocument': takes<{ file: File }>('companykey', { sends: 'form' }),
-  'POST /deleteAssistiveDocument': takes<{ key: string }>(),
+  'DELETE /deleteCompanyImage/:companykey/:imageType': accepts(),
+  'POST /uploadAssistiveDocument': accepts<{ file: File }>('companykey', { sends: 'form' }),
+  'POST /deleteAssistiveDocument': accepts<{ key: string }>(),
 
-  'GET /getShareRequests': takes('companykey').gives({
+  'GET /getShareRequests': accepts('companykey').returns({
     data: { incoming: list<ShareRequest>(), outgoing: list<ShareRequest>() },
   }),
   /** `searchTerm` is a company's name or business number. */
-  'POST /registerSharedCompany': takes<{ searchTerm: string }>('companykey').gives({
-    data: maybe<{ isAlreadyShared?: boolean; isAlreadyPending?: boolean }>(),
-    message: maybe<string>(),
+  'POST /registerSharedCompany': accepts<{ searchTerm: string }>('companykey').returns({
+    data: optional<{ isAlreadyShared?: boolean; isAlreadyPending?: boolean }>(),
+    message: optional<string>(),
   }),
-  'POST /approveShareRequest': takes<{ requestNum: number }>('companykey'),
-  'POST /rejectShareRequest': takes<{ requestNum: number }>('companykey'),
-  'POST /deleteShareRequest': takes<{ requestNum: number }>('companykey'),
-  'DELETE /deleteSharedCompany/:companykey/:id': takes(),
+  'POST /approveShareRequest': accepts<{ requestNum: number }>('companykey'),
+  'POST /rejectShareRequest': accepts<{ requestNum: number }>('companykey'),
+  'POST /deleteShareRequest': accepts<{ requestNum: number }>('companykey'),
+  'DELETE /deleteSharedCompany/:companykey/:id': accepts(),
 
-  'POST /registerCompany': takes<{
+  'POST /registerCompany': accepts<{
     name: string
     ceo_name: string | null
     phone: string | null
@@ -181,25 +181,25 @@ export const administrationPaths = {
     manager_name: string
     department: '대표'
     role: 'manufacturer'
-  }>().gives({ data: maybe<{ initialPassword?: string }>() }),
-  'GET /searchAllCompanies': takes<{ keyword: string }>().gives({ data: list<FoundCompany>() }),
-  'GET /getCompaniesByFeature': takes<{ featureType: CompanyFeature }>().gives({
+  }>().returns({ data: optional<{ initialPassword?: string }>() }),
+  'GET /searchAllCompanies': accepts<{ keyword: string }>().returns({ data: list<FoundCompany>() }),
+  'GET /getCompaniesByFeature': accepts<{ featureType: CompanyFeature }>().returns({
     data: list<FoundCompany>(),
   }),
-  'POST /registerCompanyFeature': takes<{ companyId: number; featureType: CompanyFeature }>(),
+  'POST /registerCompanyFeature': accepts<{ companyId: number; featureType: CompanyFeature }>(),
 
-  'GET /virtualaccount/remind_config': takes<{ company: string }>('companykey').gives({
-    data: maybe<Partial<ReminderSettings> & { id?: number }>(),
+  'GET /virtualaccount/remind_config': accepts<{ company: string }>('companykey').returns({
+    data: optional<Partial<ReminderSettings> & { id?: number }>(),
   }),
-  'POST /virtualaccount/remind_config': takes<ReminderSettings & { company: string }>('companykey'),
+  'POST /virtualaccount/remind_config': accepts<ReminderSettings & { company: string }>('companykey'),
 
-  'GET /getApiList': takes('companykey').gives({ data: list<ServiceConnection>() }),
-  'POST /registerApi': takes<Registration>('companykey'),
-  'PUT /updateApi/:id': takes<Registration>('companykey'),
-  'DELETE /deleteApi/:id': takes(),
-  'POST /popbill/checkConnection': takes<{ corpNum: string }>(),
+  'GET /getApiList': accepts('companykey').returns({ data: list<ServiceConnection>() }),
+  'POST /registerApi': accepts<Registration>('companykey'),
+  'PUT /updateApi/:id': accepts<Registration>('companykey'),
+  'DELETE /deleteApi/:id': accepts(),
+  'POST /popbill/checkConnection': accepts<{ corpNum: string }>(),
   'POST /barobill/RegistCorp':
-    takes<
+    accepts<
       Record<
         | 'corpNum'
         | 'corpName'
@@ -215,16 +215,16 @@ export const administrationPaths = {
         string
       >
     >('companykey'),
-  'POST /barobill/CheckCorpIsMember': takes<OwnNumber>().gives({
-    isMember: some<boolean>(),
-    message: maybe<string>(),
+  'POST /barobill/CheckCorpIsMember': accepts<OwnNumber>().returns({
+    isMember: required<boolean>(),
+    message: optional<string>(),
   }),
-  'POST /barobill/GetCorpMemberContacts': takes<OwnNumber>().gives({
-    contacts: maybe<MemberContact[]>(),
-    count: maybe<number>(),
+  'POST /barobill/GetCorpMemberContacts': accepts<OwnNumber>().returns({
+    contacts: optional<MemberContact[]>(),
+    count: optional<number>(),
   }),
   'POST /barobill/saveBarobillConnection':
-    takes<
+    accepts<
       Record<
         | 'billId'
         | 'companyNm'
@@ -239,10 +239,10 @@ export const administrationPaths = {
         string
       >
     >('companykey'),
-  'POST /barobill/AddUserToCorp': takes<
+  'POST /barobill/AddUserToCorp': accepts<
     Record<'corpNum' | 'memberName' | 'id' | 'pwd' | 'tel' | 'hp' | 'email', string> & { grade: 2 }
   >('companykey'),
-  'POST /barobill/RegistBankAccountEx': takes<
+  'POST /barobill/RegistBankAccountEx': accepts<
     Record<
       | 'bank'
       | 'bankAccountType'
@@ -256,11 +256,13 @@ export const administrationPaths = {
     > & { collectCycle: 'DAY1' }
   >('companykey'),
 
-  'GET /statistics/dashboard': takes<StatisticsQuery>('companykey').gives({
+  'GET /statistics/dashboard': accepts<StatisticsQuery>('companykey').returns({
     data: record<StatisticsDashboard>(),
   }),
-  'GET /statistics/revenue-trend': takes<StatisticsQuery>('companykey').gives({ data: list<TrendEntry>() }),
-  'GET /statistics/repeat-customers': takes<{ keyword: string; year: number }>('companykey').gives({
+  'GET /statistics/revenue-trend': accepts<StatisticsQuery>('companykey').returns({
+    data: list<TrendEntry>(),
+  }),
+  'GET /statistics/repeat-customers': accepts<{ keyword: string; year: number }>('companykey').returns({
     data: list<RepeatCustomer>(),
   }),
 }

@@ -1,5 +1,5 @@
 import type { OrderRecord, StockWarning, StoredLine } from './orders'
-import { list, maybe, record, some, takes } from './path'
+import { accepts, list, optional, record, required } from './path'
 
 /** An item of a return or a repair. */
 export interface ReturnedLine {
@@ -106,17 +106,17 @@ interface DaySpan {
 }
 
 export const afterSalesPaths = {
-  'GET /getReturnOrders': takes<DaySpan & { returnSearch: string }>('companykey').gives({
+  'GET /getReturnOrders': accepts<DaySpan & { returnSearch: string }>('companykey').returns({
     data: list<SaleReturn>(),
   }),
-  'GET /getAsOrders': takes<DaySpan & { asSearch: string }>('companykey').gives({ data: list<Repair>() }),
+  'GET /getAsOrders': accepts<DaySpan & { asSearch: string }>('companykey').returns({ data: list<Repair>() }),
   /** Whether some of these lines are in a return already. */
-  'POST /checkReturnStatus': takes<LinesOfOrder>().gives({
-    hasExistingReturn: some<boolean>(),
-    existingProducts: maybe<string[]>(),
+  'POST /checkReturnStatus': accepts<LinesOfOrder>().returns({
+    hasExistingReturn: required<boolean>(),
+    existingProducts: optional<string[]>(),
   }),
   /** 409: some of it has been returned already. */
-  'POST /registerReturnOrders': takes<{
+  'POST /registerReturnOrders': accepts<{
     original_order_id: number
     return_date: string
     return_status: number
@@ -125,29 +125,29 @@ export const afterSalesPaths = {
     order_info: ReturnedOrder
     return_products: SentBackLine[]
   }>(),
-  'POST /changeReturnOrderStatus': takes<{ return_order_id: number; return_status: number }>(),
-  'DELETE /cancelReturnOrder/:returnOrderId': takes().gives({ message: maybe<string>() }),
+  'POST /changeReturnOrderStatus': accepts<{ return_order_id: number; return_status: number }>(),
+  'DELETE /cancelReturnOrder/:returnOrderId': accepts().returns({ message: optional<string>() }),
 
-  'POST /checkAsStatus': takes<LinesOfOrder>().gives({
-    hasExistingAs: some<boolean>(),
-    existingProducts: maybe<string[]>(),
+  'POST /checkAsStatus': accepts<LinesOfOrder>().returns({
+    hasExistingAs: required<boolean>(),
+    existingProducts: optional<string[]>(),
   }),
   /** 409: some of it is in repair already. */
-  'POST /registerAsOrders': takes<{
+  'POST /registerAsOrders': accepts<{
     order_id: number
     as_start_date: string
     as_request_note: string
     products: SentBackLine[]
   }>(),
-  'PUT /updateAsStatus': takes<{ as_order_id: number; as_status: number }>(),
-  'DELETE /cancelAsOrder/:asOrderId': takes().gives({ message: maybe<string>() }),
+  'PUT /updateAsStatus': accepts<{ as_order_id: number; as_status: number }>(),
+  'DELETE /cancelAsOrder/:asOrderId': accepts().returns({ message: optional<string>() }),
 
-  'GET /checkReturnStatus/:orderId': takes().gives({
-    isReturned: some<boolean>(),
-    returnInfo: maybe<Collection>(),
-    partialReturns: maybe<PartialCollection[]>(),
+  'GET /checkReturnStatus/:orderId': accepts().returns({
+    isReturned: required<boolean>(),
+    returnInfo: optional<Collection>(),
+    partialReturns: optional<PartialCollection[]>(),
   }),
-  'POST /registerReturn': takes<
+  'POST /registerReturn': accepts<
     Collection & {
       orderId: number
       products: {
@@ -158,10 +158,10 @@ export const afterSalesPaths = {
     }
   >('companykey'),
   /** 409: a device is rented to somebody else meanwhile. */
-  'POST /cancelReturnRental': takes<{ orderId: number }>('companykey'),
-  'POST /cancelPartialReturn': takes<{ returnNum: number }>('companykey'),
+  'POST /cancelReturnRental': accepts<{ orderId: number }>('companykey'),
+  'POST /cancelPartialReturn': accepts<{ returnNum: number }>('companykey'),
 
-  'POST /cancelOrder': takes<{
+  'POST /cancelOrder': accepts<{
     orderId: number
     cancelDate: string
     cancelReason: string
@@ -169,11 +169,11 @@ export const afterSalesPaths = {
     restoreStock: boolean
   }>('companykey'),
   /** Takes the goods out of the stock again. */
-  'POST /revokeCancelOrder': takes<{ orderId: number }>('companykey').gives({
-    data: maybe<{ stockWarnings?: StockWarning[] }>(),
+  'POST /revokeCancelOrder': accepts<{ orderId: number }>('companykey').returns({
+    data: optional<{ stockWarnings?: StockWarning[] }>(),
   }),
 
-  'GET /thebill/returnTermination': takes<{ orderId: number }>().gives({
+  'GET /thebill/returnTermination': accepts<{ orderId: number }>().returns({
     data: record<{
       members?: TransferMember[]
       /** They may belong to the customer, but nobody can tell. */
@@ -182,7 +182,7 @@ export const afterSalesPaths = {
     }>(),
   }),
   /** Code "PENDING_WITHDRAWAL": withdrawals are still without a result. */
-  'POST /thebill/returnTermination': takes<{ orderId: number; memberId: string }>(),
+  'POST /thebill/returnTermination': accepts<{ orderId: number; memberId: string }>(),
 }
 
 interface LinesOfOrder {

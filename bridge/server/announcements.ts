@@ -1,4 +1,4 @@
-import { bytes, list, maybe, takes } from './path'
+import { accepts, bytes, list, optional } from './path'
 
 /** What the operator tells all companies. */
 export interface Announcement {
@@ -30,14 +30,14 @@ const form = { sends: 'form', isLarge: true } as const
 
 export const announcementPaths = {
   /** Also for who has not signed in. */
-  'GET /announcements': takes<{ page: number; limit: number; type?: string; search?: string }>().gives({
+  'GET /announcements': accepts<{ page: number; limit: number; type?: string; search?: string }>().returns({
     data: {
       announcements: list<Announcement>(),
-      pagination: maybe<{ total?: number; totalPages?: number }>(),
+      pagination: optional<{ total?: number; totalPages?: number }>(),
     },
   }),
-  'POST /announcements': takes<AnnouncementForm>(null, form).gives({ message: maybe<string>() }),
-  'PUT /announcements/:id': takes<AnnouncementForm>(null, form).gives({ message: maybe<string>() }),
-  'DELETE /announcements/:id': takes().gives({ message: maybe<string>() }),
-  'GET /announcements/:id/download': takes().gives(bytes()),
+  'POST /announcements': accepts<AnnouncementForm>(null, form).returns({ message: optional<string>() }),
+  'PUT /announcements/:id': accepts<AnnouncementForm>(null, form).returns({ message: optional<string>() }),
+  'DELETE /announcements/:id': accepts().returns({ message: optional<string>() }),
+  'GET /announcements/:id/download': accepts().returns(bytes()),
 }

@@ -1,4 +1,4 @@
-import { list, maybe, some, takes } from './path'
+import { accepts, list, optional, required } from './path'
 
 type Flag = number | boolean | null
 type Amount = number | string | null
@@ -91,52 +91,52 @@ type AssistiveClaimRecord = Record<string, unknown> & { hearing: object | null }
 
 export const assistivePaths = {
   /** The claims of an order, the newest first, and what is known of its customer. */
-  'GET /assistanceClaimData/:orderId': takes().gives({
+  'GET /assistanceClaimData/:orderId': accepts().returns({
     data: list<AssistiveClaim>(),
     /** False: the customer is no registered client. */
-    recipientExists: maybe<boolean>(),
-    recipientCustomerType: maybe<string>(),
+    recipientExists: optional<boolean>(),
+    recipientCustomerType: optional<string>(),
   }),
-  'POST /assistanceClaimData': takes<AssistiveClaimRecord & { orderId: number }>('companykey').gives({
-    data: maybe<{ num?: number }>(),
+  'POST /assistanceClaimData': accepts<AssistiveClaimRecord & { orderId: number }>('companykey').returns({
+    data: optional<{ num?: number }>(),
   }),
-  'PUT /assistanceClaimData/:num': takes<Partial<AssistiveClaimRecord>>('companykey'),
-  'PUT /assistancePrescriptionData/:orderId': takes<Record<string, unknown>>(),
-  'PUT /assistancePurchaseData/:orderId': takes<Record<string, unknown>>(),
+  'PUT /assistanceClaimData/:num': accepts<Partial<AssistiveClaimRecord>>('companykey'),
+  'PUT /assistancePrescriptionData/:orderId': accepts<Record<string, unknown>>(),
+  'PUT /assistancePurchaseData/:orderId': accepts<Record<string, unknown>>(),
   /** Reads one picture, or several of the same prescription. */
-  'POST /assistanceAnalyzeImage': takes<{
+  'POST /assistanceAnalyzeImage': accepts<{
     files: File[]
     analyzeType: 'prescription' | 'barcode' | 'documentNumber'
-  }>(null, { sends: 'form' }).gives({ data: maybe<Partial<Record<string, string | null>>>() }),
-  'GET /battery/:orderId': takes().gives({ data: maybe<Battery>() }),
-  'POST /battery': takes<
+  }>(null, { sends: 'form' }).returns({ data: optional<Partial<Record<string, string | null>>>() }),
+  'GET /battery/:orderId': accepts().returns({ data: optional<Battery>() }),
+  'POST /battery': accepts<
     BatteryRecord & { orderId: number } & Record<
         'patientName' | 'ssn' | 'recipientType' | 'disabilityName' | 'phone' | 'address',
         string
       >
-  >('companyKey').gives({ data: some<{ id: number }>() }),
-  'PUT /battery/:id': takes<BatteryRecord>(),
+  >('companyKey').returns({ data: required<{ id: number }>() }),
+  'PUT /battery/:id': accepts<BatteryRecord>(),
   /** "clear" takes the deposit from the claim, which never gets it again; "save" answers what it could not store. */
-  'POST /assistanceDeposit': takes<
+  'POST /assistanceDeposit': accepts<
     { action: 'save'; items: DepositToSave[] } | { action: 'clear'; claimId: number }
-  >().gives({
-    data: maybe<{ saved?: number[]; skipped?: { claimId: number; reason: string }[] }>(),
+  >().returns({
+    data: optional<{ saved?: number[]; skipped?: { claimId: number; reason: string }[] }>(),
   }),
-  'GET /getAssistiveDocuments/:companykey': takes().gives({
+  'GET /getAssistiveDocuments/:companykey': accepts().returns({
     data: list<{ key: string; original_name?: string; fileName?: string; file_type?: string }>(),
   }),
-  'GET /getNhisProductList': takes<{
+  'GET /getNhisProductList': accepts<{
     search: string
     companyConsonant: string
     itemName: string
     page: number
     perPage: number
-  }>('companykey').gives({
+  }>('companykey').returns({
     products: list<InsurerProduct>(),
-    total: maybe<number>(),
-    itemNames: maybe<string[]>(),
+    total: optional<number>(),
+    itemNames: optional<string[]>(),
   }),
-  'POST /registerNhisProducts': takes<{ products: object[]; target: string }>('companykey').gives({
-    message: maybe<string>(),
+  'POST /registerNhisProducts': accepts<{ products: object[]; target: string }>('companykey').returns({
+    message: optional<string>(),
   }),
 }

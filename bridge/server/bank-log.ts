@@ -1,4 +1,4 @@
-import { list, maybe, record, takes } from './path'
+import { accepts, list, optional, record } from './path'
 
 export interface BankAccount {
   account_no: string
@@ -47,12 +47,12 @@ interface CardLogPage {
 }
 
 export const bankLogPaths = {
-  'GET /barobill/getBarobillInfo': takes('companykey').gives({
-    data: { barobillInfo: maybe<{ bill_id?: string }>(), accountInfo: maybe<BankAccount>() },
+  'GET /barobill/getBarobillInfo': accepts('companykey').returns({
+    data: { barobillInfo: optional<{ bill_id?: string }>(), accountInfo: optional<BankAccount>() },
   }),
-  'GET /barobill/getBarobillAccounts': takes('companykey').gives({ data: list<BankAccount>() }),
+  'GET /barobill/getBarobillAccounts': accepts('companykey').returns({ data: list<BankAccount>() }),
   /** Days as "YYYYMMDD"; newest first with `orderDirection` 2. */
-  'POST /barobill/GetPeriodBankAccountTransLog': takes<{
+  'POST /barobill/GetPeriodBankAccountTransLog': accepts<{
     id: string
     bankAccountNum: string
     startDate: string
@@ -61,8 +61,8 @@ export const bankLogPaths = {
     countPerPage: number
     currentPage: number
     orderDirection: 1 | 2
-  }>().gives({ data: maybe<BankLogRow[] | (BankLogPage & { data?: BankLogPage })>() }),
-  'POST /barobill/GetPeriodCardApprovalLog': takes<{
+  }>().returns({ data: optional<BankLogRow[] | (BankLogPage & { data?: BankLogPage })>() }),
+  'POST /barobill/GetPeriodCardApprovalLog': accepts<{
     id: string
     cardNum: string
     startDate: string
@@ -70,18 +70,18 @@ export const bankLogPaths = {
     countPerPage: number
     currentPage: number
     orderDirection: 1 | 2
-  }>().gives({ data: maybe<CardLogRow[] | (CardLogPage & { data?: CardLogPage })>() }),
-  'POST /barobill/RegistBankAccountLogMemo': takes<{
+  }>().returns({ data: optional<CardLogRow[] | (CardLogPage & { data?: CardLogPage })>() }),
+  'POST /barobill/RegistBankAccountLogMemo': accepts<{
     bankAccountNum: string
     transRefKey?: string
     memo: string
   }>(),
-  'POST /barobill/RegistCardLogMemo': takes<{ cardNum: string; useKey: string; memo: string }>(),
+  'POST /barobill/RegistCardLogMemo': accepts<{ cardNum: string; useKey: string; memo: string }>(),
   /** The service's own pages, where accounts and cards are added. */
-  'GET /barobill/GetBankAccountManagementURL': takes<{ userId: string }>('companykey').gives({
+  'GET /barobill/GetBankAccountManagementURL': accepts<{ userId: string }>('companykey').returns({
     data: record<{ url: string }>(),
   }),
-  'GET /barobill/GetCardManagementURL': takes<{ userId: string }>().gives({
+  'GET /barobill/GetCardManagementURL': accepts<{ userId: string }>().returns({
     data: record<{ url: string }>(),
   }),
 }

@@ -1,4 +1,4 @@
-import { list, maybe, some, takes } from './path'
+import { accepts, list, optional, required } from './path'
 
 /** An order whose concentrators came back, all of them or some. */
 export interface TerminatedOrder {
@@ -96,35 +96,39 @@ export interface RetrievalInspection extends Partial<
 export type RetrievalFields = Omit<RetrievalInspection, 'num' | 'return_date'>
 
 export const carePaths = {
-  'GET /getTerminatedOxygenList': takes('companykey').gives({ data: list<TerminatedOrder>() }),
+  'GET /getTerminatedOxygenList': accepts('companykey').returns({ data: list<TerminatedOrder>() }),
 
-  'GET /getElectricDiscounts': takes<{ search: '' }>('companykey').gives({
+  'GET /getElectricDiscounts': accepts<{ search: '' }>('companykey').returns({
     data: list<ElectricDiscountTarget>(),
   }),
   /** Who is on the list already is not added again. */
-  'POST /addElectricDiscounts': takes<{ targets: NewDiscountTarget[] }>().gives({
-    affectedRows: maybe<number>(),
+  'POST /addElectricDiscounts': accepts<{ targets: NewDiscountTarget[] }>().returns({
+    affectedRows: optional<number>(),
   }),
-  'DELETE /deleteElectricDiscount': takes<{ num: number }>('companykey', { sends: 'body' }),
-  'PUT /updateElectricDiscountKepcoDate': takes<{ num: number; kepcoApplyDate: string | null }>('companykey'),
+  'DELETE /deleteElectricDiscount': accepts<{ num: number }>('companykey', { sends: 'body' }),
+  'PUT /updateElectricDiscountKepcoDate': accepts<{ num: number; kepcoApplyDate: string | null }>(
+    'companykey',
+  ),
 
-  'GET /getInspectionList': takes('companykey').gives({ data: list<InspectionTarget>() }),
-  'POST /addInspectionTargets': takes<{ targets: NewInspectionTarget[] }>().gives({
-    affectedRows: maybe<number>(),
+  'GET /getInspectionList': accepts('companykey').returns({ data: list<InspectionTarget>() }),
+  'POST /addInspectionTargets': accepts<{ targets: NewInspectionTarget[] }>().returns({
+    affectedRows: optional<number>(),
   }),
-  'PUT /updateInspectionReplaceDate': takes<{ num: number; replaceDate: string }>(),
+  'PUT /updateInspectionReplaceDate': accepts<{ num: number; replaceDate: string }>(),
   /** What is done comes back with its next date. */
-  'PUT /updateInspectionStatus': takes<{ num: number; status: string }>().gives({
-    newReplaceDate: maybe<string>(),
-    newStatus: maybe<string>(),
+  'PUT /updateInspectionStatus': accepts<{ num: number; status: string }>().returns({
+    newReplaceDate: optional<string>(),
+    newStatus: optional<string>(),
   }),
-  'DELETE /deleteInspectionTarget/:num': takes(),
-  'GET /findOrCreateInspectionSheet/:targetNum': takes().gives({ sheetNum: some<number>() }),
+  'DELETE /deleteInspectionTarget/:num': accepts(),
+  'GET /findOrCreateInspectionSheet/:targetNum': accepts().returns({ sheetNum: required<number>() }),
 
-  'GET /getRetrievalInspections': takes<{ product_barcode?: string }>('companykey').gives({
+  'GET /getRetrievalInspections': accepts<{ product_barcode?: string }>('companykey').returns({
     data: list<RetrievalInspection>(),
   }),
-  'POST /createRetrievalInspection': takes<RetrievalFields>('companykey').gives({ insertId: some<number>() }),
-  'PUT /updateRetrievalInspection': takes<RetrievalFields & { num: number }>('companykey'),
-  'DELETE /deleteRetrievalInspection': takes<{ num: number }>('companykey', { sends: 'body' }),
+  'POST /createRetrievalInspection': accepts<RetrievalFields>('companykey').returns({
+    insertId: required<number>(),
+  }),
+  'PUT /updateRetrievalInspection': accepts<RetrievalFields & { num: number }>('companykey'),
+  'DELETE /deleteRetrievalInspection': accepts<{ num: number }>('companykey', { sends: 'body' }),
 }

@@ -1,4 +1,4 @@
-import { list, maybe, record, takes } from './path'
+import { accepts, list, optional, record } from './path'
 import type { OxygenClaim } from './claims'
 
 /** A folder in which staff put claims aside; `parent_id` names the one above it. */
@@ -17,9 +17,11 @@ export interface ClaimMembership extends OxygenClaim {
 }
 
 export const claimGroupPaths = {
-  'GET /claimGroup': takes<{ groupType: 'folder' }>('companykey').gives({ data: list<ClaimMembership>() }),
+  'GET /claimGroup': accepts<{ groupType: 'folder' }>('companykey').returns({
+    data: list<ClaimMembership>(),
+  }),
   /** A claim that is there already stays there once. */
-  'POST /claimGroup': takes<{
+  'POST /claimGroup': accepts<{
     oxygenDataId: number
     /** "monthly", "basic" or "folder". */
     groupType: string
@@ -27,12 +29,12 @@ export const claimGroupPaths = {
     claimYear?: number | null
     folderId?: number
   }>('companykey'),
-  'DELETE /claimGroup/:groupId': takes('companykey'),
-  'GET /claimFolder': takes('companykey').gives({ data: list<ClaimFolder>() }),
-  'POST /claimFolder': takes<{ folderName: string; parentId: number | null }>('companykey').gives({
+  'DELETE /claimGroup/:groupId': accepts('companykey'),
+  'GET /claimFolder': accepts('companykey').returns({ data: list<ClaimFolder>() }),
+  'POST /claimFolder': accepts<{ folderName: string; parentId: number | null }>('companykey').returns({
     data: record<{ id: number; folder_name?: string; parent_id?: number | null }>(),
   }),
-  'PUT /claimFolder/:id': takes<{ folderName: string }>('companykey'),
+  'PUT /claimFolder/:id': accepts<{ folderName: string }>('companykey'),
   /** Takes the folders below along, and who stands in them; no claim is touched. */
-  'DELETE /claimFolder/:id': takes('companykey').gives({ message: maybe<string>() }),
+  'DELETE /claimFolder/:id': accepts('companykey').returns({ message: optional<string>() }),
 }

@@ -1,4 +1,4 @@
-import { list, maybe, record, takes } from './path'
+import { accepts, list, optional, record } from './path'
 
 /** How claims move on: their stages, what the insurer said, and what its portal knew better. */
 export type ClaimType = 'oxygen' | 'diabetes' | 'assistance'
@@ -25,36 +25,36 @@ export interface AutomationFailure {
 
 /** A day of completion that is left out stays as it was; null clears it. */
 const stage = () =>
-  takes<{ status: string; claimCompletedDate?: string | null }>().gives({
+  accepts<{ status: string; claimCompletedDate?: string | null }>().returns({
     /** All claims of these orders are complete now. */
-    data: maybe<{ allCompleted?: boolean; updatedOrderIds?: number[] }>(),
+    data: optional<{ allCompleted?: boolean; updatedOrderIds?: number[] }>(),
   })
 
 export const claimProgressPaths = {
   'PUT /oxygenClaimStatus/:num': stage(),
   'PUT /diabetesClaimStatus/:num': stage(),
   'PUT /assistanceClaimStatus/:num': stage(),
-  'GET /claimReject/:orderId': takes().gives({ data: list<ClaimReject>() }),
-  'POST /claimReject': takes<{
+  'GET /claimReject/:orderId': accepts().returns({ data: list<ClaimReject>() }),
+  'POST /claimReject': accepts<{
     orderId: number
     claimType: ClaimType
     claimDataId: number | null
     rejectCategory: string
     rejectReason: string
   }>(),
-  'POST /updateClaimDisplayStatus': takes<{ orderId: number; status: string }>(),
+  'POST /updateClaimDisplayStatus': accepts<{ orderId: number; status: string }>(),
   /** A step is done at the insurer's: the server moves the claim on. */
-  'POST /claimCrawlResult': takes<{
+  'POST /claimCrawlResult': accepts<{
     orderId: number
     claimDataId: number
     claimType: ClaimType
     step: string
   }>(),
   /** Without a kind it is oxygen. */
-  'GET /automationFailure': takes<{ claimType?: ClaimType }>('companykey').gives({
+  'GET /automationFailure': accepts<{ claimType?: ClaimType }>('companykey').returns({
     data: record<{ failures?: AutomationFailure[] | null }>(),
   }),
-  'POST /automationFailure': takes<{
+  'POST /automationFailure': accepts<{
     patientId: number
     patientName: string
     orderId: number
@@ -62,7 +62,7 @@ export const claimProgressPaths = {
     failureReason: string
     errorDetails?: object
     claimType?: ClaimType
-  }>('companykey').gives({ data: maybe<{ id?: number; insertId?: number }>() }),
-  'DELETE /automationFailure/:num': takes(),
-  'DELETE /automationFailure': takes<{ claimType?: ClaimType }>('companykey'),
+  }>('companykey').returns({ data: optional<{ id?: number; insertId?: number }>() }),
+  'DELETE /automationFailure/:num': accepts(),
+  'DELETE /automationFailure': accepts<{ claimType?: ClaimType }>('companykey'),
 }

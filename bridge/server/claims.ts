@@ -1,4 +1,4 @@
-import { list, maybe, record, takes } from './path'
+import { accepts, list, optional, record } from './path'
 
 /** Days come as "YYYY-MM-DD" or as a time whose Korean day counts, flags as 1 and 0, cycle counts as "3차". */
 type Day = string | null
@@ -242,40 +242,40 @@ export type Recognised =
 
 export const claimPaths = {
   /** The claims of an order, the newest first, and what the order says about them. */
-  'GET /oxygenClaimData/:orderId': takes().gives({
+  'GET /oxygenClaimData/:orderId': accepts().returns({
     data: list<OxygenClaim>(),
-    recipientCustomerType: maybe<string>(),
+    recipientCustomerType: optional<string>(),
     /** 2: stopped. */
-    rentalStatus: maybe<number>(),
+    rentalStatus: optional<number>(),
     /** 4: collected. */
-    deliveryStatus: maybe<number>(),
+    deliveryStatus: optional<number>(),
     /** When the devices were collected. */
-    retrievalDate: maybe<string>(),
+    retrievalDate: optional<string>(),
     /** The kinds that are still with the patient: "가정용", "휴대용". */
-    deviceTypes: maybe<string[]>(),
-    partialReturns: maybe<{ kind: string; returnDate: string }[]>(),
+    deviceTypes: optional<string[]>(),
+    partialReturns: optional<{ kind: string; returnDate: string }[]>(),
     /** What the order knows of the patient while there is no claim. */
-    patientInfo: maybe<Omit<OxygenClaim, 'num'>>(),
+    patientInfo: optional<Omit<OxygenClaim, 'num'>>(),
   }),
   /** All claims of the company. */
-  'GET /getAllOxygenPatients': takes('companykey').gives({ data: list<ListedOxygenClaim>() }),
-  'POST /oxygenClaimData': takes<{ orderId: number } & OxygenClaimRecord>('companykey').gives({
+  'GET /getAllOxygenPatients': accepts('companykey').returns({ data: list<ListedOxygenClaim>() }),
+  'POST /oxygenClaimData': accepts<{ orderId: number } & OxygenClaimRecord>('companykey').returns({
     data: record<{ oxygenDataId: number }>(),
   }),
-  'PUT /oxygenClaimData/:num': takes<{ orderId?: number } & OxygenClaimRecord>('companykey'),
+  'PUT /oxygenClaimData/:num': accepts<{ orderId?: number } & OxygenClaimRecord>('companykey'),
   /** 409 with `issuedDocuments`, unless it is forced. */
-  'DELETE /oxygenClaimData/:num': takes<{ force?: true }>(),
-  'PUT /oxygenClaimPatientType/:num': takes<{ patientType: string; subTypeChangedDate: Day }>(),
+  'DELETE /oxygenClaimData/:num': accepts<{ force?: true }>(),
+  'PUT /oxygenClaimPatientType/:num': accepts<{ patientType: string; subTypeChangedDate: Day }>(),
   /** The patient's type, and that of all oxygen claims that are not complete. */
-  'PUT /recipientPatientType/:orderId': takes<{ patientType: string; subTypeChangedDate?: Day }>(),
-  'POST /processOcr': takes<{ file: File; claimType: string }>(null, { sends: 'form' }).gives({
-    data: maybe<RecognisedField[]>(),
-    testResultReview: maybe<{ status?: string; reasons?: string[] }>(),
+  'PUT /recipientPatientType/:orderId': accepts<{ patientType: string; subTypeChangedDate?: Day }>(),
+  'POST /processOcr': accepts<{ file: File; claimType: string }>(null, { sends: 'form' }).returns({
+    data: optional<RecognisedField[]>(),
+    testResultReview: optional<{ status?: string; reasons?: string[] }>(),
   }),
 
   /** The newest first: it says whether claims rest. */
-  'GET /oxygenSuspension/:orderId': takes().gives({ data: list<Suspension>() }),
-  'POST /oxygenSuspension': takes<{
+  'GET /oxygenSuspension/:orderId': accepts().returns({ data: list<Suspension>() }),
+  'POST /oxygenSuspension': accepts<{
     orderId: number
     action: '중지' | '재개'
     actionDate: string
@@ -285,23 +285,23 @@ export const claimPaths = {
     categoryEndDate: Day
     patientName: string | null
   }>('companykey'),
-  'DELETE /oxygenSuspension/:num': takes(),
-  'DELETE /oxygenSuspension/all/:orderId': takes(),
+  'DELETE /oxygenSuspension/:num': accepts(),
+  'DELETE /oxygenSuspension/all/:orderId': accepts(),
 
-  'GET /diabetesClaimData/:orderId': takes().gives({
+  'GET /diabetesClaimData/:orderId': accepts().returns({
     data: list<DiabetesClaim>(),
     /** False when the customer is no registered client. */
-    recipientExists: maybe<boolean>(),
-    recipientCustomerType: maybe<string>(),
+    recipientExists: optional<boolean>(),
+    recipientCustomerType: optional<string>(),
   }),
-  'POST /diabetesClaimData': takes<{ orderId: number } & DiabetesClaimRecord>('companyKey').gives({
-    data: maybe<{ diabetesDataId: number }>(),
+  'POST /diabetesClaimData': accepts<{ orderId: number } & DiabetesClaimRecord>('companyKey').returns({
+    data: optional<{ diabetesDataId: number }>(),
   }),
   /** What is left out stays as it was. */
-  'PUT /diabetesClaimData/:num': takes<{ orderId?: number } & DiabetesClaimRecord>('companyKey'),
+  'PUT /diabetesClaimData/:num': accepts<{ orderId?: number } & DiabetesClaimRecord>('companyKey'),
   /** 409 with `issuedDocuments`, unless it is forced. */
-  'DELETE /diabetesClaimData/:num': takes<{ force?: true }>(),
-  'POST /diabetesAnalyzePrescription': takes<{ file: File }>('companykey', { sends: 'form' }).gives({
-    data: maybe<Recognised>(),
+  'DELETE /diabetesClaimData/:num': accepts<{ force?: true }>(),
+  'POST /diabetesAnalyzePrescription': accepts<{ file: File }>('companykey', { sends: 'form' }).returns({
+    data: optional<Recognised>(),
   }),
 }

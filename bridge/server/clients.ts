@@ -1,4 +1,4 @@
-import { bytes, list, maybe, record, takes } from './path'
+import { accepts, bytes, list, optional, record } from './path'
 import type { ImportResult } from './workbooks'
 
 /** A client as lists show it. */
@@ -193,7 +193,7 @@ export interface BasicRecipient extends RecipientPapers {
 }
 
 export const clientPaths = {
-  'GET /getClients/:companykey': takes<{
+  'GET /getClients/:companykey': accepts<{
     page: number
     limit: number
     search?: string
@@ -201,50 +201,54 @@ export const clientPaths = {
     type?: string
     /** Such as "name_asc". */
     sort?: string
-  }>().gives({
+  }>().returns({
     recipients: list<ClientRecord>(),
-    total_count: maybe<number>(),
-    total_page: maybe<number>(),
+    total_count: optional<number>(),
+    total_page: optional<number>(),
   }),
   /** `checkOnly` looks up by name and number and registers nobody. */
-  'POST /checkAndRegisterRecipient': takes<NewRecipient & { checkOnly?: true }>('companykey').gives({
-    exists: maybe<boolean>(),
+  'POST /checkAndRegisterRecipient': accepts<NewRecipient & { checkOnly?: true }>('companykey').returns({
+    exists: optional<boolean>(),
   }),
-  'POST /registerRecipient': takes<NewClient>('companykey'),
+  'POST /registerRecipient': accepts<NewClient>('companykey'),
   /** `num` is the client's `id`. */
-  'PUT /updateRecipient': takes<StoredClientFields & { num: number }>('companykey'),
-  'PUT /bulkUpdateRecipients': takes<{
+  'PUT /updateRecipient': accepts<StoredClientFields & { num: number }>('companykey'),
+  'PUT /bulkUpdateRecipients': accepts<{
     recipients: (StoredClientFields & { num: number })[]
-  }>('companykey').gives({
-    message: maybe<string>(),
-    failedRows: maybe<{ num: number; name?: string; error: string }[]>(),
+  }>('companykey').returns({
+    message: optional<string>(),
+    failedRows: optional<{ num: number; name?: string; error: string }[]>(),
   }),
-  'DELETE /deleteRecipient': takes<{ recipientId: number }>('companykey', { sends: 'body' }).gives({
-    message: maybe<string>(),
+  'DELETE /deleteRecipient': accepts<{ recipientId: number }>('companykey', { sends: 'body' }).returns({
+    message: optional<string>(),
   }),
-  'DELETE /bulkDeleteNonBenefitRecipients': takes('companykey', { sends: 'body' }).gives({
-    message: maybe<string>(),
+  'DELETE /bulkDeleteNonBenefitRecipients': accepts('companykey', { sends: 'body' }).returns({
+    message: optional<string>(),
   }),
-  'GET /getClientStats/:companykey': takes().gives({ data: record<ClientCounts>() }),
-  'GET /getClientsPrescriptionInfo/:companykey': takes().gives({ data: record<ClientPrescriptionInfo>() }),
+  'GET /getClientStats/:companykey': accepts().returns({ data: record<ClientCounts>() }),
+  'GET /getClientsPrescriptionInfo/:companykey': accepts().returns({
+    data: record<ClientPrescriptionInfo>(),
+  }),
   /** The workbook that `POST /uploadRecipientsExcel` reads, empty. */
-  'GET /downloadBeneficiaryExcelTemplate': takes<{ variant?: 'basic' }>().gives(bytes()),
-  'POST /uploadRecipientsExcel': takes<{ recipients: File }>('companykey', { sends: 'form' }).gives({
+  'GET /downloadBeneficiaryExcelTemplate': accepts<{ variant?: 'basic' }>().returns(bytes()),
+  'POST /uploadRecipientsExcel': accepts<{ recipients: File }>('companykey', { sends: 'form' }).returns({
     data: record<ImportResult>(),
   }),
-  'GET /searchRecipients': takes<{ name: string; number: string }>('companykey').gives({
+  'GET /searchRecipients': accepts<{ name: string; number: string }>('companykey').returns({
     data: list<{ name: string }>(),
   }),
   /** What a client of diabetes supplies bought last, as lines of an order. */
-  'GET /getRecipientDiabetesProducts/:recipientId': takes('companykey').gives({
-    data: maybe<{ products?: Record<string, unknown>[] }>(),
+  'GET /getRecipientDiabetesProducts/:recipientId': accepts('companykey').returns({
+    data: optional<{ products?: Record<string, unknown>[] }>(),
   }),
 
-  'GET /getBasicRecipients': takes<{ search?: string }>('companykey').gives({ data: list<BasicRecipient>() }),
+  'GET /getBasicRecipients': accepts<{ search?: string }>('companykey').returns({
+    data: list<BasicRecipient>(),
+  }),
   /** What is left out stays as it was. */
-  'PUT /updateBasicRecipient': takes<{ num: number } & RecipientPapers>('companykey'),
+  'PUT /updateBasicRecipient': accepts<{ num: number } & RecipientPapers>('companykey'),
   /** The institutions that a recipient had, the last first. */
-  'GET /getBasicRecipientInstitutionHistory': takes<{ num: number }>().gives({
+  'GET /getBasicRecipientInstitutionHistory': accepts<{ num: number }>().returns({
     data: list<
       Pick<
         RecipientPapers,
@@ -254,26 +258,26 @@ export const clientPaths = {
   }),
 
   /** Everybody of one kind. */
-  'GET /getClientsLite/:companykey': takes<{ type: '급여' | '비급여' }>().gives({
-    data: maybe<ClientInShort[]>(),
+  'GET /getClientsLite/:companykey': accepts<{ type: '급여' | '비급여' }>().returns({
+    data: optional<ClientInShort[]>(),
   }),
   /** What is left out stays as it was. */
-  'PUT /bulkUpdateTarget': takes<{
+  'PUT /bulkUpdateTarget': accepts<{
     recipientIds: number[]
     target?: string
     customerType?: string
     subType?: string
-  }>('companykey').gives({ message: maybe<string>(), affectedRows: maybe<number>() }),
-  'DELETE /deleteBasicRecipient': takes<{ num: number }>('companykey', { sends: 'body' }),
+  }>('companykey').returns({ message: optional<string>(), affectedRows: optional<number>() }),
+  'DELETE /deleteBasicRecipient': accepts<{ num: number }>('companykey', { sends: 'body' }),
 
   /** Customers of saved orders, each with one order: who is no client yet, and who is. */
-  'POST /previewBulkMatch': takes('companykey').gives({
+  'POST /previewBulkMatch': accepts('companykey').returns({
     newOrders: list<MatchedOrder>(),
-    skippedOrders: maybe<MatchedOrder[]>(),
-    skipped: maybe<number>(),
-    totalOrders: maybe<number>(),
+    skippedOrders: optional<MatchedOrder[]>(),
+    skipped: optional<number>(),
+    totalOrders: optional<number>(),
   }),
-  'POST /executeBulkMatch': takes<{ orderNums: number[]; customerType: string; subType: string }>(
+  'POST /executeBulkMatch': accepts<{ orderNums: number[]; customerType: string; subType: string }>(
     'companykey',
-  ).gives({ message: maybe<string>() }),
+  ).returns({ message: optional<string>() }),
 }

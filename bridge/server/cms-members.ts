@@ -1,4 +1,4 @@
-import { list, maybe, record, takes } from './path'
+import { accepts, list, optional, record } from './path'
 
 /** A client, as pickers list it. */
 export interface RecipientBrief {
@@ -146,52 +146,61 @@ interface Account {
 }
 
 export const cmsMemberPaths = {
-  'GET /thebill/getCmsMembers': takes<{ status?: number }>('companykey').gives({ data: list<CmsMember>() }),
-  /** Has the server ask the bank about one member, or about several: their ids, joined by commas. */
-  'GET /thebill/getMemberStatus': takes<{ memberId: string } | { memberIds: string }>('companykey').gives({
-    data: record<CmsMemberStatus & { results?: CmsMemberCheck[]; summary?: { failed?: number } }>(),
+  'GET /thebill/getCmsMembers': accepts<{ status?: number }>('companykey').returns({
+    data: list<CmsMember>(),
   }),
-  'GET /thebill/getMemberChanges': takes<{ status: 'C' | 'D'; searchDt: string; endDt: string }>(
+  /** Has the server ask the bank about one member, or about several: their ids, joined by commas. */
+  'GET /thebill/getMemberStatus': accepts<{ memberId: string } | { memberIds: string }>('companykey').returns(
+    {
+      data: record<CmsMemberStatus & { results?: CmsMemberCheck[]; summary?: { failed?: number } }>(),
+    },
+  ),
+  'GET /thebill/getMemberChanges': accepts<{ status: 'C' | 'D'; searchDt: string; endDt: string }>(
     'companykey',
-  ).gives({ data: record<CmsMemberChanges>() }),
-  'GET /thebill/getBankCodes': takes().gives({ data: record<Record<string, string>>() }),
-  'GET /thebill/getScheduleInfo': takes().gives({ data: record<CmsSchedule>() }),
+  ).returns({ data: record<CmsMemberChanges>() }),
+  'GET /thebill/getBankCodes': accepts().returns({ data: record<Record<string, string>>() }),
+  'GET /thebill/getScheduleInfo': accepts().returns({ data: record<CmsSchedule>() }),
 
-  'POST /thebill/registerMember': takes<Contact & Account & { recipientIds: number[] }>('companykey').gives({
-    data: maybe<{ recipientLink?: { requested: number; linked: number; error?: string | null } | null }>(),
+  'POST /thebill/registerMember': accepts<Contact & Account & { recipientIds: number[] }>(
+    'companykey',
+  ).returns({
+    data: optional<{ recipientLink?: { requested: number; linked: number; error?: string | null } | null }>(),
   }),
   /** Counts at once. */
-  'POST /thebill/modifyMemberInfo': takes<Contact>('companykey'),
+  'POST /thebill/modifyMemberInfo': accepts<Contact>('companykey'),
   /** The bank examines the new account; until then nothing can be drawn. */
-  'POST /thebill/modifyMember': takes<Contact & Account>('companykey'),
-  'DELETE /thebill/deleteMember': takes<{ memberId: string }>('companykey'),
+  'POST /thebill/modifyMember': accepts<Contact & Account>('companykey'),
+  'DELETE /thebill/deleteMember': accepts<{ memberId: string }>('companykey'),
 
-  'GET /thebill/memberRecipients': takes<{ memberId: string }>().gives({
-    data: maybe<RecipientBrief[]>(),
+  'GET /thebill/memberRecipients': accepts<{ memberId: string }>().returns({
+    data: optional<RecipientBrief[]>(),
   }),
-  'PUT /thebill/memberRecipients': takes<{ memberId: string; recipientId: number | null }>(),
+  'PUT /thebill/memberRecipients': accepts<{ memberId: string; recipientId: number | null }>(),
   /** Those who may be linked to a member, a page at a time. */
-  'GET /searchRecipientsBrief': takes<{ search: string; offset: number }>().gives({
+  'GET /searchRecipientsBrief': accepts<{ search: string; offset: number }>().returns({
     data: list<RecipientBrief>(),
-    hasMore: maybe<boolean>(),
+    hasMore: optional<boolean>(),
   }),
 
-  'GET /thebill/getAgreementForm': takes<{ memberId: string }>('companykey').gives({
-    data: maybe<Partial<CmsAgreementForm>>(),
+  'GET /thebill/getAgreementForm': accepts<{ memberId: string }>('companykey').returns({
+    data: optional<Partial<CmsAgreementForm>>(),
   }),
-  'POST /thebill/saveAgreementForm': takes<CmsAgreementForm & { memberId: string }>('companykey'),
+  'POST /thebill/saveAgreementForm': accepts<CmsAgreementForm & { memberId: string }>('companykey'),
   /** Makes a member who has handed in no more than this. */
-  'POST /thebill/uploadAgreement': takes<{ memberId: string; agreetype: string; file: File }>('companykey', {
-    sends: 'form',
-  }),
+  'POST /thebill/uploadAgreement': accepts<{ memberId: string; agreetype: string; file: File }>(
+    'companykey',
+    {
+      sends: 'form',
+    },
+  ),
 
   /** Days as "YYYYMMDD", both counted. `withDeleted`: also what was drawn before its record was deleted. */
-  'GET /thebill/getCmsWithdrawals': takes<{
+  'GET /thebill/getCmsWithdrawals': accepts<{
     startDate?: string
     endDate?: string
     status?: number | string
     withDeleted?: 1
-  }>('companykey').gives({ data: maybe<CmsWithdrawal[]>() }),
+  }>('companykey').returns({ data: optional<CmsWithdrawal[]>() }),
   /** Has the server ask the bank; the list then says what it answered. */
-  'GET /thebill/getWithdrawalResult': takes<{ withdrawDate: string; messageNo: string }>('companykey'),
+  'GET /thebill/getWithdrawalResult': accepts<{ withdrawDate: string; messageNo: string }>('companykey'),
 }

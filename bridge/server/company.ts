@@ -1,4 +1,4 @@
-import { list, maybe, takes } from './path'
+import { accepts, list, optional } from './path'
 
 interface StaffMember {
   id?: number
@@ -42,29 +42,31 @@ interface MonthlyAmount {
 type OfCompany = { companykey?: number | string }
 
 export const companyPaths = {
-  'GET /companyMember/:companykey': takes().gives({ data: list<StaffMember>() }),
+  'GET /companyMember/:companykey': accepts().returns({ data: list<StaffMember>() }),
   /** Empty where the company has none. */
-  'GET /getCompanyImage/:companykey/:imageType': takes().gives({ data: { imageUrl: maybe<string>() } }),
-  'GET /getSharedCompanies': takes<OfCompany>('companykey').gives({ data: list<SharedCompany>() }),
-  'GET /getCatalogAccounts': takes('companykey').gives({ data: list<ShopAccount>() }),
+  'GET /getCompanyImage/:companykey/:imageType': accepts().returns({
+    data: { imageUrl: optional<string>() },
+  }),
+  'GET /getSharedCompanies': accepts<OfCompany>('companykey').returns({ data: list<SharedCompany>() }),
+  'GET /getCatalogAccounts': accepts('companykey').returns({ data: list<ShopAccount>() }),
   /** Takes the place of the shop's earlier login. */
-  'POST /saveCatalogAccount': takes<Omit<ShopAccount, 'num'>>('companykey'),
-  'DELETE /deleteCatalogAccount/:num': takes('companykey'),
+  'POST /saveCatalogAccount': accepts<Omit<ShopAccount, 'num'>>('companykey'),
+  'DELETE /deleteCatalogAccount/:num': accepts('companykey'),
 
   /** Tells patients whose prescription runs out, as far as their orders ask for it. */
-  'POST /notification/check-prescription': takes('companykey').gives({
-    data: maybe<{ totalTargets?: number; successCount?: number; failCount?: number }>(),
+  'POST /notification/check-prescription': accepts('companykey').returns({
+    data: optional<{ totalTargets?: number; successCount?: number; failCount?: number }>(),
   }),
-  'GET /notification/prescription-logs': takes<{ days: number }>('companykey').gives({
+  'GET /notification/prescription-logs': accepts<{ days: number }>('companykey').returns({
     data: list<PrescriptionNotice>(),
   }),
 
-  'GET /getLastOxygenCrawlAt': takes<OfCompany>('companykey').gives({ data: maybe<LastCrawl>() }),
-  'GET /getLastDelegationCrawlAt': takes<OfCompany>('companykey').gives({ data: maybe<LastCrawl>() }),
-  'GET /getMonthlyNhisAmount': takes<OfCompany & { year: number }>('companykey').gives({
+  'GET /getLastOxygenCrawlAt': accepts<OfCompany>('companykey').returns({ data: optional<LastCrawl>() }),
+  'GET /getLastDelegationCrawlAt': accepts<OfCompany>('companykey').returns({ data: optional<LastCrawl>() }),
+  'GET /getMonthlyNhisAmount': accepts<OfCompany & { year: number }>('companykey').returns({
     data: list<MonthlyAmount>(),
   }),
-  'POST /logCrawlingSkipped': takes<OfCompany>('companykey'),
+  'POST /logCrawlingSkipped': accepts<OfCompany>('companykey'),
 }
 
 interface LastCrawl {

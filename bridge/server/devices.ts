@@ -1,4 +1,4 @@
-import { list, maybe, takes } from './path'
+import { accepts, list, optional } from './path'
 
 /** An oxygen concentrator. */
 export interface OxygenDevice {
@@ -81,13 +81,13 @@ interface ReturnFacts {
 type Id = number | string | null
 
 export const devicePaths = {
-  'GET /getOxygenList': takes<{ search?: string }>('companykey').gives({ data: list<OxygenDevice>() }),
-  'GET /getOxygenNameByNumber': takes<{ oxyNumber: string }>('companykey').gives({
-    data: maybe<{ oxyName?: string | null }>(),
+  'GET /getOxygenList': accepts<{ search?: string }>('companykey').returns({ data: list<OxygenDevice>() }),
+  'GET /getOxygenNameByNumber': accepts<{ oxyNumber: string }>('companykey').returns({
+    data: optional<{ oxyName?: string | null }>(),
   }),
   /** A unit for the shop's own stock. */
   'POST /registerOxygen':
-    takes<
+    accepts<
       Pick<
         OxygenDevice,
         | 'oxy_number'
@@ -100,35 +100,37 @@ export const devicePaths = {
         | 'oxy_rental_end'
       >
     >('companykey'),
-  'DELETE /deleteOxygen': takes<{ num: number }>('companykey', { sends: 'body' }),
-  'POST /updateOxygenMemo': takes<{ num: number; memo: string }>('companykey'),
-  'POST /updateOxygen': takes<Partial<OxygenDevice> & { num: number }>('companykey'),
+  'DELETE /deleteOxygen': accepts<{ num: number }>('companykey', { sends: 'body' }),
+  'POST /updateOxygenMemo': accepts<{ num: number; memo: string }>('companykey'),
+  'POST /updateOxygen': accepts<Partial<OxygenDevice> & { num: number }>('companykey'),
 
-  'GET /getOxygenHistory': takes<{ oxy_number?: string; rental_id?: number | string }>('companykey').gives({
+  'GET /getOxygenHistory': accepts<{ oxy_number?: string; rental_id?: number | string }>(
+    'companykey',
+  ).returns({
     data: list<OxygenHistoryEntry>(),
   }),
-  'POST /createOxygenHistory': takes<HistoryFields>('companykey'),
-  'POST /updateOxygenHistory': takes<HistoryFields & { num: number }>('companykey'),
-  'DELETE /deleteOxygenHistory': takes<{ num: number }>('companykey', { sends: 'body' }),
+  'POST /createOxygenHistory': accepts<HistoryFields>('companykey'),
+  'POST /updateOxygenHistory': accepts<HistoryFields & { num: number }>('companykey'),
+  'DELETE /deleteOxygenHistory': accepts<{ num: number }>('companykey', { sends: 'body' }),
 
-  'GET /getOxygenSchedules': takes<{ oxy_number: string }>('companykey').gives({
+  'GET /getOxygenSchedules': accepts<{ oxy_number: string }>('companykey').returns({
     data: list<OxygenSchedule>(),
   }),
-  'POST /createOxygenSchedule': takes<ScheduleFields>('companykey'),
-  'POST /updateOxygenSchedule': takes<ScheduleFields & { num: number }>('companykey'),
-  'DELETE /deleteOxygenSchedule': takes<{ num: number }>('companykey', { sends: 'body' }),
+  'POST /createOxygenSchedule': accepts<ScheduleFields>('companykey'),
+  'POST /updateOxygenSchedule': accepts<ScheduleFields & { num: number }>('companykey'),
+  'DELETE /deleteOxygenSchedule': accepts<{ num: number }>('companykey', { sends: 'body' }),
 
   /** The rental is found by either number. */
-  'POST /stopRental': takes<ReturnFacts & { orderId?: Id; rentalId?: Id }>('companykey').gives({
-    message: maybe<string>(),
+  'POST /stopRental': accepts<ReturnFacts & { orderId?: Id; rentalId?: Id }>('companykey').returns({
+    message: optional<string>(),
   }),
-  'POST /partialStopRental': takes<ReturnFacts & { rentalId: Id; oxygenNums: number[] }>('companykey'),
+  'POST /partialStopRental': accepts<ReturnFacts & { rentalId: Id; oxygenNums: number[] }>('companykey'),
 
   /** Devices of one kind, but for those of the rental itself. */
-  'GET /getReplaceableOxygens': takes<{ kind: string; includeRented: 1; excludeRentalId?: Id }>().gives({
+  'GET /getReplaceableOxygens': accepts<{ kind: string; includeRented: 1; excludeRentalId?: Id }>().returns({
     data: list<ReplacementCandidate>(),
   }),
-  'POST /replaceOxygenItem': takes<{
+  'POST /replaceOxygenItem': accepts<{
     rental_id: Id
     order_id: Id
     old_product_id: Id
@@ -138,7 +140,7 @@ export const devicePaths = {
     reason: string
   }>(),
   /** Moves the claims of an order to another device. */
-  'POST /oxygenClaimData/updateOxygenNumber': takes<{
+  'POST /oxygenClaimData/updateOxygenNumber': accepts<{
     orderId: Id
     oldOxyNumber: string
     newOxyNumber: string

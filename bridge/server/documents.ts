@@ -1,4 +1,4 @@
-import { list, maybe, record, takes } from './path'
+import { accepts, list, optional, record } from './path'
 
 /** A file of an order, as the server keeps it. */
 export interface OrderImage {
@@ -19,16 +19,16 @@ export interface OrderImage {
 }
 
 export const documentPaths = {
-  'GET /getOrderImage/:orderId': takes().gives({ data: record<{ images: OrderImage[] }>() }),
-  'POST /orderImageUpload/:orderId': takes<{ images: File; documentType?: string }>(null, {
+  'GET /getOrderImage/:orderId': accepts().returns({ data: record<{ images: OrderImage[] }>() }),
+  'POST /orderImageUpload/:orderId': accepts<{ images: File; documentType?: string }>(null, {
     sends: 'form',
-  }).gives({ data: { imageUrls: list<{ key: string; url?: string }>() } }),
-  'POST /orderImageDelete': takes<{ orderId: number; imageKey: string }>(),
-  'PUT /orderImageUpdate': takes<{
+  }).returns({ data: { imageUrls: list<{ key: string; url?: string }>() } }),
+  'POST /orderImageDelete': accepts<{ orderId: number; imageKey: string }>(),
+  'PUT /orderImageUpdate': accepts<{
     orderId: number
     imageKey: string
     updateType: 'fileName' | 'tag'
     fileName: string
     tag?: string
-  }>().gives({ data: maybe<{ url?: string; key?: string }>() }),
+  }>().returns({ data: optional<{ url?: string; key?: string }>() }),
 }

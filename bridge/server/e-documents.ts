@@ -1,4 +1,4 @@
-import { maybe, some, takes } from './path'
+import { accepts, optional, required } from './path'
 
 /** Whose account with the relay a call uses. */
 interface RelayAccount {
@@ -194,50 +194,50 @@ export interface BulkDocumentResult extends RelayDocument {
   _oxygenDataId?: number
 }
 
-const page = { url: maybe<string>(), data: maybe<{ url?: string }>(), message: maybe<string>() }
-const bulkSubmitted = { data: maybe<{ submitID?: string }>(), message: maybe<string>() }
+const page = { url: optional<string>(), data: optional<{ url?: string }>(), message: optional<string>() }
+const bulkSubmitted = { data: optional<{ submitID?: string }>(), message: optional<string>() }
 const bulkDone = {
-  processing: maybe<boolean>(),
-  message: maybe<string>(),
-  data: maybe<{ results?: BulkDocumentResult[] }>(),
-  savedCount: maybe<number>(),
-  failedCount: maybe<number>(),
-  failedResults: maybe<{ message?: string }[]>(),
+  processing: optional<boolean>(),
+  message: optional<string>(),
+  data: optional<{ results?: BulkDocumentResult[] }>(),
+  savedCount: optional<number>(),
+  failedCount: optional<number>(),
+  failedResults: optional<{ message?: string }[]>(),
 }
 
 /** Tax invoices, cash receipts and statements, which the server hands on to the relay, and what it notes of them. */
 export const eDocumentPaths = {
-  'GET /checkDocumentIssuance': takes<{
+  'GET /checkDocumentIssuance': accepts<{
     orderId: number
     claimType: DocumentClaimType
     claimId?: number | string | null
     diabetesDataId?: number | string | null
-  }>().gives(some<DocumentIssuanceStatus>()),
-  'PUT /updateClaimDocumentInfo': takes<{
+  }>().returns(required<DocumentIssuanceStatus>()),
+  'PUT /updateClaimDocumentInfo': accepts<{
     orderId: number
     claimType: DocumentClaimType
     documentInfo: ClaimDocumentInfo
   }>(),
 
-  'POST /popbill/taxinvoice/registIssueTaxInvoice': takes<
+  'POST /popbill/taxinvoice/registIssueTaxInvoice': accepts<
     Account & { taxInvoiceData: TaxInvoiceData }
-  >().gives(some<RelayReply>()),
-  'GET /popbill/taxinvoice/getDetailInfo': takes<Key>().gives(some<RelayReply>()),
-  'POST /popbill/taxinvoice/getInfos': takes<Keys>().gives(some<RelayList>()),
-  'POST /popbill/taxinvoice/sendToNTS': takes<Key & { memo: string }>(),
-  'POST /popbill/taxinvoice/cancelIssue': takes<Key & { memo: string }>(),
-  'GET /popbill/taxinvoice/getPopUpURL': takes<Key>().gives(page),
-  'POST /popbill/taxinvoice/getMassPrintURL': takes<Keys>().gives(page),
-  'GET /popbill/taxinvoice/getURL': takes<Box>().gives(page),
-  'POST /popbill/taxinvoice/bulkSubmit': takes<
+  >().returns(required<RelayReply>()),
+  'GET /popbill/taxinvoice/getDetailInfo': accepts<Key>().returns(required<RelayReply>()),
+  'POST /popbill/taxinvoice/getInfos': accepts<Keys>().returns(required<RelayList>()),
+  'POST /popbill/taxinvoice/sendToNTS': accepts<Key & { memo: string }>(),
+  'POST /popbill/taxinvoice/cancelIssue': accepts<Key & { memo: string }>(),
+  'GET /popbill/taxinvoice/getPopUpURL': accepts<Key>().returns(page),
+  'POST /popbill/taxinvoice/getMassPrintURL': accepts<Keys>().returns(page),
+  'GET /popbill/taxinvoice/getURL': accepts<Box>().returns(page),
+  'POST /popbill/taxinvoice/bulkSubmit': accepts<
     BulkKind & { forceIssue: false; invoices: BulkTaxInvoice[] }
-  >().gives(bulkSubmitted),
-  'POST /popbill/taxinvoice/processBulkResult': takes<BulkKind & { documents: BulkTaxInvoice[] }>().gives(
+  >().returns(bulkSubmitted),
+  'POST /popbill/taxinvoice/processBulkResult': accepts<BulkKind & { documents: BulkTaxInvoice[] }>().returns(
     bulkDone,
   ),
-  'GET /popbill/taxinvoice/getBulkResult': takes<Account & { submitID: string }>().gives({
-    message: maybe<string>(),
-    data: maybe<{
+  'GET /popbill/taxinvoice/getBulkResult': accepts<Account & { submitID: string }>().returns({
+    message: optional<string>(),
+    data: optional<{
       txState?: number
       regDT?: string
       completeDT?: string
@@ -245,33 +245,33 @@ export const eDocumentPaths = {
     }>(),
   }),
 
-  'POST /popbill/cashbill/registIssueCashReceipt': takes<
+  'POST /popbill/cashbill/registIssueCashReceipt': accepts<
     Account & { cashReceiptData: CashReceiptData }
-  >().gives(some<RelayReply>()),
-  'GET /popbill/cashbill/getDetailInfo': takes<Key>().gives(some<RelayReply>()),
-  'POST /popbill/cashbill/getInfos': takes<Keys>().gives(some<RelayList>()),
-  'POST /popbill/cashbill/cancelIssue': takes<Account & { revokeData: CashReceiptRevokeData }>(),
-  'GET /popbill/cashbill/getPopUpURL': takes<Key>().gives(page),
-  'GET /popbill/cashbill/getPrintURL': takes<Key>().gives(page),
-  'GET /popbill/cashbill/getURL': takes<Box>().gives(page),
-  'POST /popbill/cashbill/bulkSubmit': takes<
+  >().returns(required<RelayReply>()),
+  'GET /popbill/cashbill/getDetailInfo': accepts<Key>().returns(required<RelayReply>()),
+  'POST /popbill/cashbill/getInfos': accepts<Keys>().returns(required<RelayList>()),
+  'POST /popbill/cashbill/cancelIssue': accepts<Account & { revokeData: CashReceiptRevokeData }>(),
+  'GET /popbill/cashbill/getPopUpURL': accepts<Key>().returns(page),
+  'GET /popbill/cashbill/getPrintURL': accepts<Key>().returns(page),
+  'GET /popbill/cashbill/getURL': accepts<Box>().returns(page),
+  'POST /popbill/cashbill/bulkSubmit': accepts<
     BulkKind & { forceIssue: false; cashReceipts: BulkCashReceipt[] }
-  >().gives(bulkSubmitted),
-  'POST /popbill/cashbill/processBulkResult': takes<BulkKind & { documents: BulkCashReceipt[] }>().gives(
+  >().returns(bulkSubmitted),
+  'POST /popbill/cashbill/processBulkResult': accepts<BulkKind & { documents: BulkCashReceipt[] }>().returns(
     bulkDone,
   ),
 
-  'POST /popbill/statement/registIssueStatement': takes<Account & { statementData: StatementData }>().gives(
-    some<RelayReply>(),
-  ),
-  'POST /popbill/statement/getInfos': takes<Keys & { itemCode: string }>().gives(some<RelayList>()),
-  'GET /popbill/statement/getPopUpURL': takes<Key & { itemCode: string }>().gives(page),
-  'POST /popbill/statement/getMassPrintURL': takes<Keys & { itemCode: string }>().gives(page),
-  'GET /popbill/statement/getURL': takes<Box>().gives(page),
+  'POST /popbill/statement/registIssueStatement': accepts<
+    Account & { statementData: StatementData }
+  >().returns(required<RelayReply>()),
+  'POST /popbill/statement/getInfos': accepts<Keys & { itemCode: string }>().returns(required<RelayList>()),
+  'GET /popbill/statement/getPopUpURL': accepts<Key & { itemCode: string }>().returns(page),
+  'POST /popbill/statement/getMassPrintURL': accepts<Keys & { itemCode: string }>().returns(page),
+  'GET /popbill/statement/getURL': accepts<Box>().returns(page),
 
-  'GET /popbill/point/info': takes<Account & { docType: 'taxinvoice' | 'cashbill' }>().gives({
-    data: maybe<{ remainPoint?: number | string; unitCost?: number | string }>(),
-    message: maybe<string>(),
+  'GET /popbill/point/info': accepts<Account & { docType: 'taxinvoice' | 'cashbill' }>().returns({
+    data: optional<{ remainPoint?: number | string; unitCost?: number | string }>(),
+    message: optional<string>(),
   }),
-  'GET /popbill/point/chargeURL': takes<Account>().gives(page),
+  'GET /popbill/point/chargeURL': accepts<Account>().returns(page),
 }

@@ -1,4 +1,4 @@
-import { bytes, list, maybe, record, takes } from './path'
+import { accepts, bytes, list, optional, record } from './path'
 import type { ImportResult } from './workbooks'
 
 /** A partner institution as lists show it. */
@@ -45,7 +45,7 @@ export interface InstitutionType {
 }
 
 export const institutionPaths = {
-  'GET /getCompany': takes<{
+  'GET /getCompany': accepts<{
     search: string
     /** "00" and "000" are all. */
     type: string
@@ -54,36 +54,36 @@ export const institutionPaths = {
     perPage: number
     favorite_filter: string
     include_stats: boolean
-  }>('company_key').gives({
+  }>('company_key').returns({
     companies: list<PartnerInstitution>(),
-    total: maybe<number>(),
-    total_pages: maybe<number>(),
-    current_page: maybe<number>(),
-    favorite_cnt: maybe<number>(),
+    total: optional<number>(),
+    total_pages: optional<number>(),
+    current_page: optional<number>(),
+    favorite_cnt: optional<number>(),
   }),
-  'POST /registerClient': takes<NewInstitution>('companykey', { sends: 'form' }),
-  'DELETE /deleteCompany': takes<{ num: number; company_id: string }>('company_key', {
+  'POST /registerClient': accepts<NewInstitution>('companykey', { sends: 'form' }),
+  'DELETE /deleteCompany': accepts<{ num: number; company_id: string }>('company_key', {
     sends: 'body',
-  }).gives({ message: maybe<string>() }),
+  }).returns({ message: optional<string>() }),
   /** Makes an institution a favourite, or no longer one. */
-  'POST /updateFavorite/:companyId': takes('company_key').gives({
+  'POST /updateFavorite/:companyId': accepts('company_key').returns({
     data: record<{ favorite: boolean; message: string }>(),
   }),
-  'GET /getBusinessLicense/:companyId': takes().gives({
+  'GET /getBusinessLicense/:companyId': accepts().returns({
     data: record<{ exists: boolean; url?: string | null }>(),
   }),
 
-  'GET /getCompanyTypes': takes('companykey').gives({ data: list<InstitutionType>() }),
-  'POST /addCompanyType': takes<Pick<InstitutionType, 'type_code' | 'type_name' | 'share'>>('companykey'),
-  'DELETE /deleteCompanyType/:num': takes('companykey'),
+  'GET /getCompanyTypes': accepts('companykey').returns({ data: list<InstitutionType>() }),
+  'POST /addCompanyType': accepts<Pick<InstitutionType, 'type_code' | 'type_name' | 'share'>>('companykey'),
+  'DELETE /deleteCompanyType/:num': accepts('companykey'),
 
   /** When the head office last renewed its list. */
-  'GET /getLastUpdateDate': takes().gives({ lastUpdateDate: maybe<string>() }),
+  'GET /getLastUpdateDate': accepts().returns({ lastUpdateDate: optional<string>() }),
   /** Renews the institutions of a type; it may take an hour. */
-  'GET /updateCompany/:type': takes('companykey', { status: 200 }),
+  'GET /updateCompany/:type': accepts('companykey', { status: 200 }),
 
-  'GET /downloadCompanyExcelTemplate': takes().gives(bytes()),
-  'POST /uploadCompanyExcel': takes<{ company: File }>('companykey', { sends: 'form' }).gives({
+  'GET /downloadCompanyExcelTemplate': accepts().returns(bytes()),
+  'POST /uploadCompanyExcel': accepts<{ company: File }>('companykey', { sends: 'form' }).returns({
     data: record<ImportResult>(),
   }),
 }

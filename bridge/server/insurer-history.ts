@@ -1,5 +1,5 @@
 import type { CrawledClaimRecord, MonthlyNhisAmount, SaveCrawledClaimsRequest } from '../claim-history'
-import { list, maybe, takes } from './path'
+import { accepts, list, optional } from './path'
 
 /** Papers that were issued for the days of a claim, as the claim's own record has them. */
 type IssuedPapers = Partial<
@@ -17,37 +17,39 @@ export interface ClaimPatient {
 /** What the insurer knows of the company's claims, as it was last fetched. */
 export const insurerHistoryPaths = {
   /** A posted list takes the place of what was stored for its days; an empty one deletes all that the tab holds. */
-  'POST /saveCrawledClaims': takes<Omit<SaveCrawledClaimsRequest, 'companykey'>>('companykey').gives({
-    data: maybe<CrawledClaimRecord[]>(),
+  'POST /saveCrawledClaims': accepts<Omit<SaveCrawledClaimsRequest, 'companykey'>>('companykey').returns({
+    data: optional<CrawledClaimRecord[]>(),
   }),
-  'GET /getSavedClaims': takes<{ status?: string; startDate?: string; endDate?: string }>('companykey').gives(
-    {
-      data: {
-        claims: {
-          delegation: maybe<CrawledClaimRecord[]>(),
-          oxygen: maybe<CrawledClaimRecord[]>(),
-          diabetes: maybe<CrawledClaimRecord[]>(),
-          assistance: maybe<CrawledClaimRecord[]>(),
-        },
+  'GET /getSavedClaims': accepts<{ status?: string; startDate?: string; endDate?: string }>(
+    'companykey',
+  ).returns({
+    data: {
+      claims: {
+        delegation: optional<CrawledClaimRecord[]>(),
+        oxygen: optional<CrawledClaimRecord[]>(),
+        diabetes: optional<CrawledClaimRecord[]>(),
+        assistance: optional<CrawledClaimRecord[]>(),
       },
     },
-  ),
-  'DELETE /deleteAllDelegationClaims': takes('companykey', { sends: 'body' }).gives({
-    message: maybe<string>(),
   }),
-  'DELETE /deleteAllOxygenClaims': takes('companykey', { sends: 'body' }).gives({ message: maybe<string>() }),
-  'DELETE /deleteAllMonthlyNhisAmount': takes('companykey', { sends: 'body' }).gives({
-    message: maybe<string>(),
+  'DELETE /deleteAllDelegationClaims': accepts('companykey', { sends: 'body' }).returns({
+    message: optional<string>(),
   }),
-  'POST /saveMonthlyNhisAmount': takes<{ year: number; monthlyAmounts: MonthlyNhisAmount[] }>('companykey'),
+  'DELETE /deleteAllOxygenClaims': accepts('companykey', { sends: 'body' }).returns({
+    message: optional<string>(),
+  }),
+  'DELETE /deleteAllMonthlyNhisAmount': accepts('companykey', { sends: 'body' }).returns({
+    message: optional<string>(),
+  }),
+  'POST /saveMonthlyNhisAmount': accepts<{ year: number; monthlyAmounts: MonthlyNhisAmount[] }>('companykey'),
 
-  'GET /getOxygenTaxDataByPatientInfo': takes<{
+  'GET /getOxygenTaxDataByPatientInfo': accepts<{
     patient_name: string
     /** The first six digits of the resident number. */
     birth6: string
     start_date: string
     end_date: string
-  }>('companykey').gives({ data: maybe<IssuedPapers>() }),
-  'GET /getAllDiabetesPatients': takes('companykey').gives({ data: list<ClaimPatient>() }),
-  'GET /getAllAssistancePatients': takes('companykey').gives({ data: list<ClaimPatient>() }),
+  }>('companykey').returns({ data: optional<IssuedPapers>() }),
+  'GET /getAllDiabetesPatients': accepts('companykey').returns({ data: list<ClaimPatient>() }),
+  'GET /getAllAssistancePatients': accepts('companykey').returns({ data: list<ClaimPatient>() }),
 }

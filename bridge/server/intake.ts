@@ -1,4 +1,4 @@
-import { list, maybe, takes } from './path'
+import { accepts, list, optional } from './path'
 
 type DocumentStatus = 'ready' | 'missing'
 
@@ -43,9 +43,9 @@ export interface IntakeRecord
 }
 
 export const intakePaths = {
-  'POST /intake/save': takes<NewIntakeRecord>('companykey'),
+  'POST /intake/save': accepts<NewIntakeRecord>('companykey'),
   /** The latest ones first. */
-  'POST /intake/list': takes<{ limit: number }>('companykey').gives({ data: list<IntakeRecord>() }),
-  'POST /intake/delete/:id': takes('companykey'),
-  'POST /intake/deleteAll': takes('companykey').gives({ message: maybe<string>() }),
+  'POST /intake/list': accepts<{ limit: number }>('companykey').returns({ data: list<IntakeRecord>() }),
+  'POST /intake/delete/:id': accepts('companykey'),
+  'POST /intake/deleteAll': accepts('companykey').returns({ message: optional<string>() }),
 }

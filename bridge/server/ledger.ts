@@ -1,4 +1,4 @@
-import { list, maybe, record, takes } from './path'
+import { accepts, list, optional, record } from './path'
 
 /** What staff write down of a payment. */
 export interface DepositFields {
@@ -18,12 +18,12 @@ export interface DepositEntry extends DepositFields {
 }
 
 export const ledgerPaths = {
-  'GET /payment/getDeposits': takes().gives({ data: maybe<DepositEntry[]>() }),
-  'POST /payment/registerDeposit': takes<DepositFields>().gives({ data: record<DepositEntry>() }),
+  'GET /payment/getDeposits': accepts().returns({ data: optional<DepositEntry[]>() }),
+  'POST /payment/registerDeposit': accepts<DepositFields>().returns({ data: record<DepositEntry>() }),
   /** All or none. A no carries `rowErrors`: "2번째 줄: ..." */
-  'POST /payment/registerDeposits': takes<{ entries: DepositFields[] }>().gives({
+  'POST /payment/registerDeposits': accepts<{ entries: DepositFields[] }>().returns({
     data: list<DepositEntry>(),
   }),
-  'PUT /payment/updateDeposit/:num': takes<DepositFields>().gives({ data: record<DepositEntry>() }),
-  'DELETE /payment/deleteDeposit/:num': takes(),
+  'PUT /payment/updateDeposit/:num': accepts<DepositFields>().returns({ data: record<DepositEntry>() }),
+  'DELETE /payment/deleteDeposit/:num': accepts(),
 }

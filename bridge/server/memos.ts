@@ -1,4 +1,4 @@
-import { list, record, takes } from './path'
+import { accepts, list, record } from './path'
 
 /** What somebody asks of a colleague in the memo of an order. */
 export interface Feedback {
@@ -26,19 +26,21 @@ export interface OrderMemo {
 }
 
 export const memoPaths = {
-  'GET /comment/:orderId': takes().gives({ comment: list<OrderMemo>() }),
-  'POST /comment/:orderId': takes<{ manager: string; text: string; files?: File[] }>(null, { sends: 'form' }),
-  'POST /comment/:orderId/:num': takes<{ text: string }>(null, { sends: 'form' }),
-  'DELETE /comment/:orderId/:num': takes(),
-  'GET /getFeedback/:orderId': takes(null, { frame: 'doubled' }).gives({ data: list<Feedback>() }),
-  'POST /createFeedback': takes<{
+  'GET /comment/:orderId': accepts().returns({ comment: list<OrderMemo>() }),
+  'POST /comment/:orderId': accepts<{ manager: string; text: string; files?: File[] }>(null, {
+    sends: 'form',
+  }),
+  'POST /comment/:orderId/:num': accepts<{ text: string }>(null, { sends: 'form' }),
+  'DELETE /comment/:orderId/:num': accepts(),
+  'GET /getFeedback/:orderId': accepts(null, { envelope: 'doubled' }).returns({ data: list<Feedback>() }),
+  'POST /createFeedback': accepts<{
     title: string
     content: string
     orderId: number
     commentId: number
     manager: string
-  }>('companykey', { frame: 'doubled' }).gives({ data: record<Feedback>() }),
-  'DELETE /deleteFeedback/:orderId': takes<{ commentId: number }>(null, { frame: 'doubled' }),
-  'GET /getAllFeedbacks': takes('companykey', { frame: 'doubled' }).gives({ data: list<Feedback>() }),
-  'PUT /updateFeedback/:id': takes<{ readStatus: 0 | 1 }>(null, { frame: 'doubled' }),
+  }>('companykey', { envelope: 'doubled' }).returns({ data: record<Feedback>() }),
+  'DELETE /deleteFeedback/:orderId': accepts<{ commentId: number }>(null, { envelope: 'doubled' }),
+  'GET /getAllFeedbacks': accepts('companykey', { envelope: 'doubled' }).returns({ data: list<Feedback>() }),
+  'PUT /updateFeedback/:id': accepts<{ readStatus: 0 | 1 }>(null, { envelope: 'doubled' }),
 }

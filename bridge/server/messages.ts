@@ -1,4 +1,4 @@
-import { list, maybe, record, takes } from './path'
+import { accepts, list, optional, record } from './path'
 
 /** A fax as the relay takes it: the text "form" beside its files. */
 export interface FaxForm {
@@ -54,12 +54,12 @@ interface Account {
   company_bnum: string
 }
 
-const receipt = { receiptNum: maybe<string>(), receiptNumList: maybe<string[]>() }
-const page = { url: maybe<string>(), message: maybe<string>() }
+const receipt = { receiptNum: optional<string>(), receiptNumList: optional<string[]>() }
+const page = { url: optional<string>(), message: optional<string>() }
 
 /** Messages and faxes, which the server hands on to the relay. It takes every request number once. */
 export const messagePaths = {
-  'POST /popbill/sms/sendSMS': takes<
+  'POST /popbill/sms/sendSMS': accepts<
     Account & {
       Sender: string
       SenderName: string
@@ -68,15 +68,15 @@ export const messagePaths = {
       Content: string
       RequestNum: string
     }
-  >().gives(receipt),
-  'POST /popbill/mms/sendMMS': takes<Account & { file: File; form: string }>(null, {
+  >().returns(receipt),
+  'POST /popbill/mms/sendMMS': accepts<Account & { file: File; form: string }>(null, {
     sends: 'form',
     headers: { CorpNum: 'CorpNum', UserID: 'UserID' },
     query: ['CorpNum', 'UserID'],
-  }).gives(receipt),
+  }).returns(receipt),
   'GET /popbill/kakao/listATSTemplate':
-    takes<Omit<Account, 'company_bnum'>>().gives(list<{ templateCode: string }>()),
-  'POST /popbill/kakao/sendATS': takes<
+    accepts<Omit<Account, 'company_bnum'>>().returns(list<{ templateCode: string }>()),
+  'POST /popbill/kakao/sendATS': accepts<
     Account & {
       templateCode: string
       snd: string
@@ -88,28 +88,30 @@ export const messagePaths = {
       btns: []
       msgs: { rcv: string; rcvnm: string }[]
     }
-  >().gives(receipt),
-  'POST /popbill/fax/sendFax': takes<{ UserID: string; form: string; company_bnum?: string; file: File[] }>(
+  >().returns(receipt),
+  'POST /popbill/fax/sendFax': accepts<{ UserID: string; form: string; company_bnum?: string; file: File[] }>(
     null,
     { sends: 'form', headers: { 'x-pb-userid': 'UserID' } },
-  ).gives(receipt),
+  ).returns(receipt),
 
-  'GET /popbill/getAccessURL': takes<Account>().gives(page),
-  'GET /popbill/sms/getSentSMSListURL': takes<Account>().gives(page),
-  'GET /popbill/kakao/getSentKakaoListURL': takes<Account>().gives(page),
-  'GET /popbill/fax/getSentListURL': takes<Account>().gives(page),
+  'GET /popbill/getAccessURL': accepts<Account>().returns(page),
+  'GET /popbill/sms/getSentSMSListURL': accepts<Account>().returns(page),
+  'GET /popbill/kakao/getSentKakaoListURL': accepts<Account>().returns(page),
+  'GET /popbill/fax/getSentListURL': accepts<Account>().returns(page),
 
-  'GET /getFaxAddressBook': takes('companykey').gives({ data: list<FaxAddress>() }),
-  'POST /addFaxAddress': takes<{ name: string; fax_number: string }>('companykey').gives({
+  'GET /getFaxAddressBook': accepts('companykey').returns({ data: list<FaxAddress>() }),
+  'POST /addFaxAddress': accepts<{ name: string; fax_number: string }>('companykey').returns({
     data: record<FaxAddress>(),
   }),
-  'POST /bulkAddFaxAddress': takes<{ entries: { name: string; fax_number: string }[] }>('companykey').gives({
+  'POST /bulkAddFaxAddress': accepts<{ entries: { name: string; fax_number: string }[] }>(
+    'companykey',
+  ).returns({
     data: record<{ inserted: number; skipped: number }>(),
   }),
-  'DELETE /deleteFaxAddress/:id': takes('companykey'),
+  'DELETE /deleteFaxAddress/:id': accepts('companykey'),
 
-  'GET /getBranch': takes<{ query: string }>().gives({ data: list<InsurerBranch>() }),
-  'POST /registerBranch': takes<BranchFields>(),
-  'POST /editBranch/:num': takes<BranchFields>(),
-  'DELETE /deleteBranch/:num': takes(),
+  'GET /getBranch': accepts<{ query: string }>().returns({ data: list<InsurerBranch>() }),
+  'POST /registerBranch': accepts<BranchFields>(),
+  'POST /editBranch/:num': accepts<BranchFields>(),
+  'DELETE /deleteBranch/:num': accepts(),
 }

@@ -1,5 +1,5 @@
 import type { PaperClaim } from '../imports/paper-numbers'
-import { bytes, list, maybe, some, takes } from './path'
+import { accepts, bytes, list, optional, required } from './path'
 import type { ImportResult } from './workbooks'
 
 /** What became of the rows of a workbook that brings a firm's data in; which counts there are is for the server to say. */
@@ -117,33 +117,33 @@ export interface NhisOxygenProduct {
 }
 
 type Rows = Record<string, unknown>[]
-const uploads = <Field extends string>() => takes<Record<Field, File>>('companykey', { sends: 'form' })
-const result = { data: maybe<MigrationUploadResult>() }
+const uploads = <Field extends string>() => accepts<Record<Field, File>>('companykey', { sends: 'form' })
+const result = { data: optional<MigrationUploadResult>() }
 
 /** A firm moves in: its own workbooks, those of other programs, and what the insurer knows. */
 export const migrationPaths = {
-  'GET /downloadOrderExcelTemplate': takes().gives(bytes()),
-  'GET /downloadStockExcelTemplate': takes().gives(bytes()),
-  'GET /downloadOxygenHistoryExcelTemplate': takes().gives(bytes()),
-  'GET /downloadCashReceiptExcelTemplate': takes().gives(bytes()),
-  'GET /downloadTaxInvoiceExcelTemplate': takes().gives(bytes()),
+  'GET /downloadOrderExcelTemplate': accepts().returns(bytes()),
+  'GET /downloadStockExcelTemplate': accepts().returns(bytes()),
+  'GET /downloadOxygenHistoryExcelTemplate': accepts().returns(bytes()),
+  'GET /downloadCashReceiptExcelTemplate': accepts().returns(bytes()),
+  'GET /downloadTaxInvoiceExcelTemplate': accepts().returns(bytes()),
 
-  'POST /uploadOrderExcel': uploads<'order'>().gives(result),
-  'POST /uploadStockExcel': uploads<'stock'>().gives(result),
-  'POST /migrateOxygenHistory': uploads<'oxygenHistory'>().gives(result),
-  'POST /previewRecipientsMigration': takes<{ rows: Rows }>('companykey', { isLarge: true }).gives({
+  'POST /uploadOrderExcel': uploads<'order'>().returns(result),
+  'POST /uploadStockExcel': uploads<'stock'>().returns(result),
+  'POST /migrateOxygenHistory': uploads<'oxygenHistory'>().returns(result),
+  'POST /previewRecipientsMigration': accepts<{ rows: Rows }>('companykey', { isLarge: true }).returns({
     data: {
-      totalRows: some<number>(),
+      totalRows: required<number>(),
       newRows: list<RecipientsPreviewRow>(),
       updateRows: list<RecipientsPreviewRow>(),
-      nameMismatchRows: maybe<RecipientsPreviewRow[]>(),
-      nameOnlyRows: maybe<RecipientsPreviewRow[]>(),
+      nameMismatchRows: optional<RecipientsPreviewRow[]>(),
+      nameOnlyRows: optional<RecipientsPreviewRow[]>(),
       skipRows: list<RecipientsPreviewRow>(),
       invalidRows: list<RecipientsPreviewRow>(),
-      noRegNumCount: maybe<number>(),
+      noRegNumCount: optional<number>(),
     },
   }),
-  'POST /previewOxygenHistory': takes<{ rows: Rows }>('companykey', { isLarge: true }).gives({
+  'POST /previewOxygenHistory': accepts<{ rows: Rows }>('companykey', { isLarge: true }).returns({
     data: {
       matchedRows: list<OxygenHistoryPreviewRow>(),
       unmatchedRows: list<OxygenHistoryPreviewRow>(),
@@ -152,35 +152,35 @@ export const migrationPaths = {
   }),
 
   /** Every oxygen claim of the company, the newest first. */
-  'GET /getClaimOxygenDataList': takes('companykey').gives({ data: list<PaperClaim>() }),
-  'POST /matchTaxInvoiceData': takes<{ taxInvoiceRows: object[] }>('companykey').gives({
-    data: some<MigrationMatchResult>(),
+  'GET /getClaimOxygenDataList': accepts('companykey').returns({ data: list<PaperClaim>() }),
+  'POST /matchTaxInvoiceData': accepts<{ taxInvoiceRows: object[] }>('companykey').returns({
+    data: required<MigrationMatchResult>(),
   }),
-  'POST /matchCashReceiptData': takes<{ cashReceiptRows: object[] }>('companykey').gives({
-    data: some<MigrationMatchResult>(),
+  'POST /matchCashReceiptData': accepts<{ cashReceiptRows: object[] }>('companykey').returns({
+    data: required<MigrationMatchResult>(),
   }),
 
-  'POST /saveOxygenMigrationData': takes<{
+  'POST /saveOxygenMigrationData': accepts<{
     actorName: string | null
     /** As the scripts have read them. */
     data: Rows
     monthInfo?: { year: string; month: number; isMonthInYear: true }
-  }>('companykey').gives({ data: some<MigrationSaveStats>() }),
-  'POST /bulkRegisterOxygen': takes<{ products: NhisOxygenProduct[] }>('companykey').gives({
-    data: maybe<{ total?: number; inserted?: number; productInserted?: number; skipped?: number }>(),
+  }>('companykey').returns({ data: required<MigrationSaveStats>() }),
+  'POST /bulkRegisterOxygen': accepts<{ products: NhisOxygenProduct[] }>('companykey').returns({
+    data: optional<{ total?: number; inserted?: number; productInserted?: number; skipped?: number }>(),
   }),
 
   /** Puts the rows of another program's workbook under the headers of ours. */
-  'POST /analyzeExcel': takes<{
+  'POST /analyzeExcel': accepts<{
     sourceExcelData: unknown[][]
     fullSourceData: unknown[][]
     category: string
     targetFields: readonly string[]
     fixedHeaders: readonly string[]
-  }>().gives({ mappedData: maybe<Rows>(), warnings: maybe<ConversionWarning[]>() }),
-  'POST /generateStyledExcel': takes<{
+  }>().returns({ mappedData: optional<Rows>(), warnings: optional<ConversionWarning[]>() }),
+  'POST /generateStyledExcel': accepts<{
     mappedData: Rows
     category: string
     fixedHeaders: readonly string[]
-  }>().gives({ base64Data: some<string>(), fileName: maybe<string>() }),
+  }>().returns({ base64Data: required<string>(), fileName: optional<string>() }),
 }

@@ -1,4 +1,4 @@
-import { some, takes } from './path'
+import { accepts, required } from './path'
 
 interface NewPayment {
   paymentType: string
@@ -13,19 +13,19 @@ interface NewPayment {
 /** What the order's own page asks besides the order. */
 export const orderPagePaths = {
   /** Its kind, by what it holds now. */
-  'GET /orderType/:id': takes().gives({
-    hasRentalProduct: some<boolean>(),
-    hasOxygenGenerator: some<boolean>(),
-    hasDiabetesProduct: some<boolean>(),
-    hasAssistanceProduct: some<boolean>(),
+  'GET /orderType/:id': accepts().returns({
+    hasRentalProduct: required<boolean>(),
+    hasOxygenGenerator: required<boolean>(),
+    hasDiabetesProduct: required<boolean>(),
+    hasAssistanceProduct: required<boolean>(),
   }),
-  'PUT /order/:id/payment': takes<{ payment: string }>(),
-  'POST /savePaymentHistory': takes<NewPayment & { orderId: number }>(),
-  'POST /updatePaymentStatus/:id': takes<{ paymentStatus: string }>(),
-  'POST /updatePaymentMemo/:id': takes<{ memo: string }>(),
-  'DELETE /deletePaymentHistory/:id': takes(),
+  'PUT /order/:id/payment': accepts<{ payment: string }>(),
+  'POST /savePaymentHistory': accepts<NewPayment & { orderId: number }>(),
+  'POST /updatePaymentStatus/:id': accepts<{ paymentStatus: string }>(),
+  'POST /updatePaymentMemo/:id': accepts<{ memo: string }>(),
+  'DELETE /deletePaymentHistory/:id': accepts(),
   /** Whether the customer is told when the prescription runs out. */
-  'POST /notification/toggle-auto-send': takes<{
+  'POST /notification/toggle-auto-send': accepts<{
     orderId: number
     auto_send: boolean
     auto_send_message?: string

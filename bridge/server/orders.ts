@@ -1,5 +1,5 @@
 import type { DiabetesClaim } from './claims'
-import { list, maybe, record, some, takes } from './path'
+import { accepts, list, optional, record, required } from './path'
 
 type Flag = boolean | number
 
@@ -324,20 +324,20 @@ interface TrashedOrder {
 }
 
 export const orderPaths = {
-  'GET /orders': takes<OrderQuery>('companykey').gives({
+  'GET /orders': accepts<OrderQuery>('companykey').returns({
     orders: list<OrderListRow>(),
-    currentPage: maybe<number>(),
-    totalPages: maybe<number>(),
-    totalOrders: maybe<number>(),
+    currentPage: optional<number>(),
+    totalPages: optional<number>(),
+    totalOrders: optional<number>(),
     /** The first number counts the orders of all kinds. */
-    status_cnt: maybe<number[]>(),
+    status_cnt: optional<number[]>(),
   }),
-  'GET /orderStatusCounts': takes<{ sdate?: string; edate?: string }>('companykey').gives({
+  'GET /orderStatusCounts': accepts<{ sdate?: string; edate?: string }>('companykey').returns({
     status_cnt: list<number>(),
   }),
-  'GET /orderDetail/:id': takes().gives({ order: record<StoredOrder>(), products: list<StoredLine>() }),
+  'GET /orderDetail/:id': accepts().returns({ order: record<StoredOrder>(), products: list<StoredLine>() }),
   /** At most a hundred orders; those that are gone are missing. */
-  'POST /orderDetailsBatch': takes<{ orderIds: number[] }>().gives({
+  'POST /orderDetailsBatch': accepts<{ orderIds: number[] }>().returns({
     data: list<{
       orderId: number
       order?: (StoredOrder & { memo?: string | null; total_amount?: number | string | null }) | null
@@ -348,30 +348,37 @@ export const orderPaths = {
    * A short stock refuses nothing, it warns. 409 is a shop order number that is known. An order whose `order_key` is
    * known is answered as `existing` and stays as it is.
    */
-  'POST /order': takes<OrderRecord & { order_key?: string }>('companykey').gives({
-    orderId: some<number>(),
-    existing: maybe<boolean>(),
-    stockWarnings: maybe<StockWarning[]>(),
+  'POST /order': accepts<OrderRecord & { order_key?: string }>('companykey').returns({
+    orderId: required<number>(),
+    existing: optional<boolean>(),
+    stockWarnings: optional<StockWarning[]>(),
   }),
   /** 409 tells of units that somebody else rents. */
-  'PUT /order/:id': takes<OrderChange>('companykey').gives({
-    stockWarnings: maybe<StockWarning[]>(),
+  'PUT /order/:id': accepts<OrderChange>('companykey').returns({
+    stockWarnings: optional<StockWarning[]>(),
   }),
   /** Into the trash. */
-  'DELETE /order/:id': takes(),
-  'PUT /order/:id/convertToOxygen': takes(),
-  'PUT /order/:id/convertToRental': takes(),
-  'POST /separateClaim': takes<{ oxygenDataId: number; productIds: ItemNumbers[] }>('companykey').gives({
-    message: maybe<string>(),
-    data: maybe<{ narrowedClaimCount?: number; keptPendingCombinedCount?: number; message?: string }>(),
+  'DELETE /order/:id': accepts(),
+  'PUT /order/:id/convertToOxygen': accepts(),
+  'PUT /order/:id/convertToRental': accepts(),
+  'POST /separateClaim': accepts<{ oxygenDataId: number; productIds: ItemNumbers[] }>('companykey').returns({
+    message: optional<string>(),
+    data: optional<{ narrowedClaimCount?: number; keptPendingCombinedCount?: number; message?: string }>(),
   }),
-  'POST /mergeOrders': takes<{ targetOrderId: number; sourceOrderIds: number[] }>('companykey').gives({
-    message: maybe<string>(),
-    data: maybe<{ removedDuplicateClaimCount?: number; keptOverlapClaimCount?: number; message?: string }>(),
+  'POST /mergeOrders': accepts<{ targetOrderId: number; sourceOrderIds: number[] }>('companykey').returns({
+    message: optional<string>(),
+    data: optional<{
+      removedDuplicateClaimCount?: number
+      keptOverlapClaimCount?: number
+      message?: string
+    }>(),
   }),
-  'GET /getPaymentHistory/:orderId': takes().gives({ data: list<OrderPayment>() }),
+  'GET /getPaymentHistory/:orderId': accepts().returns({ data: list<OrderPayment>() }),
 
-  'GET /orderTrash': takes('companykey').gives({ data: list<TrashedOrder>(), trashCount: maybe<number>() }),
-  'PUT /orderRestore/:id': takes(),
-  'DELETE /orderPermanent/:id': takes(),
+  'GET /orderTrash': accepts('companykey').returns({
+    data: list<TrashedOrder>(),
+    trashCount: optional<number>(),
+  }),
+  'PUT /orderRestore/:id': accepts(),
+  'DELETE /orderPermanent/:id': accepts(),
 }

@@ -1,4 +1,4 @@
-import { list, maybe, takes } from './path'
+import { accepts, list, optional } from './path'
 
 /** A maker that has accounts of its own. */
 export interface ManufacturerOffice {
@@ -57,16 +57,16 @@ export interface PartnerOrderQuery {
 }
 
 export const partnerOrderPaths = {
-  'GET /partner/companies': takes().gives({ data: list<ManufacturerOffice>() }),
-  'GET /partner/orders': takes<PartnerOrderQuery>().gives({
+  'GET /partner/companies': accepts().returns({ data: list<ManufacturerOffice>() }),
+  'GET /partner/orders': accepts<PartnerOrderQuery>().returns({
     data: {
-      orders: maybe<PartnerOrder[]>(),
-      pagination: maybe<{ totalItems?: number; totalPages?: number }>(),
-      summary: maybe<PartnerOrderSummary>(),
+      orders: optional<PartnerOrder[]>(),
+      pagination: optional<{ totalItems?: number; totalPages?: number }>(),
+      summary: optional<PartnerOrderSummary>(),
     },
   }),
-  'POST /partner/orders/:num/depositCheck': takes<{
+  'POST /partner/orders/:num/depositCheck': accepts<{
     depositDone: boolean
     manufacturerCompanykey?: number
-  }>().gives({ message: maybe<string>() }),
+  }>().returns({ message: optional<string>() }),
 }

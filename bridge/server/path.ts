@@ -2,9 +2,9 @@
  * How a path of the central server is declared: what it takes and what makes its reply whole.
  *
  *     'PUT /updateFeedback/:id': takes<{ readStatus: 0 | 1 }>(),
- *     'GET /getAllFeedbacks': takes('companykey', { frame: 'doubled' }).gives({ data: list<Feedback>() }),
+ *     'GET /getAllFeedbacks': takes('companykey', { envelope: 'doubled' }).gives({ data: list<Feedback>() }),
  */
-export function takes<Takes = Nothing>(company?: CompanyField | null, manner?: Manner) {
+export function accepts<Takes = Nothing>(company?: CompanyField | null, manner?: Manner) {
   return new ServerPath<Takes, unknown>(company ?? undefined, manner)
 }
 
@@ -21,7 +21,7 @@ interface Manner {
   /** Fields that stand in the query although the rest is sent as a form or record. */
   query?: string[]
   /** The reply lies in two frames: `{status: "success", data: {success, data}}`. */
-  frame?: 'doubled'
+  envelope?: 'doubled'
   /** The only HTTP status that means done. */
   status?: number
   /** The only message that means done. */
@@ -46,7 +46,7 @@ export class ServerPath<Takes, Gives> {
   ) {}
 
   /** The fields that every whole reply has, and those that it may have. */
-  gives<Reply>(reply: Reply) {
+  returns<Reply>(reply: Reply) {
     return new ServerPath<Takes, Reply>(this.company, this.manner, reply)
   }
 }
@@ -61,9 +61,9 @@ const word = <Value>(name: Word) => name as Value
 export const list = <Item>() => word<Item[]>('list')
 export const record = <Fields extends object>() => word<Fields>('record')
 /** Any value, but it must be there. */
-export const some = <Value>() => word<Value>('some')
+export const required = <Value>() => word<Value>('some')
 /** It may be missing, or null. */
-export const maybe = <Value>() => word<Value | null | undefined>('maybe')
+export const optional = <Value>() => word<Value | null | undefined>('maybe')
 /** A file instead of a record. */
 export const bytes = () => word<Blob>('bytes')
 
@@ -109,7 +109,7 @@ export function readReply(path: ServerPath<unknown, unknown>, status: number, bo
   let reply = body as Record<string, unknown>
   if (isNo(reply)) return { outcome: 'refused', said: reply }
   if (manner.says && reply.message !== manner.says) return { outcome: 'refused', said: {} }
-  if (manner.frame === 'doubled') {
+  if (manner.envelope === 'doubled') {
     const inner = reply.data as Record<string, unknown> | undefined
     if (inner && isNo(inner)) return { outcome: 'refused', said: { ...reply, ...inner } }
     reply = { message: reply.message, ...inner }

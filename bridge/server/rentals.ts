@@ -1,4 +1,4 @@
-import { list, maybe, takes } from './path'
+import { accepts, list, optional } from './path'
 
 /** A rental as lists show it. Days are "YYYY-MM-DD". */
 export interface RentalListRow {
@@ -86,25 +86,27 @@ export interface RentalChange {
 }
 
 export const rentalPaths = {
-  'POST /getRentalList': takes<{ params: RentalQuery }>().gives({
+  'POST /getRentalList': accepts<{ params: RentalQuery }>().returns({
     rentals: list<RentalListRow>(),
-    totalItems: maybe<number>(),
-    totalPages: maybe<number>(),
+    totalItems: optional<number>(),
+    totalPages: optional<number>(),
   }),
   /** `rental_id` is the order's number. */
-  'POST /extendRental': takes<{ rental_id: number; extend_months: number }>('companykey'),
-  'POST /updateRental/:orderId': takes<RentalChange>(),
+  'POST /extendRental': accepts<{ rental_id: number; extend_months: number }>('companykey'),
+  'POST /updateRental/:orderId': accepts<RentalChange>(),
   /** The order's number stands in the address and again in the body. */
-  'POST /cancelStopRental/:id': takes<{ orderId: number }>('companykey').gives({ message: maybe<string>() }),
-  'GET /getRentalHistory/:orderId': takes().gives({ data: list<RentalHistoryEntry>() }),
-  'POST /saveRentalHistory': takes<NewRentalEntry & { orderId: number; rentalId: number | null }>(),
-  'DELETE /deleteRentalHistory/:num': takes(),
-  'PUT /updateRentalHistoryMemo/:num': takes<{ memo: string | null }>(),
-  'PUT /updateRentalHistoryPaymentStatus/:num': takes<{ payment_status: string }>(),
+  'POST /cancelStopRental/:id': accepts<{ orderId: number }>('companykey').returns({
+    message: optional<string>(),
+  }),
+  'GET /getRentalHistory/:orderId': accepts().returns({ data: list<RentalHistoryEntry>() }),
+  'POST /saveRentalHistory': accepts<NewRentalEntry & { orderId: number; rentalId: number | null }>(),
+  'DELETE /deleteRentalHistory/:num': accepts(),
+  'PUT /updateRentalHistoryMemo/:num': accepts<{ memo: string | null }>(),
+  'PUT /updateRentalHistoryPaymentStatus/:num': accepts<{ payment_status: string }>(),
   /** Each pair stands for itself. */
-  'POST /bulkReplaceOxygenItems': takes<{ replaceItems: { oxygenNum: number; newOxygenNum: number }[] }>(
+  'POST /bulkReplaceOxygenItems': accepts<{ replaceItems: { oxygenNum: number; newOxygenNum: number }[] }>(
     'companykey',
-  ).gives({
+  ).returns({
     results: {
       success: list<object>(),
       failed: list<{ error?: string; oldOxyNumber?: string; oxygenNum?: number }>(),

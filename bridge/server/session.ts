@@ -1,4 +1,4 @@
-import { list, maybe, record, some, takes } from './path'
+import { accepts, list, optional, record, required } from './path'
 
 /** The signed-in user and company as the server describes them; fields that the server adds are kept as they come. */
 export interface StoredUserInfo {
@@ -12,14 +12,14 @@ export interface StoredUserInfo {
   [field: string]: unknown
 }
 
-const session = { token: some<string>(), userInfo: record<StoredUserInfo>() }
+const session = { token: required<string>(), userInfo: record<StoredUserInfo>() }
 
 /** What is missing in the answer to a login is told to the user, one by one. */
 const login = {
-  token: maybe<string>(),
-  userInfo: maybe<StoredUserInfo>(),
+  token: optional<string>(),
+  userInfo: optional<StoredUserInfo>(),
   /** The login has ended an older session of the same account. */
-  sessionReplaced: maybe<boolean>(),
+  sessionReplaced: optional<boolean>(),
 }
 
 /** A company as the super-administrator sees it; its number is its key. */
@@ -33,23 +33,25 @@ export interface CompanyRow {
 }
 
 export const sessionPaths = {
-  'POST /login': takes<{ id: string; password: string }>().gives(login),
-  'GET /kakaoAuthUrl': takes<{ redirect_uri: string; prompt: string }>().gives({ authUrl: some<string>() }),
-  'POST /kakaoLoginCheck': takes<{ code: string; redirect_uri: string }>().gives(login),
-  'GET /auth': takes().gives({ isLoggedIn: some<boolean>(), userInfo: maybe<StoredUserInfo>() }),
-  'POST /logout': takes(),
-  'POST /switchCompany': takes<{ targetCompanyKey: number; originalCompanyKey: number }>().gives(session),
+  'POST /login': accepts<{ id: string; password: string }>().returns(login),
+  'GET /kakaoAuthUrl': accepts<{ redirect_uri: string; prompt: string }>().returns({
+    authUrl: required<string>(),
+  }),
+  'POST /kakaoLoginCheck': accepts<{ code: string; redirect_uri: string }>().returns(login),
+  'GET /auth': accepts().returns({ isLoggedIn: required<boolean>(), userInfo: optional<StoredUserInfo>() }),
+  'POST /logout': accepts(),
+  'POST /switchCompany': accepts<{ targetCompanyKey: number; originalCompanyKey: number }>().returns(session),
 
   // These begin with "/api" although the base that they hang under ends in it; the central server knows them so.
-  'POST /api/find-id': takes<{ name: string; phone: string }>().gives({
+  'POST /api/find-id': accepts<{ name: string; phone: string }>().returns({
     data: list<FoundAccount>(),
   }),
-  'POST /api/verify-for-reset': takes<{ id: string; name: string; phone: string }>().gives({
+  'POST /api/verify-for-reset': accepts<{ id: string; name: string; phone: string }>().returns({
     data: record<VerifiedAccount>(),
   }),
-  'POST /api/reset-password': takes<VerifiedAccount & { newPassword: string }>(),
-  'GET /api/superadmin/companies': takes<{ search: string }>().gives({ data: list<CompanyRow>() }),
-  'POST /api/superadmin/impersonate': takes<{ targetCompanyKey: number }>().gives(session),
+  'POST /api/reset-password': accepts<VerifiedAccount & { newPassword: string }>(),
+  'GET /api/superadmin/companies': accepts<{ search: string }>().returns({ data: list<CompanyRow>() }),
+  'POST /api/superadmin/impersonate': accepts<{ targetCompanyKey: number }>().returns(session),
 }
 
 export interface FoundAccount {

@@ -1,4 +1,4 @@
-import { maybe, takes } from './path'
+import { accepts, optional } from './path'
 
 /** Digits alone in `residentNumber`. */
 interface PatientKey {
@@ -8,7 +8,7 @@ interface PatientKey {
 
 /** Each patient's one signature: a PNG in a data address. */
 export const signaturePaths = {
-  'GET /patient/signature': takes<PatientKey>().gives({ data: maybe<string>() }),
-  'POST /patient/signature': takes<PatientKey & { signatureData: string }>(),
-  'DELETE /patient/signature': takes<PatientKey>(),
+  'GET /patient/signature': accepts<PatientKey>().returns({ data: optional<string>() }),
+  'POST /patient/signature': accepts<PatientKey & { signatureData: string }>(),
+  'DELETE /patient/signature': accepts<PatientKey>(),
 }

@@ -1,4 +1,4 @@
-import { list, maybe, record, some, takes } from './path'
+import { accepts, list, optional, record, required } from './path'
 
 export type ItemTarget = '구입' | '대여' | '구입 또는 대여'
 export type ItemUnit = '낱개' | '박스'
@@ -258,15 +258,15 @@ export interface StoredDrawing {
 }
 
 export const stockPaths = {
-  'GET /getAllProducts': takes<{ search: string }>('companykey').gives({
+  'GET /getAllProducts': accepts<{ search: string }>('companykey').returns({
     data: { b_productlist: list<{ products: ListedItem[] }>() },
   }),
-  'GET /getNewProducts': takes('companykey').gives({ data: list<ListedItem>() }),
+  'GET /getNewProducts': accepts('companykey').returns({ data: list<ListedItem>() }),
   /** A bare list, or one under either name. */
-  'GET /getProductsFromNest': takes<{ search: string }>().gives(
-    some<InsuredItem[] | { data?: InsuredItem[]; products?: InsuredItem[] }>(),
+  'GET /getProductsFromNest': accepts<{ search: string }>().returns(
+    required<InsuredItem[] | { data?: InsuredItem[]; products?: InsuredItem[] }>(),
   ),
-  'POST /getProducts': takes<{
+  'POST /getProducts': accepts<{
     /** 0: all rows. */
     page: number
     search?: string
@@ -277,144 +277,153 @@ export const stockPaths = {
     status?: number | ''
     stockSt?: 0
     company?: ''
-  }>('companykey').gives({
+  }>('companykey').returns({
     contentsList: list<ListedItem>(),
-    totalPages: maybe<number>(),
-    totalItems: maybe<number>(),
+    totalPages: optional<number>(),
+    totalItems: optional<number>(),
   }),
   /** What the list does not say of an item. */
-  'POST /getProductsDetail': takes<{ b_item_id: number }>('companykey').gives({
-    safety: maybe<number | string>(),
-    productCondition: maybe<string>(),
-    piece_quantity: maybe<number | string>(),
-    hashtags: maybe<string[] | string>(),
+  'POST /getProductsDetail': accepts<{ b_item_id: number }>('companykey').returns({
+    safety: optional<number | string>(),
+    productCondition: optional<string>(),
+    piece_quantity: optional<number | string>(),
+    hashtags: optional<string[] | string>(),
   }),
   /** What describes the item, and its new picture where there is one. Counts and prices that are left out stay. */
-  'POST /updateProducts/:num': takes<StockItemForm>('companykey', { sends: 'form' }).gives({
-    imageError: maybe<boolean>(),
-    message: maybe<string>(),
+  'POST /updateProducts/:num': accepts<StockItemForm>('companykey', { sends: 'form' }).returns({
+    imageError: optional<boolean>(),
+    message: optional<string>(),
   }),
   /** How much there is now, one field at a time. */
-  'POST /updateProductQuantities': takes<{ productId: number } & Partial<Record<ItemCount, number>>>(
+  'POST /updateProductQuantities': accepts<{ productId: number } & Partial<Record<ItemCount, number>>>(
     'companykey',
   ),
-  'POST /deleteProducts': takes<{ productId: number }>('companykey'),
-  'POST /deleteProductImage': takes<{ productId: number; identifier: string | number }>('companykey').gives({
-    message: maybe<string>(),
+  'POST /deleteProducts': accepts<{ productId: number }>('companykey'),
+  'POST /deleteProductImage': accepts<{ productId: number; identifier: string | number }>(
+    'companykey',
+  ).returns({
+    message: optional<string>(),
   }),
   /** 404: no item has it. */
-  'POST /searchProductByBarcode': takes<{ barcode: string }>('companykey').gives({
-    product: maybe<{ num: number; name3?: string }>(),
+  'POST /searchProductByBarcode': accepts<{ barcode: string }>('companykey').returns({
+    product: optional<{ num: number; name3?: string }>(),
   }),
   /** `force`: in place of the barcode that the item has. */
-  'POST /productCodeInsert': takes<{ bcode: string; b_item_id: number; force: boolean }>('companykey').gives({
-    message: maybe<string>(),
+  'POST /productCodeInsert': accepts<{ bcode: string; b_item_id: number; force: boolean }>(
+    'companykey',
+  ).returns({
+    message: optional<string>(),
   }),
-  'POST /productCodeDelete': takes<{ bcode: string; b_item_id: number }>('companykey'),
+  'POST /productCodeDelete': accepts<{ bcode: string; b_item_id: number }>('companykey'),
 
   /** Items that have a safety stock, and those that ran out. */
-  'GET /getSafetyStock': takes<{ includeLinkedCompanies: true }>('companykey').gives({
-    items: maybe<ListedItem[]>(),
+  'GET /getSafetyStock': accepts<{ includeLinkedCompanies: true }>('companykey').returns({
+    items: optional<ListedItem[]>(),
   }),
-  'GET /getRecentStockLogs': takes<{ limit: number }>('companykey').gives({
+  'GET /getRecentStockLogs': accepts<{ limit: number }>('companykey').returns({
     data: {
-      todaySummary: maybe<Record<'inCount' | 'outCount' | 'adjustCount', number>>(),
-      logs: maybe<StockLogEntry[]>(),
+      todaySummary: optional<Record<'inCount' | 'outCount' | 'adjustCount', number>>(),
+      logs: optional<StockLogEntry[]>(),
     },
   }),
-  'GET /getTotalStockValue': takes('companykey').gives({
+  'GET /getTotalStockValue': accepts('companykey').returns({
     data: record<Record<'totalValue' | 'totalProducts' | 'missingSupplyPrice', number>>(),
   }),
-  'GET /getOxygenStatusSummary': takes().gives({
+  'GET /getOxygenStatusSummary': accepts().returns({
     data: record<Record<'total' | 'available' | 'rented' | 'other', number>>(),
   }),
-  'GET /productImageUrl': takes<{ productId: number | string; code: string }>().gives({
-    url: maybe<string>(),
+  'GET /productImageUrl': accepts<{ productId: number | string; code: string }>().returns({
+    url: optional<string>(),
   }),
   /** `buyprice` is the sale price. */
-  'POST /productPriceUpdate': takes<{
+  'POST /productPriceUpdate': accepts<{
     b_product_id: number
     buyprice: number
     rentprice: number
     supplyprice: number
     name2?: string
   }>(null, { says: 'price update success' }),
-  'POST /productTargetUpdate': takes<{ productIds: number[]; target: ItemTarget }>(null, {
+  'POST /productTargetUpdate': accepts<{ productIds: number[]; target: ItemTarget }>(null, {
     says: 'target update success',
   }),
   /** 409 and the like tell why an item is not taken; the number of a new one is not told. */
-  'POST /registerProducts': takes<StockItemForm>('companykey', { sends: 'form', status: 201 }),
+  'POST /registerProducts': accepts<StockItemForm>('companykey', { sends: 'form', status: 201 }),
   /** Items that are in stock already are left as they are. */
-  'POST /registerDiabetesNhisProducts': takes<{ products: RegisteredConsumable[] }>('companykey').gives({
-    message: maybe<string>(),
+  'POST /registerDiabetesNhisProducts': accepts<{ products: RegisteredConsumable[] }>('companykey').returns({
+    message: optional<string>(),
   }),
-  'POST /ProductCodeMapping': takes<{ bcode: string }>('companykey').gives({
-    data: maybe<{ products?: ScannedItem[] } & ScannedItem>(),
+  'POST /ProductCodeMapping': accepts<{ bcode: string }>('companykey').returns({
+    data: optional<{ products?: ScannedItem[] } & ScannedItem>(),
   }),
 
-  'POST /ColorTableGet': takes().gives({ data: list<{ num: number; name: string }>() }),
+  'POST /ColorTableGet': accepts().returns({ data: list<{ num: number; name: string }>() }),
 
-  'GET /getNoninsuredCategories': takes<{ source: string }>().gives({ data: list<string>() }),
-  'POST /getNoninsuredProducts': takes<{
+  'GET /getNoninsuredCategories': accepts<{ source: string }>().returns({ data: list<string>() }),
+  'POST /getNoninsuredProducts': accepts<{
     source: string
     search: string
     category: string
     page: number
-  }>().gives({
+  }>().returns({
     contentsList: list<CatalogItem>(),
-    totalPages: maybe<number>(),
-    totalItems: maybe<number>(),
+    totalPages: optional<number>(),
+    totalItems: optional<number>(),
   }),
   /** Colours and sizes of an insured item, with commas between them. */
-  'POST /orderupproductload': takes<{ target?: string; number?: string | null }>(null, {
+  'POST /orderupproductload': accepts<{ target?: string; number?: string | null }>(null, {
     site: 'brand',
-  }).gives({
-    result: maybe<{ color?: string; size?: string }[]>(),
+  }).returns({
+    result: optional<{ color?: string; size?: string }[]>(),
   }),
 
-  'GET /getAllCategories': takes('companykey').gives({ data: list<ProductCategory>() }),
-  'GET /checkCategory': takes<{ category_level: 1 | 2; category_name: string }>('companykey').gives({
-    exists: some<boolean>(),
+  'GET /getAllCategories': accepts('companykey').returns({ data: list<ProductCategory>() }),
+  'GET /checkCategory': accepts<{ category_level: 1 | 2; category_name: string }>('companykey').returns({
+    exists: required<boolean>(),
   }),
-  'POST /createCategory': takes<{ category1_name: string; category2_name: string }>('companykey').gives({
-    category1Id: some<number>(),
-    category2Id: some<number>(),
+  'POST /createCategory': accepts<{ category1_name: string; category2_name: string }>('companykey').returns({
+    category1Id: required<number>(),
+    category2Id: required<number>(),
   }),
-  'PUT /updateCategory': takes<{
+  'PUT /updateCategory': accepts<{
     category_level: 1 | 2
     category_id: number
     parent_id: number | null
     new_name: string
   }>('companykey'),
-  'DELETE /deleteCategory': takes<{ category_level: 1 | 2; category_id: number }>('companykey', {
+  'DELETE /deleteCategory': accepts<{ category_level: 1 | 2; category_id: number }>('companykey', {
     sends: 'body',
   }),
 
   /** Every place that holds something. */
-  'GET /getAllLocations': takes('companykey').gives({ data: list<string>() }),
-  'GET /getProductsForLocation': takes<{ search: string }>('companykey').gives({
+  'GET /getAllLocations': accepts('companykey').returns({ data: list<string>() }),
+  'GET /getProductsForLocation': accepts<{ search: string }>('companykey').returns({
     data: list<PlacedItem>(),
   }),
-  'POST /updateProductsBatch': takes<{ products: { id: number; location: string }[] }>('companykey'),
-  'GET /getLocationStockCounts': takes('companykey').gives({
+  'POST /updateProductsBatch': accepts<{ products: { id: number; location: string }[] }>('companykey'),
+  'GET /getLocationStockCounts': accepts('companykey').returns({
     data: record<Record<string, LocationStockSummary>>(),
   }),
-  'GET /getDrawing': takes('companykey').gives({ data: maybe<StoredDrawing>() }),
+  'GET /getDrawing': accepts('companykey').returns({ data: optional<StoredDrawing>() }),
   /** Replaces the whole plan. */
-  'POST /saveDrawing': takes<WarehouseDrawing>('companykey'),
-  'POST /uploadDrawingBackground': takes<{ image: File }>('companykey', { sends: 'form' }).gives({
-    data: { url: some<string>() },
+  'POST /saveDrawing': accepts<WarehouseDrawing>('companykey'),
+  'POST /uploadDrawingBackground': accepts<{ image: File }>('companykey', { sends: 'form' }).returns({
+    data: { url: required<string>() },
   }),
-  'POST /deleteDrawingBackground': takes('companykey'),
+  'POST /deleteDrawingBackground': accepts('companykey'),
 
-  'GET /getSets': takes('companykey').gives({ data: list<ProductSet>() }),
-  'POST /createSet': takes<{ name: string; categories: ProductSetItem[] }>('companykey').gives({
-    data: some<ProductSet>(),
+  'GET /getSets': accepts('companykey').returns({ data: list<ProductSet>() }),
+  'POST /createSet': accepts<{ name: string; categories: ProductSetItem[] }>('companykey').returns({
+    data: required<ProductSet>(),
   }),
-  'PUT /updateSet/:id': takes<{ name: string; categories: ProductSetItem[] }>('companykey'),
-  'DELETE /deleteSet/:id': takes('companykey'),
+  'PUT /updateSet/:id': accepts<{ name: string; categories: ProductSetItem[] }>('companykey'),
+  'DELETE /deleteSet/:id': accepts('companykey'),
 
-  'GET /naver/searchImages': takes<{ query: string; display: number; start: number; sort: string }>().gives({
+  'GET /naver/searchImages': accepts<{
+    query: string
+    display: number
+    start: number
+    sort: string
+  }>().returns({
     data: { images: list<ImageSearchHit>() },
   }),
 }

@@ -1,4 +1,4 @@
-import { bytes, list, maybe, record, takes } from './path'
+import { accepts, bytes, list, optional, record } from './path'
 
 /** A virtual account as the bank's relay keeps it. */
 export interface VirtualAccountRecord {
@@ -95,7 +95,7 @@ interface Owner {
 }
 
 export const virtualAccountPaths = {
-  'POST /virtualaccount/getlist': takes<{
+  'POST /virtualaccount/getlist': accepts<{
     search: string
     /** "YYYY-MM-DD" */
     sdate: string
@@ -105,33 +105,35 @@ export const virtualAccountPaths = {
     page?: number
     rows?: number
     company: string
-  }>().gives({ data: list<VirtualAccountRecord>() }),
-  'POST /virtualaccount/getacc': takes<Owner>().gives({ data: record<VirtualAccountPool>() }),
-  'POST /virtualaccount/search_customer': takes<{ search: string; company: string }>().gives({
+  }>().returns({ data: list<VirtualAccountRecord>() }),
+  'POST /virtualaccount/getacc': accepts<Owner>().returns({ data: record<VirtualAccountPool>() }),
+  'POST /virtualaccount/search_customer': accepts<{ search: string; company: string }>().returns({
     data: list<VirtualAccountRecord>(),
   }),
-  'POST /virtualaccount/mobile_check': takes<{ mobile: string; company: string }>().gives({
+  'POST /virtualaccount/mobile_check': accepts<{ mobile: string; company: string }>().returns({
     data: list<VirtualAccountRecord>(),
   }),
-  'POST /virtualaccount/create': takes<VirtualAccountIssueRequest & Owner>(),
+  'POST /virtualaccount/create': accepts<VirtualAccountIssueRequest & Owner>(),
   /** Tells the customer once more. */
-  'POST /virtualaccount/resend': takes<VirtualAccountIssueRequest & Owner>(),
+  'POST /virtualaccount/resend': accepts<VirtualAccountIssueRequest & Owner>(),
   /** Asks the bank once more for one that it has refused. */
-  'POST /virtualaccount/resend_and_recreate': takes<VirtualAccountIssueRequest & Owner>(),
-  'POST /virtualaccount/delete': takes<Owner & { vkey: number | string }>(),
-  'GET /virtualaccount/comments': takes<{ vkey: number | string; company: string }>().gives({
-    data: maybe<VirtualAccountComment[]>(),
+  'POST /virtualaccount/resend_and_recreate': accepts<VirtualAccountIssueRequest & Owner>(),
+  'POST /virtualaccount/delete': accepts<Owner & { vkey: number | string }>(),
+  'GET /virtualaccount/comments': accepts<{ vkey: number | string; company: string }>().returns({
+    data: optional<VirtualAccountComment[]>(),
   }),
-  'POST /virtualaccount/comments': takes<{
+  'POST /virtualaccount/comments': accepts<{
     vkey: number | string
     company: string
     txt: string
     user_id: number | null
     user_name: string
   }>(),
-  'DELETE /virtualaccount/comments/:id': takes<{ company: string; user_id?: number }>(),
-  'POST /virtualaccount/upload': takes<{ excelFile: File; company: string }>(null, { sends: 'form' }).gives({
+  'DELETE /virtualaccount/comments/:id': accepts<{ company: string; user_id?: number }>(),
+  'POST /virtualaccount/upload': accepts<{ excelFile: File; company: string }>(null, {
+    sends: 'form',
+  }).returns({
     data: record<VirtualAccountUploadResult>(),
   }),
-  'POST /downloadVirtualExcel': takes<{ data: readonly VirtualAccountRecord[] }>().gives(bytes()),
+  'POST /downloadVirtualExcel': accepts<{ data: readonly VirtualAccountRecord[] }>().returns(bytes()),
 }

@@ -1,4 +1,4 @@
-import { list, takes } from './path'
+import { accepts, list } from './path'
 
 type Text = string | null
 type Flag = boolean | number | string | null
@@ -99,19 +99,19 @@ export type SheetVisitField =
 /** What staff write down when they visit a patient on oxygen. */
 export const visitPaths = {
   /** Cards of these units, joined by ",", as far as they are with that patient; without units those of the order. */
-  'POST /getOxygenCareByDevices': takes<{
+  'POST /getOxygenCareByDevices': accepts<{
     patientId: number | null
     deviceNumbers?: string
     patientName?: string
-  }>('companykey').gives({ data: list<StoredCareCard>() }),
-  'POST /saveOxygenCareList': takes<{ records: CareCardToSave[] }>('companykey'),
+  }>('companykey').returns({ data: list<StoredCareCard>() }),
+  'POST /saveOxygenCareList': accepts<{ records: CareCardToSave[] }>('companykey'),
 
   /** The sheet's own fields beside each visit; without visits one row that has no `visit_date`. */
-  'GET /getInspectionSheetDetail/:sheetNum': takes().gives({
+  'GET /getInspectionSheetDetail/:sheetNum': accepts().returns({
     data: list<Partial<Record<SheetField | SheetVisitField, Text>>>(),
   }),
   /** These visits take the place of all that are stored. */
-  'PUT /updateInspectionSheet': takes<
+  'PUT /updateInspectionSheet': accepts<
     { num: number; rows: Record<SheetVisitField, Text>[] } & Record<SheetField, Text>
   >(),
 }

@@ -1,4 +1,4 @@
-import { record, takes } from './path'
+import { accepts, record } from './path'
 
 /** Which of the company's withdrawals. */
 interface WithdrawalKey {
@@ -9,7 +9,7 @@ interface WithdrawalKey {
 
 /** Orders to the bank. What it made of them stands in `GET /thebill/getCmsWithdrawals`. */
 export const withdrawalPaths = {
-  'POST /thebill/registerWithdrawal': takes<{
+  'POST /thebill/registerWithdrawal': accepts<{
     /** "YYYYMMDD", a day of the bank's schedule. */
     withdrawDate: string
     memberId: string
@@ -17,9 +17,9 @@ export const withdrawalPaths = {
     reqAmt: number
     /** Two digits at most, for the member's bankbook. */
     accountDesc: string
-  }>('companykey').gives({ data: record<{ messageNo: string }>() }),
+  }>('companykey').returns({ data: record<{ messageNo: string }>() }),
   /** The bank will not draw it. */
-  'DELETE /thebill/deleteWithdrawal': takes<WithdrawalKey>('companykey'),
+  'DELETE /thebill/deleteWithdrawal': accepts<WithdrawalKey>('companykey'),
   /** Takes it off the list, whatever the bank has done. The server still knows what was drawn. */
-  'DELETE /thebill/deleteWithdrawalRecord': takes<WithdrawalKey>('companykey'),
+  'DELETE /thebill/deleteWithdrawalRecord': accepts<WithdrawalKey>('companykey'),
 }

@@ -1,4 +1,4 @@
-import { bytes, takes } from './path'
+import { accepts, bytes } from './path'
 
 /** A list as the central server makes a workbook of it. */
 interface SheetExportRequest {
@@ -25,5 +25,5 @@ export interface ImportResult {
 }
 
 export const workbookPaths = {
-  'POST /downloadCareDashboardExcel': takes<SheetExportRequest>().gives(bytes()),
+  'POST /downloadCareDashboardExcel': accepts<SheetExportRequest>().returns(bytes()),
 }

@@ -6,7 +6,7 @@ import type { AutoCrawlRequest, AutoCrawlStatus, CrawlTask } from '@bridge'
 import { connectPage } from '../channels'
 import { usePlatform, type DesktopPlatform } from '../platform'
 import { startAutoCrawling, stopBackgroundCrawl } from './background-crawl'
-import { answers, calls, resetStandIn, STAND_IN_CRAWLERS } from './testing/stand-in-crawlers'
+import { answers, calls, MOCK_CRAWLERS, resetMock } from './testing/mock-crawlers'
 
 vi.setConfig({ testTimeout: 30_000 })
 
@@ -21,7 +21,7 @@ let statuses: AutoCrawlStatus[] = []
 beforeAll(async () => {
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', () => resolve()))
   vi.stubEnv('CORVANTA_DEV_API', `http://127.0.0.1:${(server.address() as AddressInfo).port}/api`)
-  vi.stubEnv('CORVANTA_CRAWLERS', STAND_IN_CRAWLERS)
+  vi.stubEnv('CORVANTA_CRAWLERS', MOCK_CRAWLERS)
   usePlatform({ blockPowerSave: () => () => {} } as unknown as DesktopPlatform)
   connectPage((_, payload) => statuses.push(payload as AutoCrawlStatus))
 })
@@ -35,7 +35,7 @@ const rows = [row('산소치료'), row('당뇨병 소모성재료'), row('연속
 beforeEach(() => {
   // An hour into 5 March in Korea; in Europe and America it is still the 4th.
   vi.useFakeTimers({ now: new Date('2024-03-04T16:00:00Z'), toFake: ['Date'] })
-  resetStandIn()
+  resetMock()
   reply = { success: true }
   posts.length = 0
   statuses = []

@@ -15,7 +15,7 @@ import { answer, connectPage, RejectedCall } from '../channels'
 import { usePlatform, type DesktopPlatform } from '../platform'
 import { registerCrawling } from './crawling'
 import { registerFlow, type Flow, type FlowRun } from './flows'
-import { answers, calls, resetStandIn, STAND_IN_CRAWLERS } from './testing/stand-in-crawlers'
+import { answers, calls, MOCK_CRAWLERS, resetMock } from './testing/mock-crawlers'
 
 const askUser = vi.hoisted(() => vi.fn(async (_question: object) => ({ response: 1 })))
 vi.mock('../ask-user', () => ({ askUser }))
@@ -53,7 +53,7 @@ const begun = (count: number) =>
 const temporary = mkdtempSync(join(tmpdir(), 'crawling-'))
 beforeAll(() => {
   for (const name of ['TMPDIR', 'TEMP', 'CORVANTA_USER_DATA']) vi.stubEnv(name, temporary)
-  vi.stubEnv('CORVANTA_CRAWLERS', STAND_IN_CRAWLERS)
+  vi.stubEnv('CORVANTA_CRAWLERS', MOCK_CRAWLERS)
   usePlatform({ blockPowerSave: () => () => {} } as unknown as DesktopPlatform)
   registerCrawling()
   registerFlow({
@@ -67,7 +67,7 @@ afterAll(() => {
 })
 beforeEach(() => {
   rmSync(join(temporary, 'nhis-pw'), { recursive: true, force: true })
-  resetStandIn()
+  resetMock()
   started.length = 0
   vi.clearAllMocks()
   loadPage()

@@ -22,7 +22,7 @@ function noteTrouble(url: string, text: string) {
 /** Performs a request of the page. A refused or failed one is an answer too, never an error. */
 async function apiRequest({ method, url, data, headers, timeout }: IpcApiRequest): Promise<IpcApiResponse> {
   try {
-    // The page is there before the stand-in server has written its first records.
+    // The page is there before the mock server has written its first records.
     if (url.startsWith(apiBase())) await serverReady()
     const verb = String(method || 'get').toUpperCase()
     const sent = new Headers({ 'Content-Type': 'application/json' })

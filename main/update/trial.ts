@@ -25,9 +25,9 @@ const SIGNED_OUT = 0x40010004
 /** The end of what a program says tells why it ended. */
 const LAST_WORDS = 4000
 
-async function until(isSo: () => boolean, within: number) {
+async function until(condition: () => boolean, within: number) {
   const deadline = Date.now() + within
-  while (!isSo() && Date.now() < deadline) await new Promise((resolve) => setTimeout(resolve, 200))
+  while (!condition() && Date.now() < deadline) await new Promise((resolve) => setTimeout(resolve, 200))
 }
 
 function start(which: string, env = {}) {

@@ -79,7 +79,7 @@ async function timeTable() {
       area.scrollTop = area.scrollHeight / 2
       area.dispatchEvent(new Event('scroll'))
     }),
-    tick: await time(() => list.tick([list.rows[2500]], true)),
+    tick: await time(() => list.select([list.rows[2500]], true)),
   }
   app.unmount()
   return times

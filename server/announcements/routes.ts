@@ -42,7 +42,7 @@ function save(call: Call): Row {
   const [file] = call.uploads
   if (file || input.remove_file === 'true') {
     files.removeAll('announcement', row.id)
-    const kept = file && files.keep(file, { kind: 'announcement', owner: row.id })
+    const kept = file && files.store(file, { kind: 'announcement', owner: row.id })
     const attachment = { file_url: kept ? kept.key : '', file_name: kept ? kept.name : '' }
     allRecords.change('announcements', row.id, attachment)
   }

@@ -3,7 +3,7 @@ import {
   monthsLater,
   plainDay,
   refuse,
-  written,
+  writableFields,
   type Call,
   type Route,
   type Row,
@@ -74,7 +74,7 @@ const BATTERY_MONTHS = 18
 
 /** An order has one battery record; a new day in it is one more replacement. */
 function saveBattery(call: Call, known?: Row): Row {
-  const fields = written(call, 'batteries')
+  const fields = writableFields(call, 'batteries')
   const day = plainDay(fields.replacement_date)
   const isNew = day && day !== known?.replacement_date
   const values = {
@@ -95,7 +95,7 @@ export const assistanceRoutes: Route[] = [
   { on: 'GET /assistanceClaimData/:orderId', run: ofOrder('assistance_claims') },
   {
     on: 'POST /assistanceClaimData',
-    needs: ['orderId'],
+    required: ['orderId'],
     create: 'assistance_claims',
     before: flattenHearing,
   },
@@ -114,12 +114,12 @@ export const assistanceRoutes: Route[] = [
       ...['base_amount', 'notice_amount', 'personal_amount', 'claim_amount'],
     ]),
   },
-  { on: 'POST /assistanceDeposit', needs: ['action', 'items[]?'], run: deposit },
+  { on: 'POST /assistanceDeposit', required: ['action', 'items[]?'], run: deposit },
   { on: 'GET /getAllAssistancePatients', run: patients('assistance_claims') },
-  { on: 'GET /battery/:orderId', get: 'batteries', by: ['order_id'] },
+  { on: 'GET /battery/:orderId', get: 'batteries', matchBy: ['order_id'] },
   {
     on: 'POST /battery',
-    needs: ['orderId'],
+    required: ['orderId'],
     run: (call) =>
       saveBattery(call, call.records.first('batteries', { order_id: Number(call.input.order_id) || null })),
   },

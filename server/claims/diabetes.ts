@@ -1,4 +1,4 @@
-import { refuse, written, type Call, type Route, type Row } from '../engine'
+import { refuse, writableFields, type Call, type Route, type Row } from '../engine'
 import { refuseWithDocuments } from './issued-documents'
 import { ofOrder, patients } from './of-order'
 
@@ -6,7 +6,7 @@ import { ofOrder, patients } from './of-order'
 function create(call: Call): Row {
   const { records, input } = call
   const order = records.get('orders', input.order_id) ?? refuse(404, '주문을 찾을 수 없습니다.')
-  const { force_new, ...fields } = written(call, 'diabetes_claims')
+  const { force_new, ...fields } = writableFields(call, 'diabetes_claims')
   const where = { order_id: order.num }
   const claim = force_new
     ? records.add('diabetes_claims', { ...fields, ...where })

@@ -123,14 +123,14 @@ function insurersFile(call: Call): Row {
 }
 
 export const insurerRowRoutes: Route[] = [
-  { on: 'POST /saveCrawledClaims', needs: ['targetTab', 'claimData'], run: save },
+  { on: 'POST /saveCrawledClaims', required: ['targetTab', 'claimData'], run: save },
   { on: 'GET /getSavedClaims', run: list },
   { on: 'GET /getLastDelegationCrawlAt', run: lastCrawl('delegation') },
   { on: 'GET /getLastOxygenCrawlAt', run: lastCrawl('oxygen') },
   { on: 'DELETE /deleteAllDelegationClaims', run: clear('delegation') },
   { on: 'DELETE /deleteAllOxygenClaims', run: clear('oxygen') },
-  { on: 'POST /saveMonthlyNhisAmount', needs: ['year', 'monthlyAmounts[]'], run: saveAmounts },
-  { on: 'GET /getMonthlyNhisAmount', list: 'insurer_amounts', by: ['year'], sort: 'year, month' },
+  { on: 'POST /saveMonthlyNhisAmount', required: ['year', 'monthlyAmounts[]'], run: saveAmounts },
+  { on: 'GET /getMonthlyNhisAmount', list: 'insurer_amounts', matchBy: ['year'], sort: 'year, month' },
   {
     on: 'DELETE /deleteAllMonthlyNhisAmount',
     run: ({ records }) => forget(records, 'insurer_amounts', 'amounts'),

@@ -163,7 +163,7 @@ export const oxygenRoutes: Route[] = [
   { on: 'GET /oxygenClaimData/:orderId', run: claimsOfOrder },
   {
     on: 'POST /oxygenClaimData',
-    needs: ['orderId'],
+    required: ['orderId'],
     create: 'oxygen_claims',
     before: prepare,
     after: (_, claim) => ({ data: { ...claim, oxygenDataId: claim.num } }),
@@ -185,8 +185,13 @@ export const oxygenRoutes: Route[] = [
   { on: 'GET /getAllOxygenPatients', run: board },
   { on: 'GET /getClaimOxygenDataList', list: 'oxygen_claims', sort: 'num desc' },
   { on: 'GET /getOxygenTaxDataByPatientInfo', run: papersOfPatient },
-  { on: 'GET /oxygenSuspension/:orderId', list: 'claim_suspensions', by: ['order_id'], sort: 'num desc' },
-  { on: 'POST /oxygenSuspension', needs: ['orderId', 'action'], create: 'claim_suspensions' },
+  {
+    on: 'GET /oxygenSuspension/:orderId',
+    list: 'claim_suspensions',
+    matchBy: ['order_id'],
+    sort: 'num desc',
+  },
+  { on: 'POST /oxygenSuspension', required: ['orderId', 'action'], create: 'claim_suspensions' },
   { on: 'DELETE /oxygenSuspension/:num', remove: 'claim_suspensions' },
-  { on: 'DELETE /oxygenSuspension/all/:orderId', remove: 'claim_suspensions', by: ['order_id'] },
+  { on: 'DELETE /oxygenSuspension/all/:orderId', remove: 'claim_suspensions', matchBy: ['order_id'] },
 ]

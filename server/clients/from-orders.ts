@@ -71,5 +71,5 @@ function register({ records, input }: Call): Row {
 
 export const clientsFromOrdersRoutes: Route[] = [
   { on: 'POST /previewBulkMatch', run: preview },
-  { on: 'POST /executeBulkMatch', needs: ['orderNums[]'], run: register },
+  { on: 'POST /executeBulkMatch', required: ['orderNums[]'], run: register },
 ]

@@ -1,4 +1,13 @@
-import { digitsOf, refuse, written, without, type Call, type Records, type Route, type Row } from '../engine'
+import {
+  digitsOf,
+  refuse,
+  writableFields,
+  without,
+  type Call,
+  type Records,
+  type Route,
+  type Row,
+} from '../engine'
 import { clientOf } from '../effects/clients'
 import { addClient, briefOf, changeClient, removeClients, samePerson } from './client'
 import { clientWorkbookRoutes } from './workbook'
@@ -71,7 +80,7 @@ function counts({ records }: Call): Row {
 }
 
 function clientFields(call: Call): Row {
-  const { phone, ...fields } = written(call, 'clients')
+  const { phone, ...fields } = writableFields(call, 'clients')
   return phone && !fields.phone1 ? { ...fields, phone1: phone } : fields
 }
 
@@ -190,8 +199,8 @@ export const clientRoutes: Route[] = [
   { on: 'GET /getClientsPrescriptionInfo/:companykey', run: prescriptionInfo },
   { on: 'POST /registerRecipient', run: register },
   { on: 'PUT /updateRecipient', run: change },
-  { on: 'PUT /bulkUpdateRecipients', needs: ['recipients[]'], run: changeMany },
-  { on: 'PUT /bulkUpdateTarget', needs: ['recipientIds[]'], run: changeClass },
+  { on: 'PUT /bulkUpdateRecipients', required: ['recipients[]'], run: changeMany },
+  { on: 'PUT /bulkUpdateTarget', required: ['recipientIds[]'], run: changeClass },
   { on: 'DELETE /deleteRecipient', run: remove },
   { on: 'DELETE /bulkDeleteNonBenefitRecipients', run: removeNonBenefit, for: 'administrators' },
   { on: 'POST /checkAndRegisterRecipient', run: checkAndRegister },

@@ -182,7 +182,7 @@ function template({ input }: Call) {
 }
 
 export const clientWorkbookRoutes: Route[] = [
-  { on: 'POST /previewRecipientsMigration', needs: ['rows[]'], run: preview },
+  { on: 'POST /previewRecipientsMigration', required: ['rows[]'], run: preview },
   { on: 'POST /uploadRecipientsExcel', run: upload },
   { on: 'GET /downloadBeneficiaryExcelTemplate', run: template, for: 'everybody' },
 ]

@@ -23,7 +23,7 @@ function uploadImage(call: Call): Row {
   const slot = slotOf(call)
   const file = uploadedFile(call, /^image\/(png|jpeg)$/, 'JPG, PNG 파일만 업로드 가능합니다.')
   call.files.removeAll('company image', slot)
-  const { url } = call.files.keep(file, { kind: 'company image', owner: slot })
+  const { url } = call.files.store(file, { kind: 'company image', owner: slot })
   return { data: { imageUrl: url }, message: '이미지가 업로드되었습니다.' }
 }
 
@@ -51,7 +51,7 @@ function uploadPaper(call: Call): Row {
     /^(image\/(png|jpeg)|application\/pdf)$/,
     'JPG, PNG, PDF 파일만 업로드 가능합니다.',
   )
-  call.files.keep(file, { kind: 'company paper', owner: call.company })
+  call.files.store(file, { kind: 'company paper', owner: call.company })
   return { message: '문서가 업로드되었습니다.' }
 }
 

@@ -1,4 +1,12 @@
-import { isAdministrator, refuse, shown, written, type Call, type Route, type Row } from '../engine'
+import {
+  isAdministrator,
+  refuse,
+  serialize,
+  writableFields,
+  type Call,
+  type Route,
+  type Row,
+} from '../engine'
 import { companyDocumentRoutes } from './documents'
 import { namesWith } from './names'
 import { provisioningRoutes } from './provisioning'
@@ -28,7 +36,7 @@ function companyRecord({ allRecords, company, user }: Call): Row {
 function changeCompany(call: Call): Row {
   const { allRecords, company } = call
   const firm = allRecords.get('companies', company)!
-  const fields = written(call, 'companies', ownFields)
+  const fields = writableFields(call, 'companies', ownFields)
   if ('name' in fields && !String(fields.name ?? '').trim()) refuse(400, '거래처명을 입력해주세요.')
   const known_names = namesWith(allRecords, firm, fields.name ?? firm.name)
   allRecords.change('companies', company, { ...fields, known_names })
@@ -38,7 +46,7 @@ function changeCompany(call: Call): Row {
 function connections(call: Call): Row {
   const rows = call.records
     .list('service_connections')
-    .map((row) => shown(call.records, 'service_connections', row))
+    .map((row) => serialize(call.records, 'service_connections', row))
   if (!isAdministrator(call.user)) for (const row of rows) delete row.thebillApiKey
   return { data: rows }
 }
@@ -50,9 +58,9 @@ export const companyRoutes: Route[] = [
   // A second registration of a service renews the one that is there: every reader takes the first.
   {
     on: 'POST /registerApi',
-    needs: ['apiType'],
+    required: ['apiType'],
     save: 'service_connections',
-    by: ['apiType'],
+    matchBy: ['apiType'],
     for: 'administrators',
   },
   {
@@ -66,9 +74,9 @@ export const companyRoutes: Route[] = [
   { on: 'GET /getCatalogAccounts', list: 'shop_logins' },
   {
     on: 'POST /saveCatalogAccount',
-    needs: ['site_id'],
+    required: ['site_id'],
     save: 'shop_logins',
-    by: ['site_id'],
+    matchBy: ['site_id'],
     for: 'administrators',
   },
   { on: 'DELETE /deleteCatalogAccount/:num', remove: 'shop_logins', for: 'administrators' },

@@ -21,7 +21,7 @@ export const companyTables: Tables = {
       certificate_pw: '',
       status: 200,
     },
-    sealed: ['certificate_pw'],
+    encrypted: ['certificate_pw'],
   },
   company_features: { shared: true, columns: { company: 'integer', feature: 'text' }, indexes: ['company'] },
   /** Two companies that see each other, once `status` is "approved". */
@@ -35,8 +35,8 @@ export const companyTables: Tables = {
     columns: { apiType: 'text' },
     names: 'as sent',
     secret: ['barobillPWD'],
-    sealed: ['barobillPWD', 'thebillApiKey'],
+    encrypted: ['barobillPWD', 'thebillApiKey'],
   },
   /** Logins of the supplier shops. */
-  shop_logins: { key: 'num', columns: { site_id: 'text' }, sealed: ['login_pw'] },
+  shop_logins: { key: 'num', columns: { site_id: 'text' }, encrypted: ['login_pw'] },
 }

@@ -1,4 +1,4 @@
-import { inSnakeCase, perform, type Row, type Scope } from '../engine'
+import { inSnakeCase, runAction, type Row, type Scope } from '../engine'
 import { routes } from '../routes'
 import type { Chance } from './chance'
 import type { Customer } from './clients'
@@ -42,5 +42,5 @@ export function ask({ scope }: Company, on: string, sent: Row): Row {
   const route = routesByPath.get(on)!
   const call = { ...scope, sent, input: inSnakeCase(sent), uploads: [], named: 0 }
   route.before?.(call)
-  return perform(route, call) as Row
+  return runAction(route, call) as Row
 }

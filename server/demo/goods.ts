@@ -159,7 +159,7 @@ function rowsOf(): Row[] {
 
 /** The picture of an item of the store or of a shop's catalogue, filed under its number. */
 export function keepPicture({ files }: Scope, owner: string | number, ...names: string[]): void {
-  files.keep({ name: `${names.at(-1)}.png`, sketch: { product: names } }, { kind: 'product', owner })
+  files.store({ name: `${names.at(-1)}.png`, sketch: { product: names } }, { kind: 'product', owner })
 }
 
 /** Fills the store with what the company begins its year with, and answers the items. */

@@ -54,7 +54,7 @@ export function addInstitutions({ scope, chance }: Company): string[] {
         industry: '사회복지',
       }
       const sketch = { paper: 'licence', facts: { title: '사업자등록증', firm }, isPicture: true }
-      files.keep({ name: '사업자등록증.png', sketch }, { kind: 'business license', owner: num })
+      files.store({ name: '사업자등록증.png', sketch }, { kind: 'business license', owner: num })
     }
     if (index % 3 === 0) records.add('institution_favorites', { institution: num })
   }

@@ -46,7 +46,7 @@ export function noteMemos(company: Company, order: Row): void {
     const { num } = ask(company, 'POST /comment/:orderId', { orderId: order.num, manager, text }).data
     if (!text.startsWith('설치 완료')) return
     const sketch = { paper: 'installation', isPicture: true }
-    scope.files.keep({ name: '설치 사진.png', sketch }, { kind: 'memo', owner: num })
+    scope.files.store({ name: '설치 사진.png', sketch }, { kind: 'memo', owner: num })
   }
   if (chance.isTrue(0.35)) write(chance.pick(first), order.manager)
   for (const [days, text] of later[orderKind(order)]) {

@@ -130,7 +130,10 @@ export function addSharedLists(as: (company: number) => Scope, amount: 'few' | '
       const { id } = allRecords.add('announcements', { type, title, content, pinned, writer: '운영팀' })
       if (type !== 'notice') return
       const sketch = { paper: 'guide', facts: { title, content } }
-      const { key, name } = files.keep({ name: '사용 안내.pdf', sketch }, { kind: 'announcement', owner: id })
+      const { key, name } = files.store(
+        { name: '사용 안내.pdf', sketch },
+        { kind: 'announcement', owner: id },
+      )
       allRecords.change('announcements', id, { file_url: key, file_name: name })
     })
   }

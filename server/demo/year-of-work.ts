@@ -1,4 +1,4 @@
-import { Draft, inThePast, type Scope } from '../engine'
+import { BufferedRecords, inThePast, type Scope } from '../engine'
 import { changeItem, moveStock } from '../effects'
 import { addBankLog, addCardAccount, addCardLog, addLedger } from './bank-log'
 import { Chance } from './chance'
@@ -50,7 +50,7 @@ function noteDeliveries({ scope, diary, goods }: Company, plenty: number): void 
 
 /** Makes a company that has been at work for a year, up to today. */
 export function addYearOfWork(stored: Scope, seed: number, { clients, orders }: Size): void {
-  const records = new Draft(stored.records)
+  const records = new BufferedRecords(stored.records)
   const chance = new Chance(seed)
   const diary = new Diary()
   const staff = records.list('staff', { userId: { not: 'test' } }).map(({ name }) => name)

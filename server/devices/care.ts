@@ -175,7 +175,7 @@ export const careRoutes: Route[] = [
   { on: 'GET /getElectricDiscounts', run: electricDiscounts },
   {
     on: 'POST /addElectricDiscounts',
-    needs: ['targets[]'],
+    required: ['targets[]'],
     run: addTargets('electric_discounts', ['oxy_number', 'patient_name']),
   },
   { on: 'DELETE /deleteElectricDiscount', remove: 'electric_discounts' },
@@ -199,7 +199,7 @@ export const careRoutes: Route[] = [
     }),
   },
   { on: 'POST /getOxygenCareByDevices', run: careCards },
-  { on: 'POST /saveOxygenCareList', needs: ['records[]'], run: saveCareCards },
+  { on: 'POST /saveOxygenCareList', required: ['records[]'], run: saveCareCards },
   {
     on: 'GET /patient/signature',
     run: (call) => ({
@@ -208,7 +208,7 @@ export const careRoutes: Route[] = [
   },
   {
     on: 'POST /patient/signature',
-    needs: ['patientName', 'signatureData'],
+    required: ['patientName', 'signatureData'],
     run: (call) =>
       void call.records.save('patient_signatures', signature(call), {
         signature_data: call.input.signature_data,

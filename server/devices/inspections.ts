@@ -91,7 +91,7 @@ export const inspectionRoutes: Route[] = [
   { on: 'GET /getInspectionList', run: targets },
   {
     on: 'POST /addInspectionTargets',
-    needs: ['targets[]'],
+    required: ['targets[]'],
     run: addTargets('inspection_targets', ['oxy_number', 'inspection_type', 'patient_name']),
   },
   {
@@ -103,16 +103,16 @@ export const inspectionRoutes: Route[] = [
   { on: 'DELETE /deleteInspectionTarget/:num', remove: 'inspection_targets' },
   { on: 'GET /findOrCreateInspectionSheet/:targetNum', run: sheetOf },
   { on: 'GET /getInspectionSheetDetail/:sheetNum', run: sheetRows },
-  { on: 'PUT /updateInspectionSheet', needs: ['rows[]?'], update: 'inspection_sheets', after: keepCycle },
+  { on: 'PUT /updateInspectionSheet', required: ['rows[]?'], update: 'inspection_sheets', after: keepCycle },
   {
     on: 'GET /getRetrievalInspections',
     list: 'retrieval_inspections',
-    by: ['product_barcode'],
+    matchBy: ['product_barcode'],
     sort: 'num',
   },
   {
     on: 'POST /createRetrievalInspection',
-    needs: ['product_barcode'],
+    required: ['product_barcode'],
     create: 'retrieval_inspections',
     before: noteReturn,
   },

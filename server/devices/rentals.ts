@@ -1,9 +1,9 @@
 import {
-  bare,
   monthsLater,
   plainDay,
   refuse,
-  written,
+  unwrapped,
+  writableFields,
   type Call,
   type Reply,
   type Route,
@@ -48,7 +48,7 @@ function list({ records, sent }: Call): Reply {
     offset,
   })
   const totalItems = records.count('orders', where, search)
-  return bare({
+  return unwrapped({
     rentals: rentals.map((order) => ({
       num: order.num,
       name: order.name,
@@ -149,17 +149,17 @@ export const rentalRoutes: Route[] = [
   { on: 'POST /extendRental', run: extend },
   {
     on: 'POST /updateRental/:orderId',
-    needs: ['products[]?'],
+    required: ['products[]?'],
     run: (call) => {
-      changeOrder(call, call.input.order_id, written(call, 'orders'))
+      changeOrder(call, call.input.order_id, writableFields(call, 'orders'))
       return { message: '주문이 수정되었습니다.' }
     },
   },
   { on: 'POST /stopRental', run: stop },
-  { on: 'POST /partialStopRental', needs: ['oxygenNums[]'], run: stopSome },
+  { on: 'POST /partialStopRental', required: ['oxygenNums[]'], run: stopSome },
   { on: 'POST /cancelStopRental/:orderId', run: resume },
-  { on: 'GET /getRentalHistory/:orderId', list: 'rental_history', by: ['order_id'], sort: 'num desc' },
-  { on: 'POST /saveRentalHistory', needs: ['orderId', 'type'], create: 'rental_history' },
+  { on: 'GET /getRentalHistory/:orderId', list: 'rental_history', matchBy: ['order_id'], sort: 'num desc' },
+  { on: 'POST /saveRentalHistory', required: ['orderId', 'type'], create: 'rental_history' },
   { on: 'DELETE /deleteRentalHistory/:num', remove: 'rental_history' },
   { on: 'PUT /updateRentalHistoryMemo/:num', update: 'rental_history', only: ['memo'] },
   { on: 'PUT /updateRentalHistoryPaymentStatus/:num', update: 'rental_history', only: ['payment_status'] },

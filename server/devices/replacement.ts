@@ -1,5 +1,5 @@
 import { refuse, Refusal, type Call, type Records, type Route, type Row, type Scope } from '../engine'
-import { barcodesOf, isRented, noteHoldings, rentedSentence, unitOf } from '../effects'
+import { barcodesOf, isRented, rentedSentence, trackHoldings, unitOf } from '../effects'
 import { noteRental } from '../orders/collection'
 import { summarize } from '../orders/lines'
 import { findOrder } from '../orders/order'
@@ -64,7 +64,7 @@ function replace(scope: Scope, order: Row, from: string, to: string, reason: str
   // Asked before anything is written, so that one refusal among many leaves nothing half done.
   if (isRented(unit)) refuse(409, rentedSentence(unit))
   const item = records.first('stock_items', { bcode: to })
-  const settle = noteHoldings(scope, order.num)
+  const settle = trackHoldings(scope, order.num)
   records.change('order_lines', line.id, {
     ...(item && { b_product_id: item.num, product_id: null, name2: item.name2, code: item.code }),
     name3: item?.name3 ?? unit.oxy_name,
@@ -111,5 +111,5 @@ function replaceMany(call: Call): Row {
 export const replacementRoutes: Route[] = [
   { on: 'GET /getReplaceableOxygens', run: candidates },
   { on: 'POST /replaceOxygenItem', run: replaceOne },
-  { on: 'POST /bulkReplaceOxygenItems', needs: ['replaceItems[]'], run: replaceMany },
+  { on: 'POST /bulkReplaceOxygenItems', required: ['replaceItems[]'], run: replaceMany },
 ]

@@ -1,12 +1,12 @@
-import { refuse, written, type Call, type Route, type Row } from '../engine'
+import { refuse, writableFields, type Call, type Route, type Row } from '../engine'
 import {
   addHistory,
   clientOfOrder,
   isRented,
-  noteHoldings,
   registerUnit,
   removeUnit,
   setUnitState,
+  trackHoldings,
   unitOf,
 } from '../effects'
 import { renumberUnit } from './renumbering'
@@ -74,7 +74,7 @@ function find({ records, input }: Call): Row {
 function change(call: Call): Row {
   const { records } = call
   const unit = find(call)
-  const fields = written(call, 'oxygen_devices')
+  const fields = writableFields(call, 'oxygen_devices')
   const number = String(fields.oxy_number ?? unit.oxy_number).trim()
   if (!number) refuse(400, '관리번호를 입력해주세요.')
   const owner = unitOf(records, number)
@@ -88,7 +88,7 @@ function change(call: Call): Row {
   })
   if (number !== unit.oxy_number) renumberUnit(records, unit.oxy_number, number)
   if (String(fields.oxy_status) === '0' && isRented(unit)) {
-    const settle = noteHoldings(call, unit.order_id)
+    const settle = trackHoldings(call, unit.order_id)
     setUnitState(records, number, null)
     addHistory(call, number, '해제', { customer: unit.oxy_rental_name, rental: unit.rental_id })
     settle({ reason: '산소발생기 해제' })
@@ -125,7 +125,7 @@ function history({ records, input }: Call): Row {
 export const unitRoutes: Route[] = [
   { on: 'GET /getOxygenList', run: list },
   { on: 'POST /registerOxygen', run: register },
-  { on: 'POST /bulkRegisterOxygen', needs: ['products[]'], run: registerMany },
+  { on: 'POST /bulkRegisterOxygen', required: ['products[]'], run: registerMany },
   { on: 'DELETE /deleteOxygen', run: remove },
   {
     on: 'POST /updateOxygenMemo',
@@ -135,11 +135,16 @@ export const unitRoutes: Route[] = [
   },
   { on: 'POST /updateOxygen', run: change },
   { on: 'GET /getOxygenHistory', run: history },
-  { on: 'POST /createOxygenHistory', needs: ['oxy_number', 'history_type'], create: 'oxygen_history' },
+  { on: 'POST /createOxygenHistory', required: ['oxy_number', 'history_type'], create: 'oxygen_history' },
   { on: 'POST /updateOxygenHistory', update: 'oxygen_history' },
   { on: 'DELETE /deleteOxygenHistory', remove: 'oxygen_history' },
-  { on: 'GET /getOxygenSchedules', list: 'oxygen_schedules', by: ['oxy_number'], sort: 'start_date desc' },
-  { on: 'POST /createOxygenSchedule', needs: ['oxy_number', 'start_date'], create: 'oxygen_schedules' },
+  {
+    on: 'GET /getOxygenSchedules',
+    list: 'oxygen_schedules',
+    matchBy: ['oxy_number'],
+    sort: 'start_date desc',
+  },
+  { on: 'POST /createOxygenSchedule', required: ['oxy_number', 'start_date'], create: 'oxygen_schedules' },
   { on: 'POST /updateOxygenSchedule', update: 'oxygen_schedules' },
   { on: 'DELETE /deleteOxygenSchedule', remove: 'oxygen_schedules' },
   {

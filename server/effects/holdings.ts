@@ -88,11 +88,11 @@ function heldBy(records: Records, orders: number[], before?: Holdings): Holdings
  * What they then hold more leaves the store, what they hold less comes back. Refuses a unit that is rented to
  * somebody else.
  *
- *     const settle = noteHoldings(scope, order.num)
+ *     const settle = trackHoldings(scope, order.num)
  *     ...changes of the order and its lines...
  *     return { stockWarnings: settle({ reason: '주문 수정' }) }
  */
-export function noteHoldings(scope: Scope, ...orders: number[]) {
+export function trackHoldings(scope: Scope, ...orders: number[]) {
   const before = heldBy(scope.records, orders)
   return (occasion: Occasion, ...more: number[]): StockWarning[] => {
     const all = [...orders, ...more]

@@ -9,6 +9,6 @@ export {
   unitOf,
   type DeviceEvent,
 } from './devices'
-export { barcodesOf, itemNumber, noteHoldings } from './holdings'
+export { barcodesOf, itemNumber, trackHoldings } from './holdings'
 export { isOxygenLine, isRentalLine, orderFlags, orderKind } from './order-kind'
 export { changeItem, moveStock, type StockWarning } from './stock'

@@ -71,7 +71,7 @@ export class Reply {
 }
 
 /** The answer as it stands, without `success` and its companions. */
-export function bare(body: unknown, status = 200): Reply {
+export function unwrapped(body: unknown, status = 200): Reply {
   return new Reply(body, { status })
 }
 

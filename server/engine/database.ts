@@ -1,6 +1,6 @@
 /* eslint-disable @typescript-eslint/no-explicit-any -- the driver has no types for what it answers */
 import Database from 'libsql'
-import type { Seal } from './secrets'
+import type { FieldCipher } from './secrets'
 
 type Statement = { all(values: unknown[]): any[]; run(values: unknown[]): { changes: number } }
 
@@ -20,7 +20,7 @@ export class SqlFile {
   private readonly statements = new Map<string, Statement>()
   private depth = 0
   /** Locks away the `sealed` fields of tables. */
-  seal?: Seal
+  seal?: FieldCipher
   private waiting: (() => void)[] = []
 
   constructor(path: string) {

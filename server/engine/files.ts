@@ -62,7 +62,7 @@ export function typeOfFile(name: string, claimed = ''): string {
 }
 
 /** The bytes and the type of "data:image/png;base64,..."; text without such a head is taken as base64. */
-export function decodeDataAddress(text: unknown): { bytes: Buffer; type: string } {
+export function decodeDataUrl(text: unknown): { bytes: Buffer; type: string } {
   const [, type = '', data = ''] = /^(?:data:([^;,]*)[^,]*,)?(.*)$/s.exec(String(text ?? ''))!
   return { bytes: Buffer.from(data, 'base64'), type }
 }
@@ -84,7 +84,7 @@ export class Files {
   }
 
   /** Keeps a file for its owner, such as `{ kind: 'order', owner: 17 }`, and answers its row with its `url`. */
-  keep(file: Upload | NewFile | Sketch, about: { kind: string; owner: string | number } & Row): Row {
+  store(file: Upload | NewFile | Sketch, about: { kind: string; owner: string | number } & Row): Row {
     const key = randomBytes(16).toString('hex')
     const path = join(this.folder, key)
     if ('path' in file) copyFileSync(file.path, path)

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import { Refusal, Reply } from './call'
-import { decodeDataAddress, typeOfFile, type Upload } from './files'
+import { decodeDataUrl, typeOfFile, type Upload } from './files'
 import type { Row } from './store'
 
 /** Bodies of every kind that pages, the host and scripts send; an empty one is an empty record. */
@@ -62,7 +62,7 @@ export async function readRequest(
     for (const [field, value] of Object.entries(body)) {
       // The desktop program sends a form with files as records that hold a data address.
       if (!value?.isFile) continue
-      const { bytes, type } = decodeDataAddress(value.fileData)
+      const { bytes, type } = decodeDataUrl(value.fileData)
       const upload = put(field, String(value.fileName ?? field), value.fileType || type)
       writeFileSync(upload.path, bytes)
       uploads.push({ ...upload, size: bytes.length })
@@ -96,7 +96,7 @@ const well = { success: true, code: 200, statusCode: 200 }
 export async function sendAnswer(
   reply: FastifyReply,
   answer: unknown,
-  frame?: 'doubled' | 'bare',
+  envelope?: 'doubled',
 ): Promise<FastifyReply> {
   if (answer instanceof Reply) {
     const { status = 200, type, name = 'file', path } = answer.options
@@ -107,8 +107,7 @@ export async function sendAnswer(
     return fileHeaders(reply, type, name).send(Buffer.from(body as Uint8Array))
   }
   const fields = answer as Row
-  if (frame === 'bare') return reply.send(fields)
-  if (frame === 'doubled') {
+  if (envelope === 'doubled') {
     const { message, ...inner } = fields
     return reply.send({ status: 'success', message, data: { success: true, ...inner } })
   }

@@ -15,7 +15,7 @@ const steering = new Set([
 ])
 
 /** What the request wrote, under the names of the table; the record's own number stays out. */
-export function written({ records, input, sent }: Call, table: string, only?: string[]): Row {
+export function writableFields({ records, input, sent }: Call, table: string, only?: string[]): Row {
   const { renames = {}, secret = [], names, columns = {} } = records.tables[table]
   const key = records.key(table)
   // The time of creation is ours, except where the table says that people write it.
@@ -29,7 +29,7 @@ export function written({ records, input, sent }: Call, table: string, only?: st
 }
 
 /** A record as pages read it. */
-export function shown(records: Records, table: string, row: Row): Row {
+export function serialize(records: Records, table: string, row: Row): Row {
   const { secret = [], names } = records.tables[table]
   const open = secret.length
     ? Object.fromEntries(Object.entries(row).filter(([name]) => !secret.includes(name)))
@@ -38,19 +38,19 @@ export function shown(records: Records, table: string, row: Row): Row {
 }
 
 /** Carries out the action of a route and answers the fields of its reply. */
-export function perform(route: Route, call: Call): unknown {
+export function runAction(route: Route, call: Call): unknown {
   if ('run' in route) return route.run(call) ?? {}
   if ('answer' in route) return route.answer
 
   const { records, input, sent } = call
   const { where = {}, only, sort } = route
-  const chosen = (route.by ?? []).map((name) => [name, input[name] ?? sent[name]])
+  const chosen = (route.matchBy ?? []).map((name) => [name, input[name] ?? sent[name]])
 
   if ('list' in route) {
     const table = route.list
     const search = route.search && { text: input.search ?? input.query, in: route.search }
     const rows = records.list(table, { ...Object.fromEntries(chosen), ...where }, { sort, search })
-    return { data: rows.map((row) => shown(records, table, row)) }
+    return { data: rows.map((row) => serialize(records, table, row)) }
   }
 
   // From here on the request must say which record: a missing field fits none, instead of all.
@@ -61,29 +61,32 @@ export function perform(route: Route, call: Call): unknown {
   }
   const done = (message: string, table: string, row: Row) => ({
     message,
-    data: shown(records, table, row),
+    data: serialize(records, table, row),
     affectedRows: 1,
     ...route.after?.(call, row),
   })
 
   if ('get' in route) {
     const row = records.first(route.get, chosen.length ? picked : numbered(route.get), { sort })
-    return { data: row ? shown(records, route.get, row) : null }
+    return { data: row ? serialize(records, route.get, row) : null }
   }
   if ('create' in route) {
-    const row = records.add(route.create, { ...written(call, route.create, only), ...where })
+    const row = records.add(route.create, { ...writableFields(call, route.create, only), ...where })
     return { insertId: row[records.key(route.create)], ...done('등록되었습니다.', route.create, row) }
   }
   if ('save' in route) {
     return done(
       '저장되었습니다.',
       route.save,
-      records.save(route.save, picked, written(call, route.save, only)),
+      records.save(route.save, picked, writableFields(call, route.save, only)),
     )
   }
   if ('update' in route) {
     const [number] = Object.values(numbered(route.update))
-    const row = records.change(route.update, number, { ...written(call, route.update, only), ...where })
+    const row = records.change(route.update, number, {
+      ...writableFields(call, route.update, only),
+      ...where,
+    })
     return done('저장되었습니다.', route.update, row ?? refuse(404, '해당 정보를 찾을 수 없습니다.'))
   }
 

@@ -28,13 +28,13 @@ type Right = 'everybody' | 'administrators' | 'operator' | 'operator administrat
 export type Route = Action & {
   on: `${'GET' | 'POST' | 'PUT' | 'DELETE'} /${string}`
   /** Fields of the request that pick the records, such as `['order_id']`. In a list one that is not sent is no filter. */
-  by?: string[]
+  matchBy?: string[]
   /** Field of the request that holds the record's number, when it is not called as in the table. */
   key?: string
   /** What the records must be, or become, whatever the request says. */
   where?: Where
-  /** What a request must hold: `['orderId', 'products[]']`; see `checkNeeds`. */
-  needs?: string[]
+  /** What a request must hold: `['orderId', 'products[]']`; see `checkRequired`. */
+  required?: string[]
   search?: string[]
   sort?: string
   /** The only fields that the request may write. */
@@ -54,5 +54,5 @@ export type Route = Action & {
   /** HTTP status of the answer when it is not 200. */
   status?: number
   /** The reply stands in another frame: `{status: "success", data: {success, data}}`, or without any. */
-  frame?: 'doubled' | 'bare'
+  envelope?: 'doubled'
 }

@@ -45,7 +45,7 @@ function ownKey(folder: string, name: string): Buffer {
 const MARK = 'sealed:'
 
 /** Locks texts away before they are stored: a copy of the records without the key beside them says nothing. */
-export class Seal {
+export class FieldCipher {
   private readonly key: Buffer
 
   constructor(folder: string) {
@@ -110,10 +110,10 @@ export function hashPassword(password: string): string {
 }
 
 /** Tells two passwords of an account apart, and nothing about either. */
-export const passwordMark = (stored: unknown) =>
+export const passwordFingerprint = (stored: unknown) =>
   createHash('sha256').update(String(stored)).digest('base64url').slice(0, 12)
 
-export function passwordFits(password: unknown, stored: unknown): boolean {
+export function verifyPassword(password: unknown, stored: unknown): boolean {
   const [salt, hash] = String(stored ?? '').split('.')
   if (!hash || typeof password !== 'string') return false
   return timingSafeEqual(

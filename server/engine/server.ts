@@ -8,11 +8,11 @@ import { SqlFile } from './database'
 import { Files, fileTables, type Upload } from './files'
 import { forget, readBodies, readRequest, sendAnswer, sendBytes, sendFailure, sendFile } from './http'
 import { inSnakeCase } from './names'
-import { checkNeeds, checkNumbers } from './needs'
-import { disturbAnswers, type SayNext } from './next'
-import { perform } from './operations'
+import { checkNumbers, checkRequired } from './required-fields'
+import { overrideResponses, type SetNextResponse } from './next-response'
+import { runAction } from './operations'
 import type { Route } from './route'
-import { Seal, Tokens, type Claims } from './secrets'
+import { FieldCipher, Tokens, type Claims } from './secrets'
 import { prepareTables, Records, type Row, type Tables } from './store'
 
 export interface ServeOptions {
@@ -42,7 +42,7 @@ export interface RunningServer {
   /** The scope of a company, for records that code makes and for tests. */
   as(company: number): Scope
   /** Says how the next answer of a path comes out: lost, late, refused or changed. */
-  next: SayNext
+  next: SetNextResponse
 }
 
 const megabyte = 1024 ** 2
@@ -63,7 +63,7 @@ export async function serve(parts: Parts, options: ServeOptions): Promise<Runnin
   const log = (text: string) => options.quiet || console.log(`[Server] ${text}`)
   mkdirSync(options.dataDir, { recursive: true })
   const file = new SqlFile(join(options.dataDir, 'records.db'))
-  file.seal = new Seal(options.dataDir)
+  file.seal = new FieldCipher(options.dataDir)
   const tables = { ...fileTables, ...parts.tables }
   file.transaction(() => prepareTables(file, tables))
   const allRecords = new Records(file, tables)
@@ -86,7 +86,7 @@ export async function serve(parts: Parts, options: ServeOptions): Promise<Runnin
   await app.register(multipart, {
     limits: { fileSize: limits.file * megabyte, fieldSize: limits.session * megabyte, files: 50 },
   })
-  const next = disturbAnswers(app)
+  const next = overrideResponses(app)
 
   const address = { origin: '' }
   const allFiles = new Files(folder, address, allRecords, parts.draw)
@@ -140,15 +140,15 @@ export async function serve(parts: Parts, options: ServeOptions): Promise<Runnin
           const call = callOf(route, admitted.get(request)!, sent, uploads)
           const answer = allRecords.transaction(() => {
             checkNumbers(call)
-            if (route.needs) checkNeeds(route.needs, call)
+            if (route.required) checkRequired(route.required, call)
             route.before?.(call)
-            const fields = perform(route, call)
+            const fields = runAction(route, call)
             // The transaction would be over before the work is done.
             if (fields instanceof Promise) throw new Error(`${route.on} must not wait`)
             return fields
           })
           if (route.status) reply.status(route.status)
-          return await sendAnswer(reply, answer, route.frame)
+          return await sendAnswer(reply, answer, route.envelope)
         } finally {
           forget(uploads)
         }

@@ -32,7 +32,7 @@ export interface Table {
   /** Fields that no reply shows. */
   secret?: string[]
   /** Passwords and keys that must be read again: stored so that a copy of the file does not give them away. */
-  sealed?: string[]
+  encrypted?: string[]
   /** Columns that follow from other fields, kept right at every write: `(row) => ({ digits: digitsOf(row.number) })`. */
   derived?: (row: Row) => Row
 }
@@ -46,7 +46,7 @@ export type Tables = Record<string, Table>
  */
 export type Where = Record<string, unknown>
 
-export interface Choice {
+export interface ListOptions {
   /** "orderdate desc, num" */
   sort?: string
   limit?: number
@@ -131,7 +131,7 @@ export class Records {
     return new Records(this.file, this.tables, company)
   }
 
-  list(table: string, where: Where = {}, choice: Choice = {}): Row[] {
+  list(table: string, where: Where = {}, choice: ListOptions = {}): Row[] {
     const { sql, values } = this.condition(table, where, choice.search)
     const sort = (choice.sort ?? this.key(table)).split(',').map((part) => {
       const [field, direction = ''] = part.trim().split(' ')
@@ -142,7 +142,7 @@ export class Records {
     return this.rows(`select * from "${table}" ${sql} order by ${sort.join(', ')}${page}`, values)
   }
 
-  first(table: string, where: Where, choice: Choice = {}): Row | undefined {
+  first(table: string, where: Where, choice: ListOptions = {}): Row | undefined {
     return this.list(table, where, { ...choice, limit: 1 })[0]
   }
 
@@ -150,7 +150,7 @@ export class Records {
     return this.first(table, { [this.key(table)]: number ?? null })
   }
 
-  count(table: string, where: Where = {}, search?: Choice['search']): number {
+  count(table: string, where: Where = {}, search?: ListOptions['search']): number {
     const { sql, values } = this.condition(table, where, search)
     return this.file.all(`select count(*) as count from "${table}" ${sql}`, values)[0].count
   }
@@ -158,9 +158,9 @@ export class Records {
   /** Several counts in one query: `counts('orders', { all: [{}], found: [where, search] })`. */
   counts<Name extends string>(
     table: string,
-    wanted: Record<Name, [Where, Choice['search']?]>,
+    wanted: Record<Name, [Where, ListOptions['search']?]>,
   ): Record<Name, number> {
-    const parts = Object.entries<[Where, Choice['search']?]>(wanted).map(([name, [where, search]]) => {
+    const parts = Object.entries<[Where, ListOptions['search']?]>(wanted).map(([name, [where, search]]) => {
       const { sql, values } = this.condition(table, where, search)
       return { sql: `(select count(*) from "${table}" ${sql}) as "${name}"`, values }
     })
@@ -216,8 +216,8 @@ export class Records {
       : JSON.parse(rest)
   }
   private closeRest(table: string, rest: Row): string {
-    const { sealed = [] } = this.definition(table)
-    const closed = sealed.flatMap((name) =>
+    const { encrypted = [] } = this.definition(table)
+    const closed = encrypted.flatMap((name) =>
       rest[name] && this.file.seal ? [[name, this.file.seal.close(String(rest[name]))]] : [],
     )
     return JSON.stringify({ ...rest, ...Object.fromEntries(closed) })
@@ -355,7 +355,7 @@ export class Records {
   private condition(
     table: string,
     where: Where,
-    search?: Choice['search'],
+    search?: ListOptions['search'],
   ): { sql: string; values: unknown[] } {
     const parts: string[] = []
     const values: unknown[] = []

@@ -3,7 +3,7 @@ import { refuse, type Call, type Route, type Row } from '../engine'
 /** Files that no screen has a path of its own for. */
 function keep(call: Call): Row {
   if (!call.uploads.length) refuse(400, '파일을 선택해주세요.')
-  const files = call.uploads.map((file) => call.files.keep(file, { kind: 'upload', owner: call.user.num }))
+  const files = call.uploads.map((file) => call.files.store(file, { kind: 'upload', owner: call.user.num }))
   return {
     data: files.map(({ key, url, name }) => ({ key, url, fileName: name })),
     message: '업로드되었습니다.',

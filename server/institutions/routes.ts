@@ -1,14 +1,14 @@
 import { uploadedFile } from '../companies/documents'
 import {
-  bare,
   fieldsUnder,
   isOperator,
   OPERATOR,
   refuse,
   timeText,
+  unwrapped,
   uploadedRows,
   workbookReply,
-  written,
+  writableFields,
   type Call,
   type Route,
   type Row,
@@ -93,10 +93,10 @@ function addInstitution(call: Call, fields: Row): Row {
 }
 
 function register(call: Call): Row {
-  const row = addInstitution(call, written(call, 'institutions'))
+  const row = addInstitution(call, writableFields(call, 'institutions'))
   if (call.uploads.length) {
     const file = uploadedFile(call, /^image\/(png|jpeg)$/, 'JPG, JPEG, PNG 파일만 업로드 가능합니다.')
-    call.files.keep(file, { kind: 'business license', owner: row.num })
+    call.files.store(file, { kind: 'business license', owner: row.num })
   }
   return { data: row, message: '거래처가 등록되었습니다.' }
 }
@@ -190,7 +190,7 @@ const template = () =>
   })
 
 export const institutionRoutes: Route[] = [
-  { on: 'GET /getCompany', run: (call) => bare(list(call)) },
+  { on: 'GET /getCompany', run: (call) => unwrapped(list(call)) },
   {
     on: 'GET /getCompanyTypes',
     run: (call) => ({
@@ -206,7 +206,7 @@ export const institutionRoutes: Route[] = [
   {
     on: 'GET /getLastUpdateDate',
     run: ({ allRecords }) =>
-      bare({
+      unwrapped({
         lastUpdateDate:
           allRecords.first('institution_refreshes', {}, { sort: 'id desc' })?.created_at ?? null,
       }),

@@ -2,7 +2,7 @@ import {
   digitsOf,
   inCamelCase,
   refuse,
-  written,
+  writableFields,
   type Call,
   type Route,
   type Row,
@@ -29,7 +29,7 @@ const WHOLE_NUMBER = /^\d{13}$/
 function save(call: Call): Row {
   const { records } = call
   const record = Object.fromEntries(
-    Object.entries(written(call, 'intake_records')).map(([name, value]) => [
+    Object.entries(writableFields(call, 'intake_records')).map(([name, value]) => [
       name.replace(/^patient_/, ''),
       value,
     ]),

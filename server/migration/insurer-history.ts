@@ -173,5 +173,5 @@ function save(call: Call): Row {
 }
 
 export const insurerHistoryRoutes: Route[] = [
-  { on: 'POST /saveOxygenMigrationData', needs: ['data[]'], run: save },
+  { on: 'POST /saveOxygenMigrationData', required: ['data[]'], run: save },
 ]

@@ -54,12 +54,12 @@ const match = (list: string, place: (rows: Row[], claims: PaperClaim[]) => Place
 export const paperNumberRoutes: Route[] = [
   {
     on: 'POST /matchTaxInvoiceData',
-    needs: ['taxInvoiceRows[]'],
+    required: ['taxInvoiceRows[]'],
     run: match('taxInvoiceRows', (rows, claims) => placeInvoices(rows as InvoiceRow[], claims)),
   },
   {
     on: 'POST /matchCashReceiptData',
-    needs: ['cashReceiptRows[]'],
+    required: ['cashReceiptRows[]'],
     run: match('cashReceiptRows', (rows, claims) => placeReceipts(rows as ReceiptRow[], claims)),
   },
 ]

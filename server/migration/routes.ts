@@ -1,4 +1,4 @@
-import { bare, refuse, workbookReply, writeWorkbook, type Call, type Route, type Row } from '../engine'
+import { refuse, unwrapped, workbookReply, writeWorkbook, type Call, type Route, type Row } from '../engine'
 import { insurerHistoryRoutes } from './insurer-history'
 import { insurerSiteRoutes } from './insurer-site'
 import { orderImportRoutes } from './orders'
@@ -52,18 +52,18 @@ function styledWorkbook({ sent }: Call) {
   const name = String(sent.category ?? '이관')
   const fileName = `${name}_이관템플릿.xlsx`
   const base64Data = writeWorkbook({ name, headers, rows }).toString('base64')
-  return bare({ success: true, base64Data, fileName })
+  return unwrapped({ success: true, base64Data, fileName })
 }
 
 export const migrationRoutes: Route[] = [
   ...templateRoutes,
-  { on: 'POST /downloadCareDashboardExcel', needs: ['headers[]', 'rows[]'], run: sheet },
+  { on: 'POST /downloadCareDashboardExcel', required: ['headers[]', 'rows[]'], run: sheet },
   {
     on: 'POST /analyzeExcel',
-    needs: ['fixedHeaders[]?', 'fullSourceData[]?', 'sourceExcelData[]?', 'targetFields[]?'],
+    required: ['fixedHeaders[]?', 'fullSourceData[]?', 'sourceExcelData[]?', 'targetFields[]?'],
     run: convert,
   },
-  { on: 'POST /generateStyledExcel', needs: ['mappedData[]', 'fixedHeaders[]'], run: styledWorkbook },
+  { on: 'POST /generateStyledExcel', required: ['mappedData[]', 'fixedHeaders[]'], run: styledWorkbook },
   ...orderImportRoutes,
   ...stockImportRoutes,
   ...unitHistoryRoutes,

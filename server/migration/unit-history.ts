@@ -86,6 +86,6 @@ function upload(call: Call): Row {
 }
 
 export const unitHistoryRoutes: Route[] = [
-  { on: 'POST /previewOxygenHistory', needs: ['rows[]'], run: preview },
+  { on: 'POST /previewOxygenHistory', required: ['rows[]'], run: preview },
   { on: 'POST /migrateOxygenHistory', run: upload },
 ]

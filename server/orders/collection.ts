@@ -1,5 +1,5 @@
 import { dayText, plainDay, refuse, timeText, type Route, type Row, type Scope } from '../engine'
-import { barcodesOf, isOxygenLine, isRentalLine, noteHoldings, unitOf } from '../effects'
+import { barcodesOf, isOxygenLine, isRentalLine, trackHoldings, unitOf } from '../effects'
 import { summarize } from './lines'
 import { findOrder } from './order'
 import { lineName } from './summary'
@@ -66,7 +66,7 @@ export function collect(scope: Scope, order: Row, lines: Row[], about: Collectio
     .filter((line) => !taken.includes(line.id))
   const isWhole = !(lines.some(isRentalLine) ? staying.filter(isRentalLine) : staying).length
 
-  const settle = noteHoldings(scope, order.num)
+  const settle = trackHoldings(scope, order.num)
   for (const line of lines) {
     const entry = isWhole
       ? undefined
@@ -93,7 +93,7 @@ function giveBack(scope: Scope, order: Row, collection: number, type: string): v
   const { records } = scope
   // Its customer would have devices that the store has.
   if (order.is_canceled) refuse(409, '취소된 주문서입니다. 주문서 취소를 먼저 철회해주세요.')
-  const settle = noteHoldings(scope, order.num)
+  const settle = trackHoldings(scope, order.num)
   const lines = records.list('order_lines', { order_id: order.num }).filter((line) => line.quantity < 0)
   for (const line of lines.filter((line) => (line.collection ?? 0) === collection)) {
     records.change('order_lines', line.id, { quantity: -line.quantity, collection: null })
@@ -167,7 +167,7 @@ export const collectionRoutes: Route[] = [
   },
   {
     on: 'POST /registerReturn',
-    needs: ['orderId', 'products[]'],
+    required: ['orderId', 'products[]'],
     run: (call) => {
       const order = findOrder(call, call.input.order_id)
       collect(call, order, chosenLines(call, order, call.input.products ?? []), call.sent)

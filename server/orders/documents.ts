@@ -31,7 +31,7 @@ function upload(call: Call): Row {
   }
   const tag = call.input.document_type || null
   const imageUrls = call.uploads.map((file) => {
-    const { key, url } = call.files.keep(file, { kind, owner, tag })
+    const { key, url } = call.files.store(file, { kind, owner, tag })
     return { key, url }
   })
   return { data: { imageUrls }, message: '파일이 업로드되었습니다.' }

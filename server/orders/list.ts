@@ -1,4 +1,4 @@
-import { bare, plainDay, type Call, type Reply, type Row } from '../engine'
+import { plainDay, unwrapped, type Call, type Reply, type Row } from '../engine'
 import { orderFlags } from '../effects'
 
 const sortColumns: Row = {
@@ -99,7 +99,7 @@ export function listOrders({ records, input }: Call): Reply {
     limit,
     offset,
   })
-  return bare({
+  return unwrapped({
     orders: orders.map((order) => Object.assign(listed(order), unread)),
     currentPage: page,
     totalPages: Math.max(1, Math.ceil(total / limit)),

@@ -1,10 +1,10 @@
-import { bare, refuse, type Call, type Reply, type Route, type Row } from '../engine'
+import { refuse, unwrapped, type Call, type Reply, type Route, type Row } from '../engine'
 
 const kind = 'memo'
 
 function thread({ records, files, input }: Call): Reply {
   const memos = records.list('order_memos', { order_id: Number(input.order_id) }, { sort: 'num desc' })
-  return bare({
+  return unwrapped({
     comment: memos.map((memo) => ({
       ...memo,
       formatted_updated_at: memo.updated_at.slice(0, 16),
@@ -28,7 +28,7 @@ function write(call: Call): Row {
     manager: manager || call.user.name,
     text,
   })
-  for (const file of call.uploads) call.files.keep(file, { kind, owner: memo.num })
+  for (const file of call.uploads) call.files.store(file, { kind, owner: memo.num })
   showNewest(call, memo.order_id)
   return { data: memo, message: '메모가 등록되었습니다.' }
 }
@@ -53,20 +53,20 @@ export const orderMemoRoutes: Route[] = [
     after: (call, memo) => showNewest(call, memo.order_id),
   },
   { on: 'DELETE /comment/:orderId/:num', run: remove },
-  { on: 'GET /getAllFeedbacks', list: 'order_feedbacks', sort: 'id desc', frame: 'doubled' },
+  { on: 'GET /getAllFeedbacks', list: 'order_feedbacks', sort: 'id desc', envelope: 'doubled' },
   {
     on: 'GET /getFeedback/:orderId',
     list: 'order_feedbacks',
-    by: ['order_id'],
+    matchBy: ['order_id'],
     sort: 'id desc',
-    frame: 'doubled',
+    envelope: 'doubled',
   },
-  { on: 'POST /createFeedback', needs: ['orderId'], create: 'order_feedbacks', frame: 'doubled' },
-  { on: 'PUT /updateFeedback/:id', update: 'order_feedbacks', only: ['read_status'], frame: 'doubled' },
+  { on: 'POST /createFeedback', required: ['orderId'], create: 'order_feedbacks', envelope: 'doubled' },
+  { on: 'PUT /updateFeedback/:id', update: 'order_feedbacks', only: ['read_status'], envelope: 'doubled' },
   {
     on: 'DELETE /deleteFeedback/:orderId',
     remove: 'order_feedbacks',
-    by: ['order_id', 'comment_id'],
-    frame: 'doubled',
+    matchBy: ['order_id', 'comment_id'],
+    envelope: 'doubled',
   },
 ]

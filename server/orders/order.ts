@@ -1,5 +1,5 @@
 import { dayText, inSnakeCase, plainDay, refuse, timeText, without, type Row, type Scope } from '../engine'
-import { noteHoldings, type StockWarning } from '../effects'
+import { trackHoldings, type StockWarning } from '../effects'
 import { writeLines } from './lines'
 
 /** An order that is not in the trash. */
@@ -37,7 +37,7 @@ export function placeOrder(
   if (shop_order_number && records.first('orders', { shop_order_number, deleted_at: null })) {
     refuse(409, `이미 등록된 쇼핑몰 주문번호입니다. (${shop_order_number})`)
   }
-  const settle = noteHoldings(scope)
+  const settle = trackHoldings(scope)
   const { num } = records.add('orders', { orderdate: dayText(), ...fieldsOf(sent) })
   writeLines(records, num, lines)
   const stockWarnings = settle({ reason: '주문 등록' }, num)
@@ -47,7 +47,7 @@ export function placeOrder(
 /** Changes an order, and its lines when they are sent. */
 export function changeOrder(scope: Scope, num: unknown, sent: Row, lines?: Row[]): StockWarning[] {
   const order = findOrder(scope, num)
-  const settle = noteHoldings(scope, order.num)
+  const settle = trackHoldings(scope, order.num)
   const now = scope.records.change('orders', order.num, fieldsOf(sent))!
   if (now.name !== order.name || now.digits !== order.digits) correctPatient(scope, order, now)
   if (lines) writeLines(scope.records, order.num, lines)
@@ -70,7 +70,7 @@ export function cancelOrder(scope: Scope, num: unknown, { day, reason, manager }
   const order = findOrder(scope, num)
   if (order.is_canceled) refuse(409, '이미 취소된 주문서입니다.')
   if (order.return_date) refuse(409, '회수된 주문서는 취소할 수 없습니다. 회수등록을 먼저 취소해주세요.')
-  const settle = noteHoldings(scope, order.num)
+  const settle = trackHoldings(scope, order.num)
   scope.records.change('orders', order.num, {
     is_canceled: 1,
     cancel_date: plainDay(day) ?? dayText(),
@@ -86,7 +86,7 @@ export function cancelOrder(scope: Scope, num: unknown, { day, reason, manager }
 export function revokeCancellation(scope: Scope, num: unknown): StockWarning[] {
   const order = findOrder(scope, num)
   if (!order.is_canceled) refuse(409, '취소된 주문서가 아닙니다.')
-  const settle = noteHoldings(scope, order.num)
+  const settle = trackHoldings(scope, order.num)
   scope.records.change('orders', order.num, {
     is_canceled: 0,
     cancel_date: null,
@@ -101,7 +101,7 @@ export function revokeCancellation(scope: Scope, num: unknown): StockWarning[] {
 /** An order in the trash holds nothing: its goods are in the store and its units can be rented. */
 export function trashOrder(scope: Scope, num: unknown): void {
   const order = findOrder(scope, num)
-  const settle = noteHoldings(scope, order.num)
+  const settle = trackHoldings(scope, order.num)
   scope.records.change('orders', order.num, { deleted_at: timeText() })
   settle({ reason: '주문 삭제' })
 }
@@ -113,7 +113,7 @@ function findInTrash({ records }: Scope, num: unknown): Row {
 
 export function restoreOrder(scope: Scope, num: unknown): StockWarning[] {
   const order = findInTrash(scope, num)
-  const settle = noteHoldings(scope, order.num)
+  const settle = trackHoldings(scope, order.num)
   scope.records.change('orders', order.num, { deleted_at: null })
   return settle({ reason: '주문 복원' })
 }

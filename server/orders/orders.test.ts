@@ -194,7 +194,7 @@ test('the portable unit moves into an order of its own and back, and the claims 
     }),
   )
   records.add('claim_groups', { oxygen_data_id: claims[0].num, group_type: 'monthly' })
-  files.keep(
+  files.store(
     { name: '처방전.pdf', bytes: Buffer.from('%PDF-1.4') },
     { kind: 'order', owner: num, tag: '처방전' },
   )

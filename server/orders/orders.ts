@@ -1,4 +1,4 @@
-import { bare, timeText, written, type Call, type Reply, type Route, type Row } from '../engine'
+import { timeText, unwrapped, writableFields, type Call, type Reply, type Route, type Row } from '../engine'
 import { orderFlags, orderKind } from '../effects'
 import { readLines } from './lines'
 import { inRange, listed, listOrders } from './list'
@@ -6,24 +6,24 @@ import * as orders from './order'
 import { eraseRequest, setTrashed, trashedRequests } from './returns-and-repairs'
 
 function place(call: Call): Reply {
-  const { products, ...fields } = written(call, 'orders')
+  const { products, ...fields } = writableFields(call, 'orders')
   // Sent again because the first answer was lost.
   const existing =
     fields.order_key && call.records.first('orders', { order_key: fields.order_key, deleted_at: null })
-  if (existing) return bare({ orderId: existing.num, existing: true })
+  if (existing) return unwrapped({ orderId: existing.num, existing: true })
   const { order, stockWarnings } = orders.placeOrder(call, fields, products)
-  return bare({ orderId: order.num, stockWarnings })
+  return unwrapped({ orderId: order.num, stockWarnings })
 }
 
 function change(call: Call): Reply {
-  const { products, ...fields } = written(call, 'orders')
+  const { products, ...fields } = writableFields(call, 'orders')
   const stockWarnings = orders.changeOrder(call, call.input.id, fields, products)
-  return bare({ orderId: Number(call.input.id), stockWarnings })
+  return unwrapped({ orderId: Number(call.input.id), stockWarnings })
 }
 
 function detail(call: Call): Reply {
   const order = orders.findOrder(call, call.input.id)
-  return bare({ order: listed(order), products: readLines(call.records, { order_id: order.num }) })
+  return unwrapped({ order: listed(order), products: readLines(call.records, { order_id: order.num }) })
 }
 
 /** The orders of a bulk run with their lines, in two queries however many they are. */
@@ -69,8 +69,8 @@ export const orderCoreRoutes: Route[] = [
     on: 'GET /orderStatusCounts',
     run: ({ records, input }) => ({ status_cnt: [records.count('orders', inRange(input))] }),
   },
-  { on: 'POST /order', needs: ['name', 'products[]'], run: place },
-  { on: 'PUT /order/:id', needs: ['products[]?'], run: change },
+  { on: 'POST /order', required: ['name', 'products[]'], run: place },
+  { on: 'PUT /order/:id', required: ['products[]?'], run: change },
   {
     on: 'DELETE /order/:id',
     run: (call) => {
@@ -92,7 +92,7 @@ export const orderCoreRoutes: Route[] = [
     },
   },
   { on: 'GET /orderDetail/:id', run: detail },
-  { on: 'POST /orderDetailsBatch', needs: ['orderIds[]'], run: batch },
+  { on: 'POST /orderDetailsBatch', required: ['orderIds[]'], run: batch },
   {
     on: 'GET /orderType/:id',
     run: (call) => ({ ...orderFlags(orders.findOrder(call, call.input.id)) }),

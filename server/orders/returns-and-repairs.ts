@@ -1,5 +1,5 @@
 import { dayText, plainDay, refuse, type Call, type Route, type Row } from '../engine'
-import { itemNumber, noteHoldings } from '../effects'
+import { itemNumber, trackHoldings } from '../effects'
 import { withStock } from './lines'
 import { findOrder } from './order'
 import { lineName } from './summary'
@@ -166,7 +166,7 @@ function registerRepair(call: Call): Row {
 function proceed(call: Call, kind: Kind, number: unknown, change: (request: Row) => void): void {
   const request = call.records.get(kind.table, number)
   if (!request) refuse(404, '접수 내역을 찾을 수 없습니다.')
-  const settle = noteHoldings(call, request[kind.order])
+  const settle = trackHoldings(call, request[kind.order])
   change(request)
   settle({ reason: '반품', out: '재개', back: '회수' })
 }
@@ -218,12 +218,12 @@ export const returnAndRepairRoutes: Route[] = [
   { on: 'GET /getReturnOrders', run: (call) => list(call, returns, call.input.return_search) },
   {
     on: 'POST /checkReturnStatus',
-    needs: ['order_id', 'products[]'],
+    required: ['order_id', 'products[]'],
     run: check(returns, 'hasExistingReturn'),
   },
   {
     on: 'POST /registerReturnOrders',
-    needs: ['original_order_id', 'return_products[]'],
+    required: ['original_order_id', 'return_products[]'],
     run: registerReturn,
   },
   {
@@ -235,8 +235,8 @@ export const returnAndRepairRoutes: Route[] = [
     run: cancel(returns, 'return_order_id', '반품이 취소되었습니다.'),
   },
   { on: 'GET /getAsOrders', run: (call) => list(call, repairs, call.input.as_search) },
-  { on: 'POST /checkAsStatus', needs: ['order_id', 'products[]'], run: check(repairs, 'hasExistingAs') },
-  { on: 'POST /registerAsOrders', needs: ['order_id', 'products[]'], run: registerRepair },
+  { on: 'POST /checkAsStatus', required: ['order_id', 'products[]'], run: check(repairs, 'hasExistingAs') },
+  { on: 'POST /registerAsOrders', required: ['order_id', 'products[]'], run: registerRepair },
   { on: 'PUT /updateAsStatus', run: setStep(repairs, 'as_order_id', 'A/S 상태가 변경되었습니다.') },
   { on: 'DELETE /cancelAsOrder/:asOrderId', run: cancel(repairs, 'as_order_id', 'A/S가 취소되었습니다.') },
 ]

@@ -19,7 +19,7 @@ const paymentRoutes: Route[] = [
         .map((row) => ({ ...inCamelCase(row), ...row, num: row.id })),
     }),
   },
-  { on: 'POST /savePaymentHistory', needs: ['orderId'], create: 'order_payments' },
+  { on: 'POST /savePaymentHistory', required: ['orderId'], create: 'order_payments' },
   { on: 'POST /updatePaymentStatus/:id', update: 'order_payments', only: ['payment_status'] },
   { on: 'POST /updatePaymentMemo/:id', update: 'order_payments', only: ['memo'] },
   { on: 'DELETE /deletePaymentHistory/:id', remove: 'order_payments' },

@@ -1,5 +1,5 @@
 import { refuse, without, type Call, type Records, type Route, type Row } from '../engine'
-import { isOxygenLine, noteHoldings, orderKind } from '../effects'
+import { isOxygenLine, orderKind, trackHoldings } from '../effects'
 import { isUnderWay, mergeClaims, splitClaims } from './joined-claims'
 import { summarize } from './lines'
 import { findOrder } from './order'
@@ -22,7 +22,7 @@ function split(call: Call): Row {
   if (!moving.length) refuse(400, '분리할 휴대용 품목이 없습니다.')
   if (moving.length === units.length) refuse(400, '원래 주문서에 남을 산소발생기가 없습니다.')
 
-  const settle = noteHoldings(call, order.num)
+  const settle = trackHoldings(call, order.num)
   const { num } = records.add(
     'orders',
     without(order, 'num', 'created_at', 'updated_at', 'shop_order_number', 'order_key'),
@@ -79,7 +79,7 @@ function merge(call: Call): Row {
       refuse(400, '인정번호가 다른 고객의 주문서는 병합할 수 없습니다.')
     }
   }
-  const settle = noteHoldings(call, target.num, ...sources.map((order) => order.num))
+  const settle = trackHoldings(call, target.num, ...sources.map((order) => order.num))
   const counts = { removed: 0, overlaps: 0 }
   for (const { num } of sources) {
     const { removed, overlaps } = mergeClaims(records, target.num, num)
@@ -116,15 +116,15 @@ const convert =
     if (order.is_canceled) refuse(409, '취소된 주문서는 전환할 수 없습니다.')
     if (call.records.list('oxygen_claims', { order_id: order.num }).some(isUnderWay))
       refuse(409, '공단에 청구 중인 주문서는 전환할 수 없습니다.')
-    const settle = noteHoldings(call, order.num)
+    const settle = trackHoldings(call, order.num)
     call.records.change('orders', order.num, fields)
     settle({ reason: '주문서 전환' })
     return { message: '주문서가 전환되었습니다.' }
   }
 
 export const splitAndMergeRoutes: Route[] = [
-  { on: 'POST /separateClaim', needs: ['oxygenDataId', 'productIds[]'], run: split },
-  { on: 'POST /mergeOrders', needs: ['targetOrderId', 'sourceOrderIds[]'], run: merge },
+  { on: 'POST /separateClaim', required: ['oxygenDataId', 'productIds[]'], run: split },
+  { on: 'POST /mergeOrders', required: ['targetOrderId', 'sourceOrderIds[]'], run: merge },
   { on: 'PUT /order/:id/convertToOxygen', run: convert('rental', { rental_type: 'o', private_rental: 0 }) },
   { on: 'PUT /order/:id/convertToRental', run: convert('oxygen', { rental_type: '', private_rental: 1 }) },
 ]

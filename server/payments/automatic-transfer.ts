@@ -211,7 +211,7 @@ function uploadAgreement(call: Call): Row {
   if (!/^[\w.-]{1,20}$/.test(memberId ?? '')) refuse(400, '회원 ID를 확인해주세요.')
   call.records.save('cms_members', { member_id: memberId }, { agreement_type: agreetype })
   call.files.removeAll('cms agreement', memberId)
-  call.files.keep(file, { kind: 'cms agreement', owner: memberId })
+  call.files.store(file, { kind: 'cms agreement', owner: memberId })
   return { message: '동의서가 등록되었습니다.' }
 }
 
@@ -279,7 +279,7 @@ function endWithCollection(call: Call): Row {
 
 export const automaticTransferRoutes: Route[] = [
   { on: 'GET /thebill/getCmsMembers', run: members },
-  { on: 'POST /thebill/registerMember', needs: ['memberId', 'recipientIds[]?'], run: register },
+  { on: 'POST /thebill/registerMember', required: ['memberId', 'recipientIds[]?'], run: register },
   { on: 'POST /thebill/modifyMemberInfo', run: modify(false) },
   { on: 'POST /thebill/modifyMember', run: modify(true) },
   { on: 'DELETE /thebill/deleteMember', run: (call) => void end(call) },
@@ -305,7 +305,12 @@ export const automaticTransferRoutes: Route[] = [
       data: records.first('cms_agreements', { member_id: String(sent.memberId ?? '') }) ?? null,
     }),
   },
-  { on: 'POST /thebill/saveAgreementForm', needs: ['memberId'], save: 'cms_agreements', by: ['member_id'] },
+  {
+    on: 'POST /thebill/saveAgreementForm',
+    required: ['memberId'],
+    save: 'cms_agreements',
+    matchBy: ['member_id'],
+  },
   { on: 'POST /thebill/uploadAgreement', run: uploadAgreement },
   { on: 'GET /thebill/getCmsWithdrawals', run: withdrawals },
   { on: 'POST /thebill/registerWithdrawal', run: withdraw },

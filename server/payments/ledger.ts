@@ -1,4 +1,13 @@
-import { dayText, inSnakeCase, refuse, shown, written, type Call, type Route, type Row } from '../engine'
+import {
+  dayText,
+  inSnakeCase,
+  refuse,
+  serialize,
+  writableFields,
+  type Call,
+  type Route,
+  type Row,
+} from '../engine'
 
 const table = 'ledger_entries'
 
@@ -22,21 +31,21 @@ function checked(call: Call): void {
 /** All entries or none. */
 function addMany(call: Call): Row {
   const entries: Row[] = (call.input.entries ?? []).map((entry: Row) =>
-    written({ ...call, input: inSnakeCase(entry) }, table),
+    writableFields({ ...call, input: inSnakeCase(entry) }, table),
   )
   const rowErrors = entries.flatMap((entry, index) => {
     const fault = faultOf(entry)
     return fault ? `${index + 1}번째 줄: ${fault}` : []
   })
   if (rowErrors.length) refuse(400, '입력한 내용을 확인해주세요.', { rowErrors })
-  const data = entries.map((entry) => shown(call.records, table, call.records.add(table, entry)))
+  const data = entries.map((entry) => serialize(call.records, table, call.records.add(table, entry)))
   return { data, message: `${data.length}건이 등록되었습니다.` }
 }
 
 export const ledgerRoutes: Route[] = [
   { on: 'GET /payment/getDeposits', list: table, sort: 'paid_at desc, num desc' },
   { on: 'POST /payment/registerDeposit', create: table, before: checked },
-  { on: 'POST /payment/registerDeposits', needs: ['entries[]'], run: addMany },
+  { on: 'POST /payment/registerDeposits', required: ['entries[]'], run: addMany },
   { on: 'PUT /payment/updateDeposit/:num', update: table, before: checked },
   { on: 'DELETE /payment/deleteDeposit/:num', remove: table },
 ]

@@ -250,10 +250,10 @@ export const virtualAccountRoutes: Route[] = [
   { on: 'POST /virtualaccount/resend_and_recreate', run: recreate },
   { on: 'POST /virtualaccount/delete', run: remove },
   { on: 'POST /virtualaccount/simulateDeposit', run: pay, for: 'administrators' },
-  { on: 'GET /virtualaccount/comments', list: 'virtual_account_comments', by: ['vkey'], sort: 'id' },
+  { on: 'GET /virtualaccount/comments', list: 'virtual_account_comments', matchBy: ['vkey'], sort: 'id' },
   {
     on: 'POST /virtualaccount/comments',
-    needs: ['vkey', 'txt'],
+    required: ['vkey', 'txt'],
     create: 'virtual_account_comments',
     only: ['vkey', 'txt', 'user_id', 'user_name'],
     // Whoever is signed in has written it, whatever the request says.
@@ -272,9 +272,9 @@ export const virtualAccountRoutes: Route[] = [
   {
     on: 'POST /virtualaccount/remind_config',
     save: settings,
-    by: [],
+    matchBy: [],
     only: ['enabled', 'exclude_holiday', 'max_count', 'send_hour', 'send_minute'],
     for: 'administrators',
   },
-  { on: 'POST /downloadVirtualExcel', needs: ['data[]'], run: workbook, for: 'everybody', limit: 32 },
+  { on: 'POST /downloadVirtualExcel', required: ['data[]'], run: workbook, for: 'everybody', limit: 32 },
 ]

@@ -1,4 +1,4 @@
-import { refuse, without, written, type Call, type Route, type Row } from '../engine'
+import { refuse, without, writableFields, type Call, type Route, type Row } from '../engine'
 
 const table = 'insurer_branches'
 
@@ -37,14 +37,14 @@ export const branchRoutes: Route[] = [
   { on: 'GET /getBranch', run: list },
   {
     on: 'POST /registerBranch',
-    needs: ['name', 'fax'],
+    required: ['name', 'fax'],
     create: table,
     only: ['area', 'name', 'address', 'fax'],
   },
   {
     on: 'POST /editBranch/:num',
     run: (call) => {
-      write(call, written(call, table, ['area', 'name', 'address', 'fax']))
+      write(call, writableFields(call, table, ['area', 'name', 'address', 'fax']))
       return { message: '수정되었습니다.' }
     },
   },

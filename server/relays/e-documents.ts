@@ -1,5 +1,5 @@
 import { randomInt } from 'node:crypto'
-import { bare, dayText, digitsOf, refuse, type Call, type Route, type Row, type Scope } from '../engine'
+import { dayText, digitsOf, refuse, unwrapped, type Call, type Route, type Row, type Scope } from '../engine'
 import { sendOut } from './journal'
 import { pageAddress } from './pages'
 
@@ -62,14 +62,14 @@ const issue = (kind: Kind, field: string) => (call: Call) => {
 
 const detail = (kind: Kind) => (call: Call) => {
   const document = findDocument(call, kind, call.sent.mgtKey)
-  return bare(document?.record ?? refuse(404, '문서를 찾을 수 없습니다.'))
+  return unwrapped(document?.record ?? refuse(404, '문서를 찾을 수 없습니다.'))
 }
 
 const infos = (kind: Kind) => (call: Call) => {
   const keys: unknown[] = call.sent.mgtKeyList ?? []
   // Lists also tell of documents that were cancelled.
   const found = call.records.list('e_documents', { kind, mgt_key: keys.map(String) })
-  return bare(found.map(({ record }) => record))
+  return unwrapped(found.map(({ record }) => record))
 }
 
 function sendToTaxOffice(call: Call): Row {
@@ -198,26 +198,26 @@ function askBulk({ records, sent }: Call): Row {
 const plainRoutes: Route[] = [
   { on: 'POST /popbill/taxinvoice/registIssueTaxInvoice', run: issue('taxinvoice', 'taxInvoiceData') },
   { on: 'GET /popbill/taxinvoice/getDetailInfo', run: detail('taxinvoice') },
-  { on: 'POST /popbill/taxinvoice/getInfos', needs: ['mgtKeyList[]'], run: infos('taxinvoice') },
+  { on: 'POST /popbill/taxinvoice/getInfos', required: ['mgtKeyList[]'], run: infos('taxinvoice') },
   {
     on: 'POST /popbill/taxinvoice/sendToNTS',
-    needs: ['mgtKey'],
+    required: ['mgtKey'],
     run: sendToTaxOffice,
   },
   { on: 'POST /popbill/taxinvoice/cancelIssue', run: cancelTaxInvoice },
   { on: 'GET /popbill/taxinvoice/getPopUpURL', run: address('taxinvoice') },
-  { on: 'POST /popbill/taxinvoice/getMassPrintURL', needs: ['mgtKeyList[]'], run: address('taxinvoice') },
+  { on: 'POST /popbill/taxinvoice/getMassPrintURL', required: ['mgtKeyList[]'], run: address('taxinvoice') },
   { on: 'GET /popbill/taxinvoice/getURL', run: address() },
   { on: 'POST /popbill/taxinvoice/bulkSubmit', run: submitBulk('taxinvoice', 'invoices') },
   {
     on: 'POST /popbill/taxinvoice/processBulkResult',
-    needs: ['submitID', 'documents[]'],
+    required: ['submitID', 'documents[]'],
     run: bulkResult('taxinvoice'),
   },
   { on: 'GET /popbill/taxinvoice/getBulkResult', run: askBulk },
   { on: 'POST /popbill/cashbill/registIssueCashReceipt', run: issue('cashbill', 'cashReceiptData') },
   { on: 'GET /popbill/cashbill/getDetailInfo', run: detail('cashbill') },
-  { on: 'POST /popbill/cashbill/getInfos', needs: ['mgtKeyList[]'], run: infos('cashbill') },
+  { on: 'POST /popbill/cashbill/getInfos', required: ['mgtKeyList[]'], run: infos('cashbill') },
   { on: 'POST /popbill/cashbill/cancelIssue', run: cancelCashReceipt },
   { on: 'GET /popbill/cashbill/getPopUpURL', run: address('cashbill') },
   { on: 'GET /popbill/cashbill/getPrintURL', run: address('cashbill') },
@@ -225,13 +225,13 @@ const plainRoutes: Route[] = [
   { on: 'POST /popbill/cashbill/bulkSubmit', run: submitBulk('cashbill', 'cashReceipts') },
   {
     on: 'POST /popbill/cashbill/processBulkResult',
-    needs: ['submitID', 'documents[]'],
+    required: ['submitID', 'documents[]'],
     run: bulkResult('cashbill'),
   },
   { on: 'POST /popbill/statement/registIssueStatement', run: issue('statement', 'statementData') },
-  { on: 'POST /popbill/statement/getInfos', needs: ['mgtKeyList[]'], run: infos('statement') },
+  { on: 'POST /popbill/statement/getInfos', required: ['mgtKeyList[]'], run: infos('statement') },
   { on: 'GET /popbill/statement/getPopUpURL', run: address('statement') },
-  { on: 'POST /popbill/statement/getMassPrintURL', needs: ['mgtKeyList[]'], run: address('statement') },
+  { on: 'POST /popbill/statement/getMassPrintURL', required: ['mgtKeyList[]'], run: address('statement') },
   { on: 'GET /popbill/statement/getURL', run: address() },
   { on: 'GET /popbill/point/info', answer: { data: { remainPoint: 1_000_000, unitCost: 100 } } },
   { on: 'GET /popbill/point/chargeURL', run: address() },

@@ -21,7 +21,7 @@ interface Outgoing {
 export function sendOut(scope: Scope, kind: Channel, message: Outgoing, files: Upload[] = []): Row {
   const receipt_num = `${Date.now()}${Math.floor(Math.random() * 900 + 100)}`
   const entry = scope.records.add('journal', { kind, receipt_num, sender: scope.user.name, ...message })
-  for (const file of files) scope.files.keep(file, { kind: 'message', owner: entry.id })
+  for (const file of files) scope.files.store(file, { kind: 'message', owner: entry.id })
   return entry
 }
 

@@ -1,4 +1,4 @@
-import { bare, digitsOf, refuse, type Call, type Route, type Row, type Upload } from '../engine'
+import { digitsOf, refuse, unwrapped, type Call, type Route, type Row, type Upload } from '../engine'
 import { branchRoutes } from './branches'
 import { checkIssuer } from './e-documents'
 import { sendOut, type Channel } from './journal'
@@ -78,13 +78,13 @@ export const messageRoutes: Route[] = [
   { on: 'POST /popbill/mms/sendMMS', run: send('mms'), before: checkIssuer },
   { on: 'POST /popbill/kakao/sendATS', run: send('notice'), before: checkIssuer },
   { on: 'POST /popbill/fax/sendFax', run: send('fax'), before: checkIssuer },
-  { on: 'GET /popbill/kakao/listATSTemplate', run: () => bare([template]) },
+  { on: 'GET /popbill/kakao/listATSTemplate', run: () => unwrapped([template]) },
   { on: 'GET /popbill/sms/getSentSMSListURL', run: sentList('sms,mms'), before: checkIssuer },
   { on: 'GET /popbill/kakao/getSentKakaoListURL', run: sentList('notice'), before: checkIssuer },
   { on: 'GET /popbill/fax/getSentListURL', run: sentList('fax'), before: checkIssuer },
   { on: 'GET /getFaxAddressBook', list: 'fax_addresses', sort: 'name' },
   { on: 'POST /addFaxAddress', run: addAddress },
-  { on: 'POST /bulkAddFaxAddress', needs: ['entries[]'], run: addAddresses },
+  { on: 'POST /bulkAddFaxAddress', required: ['entries[]'], run: addAddresses },
   { on: 'DELETE /deleteFaxAddress/:id', remove: 'fax_addresses' },
   ...branchRoutes,
 ]

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import {
-  passwordFits,
-  passwordMark,
+  verifyPassword,
+  passwordFingerprint,
   refuse,
   Refusal,
   SESSION_SECONDS,
@@ -21,7 +21,7 @@ function session(call: Call, account: Row, company: number | null): Row {
     companykey: company,
     // What follows from one login ends with it.
     session: call.user.session ?? randomUUID(),
-    password: passwordMark(account.password),
+    password: passwordFingerprint(account.password),
   }
   const user = userOf(call.allRecords, { ...claims, iat: 0, exp: 0 })!
   const records = call.allRecords.of(company ?? 0)
@@ -34,7 +34,7 @@ function session(call: Call, account: Row, company: number | null): Row {
 function login(call: Call): Row {
   const { id, password } = call.input
   const account = call.allRecords.first('staff', { userId: String(id ?? '').trim() })
-  if (!account || !passwordFits(password, account.password)) {
+  if (!account || !verifyPassword(password, account.password)) {
     throw new Refusal(401, '아이디 또는 비밀번호가 일치하지 않습니다.')
   }
   const company = account.companykey && call.allRecords.get('companies', account.companykey)

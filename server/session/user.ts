@@ -1,5 +1,5 @@
 import { shareData } from '../companies/sharing'
-import { passwordMark, type Claims, type Records, type Row, type Scope, type User } from '../engine'
+import { passwordFingerprint, type Claims, type Records, type Row, type Scope, type User } from '../engine'
 
 /** The account behind a session. Guests of another company are plain users there, whatever they are at home. */
 export function userOf(
@@ -7,7 +7,7 @@ export function userOf(
   { user_num, companykey, session, password }: Claims,
 ): User | undefined {
   const account = records.get('staff', user_num)
-  if (!account || password !== passwordMark(account.password)) return undefined
+  if (!account || password !== passwordFingerprint(account.password)) return undefined
   if (session && records.first('ended_sessions', { session })) return undefined
   const superadmin = account.role === 'superadmin'
   const home = account.companykey ?? null

@@ -1,4 +1,4 @@
-import { bare, fileReply, refuse, Reply, type Call, type Route } from '../engine'
+import { fileReply, refuse, Reply, unwrapped, type Call, type Route } from '../engine'
 import { placeholderPicture } from './placeholder-picture'
 
 /** The image storage: product pictures under their key, and the one picture for items without any. */
@@ -13,7 +13,7 @@ function picture({ files, allRecords, input }: Call): Reply {
 function productFacts({ allRecords, input }: Call): Reply {
   const product = allRecords.first('insured_products', { pcode: String(input.number ?? '') })
   const { color = '', size = '', buy_price = 0, rent_price = 0 } = product ?? {}
-  return bare({ result: [{ color, size, buyprice: buy_price, rentprice: rent_price }] })
+  return unwrapped({ result: [{ color, size, buyprice: buy_price, rentprice: rent_price }] })
 }
 
 /** Other sites that this server also stands in for. */

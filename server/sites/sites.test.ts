@@ -9,7 +9,7 @@ afterAll(() => server.close())
 test('item pictures and product facts are there without a session, beside the API', async () => {
   const { key } = server
     .as()
-    .files.keep({ name: '휠체어.png', bytes: placeholderPicture }, { kind: 'product', owner: 1 })
+    .files.store({ name: '휠체어.png', bytes: placeholderPicture }, { kind: 'product', owner: 1 })
   for (const name of ['icon.png', key]) {
     const reply = await fetch(`${server.url}/Product-image/${name}`)
     expect([reply.status, reply.headers.get('content-type')]).toEqual([200, 'image/png'])

@@ -2,8 +2,8 @@ import {
   hashPassword,
   isAdministrator,
   refuse,
-  shown,
-  written,
+  serialize,
+  writableFields,
   type Call,
   type Route,
   type Row,
@@ -18,7 +18,7 @@ const managing = ['admin', 'manufacturer']
 
 function staffList(call: Call): Row {
   const search = { text: call.input.search, in: ['name', 'userId', 'department'] }
-  const rows = call.records.list('staff', {}, { search }).map((row) => shown(call.records, 'staff', row))
+  const rows = call.records.list('staff', {}, { search }).map((row) => serialize(call.records, 'staff', row))
   if (!isAdministrator(call.user))
     for (const row of rows) for (const field of privateFields) delete row[field]
   return { data: rows }
@@ -31,7 +31,7 @@ function accountOf(call: Call, own?: Row): Row {
   if (!String(call.sent.name ?? '').trim()) refuse(400, '담당자명을 입력해주세요.')
   const holder = call.allRecords.first('staff', { userId })
   if (holder && holder.id !== own?.id) refuse(409, '이미 사용 중인 아이디입니다.')
-  return { ...written(call, 'staff', [...accountFields, ...privateFields]), userId }
+  return { ...writableFields(call, 'staff', [...accountFields, ...privateFields]), userId }
 }
 
 function addAccount(call: Call): Row {

@@ -97,7 +97,7 @@ export const categoryRoutes: Route[] = [
   { on: 'PUT /updateCategory', run: rename },
   { on: 'DELETE /deleteCategory', run: remove },
   { on: 'GET /getSets', list: 'product_sets' },
-  { on: 'POST /createSet', needs: ['categories[]'], create: 'product_sets', before: numbered },
-  { on: 'PUT /updateSet/:id', needs: ['categories[]'], update: 'product_sets', before: numbered },
+  { on: 'POST /createSet', required: ['categories[]'], create: 'product_sets', before: numbered },
+  { on: 'PUT /updateSet/:id', required: ['categories[]'], update: 'product_sets', before: numbered },
   { on: 'DELETE /deleteSet/:id', remove: 'product_sets' },
 ]

@@ -11,7 +11,7 @@ export const floorPlanRoutes: Route[] = [
   },
   {
     on: 'POST /saveDrawing',
-    needs: ['nodes[]'],
+    required: ['nodes[]'],
     run: ({ records, files, input }) => {
       // The address of a background changes with the server's port; its key stays.
       const { name, canvas_width, canvas_height, nodes, background_url } = input
@@ -25,7 +25,7 @@ export const floorPlanRoutes: Route[] = [
     run: ({ files, uploads, company }) => {
       const [file] = uploads
       if (!file?.type.startsWith('image/')) refuse(400, '이미지 파일을 선택해주세요.')
-      return { data: { url: files.keep(file, { kind: 'floor plan', owner: company }).url } }
+      return { data: { url: files.store(file, { kind: 'floor plan', owner: company }).url } }
     },
   },
   {

@@ -93,8 +93,8 @@ function registerConsumables({ records, input }: Call): Row {
 
 export const insurerProductRoutes: Route[] = [
   { on: 'GET /getNhisProductList', run: list },
-  { on: 'POST /saveNhisProductList', needs: ['products[]'], run: save },
-  { on: 'POST /matchNhisNoticePrice', needs: ['products[]'], run: matchPrices },
-  { on: 'POST /registerNhisProducts', needs: ['products[]'], run: registerAssistive },
-  { on: 'POST /registerDiabetesNhisProducts', needs: ['products[]'], run: registerConsumables },
+  { on: 'POST /saveNhisProductList', required: ['products[]'], run: save },
+  { on: 'POST /matchNhisNoticePrice', required: ['products[]'], run: matchPrices },
+  { on: 'POST /registerNhisProducts', required: ['products[]'], run: registerAssistive },
+  { on: 'POST /registerDiabetesNhisProducts', required: ['products[]'], run: registerConsumables },
 ]

@@ -1,4 +1,4 @@
-import { bare, refuse, written, type Call, type Reply, type Route, type Row } from '../engine'
+import { refuse, unwrapped, writableFields, type Call, type Reply, type Route, type Row } from '../engine'
 import { renumberUnit } from '../devices/renumbering'
 import { changeItem, isOxygenLine, registerUnit, removeUnit, unitOf } from '../effects'
 
@@ -17,7 +17,7 @@ function keywords(value: unknown): string[] {
 
 /** What a form says of an item. Forms write numbers as text and leave out a price by leaving it empty. */
 function fieldsOf(call: Call): Row {
-  const { price, ...sent } = written(call, 'stock_items')
+  const { price, ...sent } = writableFields(call, 'stock_items')
   // The item form names the sale price twice, once under its older name.
   const fields: Row = { ...sent, price: call.input.price ?? price }
   for (const name of amounts) {
@@ -44,7 +44,7 @@ function keepPicture({ files, uploads, input }: Call, item: number): { imageErro
   if (!picture && !known) return { imageError: Boolean(input.image_url) }
   const kept = picture ?? { name: known!.name, type: known!.type, bytes: files.bytes(known!.key) }
   files.removeAll('product', item)
-  files.keep(kept, { kind: 'product', owner: item })
+  files.store(kept, { kind: 'product', owner: item })
   return { imageError: false }
 }
 
@@ -199,7 +199,7 @@ function clearBarcode(call: Call): Row {
 function picture({ records, files, input }: Call): Reply {
   const { product_id, code } = input
   const num = product_id || (code ? records.first('stock_items', { code })?.num : undefined)
-  return bare({ url: (num && files.list('product', num)[0]?.url) ?? '' })
+  return unwrapped({ url: (num && files.list('product', num)[0]?.url) ?? '' })
 }
 
 export const itemRoutes: Route[] = [
@@ -209,7 +209,7 @@ export const itemRoutes: Route[] = [
   { on: 'POST /updateProducts/:num', run: change },
   {
     on: 'POST /updateProductsBatch',
-    needs: ['products[]'],
+    required: ['products[]'],
     run: ({ records, input }) => {
       for (const { id, location } of (input.products ?? []) as Row[])
         records.change('stock_items', id, { location })
@@ -231,7 +231,7 @@ export const itemRoutes: Route[] = [
   },
   {
     on: 'POST /productTargetUpdate',
-    needs: ['productIds[]', 'target'],
+    required: ['productIds[]', 'target'],
     run: ({ records, input }) => {
       for (const id of (input.product_ids ?? []) as unknown[]) {
         records.change('stock_items', id, { target: input.target })
@@ -256,7 +256,7 @@ export const itemRoutes: Route[] = [
   },
   {
     on: 'POST /searchProductByBarcode',
-    needs: ['barcode'],
+    required: ['barcode'],
     run: ({ records, input }) => ({
       product:
         records.first('stock_items', { bcode: String(input.barcode ?? '') }) ??

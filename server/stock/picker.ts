@@ -1,4 +1,4 @@
-import { bare, type Call, type Reply, type Route, type Row } from '../engine'
+import { unwrapped, type Call, type Reply, type Route, type Row } from '../engine'
 import { shownItems } from './items'
 
 /** Staff also search by the names of categories: a category button of the picker is such a search. */
@@ -57,7 +57,7 @@ function newItems(call: Call): Row {
 /** Products with a welfare code, the same for every company. */
 function insuredList({ records, input }: Call): Reply {
   const search = { text: input.search, in: ['pitem', 'pname', 'pcode'] }
-  return bare(
+  return unwrapped(
     records.list('insured_products', {}, { search }).map((product) => ({ num: product.id, ...product })),
   )
 }
@@ -92,7 +92,7 @@ function shopItems(call: Call): Reply {
   const totalItems = records.count('catalogue_items', where, search)
   const totalPages = Math.max(1, Math.ceil(totalItems / size))
   const pnStart = Math.floor((page - 1) / 10) * 10 + 1
-  return bare({
+  return unwrapped({
     contentsList: withPictures(
       call,
       records.list('catalogue_items', where, { search, limit: size, offset: (page - 1) * size }),

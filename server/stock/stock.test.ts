@@ -212,7 +212,7 @@ test('the image search finds pictures of the own products, the nearest first', a
   const { records, files } = server.as()
   const [, url] = ['경량 지팡이 2', '접이식 보행기 경량', '접이식 보행기 경량'].map((name3) => {
     const { num } = records.add('stock_items', { name3 })
-    return files.keep({ name: '그림.png', bytes: Buffer.from(name3) }, { kind: 'product', owner: num }).url
+    return files.store({ name: '그림.png', bytes: Buffer.from(name3) }, { kind: 'product', owner: num }).url
   })
   const search = async (query: string) => (await ask('GET /naver/searchImages', { query })).data.images
   expect(await search('보행기 경량')).toMatchObject([

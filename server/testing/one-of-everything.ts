@@ -62,7 +62,7 @@ export function oneOfEverything(scope: Scope): (name: string) => any {
       mobile_oxygen_number: `M-${mark}`,
     })
   const keep = (kind: string, owner: string | number): string =>
-    files.keep({ name: '서류.png', bytes: placeholderPicture }, { kind, owner }).key
+    files.store({ name: '서류.png', bytes: placeholderPicture }, { kind, owner }).key
   const share = (requester: number, target: number, status: string): number =>
     allRecords.add('company_shares', { requester, target, status }).num
   const firm = (): number => allRecords.add('companies', { name: `업체 ${mark}` }).num
@@ -100,7 +100,7 @@ export function oneOfEverything(scope: Scope): (name: string) => any {
     announcement: () => {
       const { id } = allRecords.add('announcements', { title: '공지', content: '내용', type: 'info' })
       const file = { name: '공지.png', bytes: placeholderPicture }
-      files.of(allRecords).keep(file, { kind: 'announcement', owner: id })
+      files.of(allRecords).store(file, { kind: 'announcement', owner: id })
       return id
     },
 

@@ -67,7 +67,7 @@ test('records, files and sessions outlast a restart', async () => {
     body: JSON.stringify({ id: 'admin', password: 'corvanta' }),
   })
   const { token } = await login.json()
-  first.as(43).files.keep({ name: '한글 이름.txt', bytes: Buffer.from('내용') }, { kind: 'test', owner: 1 })
+  first.as(43).files.store({ name: '한글 이름.txt', bytes: Buffer.from('내용') }, { kind: 'test', owner: 1 })
   await first.close()
 
   const second = await startServer({ dataDir: folder, quiet: true })

@@ -27,7 +27,7 @@ beforeAll(async () => {
     records.add('basic_recipients', { num, client_id: num })
     records.add('patient_signatures', { ...common, resident_number: '1', signature_data: owner })
     records.add('oxygen_devices', { num, oxy_number: `OXY-${num}`, oxy_status: String(num - 5001) })
-    files.keep(
+    files.store(
       { name: `${owner}.pdf`, bytes: Buffer.from('%PDF-1.4') },
       { kind: 'company paper', owner: company },
     )

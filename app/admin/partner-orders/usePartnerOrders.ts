@@ -1,8 +1,8 @@
 import type { ManufacturerOffice, PartnerOrder, PartnerOrderQuery, PartnerOrderSummary } from '@bridge/server'
 import { computed, reactive, ref, shallowRef, watch } from 'vue'
-import { $toast, ask, failureReason, isCanceled, isReported, onlyNewest } from '@/core'
+import { $toast, abortPrevious, ask, failureReason, isCanceled, isReported } from '@/core'
 import { daysNow, today } from '@/core/today'
-import { useList, type Wanted } from '@/shell/ui'
+import { useList, type ListQuery } from '@/shell/ui'
 import { lastMonthUntil } from './partner-order'
 
 interface Filter {
@@ -20,7 +20,7 @@ export function usePartnerOrders() {
   const chosen = reactive({ year, month })
   const amountMonth = computed(() => `${chosen.year}-${String(chosen.month).padStart(2, '0')}`)
 
-  const queryOf = ({ page, size, search, office, start, end, status }: Omit<Wanted, 'sort'> & Filter) =>
+  const queryOf = ({ page, size, search, office, start, end, status }: Omit<ListQuery, 'sort'> & Filter) =>
     ({
       page,
       limit: size,
@@ -33,12 +33,12 @@ export function usePartnerOrders() {
     }) satisfies PartnerOrderQuery
 
   const summary = shallowRef<PartnerOrderSummary>({})
-  const startMonth = onlyNewest()
+  const startMonth = abortPrevious()
   const orders = useList<PartnerOrder, Filter>({
     key: 'num',
     size: 20,
     filter: { office: undefined, status: '', ...lastMonthUntil(today.value) },
-    when: () => offices.value !== undefined,
+    enabled: () => offices.value !== undefined,
     failed: '주문을 불러오지 못했습니다',
     read: async (wanted, request) => {
       startMonth()

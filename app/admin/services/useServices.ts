@@ -1,8 +1,8 @@
 import type { ServiceConnection } from '@bridge/server'
 import { computed, ref, watch } from 'vue'
-import { $dialog, $globalState, ask, dialogParagraph, dialogSection, dialogTable, tellFailure } from '@/core'
+import { $dialog, $globalState, ask, dialogParagraph, dialogSection, dialogTable, showFailure } from '@/core'
 import { openWindow, relayAccount } from '@/documents'
-import { useForm, useRead } from '@/shell/ui'
+import { useForm, useQuery } from '@/shell/ui'
 import { faultsOf, fieldsOf, SERVICES, SERVICE_TYPES, type ServiceType } from './service'
 
 const silent = { silent: true }
@@ -10,11 +10,11 @@ const ownNumber = () => String($globalState.company_bnum ?? '').trim()
 
 /** The company's logins at the outside services: one for each, changed where it stands. */
 export function useServices(updated: () => void) {
-  const connections = useRead(
+  const connections = useQuery(
     async (request) => (await ask('GET /getApiList', {}, request)).data,
     '연결된 서비스를 불러오지 못했습니다.',
   )
-  const recordOf = (type: ServiceType | '') => connections.found?.find(({ apiType }) => apiType === type)
+  const recordOf = (type: ServiceType | '') => connections.data?.find(({ apiType }) => apiType === type)
 
   const type = ref<ServiceType | ''>('')
   /** A further person of the firm gets a login at the bank-log service. */
@@ -52,13 +52,13 @@ export function useServices(updated: () => void) {
   function choose(chosen: ServiceType | ''): void {
     isAddingAccount.value = false
     type.value = chosen
-    form.begin(fieldsOf(chosen, recordOf(chosen)))
+    form.reset(fieldsOf(chosen, recordOf(chosen)))
   }
   async function askToChoose(chosen: ServiceType | ''): Promise<void> {
     if (await form.mayClose()) choose(chosen)
   }
   watch(
-    () => connections.found?.[0],
+    () => connections.data?.[0],
     (first) => first && !type.value && choose(first.apiType),
   )
 
@@ -88,7 +88,7 @@ export function useServices(updated: () => void) {
     type.value = 'barobill'
     isAddingAccount.value = true
     const firm = { barobillCorpNum, barobillCorpName, barobillCEOName, barobillBizType, barobillBizClass }
-    form.begin(fieldsOf('barobill', firm))
+    form.reset(fieldsOf('barobill', firm))
   }
   async function addAccount(): Promise<string | false> {
     try {
@@ -108,7 +108,7 @@ export function useServices(updated: () => void) {
       )
       return '새로운 계정이 성공적으로 추가되었습니다.'
     } catch (error) {
-      await tellFailure(error, '계정 추가 실패', '계정 추가 중 오류가 발생했습니다.')
+      await showFailure(error, '계정 추가 실패', '계정 추가 중 오류가 발생했습니다.')
       return false
     }
   }
@@ -120,7 +120,7 @@ export function useServices(updated: () => void) {
     try {
       await ask('DELETE /deleteApi/:id', { id }, silent)
     } catch (error) {
-      return tellFailure(error, '오류', '서비스 삭제 중 오류가 발생했습니다.')
+      return showFailure(error, '오류', '서비스 삭제 중 오류가 발생했습니다.')
     }
     await connections.renew()
     if (type.value === apiType) choose('')
@@ -140,7 +140,7 @@ export function useServices(updated: () => void) {
       return $dialog.alert('warning', '연결 확인 불가', '사업자번호가 없어 연결 확인을 할 수 없습니다.')
     checking.value = service
     const tell = await work(number).catch(
-      (error) => () => tellFailure(error, '연결 확인 실패', '연결 확인 중 오류가 발생했습니다.'),
+      (error) => () => showFailure(error, '연결 확인 실패', '연결 확인 중 오류가 발생했습니다.'),
     )
     checking.value = null
     await tell()
@@ -202,7 +202,7 @@ export function useServices(updated: () => void) {
       if (!url) return await $dialog.alert('error', '문서함 열기 실패', '문서함 URL을 가져올 수 없습니다.')
       await openWindow(url, 'taxInvoiceDocBoxPopup', 1200)
     } catch (error) {
-      await tellFailure(error, '문서함 열기 실패', '세금계산서 문서함을 열 수 없습니다.')
+      await showFailure(error, '문서함 열기 실패', '세금계산서 문서함을 열 수 없습니다.')
     }
   }
 

@@ -1,11 +1,11 @@
 import { SHOPS, type ShopKey } from '@bridge/index'
 import { computed, shallowRef, watch } from 'vue'
-import { $dialog, $toast, ask, tellFailure } from '@/core'
-import { useForm, useRead } from '@/shell/ui'
+import { $dialog, $toast, ask, showFailure } from '@/core'
+import { useForm, useQuery } from '@/shell/ui'
 
 /** Which logins the company has. Their passwords are for the screens that order. */
 export const useShopLogins = () =>
-  useRead(async (request) => {
+  useQuery(async (request) => {
     const { data } = await ask('GET /getCatalogAccounts', {}, request)
     return data.map(({ num, site_id, login_id }) => ({ num, site_id, login_id }))
   }, '사이트 계정을 불러오지 못했습니다.')
@@ -18,13 +18,13 @@ export function useCatalogAccounts(onChange: () => void, first?: ShopKey) {
   /** One row for each shop; of several logins every reader takes the first. */
   const sites = computed(() =>
     (Object.keys(SHOPS) as ShopKey[]).map((site) => {
-      const account = accounts.found?.find(({ site_id }) => site_id === site)
+      const account = accounts.data?.find(({ site_id }) => site_id === site)
       return { site, name: SHOPS[site], loginId: account?.login_id ?? '', num: account?.num }
     }),
   )
   type Site = (typeof sites.value)[number]
   watch(
-    () => accounts.found,
+    () => accounts.data,
     () => {
       const wanted = sites.value.find(({ site }) => site === first)
       if (wanted) void selectSite(wanted)
@@ -49,12 +49,12 @@ export function useCatalogAccounts(onChange: () => void, first?: ShopKey) {
 
   function cancelEdit() {
     editing.value = null
-    account.begin()
+    account.reset()
   }
   async function selectSite({ site, name, loginId, num }: Site) {
     if (!(await account.mayClose())) return
     editing.value = { site, name, isUpdate: num !== undefined }
-    account.begin({ login_id: loginId, login_pw: '' })
+    account.reset({ login_id: loginId, login_pw: '' })
   }
   function changed(site = editing.value?.site) {
     if (editing.value?.site === site) cancelEdit()
@@ -76,7 +76,7 @@ export function useCatalogAccounts(onChange: () => void, first?: ShopKey) {
     try {
       await ask('DELETE /deleteCatalogAccount/:num', { num }, { silent: true })
     } catch (error) {
-      return tellFailure(error, '계정 삭제 중 오류가 발생했습니다.')
+      return showFailure(error, '계정 삭제 중 오류가 발생했습니다.')
     }
     $toast.success('삭제 완료', `${name} 계정이 삭제되었습니다.`)
     changed(site)

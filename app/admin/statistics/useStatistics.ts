@@ -1,6 +1,6 @@
 import type { RepeatCustomer, RevenuePeriod, StatisticsDashboard, TrendEntry } from '@bridge/server'
 import { computed, reactive, shallowRef, watch } from 'vue'
-import { ask, failureReason, isCanceled, isDemoAccount, onlyNewest, onReturn } from '@/core'
+import { abortPrevious, ask, failureReason, isCanceled, isDemoAccount, onReactivated } from '@/core'
 import { followYear, today } from '@/core/today'
 import { collectionChart, partsChart, trendChart } from './figures'
 
@@ -26,7 +26,7 @@ export function useStatistics() {
     endDate: `${state.year}-12-31`,
     revenuePeriod: state.period,
   })
-  const starts = { dashboard: onlyNewest(), trend: onlyNewest(), search: onlyNewest() }
+  const starts = { dashboard: abortPrevious(), trend: abortPrevious(), search: abortPrevious() }
 
   async function load(): Promise<void> {
     starts.trend()
@@ -95,7 +95,7 @@ export function useStatistics() {
   // Figures are today's, however long the page has been open.
   followYear(state)
   watch(today, load)
-  onReturn(load)
+  onReactivated(load)
   void load()
 
   const charts = {

@@ -1,6 +1,6 @@
 import type { CrawlerUpdateResult } from '@bridge/index'
 import { reactive } from 'vue'
-import { $dialog, desktop, dialogParagraph, escapeHtml, onReturn } from '@/core'
+import { $dialog, desktop, dialogParagraph, escapeHtml, onReactivated } from '@/core'
 
 const DESKTOP_ONLY = '업데이트는 데스크탑 앱에서만 가능합니다.'
 const messageOf = (error: unknown) => (error as Error).message
@@ -33,7 +33,7 @@ export function useVersions() {
     state.isChecked = true
   }
   void load()
-  onReturn(load)
+  onReactivated(load)
 
   /** Nobody can touch the page until it is known how it went. */
   async function run(

@@ -1,4 +1,4 @@
-import { $dialog, tellFailure } from '@/core'
+import { $dialog, showFailure } from '@/core'
 import type { List } from '@/shell/ui'
 
 interface Removal {
@@ -28,7 +28,7 @@ export async function done(act: () => Promise<unknown>, title: string, fault: st
     await act()
     return true
   } catch (error) {
-    await tellFailure(error, title, fault)
+    await showFailure(error, title, fault)
     return false
   }
 }

@@ -1,4 +1,4 @@
-import { openScreen, tellFailure, whileBusy } from '@/core'
+import { openScreen, showFailure, withBusyDialog } from '@/core'
 import type { DocumentPatient } from '../screens'
 import { CLAIM_DOCUMENT_KINDS, makeClaimPapers, tellNothing, type ClaimDocument } from './claim-papers'
 import { chooseSome, type During } from './export-lists'
@@ -57,10 +57,10 @@ async function exportClaims(recipients: readonly Recipient[], during: During): P
   try {
     const make = () => makeClaimPapers(recipients, kinds as ClaimDocument[])
     const made = await during(() =>
-      whileBusy('문서 생성 중...', '대상자별 청구 서류를 준비하고 있습니다.', make),
+      withBusyDialog('문서 생성 중...', '대상자별 청구 서류를 준비하고 있습니다.', make),
     )
     await (made.pdf ? openScreen('claim-papers', { papers: made }) : tellNothing(made))
   } catch (error) {
-    await tellFailure(error, '생성 실패', '문서 생성 중 오류가 발생했습니다.')
+    await showFailure(error, '생성 실패', '문서 생성 중 오류가 발생했습니다.')
   }
 }

@@ -1,5 +1,5 @@
 import type { RetrievalInspection } from '@bridge/server'
-import { $dialog, saveWorkbook, tellFailure, todayInKorea, type ExportTable } from '@/core'
+import { $dialog, saveWorkbook, showFailure, todayInKorea, type ExportTable } from '@/core'
 import { dayOf } from '@/core/days'
 import { ListExportSelectModal, type ExportListOption } from '@/shell/ui'
 import { targetsOf, type Retrieval } from './inspections'
@@ -145,7 +145,7 @@ export async function exportLists(board: CareBoard, during: During): Promise<voi
       }
       return true
     } catch (error) {
-      await tellFailure(error, '출력 실패', '엑셀 출력 중 오류가 발생했습니다.')
+      await showFailure(error, '출력 실패', '엑셀 출력 중 오류가 발생했습니다.')
       return false
     }
   }

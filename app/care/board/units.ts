@@ -2,7 +2,7 @@ import type { OxygenDevice } from '@bridge/server'
 import { isOut, renterOf, unitKind } from '@/core'
 import { dayOf } from '@/core/days'
 import { groupBy } from '@/core/group-by'
-import { remembered } from '@/core/remembered'
+import { memoize } from '@/core/memoize'
 import { distinct, personKey, textOf } from '../texts'
 
 /** What the lists show of the company's concentrators. Days are "YYYY-MM-DD"; what is not known is "". */
@@ -74,7 +74,7 @@ export interface Unit {
   device: OxygenDevice
 }
 
-const unitOf = remembered((device: OxygenDevice): Unit => ({
+const unitOf = memoize((device: OxygenDevice): Unit => ({
   num: device.num,
   productName: textOf(device.oxy_name),
   barcode: textOf(device.oxy_number),

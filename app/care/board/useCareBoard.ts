@@ -1,5 +1,5 @@
 import { nextTick, shallowReactive, watch } from 'vue'
-import { ask, onReturn } from '@/core'
+import { ask, onReactivated } from '@/core'
 import { useList, type List, type ListOptions, type ListRequest } from '@/shell/ui'
 import { INSPECTION_STATUSES, latestFirst, RETRIEVAL_STATUSES, retrievalsOf, targetsOf } from './inspections'
 import { recipientOf } from './recipients'
@@ -50,7 +50,7 @@ function cardOf<Row extends object>(
     () => from.loading,
     () => isReturning || (list.page = 1),
   )
-  watch([() => from.loading, () => list.question], () => staying?.clear())
+  watch([() => from.loading, () => list.queryCount], () => staying?.clear())
   return list
 }
 
@@ -145,7 +145,7 @@ export function useCareBoard() {
   const isLoading = () => sources.some(({ loading }) => loading)
 
   const reload = () => Promise.all(sources.map((list) => list.reload()))
-  onReturn(async () => {
+  onReactivated(async () => {
     isReturning = true
     await reload()
     await nextTick()

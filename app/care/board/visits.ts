@@ -1,4 +1,4 @@
-import { $dialog, ask, dialogInfoBox, escapeHtml, openScreen, storeCompared } from '@/core'
+import { $dialog, ask, dialogInfoBox, escapeHtml, openScreen, saveWithRetry } from '@/core'
 import { dayOf } from '@/core/days'
 import { nextVisit } from '../visit-cycles'
 import { done, removeAsked, tellDone } from './asking'
@@ -78,7 +78,7 @@ export async function setStatus(
   }
   await done(
     async () => {
-      const changes = await storeCompared(store)
+      const changes = await saveWithRetry(store)
       if (!('replace_date' in changes)) staying.add(num)
       targets.patch(num, changes)
       if (isSent) return

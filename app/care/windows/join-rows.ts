@@ -1,4 +1,4 @@
-import { contentOf } from '@/core'
+import { stableStringify } from '@/core'
 
 /** A server that keeps a number writes "2L" as "2.00". */
 const plain = (value: unknown) => {
@@ -7,7 +7,7 @@ const plain = (value: unknown) => {
   return number ? Number(number) : text
 }
 const textOf = (row: object) =>
-  contentOf(Object.fromEntries(Object.entries(row).map(([name, value]) => [name, plain(value)])))
+  stableStringify(Object.fromEntries(Object.entries(row).map(([name, value]) => [name, plain(value)])))
 const textsOf = (rows: readonly object[]) => new Set(rows.map(textOf))
 
 /**

@@ -1,4 +1,4 @@
-import { $dialog, storedToken, tellFailure } from '@/core'
+import { $dialog, showFailure, storedToken } from '@/core'
 
 /** By then whoever had read the sheet before it was stored has stored it, too. */
 const LATER = 3000
@@ -30,7 +30,7 @@ export function lookForVisits(
       focus: 'none',
     })
     if (answer !== 'ok') return
-    await storeAgain().catch((error) => tellFailure(error, '방문 기록을 다시 저장하지 못했습니다.'))
+    await storeAgain().catch((error) => showFailure(error, '방문 기록을 다시 저장하지 못했습니다.'))
   }
   setTimeout(
     () => look().catch((error: Error) => console.error('방문 기록 확인 실패:', error.message)),

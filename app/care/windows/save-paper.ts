@@ -1,17 +1,17 @@
 import type { Component } from 'vue'
-import { $toast, copyOf, mayExport, saveFile, saveWorkbook, tellFailure, type ExportTable } from '@/core'
+import { $toast, deepCopy, mayExport, saveFile, saveWorkbook, showFailure, type ExportTable } from '@/core'
 import { makePapers } from '@/shell/papers'
 
 /** A record on its paper, as a PDF in the Downloads folder. */
 export async function savePaper<Form>(fileName: string, paper: Component, record: Form): Promise<void> {
   if (!mayExport()) return
   try {
-    const { pdf, outcome } = await makePapers(fileName, paper, [copyOf(record)], () => fileName)
+    const { pdf, outcome } = await makePapers(fileName, paper, [deepCopy(record)], () => fileName)
     if (!pdf) throw new Error(outcome.failures[0])
     await saveFile(fileName, pdf)
     $toast.success('PDF 저장 완료', fileName)
   } catch (error) {
-    await tellFailure(error, 'PDF 저장 실패', 'PDF 저장 중 오류가 발생했습니다.')
+    await showFailure(error, 'PDF 저장 실패', 'PDF 저장 중 오류가 발생했습니다.')
   }
 }
 
@@ -20,6 +20,6 @@ export async function saveTable(fileName: string, table: ExportTable): Promise<v
   try {
     if (await saveWorkbook(fileName, table)) $toast.success('엑셀 저장 완료', fileName)
   } catch (error) {
-    await tellFailure(error, '엑셀 저장 실패', '엑셀 저장 중 오류가 발생했습니다.')
+    await showFailure(error, '엑셀 저장 실패', '엑셀 저장 중 오류가 발생했습니다.')
   }
 }

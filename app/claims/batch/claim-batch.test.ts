@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ClaimTask } from '@bridge/index'
 import { $globalState, globalMessageSystem, session } from '@/core'
-import { fakeServer, refusal, silence } from '@/testing/fake-server'
-import { inNoTime } from '@/testing/in-no-time'
+import { fakeServer, networkError, refusal } from '@/testing/fake-server'
+import { skipTimers } from '@/testing/skip-timers'
 import { claimRun } from '../run/claim-run'
 import { unrecordedClaims } from '../run/stored-results'
 import { claimBatch, type BatchClaim } from './claim-batch'
@@ -64,7 +64,7 @@ test('each patient is reported as it went, and a failure stops nobody else', asy
       : { success: true, outcome: 'done' }
   const finished = { read: async () => '이미 청구완료되었습니다.' }
   globalMessageSystem.setUserId('staff')
-  await inNoTime(run(claim(1), claim(2), claim(1), claim(3, finished), claim(4)))
+  await skipTimers(run(claim(1), claim(2), claim(1), claim(3, finished), claim(4)))
   expect(globalMessageSystem.messages[0]).toMatchObject({
     type: 'warning',
     text: '성공 2건 · 실패 1건 · 보내지 않음 1건\n환자2: 자격이 없습니다\n환자3: 이미 청구완료되었습니다.',
@@ -82,7 +82,7 @@ test('each patient is reported as it went, and a failure stops nobody else', asy
 test('whoever hears that a claim may have arrived hears that it must not go out again unseen', async () => {
   answer = () => ({ success: false, outcome: 'unconfirmed', error: '접수 여부 모름' })
   globalMessageSystem.setUserId('staff')
-  await inNoTime(run(claim(1), claim(2)))
+  await skipTimers(run(claim(1), claim(2)))
   const look = '공단 청구내역에서 확인하기 전에는 다시 청구하지 마세요.'
   expect(automationFailures.of.oxygen[0].failure_reason).toBe(`접수 여부 모름\n${look}`)
   expect(globalMessageSystem.messages[0].text).toBe(
@@ -92,12 +92,12 @@ test('whoever hears that a claim may have arrived hears that it must not go out 
 
 test('what the insurer accepted while our server was away is remembered, not offered again', async () => {
   server['POST /claimCrawlResult'] = () => {
-    throw silence()
+    throw networkError()
   }
   server['POST /automationFailure'] = () => {
     throw refusal(502)
   }
-  await inNoTime(run(claim(1)))
+  await skipTimers(run(claim(1)))
   expect(claimBatch.patients[0]).toMatchObject({
     status: 'fail',
     reason: expect.stringContaining('다시 청구하지 마세요'),
@@ -107,11 +107,11 @@ test('what the insurer accepted while our server was away is remembered, not off
 })
 
 test('a server that is away for a moment costs nobody the claim', async () => {
-  const read = vi.fn(claim(1).read).mockRejectedValueOnce(silence())
+  const read = vi.fn(claim(1).read).mockRejectedValueOnce(networkError())
   const refused = async () => {
     throw refusal(404, '주문이 없습니다')
   }
-  await inNoTime(run(claim(1, { read }), claim(2, { read: refused })))
+  await skipTimers(run(claim(1, { read }), claim(2, { read: refused })))
   expect(claimBatch.patients).toMatchObject([
     { status: 'success' },
     { status: 'fail', reason: '주문이 없습니다' },
@@ -120,12 +120,12 @@ test('a server that is away for a moment costs nobody the claim', async () => {
 
 test('whoever waits for our server when the run is stopped has not failed', async () => {
   const read = vi.fn(async () => {
-    throw silence()
+    throw networkError()
   })
   const stopped = run(claim(5, { read }))
   await vi.waitFor(() => expect(read).toHaveBeenCalled())
   await claimBatch.stop()
-  await inNoTime(stopped)
+  await skipTimers(stopped)
   expect([tasks, automationFailures.of.oxygen, states()]).toEqual([[], [], ['waiting']])
 })
 
@@ -140,18 +140,18 @@ test('a stopped run sends nobody else, and does not end the next one', async () 
   expect(globalMessageSystem.messages[0].text).toContain('2건 중지됨')
   const second = run(claim(3))
   end({ success: false, outcome: 'stopped', error: '중지했습니다' })
-  await inNoTime(first)
+  await skipTimers(first)
   expect([claimBatch.active, automationFailures.of.diabetes]).toEqual([true, []])
   await vi.waitFor(() => expect(tasks).toHaveLength(2))
   end({ success: true, outcome: 'done' })
-  await inNoTime(second)
+  await skipTimers(second)
   expect([tasks.map(({ claimId }) => claimId), recorded]).toEqual([['run-1', 'run-3'], [3]])
   expect([states(), claimBatch.active, claimRun.running]).toEqual([['success'], false, null])
 })
 
 test('a run that is stopped while it is prepared has nothing of the one before', async () => {
   globalMessageSystem.setUserId('staff')
-  await inNoTime(run(claim(1, { kind: 'diabetes' })))
+  await skipTimers(run(claim(1, { kind: 'diabetes' })))
   claimBatch.hold()
   expect([claimBatch.visible, claimBatch.total]).toEqual([false, 0])
   await claimBatch.stop()
@@ -168,7 +168,7 @@ test('with its user the run is gone, and the next one hears of no patient', asyn
   session.number++
   expect([claimBatch.active, claimBatch.patients]).toEqual([false, []])
   end({ success: true, outcome: 'done' })
-  await inNoTime(first)
+  await skipTimers(first)
   tellCutOff()
   expect([tasks.length, globalMessageSystem.messages.length]).toEqual([1, 0])
   expect([automationFailures.of.oxygen, asked.map(([on]) => on)]).toEqual([[], []])

@@ -2,10 +2,10 @@ import { computed, reactive, watch } from 'vue'
 import {
   $notify,
   $toast,
+  emitPageEvent,
   failureReason,
-  mayBeCarriedOut,
+  isOutcomeUnknown,
   session,
-  tellPage,
   useUnsaved,
   type HttpError,
 } from '@/core'
@@ -113,9 +113,9 @@ async function start(claims: readonly BatchClaim[], isMine: () => boolean): Prom
     keepWaiting(chosen.length - index - 1)
     Object.assign(patient, await sendOne(claim, isMine))
   }
-  tellPage('refresh-oxygen-patients', {})
+  emitPageEvent('refresh-oxygen-patients', {})
   if (chosen.some(({ kind, step }) => kind === 'oxygen' && step === '청구등록'))
-    tellPage('refresh-oxygen-history')
+    emitPageEvent('refresh-oxygen-history')
   if (!isMine()) return
   ;[current, claimBatch.active] = [null, false]
   const missed = patients.filter(({ status }) => status !== 'success')
@@ -169,7 +169,7 @@ async function readInTurn(claim: BatchClaim, isMine: () => boolean): ReturnType<
       if (!claimRun.running || !isMine()) return read
     } catch (error) {
       const rest = patience.shift()
-      if (!rest || !mayBeCarriedOut(error) || !isMine()) throw error
+      if (!rest || !isOutcomeUnknown(error) || !isMine()) throw error
       await pause(rest)
     }
   }

@@ -1,7 +1,7 @@
 import { reactive, watch } from 'vue'
 import { UNKNOWN_END } from '@bridge/index'
 import type { AutomationFailure } from '@bridge/server'
-import { $dialog, $globalState, ask, onlyNewest, tellFailure, session } from '@/core'
+import { $dialog, $globalState, ask, abortPrevious, showFailure, session } from '@/core'
 import type { ClaimKind } from '../kinds'
 import { taskTypeOf } from '../run/claim-task'
 import type { BatchClaim } from './claim-batch'
@@ -10,7 +10,7 @@ import type { BatchClaim } from './claim-batch'
 export type FailureEntry = AutomationFailure & { local_only?: true }
 
 const noEntries = (): Record<ClaimKind, FailureEntry[]> => ({ oxygen: [], diabetes: [], assistance: [] })
-const newest = { oxygen: onlyNewest(), diabetes: onlyNewest(), assistance: onlyNewest() }
+const newest = { oxygen: abortPrevious(), diabetes: abortPrevious(), assistance: abortPrevious() }
 /** Oxygen is what the server means without a word. */
 const named = (kind: ClaimKind) => (kind === 'oxygen' ? {} : { claimType: kind })
 
@@ -111,7 +111,7 @@ async function remove(kind: ClaimKind, entry: FailureEntry): Promise<void> {
   try {
     if (!entry.local_only) await ask('DELETE /automationFailure/:num', { num: entry.num }, { silent: true })
   } catch (error) {
-    return void (await tellFailure(error, '삭제 실패', '실패 목록 삭제에 실패했습니다.'))
+    return void (await showFailure(error, '삭제 실패', '실패 목록 삭제에 실패했습니다.'))
   }
   automationFailures.of[kind] = automationFailures.of[kind].filter(({ num }) => num !== entry.num)
   await $dialog.alert('success', '삭제 완료', '실패 내역이 삭제되었습니다.', { brief: true })
@@ -137,7 +137,7 @@ async function clear(kind: ClaimKind): Promise<void> {
   try {
     await ask('DELETE /automationFailure', named(kind), { silent: true })
   } catch (error) {
-    return void (await tellFailure(error, '삭제 실패', '전체 실패 목록 삭제에 실패했습니다.'))
+    return void (await showFailure(error, '삭제 실패', '전체 실패 목록 삭제에 실패했습니다.'))
   }
   automationFailures.of[kind] = []
   await $dialog.alert('success', '삭제 완료', '모든 실패 내역이 삭제되었습니다.')

@@ -1,4 +1,4 @@
-import { $dialog, desktop, tellFailure } from '@/core'
+import { $dialog, desktop, showFailure } from '@/core'
 import { claimBatch } from './claim-batch'
 
 /** What all runs of many claims say before they begin. */
@@ -17,7 +17,7 @@ export async function orTell<Result>(work: () => Promise<Result>): Promise<Resul
   try {
     return await work()
   } catch (error) {
-    await tellFailure(
+    await showFailure(
       error,
       '자동화 시작 실패',
       (error as Error).message || '청구 자동화 시작에 실패했습니다.',

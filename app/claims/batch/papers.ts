@@ -1,4 +1,4 @@
-import { $dialog, dialogParagraph, dialogTable, queue } from '@/core'
+import { $dialog, createLimiter, dialogParagraph, dialogTable } from '@/core'
 import { readOrderDocuments } from '@/documents'
 import { uploadFilesForPatientSilent } from '../oxygen/board/attach-files'
 import { prepareCrawlingFiles } from '../run/claim-files'
@@ -16,7 +16,7 @@ const AT_ONCE = 3
 export async function preparePapers<
   Claim extends { orderId: number; name: string; files: readonly RunFile[]; isListUnread?: boolean },
 >(claims: readonly Claim[]): Promise<{ ready: Map<Claim, BatchClaim['papers']>; lost: LostPaper[] }> {
-  const inTurn = queue(AT_ONCE)
+  const inTurn = createLimiter(AT_ONCE)
   const ready = new Map<Claim, BatchClaim['papers']>()
   const lost: LostPaper[] = []
   const prepare = async (claim: Claim) => {

@@ -1,13 +1,13 @@
 import type { RentalListRow } from '@bridge/server'
 import { onActivated, onDeactivated, shallowReactive, watch } from 'vue'
 import {
+  abortPrevious,
   ask,
   companyKey,
-  everyPage,
+  createLimiter,
   failureReason,
-  onlyNewest,
-  queue,
-  recovering,
+  fetchAllPages,
+  retryTogether,
   session,
   type AskOptions,
 } from '@/core'
@@ -73,10 +73,10 @@ export function claimOrders<Claims, Row extends { id: number }>(how: {
   const known = new Map<number, Claims>()
   const due = new Set<number>()
   const failed = new Set<number>()
-  const begin = onlyNewest()
+  const begin = abortPrevious()
   let isInSight = false
-  const tellRead = recovering(() => isInSight && load())
-  const inTurn = queue(AT_ONCE)
+  const tellRead = retryTogether(() => isInSight && load())
+  const inTurn = createLimiter(AT_ONCE)
 
   watch(
     () => session.number,
@@ -142,7 +142,7 @@ export function claimOrders<Claims, Row extends { id: number }>(how: {
         for (const id of ids) fresh.add(id)
       }
       stand()
-      const pages = await everyPage(async (page) => {
+      const pages = await fetchAllPages(async (page) => {
         const { reply, ids } = await readPage(page, 100)
         for (const id of fresh) due.delete(id)
         if (orders.length < reply.rentals.length) {

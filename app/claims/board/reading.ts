@@ -1,5 +1,5 @@
 import { reactive } from 'vue'
-import { failureReason, onlyNewest, type AskOptions } from '@/core'
+import { abortPrevious, failureReason, type AskOptions } from '@/core'
 
 /** How far something is that is read anew whenever another order is chosen. */
 export interface Reading<Value> {
@@ -11,7 +11,7 @@ export interface Reading<Value> {
 }
 
 export function reading<Value>(what: string, empty: Value, read: (options: AskOptions) => Promise<Value>) {
-  const begin = onlyNewest()
+  const begin = abortPrevious()
   const state = reactive({ phase: 'loading', value: empty, reason: '', load }) as Reading<Value>
   async function load() {
     const signal = begin()

@@ -1,4 +1,4 @@
-import { $dialog, $getErrorMessage, isReported, tellPage } from '@/core'
+import { $dialog, $getErrorMessage, emitPageEvent, isReported } from '@/core'
 import { issuedDocumentsOf, type IssuedDocument } from '../issued-documents'
 import type { ClaimEditor, StoredClaim } from './claim-editor'
 
@@ -32,7 +32,7 @@ export function claimDeletion<Entry extends StoredClaim<object>>(
     }
     form.history = form.history.filter((entry) => entry.id !== id)
     how.isDeleted(id, form.selectedId === id)
-    tellPage('claim-deleted', { orderId: form.orderId, claimId: id })
+    emitPageEvent('claim-deleted', { orderId: form.orderId, claimId: id })
     await alert('success', '삭제 완료', '선택한 청구가 성공적으로 삭제되었습니다.')
   }
 

@@ -1,14 +1,14 @@
 import { computed, reactive } from 'vue'
 import {
-  compareAndAsk,
+  confirmDiscard,
   failureReason,
+  isOutcomeUnknown,
   isReported,
-  mayBeCarriedOut,
-  mayDiscard,
   mergeEdits,
-  recovering,
-  storeCompared,
-  type Clash,
+  resolveConflicts,
+  retryTogether,
+  saveWithRetry,
+  type Conflict,
 } from '@/core'
 import { contentOf } from './claim-content'
 import { CLAIM_LABELS } from './field-labels'
@@ -104,7 +104,7 @@ export function claimEditor<Claim extends object, Entry extends StoredClaim<Clai
     editor.isOld = false
   }
 
-  const tellRead = recovering(load)
+  const tellRead = retryTogether(load)
   async function load(): Promise<void> {
     editor.phase = 'loading'
     try {
@@ -123,16 +123,16 @@ export function claimEditor<Claim extends object, Entry extends StoredClaim<Clai
   }
 
   /** Reads again. What was left alone here follows what others have stored meanwhile; answers what both have changed. */
-  async function catchUp(): Promise<{ isTyped: boolean; clashes: Clash[] }> {
+  async function catchUp(): Promise<{ isTyped: boolean; conflicts: Conflict[] }> {
     const { claim, selected: before } = editor
     await read()
     const isTyped = editor.isTouched()
     const now = editor.history.find(({ id }) => id === before?.id)
-    let clashes: Clash[] = []
+    let conflicts: Conflict[] = []
     if (before && now) {
       const isShown = claim === editor.claim
       const found = mergeEdits((isShown && base) || before.claim, claim, now.claim)
-      clashes = found.clashes.map((name) => ({
+      conflicts = found.conflicts.map((name) => ({
         label: CLAIM_LABELS[name as keyof typeof CLAIM_LABELS],
         theirs: now.claim[name],
         mine: claim[name],
@@ -142,7 +142,7 @@ export function claimEditor<Claim extends object, Entry extends StoredClaim<Clai
     }
     // A colleague has deleted it: what is typed here can still become a claim.
     if (before && !now && claim === editor.claim) editor.selectedId = null
-    return { isTyped, clashes }
+    return { isTyped, conflicts }
   }
 
   async function refresh(id?: number): Promise<void> {
@@ -180,7 +180,7 @@ export function claimEditor<Claim extends object, Entry extends StoredClaim<Clai
   }
 
   async function select(id: number): Promise<void> {
-    if (editor.isTouched() && !(await mayDiscard('수정 중인 청구를 닫을까요?'))) return
+    if (editor.isTouched() && !(await confirmDiscard('수정 중인 청구를 닫을까요?'))) return
     if (id === editor.selectedId) enter(how.blank())
     else show(id)
   }
@@ -200,7 +200,7 @@ export function claimEditor<Claim extends object, Entry extends StoredClaim<Clai
       unsure.delete(claim)
       return { sent, id: before && contentOf(before) !== contentOf(sent) ? await send(sent, id) : id }
     } catch (error) {
-      if (!mayBeCarriedOut(error)) unsure.delete(claim)
+      if (!isOutcomeUnknown(error)) unsure.delete(claim)
       throw error
     }
   }
@@ -209,12 +209,12 @@ export function claimEditor<Claim extends object, Entry extends StoredClaim<Clai
   function change(send: (claim: Claim, id: number) => Promise<number>, claim: Claim, id: number) {
     let before: Claim | null = null
     const asked = { about: '' }
-    return storeCompared(async () => {
-      const found = await compareAndAsk(async () => {
-        const { clashes } = await catchUp()
+    return saveWithRetry(async () => {
+      const found = await resolveConflicts(async () => {
+        const { conflicts } = await catchUp()
         const now = editor.history.find((entry) => entry.id === id)
         const hasArrived = !!before && !!now && contentOf(now.claim) === contentOf(before)
-        return { hasArrived, clashes: hasArrived ? [] : clashes }
+        return { hasArrived, conflicts: hasArrived ? [] : conflicts }
       }, asked)
       if (!found) return null
       if (before && found.hasArrived) return { sent: before, id }

@@ -2,7 +2,7 @@ import { computed, onScopeDispose, reactive, ref, watch } from 'vue'
 import { $dialog, $getErrorMessage, $toast, isDemoAccount, isReported, type HttpError } from '@/core'
 import { digitsOf } from '@/core/digits'
 import { fetchDocument, readOrderDocuments, type OrderDocument } from '@/documents'
-import { useRead } from '@/shell/ui'
+import { useQuery } from '@/shell/ui'
 import { TYPED } from './typed'
 
 const MB = 1024 * 1024
@@ -54,13 +54,13 @@ export function usePrescriptions<Claim extends object>(
   let isGone = false
   onScopeDispose(() => (isGone = true))
 
-  const files = useRead(
+  const files = useQuery(
     (request) => readOrderDocuments(form.orderId, request),
     '첨부 파일을 불러오지 못했습니다.',
   )
   const shown = computed((): Shown[] =>
     how.labels.flatMap((label) =>
-      (files.found ?? [])
+      (files.data ?? [])
         .filter(({ fileName, documentType }) => `${fileName} ${documentType}`.includes(label))
         .map((file) => ({ label, file })),
     ),

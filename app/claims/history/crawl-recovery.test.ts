@@ -1,8 +1,8 @@
 // @vitest-environment happy-dom
 import type { CrawlResult, FinishedCrawl } from '@bridge/index'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { $dialog, $globalState, $toast, globalMessageSystem, mayLeave, onPageEvents } from '@/core'
-import { fakeServer, refusal, silence } from '@/testing/fake-server'
+import { $dialog, $globalState, $toast, confirmLeave, globalMessageSystem, onPageEvents } from '@/core'
+import { fakeServer, networkError, refusal } from '@/testing/fake-server'
 import { installClaimCrawlRecovery } from './crawl-recovery'
 import { historyRow } from './history-row'
 import { claimCrawling } from './lookups'
@@ -72,7 +72,7 @@ test('a claim that went in again is told once by its name, and known for good by
   beginReclaim('31', row, '국세청자료')
   expect(isReclaimed(row)).toBe(true)
   const question = vi.spyOn($dialog, 'confirm').mockResolvedValue(null)
-  expect(await mayLeave('로그아웃')).toBe(false)
+  expect(await confirmLeave('로그아웃')).toBe(false)
   expect(question.mock.lastCall?.[0].title).toBe('진행 중인 작업이 있습니다.')
   const result: CrawlResult = { success: true, outcome: 'done' }
   const finished = { ...run, type: 're-oxygen-claim', claimId: '31', result }
@@ -124,7 +124,7 @@ test.each([
     save(fails(refusal(400, '저장 공간이 부족합니다.'))),
     `${unsaved}${span}1건을 조회했지만 저장하지 못했습니다. 저장 공간이 부족합니다.`,
   ],
-  ['a lost answer is no success', {}, found([oxygen]), save(fails(silence())), unsaved],
+  ['a lost answer is no success', {}, found([oxygen]), save(fails(networkError())), unsaved],
   ['an answer that says nothing neither', {}, found([oxygen]), save(() => '<html>'), unsaved],
   ['another company keeps out', { companyKey: '8' }, found([oxygen]), {}, unsaved],
   ['a run of nobody too', { companyKey: null }, found([oxygen]), {}, unsaved],

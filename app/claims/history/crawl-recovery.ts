@@ -1,5 +1,5 @@
 import type { FinishedCrawl } from '@bridge/index'
-import { desktop, tellPage } from '@/core'
+import { desktop, emitPageEvent } from '@/core'
 import { claimCrawling } from './lookups'
 import { endReclaim } from './reclaims-under-way'
 import { crawlTabOfTask, storeLookup, yearOf } from './store-lookup'
@@ -25,7 +25,7 @@ export async function installClaimCrawlRecovery(): Promise<void> {
     ends.get(run.id)?.()
     if (run.result.isBrowserClosed) return
     await storeLookup(run, run.result)
-    tellPage('claim-crawl-recovered', tab === 'monthly' ? { tab, year: yearOf(run) } : { tab })
+    emitPageEvent('claim-crawl-recovered', tab === 'monthly' ? { tab, year: yearOf(run) } : { tab })
   }
 
   host.onCrawlingFinished((run) => void recover(run))

@@ -7,7 +7,7 @@ import {
   dialogDangerNote,
   dialogParagraph,
   failureReason,
-  whileBusy,
+  withBusyDialog,
 } from '@/core'
 import { HISTORY_TABS, type HistoryTab } from './history-row'
 
@@ -40,7 +40,7 @@ export async function deleteAllClaims(tab: HistoryTab, count: number): Promise<b
   })
   if (answer !== 'ok') return false
   try {
-    const message = await whileBusy('삭제 중...', '', () => clear(tab))
+    const message = await withBusyDialog('삭제 중...', '', () => clear(tab))
     $toast.success('삭제 완료', message || `${label}이 삭제되었습니다.`)
     return true
   } catch (error) {

@@ -7,7 +7,7 @@ import {
   saveTablePdf,
   saveWorkbook,
   todayInKorea,
-  whileBusy,
+  withBusyDialog,
   type ExportTable,
 } from '@/core'
 import { ListExportSelectModal, type ExportListOption } from '@/shell/ui'
@@ -76,7 +76,7 @@ export async function saveAsPdf(sheet: ExportTable): Promise<void> {
       return void (await printTable(sheet))
     }
     const name = fileName(sheet.name, 'pdf')
-    await whileBusy('PDF로 저장 중...', '', () => saveTablePdf(name, sheet))
+    await withBusyDialog('PDF로 저장 중...', '', () => saveTablePdf(name, sheet))
     $toast.success('PDF 저장 완료', savedAs(name))
   } catch (error) {
     const { message } = error as Error

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { $globalState } from '@/core'
 import type { Deposit } from '@/payments'
-import { fakeServer, refusal, silence } from '@/testing/fake-server'
+import { fakeServer, networkError, refusal } from '@/testing/fake-server'
 import { matchDeposits } from './deposits'
 import {
   formatClaimAmount,
@@ -208,7 +208,7 @@ test('that no paper was issued is no failure, a server that is away is one', asy
   }
   expect(await read(() => ({ success: false, message: '자료가 없습니다.' }))).toBeNull()
   const away = read(() => {
-    throw silence()
+    throw networkError()
   })
   await expect(away).rejects.toThrow()
 })

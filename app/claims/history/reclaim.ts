@@ -7,10 +7,10 @@ import {
   $toast,
   companyKey,
   desktop,
-  tellFailure,
+  showFailure,
   session,
   useUnsaved,
-  whileBusy,
+  withBusyDialog,
 } from '@/core'
 import { readOrderDocuments, type OrderDocument } from '@/documents'
 import { keepWaiting } from '../batch/cut-off'
@@ -128,11 +128,11 @@ export async function reclaimOne(row: HistoryRow, tab: ClaimTab): Promise<void> 
 /** The papers of the rows' orders that the user wants to go along, where the host has them; null when nothing is to go. */
 async function chooseFiles(reclaims: readonly Reclaim[]): Promise<string[][] | null> {
   const isOne = reclaims.length === 1
-  const found = await whileBusy(
+  const found = await withBusyDialog(
     '첨부 파일 정보 조회 중...',
     '환자별 첨부 파일 정보를 확인하고 있습니다.',
     () => papersOf(reclaims.map(({ row }) => row)),
-  ).catch((error) => tellFailure(error, '첨부 파일 조회 실패', '첨부 파일 정보를 불러오지 못했습니다.'))
+  ).catch((error) => showFailure(error, '첨부 파일 조회 실패', '첨부 파일 정보를 불러오지 못했습니다.'))
   if (!found) return null
   if (isOne && !found[0].papers) {
     const description = '해당 환자의 주문서를 찾지 못해 서류를 첨부할 수 없습니다.'
@@ -156,7 +156,7 @@ async function chooseFiles(reclaims: readonly Reclaim[]): Promise<string[][] | n
   )
   if (!chosen) return null
   const prepared: PreparedFiles[] = []
-  await whileBusy('서류 준비 중...', '선택한 서류를 다운로드하고 있습니다.', async () => {
+  await withBusyDialog('서류 준비 중...', '선택한 서류를 다운로드하고 있습니다.', async () => {
     for (const [index, papers] of chosen.entries())
       prepared.push(await prepareCrawlingFiles(papers, reclaims[index].claimId))
   })

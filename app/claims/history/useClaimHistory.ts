@@ -1,6 +1,6 @@
 import type { ClaimTab, CrawledClaimRecord } from '@bridge/index'
 import { computed, reactive, ref, shallowReactive, shallowRef } from 'vue'
-import { ask, failureReason, isCanceled, onlyNewest, todayInKorea } from '@/core'
+import { abortPrevious, ask, failureReason, isCanceled, todayInKorea } from '@/core'
 import { readBankService, readDeposits, type Deposit } from '@/payments'
 import { useList, type List } from '@/shell/ui'
 import { isPaid, matchDeposits } from './deposits'
@@ -46,7 +46,7 @@ export function useClaimHistory() {
     prosthetic: listOf('prosthetic'),
   }
 
-  const start = onlyNewest()
+  const start = abortPrevious()
   const isLoading = ref(false)
   const failed = ref('')
   async function load(): Promise<void> {
@@ -75,7 +75,7 @@ export function useClaimHistory() {
   const deposits = shallowRef<readonly Deposit[] | null>()
   /** The first and the last day that have been read. */
   let known = { since: '', until: '' }
-  const startDeposits = onlyNewest()
+  const startDeposits = abortPrevious()
   async function loadDeposits(): Promise<void> {
     const signal = startDeposits()
     const until = todayInKorea()

@@ -1,7 +1,7 @@
 import type { MonthlyNhisAmount } from '@bridge/index'
 import { computed, reactive, ref, shallowRef } from 'vue'
-import { ask, failureReason, isCanceled, onlyNewest, todayInKorea } from '@/core'
-import { queue } from '@/core/queue'
+import { abortPrevious, ask, failureReason, isCanceled, todayInKorea } from '@/core'
+import { createLimiter } from '@/core/limiter'
 import { followYear } from '@/core/today'
 import type { HistoryRow } from './history-row'
 import { monthlyClaims } from './monthly'
@@ -15,7 +15,7 @@ export function useMonthlyClaims(claims: () => readonly HistoryRow[]) {
   const paid = shallowRef<ReadonlyMap<number, readonly MonthlyNhisAmount[]>>(new Map())
   const isLoading = ref(false)
   const failed = ref('')
-  const start = onlyNewest()
+  const start = abortPrevious()
   const year = ref(thisYear())
   followYear(reactive({ year }))
 
@@ -31,7 +31,7 @@ export function useMonthlyClaims(claims: () => readonly HistoryRow[]) {
   async function load(): Promise<void> {
     const signal = start()
     isLoading.value = true
-    const inTurn = queue()
+    const inTurn = createLimiter()
     let fault = ''
     const newest = thisYear()
     const years = Array.from({ length: YEARS }, (_, ago) => newest - ago)

@@ -1,4 +1,4 @@
-import { ask, openScreen, queue, whileBusy, tellFailure } from '@/core'
+import { ask, openScreen, createLimiter, withBusyDialog, showFailure } from '@/core'
 import type { BulkIssuanceRow } from '@/documents'
 import type { OxygenPatientRow } from './board/patient-row'
 
@@ -38,7 +38,7 @@ export async function withOrders(rows: readonly BulkIssuanceRow[]): Promise<Bulk
   const parts = Array.from({ length: Math.ceil(ids.length / ORDERS_AT_ONCE) }, (_, part) =>
     ids.slice(part * ORDERS_AT_ONCE, (part + 1) * ORDERS_AT_ONCE),
   )
-  const inTurn = queue(3)
+  const inTurn = createLimiter(3)
   const read = (orderIds: number[]) => ask('POST /orderDetailsBatch', { orderIds }, { silent: true })
   const replies = await Promise.all(parts.map((part) => inTurn(() => read(part))))
   const orders = new Map(replies.flatMap(({ data }) => data).map((entry) => [Number(entry.orderId), entry]))
@@ -68,11 +68,11 @@ export async function openBulkIssuance(
   { basicTypes, onIssued }: { basicTypes: readonly string[]; onIssued: () => void },
 ): Promise<void> {
   try {
-    const rows = await whileBusy('대량 발행 준비 중...', '주문서 정보를 불러오고 있습니다.', () =>
+    const rows = await withBusyDialog('대량 발행 준비 중...', '주문서 정보를 불러오고 있습니다.', () =>
       withOrders(issuanceRows(claims, basicTypes)),
     )
     await openScreen('bulk-issuance', { rows, onIssued })
   } catch (error) {
-    await tellFailure(error, '대량 발행', '주문서 정보를 불러오지 못했습니다.')
+    await showFailure(error, '대량 발행', '주문서 정보를 불러오지 못했습니다.')
   }
 }

@@ -1,6 +1,6 @@
 import { onBeforeUnmount, onMounted, watch } from 'vue'
 import { UNKNOWN_END, type ClaimResult, type FinishedCrawl } from '@bridge/index'
-import { $notify, companyKey, desktop, session, tellPage } from '@/core'
+import { $notify, companyKey, desktop, emitPageEvent, session } from '@/core'
 import { tellCutOff } from '../batch/cut-off'
 import { tellLostReclaims } from '../history/reclaims-under-way'
 import { claimRun, LOOK_FIRST, type RunningClaim } from './claim-run'
@@ -21,7 +21,7 @@ async function settle(claim: RunningClaim, result: ClaimResult) {
   const whose = whoseStep(claim)
   if (result.outcome === 'done') {
     await recordAccepted({ orderId, claimDataId, claimType: kind, step, stage })
-    tellPage('refresh-oxygen-patients', {})
+    emitPageEvent('refresh-oxygen-patients', {})
     $notify('success', `${step} 완료`, `${whose}이 완료되었습니다.`)
   } else if (result.outcome === 'unconfirmed') {
     $notify('warning', `${step} 실패`, `${whose}: ${result.error}\n${LOOK_FIRST}`, UNTIL_READ)

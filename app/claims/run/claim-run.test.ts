@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ClaimTask } from '@bridge/index'
 import { $dialog, session } from '@/core'
 import { survivesPurge } from '@/core/session/purge'
-import { letGo } from '@/core/unsaved'
+import { discardDrafts } from '@/core/unsaved'
 import { fakeServer, refusal } from '@/testing/fake-server'
 import { claimRun, type ClaimJob } from './claim-run'
 import { clientInfoOf, type ClaimOrder } from './claim-task'
@@ -120,7 +120,7 @@ test('a claim under way is known by its numbers after its user has signed out', 
   result = new Promise<object>((resolve) => (end = resolve))
   const sent = claimRun.send(job())
   await vi.waitFor(() => expect(tasks).toHaveLength(1))
-  letGo()
+  discardDrafts()
   expect(survivesPurge('claimsBegun', 'logout', null)).toBe(true)
   expect(claimRun.begun()).toMatchObject([{ orderId: 7, claimDataId: 3, patient: '' }])
   end({ success: true, outcome: 'done' })

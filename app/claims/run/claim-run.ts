@@ -1,6 +1,6 @@
 import { reactive, toRaw } from 'vue'
 import { UNKNOWN_END, type ClaimResult, type CrawlClientInfo, type CrawlProduct } from '@bridge/index'
-import { $globalState, companyKey, desktop, session, tellPage, useUnsaved } from '@/core'
+import { $globalState, companyKey, desktop, emitPageEvent, session, useUnsaved } from '@/core'
 import type { AnyClaim, ClaimKind } from '../kinds'
 import { confirmCrawlingFiles, prepareCrawlingFiles, type ClaimFile } from './claim-files'
 import { taskTypeOf, type ClaimRunStep } from './claim-task'
@@ -90,7 +90,7 @@ export const claimRun = reactive({
 useUnsaved({
   isSaving: () => claimRun.running !== null,
   // What became of it has to be recorded all the same.
-  letGo: () => keep(begun().map((claim) => ({ ...claim, patient: '' }))),
+  discard: () => keep(begun().map((claim) => ({ ...claim, patient: '' }))),
 })
 
 /** Signs in to the insurer's portal while a claim is still being prepared; whether that worked, the claim itself finds out. */
@@ -166,8 +166,8 @@ async function endOf(result: ClaimResult, job: ClaimJob, company: string | numbe
   const isRecorded = await recordAccepted(accepted, company)
   // Whoever sends many tells the pages once.
   if (job.unattended) return { outcome: 'done', isRecorded, result }
-  tellPage('refresh-oxygen-patients', {})
-  if (kind === 'oxygen' && step === '청구등록') tellPage('refresh-oxygen-history')
+  emitPageEvent('refresh-oxygen-patients', {})
+  if (kind === 'oxygen' && step === '청구등록') emitPageEvent('refresh-oxygen-history')
   return { outcome: 'done', isRecorded, result }
 }
 

@@ -1,5 +1,5 @@
 import type { Input } from '@bridge/server'
-import { ask, tellPage } from '@/core'
+import { ask, emitPageEvent } from '@/core'
 import type { ClaimKind } from '../kinds'
 
 const PATHS = {
@@ -16,5 +16,5 @@ export async function storeStage(
 ): Promise<void> {
   const { data } = await ask(PATHS[kind], change, options)
   if (data?.allCompleted && data.updatedOrderIds?.length)
-    tellPage('claim-display-status-completed', { orderIds: data.updatedOrderIds })
+    emitPageEvent('claim-display-status-completed', { orderIds: data.updatedOrderIds })
 }

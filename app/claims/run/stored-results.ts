@@ -1,4 +1,4 @@
-import { ask, companyKey, tellPage } from '@/core'
+import { ask, companyKey, emitPageEvent } from '@/core'
 import type { ClaimKind } from '../kinds'
 import type { ClaimRunStep } from './claim-task'
 
@@ -67,7 +67,7 @@ async function store(claim: AcceptedClaim): Promise<boolean> {
   }
   keep(unrecordedClaims().filter((other) => !isSame(other, claim)))
   if (claim.step === '청구등록' && !claim.stage)
-    tellPage('claim-display-status-completed', { orderIds: [claim.orderId] })
+    emitPageEvent('claim-display-status-completed', { orderIds: [claim.orderId] })
   return true
 }
 

@@ -1,6 +1,6 @@
 import type { ClientFields } from '@bridge/server'
 import { computed, ref } from 'vue'
-import { withStored, type Column } from '@/shell/ui'
+import { withCurrentValue, type Column } from '@/shell/ui'
 import { CATEGORIES, eligibilitiesOf, normalizeSubType, RELATIONS } from '../client'
 import { useManagers } from '../useManagers'
 
@@ -18,14 +18,14 @@ function allColumns(): Column<ClientGridRow>[] {
       key: 'customer_type',
       label: '카테고리',
       width: '92px',
-      edit: ({ customer_type }) => withStored(CATEGORIES, customer_type),
+      edit: ({ customer_type }) => withCurrentValue(CATEGORIES, customer_type),
       also: ({ customer_type, sub_type }) => ({ sub_type: normalizeSubType(customer_type, sub_type) }),
     },
     {
       key: 'sub_type',
       label: '자격유형',
       width: '96px',
-      edit: ({ customer_type, sub_type }) => withStored(eligibilitiesOf(customer_type), sub_type),
+      edit: ({ customer_type, sub_type }) => withCurrentValue(eligibilitiesOf(customer_type), sub_type),
     },
     { key: 'manager', label: '담당자', width: '112px', edit: ({ manager }) => managersFor(manager, [NONE]) },
     { key: 'guard_name', label: '보호자명', width: '92px', edit: true },
@@ -33,7 +33,7 @@ function allColumns(): Column<ClientGridRow>[] {
       key: 'guard_target',
       label: '관계',
       width: '92px',
-      edit: ({ guard_target }) => [NONE, ...withStored(RELATIONS, guard_target)],
+      edit: ({ guard_target }) => [NONE, ...withCurrentValue(RELATIONS, guard_target)],
     },
     { key: 'phone1', label: '연락처1', type: 'phone', width: '126px', edit: true },
     { key: 'phone2', label: '연락처2', type: 'phone', width: '126px', edit: true },

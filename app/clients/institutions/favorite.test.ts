@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { $dialog, $globalState } from '@/core'
-import { fakeServer, refusal, silence } from '@/testing/fake-server'
+import { fakeServer, networkError, refusal } from '@/testing/fake-server'
 import { toggleFavorite } from './favorite'
 
 const institution = { num: 1, company_id: 'A1', company_name: '가온의원' }
@@ -30,7 +30,7 @@ test('a double press stars once', async () => {
 })
 
 test.each([
-  ['nobody says what became of it: it is looked up', silence, true],
+  ['nobody says what became of it: it is looked up', networkError, true],
   ['it is refused: it stays', () => refusal(403), null],
 ])('%s', async (_, failure, expected) => {
   serve(() => {

@@ -1,5 +1,5 @@
 import type { PartnerInstitution } from '@bridge/server'
-import { $dialog, ask, companyKey, mayBeCarriedOut, tellFailure } from '@/core'
+import { $dialog, ask, companyKey, isOutcomeUnknown, showFailure } from '@/core'
 import { ALL_AREAS, ALL_TYPES } from './institution'
 
 async function isFavorite(companyId: string): Promise<boolean | null> {
@@ -24,8 +24,8 @@ export async function toggleFavorite({ company_id: companyId }: PartnerInstituti
     void $dialog.alert('success', '즐겨찾기 업데이트 완료', data.message, { brief: true })
     return data.favorite
   } catch (error) {
-    void tellFailure(error, '즐겨찾기 업데이트 실패', '즐겨찾기 업데이트에 실패했습니다.')
-    return mayBeCarriedOut(error) ? await isFavorite(companyId).catch(() => null) : null
+    void showFailure(error, '즐겨찾기 업데이트 실패', '즐겨찾기 업데이트에 실패했습니다.')
+    return isOutcomeUnknown(error) ? await isFavorite(companyId).catch(() => null) : null
   } finally {
     underWay.delete(companyId)
   }

@@ -1,5 +1,5 @@
 import { computed, reactive, ref, watch } from 'vue'
-import { $dialog, ask, recovering, requireCompany } from '@/core'
+import { $dialog, ask, requireCompany, retryTogether } from '@/core'
 import { useList } from '@/shell/ui'
 import { ALL_AREAS, ALL_TYPES, appliedConditions, AREAS, conditionName, isVisible } from './institution'
 import { useInstitutionTypes } from './useInstitutionTypes'
@@ -19,7 +19,7 @@ export function useInstitutions() {
 
   const list = useList({
     key: 'num',
-    keptAs: 'companyManage',
+    storageKey: 'companyManage',
     filter: { ...everything },
     failed: '거래처 목록을 불러오지 못했습니다.',
     async read({ search, searchType, searchArea, favoriteFilter, page, size }, request) {
@@ -73,7 +73,7 @@ export function useInstitutions() {
     if (reply) counts.value = { total: reply.total ?? 0, favorites: reply.favorite_cnt ?? 0 }
     tellCounted(!!reply)
   }
-  const tellCounted = recovering(count)
+  const tellCounted = retryTogether(count)
   void count()
 
   async function reload() {

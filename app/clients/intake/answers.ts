@@ -3,7 +3,7 @@ import { isBenefitClient } from '../client'
 import { birthText } from '../namesakes'
 import type { DocumentStatuses, IntakeCase } from './papers'
 
-export interface PatientDetails {
+export interface ClientDetails {
   name: string
   phone: string
   residentNumber: string
@@ -29,12 +29,12 @@ export interface SearchRow {
 
 /** A consultation, as far as it has come. */
 interface Answers extends Required<IntakeCase> {
-  newPatient: PatientDetails
+  newPatient: ClientDetails
   selectedPatient: { id: number } | null
   documents: DocumentStatuses
 }
 
-const blankDetails = (): PatientDetails => ({
+const blankDetails = (): ClientDetails => ({
   name: '',
   phone: '',
   residentNumber: '',
@@ -71,7 +71,7 @@ export const searchRow = (client: ClientRecord): SearchRow => ({
 })
 
 /** What is known of a client. His postcode comes with the next search for an address. */
-export const detailsOf = (row: SearchRow): PatientDetails => ({
+export const detailsOf = (row: SearchRow): ClientDetails => ({
   ...blankDetails(),
   name: row.name,
   phone: row.phone,
@@ -82,11 +82,11 @@ export const detailsOf = (row: SearchRow): PatientDetails => ({
 })
 
 /** The details of somebody new: what came with a client goes with him, what was typed stays. */
-export function withoutClient(typed: PatientDetails, client: PatientDetails): PatientDetails {
-  const names = Object.keys(typed) as (keyof PatientDetails)[]
+export function withoutClient(typed: ClientDetails, client: ClientDetails): ClientDetails {
+  const names = Object.keys(typed) as (keyof ClientDetails)[]
   const left = Object.fromEntries(
     names.map((name) => [name, typed[name] === client[name] ? '' : typed[name]]),
-  ) as unknown as PatientDetails
+  ) as unknown as ClientDetails
   // A postcode was looked up for the address with which it stands.
   return left.address ? left : { ...left, zipCode: '' }
 }

@@ -1,6 +1,6 @@
 import { computed, onScopeDispose, reactive, ref } from 'vue'
 import type { IntakeRecord } from '@bridge/server'
-import { $dialog, $toast, ask, goTo, tellFailure } from '@/core'
+import { $dialog, $toast, ask, goTo, showFailure } from '@/core'
 import {
   answersFrom,
   blankAnswers,
@@ -8,7 +8,7 @@ import {
   displayName,
   saveBody,
   withoutClient,
-  type PatientDetails,
+  type ClientDetails,
   type SearchRow,
 } from './answers'
 import { docInitKey, getDocDefsFor, isProductAvailable, missingRequired } from './papers'
@@ -57,7 +57,7 @@ export function useIntake() {
   // Whose consultation it is
 
   /** What the chosen client brought along. */
-  let fromClient: (PatientDetails & { eligibility: string | null }) | null = null
+  let fromClient: (ClientDetails & { eligibility: string | null }) | null = null
 
   function selectRegistrationType(isNew: boolean) {
     answers.isNew = isNew
@@ -156,7 +156,7 @@ export function useIntake() {
       if (mine === talk) isSaved.value = true
       $toast.success('상담 기록이 저장되었습니다.')
     } catch (error) {
-      void tellFailure(error, '상담 기록 저장 중 오류가 발생했습니다.')
+      void showFailure(error, '상담 기록 저장 중 오류가 발생했습니다.')
     } finally {
       if (mine === talk) isSaving.value = false
     }

@@ -1,4 +1,4 @@
-import { $dialog, ask, fileMinute, mayExport, saveWorkbook, tellFailure, whileBusy } from '@/core'
+import { $dialog, ask, fileMinute, mayExport, saveWorkbook, showFailure, withBusyDialog } from '@/core'
 import { allClients, SLOW } from '../find-clients'
 import { clientSheet } from './client-sheet'
 import ExportColumns from './ExportColumns.vue'
@@ -10,7 +10,7 @@ export async function exportClients(): Promise<void> {
   const chosen = await $dialog.form<string[]>(ExportColumns, {}, { title, ok: '다운로드' })
   if (!chosen) return
   try {
-    const count = await whileBusy('고객 엑셀 생성 중...', '잠시만 기다려주세요.', async () => {
+    const count = await withBusyDialog('고객 엑셀 생성 중...', '잠시만 기다려주세요.', async () => {
       const [clients, { data }] = await Promise.all([
         allClients(),
         ask('GET /getClientsPrescriptionInfo/:companykey', {}, SLOW),
@@ -23,6 +23,6 @@ export async function exportClients(): Promise<void> {
     const text = `고객 ${count}명의 엑셀 파일이 저장되었습니다.`
     void $dialog.alert('success', '다운로드 완료', text, { brief: true })
   } catch (error) {
-    await tellFailure(error, '다운로드 실패', '고객 엑셀 다운로드 중 오류가 발생했습니다.')
+    await showFailure(error, '다운로드 실패', '고객 엑셀 다운로드 중 오류가 발생했습니다.')
   }
 }

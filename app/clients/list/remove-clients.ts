@@ -5,8 +5,8 @@ import {
   ask,
   dialogDangerNote,
   dialogParagraph,
-  tellFailure,
-  whileBusy,
+  showFailure,
+  withBusyDialog,
   type HttpError,
 } from '@/core'
 
@@ -30,7 +30,7 @@ export async function removeClient({ id: recipientId, name }: ClientRecord): Pro
   })
   if (answer !== 'ok') return false
   try {
-    const { message } = await whileBusy('고객 삭제 중...', '잠시만 기다려주세요.', () =>
+    const { message } = await withBusyDialog('고객 삭제 중...', '잠시만 기다려주세요.', () =>
       ask('DELETE /deleteRecipient', { recipientId }, { silent: true }),
     )
     void $dialog.alert('success', '삭제 완료', message || '고객이 성공적으로 삭제되었습니다.', {
@@ -39,7 +39,7 @@ export async function removeClient({ id: recipientId, name }: ClientRecord): Pro
     return true
   } catch (error) {
     const status = (error as HttpError).response?.status ?? 0
-    await tellFailure(error, TITLES[status] ?? '삭제 실패', '고객 삭제 중 오류가 발생했습니다.')
+    await showFailure(error, TITLES[status] ?? '삭제 실패', '고객 삭제 중 오류가 발생했습니다.')
     // A colleague has deleted him.
     return status === 404
   }
@@ -72,13 +72,13 @@ export async function removeNonBenefitClients(counts: ClientCounts | null): Prom
   })
   if (answer !== 'ok') return false
   try {
-    const { message } = await whileBusy('비급여 고객 삭제 중...', '잠시만 기다려주세요.', () =>
+    const { message } = await withBusyDialog('비급여 고객 삭제 중...', '잠시만 기다려주세요.', () =>
       ask('DELETE /bulkDeleteNonBenefitRecipients', {}, { silent: true, timeout: 300_000 }),
     )
     await $dialog.alert('success', '삭제 완료', message || '비급여 고객이 삭제되었습니다.')
     return true
   } catch (error) {
-    await tellFailure(error, '삭제 실패', '비급여 고객 삭제 중 오류가 발생했습니다.')
+    await showFailure(error, '삭제 실패', '비급여 고객 삭제 중 오류가 발생했습니다.')
     return false
   }
 }

@@ -1,6 +1,6 @@
 import type { ClientCounts, ClientRecord } from '@bridge/server'
 import { computed, reactive, ref, shallowRef, watch } from 'vue'
-import { $dialog, ask, onPageEvents, painted, recovering } from '@/core'
+import { $dialog, afterPaint, ask, onPageEvents, retryTogether } from '@/core'
 import { useList } from '@/shell/ui'
 import { findClients } from '../find-clients'
 
@@ -24,7 +24,7 @@ export function useClients() {
 
   const list = useList({
     key: ({ source, id }: ClientRecord) => `${source}-${id}`,
-    keptAs: 'clientManage',
+    storageKey: 'clientManage',
     filter: { selectedBenefitType: ALL },
     failed: '데이터를 불러오는데 실패했습니다.',
     async read({ selectedBenefitType, ...wanted }, request) {
@@ -51,11 +51,11 @@ export function useClients() {
     if (reply) counts.value = reply.data
     tellCounted(!!reply)
   }
-  const tellCounted = recovering(count)
+  const tellCounted = retryTogether(count)
   // The rows come first.
   watch(
     () => list.loading,
-    () => painted().then(count),
+    () => afterPaint().then(count),
     { once: true },
   )
 

@@ -5,7 +5,7 @@ import { $getErrorMessage } from '../failure'
 import { $globalState } from '../global-state'
 import { ask } from './ask'
 import { refusalOf, type HttpError } from './error'
-import { mayBeCarriedOut } from './write'
+import { isOutcomeUnknown } from './write'
 
 let answer: () => Response
 let sent: { url: string; method?: string; body?: unknown }[]
@@ -63,7 +63,7 @@ test.each<[string, () => Response]>([
 ])('%s under status 200 is no answer, and the request may have been carried out', async (_, reply) => {
   answer = reply
   const error = await failure(ask('GET /getAllFeedbacks', {}))
-  expect([error.response?.status, mayBeCarriedOut(error)]).toEqual([502, true])
+  expect([error.response?.status, isOutcomeUnknown(error)]).toEqual([502, true])
   expect(dialogRequests).toMatchObject([
     { text: expect.stringMatching(/응답을 읽을 수 없습니다|다른 장치나 프로그램/) },
   ])
@@ -89,7 +89,7 @@ test.each<[string, unknown, number, number]>([
 ])('a refusal %s carries the words of the server, for the page to tell', async (_, body, status, told) => {
   answer = () => json(body, status)
   const error = await failure(ask('PUT /updateFeedback/:id', { id: 1, readStatus: 1 }))
-  expect([error.response?.status, mayBeCarriedOut(error)]).toEqual([told, false])
+  expect([error.response?.status, isOutcomeUnknown(error)]).toEqual([told, false])
   expect(refusalOf(error).message).toBe('이미 처리된 요청입니다.')
   expect(dialogRequests).toEqual([])
 })

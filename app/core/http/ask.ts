@@ -9,24 +9,24 @@ import {
 } from '@bridge/server'
 import { $apiUrls } from '../api-urls'
 import { companyKey } from '../global-state'
-import { meetPeople } from '../people'
+import { collectNames } from '../redact-names'
 import { session } from '../session/session'
 import { $http, reportFault } from './client'
 import {
   CanceledError,
-  FOREIGN_ANSWER,
+  FOREIGN_RESPONSE,
   HttpError,
   isCanceled,
   isWebPage,
-  PERHAPS_DONE,
+  OUTCOME_UNKNOWN,
   type HttpRequest,
   type HttpResponse,
 } from './error'
 import { reportServerFailure } from './failure-notice'
 import { withSmallPictures } from './form-data'
-import { markOf } from './unanswered'
-import { write } from './write'
-import { lineOf } from './writes'
+import { fingerprintOf } from './pending-writes'
+import { sendWrite } from './write'
+import { retryPolicyOf } from './writes'
 
 export interface AskOptions extends Omit<
   HttpRequest,
@@ -46,16 +46,16 @@ export async function ask<On extends PathName>(
   input: Input<On>,
   options: AskOptions = {},
 ): Promise<Reply<On>> {
-  const line = lineOf(on)
-  if (line === 'reads') return exchange(on, input, options)
+  const line = retryPolicyOf(on)
+  if (line === 'read') return sendOnce(on, input, options)
   const { number } = session
   const send = async () => {
     // Its user has gone while what is there was looked up.
     if (session.number !== number) throw new CanceledError({ url: on })
-    return exchange(on, input, { ...options, silent: true })
+    return sendOnce(on, input, { ...options, silent: true })
   }
   try {
-    return (await write(line, input, markOf(companyKey(), on, input), send)) as Reply<On>
+    return (await sendWrite(line, input, fingerprintOf(companyKey(), on, input), send)) as Reply<On>
   } catch (error) {
     if (!options.silent && !options.signal?.aborted && !isCanceled(error))
       reportServerFailure(error as HttpError)
@@ -64,7 +64,7 @@ export async function ask<On extends PathName>(
 }
 
 /** One request and its answer. */
-async function exchange<On extends PathName>(
+async function sendOnce<On extends PathName>(
   on: On,
   input: Input<On>,
   { shrinkPictures, ...options }: AskOptions,
@@ -75,7 +75,7 @@ async function exchange<On extends PathName>(
   const response = await $http.request(request)
   const reading = readReply(path, response.status, await bodyOf(response))
   if (reading.outcome === 'done') {
-    meetPeople(reading.reply)
+    collectNames(reading.reply)
     return reading.reply as Reply<On>
   }
   throw reportFault(
@@ -84,7 +84,7 @@ async function exchange<On extends PathName>(
       : unclearAnswer(
           response,
           `${on} answered without ${reading.missing.join(', ')}`,
-          lineOf(on) !== 'reads',
+          retryPolicyOf(on) !== 'read',
         ),
     request,
   )
@@ -160,7 +160,7 @@ const UNREADABLE = '서버의 응답을 읽을 수 없습니다. 잠시 후 다�
 
 /** Something between here and the server has answered in its place, or the answer is not whole. */
 function unclearAnswer(response: HttpResponse, what: string, changes: boolean): HttpError {
-  const message = changes ? PERHAPS_DONE : isWebPage(response.data) ? FOREIGN_ANSWER : UNREADABLE
+  const message = changes ? OUTCOME_UNKNOWN : isWebPage(response.data) ? FOREIGN_RESPONSE : UNREADABLE
   return new HttpError(what, response.config, {
     response: { ...response, status: 502, data: { message } },
     code: 'ERR_BAD_RESPONSE',

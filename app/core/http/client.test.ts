@@ -4,7 +4,7 @@ import type { AddressInfo } from 'node:net'
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { IpcApiResponse } from '@bridge/index'
 import { dialogRequests, settleDialog } from '../dialog'
-import { isReported, tellFailure } from '../failure'
+import { isReported, showFailure } from '../failure'
 import { dismissNoticeOnLoginPage, SESSION_EXPIRED_MESSAGE } from '../session/expired'
 import { session } from '../session/session'
 import { $http } from './client'
@@ -127,7 +127,7 @@ describe.each(['browser', 'desktop'])('in the %s', (edition) => {
     expect(error).toMatchObject({ response: { status: 409 } })
     expect(error._globallyHandled).toBeUndefined()
     expect(shown()).toEqual([])
-    void tellFailure(error, '저장 실패', '다시 시도해주세요.')
+    void showFailure(error, '저장 실패', '다시 시도해주세요.')
     expect(shown()).toEqual(['이미 대여 중입니다.'])
   })
 
@@ -136,7 +136,7 @@ describe.each(['browser', 'desktop'])('in the %s', (edition) => {
     ['/api/crashed', '서버 내부 오류가 발생했습니다. 잠시 후 다시 시도해주세요.'],
   ])('a server fault at %s is told once, and the page stays silent', async (path, text) => {
     const errors = await together(5, () => failing($http.get(base + path)))
-    errors.forEach((error) => void tellFailure(error, '조회 실패', '다시 시도해주세요.'))
+    errors.forEach((error) => void showFailure(error, '조회 실패', '다시 시도해주세요.'))
     expect(shown()).toEqual([text])
   })
 
@@ -159,7 +159,7 @@ describe.each(['browser', 'desktop'])('in the %s', (edition) => {
     control.abort()
     const error = await cancelled
     expect(error).toMatchObject({ name: 'CanceledError', code: 'ERR_CANCELED' })
-    await tellFailure(error, '조회 실패', '다시 시도해주세요.')
+    await showFailure(error, '조회 실패', '다시 시도해주세요.')
     await expect($http.get(base, { signal: control.signal })).rejects.toThrow('canceled')
     expect(shown()).toEqual([])
   })
@@ -167,7 +167,7 @@ describe.each(['browser', 'desktop'])('in the %s', (edition) => {
   test('five refusals at once end the session with one notice, which leads to the login page', async () => {
     localStorage.setItem('userInfo', '{"id":"kim"}')
     const errors = await together(5, () => failing($http.get(`${base}/api/private`)))
-    errors.forEach((error) => void tellFailure(error, '조회 실패', '다시 시도해주세요.'))
+    errors.forEach((error) => void showFailure(error, '조회 실패', '다시 시도해주세요.'))
     expect(refusalOf(errors[4]).message).toBe(SESSION_EXPIRED_MESSAGE)
     expect(shown()).toEqual([SESSION_EXPIRED_MESSAGE])
     await failing($http.get(`${base}/api/broken`))

@@ -7,7 +7,7 @@ import { storedToken } from '../session/token'
 import { sendDirectly } from './direct'
 import { CanceledError, HttpError, isCanceled, type HttpRequest, type HttpResponse } from './error'
 import { reportServerFailure } from './failure-notice'
-import { fitsHost, refuseGone } from './form-data'
+import { assertReadable, fitsHost } from './form-data'
 import { DEFAULT_TIMEOUT, sendThroughHost } from './host'
 import { stripEmptyBearer } from './plain-data'
 
@@ -24,7 +24,7 @@ function forThisUser<T>(request: HttpRequest, answer: Promise<T>): Promise<T> {
 /** Sent all the same, such files would look like a server that does not answer. */
 async function refuseGoneFiles(request: HttpRequest, form: FormData): Promise<void> {
   const files = [...form.values()].filter((part) => part instanceof Blob)
-  await Promise.all(files.map(refuseGone)).catch((cause: Error) => {
+  await Promise.all(files.map(assertReadable)).catch((cause: Error) => {
     throw Object.assign(new HttpError(cause.message, request), { cause })
   })
 }

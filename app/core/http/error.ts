@@ -62,11 +62,11 @@ export class CanceledError extends HttpError {
 export const isCanceled = (error: unknown): boolean => (error as HttpError | null)?.code === 'ERR_CANCELED'
 
 /** The one sentence for what nobody knows of. It is not called failed. */
-export const PERHAPS_DONE =
+export const OUTCOME_UNKNOWN =
   '서버가 처리 결과를 알려주지 않았습니다. 이미 처리되었을 수 있으니 확인 후 다시 시도해주세요.'
 
 /** Some other device or program has answered in place of the server. */
-export const FOREIGN_ANSWER =
+export const FOREIGN_RESPONSE =
   '서버가 아닌 다른 장치나 프로그램(공유기, 보안 장비 등)이 응답했습니다. 네트워크 연결을 확인해주세요.'
 export const isWebPage = (data: unknown): boolean => typeof data === 'string' && /^\s*</.test(data)
 

@@ -1,6 +1,6 @@
 import { $dialog } from '../dialog'
 import { isSessionNoticeOpen } from '../session/expired'
-import { PERHAPS_DONE, RefusedPayload, refusalOf, type HttpError } from './error'
+import { OUTCOME_UNKNOWN, RefusedPayload, refusalOf, type HttpError } from './error'
 
 const UNREACHABLE = '서버에 연결할 수 없습니다. 인터넷 연결을 확인해주세요.'
 const TOO_SLOW = '서버 응답 시간이 초과되었습니다. 잠시 후 다시 시도해주세요.'
@@ -19,8 +19,8 @@ export function globalFailureText(error: HttpError): string | null {
 }
 
 /** What may be done is not called failed, whatever the page was doing. */
-export const tellPerhapsDone = (): Promise<void> =>
-  $dialog.alert('warning', '처리 결과를 확인해주세요', PERHAPS_DONE)
+export const showUnknownOutcome = (): Promise<void> =>
+  $dialog.alert('warning', '처리 결과를 확인해주세요', OUTCOME_UNKNOWN)
 
 const open = new Set<string>()
 
@@ -32,6 +32,6 @@ export function reportServerFailure(error: HttpError): void {
   if (isSessionNoticeOpen() || open.has(text)) return
   open.add(text)
   const notice =
-    text === PERHAPS_DONE ? tellPerhapsDone() : $dialog.alert('error', '오류', text, { button: '확인' })
+    text === OUTCOME_UNKNOWN ? showUnknownOutcome() : $dialog.alert('error', '오류', text, { button: '확인' })
   void notice.finally(() => open.delete(text))
 }

@@ -14,7 +14,7 @@ function refuseAbove(limit: number, file: File, what: string): void {
 }
 
 /** No browser reads a file any more that was saved anew, moved or deleted since it was chosen. */
-export async function refuseGone(file: Blob): Promise<void> {
+export async function assertReadable(file: Blob): Promise<void> {
   const isGone = await file
     .slice(0, 1)
     .arrayBuffer()
@@ -77,7 +77,7 @@ export const readableSize = (width: number, height: number): [number, number] =>
 
 const LARGE = 10 * MB
 /** A large photo of a paper, small enough to be sent to a reading machine. */
-export async function readablePicture(file: File): Promise<File> {
+export async function compressForOcr(file: File): Promise<File> {
   if (file.size <= LARGE) return file
   const encode = await redraw(file, readableSize)
   const jpeg = await encode?.('image/jpeg', 0.8)

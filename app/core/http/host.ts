@@ -6,7 +6,7 @@ import { decodeObject } from '../text-repair'
 import { HttpError, type HttpRequest, type HttpResponse } from './error'
 import { formParts } from './form-data'
 import { sanitizeForIPC, withQuery } from './plain-data'
-import { uploadTarget, type UploadTarget } from './upload-road'
+import { uploadTarget, type UploadTarget } from './upload-target'
 
 /** How long an answer may take when the caller sets no limit. */
 export const DEFAULT_TIMEOUT = 30_000

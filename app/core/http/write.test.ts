@@ -1,13 +1,13 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { PathName } from '@bridge/server'
-import { fakeServer, refusal, silence } from '@/testing/fake-server'
-import { inNoTime } from '@/testing/in-no-time'
+import { fakeServer, networkError, refusal } from '@/testing/fake-server'
+import { skipTimers } from '@/testing/skip-timers'
 import { dialogRequests, settleDialog } from '../dialog'
 import { $getErrorMessage } from '../failure'
 import { ask } from './ask'
-import { PERHAPS_DONE } from './error'
-import { mayBeCarriedOut } from './write'
+import { OUTCOME_UNKNOWN } from './error'
+import { isOutcomeUnknown } from './write'
 
 /** What happens to a payment on its way: stored or not, and answered or not. */
 type Way =
@@ -23,7 +23,7 @@ beforeEach(() => {
   ;[ways, payments, isReadable] = [[], [], true]
   asked = fakeServer({
     'GET /getPaymentHistory/:orderId': () => {
-      if (!isReadable) throw silence()
+      if (!isReadable) throw networkError()
       return { data: payments }
     },
     'POST /savePaymentHistory': ({ paymentAmount }) => {
@@ -33,8 +33,8 @@ beforeEach(() => {
       if (/^(stored|lost|refused as known)/.test(way)) store()
       if (way === 'lost, and nobody answers') isReadable = false
       if (way.startsWith('refused')) throw refusal(409)
-      if (way === 'late') throw Object.assign(silence(), { code: 'ECONNABORTED' })
-      if (way !== 'stored') throw silence()
+      if (way === 'late') throw Object.assign(networkError(), { code: 'ECONNABORTED' })
+      if (way !== 'stored') throw networkError()
     },
   })
 })
@@ -45,10 +45,10 @@ afterEach(() => {
 
 const entry = { orderId: 7, paymentType: '현금', paymentStatus: '납부', memo: null }
 const pay = (paymentAmount = 1000, paymentDate = '2026-01-05') =>
-  inNoTime(
+  skipTimers(
     ask('POST /savePaymentHistory', { ...entry, paymentAmount, paymentDate }, { silent: true }).then(
       () => 'done',
-      (error) => (mayBeCarriedOut(error) ? 'perhaps' : 'no'),
+      (error) => (isOutcomeUnknown(error) ? 'perhaps' : 'no'),
     ),
   )
 
@@ -95,17 +95,17 @@ test('of two that are entered at once both are stored, though the first answer i
 
 test.each<[PathName, string, number[], string]>([
   ['PUT /claimFolder/:id', 'sent again', [0, 200], 'done'],
-  ['PUT /claimFolder/:id', 'nobody says anything twice', [0, 0], PERHAPS_DONE],
+  ['PUT /claimFolder/:id', 'nobody says anything twice', [0, 0], OUTCOME_UNKNOWN],
   ['DELETE /claimFolder/:id', 'gone with the first try', [0, 404], 'done'],
   ['DELETE /claimFolder/:id', 'refused', [409], '거절'],
-  ['POST /api/reset-password', 'not sent again', [0], PERHAPS_DONE],
+  ['POST /api/reset-password', 'not sent again', [0], OUTCOME_UNKNOWN],
 ])('%s: %s', async (on, _, answers, end) => {
   const answer = () => {
     const status = answers.shift()
-    if (status !== 200) throw status ? refusal(status) : silence()
+    if (status !== 200) throw status ? refusal(status) : networkError()
   }
   fakeServer({ [on]: answer })
   const input = { id: 1, folderName: '새 이름' } as never
   expect(await ask(on, input).then(() => 'done', $getErrorMessage)).toBe(end)
-  expect([answers.length, dialogRequests.length]).toEqual([0, end === PERHAPS_DONE ? 1 : 0])
+  expect([answers.length, dialogRequests.length]).toEqual([0, end === OUTCOME_UNKNOWN ? 1 : 0])
 })

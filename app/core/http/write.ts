@@ -1,30 +1,30 @@
 import { desktop } from '../environment'
-import { HttpError, isCanceled, PERHAPS_DONE, refusalOf, RefusedPayload } from './error'
-import { unanswered } from './unanswered'
-import type { AnyLine } from './writes/line'
+import { HttpError, isCanceled, OUTCOME_UNKNOWN, refusalOf, RefusedPayload } from './error'
+import { pendingWrites } from './pending-writes'
+import type { AnyRetryPolicy } from './writes/retry-policy'
 
 /** The host names why it found no way to the server. */
-const NO_WAY =
+const CONNECTION_FAILED =
   /\((ENOTFOUND|EAI_AGAIN|ECONNREFUSED|ENETUNREACH|EHOSTUNREACH|ERR_(SSL|TLS)_\w+|\w*(CERT|SIGNATURE)\w*)\)$/
 
 /** Nobody has said no to it, so that it may have been carried out all the same. */
-export function mayBeCarriedOut(error: unknown): boolean {
+export function isOutcomeUnknown(error: unknown): boolean {
   if (!(error instanceof HttpError)) return false
   const { response, cause, isUnsent, message } = error
   if (isUnsent || cause instanceof RefusedPayload) return false
-  return !response || (response.status >= 500 && !NO_WAY.test(message))
+  return !response || (response.status >= 500 && !CONNECTION_FAILED.test(message))
 }
 
 /** Not even a server that failed has said anything. */
-export function isSilent(error: unknown): boolean {
+export function isResponseLost(error: unknown): boolean {
   const { message } = refusalOf(error)
-  return mayBeCarriedOut(error) && !isCanceled(error) && (!message || message === PERHAPS_DONE)
+  return isOutcomeUnknown(error) && !isCanceled(error) && (!message || message === OUTCOME_UNKNOWN)
 }
 
 /** Says so in place of "no connection". */
-function perhapsDone(error: HttpError): HttpError {
+function asUnknownOutcome(error: HttpError): HttpError {
   const { config, response, message } = error
-  const data = { message: PERHAPS_DONE }
+  const data = { message: OUTCOME_UNKNOWN }
   const blank = { statusText: '', headers: {}, config }
   const unclear = new HttpError(message, config, {
     response: { ...(response ?? blank), status: 502, data },
@@ -36,20 +36,20 @@ function perhapsDone(error: HttpError): HttpError {
 
 /**
  * Sends a write and finds out what became of it, as its line says. It rejects with a clear no, or with an error of which
- * `mayBeCarriedOut` says that nobody knows. `mark` is the same whenever the same is sent again.
+ * `isOutcomeUnknown` says that nobody knows. `mark` is the same whenever the same is sent again.
  */
-export async function write(
-  line: AnyLine,
+export async function sendWrite(
+  line: AnyRetryPolicy,
   sent: unknown,
   mark: string,
   send: () => Promise<unknown>,
 ): Promise<unknown> {
   try {
-    if (line === 'again' || line === 'removes') return await sendTwice(send, line === 'removes')
+    if (line === 'idempotent' || line === 'delete') return await sendTwice(send, line === 'delete')
     if (typeof line === 'string') return await send()
-    return await inTurn(mark, () => sendAndLook(line, sent, mark, send))
+    return await inSequence(mark, () => sendAndVerify(line, sent, mark, send))
   } catch (error) {
-    throw isSilent(error) ? perhapsDone(error as HttpError) : error
+    throw isResponseLost(error) ? asUnknownOutcome(error as HttpError) : error
   }
 }
 
@@ -57,17 +57,17 @@ export async function write(
  * For a record that colleagues change, too: `store` reads it, compares and sends what is not there yet. Where nobody says
  * what became of it, all three are done once more, so that nothing is written over what somebody has changed meanwhile.
  */
-export async function storeCompared<Answer>(store: () => Promise<Answer>): Promise<Answer> {
+export async function saveWithRetry<Answer>(store: () => Promise<Answer>): Promise<Answer> {
   try {
     return await store()
   } catch (error) {
-    if (!mayBeCarriedOut(error) || isCanceled(error)) throw error
+    if (!isOutcomeUnknown(error) || isCanceled(error)) throw error
     return store()
   }
 }
 
 /** Without the host the browser itself sends a second time when a connection breaks, and nobody here hears of it. */
-const mayHaveRepeated = () => !desktop()
+const browserMayRetry = () => !desktop()
 
 async function sendTwice(send: () => Promise<unknown>, removes: boolean): Promise<unknown> {
   const isGone = (error: unknown) =>
@@ -75,97 +75,102 @@ async function sendTwice(send: () => Promise<unknown>, removes: boolean): Promis
   try {
     return await send()
   } catch (first) {
-    if (isGone(first) && mayHaveRepeated()) return {}
-    if (!isSilent(first)) throw first
+    if (isGone(first) && browserMayRetry()) return {}
+    if (!isResponseLost(first)) throw first
     return send().catch((error) => (isGone(error) ? {} : Promise.reject(error)))
   }
 }
 
-const underWay = new Map<string, Promise<unknown>>()
+const inProgress = new Map<string, Promise<unknown>>()
 /** Two that say the same wait for each other: else the second would be taken for the first. */
-async function inTurn(mark: string, work: () => Promise<unknown>): Promise<unknown> {
-  const before = underWay.get(mark)
+async function inSequence(mark: string, work: () => Promise<unknown>): Promise<unknown> {
+  const before = inProgress.get(mark)
   const mine = before ? before.then(work, work) : work()
-  underWay.set(mark, mine)
+  inProgress.set(mark, mine)
   try {
     return await mine
   } finally {
-    if (underWay.get(mark) === mine) underWay.delete(mark)
+    if (inProgress.get(mark) === mine) inProgress.delete(mark)
   }
 }
 
 /** When to look: a server that was too slow may still be working, one that broke off has ended soon. */
-const LOOKS = { slow: [0, 2000, 4000, 8000], broken: [0, 1000] }
-const isSlow = ({ code, message }: HttpError) => code === 'ECONNABORTED' || message.endsWith('(timeout)')
+const RECHECK_DELAYS_MS = { slow: [0, 2000, 4000, 8000], broken: [0, 1000] }
+const isTimeout = ({ code, message }: HttpError) => code === 'ECONNABORTED' || message.endsWith('(timeout)')
 /** A look that takes longer tells nothing. */
-const LOOK_MS = 10_000
+const CHECK_TIMEOUT_MS = 10_000
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 
 type Key = string | number
 type Done = { reply: unknown } | undefined
 
 /** What there is that says what was sent, with the replies that its senders would have got. */
-async function lookFor(line: Exclude<AnyLine, string>, sent: unknown) {
-  if (typeof line !== 'function') return (await line.isSo(sent as never)) ? [{ key: 'so', reply: {} }] : []
+async function findStored(line: Exclude<AnyRetryPolicy, string>, sent: unknown) {
+  if (typeof line !== 'function')
+    return (await line.isApplied(sent as never)) ? [{ key: 'so', reply: {} }] : []
   const found = await line(sent as never)
   return found.map((one) => (typeof one === 'object' ? one : { key: one, reply: {} }))
 }
 
-async function sendAndLook(
-  line: Exclude<AnyLine, string>,
+async function sendAndVerify(
+  line: Exclude<AnyRetryPolicy, string>,
   sent: unknown,
   mark: string,
   send: () => Promise<unknown>,
 ): Promise<unknown> {
   const newSince = async (before: readonly Key[]): Promise<Done> =>
-    (await lookFor(line, sent)).find(({ key }) => !before.includes(key))
+    (await findStored(line, sent)).find(({ key }) => !before.includes(key))
   const findSoon = (before: readonly Key[]): Promise<Done> =>
-    Promise.race([newSince(before), pause(LOOK_MS).then(() => undefined)]).catch(() => undefined)
+    Promise.race([newSince(before), pause(CHECK_TIMEOUT_MS).then(() => undefined)]).catch(() => undefined)
   const end = (done: NonNullable<Done>) => {
-    unanswered.forget(mark)
+    pendingWrites.forget(mark)
     return done.reply
   }
 
   const adds = typeof line === 'function'
-  const earlier = unanswered.noteOf<Key[]>(mark)
+  const earlier = pendingWrites.noteOf<Key[]>(mark)
   if (earlier) {
-    const done = await whatIsThere(() => newSince(earlier))
+    const done = await readBefore(() => newSince(earlier))
     if (done) return end(done)
   }
   // How a state was before matters only to a no: to a first request it is one, to a second one it may be the yes.
   const before =
     earlier ??
-    (adds || mayHaveRepeated()
-      ? await whatIsThere(async () => (await lookFor(line, sent)).map(({ key }) => key))
+    (adds || browserMayRetry()
+      ? await readBefore(async () => (await findStored(line, sent)).map(({ key }) => key))
       : [])
   // Nobody may look: then nobody can tell afterwards either.
   if (!before) return send()
 
-  unanswered.keep(mark, adds ? before : [])
+  pendingWrites.keep(mark, adds ? before : [])
   try {
     return end({ reply: await send() })
   } catch (error) {
     if (isCanceled(error)) throw error
-    const isNo = !mayBeCarriedOut(error)
-    const looks = isNo ? [0] : isSlow(error as HttpError) ? LOOKS.slow : LOOKS.broken
-    if (!isNo || earlier || mayHaveRepeated())
+    const isNo = !isOutcomeUnknown(error)
+    const looks = isNo
+      ? [0]
+      : isTimeout(error as HttpError)
+        ? RECHECK_DELAYS_MS.slow
+        : RECHECK_DELAYS_MS.broken
+    if (!isNo || earlier || browserMayRetry())
       for (const ms of looks) {
         if (ms) await pause(ms)
         const found = await findSoon(adds || isNo ? before : [])
         if (found) return end(found)
       }
     // It has ended, and left nothing behind.
-    if (isNo && !earlier) unanswered.forget(mark)
+    if (isNo && !earlier) pendingWrites.forget(mark)
     throw error
   }
 }
 
 /** Looks before sending. Without any answer nothing is sent; where the server shows nothing, it is sent all the same. */
-async function whatIsThere<Answer>(look: () => Promise<Answer>): Promise<Answer | undefined> {
+async function readBefore<Answer>(look: () => Promise<Answer>): Promise<Answer | undefined> {
   try {
     return await look()
   } catch (error) {
-    if (!isSilent(error) && !isCanceled(error)) return undefined
+    if (!isResponseLost(error) && !isCanceled(error)) return undefined
     throw Object.assign(error as HttpError, { isUnsent: true })
   }
 }

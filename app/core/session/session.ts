@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 import { $globalState, clearGlobalState, fillGlobalState } from '../global-state'
-import { writeAddress } from '../late-address'
+import { flushUrl } from '../deferred-url'
 import { globalMessageSystem } from '../message-centre'
 import { openLoginPage } from '../navigation'
 import { protectSecrets, revealSecrets } from './secrets'
@@ -108,7 +108,7 @@ export function followOtherWindows(): void {
     const next = JSON.parse(kept) as StoredUserInfo
     if (next.id !== user.id || String(companyKeyOf(next)) !== String(companyKeyOf(user))) {
       session.signedIn = false
-      writeAddress()
+      flushUrl()
       location.reload()
     }
   })

@@ -5,7 +5,7 @@ import { effectScope } from 'vue'
 import type { Router } from 'vue-router'
 import { $dialog, dialogRequests, settleDialog } from '../dialog'
 import { setRouter } from '../navigation'
-import { mayLeave, useUnsaved } from '../unsaved'
+import { confirmLeave, useUnsaved } from '../unsaved'
 import { consumeAppUpdateNotice, takeParkedAppUpdate } from './app-update'
 import { startSession } from './session'
 import { resetForLogin, signOut } from './sign-out'
@@ -47,23 +47,23 @@ test('unfinished work is asked about, whether it lies in the storage or stands o
   localStorage.removeItem('bulkOrder_32')
   const letGo = vi.fn()
   const scope = effectScope()
-  scope.run(() => useUnsaved({ isChanged: () => true, letGo }))
+  scope.run(() => useUnsaved({ isChanged: () => true, discard: letGo }))
   void signOut()
   await answer(true)
   await flushPromises()
   scope.stop()
-  expect([letGo.mock.calls.length, await mayLeave('새로고침')]).toEqual([1, true])
+  expect([letGo.mock.calls.length, await confirmLeave('새로고침')]).toEqual([1, true])
 })
 
 test('what runs under a notice is not broken off unasked', async () => {
   const notice = $dialog.busy('팩스 발송 중...')
-  const leaving = mayLeave('새로고침')
+  const leaving = confirmLeave('새로고침')
   const question = dialogRequests.at(-1)!
   expect(question).toMatchObject({ options: { title: '진행 중인 작업이 있습니다.' } })
   settleDialog(question.id, null)
   expect([await leaving, dialogRequests.map(({ type }) => type)]).toEqual([false, ['busy']])
   notice.close()
-  expect([dialogRequests.length, await mayLeave('새로고침')]).toEqual([0, true])
+  expect([dialogRequests.length, await confirmLeave('새로고침')]).toEqual([0, true])
 })
 
 test('a logout tells the server, leaves nothing and leads to the login page', async () => {

@@ -6,7 +6,7 @@ import { globalMessageSystem } from '../message-centre'
 import { goTo } from '../navigation'
 import { clearAllStorage, hasDrafts, type PurgeReason } from './purge'
 import { forgetUser } from './secrets'
-import { letGo, mayLeave } from '../unsaved'
+import { confirmLeave, discardDrafts } from '../unsaved'
 import { awaitsCompany, clearSession, session } from './session'
 
 /** How the last session ended decides what the login page keeps. */
@@ -17,8 +17,8 @@ let lastEnd: PurgeReason = 'login-page'
  * server did not hear of it.
  */
 export async function signOut(reason: 'logout' | 'everything' = 'logout'): Promise<void> {
-  if (!(await mayLeave('로그아웃', hasDrafts()))) return
-  letGo()
+  if (!(await confirmLeave('로그아웃', hasDrafts()))) return
+  discardDrafts()
   let heard = true
   try {
     await ask('POST /logout', {}, { silent: true, timeout: 10_000 })

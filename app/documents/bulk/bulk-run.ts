@@ -1,5 +1,5 @@
 import type { BulkCashReceipt, BulkDocumentResult, BulkTaxInvoice, RelayDocument } from '@bridge/server'
-import { ask, failureReason, mayBeCarriedOut, queue, RefusedPayload } from '@/core'
+import { ask, createLimiter, failureReason, isOutcomeUnknown, RefusedPayload } from '@/core'
 import { digitsOf } from '@/core/digits'
 import { blankInvoice, invoicePaper, receiptPaper } from '../claim/invoice-paper'
 import {
@@ -179,7 +179,7 @@ async function submit(submission: Submission): Promise<string> {
     return reply.data?.submitID || id
   } catch (error) {
     // It may have arrived: the result tells.
-    if (mayBeCarriedOut(error)) return id
+    if (isOutcomeUnknown(error)) return id
     throw error
   }
 }
@@ -253,7 +253,7 @@ async function settle({ kind, jobs }: Submission, result?: Result): Promise<Job[
     : []
   const found = new Map(listed.map((record) => [listKeyOf(record), record]))
   const areNoted = (result?.savedCount ?? 0) >= jobs.length - open.length
-  const inTurn = queue()
+  const inTurn = createLimiter()
   const done = await Promise.all(
     jobs.map((job) =>
       inTurn(async () => {
@@ -319,7 +319,7 @@ export async function issueRows(
     const tellHere = (text: string) => tell(rows.length > AT_ONCE ? place + text : text)
     tellHere('이미 발행된 문서가 있는지 확인하고 있습니다.')
     const keys = await newKeys(kind, batch)
-    const inTurn = queue(25)
+    const inTurn = createLimiter(25)
     const prepared = await Promise.all(
       batch.map((row, at) =>
         inTurn(async () => {

@@ -6,8 +6,8 @@ import {
   dialogLabelValueBox,
   dialogSection,
   escapeHtml,
-  tellFailure,
-  whileBusy,
+  showFailure,
+  withBusyDialog,
 } from '@/core'
 import { relayAccount } from '../issuing'
 import { collect, type Submission } from './bulk-run'
@@ -59,7 +59,7 @@ export async function lookUpResult(
   if (!submitID) return
   try {
     const known = submissions.find(({ id }) => id === submitID)
-    const data = await whileBusy('결과 조회 중...', '대량 발행 결과를 조회하고 있습니다.', async () => {
+    const data = await withBusyDialog('결과 조회 중...', '대량 발행 결과를 조회하고 있습니다.', async () => {
       if (!known) return askFor(submitID)
       await collect(known)
       onCollected()
@@ -85,6 +85,6 @@ export async function lookUpResult(
     ]
     await $dialog.alert('info', '대량 발행 결과', undefined, { html: html.filter(Boolean).join('') })
   } catch (error) {
-    await tellFailure(error, '결과 조회에 실패했습니다.')
+    await showFailure(error, '결과 조회에 실패했습니다.')
   }
 }

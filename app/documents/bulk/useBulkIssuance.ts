@@ -1,13 +1,13 @@
 import { computed, markRaw, reactive, toRaw, watch } from 'vue'
 import {
   $dialog,
+  createLimiter,
   dialogInfoBox,
   dialogParagraph,
   escapeHtml,
   openScreen,
-  queue,
-  tellFailure,
-  whileBusy,
+  showFailure,
+  withBusyDialog,
 } from '@/core'
 import { today } from '@/core/today'
 import { useList } from '@/shell/ui'
@@ -87,7 +87,7 @@ export function useBulkIssuance(offered: readonly BulkIssuanceRow[], onIssued: (
   }
   /** Which device an invoice is for stands on the invoice alone; until then neither half can be chosen. */
   async function readParts(): Promise<void> {
-    const inTurn = queue()
+    const inTurn = createLimiter()
     const unknown = state.rows.filter(
       ({ part, issued }) => part === 'home' && issued.taxInvoice && issued.taxInvoice.part === undefined,
     )
@@ -103,18 +103,18 @@ export function useBulkIssuance(offered: readonly BulkIssuanceRow[], onIssued: (
   }
   /** Whoever changes a row wants it issued. */
   function touch(row: BulkRow) {
-    if (!isIssued(row)) list.tick([row], true)
+    if (!isIssued(row)) list.select([row], true)
     state.touched = row.key
   }
   function press(row: BulkRow) {
-    const isTicked = list.isTicked(row)
-    if (!isIssued(row)) list.tick([row], !isTicked)
+    const isTicked = list.isSelected(row)
+    if (!isIssued(row)) list.select([row], !isTicked)
     state.touched = isTicked ? null : row.key
   }
   watch(
     () => list.selected.length,
     () => {
-      if (current.value && !isIssued(current.value) && !list.isTicked(current.value)) state.touched = null
+      if (current.value && !isIssued(current.value) && !list.isSelected(current.value)) state.touched = null
     },
   )
 
@@ -154,7 +154,7 @@ export function useBulkIssuance(offered: readonly BulkIssuanceRow[], onIssued: (
   async function takeBack(claimId: number): Promise<void> {
     const one = claims.find(({ claim }) => claim.num === claimId)!
     try {
-      const saved = await whileBusy('청구 정보를 다시 읽고 있습니다', '', () => readClaim(one))
+      const saved = await withBusyDialog('청구 정보를 다시 읽고 있습니다', '', () => readClaim(one))
       if (!saved) return drop(claimId)
       Object.assign(one, saved)
       const row = rowOf(one, state.kind, today.value)
@@ -166,7 +166,7 @@ export function useBulkIssuance(offered: readonly BulkIssuanceRow[], onIssued: (
       const ticked = new Set(list.selected.map(({ key }) => key))
       list.selected = state.rows.filter(({ key }) => keys.has(key) && ticked.has(key))
     } catch (error) {
-      await tellFailure(error, '저장한 청구 정보를 다시 읽지 못했습니다.')
+      await showFailure(error, '저장한 청구 정보를 다시 읽지 못했습니다.')
     }
   }
 

@@ -1,5 +1,5 @@
 import type { BasicRecipient } from '@bridge/server'
-import { $globalState, contentOf, formatPhoneNumber, todayInKorea } from '@/core'
+import { $globalState, formatPhoneNumber, stableStringify, todayInKorea } from '@/core'
 import { digitsOf } from '@/core/digits'
 import { dottedDay } from '@/shell/papers'
 import {
@@ -122,7 +122,7 @@ export const recipientFields = (row: BasicRecipient): RecipientFields => ({
 
 /** The company's account is not written into the recipient's record: it would outlive a change of bank. */
 export function sentRecipient({ guarantee, institution, institutionCode, ...account }: RecipientFields) {
-  const isOwn = contentOf(account) !== contentOf(companyAccount())
+  const isOwn = stableStringify(account) !== stableStringify(companyAccount())
   const kept = (text: string) => (isOwn && text) || null
   return {
     guarantee_institution: guarantee || null,

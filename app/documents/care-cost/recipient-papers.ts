@@ -1,5 +1,5 @@
 import type { BasicRecipient } from '@bridge/server'
-import { failureReason, isReported, queue, type RunOutcome } from '@/core'
+import { createLimiter, failureReason, isReported, type RunOutcome } from '@/core'
 import { makePapers, readSignature } from '@/shell/papers'
 import type { IssuedDocument } from '../issuing'
 import { joinPdfs } from '../paper-set'
@@ -75,7 +75,7 @@ export async function makeRecipientPapers(
       return null
     }
   }
-  const inTurn = queue(6)
+  const inTurn = createLimiter(6)
   const read = await Promise.all(recipients.map((recipient) => inTurn(() => prepare(recipient))))
   const prepared = read.filter((one) => one !== null)
 

@@ -1,8 +1,8 @@
 import { computed, reactive, shallowRef } from 'vue'
 import type { BasicRecipient, OxygenClaim } from '@bridge/server'
-import { $dialog, $toast, ask, tellFailure } from '@/core'
+import { $dialog, $toast, ask, showFailure } from '@/core'
 import { textOf } from '@/core/text'
-import { useForm, useRead } from '@/shell/ui'
+import { useForm, useQuery } from '@/shell/ui'
 import { recipientFields, sentRecipient, type RecipientFields } from './claim-paper'
 import { readRounds } from './recipient-claim'
 
@@ -32,7 +32,7 @@ export function useRecipient(
   const row: BasicRecipient = { ...given }
   const rounds = shallowRef<OxygenClaim[]>([])
   const known = shallowRef<Partial<OxygenClaim>[]>([])
-  const institutions = useRead(async (request) => {
+  const institutions = useQuery(async (request) => {
     const { data } = await ask('GET /getBasicRecipientInstitutionHistory', { num: row.num }, request)
     return data
       .map((entry) => ({
@@ -84,7 +84,7 @@ export function useRecipient(
         row.visit_type = visit_type
         told.saved()
       } catch (error) {
-        await tellFailure(error, '체크 저장 실패', '체크 저장 중 오류가 발생했습니다.')
+        await showFailure(error, '체크 저장 실패', '체크 저장 중 오류가 발생했습니다.')
       }
     },
   })

@@ -1,4 +1,4 @@
-import { $dialog, dialogParagraph, failureReason, mayBeCarriedOut } from '@/core'
+import { $dialog, dialogParagraph, failureReason, isOutcomeUnknown } from '@/core'
 import { cancelDocument, type IssuedDocument } from '../issuing'
 import { KIND_LABEL } from './invoice-lines'
 import { numberOf, runOperation, type InvoiceSlot } from './issue-documents'
@@ -30,7 +30,7 @@ async function cancelAndTell(
     return true
   } catch (error) {
     console.error('발행 취소 실패:', (error as Error).message)
-    const [kind, title] = mayBeCarriedOut(error)
+    const [kind, title] = isOutcomeUnknown(error)
       ? (['warning', '취소 여부 확인 필요'] as const)
       : (['error', '취소 실패'] as const)
     await $dialog.alert(kind, title, failureReason(error, fallback))

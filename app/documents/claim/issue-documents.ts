@@ -1,4 +1,4 @@
-import { $dialog, dialogDangerNote, dialogParagraph, escapeHtml, tellPage } from '@/core'
+import { $dialog, dialogDangerNote, dialogParagraph, emitPageEvent, escapeHtml } from '@/core'
 import {
   issueDocument,
   mayIssueBeside,
@@ -35,7 +35,7 @@ export async function runOperation(
   } finally {
     state.running = null
     news.forEach(state.tell)
-    if (news.length) tellPage('refresh-oxygen-patients', {})
+    if (news.length) emitPageEvent('refresh-oxygen-patients', {})
   }
 }
 

@@ -1,4 +1,4 @@
-import { ask, mayBeCarriedOut, refusalOf } from '@/core'
+import { ask, isOutcomeUnknown, refusalOf } from '@/core'
 import { digitsOf } from '@/core/digits'
 import { kindOf, parseAmount, type IssuedDocument } from './document'
 import { forgetDocument, isGone, revocationKey } from './records'
@@ -47,7 +47,7 @@ export async function cancelDocument(document: IssuedDocument): Promise<Cancelle
   try {
     await cancelAtRelay(document)
   } catch (error) {
-    if (!mayBeCarriedOut(error) && isReportedToTaxOffice(error)) outcome = 'reported'
+    if (!isOutcomeUnknown(error) && isReportedToTaxOffice(error)) outcome = 'reported'
     else if (!(await isGone(document))) throw error
   }
   return { outcome, isForgotten: await forgetDocument(document, { isReported: outcome === 'reported' }) }

@@ -1,5 +1,5 @@
 import type { RelayDocument } from '@bridge/server'
-import { $dialog, failureReason, mayBeCarriedOut, RefusedPayload } from '@/core'
+import { $dialog, failureReason, isOutcomeUnknown, RefusedPayload } from '@/core'
 import type { OxygenKind } from './amounts'
 import { keyAfter, keysBefore, kindOf, storedOf } from './document'
 import type { DocumentKind, DocumentOwner, DocumentSlot, IssuedDocument, StoredDocument } from './document'
@@ -96,7 +96,7 @@ const TRIES = 3
 
 /** Refused, and nobody can say whether an earlier try has come to be. */
 class Unknown extends Error {}
-const isUnknown = (error: unknown) => error instanceof Unknown || mayBeCarriedOut(error)
+const isUnknown = (error: unknown) => error instanceof Unknown || isOutcomeUnknown(error)
 
 /** A look-up that is refused is no "no" either: nothing that was begun ends by it. */
 const lookUp = (kind: DocumentKind, key: string) =>
@@ -119,7 +119,7 @@ async function sendUnder<Kind extends DocumentKind>(
     try {
       return { record: await registerDocument(kind, paper, key), outcome: 'issued' }
     } catch (error) {
-      const isRefused = !mayBeCarriedOut(error)
+      const isRefused = !isOutcomeUnknown(error)
       isUnsure ||= !isRefused
       const record = await findDocument(kind, key).catch(() => undefined)
       if (record) return { record, outcome: isUnsure ? 'issued' : 'exists' }

@@ -1,8 +1,8 @@
 // @vitest-environment happy-dom
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import type { Next } from '../../../server/engine'
+import type { NextResponse } from '../../../server/engine'
 import { startForTest, type TestServer } from '../../../server/testing/server'
-import { $globalState, mayBeCarriedOut } from '@/core'
+import { $globalState, isOutcomeUnknown } from '@/core'
 import {
   cancelDocument,
   issueDocument,
@@ -47,7 +47,7 @@ const invoice = {
 } as unknown as Papers['taxInvoice']
 const receipt = { totalAmount: '12000', supplyCost: '10909', tax: '1091' } as Papers['cashReceipt']
 const issue = () => issueDocument('taxInvoice', invoice, { of })
-const trouble = (on: string, next: Next) => server.next(on, next)
+const trouble = (on: string, next: NextResponse) => server.next(on, next)
 const REGISTER = 'POST /popbill/taxinvoice/registIssueTaxInvoice'
 
 /** What has gone out for this claim, newest first: "발행", "발행 취소" ... */
@@ -97,7 +97,7 @@ test('the program ends between sending and storing: the next opening finds the d
   trouble('GET /popbill/taxinvoice/getDetailInfo', { lost: true, times: 3 })
   trouble(REGISTER, { lost: true, times: 3 })
   const error = await issue().catch((error: unknown) => error)
-  expect([mayBeCarriedOut(error), claim().tax_invoice ?? '']).toEqual([true, ''])
+  expect([isOutcomeUnknown(error), claim().tax_invoice ?? '']).toEqual([true, ''])
   const [document] = await issuedDocuments(of)
   expect(document).toMatchObject({ slot: 'taxInvoice', number: expect.stringMatching(/^\d{24}$/) })
   expect(claim().tax_invoice).toBe(document.number)
@@ -236,7 +236,7 @@ test('an invoice at the tax office stays valid and is forgotten here; a receipt 
   expect(journal()).toEqual(['발행 취소'])
 })
 
-test.each<[string, 'cashReceipt' | 'statement', string, Next]>([
+test.each<[string, 'cashReceipt' | 'statement', string, NextResponse]>([
   ['refused', 'cashReceipt', 'POST /popbill/cashbill/registIssueCashReceipt', { refused: 400 }],
   ['not heard', 'statement', 'POST /popbill/statement/registIssueStatement', { refused: 503, times: 3 }],
 ])(

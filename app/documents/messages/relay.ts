@@ -3,12 +3,12 @@ import {
   $globalState,
   ask,
   companyKey,
+  fingerprintOf,
   isDemoAccount,
-  markOf,
-  mayBeCarriedOut,
+  isOutcomeUnknown,
+  pendingWrites,
   refusalOf,
   RefusedPayload,
-  unanswered,
 } from '@/core'
 import { digitsOf } from '@/core/digits'
 import { relayAccount } from '../issuing'
@@ -64,8 +64,8 @@ async function deliver(
   send: (requestNum: string) => Promise<Receipt>,
 ): Promise<string> {
   if (isDemoAccount()) throw new RefusedPayload(DEMO_SENDS_NOTHING)
-  const message = markOf(companyKey(), kind, content)
-  const earlier = unanswered.noteOf<string>(message)
+  const message = fingerprintOf(companyKey(), kind, content)
+  const earlier = pendingWrites.noteOf<string>(message)
   let isUnsure = earlier !== undefined
   const requestNum = earlier ?? generateRequestNum(kind)
   const attempt = async () => {
@@ -77,18 +77,18 @@ async function deliver(
       return refusalOf(error).receiptNum || requestNum
     }
   }
-  if (!isUnsure) unanswered.keep(message, requestNum)
+  if (!isUnsure) pendingWrites.keep(message, requestNum)
   try {
     const receipt = await attempt().catch((error) => {
-      if (!mayBeCarriedOut(error)) throw error
+      if (!isOutcomeUnknown(error)) throw error
       isUnsure = true
       return attempt()
     })
-    unanswered.forget(message)
+    pendingWrites.forget(message)
     return receipt
   } catch (error) {
     // After a missing answer not even a refusal says that the first attempt did not arrive.
-    if (!isUnsure) unanswered.forget(message)
+    if (!isUnsure) pendingWrites.forget(message)
     throw error
   }
 }

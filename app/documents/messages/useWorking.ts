@@ -1,5 +1,5 @@
 import { ref } from 'vue'
-import { $dialog, failureReason, isReported, mayBeCarriedOut, type BusyDialog, type HttpError } from '@/core'
+import { $dialog, failureReason, isOutcomeUnknown, isReported, type BusyDialog, type HttpError } from '@/core'
 
 /** One thing at a time, under a notice that tells how far it is; what stops it is told once. */
 export function useWorking() {
@@ -37,5 +37,5 @@ export const PERHAPS_SENT =
 /** Something was sent to the relay, and nobody knows whether it arrived. */
 export function mayHaveGone(error: unknown): boolean {
   const { url, method } = (error as Partial<HttpError>).config ?? {}
-  return Boolean(url?.includes('/popbill/')) && method !== 'get' && mayBeCarriedOut(error)
+  return Boolean(url?.includes('/popbill/')) && method !== 'get' && isOutcomeUnknown(error)
 }

@@ -1,4 +1,4 @@
-import { $dialog, reportRun, runEach, saveFile, tellFailure, whileBusy } from '@/core'
+import { $dialog, reportRun, runEach, saveFile, showFailure, withBusyDialog } from '@/core'
 import { sendPictures } from '@/shell/papers'
 import PaperChoice from './PaperChoice.vue'
 
@@ -18,7 +18,7 @@ export interface SavedPaper {
 /** Each paper becomes a file of its own; one that was not saved is named. Answers the names of those that were. */
 export async function savePapers(papers: readonly SavedPaper[]): Promise<string[]> {
   const saved: string[] = []
-  const outcome = await whileBusy('PDF 생성 중...', '잠시만 기다려주세요.', () =>
+  const outcome = await withBusyDialog('PDF 생성 중...', '잠시만 기다려주세요.', () =>
     runEach(papers, {
       name: ({ name }) => name,
       send: async ({ name, make }) => {
@@ -51,10 +51,10 @@ export async function sendPapers(
 ): Promise<boolean> {
   try {
     const text = '문서를 이미지로 변환하고 있습니다.'
-    sendPictures(recipient, await whileBusy('문서 캡처 중...', text, draw))
+    sendPictures(recipient, await withBusyDialog('문서 캡처 중...', text, draw))
     return true
   } catch (error) {
-    await tellFailure(error, '캡처 실패', '문서를 이미지로 변환하는 중 오류가 발생했습니다.')
+    await showFailure(error, '캡처 실패', '문서를 이미지로 변환하는 중 오류가 발생했습니다.')
     return false
   }
 }

@@ -35,10 +35,10 @@ export function mergeDrawings(
   }
   const names = new Set([base, own, other].flatMap(({ nodes }) => nodes.map(({ id }) => id)))
   const [before, here, there] = [base, own, other].map((drawing) => partsOf(drawing, names))
-  const { merged, clashes } = mergeEdits(before, here, there)
+  const { merged, conflicts } = mergeEdits(before, here, there)
   const order = new Set([...own.nodes, ...other.nodes].map(({ id }) => id))
   const nodes = [...order].map((id) => merged[id] as DrawingNode | null).filter((node) => node !== null)
   const hasDoubles = countPlaces(nodes) > placedLocations(nodes).size
-  if (clashes.length || hasDoubles) return null
+  if (conflicts.length || hasDoubles) return null
   return { ...own, nodes, backgroundUrl: merged.backgroundUrl as string | null }
 }

@@ -1,7 +1,7 @@
 import type { LocationStockSummary, WarehouseDrawing } from '@bridge/server'
 import { computed, reactive, ref, shallowRef } from 'vue'
-import { $dialog, ask, storeCompared, tellFailure, whileBusy } from '@/core'
-import { useRead } from '@/shell/ui'
+import { $dialog, ask, saveWithRetry, showFailure, withBusyDialog } from '@/core'
+import { useQuery } from '@/shell/ui'
 import { compareStockLocations } from '../stock-location'
 import { EMPTY_DRAWING, isBackground, isSameDrawing, readDrawing, writeDrawing } from './drawing'
 import { placedLocations } from './elements'
@@ -56,12 +56,12 @@ export function usePlan() {
     hasPicture ||= read.backgroundUrl !== null
   }
 
-  const counts = useRead<Record<string, LocationStockSummary>>(
+  const counts = useQuery<Record<string, LocationStockSummary>>(
     async (request) => (await ask('GET /getLocationStockCounts', {}, request)).data,
     '위치별 재고 수량을 불러오지 못했습니다.',
   )
   /** Nothing can be drawn or saved before the plan was read: an empty one would replace it. */
-  const plan = useRead(async (request) => {
+  const plan = useQuery(async (request) => {
     // First: shelves of the first version are filled with the places of their zone.
     const { data } = await ask('GET /getAllLocations', {}, request)
     locations.value = data.sort(compareStockLocations)
@@ -99,7 +99,7 @@ export function usePlan() {
     if (plan.state || isSaving.value) return
     isSaving.value = true
     try {
-      const others = await storeCompared(async () => {
+      const others = await saveWithRetry(async () => {
         const answer = await joinOthers()
         if (answer === 'stop') return answer
         const mine = writeDrawing(drawing)
@@ -119,7 +119,7 @@ export function usePlan() {
       const text = `도면이 성공적으로 저장되었습니다.${more}`
       void $dialog.alert('success', '저장 완료', text, { brief: !more })
     } catch (error) {
-      void tellFailure(error, '저장 실패', '도면 저장 중 오류가 발생했습니다.')
+      void showFailure(error, '저장 실패', '도면 저장 중 오류가 발생했습니다.')
     } finally {
       isSaving.value = false
     }
@@ -127,14 +127,14 @@ export function usePlan() {
 
   async function uploadBackground(image: File) {
     try {
-      const { data } = await whileBusy('배경 이미지 업로드 중...', '', () =>
+      const { data } = await withBusyDialog('배경 이미지 업로드 중...', '', () =>
         ask('POST /uploadDrawingBackground', { image }, silent),
       )
       hasPicture = true
       await layBackground(drawing, data.url)
       void $dialog.alert('success', '업로드 완료', '배경 이미지가 적용되었습니다.', { brief: true })
     } catch (error) {
-      void tellFailure(error, '업로드 실패', '배경 이미지 업로드 중 오류가 발생했습니다.')
+      void showFailure(error, '업로드 실패', '배경 이미지 업로드 중 오류가 발생했습니다.')
     }
   }
 
@@ -147,7 +147,7 @@ export function usePlan() {
     drawing,
     locations,
     counts,
-    stock: computed(() => counts.found ?? {}),
+    stock: computed(() => counts.data ?? {}),
     /** The places that stand on the plan. */
     placed: computed(() => placedLocations(drawing.nodes)),
     state: computed(() => plan.state),

@@ -1,5 +1,5 @@
 import type { ConversionWarning } from '@bridge/server'
-import { $dialog, ask, isDesktop, saveFile, tellFailure, todayInKorea, whileBusy } from '@/core'
+import { $dialog, ask, isDesktop, saveFile, showFailure, todayInKorea, withBusyDialog } from '@/core'
 import { readSheet, type SheetRow } from '@/shell/imports'
 import { PATIENTLY } from '../patiently'
 import ConversionOutcome from './ConversionOutcome.vue'
@@ -75,7 +75,7 @@ export async function convertTemplate(): Promise<void> {
   if (!file) return
   try {
     const text = 'AI가 엑셀 데이터를 분석 중입니다.\n잠시만 기다려주세요.'
-    const { data, warnings } = await whileBusy('데이터 분석 중...', text, async () =>
+    const { data, warnings } = await withBusyDialog('데이터 분석 중...', text, async () =>
       analyzeExcelWithChatGPT(await readSheet(file), category),
     )
     const { records, doubtful } = tidyRecords(category, data)
@@ -92,6 +92,6 @@ export async function convertTemplate(): Promise<void> {
     )
     if (answer) await generateTemplateFile(records, category)
   } catch (error) {
-    await tellFailure(error, '오류', '템플릿 변환 중 오류가 발생했습니다.')
+    await showFailure(error, '오류', '템플릿 변환 중 오류가 발생했습니다.')
   }
 }

@@ -4,10 +4,10 @@ import {
   $globalState,
   ask,
   companyKey,
+  emitPageEvent,
   failureReason,
   getEnvironmentConfig,
   storedToken,
-  tellPage,
 } from '@/core'
 import { PATIENTLY } from '../patiently'
 import { clientRegistrar } from './missing-clients'
@@ -43,8 +43,8 @@ export type End =
 
 /** Whoever works with claims or devices meanwhile sees the new ones. */
 function tellOxygenPages(): void {
-  tellPage('refresh-oxygen-patients', {})
-  tellPage('refresh-oxygen-history')
+  emitPageEvent('refresh-oxygen-patients', {})
+  emitPageEvent('refresh-oxygen-history')
 }
 
 const oxygenDeviceOptions = () => ({ actorName: $globalState.user_name?.trim() || null })

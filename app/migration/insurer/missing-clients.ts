@@ -1,4 +1,4 @@
-import { $getErrorMessage, ask, tellPage } from '@/core'
+import { $getErrorMessage, ask, emitPageEvent } from '@/core'
 
 const silent = { silent: true }
 
@@ -60,7 +60,7 @@ export function clientRegistrar(isOver: () => boolean) {
       }
     }
     const { registered, failed, skipped } = counts
-    if (registered) tellPage('refresh-clients')
+    if (registered) emitPageEvent('refresh-clients')
     if (registered + failed) {
       console.info(`고객 자동 등록 결과: 등록 ${registered}건, 실패 ${failed}건, 건너뜀 ${skipped}건`)
     }

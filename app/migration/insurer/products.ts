@@ -1,5 +1,5 @@
 import type { NhisOxygenProduct, OxygenDevice } from '@bridge/server'
-import { $dialog, $globalState, ask, failureReason, minuteInKorea, whileBusy } from '@/core'
+import { $dialog, $globalState, ask, failureReason, minuteInKorea, withBusyDialog } from '@/core'
 import {
   showErrorNotification,
   showInfoNotification,
@@ -65,7 +65,7 @@ export async function runOxygenCrawlingStep({ crawl, isOver }: Visit) {
     oxygenType: types[product.productName ?? ''] ?? '가정용',
   }))
   try {
-    const { data } = await whileBusy(
+    const { data } = await withBusyDialog(
       '산소발생기 목록 저장 중...',
       `총 ${products.length}개의 제품을 저장하고 있습니다.`,
       () => ask('POST /bulkRegisterOxygen', { products: typed }, PATIENTLY),

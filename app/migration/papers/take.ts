@@ -1,5 +1,5 @@
 import type { MigrationMatchResult } from '@bridge/server'
-import { $dialog, ask, isReported, isSilent, RefusedPayload, refusalOf, whileBusy } from '@/core'
+import { $dialog, ask, isReported, isResponseLost, RefusedPayload, refusalOf, withBusyDialog } from '@/core'
 import { readSheet, type SheetRow } from '@/shell/imports'
 import { MIGRATION_TEMPLATES } from '../cards'
 import { PATIENTLY } from '../patiently'
@@ -43,7 +43,7 @@ export async function takePapers(
       known || (error instanceof RefusedPayload && error.message) || `${label} 이관 중 오류가 발생했습니다.`
     console.error(`${label} 이관 실패:`, (error as Error).message)
     // Sent again, numbers that are stored are passed over: it may simply be repeated.
-    const isUnknown = isSilent(error)
+    const isUnknown = isResponseLost(error)
     card.result = { type: isUnknown ? 'warning' : 'error', message: text }
     if (isReported(error)) return
     if (isUnknown) await $dialog.alert('warning', '이관 결과 확인 필요', text)
@@ -59,4 +59,8 @@ export const nothingRead = async () => {
 }
 
 export const store = (label: string, work: () => Promise<{ data: MigrationMatchResult }>) =>
-  whileBusy(`${label} 매칭 중...`, '청구 이력과 매칭하여 저장 중입니다.', async () => (await work()).data)
+  withBusyDialog(
+    `${label} 매칭 중...`,
+    '청구 이력과 매칭하여 저장 중입니다.',
+    async () => (await work()).data,
+  )

@@ -2,7 +2,7 @@ import { CLIENT_COLUMNS, OTHER_CLIENT_HEADERS } from '@bridge/imports/columns'
 import { dayOfText } from '@bridge/imports/day'
 import { orderFault } from '@bridge/imports/orders'
 import type { RecipientsMigrationPreview } from '@bridge/server'
-import { $dialog, ask, RefusedPayload, tellFailure, whileBusy } from '@/core'
+import { $dialog, ask, RefusedPayload, showFailure, withBusyDialog } from '@/core'
 import { readSheet, underHeaders, type SheetRecord } from '@/shell/imports'
 import { PATIENTLY } from '../patiently'
 import { mayStore, type Question } from '../preview/ask'
@@ -34,7 +34,7 @@ export async function readRecords(
 }
 
 export const analyse = <Result>(what: string, work: () => Promise<Result>) =>
-  whileBusy('파일 분석 중...', `${what} 데이터를 분석하고 있습니다.`, work)
+  withBusyDialog('파일 분석 중...', `${what} 데이터를 분석하고 있습니다.`, work)
 
 /** Where people look for it in the sheet. */
 const rowNumber: PreviewColumn = { key: 'rowIndex', label: '행', width: '56px', align: 'right' }
@@ -156,7 +156,7 @@ export async function previewRecipientsUpload(file: File): Promise<boolean> {
     })
     return preview !== null && (await mayStore(recipientsQuestion(preview)))
   } catch (error) {
-    await tellFailure(error, '오류', '미리보기 처리 중 오류가 발생했습니다.')
+    await showFailure(error, '오류', '미리보기 처리 중 오류가 발생했습니다.')
     return false
   }
 }

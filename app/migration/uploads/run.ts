@@ -3,12 +3,12 @@ import {
   $dialog,
   ask,
   companyKey,
+  emitPageEvent,
+  fingerprintOf,
   isReported,
-  isSilent,
-  markOf,
-  tellPage,
-  unanswered,
-  whileBusy,
+  isResponseLost,
+  pendingWrites,
+  withBusyDialog,
 } from '@/core'
 import { MIGRATION_TEMPLATES } from '../cards'
 import { PATIENTLY } from '../patiently'
@@ -100,10 +100,10 @@ export async function processUpload(card: MigrationCard): Promise<void> {
   const { label } = MIGRATION_TEMPLATES[type]
   const upload = uploads[type]!
   // A workbook in which failed rows were put right keeps its name.
-  const mark = markOf(companyKey(), type, file.name)
-  const earlier = unanswered.noteOf<Earlier>(mark)
+  const mark = fingerprintOf(companyKey(), type, file.name)
+  const earlier = pendingWrites.noteOf<Earlier>(mark)
   const note = (outcome?: Earlier) =>
-    upload.addsTo && outcome ? unanswered.keep(mark, outcome) : unanswered.forget(mark)
+    upload.addsTo && outcome ? pendingWrites.keep(mark, outcome) : pendingWrites.forget(mark)
   card.isProcessing = true
   let isSent = false
   try {
@@ -111,9 +111,9 @@ export async function processUpload(card: MigrationCard): Promise<void> {
     if (upload.addsTo && !(await mayRepeat(earlier, upload.addsTo))) return
     note('unknown')
     isSent = true
-    const reply = await whileBusy(`${label} 이관 중...`, '잠시만 기다려주세요.', () =>
+    const reply = await withBusyDialog(`${label} 이관 중...`, '잠시만 기다려주세요.', () =>
       upload.send(file),
-    ).finally(() => upload.bringsClients && tellPage('refresh-clients'))
+    ).finally(() => upload.bringsClients && emitPageEvent('refresh-clients'))
     const result = reply.data ?? (reply as MigrationUploadResult)
     note(result.rowsProcessed ? 'stored' : earlier)
     const { kind, title, notice } = outcomeOf(label, result)
@@ -122,7 +122,7 @@ export async function processUpload(card: MigrationCard): Promise<void> {
     const width = result.processedRows?.length && result.columns?.length ? '1100px' : '600px'
     await $dialog.form(UploadOutcome, { result }, { kind, title, ok: '확인', cancel: '', width })
   } catch (error) {
-    if (isSent && isSilent(error)) {
+    if (isSent && isResponseLost(error)) {
       const where = upload.addsTo ? `\n${upload.addsTo}을 확인한 뒤 다시 실행해주세요.` : ''
       const text = `서버가 결과를 알려주지 않았습니다. 이미 이관되었을 수 있습니다.${where}`
       card.result = { type: 'warning', message: text }

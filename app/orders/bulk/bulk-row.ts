@@ -1,4 +1,4 @@
-import { contentOf, todayInKorea } from '@/core'
+import { stableStringify, todayInKorea } from '@/core'
 import type { PickedClient, PickedInstitution } from '../pickers/picked'
 import { addPiece, isSameItem, type OrderLine } from '../shared/line'
 import { isOxygenItem, isRental } from '../shared/line-kinds'
@@ -61,7 +61,9 @@ export const isLocked = (row: BulkOrderRow): boolean => isSent(row) || row._stat
 /** As it was added, but for its day. */
 export const isUntouched = (row: BulkOrderRow): boolean => {
   const { orderdate, _delivery, _selected } = row
-  return contentOf(row) === contentOf({ ...createEmptyRow(row.id), orderdate, _delivery, _selected })
+  return (
+    stableStringify(row) === stableStringify({ ...createEmptyRow(row.id), orderdate, _delivery, _selected })
+  )
 }
 /** It names neither a customer nor an item. */
 export const isBlank = (row: BulkOrderRow): boolean =>

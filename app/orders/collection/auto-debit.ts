@@ -3,17 +3,17 @@ import {
   $dialog,
   $notify,
   ask,
+  createLimiter,
   dialogDangerNote,
   dialogInfoBox,
   dialogParagraph,
   dialogSection,
   dialogSmallNote,
   dialogSpacedParagraph,
+  emitPageEvent,
   escapeHtml,
   failureReason,
-  queue,
   refusalOf,
-  tellPage,
 } from '@/core'
 
 /**
@@ -158,7 +158,7 @@ export async function terminateAutoDebits(orderId: number, { members, held }: Au
     const label = autoDebitMemberLabel(one)
     try {
       await ask('POST /thebill/returnTermination', { orderId, memberId: one.memberId }, options)
-      tellPage('refresh-cms-members')
+      emitPageEvent('refresh-cms-members')
       $notify('success', 'CMS 자동이체 해지 완료', label)
     } catch (error) {
       const said = refusalOf(error) as { code?: unknown; pendingWithdrawals?: number }
@@ -181,7 +181,7 @@ export async function runningTransfers(orderId: number): Promise<string[]> {
 
 /** Devices came back without anybody having been asked about the transfers: names those that still run. */
 export async function tellRunningTransfers(orderIds: readonly (number | string)[]): Promise<void> {
-  const inTurn = queue()
+  const inTurn = createLimiter()
   const found = await Promise.all(
     orderIds.map((id) => inTurn(() => runningTransfers(Number(id))).catch(() => null)),
   )

@@ -1,14 +1,14 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { $dialog, onPageEvents } from '@/core'
-import { fakeServer, refusal, silence } from '@/testing/fake-server'
+import { fakeServer, networkError, refusal } from '@/testing/fake-server'
 import { itemOfStock, lineOfItem } from '../shared/line-sources'
 import { collectDevices } from './collect'
 
 afterEach(() => vi.restoreAllMocks())
 
 test.each([
-  ['registered though the answer was lost', silence, 1, true],
-  ['never registered', silence, 0, false],
+  ['registered though the answer was lost', networkError, 1, true],
+  ['never registered', networkError, 0, false],
   ['refused', () => refusal(409), 0, false],
 ])('a collection that was %s: the transfer ends with it alone', async (_, failure, after, isBack) => {
   vi.spyOn(console, 'error').mockImplementation(() => {})

@@ -10,8 +10,8 @@ import {
   failureReason,
   type HttpError,
   isReported,
-  mayBeCarriedOut,
-  tellFailure,
+  isOutcomeUnknown,
+  showFailure,
 } from '@/core'
 import { isRental } from '../shared/line-kinds'
 import type { OrderLine } from '../shared/line'
@@ -43,7 +43,7 @@ const returned = ({ item, quantity }: OrderLine) => ({
 
 async function refuse(error: unknown, title: string, text: string, note = ''): Promise<void> {
   if (isReported(error)) return
-  if (mayBeCarriedOut(error)) return tellFailure(error, title, text)
+  if (isOutcomeUnknown(error)) return showFailure(error, title, text)
   const reason = dialogParagraph(escapeHtml(failureReason(error, text)))
   await alert('error', title, note ? reason + dialogSmallNote(note) : reason)
 }

@@ -3,7 +3,7 @@ import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent } from 'vue'
 import { $dialog, $globalState, $toast } from '@/core'
-import { letGo } from '@/core/unsaved'
+import { discardDrafts } from '@/core/unsaved'
 import { fakeServer } from '@/testing/fake-server'
 import { itemOfStock, lineOfItem } from '../shared/line-sources'
 import type { OrderCopyHandoff } from './copied-order'
@@ -165,6 +165,6 @@ test('an order that an expired session has left in memory goes when its author s
   const { draft } = open()
   setDraftAside({ key: keyOfDraft(draft), draft })
   expect(await findDrafts()).toHaveLength(1)
-  letGo()
+  discardDrafts()
   expect(await findDrafts()).toEqual([])
 })

@@ -12,7 +12,7 @@ interface KeptDraft {
   draft: OrderDraft
 }
 const inMemory = new Map<string, OrderDraft>()
-useUnsaved({ letGo: () => inMemory.clear() })
+useUnsaved({ discard: () => inMemory.clear() })
 
 const WHAT = '주문서'
 const ownKeys = () => `orderForm_${$globalState.id}@${companyKey()}`

@@ -9,7 +9,7 @@ import {
   $toast,
   ask,
   isCompany,
-  mayBeCarriedOut,
+  isOutcomeUnknown,
   type HttpError,
 } from '@/core'
 import { deliver, StillUnderWay, type Delivered } from '../shared/order-delivery'
@@ -195,7 +195,7 @@ export function useSubmission(form: {
     console.error('주문 저장 실패:', error.message)
     const unclear = (text: string) => $dialog.alert('warning', '주문 저장 결과를 확인해주세요', text)
     if (error instanceof StillUnderWay) return unclear(error.message)
-    if (mayBeCarriedOut(error)) {
+    if (isOutcomeUnknown(error)) {
       const text =
         '서버가 저장 결과를 알려주지 않았습니다.\n다시 저장하면 저장되었는지 먼저 확인하므로 두 번 저장되지 않습니다.'
       return unclear(text)

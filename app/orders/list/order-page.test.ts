@@ -2,7 +2,7 @@
 import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent, h, KeepAlive, nextTick, ref } from 'vue'
-import { dialogRequests, painted, settleDialog, startSession } from '@/core'
+import { afterPaint, dialogRequests, settleDialog, startSession } from '@/core'
 import OrderPage from './OrderPage.vue'
 import type { OrderListRow } from './order-row'
 
@@ -12,7 +12,7 @@ enableAutoUnmount(afterEach)
 /** Everything has been answered, also what waits for the rows to be painted. */
 async function settled() {
   await flushPromises()
-  await painted()
+  await afterPaint()
   await flushPromises()
 }
 

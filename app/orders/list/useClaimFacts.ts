@@ -1,5 +1,5 @@
 import { onActivated, onDeactivated, onScopeDispose, shallowReactive, watch } from 'vue'
-import { ask, isCanceled, onlyNewest, painted } from '@/core'
+import { abortPrevious, afterPaint, ask, isCanceled } from '@/core'
 import { orderKind } from '../shared/order-kind'
 import { claimFactsOf, claimStateOf, needsFacts, type ClaimFacts } from './claim-status'
 import type { OrderListRow } from './order-row'
@@ -22,7 +22,7 @@ interface Known {
  */
 export function useClaimFacts(rows: () => readonly OrderListRow[]) {
   const known = shallowReactive(new Map<number, Known>())
-  const start = onlyNewest()
+  const start = abortPrevious()
 
   const isFresh = (order: OrderListRow) => {
     const entry = known.get(order.num)
@@ -45,7 +45,7 @@ export function useClaimFacts(rows: () => readonly OrderListRow[]) {
 
   async function load(): Promise<void> {
     const signal = start()
-    await painted()
+    await afterPaint()
     const waiting = rows().filter((order) => needsFacts(order) && !isFresh(order))
     const work = async () => {
       for (let order; !signal.aborted && (order = waiting.shift());) await read(order, signal)

@@ -1,8 +1,8 @@
 import { computed, reactive, ref, watch } from 'vue'
-import { $dialog, ask, painted } from '@/core'
+import { $dialog, afterPaint, ask } from '@/core'
 import type { DateSpan } from '@/core/date-text'
 import { monthEnd, monthStart } from '@/core/days'
-import { useDays } from '@/core/today'
+import { useDateRange } from '@/core/today'
 import { useList, type List } from '@/shell/ui'
 import { rangeQuery, readAllOrders, readRepairs, readReturns } from './order-requests'
 import { toOrderRows, type OrderListRow } from './order-row'
@@ -40,7 +40,7 @@ const restOfMonth = (today: string, { start }: DateSpan = { start: today, end: '
  * list takes this object, reads `selectedOrders` and `range`, and calls `fetchOrders` or `patchOrders` when done.
  */
 export function useOrderList(kept?: (Partial<KeptOrderList> & { lastVisit?: number }) | null) {
-  const range = useDays(restOfMonth, () => search(), {
+  const range = useDateRange(restOfMonth, () => search(), {
     start: kept?.startDate,
     end: kept?.endDate,
     lastVisit: kept?.lastVisit,
@@ -64,7 +64,7 @@ export function useOrderList(kept?: (Partial<KeptOrderList> & { lastVisit?: numb
     key: 'num',
     page: kept?.currentPage,
     size: kept?.contentsSize ?? 10,
-    when: () => kindOfTab(activeStatus.value) !== null,
+    enabled: () => kindOfTab(activeStatus.value) !== null,
     failed,
     async read({ page, size, sort }, request) {
       const place = { page, contentsSize: size, sort_key: sort?.key, sort_dir: sort?.dir }
@@ -79,19 +79,19 @@ export function useOrderList(kept?: (Partial<KeptOrderList> & { lastVisit?: numb
   })
   const board = useList({
     key: 'num',
-    when: () => activeStatus.value === Tab.delivery,
+    enabled: () => activeStatus.value === Tab.delivery,
     failed,
     read: (_, request) => readAllOrders(query(), { ...request, onFirstPage: keepCount }),
   })
   const returns = useList({
     key: 'num',
-    when: () => activeStatus.value === Tab.returns,
+    enabled: () => activeStatus.value === Tab.returns,
     failed,
     read: (_, request) => readReturns(range.value, searchQuery.value, request),
   })
   const repairs = useList({
     key: 'num',
-    when: () => activeStatus.value === Tab.repairs,
+    enabled: () => activeStatus.value === Tab.repairs,
     failed,
     read: (_, request) => readRepairs(range.value, searchQuery.value, request),
   })
@@ -107,7 +107,7 @@ export function useOrderList(kept?: (Partial<KeptOrderList> & { lastVisit?: numb
   watch(
     () => shown.value.loading,
     async (isLoading) => {
-      if (!isLoading) await painted()
+      if (!isLoading) await afterPaint()
       if (isLoading || shown.value.loading) return
       for (const list of [returns, repairs]) if (list !== shown.value) void list.reload()
       void refreshCounts(activeStatus.value)

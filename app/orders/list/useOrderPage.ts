@@ -1,5 +1,5 @@
 import { onActivated, onMounted, watch } from 'vue'
-import { onPageEvents, onReturn, usePageState } from '@/core'
+import { onPageEvents, onReactivated, usePageState } from '@/core'
 import { reopenEdited } from '../detail/record/kept-edits'
 import { CLAIM_DONE } from './claim-status'
 import { kindOfTab } from './order-tabs'
@@ -44,7 +44,7 @@ export function useOrderPage() {
     )
   } else onMounted(reopenEdited)
   onActivated(dialogs.checkIntakeData)
-  onReturn(() => {
+  onReactivated(() => {
     const foundNothing = list.isSearch && !list.shown.rows.length
     // What is ticked stays so, and nobody is told again that a search has found nothing.
     if (!foundNothing && !list.selectedOrders.length) void dialogs.reloadPage()

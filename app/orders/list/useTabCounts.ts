@@ -1,5 +1,5 @@
 import { reactive, ref, type Ref } from 'vue'
-import { companyKey, isCanceled, onlyNewest } from '@/core'
+import { abortPrevious, companyKey, isCanceled } from '@/core'
 import type { DateSpan } from '@/core/date-text'
 import { countOrders, countOrdersOf } from './order-requests'
 import { Tab, type OrderTab } from './order-tabs'
@@ -20,7 +20,7 @@ export function useTabCounts(range: Ref<DateSpan>) {
     orderCount.value = (await countOrders(range.value, { silent: true })) ?? orderCount.value
   }
 
-  const startCounting = onlyNewest()
+  const startCounting = abortPrevious()
   async function fetchTypeCounts() {
     const options = { signal: startCounting(), silent: true }
     try {

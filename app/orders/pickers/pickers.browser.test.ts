@@ -4,7 +4,7 @@ import { registerUnit } from '../../../server/effects'
 import type { TestServer } from '../../../server/testing/server'
 import { startPage } from '../../testing/start-page'
 
-/** The pickers as they open over any order screen, with the stand-in server behind them. */
+/** The pickers as they open over any order screen, with the mock server behind them. */
 const { page, server, button, dialog, notice, scan } = await startPage({ records: fillPickers })
 
 async function fillPickers(server: TestServer) {

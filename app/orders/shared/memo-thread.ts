@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 import type { OrderMemo } from '@bridge/server'
-import { $globalState, ask, onlyNewest } from '@/core'
+import { $globalState, abortPrevious, ask } from '@/core'
 
 /** The memos of an order, wherever they are shown. What cannot be stored rejects. */
 export function memoThread(orderId: number) {
@@ -18,7 +18,7 @@ export function memoThread(orderId: number) {
   const read = async (signal?: AbortSignal) =>
     (await ask('GET /comment/:orderId', { orderId }, { ...options, signal })).comment
 
-  const start = onlyNewest()
+  const start = abortPrevious()
   async function load(): Promise<void> {
     const signal = start()
     try {

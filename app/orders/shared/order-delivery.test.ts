@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi, type MockInstance } from 'vitest'
 import type { OrderRecord } from '@bridge/server'
 import { $dialog } from '@/core'
-import { fakeServer, refusal, silence } from '@/testing/fake-server'
+import { fakeServer, networkError, refusal } from '@/testing/fake-server'
 import { deliver, newDelivery, StillUnderWay, type Delivery } from './order-delivery'
 
 /** A server that stores orders and loses its answers; one that keeps the key of an order, and one that does not. */
@@ -17,7 +17,7 @@ function store({ order_key, ...order }: Record<string, any>) {
   if (known) return { orderId: known.num, existing: true }
   if (answer !== 'lost with the order')
     stored.push({ num: ++lastNumber, created_at: now(), ...order, ...(keepsKeys && { order_key }) })
-  if (answer !== 'given') throw silence()
+  if (answer !== 'given') throw networkError()
   return { orderId: lastNumber }
 }
 

@@ -1,5 +1,5 @@
 import type { OrderListRow, OrderRecord, StockWarning, StoredLine, StoredOrder } from '@bridge/server'
-import { $dialog, $format, ask, escapeHtml, mayBeCarriedOut } from '@/core'
+import { $dialog, $format, ask, escapeHtml, isOutcomeUnknown } from '@/core'
 import { numberOf, textOf } from './order-record'
 import { dayOf } from './periods'
 
@@ -67,7 +67,7 @@ export async function deliver(
     // An earlier try has arrived meanwhile, perhaps with what was typed then.
     return existing ? await change(order, { ...delivery, sent: null }) : reply
   } catch (error) {
-    if (!mayBeCarriedOut(error)) delivery.sent = null
+    if (!isOutcomeUnknown(error)) delivery.sent = null
     delivery.isCutShort = Date.now() - delivery.sentAt < AT_ONCE_MS
     throw error
   }

@@ -1,5 +1,5 @@
 import type { NewRecipient } from '@bridge/server'
-import { $dialog, ask, escapeHtml, mayBeCarriedOut } from '@/core'
+import { $dialog, ask, escapeHtml, isOutcomeUnknown } from '@/core'
 import type { RentalType } from './order-record'
 
 export const CUSTOMER_TYPES: Record<RentalType, string> = { '': '일반', o: '산소', a: '보장구', d: '당뇨' }
@@ -12,7 +12,7 @@ async function isNew(recipient: NewRecipient): Promise<boolean | null> {
     return exists === false
   } catch (error) {
     console.error('고객 조회 실패:', (error as Error).message)
-    return mayBeCarriedOut(error) ? null : false
+    return isOutcomeUnknown(error) ? null : false
   }
 }
 

@@ -1,5 +1,5 @@
 import type { VirtualAccountRecord } from '@bridge/server'
-import { $dialog, ask, desktop, fileMinute, mayExport, RefusedPayload, saveFile, tellFailure } from '@/core'
+import { $dialog, ask, desktop, fileMinute, mayExport, RefusedPayload, saveFile, showFailure } from '@/core'
 
 /** The server makes the workbook; in the desktop program the host fetches it. Answers where it lies. */
 async function saveFromServer(
@@ -32,7 +32,7 @@ export async function saveAccounts(rows: readonly VirtualAccountRecord[]): Promi
     const text = isHosted ? `파일이 저장되었습니다\n${path}` : '엑셀 파일이 다운로드되었습니다.'
     void $dialog.alert('success', '다운로드 완료', text, { brief: !isHosted })
   } catch (error) {
-    await tellFailure(error, '다운로드 실패', '엑셀 파일 다운로드 중 오류가 발생했습니다.')
+    await showFailure(error, '다운로드 실패', '엑셀 파일 다운로드 중 오류가 발생했습니다.')
   } finally {
     busy.close()
   }

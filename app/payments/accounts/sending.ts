@@ -7,13 +7,13 @@ import {
   companyKey,
   dialogParagraph,
   dialogTable,
+  emitPageEvent,
   escapeHtml,
+  fingerprintOf,
   isDemoAccount,
-  markOf,
-  mayBeCarriedOut,
-  tellFailure,
-  tellPage,
-  unanswered,
+  isOutcomeUnknown,
+  pendingWrites,
+  showFailure,
 } from '@/core'
 import { dayOf } from '@/core/days'
 import { nameWithPhone } from './issue-rules'
@@ -110,9 +110,9 @@ async function offerToTakeBack(
       await ask('POST /virtualaccount/delete', { vkey, thebill_id, company }, { silent: true })
     }
   } catch (error) {
-    await tellFailure(error, '삭제실패', '가상계좌 삭제 요청에 실패했습니다.')
+    await showFailure(error, '삭제실패', '가상계좌 삭제 요청에 실패했습니다.')
   }
-  tellPage('refresh-virtual-accounts')
+  emitPageEvent('refresh-virtual-accounts')
 }
 
 /**
@@ -124,14 +124,14 @@ export async function sendOnce(
   find: Find,
   send: () => Promise<unknown>,
 ): Promise<boolean> {
-  const mark = markOf(companyKey(), 'virtual account', customerKey(wanted), amountOf(wanted))
-  const tried = unanswered.noteOf<string[]>(mark)
+  const mark = fingerprintOf(companyKey(), 'virtual account', customerKey(wanted), amountOf(wanted))
+  const tried = pendingWrites.noteOf<string[]>(mark)
   /** What the user has seen: while a question stands, colleagues go on. */
   let seen: string[] | undefined
   for (;;) {
     const earlier = await find()
     if (tried && without(tried, earlier).length) {
-      unanswered.forget(mark)
+      pendingWrites.forget(mark)
       return true
     }
     const isNew = without(seen ?? [], earlier).length > 0
@@ -144,12 +144,12 @@ export async function sendOnce(
 
   const known = seen
   const busy = $dialog.busy('가상계좌 발송 중...')
-  unanswered.keep(mark, known)
+  pendingWrites.keep(mark, known)
   try {
     await send()
-    unanswered.forget(mark)
+    pendingWrites.forget(mark)
   } catch (error) {
-    if (!mayBeCarriedOut(error)) unanswered.forget(mark)
+    if (!isOutcomeUnknown(error)) pendingWrites.forget(mark)
     throw error
   } finally {
     busy.close()

@@ -6,7 +6,7 @@ import {
   ask,
   currentUser,
   latest,
-  tellFailure,
+  showFailure,
   todayInKorea,
   useUnsaved,
   type ConfirmOptions,
@@ -101,7 +101,7 @@ export function useAccountDetail(
     try {
       await work()
     } catch (error) {
-      await tellFailure(error, ...failed)
+      await showFailure(error, ...failed)
     } finally {
       isBusy.value = false
     }

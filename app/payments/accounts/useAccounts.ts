@@ -1,8 +1,8 @@
 import type { VirtualAccountPool, VirtualAccountRecord } from '@bridge/server'
 import { computed, reactive, shallowRef, toRaw, watch } from 'vue'
-import { $dialog, $globalState, ask, onPageEvents, onReturn, tellFailure, usePageState } from '@/core'
+import { $dialog, $globalState, ask, onPageEvents, onReactivated, showFailure, usePageState } from '@/core'
 import { presetSpan, type DateSpan } from '@/core/date-text'
-import { useDays } from '@/core/today'
+import { useDateRange } from '@/core/today'
 import { useList } from '@/shell/ui'
 import {
   accountKey,
@@ -42,7 +42,7 @@ export function useAccounts() {
   /** An account that was open at the last end is shown as it is now. */
   let reopened = last.showModal_obj?.virtual_detail ? last.seletedDetail : ''
 
-  const range = useDays(
+  const range = useDateRange(
     (today) => presetSpan('thisMonth', today),
     () => list.reload(1),
     {
@@ -119,7 +119,7 @@ export function useAccounts() {
         await readPool()
         state.isPoolOpen = true
       } catch (error) {
-        await tellFailure(error, '오류', '사용중 계좌 목록을 불러오는데 실패했습니다.')
+        await showFailure(error, '오류', '사용중 계좌 목록을 불러오는데 실패했습니다.')
       } finally {
         busy.close()
       }
@@ -131,7 +131,7 @@ export function useAccounts() {
   }
 
   watch(() => JSON.stringify(snapshot()), kept.save)
-  onReturn(() => list.reload())
+  onReactivated(() => list.reload())
   onPageEvents({ 'refresh-virtual-accounts': () => list.reload() })
   return state
 }

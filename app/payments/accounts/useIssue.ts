@@ -6,11 +6,11 @@ import {
   $globalState,
   ask,
   companyKey,
+  fingerprintOf,
   latest,
-  markOf,
+  pendingWrites,
   refusalOf,
   todayInKorea,
-  unanswered,
 } from '@/core'
 import { digitsOf } from '@/core/digits'
 import { useForm } from '@/shell/ui'
@@ -119,7 +119,8 @@ export function useIssue(fields: IssueFields, sent: (fields: IssueFields) => unk
         const known = await searchAccounts([CUSNM, digitsOf(MOBILENO)], request)
         const earlier = accountsForTheSame(fields, known, todayInKorea())
         // What an unanswered try has left behind is known now, and is no answer to the next one.
-        if (earlier.length) unanswered.forget(markOf(companyKey(), 'POST /virtualaccount/create', wanted))
+        if (earlier.length)
+          pendingWrites.forget(fingerprintOf(companyKey(), 'POST /virtualaccount/create', wanted))
         return earlier
       }
       const send = () => ask('POST /virtualaccount/create', wanted, request)
@@ -140,7 +141,7 @@ export function useIssue(fields: IssueFields, sent: (fields: IssueFields) => unk
     checkPhone,
     /** Says what is missing, beside the marks at the fields. */
     async send(): Promise<void> {
-      if ((await form.save()) || !Object.values(form.faults).length) return
+      if ((await form.save()) || !Object.values(form.errors).length) return
       await $dialog.alert('warning', '입력 확인', '필수 항목을 모두 입력해주세요.')
     },
   })

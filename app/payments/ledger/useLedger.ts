@@ -1,6 +1,6 @@
 import { ref } from 'vue'
 import type { DepositEntry } from '@bridge/server'
-import { $dialog, $toast, ask, HttpError, RefusedPayload, tellFailure } from '@/core'
+import { $dialog, $toast, ask, HttpError, RefusedPayload, showFailure } from '@/core'
 import { useList, type ListRequest } from '@/shell/ui'
 import { chooseSingleOrBulk } from '@/orders'
 import { depositStatusText } from './entry'
@@ -68,7 +68,7 @@ export function useLedger() {
       await ask('DELETE /payment/deleteDeposit/:num', { num }, { silent: true })
       await onSaved('입금이 삭제되었습니다')
     } catch (error) {
-      await tellFailure(error, '입금 삭제 실패', '입금을 삭제하지 못했습니다.')
+      await showFailure(error, '입금 삭제 실패', '입금을 삭제하지 못했습니다.')
       // A colleague was faster: it would stand here for ever.
       if (error instanceof HttpError && error.response?.status === 404) await entries.reload()
     }

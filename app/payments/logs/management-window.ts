@@ -1,4 +1,4 @@
-import { $dialog, ask, tellFailure, whileBusy } from '@/core'
+import { $dialog, ask, showFailure, withBusyDialog } from '@/core'
 import { openWindow } from '@/documents'
 import { readBankService } from '../bank-log'
 
@@ -16,7 +16,7 @@ export async function openManagement(what: keyof typeof PAGES): Promise<void> {
   const { on, window, name } = PAGES[what]
   const silent = { silent: true }
   try {
-    const page = await whileBusy(`${name} 팝업 준비 중...`, '', async () => {
+    const page = await withBusyDialog(`${name} 팝업 준비 중...`, '', async () => {
       const service = await readBankService(silent)
       return service && (await ask(on, { userId: service.id }, silent)).data
     })
@@ -24,6 +24,6 @@ export async function openManagement(what: keyof typeof PAGES): Promise<void> {
     const text = '바로빌 회원 아이디가 설정되지 않았습니다.\n관리자에게 문의하세요.'
     await $dialog.alert('info', `${name} 팝업 불가능`, text)
   } catch (error) {
-    await tellFailure(error, '팝업 열기 실패', `${name} 팝업을 열 수 없습니다.`)
+    await showFailure(error, '팝업 열기 실패', `${name} 팝업을 열 수 없습니다.`)
   }
 }

@@ -1,7 +1,7 @@
 import { ref, watch } from 'vue'
 import type { BankAccount, BankLogRow } from '@bridge/server'
 import { ask, RefusedPayload } from '@/core'
-import { today, useDays } from '@/core/today'
+import { today, useDateRange } from '@/core/today'
 import { useList } from '@/shell/ui'
 import { readBankLog, readBankService, type BankService } from '../bank-log'
 import { editMemo } from './memo'
@@ -10,7 +10,7 @@ import { isWithin, monthUntil, transformBackendData, type BankTransaction } from
 /** The movements on the company's accounts in a period. `known`: what the page has just read of the service. */
 export function useBankLog(known?: BankService | null) {
   const accounts = ref<readonly BankAccount[]>(known?.accounts ?? [])
-  const period = useDays(monthUntil, () => log.reload(1))
+  const period = useDateRange(monthUntil, () => log.reload(1))
   /** The newest are here, and older ones are still on their way. */
   const isPart = ref(false)
   /** Memos written since the log was asked for: it may have been read before them. */

@@ -1,8 +1,8 @@
 import { ref } from 'vue'
 import { $toast, ask } from '@/core'
 import { digitsOf } from '@/core/digits'
-import { everyPage } from '@/core/queue'
-import { useDays } from '@/core/today'
+import { fetchAllPages } from '@/core/limiter'
+import { useDateRange } from '@/core/today'
 import { useList } from '@/shell/ui'
 import { readBankService } from '../bank-log'
 import { editMemo } from './memo'
@@ -13,13 +13,13 @@ const ALL_CARDS = '1234567890123456'
 
 /** What was paid with the company's cards in a period. Nothing is read before somebody asks for it. */
 export function useCardLog() {
-  const period = useDays(monthUntil, () => isAsked.value && log.reload(1))
+  const period = useDateRange(monthUntil, () => isAsked.value && log.reload(1))
   const isAsked = ref(false)
 
   const log = useList({
     size: 10,
     failed: '카드 사용내역을 조회하지 못했습니다.',
-    when: () => isAsked.value,
+    enabled: () => isAsked.value,
     filter: { type: 'all' },
     where: (row: CardApproval, { type }) =>
       (type === 'all' || row.transactionType === type) && isWithin(row.useDate, period.value),
@@ -28,7 +28,7 @@ export function useCardLog() {
       const id = (await readBankService(request))?.id ?? ''
       const span = { startDate: digitsOf(period.value.start), endDate: digitsOf(period.value.end) }
       const manner = { cardNum: ALL_CARDS, countPerPage: 100, orderDirection: 2 } as const
-      const pages = await everyPage(async (currentPage) => {
+      const pages = await fetchAllPages(async (currentPage) => {
         const question = { id, ...span, ...manner, currentPage }
         const { data } = await ask('POST /barobill/GetPeriodCardApprovalLog', question, request)
         if (Array.isArray(data)) return { rows: data }

@@ -8,8 +8,8 @@ import {
   isReported,
   onPageEvents,
   openScreen,
-  tellFailure,
-  whileBusy,
+  showFailure,
+  withBusyDialog,
 } from '@/core'
 import { useList } from '@/shell/ui'
 import { cmsWithdrawalSummary, registrationNotice, stateIn, type WithdrawalSummary } from './member'
@@ -76,7 +76,7 @@ export function useCmsMembers() {
     isCheckingMembers.value = true
     const { member_id: memberId } = member
     try {
-      const { data } = await whileBusy(`${called(member)} 상태 확인 중...`, '', () =>
+      const { data } = await withBusyDialog(`${called(member)} 상태 확인 중...`, '', () =>
         ask('GET /thebill/getMemberStatus', { memberId }, silent),
       )
       const state = stateIn(data)
@@ -105,7 +105,7 @@ export function useCmsMembers() {
       }
     }
     try {
-      await whileBusy(`회원 ${asked.length}명 상태 확인 중...`, '', async () => {
+      await withBusyDialog(`회원 ${asked.length}명 상태 확인 중...`, '', async () => {
         for (let from = 0; from < asked.length; from += IN_ONE_ADDRESS)
           await check(asked.slice(from, from + IN_ONE_ADDRESS))
       })
@@ -162,7 +162,7 @@ export function useCmsMembers() {
     try {
       await ask('DELETE /thebill/deleteMember', { memberId }, silent)
     } catch (error) {
-      return tellFailure(error, '해지 실패', '회원을 해지하지 못했습니다.')
+      return showFailure(error, '해지 실패', '회원을 해지하지 못했습니다.')
     }
     void members.reload()
     await $dialog.alert('success', '완료', '회원이 해지되었습니다.')

@@ -1,6 +1,6 @@
 import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import type { CmsAgreementForm, CmsMember, RecipientBrief } from '@bridge/server'
-import { $dialog, $toast, ask, RefusedPayload, tellFailure, tellPage, useUnsaved } from '@/core'
+import { $dialog, $toast, ask, emitPageEvent, RefusedPayload, showFailure, useUnsaved } from '@/core'
 import { digitsOf } from '@/core/digits'
 import { useForm, type ListRequest } from '@/shell/ui'
 import { useBankCodes } from '../bank-codes'
@@ -20,7 +20,7 @@ interface Fields extends MemberFields {
 const silent = { silent: true }
 const warn = (title: string, text: string) => void $dialog.alert('warning', title, text)
 
-const stored = () => tellPage('refresh-cms-members')
+const stored = () => emitPageEvent('refresh-cms-members')
 
 /**
  * The proof that somebody has agreed, then who it is and which account. A member who has handed in no more than the proof is
@@ -68,7 +68,7 @@ export function useRegistration(member: CmsMember | undefined, registered: () =>
     const next = await withApplication({ ...fields }, silent)
     isBusy.value = false
     if (form.isChanged) Object.assign(fields, next)
-    else form.begin(next)
+    else form.reset(next)
     owners.settle()
   }
 
@@ -208,12 +208,12 @@ export function useRegistration(member: CmsMember | undefined, registered: () =>
       await ask('POST /thebill/uploadAgreement', { memberId, agreetype, file }, silent)
       uploaded.value = { memberId, agreetype, file }
       // Of somebody who is only looked at, nothing else is stored.
-      if (isReadOnly) form.begin({ ...fields })
+      if (isReadOnly) form.reset({ ...fields })
       stored()
       return true
     } catch (error) {
       const text = '동의서 업로드 중 오류가 발생했습니다. 잠시 후 다시 시도해주세요.'
-      void tellFailure(error, '동의서 업로드 실패', text)
+      void showFailure(error, '동의서 업로드 실패', text)
       return false
     } finally {
       isBusy.value = false
@@ -239,7 +239,7 @@ export function useRegistration(member: CmsMember | undefined, registered: () =>
     try {
       return await mayTakeId()
     } catch (error) {
-      void tellFailure(error, '회원 ID를 확인하지 못했습니다.')
+      void showFailure(error, '회원 ID를 확인하지 못했습니다.')
       return false
     } finally {
       isBusy.value = false

@@ -4,16 +4,22 @@ import {
   $dialog,
   dialogInfoBox,
   dialogParagraph,
+  emitPageEvent,
   escapeHtml,
   failureReason,
   isCanceled,
-  mayBeCarriedOut,
+  isOutcomeUnknown,
   registerUnsaved,
   session,
-  tellPage,
   type HttpError,
 } from '@/core'
-import { DrawnTwice, settle, withdraw, type Sent, type WithdrawalOrder } from './withdraw'
+import {
+  cancelDuplicates,
+  DuplicateWithdrawalError,
+  withdraw,
+  type Sent,
+  type WithdrawalOrder,
+} from './withdraw'
 
 /** `refused`: it can be sent again. `held`: the member's money is drawn already, or may be. */
 export type WithdrawalEnd = 'done' | 'refused' | 'held'
@@ -52,9 +58,9 @@ export async function registerAll(
       onEnd(order, 'done', '')
     } catch (error) {
       if (session.number !== user || isCanceled(error)) break
-      const isHeld = error instanceof DrawnTwice || mayBeCarriedOut(error)
+      const isBlocked = error instanceof DuplicateWithdrawalError || isOutcomeUnknown(error)
       const reason = failureReason(error, '등록 실패')
-      onEnd(order, isHeld ? 'held' : 'refused', reason)
+      onEnd(order, isBlocked ? 'held' : 'refused', reason)
       failures.push(`${nameAmong(orders, order)}: ${reason}`)
       const left = orders.length - bulkRun.done - 1
       // Without a look at what is there nothing is sent, and the others would wait for theirs in vain.
@@ -66,9 +72,9 @@ export async function registerAll(
     bulkRun.done++
   }
   if (session.number !== user) return
-  const doubles = await settle(sent)
+  const doubles = await cancelDuplicates(sent)
   bulkRun.orders = []
-  tellPage('refresh-cms-withdrawals')
+  emitPageEvent('refresh-cms-withdrawals')
   await tellEnd(sent.length, orders.length - sent.length, failures, doubles)
 }
 

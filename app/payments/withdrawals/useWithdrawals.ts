@@ -8,12 +8,12 @@ import {
   dialogDangerNote,
   dialogParagraph,
   dialogSmallNote,
+  emitPageEvent,
   escapeHtml,
   isDemoAccount,
-  mayBeCarriedOut,
+  isOutcomeUnknown,
   onPageEvents,
-  tellFailure,
-  tellPage,
+  showFailure,
 } from '@/core'
 import { today } from '@/core/today'
 import { useList } from '@/shell/ui'
@@ -35,7 +35,7 @@ export function useBank() {
   const members = useList<CmsMember>({
     key: 'member_id',
     failed: '회원을 불러오지 못했습니다.',
-    when: () => false,
+    enabled: () => false,
     async read(_, request) {
       const { data } = await ask('GET /thebill/getCmsMembers', { status: 1 }, request)
       return data.map((member) => ({ ...member, member_id: String(member.member_id) }))
@@ -113,11 +113,11 @@ export function useWithdrawals() {
     if (!isSure) return
     try {
       await ask('DELETE /thebill/deleteWithdrawal', keyOf(row), silent)
-      tellPage('refresh-cms-withdrawals')
+      emitPageEvent('refresh-cms-withdrawals')
       await $dialog.alert('success', '완료', '출금이 취소되었습니다.')
     } catch (error) {
-      tellPage('refresh-cms-withdrawals')
-      await tellFailure(error, '출금 취소 실패', '출금을 취소하지 못했습니다. 예정대로 출금됩니다.')
+      emitPageEvent('refresh-cms-withdrawals')
+      await showFailure(error, '출금 취소 실패', '출금을 취소하지 못했습니다. 예정대로 출금됩니다.')
     }
   }
 
@@ -142,11 +142,11 @@ export function useWithdrawals() {
     const forget = counts ? keepNote(note) : undefined
     try {
       await ask('DELETE /thebill/deleteWithdrawalRecord', keyOf(row), silent)
-      tellPage('refresh-cms-withdrawals')
+      emitPageEvent('refresh-cms-withdrawals')
       await $dialog.alert('success', '완료', '출금 이력이 삭제되었습니다.')
     } catch (error) {
-      if (!mayBeCarriedOut(error)) forget?.()
-      await tellFailure(error, '이력 삭제 실패', '출금 이력을 삭제하지 못했습니다.')
+      if (!isOutcomeUnknown(error)) forget?.()
+      await showFailure(error, '이력 삭제 실패', '출금 이력을 삭제하지 못했습니다.')
     }
   }
 

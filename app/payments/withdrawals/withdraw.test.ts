@@ -6,9 +6,9 @@ import { startForTest, type TestServer } from '../../../server/testing/server'
 import { toDashDate } from './bank-days'
 import { bulkRun, registerAll } from './bulk-run'
 import { keepNote } from './sent-notes'
-import { DrawnTwice, settle, withdraw, type WithdrawalOrder } from './withdraw'
+import { cancelDuplicates, DuplicateWithdrawalError, withdraw, type WithdrawalOrder } from './withdraw'
 
-/** The stand-in server plays the bank; its journal says what the bank was really asked for. */
+/** The mock server plays the bank; its journal says what the bank was really asked for. */
 let server: TestServer
 let day: string
 let number = 0
@@ -51,7 +51,7 @@ const colleague = ({ withdrawDate, ...fields }: WithdrawalOrder) =>
 test('an order whose answer was lost is found, and not sent again', async () => {
   server.next(REGISTER, { lost: true })
   expect((await withdraw(order)).messageNo).toMatch(/^\d{8}$/)
-  await expect(withdraw(order)).rejects.toThrow(DrawnTwice)
+  await expect(withdraw(order)).rejects.toThrow(DuplicateWithdrawalError)
   expect(drawn(order)).toBe(1)
 })
 
@@ -59,20 +59,22 @@ test('while nobody knows what became of an order, another one goes out only when
   server.next(REGISTER, { refused: 504 })
   await expect(withdraw(order)).rejects.toThrow()
   // A restart of the program forgets nothing, and another amount is the same money.
-  const again = await withdraw({ ...order, reqAmt: 25_000 }).catch((error: DrawnTwice) => error.twins)
+  const again = await withdraw({ ...order, reqAmt: 25_000 }).catch(
+    (error: DuplicateWithdrawalError) => error.twins,
+  )
   expect(again).toEqual([`${day} · 30,000원 · 등록 결과를 알 수 없음`])
   expect(drawn(order)).toBe(0)
 
   // The bank has worked on it all the while.
   await colleague(order)
-  const [there] = (await withdraw(order).catch((error: DrawnTwice) => error.twins)) as string[]
+  const [there] = (await withdraw(order).catch((error: DuplicateWithdrawalError) => error.twins)) as string[]
   expect(there).toContain('대기')
   expect(drawn(order)).toBe(1)
 })
 
 test('what a colleague has ordered meanwhile is shown, and one more is drawn for who wants it', async () => {
   await colleague(order)
-  const { twins } = (await withdraw(order).catch((error) => error)) as DrawnTwice
+  const { twins } = (await withdraw(order).catch((error) => error)) as DuplicateWithdrawalError
   expect(drawn(order)).toBe(1)
   await withdraw(order, twins)
   expect(drawn(order)).toBe(2)
@@ -80,11 +82,11 @@ test('what a colleague has ordered meanwhile is shown, and one more is drawn for
 
 test('of equal ones that were sent in the same moment the first stays, whoever looks, and a wanted one beside them', async () => {
   await colleague(order)
-  const { twins } = (await withdraw(order).catch((error) => error)) as DrawnTwice
+  const { twins } = (await withdraw(order).catch((error) => error)) as DuplicateWithdrawalError
   const sent = await withdraw(order, twins)
   await Promise.all([colleague(order), colleague(order)])
   expect(drawn(order)).toBe(4)
-  await Promise.all([settle([sent]), settle([sent])])
+  await Promise.all([cancelDuplicates([sent]), cancelDuplicates([sent])])
   expect(drawn(order)).toBe(2)
 })
 
@@ -126,7 +128,7 @@ test('a member whose id comes as a number is the same one', async () => {
     status: 0,
   }
   server.next('GET /thebill/getCmsWithdrawals', { reply: { data: [theirs] } })
-  await expect(withdraw({ ...order, memberId: '77' })).rejects.toThrow(DrawnTwice)
+  await expect(withdraw({ ...order, memberId: '77' })).rejects.toThrow(DuplicateWithdrawalError)
 })
 
 test('a run ends with its user: the next company has members of the same numbers', async () => {

@@ -1,5 +1,5 @@
 import type { CmsWithdrawal } from '@bridge/server'
-import { $format, ask, mayBeCarriedOut, RefusedPayload } from '@/core'
+import { $format, ask, isOutcomeUnknown, RefusedPayload } from '@/core'
 import { monthEnd, monthStart } from '@/core/days'
 import { toBankDate, toDashDate } from './bank-days'
 import { forgetUnknown, keepNote, notesBeside } from './sent-notes'
@@ -59,7 +59,7 @@ function twinsOf({ memberId, withdrawDate }: WithdrawalOrder, listed: readonly C
 }
 
 /** Nothing was sent: the member would be drawn from twice in a month. */
-export class DrawnTwice extends RefusedPayload {
+export class DuplicateWithdrawalError extends RefusedPayload {
   constructor(readonly twins: readonly string[]) {
     super(`같은 달 출금이 이미 있어 보내지 않았습니다. ${twins.join(', ')}`)
   }
@@ -72,7 +72,7 @@ export interface Sent extends WithdrawalOrder {
 }
 
 /**
- * Asks the bank to draw once, after a look at what there is for the member's month. Rejects with `DrawnTwice` unless the user
+ * Asks the bank to draw once, after a look at what there is for the member's month. Rejects with `DuplicateWithdrawalError` unless the user
  * has seen all of that and wants one more.
  */
 export async function withdraw(order: WithdrawalOrder, seen: readonly string[] = []): Promise<Sent> {
@@ -80,7 +80,7 @@ export async function withdraw(order: WithdrawalOrder, seen: readonly string[] =
     throw Object.assign(error, { isUnsent: true })
   })
   const twins = twinsOf(order, listed)
-  if (twins.some((one) => !seen.includes(one))) throw new DrawnTwice(twins)
+  if (twins.some((one) => !seen.includes(one))) throw new DuplicateWithdrawalError(twins)
 
   const { memberId, withdrawDate, reqAmt } = order
   const day = toBankDate(withdrawDate)
@@ -98,7 +98,7 @@ export async function withdraw(order: WithdrawalOrder, seen: readonly string[] =
     forgetUnknown(order)
     return { ...order, messageNo, known }
   } catch (error) {
-    if (!mayBeCarriedOut(error)) forget()
+    if (!isOutcomeUnknown(error)) forget()
     throw error
   }
 }
@@ -108,7 +108,7 @@ export async function withdraw(order: WithdrawalOrder, seen: readonly string[] =
  * are taken back, by whichever computer looks. Answers the members' other withdrawals of the month, between which only people
  * can choose.
  */
-export async function settle(sent: readonly Sent[]): Promise<CmsWithdrawal[]> {
+export async function cancelDuplicates(sent: readonly Sent[]): Promise<CmsWithdrawal[]> {
   const months = [...new Set(sent.map(({ withdrawDate }) => withdrawDate.slice(0, 7)))]
   const read = async () =>
     (await Promise.all(months.map((month) => withdrawalsOfMonth(`${month}-01`)))).flat()

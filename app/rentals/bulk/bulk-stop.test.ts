@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import type { OxygenDevice } from '@bridge/server'
-import { fakeServer, refusal, silence } from '@/testing/fake-server'
+import { fakeServer, networkError, refusal } from '@/testing/fake-server'
 import { stopDevices } from './bulk-stop'
 
 afterEach(() => vi.restoreAllMocks())
@@ -26,7 +26,7 @@ test('many devices come back, each rental by itself, and the others stay', async
     'POST /stopRental': ({ rentalId }) => {
       if (rentalId === 10) throw refusal(200, '이미 회수된 대여입니다.')
       out = out.filter((one) => one.rental_id !== rentalId)
-      if (rentalId === 11) throw silence()
+      if (rentalId === 11) throw networkError()
     },
     'POST /partialStopRental': () => {},
   })

@@ -3,11 +3,11 @@ import type { OxygenDevice } from '@bridge/server'
 import {
   $dialog,
   ask,
+  emitPageEvent,
   reportRun,
-  tellFailure,
-  tellPage,
+  showFailure,
   useUnsaved,
-  whileBusy,
+  withBusyDialog,
   type RunOutcome,
 } from '@/core'
 import { fetchStaffNames, tellRunningTransfers } from '@/orders'
@@ -64,12 +64,12 @@ export function useRentalManagement(onRefresh: () => void) {
   }
 
   /** In the order in which they are listed, also what a search hides. */
-  const chosenIn = (list: typeof swaps) => stops.all.filter(list.isTicked)
+  const chosenIn = (list: typeof swaps) => stops.all.filter(list.isSelected)
 
   async function done(outcome: RunOutcome, title: string, failed: string) {
     await stops.reload()
     onRefresh()
-    tellPage('refresh-oxygen-patients', {})
+    emitPageEvent('refresh-oxygen-patients', {})
     await reportRun(outcome, {
       title,
       summary: `성공: ${outcome.done}건`,
@@ -89,7 +89,7 @@ export function useRentalManagement(onRefresh: () => void) {
     if (!sent) return
     const { devices, facts } = sent
     try {
-      const outcome = await whileBusy(
+      const outcome = await withBusyDialog(
         '일괄 대여 중지',
         `총 ${devices.length}건의 대여를 중지하고 있습니다...`,
         () => stopDevices(devices, facts),
@@ -99,14 +99,14 @@ export function useRentalManagement(onRefresh: () => void) {
       void tellRunningTransfers(outcome.ended)
       await done(outcome, '일괄 대여 중지 완료', '일괄 대여 중지 실패')
     } catch (error) {
-      await tellFailure(error, '일괄 대여 중지 중 오류가 발생했습니다.')
+      await showFailure(error, '일괄 대여 중지 중 오류가 발생했습니다.')
     }
   }
 
   function setTarget(device: OxygenDevice, target: OxygenDevice | undefined) {
     if (!target) return void state.targets.delete(device.num)
     state.targets.set(device.num, target)
-    swaps.tick([device], true)
+    swaps.select([device], true)
   }
 
   async function swap(): Promise<void> {
@@ -131,12 +131,12 @@ export function useRentalManagement(onRefresh: () => void) {
     if (!(await $dialog.form<true>(SwapCheck, { swaps: pairs }, look))) return
     try {
       const text = `총 ${pairs.length}건의 제품을 교체하고 있습니다...`
-      const outcome = await whileBusy('일괄 제품 교체', text, () => replaceDevices(pairs))
+      const outcome = await withBusyDialog('일괄 제품 교체', text, () => replaceDevices(pairs))
       swaps.selected = []
       state.targets.clear()
       await done(outcome, '일괄 제품 교체 완료', '일괄 교체 실패')
     } catch (error) {
-      await tellFailure(error, '일괄 교체 실패', '교체 처리 중 오류가 발생했습니다.')
+      await showFailure(error, '일괄 교체 실패', '교체 처리 중 오류가 발생했습니다.')
     }
   }
 

@@ -1,5 +1,5 @@
 import type { Input, RentalChange, StoredOrder } from '@bridge/server'
-import { act, ask, mergeEdits, RefusedPayload, storeCompared } from '@/core'
+import { ask, mergeEdits, RefusedPayload, resumableJob, saveWithRetry } from '@/core'
 import { dayOf } from '@/core/days'
 import { fieldsOf } from '@/orders/detail'
 import { rentalChange } from './rental-change'
@@ -25,7 +25,7 @@ export const whyNotExtended = ({ rental_status, is_canceled }: StoredOrder): str
 
 /** Counted from the end that the user has seen: what a colleague has extended meanwhile is not topped. */
 async function moveEnd({ orderId, seen, end, read, typed }: Extension, isAgain: boolean): Promise<void> {
-  await storeCompared(async () => {
+  await saveWithRetry(async () => {
     const { order: now } = await ask('GET /orderDetail/:id', { id: orderId }, silent)
     const current = dayOf(now.rental_end)
     if (isAgain && current === end) return
@@ -37,8 +37,8 @@ async function moveEnd({ orderId, seen, end, read, typed }: Extension, isAgain: 
     }
     // What colleagues have changed since the page was read stays; where both did, the next save of the page asks.
     const theirs = rentalChange(fieldsOf(now))
-    const { merged, clashes } = mergeEdits(read, typed, theirs)
-    for (const name of clashes) Object.assign(merged, { [name]: theirs[name] })
+    const { merged, conflicts } = mergeEdits(read, typed, theirs)
+    for (const name of conflicts) Object.assign(merged, { [name]: theirs[name] })
     // Merely chosen on screen, it would be a collection without devices.
     const delivery_status = Number(now.delivery_status ?? 0)
     isAgain = true
@@ -50,4 +50,4 @@ async function notePayment({ orderId, payment }: Extension): Promise<void> {
   await ask('POST /saveRentalHistory', { orderId, ...payment }, silent)
 }
 
-export const extension = act<Extension>('extension', [moveEnd, notePayment])
+export const extension = resumableJob<Extension>('extension', [moveEnd, notePayment])

@@ -4,7 +4,7 @@ import { effectScope } from 'vue'
 import type { RentalHistoryEntry } from '@bridge/server'
 import { $dialog, globalMessageSystem } from '@/core'
 import { createOrder } from '@/orders/detail'
-import { fakeServer, refusal, silence } from '@/testing/fake-server'
+import { fakeServer, networkError, refusal } from '@/testing/fake-server'
 import { storingRental } from './rental-change'
 import { changeRental } from './stop-rental'
 import { useExtension } from './useExtension'
@@ -22,7 +22,7 @@ function answer(name: keyof typeof trouble, work: () => void) {
   delete trouble[name]
   if (how === 'refused') throw refusal(200, '거절')
   work()
-  if (how === 'lost') throw silence()
+  if (how === 'lost') throw networkError()
   return { message: '되었습니다.' }
 }
 

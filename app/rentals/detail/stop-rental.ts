@@ -10,20 +10,20 @@ const TEXTS = {
     done: '대여 중지 성공',
     failed: '대여 중지 중 오류가 발생했습니다.',
     refused: '대여 중지 불가',
-    isSo: '이미 중지된 대여입니다',
+    alreadyDone: '이미 중지된 대여입니다',
   },
   resume: {
     question: { title: '대여 중지를 취소하시겠습니까?', text: '대여가 다시 활성화됩니다.', ok: '활성화' },
     done: '대여 중지 취소 성공',
     failed: '대여 중지 취소 중 오류가 발생했습니다.',
     refused: '대여 중지 취소 불가',
-    isSo: '중지된 대여가 아닙니다',
+    alreadyDone: '중지된 대여가 아닙니다',
   },
 } as const
 
 /** Stops a rental, or lets it go on. Whatever comes of it, the page then shows how the rental stands. */
 export async function changeRental(order: StoredOrderState, change: keyof typeof TEXTS): Promise<void> {
-  const { question, done, failed, refused, isSo } = TEXTS[change]
+  const { question, done, failed, refused, alreadyDone } = TEXTS[change]
   const answer = await $dialog.confirm({ kind: 'warning', cancel: '취소', focus: 'cancel', ...question })
   if (answer !== 'ok') return
   const { id } = order
@@ -40,7 +40,7 @@ export async function changeRental(order: StoredOrderState, change: keyof typeof
   } catch (error) {
     if (!isReported(error)) {
       const reason = failureReason(error, failed)
-      await $dialog.alert('warning', reason.includes(isSo) ? '알림' : refused, reason)
+      await $dialog.alert('warning', reason.includes(alreadyDone) ? '알림' : refused, reason)
     }
   }
   await order.load()

@@ -9,7 +9,7 @@ import {
   escapeHtml,
   failureReason,
   isReported,
-  tellFailure,
+  showFailure,
 } from '@/core'
 import { addDays, dayOf } from '@/core/days'
 import { fieldsOf, type StoredOrderState } from '@/orders/detail'
@@ -36,7 +36,7 @@ export function useExtension(order: StoredOrderState, history: RentalHistory) {
     recordMissing,
   })
   async function look() {
-    const begun = await extension.begun(order.id)
+    const begun = await extension.pending(order.id)
     state.missing = begun?.payment ?? null
     return begun
   }
@@ -137,7 +137,7 @@ export function useExtension(order: StoredOrderState, history: RentalHistory) {
   async function askToGoOn(error: unknown): Promise<boolean> {
     const begun = await look()
     const isMoved = await reload(begun?.end ?? '')
-    if (!begun) await tellFailure(error, '결제 오류', '결제 처리 중 오류가 발생했습니다.')
+    if (!begun) await showFailure(error, '결제 오류', '결제 처리 중 오류가 발생했습니다.')
     if (!begun || isReported(error)) return false
     const moved = '대여 종료일은 변경되었지만 결제 이력이 저장되지 않았습니다.'
     const answer = await $dialog.confirm({
@@ -154,7 +154,7 @@ export function useExtension(order: StoredOrderState, history: RentalHistory) {
   }
   async function goOn(): Promise<boolean> {
     try {
-      const ended = await extension.goOn(order.id)
+      const ended = await extension.resume(order.id)
       await look()
       if (ended) await reload(ended.end)
       return true

@@ -1,6 +1,6 @@
 import { computed, reactive, watch } from 'vue'
 import type { RentalHistoryEntry, VirtualAccountRecord } from '@bridge/server'
-import { $dialog, $toast, ask, tellFailure } from '@/core'
+import { $dialog, $toast, ask, showFailure } from '@/core'
 import { dayOf } from '@/core/days'
 import { hasAccounts, type SentAccount, type StoredOrderState } from '@/orders/detail'
 import { findAccounts } from '@/payments'
@@ -85,7 +85,7 @@ export function useRentalHistory(order: StoredOrderState) {
     try {
       await ask('PUT /updateRentalHistoryPaymentStatus/:num', { num, payment_status }, silent)
     } catch (error) {
-      await tellFailure(error, '입금 처리 업데이트에 실패했습니다.')
+      await showFailure(error, '입금 처리 업데이트에 실패했습니다.')
       return false
     }
     await load()
@@ -97,7 +97,7 @@ export function useRentalHistory(order: StoredOrderState) {
     try {
       await ask('PUT /updateRentalHistoryMemo/:num', { num, memo }, silent)
     } catch (error) {
-      await tellFailure(error, '메모 저장 중 오류가 발생했습니다.')
+      await showFailure(error, '메모 저장 중 오류가 발생했습니다.')
       return false
     }
     state.entries = state.entries.map((entry) => (entry.num === num ? { ...entry, memo } : entry))
@@ -122,7 +122,7 @@ export function useRentalHistory(order: StoredOrderState) {
     try {
       await ask('DELETE /deleteRentalHistory/:num', { num }, silent)
     } catch (error) {
-      return tellFailure(error, '대여 이력 삭제 중 오류가 발생했습니다.')
+      return showFailure(error, '대여 이력 삭제 중 오류가 발생했습니다.')
     }
     state.entries = state.entries.filter((one) => one.num !== num)
     await $dialog.alert('success', '삭제 완료', '대여 이력이 성공적으로 삭제되었습니다.', {

@@ -2,8 +2,8 @@ import type { OxygenDevice } from '@bridge/server'
 import { flushPromises } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
-import { $dialog, tellPage } from '@/core'
-import { fakeServer, refusal, silence } from '@/testing/fake-server'
+import { $dialog, emitPageEvent } from '@/core'
+import { fakeServer, networkError, refusal } from '@/testing/fake-server'
 import { deviceFault, deviceFields, sentDevice } from './device-data'
 import { historyTable, scheduleDays } from './device-history'
 import { useDevice } from './useDevice'
@@ -97,7 +97,7 @@ test('a device that comes back while its order is open above the card is shown a
   const free = { ...device, oxy_status: 0, oxy_rental_name: null, order_id: null }
   fakeServer({ 'GET /getOxygenList': () => ({ data: [free] }) })
   const card = scope.run(() => useDevice(device, () => {}))!
-  tellPage('refresh-oxygen-patients', {})
+  emitPageEvent('refresh-oxygen-patients', {})
   await flushPromises()
   expect([card.isOut, card.device.oxy_rental_name]).toEqual([false, null])
 })
@@ -140,7 +140,7 @@ test('an entry whose storing nobody answered is there once, however often it is 
     'GET /getOxygenSchedules': () => ({ data: [] }),
     'POST /createOxygenHistory': (fields) => {
       stored.push({ num: stored.length + 1, ...fields })
-      throw silence()
+      throw networkError()
     },
   })
   vi.spyOn($dialog, 'form').mockImplementation(async (_, { store }) => {

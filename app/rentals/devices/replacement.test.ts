@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { OrderLine } from '@/orders'
-import { fakeServer, silence } from '@/testing/fake-server'
+import { fakeServer, networkError } from '@/testing/fake-server'
 import {
   changesKind,
   doubledDevices,
@@ -70,7 +70,7 @@ test('swaps that nobody answered are looked up', async () => {
   fakeServer({
     'POST /bulkReplaceOxygenItems': () => {
       now = after
-      throw silence()
+      throw networkError()
     },
     'GET /getOxygenList': () => ({ data: now }),
   })

@@ -1,6 +1,6 @@
 import type { OxygenDevice } from '@bridge/server'
 import { computed, reactive, ref, shallowRef } from 'vue'
-import { $dialog, ask, compareAndAsk, mergeEdits, onPageEvents, tellFailure, type Clash } from '@/core'
+import { $dialog, ask, mergeEdits, onPageEvents, resolveConflicts, showFailure, type Conflict } from '@/core'
 import { deviceFault, deviceFields, sentDevice, WRITTEN, type DeviceFields } from './device-data'
 
 const silent = { silent: true }
@@ -16,12 +16,12 @@ export function useDevice(given: OxygenDevice, saved: () => void) {
   const isOut = computed(() => fields.status === '1')
 
   /** Reads the device anew and keeps what was changed here. Null: it is no longer with the same patient. */
-  async function refresh(): Promise<Clash[] | null> {
+  async function refresh(): Promise<Conflict[] | null> {
     const { data } = await ask('GET /getOxygenList', { search: device.value.oxy_number ?? '' }, silent)
     const now = data.find(({ num }) => num === device.value.num)
     if (!now) throw new Error('기기를 찾을 수 없습니다.')
     const theirs = deviceFields(now)
-    const { merged, clashes, ...next } = mergeEdits(base, { ...fields }, theirs)
+    const { merged, conflicts, ...next } = mergeEdits(base, { ...fields }, theirs)
     const factsOf = (one: OxygenDevice) =>
       [one.oxy_number, one.oxy_name, one.oxy_rental_name, one.order_id]
         .map((fact) => String(fact ?? ''))
@@ -31,12 +31,12 @@ export function useDevice(given: OxygenDevice, saved: () => void) {
     // What was typed for one patient is not the next one's.
     Object.assign(fields, isSame ? merged : theirs)
     base = isSame ? next.base : theirs
-    const clash = (name: keyof DeviceFields): Clash => {
+    const conflict = (name: keyof DeviceFields): Conflict => {
       const { label, values = {} } = WRITTEN[name]
       const written = (value: string) => values[value] ?? value
       return { label, theirs: written(theirs[name]), mine: written(merged[name]) }
     }
-    return isSame ? clashes.map(clash) : null
+    return isSame ? conflicts.map(conflict) : null
   }
 
   const show = () => refresh().catch((error) => console.error('기기 조회 실패:', error.message))
@@ -49,9 +49,9 @@ export function useDevice(given: OxygenDevice, saved: () => void) {
     let fault = '수정 중 오류가 발생했습니다.'
     isSaving.value = true
     try {
-      const found = await compareAndAsk(async () => {
-        const clashes = await refresh()
-        return { clashes: clashes ?? [], isOthers: !clashes }
+      const found = await resolveConflicts(async () => {
+        const conflicts = await refresh()
+        return { conflicts: conflicts ?? [], isOthers: !conflicts }
       })
       if (!found) return
       if (found.isOthers) {
@@ -65,7 +65,7 @@ export function useDevice(given: OxygenDevice, saved: () => void) {
       void $dialog.alert('success', '수정 완료', '제품 정보가 수정되었습니다.', { brief: true })
       await refresh().catch(() => {})
     } catch (error) {
-      await tellFailure(error, fault)
+      await showFailure(error, fault)
     } finally {
       isSaving.value = false
     }

@@ -1,6 +1,6 @@
 import type { OxygenHistoryEntry, OxygenSchedule } from '@bridge/server'
 import { ref, type Component } from 'vue'
-import { $dialog, ask, onPageEvents, tellFailure } from '@/core'
+import { $dialog, ask, onPageEvents, showFailure } from '@/core'
 import { useList } from '@/shell/ui'
 import {
   CATEGORIES,
@@ -37,7 +37,7 @@ export function useDeviceHistory(subject: CardSubject & { rentalId?: number | st
   const schedules = useList({
     key: 'num',
     read: (_, request) => readSchedules(request),
-    when: () => Boolean(device?.oxy_number),
+    enabled: () => Boolean(device?.oxy_number),
   })
   const reload = () => Promise.all([history.reload(), device && schedules.reload()])
   onPageEvents({ 'refresh-oxygen-history': reload, 'refresh-oxygen-patients': reload })
@@ -101,7 +101,7 @@ export function useDeviceHistory(subject: CardSubject & { rentalId?: number | st
     try {
       await work()
     } catch (error) {
-      return tellFailure(error, '삭제 중 오류가 발생했습니다.')
+      return showFailure(error, '삭제 중 오류가 발생했습니다.')
     } finally {
       void reload()
     }

@@ -1,6 +1,15 @@
 import type { ReplacementCandidate } from '@bridge/server'
 import { computed, reactive, ref } from 'vue'
-import { $dialog, $globalState, $toast, ask, escapeHtml, failureReason, tellPage, useUnsaved } from '@/core'
+import {
+  $dialog,
+  $globalState,
+  $toast,
+  ask,
+  emitPageEvent,
+  escapeHtml,
+  failureReason,
+  useUnsaved,
+} from '@/core'
 import {
   fetchStaffNames,
   missingReturnField,
@@ -54,7 +63,7 @@ export function useReplacement(
     key: 'oxy_num',
     ticks: 'kept',
     filter: { state: 'all' as State, kind: kind.value },
-    when: () => kind.value !== '',
+    enabled: () => kind.value !== '',
     read: async ({ kind }, request) => {
       const excludeRentalId = rentalId ?? undefined
       return (await ask('GET /getReplaceableOxygens', { kind, includeRented: 1, excludeRentalId }, request))
@@ -69,7 +78,7 @@ export function useReplacement(
     ],
   })
   /** As the newest list has it: somebody else may have it by now, or nobody any more. */
-  const to = computed(() => list.all.find(list.isTicked))
+  const to = computed(() => list.all.find(list.isSelected))
   const needsReturn = computed(() => Boolean(to.value?.is_rented))
   const isWhole = computed(() => needsReturn.value && isLastOfRental(to.value!))
   const renter = computed(() => to.value?.oxy_rental_name || '대여자')
@@ -167,8 +176,8 @@ export function useReplacement(
       ? `${escapeHtml(returnedFrom)}님의 ${escapeHtml(newBarcode)}를 회수하고<br>`
       : ''
     tell({ oldBarcode, newBarcode, returnedFrom, replaced: true })
-    tellPage('refresh-oxygen-patients', {})
-    tellPage('refresh-oxygen-history')
+    emitPageEvent('refresh-oxygen-patients', {})
+    emitPageEvent('refresh-oxygen-history')
     await alert('success', '교체 완료', `${first}${bold(oldBarcode)} → ${bold(newBarcode)} 로 교체했습니다.`)
     return true
   }

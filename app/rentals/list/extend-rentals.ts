@@ -8,9 +8,9 @@ import {
   RefusedPayload,
   reportRun,
   runEach,
-  tellFailure,
+  showFailure,
   todayInKorea,
-  whileBusy,
+  withBusyDialog,
 } from '@/core'
 import { addDays, dayOf, daysBetween, periodEnd } from '@/core/days'
 import ExtendSelection from './ExtendSelection.vue'
@@ -90,7 +90,7 @@ async function askAboutOverruns(overruns: readonly Overrun[]): Promise<void> {
         await ask('POST /updateRental/:orderId', { orderId: id, rental_end: nextEnd(from) }, silent)
     }
   } catch (error) {
-    await tellFailure(error, '대여 종료일을 바로잡지 못했습니다.')
+    await showFailure(error, '대여 종료일을 바로잡지 못했습니다.')
   }
 }
 
@@ -117,7 +117,7 @@ export async function extendRentals(list: RentalListState, label: string): Promi
     const overrun = await extendByMonth(rental)
     if (overrun) overruns.push(overrun)
   }
-  const outcome = await whileBusy(
+  const outcome = await withBusyDialog(
     '일괄 연장 처리 중...',
     `총 ${chosen.length}건의 대여를 연장하고 있습니다.`,
     () => runEach(chosen, { name: ({ name }) => name ?? '-', send: extend, fault: '연장 실패' }),

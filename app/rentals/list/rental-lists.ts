@@ -3,7 +3,7 @@ import { rentalStatusLabel, deliveryStatusLabel } from '@/core'
 import { monthEnd, monthStart } from '@/core/days'
 import type { DateSpan } from '@/core/date-text'
 import { tones, type Tone } from '@/shell/theme'
-import type { Column, Wanted } from '@/shell/ui'
+import type { Column, ListQuery } from '@/shell/ui'
 
 export type RentalKind = 'basic' | 'oxygen' | 'assistance' | 'diabetes'
 
@@ -108,7 +108,7 @@ export const wholeRange = ({ start, end }: DateSpan, today: string): DateSpan =>
 
 export function rentalQuery(
   kind: RentalKind,
-  { search, page, size, sort, state }: Wanted & { state: string },
+  { search, page, size, sort, state }: ListQuery & { state: string },
   range: DateSpan,
 ): Omit<RentalQuery, 'companykey' | 'skipCount'> {
   const [of, code] = state.split('_')

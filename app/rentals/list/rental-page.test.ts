@@ -4,7 +4,7 @@ import { mount } from '@vue/test-utils'
 import { effectScope } from 'vue'
 import type { RentalListRow } from '@bridge/server'
 import { $dialog, companyKey } from '@/core'
-import { fakeServer, refusal, silence } from '@/testing/fake-server'
+import { fakeServer, networkError, refusal } from '@/testing/fake-server'
 import { extendRentals, isDue, nextEnd } from './extend-rentals'
 import { formatProductName, rentalQuery, wholeRange } from './rental-lists'
 import { useRentalList } from './useRentalList'
@@ -72,7 +72,7 @@ test('all that is due is extended once: not what a colleague has extended, not a
     'POST /extendRental': ({ rental_id }) => {
       if (rental_id === 3) throw refusal(400, '대여 종료일이 없습니다.')
       ends.set(rental_id, '2026-04-11')
-      if (rental_id === 1) throw silence()
+      if (rental_id === 1) throw networkError()
     },
   })
   vi.spyOn($dialog, 'form').mockImplementation(async (_, { rentals }) => {

@@ -2,7 +2,7 @@ import { reactive } from 'vue'
 import type { RentalListRow } from '@bridge/server'
 import { ask, companyKey, todayInKorea } from '@/core'
 import { presetSpan, type DateSpan } from '@/core/date-text'
-import { useDays } from '@/core/today'
+import { useDateRange } from '@/core/today'
 import { useList } from '@/shell/ui'
 import { rentalQuery, wholeRange, type RentalKind } from './rental-lists'
 
@@ -19,7 +19,7 @@ export function useRentalList(
   { lastVisit, ...kept }: Partial<KeptRentalList> & { lastVisit?: number } = {},
 ) {
   const thisMonth = (today: string) => presetSpan('thisMonth', today)
-  const range = useDays(thisMonth, () => list.reload(1), { ...kept.range, lastVisit })
+  const range = useDateRange(thisMonth, () => list.reload(1), { ...kept.range, lastVisit })
   /** What was last counted; turning a page needs no new count. */
   let last = { question: '', page: 0, total: 0 }
 

@@ -1,5 +1,5 @@
 import { onMounted, shallowRef, watch } from 'vue'
-import { onPageEvents, onReturn, openScreen, usePageState } from '@/core'
+import { onPageEvents, onReactivated, openScreen, usePageState } from '@/core'
 import type { RentalChanged } from '../screens'
 import { RENTAL_LISTS, type RentalKind } from './rental-lists'
 import { useRentalList, type KeptRentalList, type RentalListState } from './useRentalList'
@@ -49,7 +49,7 @@ export function useRentalPage() {
   }
 
   onPageEvents({ 'refresh-order-list': reload })
-  onReturn(reload)
+  onReactivated(reload)
   // What was open opens again over a page that stands.
   const kept = restored?.selectedRental
   if (kept) onMounted(() => setTimeout(open, 300, kept))

@@ -4,14 +4,14 @@ import type { SharedCompany } from '@bridge/server'
 import {
   $globalState,
   ask,
+  confirmLeave,
   latest,
-  mayLeave,
   onPageEvents,
   reloadPage,
+  showFailure,
   storeSession,
-  tellFailure,
 } from '@/core'
-import { writeAddress } from '@/core/late-address'
+import { flushUrl } from '@/core/deferred-url'
 import { hasPage } from './main-menu'
 
 const SWITCH_KEYS = ['originalCompanyKey', 'originalCompanyName', 'isSwitchedCompany', 'currentCompanyKey']
@@ -71,7 +71,7 @@ export function useCompanySwitch() {
 
   async function switchTo(target: number): Promise<void> {
     if (isSwitching.value || target === current.value) return
-    if (!(await mayLeave('업체 전환'))) return
+    if (!(await confirmLeave('업체 전환'))) return
     const { num: originalCompanyKey, name } = home.value
     const goingHome = target === originalCompanyKey
     const texts = goingHome ? BACK : AWAY
@@ -85,14 +85,14 @@ export function useCompanySwitch() {
         SWITCH_KEYS.forEach((key, index) => localStorage.setItem(key, String(kept[index])))
       }
       await storeSession(token, userInfo)
-      writeAddress()
+      flushUrl()
       // A page that the other company does not have gives way to one that everybody has.
       if (!hasPage(router.currentRoute.value.path, userInfo))
         history.replaceState(null, '', router.resolve('/order').href)
       // Nothing more can be switched until the new page stands.
       return reloadPage()
     } catch (error) {
-      void tellFailure(error, texts.title, texts.failed)
+      void showFailure(error, texts.title, texts.failed)
     }
     isSwitching.value = false
   }

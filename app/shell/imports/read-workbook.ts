@@ -1,5 +1,5 @@
 import type { SheetRow } from '@bridge/imports/sheet'
-import { RefusedPayload, refuseGone } from '@/core'
+import { assertReadable, RefusedPayload } from '@/core'
 import type { Reading } from './reader'
 
 const LOCKED = '암호가 걸린 파일입니다. 암호를 풀고 저장한 뒤 다시 올려주세요.'
@@ -21,7 +21,7 @@ async function readIn(worker: Worker, file: Blob): Promise<SheetRow[] | null> {
 
 /** The rows of the first sheet of an xlsx, xls or csv file; hidden and empty ones are left out. */
 export async function readSheet(file: Blob): Promise<SheetRow[]> {
-  await refuseGone(file)
+  await assertReadable(file)
   const quick = new Worker(new URL('./quick-worker.ts', import.meta.url), { type: 'module' })
   const rows = await readIn(quick, file)
   if (rows) return rows

@@ -1,4 +1,4 @@
-import { $dialog, desktop, isDesktop, RefusedPayload, saveFile, tellFailure, type HttpError } from '@/core'
+import { $dialog, desktop, isDesktop, RefusedPayload, saveFile, showFailure, type HttpError } from '@/core'
 
 /** A workbook of the server's that people fill in. */
 export interface Template {
@@ -23,7 +23,7 @@ export async function saveTemplate({ fileName, read }: Template): Promise<void> 
   } catch (error) {
     const reasons = { 403: '템플릿 다운로드 권한이 없습니다.', 404: '템플릿 파일을 찾을 수 없습니다.' }
     const text = reasonOf(error, reasons, '엑셀 템플릿 다운로드 중 오류가 발생했습니다.')
-    return tellFailure(error, '다운로드 실패', text)
+    return showFailure(error, '다운로드 실패', text)
   } finally {
     busy.close()
   }
@@ -36,5 +36,5 @@ export async function saveTemplate({ fileName, read }: Template): Promise<void> 
 /** Says why a workbook was not taken. */
 export function tellUploadFailure(error: unknown, title: string, text: string): Promise<void> {
   const reasons = { 400: '잘못된 요청입니다.', 413: '파일 크기가 너무 큽니다.' }
-  return tellFailure(error, title, reasonOf(error, reasons, text))
+  return showFailure(error, title, reasonOf(error, reasons, text))
 }

@@ -2,7 +2,7 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { expect, test, vi } from 'vitest'
 import { $dialog, $globalState } from '@/core'
-import { refusal, silence } from '@/testing/fake-server'
+import { networkError, refusal } from '@/testing/fake-server'
 import { saveTemplate } from './transfer'
 import WorkbookImport from './WorkbookImport.vue'
 
@@ -11,7 +11,7 @@ const none = { rowsProcessed: 0, rowsFailed: 0 }
 test.each<[string, () => object, title: string, reloads: number]>([
   ['everything is known already', () => ({ ...none, rowsSkipped: 3 }), '고객 등록 완료', 1],
   ['every row is refused', () => ({ ...none, rowsFailed: 3 }), '고객 등록 실패', 1],
-  ['nobody answers', () => Promise.reject(silence()), '고객 일괄등록', 1],
+  ['nobody answers', () => Promise.reject(networkError()), '고객 일괄등록', 1],
   ['the file is refused', () => Promise.reject(refusal(400)), '고객 일괄등록', 0],
 ])('a workbook of which %s', async (_, answer, title, reloads) => {
   Object.assign($globalState, { company_key: 43 })

@@ -3,12 +3,12 @@ import {
   $dialog,
   ask,
   companyKey,
+  emitPageEvent,
   isTokenValid,
   onPageEvents,
   reportRun,
   runEach,
-  tellPage,
-  whileBusy,
+  withBusyDialog,
 } from '@/core'
 import { useList } from '../ui'
 
@@ -17,7 +17,7 @@ export function useOrderTrash(isVisible: () => boolean) {
   const trashCount = ref(0)
   const trash = useList({
     key: 'num',
-    when: () => isVisible() && isTokenValid() && Boolean(companyKey()),
+    enabled: () => isVisible() && isTokenValid() && Boolean(companyKey()),
     failed: '휴지통을 불러오지 못했습니다.',
     async read(_, request) {
       const reply = await ask('GET /orderTrash', {}, { ...request, silentUnauthorized: true })
@@ -29,7 +29,7 @@ export function useOrderTrash(isVisible: () => boolean) {
 
   /** One after the other; a refusal does not stop the rest. Null when the session ended, which the user knows. */
   const forSelected = (busy: string, fault: string, send: (num: number) => Promise<unknown>) =>
-    whileBusy(busy, '', () =>
+    withBusyDialog(busy, '', () =>
       runEach(trash.selected, {
         name: ({ order_name }) => order_name || '-',
         fault,
@@ -54,7 +54,7 @@ export function useOrderTrash(isVisible: () => boolean) {
       unit: '건',
       failed: { title: '복원 실패', summary: fault },
     })
-    tellPage('refresh-order-list')
+    emitPageEvent('refresh-order-list')
     await trash.reload()
   }
 

@@ -1,5 +1,5 @@
 import { onScopeDispose, reactive } from 'vue'
-import { $dialog, makePdf, openScreen, saveFile, tellFailure } from '@/core'
+import { $dialog, makePdf, openScreen, saveFile, showFailure } from '@/core'
 import { renderPdfToPngs } from '@/core/pdf'
 import { printHtml } from '@/core/print'
 
@@ -54,7 +54,7 @@ export function useOutputs({ name, fileName, html, keep, fault, saved }: Source)
     } catch (error) {
       takeBack?.()
       const own = fault && 'length' in fault ? fault : fault?.[work]
-      await tellFailure(error, ...(own ?? ([FAILED[work], text] as const)))
+      await showFailure(error, ...(own ?? ([FAILED[work], text] as const)))
       return false
     } finally {
       outputs.running = null

@@ -2,7 +2,7 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { defineComponent, h, KeepAlive, nextTick, ref } from 'vue'
-import { $dialog, dialogRequests, formFault, settleDialog } from '@/core/dialog'
+import { $dialog, dialogRequests, formError, settleDialog } from '@/core/dialog'
 import { $globalState } from '@/core/global-state'
 import { dismissAllLayers, isCovered } from '@/core/layers'
 import DialogHost from './dialogs/DialogHost.vue'
@@ -97,7 +97,7 @@ test('a frame asks before it closes, but not when the session has ended', async 
 
 test('a form stays open with what was typed until it can be accepted', async () => {
   const answers: (() => unknown)[] = [
-    () => formFault('사유를 선택해주세요.'),
+    () => formError('사유를 선택해주세요.'),
     () => Promise.reject(Object.assign(new Error('500'), { _globallyHandled: true })),
     () => ({ reason: '입원' }),
   ]

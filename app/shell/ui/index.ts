@@ -25,7 +25,7 @@ export { default as ListExportSelectModal, type ExportListOption } from './ListE
 export { default as ListState } from './ListState.vue'
 export { default as MemoThread, type Memo } from './MemoThread.vue'
 export { default as ModalPage } from './ModalPage.vue'
-export { withStored, type Option } from './options'
+export { withCurrentValue, type Option } from './options'
 export { default as Notice } from './Notice.vue'
 export { default as NumberField } from './NumberField.vue'
 export { default as PageFrame } from './PageFrame.vue'
@@ -46,14 +46,14 @@ export { default as UiButton } from './UiButton.vue'
 export { default as UnreadNotice } from './UnreadNotice.vue'
 export { useEscape } from './useEscape'
 export { useForm } from './useForm'
-export { useInPieces } from './useInPieces'
+export { useIncrementalList } from './useIncrementalList'
 export {
   useList,
-  type FoundPage,
   type List,
   type ListOptions,
+  type ListPage,
+  type ListQuery,
   type ListRequest,
-  type Wanted,
 } from './useList'
 export { useNarrowScreen } from './useNarrowScreen'
-export { useRead, type Reading } from './useRead'
+export { useQuery, type Query } from './useQuery'

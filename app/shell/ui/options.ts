@@ -19,5 +19,5 @@ export function normalOptions<Value extends string | number>(
 }
 
 /** What can be chosen, beside what is stored already: other programs know other words. */
-export const withStored = (choices: readonly string[], stored: string): readonly string[] =>
+export const withCurrentValue = (choices: readonly string[], stored: string): readonly string[] =>
   !stored || choices.includes(stored) ? choices : [...choices, stored]

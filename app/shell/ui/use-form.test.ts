@@ -24,7 +24,7 @@ function show(how: Partial<Parameters<typeof useForm<Client, unknown, object>>[0
   const Window = defineComponent(() => {
     form = useForm({ required: ['name'], failed: ['수정 실패', '오류'], save: async () => {}, ...how })
     const field = (name: 'name' | 'phone') =>
-      h(Field, { label: name, error: form.faults[name] }, () =>
+      h(Field, { label: name, error: form.errors[name] }, () =>
         h('input', {
           name,
           value: form.fields[name],
@@ -81,9 +81,9 @@ test('a missing or faulty field is marked in its place, takes the focus and keep
     save,
     done,
   })
-  expect(form.faults).toEqual({})
+  expect(form.errors).toEqual({})
   await press('저장')
-  expect(form.faults).toEqual({ name: '필수 항목입니다.', phone: '0으로 시작합니다.' })
+  expect(form.errors).toEqual({ name: '필수 항목입니다.', phone: '0으로 시작합니다.' })
   expect(document.activeElement).toBe(input('name'))
   type('name', '이정호')
   await press('저장')
@@ -136,7 +136,7 @@ test('read again, it follows others where nobody has typed here', async () => {
   now = { ...client, name: '김영순', phone: '02' }
   await form.reload()
   expect([form.fields.name, form.fields.phone, form.isChanged]).toEqual(['이정호', '02', true])
-  form.begin(client)
+  form.reset(client)
   expect([form.fields, form.isChanged]).toEqual([client, false])
 })
 

@@ -165,10 +165,10 @@ test('only rows in sight stay ticked, unless the list keeps its ticks', async ()
     listOf({ key: 'id', size: 2, ticks, rows: () => devices(5) }),
   )
   for (const list of lists) {
-    list.tick([list.rows[1]], true)
+    list.select([list.rows[1]], true)
     list.page = 2
     await flushPromises()
-    list.tick(list.inReach, true)
+    list.select(list.selectable, true)
     list.search = '3'
     await flushPromises()
   }
@@ -186,7 +186,7 @@ test('a known change needs no request', async () => {
 test('a list rests until it is looked at, and reads anew whenever it wakes', async () => {
   const { asked, read } = server(3)
   const awake = ref(false)
-  const list = listOf({ key: 'id', read, when: () => awake.value })
+  const list = listOf({ key: 'id', read, enabled: () => awake.value })
   list.search = '산소'
   await flushPromises()
   expect(asked).toHaveLength(0)
@@ -206,7 +206,7 @@ test('the next start finds search, filter and page again', async () => {
   const { asked, read } = server(95)
   const options: ListOptions<Device, { state: string }> = {
     key: 'id',
-    keptAs: 'devices',
+    storageKey: 'devices',
     filter: { state: 'all' },
     read,
   }

@@ -1,5 +1,5 @@
 import { computed, reactive, ref, shallowReactive, shallowRef, toRaw } from 'vue'
-import { failureReason, isCanceled, isSilent, mayClose, queue, registerUnsaved } from '@/core'
+import { createLimiter, failureReason, isCanceled, isResponseLost, mayClose, registerUnsaved } from '@/core'
 import type { Key } from './table'
 
 /** For requests that store rows: the reasons of a refusal stand below them, so nobody else tells. */
@@ -289,7 +289,7 @@ export function useEdits<Row extends object>(
     sought,
     saveEach: (store: (row: Row, request: SaveRequest) => Promise<unknown>, fault = '저장하지 못했습니다.') =>
       save(async (rows) => {
-        const inTurn = queue()
+        const inTurn = createLimiter()
         const saved: Row[] = []
         let isAway = false
         const send = async (row: Row) => {
@@ -299,7 +299,7 @@ export function useEdits<Row extends object>(
             await store(row, request)
             saved.push(row)
           } catch (error) {
-            if (isSilent(error)) isAway = true
+            if (isResponseLost(error)) isAway = true
             if (isCanceled(error)) return
             console.error('저장 실패:', (error as Error).message)
             refuse([{ key: keyOf(row), reason: failureReason(error, fault) }])

@@ -2,17 +2,17 @@ import { computed, nextTick, onMounted, onScopeDispose, reactive, ref, shallowRe
 import {
   $dialog,
   $toast,
-  compareAndAsk,
-  contentOf,
-  copyOf,
+  abortPrevious,
+  deepCopy,
   failureReason,
   isEmpty,
   mayClose,
   mergeEdits,
-  onlyNewest,
-  recovering,
   registerUnsaved,
-  tellFailure,
+  resolveConflicts,
+  retryTogether,
+  showFailure,
+  stableStringify,
   type FormBody,
   type Unsaved,
 } from '@/core'
@@ -62,14 +62,14 @@ interface FormOptions<Fields extends object, Result, Found> {
 export interface Form<Fields extends object = object, Result = unknown> extends Unsaved {
   /** The record as it stands on the screen: `v-model="client.fields.name"`. */
   readonly fields: Fields
-  /** For `Field`: `:error="client.faults.name"`. There are none before the first attempt to save. */
-  readonly faults: Readonly<Partial<Record<NameOf<Fields>, string>>>
+  /** For `Field`: `:error="client.errors.name"`. There are none before the first attempt to save. */
+  readonly errors: Readonly<Partial<Record<NameOf<Fields>, string>>>
   /** Why there is nothing to type into yet; null as soon as there is: `<StateBlock v-if="client.state" v-bind="client.state" />`. */
   readonly state: { state: 'loading' } | { state: 'error'; hint: string; onRetry: () => void } | null
   /** Reads again. What was typed stays. */
   reload(): Promise<void>
   /** Another record, or the one that it began with: what was typed is let go. */
-  begin(fields?: Fields): void
+  reset(fields?: Fields): void
   /** Answers what was stored, or false. */
   save(): Promise<Result | true | false>
   /** For `before-close` of a window: asks when something would be lost. */
@@ -91,49 +91,49 @@ export function useForm<Fields extends object, Result, Found extends { [Name in 
   const check = options.check as ((fields: Fields) => Record<string, Fault>) | undefined
 
   /** The record as it is stored, or as it began. */
-  const base = shallowRef(copyOf(options.fields ?? ({} as Fields)))
-  const fields = reactive(copyOf(base.value)) as Fields
+  const base = shallowRef(deepCopy(options.fields ?? ({} as Fields)))
+  const fields = reactive(deepCopy(base.value)) as Fields
   const state = shallowRef<Form['state']>(read ? { state: 'loading' } : null)
-  const stored = computed(() => contentOf(base.value))
-  const isChanged = computed(() => !state.value && contentOf(fields) !== stored.value)
+  const stored = computed(() => stableStringify(base.value))
+  const isChanged = computed(() => !state.value && stableStringify(fields) !== stored.value)
 
   function put(record: Fields) {
     for (const name of Object.keys(fields)) if (!(name in record)) delete fields[name as keyof Fields]
-    Object.assign(fields, copyOf(record))
+    Object.assign(fields, deepCopy(record))
   }
-  function begin(record = read ? undefined : options.fields) {
+  function reset(record = read ? undefined : options.fields) {
     isTried.value = false
     if (!record) {
       state.value = { state: 'loading' }
       return void reload()
     }
     start()
-    base.value = copyOf(record)
+    base.value = deepCopy(record)
     put(record)
     state.value = null
   }
 
   /** Shows what others have stored, but for what was typed here; answers what both have changed. */
   function join(record: Fields) {
-    const { merged, clashes, base: next } = mergeEdits(base.value, copyOf(fields), record)
+    const { merged, conflicts, base: next } = mergeEdits(base.value, deepCopy(fields), record)
     put(merged)
-    base.value = copyOf(next)
-    return clashes
+    base.value = deepCopy(next)
+    return conflicts
   }
   /** Whether the record may be stored as it stands here, whatever colleagues have made of it since it was read. */
   const mayStore = (labels: NonNullable<typeof options.labels>) =>
-    compareAndAsk(async () => {
+    resolveConflicts(async () => {
       const theirs = await read!({ signal: new AbortController().signal, silent: true })
-      const clashes = (join(theirs) as NameOf<Fields>[])
+      const conflicts = (join(theirs) as NameOf<Fields>[])
         .filter((name) => labels[name])
         .map((name) => ({ label: labels[name]!, theirs: theirs[name], mine: fields[name] }))
-      return { clashes }
+      return { conflicts }
     })
 
   // Reading
-  const start = onlyNewest()
+  const start = abortPrevious()
   onScopeDispose(() => void start())
-  const tellRead = recovering(() => state.value && begin())
+  const tellRead = retryTogether(() => state.value && reset())
   async function reload(): Promise<void> {
     if (!read) return
     await saving?.catch(() => {})
@@ -143,7 +143,7 @@ export function useForm<Fields extends object, Result, Found extends { [Name in 
       if (signal.aborted) return
       if (state.value) {
         put(record)
-        base.value = copyOf(record)
+        base.value = deepCopy(record)
         state.value = null
       } else join(record)
       tellRead(true)
@@ -152,8 +152,8 @@ export function useForm<Fields extends object, Result, Found extends { [Name in 
       if (signal.aborted) return
       console.error('조회 실패:', (error as Error).message)
       // What stands there can still be worked with.
-      if (!state.value) return tellFailure(error, '새로 불러오지 못했습니다.')
-      const retry = () => begin()
+      if (!state.value) return showFailure(error, '새로 불러오지 못했습니다.')
+      const retry = () => reset()
       state.value = { state: 'error', hint: failureReason(error, ''), onRetry: retry }
       tellRead(false)
     }
@@ -161,7 +161,7 @@ export function useForm<Fields extends object, Result, Found extends { [Name in 
 
   // Checking
   const isTried = ref(false)
-  const faults = computed(() => {
+  const errors = computed(() => {
     const found: Record<string, string> = {}
     if (!isTried.value || state.value) return found
     for (const name of required) if (isEmpty(fields[name])) found[name] = REQUIRED
@@ -176,7 +176,7 @@ export function useForm<Fields extends object, Result, Found extends { [Name in 
   async function save(): Promise<Result | true | false> {
     if (isSaving.value || state.value) return false
     isTried.value = true
-    const [fault] = Object.values(faults.value)
+    const [fault] = Object.values(errors.value)
     if (fault) {
       await nextTick()
       const words = fault === REQUIRED ? (options.missing ?? MISSING) : (['입력 오류', fault] as const)
@@ -186,14 +186,14 @@ export function useForm<Fields extends object, Result, Found extends { [Name in 
     }
     const goOn = rememberPlace()
     isSaving.value = true
-    let sent = copyOf(fields)
+    let sent = deepCopy(fields)
     let result: Result | false = false
     let failure: unknown
     try {
       if (!read || !labels || (await mayStore(labels))) {
         const record = base.value
-        sent = copyOf(fields)
-        saving = options.save(copyOf(sent), { silent: true })
+        sent = deepCopy(fields)
+        saving = options.save(deepCopy(sent), { silent: true })
         result = (await saving) as Result | false
         // What was typed meanwhile is a change of what is stored now.
         if (result !== false && base.value === record) base.value = sent
@@ -205,7 +205,7 @@ export function useForm<Fields extends object, Result, Found extends { [Name in 
     await nextTick(goOn)
     if (failure) {
       const { failed } = options
-      await tellFailure(failure, ...said(typeof failed === 'function' ? failed(failure) : failed))
+      await showFailure(failure, ...said(typeof failed === 'function' ? failed(failure) : failed))
     }
     if (result === false) return false
     isTried.value = false
@@ -218,13 +218,13 @@ export function useForm<Fields extends object, Result, Found extends { [Name in 
 
   const form: Form<Fields, Result> = reactive({
     fields,
-    faults,
+    errors,
     state,
     isChanged,
     isSaving,
     question: options.question,
     reload,
-    begin,
+    reset,
     save,
     mayClose: () => mayClose(form),
     body: { submit: save, mayClose: () => mayClose(form) },

@@ -1,10 +1,10 @@
 import { computed, onScopeDispose, reactive, ref, shallowRef, toRaw, watch } from 'vue'
-import { failureReason, isCanceled, onlyNewest, recovering, usePageState } from '@/core'
+import { abortPrevious, failureReason, isCanceled, retryTogether, usePageState } from '@/core'
 import { findsAll, searchText, sortRows, type Key, type Sorting } from './table'
 import { useEdits, type EditOptions, type Edits } from './useEdits'
 
 /** What a list asks for; the fields of its filter come on top. */
-export interface Wanted {
+export interface ListQuery {
   search: string
   page: number
   size: number
@@ -12,7 +12,7 @@ export interface Wanted {
 }
 
 /** A page of the server's, with what it says about all that was found. */
-export interface FoundPage<Row> {
+export interface ListPage<Row> {
   rows: readonly Row[]
   /** Rows on all pages together. */
   total: number
@@ -34,10 +34,10 @@ export interface ListOptions<Row extends object, Filter extends object> extends 
    * when it changes; a search that it leaves out is done here. What arrives in pieces can be shown meanwhile.
    */
   read?: (
-    wanted: Wanted & Filter,
+    wanted: ListQuery & Filter,
     request: ListRequest,
     show: (soFar: readonly object[]) => void,
-  ) => Promise<FoundPage<Row> | readonly Row[]>
+  ) => Promise<ListPage<Row> | readonly Row[]>
   /** Rows that are held elsewhere, in place of `read`. */
   rows?: () => readonly Row[]
   /** The list whose records `rows` are made of: this one tells of its loading and failure, too. */
@@ -59,9 +59,9 @@ export interface ListOptions<Row extends object, Filter extends object> extends 
    */
   ticks?: 'page' | 'found' | 'kept' | 'all'
   /** While it answers false the list rests, unless it is told to `reload`; whenever it wakes, it reads anew. */
-  when?: () => boolean
+  enabled?: () => boolean
   /** Name under which the next start of the program finds search, filter, page and size again. */
-  keptAs?: string
+  storageKey?: string
   /** Said in place of the rows when they could not be read; the reason follows by itself. */
   failed?: string
 }
@@ -97,14 +97,14 @@ export interface List<Row extends object = any, Filter extends object = any> ext
   /** Changes rows where they stand; those that are not listed are let go. */
   patch(keys: Key | readonly Key[], fields: Partial<Row>): void
   keyOf(row: Row): Key
-  isTicked(row: Row): boolean
-  tick(rows: readonly Row[], on: boolean): void
+  isSelected(row: Row): boolean
+  select(rows: readonly Row[], on: boolean): void
   /** Rows that "select all" covers. */
-  readonly inReach: readonly Row[]
+  readonly selectable: readonly Row[]
   /** Whether a search needs no request. */
-  readonly searchesHere: boolean
+  readonly isLocalSearch: boolean
   /** Counts the questions: the answer to a new one is read from its top. */
-  readonly question: number
+  readonly queryCount: number
 }
 
 const SERVER_PAGE = 10
@@ -114,7 +114,7 @@ const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.st
 export function useList<Row extends object, Filter extends object = Record<never, never>>(
   options: ListOptions<Row, Filter>,
 ): List<Row, Filter> {
-  const { read, rows: held, from, where, searchIn = Object.values, ticks = 'page', keptAs } = options
+  const { read, rows: held, from, where, searchIn = Object.values, ticks = 'page', storageKey } = options
   const areKept = ticks === 'kept' || ticks === 'all'
 
   /** Keys of rows that have no field for it, and of copies that people have typed into. */
@@ -131,7 +131,7 @@ export function useList<Row extends object, Filter extends object = Record<never
     return lastKey
   }
 
-  const kept = keptAs ? usePageState(keptAs, () => snapshot()) : undefined
+  const kept = storageKey ? usePageState(storageKey, () => snapshot()) : undefined
   const restored = (kept?.restored ?? {}) as Record<string, unknown>
 
   const filter = reactive({ ...options.filter }) as Filter
@@ -155,7 +155,7 @@ export function useList<Row extends object, Filter extends object = Record<never
 
   /** What `read` has taken of the last question. */
   let taken = new Set<string>()
-  const wanted = (): Wanted & Filter => ({
+  const wanted = (): ListQuery & Filter => ({
     ...filter,
     search: search.value,
     page: page.value,
@@ -167,8 +167,8 @@ export function useList<Row extends object, Filter extends object = Record<never
     const now = wanted() as Record<string, unknown>
     return [...taken].every((name) => isSame(now[name], asked[name]))
   }
-  function watched(): Wanted & Filter {
-    const question = {} as Wanted & Filter
+  function watched(): ListQuery & Filter {
+    const question = {} as ListQuery & Filter
     const mine = (taken = new Set())
     asked = wanted() as Record<string, unknown>
     for (const [name, value] of Object.entries(asked)) {
@@ -180,7 +180,7 @@ export function useList<Row extends object, Filter extends object = Record<never
 
   // What it answered
 
-  interface Answer extends Partial<FoundPage<Row>> {
+  interface Answer extends Partial<ListPage<Row>> {
     rows: readonly Row[]
     /** The server has searched already. */
     searched?: boolean
@@ -190,7 +190,7 @@ export function useList<Row extends object, Filter extends object = Record<never
   const loading = ref(false)
   const error = ref<string | null>(null)
   const reason = ref('')
-  const question = ref(0)
+  const queryCount = ref(0)
 
   const isPart = computed(() => answer.value.total !== undefined)
   const given = computed(() => (held ? held() : answer.value.rows))
@@ -204,10 +204,10 @@ export function useList<Row extends object, Filter extends object = Record<never
   const passing = computed(() =>
     where ? searched.value.filter((row) => where(row, filter) || isPinned(row)) : searched.value,
   )
-  const searchesHere = computed(() => !answer.value.searched)
+  const isLocalSearch = computed(() => !answer.value.searched)
   const texts = computed(() => passing.value.map((row) => searchText(searchIn(row))))
   const matching = computed(() => {
-    if (!search.value || !searchesHere.value) return passing.value
+    if (!search.value || !isLocalSearch.value) return passing.value
     const isFound = findsAll(search.value)
     return passing.value.filter((row, index) => isFound(texts.value[index]) || isPinned(row))
   })
@@ -231,10 +231,10 @@ export function useList<Row extends object, Filter extends object = Record<never
     return found.value.slice((pageInSight.value - 1) * size.value, pageInSight.value * size.value)
   })
 
-  const start = onlyNewest()
-  const isAwake = () => options.when?.() ?? true
+  const start = abortPrevious()
+  const isAwake = () => options.enabled?.() ?? true
   onScopeDispose(() => void start())
-  const tellRead = recovering(() => isAwake() && load())
+  const tellRead = retryTogether(() => isAwake() && load())
 
   function takeTyped() {
     if (typed.value.trim() !== search.value) search.value = typed.value.trim()
@@ -246,7 +246,7 @@ export function useList<Row extends object, Filter extends object = Record<never
     const signal = start()
     loading.value = true
     if (!areKept) ticked.value = []
-    const answerOf = (reply: FoundPage<Row> | readonly Row[]): Answer => ({
+    const answerOf = (reply: ListPage<Row> | readonly Row[]): Answer => ({
       ...('rows' in reply ? reply : { rows: reply }),
       searched: taken.has('search'),
     })
@@ -288,16 +288,16 @@ export function useList<Row extends object, Filter extends object = Record<never
 
   const ticked = shallowRef<readonly Row[]>([])
   const tickedKeys = computed(() => new Set(ticked.value.map(keyOf)))
-  const isTicked = (row: Row) => tickedKeys.value.has(keyOf(row))
-  const inReach = computed(() => ({ found, all, page: rows, kept: rows })[ticks].value)
+  const isSelected = (row: Row) => tickedKeys.value.has(keyOf(row))
+  const selectable = computed(() => ({ found, all, page: rows, kept: rows })[ticks].value)
   const selected = computed({
-    get: () => (areKept ? ticked.value : inReach.value.filter(isTicked)).map(edits.own.current),
+    get: () => (areKept ? ticked.value : selectable.value.filter(isSelected)).map(edits.own.current),
     set: (chosen: Row[]) => (ticked.value = [...chosen]),
   })
-  function tick(changed: readonly Row[], on: boolean) {
+  function select(changed: readonly Row[], on: boolean) {
     const gone = new Set(changed.map(keyOf))
     ticked.value = on
-      ? [...ticked.value, ...changed.filter((row) => !isTicked(row))]
+      ? [...ticked.value, ...changed.filter((row) => !isSelected(row))]
       : ticked.value.filter((row) => !gone.has(keyOf(row)))
   }
 
@@ -323,7 +323,7 @@ export function useList<Row extends object, Filter extends object = Record<never
   watch(
     () => JSON.stringify(wanted()),
     () => {
-      question.value++
+      queryCount.value++
       if (ticks === 'page') ticked.value = []
       if (isAwake() && !isAnswered()) void load()
     },
@@ -363,7 +363,7 @@ export function useList<Row extends object, Filter extends object = Record<never
     async reload(wish?: number) {
       takeTyped()
       if (wish) page.value = wish
-      if (wish) question.value++
+      if (wish) queryCount.value++
       await load()
     },
     patch(which: Key | readonly Key[], fields: Partial<Row>) {
@@ -374,10 +374,10 @@ export function useList<Row extends object, Filter extends object = Record<never
       }
     },
     keyOf,
-    isTicked,
-    tick,
-    inReach,
-    searchesHere,
-    question,
+    isSelected,
+    select,
+    selectable,
+    isLocalSearch,
+    queryCount,
   }) as unknown as List<Row, Filter>
 }

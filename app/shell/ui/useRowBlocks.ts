@@ -1,5 +1,5 @@
 import { computed, nextTick, onBeforeUnmount, onMounted, ref, watch, type Ref } from 'vue'
-import { painted } from '@/core'
+import { afterPaint } from '@/core'
 import { elementViewportRect, viewportSize } from '@/core/zoom'
 
 const ROWS = 10
@@ -15,7 +15,7 @@ export function useRowBlocks(area: Readonly<Ref<HTMLElement | null>>, count: () 
   const last = ref(FIRST_BLOCKS - 1)
   /** The first rows are in sight sooner when those after them are drawn a moment later. */
   const most = ref(count() ? Infinity : 1)
-  watch(count, () => painted().then(() => (most.value = Infinity)), { once: true })
+  watch(count, () => afterPaint().then(() => (most.value = Infinity)), { once: true })
   let heights: number[] = []
   let rowHeight = 37
 

@@ -10,11 +10,11 @@ import {
   addDriverLibrary,
   answers,
   calls,
-  resetStandIn,
-  STAND_IN_CRAWLERS,
+  MOCK_CRAWLERS,
+  resetMock,
   startedBrowsers,
   streamer,
-} from '../testing/stand-in-crawlers'
+} from '../testing/mock-crawlers'
 import { CrawlingService } from './crawling-service'
 import { ScriptModules } from './script-modules'
 
@@ -26,9 +26,9 @@ let service: CrawlingService
 
 beforeEach(() => {
   vi.clearAllMocks()
-  resetStandIn()
+  resetMock()
   usePlatform({ blockPowerSave } as unknown as DesktopPlatform)
-  service = new CrawlingService(new ScriptModules(() => [STAND_IN_CRAWLERS]))
+  service = new CrawlingService(new ScriptModules(() => [MOCK_CRAWLERS]))
 })
 
 const company = { certificateName: '회사', cert_password: 'pass-1234' }
@@ -88,7 +88,7 @@ test('scripts load inside a package of modules, from the copy whose driver libra
   try {
     writeFileSync(join(folder, 'package.json'), '{ "type": "module" }')
     for (const copy of copies) {
-      cpSync(STAND_IN_CRAWLERS, copy, { recursive: true })
+      cpSync(MOCK_CRAWLERS, copy, { recursive: true })
       rmSync(join(copy, 'package.json'))
     }
     addDriverLibrary(copies[1])

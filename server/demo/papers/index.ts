@@ -46,7 +46,7 @@ function attacherFor(company: Company, order: Row, claim: Row) {
   return (name: string, paper: Paper, tag: string | null, more: Row = {}) => {
     const isPicture = name.endsWith('.png')
     const sketch = { paper, facts, isPicture }
-    company.scope.files.keep({ name, sketch }, { kind: 'order', owner: order.num, tag, ...more })
+    company.scope.files.store({ name, sketch }, { kind: 'order', owner: order.num, tag, ...more })
   }
 }
 
@@ -89,10 +89,10 @@ export function addCompanyPapers(company: Company): void {
   const { files, company: owner } = company.scope
   const firm = firmOf(company)
   const stamp = { paper: 'stamp', facts: { firm }, isPicture: true }
-  files.keep({ name: '직인.png', sketch: stamp }, { kind: 'company image', owner: 'stamp' })
+  files.store({ name: '직인.png', sketch: stamp }, { kind: 'company image', owner: 'stamp' })
   for (const title of ['사업자등록증', '보조기기 업소 등록증']) {
     const sketch = { paper: 'licence', facts: { title, firm } }
-    files.keep({ name: `${title}.pdf`, sketch }, { kind: 'company paper', owner })
+    files.store({ name: `${title}.pdf`, sketch }, { kind: 'company paper', owner })
   }
 }
 

@@ -1,5 +1,5 @@
 import type { CompanyFeature, FoundCompany } from '@bridge/server'
-import { $dialog, ask, dialogLabelValueBox, tellFailure, whileBusy } from '@/core'
+import { $dialog, ask, dialogLabelValueBox, showFailure, withBusyDialog } from '@/core'
 import { mayManage } from '../rights'
 import FeatureChoice from './FeatureChoice.vue'
 import OfficeForm from './OfficeForm.vue'
@@ -35,11 +35,11 @@ export async function grantFeature(feature: CompanyFeature): Promise<void> {
   if (!company) return
   try {
     const grant = { companyId: company.company_id, featureType: feature }
-    await whileBusy(`${label} 기능 등록 중...`, '', () =>
+    await withBusyDialog(`${label} 기능 등록 중...`, '', () =>
       ask('POST /registerCompanyFeature', grant, { silent: true }),
     )
   } catch (error) {
-    return tellFailure(error, '등록 실패', '기능 등록 중 오류가 발생했습니다.')
+    return showFailure(error, '등록 실패', '기능 등록 중 오류가 발생했습니다.')
   }
   await $dialog.alert('success', '등록 완료', `${label} 기능이 성공적으로 등록되었습니다.`)
 }

@@ -1,6 +1,15 @@
 import type { SharedCompany, ShareRequest } from '@bridge/server'
-import { $dialog, ask, isReported, onReturn, tellFailure, tellPage, whileBusy, type DialogKind } from '@/core'
-import { useRead } from '@/shell/ui'
+import {
+  $dialog,
+  ask,
+  emitPageEvent,
+  isReported,
+  onReactivated,
+  showFailure,
+  withBusyDialog,
+  type DialogKind,
+} from '@/core'
+import { useQuery } from '@/shell/ui'
 import { mayManage } from '../rights'
 
 const silent = { silent: true }
@@ -8,14 +17,14 @@ const ANSWERING = '공유 요청 처리는 관리자만 가능합니다.'
 
 /** With whom the company shares its records, who asks for it, and whom it has asked. */
 export function useSharing() {
-  const shares = useRead(async (request) => {
+  const shares = useQuery(async (request) => {
     const [shared, requests] = await Promise.all([
       ask('GET /getSharedCompanies', {}, request),
       ask('GET /getShareRequests', {}, request),
     ])
     return { partners: shared.data, ...requests.data }
   }, '공유 업체를 불러오지 못했습니다.')
-  onReturn(shares.reload)
+  onReactivated(shares.reload)
 
   interface Change {
     /** Who may not is told so. */
@@ -31,11 +40,11 @@ export function useSharing() {
     if (!(await mayManage(refusal))) return
     if ((await $dialog.confirm(question)) !== 'ok') return
     try {
-      await whileBusy(`${question.title} 중...`, '', () => work().finally(shares.renew))
+      await withBusyDialog(`${question.title} 중...`, '', () => work().finally(shares.renew))
     } catch (error) {
-      return await tellFailure(error, '오류', fault)
+      return await showFailure(error, '오류', fault)
     }
-    if (isShared) tellPage('sharedCompaniesChanged')
+    if (isShared) emitPageEvent('sharedCompaniesChanged')
     await $dialog.alert('success', ...done)
   }
 
@@ -52,7 +61,7 @@ export function useSharing() {
     if (searchTerm === null) return
     try {
       const asked = { searchTerm: searchTerm.trim() }
-      const { data, message } = await whileBusy('공유 요청 전송 중...', '', () =>
+      const { data, message } = await withBusyDialog('공유 요청 전송 중...', '', () =>
         ask('POST /registerSharedCompany', asked, silent).finally(shares.renew),
       )
       if (data?.isAlreadyShared)
@@ -61,7 +70,7 @@ export function useSharing() {
         await $dialog.alert('info', '요청 대기 중', '이미 승인 대기 중인 요청이 있습니다.')
       else await $dialog.alert('success', '공유 요청 전송', message ?? undefined)
     } catch (error) {
-      await tellFailure(error, '등록 실패', '공유업체 등록 중 오류가 발생했습니다.')
+      await showFailure(error, '등록 실패', '공유업체 등록 중 오류가 발생했습니다.')
       if (!isReported(error)) await request(searchTerm)
     }
   }

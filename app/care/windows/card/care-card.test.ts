@@ -93,8 +93,8 @@ test('saving goes on with the stored cards, keeps what a colleague wrote meanwhi
     }),
     stored({ num: 9, device_number: 'M-1' }),
   ]
-  const { card, clashes } = joinCards(before, mine, withStored(fresh(), theirs))
-  expect(clashes).toEqual([{ label: '기타사항', theirs: '승강기', mine: '계단' }])
+  const { card, conflicts } = joinCards(before, mine, withStored(fresh(), theirs))
+  expect(conflicts).toEqual([{ label: '기타사항', theirs: '승강기', mine: '계단' }])
   const [home, portable] = recordsOf(card, 7, theirs)
   expect(home).toMatchObject({ num: 1, patient_id: 7, notes: '계단', flow_rate_lpm: '2', alarm_working: 1 })
   expect(home.visit_rows.map(({ date, flowRate }) => [date, flowRate])).toEqual([

@@ -1,5 +1,5 @@
 import type { CareCardToSave, StoredCareCard } from '@bridge/server'
-import { formatPhoneNumber, mergeEdits, type Clash } from '@/core'
+import { formatPhoneNumber, mergeEdits, type Conflict } from '@/core'
 import { dayOf } from '@/core/days'
 import type { CarePatient, CareRecord } from '../../screens'
 import { partsOf } from '../../texts'
@@ -234,16 +234,16 @@ const isPicture = (value: unknown) => text(value).startsWith('data:')
 
 /**
  * The card as it stands here together with what colleagues have stored since `base` was read: their visits come along, and
- * where both have changed the same, it is named in `clashes`.
+ * where both have changed the same, it is named in `conflicts`.
  */
 export function joinCards(base: CareCard, mine: CareCard, theirs: CareCard) {
-  const clashes: Clash[] = []
+  const conflicts: Conflict[] = []
   function join<Fields extends object>(before: Fields, here: Fields, there: Fields): Fields {
     const found = mergeEdits(before, here, there)
-    for (const name of found.clashes) {
+    for (const name of found.conflicts) {
       const label = LABELS[name as keyof typeof LABELS]
       const written = (value: unknown) => (isPicture(value) ? '서명함' : value)
-      if (label) clashes.push({ label, theirs: written(there[name]), mine: written(here[name]) })
+      if (label) conflicts.push({ label, theirs: written(there[name]), mine: written(here[name]) })
     }
     return found.merged
   }
@@ -263,7 +263,7 @@ export function joinCards(base: CareCard, mine: CareCard, theirs: CareCard) {
   })
   return {
     card: { ...join({ ...base, devices }, { ...mine, devices }, { ...theirs, devices }), devices },
-    clashes,
+    conflicts,
   }
 }
 

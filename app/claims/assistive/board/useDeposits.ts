@@ -1,5 +1,5 @@
 import { reactive, shallowRef, watch } from 'vue'
-import { $dialog, $format, $toast, ask, isReported, onlyNewest, tellFailure, session } from '@/core'
+import { $dialog, $format, $toast, ask, isReported, abortPrevious, showFailure, session } from '@/core'
 import { sameDay, dayOf } from '@/core/days'
 import { today } from '@/core/today'
 import { readBankService, readDeposits } from '@/payments'
@@ -41,7 +41,7 @@ export function useDeposits() {
     from: '',
   })
   const results = shallowRef<ReadonlyMap<number, Found>>(new Map())
-  const begin = onlyNewest()
+  const begin = abortPrevious()
   watch(
     () => session.number,
     () => {
@@ -193,7 +193,7 @@ export function useDeposits() {
     try {
       await ask('POST /assistanceDeposit', { action: 'clear', claimId: claim.num }, { silent: true })
     } catch (error) {
-      return tellFailure(error, '오류', '입금 기록을 해제하지 못했습니다.')
+      return showFailure(error, '오류', '입금 기록을 해제하지 못했습니다.')
     }
     setResult(id, { state: DEPOSIT_STATES.UNPAID, deposit: null, note: 'cleared' })
     assistiveOrders.change((row, known) =>

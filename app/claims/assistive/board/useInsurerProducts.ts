@@ -1,6 +1,15 @@
 import type { InsurerProduct, ListedItem } from '@bridge/server'
 import { computed, onActivated, reactive, ref, shallowRef } from 'vue'
-import { $dialog, $toast, ask, failureReason, isReported, onlyNewest, recovering, tellFailure } from '@/core'
+import {
+  $dialog,
+  $toast,
+  abortPrevious,
+  ask,
+  failureReason,
+  isReported,
+  retryTogether,
+  showFailure,
+} from '@/core'
 import { readOwnItems } from '../../board/own-items'
 import { isUnclassified } from './rows'
 
@@ -30,10 +39,10 @@ export function useInsurerProducts(begun: () => Promise<void>, registered: () =>
   let page = 1
   /** What the rows answer: more of them belong to the same question, whatever is being typed. */
   let asked = { search: '', itemName: '' }
-  const begin = onlyNewest()
+  const begin = abortPrevious()
   /** What is read again by itself is the same page: what was chosen stays, and what is being typed waits for its Enter. */
   let tried = 1
-  const tellRead = recovering(() => load(tried))
+  const tellRead = retryTogether(() => load(tried))
 
   async function load(wanted: number): Promise<void> {
     tried = wanted
@@ -93,7 +102,7 @@ export function useInsurerProducts(begun: () => Promise<void>, registered: () =>
       if (isReported(error)) return
       console.error('공단 품목 등록 실패:', (error as Error).message)
       registered()
-      await tellFailure(error, '오류', '품목 등록 중 오류가 발생했습니다.')
+      await showFailure(error, '오류', '품목 등록 중 오류가 발생했습니다.')
     } finally {
       products.isSending = false
     }
@@ -107,8 +116,8 @@ export type InsurerProducts = ReturnType<typeof useInsurerProducts>
 export function useOwnDevices(begun: () => Promise<void>) {
   const all = shallowRef<readonly ListedItem[] | null>(null)
   const error = ref<string | null>(null)
-  const begin = onlyNewest()
-  const tellRead = recovering(load)
+  const begin = abortPrevious()
+  const tellRead = retryTogether(load)
   async function load(): Promise<void> {
     const signal = begin()
     try {

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import type { AssistiveClaim, Battery } from '@bridge/server'
 import { $dialog, $globalState } from '@/core'
-import { fakeServer, refusal, silence } from '@/testing/fake-server'
+import { fakeServer, networkError, refusal } from '@/testing/fake-server'
 import { createAssistiveForm } from './assistive-form'
 import { usePictures } from './usePictures'
 
@@ -36,7 +36,7 @@ beforeEach(() => {
   vi.spyOn(console, 'error').mockReturnValue()
   asked = fakeServer({
     'GET /assistanceClaimData/:orderId'() {
-      if (isAway) throw silence()
+      if (isAway) throw networkError()
       return { data: rows, recipientExists: true }
     },
     'GET /orderDetail/:id': () => ({
@@ -98,7 +98,7 @@ test('a claim whose answer was lost is there, and gets no second', async () => {
   const form = await open()
   afterwards = (row) => {
     rows = [row]
-    throw silence()
+    throw networkError()
   }
   expect(await form.save()).toBe(true)
   await form.save()
@@ -116,7 +116,7 @@ test.each([
   const form = await open()
   form.claim.doctorName = '윤해솔'
   afterwards = () => {
-    throw silence()
+    throw networkError()
   }
   if (isSecondAttempt) await form.save()
   rows = [{ num: 9, status: '청구등록', model_name: 'theirs' }]
@@ -172,7 +172,7 @@ test('a change whose answer is lost is stored, and its battery is not forgotten'
   const form = await open()
   afterwards = (row) => {
     rows = [row]
-    throw silence()
+    throw networkError()
   }
   form.claim.doctorName = '윤해솔'
   expect(await form.save()).toBe(true)

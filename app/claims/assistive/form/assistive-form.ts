@@ -1,6 +1,6 @@
 import { computed, inject, provide, reactive, toRefs, watch, type InjectionKey } from 'vue'
 import type { AssistiveClaim, StoredLine, StoredOrder } from '@bridge/server'
-import { $dialog, ask, companyKey, tellFailure } from '@/core'
+import { $dialog, ask, companyKey, showFailure } from '@/core'
 import { digitsOf } from '@/core/digits'
 import { contentOf } from '../../form/claim-content'
 import type { ClaimNews } from '../../form/claim-news'
@@ -134,7 +134,7 @@ export function createAssistiveForm(orderId: number, tell: AssistiveNews) {
       // The stage is nobody's typing.
       const { status, claimCompletedDate } = editor.claim
       if (error instanceof Overtaken) await takeOver(editor, { ...begun, status, claimCompletedDate }, error)
-      else await tellFailure(error, '저장 실패', '저장 중 오류가 발생했습니다.')
+      else await showFailure(error, '저장 실패', '저장 중 오류가 발생했습니다.')
       return false
     }
     tell.saved()
@@ -156,7 +156,7 @@ export function createAssistiveForm(orderId: number, tell: AssistiveNews) {
     try {
       await storeStage('assistance', { num: selected.id, ...stage }, { silent: true })
     } catch (error) {
-      return tellFailure(error, '변경 실패', '청구 상태 변경에 실패했습니다.')
+      return showFailure(error, '변경 실패', '청구 상태 변경에 실패했습니다.')
     } finally {
       editor.isSaving = false
     }
@@ -177,7 +177,7 @@ export function createAssistiveForm(orderId: number, tell: AssistiveNews) {
     try {
       await ask('PUT /recipientPatientType/:orderId', { orderId, patientType }, { silent: true })
     } catch (error) {
-      return tellFailure(error, '변경 실패', '환자 유형 변경에 실패했습니다.')
+      return showFailure(error, '변경 실패', '환자 유형 변경에 실패했습니다.')
     }
     facts.patientType = patientType
     tell.patientTypeChanged(patientType)

@@ -1,6 +1,6 @@
 import type { Battery } from '@bridge/server'
 import { reactive } from 'vue'
-import { ask, compareAndAsk, failureReason, mergeEdits } from '@/core'
+import { ask, failureReason, mergeEdits, resolveConflicts } from '@/core'
 import { dayOf } from '@/core/days'
 
 export const BATTERY_LABELS = {
@@ -37,8 +37,8 @@ export function batteryRecord(orderId: number) {
   async function read() {
     const { data } = await ask('GET /battery/:orderId', { orderId }, { silent: true })
     const now = fieldsOf(data)
-    const { merged, clashes, base } = mergeEdits(stored, record.fields, now)
-    const questions = clashes.map((name) => ({
+    const { merged, conflicts, base } = mergeEdits(stored, record.fields, now)
+    const questions = conflicts.map((name) => ({
       label: `배터리 ${BATTERY_LABELS[name]}`,
       theirs: now[name],
       mine: merged[name],
@@ -47,7 +47,7 @@ export function batteryRecord(orderId: number) {
     stored = base
     id = data?.id ?? null
     record.phase = 'ready'
-    return { clashes: questions }
+    return { conflicts: questions }
   }
 
   async function load(): Promise<void> {
@@ -74,7 +74,7 @@ export function batteryRecord(orderId: number) {
     phone: string
     address: string
   }): Promise<boolean> {
-    if (!(await compareAndAsk(read))) return false
+    if (!(await resolveConflicts(read))) return false
     const typed = { ...record.fields }
     const sent = { ...typed, replacementDate: typed.replacementDate || null }
     if (id === null)

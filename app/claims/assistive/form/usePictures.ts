@@ -2,7 +2,7 @@ import { computed, onScopeDispose, reactive } from 'vue'
 import { $dialog, $getErrorMessage, ask, escapeHtml, isReported, type HttpError } from '@/core'
 import { dateTextFormatter } from '@/core/date-text'
 import { fetchDocument, readOrderDocuments, type OrderDocument } from '@/documents'
-import { useRead } from '@/shell/ui'
+import { useQuery } from '@/shell/ui'
 import { hasDecision } from '../device-items'
 import type { AssistiveText } from '../record'
 import type { AssistiveForm } from './assistive-form'
@@ -30,7 +30,7 @@ type Kind = keyof typeof KINDS
 
 /** The photos that lie with the order: shown beside the claim, and read into it by the machine. */
 export function usePictures(form: AssistiveForm) {
-  const files = useRead(
+  const files = useQuery(
     (request) => readOrderDocuments(form.orderId, request),
     '첨부 파일을 불러오지 못했습니다.',
   )
@@ -53,7 +53,7 @@ export function usePictures(form: AssistiveForm) {
       read(hasDecision(form.claim.deviceClass) ? 'documentNumber' : 'prescription', pictures.prescription),
   })
   const named = (...words: string[]): OrderDocument[] =>
-    (files.found ?? []).filter(({ fileName, documentType }) =>
+    (files.data ?? []).filter(({ fileName, documentType }) =>
       words.some((word) => `${fileName} ${documentType}`.includes(word)),
     )
   let isGone = false

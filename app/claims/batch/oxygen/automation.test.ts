@@ -4,7 +4,7 @@ import type { ListedOxygenClaim } from '@bridge/server'
 import { $dialog, $globalState, session, type ConfirmOptions } from '@/core'
 import type { ScreenName } from '@/core/screens'
 import { fakeServer, refusal } from '@/testing/fake-server'
-import { inNoTime } from '@/testing/in-no-time'
+import { skipTimers } from '@/testing/skip-timers'
 import { claimBatch } from '../claim-batch'
 import { startAutomation } from './automation'
 import { runGroupClaims } from './groups-run'
@@ -110,7 +110,7 @@ test('everybody who was chosen is claimed with fresh papers, but for those who c
     claims[1] = { ...claims[1], status: '청구완료' }
     return { goesOn: true, without: [3] }
   }
-  await inNoTime(startAutomation())
+  await skipTimers(startAutomation())
   expect(claimed()).toEqual([1])
   expect(tasks[0]).toMatchObject({
     type: 'oxygen-claim',
@@ -144,7 +144,7 @@ test('back from the check the same choice is shown again, and a corrected patien
     return { goesOn: true, without: [] }
   }
   claims[1].number = '500101'
-  await inNoTime(startAutomation())
+  await skipTimers(startAutomation())
   expect(questions).toEqual([])
   expect(shown).toMatchObject([undefined, { selectedPatientIds: [1, 2, 3] }])
   // What was added to the order from the check goes along.
@@ -161,19 +161,19 @@ test('a paper that cannot be fetched, and a claim that went out before, are aske
     async () => new Response('<html>expired', { headers: { 'content-type': 'text/html' } }),
   )
   press = ({ title }) => (title.startsWith('첨부') ? null : 'ok')
-  await inNoTime(startAutomation())
+  await skipTimers(startAutomation())
   expect(questions).toEqual(['이미 공단에 보낸 청구 2건', '첨부 파일 1건을 가져오지 못했습니다'])
   expect([claimed(), claimBatch.active]).toEqual([[], false])
   press = ({ other }) => (other ? 'other' : 'ok')
-  await inNoTime(startAutomation())
+  await skipTimers(startAutomation())
   expect(tasks.map(({ sendAgain }) => sendAgain)).toEqual([false, true, true])
 })
 
 test('an order whose papers cannot be listed is asked about, on the board and in the groups', async () => {
   isListAway = true
   press = ({ title }) => (title.startsWith('첨부') ? null : 'ok')
-  await inNoTime(startAutomation())
-  await inNoTime(runGroupClaims([{ id: 1 }]))
+  await skipTimers(startAutomation())
+  await skipTimers(runGroupClaims([{ id: 1 }]))
   expect(questions).toEqual([
     '첨부 파일 3건을 가져오지 못했습니다',
     '청구 자동화 시작',
@@ -186,9 +186,9 @@ test('of the groups only those go out who still wait, each once', async () => {
   claims[0].patient_type = '기초'
   claims[1].suspension_action = '중지'
   const row = (id: number) => ({ id, status: '청구등록' })
-  await inNoTime(runGroupClaims([row(1), row(2), row(3), row(3)]))
+  await skipTimers(runGroupClaims([row(1), row(2), row(3), row(3)]))
   expect(claimed()).toEqual([3])
   expect(questions[0]).toBe('청구 자동화 시작')
-  await inNoTime(runGroupClaims([row(1)]))
+  await skipTimers(runGroupClaims([row(1)]))
   expect(questions.at(-1)).toMatch(/^선택된 환자 중 청구 대기 상태/)
 })

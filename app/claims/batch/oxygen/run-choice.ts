@@ -1,5 +1,5 @@
 import { shallowReactive } from 'vue'
-import { $dialog, $toast, openScreen, queue } from '@/core'
+import { $dialog, $toast, createLimiter, openScreen } from '@/core'
 import { readOrderDocuments } from '@/documents'
 import { oxygenPatients, type OxygenPatientRow } from '../../oxygen/board/patients'
 import { nobody } from '../may-start'
@@ -46,7 +46,7 @@ async function readAllFiles(
   rows: readonly OxygenPatientRow[],
   taxPapers?: readonly string[],
 ): Promise<Map<number, OrderFiles>> {
-  const inTurn = queue(12)
+  const inTurn = createLimiter(12)
   const papers = new Map<number, OrderFiles>()
   const read = async (row: OxygenPatientRow) => {
     try {

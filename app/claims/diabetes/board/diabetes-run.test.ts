@@ -3,8 +3,8 @@ import type { ClaimTask } from '@bridge/index'
 import type { DiabetesClaim } from '@bridge/server'
 import { $dialog, $globalState, globalMessageSystem, session, type ConfirmOptions } from '@/core'
 import type { ScreenName } from '@/core/screens'
-import { fakeServer, silence } from '@/testing/fake-server'
-import { inNoTime } from '@/testing/in-no-time'
+import { fakeServer, networkError } from '@/testing/fake-server'
+import { skipTimers } from '@/testing/skip-timers'
 import { claimBatch } from '../../batch/claim-batch'
 import { runDiabetesClaimAutomation } from './automation'
 import { diabetesOrders } from './diabetes-orders'
@@ -73,8 +73,8 @@ afterEach(() => {
 const told = () => asked.flatMap(([on, input]) => (on.startsWith('PUT') ? [input] : []))
 
 test('what was sent reads as if it were to be sent, and is not sent again unasked', async () => {
-  await inNoTime(diabetesOrders.load())
-  await inNoTime(runDiabetesClaimAutomation())
+  await skipTimers(diabetesOrders.load())
+  await skipTimers(runDiabetesClaimAutomation())
   const certificate = { certificateName: '한빛', cert_password: 'pw' }
   expect(prewarmNhis.mock.calls).toEqual([[{ type: 'diabetes-claim', ...certificate }]])
   expect(tasks.map(({ rental_info }) => rental_info.claim_data_id)).toEqual([1, 2])
@@ -95,24 +95,24 @@ test('what was sent reads as if it were to be sent, and is not sent again unaske
     text: '성공 2건 · 실패 0건',
   })
 
-  await inNoTime(runDiabetesClaimAutomation())
+  await skipTimers(runDiabetesClaimAutomation())
   expect(offered.mock.calls).toEqual([[[11, 12, 13]], [[13]]])
   expect(questions).toMatchObject([{ title: '이미 공단에 보낸 청구 2건' }])
   expect(tasks).toHaveLength(2)
 })
 
 test('a stage that could not be stored is stored later, and the claim stays where it is', async () => {
-  await inNoTime(diabetesOrders.load())
+  await skipTimers(diabetesOrders.load())
   const store = server['PUT /diabetesClaimStatus/:num']
   server['PUT /diabetesClaimStatus/:num'] = () => {
-    throw silence()
+    throw networkError()
   }
-  await inNoTime(runDiabetesClaimAutomation())
+  await skipTimers(runDiabetesClaimAutomation())
   expect(claimBatch.patients[0].reason).toContain('다시 청구하지 마세요')
   server['PUT /diabetesClaimStatus/:num'] = store
   claims.get(12)![0].status = '청구완료'
   asked.splice(0)
-  await inNoTime(diabetesOrders.load())
+  await skipTimers(diabetesOrders.load())
   expect(told()).toEqual([{ num: '1', status: '청구등록' }])
   expect(tasks).toHaveLength(2)
 })
@@ -125,7 +125,7 @@ test('the orders in sight come first, and a run waits for all the others', async
     totalPages: Math.ceil(claims.size / contentsSize),
   })
   void diabetesOrders.load()
-  await inNoTime(runDiabetesClaimAutomation())
+  await skipTimers(runDiabetesClaimAutomation())
   expect(offered.mock.calls[0][0]).toHaveLength(33)
   const order = asked.map(([on]) => on).filter((on) => !on.includes('Failure'))
   const lists = order.flatMap((on, at) => (on === 'POST /getRentalList' ? at : []))
@@ -137,13 +137,13 @@ test('the orders in sight come first, and a run waits for all the others', async
 })
 
 test('claims that cannot be read keep their last known state', async () => {
-  await inNoTime(diabetesOrders.load())
+  await skipTimers(diabetesOrders.load())
   let failures = 0
   server['GET /diabetesClaimData/:orderId'] = ({ orderId }) => {
-    if (Number(orderId) === 11 || !failures++) throw silence()
+    if (Number(orderId) === 11 || !failures++) throw networkError()
     return { data: [] }
   }
-  await inNoTime(diabetesOrders.load())
+  await skipTimers(diabetesOrders.load())
   expect(diabetesOrders.rows.map(({ stage }) => stage)).toEqual(['청구등록', '미입력', '미입력'])
   expect([diabetesOrders.unread, diabetesOrders.left]).toEqual([1, 0])
 })

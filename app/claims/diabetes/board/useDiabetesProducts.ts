@@ -1,6 +1,6 @@
 import type { ListedItem } from '@bridge/server'
 import { computed, onActivated, reactive, ref, shallowRef } from 'vue'
-import { failureReason, onlyNewest, recovering } from '@/core'
+import { abortPrevious, failureReason, retryTogether } from '@/core'
 import { readOwnItems } from '../../board/own-items'
 import { DIABETES_PRODUCT_KINDS, kindOfProduct, matchesProduct, type ProductKind } from './products'
 
@@ -14,8 +14,8 @@ export function useDiabetesProducts(begun: () => Promise<void>) {
   const isLoading = ref(true)
   const error = ref<string | null>(null)
   const choice = reactive({ kind: '' as ProductKind | '', search: '' })
-  const begin = onlyNewest()
-  const tellRead = recovering(load)
+  const begin = abortPrevious()
+  const tellRead = retryTogether(load)
 
   async function load() {
     const signal = begin()

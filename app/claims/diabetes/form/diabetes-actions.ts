@@ -5,7 +5,7 @@ import {
   ask,
   isReported,
   openScreen,
-  tellFailure,
+  showFailure,
   todayInKorea,
 } from '@/core'
 import { claimDeletion } from '../../form/claim-deletion'
@@ -38,7 +38,7 @@ export function diabetesActions(form: DiabetesForm, tell: DiabetesNews) {
     try {
       await bringTo(entry, stage, completedOn)
     } catch (error) {
-      return tellFailure(error, '상태 변경 실패', '상태 변경 중 오류가 발생했습니다.')
+      return showFailure(error, '상태 변경 실패', '상태 변경 중 오류가 발생했습니다.')
     }
     tell.saved()
   }
@@ -66,7 +66,7 @@ export function diabetesActions(form: DiabetesForm, tell: DiabetesNews) {
     try {
       await ask('PUT /recipientPatientType/:orderId', { orderId, patientType }, { silent: true })
     } catch (error) {
-      return tellFailure(error, '변경 실패', '환자 유형 변경에 실패했습니다.')
+      return showFailure(error, '변경 실패', '환자 유형 변경에 실패했습니다.')
     }
     form.recipientType = patientType
     tell.patientTypeChanged(patientType)

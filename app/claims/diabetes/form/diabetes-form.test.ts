@@ -2,8 +2,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import type { DiabetesClaim, EnteredPrescription } from '@bridge/server'
 import { $dialog, $globalState } from '@/core'
-import { fakeServer, refusal, silence } from '@/testing/fake-server'
-import { inNoTime } from '@/testing/in-no-time'
+import { fakeServer, networkError, refusal } from '@/testing/fake-server'
+import { skipTimers } from '@/testing/skip-timers'
 import { diabetesActions } from './diabetes-actions'
 import { createDiabetesForm } from './diabetes-form'
 import { sectionSummaries } from './fields'
@@ -122,10 +122,10 @@ test('a new claim whose answer is lost is found, also when it was changed before
   afterwards = () => {
     // For a while nobody sees it.
     ;[stored, rows] = [rows, read]
-    throw silence()
+    throw networkError()
   }
   vi.useFakeTimers()
-  expect(await inNoTime(form.save())).toBe(false)
+  expect(await skipTimers(form.save())).toBe(false)
   vi.useRealTimers()
   rows = stored
   afterwards = () => {}
@@ -155,14 +155,14 @@ test.each([
 test('a change whose answer is lost is stored; one that never arrived is not', async () => {
   const form = await open()
   afterwards = () => {
-    throw silence()
+    throw networkError()
   }
   form.claim.doctorLicense = '555'
   expect(await form.save()).toBe(true)
   // What is typed meanwhile is nobody else's change of what has arrived.
   afterwards = () => {
     form.claim.doctorLicense = '557'
-    throw silence()
+    throw networkError()
   }
   form.claim.doctorLicense = '556'
   expect([await form.save(), form.claim.doctorLicense, form.isTouched()]).toEqual([true, '557', true])
@@ -170,7 +170,7 @@ test('a change whose answer is lost is stored; one that never arrived is not', a
   const read = rows
   afterwards = () => {
     rows = read
-    throw silence()
+    throw networkError()
   }
   form.claim.doctorLicense = '666'
   expect([await form.save(), form.isTouched()]).toEqual([false, true])

@@ -1,6 +1,6 @@
 import { inject, provide, reactive, toRefs, type InjectionKey } from 'vue'
 import type { DiabetesClaim, StoredOrder } from '@bridge/server'
-import { $dialog, $getErrorMessage, ask, isReported, mayDiscard } from '@/core'
+import { $dialog, $getErrorMessage, ask, confirmDiscard, isReported } from '@/core'
 import { dayOf } from '@/core/days'
 import { residentNumberOf } from '@/core/person'
 import { enteredClaim, lineOfStored, type OrderLine } from '@/orders'
@@ -80,7 +80,7 @@ export function createDiabetesForm(orderId: number, firstId: number | null, tell
     })
   }
 
-  const mayLeave = async () => !editor.isTouched() || (await mayDiscard('수정 중인 청구를 닫을까요?'))
+  const mayLeave = async () => !editor.isTouched() || (await confirmDiscard('수정 중인 청구를 닫을까요?'))
 
   async function startNew(): Promise<void> {
     if (editor.isSaving || !(await mayLeave())) return

@@ -1,5 +1,5 @@
 import { mergeEdits } from '@/core'
-import { readablePicture } from '@/core/http/form-data'
+import { compressForOcr } from '@/core/http/form-data'
 import { recognisePrescription } from '@/orders'
 import { isPdf, mayTakeNumber, tellReading, usePrescriptions } from '../../form/usePrescriptions'
 import { readDiabetesPrescription } from '../reading'
@@ -10,7 +10,7 @@ import type { DiabetesForm } from './diabetes-form'
 export function usePrescription(form: DiabetesForm) {
   async function read(file: File) {
     const before = { ...form.claim }
-    const pairs = await recognisePrescription(isPdf(file) ? file : await readablePicture(file), {
+    const pairs = await recognisePrescription(isPdf(file) ? file : await compressForOcr(file), {
       silent: true,
     })
     const found = readDiabetesPrescription(pairs)

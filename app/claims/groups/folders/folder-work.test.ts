@@ -1,8 +1,8 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ClaimFolder, ClaimMembership } from '@bridge/server'
-import { $dialog, $toast, mayLeave } from '@/core'
-import { fakeServer, refusal, silence } from '@/testing/fake-server'
+import { $dialog, $toast, confirmLeave } from '@/core'
+import { fakeServer, networkError, refusal } from '@/testing/fake-server'
 import { useSelection } from '../selection'
 import { createFolder, deleteFolder, placeMember, placeMembers } from './folder-work'
 import { useFolders, type Folders } from './useFolders'
@@ -52,7 +52,7 @@ function lose<On extends keyof typeof answers>(on: On) {
   Object.assign(answers, {
     [on]: (input: unknown) => {
       answer(input)
-      throw silence()
+      throw networkError()
     },
   })
 }
@@ -112,7 +112,7 @@ test('nothing is asked about a folder that a colleague has deleted', async () =>
 test('a comment that was typed and not sent is asked about before the page goes', async () => {
   const confirm = vi.spyOn($dialog, 'confirm').mockResolvedValue(null)
   folders.keepDraft(folders.members[0], '내일 전화')
-  expect(await mayLeave('로그아웃')).toBe(false)
+  expect(await confirmLeave('로그아웃')).toBe(false)
   folders.keepDraft(folders.members[0], '')
-  expect([await mayLeave('로그아웃'), confirm.mock.calls.length]).toEqual([true, 1])
+  expect([await confirmLeave('로그아웃'), confirm.mock.calls.length]).toEqual([true, 1])
 })

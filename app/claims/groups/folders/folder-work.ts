@@ -1,4 +1,4 @@
-import { $dialog, $toast, reportRun, runEach, tellFailure, whileBusy, type RunOutcome } from '@/core'
+import { $dialog, $toast, reportRun, runEach, showFailure, withBusyDialog, type RunOutcome } from '@/core'
 import { oxygenPatients, type OxygenPatientRow } from '../../oxygen/board/patients'
 import { contentOf, nameOfNew, pathTo, peopleToAdd, type Folder, type Member } from './folders'
 import FolderNames from './FolderNames.vue'
@@ -22,7 +22,7 @@ async function thenReload(
     await work()
     return true
   } catch (error) {
-    void tellFailure(error, failure.title, failure.text)
+    void showFailure(error, failure.title, failure.text)
     return false
   } finally {
     await folders.load()
@@ -36,7 +36,7 @@ const each = <Item>(
   name: (item: Item) => string,
   send: (item: Item) => Promise<void>,
 ) =>
-  whileBusy(title, '잠시만 기다려주세요.', () =>
+  withBusyDialog(title, '잠시만 기다려주세요.', () =>
     runEach(items, { name, fault: '처리 중 오류가 발생했습니다.', send }),
   ).catch(() => null)
 
@@ -197,7 +197,7 @@ export async function placeMembers(
 }
 
 export async function addPeople(folders: Folders, folder: Folder): Promise<void> {
-  await whileBusy('환자 목록 확인 중...', '잠시만 기다려주세요.', () =>
+  await withBusyDialog('환자 목록 확인 중...', '잠시만 기다려주세요.', () =>
     Promise.all([oxygenPatients.load({ silent: true }), folders.load()]),
   )
   if (oxygenPatients.error) return $dialog.alert('error', '환자 목록 로드 실패', oxygenPatients.error)

@@ -1,6 +1,6 @@
 import { computed, reactive, shallowReactive, shallowRef } from 'vue'
 import type { ClaimMembership } from '@bridge/server'
-import { ask, failureReason, inOneGo, useUnsaved } from '@/core'
+import { ask, coalesce, failureReason, useUnsaved } from '@/core'
 import { oxygenPatients, patientRow } from '../../oxygen/board/patients'
 import type { Selection } from '../selection'
 import { childrenOf, pathTo, type Folder, type Member } from './folders'
@@ -38,7 +38,7 @@ export function useFolders(selection: Selection) {
     keepDraft: ({ claim }: Member, text: string) => (state.drafts[claim.orderId] = text),
     isLoading: true,
     error: '',
-    load: inOneGo(read),
+    load: coalesce(read),
     open,
     create,
     rename,

@@ -1,4 +1,4 @@
-import { $dialog, mayExport, tellFailure, saveWorkbook } from '@/core'
+import { $dialog, mayExport, showFailure, saveWorkbook } from '@/core'
 import type { OxygenPatientRow } from '../../oxygen/board/patient-row'
 import MonthChoice from './MonthChoice.vue'
 
@@ -26,7 +26,7 @@ export async function exportMonths(year: number, months: readonly OxygenPatientR
       isBoxed: true,
     })
   } catch (error) {
-    return tellFailure(error, '엑셀 출력 실패', '파일을 저장하지 못했습니다.')
+    return showFailure(error, '엑셀 출력 실패', '파일을 저장하지 못했습니다.')
   }
   await $dialog.alert('success', '엑셀 출력 완료', `${fileName} 파일이 다운로드되었습니다.`)
 }

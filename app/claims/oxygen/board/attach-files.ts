@@ -5,7 +5,7 @@ import {
   escapeHtml,
   failureReason,
   isReported,
-  tellFailure,
+  showFailure,
 } from '@/core'
 import { storeOrderDocument } from '@/documents'
 import { sortDelivery } from '@/shell/ui'
@@ -116,6 +116,6 @@ export async function bulkUploadIndividualFiles(entries: readonly PatientFiles[]
       reasons.length && dialogDangerNote(reasons.join('<br>')),
     ])
   } catch (error) {
-    await tellFailure(error, '파일 업로드 중 오류가 발생했습니다.')
+    await showFailure(error, '파일 업로드 중 오류가 발생했습니다.')
   }
 }

@@ -1,5 +1,5 @@
 import { addDays, monthEnd, monthStart } from '@/core/days'
-import { remembered } from '@/core/remembered'
+import { memoize } from '@/core/memoize'
 import type { StatTile, TileItem } from '../../board/StatTiles.vue'
 import type { ClaimEvent } from '../schedule/claim-events'
 import { formatSelectedDate, weekdayOf } from '../schedule/texts'
@@ -61,7 +61,7 @@ interface Entry extends PatientItem {
   isDone: boolean
 }
 
-const claimEntry = remembered((row: OxygenPatientRow): Entry => ({
+const claimEntry = memoize((row: OxygenPatientRow): Entry => ({
   key: row.id,
   name: row.displayName,
   row,

@@ -1,4 +1,4 @@
-import { ask, escapeHtml, failureReason, tellPage, tellFailure } from '@/core'
+import { ask, escapeHtml, failureReason, emitPageEvent, showFailure } from '@/core'
 import { eachWithProgress, tellCounts } from '../../board/bulk-work'
 import { getClaimStatusText, oxygenPatients, type OxygenPatientRow } from './patients'
 
@@ -34,8 +34,8 @@ export async function createBulkStatusChanges(
         console.error('청구 표시상태 저장 실패:', (error as Error).message)
       }
     }
-    if (orderIds.length) tellPage('claim-display-status-completed', { orderIds })
-    tellPage('refresh-oxygen-patients', {})
+    if (orderIds.length) emitPageEvent('claim-display-status-completed', { orderIds })
+    emitPageEvent('refresh-oxygen-patients', {})
     const headline = `<b>${escapeHtml(getClaimStatusText(target))}</b>(으)로 변경`
     const reasons = failures.map(({ item, error }) =>
       escapeHtml(`• ${item.displayName}: ${failureReason(error, (error as Error).message)}`),
@@ -48,6 +48,6 @@ export async function createBulkStatusChanges(
       headline,
     )
   } catch (error) {
-    await tellFailure(error, '진행단계 변경 중 오류가 발생했습니다.')
+    await showFailure(error, '진행단계 변경 중 오류가 발생했습니다.')
   }
 }

@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ListedOxygenClaim, OxygenClaim } from '@bridge/server'
 import { $dialog, $globalState } from '@/core'
-import { fakeServer, refusal, silence } from '@/testing/fake-server'
+import { fakeServer, networkError, refusal } from '@/testing/fake-server'
 import { uploadFilesForPatient, uploadFilesForPatientSilent } from './attach-files'
 import { createBulkStatusChanges } from './change-stages'
 import { deleteClaimRecord, deleteLatestClaims } from './delete-claims'
@@ -82,7 +82,7 @@ test('a deletion whose answer is lost has happened', async () => {
     whileWorking = () => {
       throw refusal(404)
     }
-    throw silence()
+    throw networkError()
   }
   await deleteClaimRecord(patient(1))
   expect([left(), told()]).toEqual([[11, 22, 21, 31], 'success 삭제 완료'])
@@ -137,12 +137,12 @@ test('files go to the order, but none where one is too large', async () => {
 test('a file whose answer is lost counts as stored when it is there, not when an older one is called alike', async () => {
   const send = () => uploadFilesForPatientSilent(patient(1), [file('처방전.pdf', 'application/pdf')])
   whileWorking = () => {
-    throw silence()
+    throw networkError()
   }
   await expect(send()).rejects.toThrow('처방전.pdf')
   whileWorking = () => {
     stored.push({ key: 'new', fileName: '처방전.pdf' })
-    throw silence()
+    throw networkError()
   }
   await send()
 })

@@ -3,10 +3,10 @@ import {
   ask,
   dialogParagraph,
   dialogSmallNote,
+  emitPageEvent,
   escapeHtml,
   isReported,
-  tellFailure,
-  tellPage,
+  showFailure,
 } from '@/core'
 import { eachWithProgress, tellCounts } from '../../board/bulk-work'
 import { claimRun } from '../../run/claim-run'
@@ -45,7 +45,7 @@ async function remove({ id, orderId }: Latest, force?: true): Promise<IssuedDocu
     // A colleague was faster.
     if ((error as { response?: { status: number } }).response?.status !== 404) throw error
   }
-  tellPage('claim-deleted', { orderId, claimId: id })
+  emitPageEvent('claim-deleted', { orderId, claimId: id })
 }
 
 const askToDelete = (title: string, html: string) =>
@@ -80,7 +80,7 @@ export const deleteClaimRecord = (row: Patient): Promise<void> =>
         if (!(await showIssuedDocumentBlockedAlert(issued))) return
         await remove(latest, true)
       }
-      tellPage('refresh-oxygen-patients', {})
+      emitPageEvent('refresh-oxygen-patients', {})
       await $dialog.alert('success', '삭제 완료', `${row.name} 환자의 청구 이력이 삭제되었습니다.`)
     } catch (error) {
       if (isReported(error)) return
@@ -93,7 +93,7 @@ export const deleteClaimRecord = (row: Patient): Promise<void> =>
 
 /** Deletes the newest claim of each of these patients. */
 export const deleteLatestClaims = (rows: readonly Patient[]): Promise<void> =>
-  once(() => deleteMany(rows).catch((error) => tellFailure(error, '청구 이력 삭제 중 오류가 발생했습니다.')))
+  once(() => deleteMany(rows).catch((error) => showFailure(error, '청구 이력 삭제 중 오류가 발생했습니다.')))
 
 async function deleteMany(rows: readonly Patient[]): Promise<void> {
   const latest: Latest[] = []
@@ -136,7 +136,7 @@ async function deleteMany(rows: readonly Patient[]): Promise<void> {
     const refused = await eachWithProgress(title, blocked, (claim) => remove(claim, true))
     forced = blocked.length - refused.length
   }
-  tellPage('refresh-oxygen-patients', {})
+  emitPageEvent('refresh-oxygen-patients', {})
   const failed = failures.length + blocked.length - forced
   await tellCounts('일괄 삭제 완료', latest.length - failed, failed, [
     forced && `<small style="color:#b45309">※ 발행 문서 보유 ${forced}건 강제 삭제</small>`,

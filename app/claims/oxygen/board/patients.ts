@@ -1,7 +1,7 @@
 import type { ListedOxygenClaim } from '@bridge/server'
 import { onActivated, onDeactivated, shallowReactive, watch } from 'vue'
-import { ask, failureReason, onPageEvents, recovering, session } from '@/core'
-import { orSame } from '@/core/remembered'
+import { ask, failureReason, onPageEvents, retryTogether, session } from '@/core'
+import { keepIfEqual } from '@/core/memoize'
 import { recordWaiting, unrecordedClaims } from '../../run/stored-results'
 import { GENERAL_STAGES } from '../stages'
 import { patientRow, type OxygenPatientRow } from './patient-row'
@@ -10,7 +10,7 @@ export * from './patient-row'
 
 /**
  * All oxygen claims of the company, one list for the board, the schedule, the dialogs and the groups. Whoever has changed
- * a claim says `tellPage('refresh-oxygen-patients', {})`, and the list is read anew.
+ * a claim says `emitPageEvent('refresh-oxygen-patients', {})`, and the list is read anew.
  */
 export const oxygenPatients = shallowReactive({
   rows: [] as readonly OxygenPatientRow[],
@@ -52,7 +52,7 @@ let running: Promise<void> | null = null
 let next: Promise<void> | null = null
 /** Rows that are there stay in sight meanwhile. */
 const renew = () => load({ silent: oxygenPatients.rows.length > 0 })
-const tellRead = recovering(() => watchers && renew())
+const tellRead = retryTogether(() => watchers && renew())
 
 /** Answers when the rows are as new as this call; many calls at once are two requests. */
 function load({ silent = false } = {}): Promise<void> {
@@ -95,7 +95,7 @@ function takeOver(claims: readonly ListedOxygenClaim[]): void {
     const row = known.get(claim.num)
     return row && isSameRecord(row.record, claim) ? row : patientRow(claim)
   })
-  oxygenPatients.rows = orSame(oxygenPatients.rows, rows)
+  oxygenPatients.rows = keepIfEqual(oxygenPatients.rows, rows)
 }
 function isSameRecord(one: ListedOxygenClaim, other: ListedOxygenClaim): boolean {
   const names = Object.keys(one) as (keyof ListedOxygenClaim)[]

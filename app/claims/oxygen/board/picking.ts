@@ -1,19 +1,19 @@
 import { daysBetween } from '@/core/days'
 import { groupBy } from '@/core/group-by'
-import { remembered } from '@/core/remembered'
+import { memoize } from '@/core/memoize'
 import { countOf, sidesOf } from '../sides'
 import type { OxygenPatientRow } from './patient-row'
 
 /** Picking one claim out of the many of a patient. */
 
 /** The end that places a claim in time: the later one of its devices' periods. "" where there is none. */
-export const getClaimRelevantEndDate = remembered((row: OxygenPatientRow): string => {
+export const getClaimRelevantEndDate = memoize((row: OxygenPatientRow): string => {
   const ends = sidesOf(row.receiptType).map((side) => row[`${side}EndDate`])
   const [last = ''] = ends.sort().reverse()
   return last || row.homeEndDate || row.mobileEndDate || row.endDate
 })
 /** The same as a number of days, which is quick to reckon with. */
-const endDay = remembered((row: OxygenPatientRow) => daysBetween('1900-01-01', getClaimRelevantEndDate(row)))
+const endDay = memoize((row: OxygenPatientRow) => daysBetween('1900-01-01', getClaimRelevantEndDate(row)))
 
 type Picking = (group: readonly OxygenPatientRow[]) => OxygenPatientRow
 
@@ -48,12 +48,10 @@ export const latestWith = (field: 'taxInvoice' | 'cashReceipt'): Picking => {
   }
 }
 
-export const patientKey = remembered(
+export const patientKey = memoize(
   ({ name, residentNumber }: OxygenPatientRow): string => `${name}_${residentNumber}`,
 )
-export const patientOrderKey = remembered(
-  (row: OxygenPatientRow): string => `${patientKey(row)}_${row.orderId}`,
-)
+export const patientOrderKey = memoize((row: OxygenPatientRow): string => `${patientKey(row)}_${row.orderId}`)
 
 /** One claim for each patient and order, or for each patient, in the order in which they first appear. */
 export function pickOne(

@@ -1,4 +1,4 @@
-import { $dialog, ask, openScreen, tellFailure } from '@/core'
+import { $dialog, ask, openScreen, showFailure } from '@/core'
 import { countLabel, type HistoryEntry } from '../history'
 import { claimDeletion } from '../../form/claim-deletion'
 import { isStoredFirst } from '../../form/stored-first'
@@ -29,7 +29,7 @@ export function claimActions(form: ClaimFormState, tell: ClaimNews) {
       tell.stepChanged()
       return true
     } catch (error) {
-      await tellFailure(error, '상태 변경 실패', '상태 변경 중 오류가 발생했습니다.')
+      await showFailure(error, '상태 변경 실패', '상태 변경 중 오류가 발생했습니다.')
       return false
     }
   }
@@ -55,7 +55,7 @@ export function claimActions(form: ClaimFormState, tell: ClaimNews) {
     try {
       await ask('PUT /oxygenClaimPatientType/:num', { num: entry.id, ...change })
     } catch (error) {
-      return tellFailure(error, '환자 유형 변경 실패', '환자 유형 변경 중 오류가 발생했습니다.')
+      return showFailure(error, '환자 유형 변경 실패', '환자 유형 변경 중 오류가 발생했습니다.')
     }
     patch(entry, { patientType })
     entry.typeChangedOn = chosen.day
@@ -75,7 +75,7 @@ export function claimActions(form: ClaimFormState, tell: ClaimNews) {
       const change = { patientType, subTypeChangedDate: chosen.day }
       await ask('PUT /recipientPatientType/:orderId', { orderId, ...change })
     } catch (error) {
-      return tellFailure(error, '환자 유형 변경 실패', '환자 유형 변경 중 오류가 발생했습니다.')
+      return showFailure(error, '환자 유형 변경 실패', '환자 유형 변경 중 오류가 발생했습니다.')
     }
     form.facts.patientType = patientType
     for (const entry of form.history.filter(({ claim }) => claim.status !== '청구완료')) {

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import type { OxygenClaim, StoredLine } from '@bridge/server'
 import { $dialog, $globalState } from '@/core'
-import { fakeServer, refusal, silence } from '@/testing/fake-server'
+import { fakeServer, networkError, refusal } from '@/testing/fake-server'
 import { claimActions } from './claim-actions'
 import { createClaimForm } from './oxygen-form'
 import { usePrescription } from './usePrescription'
@@ -27,7 +27,7 @@ beforeEach(() => {
   vi.spyOn($dialog, 'alert').mockResolvedValue()
   fakeServer({
     'GET /oxygenClaimData/:orderId': () => {
-      if (isAway) throw silence()
+      if (isAway) throw networkError()
       return { data: rows }
     },
     'GET /orderDetail/:id': () => ({
@@ -48,7 +48,7 @@ beforeEach(() => {
     'DELETE /oxygenClaimData/:num': ({ num, force }) => {
       if (!force && rows.find((row) => row.num === Number(num))?.tax_invoice) throw refusal(409)
       rows = rows.filter((row) => row.num !== Number(num))
-      if (isDeletionLost) throw silence()
+      if (isDeletionLost) throw networkError()
     },
   })
 })

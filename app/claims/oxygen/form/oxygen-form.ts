@@ -1,6 +1,6 @@
 import { computed, inject, provide, reactive, toRefs, type InjectionKey } from 'vue'
 import type { StoredOrder } from '@bridge/server'
-import { $dialog, ask, companyKey, mayDiscard, onPageEvents, tellPage, tellFailure } from '@/core'
+import { $dialog, ask, companyKey, confirmDiscard, onPageEvents, emitPageEvent, showFailure } from '@/core'
 import { dayOf } from '@/core/days'
 import { residentNumberOf } from '@/core/person'
 import type { ClaimNews } from '../../form/claim-news'
@@ -103,7 +103,7 @@ export function createClaimForm(orderId: number, initialClaimId: number | null, 
   /** Tells other pages; this one knows already. */
   function announce(): void {
     isTelling = true
-    tellPage('refresh-oxygen-patients', {})
+    emitPageEvent('refresh-oxygen-patients', {})
     isTelling = false
   }
 
@@ -147,7 +147,7 @@ export function createClaimForm(orderId: number, initialClaimId: number | null, 
   async function startNew(): Promise<void> {
     const text = '청구가 중지된 환자입니다.\n재개 후 새로운 청구를 생성할 수 있습니다.'
     if (form.isSuspended) return refuse('청구 생성 불가', text)
-    if (form.isTouched() && !(await mayDiscard('수정 중인 청구를 닫을까요?'))) return
+    if (form.isTouched() && !(await confirmDiscard('수정 중인 청구를 닫을까요?'))) return
     const whose = await whoseClaim(form.order, form.claim)
     if (whose) begin(whose === 'order')
   }
@@ -163,7 +163,7 @@ export function createClaimForm(orderId: number, initialClaimId: number | null, 
     const isOver = `회수가 완료되어 더 이상 청구를 생성할 수 없습니다.${collected}`
     if (isRetrievalComplete(last?.claim, facts.collectedOn)) return over(isOver)
     if (!selected) return refuse('청구를 선택해주세요', '복사할 청구 이력을 먼저 선택해주세요.')
-    if (form.isTouched() && !(await mayDiscard('수정 중인 청구를 닫을까요?'))) return
+    if (form.isTouched() && !(await confirmDiscard('수정 중인 청구를 닫을까요?'))) return
     const answer = await $dialog.confirm({
       kind: 'question',
       title: '청구 복사',
@@ -216,7 +216,7 @@ export function createClaimForm(orderId: number, initialClaimId: number | null, 
       if (!isStored) return false
     } catch (error) {
       if (error instanceof SameClaim) await refuse('이미 같은 청구가 있습니다', error.message)
-      else await tellFailure(error, '저장 실패', '저장 중 오류가 발생했습니다.')
+      else await showFailure(error, '저장 실패', '저장 중 오류가 발생했습니다.')
       return false
     }
     tell.saved()

@@ -1,6 +1,6 @@
 import { $dialog, ask, escapeHtml } from '@/core'
 import { periodEnd } from '@/core/days'
-import { readablePicture } from '@/core/http/form-data'
+import { compressForOcr } from '@/core/http/form-data'
 import { loadPdfRenderer, openPdfDocument, renderPdfPageToPng } from '@/core/pdf'
 import { isPdf, mayTakeNumber, tellReading, usePrescriptions } from '../../form/usePrescriptions'
 import { readPrescription } from '../prescription'
@@ -13,7 +13,7 @@ const READ_EDGE = 3000
 
 /** The first page of a PDF goes as a picture. */
 async function legible(file: File, url: string): Promise<File> {
-  if (!isPdf(file)) return readablePicture(file)
+  if (!isPdf(file)) return compressForOcr(file)
   await loadPdfRenderer()
   const png = await renderPdfPageToPng(await openPdfDocument(url), READ_EDGE)
   return new File([png], file.name.replace(/\.pdf$/i, '.png'), { type: 'image/png' })

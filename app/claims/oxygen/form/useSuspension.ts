@@ -1,8 +1,8 @@
 import { reactive, watch } from 'vue'
 import type { Suspension } from '@bridge/server'
-import { $dialog, ask, tellFailure, tellPage, todayInKorea } from '@/core'
+import { $dialog, ask, emitPageEvent, showFailure, todayInKorea } from '@/core'
 import { dayOf } from '@/core/days'
-import { useRead } from '@/shell/ui'
+import { useQuery } from '@/shell/ui'
 import type { ClaimFormState } from './oxygen-form'
 import SuspensionForm, { type SuspensionFacts } from './SuspensionForm.vue'
 
@@ -15,12 +15,12 @@ export function restOf({ category, category_start_date, category_end_date }: Sus
 /** Claims rest while a patient is in hospital, and end with a death. The newest entry decides. */
 export function useSuspension(form: ClaimFormState) {
   const { orderId } = form
-  const history = useRead(
+  const history = useQuery(
     async (request) => (await ask('GET /oxygenSuspension/:orderId', { orderId }, request)).data,
     '중지 이력을 불러오지 못했습니다.',
   )
   watch(
-    () => history.found,
+    () => history.data,
     (entries) => entries && (form.isSuspended = entries[0]?.action === '중지'),
     { flush: 'sync' },
   )
@@ -30,7 +30,7 @@ export function useSuspension(form: ClaimFormState) {
   async function follow(done?: '중지' | '재개'): Promise<void> {
     await history.renew()
     form.announce()
-    tellPage('refresh-oxygen-history')
+    emitPageEvent('refresh-oxygen-history')
     if (!done) return
     const text = `환자의 청구가 성공적으로 ${done}되었습니다.`
     await $dialog.alert('success', `${done} 완료`, text, { brief: true })
@@ -80,7 +80,7 @@ export function useSuspension(form: ClaimFormState) {
         ...facts,
       })
     } catch (error) {
-      await tellFailure(error, `${action} 실패`, `${action} 중 오류가 발생했습니다.`)
+      await showFailure(error, `${action} 실패`, `${action} 중 오류가 발생했습니다.`)
       return false
     }
     return true
@@ -94,7 +94,7 @@ export function useSuspension(form: ClaimFormState) {
     try {
       await ask('DELETE /oxygenSuspension/:num', { num })
     } catch (error) {
-      return tellFailure(error, '삭제 실패', '이력 삭제 중 오류가 발생했습니다.')
+      return showFailure(error, '삭제 실패', '이력 삭제 중 오류가 발생했습니다.')
     }
     await follow()
   }
@@ -104,7 +104,7 @@ export function useSuspension(form: ClaimFormState) {
     try {
       await ask('DELETE /oxygenSuspension/all/:orderId', { orderId })
     } catch (error) {
-      return tellFailure(error, '삭제 실패', '전체 이력 삭제 중 오류가 발생했습니다.')
+      return showFailure(error, '삭제 실패', '전체 이력 삭제 중 오류가 발생했습니다.')
     }
     await follow()
   }

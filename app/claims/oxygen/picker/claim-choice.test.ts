@@ -59,7 +59,7 @@ test('what a filter hides keeps its tick and does not count', () => {
   expect(ids()).toEqual([2])
   list.search = ''
   list.filter.receiptType = '휴대용'
-  list.tick(list.rows, false)
+  list.select(list.rows, false)
   list.filter.receiptType = ''
   expect(ids()).toEqual([1, 2])
 })

@@ -1,6 +1,6 @@
 import { addDays, daysBetween } from '@/core/days'
 import { groupBy } from '@/core/group-by'
-import { orSame, remembered } from '@/core/remembered'
+import { keepIfEqual, memoize } from '@/core/memoize'
 import { getClaimStatusText, type OxygenPatientRow } from '../board/patient-row'
 import { closestTo, getClaimRelevantEndDate, patientKey, patientOrderKey } from '../board/picking'
 import { nextClaim } from '../next-claim'
@@ -33,7 +33,7 @@ const lastEnd = (periods: readonly Period[]) =>
   periods.reduce((last, { end }) => (end > last ? end : last), '')
 
 /** A claim is due on the day after its use, or on the day on which the devices came back. */
-const dueEvent = remembered((row: OxygenPatientRow): ClaimEvent | null => {
+const dueEvent = memoize((row: OxygenPatientRow): ClaimEvent | null => {
   const { receiptType, isReturned, returnDate } = row
   const period = (label: string, start: string, end: string): Period => ({
     label,
@@ -126,7 +126,7 @@ let outlooks = new Map<string, Outlook>()
 
 function outlookOf(key: string, claims: readonly OxygenPatientRow[], today: string): Outlook {
   const known = outlooks.get(key)
-  if (known?.today === today && orSame(known.claims, claims) === known.claims) return known
+  if (known?.today === today && keepIfEqual(known.claims, claims) === known.claims) return known
   return { claims, today, expiry: expiryEvent(claims, today), future: futureEvent(claims, today) }
 }
 

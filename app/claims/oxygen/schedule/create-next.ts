@@ -3,12 +3,12 @@ import {
   $format,
   dialogInfoBox,
   dialogParagraph,
+  emitPageEvent,
   escapeHtml,
   failureReason,
+  isOutcomeUnknown,
   isReported,
-  mayBeCarriedOut,
   openScreen,
-  tellPage,
   todayInKorea,
 } from '@/core'
 import { whoseClaim } from '../../patient'
@@ -22,7 +22,7 @@ type Patient = ClaimSource & { name: string }
 
 /** The board's own name in `refresh-oxygen-patients`. */
 const CLAIM_PAGE_SOURCE = 'ClaimPage'
-const tellAll = () => tellPage('refresh-oxygen-patients', { source: CLAIM_PAGE_SOURCE })
+const tellAll = () => emitPageEvent('refresh-oxygen-patients', { source: CLAIM_PAGE_SOURCE })
 
 /** A second press while claims are made, or their result is told, makes nothing. */
 let isCreating = false
@@ -78,7 +78,7 @@ export const createNextClaimForPatient = (row: Patient): Promise<void> =>
       notice.close()
       if (isReported(error)) return
       console.error('다음 청구 이력 생성 실패:', (error as Error).message)
-      if (mayBeCarriedOut(error)) tellAll()
+      if (isOutcomeUnknown(error)) tellAll()
       await $dialog.alert('error', '생성 실패', failureReason(error, FAILED))
     }
   })

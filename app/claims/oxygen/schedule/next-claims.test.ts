@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { OxygenClaim } from '@bridge/server'
 import { $dialog, $globalState } from '@/core'
-import { fakeServer, refusal, silence } from '@/testing/fake-server'
+import { fakeServer, networkError, refusal } from '@/testing/fake-server'
 import { createNextClaimForPatient, createNextClaims } from './create-next'
 import { makeNextClaim } from './next-claims'
 
@@ -51,7 +51,7 @@ beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   asked = fakeServer({
     'GET /oxygenClaimData/:orderId': () => {
-      if (isAway) throw silence()
+      if (isAway) throw networkError()
       return { data: rows, ...facts }
     },
     'GET /orderDetail/:id': () => ({ order: { num: 7, name: customer }, products: [] }),
@@ -102,7 +102,7 @@ test('of two that were made at the same moment the first one stays', async () =>
 
 test('an answer that is lost makes no second claim', async () => {
   whileStoring = () => {
-    throw silence()
+    throw networkError()
   }
   await createNextClaimForPatient(patient(2))
   expect([counts(), told()]).toEqual([['5차', '4차', '3차'], '다음 청구 이력 생성 완료'])
@@ -111,7 +111,7 @@ test('an answer that is lost makes no second claim', async () => {
 test('while the server is away nobody knows; the next attempt finds the claim and files it', async () => {
   whileStoring = () => {
     isAway = true
-    throw silence()
+    throw networkError()
   }
   await createNextClaimForPatient(patient(2))
   expect([counts().length, told()]).toEqual([3, '생성 실패'])

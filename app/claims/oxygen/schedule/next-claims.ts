@@ -1,5 +1,5 @@
 import type { StoredOrder } from '@bridge/server'
-import { ask, mayBeCarriedOut } from '@/core'
+import { ask, isOutcomeUnknown } from '@/core'
 import { twoPatients } from '../../patient'
 import { isRetrievalComplete, nextClaim } from '../next-claim'
 import { fileClaim, readOrderClaims, yieldToEarlier } from '../order-claims'
@@ -36,7 +36,7 @@ async function create(orderId: number, claim: ReturnType<typeof sentClaim>): Pro
   try {
     return (await ask('POST /oxygenClaimData', { orderId, ...claim }, { silent: true })).data.oxygenDataId
   } catch (error) {
-    if (mayBeCarriedOut(error)) unsure.add(orderId)
+    if (isOutcomeUnknown(error)) unsure.add(orderId)
     throw error
   }
 }

@@ -1,5 +1,5 @@
 import { computed, reactive, shallowRef, watch } from 'vue'
-import { $dialog, openScreen, painted, session } from '@/core'
+import { $dialog, afterPaint, openScreen, session } from '@/core'
 import { followMonth, today } from '@/core/today'
 import { oxygenPatients } from '../board/patients'
 import { claimEvents, matchesScheduleFilter, type ClaimEvent, type ScheduleFilter } from './claim-events'
@@ -19,7 +19,7 @@ watch(
   [() => oxygenPatients.rows, today],
   ([rows]) => {
     if (!rows.length) return follow()
-    if (!isDue) void painted().then(follow)
+    if (!isDue) void afterPaint().then(follow)
     isDue = true
   },
   { immediate: true },

@@ -1,7 +1,7 @@
 import { digitsOf } from '../../digits'
 import { ask } from '../ask'
-import { says } from './alike'
-import type { Writes } from './line'
+import { matches } from './compare-records'
+import type { RetryPolicies } from './retry-policy'
 
 const silent = { silent: true }
 
@@ -12,44 +12,44 @@ export const administrationWrites = {
     return data.filter((one) => one.userId === userId && one.name === name).map(({ id }) => id)
   },
   /** Takes the place of the earlier picture. */
-  'POST /uploadCompanyImage': 'again',
+  'POST /uploadCompanyImage': 'idempotent',
   'POST /uploadAssistiveDocument': async ({ file }) => {
     const { data } = await ask('GET /getAssistiveDocuments/:companykey', {}, silent)
     return data.filter(({ original_name }) => original_name === file.name).map(({ key }) => key)
   },
-  'POST /deleteAssistiveDocument': 'removes',
+  'POST /deleteAssistiveDocument': 'delete',
 
   /** A request that waits already is told so. */
-  'POST /registerSharedCompany': 'again',
+  'POST /registerSharedCompany': 'idempotent',
   // Each takes the request off the list.
-  'POST /approveShareRequest': 'removes',
-  'POST /rejectShareRequest': 'removes',
-  'POST /deleteShareRequest': 'removes',
+  'POST /approveShareRequest': 'delete',
+  'POST /rejectShareRequest': 'delete',
+  'POST /deleteShareRequest': 'delete',
 
   /** The first password is told once, in its answer. */
-  'POST /registerCompany': 'tell',
+  'POST /registerCompany': 'manual',
   /** Who has it stands in the window that grants it. */
-  'POST /registerCompanyFeature': 'tell',
-  'POST /virtualaccount/remind_config': 'again',
+  'POST /registerCompanyFeature': 'manual',
+  'POST /virtualaccount/remind_config': 'idempotent',
 
   'POST /announcements': async ({ title, content, type }) => {
     const { data } = await ask('GET /announcements', { page: 1, limit: 100, type, search: title }, silent)
-    return data.announcements.filter(says({ title, content })).map(({ id }) => id!)
+    return data.announcements.filter(matches({ title, content })).map(({ id }) => id!)
   },
-  'POST /partner/orders/:num/depositCheck': 'again',
+  'POST /partner/orders/:num/depositCheck': 'idempotent',
 
   /** A company has one connection to each service. */
-  'POST /registerApi': 'again',
-  'POST /popbill/checkConnection': 'reads',
-  'POST /barobill/CheckCorpIsMember': 'reads',
-  'POST /barobill/GetCorpMemberContacts': 'reads',
-  'POST /barobill/saveBarobillConnection': 'again',
-  'POST /barobill/RegistCorp': 'tell',
-  'POST /barobill/AddUserToCorp': 'tell',
+  'POST /registerApi': 'idempotent',
+  'POST /popbill/checkConnection': 'read',
+  'POST /barobill/CheckCorpIsMember': 'read',
+  'POST /barobill/GetCorpMemberContacts': 'read',
+  'POST /barobill/saveBarobillConnection': 'idempotent',
+  'POST /barobill/RegistCorp': 'manual',
+  'POST /barobill/AddUserToCorp': 'manual',
   'POST /barobill/RegistBankAccountEx': async ({ bankAccountNum }) => {
     const { data } = await ask('GET /barobill/getBarobillAccounts', {}, silent)
     return data
       .filter(({ account_no }) => digitsOf(account_no) === digitsOf(bankAccountNum))
       .map(({ account_no }) => account_no)
   },
-} satisfies Writes
+} satisfies RetryPolicies

@@ -1,6 +1,6 @@
 import { ask } from '../ask'
-import { says } from './alike'
-import type { Writes } from './line'
+import { matches } from './compare-records'
+import type { RetryPolicies } from './retry-policy'
 
 const silent = { silent: true }
 
@@ -8,26 +8,30 @@ const silent = { silent: true }
 export const claimWrites = {
   'POST /oxygenClaimData': async ({ orderId, ...claim }) => {
     const { data } = await ask('GET /oxygenClaimData/:orderId', { orderId }, silent)
-    return data.filter(says(claim)).map(({ num }) => ({ key: num, reply: { data: { oxygenDataId: num } } }))
+    return data
+      .filter(matches(claim))
+      .map(({ num }) => ({ key: num, reply: { data: { oxygenDataId: num } } }))
   },
   'POST /diabetesClaimData': async ({ orderId, ...claim }) => {
     const { data } = await ask('GET /diabetesClaimData/:orderId', { orderId }, silent)
-    return data.filter(says(claim)).map(({ num }) => ({ key: num, reply: { data: { diabetesDataId: num } } }))
+    return data
+      .filter(matches(claim))
+      .map(({ num }) => ({ key: num, reply: { data: { diabetesDataId: num } } }))
   },
   'POST /assistanceClaimData': async ({ orderId, hearing: _, ...claim }) => {
     const { data } = await ask('GET /assistanceClaimData/:orderId', { orderId }, silent)
-    return data.filter(says(claim)).map(({ num }) => ({ key: num, reply: { data: { num } } }))
+    return data.filter(matches(claim)).map(({ num }) => ({ key: num, reply: { data: { num } } }))
   },
-  // Colleagues change them, too: whoever stores one does it by `storeCompared`.
-  'PUT /oxygenClaimData/:num': 'tell',
-  'PUT /diabetesClaimData/:num': 'tell',
-  'PUT /assistanceClaimData/:num': 'tell',
-  'POST /processOcr': 'reads',
-  'POST /diabetesAnalyzePrescription': 'reads',
-  'POST /assistanceAnalyzeImage': 'reads',
+  // Colleagues change them, too: whoever stores one does it by `saveWithRetry`.
+  'PUT /oxygenClaimData/:num': 'manual',
+  'PUT /diabetesClaimData/:num': 'manual',
+  'PUT /assistanceClaimData/:num': 'manual',
+  'POST /processOcr': 'read',
+  'POST /diabetesAnalyzePrescription': 'read',
+  'POST /assistanceAnalyzeImage': 'read',
   'POST /oxygenSuspension': async ({ orderId, action, actionDate, reason, category }) => {
     const { data } = await ask('GET /oxygenSuspension/:orderId', { orderId }, silent)
-    return data.filter(says({ action, actionDate, reason, category })).map(({ num }) => num)
+    return data.filter(matches({ action, actionDate, reason, category })).map(({ num }) => num)
   },
   /** An order has one. */
   'POST /battery': async ({ orderId }) => {
@@ -35,26 +39,26 @@ export const claimWrites = {
     return data ? [{ key: data.id, reply: { data } }] : []
   },
   /** A deposit is saved for a claim once; what this one has saved would be told as skipped. */
-  'POST /assistanceDeposit': 'tell',
+  'POST /assistanceDeposit': 'manual',
 
-  'POST /claimCrawlResult': 'again',
+  'POST /claimCrawlResult': 'idempotent',
   'POST /automationFailure': async ({ claimType, patientId, failureStep, failureReason }) => {
     const { data } = await ask('GET /automationFailure', { claimType }, silent)
     return (data.failures ?? [])
-      .filter(says({ patientId, failureStep, failureReason }))
+      .filter(matches({ patientId, failureStep, failureReason }))
       .map(({ num }) => ({ key: num, reply: { data: { id: num } } }))
   },
 
   /** A claim that is there already stays there once. */
-  'POST /claimGroup': 'again',
+  'POST /claimGroup': 'idempotent',
   'POST /claimFolder': async ({ folderName, parentId }) => {
     const { data } = await ask('GET /claimFolder', {}, silent)
     return data
-      .filter(says({ folderName, parentId }))
+      .filter(matches({ folderName, parentId }))
       .map((folder) => ({ key: folder.id, reply: { data: folder } }))
   },
 
   /** A list takes the place of what was stored for its days. */
-  'POST /saveCrawledClaims': 'again',
-  'POST /saveMonthlyNhisAmount': 'again',
-} satisfies Writes
+  'POST /saveCrawledClaims': 'idempotent',
+  'POST /saveMonthlyNhisAmount': 'idempotent',
+} satisfies RetryPolicies

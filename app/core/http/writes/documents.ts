@@ -1,7 +1,7 @@
 import { digitsOf } from '../../digits'
 import { ask } from '../ask'
-import { says } from './alike'
-import type { Writes } from './line'
+import { matches } from './compare-records'
+import type { RetryPolicies } from './retry-policy'
 
 const silent = { silent: true }
 
@@ -16,35 +16,35 @@ export const documentWrites = {
       })
       .map(({ key, url }) => ({ key, reply: { data: { imageUrls: [{ key, url }] } } }))
   },
-  'POST /orderImageDelete': 'removes',
+  'POST /orderImageDelete': 'delete',
   /** A patient has one. */
-  'POST /patient/signature': 'again',
+  'POST /patient/signature': 'idempotent',
 
   // Each carries a number that the relay takes once, see `documents/issuing` and `documents/messages`.
-  'POST /popbill/taxinvoice/registIssueTaxInvoice': 'tell',
-  'POST /popbill/taxinvoice/sendToNTS': 'tell',
-  'POST /popbill/taxinvoice/cancelIssue': 'tell',
-  'POST /popbill/taxinvoice/bulkSubmit': 'tell',
-  'POST /popbill/taxinvoice/processBulkResult': 'tell',
-  'POST /popbill/cashbill/registIssueCashReceipt': 'tell',
-  'POST /popbill/cashbill/cancelIssue': 'tell',
-  'POST /popbill/cashbill/bulkSubmit': 'tell',
-  'POST /popbill/cashbill/processBulkResult': 'tell',
-  'POST /popbill/statement/registIssueStatement': 'tell',
-  'POST /popbill/sms/sendSMS': 'tell',
-  'POST /popbill/mms/sendMMS': 'tell',
-  'POST /popbill/kakao/sendATS': 'tell',
-  'POST /popbill/fax/sendFax': 'tell',
+  'POST /popbill/taxinvoice/registIssueTaxInvoice': 'manual',
+  'POST /popbill/taxinvoice/sendToNTS': 'manual',
+  'POST /popbill/taxinvoice/cancelIssue': 'manual',
+  'POST /popbill/taxinvoice/bulkSubmit': 'manual',
+  'POST /popbill/taxinvoice/processBulkResult': 'manual',
+  'POST /popbill/cashbill/registIssueCashReceipt': 'manual',
+  'POST /popbill/cashbill/cancelIssue': 'manual',
+  'POST /popbill/cashbill/bulkSubmit': 'manual',
+  'POST /popbill/cashbill/processBulkResult': 'manual',
+  'POST /popbill/statement/registIssueStatement': 'manual',
+  'POST /popbill/sms/sendSMS': 'manual',
+  'POST /popbill/mms/sendMMS': 'manual',
+  'POST /popbill/kakao/sendATS': 'manual',
+  'POST /popbill/fax/sendFax': 'manual',
 
-  'POST /popbill/taxinvoice/getInfos': 'reads',
-  'POST /popbill/taxinvoice/getMassPrintURL': 'reads',
-  'POST /popbill/cashbill/getInfos': 'reads',
-  'POST /popbill/statement/getInfos': 'reads',
-  'POST /popbill/statement/getMassPrintURL': 'reads',
+  'POST /popbill/taxinvoice/getInfos': 'read',
+  'POST /popbill/taxinvoice/getMassPrintURL': 'read',
+  'POST /popbill/cashbill/getInfos': 'read',
+  'POST /popbill/statement/getInfos': 'read',
+  'POST /popbill/statement/getMassPrintURL': 'read',
 
   'POST /addFaxAddress': async (address) => {
     const { data } = await ask('GET /getFaxAddressBook', {}, silent)
-    return data.filter(says(address)).map((entry) => ({ key: entry.id, reply: { data: entry } }))
+    return data.filter(matches(address)).map((entry) => ({ key: entry.id, reply: { data: entry } }))
   },
   /** A number that the book has is left out, so that all of them stand there afterwards. */
   'POST /bulkAddFaxAddress': async ({ entries }) => {
@@ -60,5 +60,5 @@ export const documentWrites = {
       .filter((branch) => branch.name === name && digitsOf(branch.fax) === digitsOf(fax))
       .map(({ num }) => num)
   },
-  'POST /editBranch/:num': 'again',
-} satisfies Writes
+  'POST /editBranch/:num': 'idempotent',
+} satisfies RetryPolicies

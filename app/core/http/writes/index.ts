@@ -3,7 +3,7 @@ import { administrationWrites } from './administration'
 import { claimWrites } from './claims'
 import { companyWrites } from './company'
 import { documentWrites } from './documents'
-import type { AnyLine } from './line'
+import type { AnyRetryPolicy } from './retry-policy'
 import { migrationWrites } from './migration'
 import { orderWrites } from './orders'
 import { paymentWrites } from './payments'
@@ -11,7 +11,7 @@ import { rentalWrites } from './rentals'
 import { stockWrites } from './stock'
 import { virtualAccountWrites } from './virtual-accounts'
 
-/** What is done when nobody says what became of a request, see `WhenUnanswered`. */
+/** What is done when nobody says what became of a request, see `RetryPolicy`. */
 const writes = {
   ...administrationWrites,
   ...claimWrites,
@@ -32,7 +32,7 @@ type Without<On extends string> = [On] extends [never]
 'complete' satisfies Without<Exclude<PostName, keyof typeof writes>>
 
 /** PUT says how things shall be, and DELETE what shall be gone, unless a line says otherwise. */
-export function lineOf(on: PathName): AnyLine {
+export function retryPolicyOf(on: PathName): AnyRetryPolicy {
   if (on in writes) return writes[on as keyof typeof writes]
-  return on.startsWith('GET') ? 'reads' : on.startsWith('DELETE') ? 'removes' : 'again'
+  return on.startsWith('GET') ? 'read' : on.startsWith('DELETE') ? 'delete' : 'idempotent'
 }

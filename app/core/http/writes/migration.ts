@@ -1,17 +1,17 @@
-import type { Writes } from './line'
+import type { RetryPolicies } from './retry-policy'
 
 /** What a firm brings with it. The replies tell what became of each row: nobody could say it after a lost answer. */
 export const migrationWrites = {
-  'POST /previewRecipientsMigration': 'reads',
-  'POST /previewOxygenHistory': 'reads',
-  'POST /analyzeExcel': 'reads',
-  'POST /generateStyledExcel': 'reads',
+  'POST /previewRecipientsMigration': 'read',
+  'POST /previewOxygenHistory': 'read',
+  'POST /analyzeExcel': 'read',
+  'POST /generateStyledExcel': 'read',
 
-  'POST /uploadOrderExcel': 'tell',
-  'POST /uploadStockExcel': 'tell',
-  'POST /migrateOxygenHistory': 'tell',
-  'POST /matchTaxInvoiceData': 'tell',
-  'POST /matchCashReceiptData': 'tell',
-  'POST /saveOxygenMigrationData': 'tell',
-  'POST /bulkRegisterOxygen': 'tell',
-} satisfies Writes
+  'POST /uploadOrderExcel': 'manual',
+  'POST /uploadStockExcel': 'manual',
+  'POST /migrateOxygenHistory': 'manual',
+  'POST /matchTaxInvoiceData': 'manual',
+  'POST /matchCashReceiptData': 'manual',
+  'POST /saveOxygenMigrationData': 'manual',
+  'POST /bulkRegisterOxygen': 'manual',
+} satisfies RetryPolicies

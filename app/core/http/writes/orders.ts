@@ -1,6 +1,6 @@
 import { ask } from '../ask'
-import { counted, has, linesText, says } from './alike'
-import type { Writes } from './line'
+import { indexKeys, linesText, matches, matchesAllFields } from './compare-records'
+import type { RetryPolicies } from './retry-policy'
 
 const silent = { silent: true }
 const readOrder = (id: number | string) => ask('GET /orderDetail/:id', { id }, silent)
@@ -9,31 +9,32 @@ const readCollection = (orderId: number) => ask('GET /checkReturnStatus/:orderId
 
 /** Orders, their payments and memos, and what comes back of them. */
 export const orderWrites = {
-  'POST /orderDetailsBatch': 'reads',
+  'POST /orderDetailsBatch': 'read',
   /** It carries a key of its own, see `orders/shared/order-delivery`. */
-  'POST /order': 'tell',
+  'POST /order': 'manual',
   'PUT /order/:id': {
-    async isSo({ id, products, orderdate, diabetesClaimInfo: _, ...fields }) {
+    async isApplied({ id, products, orderdate, diabetesClaimInfo: _, ...fields }) {
       const { order, products: stored } = await readOrder(id)
       // Without a day the order keeps its own.
-      const isAsSent = has(fields)(order) && (!orderdate || has({ orderdate })(order))
+      const isAsSent =
+        matchesAllFields(fields)(order) && (!orderdate || matchesAllFields({ orderdate })(order))
       return isAsSent && (!products || linesText(products) === linesText(stored))
     },
   },
   'PUT /orderRestore/:id': {
-    async isSo({ id }) {
+    async isApplied({ id }) {
       const { data } = await ask('GET /orderTrash', {}, silent)
       return !data.some(({ num }) => num === Number(id))
     },
   },
   'POST /separateClaim': {
-    async isSo({ oxygenDataId }) {
+    async isApplied({ oxygenDataId }) {
       const { data } = await ask('GET /getAllOxygenPatients', {}, silent)
       return data.some(({ num, receipt_type }) => num === oxygenDataId && receipt_type === '가정용')
     },
   },
   'POST /mergeOrders': {
-    async isSo({ sourceOrderIds }) {
+    async isApplied({ sourceOrderIds }) {
       const { data } = await ask('POST /orderDetailsBatch', { orderIds: sourceOrderIds }, silent)
       return !data.length
     },
@@ -41,54 +42,54 @@ export const orderWrites = {
 
   'POST /savePaymentHistory': async ({ orderId, ...payment }) => {
     const { data } = await ask('GET /getPaymentHistory/:orderId', { orderId }, silent)
-    return data.filter(says(payment)).map(({ id }) => id)
+    return data.filter(matches(payment)).map(({ id }) => id)
   },
-  'POST /updatePaymentStatus/:id': 'again',
-  'POST /updatePaymentMemo/:id': 'again',
-  'POST /notification/toggle-auto-send': 'again',
+  'POST /updatePaymentStatus/:id': 'idempotent',
+  'POST /updatePaymentMemo/:id': 'idempotent',
+  'POST /notification/toggle-auto-send': 'idempotent',
 
   'POST /comment/:orderId': async ({ orderId, manager, text, files = [] }) => {
     const { comment } = await ask('GET /comment/:orderId', { orderId }, silent)
     return comment
-      .filter(says({ manager, text }))
+      .filter(matches({ manager, text }))
       .filter((memo) => (memo.files?.length ?? 0) === files.length)
       .map(({ num }) => num)
   },
-  'POST /comment/:orderId/:num': 'again',
+  'POST /comment/:orderId/:num': 'idempotent',
   'POST /createFeedback': async ({ orderId, ...feedback }) => {
     const { data } = await ask('GET /getFeedback/:orderId', { orderId }, silent)
-    return data.filter(says(feedback)).map((reply) => ({ key: reply.id, reply: { data: reply } }))
+    return data.filter(matches(feedback)).map((reply) => ({ key: reply.id, reply: { data: reply } }))
   },
 
-  'POST /checkReturnStatus': 'reads',
-  'POST /checkAsStatus': 'reads',
+  'POST /checkReturnStatus': 'read',
+  'POST /checkAsStatus': 'read',
   'POST /registerReturnOrders': async ({ original_order_id, return_date, order_info }) => {
     const span = { startDate: return_date, endDate: return_date, returnSearch: order_info.name }
     const { data } = await ask('GET /getReturnOrders', span, silent)
-    return data.filter(says({ original_order_id })).map(({ return_id }) => return_id)
+    return data.filter(matches({ original_order_id })).map(({ return_id }) => return_id)
   },
-  'POST /changeReturnOrderStatus': 'again',
+  'POST /changeReturnOrderStatus': 'idempotent',
   'POST /registerAsOrders': async ({ order_id, as_start_date, as_request_note }) => {
     const { order } = await readOrder(order_id)
     const span = { startDate: as_start_date, endDate: as_start_date, asSearch: order.name ?? '' }
     const { data } = await ask('GET /getAsOrders', span, silent)
-    return data.filter(says({ order_id, as_request_note })).map(({ as_id }) => as_id)
+    return data.filter(matches({ order_id, as_request_note })).map(({ as_id }) => as_id)
   },
 
   'POST /registerReturn': async ({ orderId, returnDate, returnReason, returnManager }) => {
     const { isReturned, returnInfo, partialReturns } = await readCollection(orderId)
-    const isIt = says({ returnDate, returnReason, returnManager })
+    const isIt = matches({ returnDate, returnReason, returnManager })
     const whole = isReturned && isIt(returnInfo ?? {}) ? ['all'] : []
     return [...whole, ...(partialReturns ?? []).filter(isIt).map(({ num }) => num)]
   },
   'POST /cancelReturnRental': {
-    isSo: async ({ orderId }) => !(await readCollection(orderId)).isReturned,
+    isApplied: async ({ orderId }) => !(await readCollection(orderId)).isReturned,
   },
-  'POST /cancelPartialReturn': 'removes',
-  'POST /cancelOrder': { isSo: ({ orderId }) => isCancelled(orderId) },
-  'POST /revokeCancelOrder': { isSo: async ({ orderId }) => !(await isCancelled(orderId)) },
+  'POST /cancelPartialReturn': 'delete',
+  'POST /cancelOrder': { isApplied: ({ orderId }) => isCancelled(orderId) },
+  'POST /revokeCancelOrder': { isApplied: async ({ orderId }) => !(await isCancelled(orderId)) },
   'POST /thebill/returnTermination': {
-    async isSo({ orderId, memberId }) {
+    async isApplied({ orderId, memberId }) {
       const { data } = await ask('GET /thebill/returnTermination', { orderId }, silent)
       return (data.terminated ?? []).some((member) => member.memberId === memberId)
     },
@@ -96,7 +97,7 @@ export const orderWrites = {
 
   'POST /claimReject': async ({ orderId, rejectCategory, rejectReason }) => {
     const { data } = await ask('GET /claimReject/:orderId', { orderId }, silent)
-    return counted(data.filter(says({ rejectCategory, rejectReason })))
+    return indexKeys(data.filter(matches({ rejectCategory, rejectReason })))
   },
-  'POST /updateClaimDisplayStatus': 'again',
-} satisfies Writes
+  'POST /updateClaimDisplayStatus': 'idempotent',
+} satisfies RetryPolicies

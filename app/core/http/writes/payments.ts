@@ -1,7 +1,7 @@
 import type { CmsMember, DepositFields } from '@bridge/server'
 import { ask } from '../ask'
-import { says } from './alike'
-import type { Writes } from './line'
+import { matches } from './compare-records'
+import type { RetryPolicies } from './retry-policy'
 
 const silent = { silent: true }
 
@@ -16,7 +16,7 @@ interface Sent {
 /** The members who are at the bank with this very account. */
 async function membersWith(sent: Sent): Promise<CmsMember[]> {
   const { memberId, memberName, bankCd, accountNo, accountName, idNo } = sent
-  const isIt = says({ memberId, memberName, accountNo, accountName, idNo })
+  const isIt = matches({ memberId, memberName, accountNo, accountName, idNo })
   const { data } = await ask('GET /thebill/getCmsMembers', {}, silent)
   return data.filter((member) => isIt(member) && Number(member.bank_cd) === Number(bankCd))
 }
@@ -28,7 +28,7 @@ async function stored(entries: readonly DepositFields[]) {
   const ledger = (await readLedger()).sort((one, other) => other.num - one.num)
   const taken = new Set<number>()
   const found = entries.flatMap((entry) => {
-    const isIt = says(entry)
+    const isIt = matches(entry)
     const one = ledger.find((each) => !taken.has(each.num) && isIt(each))
     if (one) taken.add(one.num)
     return one ?? []
@@ -51,36 +51,36 @@ export const paymentWrites = {
       return { key: member_id, reply: { data: { recipientLink } } }
     })
   },
-  'POST /thebill/modifyMemberInfo': 'again',
-  'POST /thebill/modifyMember': { isSo: async (sent) => (await membersWith(sent)).length > 0 },
+  'POST /thebill/modifyMemberInfo': 'idempotent',
+  'POST /thebill/modifyMember': { isApplied: async (sent) => (await membersWith(sent)).length > 0 },
   /** A member has one application and one file. */
-  'POST /thebill/saveAgreementForm': 'again',
-  'POST /thebill/uploadAgreement': 'again',
+  'POST /thebill/saveAgreementForm': 'idempotent',
+  'POST /thebill/uploadAgreement': 'idempotent',
 
   'POST /payment/registerDeposit': async (entry) =>
-    (await readLedger()).filter(says(entry)).map((data) => ({ key: data.num, reply: { data } })),
+    (await readLedger()).filter(matches(entry)).map((data) => ({ key: data.num, reply: { data } })),
   'POST /payment/registerDeposits': async ({ entries }) => {
     const data = await stored(entries)
     return data.length ? [{ key: data.map(({ num }) => num).join(), reply: { data } }] : []
   },
 
-  'POST /barobill/GetPeriodCardApprovalLog': 'reads',
-  'POST /barobill/RegistBankAccountLogMemo': 'again',
-  'POST /barobill/RegistCardLogMemo': 'again',
+  'POST /barobill/GetPeriodCardApprovalLog': 'read',
+  'POST /barobill/RegistBankAccountLogMemo': 'idempotent',
+  'POST /barobill/RegistCardLogMemo': 'idempotent',
 
   'POST /thebill/registerWithdrawal': async ({ withdrawDate, memberId, reqAmt }) => {
-    const isIt = says({ memberId, reqAmt })
+    const isIt = matches({ memberId, reqAmt })
     return (await withdrawalsOn(withdrawDate))
       .filter(isIt)
       .map(({ message_no: messageNo }) => ({ key: messageNo, reply: { data: { messageNo } } }))
   },
   /** One that is not listed any more was not cancelled by that. */
   'DELETE /thebill/deleteWithdrawal': {
-    async isSo({ withdrawDate, messageNo }) {
+    async isApplied({ withdrawDate, messageNo }) {
       const rows = await withdrawalsOn(withdrawDate)
       return rows.some(
         ({ message_no, status }) => message_no === messageNo && CANCELLED.includes(Number(status)),
       )
     },
   },
-} satisfies Writes
+} satisfies RetryPolicies

@@ -1,7 +1,7 @@
 import type { OxygenDevice } from '@bridge/server'
 import { ask } from '../ask'
-import { has, says } from './alike'
-import type { Writes } from './line'
+import { matches, matchesAllFields } from './compare-records'
+import type { RetryPolicies } from './retry-policy'
 
 const silent = { silent: true }
 const STOPPED = 2
@@ -12,34 +12,34 @@ const isWith = (rentalId: unknown) => (device: OxygenDevice) =>
 
 /** Rentals with their devices. */
 export const rentalWrites = {
-  'POST /getRentalList': 'reads',
+  'POST /getRentalList': 'read',
   /** The server knows only the step: the end that it has moved tells. */
   'POST /extendRental': async ({ rental_id }) => [(await readOrder(rental_id)).rental_end ?? ''],
   'POST /updateRental/:orderId': {
-    isSo: async ({ orderId, ...change }) => has(change)(await readOrder(orderId)),
+    isApplied: async ({ orderId, ...change }) => matchesAllFields(change)(await readOrder(orderId)),
   },
   'POST /saveRentalHistory': async ({ orderId, type, memo }) => {
     const { data } = await ask('GET /getRentalHistory/:orderId', { orderId }, silent)
-    return data.filter(says({ type, memo })).map(({ num }) => num)
+    return data.filter(matches({ type, memo })).map(({ num }) => num)
   },
 
   'POST /stopRental': {
-    async isSo({ orderId, rentalId }) {
+    async isApplied({ orderId, rentalId }) {
       if (orderId) return (await readOrder(orderId)).rental_status === STOPPED
       return !(await readDevices()).some(isWith(rentalId))
     },
   },
   'POST /cancelStopRental/:id': {
-    isSo: async ({ orderId }) => (await readOrder(orderId)).rental_status !== STOPPED,
+    isApplied: async ({ orderId }) => (await readOrder(orderId)).rental_status !== STOPPED,
   },
   'POST /partialStopRental': {
-    async isSo({ rentalId, oxygenNums }) {
+    async isApplied({ rentalId, oxygenNums }) {
       const rented = (await readDevices()).filter(isWith(rentalId))
       return !rented.some(({ num }) => oxygenNums.includes(num))
     },
   },
   'POST /replaceOxygenItem': {
-    async isSo({ rental_id, new_barcode }) {
+    async isApplied({ rental_id, new_barcode }) {
       const devices = await readDevices(new_barcode)
       return devices.filter(isWith(rental_id)).some(({ oxy_number }) => oxy_number === new_barcode)
     },
@@ -57,45 +57,45 @@ export const rentalWrites = {
       : []
   },
 
-  'POST /updateOxygen': 'again',
-  'POST /updateOxygenMemo': 'again',
+  'POST /updateOxygen': 'idempotent',
+  'POST /updateOxygenMemo': 'idempotent',
   'POST /registerOxygen': async ({ oxy_number }) => {
     const devices = await readDevices(oxy_number)
     return devices.filter((device) => device.oxy_number === oxy_number).map(({ num }) => num)
   },
-  'POST /oxygenClaimData/updateOxygenNumber': 'again',
+  'POST /oxygenClaimData/updateOxygenNumber': 'idempotent',
   'POST /createOxygenHistory': async (entry) => {
     const { oxy_number, rental_id } = entry
     const subject = rental_id ? { rental_id } : { oxy_number: oxy_number ?? '' }
     const { data } = await ask('GET /getOxygenHistory', subject, silent)
-    return data.filter(says(entry)).map(({ num }) => num)
+    return data.filter(matches(entry)).map(({ num }) => num)
   },
-  'POST /updateOxygenHistory': 'again',
+  'POST /updateOxygenHistory': 'idempotent',
   'POST /createOxygenSchedule': async (schedule) => {
     const { oxy_number } = schedule
     const { data } = await ask('GET /getOxygenSchedules', { oxy_number }, silent)
-    return data.filter(says(schedule)).map(({ num }) => num)
+    return data.filter(matches(schedule)).map(({ num }) => num)
   },
-  'POST /updateOxygenSchedule': 'again',
+  'POST /updateOxygenSchedule': 'idempotent',
 
   'POST /addElectricDiscounts': async ({ targets }) => {
     const { data } = await ask('GET /getElectricDiscounts', { search: '' }, silent)
-    return data.filter((known) => targets.some((target) => says(target)(known))).map(({ num }) => num)
+    return data.filter((known) => targets.some((target) => matches(target)(known))).map(({ num }) => num)
   },
   'POST /addInspectionTargets': async ({ targets }) => {
     const { data } = await ask('GET /getInspectionList', {}, silent)
-    return data.filter((known) => targets.some((target) => says(target)(known))).map(({ num }) => num)
+    return data.filter((known) => targets.some((target) => matches(target)(known))).map(({ num }) => num)
   },
   'POST /createRetrievalInspection': async (inspection) => {
     const { product_barcode } = inspection
     const { data } = await ask('GET /getRetrievalInspections', { product_barcode }, silent)
-    return data.filter(says(inspection)).map(({ num }) => ({ key: num, reply: { insertId: num } }))
+    return data.filter(matches(inspection)).map(({ num }) => ({ key: num, reply: { insertId: num } }))
   },
 
-  'POST /getOxygenCareByDevices': 'reads',
+  'POST /getOxygenCareByDevices': 'read',
   /** Colleagues write down visits, too: whoever saves reads and compares, each time that it is sent. */
-  'POST /saveOxygenCareList': 'tell',
-  'PUT /updateInspectionSheet': 'tell',
+  'POST /saveOxygenCareList': 'manual',
+  'PUT /updateInspectionSheet': 'manual',
   /** What is done waits for its next date: told twice, it would skip one. Whoever tells it compares the date each time. */
-  'PUT /updateInspectionStatus': 'tell',
-} satisfies Writes
+  'PUT /updateInspectionStatus': 'manual',
+} satisfies RetryPolicies

@@ -1,39 +1,39 @@
 import { ask } from '../ask'
-import { says } from './alike'
-import type { Writes } from './line'
+import { matches } from './compare-records'
+import type { RetryPolicies } from './retry-policy'
 
 const silent = { silent: true }
 
 /** The own stock with its categories and sets, and the catalogues beside it. */
 export const stockWrites = {
-  'POST /getProducts': 'reads',
-  'POST /productPriceUpdate': 'again',
-  'POST /productTargetUpdate': 'again',
-  'POST /ProductCodeMapping': 'reads',
-  'POST /ColorTableGet': 'reads',
-  'POST /getNoninsuredProducts': 'reads',
-  'POST /orderupproductload': 'reads',
-  'POST /getProductsDetail': 'reads',
-  'POST /searchProductByBarcode': 'reads',
+  'POST /getProducts': 'read',
+  'POST /productPriceUpdate': 'idempotent',
+  'POST /productTargetUpdate': 'idempotent',
+  'POST /ProductCodeMapping': 'read',
+  'POST /ColorTableGet': 'read',
+  'POST /getNoninsuredProducts': 'read',
+  'POST /orderupproductload': 'read',
+  'POST /getProductsDetail': 'read',
+  'POST /searchProductByBarcode': 'read',
 
-  'POST /updateProducts/:num': 'again',
-  'POST /updateProductQuantities': 'again',
-  'POST /updateProductsBatch': 'again',
-  'POST /productCodeInsert': 'again',
-  'POST /productCodeDelete': 'removes',
-  'POST /deleteProducts': 'removes',
-  'POST /deleteProductImage': 'removes',
+  'POST /updateProducts/:num': 'idempotent',
+  'POST /updateProductQuantities': 'idempotent',
+  'POST /updateProductsBatch': 'idempotent',
+  'POST /productCodeInsert': 'idempotent',
+  'POST /productCodeDelete': 'delete',
+  'POST /deleteProducts': 'delete',
+  'POST /deleteProductImage': 'delete',
 
   'POST /registerProducts': async (item) => {
     const { name0, name1, name2, name3, name4, code, company, bcode, price } = item
     const search = { page: 0, search: String(name3) }
     const { contentsList } = await ask('POST /getProducts', search, silent)
-    const isIt = says({ name0, name1, name2, name3, name4, code, company, bcode, price })
+    const isIt = matches({ name0, name1, name2, name3, name4, code, company, bcode, price })
     return contentsList.filter(isIt).map(({ num }) => num)
   },
   /** What the stock has already is left alone, but the reply counts it: the user looks. */
-  'POST /registerNhisProducts': 'tell',
-  'POST /registerDiabetesNhisProducts': 'tell',
+  'POST /registerNhisProducts': 'manual',
+  'POST /registerDiabetesNhisProducts': 'manual',
 
   'POST /createCategory': async ({ category1_name, category2_name }) => {
     const { data } = await ask('GET /getAllCategories', {}, silent)
@@ -45,17 +45,17 @@ export const stockWrites = {
           .map((second) => ({ key: second.num, reply: { category1Id: num, category2Id: second.num } })),
       )
   },
-  // Colleagues change it, too: it is stored by `storeCompared`.
-  'POST /saveDrawing': 'tell',
-  'POST /uploadDrawingBackground': 'again',
-  'POST /deleteDrawingBackground': 'removes',
+  // Colleagues change it, too: it is stored by `saveWithRetry`.
+  'POST /saveDrawing': 'manual',
+  'POST /uploadDrawingBackground': 'idempotent',
+  'POST /deleteDrawingBackground': 'delete',
 
   'POST /createSet': async ({ name, categories }) => {
     const { data } = await ask('GET /getSets', {}, silent)
     const isIt = ({ categories: stored }: (typeof data)[number]) =>
-      stored.length === categories.length && categories.every((item, at) => says(item)(stored[at]))
+      stored.length === categories.length && categories.every((item, at) => matches(item)(stored[at]))
     return data
       .filter((set) => set.name === name && isIt(set))
       .map((set) => ({ key: set.id, reply: { data: set } }))
   },
-} satisfies Writes
+} satisfies RetryPolicies

@@ -1,8 +1,8 @@
 import { digitsOf } from '../../digits'
 import type { VirtualAccountIssueRequest, VirtualAccountRecord } from '@bridge/server'
 import { ask } from '../ask'
-import { says } from './alike'
-import type { Writes } from './line'
+import { matches } from './compare-records'
+import type { RetryPolicies } from './retry-policy'
 
 const silent = { silent: true }
 const always = { sdate: '1999-01-01', edate: '2099-01-01', status: '전체' }
@@ -30,10 +30,10 @@ const hasFailed = ({ RESULTCD }: VirtualAccountRecord) => Boolean(RESULTCD) && R
 
 /** Accounts into which customers pay. */
 export const virtualAccountWrites = {
-  'POST /virtualaccount/getlist': 'reads',
-  'POST /virtualaccount/getacc': 'reads',
-  'POST /virtualaccount/search_customer': 'reads',
-  'POST /virtualaccount/mobile_check': 'reads',
+  'POST /virtualaccount/getlist': 'read',
+  'POST /virtualaccount/getacc': 'read',
+  'POST /virtualaccount/search_customer': 'read',
+  'POST /virtualaccount/mobile_check': 'read',
   'POST /virtualaccount/create': look(({ REGSEQ, TRNO }) => [REGSEQ ?? TRNO]),
   'POST /virtualaccount/resend': look(({ REGSEQ, send_count }) => [REGSEQ, send_count]),
   'POST /virtualaccount/resend_and_recreate': look((row) => [
@@ -42,12 +42,12 @@ export const virtualAccountWrites = {
     row.send_count,
     hasFailed(row),
   ]),
-  'POST /virtualaccount/delete': 'removes',
+  'POST /virtualaccount/delete': 'delete',
   'POST /virtualaccount/comments': async ({ vkey, company, txt, user_name }) => {
     const { data } = await ask('GET /virtualaccount/comments', { vkey, company }, silent)
-    return (data ?? []).filter(says({ txt, user_name })).map(({ id }) => id)
+    return (data ?? []).filter(matches({ txt, user_name })).map(({ id }) => id)
   },
   /** The window shows what became of each row, and the next one names those that are there. */
-  'POST /virtualaccount/upload': 'tell',
-  'POST /downloadVirtualExcel': 'reads',
-} satisfies Writes
+  'POST /virtualaccount/upload': 'manual',
+  'POST /downloadVirtualExcel': 'read',
+} satisfies RetryPolicies

@@ -6,7 +6,7 @@ import type { PathName } from '@bridge/server'
 import { $globalState, ask } from '@/core'
 import { oneOfEverything } from '../../../../server/testing/one-of-everything'
 import { startForTest, type TestServer } from '../../../../server/testing/server'
-import { lineOf } from '.'
+import { retryPolicyOf } from '.'
 
 /** Every path whose end is found out by looking, tried on the server that keeps what it did and says nothing of it. */
 const samples = readFileSync(join(import.meta.dirname, '../../../../server/testing/paths.tsv'), 'utf8')
@@ -14,7 +14,7 @@ const samples = readFileSync(join(import.meta.dirname, '../../../../server/testi
   .split('\n')
   .map((line) => line.split('\t'))
   .flatMap(([on, , sample, account]) => {
-    const isLookedUp = typeof lineOf(on as PathName) !== 'string'
+    const isLookedUp = typeof retryPolicyOf(on as PathName) !== 'string'
     return isLookedUp ? [{ on: on as PathName, sample: sample || '{}', account }] : []
   })
 

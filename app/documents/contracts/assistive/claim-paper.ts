@@ -1,5 +1,5 @@
 import type { AssistiveClaim } from '@bridge/server'
-import { ask, formatPhoneNumber, mergeEdits, storeCompared } from '@/core'
+import { ask, formatPhoneNumber, mergeEdits, saveWithRetry } from '@/core'
 import { digitsOf } from '@/core/digits'
 import { assistiveClaimOfRow, sentAssistiveClaim } from '@/claims'
 import { residentNumberText, type OrderFacts } from '../order-facts'
@@ -75,7 +75,7 @@ export const saveClaimPaper = (
   before: ClaimPaper,
   typed: ClaimPaper,
 ): Promise<boolean> =>
-  storeCompared(async () => {
+  saveWithRetry(async () => {
     const row = await readClaim(orderId)
     if (!row) return false
     const { merged } = mergeEdits(before, typed, claimPaper(row, facts))

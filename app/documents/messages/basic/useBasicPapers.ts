@@ -1,6 +1,6 @@
 import { computed, reactive } from 'vue'
-import { queue } from '@/core'
-import { useRead } from '@/shell/ui'
+import { createLimiter } from '@/core'
+import { useQuery } from '@/shell/ui'
 import { readOrderDocuments, type OrderDocument } from '../../files/order-documents'
 
 type ChosenFile = OrderDocument & { selected: boolean }
@@ -13,7 +13,7 @@ interface ChosenPaper {
 
 /** The papers of several patients, all of them chosen at first. */
 export function useBasicPapers(patients: readonly { orderId: number; name: string }[]) {
-  const inTurn = queue(5)
+  const inTurn = createLimiter(5)
   async function read(orderId: number, request: { silent: true }): Promise<ChosenFile[]> {
     const documents = await readOrderDocuments(orderId, request)
     return documents
@@ -21,13 +21,13 @@ export function useBasicPapers(patients: readonly { orderId: number; name: strin
       .map((file) => reactive({ ...file, fileName: file.fileName || '파일', selected: true }))
   }
   const groups = patients.map(({ orderId, name }) => {
-    const papers = useRead(
+    const papers = useQuery(
       (request) => inTurn(() => read(orderId, request)),
       '첨부파일을 불러오지 못했습니다.',
     )
     return { orderId, name, papers }
   })
-  const files = computed(() => groups.flatMap(({ papers }) => papers.found ?? []))
+  const files = computed(() => groups.flatMap(({ papers }) => papers.data ?? []))
   const isChosen = (some: readonly { selected: boolean }[]) =>
     some.length > 0 && some.every(({ selected }) => selected)
   const tagged = (tag: string) => files.value.filter(({ documentType }) => documentType === tag)
@@ -40,7 +40,7 @@ export function useBasicPapers(patients: readonly { orderId: number; name: strin
     isLoading: computed(() => groups.some(({ papers }) => papers.state?.state === 'loading')),
     chosen: computed((): ChosenPaper[] =>
       groups.flatMap(({ orderId, name, papers }) =>
-        (papers.found ?? [])
+        (papers.data ?? [])
           .filter(({ selected }) => selected)
           .map((file) => ({ orderId, patientName: name, file })),
       ),

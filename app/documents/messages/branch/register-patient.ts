@@ -1,6 +1,6 @@
 import type { InsurerBranch } from '@bridge/server'
 import type { ClaimKind } from '@/claims'
-import { ask, tellPage } from '@/core'
+import { ask, emitPageEvent } from '@/core'
 import { faxFile, type Paper } from '../fax-files'
 import { sendFax } from '../relay'
 
@@ -77,5 +77,5 @@ export async function advanceClaim(kind: ClaimKind, orderId: number): Promise<vo
   const [newest] = data as { num: number; status?: string }[]
   if (!newest || !BEFORE.includes(newest.status ?? '')) return
   await ask(write, { num: newest.num, status: REACHED }, { silent: true })
-  if (kind === 'oxygen') tellPage('refresh-oxygen-patients', {})
+  if (kind === 'oxygen') emitPageEvent('refresh-oxygen-patients', {})
 }

@@ -1,5 +1,5 @@
 import { computed, reactive, ref } from 'vue'
-import { $dialog, $getErrorMessage, ask, isReported, tellFailure } from '@/core'
+import { $dialog, $getErrorMessage, ask, isReported, showFailure } from '@/core'
 import type { Subcategory } from './category-tree'
 import { useCategoryName } from './useCategoryName'
 import { useCategoryTree } from './useCategoryTree'
@@ -78,7 +78,7 @@ export function useCategories(onChange: () => void) {
         const renamed = { category_level: level, category_id, parent_id, new_name }
         await ask('PUT /updateCategory', renamed, { silent: true })
       } catch (error) {
-        return tellFailure(error, '카테고리 수정 중 오류가 발생했습니다.')
+        return showFailure(error, '카테고리 수정 중 오류가 발생했습니다.')
       }
       await reload()
       cancelEdit(level)
@@ -105,7 +105,7 @@ export function useCategories(onChange: () => void) {
       try {
         await ask('DELETE /deleteCategory', { category_level: level, category_id: num }, { silent: true })
       } catch (error) {
-        return tellFailure(error, '카테고리 삭제 중 오류가 발생했습니다.')
+        return showFailure(error, '카테고리 삭제 중 오류가 발생했습니다.')
       }
       for (const one of [1, 2] as const) {
         if ([editing[one]?.num, editing[one]?.parentId].includes(num)) cancelEdit(one)

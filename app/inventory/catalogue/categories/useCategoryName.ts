@@ -1,5 +1,5 @@
 import { onBeforeUnmount, reactive, watch } from 'vue'
-import { ask, isCanceled, onlyNewest } from '@/core'
+import { abortPrevious, ask, isCanceled } from '@/core'
 
 /** Rest after the last key before the server is asked. */
 const REST_MS = 300
@@ -10,7 +10,7 @@ const REST_MS = 300
  */
 export function useCategoryName(level: 1 | 2) {
   const field = reactive({ name: '', valid: false, message: '', validate })
-  const start = onlyNewest()
+  const start = abortPrevious()
   let timer: ReturnType<typeof setTimeout> | undefined
 
   watch(

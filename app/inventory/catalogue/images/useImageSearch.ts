@@ -1,6 +1,6 @@
 import type { ImageSearchHit } from '@bridge/server'
 import { onBeforeUnmount, ref, shallowRef } from 'vue'
-import { ask, failureReason, isCanceled, onlyNewest, tellFailure } from '@/core'
+import { abortPrevious, ask, failureReason, isCanceled, showFailure } from '@/core'
 
 /** The chosen picture. Nothing has been fetched yet but its thumbnail. */
 export interface ImageSearchSelection {
@@ -30,7 +30,7 @@ export function useImageSearch(initialSearchQuery: string) {
   let currentPage = 0
   let searchDebounceTimer: ReturnType<typeof setTimeout> | undefined
   // A new search cancels what is still on its way for the last one.
-  const start = onlyNewest()
+  const start = abortPrevious()
 
   async function fetchPage(page: number): Promise<ImageSearchHit[]> {
     const wanted = { query: searchQuery.value, display: PAGE, start: (page - 1) * PAGE + 1, sort: 'sim' }
@@ -70,7 +70,7 @@ export function useImageSearch(initialSearchQuery: string) {
       searchResults.value = [...searchResults.value, ...images]
     } catch (failure) {
       if (isCanceled(failure)) return
-      void tellFailure(failure, '추가 이미지를 불러오는데 실패했습니다.')
+      void showFailure(failure, '추가 이미지를 불러오는데 실패했습니다.')
     }
     isLoadingMore.value = false
   }

@@ -16,7 +16,7 @@ import {
 /** The entry of a new stock item with its categories and picture. `onRegistered`: it is stored, and the user has read so. */
 export function useNewProduct(onRegistered: () => void) {
   const categories = useCategoryTree()
-  const allCategories = computed(() => categories.found ?? [])
+  const allCategories = computed(() => categories.data ?? [])
   const selectedCategory1 = ref<Choice>('')
   const selectedCategory2 = ref<Choice>('')
   const imagePreview = ref('')

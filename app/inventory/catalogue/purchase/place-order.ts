@@ -1,5 +1,5 @@
 import { SHOPS, type CatalogOrderer } from '@bridge/index'
-import { $dialog, desktop, dialogInfoBox, escapeHtml, tellFailure } from '@/core'
+import { $dialog, desktop, dialogInfoBox, escapeHtml, showFailure } from '@/core'
 import type { ShopOrder } from './purchase-lines'
 import { fetchCatalogCredentials } from './shop-login'
 
@@ -60,7 +60,7 @@ export async function placeOrder(
     return true
   } catch (error) {
     busy.close()
-    await tellFailure(error, '발주 실패', '발주 사이트 접속 중 오류가 발생했습니다.')
+    await showFailure(error, '발주 실패', '발주 사이트 접속 중 오류가 발생했습니다.')
     return false
   }
 }

@@ -1,6 +1,6 @@
 import { computed, ref } from 'vue'
 import type { ProductSet } from '@bridge/server'
-import { $dialog, ask, tellFailure } from '@/core'
+import { $dialog, ask, showFailure } from '@/core'
 import { useForm, useList } from '@/shell/ui'
 import { useCategoryTree } from '../categories/useCategoryTree'
 import { blankRow, CUSTOM, isBlankRow, rowsOfSet, setItemsOf, type SetRowDraft } from './set-rows'
@@ -11,7 +11,7 @@ const LARGEST_ADDITION = 50
 export function useSetEditor(onCreated: (set: ProductSet) => void) {
   /** Without categories, sets are still made with typed ones. */
   const categories = useCategoryTree()
-  const categoryList = computed(() => categories.found ?? [])
+  const categoryList = computed(() => categories.data ?? [])
   const mySets = useList({
     key: 'id',
     failed: '세트를 불러오지 못했습니다.',
@@ -35,7 +35,7 @@ export function useSetEditor(onCreated: (set: ProductSet) => void) {
     failed: (): string =>
       set.fields.id ? '세트 수정 중 오류가 발생했습니다.' : '세트 생성 중 오류가 발생했습니다.',
     done(_, { id }) {
-      set.begin()
+      set.reset()
       void mySets.reload()
       void $dialog.alert('success', '성공', id ? '세트가 수정되었습니다.' : '세트가 생성되었습니다.')
     },
@@ -98,7 +98,7 @@ export function useSetEditor(onCreated: (set: ProductSet) => void) {
   // Sets
   async function editSet(stored: ProductSet) {
     if (stored.id === set.fields.id || !(await set.mayClose())) return
-    set.begin({ id: stored.id, name: stored.name, rows: rowsOfSet(stored) })
+    set.reset({ id: stored.id, name: stored.name, rows: rowsOfSet(stored) })
   }
 
   async function deleteSet(id: number) {
@@ -114,9 +114,9 @@ export function useSetEditor(onCreated: (set: ProductSet) => void) {
     try {
       await ask('DELETE /deleteSet/:id', { id }, { silent: true })
     } catch (error) {
-      return tellFailure(error, '세트 삭제 중 오류가 발생했습니다.')
+      return showFailure(error, '세트 삭제 중 오류가 발생했습니다.')
     }
-    if (id === set.fields.id) set.begin()
+    if (id === set.fields.id) set.reset()
     await mySets.reload()
     await $dialog.alert('success', '삭제 완료', '세트가 삭제되었습니다.')
   }

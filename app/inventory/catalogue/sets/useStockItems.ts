@@ -1,17 +1,17 @@
 import type { ListedItem } from '@bridge/server'
-import { ask, everyPage, queue } from '@/core'
-import { useList, type Reading } from '@/shell/ui'
+import { ask, createLimiter, fetchAllPages } from '@/core'
+import { useList, type Query } from '@/shell/ui'
 import { findCategory, subcategoriesOf, type Choice, type ProductCategory } from '../categories/category-tree'
 
 /** The company's whole stock, to choose from; its categories may still be on their way. */
-export function useStockItems(categories: Reading<ProductCategory[]>) {
-  const categoryList = () => categories.found ?? []
+export function useStockItems(categories: Query<ProductCategory[]>) {
+  const categoryList = () => categories.data ?? []
   return useList({
     key: 'num',
     filter: { category: '' as Choice, below: '' as Choice },
     async read(_, request, show) {
       const items = new Map<number, ListedItem>()
-      const inTurn = queue()
+      const inTurn = createLimiter()
       async function readPage(category: string, page: number) {
         const wanted = { page, category, status: 0 }
         const { contentsList, totalPages } = await inTurn(() => ask('POST /getProducts', wanted, request))
@@ -19,7 +19,7 @@ export function useStockItems(categories: Reading<ProductCategory[]>) {
         show([...items.values()])
         return { totalPages: totalPages ?? 1 }
       }
-      await Promise.all(categoryList().map(({ name }) => everyPage((page) => readPage(name, page))))
+      await Promise.all(categoryList().map(({ name }) => fetchAllPages((page) => readPage(name, page))))
       return [...items.values()]
     },
     where({ name0, name1 }, { category, below }) {
@@ -28,7 +28,7 @@ export function useStockItems(categories: Reading<ProductCategory[]>) {
       return (!chosen || name0 === chosen.name) && (!chosenBelow || name1 === chosenBelow.name)
     },
     searchIn: ({ name0, name3, name }) => [name0, name3, name],
-    when: () => !categories.state,
+    enabled: () => !categories.state,
     failed: '재고를 불러오는 중 오류가 발생했습니다.',
   })
 }

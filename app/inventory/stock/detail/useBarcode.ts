@@ -1,5 +1,5 @@
 import { computed, onBeforeUnmount, reactive, ref } from 'vue'
-import { $dialog, ask, barcodeScannerDetector, refusalOf, tellFailure, HttpError } from '@/core'
+import { $dialog, ask, barcodeScannerDetector, refusalOf, showFailure, HttpError } from '@/core'
 import { topLayer } from '@/core/layers'
 import { barcodeOf } from '../../catalogue/stock-item'
 import type { StoredItem } from './useItem'
@@ -56,7 +56,7 @@ export function useBarcode(item: StoredItem) {
       message = (await ask('POST /productCodeInsert', wanted, silent)).message
     } catch (error) {
       scanned.value = ''
-      return tellFailure(error, '바코드 등록 실패', '바코드 등록 중 오류가 발생했습니다.')
+      return showFailure(error, '바코드 등록 실패', '바코드 등록 중 오류가 발생했습니다.')
     }
     item.put(withBarcode(item.record, code))
     await $dialog.alert('success', '등록 완료', message || '바코드가 등록되었습니다.')
@@ -92,7 +92,7 @@ export function useBarcode(item: StoredItem) {
       await ask('POST /productCodeDelete', { bcode, b_item_id: item.num }, silent)
     } catch (error) {
       const said = refusalOf(error).message
-      return tellFailure(
+      return showFailure(
         error,
         '오류',
         said ? '바코드 삭제에 실패했습니다.' : '바코드 삭제 중 오류가 발생했습니다.',

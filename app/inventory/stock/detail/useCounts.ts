@@ -1,6 +1,6 @@
 import type { ItemCount, ListedItem } from '@bridge/server'
 import { computed, reactive } from 'vue'
-import { $dialog, ask, tellFailure, useUnsaved } from '@/core'
+import { $dialog, ask, showFailure, useUnsaved } from '@/core'
 import { pieceCountOf } from '../../catalogue/stock-item'
 import { countAfter, countOf, LEAST } from './item-fields'
 import type { StoredItem } from './useItem'
@@ -56,7 +56,7 @@ export function useCounts(item: StoredItem) {
         waiting[field] = 0
         isStored = false
         void item.load()
-        await tellFailure(error, '오류', FAILED[field])
+        await showFailure(error, '오류', FAILED[field])
       }
     }
   }

@@ -1,7 +1,7 @@
 import type { ListedItem } from '@bridge/server'
 import { computed, reactive, shallowRef } from 'vue'
 import { ask } from '@/core'
-import { useRead } from '@/shell/ui'
+import { useQuery } from '@/shell/ui'
 import { barcodeOf, itemNameOf } from '../../catalogue/stock-item'
 
 const silent = { silent: true }
@@ -32,7 +32,7 @@ export function useItem(given: ListedItem, tell: (item: ListedItem & { imageUpda
     return { ...known, ...listed, ...told }
   }
 
-  const reading = useRead(async ({ signal }) => {
+  const reading = useQuery(async ({ signal }) => {
     const stored = await readStored()
     if (!signal.aborted) record.value = stored
     return stored

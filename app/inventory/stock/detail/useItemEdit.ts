@@ -39,7 +39,7 @@ export function useItemEdit(item: StoredItem) {
 
   function begin() {
     read = itemFieldsOf(item.record)
-    form.begin(read)
+    form.reset(read)
   }
   // Beside the form the barcode can be deleted and the item read anew: what was typed stays.
   watch(

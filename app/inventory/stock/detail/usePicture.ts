@@ -1,6 +1,6 @@
 import type { ListedItem } from '@bridge/server'
 import { onScopeDispose, reactive, ref } from 'vue'
-import { $dialog, ask, openScreen, tellFailure } from '@/core'
+import { $dialog, ask, openScreen, showFailure } from '@/core'
 import { itemNameOf, ownPictureOf } from '../../catalogue/stock-item'
 import { identifierOf, pictureFieldsOf } from './item-fields'
 import type { StoredItem } from './useItem'
@@ -48,7 +48,7 @@ export function usePicture(item: StoredItem) {
       put(stored)
     } catch (error) {
       show('')
-      await tellFailure(error, '오류', '이미지 업로드 중 오류가 발생했습니다.')
+      await showFailure(error, '오류', '이미지 업로드 중 오류가 발생했습니다.')
     }
   }
 
@@ -90,7 +90,7 @@ export function usePicture(item: StoredItem) {
     } catch (error) {
       busy.close()
       show('')
-      await tellFailure(error, '오류', '이미지 처리 중 오류가 발생했습니다.')
+      await showFailure(error, '오류', '이미지 처리 중 오류가 발생했습니다.')
     }
   }
 
@@ -109,7 +109,7 @@ export function usePicture(item: StoredItem) {
       const wanted = { productId: item.num, identifier: identifierOf(item.record) }
       message = (await ask('POST /deleteProductImage', wanted, silent)).message
     } catch (error) {
-      return tellFailure(error, '오류', '이미지 삭제 중 오류가 발생했습니다.')
+      return showFailure(error, '오류', '이미지 삭제 중 오류가 발생했습니다.')
     }
     time.value = Date.now()
     show('')

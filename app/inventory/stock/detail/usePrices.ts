@@ -1,6 +1,6 @@
 import type { ListedItem } from '@bridge/server'
 import { computed, reactive, ref } from 'vue'
-import { $dialog, ask, tellFailure, useUnsaved } from '@/core'
+import { $dialog, ask, showFailure, useUnsaved } from '@/core'
 import { PRICES, wonOf } from '../../catalogue/stock-item'
 import type { StoredItem } from './useItem'
 
@@ -30,7 +30,7 @@ export function usePrices(item: StoredItem) {
       for (const key of Object.keys(sent) as PriceKey[]) delete typed[key]
       item.put({ ...stored, ...prices } satisfies ListedItem)
     } catch (error) {
-      return await tellFailure(error, '오류', '가격 업데이트 중 오류가 발생했습니다.')
+      return await showFailure(error, '오류', '가격 업데이트 중 오류가 발생했습니다.')
     } finally {
       isSaving.value = false
     }

@@ -2,15 +2,15 @@ import type { CatalogItem, ListedItem } from '@bridge/server'
 import { computed, onActivated, onBeforeUnmount, onDeactivated, reactive, ref, shallowRef, watch } from 'vue'
 import {
   $dialog,
+  abortPrevious,
+  afterPaint,
   ask,
   barcodeScannerDetector,
+  coalesce,
   desktop,
-  inOneGo,
-  onlyNewest,
-  onReturn,
+  onReactivated,
   openScreen,
-  painted,
-  tellFailure,
+  showFailure,
 } from '@/core'
 import { isCovered } from '@/core/layers'
 import { useList, type List } from '@/shell/ui'
@@ -45,7 +45,7 @@ export function useProductList() {
   const stock = useList<StockRow, StockFilter>({
     key: 'num',
     filter: { tab: 'purchase', ...noChips },
-    when: () => !isShop.value,
+    enabled: () => !isShop.value,
     async read({ location, search, page, tab, category, subcategory }, request) {
       const asked = categoriesAskedFor({ tab, category, subcategory })
       const wanted = { page, search, stockSt: 0, status: '', ...asked, location, company: '' } as const
@@ -58,7 +58,7 @@ export function useProductList() {
   const goods = useList<CatalogItem, { source: ShopTab; category: string }>({
     key: ({ canonical_id, name = '' }) => canonical_id ?? name,
     filter: { source: 'himedi', category: '' },
-    when: () => isShop.value,
+    enabled: () => isShop.value,
     async read({ source, category, search, page }, request) {
       const wanted = { source: shopOfTab(source), search, category, page }
       const { contentsList, totalItems, totalPages } = await ask(
@@ -107,7 +107,7 @@ export function useProductList() {
   }
   const loadChips = () =>
     Promise.all([loadCategories().catch(logged('카테고리 트리')), loadLocations().catch(logged('재고위치'))])
-  const newestShop = onlyNewest()
+  const newestShop = abortPrevious()
   async function loadShopCategories(source: ShopTab) {
     const signal = newestShop()
     shopCategories.value = []
@@ -123,7 +123,7 @@ export function useProductList() {
   // The rows come first; figures and panels follow.
   const figures = useStockFigures()
   void loadChips()
-  void firstRows.then(painted).then(figures.load)
+  void firstRows.then(afterPaint).then(figures.load)
 
   function switchTab(to: StockTab | ShopTab) {
     if (to === tab.value) return
@@ -152,13 +152,13 @@ export function useProductList() {
     else Object.assign(stock.filter, noChips)
   }
 
-  watch([() => stock.question, () => goods.question], () => (pictureTime = Date.now()))
+  watch([() => stock.queryCount, () => goods.queryCount], () => (pictureTime = Date.now()))
 
-  const loadAround = inOneGo(() => Promise.all([loadChips(), figures.load()]))
+  const loadAround = coalesce(() => Promise.all([loadChips(), figures.load()]))
   async function refresh() {
     await Promise.all([shown.value.reload(), loadAround()])
   }
-  onReturn(() => {
+  onReactivated(() => {
     pictureTime = Date.now()
     return refresh()
   })
@@ -196,7 +196,7 @@ export function useProductList() {
       if (contentsList.length) return contentsList
       await $dialog.alert('info', '알림', '수정할 품목이 없습니다.')
     } catch (error) {
-      await tellFailure(error, '오류', '재고 목록을 불러오는 중 오류가 발생했습니다.')
+      await showFailure(error, '오류', '재고 목록을 불러오는 중 오류가 발생했습니다.')
     } finally {
       busy.close()
     }
@@ -213,7 +213,7 @@ export function useProductList() {
       const answer = await host.openCatalogUrl(source_url, await fetchCatalogCredentials(source))
       if (!answer.success) await $dialog.alert('error', '오류', answer.error || fault)
     } catch (error) {
-      await tellFailure(error, fault)
+      await showFailure(error, fault)
     }
   }
 

@@ -1,6 +1,6 @@
 import type { ListedItem, Reply } from '@bridge/server'
 import { computed, reactive, ref, shallowRef } from 'vue'
-import { ask, isCanceled, recovering } from '@/core'
+import { ask, isCanceled, retryTogether } from '@/core'
 import { itemNameOf } from '../../catalogue/stock-item'
 import { stockMovementOf, type StockMovement } from './movements'
 
@@ -48,7 +48,7 @@ export function useStockFigures() {
       oxygen.value = (await ask('GET /getOxygenStatusSummary', {}, request)).data
     },
   }
-  const tellRead = recovering(load)
+  const tellRead = retryTogether(load)
   async function load() {
     isLoading.value = true
     let isRead = true

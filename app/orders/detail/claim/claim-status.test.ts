@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { $dialog, tellPage } from '@/core'
+import { $dialog, emitPageEvent } from '@/core'
 import { fakeServer, refusal } from '@/testing/fake-server'
 import { createOrder, type OrderNews } from '../record/stored-order'
 import type { Claim } from './useClaim'
@@ -41,9 +41,9 @@ test('a rejection is recorded once, though its state could not be stored at firs
 
 test('an order shows that its claims are complete, whoever completed them', () => {
   const status = useClaimStatus(createOrder(7, {} as OrderNews), {} as Claim)
-  tellPage('claim-display-status-completed', { orderIds: [8] })
+  emitPageEvent('claim-display-status-completed', { orderIds: [8] })
   expect(status.current).toBe('미청구')
-  tellPage('claim-display-status-completed', { orderIds: [7, 8] })
+  emitPageEvent('claim-display-status-completed', { orderIds: [7, 8] })
   expect(status.current).toBe('청구완료')
 })
 

@@ -1,5 +1,5 @@
 import type { AnyClaim } from '@/claims'
-import { $toast, contentOf } from '@/core'
+import { $toast, stableStringify } from '@/core'
 import { dayOf } from '@/core/days'
 import type { OrderFields } from '../record/order-fields'
 
@@ -20,7 +20,7 @@ export function followPrescription(
 ): void {
   const [start, end] = periodOf(now[0])
   const known = before.find(({ num }) => num === now[0]?.num)
-  if (contentOf([start, end]) === contentOf(periodOf(known))) return
+  if (stableStringify([start, end]) === stableStringify(periodOf(known))) return
   const { oxygen_start, oxygen_end } = fields
   if ((start || oxygen_start) === oxygen_start && (end || oxygen_end) === oxygen_end) return
   fields.oxygen_start = start || oxygen_start

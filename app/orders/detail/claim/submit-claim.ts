@@ -23,7 +23,7 @@ import {
   escapeHtml,
   globalMessageSystem,
   openScreen,
-  tellFailure,
+  showFailure,
   type MessageType,
 } from '@/core'
 import { dayOf } from '@/core/days'
@@ -207,7 +207,7 @@ export function claimSubmission(
       await $dialog.alert('warning', '청구 데이터 없음', text)
       await claim.load()
     } catch (error) {
-      await tellFailure(
+      await showFailure(
         error,
         '청구 정보 조회 실패',
         '청구 데이터를 가져올 수 없습니다. 잠시 후 다시 시도하세요.',

@@ -22,7 +22,7 @@ import {
   type ClaimStep,
   type Reject,
 } from '@/claims'
-import { $toast, ask, latest, onPageEvents, tellFailure, tellPage, todayInKorea } from '@/core'
+import { $toast, ask, emitPageEvent, latest, onPageEvents, showFailure, todayInKorea } from '@/core'
 import { nameWithoutExtension } from '@/documents'
 import { useCollection } from '../delivery/useCollection'
 import type { StoredOrderState } from '../record/stored-order'
@@ -151,9 +151,9 @@ export function useClaim(order: StoredOrderState, documents: Documents) {
       const stage = kind === 'assistance' ? stageOfToday(next) : { status: next }
       await storeStage(kind, { num: claim.num, ...stage })
     } catch (error) {
-      return tellFailure(error, '오류', '청구 단계를 변경하지 못했습니다.')
+      return showFailure(error, '오류', '청구 단계를 변경하지 못했습니다.')
     }
-    if (kind === 'oxygen') tellPage('refresh-oxygen-patients', { source })
+    if (kind === 'oxygen') emitPageEvent('refresh-oxygen-patients', { source })
     await load()
     $toast.success('청구 단계 변경', `${next} 단계로 옮겼습니다.`)
   }

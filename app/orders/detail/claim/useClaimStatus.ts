@@ -1,5 +1,5 @@
 import { computed, reactive, ref, watch } from 'vue'
-import { $dialog, $toast, ask, onPageEvents, tellFailure } from '@/core'
+import { $dialog, $toast, ask, onPageEvents, showFailure } from '@/core'
 import { CLAIM_DONE, CLAIM_REJECTED, CLAIM_STEPS } from '../../list/claim-status'
 import type { StoredOrderState } from '../record/stored-order'
 import type { Claim } from './useClaim'
@@ -39,7 +39,7 @@ export function useClaimStatus(order: StoredOrderState, claim: Claim) {
         await ask('POST /claimReject', { ...facts, ...reject })
         return true
       } catch (error) {
-        await tellFailure(error, '반려 기록 실패', '처리 중 오류가 발생했습니다.')
+        await showFailure(error, '반려 기록 실패', '처리 중 오류가 발생했습니다.')
         return false
       }
     }
@@ -65,7 +65,7 @@ export function useClaimStatus(order: StoredOrderState, claim: Claim) {
       order.tell.claimStatusChanged(status)
     } catch (error) {
       chosen.value = before
-      await tellFailure(error, '오류', '청구 상태 저장에 실패했습니다.')
+      await showFailure(error, '오류', '청구 상태 저장에 실패했습니다.')
     } finally {
       state.isSaving = false
     }

@@ -1,6 +1,6 @@
 import { computed, reactive } from 'vue'
 import { guessDocumentType } from '@/claims'
-import { $dialog, $toast, ask, failureReason, isReported, latest, tellFailure, saveFile } from '@/core'
+import { $dialog, $toast, ask, failureReason, isReported, latest, showFailure, saveFile } from '@/core'
 import {
   extensionOf,
   nameWithoutExtension,
@@ -95,7 +95,7 @@ export function useDocuments(order: StoredOrderState) {
       $toast.success('파일명 변경 완료', description)
       return true
     } catch (error) {
-      await tellFailure(error, '파일명 변경 실패', '파일명 변경 중 오류가 발생했습니다.')
+      await showFailure(error, '파일명 변경 실패', '파일명 변경 중 오류가 발생했습니다.')
       return false
     }
   }
@@ -138,7 +138,7 @@ export function useDocuments(order: StoredOrderState) {
     try {
       await ask('POST /orderImageDelete', { orderId: order.id, imageKey: key })
     } catch (error) {
-      return tellFailure(error, '삭제 실패', '문서 삭제 중 오류가 발생했습니다.')
+      return showFailure(error, '삭제 실패', '문서 삭제 중 오류가 발생했습니다.')
     }
     state.files = state.files.filter((file) => file.key !== key)
     state.ticked.delete(key)

@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 import type { Collection, PartialCollection } from '@bridge/server'
-import { $dialog, ask, latest, tellFailure, tellPage } from '@/core'
+import { $dialog, ask, emitPageEvent, latest, showFailure } from '@/core'
 import { tellRunningTransfers } from '../../collection/auto-debit'
 import { cancelCollection, cancelPartialReturn, collectDevices } from '../../collection/collect'
 import { isCollected } from '../../shared/line'
@@ -52,7 +52,7 @@ function createCollection(order: StoredOrderState) {
   async function refresh(): Promise<void> {
     await Promise.all([order.load(), load()])
     order.tell.orderUpdated()
-    tellPage('refresh-oxygen-patients', {})
+    emitPageEvent('refresh-oxygen-patients', {})
   }
 
   /** Also after a failure: without an answer the devices may be back all the same. */
@@ -141,7 +141,7 @@ function createCollection(order: StoredOrderState) {
         await ask('POST /cancelOrder', { orderId: order.id, ...cancellation, restoreStock: true })
         return true
       } catch (error) {
-        await tellFailure(error, '주문서 취소 실패', '주문서 취소 중 오류가 발생했습니다.')
+        await showFailure(error, '주문서 취소 실패', '주문서 취소 중 오류가 발생했습니다.')
         return false
       }
     }
@@ -173,7 +173,7 @@ function createCollection(order: StoredOrderState) {
       const { data } = await ask('POST /revokeCancelOrder', { orderId: order.id })
       showStockWarnings(data?.stockWarnings)
     } catch (error) {
-      await tellFailure(error, '취소 철회 실패', '주문서 취소 철회 중 오류가 발생했습니다.')
+      await showFailure(error, '취소 철회 실패', '주문서 취소 철회 중 오류가 발생했습니다.')
       return false
     }
     order.tell.orderUpdated()

@@ -5,12 +5,12 @@ import {
   $dialog,
   $toast,
   ask,
-  compareAndAsk,
-  contentOf,
   isReported,
   mergeEdits,
-  storeCompared,
-  type Clash,
+  resolveConflicts,
+  saveWithRetry,
+  stableStringify,
+  type Conflict,
 } from '@/core'
 import { digitsOf } from '@/core/digits'
 import { enteredClaim } from '../../diabetes/entered-claim'
@@ -69,7 +69,7 @@ export function useClaimConditions(order: StoredOrderState) {
     continuousGlucose: useCGM ? 1 : 0,
   })
   const stored = ref(conditions(calc))
-  const isChanged = computed(() => contentOf(conditionsNow()) !== contentOf(stored.value))
+  const isChanged = computed(() => stableStringify(conditionsNow()) !== stableStringify(stored.value))
 
   /** What was entered with the order and is not asked here; a customer who takes another's place has a prescription of his own. */
   function enteredFacts(): DiabetesClaimRecord | undefined {
@@ -87,18 +87,18 @@ export function useClaimConditions(order: StoredOrderState) {
     claims.value = data
     const claim = data.at(0)
     const begun = claim ?? enteredClaim(order.stored)
-    if (!begun) return { claim, clashes: [] as Clash[] }
+    if (!begun) return { claim, conflicts: [] as Conflict[] }
     const mine = conditionsNow()
     const useSensors = Boolean(begun.continuous_glucose)
     const theirs = conditions({ ...calc, ...conditionsOf(begun), useCGM: useSensors })
-    const { merged, clashes, base } = mergeEdits(stored.value, mine, theirs)
+    const { merged, conflicts, base } = mergeEdits(stored.value, mine, theirs)
     const { useCGM, ...others } = merged
     Object.assign(calc, others)
     if (useCGM !== calc.useCGM) support.setSensors(useCGM)
     stored.value = base
     return {
       claim,
-      clashes: clashes.map((name) => ({ label: LABELS[name], theirs: theirs[name], mine: mine[name] })),
+      conflicts: conflicts.map((name) => ({ label: LABELS[name], theirs: theirs[name], mine: mine[name] })),
     }
   }
   /** Until the prescription is known, nobody can say what the patient pays. */
@@ -117,7 +117,7 @@ export function useClaimConditions(order: StoredOrderState) {
 
   async function store(): Promise<void> {
     // Another window may have begun the claim since: it is never begun twice.
-    const found = await compareAndAsk(read)
+    const found = await resolveConflicts(read)
     reading.phase = 'ready'
     if (!found) return void $toast.warning('처방 정보는 저장하지 않았습니다', '주문은 저장되었습니다.')
     const { claim } = found
@@ -152,7 +152,7 @@ export function useClaimConditions(order: StoredOrderState) {
   order.alsoChanged(() => isChanged.value)
   order.onSaved(async () => {
     try {
-      await storeCompared(store)
+      await saveWithRetry(store)
     } catch (error) {
       if (isReported(error)) return
       console.error('당뇨 청구 정보 저장 중 오류:', (error as Error).message)

@@ -1,6 +1,6 @@
 import { onScopeDispose, reactive, toRef, toRefs, watch } from 'vue'
 import type { Feedback, OrderMemo } from '@bridge/server'
-import { $dialog, ask, tellFailure, tellPage } from '@/core'
+import { $dialog, ask, emitPageEvent, showFailure } from '@/core'
 import { readKept, useKeptText } from '../../shared/kept-text'
 import { memoThread } from '../../shared/memo-thread'
 import type { StoredOrderState } from '../record/stored-order'
@@ -60,7 +60,7 @@ export function useMemos(order: StoredOrderState, keptAs?: string) {
       if (state.text === text) state.text = ''
       state.images = state.images.filter((image) => !files.includes(image))
     } catch (error) {
-      await tellFailure(error, '메모를 저장하지 못했습니다.')
+      await showFailure(error, '메모를 저장하지 못했습니다.')
     } finally {
       state.isSending = false
     }
@@ -79,11 +79,11 @@ export function useMemos(order: StoredOrderState, keptAs?: string) {
     try {
       await thread.remove(num)
     } catch (error) {
-      await tellFailure(error, '메모를 삭제하지 못했습니다.')
+      await showFailure(error, '메모를 삭제하지 못했습니다.')
     }
   }
 
-  const trouble = (error: unknown, text: string) => tellFailure(error, '오류가 발생했습니다.', text)
+  const trouble = (error: unknown, text: string) => showFailure(error, '오류가 발생했습니다.', text)
 
   async function withdraw(commentId: number) {
     const answer = await $dialog.confirm({
@@ -135,6 +135,6 @@ export function useMemos(order: StoredOrderState, keptAs?: string) {
     await $dialog.alert('success', '피드백이 저장되었습니다.')
   }
 
-  onScopeDispose(() => isFeedbackChanged && tellPage('feedback-updated'))
+  onScopeDispose(() => isFeedbackChanged && emitPageEvent('feedback-updated'))
   return state
 }

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { $dialog } from '@/core'
-import { fakeServer, silence } from '@/testing/fake-server'
+import { fakeServer, networkError } from '@/testing/fake-server'
 import { createOrder, type OrderNews } from '../record/stored-order'
 import { entriesOf } from './payment-entry'
 import { usePayments } from './usePayments'
@@ -24,7 +24,7 @@ test('a payment is counted once, though its answer was lost and it is entered ag
     'GET /getPaymentHistory/:orderId': () => ({ data: isThereYet ? stored : [old] }),
     'POST /savePaymentHistory': () => {
       stored.push({ ...old, id: 2 })
-      throw silence()
+      throw networkError()
     },
     'PUT /order/:id/payment': () => ({}),
   })

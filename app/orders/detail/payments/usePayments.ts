@@ -5,10 +5,10 @@ import {
   $getErrorMessage,
   $toast,
   ask,
+  isOutcomeUnknown,
   isReported,
   latest,
-  mayBeCarriedOut,
-  tellFailure,
+  showFailure,
   todayInKorea,
 } from '@/core'
 import { findAccounts } from '@/payments'
@@ -88,7 +88,7 @@ export function usePayments(order: StoredOrderState) {
       const description = `${method}(으)로 결제 수단이 변경되었습니다.`
       $toast.success('결제 수단 변경 완료', description)
     } catch (error) {
-      await tellFailure(error, '결제 수단 변경 실패', '결제 수단 변경 중 오류가 발생했습니다.')
+      await showFailure(error, '결제 수단 변경 실패', '결제 수단 변경 중 오류가 발생했습니다.')
     } finally {
       state.isChanging = false
     }
@@ -101,8 +101,8 @@ export function usePayments(order: StoredOrderState) {
       const entry = { ...received, paymentType, paymentStatus: '납부' }
       await ask('POST /savePaymentHistory', { ...entry, orderId: order.id }, options)
     } catch (error) {
-      if (!isNew || isReported(error) || mayBeCarriedOut(error)) {
-        await tellFailure(error, title, '결제 이력 저장 중 오류가 발생했습니다.')
+      if (!isNew || isReported(error) || isOutcomeUnknown(error)) {
+        await showFailure(error, title, '결제 이력 저장 중 오류가 발생했습니다.')
         return false
       }
       const fallback = '결제 이력 저장 중 오류가 발생했습니다. 결제 수단은 변경되었습니다.'
@@ -126,7 +126,7 @@ export function usePayments(order: StoredOrderState) {
       await ask('POST /savePaymentHistory', entry, options)
       await store('가상계좌')
     } catch (error) {
-      await tellFailure(error, '결제 이력 저장 실패', '발송한 가상계좌를 결제 이력에 저장하지 못했습니다.')
+      await showFailure(error, '결제 이력 저장 실패', '발송한 가상계좌를 결제 이력에 저장하지 못했습니다.')
     }
     await load()
     await followAccounts()
@@ -142,7 +142,7 @@ export function usePayments(order: StoredOrderState) {
       patch(id, { paymentStatus })
       return true
     } catch (error) {
-      await tellFailure(error, '업데이트 실패', '결제 상태 업데이트 중 오류가 발생했습니다.')
+      await showFailure(error, '업데이트 실패', '결제 상태 업데이트 중 오류가 발생했습니다.')
       return false
     }
   }
@@ -153,7 +153,7 @@ export function usePayments(order: StoredOrderState) {
       patch(id, { memo })
       return true
     } catch (error) {
-      await tellFailure(error, '메모 저장 실패', '메모를 저장하지 못했습니다.')
+      await showFailure(error, '메모 저장 실패', '메모를 저장하지 못했습니다.')
       return false
     }
   }
@@ -171,7 +171,7 @@ export function usePayments(order: StoredOrderState) {
     try {
       await ask('DELETE /deletePaymentHistory/:id', { id })
     } catch (error) {
-      return tellFailure(error, '삭제 실패', '결제 이력 삭제 중 오류가 발생했습니다.')
+      return showFailure(error, '삭제 실패', '결제 이력 삭제 중 오류가 발생했습니다.')
     }
     await load()
     await $dialog.alert('success', '삭제 완료', '결제 이력이 삭제되었습니다.')

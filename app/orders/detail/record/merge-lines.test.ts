@@ -32,5 +32,5 @@ test('a line of any kind that changes while the order is stored is the stored on
   const edited = lines.map((line) => ({ ...line, price: 70 }))
   const found = mergeLines(sent, edited, products.map(lineOfStored))
   expect(found.lines.map(({ price }) => price)).toEqual([70, 70, 70, 70])
-  expect(found.clashes).toEqual([])
+  expect(found.conflicts).toEqual([])
 })

@@ -17,7 +17,7 @@ function byItem(lines: readonly SentLine[]): Named<SentLine> {
   )
 }
 
-export interface LineClash {
+export interface LineConflict {
   theirs: OrderLine | undefined
   mine: OrderLine | undefined
 }
@@ -30,7 +30,7 @@ export function mergeLines(
   base: readonly SentLine[],
   mine: readonly OrderLine[],
   theirs: readonly OrderLine[],
-): { lines: OrderLine[]; clashes: LineClash[]; base: SentLine[] } {
+): { lines: OrderLine[]; conflicts: LineConflict[]; base: SentLine[] } {
   const [here, there] = [mine, theirs].map((lines) => toSentLines(lines, 'stored'))
   const lineOf = new Map([
     ...here.map((sent, at) => [sent, mine[at]] as const),
@@ -53,7 +53,7 @@ export function mergeLines(
   const shown = (sent: SentLine | undefined) => sent && lineOf.get(sent)
   return {
     lines: present(found.merged).map((sent) => lineOf.get(sent)!),
-    clashes: found.clashes.map((name) => ({ theirs: shown(others[name]), mine: shown(own[name]) })),
+    conflicts: found.conflicts.map((name) => ({ theirs: shown(others[name]), mine: shown(own[name]) })),
     base: present(found.base),
   }
 }

@@ -3,7 +3,7 @@ import { effectScope, nextTick } from 'vue'
 import type { StoredLine, StoredOrder } from '@bridge/server'
 import { $dialog, $globalState, companyKey } from '@/core'
 import { openedScreens, registerScreens } from '@/core/screens'
-import { fakeServer, refusal, silence } from '@/testing/fake-server'
+import { fakeServer, networkError, refusal } from '@/testing/fake-server'
 import { setQuantity } from '../../shared/line'
 import { openOrderDocuments } from './paper-order'
 import { createOrder, type OrderNews } from './stored-order'
@@ -47,7 +47,7 @@ beforeEach(() => {
       sent.push(body)
       if (!isLost) return
       stored = { ...stored, email: body.email, name: body.name! }
-      throw silence()
+      throw networkError()
     },
   })
 })

@@ -5,15 +5,15 @@ import {
   $getErrorMessage,
   $globalState,
   ask,
-  compareAndAsk,
   failureReason,
   isReported,
   mergeEdits,
   refusalOf,
-  storeCompared,
-  tellFailure,
+  resolveConflicts,
+  saveWithRetry,
+  showFailure,
   useUnsaved,
-  type Clash,
+  type Conflict,
 } from '@/core'
 import { storeOrderDocument } from '@/documents'
 import type { OrderLine } from '../../shared/line'
@@ -22,7 +22,7 @@ import { orderKind, type OrderKind } from '../../shared/order-kind'
 import { formatOxygenRentalConflicts } from '../../shared/rental-conflicts'
 import { toSentLines } from '../../shared/sent-lines'
 import { showStockWarnings } from '../../shared/stock-warnings'
-import { fieldClashes, lineClashes } from './clashes'
+import { fieldConflicts, lineConflicts } from './conflicts'
 import { keepEdits } from './kept-edits'
 import { mergeLines } from './merge-lines'
 import { resolveOrder, type OpenedAs } from './opened-as'
@@ -155,7 +155,7 @@ export function createOrder(
         await $dialog.alert('success', '파일 등록 완료', '파일이 성공적으로 등록되었습니다.')
         return true
       } catch (error) {
-        await tellFailure(error, '파일 업로드 실패', '파일 업로드 중 오류가 발생했습니다.')
+        await showFailure(error, '파일 업로드 실패', '파일 업로드 중 오류가 발생했습니다.')
         return false
       }
     },
@@ -177,7 +177,7 @@ export function createOrder(
   const work = useUnsaved({
     isChanged: () => order.phase === 'ready' && order.isChanged,
     isSaving: () => order.isSaving || order.isBusy,
-    letGo: () => kept.clear(),
+    discard: () => kept.clear(),
   })
   const kept = keepEdits(order, base, storing.screen)
   async function mayClose(): Promise<boolean> {
@@ -187,7 +187,7 @@ export function createOrder(
   }
 
   /** Takes what the server has now; what was changed here and not yet saved stays. Answers what both have changed. */
-  function take(reply: { order: StoredOrder; products: StoredLine[] }): Clash[] {
+  function take(reply: { order: StoredOrder; products: StoredLine[] }): Conflict[] {
     const theirs = fieldsOf(reply.order)
     const { lines: storedBefore, ...before } = base.value
     const fields = mergeEdits(before, { ...order.fields }, theirs)
@@ -197,7 +197,7 @@ export function createOrder(
     base.value = { ...fields.base, lines: lines.base }
     stored.value = reply.order
     order.storedLines = linesOf(reply.products)
-    return [...fieldClashes(fields.clashes, theirs, fields.merged), ...lineClashes(lines.clashes)]
+    return [...fieldConflicts(fields.conflicts, theirs, fields.merged), ...lineConflicts(lines.conflicts)]
   }
   const readNow = () => ask('GET /orderDetail/:id', { id: order.id }, { silent: true })
 
@@ -282,10 +282,10 @@ export function createOrder(
   async function store(): Promise<boolean> {
     let before: Stored | null = null
     const asked = { about: '' }
-    return storeCompared(async () => {
-      const found = await compareAndAsk(async () => {
+    return saveWithRetry(async () => {
+      const found = await resolveConflicts(async () => {
         const now = await readNow()
-        return { now, clashes: take(now) }
+        return { now, conflicts: take(now) }
       }, asked)
       // It has arrived, though nobody said so: what differs now was typed meanwhile.
       if (before && JSON.stringify(base.value) === JSON.stringify(before)) return true

@@ -3,9 +3,9 @@ import {
   ask,
   escapeHtml,
   failureReason,
+  isOutcomeUnknown,
   isReported,
-  mayBeCarriedOut,
-  tellFailure,
+  showFailure,
   todayInKorea,
   type HttpError,
 } from '@/core'
@@ -70,7 +70,7 @@ export function useRequests(order: StoredOrderState) {
 
   async function fail(error: unknown, { title, ...texts }: Refusals): Promise<void> {
     if (isReported(error)) return
-    if (mayBeCarriedOut(error)) return tellFailure(error, title, UNKNOWN)
+    if (isOutcomeUnknown(error)) return showFailure(error, title, UNKNOWN)
     const text = texts[(error as HttpError).response?.status as 400] ?? UNKNOWN
     await $dialog.alert('error', title, text === texts[404] ? text : failureReason(error, text))
   }
@@ -187,7 +187,7 @@ export function useRequests(order: StoredOrderState) {
         await ask('POST /changeReturnOrderStatus', { return_order_id, return_status: status })
       } else await ask('PUT /updateAsStatus', { as_order_id: opened.request.as_order_id, as_status: status })
     } catch (error) {
-      return tellFailure(error, '오류', `${what} 상태 변경 중 오류가 발생했습니다.`)
+      return showFailure(error, '오류', `${what} 상태 변경 중 오류가 발생했습니다.`)
     }
     await $dialog.alert('success', '성공', `${what} 상태가 변경되었습니다.`)
     order.tell.orderUpdated()
@@ -216,7 +216,7 @@ export function useRequests(order: StoredOrderState) {
           : await ask('DELETE /cancelAsOrder/:asOrderId', { asOrderId: opened.request.as_order_id })
       await $dialog.alert('success', `${what} 취소 완료`, message ?? undefined)
     } catch (error) {
-      return tellFailure(error, '오류', `${what} 취소 중 오류가 발생했습니다.`)
+      return showFailure(error, '오류', `${what} 취소 중 오류가 발생했습니다.`)
     }
     // Where the page stays open for what was typed on it, it is the order's from now on.
     order.opened = { as: 'order' }

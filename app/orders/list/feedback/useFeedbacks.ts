@@ -1,6 +1,6 @@
 import { computed, ref } from 'vue'
 import type { Feedback } from '@bridge/server'
-import { ask, companyKey, onPageEvents, recovering, tellFailure } from '@/core'
+import { ask, companyKey, onPageEvents, retryTogether, showFailure } from '@/core'
 
 interface FeedbackEntry {
   id: number
@@ -56,7 +56,7 @@ export function useFeedbacks() {
     tellRead(state.value === 'empty')
   }
 
-  const tellRead = recovering(fetchFeedbacks)
+  const tellRead = retryTogether(fetchFeedbacks)
 
   async function mark(id: number, isRead: boolean): Promise<void> {
     try {
@@ -64,7 +64,7 @@ export function useFeedbacks() {
       const entry = feedbacks.value.find((one) => one.id === id)
       if (entry) entry.isRead = isRead
     } catch (error) {
-      await tellFailure(error, '오류가 발생했습니다.', '피드백 상태를 업데이트하는 중 문제가 발생했습니다.')
+      await showFailure(error, '오류가 발생했습니다.', '피드백 상태를 업데이트하는 중 문제가 발생했습니다.')
     }
   }
 

@@ -1,4 +1,4 @@
-import { $dialog, $toast, ask, dialogParagraph, dialogSmallNote, escapeHtml, tellFailure } from '@/core'
+import { $dialog, $toast, ask, dialogParagraph, dialogSmallNote, escapeHtml, showFailure } from '@/core'
 import { orderKind } from '../../shared/order-kind'
 import type { OrderListRow } from '../order-row'
 import type { OrderList } from '../useOrderList'
@@ -75,7 +75,7 @@ export async function convertOrderType(list: OrderList): Promise<void> {
   try {
     await ask(path, { id: order.num })
   } catch (error) {
-    return tellFailure(error, '전환할 수 없습니다', '주문서 전환 중 오류가 발생했습니다.')
+    return showFailure(error, '전환할 수 없습니다', '주문서 전환 중 오류가 발생했습니다.')
   }
   $toast.success(done, description)
   await list.fetchOrders()

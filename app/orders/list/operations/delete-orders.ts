@@ -5,9 +5,9 @@ import {
   ask,
   isReported,
   reportRun,
-  tellPage,
-  tellFailure,
-  whileBusy,
+  emitPageEvent,
+  showFailure,
+  withBusyDialog,
 } from '@/core'
 import { tellRunningTransfers } from '../../collection/auto-debit'
 import type { OrderListRow } from '../order-row'
@@ -31,7 +31,7 @@ export async function confirmDeleteOrders(list: OrderList): Promise<void> {
 /** Moves orders into the company's trash, from where its panel brings them back. */
 async function deleteSelectedOrders(list: OrderList, orders: OrderListRow[]): Promise<void> {
   try {
-    const answers = await whileBusy('삭제 중...', '주문서를 삭제하고 있습니다.', () =>
+    const answers = await withBusyDialog('삭제 중...', '주문서를 삭제하고 있습니다.', () =>
       Promise.allSettled(orders.map(({ num }) => ask('DELETE /order/:id', { id: num }, { silent: true }))),
     )
     const failures = answers.flatMap((answer, index) => {
@@ -57,9 +57,9 @@ async function deleteSelectedOrders(list: OrderList, orders: OrderListRow[]): Pr
         failed: { title: '삭제 실패', summary: '주문서 삭제 중 오류가 발생했습니다.' },
       },
     )
-    tellPage('refresh-order-trash')
+    emitPageEvent('refresh-order-trash')
     void list.fetchOrders()
   } catch (error) {
-    await tellFailure(error, '주문서 삭제 처리 중 오류가 발생했습니다.')
+    await showFailure(error, '주문서 삭제 처리 중 오류가 발생했습니다.')
   }
 }

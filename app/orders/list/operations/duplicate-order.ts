@@ -1,5 +1,5 @@
 import type { OxygenClaim } from '@bridge/server'
-import { ask, tellFailure, whileBusy } from '@/core'
+import { ask, showFailure, withBusyDialog } from '@/core'
 import type { OrderDialogs } from '../useOrderDialogs'
 import type { OrderList } from '../useOrderList'
 import { theOneTicked } from './one-order'
@@ -22,11 +22,11 @@ export async function duplicateOrder(list: OrderList, dialogs: OrderDialogs): Pr
   })
   if (!ticked) return
   try {
-    const [detail, claimHistory] = await whileBusy('주문서 정보 조회 중...', '', () =>
+    const [detail, claimHistory] = await withBusyDialog('주문서 정보 조회 중...', '', () =>
       Promise.all([ask('GET /orderDetail/:id', { id: ticked.num }), readClaims(ticked.num)]),
     )
     void dialogs.openOrderForm({ ...detail, claimHistory })
   } catch (error) {
-    await tellFailure(error, '주문서 정보를 불러오는 중 오류가 발생했습니다.')
+    await showFailure(error, '주문서 정보를 불러오는 중 오류가 발생했습니다.')
   }
 }

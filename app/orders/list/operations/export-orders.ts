@@ -1,6 +1,6 @@
 import { mdiFileDocumentMultipleOutline } from '@mdi/js'
 import { ref } from 'vue'
-import { type Choice, $dialog, tellFailure, saveWorkbook, todayInKorea, whileBusy } from '@/core'
+import { type Choice, $dialog, showFailure, saveWorkbook, todayInKorea, withBusyDialog } from '@/core'
 import { chooseEntryType } from '../../shared/choose-entry'
 import type { OrderKind } from '../../shared/order-kind'
 import { rangeQuery, readAllOrders } from '../order-requests'
@@ -45,7 +45,9 @@ export async function downloadOrdersExcel(list: OrderList): Promise<void> {
   const label = longLabels[kind] ?? choices.find(({ value }) => value === kind)!.label
   try {
     const collecting = '현재 조회 기간의 주문서를 모으고 있습니다.'
-    const count = await whileBusy(`${label} 주문서 수집 중...`, collecting, () => save(list, kind, label))
+    const count = await withBusyDialog(`${label} 주문서 수집 중...`, collecting, () =>
+      save(list, kind, label),
+    )
     if (!count) {
       const reason = '현재 조회 기간에 다운로드할 주문서가 없습니다.'
       return await $dialog.alert('info', '다운로드할 주문서 없음', reason)
@@ -53,6 +55,6 @@ export async function downloadOrdersExcel(list: OrderList): Promise<void> {
     const saved = `${label} 주문서 ${count}건이 저장되었습니다.`
     await $dialog.alert('success', '다운로드 완료', saved, { brief: true })
   } catch (error) {
-    await tellFailure(error, '다운로드 실패', '엑셀 다운로드 중 오류가 발생했습니다.')
+    await showFailure(error, '다운로드 실패', '엑셀 다운로드 중 오류가 발생했습니다.')
   }
 }

@@ -1,4 +1,4 @@
-import { $dialog, ask, reportRun, runEach, tellFailure, whileBusy } from '@/core'
+import { $dialog, ask, reportRun, runEach, showFailure, withBusyDialog } from '@/core'
 import type { OrderList } from '../useOrderList'
 import { readOxygenOrders } from './concentrators'
 import { toMergeGroups, type MergeGroup, type MergeRequest } from './merge-groups'
@@ -30,7 +30,7 @@ const send = ({ targetOrderId, sourceOrderIds }: MergeRequest) =>
 /** Joins orders on which one customer has a concentrator for the home and a portable one. */
 export async function mergeOrders(list: OrderList): Promise<void> {
   try {
-    const oxygen = await whileBusy('병합 가능한 주문서 검색 중...', '', () => readOxygenOrders(list))
+    const oxygen = await withBusyDialog('병합 가능한 주문서 검색 중...', '', () => readOxygenOrders(list))
     const groups = toMergeGroups(oxygen)
     if (!groups.length) {
       const reason = oxygen.length
@@ -41,14 +41,17 @@ export async function mergeOrders(list: OrderList): Promise<void> {
     const requests = await askForMerge(groups)
     if (!requests) return
     const total = requests.length
-    const outcome = await whileBusy('병합 중...', `총 ${total}개 그룹의 주문서를 병합하고 있습니다.`, () =>
-      runEach(requests, {
-        name: ({ name }) => name,
-        send,
-        note: ({ data }) =>
-          data?.removedDuplicateClaimCount || data?.keptOverlapClaimCount ? data.message : undefined,
-        fault: '병합 실패',
-      }),
+    const outcome = await withBusyDialog(
+      '병합 중...',
+      `총 ${total}개 그룹의 주문서를 병합하고 있습니다.`,
+      () =>
+        runEach(requests, {
+          name: ({ name }) => name,
+          send,
+          note: ({ data }) =>
+            data?.removedDuplicateClaimCount || data?.keptOverlapClaimCount ? data.message : undefined,
+          fault: '병합 실패',
+        }),
     )
     await reportRun(outcome, {
       title: '병합 완료',
@@ -58,6 +61,6 @@ export async function mergeOrders(list: OrderList): Promise<void> {
     })
     await list.fetchOrders()
   } catch (error) {
-    await tellFailure(error, '주문서 병합 처리 중 오류가 발생했습니다.')
+    await showFailure(error, '주문서 병합 처리 중 오류가 발생했습니다.')
   }
 }

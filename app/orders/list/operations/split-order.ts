@@ -1,4 +1,4 @@
-import { $dialog, ask, reportRun, runEach, tellFailure, whileBusy } from '@/core'
+import { $dialog, ask, reportRun, runEach, showFailure, withBusyDialog } from '@/core'
 import { isCollected } from '../../shared/line'
 import { textOf } from '../../shared/order-record'
 import type { OrderListRow } from '../order-row'
@@ -44,7 +44,7 @@ const send = ({ oxygenDataId, productIds }: SplitRequest) =>
 /** Moves portable concentrators out of orders that also hold one for the home, each into an order of its own. */
 export async function splitOrder(list: OrderList): Promise<void> {
   try {
-    const [oxygen, candidates] = await whileBusy(
+    const [oxygen, candidates] = await withBusyDialog(
       '분리 가능한 주문서 조회 중...',
       '산소발생기 품목이 2개 이상인 주문서를 찾고 있습니다.',
       async () => {
@@ -79,7 +79,7 @@ export async function splitOrder(list: OrderList): Promise<void> {
       cancel: '취소',
     })
     if (answer !== 'ok') return
-    const outcome = await whileBusy('분리 중...', `총 ${total}건의 주문서를 분리하고 있습니다.`, () =>
+    const outcome = await withBusyDialog('분리 중...', `총 ${total}건의 주문서를 분리하고 있습니다.`, () =>
       runEach(requests, {
         name: ({ orderName }) => orderName,
         send,
@@ -96,6 +96,6 @@ export async function splitOrder(list: OrderList): Promise<void> {
     })
     await list.fetchOrders()
   } catch (error) {
-    await tellFailure(error, '주문서 분리 처리 중 오류가 발생했습니다.')
+    await showFailure(error, '주문서 분리 처리 중 오류가 발생했습니다.')
   }
 }

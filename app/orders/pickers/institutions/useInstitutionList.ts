@@ -1,7 +1,7 @@
 import type { PartnerInstitution } from '@bridge/server'
 import { ref } from 'vue'
 import { ALL_AREAS, ALL_TYPES, appliedConditions, AREAS, conditionName, toggleFavorite } from '@/clients'
-import { $dialog, ask, companyKey, recovering, requireCompany } from '@/core'
+import { $dialog, ask, companyKey, requireCompany, retryTogether } from '@/core'
 import { useList } from '@/shell/ui'
 import { institutionKey, PICKED_TYPES } from './institution'
 
@@ -42,7 +42,7 @@ export function useInstitutionList() {
     if (reply) institutionCount.value = reply.total ?? 0
     tellCounted(!!reply)
   }
-  const tellCounted = recovering(countAll)
+  const tellCounted = retryTogether(countAll)
   if (companyKey()) void countAll()
 
   async function toggleStar(institution: PartnerInstitution) {

@@ -50,7 +50,7 @@ export function useProductLists(onOxygenShown: () => void, category?: CategoryCh
     key: stockKey,
     search: category?.value,
     filter: { onlySets: false },
-    when: () => isOwnStockTab.value,
+    enabled: () => isOwnStockTab.value,
     failed,
     async read({ search, onlySets }, request): Promise<readonly StockRow[]> {
       const rows = await findStock(search, onlySets, request)
@@ -70,7 +70,7 @@ export function useProductLists(onOxygenShown: () => void, category?: CategoryCh
   const catalog = useList({
     key: ({ source, canonical_id }: CatalogItem) => `${source}-${canonical_id}`,
     filter: { source: '', category: '' },
-    when: () => !isOwnStockTab.value,
+    enabled: () => !isOwnStockTab.value,
     failed,
     async read({ source, search, category }, request): Promise<CatalogItem[]> {
       const wanted = { source, search, category, page: 1 }
@@ -82,7 +82,7 @@ export function useProductLists(onOxygenShown: () => void, category?: CategoryCh
   const catalogCategories = useList({
     key: 'name',
     filter: { source: '' },
-    when: () => !isOwnStockTab.value,
+    enabled: () => !isOwnStockTab.value,
     failed: '카테고리를 불러오지 못했습니다.',
     async read({ source }, request) {
       const { data } = await ask('GET /getNoninsuredCategories', { source }, request)

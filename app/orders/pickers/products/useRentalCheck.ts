@@ -1,6 +1,6 @@
 import type { OxygenDevice, OxygenHistoryEntry } from '@bridge/server'
 import { shallowRef } from 'vue'
-import { $dialog, $toast, ask, escapeHtml, isOut, isRentedOut, tellFailure } from '@/core'
+import { $dialog, $toast, ask, escapeHtml, isOut, isRentedOut, showFailure } from '@/core'
 import type { ReturnFacts } from '../../shared/return-fields'
 import { fetchStaffNames } from '../../shared/staff'
 import { rentedHtml, unitNumberOf } from './rented-unit'
@@ -108,14 +108,14 @@ export function useRentalCheck() {
           focus: 'first',
           store: (facts) =>
             stop(unit, facts, isPartialReturn(facts)).catch(async (error) => {
-              await tellFailure(error, '처리 실패', STOP_FAILED)
+              await showFailure(error, '처리 실패', STOP_FAILED)
               return false
             }),
         },
       )
       if (facts) await tellStopped(unit, facts.devices, isPartialReturn(facts))
     } catch (error) {
-      await tellFailure(error, '처리 실패', STOP_FAILED)
+      await showFailure(error, '처리 실패', STOP_FAILED)
     }
   }
 

@@ -1,5 +1,5 @@
 /*
- * Stand-in for the crawler scripts, which the demonstration runs with: keeps their contract with the program and answers
+ * Mock for the crawler scripts, which the demonstration runs with: keeps their contract with the program and answers
  * every task without any browser. A test can put its own answer for a task into `answers` and reads in `calls` what
  * arrived.
  */

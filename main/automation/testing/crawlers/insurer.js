@@ -1,4 +1,4 @@
-/** What the insurer knows of a company's claims: the stand-in server keeps it, and tells whoever has the certificate. */
+/** What the insurer knows of a company's claims: the mock server keeps it, and tells whoever has the certificate. */
 const { getStreamer } = require('./logStreamer.js')
 
 /** The names by which the insurer's own lists call their columns. */

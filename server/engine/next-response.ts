@@ -3,7 +3,7 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Row } from './store'
 
 /** How the next answer of a path comes out: for tests, and to see what a screen does then. */
-export interface Next {
+export interface NextResponse {
   /** The work is done, but its answer never arrives. */
   lost?: boolean
   /** The work is done, and its answer arrives that many milliseconds later. */
@@ -16,7 +16,7 @@ export interface Next {
   times?: number
 }
 
-export type SayNext = (on: string, next: Next) => void
+export type SetNextResponse = (on: string, next: NextResponse) => void
 
 const isRecord = (value: unknown): value is Row =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
@@ -31,9 +31,9 @@ function laidOver(below: unknown, above: Row): Row {
 }
 
 /** Lets answers come out as they were said to; a path is named as in the routes, or as it is asked ("DELETE /order/7"). */
-export function disturbAnswers(app: FastifyInstance): SayNext {
-  const said = new Map<string, Next[]>()
-  const current = new WeakMap<FastifyRequest, Next>()
+export function overrideResponses(app: FastifyInstance): SetNextResponse {
+  const said = new Map<string, NextResponse[]>()
+  const current = new WeakMap<FastifyRequest, NextResponse>()
 
   app.addHook('preHandler', async (request, reply) => {
     const names = [request.url.split('?')[0], request.routeOptions.url ?? '']

@@ -10,13 +10,13 @@ const PERSON =
 const NUMBER = /^(phone\d?|number|resident|residentNumber|mobile|mobileno)$/i
 
 /** Hears of every reply of the server. */
-export function meetPeople(said: unknown): void {
+export function collectNames(said: unknown): void {
   if (!isDemoAccount() || typeof said !== 'object' || said === null || said instanceof Blob) return
-  if (Array.isArray(said)) return said.forEach(meetPeople)
+  if (Array.isArray(said)) return said.forEach(collectNames)
   const fields = Object.entries(said)
   const isPerson = fields.some(([key]) => NUMBER.test(key))
   for (const [key, value] of fields) {
-    if (typeof value === 'object') meetPeople(value)
+    if (typeof value === 'object') collectNames(value)
     else if ((PERSON.test(key) || (isPerson && key === 'name')) && NAME.test(String(value).trim()))
       people.add(String(value).trim())
   }
@@ -39,11 +39,11 @@ function withoutPeopleIn(text: string): string {
 
 const WORDS = ['title', 'text', 'html', 'details', 'label', 'options']
 /** What the program says, or a record of such words, as the demonstration login may read it; for others it stays as it is. */
-export function withoutPeople<Said>(said: Said): Said {
+export function redactNames<Said>(said: Said): Said {
   if (!isDemoAccount()) return said
   if (typeof said === 'string') return withoutPeopleIn(said) as Said
-  if (Array.isArray(said)) return said.map(withoutPeople) as Said
+  if (Array.isArray(said)) return said.map(redactNames) as Said
   if (typeof said !== 'object' || said === null) return said
-  const words = WORDS.filter((key) => key in said).map((key) => [key, withoutPeople(said[key as keyof Said])])
+  const words = WORDS.filter((key) => key in said).map((key) => [key, redactNames(said[key as keyof Said])])
   return { ...said, ...Object.fromEntries(words) }
 }

@@ -1,13 +1,13 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test } from 'vitest'
-import { refusal, silence } from '@/testing/fake-server'
-import { act } from './act'
+import { networkError, refusal } from '@/testing/fake-server'
+import { resumableJob } from './resumable-job'
 
 let done: string[]
 let faults: (Error | undefined)[]
 /** As after a restart: nothing is known but what was kept. */
 const start = () =>
-  act<{ order: number; member?: number }>('test', [
+  resumableJob<{ order: number; member?: number }>('test', [
     async ({ order }, isAgain) => {
       const fault = faults.shift()
       if (fault) throw fault
@@ -27,15 +27,15 @@ beforeEach(() => {
 
 test.each<[string, (Error | undefined)[], string[], number]>([
   ['refused at once: nothing is left', [refusal(409)], [], 0],
-  ['its first step may be done', [silence()], ['member for 7, again', 'payment of 5'], 1],
+  ['its first step may be done', [networkError()], ['member for 7, again', 'payment of 5'], 1],
   ['its second step refused', [undefined, refusal(409)], ['member for 7', 'payment of 5, again'], 1],
 ])('an act is %s', async (_, how, expected, left) => {
   faults = how
   await expect(start().run(7, { order: 7 })).rejects.toThrow()
-  expect(start().left()).toHaveLength(left)
+  expect(start().pendingIds()).toHaveLength(left)
   // Another window knows nothing of it.
   if (left) await expect(start().run(7, { order: 8 })).rejects.toThrow('끝나지 않았습니다')
   const again = start()
-  await Promise.all([again.goOn(7), again.goOn(7)])
-  expect([done, start().begun(7)]).toEqual([expected, null])
+  await Promise.all([again.resume(7), again.resume(7)])
+  expect([done, start().pending(7)]).toEqual([expected, null])
 })

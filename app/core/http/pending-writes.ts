@@ -27,7 +27,7 @@ function store(kept: Kept): void {
   }
 }
 
-export const unanswered = {
+export const pendingWrites = {
   noteOf: <Note>(mark: string) => read()[mark]?.note as Note | undefined,
   keep: (mark: string, note: unknown) => store({ ...read(), [mark]: { at: Date.now(), note } }),
   forget(mark: string) {
@@ -37,7 +37,7 @@ export const unanswered = {
 }
 
 /** The same for what was typed alike, whenever it was sent: of a moment only the day counts. */
-export function markOf(...sent: unknown[]): string {
+export function fingerprintOf(...sent: unknown[]): string {
   const text = JSON.stringify(sent, (_, value) => {
     if (value instanceof Blob) return [(value as File).name, value.size, value.type]
     return typeof value === 'string' && /^\d{4}-\d\d-\d\dT\d/.test(value) ? value.slice(0, 10) : value

@@ -1,8 +1,8 @@
 import { defineComponent, onMounted } from 'vue'
-import { $notify, type Act } from '@/core'
+import { $notify, type ResumableJob } from '@/core'
 
 /** Acts that the end of the program can interrupt, by the name under which they are kept. */
-const acts: Record<string, { title: string; load: () => Promise<Act> }> = {
+const acts: Record<string, { title: string; load: () => Promise<ResumableJob> }> = {
   extension: {
     title: '대여 연장과 결제',
     load: async () => (await import('./rentals/detail/extension')).extension,
@@ -16,9 +16,9 @@ export default defineComponent({
       for (const [name, { title, load }] of Object.entries(acts)) {
         if (!Object.keys(localStorage).some((key) => key.startsWith(`act_${name}_`))) continue
         const act = await load()
-        for (const orderId of act.left()) {
+        for (const orderId of act.pendingIds()) {
           try {
-            if (await act.goOn(orderId))
+            if (await act.resume(orderId))
               $notify('info', `중단되었던 작업을 마쳤습니다`, `${title} (주문번호 ${orderId})`)
           } catch (error) {
             // It waits on its own page.

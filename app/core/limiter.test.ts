@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
-import { everyPage, queue } from './queue'
+import { createLimiter, fetchAllPages } from './limiter'
 
 test('so much runs at a time, and a failure gives its place to the next', async () => {
-  const inTurn = queue(2)
+  const inTurn = createLimiter(2)
   let running = 0
   let most = 0
   const work = (fails: boolean) => async () => {
@@ -22,7 +22,7 @@ test('so much runs at a time, and a failure gives its place to the next', async 
 test.each([[undefined], [0], [1], [9]])(
   'a list of %s pages is read whole and in order',
   async (totalPages) => {
-    const pages = await everyPage(async (page) => ({ page, totalPages }))
+    const pages = await fetchAllPages(async (page) => ({ page, totalPages }))
     expect(pages.map(({ page }) => page)).toEqual(
       Array.from({ length: totalPages || 1 }, (_, index) => index + 1),
     )

@@ -1,5 +1,5 @@
 /** `const inTurn = queue(6)`: of all that is handed to `inTurn`, six pieces of work run at a time and the others wait. */
-export function queue(places = 6) {
+export function createLimiter(places = 6) {
   let free = places
   const waiting: (() => void)[] = []
   return async <T>(work: () => Promise<T>): Promise<T> => {
@@ -16,10 +16,10 @@ export function queue(places = 6) {
 }
 
 /** Works on all items, each when `inTurn` lets it. Once one has failed no other is begun, and none runs on when this rejects. */
-export async function workOnAll<Item>(
+export async function forEachLimited<Item>(
   items: readonly Item[],
   work: (item: Item) => Promise<unknown>,
-  inTurn = queue(),
+  inTurn = createLimiter(),
 ): Promise<void> {
   const failures: unknown[] = []
   const one = async (item: Item) => {
@@ -30,10 +30,10 @@ export async function workOnAll<Item>(
 }
 
 /** A list that the server cuts into pages, whole: the first page says how many there are, then the rest is read. */
-export async function everyPage<Page extends { totalPages?: number | null }>(
+export async function fetchAllPages<Page extends { totalPages?: number | null }>(
   read: (page: number) => Promise<Page>,
 ): Promise<Page[]> {
-  const inTurn = queue()
+  const inTurn = createLimiter()
   const first = await read(1)
   const rest = Array.from({ length: Math.max(0, (first.totalPages ?? 1) - 1) }, (_, index) => index + 2)
   return [first, ...(await Promise.all(rest.map((page) => inTurn(() => read(page)))))]

@@ -1,14 +1,14 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createMemoryHistory, type RouterHistory } from 'vue-router'
-import { withLateAddress, writeAddress } from './late-address'
+import { deferUrlUpdates, flushUrl } from './deferred-url'
 
 let history: RouterHistory
 beforeEach(() => {
   vi.useFakeTimers()
-  history = withLateAddress(createMemoryHistory())
+  history = deferUrlUpdates(createMemoryHistory())
   history.replace('/order')
-  writeAddress()
+  flushUrl()
 })
 afterEach(() => vi.useRealTimers())
 
@@ -19,7 +19,7 @@ test('the address follows a moment after the page, or when it is to be read', ()
   vi.runAllTimers()
   expect(history.location).toBe('/stock')
   history.push('/clients')
-  writeAddress()
+  flushUrl()
   expect(history.location).toBe('/clients')
   history.push('/account')
   history.go(-1)
@@ -33,9 +33,9 @@ test('the address follows a moment after the page, or when it is to be read', ()
 test('who goes back meanwhile is not brought forward again', () => {
   const own = createMemoryHistory()
   const back = own.go
-  const history = withLateAddress(own)
+  const history = deferUrlUpdates(own)
   for (const page of ['/order', '/claim']) history.push(page)
-  writeAddress()
+  flushUrl()
   history.push('/stock')
   back.call(own, -1)
   vi.runAllTimers()

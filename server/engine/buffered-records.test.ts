@@ -3,8 +3,8 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { SqlFile } from './database'
-import { Draft } from './draft'
-import { prepareTables, Records, type Choice, type Tables, type Where } from './store'
+import { BufferedRecords } from './buffered-records'
+import { prepareTables, Records, type ListOptions, type Tables, type Where } from './store'
 
 const tables: Tables = {
   things: {
@@ -18,7 +18,7 @@ const tables: Tables = {
 const folder = mkdtempSync(join(tmpdir(), 'draft-'))
 const file = new SqlFile(join(folder, 'records.db'))
 const stored = new Records(file, tables, 1)
-const draft = new Draft(stored)
+const draft = new BufferedRecords(stored)
 
 beforeAll(() => {
   prepareTables(file, tables)
@@ -53,7 +53,7 @@ test('a draft keeps to itself until it is written, and then is what the file say
 })
 
 // Whatever is asked, memory and file answer alike.
-test.each<[Where, Choice?]>([
+test.each<[Where, ListOptions?]>([
   [{}],
   [{ id: 3 }],
   [{ name: 'Apple' }],

@@ -1,4 +1,4 @@
-import { Records, type Choice, type Row, type Where } from './store'
+import { Records, type ListOptions, type Row, type Where } from './store'
 
 interface DraftTable {
   rows: Map<number, Row>
@@ -31,7 +31,7 @@ function fits(field: unknown, wanted: unknown): boolean {
  * The records of one company, held in memory until `write`. Whoever adds very many at once, such as the demonstration,
  * does so through the same functions as ever and waits for the disk once.
  */
-export class Draft extends Records {
+export class BufferedRecords extends Records {
   private readonly drafts = new Map<string, DraftTable>()
   /** The last number of each sequence, and a table that takes part in it. */
   private readonly numbers = new Map<string, { table: string; last: number }>()
@@ -40,7 +40,7 @@ export class Draft extends Records {
     super(stored.file, stored.tables, stored.company)
   }
 
-  override list(table: string, where: Where = {}, choice: Choice = {}): Row[] {
+  override list(table: string, where: Where = {}, choice: ListOptions = {}): Row[] {
     if (this.definition(table).shared) return this.stored.list(table, where, choice)
     const conditions = Object.entries(where)
     const { text, in: places = [] } = choice.search ?? {}
@@ -60,7 +60,7 @@ export class Draft extends Records {
       : this.draft(table).rows.get(Number(number))
   }
 
-  override count(table: string, where: Where = {}, search?: Choice['search']): number {
+  override count(table: string, where: Where = {}, search?: ListOptions['search']): number {
     return this.definition(table).shared
       ? this.stored.count(table, where, search)
       : this.list(table, where, { search }).length

@@ -1,6 +1,6 @@
 import { companyKey } from './global-state'
 import { RefusedPayload } from './http/error'
-import { mayBeCarriedOut } from './http/write'
+import { isOutcomeUnknown } from './http/write'
 
 /** Does one thing and answers what later steps need to know. `isAgain`: it was begun before, and may have been done. */
 type Step<Work> = (work: Work, isAgain: boolean) => Promise<Partial<Work> | void>
@@ -21,7 +21,7 @@ interface Kept<Work> {
  *
  * The record outlives the user on this computer, so it tells of nobody by name.
  */
-export function act<Work extends object>(name: string, steps: readonly Step<Work>[]) {
+export function resumableJob<Work extends object>(name: string, steps: readonly Step<Work>[]) {
   const prefix = () => `act_${name}_${companyKey()}_`
   const underWay = new Map<string, Promise<Work | null>>()
 
@@ -38,7 +38,7 @@ export function act<Work extends object>(name: string, steps: readonly Step<Work
       }
       const found = await steps[next](work, isAgain).catch((error) => {
         // Nothing has been done, and nothing is left to do.
-        if (next === 0 && !mayBeCarriedOut(error)) localStorage.removeItem(key)
+        if (next === 0 && !isOutcomeUnknown(error)) localStorage.removeItem(key)
         throw error
       })
       kept = { next: next + 1, work: { ...work, ...(found as Partial<Work>) } }
@@ -71,17 +71,17 @@ export function act<Work extends object>(name: string, steps: readonly Step<Work
       return ended ?? work
     },
     /** What was begun for this one and has not ended. */
-    begun: (of: number | string): Work | null => keptAt(prefix() + of)?.work ?? null,
+    pending: (of: number | string): Work | null => keptAt(prefix() + of)?.work ?? null,
     /** Does the rest; null where there is none. */
-    goOn(of: number | string): Promise<Work | null> {
+    resume(of: number | string): Promise<Work | null> {
       const key = prefix() + of
       return once(key, () => perform(key, true))
     },
     /** Whose acts have not ended. */
-    left: (): string[] =>
+    pendingIds: (): string[] =>
       Object.keys(localStorage)
         .filter((key) => key.startsWith(prefix()))
         .map((key) => key.slice(prefix().length)),
   }
 }
-export type Act = Pick<ReturnType<typeof act<object>>, 'left' | 'goOn'>
+export type ResumableJob = Pick<ReturnType<typeof resumableJob<object>>, 'pendingIds' | 'resume'>

@@ -22,12 +22,12 @@ const compare =
     })
 
 /** Whether a record that was not there before says what was sent, as far as it has these fields. */
-export const says = compare(true)
+export const matches = compare(true)
 /** Whether a record that was there before now has all that was sent. */
-export const has = compare(false)
+export const matchesAllFields = compare(false)
 
 /** One record for each time that something says so, where records have no number of their own. */
-export const counted = (found: readonly unknown[]): number[] => found.map((_, at) => at)
+export const indexKeys = (found: readonly unknown[]): number[] => found.map((_, at) => at)
 
 interface Line {
   id?: unknown

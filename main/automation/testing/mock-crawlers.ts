@@ -4,10 +4,10 @@ import { dirname, join } from 'node:path'
 import type { CrawlResult, CrawlTask } from '@bridge'
 import { inspectDriverRuntime } from '../scripts/driver-runtime'
 
-/** The folder of the stand-in crawler scripts, as the program would be told of it in `CORVANTA_CRAWLERS`. */
-export const STAND_IN_CRAWLERS = join(import.meta.dirname, 'crawlers')
+/** The folder of the mock crawler scripts, as the program would be told of it in `CORVANTA_CRAWLERS`. */
+export const MOCK_CRAWLERS = join(import.meta.dirname, 'crawlers')
 
-const load = createRequire(join(STAND_IN_CRAWLERS, 'package.json'))
+const load = createRequire(join(MOCK_CRAWLERS, 'package.json'))
 
 /** What a test can see and change of the scripts that the program has loaded. */
 export const { answers, calls } = load('./crawlingManager.js') as {
@@ -28,7 +28,7 @@ export const streamer = load('./logStreamer.js').getStreamer() as {
   branchId: string | null
 }
 
-export function resetStandIn() {
+export function resetMock() {
   for (const type of Object.keys(answers)) delete answers[type]
   calls.length = startedBrowsers.length = 0
 }

@@ -20,29 +20,29 @@ type WriteName = Exclude<PathName, `GET ${string}`>
 /**
  * What is done when nobody says what became of a request:
  *
- * - `'reads'` it changes nothing;
- * - `'again'` it says how things shall be, so that sent twice is sent once, its reply included;
- * - `'removes'` the same, and what is no longer there has been removed;
- * - `'tell'` only the user can say, or the caller, by a number of its own that the server takes once;
+ * - `'read'` it changes nothing;
+ * - `'idempotent'` it says how things shall be, so that sent twice is sent once, its reply included;
+ * - `'delete'` the same, and what is no longer there has been removed;
+ * - `'manual'` only the user can say, or the caller, by a number of its own that the server takes once;
  * - a look: it adds something, and this finds the records that say the same. What is there afterwards and was not before
  *   is the one whose answer was lost;
- * - `{ isSo }`: it changes a state, or a record that colleagues change, too; this says whether things are as they were to be.
+ * - `{ isApplied }`: it changes a state, or a record that colleagues change, too; this says whether things are as they were to be.
  */
-type WhenUnanswered<On extends WriteName> =
-  | 'reads'
-  | 'again'
-  | 'removes'
-  | 'tell'
+type RetryPolicy<On extends WriteName> =
+  | 'read'
+  | 'idempotent'
+  | 'delete'
+  | 'manual'
   | ((sent: Input<On>) => Promise<There<Reply<On>>[]>)
-  | (MaySayNothing<Reply<On>> extends true ? { isSo(sent: Input<On>): Promise<boolean> } : never)
+  | (MaySayNothing<Reply<On>> extends true ? { isApplied(sent: Input<On>): Promise<boolean> } : never)
 
-export type Writes = { readonly [On in WriteName]?: WhenUnanswered<On> }
+export type RetryPolicies = { readonly [On in WriteName]?: RetryPolicy<On> }
 
 /** The same for every path, as the program sees it. */
-export type AnyLine =
-  | 'reads'
-  | 'again'
-  | 'removes'
-  | 'tell'
+export type AnyRetryPolicy =
+  | 'read'
+  | 'idempotent'
+  | 'delete'
+  | 'manual'
   | ((sent: never) => Promise<(Found<unknown> | Key)[]>)
-  | { isSo(sent: never): Promise<boolean> }
+  | { isApplied(sent: never): Promise<boolean> }

@@ -9,7 +9,7 @@ const isList = (value: unknown) => Array.isArray(value) && value.every((entry) =
  * Refuses a request that lacks what its path cannot do without, and names it: `orderId` must be there, `products[]` must be
  * a list, and `products[]?` one where it is sent at all.
  */
-export function checkNeeds(needs: string[], { input, sent }: Call): void {
+export function checkRequired(needs: string[], { input, sent }: Call): void {
   const fields = needs.flatMap((need) => {
     const [, name, list, optional] = /^(\w+)(\[\])?(\?)?$/.exec(need)!
     const value = sent[name] ?? input[snakeCase(name)]

@@ -11,7 +11,7 @@ function growEldest() {
 }
 
 /** A long list as it is to be drawn: its first rows at once, some more with each frame, so that no key waits for the last. */
-export function useInPieces<Item>(items: () => readonly Item[], size = 8) {
+export function useIncrementalList<Item>(items: () => readonly Item[], size = 8) {
   const drawn = ref(0)
   function grow() {
     const { length } = items()

@@ -2,7 +2,7 @@
  * A rule that reckons its answer once for each record: of thousands only those that have changed cost anything. For
  * records that are replaced, never changed where they stand.
  */
-export function remembered<Of extends object, Answer>(rule: (of: Of) => Answer): (of: Of) => Answer {
+export function memoize<Of extends object, Answer>(rule: (of: Of) => Answer): (of: Of) => Answer {
   const known = new WeakMap<Of, { answer: Answer }>()
   return (of) => {
     let found = known.get(of)
@@ -12,5 +12,8 @@ export function remembered<Of extends object, Answer>(rule: (of: Of) => Answer):
 }
 
 /** The list of before, where a new one holds the same: for a `computed` whose followers are then left alone. */
-export const orSame = <Item>(before: readonly Item[] | undefined, after: readonly Item[]): readonly Item[] =>
+export const keepIfEqual = <Item>(
+  before: readonly Item[] | undefined,
+  after: readonly Item[],
+): readonly Item[] =>
   before?.length === after.length && after.every((item, at) => item === before[at]) ? before : after

@@ -1,6 +1,6 @@
-import { $format, deliveryMethodLabel, deliveryStatusLabel, type Clash } from '@/core'
+import { $format, deliveryMethodLabel, deliveryStatusLabel, type Conflict } from '@/core'
 import type { OrderLine } from '../../shared/line'
-import type { LineClash } from './merge-lines'
+import type { LineConflict } from './merge-lines'
 import type { OrderFields } from './order-fields'
 
 const HALVES = ['오전', '오후']
@@ -47,11 +47,11 @@ const written = (name: keyof OrderFields, { [name]: value }: OrderFields) =>
         ? HALVES[Number(value)]
         : value
 
-export const fieldClashes = (
+export const fieldConflicts = (
   names: readonly (keyof OrderFields)[],
   theirs: OrderFields,
   mine: OrderFields,
-): Clash[] =>
+): Conflict[] =>
   names.map((name) => ({ label: LABELS[name], theirs: written(name, theirs), mine: written(name, mine) }))
 
 function lineText(line: OrderLine | undefined): string {
@@ -64,8 +64,8 @@ function lineText(line: OrderLine | undefined): string {
   return [trade, count, $format.price(price), option, ...pieces].filter(Boolean).join(' · ')
 }
 
-export const lineClashes = (clashes: readonly LineClash[]): Clash[] =>
-  clashes.map(({ theirs, mine }) => ({
+export const lineConflicts = (conflicts: readonly LineConflict[]): Conflict[] =>
+  conflicts.map(({ theirs, mine }) => ({
     label: `품목 ${(theirs ?? mine)?.item.name ?? ''}`,
     theirs: lineText(theirs),
     mine: lineText(mine),

@@ -2,15 +2,15 @@
 import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent } from 'vue'
-import { useRead, type Reading } from './useRead'
+import { useQuery, type Query } from './useQuery'
 
 enableAutoUnmount(afterEach)
 beforeEach(() => void vi.spyOn(console, 'error').mockImplementation(() => {}))
 
-function readingOf(read: () => Promise<number>): Reading<number> {
-  let reading!: Reading<number>
+function readingOf(read: () => Promise<number>): Query<number> {
+  let reading!: Query<number>
   mount(
-    defineComponent({ setup: () => ((reading = useRead(read, '재고를 불러오지 못했습니다.')), () => null) }),
+    defineComponent({ setup: () => ((reading = useQuery(read, '재고를 불러오지 못했습니다.')), () => null) }),
   )
   return reading
 }
@@ -19,19 +19,19 @@ test('what is not known says so, and what is known stays until it is known to be
   const read = vi.fn(async () => 0)
   read.mockRejectedValueOnce(new Error())
   const reading = readingOf(read)
-  expect(reading).toMatchObject({ found: null, state: { state: 'loading' } })
+  expect(reading).toMatchObject({ data: null, state: { state: 'loading' } })
   await flushPromises()
   expect(reading).toMatchObject({
-    found: null,
+    data: null,
     state: { state: 'error', text: '재고를 불러오지 못했습니다.' },
   })
   ;(reading.state as { onRetry: () => void }).onRetry()
   await flushPromises()
-  expect(reading).toMatchObject({ found: 0, state: null })
+  expect(reading).toMatchObject({ data: 0, state: null })
 
   read.mockRejectedValue(new Error())
   await reading.reload()
-  expect(reading).toMatchObject({ found: 0, state: null })
+  expect(reading).toMatchObject({ data: 0, state: null })
   await reading.renew()
-  expect(reading).toMatchObject({ found: null, state: { state: 'error' } })
+  expect(reading).toMatchObject({ data: null, state: { state: 'error' } })
 })

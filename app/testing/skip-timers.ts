@@ -1,7 +1,7 @@
 import { vi } from 'vitest'
 
 /** Under fake timers: lets the pauses of a longer piece of work pass at once, and answers what it answers. */
-export async function inNoTime<Result>(work: Promise<Result>): Promise<Result> {
+export async function skipTimers<Result>(work: Promise<Result>): Promise<Result> {
   let isOver = false
   const end = () => (isOver = true)
   void work.then(end, end)

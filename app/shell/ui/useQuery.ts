@@ -1,10 +1,10 @@
 import { onScopeDispose, reactive, shallowRef } from 'vue'
-import { failureReason, onlyNewest, recovering } from '@/core'
+import { abortPrevious, failureReason, retryTogether } from '@/core'
 import type { ListRequest } from './useList'
 
-export interface Reading<Found> {
+export interface Query<Found> {
   /** As it was read last; null until then. */
-  readonly found: Found | null
+  readonly data: Found | null
   /** What is said in its place; null as soon as it is known: `<StateBlock v-if="firm.state" v-bind="firm.state" />`. */
   readonly state:
     { state: 'loading' } | { state: 'error'; text: string; hint: string; onRetry: () => void } | null
@@ -15,25 +15,25 @@ export interface Reading<Found> {
 }
 
 /** What a card or a window shows that is neither a list nor a form. `fault` says that it could not be read, the state why. */
-export function useRead<Found>(
+export function useQuery<Found>(
   read: (request: ListRequest) => Promise<Found>,
   fault = '불러오지 못했습니다.',
-): Reading<Found> {
-  const found = shallowRef<Found | null>(null)
-  const state = shallowRef<Reading<Found>['state']>(null)
+): Query<Found> {
+  const data = shallowRef<Found | null>(null)
+  const state = shallowRef<Query<Found>['state']>(null)
   let isOld = true
 
-  const tellRead = recovering(reload)
-  const start = onlyNewest()
+  const tellRead = retryTogether(reload)
+  const start = abortPrevious()
   onScopeDispose(() => void start())
 
   async function reload(): Promise<void> {
     const signal = start()
-    if (found.value === null) state.value = { state: 'loading' }
+    if (data.value === null) state.value = { state: 'loading' }
     try {
       const answer = await read({ signal, silent: true })
       if (signal.aborted) return
-      found.value = answer
+      data.value = answer
       state.value = null
       isOld = false
       tellRead(true)
@@ -41,7 +41,7 @@ export function useRead<Found>(
       if (signal.aborted) return
       console.error(fault, (error as Error).message)
       if (isOld) {
-        found.value = null
+        data.value = null
         state.value = {
           state: 'error',
           text: fault,
@@ -55,12 +55,12 @@ export function useRead<Found>(
   void reload()
 
   return reactive({
-    found,
+    data,
     state,
     reload,
     renew() {
       isOld = true
       return reload()
     },
-  }) as unknown as Reading<Found>
+  }) as unknown as Query<Found>
 }

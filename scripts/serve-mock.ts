@@ -1,4 +1,4 @@
-// The stand-in central server as a process of its own. It tells its parent where it listens, and ends with it.
+// The mock central server as a process of its own. It tells its parent where it listens, and ends with it.
 import { Worker } from 'node:worker_threads'
 import { startServer } from '../server'
 

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { effectScope, reactive } from 'vue'
-import { useInPieces } from './useInPieces'
+import { useIncrementalList } from './useIncrementalList'
 
 afterEach(() => vi.unstubAllGlobals())
 
@@ -8,7 +8,7 @@ test('a long list is drawn in pieces, and what is added to it at once', () => {
   const frames: (() => void)[] = []
   vi.stubGlobal('requestAnimationFrame', (work: () => void) => frames.push(work))
   const all = reactive([1, 2, 3, 4, 5])
-  const drawn = effectScope().run(() => useInPieces(() => all, 2))!
+  const drawn = effectScope().run(() => useIncrementalList(() => all, 2))!
   expect(drawn.value).toEqual([1, 2])
   while (frames.length) frames.shift()!()
   expect(drawn.value).toEqual(all)
@@ -22,8 +22,8 @@ test('of two long lists one grows with each frame; one that is gone holds up nob
   const frames: (() => void)[] = []
   vi.stubGlobal('requestAnimationFrame', (work: () => void) => frames.push(work))
   const scope = effectScope()
-  const first = scope.run(() => useInPieces(() => [1, 2, 3, 4, 5], 2))!
-  const second = effectScope().run(() => useInPieces(() => [1, 2, 3], 2))!
+  const first = scope.run(() => useIncrementalList(() => [1, 2, 3, 4, 5], 2))!
+  const second = effectScope().run(() => useIncrementalList(() => [1, 2, 3], 2))!
   frames.shift()!()
   expect([first.value.length, second.value.length]).toEqual([4, 2])
   scope.stop()
