@@ -195,10 +195,11 @@ export class Program {
     return body
   }
 
-  /** Opens a screen by its path, such as "/client". */
+  /** Opens a page by its route, such as "/manage/client". */
   async open(path: string) {
     await this.page.evaluate((hash) => void (location.hash = hash), path)
     await this.page.waitForLoadState('networkidle')
+    if (await this.page.locator('.UnknownPage').count()) throw new Error(`app/routes.ts has no route ${path}`)
   }
 
   /** Ends the program as the system would, and removes its folders. */

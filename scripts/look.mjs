@@ -1,4 +1,4 @@
-// `node scripts/look.mjs /order order.png [/client client.png ...]`: pictures of the running program, 1920 by 1080.
+// `node scripts/look.mjs /order order.png [/manage/client clients.png ...]`: pictures of the running program, 1920 by 1080.
 // Signs in with a demonstration account; LOGIN_ID names another one than "admin", or "none" for the login page.
 import { load } from './load.mjs'
 import { prepare } from './prepare.mjs'

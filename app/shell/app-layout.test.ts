@@ -52,6 +52,12 @@ test('pages keep their state while others are shown, and go with their user', as
   expect(frame.text()).toBe('order')
 })
 
+test('an unknown address says so', async () => {
+  const { frame, go } = await start()
+  await go('/nowhere')
+  expect(frame.text()).toContain('없는 주소입니다')
+})
+
 test('the keyboard does not go on in a page that a frame covers', async () => {
   const { frame, go } = await start()
   await go('/order')

@@ -8,6 +8,7 @@ import { $getErrorMessage } from '../failure'
 import { ask } from './ask'
 import { OUTCOME_UNKNOWN } from './error'
 import { isOutcomeUnknown } from './write'
+import { retryPolicyOf } from './writes'
 
 /** What happens to a payment on its way: stored or not, and answered or not. */
 type Way =
@@ -108,4 +109,13 @@ test.each<[PathName, string, number[], string]>([
   const input = { id: 1, folderName: '새 이름' } as never
   expect(await ask(on, input).then(() => 'done', $getErrorMessage)).toBe(end)
   expect([answers.length, dialogRequests.length]).toEqual([0, end === OUTCOME_UNKNOWN ? 1 : 0])
+})
+
+test.each([
+  ['GET', 'read'],
+  ['PUT', 'idempotent'],
+  ['DELETE', 'delete'],
+  ['POST', 'manual'],
+])('a %s without a retry policy is treated as %s', (method, policy) => {
+  expect(retryPolicyOf(`${method} /unlisted` as PathName)).toBe(policy)
 })

@@ -31,8 +31,10 @@ type Without<On extends string> = [On] extends [never]
   : `"${On}" has no line in app/core/http/writes: say there what is done when its answer is lost`
 'complete' satisfies Without<Exclude<PostName, keyof typeof writes>>
 
-/** PUT says how things shall be, and DELETE what shall be gone, unless a line says otherwise. */
+const defaults = { GET: 'read', PUT: 'idempotent', DELETE: 'delete', POST: 'manual' } as const
+
+/** A POST without a policy fails the type check, and is never sent twice at run time. */
 export function retryPolicyOf(on: PathName): AnyRetryPolicy {
   if (on in writes) return writes[on as keyof typeof writes]
-  return on.startsWith('GET') ? 'read' : on.startsWith('DELETE') ? 'delete' : 'idempotent'
+  return defaults[on.split(' ')[0] as keyof typeof defaults]
 }
