@@ -34,6 +34,8 @@ export interface AskOptions extends Omit<
 > {
   /** The pictures of a form need not arrive as they were taken. */
   shrinkPictures?: boolean
+  /** What a write is for where its input does not say so, such as an order: equal writes for two orders are two. */
+  subject?: number
 }
 
 /**
@@ -54,8 +56,10 @@ export async function ask<On extends PathName>(
     if (session.number !== number) throw new CanceledError({ url: on })
     return sendOnce(on, input, { ...options, silent: true })
   }
+  const { subject } = options
+  const mark = fingerprintOf(companyKey(), on, input, ...(subject ? [subject] : []))
   try {
-    return (await sendWrite(line, input, fingerprintOf(companyKey(), on, input), send)) as Reply<On>
+    return (await sendWrite(line, input, mark, send)) as Reply<On>
   } catch (error) {
     if (!options.silent && !options.signal?.aborted && !isCanceled(error))
       reportServerFailure(error as HttpError)
@@ -67,7 +71,7 @@ export async function ask<On extends PathName>(
 async function sendOnce<On extends PathName>(
   on: On,
   input: Input<On>,
-  { shrinkPictures, ...options }: AskOptions,
+  { shrinkPictures, subject: _, ...options }: AskOptions,
 ): Promise<Reply<On>> {
   const path: ServerPath<unknown, unknown> = serverPaths[on]
   const request = { ...options, ...requestOf(on, path, { ...input }) }

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { PathName } from '@bridge/server'
+import type { PathName, VirtualAccountRecord } from '@bridge/server'
 import { fakeServer, networkError, refusal } from '@/testing/fake-server'
 import { skipTimers } from '@/testing/skip-timers'
 import { dialogRequests, settleDialog } from '../dialog'
@@ -77,6 +77,28 @@ test('what was lost while nobody could look is recognised when it is typed again
   expect([await pay(2000), payments.length]).toEqual(['done', 2])
   expect([await pay(), payments.length]).toEqual(['done', 2])
   expect([await pay(), payments.length]).toEqual(['done', 3])
+})
+
+test('an equal write for another subject is none of the one whose response was lost', async () => {
+  const given: VirtualAccountRecord[] = []
+  const account = { CUSNM: '김하늘', MOBILENO: '01012345678', PAYITEMNM: '기타', PAYITEMAMT: 5000 }
+  asked = fakeServer({
+    'POST /virtualaccount/getlist': () => ({ data: given }),
+    'POST /virtualaccount/create': () => {
+      if (!given.length) throw refusal(503)
+      given.push({ ...account, REGSEQ: given.length + 1 })
+    },
+  })
+  const wanted = { cusnm: '김하늘', mobile: '010-1234-5678', payitemnm: '기타', payamt: 5000 } as never
+  const send = (subject: number) =>
+    skipTimers(ask('POST /virtualaccount/create', wanted, { silent: true, subject }).catch(isOutcomeUnknown))
+  expect(await send(1)).toBe(true)
+  // By a colleague, for the first one.
+  given.push({ ...account, REGSEQ: 1 })
+  await send(2)
+  expect(given).toHaveLength(2)
+  await send(1)
+  expect(given).toHaveLength(2)
 })
 
 test('a payment is stored although the list of payments cannot be read', async () => {
