@@ -1,7 +1,7 @@
 import type { FunctionalComponent } from 'vue'
 import type { List } from './useList'
 
-/** Draws a row by itself, so that a letter that is typed in it leaves the others alone. */
+/** Renders a row as its own component, so that typing in it re-renders no other row. */
 const LiveRow: FunctionalComponent<
   { list: List; row: object },
   // eslint-disable-next-line @typescript-eslint/no-empty-object-type -- no events

@@ -6,13 +6,13 @@ import CenteredSelect from './CenteredSelect.vue'
 const O = { key: 'o', code: 'KeyO' }
 
 test.each([
-  ['a letter chooses, closed as it is', [O], 'O'],
-  ['also while Hangul is written', [{ key: 'Process', code: 'KeyX' }], 'X'],
-  ['once more, the next that begins with it', [O, O], 'on'],
-  ['in the open list it only marks', [{ key: 'Enter' }, O], undefined],
-  ['until Enter', [{ key: 'Enter' }, O, { key: 'Enter' }], 'O'],
-  ['or Tab', [{ key: 'Enter' }, O, { key: 'Tab' }], 'O'],
-  ['a shortcut is none', [{ ...O, ctrlKey: true }], undefined],
+  ['a letter selects in the closed list', [O], 'O'],
+  ['a letter selects in Hangul mode, too', [{ key: 'Process', code: 'KeyX' }], 'X'],
+  ['the same letter again selects the next match', [O, O], 'on'],
+  ['a letter only highlights in the open list', [{ key: 'Enter' }, O], undefined],
+  ['Enter selects the highlighted option', [{ key: 'Enter' }, O, { key: 'Enter' }], 'O'],
+  ['Tab selects the highlighted option', [{ key: 'Enter' }, O, { key: 'Tab' }], 'O'],
+  ['a shortcut selects nothing', [{ ...O, ctrlKey: true }], undefined],
 ])('%s', async (_, keys, chosen) => {
   const field = mount(CenteredSelect<string>, {
     props: {

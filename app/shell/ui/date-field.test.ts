@@ -6,7 +6,7 @@ import CalendarPanel from './CalendarPanel.vue'
 import DateField from './DateField.vue'
 import NumberField from './NumberField.vue'
 
-test('a whole day counts as soon as it is typed, half a one or one out of reach does not', async () => {
+test('a complete day applies while typing, an incomplete or out-of-range one does not', async () => {
   const field = mount(DateField, { props: { min: '2026-01-01' } })
   const input = field.find('input')
   for (const typed of ['2026010', '20251231', '20260102']) {
@@ -29,7 +29,7 @@ test.each([
   expect(field.emitted('update:modelValue')?.[0][0]).toBe(day)
 })
 
-test('Ctrl+Z brings back what a day or an amount was before it was typed over', async () => {
+test('Ctrl+Z restores the date or amount from before the edit', async () => {
   for (const [component, before, typed] of [
     [DateField, '2027-01-05', '20270206'],
     [NumberField, 89_000, '95500'],
@@ -50,7 +50,7 @@ test('Ctrl+Z brings back what a day or an amount was before it was typed over', 
   }
 })
 
-test('where only some days are open the calendar offers no others, and what is typed is for the form to judge', async () => {
+test('`days` limits the calendar but not typed dates, which the form validates', async () => {
   const field = mount(DateField, {
     props: { modelValue: '2026-01-05', days: ['2026-01-05', '2026-01-07'] },
     global: { stubs: { teleport: true } },
@@ -62,7 +62,7 @@ test('where only some days are open the calendar offers no others, and what is t
   expect(field.emitted('update:modelValue')?.[0]).toEqual(['2026-01-06'])
 })
 
-test('the calendar begins where something can be chosen, and the arrow keys pass over closed days', async () => {
+test('the calendar opens at the first available day, and arrow keys skip disabled days', async () => {
   const days = ['2999-03-02', '2999-03-04']
   const props = { modelValue: null, kind: 'date' as const, min: days[0], days }
   mount(CalendarPanel, { props, attachTo: document.body }).vm.focus()

@@ -9,9 +9,9 @@ const nameless = file('서류', '')
 const workbook = file('목록.XLSX', '')
 
 test.each([
-  ['all that fit', [image, text, nameless], 'image/*, application/pdf', [image], [], [text, nameless]],
-  ['none, when one is too large', [image, large], 'image/*,application/pdf', [], [large], []],
-  ['by the ending of the name', [workbook, image], '.xlsx,.xls', [workbook], [], [image]],
-])('a delivery gives %s', (_, files, accept, taken, tooLarge, refused) =>
+  ['by type', [image, text, nameless], 'image/*, application/pdf', [image], [], [text, nameless]],
+  ['only if none is too large', [image, large], 'image/*,application/pdf', [], [large], []],
+  ['by extension', [workbook, image], '.xlsx,.xls', [workbook], [], [image]],
+])('dropped files are accepted %s', (_, files, accept, taken, tooLarge, refused) =>
   expect(sortDelivery(files, accept, 10)).toEqual({ taken, tooLarge, refused }),
 )

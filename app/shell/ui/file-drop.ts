@@ -1,9 +1,9 @@
-/** What becomes of the files of one delivery (drop, paste or chooser). */
+/** The files of one drop, paste or file choice, sorted. */
 interface Delivery {
   taken: File[]
-  /** Larger than the limit; then nothing of the delivery is taken. */
+  /** Larger than the limit; a single one empties `taken`. */
   tooLarge: File[]
-  /** Of another type; left out. */
+  /** Of another type. */
   refused: File[]
 }
 

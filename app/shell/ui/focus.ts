@@ -21,21 +21,21 @@ export function trapTab(event: KeyboardEvent, container: HTMLElement) {
   }
 }
 
-/** Leads to where the Tab key would lead. */
-export function goOnFrom(field: HTMLElement, back: boolean) {
+/** Moves the focus as the Tab key would. */
+export function focusNextField(field: HTMLElement, back: boolean) {
   const elements = focusableIn(frameOf(field))
   const next = elements.at((elements.indexOf(field) + (back ? -1 : 1)) % elements.length)
   next?.focus()
   if (next instanceof HTMLInputElement) next.select()
 }
 
-/** The window that something stands in; the whole page where it is in none. */
+/** The frame around an element, or the body. */
 export const frameOf = (element: Element): Element => element.closest('[data-layer]') ?? document.body
 
 export interface FocusMemory {
   element: HTMLElement | null
 }
-/** What had the focus before each of the open frames. */
+/** The element focused before each open frame. */
 const memories = new Set<FocusMemory>()
 
 export function rememberFocus(): FocusMemory {
@@ -44,7 +44,7 @@ export function rememberFocus(): FocusMemory {
   return memory
 }
 
-/** For a frame that closes. A message that outlives it will give the focus to where the frame had it from. */
+/** Restores the focus when a frame closes. Messages opened from the frame then restore it to the same element. */
 export function giveFocusBack(memory: FocusMemory, frame: Element | null) {
   memories.delete(memory)
   for (const other of memories) {
@@ -53,7 +53,7 @@ export function giveFocusBack(memory: FocusMemory, frame: Element | null) {
   const at = document.activeElement
   if (at && at !== document.body && !frame?.contains(at)) return
   const { element } = memory
-  // What had it may be gone, as a deleted row is: the keyboard goes on in what comes to light.
+  // The element may be gone, like a deleted row: the frame or page below then takes the focus.
   const isThere = element?.isConnected && element !== document.body
   const place = isThere ? element : (topFrame(frame) ?? document.querySelector('main'))
   ;(place as HTMLElement | null)?.focus({ preventScroll: true })
@@ -64,18 +64,18 @@ const topFrame = (except: Element | null = null) =>
 const fields =
   'input:not(:disabled, :read-only, [type=hidden]), select:not(:disabled), textarea:not(:disabled, :read-only)'
 
-/** The field or button that wants the cursor when its window or page opens. */
+/** The element marked for the initial focus. */
 export const startIn = (opened: Element) =>
   opened.querySelector<HTMLElement>(':is([autofocus], [data-autofocus]):not(:disabled)')
 
-/** Where a form begins, once it is there to type into. Whoever is at work elsewhere stays there. */
+/** Focuses the first field of a loaded form, unless the user is busy elsewhere. */
 export function enterForm() {
   const [at, window] = [document.activeElement, topFrame()]
   if (!window || (at !== window && at !== document.body)) return
   ;(startIn(window) ?? window.querySelector<HTMLElement>(fields))?.focus()
 }
 
-/** Leads to the first field that is marked as faulty, in the form at hand; false when there is none. */
+/** Focuses the first invalid field of the current form; false if there is none. */
 export function focusFault(): boolean {
   const at = document.activeElement as HTMLInputElement | null
   const fault = (at?.form ?? topFrame() ?? document).querySelector('.invalid, [aria-invalid=true]')
@@ -86,13 +86,13 @@ export function focusFault(): boolean {
   return true
 }
 
-/** What is disabled while something runs loses the focus: the answer gives it back. */
+/** Remembers the focus, which is lost when the element is disabled. The returned function restores it. */
 export function rememberPlace(): () => void {
   const place = document.activeElement as HTMLElement | null
   return () => {
     if (!place?.isConnected) return
     if (document.activeElement === document.body) return place.focus({ preventScroll: true })
-    // The message that tells how it went has opened already.
+    // A result message is already open: it will restore the focus.
     const last = [...memories].at(-1)
     if (last?.element === document.body) last.element = place
   }

@@ -32,7 +32,7 @@ afterEach(() => {
   mounted = []
 })
 
-test('a frame hides with its kept-alive page, comes back as it was, and goes with the session', async () => {
+test('a frame hides with its kept-alive page, returns unchanged, and closes with the session', async () => {
   const page = ref('order')
   const open = ref(true)
   const Order = defineComponent(() => () => [
@@ -61,7 +61,7 @@ test('a frame hides with its kept-alive page, comes back as it was, and goes wit
   expect([shown('.patient').length, open.value, isCovered()]).toEqual([0, false, false])
 })
 
-test('a frame whose first field may not be filled has the keyboard itself', async () => {
+test('a frame takes the focus itself if its first field is disabled', async () => {
   const fields = () => h('input', { 'data-autofocus': '', disabled: true })
   show(() => h(ModalPage, { title: '공지사항 수정', show: true }, fields))
   await flushPromises()
@@ -95,7 +95,7 @@ test('a frame asks before it closes, but not when the session has ended', async 
   expect(open.value).toBe(false)
 })
 
-test('a form stays open with what was typed until it can be accepted', async () => {
+test('a form stays open with its input until it is accepted', async () => {
   const answers: (() => unknown)[] = [
     () => formError('사유를 선택해주세요.'),
     () => Promise.reject(Object.assign(new Error('500'), { _globallyHandled: true })),
@@ -114,7 +114,7 @@ test('a form stays open with what was typed until it can be accepted', async () 
   button('등록').click()
   await flushPromises()
   expect(document.querySelector('[role=alert]')?.textContent).toBe('사유를 선택해주세요.')
-  // What is changed now may be right.
+  // An edit clears the error.
   field.dispatchEvent(new Event('input', { bubbles: true }))
   await nextTick()
   expect(document.querySelector('[role=alert]')).toBeNull()
@@ -128,7 +128,7 @@ test('a form stays open with what was typed until it can be accepted', async () 
 })
 
 test.each([
-  ['in a question', () => $dialog.prompt({ title: '메모', type: 'textarea' })],
+  ['in a prompt', () => $dialog.prompt({ title: '메모', type: 'textarea' })],
   [
     'in a form',
     () =>
@@ -138,7 +138,7 @@ test.each([
         { title: '메모', ok: '저장' },
       ),
   ],
-])('a text that was written %s goes only when the user says so', async (_, ask) => {
+])('a text written %s is discarded only after confirmation', async (_, ask) => {
   show(DialogHost)
   const answer = ask()
   await flushPromises()
@@ -156,7 +156,7 @@ test.each([
   expect(await answer).toBeNull()
 })
 
-test('a form that could not be stored stays as it was, with the keyboard where it was when it was sent', async () => {
+test('a form that could not be saved stays unchanged, and its submit button gets the focus back', async () => {
   const Form = defineComponent((_, { expose }) => {
     expose({ submit: () => '고장' })
     return () => h('input', { class: 'reason' })
@@ -184,7 +184,7 @@ test('a form that could not be stored stays as it was, with the keyboard where i
   expect([await result, stored]).toEqual(['고장', ['고장', '고장']])
 })
 
-test('a message about a run gives the keyboard back to the button that began it', async () => {
+test('a result message returns the focus to the button that started the action', async () => {
   show(DialogHost)
   const busy = ref(false)
   show(defineComponent(() => () => h(UiButton, { busy: busy.value }, () => '저장')))
@@ -202,7 +202,7 @@ test('a message about a run gives the keyboard back to the button that began it'
   expect(document.activeElement).toBe(save)
 })
 
-test('the demonstration login does not read the memo that it is asked to change', async () => {
+test('a memo that the demo account edits is blurred', async () => {
   show(DialogHost)
   const isBlurred = async (id: string) => {
     $globalState.id = id
@@ -214,13 +214,13 @@ test('the demonstration login does not read the memo that it is asked to change'
   $globalState.id = ''
 })
 
-test('a press beside a message closes it, unless it has to be read or a double click opened it', async () => {
+test('a click beside a message closes it, unless it must be read or a double click opened it', async () => {
   show(DialogHost)
   const left = async (closeOnBackdrop?: boolean, detail = 1) => {
     void $dialog.alert('info', '공지사항', '내용', { closeOnBackdrop })
     await flushPromises()
     const beside = document.querySelector('.modal-overlay')!
-    // Not prevented, it would take the focus out of the box.
+    // Without `preventDefault` the dialog would lose the focus.
     const isTaken = (event: string) =>
       !beside.dispatchEvent(new MouseEvent(event, { bubbles: true, cancelable: true, detail }))
     expect(['mousedown', 'mouseup'].map(isTaken)).toEqual([true, false])
@@ -230,7 +230,7 @@ test('a press beside a message closes it, unless it has to be read or a double c
   expect([await left(true, 2), await left(), await left(false)]).toEqual([1, 0, 1])
 })
 
-test('whatever a message holds, it draws nothing but text', async () => {
+test('a message renders only text elements of its markup', async () => {
   show(DialogHost)
   const text = '<img src=x onerror=alert(1)>'
   void $dialog.confirm({
@@ -245,7 +245,7 @@ test('whatever a message holds, it draws nothing but text', async () => {
   expect(dialog.querySelector('b')?.textContent).toBe('굵게')
 })
 
-test('a double click deletes once, and may still turn two pages', () => {
+test('a double click counts once on a danger button, twice on others', () => {
   const clicks = (kind: 'danger' | 'plain') => {
     const one = mount(IconButton, { props: { icon: 'close', title: '', kind } })
     for (const detail of [1, 2]) one.element.dispatchEvent(new MouseEvent('click', { detail }))

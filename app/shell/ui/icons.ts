@@ -70,7 +70,7 @@ import {
   mdiWheelchairAccessibility,
 } from '@mdi/js'
 
-/** The program's icons by name. One that a single page needs is imported there and handed over as path data. */
+/** Icons by name. An icon that only one page needs is imported there and passed as path data. */
 export const icons = {
   account: mdiAccount,
   alert: mdiAlertOutline,
@@ -144,7 +144,7 @@ export const icons = {
 } as const
 
 export type IconName = keyof typeof icons
-/** A name of the table above, or bare path data on a 24 by 24 ground. */
+/** An icon name, or path data for a 24 by 24 view box. */
 export type IconSource = IconName | (string & {})
 
 export function iconPath(icon: IconSource): string {

@@ -1,7 +1,7 @@
 import { nextTick } from 'vue'
 import { frameOf } from './focus'
 
-/** What belongs to an element: the nearest around it, within its window. */
+/** The closest match around an element, within its frame. */
 function nearest(element: Element, wanted: string): HTMLElement | null {
   const frame = frameOf(element)
   for (let around = element.parentElement; around; around = around.parentElement) {
@@ -11,13 +11,13 @@ function nearest(element: Element, wanted: string): HTMLElement | null {
   return null
 }
 
-/** The list is being asked: what was pressed meanwhile is meant for its answer. */
+/** The search box whose list is loading. Enter pressed meanwhile applies to the first result. */
 let waiting: { search: Element; isPressed: boolean } | null = null
 
-/** A row that opens, or the first thing in rows that do not. */
+/** A clickable row, or else the first control. */
 const FIRST = 'tbody :is(tr[tabindex], button, input)'
 
-/** Down leads from a search box to the first row of its list, once that answers. */
+/** Moves the focus from a search box to the first row of its list, once loaded. */
 export async function enterList(event: KeyboardEvent) {
   const search = event.target as HTMLElement
   if (waiting?.search === search) return
@@ -32,11 +32,11 @@ export async function enterList(event: KeyboardEvent) {
   if (mine.isPressed) first?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }))
 }
 
-/** Enter after Down, before the list has answered, is for its first row. Whether it was. */
-export function pressFirst(search: Element): boolean {
+/** Defers an Enter pressed after Down until the list has loaded; false if none is loading. */
+export function deferEnter(search: Element): boolean {
   if (waiting?.search !== search) return false
   return (waiting.isPressed = true)
 }
 
-/** From the first row up. */
+/** The search box of a row's list. */
 export const searchOf = (row: Element) => nearest(row, '[role=searchbox]')

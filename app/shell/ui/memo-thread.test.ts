@@ -5,7 +5,7 @@ import MemoThread from './MemoThread.vue'
 
 enableAutoUnmount(afterEach)
 
-test('what is typed after "edit" changes the memo, and stays until it is stored', async () => {
+test('an edited memo stays open until it is saved', async () => {
   const onEdit = vi.fn().mockResolvedValueOnce(false).mockResolvedValue(true)
   const entries = [{ key: 1, text: '전화함' }]
   const thread = mount(MemoThread, {

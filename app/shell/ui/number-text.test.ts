@@ -13,7 +13,7 @@ test.each([
   expect(numberOf(shown)).toBe(value)
 })
 
-test('a minus counts where it is allowed', () => {
+test('a minus is kept only if allowed', () => {
   expect([groupDigits('-1200'), groupDigits('-1200', true), numberOf('-')]).toEqual(['1,200', '-1,200', null])
 })
 

@@ -1,10 +1,8 @@
 import { digitsOf } from '@/core/digits'
 
-/** Amounts as they are typed: whole numbers with thousands separators, and the caret where it was. */
-
 /**
- * "1a2,34" gives "1,234"; a leading minus stays where it is allowed. Behind a point nothing counts, but it stays in sight
- * until the field is left: 1.5 must not become 15.
+ * "1a2,34" → "1,234"; keeps a leading minus if `signed`. Decimals do not count but stay visible until the field is
+ * left, so that 1.5 does not become 15.
  */
 export function groupDigits(text: string, signed = false): string {
   const point = text.indexOf('.')
@@ -16,13 +14,13 @@ export function groupDigits(text: string, signed = false): string {
   return sign + digits.replace(/\B(?=(\d{3})+$)/g, ',')
 }
 
-/** The number of a text; null when nothing has been typed. */
+/** Null if empty. */
 export function numberOf(text: string): number | null {
   const plain = text.replaceAll(',', '').replace(/\..*/, '')
   return plain === '' || plain === '-' ? null : Number(plain)
 }
 
-/** Where the caret belongs in the new text, so that as many digits stand to its right as before. */
+/** Caret position that keeps the number of digits to its right. */
 export function caretAfter(digitsRight: number, text: string): number {
   let at = text.length
   for (let left = digitsRight; left > 0 && at > 0; at--) if (/\d/.test(text[at - 1])) left--

@@ -1,4 +1,4 @@
-/** What a select offers: a record with `value` and optional `label` and tooltip, or a plain value. */
+/** An option of a select: a plain value, or a record with `value` and optional label and tooltip. */
 export type Option<Value> = Value | { value: Value; label?: string; title?: string; disabled?: boolean }
 
 interface NormalOption<Value> {
@@ -18,6 +18,6 @@ export function normalOptions<Value extends string | number>(
   )
 }
 
-/** What can be chosen, beside what is stored already: other programs know other words. */
+/** The choices plus the stored value, which other programs may have written. */
 export const withCurrentValue = (choices: readonly string[], stored: string): readonly string[] =>
   !stored || choices.includes(stored) ? choices : [...choices, stored]

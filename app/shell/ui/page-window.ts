@@ -57,7 +57,7 @@ export type PagerArrows = 'ends' | 'tens' | 'blocks' | 'leaps' | 'step'
 interface Arrow {
   icon: 'first' | 'left' | 'right' | 'last'
   label: string
-  /** The page it leads to; null while it leads nowhere. */
+  /** Target page; null disables the arrow. */
   target: number | null
 }
 

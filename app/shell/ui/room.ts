@@ -1,2 +1,2 @@
-/** Pixels of a width grow with the letters of a small window; shares stay. */
+/** Scales pixel widths with the larger letters of small windows; percentages stay. */
 export const roomFor = (width?: string) => width?.replace(/[\d.]+px/g, 'calc($& * var(--type-scale, 1))')

@@ -1,6 +1,6 @@
 import type { IconName } from './icons'
 
-/** The tenant of the head office, which handles the logistics of all. */
+/** The head office, which handles logistics for all companies. */
 export const HEAD_OFFICE_COMPANY_KEY = 32
 
 export interface SectionMenu {
@@ -56,7 +56,7 @@ export function visibleMenus(section: Section, company: Company): SectionMenu[] 
   )
 }
 
-/** The entry that a route belongs to; null outside the section. */
+/** The `page` of the menu entry that a path belongs to; null outside the section. */
 export function currentMenu(section: Section, path: string): string | null {
   const { basePath } = SECTION_MENUS[section]
   const plain = path.replace(/\/+$/, '')
@@ -64,7 +64,7 @@ export function currentMenu(section: Section, path: string): string | null {
   return plain.startsWith(`${basePath}/`) ? plain.slice(basePath.length + 1).split('/')[0] : null
 }
 
-/** Whether a company has the page of a path; one that no section names is everybody's. */
+/** Whether a company may see a path. Paths outside the menus are open to all. */
 export const hasSectionPage = (path: string, company: Company): boolean =>
   (Object.keys(SECTION_MENUS) as Section[]).every((section) => {
     const isThis = ({ page }: SectionMenu) => page === currentMenu(section, path)

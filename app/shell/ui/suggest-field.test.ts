@@ -8,17 +8,17 @@ const UP = { key: 'ArrowUp' }
 const ENTER = { key: 'Enter' }
 
 test.each([
-  ['Enter alone leaves what stands there', {}, [ENTER], undefined],
-  ['the first arrow opens nothing that is open', {}, [DOWN, ENTER], '가'],
+  ['Enter without a highlight keeps the text', {}, [ENTER], undefined],
+  ['the first arrow highlights in the open list', {}, [DOWN, ENTER], '가'],
   ['arrows stop at both ends', {}, [DOWN, DOWN, DOWN, DOWN, UP, ENTER], '나'],
-  ['after typing Enter leaves the text', {}, ['ㄱ', ENTER], undefined],
-  ['unless the field only searches', { markFirst: true }, ['ㄱ', ENTER], '가'],
-  ['where blanks search for nothing', { markFirst: true }, [' ', ENTER], undefined],
+  ['Enter after typing keeps the text', {}, ['ㄱ', ENTER], undefined],
+  ['markFirst: Enter after typing chooses the first', { markFirst: true }, ['ㄱ', ENTER], '가'],
+  ['markFirst: blanks highlight nothing', { markFirst: true }, [' ', ENTER], undefined],
   ['Enter that ends a syllable chooses nothing', {}, [DOWN, { ...ENTER, isComposing: true }], undefined],
-  ['typing unmarks', {}, [DOWN, 'ㄱ', ENTER], undefined],
-  ['nothing is suggested before something was typed', { onlyTyped: true }, [DOWN, DOWN, ENTER], undefined],
-  ['but then it is', { onlyTyped: true }, ['ㄱ', DOWN, ENTER], '가'],
-  ['what was chosen is chosen once', {}, [DOWN, ENTER, ENTER], '가'],
+  ['typing removes the highlight', {}, [DOWN, 'ㄱ', ENTER], undefined],
+  ['onlyTyped: no suggestions before typing', { onlyTyped: true }, [DOWN, DOWN, ENTER], undefined],
+  ['onlyTyped: suggestions after typing', { onlyTyped: true }, ['ㄱ', DOWN, ENTER], '가'],
+  ['a second Enter chooses nothing', {}, [DOWN, ENTER, ENTER], '가'],
 ])('%s', async (_, props, keys, chosen) => {
   const field = mount(SuggestField<string>, {
     props: { modelValue: '', items: ['가', '나', '다'], ...props },

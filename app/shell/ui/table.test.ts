@@ -10,15 +10,15 @@ const rows = [
 
 test.each<[string, string, 'asc' | 'desc', number[]]>([
   ['Korean names, empty ones last', 'name', 'asc', [1, 3, 0, 2]],
-  ['downwards too', 'name', 'desc', [0, 3, 1, 2]],
-  ['numbers in texts, equal ones in their order', 'count', 'asc', [2, 1, 3, 0]],
+  ['descending, empty ones still last', 'name', 'desc', [0, 3, 1, 2]],
+  ['numbers in texts; equal ones keep their order', 'count', 'asc', [2, 1, 3, 0]],
   ['numbers', 'price', 'desc', [2, 0, 3, 1]],
   ['lists', 'units', 'asc', [2, 0, 3, 1]],
 ])('%s', (_, key, dir, order) =>
   expect(sortRows(rows, { key, dir })).toEqual(order.map((index) => rows[index])),
 )
 
-test('a head goes from ascending to descending to none, by what its column shows', () => {
+test('clicks on a header sort ascending, descending, then not at all, by the column value', () => {
   const value = (row: { count: string }) => Number.parseInt(row.count)
   const first = nextSorting({ key: 'name', dir: 'desc' }, { key: 'count', label: '', value })
   const second = nextSorting(first, { key: 'count', label: '', value })
@@ -37,7 +37,7 @@ test.each([
   ['5l', true],
   ['이춘식', false],
   ['산소 이춘식', false],
-])('"%s" is looked for in all fields, whatever its case, blanks and hyphens: %s', (search, isFound) => {
+])('"%s" is found in any field, ignoring case, blanks and hyphens: %s', (search, isFound) => {
   const text = searchText(['김영자', '010-1234-5678', null, '가정용 산소발생기 5L'])
   expect(findsAll(search)(text)).toBe(isFound)
 })

@@ -4,42 +4,41 @@ import type { Option } from './options'
 
 export type Key = string | number
 
-/** What a column holds. It sets the width, where the cells stand and how they are written. */
+/** Type of a column's values: sets width, alignment and format. */
 export type ColumnType = keyof typeof columnTypes
 
-/** One column of a `DataTable`. */
 export interface Column<Row = any> {
   key: (keyof Row & string) | (string & {})
   label: string
-  /** Stands above the heads of neighbours that share it. */
+  /** Heading above neighbouring columns with the same `group`. */
   group?: string
   type?: ColumnType
-  /** What stands in the cell, where it is not the field of the column's name. */
+  /** Cell value; default is the field named `key`. */
   value?: (row: Row) => unknown
-  /** A CSS length or share in place of the type's; texts without one share what is left. */
+  /** CSS width instead of the type's; text columns without one share the rest. */
   width?: string
-  /** What a text without a width needs at least, in pixels; 140 unless told otherwise. */
+  /** Minimum width of a text column without `width`, in pixels; default 140. */
   least?: number
   align?: 'left' | 'center' | 'right'
-  /** The head becomes a button. */
+  /** Sortable by a click on the header. */
   sort?: boolean
-  /** Hidden from the demonstration account. */
+  /** Blurred for the demo account. */
   blur?: boolean
-  /** The text of a cell that has no slot, where the type does not say it all. */
+  /** Cell text instead of the type's format, for cells without a slot. */
   format?: (value: any, row: Row) => string | number
-  /** Explains the column; shown below its head. */
+  /** Tooltip in the header. */
   tip?: string
-  /** Lines may break; else a long text is cut and shown in full as tooltip. */
+  /** Wraps long text, which is otherwise cut and shown in full as a tooltip. */
   wrap?: boolean
-  /** People type here, in a field that suits the type, or choose; for all rows, or as each of them says. */
+  /** Editable by a field of the column's type or by a choice; for all rows or per row. */
   edit?: Editing | ((row: Row) => Editing)
-  /** What else changes when it does; the row has the new value already. */
+  /** Other fields that an edit changes; `row` has the new value already. */
   also?: (row: Row) => Partial<Row>
-  /** More about its field: `maxlength`, `placeholder`, `min`, `max` ... */
+  /** Attributes of the edit field: `maxlength`, `placeholder`, `min`, `max` ... */
   field?: Record<string, unknown>
 }
 
-/** Whether a cell can be changed, or what can be chosen in it. */
+/** Whether a cell is editable, or its options. */
 export type Editing = boolean | readonly Option<string | number>[]
 
 const isNothing = (value: unknown) =>
@@ -47,11 +46,11 @@ const isNothing = (value: unknown) =>
 const grouped = (value: unknown) =>
   typeof value === 'number' ? value.toLocaleString('ko-KR') : isNothing(value) ? '' : String(value)
 
-/** Only what is surely a telephone number gets hyphens; "010-1234-5678 (아들)" stays as it was written. */
+/** Only plain phone numbers get hyphens; "010-1234-5678 (아들)" stays unchanged. */
 const phone = (value: unknown) =>
   /^[\d -]{8,14}$/.test(String(value)) ? $format.phone(value) : grouped(value)
 
-/** Widths are what the longest usual value needs at `--font-base`. */
+/** Widths fit the longest usual value at `--font-base`. */
 export const columnTypes = {
   text: { align: 'left', format: grouped },
   name: { width: 88, align: 'left', format: grouped },
@@ -66,14 +65,14 @@ export const columnTypes = {
   status: { width: 108, align: 'center', format: grouped },
 } as const satisfies Record<string, { width?: number; align: string; format: (value: any) => string }>
 
-/** What columns of this width need when letters grow in a small window: the gaps between the texts shrink then. */
+/** Pixels of a column's width that are gaps: they do not grow with the letters of a small window. */
 const GAPS = 40
 const scaled = (width: number, columns = 1) => {
   const gaps = Math.round(GAPS * columns)
   return `calc(${gaps}px + ${width - gaps}px * var(--type-scale, 1))`
 }
 
-/** The CSS width of a column; undefined where it takes what is left. */
+/** CSS width of a column; undefined takes the remaining space. */
 export function columnWidth({ type = 'text', width }: Column): string | undefined {
   const typical = columnTypes[type] as { width?: number }
   if (width && !width.endsWith('px')) return width
@@ -81,7 +80,7 @@ export function columnWidth({ type = 'text', width }: Column): string | undefine
   return pixels ? scaled(pixels) : undefined
 }
 
-/** Below this width a table scrolls sideways: fixed columns as they are, shares of the whole, and room for the others. */
+/** CSS width below which a table scrolls sideways. `besides`: pixels of cells that are not columns. */
 export function leastTableWidth(columns: readonly Column[], besides: number): string {
   let fixed = besides
   let share = 0
@@ -97,7 +96,6 @@ export function leastTableWidth(columns: readonly Column[], besides: number): st
 export const cellValue = <Row extends object>({ key, value }: Column<Row>, row: Row): any =>
   value ? value(row) : row[key as keyof Row]
 
-/** What a cell without a slot shows. */
 export function cellText<Row extends object>(column: Column<Row>, row: Row): string | number {
   const { type = 'text', format = columnTypes[type].format } = column
   return format(cellValue(column, row), row)
@@ -106,11 +104,11 @@ export function cellText<Row extends object>(column: Column<Row>, row: Row): str
 export interface Sorting {
   key: string
   dir: 'asc' | 'desc'
-  /** What rows are sorted by here, where it is not the field of that name. */
+  /** Sort value of a row; default is the field named `key`. */
   by?: (row: any) => unknown
 }
 
-/** A press on a head: ascending, descending, none. */
+/** After a click on a header: ascending, descending, none. */
 export function nextSorting(now: Sorting | null, { key, value: by }: Column): Sorting | null {
   if (now?.key !== key) return { key, dir: 'asc', by }
   return now.dir === 'asc' ? { key, dir: 'desc', by } : null
@@ -142,12 +140,12 @@ export function sortRows<Row extends object>(
 /** Case, blanks and hyphens make no difference: 01012345678 finds 010-1234-5678. */
 const plain = (text: string) => text.toLowerCase().replace(/[- ]/g, '')
 
-const isTold = (value: unknown) => typeof value === 'string' || typeof value === 'number'
+const isText = (value: unknown) => typeof value === 'string' || typeof value === 'number'
 
-/** What a row is searched in, put together once for many searches. */
-export const searchText = (values: readonly unknown[]): string => plain(values.filter(isTold).join('\n'))
+/** Normalized text of a row, built once for many searches. */
+export const searchText = (values: readonly unknown[]): string => plain(values.filter(isText).join('\n'))
 
-/** Whether every one of the words is found in the text of a row. */
+/** Returns a test whether a row's text contains every word. */
 export function findsAll(search: string): (text: string) => boolean {
   const words = search.trim().split(/\s+/).map(plain)
   return (text) => words.every((word) => text.includes(word))

@@ -1,9 +1,12 @@
-/** Enter and Down lead to the same column of the next row, Up to the row before. An open list or calendar keeps its keys. */
+/**
+ * Enter and Down move to the same column of the next row, Up to the previous one. An open list or calendar keeps its
+ * keys.
+ */
 export function moveInColumn(event: KeyboardEvent) {
   const step = { Enter: 1, ArrowDown: 1, ArrowUp: -1 }[event.key]
   const field = event.target as HTMLElement
   const cell = field.closest<HTMLElement>('td[data-typed]')
-  // Enter also ends a syllable.
+  // Enter also ends a Hangul syllable.
   if (!step || !cell || event.isComposing || event.altKey || event.ctrlKey) return
   const open = field.closest('.open')
   if (open && !(event.key === 'Enter' && open.matches('.DateField'))) return
@@ -20,7 +23,7 @@ export function moveInColumn(event: KeyboardEvent) {
   if (next instanceof HTMLInputElement) next.select()
 }
 
-/** Whether the focus has gone elsewhere in the page; the calendar of a date belongs to its field. */
+/** Whether the focus moved elsewhere in the page. The calendar of a date field counts as the field. */
 export const hasLeft = ({ relatedTarget, currentTarget }: FocusEvent) =>
   document.hasFocus() &&
   !(currentTarget as Element).contains(relatedTarget as Element | null) &&

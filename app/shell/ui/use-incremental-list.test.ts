@@ -4,7 +4,7 @@ import { useIncrementalList } from './useIncrementalList'
 
 afterEach(() => vi.unstubAllGlobals())
 
-test('a long list is drawn in pieces, and what is added to it at once', () => {
+test('a long list is drawn in steps, an added item at once', () => {
   const frames: (() => void)[] = []
   vi.stubGlobal('requestAnimationFrame', (work: () => void) => frames.push(work))
   const all = reactive([1, 2, 3, 4, 5])
@@ -18,7 +18,7 @@ test('a long list is drawn in pieces, and what is added to it at once', () => {
   expect(drawn.value).toEqual([6])
 })
 
-test('of two long lists one grows with each frame; one that is gone holds up nobody', () => {
+test('each frame extends one of two long lists; a disposed one does not block the other', () => {
   const frames: (() => void)[] = []
   vi.stubGlobal('requestAnimationFrame', (work: () => void) => frames.push(work))
   const scope = effectScope()

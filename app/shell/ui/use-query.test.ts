@@ -15,7 +15,7 @@ function readingOf(read: () => Promise<number>): Query<number> {
   return reading
 }
 
-test('what is not known says so, and what is known stays until it is known to be old', async () => {
+test('a failed reload keeps the data, a failed renew replaces it by the error', async () => {
   const read = vi.fn(async () => 0)
   read.mockRejectedValueOnce(new Error())
   const reading = readingOf(read)

@@ -1,16 +1,16 @@
 import { computed, onScopeDispose, ref, watch } from 'vue'
 
-/** The lists that are still growing. One of them grows with each frame, the eldest first. */
+/** Lists that are not fully drawn. Each frame extends one, the oldest first. */
 const growing = new Set<() => void>()
 let frame = 0
-function growEldest() {
+function growOldest() {
   frame = 0
-  const [eldest] = growing
-  eldest?.()
-  if (growing.size) frame ||= requestAnimationFrame(growEldest)
+  const [oldest] = growing
+  oldest?.()
+  if (growing.size) frame ||= requestAnimationFrame(growOldest)
 }
 
-/** A long list as it is to be drawn: its first rows at once, some more with each frame, so that no key waits for the last. */
+/** Draws a long list in steps: the first items at once, more with each frame, so that the page stays responsive. */
 export function useIncrementalList<Item>(items: () => readonly Item[], size = 8) {
   const drawn = ref(0)
   function grow() {
@@ -18,7 +18,7 @@ export function useIncrementalList<Item>(items: () => readonly Item[], size = 8)
     drawn.value = Math.min(length, drawn.value + size)
     if (drawn.value === length) return void growing.delete(grow)
     growing.add(grow)
-    frame ||= requestAnimationFrame(growEldest)
+    frame ||= requestAnimationFrame(growOldest)
   }
   watch(() => items().length, grow, { immediate: true, flush: 'sync' })
   onScopeDispose(() => growing.delete(grow))

@@ -1,6 +1,6 @@
 import { onActivated, type Ref } from 'vue'
 
-/** A kept-alive page leaves the document, and its scrolled areas would start at the top again; this puts them back. */
+/** Restores the scroll position of a kept-alive page, which is lost when the page leaves the document. */
 export function useKeptScroll(area: Readonly<Ref<HTMLElement | null>>) {
   let top = 0
   let left = 0

@@ -6,27 +6,27 @@ interface PopupOptions {
   open: Ref<boolean>
   anchor: () => Element | null | undefined
   popup: Ref<HTMLElement | null>
-  /** Asked to close: Escape, a press outside, the anchor out of sight, the page left, the session ended. */
+  /** Called on Escape, a click outside, a hidden anchor, a page change, and the end of the session. */
   close: () => void
   align?: () => Align
 }
 
 /**
- * Keeps a floating list or calendar beside its anchor, above everything that is open, and closes it when the user has
- * turned to something else. The popup is drawn into the body with the returned style.
+ * Keeps a popup beside its anchor, above all open layers, and closes it when the user turns elsewhere. Teleport the
+ * popup to the body and give it the returned `style`.
  */
 export function usePopup({ open, anchor, popup, close, align }: PopupOptions) {
   const style = ref<CSSProperties>({})
   const above = ref(false)
   let layer: Layer | undefined
-  let sight: IntersectionObserver | undefined
+  let visibility: IntersectionObserver | undefined
 
   function place() {
     const element = anchor()
     if (!element || !popup.value) return
     const side = align?.() ?? 'start'
     const box = elementViewportRect(element)
-    // The drawn size, without the scale of an entry animation.
+    // The size without the scale of an entry animation.
     const size = { width: popup.value.offsetWidth, height: popup.value.offsetHeight }
     if (side === 'fill') size.width = box.width
     const spot = placeBeside(box, size, viewportSize(), side)
@@ -51,7 +51,7 @@ export function usePopup({ open, anchor, popup, close, align }: PopupOptions) {
 
   function start() {
     layer = openLayer('popup', { escape: close, dismiss: close })
-    // Unseen until it is measured, but able to take the focus.
+    // Invisible until measured, but focusable.
     style.value = { position: 'fixed', left: '0', top: '0', opacity: 0, zIndex: layer.level }
     document.addEventListener('mousedown', onPress, true)
     document.addEventListener('scroll', place, true)
@@ -62,8 +62,8 @@ export function usePopup({ open, anchor, popup, close, align }: PopupOptions) {
       place()
       const element = anchor()
       if (!element || !globalThis.IntersectionObserver) return
-      sight = new IntersectionObserver(([entry]) => entry.isIntersecting || close())
-      sight.observe(element)
+      visibility = new IntersectionObserver(([entry]) => entry.isIntersecting || close())
+      visibility.observe(element)
     })
   }
 
@@ -71,7 +71,7 @@ export function usePopup({ open, anchor, popup, close, align }: PopupOptions) {
     if (!layer) return
     closeLayer(layer)
     layer = undefined
-    sight?.disconnect()
+    visibility?.disconnect()
     document.removeEventListener('mousedown', onPress, true)
     document.removeEventListener('scroll', place, true)
     removeEventListener('resize', place)

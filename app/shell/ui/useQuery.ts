@@ -3,27 +3,29 @@ import { abortPrevious, failureReason, retryTogether } from '@/core'
 import type { ListRequest } from './useList'
 
 export interface Query<Found> {
-  /** As it was read last; null until then. */
+  /** The last result; null until loaded. */
   readonly data: Found | null
-  /** What is said in its place; null as soon as it is known: `<StateBlock v-if="firm.state" v-bind="firm.state" />`. */
+  /**
+   * Loading or error state to show instead; null once loaded: `<StateBlock v-if="firm.state" v-bind="firm.state" />`.
+   */
   readonly state:
     { state: 'loading' } | { state: 'error'; text: string; hint: string; onRetry: () => void } | null
-  /** Reads again. What stands there stays if that fails. */
+  /** Reads again. Keeps the data if that fails. */
   reload(): Promise<void>
-  /** The same after a change: what stands there is known to be old, and goes if that fails. */
+  /** Reads again after a change. A failure replaces the outdated data by the error. */
   renew(): Promise<void>
 }
 
-/** What a card or a window shows that is neither a list nor a form. `fault` says that it could not be read, the state why. */
+/** Reads data that is neither a list nor a form. `fault` is the error text; the state adds the reason. */
 export function useQuery<Found>(
   read: (request: ListRequest) => Promise<Found>,
   fault = '불러오지 못했습니다.',
 ): Query<Found> {
   const data = shallowRef<Found | null>(null)
   const state = shallowRef<Query<Found>['state']>(null)
-  let isOld = true
+  let isOutdated = true
 
-  const tellRead = retryTogether(reload)
+  const reportRead = retryTogether(reload)
   const start = abortPrevious()
   onScopeDispose(() => void start())
 
@@ -35,12 +37,12 @@ export function useQuery<Found>(
       if (signal.aborted) return
       data.value = answer
       state.value = null
-      isOld = false
-      tellRead(true)
+      isOutdated = false
+      reportRead(true)
     } catch (error) {
       if (signal.aborted) return
       console.error(fault, (error as Error).message)
-      if (isOld) {
+      if (isOutdated) {
         data.value = null
         state.value = {
           state: 'error',
@@ -49,7 +51,7 @@ export function useQuery<Found>(
           onRetry: () => void reload(),
         }
       }
-      tellRead(false)
+      reportRead(false)
     }
   }
   void reload()
@@ -59,7 +61,7 @@ export function useQuery<Found>(
     state,
     reload,
     renew() {
-      isOld = true
+      isOutdated = true
       return reload()
     },
   }) as unknown as Query<Found>

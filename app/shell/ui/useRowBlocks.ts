@@ -3,19 +3,19 @@ import { afterPaint } from '@/core'
 import { elementViewportRect, viewportSize } from '@/core/zoom'
 
 const ROWS = 10
-/** What is drawn before anything has been measured. */
+/** Blocks drawn before the first measurement. */
 const FIRST_BLOCKS = 4
 
 /**
- * Thousands of rows are drawn in blocks as they come into sight; empty room of their height stands for the others.
- * `area` holds the table, whose drawn blocks are marked by `data-block`. It scrolls, or the page around it does.
+ * Draws a long table in blocks as they become visible; spacers of their height replace the others. `area` contains the
+ * table, whose drawn blocks have `data-block`. Either `area` or the page around it scrolls.
  */
 export function useRowBlocks(area: Readonly<Ref<HTMLElement | null>>, count: () => number) {
   const first = ref(0)
   const last = ref(FIRST_BLOCKS - 1)
-  /** The first rows are in sight sooner when those after them are drawn a moment later. */
-  const most = ref(count() ? Infinity : 1)
-  watch(count, () => afterPaint().then(() => (most.value = Infinity)), { once: true })
+  /** Rows that arrive later start with one block, so that the first ones appear sooner. */
+  const maxBlocks = ref(count() ? Infinity : 1)
+  watch(count, () => afterPaint().then(() => (maxBlocks.value = Infinity)), { once: true })
   let heights: number[] = []
   let rowHeight = 37
 
@@ -29,8 +29,8 @@ export function useRowBlocks(area: Readonly<Ref<HTMLElement | null>>, count: () 
 
   const drawn = computed(() => {
     const total = Math.ceil(count() / ROWS)
-    // A short list is drawn once: it does not ask how many may be.
-    const to = total > 1 ? Math.min(last.value + 1, total, most.value) : total
+    // A short list must not depend on `maxBlocks`, which would draw it twice.
+    const to = total > 1 ? Math.min(last.value + 1, total, maxBlocks.value) : total
     const from = Math.min(first.value, Math.max(0, to - 1))
     return {
       above: heightBetween(0, from),
@@ -46,7 +46,7 @@ export function useRowBlocks(area: Readonly<Ref<HTMLElement | null>>, count: () 
   function look() {
     const box = area.value
     if (!box) return
-    // Few rows are always drawn, and measuring makes the browser lay out the whole page.
+    // Few rows are all drawn, and measuring forces a layout of the whole page.
     if (count() <= ROWS * FIRST_BLOCKS) {
       first.value = 0
       last.value = FIRST_BLOCKS - 1
@@ -57,11 +57,11 @@ export function useRowBlocks(area: Readonly<Ref<HTMLElement | null>>, count: () 
       if (!block.offsetHeight) continue
       heights[index] = block.offsetHeight
     }
-    // The usual height: one open row among few must not stand for thousands.
+    // The median: one expanded row must not distort the estimate for thousands.
     const each = heights.map((height, block) => height / rowsIn(block)).filter(Boolean)
     if (each.length) rowHeight = each.sort((one, other) => one - other)[Math.floor(each.length / 2)]
     const total = Math.ceil(count() / ROWS)
-    // What of the area is in the window, and half a screen more, so that scrolling shows no empty room.
+    // The visible part of the area plus half of it above and below, so that scrolling shows no gaps.
     const place = elementViewportRect(box)
     const window = viewportSize().height
     const above = Math.max(0, -place.top)
@@ -73,7 +73,7 @@ export function useRowBlocks(area: Readonly<Ref<HTMLElement | null>>, count: () 
     while (from < total - 1 && end < top) end += heightOf(++from)
     let to = from
     while (to < total - 1 && end < bottom) end += heightOf(++to)
-    // A date or an amount counts once its field is left, also when it is scrolled out of sight.
+    // Dates and amounts apply when their field is left: blur it before its block is removed.
     const field = document.activeElement as HTMLElement | null
     const block = field?.closest<HTMLElement>('[data-block]')
     const isLeaving = block && (Number(block.dataset.block) < from || Number(block.dataset.block) > to)
@@ -101,12 +101,12 @@ export function useRowBlocks(area: Readonly<Ref<HTMLElement | null>>, count: () 
   return {
     drawn,
     look,
-    /** Scrolls so far that a row is drawn, and answers it. */
+    /** Scrolls until a row is drawn and returns its element. */
     async rowAt(index: number): Promise<Element | undefined> {
       const block = Math.floor(index / ROWS)
       const find = () => area.value?.querySelector(`[data-block="${block}"]`)
       if (!find()) {
-        most.value = Infinity
+        maxBlocks.value = Infinity
         area.value?.scrollTo({ top: heightBetween(0, block), behavior: 'instant' })
         look()
         await nextTick()

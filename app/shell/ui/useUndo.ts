@@ -1,8 +1,8 @@
 /**
- * For a field that writes what is typed in its own way, which takes the browser's undo away: Ctrl+Z brings back what the
- * field held when it was entered.
+ * For fields that reformat their input, which breaks the browser's undo: Ctrl+Z restores the value that the field had
+ * when it was focused.
  */
-export function useUndo<Value>(value: () => Value, bringBack: (held: Value) => void) {
+export function useUndo<Value>(value: () => Value, restore: (held: Value) => void) {
   let held = value()
   return {
     onFocus: () => void (held = value()),
@@ -10,7 +10,7 @@ export function useUndo<Value>(value: () => Value, bringBack: (held: Value) => v
       const isUndo = (event.ctrlKey || event.metaKey) && !event.shiftKey && event.code === 'KeyZ'
       if (!isUndo || held === value()) return
       event.preventDefault()
-      bringBack(held)
+      restore(held)
     },
   }
 }

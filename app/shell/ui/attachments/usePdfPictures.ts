@@ -2,40 +2,40 @@ import type { PDFDocumentProxy } from 'pdfjs-dist'
 import { onBeforeUnmount, reactive } from 'vue'
 import { nextPdfRenderEdge, openPdfDocument, PDF_FIRST_RENDER_EDGE, renderPdfPageToPng } from '@/core/pdf'
 
-const FIRST_LOOK_EDGE = 1200
+const PREVIEW_EDGE = 1200
 
 interface PdfPage {
-  /** The address of its picture; empty until there is one. */
+  /** Object URL of the image; empty until rendered. */
   src: string
   edge: number
   drawing: boolean
   failed: boolean
 }
 
-/** The last pictures that were drawn: a file that is opened again is there at once. */
-interface Drawn {
+/** A cached page image: a reopened file shows at once. */
+interface CachedPage {
   picture: Blob
   edge: number
-  /** Of the whole file. */
+  /** Pages of the whole file. */
   pageCount: number
 }
-const latest = new Map<string, Drawn>()
-const MANY = 12
-function keep(key: string, drawn: Drawn) {
-  latest.delete(key)
-  latest.set(key, drawn)
-  if (latest.size > MANY) latest.delete(latest.keys().next().value!)
+const cache = new Map<string, CachedPage>()
+const CACHE_SIZE = 12
+function addToCache(key: string, drawn: CachedPage) {
+  cache.delete(key)
+  cache.set(key, drawn)
+  if (cache.size > CACHE_SIZE) cache.delete(cache.keys().next().value!)
 }
 
 /**
- * Pictures of PDF pages, drawn when they are first looked at and again, larger, when they are enlarged. Each file is
- * opened once; everything is given back when the component goes.
+ * Images of PDF pages, rendered on first view and again, larger, on zoom. Each file is opened once; documents and URLs
+ * are released on unmount.
  */
 export function usePdfPictures() {
   const documents = new Map<string, Promise<PDFDocumentProxy>>()
   const pages = reactive(new Map<string, PdfPage>())
   const pageCounts = reactive(new Map<string, number>())
-  let gone = false
+  let unmounted = false
 
   function open(url: string) {
     const known = documents.get(url)
@@ -43,7 +43,8 @@ export function usePdfPictures() {
     const opening = openPdfDocument(url)
     documents.set(url, opening)
     opening.then(
-      (document) => (gone ? void document.loadingTask.destroy() : pageCounts.set(url, document.numPages)),
+      (document) =>
+        unmounted ? void document.loadingTask.destroy() : pageCounts.set(url, document.numPages),
       () => documents.delete(url),
     )
     return opening
@@ -51,14 +52,14 @@ export function usePdfPictures() {
 
   const keyOf = (url: string, number: number) => `${url} ${number}`
   const pageOf = (url: string, number: number) => pages.get(keyOf(url, number))
-  let lookedAt = ''
+  let currentKey = ''
 
-  /** The first look at a page comes from a small picture, in a third of the time; the sharp one follows at once. */
+  /** Renders a small preview first, in a third of the time, then the sharp image. */
   async function draw(url: string, number: number) {
-    const key = (lookedAt = keyOf(url, number))
-    if (!pages.get(key)?.src) await render(url, number, FIRST_LOOK_EDGE)
-    // Who leafs through a file does not wait for the pages in between.
-    if (lookedAt === key && !pages.get(key)!.failed) await render(url, number, PDF_FIRST_RENDER_EDGE)
+    const key = (currentKey = keyOf(url, number))
+    if (!pages.get(key)?.src) await render(url, number, PREVIEW_EDGE)
+    // Pages that were only passed need no sharp image.
+    if (currentKey === key && !pages.get(key)!.failed) await render(url, number, PDF_FIRST_RENDER_EDGE)
   }
 
   async function render(url: string, number: number, edge: number) {
@@ -68,17 +69,17 @@ export function usePdfPictures() {
     if (page.drawing || page.edge >= edge) return
     Object.assign(page, { drawing: true, failed: false })
     try {
-      const known = latest.get(key)
-      const drawn = known && known.edge >= edge ? known : await drawAnew(url, number, edge)
-      keep(key, drawn)
+      const known = cache.get(key)
+      const drawn = known && known.edge >= edge ? known : await renderPage(url, number, edge)
+      addToCache(key, drawn)
       pageCounts.set(url, drawn.pageCount)
-      if (gone) return
+      if (unmounted) return
       const before = page.src
       Object.assign(page, { src: URL.createObjectURL(drawn.picture), edge: drawn.edge })
-      // The old one is on the screen until the new one has been read.
+      // The old image is shown until the new one is decoded.
       if (before) setTimeout(() => URL.revokeObjectURL(before), 2000)
     } catch (error) {
-      if (gone) return
+      if (unmounted) return
       console.error('PDF 첨부 미리보기 생성 실패:', error)
       documents.delete(url)
       page.failed = !page.src
@@ -87,12 +88,12 @@ export function usePdfPictures() {
     }
   }
 
-  async function drawAnew(url: string, number: number, edge: number): Promise<Drawn> {
+  async function renderPage(url: string, number: number, edge: number): Promise<CachedPage> {
     const document = await open(url)
     return { picture: await renderPdfPageToPng(document, edge, number), edge, pageCount: document.numPages }
   }
 
-  /** Draws a page again when it is shown with more pixels than it has. */
+  /** Renders a page again if it is displayed larger than its image. */
   async function sharpen(url: string, number: number, needed: number) {
     const page = pageOf(url, number)
     const edge = page?.src && !page.drawing && nextPdfRenderEdge(page.edge, needed)
@@ -100,7 +101,7 @@ export function usePdfPictures() {
   }
 
   onBeforeUnmount(() => {
-    gone = true
+    unmounted = true
     for (const { src } of pages.values()) if (src) URL.revokeObjectURL(src)
     for (const document of documents.values())
       document.then(({ loadingTask }) => loadingTask.destroy()).catch(() => {})

@@ -12,7 +12,7 @@ test.each([
   expect(attachmentKind({ name, url })).toBe(kind)
 })
 
-test('a picture fits into the view, turned too, and is never blown up for it', () => {
+test('an image is scaled to fit the view, also rotated, and never enlarged', () => {
   const view = { width: 500, height: 1000 }
   const picture = { width: 2000, height: 1000 }
   expect([0, 90, 180, 270].map((rotation) => fitScale(view, picture, rotation))).toEqual([
@@ -22,7 +22,7 @@ test('a picture fits into the view, turned too, and is never blown up for it', (
   expect(fitScale(view, { width: 0, height: 0 })).toBe(0)
 })
 
-test('the wheel goes from half to four times the fitting size, or to twice the own size where that is more', () => {
+test('zoom goes from half to four times the fitted size, or to twice the natural size if that is more', () => {
   const most = (fit: number, even?: boolean) => {
     let zoom = 1
     for (let step = 0; step < 40; step++) zoom = nextZoom(zoom, 1, fit, even)

@@ -1,8 +1,8 @@
-/** A file that an order, a claim or a device carries. */
+/** A file attached to an order, a claim or a device. */
 export interface Attachment {
   name: string
   url: string
-  /** A small picture, shown until the whole one has come. */
+  /** Thumbnail, shown until the image has loaded. */
   thumbUrl?: string | null
 }
 
@@ -22,13 +22,13 @@ export function attachmentKind({ name, url }: Attachment): 'pdf' | 'image' | 'fi
 export const turnedSize = ({ width, height }: Size, rotation: number): Size =>
   rotation % 180 ? { width: height, height: width } : { width, height }
 
-/** The scale at which a picture fits into the view, never above its own size; 0 while one of them is unknown. */
+/** Scale that fits an image into the view, at most 1; 0 while a size is unknown. */
 export function fitScale(view: Size, picture: Size, rotation = 0): number {
   const { width, height } = turnedSize(picture, rotation)
   return width && height ? Math.min(view.width / width, view.height / height, 1) : 0
 }
 
-/** A step nearer (`direction` above 0) or back: by a quarter of what is seen, or of the fitting size (`even`). */
+/** The next zoom, closer if `direction` > 0: a quarter of the current zoom, or of the fitted size (`even`). */
 export function nextZoom(zoom: number, direction: number, fit: number, even = false): number {
   const wanted = even ? zoom + (direction > 0 ? 0.25 : -0.25) : zoom * (direction > 0 ? 1.25 : 0.8)
   const most = even || !fit ? 4 : Math.max(4, 2 / fit)

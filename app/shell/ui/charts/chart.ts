@@ -21,13 +21,13 @@ import type { ChartFacts } from './facts'
 
 Chart.register(BarController, BarElement, LineController, LineElement, PointElement, Filler)
 Chart.register(DoughnutController, ArcElement, CategoryScale, LinearScale, Legend, Tooltip)
-// Axes take their letters from here alone.
+// Axes read their font only from here.
 Chart.defaults.font.family = themeTokens.fontFamily
 
-/** Colours of the parts of a chart, by their place. */
+/** Colours of series and segments, by index. */
 const CHART_PALETTE = ['#0f4c5c', '#fb8b24', '#10b981', '#6366f1', '#ef4444', '#3b82f6', '#d97706', '#8b5cf6']
 
-/** The library takes the window's pixels for the page's own; a zoomed page has fewer. */
+/** The library treats window pixels as page pixels, which differ on a zoomed page. */
 const inPageUnits: Plugin = {
   id: 'page-units',
   beforeEvent(chart, args) {
@@ -39,15 +39,15 @@ const inPageUnits: Plugin = {
 }
 
 const number = (value: number) => value.toLocaleString('ko-KR')
-/** Beside a bar there is room for this much of a name; the tooltip has it all. */
+/** Longest name beside a bar, in characters; the tooltip shows all of it. */
 const LONGEST = 22
 const cut = (name: string) => (name.length > LONGEST ? `${name.slice(0, LONGEST - 1)}…` : name)
 
 function configuration(facts: ChartFacts): ChartConfiguration {
   const { kind, labels, series, tip, axis = number } = facts
   const round = kind === 'doughnut'
-  const lying = kind === 'rows'
-  // One series whose bars stand for things of their own: a colour each, and no legend.
+  const isHorizontal = kind === 'rows'
+  // A single series has a colour for each bar and no legend.
   const single = series.length === 1 && kind !== 'line'
   const colourOf = (place: number) => CHART_PALETTE[place % CHART_PALETTE.length]
   const values = {
@@ -59,7 +59,7 @@ function configuration(facts: ChartFacts): ChartConfiguration {
   const names = {
     grid: { display: false },
     border: { color: themeTokens.border },
-    ticks: lying ? { callback: (_: unknown, place: number) => cut(labels[place]) } : {},
+    ticks: isHorizontal ? { callback: (_: unknown, place: number) => cut(labels[place]) } : {},
   }
   return {
     plugins: [inPageUnits],
@@ -72,7 +72,7 @@ function configuration(facts: ChartFacts): ChartConfiguration {
         const look = { label, data: [...values], backgroundColor: colours }
         if (round) return { ...look, borderColor: themeTokens.white, borderWidth: 2 }
         if (kind !== 'line')
-          // One bar alone, early in January, does not fill the card.
+          // Limits the width of a single bar, as in January.
           return {
             ...look,
             borderRadius: 6,
@@ -94,13 +94,13 @@ function configuration(facts: ChartFacts): ChartConfiguration {
     },
     options: {
       animation: false,
-      // Sizes are ours: the page is zoomed, and the library measures the window's pixels.
+      // `fit` sets the size: the library would measure window pixels, and the page is zoomed.
       responsive: false,
       maintainAspectRatio: false,
-      indexAxis: lying ? 'y' : 'x',
+      indexAxis: isHorizontal ? 'y' : 'x',
       color: themeTokens.text.body,
-      interaction: { mode: 'nearest', axis: lying ? 'y' : 'x', intersect: round },
-      scales: round ? {} : lying ? { x: values, y: names } : { x: names, y: values },
+      interaction: { mode: 'nearest', axis: isHorizontal ? 'y' : 'x', intersect: round },
+      scales: round ? {} : isHorizontal ? { x: values, y: names } : { x: names, y: values },
       plugins: {
         legend: {
           display: !single || round,
@@ -113,7 +113,9 @@ function configuration(facts: ChartFacts): ChartConfiguration {
           usePointStyle: true,
           callbacks: {
             label: ({ parsed, dataset, dataIndex, datasetIndex }) => {
-              const value = round ? Number(parsed) : (parsed as { x: number; y: number })[lying ? 'x' : 'y']
+              const value = round
+                ? Number(parsed)
+                : (parsed as { x: number; y: number })[isHorizontal ? 'x' : 'y']
               const name = round ? labels[dataIndex] : (dataset.label ?? '')
               return ` ${tip?.(value, datasetIndex, dataIndex) ?? `${name}: ${number(value)}`}`
             },
@@ -125,9 +127,9 @@ function configuration(facts: ChartFacts): ChartConfiguration {
   }
 }
 
-/** Draws into a canvas of the box's size; `fit` follows the box, `end` gives everything back. */
+/** Draws a chart of the box's size. `fit` follows the box, `end` destroys the chart. */
 export function drawChart(canvas: HTMLCanvasElement, box: HTMLElement, facts: ChartFacts) {
-  // Axes and legends take the size from here alone. It changes with the page's zoom.
+  // Axes and legends read their font size only from here. It changes with the page zoom.
   const measure = () => (Chart.defaults.font.size = parseFloat(getComputedStyle(box).fontSize) || 12)
   measure()
   const chart = new Chart(canvas, configuration(facts))

@@ -2,17 +2,17 @@ export interface ChartSeries {
   label: string
   values: readonly number[]
   colour?: string
-  /** The ground under a line is tinted. */
+  /** Fills the area under a line. */
   area?: boolean
 }
 
 export interface ChartFacts {
-  /** `bars` stand, `rows` lie. */
+  /** `bars` are vertical, `rows` horizontal. */
   kind: 'line' | 'bars' | 'rows' | 'doughnut'
   labels: readonly string[]
   series: readonly ChartSeries[]
-  /** What stands beside the pointer, for the value at a place of a series. */
-  tip?: (value: number, series: number, place: number) => string
-  /** How the value axis writes its numbers. */
+  /** Tooltip text of a value, by series and index. */
+  tip?: (value: number, series: number, index: number) => string
+  /** Formats the numbers of the value axis. */
   axis?: (value: number) => string
 }

@@ -4,7 +4,7 @@ const tags = new Set(
   'b br div em h3 h4 hr i li ol p small span strong sub sup table tbody td th thead tr u ul'.split(' '),
 )
 
-/** Built markup as plain text elements: whatever else it holds (pictures, links, scripts, handlers) is left out. */
+/** Converts markup to plain text elements; images, links, scripts and handlers are removed. */
 function draw(node: Node): (VNode | string)[] {
   return [...node.childNodes].flatMap((child) => {
     if (child.nodeType === Node.TEXT_NODE) return [child.textContent ?? '']
@@ -16,13 +16,13 @@ function draw(node: Node): (VNode | string)[] {
   })
 }
 
-/** The body of a message: `text` as it stands with its line breaks, `html` as the builders made it. */
+/** Body of a message: `text` with its line breaks, then `html`. */
 export function DialogText(props: { text?: string; html?: string }) {
   const parts: (VNode | string)[] = []
   if (props.text) {
-    // A whole letter is read from the left; a few lines stand in the middle.
-    const isLetter = props.text.split('\n').length > 4
-    const style = `margin: 0; white-space: pre-line${isLetter ? '; display: inline-block; text-align: left' : ''}`
+    // Long texts are left-aligned, a few lines centred.
+    const isLong = props.text.split('\n').length > 4
+    const style = `margin: 0; white-space: pre-line${isLong ? '; display: inline-block; text-align: left' : ''}`
     parts.push(h('p', { style }, props.text))
   }
   if (props.html) parts.push(...draw(new DOMParser().parseFromString(props.html, 'text/html').body))
