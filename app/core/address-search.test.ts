@@ -13,11 +13,10 @@ interface Fetched {
   arrives: () => void
   fails: () => void
 }
-/** What the network does with the next script element. */
 let network: (script: Fetched) => void
 beforeEach(() => {
   vi.useFakeTimers()
-  // Nothing is fetched; `network` says what comes of it.
+  // No script is fetched; `network` decides the result.
   ;(window as any).happyDOM.settings.handleDisabledFileLoadingAsSuccess = true
   window.corvantaSettings = { postcodeScript: address } as Window['corvantaSettings']
   vi.spyOn(document.head, 'append').mockImplementation((...nodes) => {
@@ -69,7 +68,7 @@ test.each<[string, typeof network, string]>([
   expect(await result).toBe(message)
 })
 
-test('a dead element is waited for, then replaced', async () => {
+test('a script element that does not load within three seconds is replaced', async () => {
   const dead = document.createElement('script')
   dead.setAttribute('src', address)
   document.head.appendChild(dead)

@@ -1,9 +1,8 @@
 import { $dialog } from './dialog'
 import { pageSettings } from './environment'
 
-/** The search for Korean postal addresses is an outside script, fetched when it is first needed. */
+/** The Korean address search is a third-party script, loaded on first use. */
 
-/** What the user picked. */
 interface PickedAddress {
   zonecode: string
   address: string
@@ -63,7 +62,7 @@ function loadPostcodeScriptTag(timeoutMs: number): Promise<void> {
   })
 }
 
-/** Resolves when the search can be opened. An element that is still loading is waited for, a dead one is replaced. */
+/** Resolves when the search can be opened. A script element that is not ready after `waitMs` is replaced. */
 export async function ensurePostcodeScript({ waitMs = 3000, timeoutMs = 10_000 } = {}): Promise<void> {
   if (isReady()) return
   const present = document.querySelector(`script[src*="${SCRIPT_NAME}"]`)
@@ -81,10 +80,7 @@ export async function openPostcodePopup(options: PostcodeOptions): Promise<void>
   new window.daum!.Postcode!(options).open()
 }
 
-/**
- * The address search as most forms use it: in the middle of the window, with one message when it cannot be had. What
- * the form holds stays as it is until an address is picked.
- */
+/** Opens the address search in the middle of the window. If it cannot be loaded, the user sees an error. */
 export async function searchAddress(onPick: (address: PickedAddress) => void): Promise<void> {
   const [width, height] = [500, 600]
   const left = Math.ceil((innerWidth - width) / 2)

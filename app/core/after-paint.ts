@@ -1,3 +1,3 @@
-/** Resolves once what has just changed is on the screen. What the rows do not need waits for it. */
+/** Resolves after the next paint. Use it for work that the first rows do not need. */
 export const afterPaint = (): Promise<void> =>
   new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)))

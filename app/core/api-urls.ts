@@ -1,6 +1,6 @@
 import { isDesktop, pageSettings } from './environment'
 
-/** Addresses that every server call joins a path to; none ends in a slash. */
+/** Base URLs without a trailing slash. */
 interface ApiUrlTable {
   corvanta: string
   tevo: string
@@ -16,12 +16,11 @@ export function getEnvironmentConfig(): EnvironmentConfig {
   return { baseURL, corvanta, tevo: brandSite, s3Bucket: imageStorage, getCompany: corvanta }
 }
 
-/** Where the Kakao login sends the user back to. */
 export function getKakaoRedirectUri(): string {
   return isDesktop() ? `${getEnvironmentConfig().corvanta}/kakaoMobileCallback` : `${location.origin}/login`
 }
 
-/** Read anew on every access, so that nothing depends on when the settings arrive. */
+/** Computed on each access, because the settings may arrive after the import. */
 export const $apiUrls: Readonly<ApiUrlTable> = {
   get corvanta() {
     return getEnvironmentConfig().corvanta
@@ -37,7 +36,7 @@ export const $apiUrls: Readonly<ApiUrlTable> = {
   },
 }
 
-/** Only these addresses may see the session's token. */
+/** The session's token is sent to these URLs only. */
 export function isServerAddress(url: string): boolean {
   let address: URL, server: URL
   try {

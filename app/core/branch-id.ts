@@ -1,6 +1,6 @@
 import { desktop } from './environment'
 
-/** The host marks its automation logs with the branch id, which is the company key. */
+/** The host labels its automation logs with the branch id, which is the company key. */
 let handedOver = ''
 let pending = ''
 let retry: ReturnType<typeof setInterval> | undefined
@@ -26,7 +26,7 @@ export function handOverBranchId(companyKey: unknown): void {
   if (id !== handedOver) send(id)
 }
 
-/** Hands the id over even when the host already has it. */
+/** Sends the id even if the host already has it. */
 export async function $sendBranchId(companyKey: unknown): Promise<void> {
   send(String(companyKey || 'UNKNOWN'))
 }

@@ -1,10 +1,10 @@
 import { mayExport } from './save-file'
 
-/** Puts a text on the system's clipboard; rejects when that fails, and answers false when this user may take none. */
+/** Resolves to false for the demo login; rejects if copying fails. */
 export async function copyText(text: string): Promise<boolean> {
   if (!mayExport()) return false
   if (isSecureContext && navigator.clipboard) return navigator.clipboard.writeText(text).then(() => true)
-  // A page without a secure connection can only copy what is selected in it.
+  // Without HTTPS, the browser copies only a selection.
   const field = document.createElement('textarea')
   field.value = text
   field.style.cssText = 'position: fixed; opacity: 0'

@@ -2,7 +2,7 @@ import { toRaw } from 'vue'
 
 const isRecord = (value: object) => [Object.prototype, null].includes(Object.getPrototypeOf(value))
 
-/** A record of its own, down to the last line; files and the like stay what they are. */
+/** Copies arrays and plain objects at every depth; files and other objects stay shared. */
 export function deepCopy<Value>(value: Value): Value {
   const raw = toRaw(value) as unknown
   if (Array.isArray(raw)) return raw.map(deepCopy) as Value
@@ -17,7 +17,7 @@ function numberOf(file: Blob): number {
   return files.get(file)!
 }
 
-/** The same text for the same content, whatever the order of its fields. A file counts as itself, not by its name. */
+/** Equal content gives equal JSON, in any order of keys. A file is identified by its object, not its name. */
 export const stableStringify = (value: unknown): string | undefined =>
   JSON.stringify(value, (_, part) => {
     if (part instanceof Blob) return `file ${numberOf(part)}`
@@ -29,7 +29,7 @@ export const stableStringify = (value: unknown): string | undefined =>
     )
   })
 
-/** Nothing typed, chosen or ticked. */
+/** True for blank text, an empty array, null, undefined and false. */
 export const isEmpty = (value: unknown): boolean =>
   typeof value === 'string' || Array.isArray(value)
     ? !(typeof value === 'string' ? value.trim() : value).length

@@ -2,7 +2,7 @@ import type { JSHandle, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { startDevPage } from '../testing/start-page'
 
-/** What only a real browser can show: its key store, its canvas, and the page as it starts. */
+/** Tests that need a real browser: its key store, its canvas and the page's start. */
 const { browser, origin } = await startDevPage()
 
 async function emptyPage(): Promise<Page> {
@@ -12,11 +12,11 @@ async function emptyPage(): Promise<Page> {
   return page
 }
 
-/** A module of the page, as the page itself has it. */
+/** Imports a module inside the page. */
 const load = (page: Page, path: string): Promise<JSHandle<any>> =>
   page.evaluateHandle(`import('/core/${path}')`)
 
-test('secrets are unreadable in storage, also after a restart', async () => {
+test('secrets are stored encrypted and can be read after a restart', async () => {
   const page = await emptyPage()
   const protect = await load(page, 'session/secrets.ts')
   const kept = await protect.evaluate((secrets) => secrets.protectText('인증서 비밀번호'))
@@ -33,7 +33,7 @@ test('secrets are unreadable in storage, also after a restart', async () => {
   await page.close()
 })
 
-test('pictures shrink before they are sent; whatever cannot be read stays as it is', async () => {
+test('images are scaled down before upload; an unreadable file stays unchanged', async () => {
   const page = await emptyPage()
   const forms = await load(page, 'http/form-data.ts')
   const result = await forms.evaluate(async ({ compressImage, withSmallPictures }) => {
@@ -70,7 +70,7 @@ test('pictures shrink before they are sent; whatever cannot be read stays as it 
   await page.close()
 })
 
-test('a document becomes a PDF without the program: whole rows on sheets of A4, as dark as on the screen', async () => {
+test('without the host a document becomes a PDF: A4 pages, no split rows, backgrounds included', async () => {
   const page = await emptyPage()
   const drawing = await load(page, 'page-pdf.ts')
   const reading = await load(page, 'pdf.ts')
@@ -98,7 +98,7 @@ test('a document becomes a PDF without the program: whole rows on sheets of A4, 
   await page.close()
 })
 
-test('the page starts: signed out on the login page, signed in on the orders, and a lost server is told', async () => {
+test('the app opens the login page or, signed in, the orders, and reports an unreachable server', async () => {
   const page = await browser.newPage()
   const faults: string[] = []
   page.on('pageerror', (error) => faults.push(error.message))

@@ -1,18 +1,18 @@
 import { digitsOf } from './digits'
 
-/** How dates are written in fields, and what is understood when one is typed or pasted. */
+/** Formats dates for fields, and parses what is typed or pasted. */
 
 export interface DateFormat {
-  /** The text of a date; empty when there is none. */
+  /** Empty for null or an invalid date. */
   stringify: (date: Date | null | undefined) => string
-  /** The date of a text, in local time; null when it is none. */
+  /** In local time; null for an invalid text. */
   parse: (text: string | null | undefined) => Date | null
 }
 
 const two = (number: number) => String(number).padStart(2, '0')
 const isDate = (date: Date | null | undefined): date is Date => date instanceof Date && !Number.isNaN(+date)
 
-/** Refuses what the calendar does not have: 30 February, month 13, 24:00, years below 100. */
+/** Null for 30 February, month 13, 24:00 and years below 100. */
 function exactDate(year: number, month: number, day: number, hour = 0, minute = 0): Date | null {
   const date = new Date(year, month - 1, day, hour, minute)
   const same =
@@ -62,11 +62,11 @@ export const dateTimeTextFormatter: DateFormat = {
   },
 }
 
-/** The minute as file names have it, "20261120_1430". */
+/** For file names: "20261120_1430" */
 export const fileMinute = (date = new Date()): string =>
   dateTimeTextFormatter.stringify(date).replace(/[-:]/g, '').replace(' ', '_')
 
-/** Months, as "2024-03"; a day after them is let go. */
+/** "2024-03"; a day after the month is ignored. */
 export const monthTextFormatter: DateFormat = {
   stringify: (date) => dateTextFormatter.stringify(date).slice(0, 7),
   parse(text) {
@@ -80,7 +80,6 @@ export const monthTextFormatter: DateFormat = {
   },
 }
 
-/** Names and order of the Korean calendar. */
 export const DATE_PICKER_LOCALE_KO = {
   months: Array.from({ length: 12 }, (_, index) => `${index + 1}월`),
   weekdays: ['일요일', '월요일', '화요일', '수요일', '목요일', '금요일', '토요일'],
@@ -90,7 +89,7 @@ export const DATE_PICKER_LOCALE_KO = {
   meridiem: (hour: number) => (hour < 12 ? '오전' : '오후'),
 } as const
 
-/** The six weeks that a month's calendar shows. */
+/** The six weeks of a month's calendar; `month` counts from 0. */
 export function calendarDays(year: number, month: number): Date[] {
   const first = new Date(year, month, 1)
   return Array.from({ length: 42 }, (_, index) => new Date(year, month, 1 - first.getDay() + index))
@@ -111,7 +110,7 @@ export const DATE_PRESET_LABELS: Record<DatePreset, string> = {
   all: '전체',
 }
 
-/** The range of a preset, counted from a day ("YYYY-MM-DD"); "all" has no ends. */
+/** `today` is "YYYY-MM-DD"; "all" gives empty ends. */
 export function presetSpan(preset: DatePreset, today: string): DateSpan {
   const [year, month, day] = today.split('-').map(Number)
   const text = (...date: [number, number, number]) => dateTextFormatter.stringify(new Date(...date))

@@ -19,11 +19,11 @@ test.each([
   ['2024-02-29', 60, '2029-02-28'],
   ['2026-12-31', -3, '2026-09-30'],
   ['', 1, ''],
-])('the same day as %s, %i months on, is %s', (day, months, expected) =>
+])('the same day as %s, %i months later, is %s', (day, months, expected) =>
   expect(sameDay(day, months)).toBe(expected),
 )
 
-test('days, months and periods run over the ends of months and years', () => {
+test('days, months and periods continue across the ends of months and years', () => {
   expect(addDays('2026-12-31', 1)).toBe('2027-01-01')
   expect([monthStart('2024-12-10', 1), monthEnd('2024-12-10', 1)]).toEqual(['2025-01-01', '2025-01-31'])
   expect([isMonthEnd('2024-02-28'), isMonthEnd('2024-02-29'), isMonthEnd('')]).toEqual([false, true, false])

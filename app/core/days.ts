@@ -1,7 +1,7 @@
 import { dateTextFormatter } from './date-text'
 import { todayInKorea } from './format'
 
-/** Reckoning with days as forms and the server hold them: "YYYY-MM-DD", "" for none. They compare as texts. */
+/** Date arithmetic on "YYYY-MM-DD" texts, as forms and the server store them; "" is no date. They sort as texts. */
 
 const two = (number: number) => String(number).padStart(2, '0')
 const parts = (day: string) => day.split('-').map(Number) as [year: number, month: number, day: number]
@@ -17,7 +17,7 @@ export function addDays(day: string, count: number): string {
   return at(year, month, date + count)
 }
 
-/** The first day of the month that lies `months` after that of the day. */
+/** The first day of the month, `months` later. */
 export function monthStart(day: string, months = 0): string {
   if (!isDay(day)) return ''
   const [year, month] = parts(day)
@@ -28,39 +28,39 @@ export const monthEnd = (day: string, months = 0): string => addDays(monthStart(
 
 export const isMonthEnd = (day: string): boolean => isDay(day) && monthEnd(day) === day
 
-/** The same day some months later, or earlier; the last one of a month that is too short. */
+/** The same day `months` later. A month that is too short gives its last day. */
 export function sameDay(day: string, months: number): string {
   const end = monthEnd(day, months)
   const same = end.slice(0, 8) + day.slice(8)
   return same > end ? end : same
 }
 
-/** For cycles that go by whole months: a last day leads to a last day, 28 February to 31 March. */
+/** For monthly cycles: the last day of a month gives a last day, 28 February → 31 March. */
 export const addMonths = (day: string, months: number): string =>
   isMonthEnd(day) ? monthEnd(day, months) : sameDay(day, months)
 
-/** The last day of a period of so many months, such as a prescription's year. */
+/** The last day of a period of `months`, such as a prescription's year. */
 export const periodEnd = (start: string, months: number): string => {
   if (!isDay(start)) return ''
   const [year, month, date] = parts(start)
   return at(year, month + months, date - 1)
 }
 
-/** Days from one to the other; negative when the other is earlier. */
+/** Negative if `to` is earlier, NaN if a day is missing. */
 export const daysBetween = (from: string, to: string): number =>
   isDay(from) && isDay(to) ? Math.round((Date.parse(to) - Date.parse(from)) / 86_400_000) : NaN
 
-/** Lists hold thousands of days, and few different ones. */
-const plainDays = new Map<string, string>()
+/** Cached, because lists hold thousands of dates but few different ones. */
+const parsedDays = new Map<string, string>()
 function plainDay(text: string): string {
-  const known = plainDays.get(text)
+  const known = parsedDays.get(text)
   if (known !== undefined) return known
   const day = dateTextFormatter.stringify(dateTextFormatter.parse(text))
-  plainDays.set(text, day)
+  parsedDays.set(text, day)
   return day
 }
 
-/** The day, as forms hold it, of whatever a record has: a plain day as it stands, a moment by the Korean clock. */
+/** The "YYYY-MM-DD" of a record's date or timestamp. Timestamps give the day in Korea. */
 export function dayOf(value: unknown): string {
   const text = String(value ?? '').trim()
   if (!/\dT\d/.test(text)) return plainDay(text.slice(0, 10))

@@ -12,7 +12,7 @@ beforeEach(() => {
 })
 afterEach(() => vi.useRealTimers())
 
-test('the address follows a moment after the page, or when it is to be read', () => {
+test('the URL changes shortly after the page, or at once when it is needed', () => {
   history.push('/claim')
   history.push('/stock')
   expect(history.location).toBe('/order')
@@ -25,12 +25,12 @@ test('the address follows a moment after the page, or when it is to be read', ()
   history.go(-1)
   expect(history.location).toBe('/clients')
   history.push('/rental')
-  // It may be F5.
+  // The key may be F5.
   document.dispatchEvent(new KeyboardEvent('keydown', { bubbles: true }))
   expect(history.location).toBe('/rental')
 })
 
-test('who goes back meanwhile is not brought forward again', () => {
+test('going back discards pending URL updates', () => {
   const own = createMemoryHistory()
   const back = own.go
   const history = deferUrlUpdates(own)

@@ -1,31 +1,31 @@
 import type { RouterHistory } from 'vue-router'
 
-/** By then the page has asked for its first rows and has them. */
-const LATE = 200
+/** By then the new page has loaded its first rows. */
+const DELAY_MS = 200
 
-let waiting: (() => void)[] = []
+let pendingUpdates: (() => void)[] = []
 
-/** Brings the address up to date, for whoever is about to read or set it. */
+/** Applies pending URL updates. Call it before reading or setting the URL. */
 export function flushUrl(): void {
-  waiting.splice(0).forEach((write) => write())
+  pendingUpdates.splice(0).forEach((write) => write())
 }
 
 /**
- * For some 20 ms after its address has changed, the browser passes on no request of the page and no answer. So the address
- * follows a moment after the new page.
+ * For about 20 ms after a URL change, the browser holds back the page's requests and responses. The URL therefore
+ * changes shortly after the page.
  */
 export function deferUrlUpdates(history: RouterHistory): RouterHistory {
   const { push, replace, go } = history
-  const later = (write: () => void) => {
-    if (waiting.push(write) === 1) setTimeout(flushUrl, LATE)
+  const defer = (write: () => void) => {
+    if (pendingUpdates.push(write) === 1) setTimeout(flushUrl, DELAY_MS)
   }
-  // Whoever goes back meanwhile has left the page whose address is waiting.
-  history.listen(() => (waiting = []))
-  // F5 and Alt+← mean the page that is about to be seen.
+  // After going back, the pending URLs belong to a page that was left.
+  history.listen(() => (pendingUpdates = []))
+  // F5 and Alt+← need the current URL.
   for (const press of ['keydown', 'pointerdown']) addEventListener(press, flushUrl, true)
   return Object.assign(history, {
-    push: (...to: Parameters<typeof push>) => later(() => push(...to)),
-    replace: (...to: Parameters<typeof replace>) => later(() => replace(...to)),
+    push: (...to: Parameters<typeof push>) => defer(() => push(...to)),
+    replace: (...to: Parameters<typeof replace>) => defer(() => replace(...to)),
     go(...steps: Parameters<typeof go>) {
       flushUrl()
       go.apply(history, steps)

@@ -1,2 +1,2 @@
-/** The digits of a number as people write it: "02-123-4567", "432,000원". */
+/** "02-123-4567" → "021234567", "432,000원" → "432000" */
 export const digitsOf = (text: unknown): string => String(text ?? '').replace(/\D/g, '')

@@ -1,6 +1,6 @@
 import type { DesktopBridge, PageSettings } from '@bridge/index'
 
-/** The way to the host, or undefined in a plain browser. */
+/** Undefined in a plain browser. */
 export function desktop(): DesktopBridge | undefined {
   return typeof window === 'undefined' ? undefined : window.DesktopBridge
 }
@@ -11,7 +11,7 @@ export function isDesktop(): boolean {
 
 export const isProduction: boolean = import.meta.env?.PROD ?? false
 
-/** The addresses that this installation works with; none are known while the page runs on its own. */
+/** URLs of this installation, from `settings.js`; empty without that file. */
 export function pageSettings(): Partial<PageSettings> {
   return (typeof window === 'undefined' ? undefined : window.corvantaSettings) ?? {}
 }

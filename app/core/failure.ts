@@ -4,30 +4,30 @@ import { globalFailureText, showUnknownOutcome } from './http/failure-notice'
 
 const UNKNOWN_FAILURE = '처리 중 오류가 발생했습니다.'
 
-/** The server's own words for a failed request, else the fallback. */
+/** The server's message about a failed request, else the fallback. */
 export function $getErrorMessage(error: unknown, fallback = UNKNOWN_FAILURE): string {
   const { message } = refusalOf(error)
   return typeof message === 'string' && message ? message : fallback
 }
 
-/** Why a request failed that was sent `silent`; the fallback when nobody says. */
+/** The reason why a `silent` request failed, else the fallback. */
 export const failureReason = (error: unknown, fallback: string): string =>
   (error instanceof RefusedPayload && error.message) ||
   (error instanceof HttpError && globalFailureText(error)) ||
   $getErrorMessage(error, fallback)
 
 const TITLES: Record<number, string> = { 400: '입력 오류', 401: '인증 오류', 500: '서버 오류' }
-/** The kind of a failure as a dialog's title, where its status tells one. */
+/** The dialog title for the failure's status code, else the fallback. */
 export const failureTitle = (error: unknown, fallback: string): string =>
   TITLES[(error as HttpError).response?.status ?? 0] ?? fallback
 
-/** Whether the user already knows, or has cancelled the request: the page says nothing more. */
+/** The user was informed or cancelled the request: the page shows nothing more. */
 export const isReported = (error: unknown): boolean =>
   isCanceled(error) || (error as HttpError | null)?._globallyHandled === true
 
 /**
- * The one dialog for what has failed; none when the user knows already. Alone, the text stands above the reason. With a title
- * of its own it gives way to the reason, and is said where nobody knows one.
+ * Shows one dialog, unless the failure `isReported`. With one text, the reason follows it. With a title, the reason
+ * replaces the text, which is shown only if no reason is known.
  */
 export function showFailure(error: unknown, text: string): Promise<void>
 export function showFailure(error: unknown, title: string, text: string): Promise<void>

@@ -34,7 +34,7 @@ test.each([
   ['979 / 5,146', '979 / 5,146'],
   [undefined, '-'],
   [null, '-'],
-])('%s of something are written %s', (count, written) => expect($format.count(count)).toBe(written))
+])('the count %s is written %s', (count, written) => expect($format.count(count)).toBe(written))
 
 test('money is whole won with separators, days are local', () => {
   expect($format.price(1234567.6)).toBe('1,234,568')
@@ -52,7 +52,7 @@ test.each([
   expect($format.period(start, end)).toBe(written),
 )
 
-test('the Korean day begins nine hours before the universal one', () => {
+test('the day in Korea begins at 15:00 UTC', () => {
   expect(todayInKorea(new Date('2026-03-08T14:59:00Z'))).toBe('2026-03-08')
   expect(todayInKorea(new Date('2026-03-08T15:00:00Z'))).toBe('2026-03-09')
 })

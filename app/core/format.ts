@@ -26,32 +26,32 @@ export const $format = {
   },
   /** "12,000원" */
   won: (value: number | string | null | undefined): string => `${$format.price(value)}원`,
-  /** How many there are, "-" while it is not known; a text stands as it is. */
+  /** "-" for null and undefined; texts stay unchanged. */
   count: (value: number | string | null | undefined): string =>
     typeof value === 'number' ? whole.format(value) : (value ?? '-'),
-  /** A text or time as local "YYYY-MM-DD". */
+  /** "YYYY-MM-DD" in local time. */
   dateString: (value: string | number | Date | null | undefined): string =>
     value === null || value === undefined || value === '' ? '' : dateTextFormatter.stringify(new Date(value)),
   dateType: (date: Date): string => dateTextFormatter.stringify(date),
-  /** "2026-11-20 ~ 12-19", the second year only where it differs; "-" for a day that is not known. */
+  /** "2026-11-20 ~ 12-19"; the second year only if it differs, "-" for a missing day. */
   period: (start: string | null | undefined, end: string | null | undefined): string => {
     const [from, to] = [start, end].map($format.dateString)
     if (!from && !to) return '-'
     return `${from || '-'} ~ ${(from.slice(0, 4) === to.slice(0, 4) ? to.slice(5) : to) || '-'}`
   },
   phone: formatPhoneNumber,
-  /** "500101-1234567"; a recognition number, or what is not whole, stays as it was written. */
+  /** "500101-1234567"; recognition numbers and incomplete numbers stay unchanged. */
   residentNumber: (value: unknown): string =>
     String(value ?? '').replace(/^\s*(\d{6})[\s-]*(\d{7})\s*$/, '$1-$2'),
 }
 
 const koreanDay = new Intl.DateTimeFormat('sv-SE', { timeZone: 'Asia/Seoul', dateStyle: 'short' })
 
-/** The Korean calendar day, "YYYY-MM-DD", wherever the computer's clock is set to. */
+/** The day in Korea, "YYYY-MM-DD", whatever the computer's time zone. */
 export function todayInKorea(now: Date = new Date()): string {
   return koreanDay.format(now)
 }
 
-/** The minute in Korea, "202611201430", as look-ups at the insurer are named by it. */
+/** The minute in Korea, "202611201430". Used in the ids of insurer queries. */
 export const minuteInKorea = (): string =>
   new Date(Date.now() + 9 * 3_600_000).toISOString().replace(/\D/g, '').slice(0, 12)

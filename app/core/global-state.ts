@@ -4,7 +4,7 @@ import { isDesktop, isProduction } from './environment'
 import { companyKeyOf, isSuperadmin, type CompanyKey, type StoredUserInfo } from './session/user-record'
 import { decodeObject, decodeText } from './text-repair'
 
-const nobody = () => ({
+const emptyUser = () => ({
   company_key: '' as CompanyKey,
   /** The login id. */
   id: '',
@@ -45,16 +45,16 @@ const nobody = () => ({
   company_features: [] as string[],
 })
 
-type GlobalState = ReturnType<typeof nobody> & {
+type GlobalState = ReturnType<typeof emptyUser> & {
   is_desktop: boolean
   is_production: boolean
-  /** Pages keep records of their own here, such as a run that outlives its page; they go with the session. */
+  /** Pages add their own records, such as a run that outlives its page. They are cleared with the session. */
   [key: string]: unknown
 }
 
-/** The signed-in user and company, and what pages share while the session lasts. Held in memory only. */
+/** The signed-in user and company, and data shared by pages. Held in memory only. */
 export const $globalState: GlobalState = reactive({
-  ...nobody(),
+  ...emptyUser(),
   is_desktop: isDesktop(),
   is_production: isProduction,
 })
@@ -66,10 +66,10 @@ export function $setGlobalState(key: string, value: unknown): void {
   if (key === 'company_key') handOverBranchId(value)
 }
 
-/** The one way from a user record into the state: at start, login, session check and company switch. */
+/** Copies a user record into the state: at start, login, session check and company switch. */
 export function fillGlobalState(record: StoredUserInfo): void {
   const user = decodeObject(record) as Record<string, unknown>
-  const empty = nobody() as Record<string, unknown>
+  const empty = emptyUser() as Record<string, unknown>
   for (const [key, value] of Object.entries(user)) $globalState[key] = value ?? empty[key] ?? ''
   const name = user.user_name || user.manager_name || user.name || ''
   const company = user.company || user.company_name || ''
@@ -87,9 +87,9 @@ export function fillGlobalState(record: StoredUserInfo): void {
   handOverBranchId($globalState.company_key)
 }
 
-/** Nothing of the user is left; what pages added goes as soon as the pages themselves are gone. */
+/** Records added by pages are deleted a tick later, when those pages are closed. */
 export function clearGlobalState(): void {
-  const empty = nobody()
+  const empty = emptyUser()
   Object.assign($globalState, empty)
   handOverBranchId('')
   const added = Object.keys($globalState).filter(
@@ -105,12 +105,11 @@ export function clearGlobalState(): void {
 
 export const companyKey = (): CompanyKey => $globalState.company_key
 
-/** Whether the signed-in company is one of these. */
 export const isCompany = (...keys: number[]): boolean =>
   keys.includes(Number($globalState.company_key || NaN))
 
-/** A feature that the company has, such as "diabetes", "assistive" or "virtual_account". */
+/** "diabetes", "assistive", "virtual_account" ... */
 export const hasFeature = (feature: string): boolean => $globalState.company_features.includes(feature)
 
-/** The demonstration login: personal data is blurred and exports are refused. */
+/** The demo login: personal data is blurred and exports are refused. */
 export const isDemoAccount = (): boolean => $globalState.id === 'test'

@@ -1,4 +1,4 @@
-/** The items under their keys, in the order in which they come. */
+/** Groups and their items keep the original order. */
 export function groupBy<Item, Key>(items: readonly Item[], key: (item: Item) => Key): Map<Key, Item[]> {
   const groups = new Map<Key, Item[]>()
   for (const item of items) {

@@ -1,4 +1,4 @@
-/** What every screen imports. `layers`, `zoom`, `router` and `plugin` are for those who build the frame. */
+/** The API for all screens. `layers`, `zoom`, `router` and `plugin` are for `shell`. */
 export { resumableJob, type ResumableJob } from './resumable-job'
 export { searchAddress } from './address-search'
 export { $apiUrls, getEnvironmentConfig, getKakaoRedirectUri } from './api-urls'

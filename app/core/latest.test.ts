@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { coalesce } from './latest'
 
-test('many calls are two runs, and each answers with one that began after it', async () => {
+test('overlapping calls share two runs; no call gets a run that started before it', async () => {
   let runs = 0
   let end = () => {}
   const load = coalesce(async () => {

@@ -16,8 +16,8 @@ export function latest() {
 }
 
 /**
- * The same with the requests themselves: `const start = abortPrevious()`, then `ask(path, {}, { signal: start() })`. Each
- * start cancels what the last one began; the cancelled request rejects (`isCanceled`), so that its `finally` runs.
+ * Cancels the previous request: `const start = abortPrevious()`, then `ask(path, {}, { signal: start() })`. The
+ * cancelled request rejects (`isCanceled`), so its `finally` runs.
  */
 export function abortPrevious(): () => AbortSignal {
   let running: AbortController | undefined
@@ -29,8 +29,8 @@ export function abortPrevious(): () => AbortSignal {
 }
 
 /**
- * Many calls at once are two runs: `const load = coalesce(read)`. Each answers with the end of a run that began after it was
- * called, so that what has just been stored is in it.
+ * Calls during a run share the next one: `const load = coalesce(read)`. Each call gets the result of a run that started
+ * after it, which therefore includes what was just stored.
  */
 export function coalesce<T>(run: () => Promise<T>): () => Promise<T> {
   let running: Promise<T> | undefined

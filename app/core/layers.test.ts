@@ -5,7 +5,6 @@ import { closeLayer, dismissAllLayers, isCovered, openLayer, showLayer, topLayer
 const press = (init: KeyboardEventInit = {}) =>
   document.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', cancelable: true, ...init }))
 
-/** A layer that closes when it is asked to. */
 function open(kind: Layer['kind'], level?: number) {
   const escape = vi.fn(() => closeLayer(layer))
   const layer = openLayer(kind, { escape, dismiss: escape }, level)
@@ -15,8 +14,8 @@ function open(kind: Layer['kind'], level?: number) {
 afterEach(dismissAllLayers)
 
 test('Escape goes to the layer opened last, whatever its level, and no further', () => {
-  const elsewhere = vi.fn()
-  document.addEventListener('keydown', elsewhere)
+  const pageListener = vi.fn()
+  document.addEventListener('keydown', pageListener)
   const order = open('frame', 300)
   const picker = open('frame')
   const list = open('popup')
@@ -29,15 +28,15 @@ test('Escape goes to the layer opened last, whatever its level, and no further',
   press()
   expect([list, picker, order].map(({ escape }) => escape.mock.calls.length)).toEqual([1, 1, 0])
   press()
-  expect(elsewhere).toHaveBeenCalledTimes(1)
+  expect(pageListener).toHaveBeenCalledTimes(1)
   press()
-  expect(elsewhere).toHaveBeenCalledTimes(2)
-  document.removeEventListener('keydown', elsewhere)
+  expect(pageListener).toHaveBeenCalledTimes(2)
+  document.removeEventListener('keydown', pageListener)
 })
 
-test('the second press of a double click hits nothing that the first one brought to light', () => {
-  const heard = vi.fn()
-  document.body.addEventListener('click', heard)
+test('the second click of a double click is ignored if the first one opened or closed a layer', () => {
+  const clicked = vi.fn()
+  document.body.addEventListener('click', clicked)
   const click = (detail: number) =>
     document.body.dispatchEvent(new MouseEvent('click', { detail, bubbles: true }))
   const { layer } = open('message')
@@ -45,15 +44,15 @@ test('the second press of a double click hits nothing that the first one brought
   click(2)
   closeLayer(layer)
   click(3)
-  expect(heard).toHaveBeenCalledTimes(2)
+  expect(clicked).toHaveBeenCalledTimes(2)
   click(1)
   open('frame')
   click(2)
-  expect(heard).toHaveBeenCalledTimes(3)
-  document.body.removeEventListener('click', heard)
+  expect(clicked).toHaveBeenCalledTimes(3)
+  document.body.removeEventListener('click', clicked)
 })
 
-test('the page underneath is locked while a frame is open; a list alone does not lock it', () => {
+test('the page does not scroll while a frame is open; a popup alone does not lock it', () => {
   open('popup')
   expect(document.body.style.overflow).toBe('')
   const first = open('frame')
@@ -64,7 +63,7 @@ test('the page underneath is locked while a frame is open; a list alone does not
   expect([document.body.style.overflow, isCovered()]).toEqual(['', false])
 })
 
-test('a layer that was away with its page takes its old place again', () => {
+test('a layer that was hidden with its page returns to its old position', () => {
   const order = open('frame')
   const question = open('message')
   closeLayer(question.layer)

@@ -1,10 +1,10 @@
 import { shallowReactive } from 'vue'
 
-/** Stacking levels of everything that lies above the page, from the bottom up. */
+/** The `z-index` of everything above the page, from bottom to top. */
 export const LEVELS = {
   pageMenu: 20,
   sidebar: 50,
-  /** Below the frames: the round buttons in the corner must not lie on a dialog's own. */
+  /** Below frames: the round corner buttons must not cover a dialog's buttons. */
   floatingPanel: 90,
   frame: 100,
   header: 9999,
@@ -18,37 +18,37 @@ export interface Layer {
   /** `frame`: a dialog screen. `popup`: a list or calendar beside its field. `message`: a message of `$dialog`. */
   kind: 'frame' | 'popup' | 'message'
   level: number
-  /** Escape was pressed while this layer lay on top. */
+  /** Called when Escape is pressed and this layer is on top. */
   escape: () => void
-  /** The session has ended: the layer must go, whatever its owner thinks. */
+  /** Closes the layer without asking, because the session has ended. */
   dismiss: () => void
-  /** Takes the keyboard. */
+  /** Moves the keyboard focus into the layer. */
   focus?: () => void
-  /** Counts up with every opening, so that a layer which was hidden for a while takes its old place again. */
+  /** Increases with every opening: a layer that was hidden returns to its old position. */
   order: number
 }
 
 const layers = shallowReactive<Layer[]>([])
 let opened = 0
 
-/** The stacking level for a new layer: what it asks for, but always above what is open already. */
-function levelFor(kind: Layer['kind'], wanted: number | undefined, open: readonly Layer[]): number {
+/** The requested level, but always above the open layers. */
+function levelFor(kind: Layer['kind'], requested: number | undefined, open: readonly Layer[]): number {
   const base = kind === 'frame' ? LEVELS.frame : kind === 'popup' ? LEVELS.popup : LEVELS.dialog
-  return Math.max(wanted ?? base, ...open.map((layer) => layer.level + 1))
+  return Math.max(requested ?? base, ...open.map((layer) => layer.level + 1))
 }
 
 /** Puts a layer on top of the others; `closeLayer` takes it away. */
 export function openLayer(
   kind: Layer['kind'],
   on: Pick<Layer, 'escape' | 'dismiss' | 'focus'>,
-  wanted?: number,
+  requested?: number,
 ): Layer {
-  const layer: Layer = { kind, level: levelFor(kind, wanted, layers), order: ++opened, ...on }
+  const layer: Layer = { kind, level: levelFor(kind, requested, layers), order: ++opened, ...on }
   showLayer(layer)
   return layer
 }
 
-/** Brings back a layer that was taken away with its kept-alive page. */
+/** Shows a layer again that was hidden with its kept-alive page. */
 export function showLayer(layer: Layer) {
   if (layers.includes(layer)) return
   const place = layers.findIndex((other) => other.order > layer.order)
@@ -67,17 +67,17 @@ export function topLayer(): Layer | undefined {
   return layers[layers.length - 1]
 }
 
-/** Whether any dialog screen or message is open (a barcode scanner or a page-wide shortcut then keeps quiet). */
+/** A dialog screen or message is open. Barcode scans and page shortcuts are then ignored. */
 export function isCovered(): boolean {
   return layers.some((layer) => layer.kind !== 'popup')
 }
 
-/** What is covered cannot be seen, so the keyboard does not go on there but in what covers it. */
+/** Moves the keyboard focus from the covered page to the top dialog. */
 export function leaveCoveredPage() {
   layers.findLast((layer) => layer.kind !== 'popup')?.focus?.()
 }
 
-/** Closes everything that lies above the page. Called when the session ends or another company is entered. */
+/** Closes everything above the page without asking. Called when the login page opens. */
 export function dismissAllLayers() {
   for (const layer of [...layers].reverse()) {
     closeLayer(layer)
@@ -95,8 +95,8 @@ const isInOpenSelect = (target: EventTarget | null) =>
   target instanceof Element && CSS.supports('selector(:open)') && target.closest('select:open') !== null
 
 /**
- * Escape goes to the topmost layer and no further. A field that has a use of its own for the key (ending an inline
- * edit) stops the event before it gets here. While Hangul is being composed the key belongs to the input method.
+ * Escape goes only to the top layer. A field that uses the key itself, for instance to end an inline edit, stops the
+ * event first. During Hangul composition the key belongs to the input method.
  */
 function onKeydown(event: KeyboardEvent) {
   if (event.key !== 'Escape' || event.isComposing || event.defaultPrevented) return
@@ -106,16 +106,16 @@ function onKeydown(event: KeyboardEvent) {
   top.escape()
 }
 
-/** What lay on top when a press began. */
-let pressed: Layer | undefined
+/** The top layer when the first click of a double click began. */
+let topAtFirstClick: Layer | undefined
 
 /**
- * A double click means what it hits first. Its second press is for neither what the first one opened nor what came to
- * light when it closed a dialog: it would undo what was confirmed.
+ * Ignores the second click of a double click if the first one opened or closed a layer. It would hit something that the
+ * user did not aim at, and might undo what was just confirmed.
  */
 function onClick(event: MouseEvent) {
-  if (event.detail <= 1) pressed = topLayer()
-  else if (pressed !== topLayer()) {
+  if (event.detail <= 1) topAtFirstClick = topLayer()
+  else if (topAtFirstClick !== topLayer()) {
     event.preventDefault()
     event.stopImmediatePropagation()
   }

@@ -1,22 +1,22 @@
 import { expect, test } from 'vitest'
 import { createLimiter, fetchAllPages } from './limiter'
 
-test('so much runs at a time, and a failure gives its place to the next', async () => {
-  const inTurn = createLimiter(2)
+test('at most two tasks run at once, and a failed one makes room for the next', async () => {
+  const limit = createLimiter(2)
   let running = 0
-  let most = 0
+  let peak = 0
   const work = (fails: boolean) => async () => {
-    most = Math.max(most, ++running)
+    peak = Math.max(peak, ++running)
     await new Promise((resolve) => setTimeout(resolve))
     running--
     if (fails) throw new Error('refused')
     return 'done'
   }
   const results = await Promise.allSettled(
-    [true, false, true, false, false].map((fails) => inTurn(work(fails))),
+    [true, false, true, false, false].map((fails) => limit(work(fails))),
   )
   expect(results.map(({ status }) => status[0]).join('')).toBe('rfrff')
-  expect([most, running]).toEqual([2, 0])
+  expect([peak, running]).toEqual([2, 0])
 })
 
 test.each([[undefined], [0], [1], [9]])(

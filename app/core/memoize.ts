@@ -1,17 +1,14 @@
-/**
- * A rule that reckons its answer once for each record: of thousands only those that have changed cost anything. For
- * records that are replaced, never changed where they stand.
- */
-export function memoize<Of extends object, Answer>(rule: (of: Of) => Answer): (of: Of) => Answer {
-  const known = new WeakMap<Of, { answer: Answer }>()
-  return (of) => {
-    let found = known.get(of)
-    if (!found) known.set(of, (found = { answer: rule(of) }))
-    return found.answer
+/** Computes `rule` once per object, for lists of thousands. Objects must be replaced on change, never mutated. */
+export function memoize<Item extends object, Result>(rule: (item: Item) => Result): (item: Item) => Result {
+  const cache = new WeakMap<Item, { result: Result }>()
+  return (item) => {
+    let cached = cache.get(item)
+    if (!cached) cache.set(item, (cached = { result: rule(item) }))
+    return cached.result
   }
 }
 
-/** The list of before, where a new one holds the same: for a `computed` whose followers are then left alone. */
+/** Returns `before` if both lists hold the same items. Dependents of a `computed` then do not update. */
 export const keepIfEqual = <Item>(
   before: readonly Item[] | undefined,
   after: readonly Item[],

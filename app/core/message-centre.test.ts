@@ -31,7 +31,7 @@ test('each user sees only their own messages, also after a restart', () => {
   expect(restarted.messages[0].timestamp).toBeInstanceOf(Date)
 })
 
-test('a logout leaves nothing, and nothing more is filed', () => {
+test('a logout deletes all messages, and later ones are not stored', () => {
   const centre = new MessageCentre()
   centre.setUserId('kim')
   centre.addMessage({ title: 'secret' })
@@ -41,7 +41,7 @@ test('a logout leaves nothing, and nothing more is filed', () => {
   expect(localStorage).toHaveLength(0)
 })
 
-test('tells its listeners of every change but not of an unknown id; a corrupt entry counts as empty', () => {
+test('listeners are called for every change but not for an unknown id; corrupt storage counts as empty', () => {
   localStorage.setItem('globalMessages_kim', '{broken')
   const centre = new MessageCentre()
   const listener = vi.fn()

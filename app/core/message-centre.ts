@@ -11,16 +11,15 @@ export interface GlobalMessage {
   timestamp: Date
   isRead: boolean
   userId: string
-  /** The server's number of the notice that this message mirrors. */
+  /** The server's number of the notice that this message repeats. */
   notiLogNum: number | null
 }
 export type NewMessage = Partial<Pick<GlobalMessage, 'type' | 'title' | 'text' | 'details' | 'notiLogNum'>>
 type Listener = (messages: GlobalMessage[]) => void
 
-/** The oldest go when there are more. */
-const MOST_MESSAGES = 50
+const MAX_MESSAGES = 50
 
-/** Keeps each user's last outcomes, newest first, so that they can be read again later. */
+/** Stores each user's latest notifications, newest first. */
 export class MessageCentre {
   messages: GlobalMessage[] = []
   listeners: Listener[] = []
@@ -38,19 +37,19 @@ export class MessageCentre {
     return `globalMessages_${this.currentUserId ?? 'temp'}`
   }
 
-  addMessage(said: NewMessage): void {
-    this.addMessages([said])
+  addMessage(message: NewMessage): void {
+    this.addMessages([message])
   }
 
-  /** Each lies on top of the one before it. */
+  /** The last message becomes the newest. */
   addMessages(all: NewMessage[]): void {
     const userId = this.currentUserId
     if (!userId) {
       console.warn('사용자 ID가 설정되지 않았습니다. 메시지를 저장할 수 없습니다.')
       return
     }
-    const filed = all.map((said): GlobalMessage => {
-      const message = redactNames(said)
+    const added = all.map((input): GlobalMessage => {
+      const message = redactNames(input)
       return {
         id: Date.now() + Math.random(),
         type: message.type ?? 'info',
@@ -63,7 +62,7 @@ export class MessageCentre {
         notiLogNum: message.notiLogNum ?? null,
       }
     })
-    this.change([...filed.reverse(), ...this.messages].slice(0, MOST_MESSAGES))
+    this.change([...added.reverse(), ...this.messages].slice(0, MAX_MESSAGES))
   }
 
   getMessages(): GlobalMessage[] {
@@ -90,12 +89,12 @@ export class MessageCentre {
     this.change([])
   }
 
-  /** Logout: the user's messages are gone, and nobody is signed in. */
+  /** Deletes the user's messages at logout. */
   clearUserMessages(): void {
     this.storage().removeItem(this.getStorageKey())
     this.currentUserId = null
     this.messages = []
-    this.tell()
+    this.notifyListeners()
   }
 
   subscribe(listener: Listener): () => void {
@@ -108,7 +107,7 @@ export class MessageCentre {
 
   loadMessages(): void {
     this.messages = this.currentUserId ? this.readStored() : []
-    if (this.currentUserId) this.tell()
+    if (this.currentUserId) this.notifyListeners()
   }
 
   private readStored(): GlobalMessage[] {
@@ -125,7 +124,7 @@ export class MessageCentre {
 
   private change(messages: GlobalMessage[]): void {
     this.messages = messages
-    this.tell()
+    this.notifyListeners()
     try {
       this.storage().setItem(this.getStorageKey(), JSON.stringify(messages))
     } catch (error) {
@@ -133,7 +132,7 @@ export class MessageCentre {
     }
   }
 
-  private tell(): void {
+  private notifyListeners(): void {
     for (const listener of [...this.listeners]) listener(this.messages)
   }
 }

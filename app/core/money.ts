@@ -1,9 +1,9 @@
-/** A share of an amount in whole won, halves upwards. Reckoned in whole numbers: 70 % of 163,845 is 114,692. */
+/** Rounded to whole won, halves up. Computed in integers, because 70 % of 163,845 must be 114,692. */
 export function percentOf(amount: number, percent: number): number {
   return Math.floor((Math.round(amount) * percent * 2 + 100) / 200)
 }
 
-/** The whole won of "432,000원" or 432000.00 as a form holds them: in digits, "" where there is none. */
+/** "432,000원" → "432000"; "" if there is no number. */
 export function wonDigits(value: unknown): string {
   const amount = Number.parseFloat(String(value ?? '').replace(/[^\d.]/g, ''))
   return Number.isNaN(amount) ? '' : String(Math.round(amount))

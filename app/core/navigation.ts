@@ -4,12 +4,12 @@ import { flushUrl } from './deferred-url'
 
 let router: Router | undefined
 
-/** Named once, at start, so that services can lead the user somewhere. */
+/** Called once at start, so that services can navigate. */
 export function setRouter(pageRouter: Router): void {
   router = pageRouter
 }
 
-/** The page that is shown, and whether it lives on while others are. */
+/** `kept`: the page stays alive while others are shown. */
 export function shownPage(): { name: string; kept: boolean } {
   const route = router?.currentRoute.value
   return { name: String(route?.name ?? route?.path ?? ''), kept: route?.meta.keepAlive === true }
@@ -24,7 +24,7 @@ export function isOnLoginPage(): boolean {
   return /^#\/login(?:[/?]|$)/.test(location.hash) || /^\/login\/?$/.test(location.pathname)
 }
 
-/** In the desktop program the router takes over; a browser loads the login page anew. */
+/** In a browser this reloads the page. */
 export function openLoginPage(): void {
   flushUrl()
   if (isDesktop() || location.protocol === 'file:') location.hash = '#/login'

@@ -3,20 +3,20 @@ import { toast } from 'vue-sonner'
 import { globalMessageSystem, type MessageType } from './message-centre'
 import { redactNames } from './redact-names'
 
-interface Lasting {
-  /** Until the user closes it, for what nobody may be at the screen to see. */
+interface ToastTime {
+  /** Shown until the user closes it. */
   stays?: boolean
-  /** Milliseconds, where three seconds are not right. */
+  /** In milliseconds; default 3000. */
   duration?: number
 }
 
-let standing: () => void
-const stands = new Promise<void>((resolve) => (standing = resolve))
+let markMounted: () => void
+const mounted = new Promise<void>((resolve) => (markMounted = resolve))
 
-/** The page's root mounts the toaster as soon as it is wanted. */
+/** `AppRoot` mounts the toaster when `wanted` is set. */
 export const toaster = {
   wanted: ref(false),
-  stands: () => standing(),
+  onMounted: () => markMounted(),
   clear: () => void toast.dismiss(),
 }
 
@@ -24,40 +24,39 @@ async function show(
   type: MessageType,
   title: string,
   text: string,
-  { stays, duration }: Lasting,
+  { stays, duration }: ToastTime,
 ): Promise<void> {
   toaster.wanted.value = true
-  await stands
+  await mounted
   toast[type](redactNames(title), {
     description: redactNames(text) || undefined,
     duration: stays ? Infinity : duration,
   })
 }
-const say =
+const toastOf =
   (type: MessageType) =>
-  (title: string, text = '', lasting: Lasting = {}) =>
-    void show(type, title, text, lasting)
+  (title: string, text = '', time: ToastTime = {}) =>
+    void show(type, title, text, time)
 
-/** A word in passing, at the top right: nothing is lost when nobody reads it. */
+/** Short messages at the top right, for what may go unread. */
 export const $toast = {
-  success: say('success'),
-  error: say('error'),
-  info: say('info'),
-  warning: say('warning'),
+  success: toastOf('success'),
+  error: toastOf('error'),
+  info: toastOf('info'),
+  warning: toastOf('warning'),
 }
 
 /**
- * The end of what ran while the user did something else: a toast, and an entry in the message centre to read again later,
- * with details for which a toast has no room.
+ * Reports the end of a background task by a toast and an entry in the message centre. Only the entry shows `details`.
  */
 export function $notify(
   type: string,
   title: string,
   text = '',
-  { details, ...lasting }: Lasting & { details?: string } = {},
+  { details, ...time }: ToastTime & { details?: string } = {},
 ): void {
   const known = (Object.hasOwn($toast, type) ? type : 'info') as MessageType
-  $toast[known](title, text, lasting)
+  $toast[known](title, text, time)
   try {
     globalMessageSystem.addMessage({ type: known, title, text, details })
   } catch (error) {

@@ -3,7 +3,7 @@ import { effectScope } from 'vue'
 import { expect, test } from 'vitest'
 import { emitPageEvent, onPageEvents } from './page-events'
 
-test('events reach listeners while their scope lives, also from scripts that send nothing along', () => {
+test('events reach listeners until their scope ends; an event without a detail is accepted', () => {
   const heard: unknown[] = []
   const scope = effectScope()
   scope.run(() =>

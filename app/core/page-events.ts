@@ -1,9 +1,8 @@
 import { getCurrentScope, onScopeDispose } from 'vue'
 
 /**
- * What screens tell each other without knowing each other. Each area declares its events beside its code, with what they
- * carry (`void` for nothing). They travel as events of the window under just these names: scripts from outside hear and
- * send them too, so a name never changes.
+ * Events between screens that do not import each other. Each area declares its events beside its code, with their
+ * detail (`void` for none). They are events of the window, and external scripts use them too: never rename one.
  *
  *     declare module '@/core/page-events' {
  *       interface PageEvents {
@@ -23,19 +22,19 @@ export function emitPageEvent<Name extends PageEventName>(
   dispatchEvent(new CustomEvent(name, { detail }))
 }
 
-/** `onPageEvents({ 'claim-deleted': reload })` listens for as long as the component or the scope lives. */
+/** `onPageEvents({ 'claim-deleted': reload })` listens until the component or scope ends. */
 export function onPageEvents(listeners: {
   [Name in PageEventName]?: (detail: PageEvents[Name]) => unknown
 }): () => void {
-  const heard = Object.entries(listeners as Record<string, (detail: unknown) => unknown>).map(
+  const stops = Object.entries(listeners as Record<string, (detail: unknown) => unknown>).map(
     ([name, listener]) => {
-      // A script from outside may send an event without what belongs to it.
-      const hear = (event: Event) => void listener((event as CustomEvent).detail ?? {})
-      addEventListener(name, hear)
-      return () => removeEventListener(name, hear)
+      // External scripts may omit the detail.
+      const handle = (event: Event) => void listener((event as CustomEvent).detail ?? {})
+      addEventListener(name, handle)
+      return () => removeEventListener(name, handle)
     },
   )
-  const stop = () => heard.forEach((end) => end())
+  const stop = () => stops.forEach((stopOne) => stopOne())
   if (getCurrentScope()) onScopeDispose(stop)
   return stop
 }

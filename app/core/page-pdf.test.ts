@@ -12,6 +12,6 @@ test.each([
   ['@page { margin: auto }', ALL(10.16)],
   ['@page { margin-top: 5mm } p { margin: 5mm }', ALL(10.16)],
   ['@page { margin: 10pt }', ALL(10.16)],
-])('%s leaves free', (style, margins) => {
+])('the margins of "%s"', (style, margins) => {
   pageMargins(style).forEach((margin, at) => expect(margin).toBeCloseTo(margins[at]))
 })

@@ -5,11 +5,11 @@ const PX_PER_MM = 96 / 25.4
 const A4 = { width: 210, height: 297 }
 const STANDARD_MARGIN = 10.16
 const TO_MM = { mm: 1, cm: 10, in: 25.4, px: 1 / PX_PER_MM }
-/** Drawn this much larger than on the screen, letters are as sharp as printed ones. */
+/** At this scale text is as sharp as in print. */
 const SCALE = 4
-const PICTURE_TIME = 3000
+const LOAD_TIMEOUT_MS = 3000
 
-/** What a document's own page rule leaves free at the top, right, bottom and left, in millimetres. */
+/** The margins of the document's `@page` rule, in millimetres. */
 export function pageMargins(html: string): [top: number, right: number, bottom: number, left: number] {
   const [, value = ''] = /@page[^{]*\{(?:[^}]*[;\s{])?margin:([^;}]*)/.exec(html) ?? []
   const sides = value
@@ -24,7 +24,7 @@ export function pageMargins(html: string): [top: number, right: number, bottom: 
   return [top, right, bottom, left]
 }
 
-/** The document as it is printed, laid out beside the page. Its scripts have no say. */
+/** Lays out the document with its print styles in a hidden frame. Its scripts do not run. */
 async function layOut(html: string, width: number): Promise<HTMLIFrameElement> {
   const frame = document.createElement('iframe')
   frame.setAttribute('sandbox', 'allow-same-origin')
@@ -32,12 +32,12 @@ async function layOut(html: string, width: number): Promise<HTMLIFrameElement> {
   frame.srcdoc = html.replace(/@page[^{]*\{[^}]*\}/g, '').replace(/@media\s+print/g, '@media all')
   const loaded = new Promise((resolve) => (frame.onload = resolve))
   document.body.append(frame)
-  await Promise.race([loaded, new Promise((resolve) => setTimeout(resolve, PICTURE_TIME))])
+  await Promise.race([loaded, new Promise((resolve) => setTimeout(resolve, LOAD_TIMEOUT_MS))])
   await frame.contentDocument!.fonts.ready
   return frame
 }
 
-/** A picture or font from the network, so that a document holds it itself. */
+/** Loads an image or font, so that a document can embed it. */
 export async function asDataAddress(source: string): Promise<string> {
   const reply = await fetch(source)
   if (!reply.ok) throw new Error(`HTTP ${reply.status}`)
@@ -49,8 +49,8 @@ export async function asDataAddress(source: string): Promise<string> {
 }
 
 let faces: Promise<string[]> | undefined
-/** A document may name the program's own font without carrying it. */
-async function withOwnFont(html: string): Promise<string> {
+/** Embeds the program's font in documents that use it without embedding it. */
+async function embedFont(html: string): Promise<string> {
   if (!/Pretendard/.test(html) || /@font-face/.test(html)) return html
   const face = async ([weight, file]: [number, string]) =>
     `@font-face{font-family:Pretendard;font-weight:${weight};src:url(${await asDataAddress(file)})}`
@@ -66,8 +66,8 @@ async function withOwnFont(html: string): Promise<string> {
   return `${html}<style>${(await faces).join('')}</style>`
 }
 
-/** A drawing holds its pictures itself. One that cannot be had is left out. */
-async function bringPictures(laidOut: Document): Promise<void> {
+/** An SVG cannot load external images, so they are embedded. Unreadable ones are hidden. */
+async function embedImages(laidOut: Document): Promise<void> {
   const pictures = [...laidOut.images].filter(({ src }) => !src.startsWith('data:'))
   await Promise.all(
     pictures.map(async (picture) => {
@@ -82,22 +82,22 @@ async function bringPictures(laidOut: Document): Promise<void> {
   )
 }
 
-const KEPT_WHOLE = 'tr, p, li, img, h1, h2, h3'
+const UNSPLIT = 'tr, p, li, img, h1, h2, h3'
 
-/** Where pages end: where the document says so, else before the last thing that would be cut in two. */
+/** Page ends in pixels: at a forced page break, else before the first element that would be split. */
 function pageEnds(body: HTMLElement, sheet: number): number[] {
   const view = body.ownerDocument.defaultView!
   const blocks = [...body.querySelectorAll('*')].map((element) => {
     const { top, bottom } = element.getBoundingClientRect()
     const { breakBefore, breakAfter } = view.getComputedStyle(element)
     const forced = [breakBefore === 'page' && top, breakAfter === 'page' && bottom]
-    return { top, bottom, forced, isWhole: element.matches(KEPT_WHOLE) }
+    return { top, bottom, forced, isWhole: element.matches(UNSPLIT) }
   })
   const last = body.getBoundingClientRect().bottom
   const ends: number[] = []
   for (let from = 0; !ends.length || from + 1 < last;) {
     const full = from + sheet
-    // A sheet of exactly one page may be a fraction of a pixel higher than the paper.
+    // A full page may be a fraction of a pixel too high.
     const forced = blocks
       .flatMap((block) => block.forced)
       .filter((at): at is number => !!at && at > from + 1 && at < full + 1)
@@ -110,7 +110,7 @@ function pageEnds(body: HTMLElement, sheet: number): number[] {
   return ends
 }
 
-/** The browser draws its own layout: letters stay letters until they lie on the canvas. */
+/** As an SVG image the layout is drawn by the browser, with sharp text at any scale. */
 async function drawingOf(laidOut: Document, width: number, height: number): Promise<HTMLImageElement> {
   const contents = new XMLSerializer().serializeToString(laidOut.documentElement)
   const drawing = new Image()
@@ -122,18 +122,18 @@ async function drawingOf(laidOut: Document, width: number, height: number): Prom
 }
 
 /**
- * A document of our own as a PDF, drawn by the page itself: for a browser without the program around it, and for when that
- * fails. Contents that are too wide are made smaller, never cut.
+ * Makes a PDF inside the page, for plain browsers and for when the host fails. Contents that are too wide are scaled
+ * down.
  */
 export async function drawPdf(html: string, isLandscape = false): Promise<Uint8Array<ArrayBuffer>> {
   const page = isLandscape ? { width: A4.height, height: A4.width } : A4
   const [top, right, bottom, left] = pageMargins(html)
   const paper = { width: page.width - left - right, height: page.height - top - bottom }
   const library = import('@cantoo/pdf-lib')
-  const frame = await layOut(await withOwnFont(html), Math.round(paper.width * PX_PER_MM))
+  const frame = await layOut(await embedFont(html), Math.round(paper.width * PX_PER_MM))
   try {
     const laidOut = frame.contentDocument!
-    await bringPictures(laidOut)
+    await embedImages(laidOut)
     const width = Math.max(laidOut.documentElement.scrollWidth, frame.clientWidth)
     frame.style.width = `${width}px`
     const sheet = Math.floor((width * paper.height) / paper.width)

@@ -6,7 +6,6 @@ import { $globalState } from './global-state'
 import { onReactivated, usePageState } from './page-state'
 import { session } from './session/session'
 
-/** A page with one search word. */
 const Page = defineComponent({
   setup() {
     const search = ref('')
@@ -31,7 +30,7 @@ beforeEach(() => {
   $globalState.company_key = 32
 })
 
-test('a page that was left comes back as it was; one that was reloaded starts afresh', async () => {
+test('a page that was left restores its state; a reloaded page does not', async () => {
   const page = await visit('홍길동')
   page.unmount()
   const again = mount(Page)
@@ -40,7 +39,7 @@ test('a page that was left comes back as it was; one that was reloaded starts af
   expect(localStorage.getItem('orderPageState')).toBeNull()
 })
 
-test('another company never sees it', async () => {
+test('the state is not restored for another company', async () => {
   ;(await visit('홍길동')).unmount()
   $globalState.company_key = 43
   expect(value(mount(Page))).toBe('')
@@ -48,22 +47,22 @@ test('another company never sees it', async () => {
 
 test.each([
   ['after a logout', () => localStorage.removeItem('token')],
-  ['once the next user has signed in', () => session.number++],
-])('a page that goes %s writes nothing back', async (_, end) => {
+  ['after the next login', () => session.number++],
+])('a page that closes %s stores nothing', async (_, end) => {
   const page = await visit('홍길동')
   end()
   page.unmount()
   expect(localStorage.getItem('orderPageState')).toBeNull()
 })
 
-test('a page hears that it is shown again, and not of its first time', async () => {
-  const [isShown, heard] = [ref(true), vi.fn()]
-  const Kept = defineComponent({ setup: () => (onReactivated(heard), () => h('p')) })
+test('onReactivated is called when a page is shown again, not the first time', async () => {
+  const [isShown, reactivated] = [ref(true), vi.fn()]
+  const Kept = defineComponent({ setup: () => (onReactivated(reactivated), () => h('p')) })
   mount({ render: () => h(KeepAlive, () => isShown.value && h(Kept)) })
-  expect(heard).not.toHaveBeenCalled()
+  expect(reactivated).not.toHaveBeenCalled()
   for (const shown of [false, true, false, true]) {
     isShown.value = shown
     await nextTick()
   }
-  expect(heard).toHaveBeenCalledTimes(2)
+  expect(reactivated).toHaveBeenCalledTimes(2)
 })

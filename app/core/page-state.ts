@@ -4,9 +4,9 @@ import { session } from './session/session'
 import { storedToken } from './session/token'
 
 /**
- * Filters and position of a page between program starts. `usePageState('orderPage', () => ({ search: search.value }))`
- * gives back in `restored` what an earlier instance left, or null: after a reload of the open page, for another
- * company, or when there is nothing. It saves by itself when the page is left; `save()` does so at any time.
+ * Stores a page's filters and position across program starts. `usePageState('orderPage', () => ({ search: search.value
+ * }))` returns the last state in `restored`. It is null after a reload of the open page, for another company, and on
+ * the first visit. The state is saved when the page is left, and by `save()`.
  */
 export function usePageState<State extends object>(page: string, snapshot: () => State) {
   const stateKey = `${page}State`
@@ -36,7 +36,7 @@ export function usePageState<State extends object>(page: string, snapshot: () =>
     sessionStorage.removeItem(visitKey)
   }
 
-  /** A page that outlives its user must not write that user's search words back. */
+  /** A page that closes after the logout must not store the user's input again. */
   function save() {
     if (!storedToken() || session.number !== sessionNumber) return
     const state = { ...snapshot(), companyKey: companyKey(), lastVisit: Date.now() }
@@ -59,7 +59,7 @@ export function usePageState<State extends object>(page: string, snapshot: () =>
   return { restored, save, discard }
 }
 
-/** Calls back whenever a page that was left comes into sight again: others may have changed what it shows. */
+/** Called when a kept-alive page is shown again: its data may be outdated. */
 export function onReactivated(callback: () => unknown): void {
   let wasLeft = false
   onDeactivated(() => (wasLeft = true))

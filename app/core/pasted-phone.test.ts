@@ -14,4 +14,4 @@ test.each([
   ['2026.01.05', null],
   ['+1 212 555 0100', null],
   ['010-1234-5678 (딸)', null],
-])('a pasted "%s"', (pasted, phone) => expect(phoneOf(pasted)).toBe(phone))
+])('a pasted "%s" becomes %s', (pasted, phone) => expect(phoneOf(pasted)).toBe(phone))

@@ -1,9 +1,9 @@
 import * as pdf from 'pdfjs-dist'
 import script from 'pdfjs-dist/build/pdf.worker.min.mjs?url'
 
-/** The renderer with all that it fetches; `core/pdf.ts` loads it when the first PDF is shown. */
+/** The PDF library and the files that it loads; `core/pdf.ts` imports it on demand. */
 
-/** Decoders for scans, what Korean fonts need that a file only names, and ticks and other signs. */
+/** Decoders for scans, character maps for Korean fonts that are not embedded, and symbol fonts. */
 const auxiliaryFiles = import.meta.glob<string>(
   [
     '/../node_modules/pdfjs-dist/wasm/{jbig2,openjpeg}.wasm',
@@ -25,13 +25,13 @@ class AuxiliaryFiles {
 }
 
 pdf.GlobalWorkerOptions.workerSrc = script
-/** Its start takes a moment, so all documents share it. */
+/** Shared by all documents, because it starts slowly. */
 const worker = new pdf.PDFWorker()
 
 export const openDocument = (from: { data: ArrayBuffer } | { url: string }) =>
   pdf.getDocument({
     BinaryDataFactory: AuxiliaryFiles,
-    // The renderer leaves photographs to the browser, three times as fast, unless told that this is an old Chromium.
+    // Lets the browser decode photographs, which is three times as fast. Off by default in Chromium.
     isImageDecoderSupported: true,
     worker,
     ...from,

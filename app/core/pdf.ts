@@ -1,22 +1,22 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist'
 import { readDocumentZoom } from './zoom'
 
-/** Turns the pages of PDFs into pictures. The renderer is loaded when the first PDF is shown. */
+/** Renders PDF pages as images. The PDF library is loaded on first use. */
 
-/** The longer side, in pixels, of the first picture of a page, and of the largest that is ever drawn. */
+/** Longer side, in pixels, of a page's first image and of its largest one. */
 export const PDF_FIRST_RENDER_EDGE = 2400
 const PDF_MAX_RENDER_EDGE = 5000
 
 let renderer: Promise<typeof import('./pdf-renderer')> | undefined
 
-/** Whoever is going to show a PDF calls this early. */
+/** Call it early when a PDF is about to be shown. */
 export function loadPdfRenderer() {
   renderer ??= import('./pdf-renderer')
   renderer.catch(() => (renderer = undefined))
   return renderer
 }
 
-/** Opens a PDF by its address or from a file. The caller closes it: `document.loadingTask.destroy()`. */
+/** Opens a PDF from a URL or a file. The caller closes it: `document.loadingTask.destroy()`. */
 export async function openPdfDocument(source: string | Blob): Promise<PDFDocumentProxy> {
   const bytes = async () => {
     if (source instanceof Blob) return source.arrayBuffer()
@@ -24,7 +24,7 @@ export async function openPdfDocument(source: string | Blob): Promise<PDFDocumen
     if (!reply.ok) throw new Error(`HTTP ${reply.status}`)
     return reply.arrayBuffer()
   }
-  // Both take a moment: the file comes while the renderer loads.
+  // The file and the library load at the same time.
   const [{ openDocument }, data] = await Promise.all([
     loadPdfRenderer(),
     bytes().catch((error: Error) => error),
@@ -60,7 +60,7 @@ export async function renderPdfPageToPng(
 ): Promise<Blob> {
   const canvas = await drawPdfPage(document, edge, number)
   const picture = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, type, 0.9))
-  // Gives the memory back at once.
+  // Frees the memory at once.
   canvas.width = canvas.height = 0
   if (!picture) throw new Error('Blob 생성 실패')
   return picture
@@ -79,13 +79,13 @@ export async function renderPdfToPngs(source: string | Blob, edge: number): Prom
   }
 }
 
-/** How many pixels a picture shown at this size needs on its longer side to look sharp. */
+/** Pixels that the longer side of an image needs to look sharp at this size. */
 export function pdfTargetEdge(size?: { width: number; height: number } | null): number {
   if (!size) return 0
   return Math.max(size.width, size.height) * readDocumentZoom() * (globalThis.devicePixelRatio || 1)
 }
 
-/** The longer side at which to draw a page again that was drawn at `rendered`; 0 when it is sharp enough. */
+/** The new longer side for a page drawn at `rendered`; 0 if it is sharp enough. */
 export function nextPdfRenderEdge(rendered: number, needed: number): number {
   if (needed <= rendered * 1.1) return 0
   const edge = Math.min(PDF_MAX_RENDER_EDGE, Math.ceil(needed * 1.25))

@@ -22,7 +22,7 @@ test.each([
   [undefined, ''],
 ])('%s is short for %s', (address, short) => expect(shortAddress(address)).toBe(short))
 
-test('an address is joined from what there is', () =>
+test('an address is joined from its non-empty parts', () =>
   expect([joinAddress(' 서울 ', null, '101호 '), joinAddress('', undefined)]).toEqual(['서울 101호', '']))
 
 test.each([

@@ -1,22 +1,21 @@
 import { digitsOf } from './digits'
 
-/** What a resident number and an address say, as lists show it. A missing value counts as an empty text. */
 type Text = string | null | undefined
 
-/** Without blanks and hyphens; a whole one has 13 digits. */
+/** Without blanks and hyphens; a complete number has 13 digits. */
 export const compactResidentNumber = (value: Text): string => (value ?? '').replace(/[\s-]/g, '')
 
 /**
- * The whole resident number of an order's customer, or nothing. A care number can stand in the field that people see and
- * correct; what lies behind it may be older.
+ * The customer's 13-digit resident number, or "". Users edit `number`, which may hold a care number instead. `resident`
+ * may be older.
  */
 export const residentNumberOf = (order: { number?: Text; resident?: Text } | null | undefined): string =>
   [order?.number, order?.resident].map(digitsOf).find(({ length }) => length === 13) ?? ''
 
-/** The 7th digit tells the century. */
+/** The century by the 7th digit. */
 const RESIDENT_NUMBER_CENTURIES = [1800, 1900, 1900, 2000, 2000, 1900, 1900, 2000, 2000, 1800]
 
-/** "1950.03.07", or nothing where the digits name no day. */
+/** "1950.03.07"; "" for an invalid date. */
 export function birthDateFromResidentNumber(value: Text, thisYear = new Date().getFullYear()): string {
   const digits = digitsOf(value)
   if (digits.length < 6) return ''
@@ -51,7 +50,7 @@ const PROVINCE_SHORT_NAMES: Record<string, string> = {
 }
 const SHORT_ADDRESS_MAX_WORDS = 4
 
-/** "서울 강남구 테헤란로": as far as the quarter or the street. */
+/** "서울 강남구 테헤란로": up to the neighbourhood or street. */
 export function shortAddress(address: Text): string {
   const taken: string[] = []
   for (const word of (address ?? '').replace(/\([^)]*\)/g, ' ').split(/\s+/)) {

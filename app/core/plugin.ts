@@ -11,7 +11,7 @@ import { globalMessageSystem } from './message-centre'
 import { $notify, $toast } from './notify'
 import * as labels from './status-labels'
 
-/** What templates find without an import. */
+/** Available in every template without an import. */
 const properties = {
   $http,
   $apiUrls,

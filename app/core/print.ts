@@ -1,6 +1,6 @@
 import { desktop } from './environment'
 
-/** Opens the system's print dialog with a document of our own; rejects when there is none. */
+/** Opens the system's print dialog; rejects if it cannot be opened. */
 export async function printHtml(htmlContent: string): Promise<void> {
   const host = desktop()
   if (host) {
@@ -14,7 +14,7 @@ export async function printHtml(htmlContent: string): Promise<void> {
   const loaded = new Promise((resolve) => (frame.onload = resolve))
   document.body.append(frame)
   await loaded
-  // The printer names its sheets, and a saved file, after the page.
+  // The page's title is printed on the paper and becomes the name of a saved file.
   const { title } = document
   frame.contentWindow!.onafterprint = () => {
     document.title = title
@@ -24,7 +24,7 @@ export async function printHtml(htmlContent: string): Promise<void> {
   frame.contentWindow!.print()
 }
 
-/** Pictures, given as data addresses, each in the middle of a sheet of A4; only large ones are made to fit. */
+/** One A4 page per image (a data URL). Large images are scaled down, small ones keep their size. */
 export const picturesHtml = (pictures: readonly string[]): string =>
   `<!doctype html><meta charset="utf-8"><style>
     @page { size: A4; margin: 10mm }

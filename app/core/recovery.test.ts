@@ -4,28 +4,28 @@ import { expect, test, vi } from 'vitest'
 import { defineComponent, effectScope, h, KeepAlive, nextTick, ref } from 'vue'
 import { retryTogether } from './recovery'
 
-test('what failed together is read again together, but for a page that has gone meanwhile', () => {
+test('when one failed read succeeds, the others are repeated, except for closed pages', () => {
   const reads = [vi.fn(), vi.fn(), vi.fn()]
   const pages = reads.map(() => effectScope())
-  const tells = reads.map((read, at) => pages[at].run(() => retryTogether(read))!)
-  tells[0](false)
-  tells[1](false)
+  const reports = reads.map((read, at) => pages[at].run(() => retryTogether(read))!)
+  reports[0](false)
+  reports[1](false)
   pages[2].stop()
-  tells[2](false)
-  tells[0](true)
+  reports[2](false)
+  reports[0](true)
   expect(reads.map((read) => read.mock.calls.length)).toEqual([0, 1, 0])
 })
 
-test('a page that rests is read again when it comes back', async () => {
+test('a hidden page repeats its failed read when it is shown again', async () => {
   const read = vi.fn()
-  let tell!: (isRead: boolean) => void
+  let report!: (isRead: boolean) => void
   const Page = defineComponent(() => {
-    tell = retryTogether(read)
+    report = retryTogether(read)
     return () => null
   })
   const isShown = ref(true)
   const frame = mount(() => h(KeepAlive, () => (isShown.value ? h(Page) : null)))
-  tell(false)
+  report(false)
   isShown.value = false
   await nextTick()
   dispatchEvent(new Event('online'))

@@ -2,43 +2,42 @@ import { getCurrentInstance, getCurrentScope, onActivated, onDeactivated, onScop
 
 interface Part {
   read: () => unknown
-  isInSight: boolean
+  isVisible: boolean
 }
-/** What could not be read. The line is down for all of it at once. */
-const unread = new Set<Part>()
+/** Parts whose last read failed. */
+const failed = new Set<Part>()
 
-function readAgain() {
-  const due = [...unread].filter(({ isInSight }) => isInSight)
-  for (const part of due) unread.delete(part)
+function retryFailed() {
+  const due = [...failed].filter(({ isVisible }) => isVisible)
+  for (const part of due) failed.delete(part)
   for (const { read } of due) void read()
 }
-globalThis.addEventListener?.('online', readAgain)
+globalThis.addEventListener?.('online', retryFailed)
 
 /**
- * Parts of a page that failed together come back together: `const tell = retryTogether(load)`, then `tell(isRead)` after each
- * try. As soon as one that had failed is read, or the line is back, the others are read again; those of a page that rests
- * when it comes back into sight.
+ * Retries failed reads together: `const report = retryTogether(load)`, then `report(isRead)` after each try. When one
+ * of them succeeds or the browser is online again, the others are repeated. Hidden pages wait until they are shown.
  */
 export function retryTogether(read: () => unknown): (isRead: boolean) => void {
-  const part = { read, isInSight: true }
+  const part = { read, isVisible: true }
   let isGone = false
   if (getCurrentInstance()) {
-    onDeactivated(() => (part.isInSight = false))
+    onDeactivated(() => (part.isVisible = false))
     onActivated(() => {
-      part.isInSight = true
-      if (unread.delete(part)) void read()
+      part.isVisible = true
+      if (failed.delete(part)) void read()
     })
   }
   if (getCurrentScope()) {
     onScopeDispose(() => {
       isGone = true
-      unread.delete(part)
+      failed.delete(part)
     })
   }
   return (isRead) => {
-    // A request may fail after its page has gone, as all do that are under way while somebody signs out.
+    // A request may fail after its page was closed, for instance during a logout.
     if (isGone) return
-    if (!isRead) unread.add(part)
-    else if (unread.delete(part)) readAgain()
+    if (!isRead) failed.add(part)
+    else if (failed.delete(part)) retryFailed()
   }
 }

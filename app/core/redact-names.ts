@@ -1,49 +1,52 @@
 import { isDemoAccount } from './global-state'
 
-/** People of whom the demonstration login has read. Its sentences do without them; what stands on a page is blurred there. */
-const people = new Set<string>()
+/** Names that the demo login has received. Messages mask them; pages blur them. */
+const names = new Set<string>()
 
 const NAME = /^[가-힣]{2,4}$/
-/** A field with the name of a person, whatever else the record tells; others only beside a number of theirs. */
-const PERSON =
+/** Fields with a person's name. A plain `name` is one only if the record also has a field of `NUMBER`. */
+const PERSON_NAME =
   /(patient|client|customer|recipient|rental|guardian|member|receiver|order)_?name$|^(cusnm|renter)$/i
 const NUMBER = /^(phone\d?|number|resident|residentNumber|mobile|mobileno)$/i
 
-/** Hears of every reply of the server. */
-export function collectNames(said: unknown): void {
-  if (!isDemoAccount() || typeof said !== 'object' || said === null || said instanceof Blob) return
-  if (Array.isArray(said)) return said.forEach(collectNames)
-  const fields = Object.entries(said)
+/** Called with every response of the server. */
+export function collectNames(reply: unknown): void {
+  if (!isDemoAccount() || typeof reply !== 'object' || reply === null || reply instanceof Blob) return
+  if (Array.isArray(reply)) return reply.forEach(collectNames)
+  const fields = Object.entries(reply)
   const isPerson = fields.some(([key]) => NUMBER.test(key))
   for (const [key, value] of fields) {
     if (typeof value === 'object') collectNames(value)
-    else if ((PERSON.test(key) || (isPerson && key === 'name')) && NAME.test(String(value).trim()))
-      people.add(String(value).trim())
+    else if ((PERSON_NAME.test(key) || (isPerson && key === 'name')) && NAME.test(String(value).trim()))
+      names.add(String(value).trim())
   }
 }
 
-const NOBODY = '○○○'
-/** Words that a sentence addresses politely, too. */
+const MASK = '○○○'
+/** Roles that are followed by 님 like a name. */
 const ROLES = /(고객|회원|환자|보호자|담당자|관리자|사용자|대표|직원|선생)$/
 const NUMBERS = /\b(0\d{1,2}-?\d{3,4}-?\d{4}|\d{6}-?[1-8]\d{6})\b/g
 
-function withoutPeopleIn(text: string): string {
-  const known = (word: string) => [4, 3, 2].find((length) => people.has(word.slice(0, length)))
+function maskNames(text: string): string {
+  const known = (word: string) => [4, 3, 2].find((length) => names.has(word.slice(0, length)))
   return text
-    .replace(/[가-힣]{2,}/g, (word) => (known(word) ? NOBODY + word.slice(known(word)) : word))
+    .replace(/[가-힣]{2,}/g, (word) => (known(word) ? MASK + word.slice(known(word)) : word))
     .replace(/([가-힣]{2,4})((?:<\/\w+>)?\s?님)/g, (all, name: string, rest: string) =>
-      ROLES.test(name) ? all : NOBODY + rest,
+      ROLES.test(name) ? all : MASK + rest,
     )
     .replace(NUMBERS, (number) => number.replace(/\d/g, '○'))
 }
 
-const WORDS = ['title', 'text', 'html', 'details', 'label', 'options']
-/** What the program says, or a record of such words, as the demonstration login may read it; for others it stays as it is. */
-export function redactNames<Said>(said: Said): Said {
-  if (!isDemoAccount()) return said
-  if (typeof said === 'string') return withoutPeopleIn(said) as Said
-  if (Array.isArray(said)) return said.map(redactNames) as Said
-  if (typeof said !== 'object' || said === null) return said
-  const words = WORDS.filter((key) => key in said).map((key) => [key, redactNames(said[key as keyof Said])])
-  return { ...said, ...Object.fromEntries(words) }
+const TEXT_FIELDS = ['title', 'text', 'html', 'details', 'label', 'options']
+/** Masks names and numbers in a text, or in a record's texts, for the demo login. Others get the value unchanged. */
+export function redactNames<Value>(value: Value): Value {
+  if (!isDemoAccount()) return value
+  if (typeof value === 'string') return maskNames(value) as Value
+  if (Array.isArray(value)) return value.map(redactNames) as Value
+  if (typeof value !== 'object' || value === null) return value
+  const masked = TEXT_FIELDS.filter((key) => key in value).map((key) => [
+    key,
+    redactNames(value[key as keyof Value]),
+  ])
+  return { ...value, ...Object.fromEntries(masked) }
 }

@@ -4,7 +4,7 @@ import { goTo } from './navigation'
 import { currentUser } from './session/session'
 import type { CompanyKey } from './session/user-record'
 
-/** The company whose records are listed. Without one nothing is asked; the user is told and led to the login. */
+/** The user's company. If there is none, shows an error, opens the login page and rejects. */
 export async function requireCompany(): Promise<CompanyKey> {
   const key = companyKey()
   if (key) return key

@@ -5,7 +5,7 @@ import { resumableJob } from './resumable-job'
 
 let done: string[]
 let faults: (Error | undefined)[]
-/** As after a restart: nothing is known but what was kept. */
+/** Like a restart of the program: only the stored job is left. */
 const start = () =>
   resumableJob<{ order: number; member?: number }>('test', [
     async ({ order }, isAgain) => {
@@ -26,14 +26,24 @@ beforeEach(() => {
 })
 
 test.each<[string, (Error | undefined)[], string[], number]>([
-  ['refused at once: nothing is left', [refusal(409)], [], 0],
-  ['its first step may be done', [networkError()], ['member for 7, again', 'payment of 5'], 1],
-  ['its second step refused', [undefined, refusal(409)], ['member for 7', 'payment of 5, again'], 1],
-])('an act is %s', async (_, how, expected, left) => {
+  ['first step is refused: nothing is left to resume', [refusal(409)], [], 0],
+  [
+    'first step has an unknown outcome: it runs again',
+    [networkError()],
+    ['member for 7, again', 'payment of 5'],
+    1,
+  ],
+  [
+    'second step is refused: only that one runs again',
+    [undefined, refusal(409)],
+    ['member for 7', 'payment of 5, again'],
+    1,
+  ],
+])('a job whose %s', async (_, how, expected, left) => {
   faults = how
   await expect(start().run(7, { order: 7 })).rejects.toThrow()
   expect(start().pendingIds()).toHaveLength(left)
-  // Another window knows nothing of it.
+  // A second job for the same order must not replace the first.
   if (left) await expect(start().run(7, { order: 8 })).rejects.toThrow('끝나지 않았습니다')
   const again = start()
   await Promise.all([again.resume(7), again.resume(7)])

@@ -2,82 +2,83 @@ import { companyKey } from './global-state'
 import { RefusedPayload } from './http/error'
 import { isOutcomeUnknown } from './http/write'
 
-/** Does one thing and answers what later steps need to know. `isAgain`: it was begun before, and may have been done. */
-type Step<Work> = (work: Work, isAgain: boolean) => Promise<Partial<Work> | void>
+/** Returns fields for later steps. `isRetry`: an earlier attempt may have been executed. */
+type Step<Work> = (work: Work, isRetry: boolean) => Promise<Partial<Work> | void>
 
-interface Kept<Work> {
-  /** The step that comes next. */
+interface StoredJob<Work> {
+  /** Index of the next step. */
   next: number
   work: Work
 }
 
 /**
- * Several writes that are one act, such as a new end and the payment for it: steps over one plain record. It is kept before
- * the first step, so that whatever comes between, the rest is done by `goOn`, and by the next start of the program (see
- * `app/acts.ts`). `of` says whose act it is, an order's number for instance, which has one at a time.
+ * Runs several writes as one job, such as a new end date and the payment for it. The steps share one plain record,
+ * which is stored before the first step. After an interruption `resume` runs the remaining steps, at the latest at the
+ * next program start (`app/resume-jobs.ts`). `id`, for instance an order's number, can have one unfinished job at a
+ * time.
  *
- *     export const extension = act<Extension>('extension', [moveEnd, notePayment])
+ *     export const extension = resumableJob<Extension>('extension', [moveEnd, notePayment])
  *     await extension.run(orderId, { orderId, end, ... })
  *
- * The record outlives the user on this computer, so it tells of nobody by name.
+ * The record stays on this computer after a logout, so it must not contain names.
  */
 export function resumableJob<Work extends object>(name: string, steps: readonly Step<Work>[]) {
   const prefix = () => `act_${name}_${companyKey()}_`
-  const underWay = new Map<string, Promise<Work | null>>()
+  const activeRuns = new Map<string, Promise<Work | null>>()
 
-  const store = (key: string, kept: Kept<Work>) => localStorage.setItem(key, JSON.stringify(kept))
-  const keptAt = (key: string) => JSON.parse(localStorage.getItem(key) ?? 'null') as Kept<Work> | null
+  const store = (key: string, job: StoredJob<Work>) => localStorage.setItem(key, JSON.stringify(job))
+  const loadJob = (key: string) => JSON.parse(localStorage.getItem(key) ?? 'null') as StoredJob<Work> | null
 
-  /** Does what is kept there and has not been done. */
-  async function perform(key: string, isAgain: boolean): Promise<Work | null> {
-    for (let kept = keptAt(key); kept; isAgain = false) {
-      const { next, work } = kept
+  /** Runs the remaining steps of a stored job. */
+  async function runSteps(key: string, isRetry: boolean): Promise<Work | null> {
+    for (let job = loadJob(key); job; isRetry = false) {
+      const { next, work } = job
       if (next === steps.length) {
         localStorage.removeItem(key)
         return work
       }
-      const found = await steps[next](work, isAgain).catch((error) => {
-        // Nothing has been done, and nothing is left to do.
+      const result = await steps[next](work, isRetry).catch((error) => {
+        // The first write was refused, so there is nothing to resume.
         if (next === 0 && !isOutcomeUnknown(error)) localStorage.removeItem(key)
         throw error
       })
-      kept = { next: next + 1, work: { ...work, ...(found as Partial<Work>) } }
-      store(key, kept)
+      job = { next: next + 1, work: { ...work, ...(result as Partial<Work>) } }
+      store(key, job)
     }
     return null
   }
 
-  /** One at a time, in all windows: a second press means the same act. */
+  /** Runs one job per key at a time in all windows. A second call in the same window joins the first. */
   function once(key: string, work: () => Promise<Work | null>): Promise<Work | null> {
     const locks = globalThis.navigator?.locks
-    const inTurn = async () => (locks ? await locks.request(key, work) : work())
-    const running = underWay.get(key) ?? inTurn().finally(() => underWay.delete(key))
-    underWay.set(key, running)
+    const withLock = async () => (locks ? await locks.request(key, work) : work())
+    const running = activeRuns.get(key) ?? withLock().finally(() => activeRuns.delete(key))
+    activeRuns.set(key, running)
     return running
   }
 
   return {
     /**
-     * Rejects with what stopped it. Nothing is left of one whose first step was refused. One that another window has left
-     * unfinished is not written over.
+     * Rejects with the error that stopped it. If the first step was refused, nothing is left to resume. Also rejects
+     * while an earlier job for `id` is unfinished.
      */
-    async run(of: number | string, work: Work): Promise<Work> {
-      const key = prefix() + of
-      const ended = await once(key, async () => {
-        if (keptAt(key)) throw new RefusedPayload('먼저 시작한 작업이 아직 끝나지 않았습니다.')
+    async run(id: number | string, work: Work): Promise<Work> {
+      const key = prefix() + id
+      const finished = await once(key, async () => {
+        if (loadJob(key)) throw new RefusedPayload('먼저 시작한 작업이 아직 끝나지 않았습니다.')
         store(key, { next: 0, work })
-        return perform(key, false)
+        return runSteps(key, false)
       })
-      return ended ?? work
+      return finished ?? work
     },
-    /** What was begun for this one and has not ended. */
-    pending: (of: number | string): Work | null => keptAt(prefix() + of)?.work ?? null,
-    /** Does the rest; null where there is none. */
-    resume(of: number | string): Promise<Work | null> {
-      const key = prefix() + of
-      return once(key, () => perform(key, true))
+    /** The record of the unfinished job, or null. */
+    pending: (id: number | string): Work | null => loadJob(prefix() + id)?.work ?? null,
+    /** Runs the remaining steps; null if there is no unfinished job. */
+    resume(id: number | string): Promise<Work | null> {
+      const key = prefix() + id
+      return once(key, () => runSteps(key, true))
     },
-    /** Whose acts have not ended. */
+    /** Ids with an unfinished job. */
     pendingIds: (): string[] =>
       Object.keys(localStorage)
         .filter((key) => key.startsWith(prefix()))

@@ -17,7 +17,7 @@ test('a page that needs no login is open to everybody', () => {
   expect(guard({ path: '/gallery', meta: { requiresAuth: false } }, false)).toBeUndefined()
 })
 
-test('the code of all pages is fetched once the first page stands; one that fails holds up no other', async () => {
+test('the code of all pages is preloaded after the first page; a failure does not stop the rest', async () => {
   vi.useFakeTimers()
   vi.stubGlobal('requestIdleCallback', (idle: () => void) => idle())
   const shown = { render: () => null }

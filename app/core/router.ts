@@ -16,24 +16,24 @@ import { dismissNoticeOnLoginPage } from './session/expired'
 import { awaitsCompany } from './session/session'
 import { isTokenValid } from './session/token'
 
-/** Where a navigation leads instead; undefined lets it pass. */
+/** The path to redirect to; undefined lets the navigation pass. */
 export function guard(to: { path: string; meta: { requiresAuth?: boolean } }, signedIn: boolean) {
   if (to.path === '/login') return signedIn ? '/order' : undefined
   return signedIn || to.meta.requiresAuth === false ? undefined : '/login'
 }
 
-/** Lets the first page ask for its rows before the code of others is fetched. */
-const AHEAD_AFTER_MS = 1000
+/** The first page requests its rows before other pages are preloaded. */
+const PRELOAD_DELAY_MS = 1000
 
-/** Fetches the code of every page while nothing else is to be done, one after the other: each then opens at once. */
+/** Preloads the code of all pages one by one while the browser is idle, so that each page opens at once. */
 export async function fetchPagesAhead(router: Router): Promise<void> {
   await router.isReady()
-  await new Promise((passed) => setTimeout(passed, AHEAD_AFTER_MS))
+  await new Promise((passed) => setTimeout(passed, PRELOAD_DELAY_MS))
   for (const { components } of router.getRoutes()) {
     const page = components?.default
     if (typeof page !== 'function') continue
     await new Promise((idle) => requestIdleCallback(idle))
-    // What fails now is fetched, and its failure told, when the page is opened.
+    // Opening the page tries again and reports an error.
     await Promise.resolve((page as () => unknown)()).catch(() => {})
   }
 }

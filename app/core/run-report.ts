@@ -2,26 +2,26 @@ import { $dialog } from './dialog'
 import { dialogInfoBox, dialogParagraph, escapeHtml } from './dialog-html'
 import { failureReason, isReported } from './failure'
 
-/** What became of several things that were worked on in one go. */
+/** The result of a batch. */
 export interface RunOutcome {
   total: number
   done: number
-  /** Remarks on some that went well. */
+  /** Remarks on successful items. */
   notes: string[]
   failures: string[]
 }
 
 interface Work<Item, Reply> {
-  /** Whom a remark or a failure is about. */
+  /** Shown before the item's remark or failure. */
   name: (item: Item) => string
   send: (item: Item) => Promise<Reply>
-  /** What the user should know of an accepted request. */
+  /** A remark on a successful item. */
   note?: (reply: Reply) => string | null | undefined
-  /** Where nobody says why one failed. */
+  /** Shown when the reason of a failure is unknown. */
   fault: string
 }
 
-/** One request after another; a refusal does not stop the others. Rejects only when the session has ended. */
+/** Sends one request after the other. A failed item does not stop the rest, unless the failure `isReported`. */
 export async function runEach<Item, Reply>(
   items: readonly Item[],
   work: Work<Item, Reply>,
@@ -41,19 +41,19 @@ export async function runEach<Item, Reply>(
   return outcome
 }
 
-interface Telling {
+interface ReportTexts {
   title: string
   summary: string
-  /** What is counted: "건", "개". Without it the summary names the failures itself. */
+  /** Counting unit, such as "건" or "개". Without it the number of failures is not added. */
   unit?: string
-  /** When nothing was done at all. */
+  /** Used if every item failed. */
   failed: { title: string; summary: string }
 }
 
-/** The one dialog at the end: how many, then remarks and failures line by line. */
-export function reportRun({ total, done, notes, failures }: RunOutcome, telling: Telling): Promise<void> {
-  const { title, summary } = done ? telling : telling.failed
-  const { unit } = telling
+/** Shows one dialog: the summary, then all remarks and failures. */
+export function reportRun({ total, done, notes, failures }: RunOutcome, labels: ReportTexts): Promise<void> {
+  const { title, summary } = done ? labels : labels.failed
+  const { unit } = labels
   const alsoFailed = unit && done && failures.length ? ` (${failures.length}${unit} 실패)` : ''
   const lines = (texts: string[]) => texts.map((text) => `• ${escapeHtml(text)}`)
   const red = (line: string) => `<span style="color:var(--danger)">${line}</span>`

@@ -4,26 +4,26 @@ import { RefusedPayload } from './http/error'
 import { fileToBase64 } from './http/form-data'
 import { $toast } from './notify'
 
-/** The demonstration login takes nothing out of the program, and is told so. Ask before a question that comes first. */
+/** False for the demo login, which sees a warning. Call it before asking the user about an export. */
 export function mayExport(): boolean {
   if (isDemoAccount()) $toast.warning('시연용 계정에서는 내보낼 수 없습니다')
   return !isDemoAccount()
 }
 
-/** Some things the demonstration login may have, too: papers on which people are blurred. */
+/** `openToAll`: allowed for the demo login, because names are blurred or `mayExport` was called before. */
 export interface Export {
   openToAll?: boolean
 }
 
-/** A name such as "김/하늘 견적서.pdf" is no way through folders: all of it stays. */
+/** "김/하늘 견적서.pdf" → "김_하늘 견적서.pdf" */
 export const plainName = (name: string): string => name.replace(/[/\\]/g, '_')
 
-/** Larger files do not go through the host, which takes them as a text: the window's browser saves them. */
+/** The host takes files as base64 text. Larger ones are saved as browser downloads. */
 const HOST_LIMIT = 50 * 1024 * 1024
 
 /**
- * Hands a file to the user: in the Downloads folder, or as a browser's download. Answers its path, or its bare name where
- * the browser saves it, and false when this user may have none. Rejects when it was not saved.
+ * Saves a file in the Downloads folder or as a browser download. Returns its path, or its name for a download, or false
+ * for the demo login. Rejects if saving failed.
  */
 export async function saveFile(
   fileName: string,

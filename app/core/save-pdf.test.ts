@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { failureReason } from './failure'
 import { savePdf } from './save-pdf'
 
-test('a PDF that could not be written is no saved one, and the host says why', async () => {
+test('a PDF that cannot be written rejects with the reason from the host', async () => {
   const host = {
     isDesktop: true,
     printToPDF: async () => ({ success: true, data: '' }),

@@ -1,7 +1,6 @@
 import { desktop } from './environment'
 import { mayExport, plainName, saveFile } from './save-file'
 
-/** A document says in its page rule how its paper lies. */
 const isLandscape = (html: string) => /@page[^{]*\{[^}]*landscape/.test(html)
 
 async function makeByHost(htmlContent: string): Promise<Uint8Array<ArrayBuffer> | null> {
@@ -13,7 +12,7 @@ async function makeByHost(htmlContent: string): Promise<Uint8Array<ArrayBuffer> 
   return Uint8Array.from(atob(made.data), (letter) => letter.charCodeAt(0))
 }
 
-/** A document of our own as a PDF. Where the host makes none, the page draws it. */
+/** Makes a PDF from HTML: in the host or, if that fails, in the page. */
 export async function makePdf(fileName: string, htmlContent: string): Promise<File> {
   const made = await makeByHost(htmlContent).catch((error: Error) => {
     console.error('PDF 생성 실패, 화면에서 만듭니다:', error.message)
@@ -23,6 +22,6 @@ export async function makePdf(fileName: string, htmlContent: string): Promise<Fi
   return new File([bytes], plainName(fileName), { type: 'application/pdf' })
 }
 
-/** Saves a document of our own as a PDF in the Downloads folder, by the rules of `saveFile`. */
+/** Saves HTML as a PDF by the rules of `saveFile`; false for the demo login. */
 export const savePdf = async (fileName: string, htmlContent: string): Promise<boolean> =>
   mayExport() && (await saveFile(fileName, await makePdf(fileName, htmlContent))) !== false

@@ -16,7 +16,7 @@ const attach = (settings: ScannerSettings) => {
   undo.push(detach)
   return detach
 }
-/** Types as a scanner does; answers whether the page kept the last key. */
+/** Types like a scanner; returns false if the last key was withheld from the page. */
 function scan(code: string, target: Element = document.body, end = 'Enter') {
   let kept = true
   for (const key of [...code, end].filter(Boolean)) {
@@ -34,7 +34,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-test('a scan is reported at its end key, or after a rest', () => {
+test('a scan is reported at its end key or after a pause', () => {
   const onScan = vi.fn()
   attach({ onScan })
   scan('8801234567890')
@@ -44,7 +44,7 @@ test('a scan is reported at its end key, or after a rest', () => {
   expect(onScan).toHaveBeenLastCalledWith('8809999999999')
 })
 
-test('keys of a field stay with the field, those of a scan are withheld', () => {
+test('keys typed into a field stay there, those of a scan are withheld from the page', () => {
   const onScan = vi.fn()
   attach({ onScan, swallowKeys: true })
   expect(scan('8801234567890', document.querySelector('input')!)).toBe(true)
@@ -55,11 +55,11 @@ test('keys of a field stay with the field, those of a scan are withheld', () => 
   expect(onScan).toHaveBeenCalledOnce()
 })
 
-test('a scan that lands in a field is one, and the field holds what it held; quick fingers type', () => {
+test('a scan into a field is reported and the field restored; fast typing is no scan', () => {
   const onScan = vi.fn()
   attach({ onScan, inFields: true })
   const field = document.querySelector('input')!
-  /** Types into the field, so many milliseconds a character. */
+  /** `pace`: milliseconds per character. */
   function type(text: string, pace: number) {
     for (const key of [...text, 'Enter']) {
       const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })
@@ -78,7 +78,7 @@ test('a scan that lands in a field is one, and the field holds what it held; qui
   expect([field.value, onScan.mock.calls.length]).toEqual(['3010123456789OXY-001', 1])
 })
 
-test('whoever paused or replaced a scan gives it back, in any order and more than once', () => {
+test('pausing and replacing a listener can be undone in any order and twice', () => {
   const order = vi.fn()
   const item = vi.fn()
   attach({ onScan: order })

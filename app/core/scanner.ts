@@ -5,14 +5,14 @@ export interface ScannerSettings {
   minLength?: number
   /** Longest average time per character, in milliseconds. */
   maxMsPerCharacter?: number
-  /** Quiet time after the last key after which the characters are tested without an end key. */
+  /** Pause in milliseconds that ends a scan without an end key. */
   quietMs?: number
   endKeys?: string[]
   /** Withhold the keys of a run from the page. */
   swallowKeys?: boolean
   /**
-   * Hear scans that land in a field, too: the field gets back what it held. Nobody types that fast. Fields that take
-   * scans themselves bear `data-takes-scans`.
+   * Also detect scans typed into a field, and restore the field's value. Fields marked `data-takes-scans` keep the
+   * scan.
    */
   inFields?: boolean | (() => boolean)
   onScan: (code: string) => void
@@ -21,7 +21,7 @@ export interface ScannerSettings {
 
 type ScanFault = 'too-short' | 'too-slow'
 
-/** Whether a run of keys is a scan: null when it is, else what speaks against it. */
+/** Null if the keys are a scan, else the reason why not. */
 export function judgeRun(
   length: number,
   tookMs: number,
@@ -31,7 +31,6 @@ export function judgeRun(
   return tookMs / length > limits.maxMsPerCharacter ? 'too-slow' : null
 }
 
-/** Typing belongs to the field that has the focus; the detector leaves it alone. */
 function isEditable(target: EventTarget | null): boolean {
   if (!(target instanceof HTMLElement)) return false
   if (target.isContentEditable) return true
@@ -40,10 +39,10 @@ function isEditable(target: EventTarget | null): boolean {
   return target instanceof HTMLTextAreaElement || target instanceof HTMLSelectElement
 }
 
-/** Between two characters of a scanner, in milliseconds; quick fingers take twice as long. */
-const SCANNER_MS = 50
+/** Longest time between two characters of a scanner. Fast typists need twice as long. */
+const MAX_SCANNER_GAP_MS = 50
 
-/** What runs into a field, how many of its characters came as from a scanner, and what the field held before. */
+/** Characters typed into a field. `held`: its value before; `quick`: number of characters at a scanner's speed. */
 interface Burst {
   field: HTMLInputElement | HTMLTextAreaElement
   held: string
@@ -53,8 +52,7 @@ interface Burst {
 }
 let burst: Burst | null = null
 
-/** Hears a scan that lands in a field. */
-function hearInField(event: KeyboardEvent, settings: Required<ScannerSettings>) {
+function detectInField(event: KeyboardEvent, settings: Required<ScannerSettings>) {
   const { target: field, timeStamp } = event
   const isField = field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement
   if (!isField || event.isComposing || field.closest('[data-takes-scans]')) return
@@ -62,13 +60,13 @@ function hearInField(event: KeyboardEvent, settings: Required<ScannerSettings>) 
   const character = characterOf(event)
   if (character) {
     burst ??= { field, held: field.value, code: '', quick: 0, last: -Infinity }
-    if (timeStamp - burst.last <= SCANNER_MS) burst.quick++
+    if (timeStamp - burst.last <= MAX_SCANNER_GAP_MS) burst.quick++
     burst.code += character
     burst.last = timeStamp
   } else if (settings.endKeys.includes(event.key) && burst) {
     const { held, code, quick } = burst
     burst = null
-    // A busy page may hold up a key or two.
+    // A busy page may delay some keys.
     if (code.length < settings.minLength || quick < 0.7 * code.length) return
     event.preventDefault()
     event.stopImmediatePropagation()
@@ -78,9 +76,9 @@ function hearInField(event: KeyboardEvent, settings: Required<ScannerSettings>) 
   }
 }
 
-/** What was asked for, the newest last and in force; no settings keep quiet. Taking one away brings back the one before. */
+/** Only the last entry is active; null settings pause scanning. Removing it activates the one before. */
 const attached: { settings: Required<ScannerSettings> | null }[] = []
-const inForce = () => attached[attached.length - 1]?.settings
+const activeSettings = () => attached[attached.length - 1]?.settings
 let run = ''
 let startedAt = 0
 let lastAt = 0
@@ -88,7 +86,7 @@ let timer: ReturnType<typeof setTimeout> | undefined
 
 function finish() {
   clearTimeout(timer)
-  const settings = inForce()
+  const settings = activeSettings()
   const code = run
   run = ''
   if (!settings || !code) return
@@ -97,7 +95,10 @@ function finish() {
   else settings.onScan(code)
 }
 
-/** The character of a key; also while the keyboard is switched to Hangul, where a scanner's letters arrive as jamo. */
+/**
+ * The key's character. If the keyboard is set to Hangul, a scanner's letters arrive as jamo and `code` gives the
+ * letter.
+ */
 function characterOf(event: KeyboardEvent): string {
   if (/^[ -~]$/.test(event.key)) return event.key
   const letter = /^Key([A-Z])$/.exec(event.code)?.[1] ?? ''
@@ -105,16 +106,16 @@ function characterOf(event: KeyboardEvent): string {
 }
 
 function onKeydown(event: KeyboardEvent) {
-  const settings = inForce()
+  const settings = activeSettings()
   if (!settings || event.ctrlKey || event.altKey || event.metaKey) return
   if (isEditable(event.target)) {
     const { inFields } = settings
-    if (typeof inFields === 'function' ? inFields() : inFields) hearInField(event, settings)
+    if (typeof inFields === 'function' ? inFields() : inFields) detectInField(event, settings)
     return
   }
   const ends = settings.endKeys.includes(event.key)
   const character = ends ? '' : characterOf(event)
-  // Enter and the space bar press the focused button, unless a run is under way.
+  // Enter and the space bar press the focused button, unless a scan is in progress.
   if (!run && (ends || character === ' ')) return
   if (!ends && !character) return
   if (settings.swallowKeys) {
@@ -143,7 +144,7 @@ function push(settings: Required<ScannerSettings> | null): () => void {
   }
 }
 
-/** Both operations answer the function that undoes them; calling it twice does no harm. */
+/** `attach` and `pause` return a function that undoes them; calling it twice is safe. */
 export const barcodeScannerDetector = {
   attach: (settings: ScannerSettings): (() => void) =>
     push({
@@ -156,7 +157,7 @@ export const barcodeScannerDetector = {
       onReject: () => {},
       ...settings,
     }),
-  /** Keeps quiet while a picker or dialog is open. */
+  /** Ignores scans, for instance while a dialog is open. */
   pause: (): (() => void) => push(null),
   isAttached: () => attached.some(({ settings }) => settings !== null),
 }

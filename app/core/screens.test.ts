@@ -22,7 +22,7 @@ const Picker = defineComponent({
         h('button', { class: 'cancel', onClick: () => emit('closeReturnModal') }),
       ]),
 })
-const told = () =>
+const messages = () =>
   dialogRequests.map((request) => (request.type === 'alert' ? [request.title, request.text] : []))
 
 beforeEach(() => {
@@ -38,9 +38,9 @@ afterEach(() => {
 })
 
 test.each([
-  ['what was chosen', '.pick', '홍길동'],
-  ['null when it is closed', '.close', null],
-])('an opened screen answers %s, and is gone after it faded', async (_, button, answer) => {
+  ['the chosen value', '.pick', '홍길동'],
+  ['null if it is closed', '.close', null],
+])('openScreen resolves to %s, and the screen is removed after its fade-out', async (_, button, answer) => {
   const host = mount(ScreenHost)
   const result = openScreen('client-picker', { client: '홍길동' } as object)
   await flushPromises()
@@ -51,7 +51,7 @@ test.each([
   expect(openedScreens).toHaveLength(0)
 })
 
-test('a double press opens one screen, and every event named "close..." ends it', async () => {
+test('a double click opens one screen, and every event named "close..." closes it', async () => {
   const host = mount(ScreenHost)
   const results = [openScreen('client-picker'), openScreen('client-picker')]
   await flushPromises()
@@ -74,7 +74,7 @@ test('nothing stays open for the next user', async () => {
   expect(host.find('.pick').exists()).toBe(false)
 })
 
-test('a screen goes out of sight with its page and comes back with it as it was', async () => {
+test('a screen is hidden with its page and shown again unchanged', async () => {
   const route = (name: string, keepAlive: boolean) => ({ name, path: `/${name}`, meta: { keepAlive } })
   const currentRoute = shallowRef(route('order', true))
   setRouter({ currentRoute } as any)
@@ -98,16 +98,16 @@ test('a screen goes out of sight with its page and comes back with it as it was'
   expect(await fromOrders).toBe('홍길동')
 })
 
-test('a screen that cannot be loaded answers with one message', async () => {
+test('a screen that cannot be loaded shows one message and resolves to null', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const answer = openScreen('product-set')
   await flushPromises()
-  expect(told()).toEqual([['불러오기 실패', '화면을 불러오지 못했습니다. 창을 닫고 다시 시도해주세요.']])
+  expect(messages()).toEqual([['불러오기 실패', '화면을 불러오지 못했습니다. 창을 닫고 다시 시도해주세요.']])
   settleDialog(dialogRequests[0].id, undefined)
   expect(await answer).toBeNull()
 })
 
-test('a late answer never replaces a newer one', async () => {
+test('a late response never replaces a newer one', async () => {
   const run = latest()
   const shown: string[] = []
   let answerFirst = (_: string) => {}

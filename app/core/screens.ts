@@ -4,8 +4,8 @@ import { shownPage } from './navigation'
 import { session } from './session/session'
 
 /**
- * Screens that open over the page, from any area: `await openScreen('client-picker')`. Each area declares its own beside
- * its code: what a screen is given and what it answers.
+ * Screens that any area can open over the page: `await openScreen('client-picker')`. Each area declares its screens
+ * beside its code, with their props and result.
  *
  *     declare module '@/core/screens' {
  *       interface Screens {
@@ -13,7 +13,7 @@ import { session } from './session/session'
  *       }
  *     }
  *
- * The table in `app/screens.ts` says where each is.
+ * `app/screens.ts` maps the names to components.
  */
 // eslint-disable-next-line @typescript-eslint/no-empty-object-type -- the areas fill it
 export interface Screens {}
@@ -40,7 +40,7 @@ export function registerScreens(screens: ScreenTable): void {
   table = screens
 }
 
-/** The component of a screen, fetched on first use; null when the user has been told why there is none. */
+/** Null if the screen cannot be loaded; the user has then seen an error. */
 async function loadScreen(name: ScreenName): Promise<Component | null> {
   const source = table[name]!
   const { load, loadingText, failedText } = typeof source === 'function' ? { load: source } : source
@@ -71,7 +71,7 @@ export interface OpenedScreen {
   id: number
   component: Component
   props: Record<string, unknown>
-  /** The page that opened it: the screen is out of sight while another one is shown. */
+  /** The page that opened it. The screen is hidden while another page is shown. */
   page: ReturnType<typeof shownPage>
   finish: (result: unknown) => void
 }
@@ -80,14 +80,14 @@ export interface OpenedScreen {
 export const openedScreens = shallowReactive<OpenedScreen[]>([])
 let nextId = 1
 
-/** A second press of the button that opens a screen means the same screen. */
-const DOUBLE_PRESS_MS = 400
+/** A double click opens the screen only once. */
+const DOUBLE_CLICK_MS = 400
 const justOpened = new Map<ScreenName, Promise<unknown>>()
 
 /**
- * Opens a screen; answers what it is `done` with, or null when it was closed otherwise. It also closes by itself on every
- * event whose name begins with "close". Events are listened to with props such as `onSaved`. The props are given once:
- * what must follow the opener is a reactive object or a function.
+ * Opens a screen. Resolves to the value of its `done` event, or to null if it was closed otherwise. Every event whose
+ * name begins with "close" closes it. Props such as `onSaved` listen to its events. Later changes of the props have no
+ * effect: pass a reactive object or a function instead.
  */
 export function openScreen<Name extends ScreenName>(
   name: Name,
@@ -105,7 +105,7 @@ async function show<Result>(name: ScreenName, props: Record<string, unknown>): P
   const user = session.number
   const page = shownPage()
   const component = await loadScreen(name)
-  setTimeout(() => justOpened.delete(name), DOUBLE_PRESS_MS)
+  setTimeout(() => justOpened.delete(name), DOUBLE_CLICK_MS)
   if (!component || session.number !== user) return null
   return new Promise((resolve) => {
     const finish = resolve as (result: unknown) => void

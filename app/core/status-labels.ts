@@ -1,4 +1,4 @@
-/** What the server's codes mean, and how a state is coloured. One table for all pages. */
+/** Labels and colours of the server's status codes, for all pages. */
 const deliveryMethods = ['내방', '택배', '물류 (기관배송)', '소독업체', '공급업체']
 const deliveryStates: Record<string, [label: string, color: string]> = {
   1: ['배송완료', '#27ae60'],

@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest'
 import { preventStrayDrops } from './stray-drops'
 
-test('what is held over no place that takes it cannot be let go; text can, over a field', () => {
+test('files can only be dropped in a drop zone, text also in a field', () => {
   preventStrayDrops()
   document.body.innerHTML = '<main></main><input><div class="zone"></div>'
   const zone = document.querySelector('.zone')!

@@ -1,6 +1,6 @@
 /**
- * A file or link that is let go beside the place that takes it would be opened instead of the program. Text can still be
- * drawn into a field.
+ * Blocks drops outside a drop zone: the browser would open the file or link in place of the program. Text can still be
+ * dropped into a field.
  */
 export function preventStrayDrops(): void {
   addEventListener('dragover', (event) => {

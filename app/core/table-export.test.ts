@@ -61,7 +61,7 @@ test('a workbook holds its tables as they were given, amounts as numbers, texts 
   expect(second['!merges']).toEqual([utils.decode_range('A1:B1')])
 })
 
-test('on paper nothing in a table is markup, and many columns lie on their side', () => {
+test('tableHtml escapes its cells and prints wide tables in landscape', () => {
   const html = tableHtml(table)
   expect(html).toContain('<td>=1+1 &lt;b&gt;&amp;')
   expect(html).toContain('<td class="amount">120,000원</td>')
@@ -82,29 +82,29 @@ test.each([
   expect(warned).toHaveBeenCalledTimes(isSaved ? 0 : 1)
 })
 
-test('a file is named after the whole customer', async () => {
+test('slashes in a file name become underscores', async () => {
   $globalState.id = 'admin'
   await saveFile('김/하늘 견적서.pdf', new Blob(['x']))
   expect(save).toHaveBeenLastCalledWith('김_하늘 견적서.pdf', expect.anything())
 })
 
-test('the demonstration login takes no file and no copy along, and no sentence names a person to it', async () => {
+test('the demo login can neither save nor copy, and messages mask names', async () => {
   $globalState.id = 'test'
   save.mockClear()
   expect([await saveFile('신분증.png', new Blob(['x'])), await copyText('김하늘')]).toEqual([false, false])
   expect(save).not.toHaveBeenCalled()
 
   collectNames({ orders: [{ name: '김하늘', phone1: '01012345678' }], products: [{ name: '센서' }] })
-  const said = (text: string) => {
+  const shownText = (text: string) => {
     void $dialog.confirm({ title: '삭제', text, html: `<b>${text}</b>` })
     const { options, id } = dialogRequests.at(-1) as unknown as { id: number; options: { text: string } }
     settleDialog(id, null)
     return options.text
   }
-  expect(said('김하늘의 센서 2개를 회수할까요? (010-1234-5678)')).toBe(
+  expect(shownText('김하늘의 센서 2개를 회수할까요? (010-1234-5678)')).toBe(
     '○○○의 센서 2개를 회수할까요? (○○○-○○○○-○○○○)',
   )
-  expect(said('박새롬님의 주문, 고객님 확인')).toBe('○○○님의 주문, 고객님 확인')
+  expect(shownText('박새롬님의 주문, 고객님 확인')).toBe('○○○님의 주문, 고객님 확인')
   void confirmOverwrite([{ label: '주소1', theirs: '서울시 중구 1', mine: '서울시 중구 2' }])
   const conflict = dialogRequests.at(-1) as unknown as { id: number; options: { html: string } }
   settleDialog(conflict.id, null)
@@ -117,5 +117,5 @@ test('the demonstration login takes no file and no copy along, and no sentence n
   expect(globalMessageSystem.messages[0].text).toBe('○○○님에게 발송되었습니다.')
 
   $globalState.id = 'admin'
-  expect(said('김하늘님의 주문')).toBe('김하늘님의 주문')
+  expect(shownText('김하늘님의 주문')).toBe('김하늘님의 주문')
 })

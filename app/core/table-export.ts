@@ -6,32 +6,30 @@ import { savePdf } from './save-pdf'
 
 export interface ExportColumn {
   header: string
-  /** In characters; 18 when none is given. */
+  /** In characters; default 18. */
   width?: number
-  /** Numbers in won. */
   isAmount?: boolean
-  /** Long texts take several lines. */
   wrap?: boolean
 }
 
 /** A table that leaves the program: as a workbook, on paper or as a PDF. */
 export interface ExportTable {
-  /** Of the sheet; on paper the title, unless there is one. */
+  /** The sheet's name, and the printed title if `title` is missing. */
   name: string
   title?: string
-  /** What stands below the title on paper: conditions, the day, whose table it is. */
+  /** Printed below the title, for instance the filters and the day. */
   facts?: readonly string[]
-  /** Lines above the head of a workbook's table; the first is its title, over the whole width. */
+  /** Rows above the table's header in a workbook. The first is a title across all columns. */
   above?: readonly (readonly string[])[]
   columns: readonly ExportColumn[]
   rows: readonly (readonly (string | number | null | undefined)[])[]
-  /** Rows in red letters, counted from 0. */
+  /** Indexes of the rows in red. */
   redRows?: readonly number[]
-  /** Black lines around centred cells, in place of a head that stays and filters. */
+  /** Black borders and centred cells, without a frozen header and filters. */
   isBoxed?: boolean
 }
 
-/** A workbook in the Downloads folder, with a sheet for each table; answers whether it was saved. */
+/** Saves a workbook in the Downloads folder, one sheet per table; false for the demo login. */
 export async function saveWorkbook(
   fileName: string,
   tables: ExportTable | readonly ExportTable[],
@@ -44,12 +42,12 @@ export async function saveWorkbook(
   return (await saveFile(fileName, workbook, { openToAll: true })) !== false
 }
 
-/** More characters than this beside each other, and the paper lies on its side. */
-const UPRIGHT = 100
+/** In characters. Wider tables are printed in landscape. */
+const MAX_PORTRAIT_WIDTH = 100
 
-/** The table as a document of its own. */
+/** The table as a printable HTML document. */
 export function tableHtml({ name, title = name, facts = [], columns, rows }: ExportTable): string {
-  const isWide = columns.reduce((sum, { width = 18 }) => sum + width, 0) > UPRIGHT
+  const isWide = columns.reduce((sum, { width = 18 }) => sum + width, 0) > MAX_PORTRAIT_WIDTH
   const cells = (row: ExportTable['rows'][number]) =>
     columns.map(({ isAmount }, index) => {
       const value = row[index] ?? ''
@@ -82,14 +80,14 @@ tbody tr:nth-child(even) td { background: #f8fafc }
 </body></html>`
 }
 
-/** Opens the system's print dialog with the table; answers whether it did. */
+/** False for the demo login. */
 export async function printTable(table: ExportTable): Promise<boolean> {
   if (!mayExport()) return false
   await printHtml(tableHtml(table))
   return true
 }
 
-/** The table as a PDF in the Downloads folder; answers whether it was saved. */
+/** Saves the table as a PDF in the Downloads folder; false for the demo login. */
 export async function saveTablePdf(fileName: string, table: ExportTable): Promise<boolean> {
   return savePdf(fileName, tableHtml(table))
 }

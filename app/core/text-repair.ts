@@ -1,6 +1,6 @@
 const utf8 = new TextDecoder('utf-8', { fatal: true })
 
-/** Repairs UTF-8 text that was read as Latin-1 on its way; any other text stays as it is. */
+/** Repairs UTF-8 text that was read as Latin-1; other texts stay unchanged. */
 export function decodeText(text: string): string {
   let beyondAscii = false
   for (let i = 0; i < text.length; i++) {
@@ -16,7 +16,7 @@ export function decodeText(text: string): string {
   }
 }
 
-/** The same for every text inside a record or list. One in which all is right stays the very same: replies are long. */
+/** Repairs every text in a record or list. Returns the same object if nothing changed, because responses are long. */
 export function decodeObject<T>(value: T): T {
   if (typeof value === 'string') return decodeText(value) as T
   if (typeof value !== 'object' || value === null) return value

@@ -1,2 +1,2 @@
-/** A value as trimmed text; nothing is the empty text. */
+/** Trimmed; "" for null and undefined. */
 export const textOf = (value: unknown): string => String(value ?? '').trim()

@@ -3,7 +3,7 @@ import { reactive } from 'vue'
 
 afterEach(() => void vi.useRealTimers())
 
-test('at the end of the year a calendar of this month goes on with the next one, another one stays', async () => {
+test('a calendar of the current month or year moves on with it, another one stays', async () => {
   vi.useFakeTimers({ now: new Date('2026-12-31T14:59:50Z') })
   const { followMonth, followYear, today } = await import('./today')
   const [current, chosen] = [reactive({ month: '2026-12' }), reactive({ month: '2026-11' })]
@@ -16,7 +16,7 @@ test('at the end of the year a calendar of this month goes on with the next one,
   expect(years).toEqual([{ year: 2027 }, { year: 2025 }])
 })
 
-test('the days of a list go on with the calendar as long as nobody chose others, also until the next start', async () => {
+test('a default date range follows the calendar, also across restarts; a chosen one stays', async () => {
   vi.useFakeTimers({ now: new Date('2026-12-31T14:59:50Z') })
   vi.resetModules()
   const { useDateRange } = await import('./today')
@@ -34,6 +34,6 @@ test('the days of a list go on with the calendar as long as nobody chose others,
     useDateRange(thisMonth, moved, { start, end: '2026-12-31', lastVisit: Date.parse(lastVisit) }).value.start
   expect(kept('2026-12-01', '2026-12-30T09:00:00Z')).toBe('2027-01-01')
   expect(kept('2026-12-24', '2026-12-30T09:00:00Z')).toBe('2026-12-24')
-  // Whoever closes December in January finds it again.
+  // In January, the range of December was chosen by the user.
   expect(kept('2026-12-01', '2026-12-31T15:00:00Z')).toBe('2026-12-01')
 })

@@ -4,25 +4,25 @@ import { confirmDiscard } from './dialog-flow'
 import { flushUrl } from './deferred-url'
 import { session } from './session/session'
 
-/** Entries that would be lost: a form, a table that people type into, a paper. Also what is under way: a run, a message. */
+/** Unsaved input, as in a form, table or document, or a task in progress. */
 export interface Unsaved {
   readonly isChanged: boolean
   readonly isSaving: boolean
-  /** Asked before it closes; "저장하지 않고 닫을까요?" unless told otherwise. */
+  /** Asked before closing; default "저장하지 않고 닫을까요?". */
   question?: string
-  /** The user has signed out: nothing of it may stay behind. */
+  /** Called at logout: deletes stored drafts. */
   discard?: () => void
 }
 
-const standing = new Set<Unsaved>()
+const registered = new Set<Unsaved>()
 
-/** For whatever people type into: signing out, another company and the end of the program ask about it while it stands. */
+/** Until the current scope ends, a logout, a change of company and the end of the program ask about this entry. */
 export function registerUnsaved(entry: Unsaved): void {
-  standing.add(entry)
-  onScopeDispose(() => standing.delete(entry), true)
+  registered.add(entry)
+  onScopeDispose(() => registered.delete(entry), true)
 }
 
-/** The same for what has no form or list of its own; a run that nobody types into is never changed. */
+/** Registers an entry for input without `useForm` or `useEdits`, or for a task. */
 export function useUnsaved({
   isChanged = () => false,
   isSaving = () => false,
@@ -42,35 +42,35 @@ export function useUnsaved({
   return entry
 }
 
-/** A date or an amount counts once its field is left; the keyboard stays there all the same. */
-function leaveField() {
+/** Date and amount fields take over their input on blur. The focus returns to the field. */
+function commitField() {
   const field = document.activeElement
   if (!(field instanceof HTMLElement)) return
   field.blur()
   field.focus({ preventScroll: true })
 }
 
-/** For the `before-close` of a window: one question for all that is unsaved in it, and no end in the middle of a save. */
+/** For a dialog's `before-close`. Asks once about all unsaved entries; refuses while one is being saved. */
 export async function mayClose(...entries: Unsaved[]): Promise<boolean> {
-  leaveField()
+  commitField()
   if (entries.some((entry) => entry.isSaving)) return false
   const changed = entries.find((entry) => entry.isChanged)
   return !changed || confirmDiscard(changed.question ?? '저장하지 않고 닫을까요?')
 }
 
-/** Also whatever holds the page under a notice: a fax, a merge, an extension of many. */
-const isUnderWay = () =>
-  dialogRequests.some(({ type }) => type === 'busy') || [...standing].some((entry) => entry.isSaving)
-const isUnfinished = () => isUnderWay() || [...standing].some((entry) => entry.isChanged)
+/** Includes tasks that show a busy dialog, such as sending a fax. */
+const isBusy = () =>
+  dialogRequests.some(({ type }) => type === 'busy') || [...registered].some((entry) => entry.isSaving)
+const isUnfinished = () => isBusy() || [...registered].some((entry) => entry.isChanged)
 
-/** Asked before everything on the page goes at once. `isKept`: unfinished work lies in the storage, and goes too. */
+/** Asks before all pages are closed. `hasDrafts`: there are also drafts in storage, which would be deleted. */
 export async function confirmLeave(
   way: '로그아웃' | '업체 전환' | '새로고침' | '복귀',
-  isKept = false,
+  hasDrafts = false,
 ): Promise<boolean> {
-  leaveField()
-  if (!isKept && !isUnfinished()) return true
-  const [title, text] = isUnderWay()
+  commitField()
+  if (!hasDrafts && !isUnfinished()) return true
+  const [title, text] = isBusy()
     ? ['진행 중인 작업이 있습니다.', '지금 나가면 작업이 중단됩니다.']
     : ['저장하지 않은 내용이 있습니다.', '지금 나가면 입력한 내용이 사라질 수 있습니다.']
   const answer = await overNotice(() =>
@@ -87,14 +87,14 @@ export async function confirmLeave(
   return answer === 'ok'
 }
 
-/** After a yes: drafts that would outlive the user go. */
+/** Call it after `confirmLeave`: deletes drafts that would survive the logout. */
 export function discardDrafts(): void {
-  for (const entry of standing) entry.discard?.()
+  for (const entry of registered) entry.discard?.()
 }
 
-/** Loads the page anew without a second question. */
+/** Reloads the page without asking. */
 export function reloadPage(): void {
-  standing.clear()
+  registered.clear()
   flushUrl()
   location.reload()
 }
@@ -103,7 +103,7 @@ async function reloadIfAllowed() {
   if (await confirmLeave('새로고침')) reloadPage()
 }
 
-/** The browser asks in its own words when the window is closed; for a reload by key there are ours. */
+/** The browser's own question appears when the window is closed, the program's when a key reloads the page. */
 export function guardUnsaved(): void {
   addEventListener('beforeunload', (event) => {
     if (session.signedIn && isUnfinished()) event.preventDefault()

@@ -1,14 +1,13 @@
 import { strToU8, zipSync } from 'fflate'
 import type { ExportColumn, ExportTable } from './table-export'
 
-/** The parts of a workbook that the page writes; a common writer takes ten times as long and stops the page for seconds. */
+/** A small workbook writer. A general library takes ten times as long and blocks the page for seconds. */
 
 const PLAIN = { headHeight: 22, headLine: 'thin', colour: 'FFE2E8F0', isCentred: false, isFrozen: true }
 const BOXED = { headHeight: 20, headLine: 'thick', colour: 'FF000000', isCentred: true, isFrozen: false }
 const HEAD_FILL = 'FF0F4C5C'
 const AMOUNT = 3
-/** As much as a cell takes. */
-const LONGEST = 32_767
+const MAX_CELL_LENGTH = 32_767
 
 const HEAD = '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>'
 const MAIN = 'http://schemas.openxmlformats.org/spreadsheetml/2006/main'
@@ -17,7 +16,7 @@ const OFFICE = 'http://schemas.openxmlformats.org/officeDocument/2006/relationsh
 const TYPE = 'application/vnd.openxmlformats-officedocument.spreadsheetml'
 
 const signs: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' }
-/** Signs that XML does not know are left out: one of them, and the workbook does not open. */
+/** Removes characters that XML forbids: with a single one the workbook does not open. */
 const xml = (text: string) =>
   text.replace(/[\x00-\x08\x0b\x0c\x0e-\x1f\ufffe\uffff]/g, '').replace(/[&<>"]/g, (sign) => signs[sign])
 
@@ -25,12 +24,12 @@ const xml = (text: string) =>
 const letters = (index: number): string =>
   (index < 26 ? '' : letters(Math.floor(index / 26) - 1)) + String.fromCharCode(65 + (index % 26))
 
-/** Cells name their look by its place in the workbook's list. */
-function lookBook() {
+/** Collects the cell styles of a workbook. Cells refer to a style by its index. */
+function createStyles() {
   const fonts = ['', '<b/><color rgb="FFFFFFFF"/>', '<color rgb="FFDC2626"/>']
   const borders = ['<border/>']
-  const looks = ['<xf/>']
-  const placeOf = (list: string[], part: string) =>
+  const styles = ['<xf/>']
+  const indexIn = (list: string[], part: string) =>
     list.includes(part) ? list.indexOf(part) : list.push(part) - 1
   const border = (line: string, colour: string) =>
     `<border>${['left', 'right', 'top', 'bottom']
@@ -39,10 +38,10 @@ function lookBook() {
   const list = (name: string, parts: string[]) =>
     `<${name} count="${parts.length}">${parts.join('')}</${name}>`
   return {
-    look: (font: 0 | 1 | 2, line: string, colour: string, alignment: string, format = 0) =>
-      placeOf(
-        looks,
-        `<xf numFmtId="${format}" fontId="${font}" fillId="${font === 1 ? 2 : 0}" borderId="${placeOf(borders, border(line, colour))}" applyNumberFormat="1" applyFont="1" applyFill="1" applyBorder="1" applyAlignment="1"><alignment vertical="center"${alignment}/></xf>`,
+    styleIndex: (font: 0 | 1 | 2, line: string, colour: string, alignment: string, format = 0) =>
+      indexIn(
+        styles,
+        `<xf numFmtId="${format}" fontId="${font}" fillId="${font === 1 ? 2 : 0}" borderId="${indexIn(borders, border(line, colour))}" applyNumberFormat="1" applyFont="1" applyFill="1" applyBorder="1" applyAlignment="1"><alignment vertical="center"${alignment}/></xf>`,
       ),
     xml: () =>
       `${HEAD}<styleSheet xmlns="${MAIN}">` +
@@ -59,20 +58,20 @@ function lookBook() {
       ]) +
       list('borders', borders) +
       list('cellStyleXfs', ['<xf/>']) +
-      list('cellXfs', looks) +
+      list('cellXfs', styles) +
       '</styleSheet>',
   }
 }
 
 function sheetXml(
   { columns, rows, redRows = [], isBoxed, above = [] }: ExportTable,
-  { look }: ReturnType<typeof lookBook>,
+  { styleIndex }: ReturnType<typeof createStyles>,
 ) {
   const { headHeight, headLine, colour, isCentred, isFrozen } = isBoxed ? BOXED : PLAIN
   const names = columns.map((_, index) => letters(index))
   const middle = ' horizontal="center"'
-  const lookOf = ({ isAmount, wrap }: ExportColumn, font: 0 | 2) =>
-    look(
+  const styleOf = ({ isAmount, wrap }: ExportColumn, font: 0 | 2) =>
+    styleIndex(
       font,
       'thin',
       colour,
@@ -82,15 +81,15 @@ function sheetXml(
   const cell = (at: string, value: unknown, style: number) => {
     if (value === null || value === undefined || value === '') return `<c r="${at}" s="${style}"/>`
     if (typeof value === 'number') return `<c r="${at}" s="${style}"><v>${value}</v></c>`
-    const text = xml(String(value).slice(0, LONGEST))
+    const text = xml(String(value).slice(0, MAX_CELL_LENGTH))
     return `<c r="${at}" s="${style}" t="inlineStr"><is><t xml:space="preserve">${text}</t></is></c>`
   }
   const line = (number: number, values: readonly unknown[], styles: readonly number[], height = '') =>
     `<row r="${number}"${height}>${names.map((name, index) => cell(name + number, values[index], styles[index])).join('')}</row>`
 
-  const headLook = look(1, headLine, colour, `${middle} wrapText="1"`)
-  const plain = columns.map((column) => lookOf(column, 0))
-  const red = columns.map((column) => lookOf(column, 2))
+  const headStyle = styleIndex(1, headLine, colour, `${middle} wrapText="1"`)
+  const plain = columns.map((column) => styleOf(column, 0))
+  const red = columns.map((column) => styleOf(column, 2))
   const isRed = new Set(redRows)
   const head = above.length + 1
   const unframed = columns.map(() => 0)
@@ -109,7 +108,7 @@ function sheetXml(
     line(
       head,
       columns.map(({ header }) => header),
-      columns.map(() => headLook),
+      columns.map(() => headStyle),
       ` ht="${headHeight}" customHeight="1"`,
     ),
     ...rows.map((values, index) => line(index + head + 1, values, isRed.has(index) ? red : plain)),
@@ -120,19 +119,19 @@ function sheetXml(
   ].join('')
 }
 
-/** What a workbook does not take in the name of a sheet. */
+/** Removes characters that sheet names cannot contain. */
 const sheetName = (name: string) => name.replace(/[\\/*?:[\]]/g, ' ').slice(0, 31)
 
 /** The bytes of a workbook with one table on each sheet. */
 export function writeWorkbook(tables: readonly ExportTable[]): Uint8Array<ArrayBuffer> {
-  const looks = lookBook()
+  const styles = createStyles()
   const sheets = tables.map((table, index) => {
     const place = index + 1
     return {
       place,
       path: `worksheets/sheet${place}.xml`,
       name: xml(sheetName(table.name)),
-      content: sheetXml(table, looks),
+      content: sheetXml(table, styles),
     }
   })
   const relation = (id: string, kind: string, target: string) =>
@@ -155,7 +154,7 @@ export function writeWorkbook(tables: readonly ExportTable[]): Uint8Array<ArrayB
       ...sheets.map(({ path, place }) => relation(`rId${place}`, 'worksheet', path)),
       relation('rIdStyles', 'styles', 'styles.xml'),
     ),
-    'xl/styles.xml': looks.xml(),
+    'xl/styles.xml': styles.xml(),
   }
   for (const { path, content } of sheets) files[`xl/${path}`] = content
   const packed = Object.entries(files).map(([path, content]) => [path, strToU8(content)])

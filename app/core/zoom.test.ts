@@ -27,6 +27,6 @@ test.each<[string, ReturnType<typeof field>, Align, { left: number; top: number;
   ['centred', field(500, 100), 'center', { left: 450, top: 134, above: false }],
   ['inside the window at the right', field(950, 100), 'start', { left: 796, top: 134, above: false }],
   ['inside the window at the left', field(10, 100), 'end', { left: 4, top: 134, above: false }],
-])('a popup stands %s', (_, anchor, align, spot) =>
+])('a popup is placed %s', (_, anchor, align, spot) =>
   expect(placeBeside(anchor, list, view, align)).toEqual(spot),
 )

@@ -1,9 +1,8 @@
 import { onScopeDispose } from 'vue'
 
 /**
- * The page is drawn larger or smaller with the window (root `zoom`). Rectangles and pointer positions then come in
- * window pixels, while `left`, `top` and `width` in a style count in page units. Whoever places something by hand goes
- * through this module.
+ * The root's CSS `zoom` scales the page with the window. Rectangles and pointer positions are in window pixels, but
+ * `left`, `top` and `width` in a style are in page units. This module converts between them.
  */
 
 interface Box {
@@ -13,7 +12,7 @@ interface Box {
   height: number
 }
 
-/** The zoom for a window: by its outer width against 1920, from 0.7 to 1.2; none (1) in narrow windows. */
+/** The window's outer width divided by 1920, from 0.7 to 1.2; 1 in narrow windows. */
 export function responsiveZoom(window: { inner: number; outer?: number; available?: number }): number {
   if (window.inner <= 1024) return 1
   const width = window.outer || window.available || 1920
@@ -31,16 +30,15 @@ export function setDocumentZoom(zoom: number) {
   }
 }
 
-/** Fits the page's zoom to the window. */
 export function applyResponsiveZoom() {
   setDocumentZoom(
     responsiveZoom({ inner: innerWidth, outer: outerWidth, available: globalThis.screen?.availWidth }),
   )
 }
 
-/** Does so now and at every resize, as long as the caller stands. */
+/** Adapts the zoom now and at every resize, until the caller's scope ends. */
 export function useResponsiveZoom() {
-  // A listener of its own: whoever else listens goes on.
+  // A new function for each caller, so that removing one listener keeps the others.
   const fit = () => applyResponsiveZoom()
   addEventListener('resize', fit)
   onScopeDispose(() => removeEventListener('resize', fit))
@@ -61,7 +59,7 @@ export function viewportSize(): { width: number; height: number } {
   return { width: toPageUnits(innerWidth), height: toPageUnits(innerHeight) }
 }
 
-/** Where an element stands in the window, in page units: fit for the style of a `fixed` element. */
+/** The element's rectangle in page units, for the style of a `fixed` element. */
 export function elementViewportRect(element: Element): Box {
   const zoom = readDocumentZoom()
   const { left, top, width, height } = element.getBoundingClientRect()
@@ -83,8 +81,8 @@ export function canvasPointFromEvent(
 export type Align = 'start' | 'center' | 'end' | 'fill'
 
 /**
- * Where a popup goes beside its anchor: below it, or above when there is no room below and more above; always inside
- * the window. All in page units.
+ * Places a popup below its anchor, or above if there is no room below and more above. It stays inside the window. All
+ * in page units.
  */
 export function placeBeside(
   anchor: Box,

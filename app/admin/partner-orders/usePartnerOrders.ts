@@ -1,7 +1,7 @@
 import type { ManufacturerOffice, PartnerOrder, PartnerOrderQuery, PartnerOrderSummary } from '@bridge/server'
 import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import { $toast, abortPrevious, ask, failureReason, isCanceled, isReported } from '@/core'
-import { daysNow, today } from '@/core/today'
+import { updateDefaultRange, today } from '@/core/today'
 import { useList, type ListQuery } from '@/shell/ui'
 import { lastMonthUntil } from './partner-order'
 
@@ -68,7 +68,7 @@ export function usePartnerOrders() {
   // What is shown as today's is today's, also on a page that stays open.
   watch(today, (now, before) => {
     if (amountMonth.value === before.slice(0, 7)) [chosen.year, chosen.month] = now.split('-').map(Number)
-    Object.assign(orders.filter, daysNow(orders.filter, lastMonthUntil, now, before))
+    Object.assign(orders.filter, updateDefaultRange(orders.filter, lastMonthUntil, now, before))
     void orders.reload()
   })
 

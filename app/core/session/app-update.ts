@@ -7,7 +7,7 @@ export interface AppUpdate {
 }
 let parked: AppUpdate | null = null
 
-/** The first start of a new program version asks for a new login; answers whether it did. Never fails. */
+/** Ends the session at the first start of a new program version, and returns whether it did. Never rejects. */
 export async function consumeAppUpdateNotice(host = desktop()): Promise<boolean> {
   if (!host?.consumeAppUpdateFlag) return false
   try {
@@ -26,7 +26,7 @@ export async function consumeAppUpdateNotice(host = desktop()): Promise<boolean>
   }
 }
 
-/** The update that the login page tells about, once. */
+/** The update that the login page announces; null from the second call on. */
 export function takeParkedAppUpdate(): AppUpdate | null {
   const update = parked
   parked = null

@@ -7,12 +7,12 @@ export const SESSION_EXPIRED_MESSAGE = '로그인 세션이 만료되었습니�
 
 const exempt = ['/login', '/forceLogin', '/logout', '/refreshToken', '/kakaoLogin']
 
-/** A refusal by these addresses is an answer to the caller, not the end of a session. */
+/** A 401 from these URLs does not end the session. */
 export function isAuthExemptUrl(url: string | undefined): boolean {
   return exempt.some((path) => (url ?? '').includes(path))
 }
 
-/** The refusal of a request that cannot even be made without a token. */
+/** The error of a request that needs a token when there is none. */
 export function createUnauthorizedError(request: HttpRequest): HttpError {
   return new HttpError(SESSION_EXPIRED_MESSAGE, request, {
     response: {
@@ -25,13 +25,13 @@ export function createUnauthorizedError(request: HttpRequest): HttpError {
   })
 }
 
-/** One notice from the first refusal until the login page is reached, however many requests are refused. */
+/** However many requests are refused, one dialog is shown until the login page opens. */
 let noticeShown = false
 let notice: number | null = null
 
 export const isSessionNoticeOpen = (): boolean => notice !== null
 
-/** Ends the session on a refusal; gives back the error to throw. */
+/** Ends the session after a 401, with a dialog unless `silentUnauthorized` is set. Returns the error to throw. */
 export function handleUnauthorized<E extends HttpError>(error: E, request: Partial<HttpRequest> = {}): E {
   if (isAuthExemptUrl(request.url)) return error
   if (error.response) {
@@ -60,7 +60,7 @@ export function handleUnauthorized<E extends HttpError>(error: E, request: Parti
   return error
 }
 
-/** The login page has been reached: the notice has done its work, and the next expiry raises a new one. */
+/** Closes the dialog on the login page. The next expiry shows a new one. */
 export function dismissNoticeOnLoginPage(): void {
   if (!isOnLoginPage()) return
   const open = notice

@@ -1,10 +1,10 @@
 /**
- * What outlives the user in the page's storage. Names that end in "_" stand for every key that begins so.
- * A logout leaves nothing that tells of the user's work; an expired session also keeps unfinished work.
+ * Storage keys that survive the end of a session. A name that ends in "_" is a prefix. A logout deletes drafts; an
+ * expired session keeps them.
  */
-const HABITS = [
+const PREFERENCES = [
   'dismissedNotiIds_',
-  // How staff like to see their screens: most sign in anew every morning.
+  // View settings: most staff sign in again every morning.
   'careDashboardCardVisibility',
   'oxygenCareViewMode',
   'oxygenClaimSortKey',
@@ -14,45 +14,44 @@ const HABITS = [
   'diabetesSummaryCollapsed',
   'assistiveSummaryCollapsed',
 ]
-/** Work of the firm that is under way on this computer, whoever began it. */
-const UNDER_WAY = [
-  // Numbers alone. Without them a claim that the insurer has accepted would go out again.
+/** Unfinished work on this computer, whichever user started it. */
+const UNFINISHED_WORK = [
+  // Only numbers. Without them an accepted claim would be sent to the insurer again.
   'acceptedClaims_',
   'sentClaims_',
-  // By now without their patients' names.
+  // At a logout `discardDrafts` removes the patients' names.
   'claimsBegun',
   'reclaimed',
   'runLeft_',
-  // Marks alone, by which something is known again that was sent and never answered.
+  // Only fingerprints of writes without a response.
   'unansweredWrites',
-  // What was begun and has not ended, such as money that was taken and is not on record yet: nobody else knows of it.
+  // Unfinished jobs, such as a payment that was taken but not recorded. They are stored nowhere else.
   'act_',
 ]
-const KEPT_ALWAYS = [...HABITS, ...UNDER_WAY]
-/** What a user has typed and not finished. */
+const KEPT_ALWAYS = [...PREFERENCES, ...UNFINISHED_WORK]
+/** Unsaved input. */
 const DRAFTS = ['bulkOrder_', 'orderForm_', 'orderEdits_', 'orderRentalModal_']
 const KEPT_ON_LOGIN_PAGE = [...DRAFTS, 'lastPrescriptionCheck_', 'contract_bank_info_', 'reclaimsBegun']
 
-/** Whether a logout would delete something that somebody has typed. */
 export const hasDrafts = (): boolean =>
   Object.keys(localStorage).some((key) => DRAFTS.some((name) => key.startsWith(name)))
 
-/** `everything`: the user leaves a computer that is not the firm's, and not even the login id stays. */
+/** `everything`: a device maker logs out on their own computer, where no settings and no login id stay. */
 export type PurgeReason = 'logout' | 'login-page' | 'everything'
-const kept: Record<PurgeReason, readonly string[]> = {
+const survivors: Record<PurgeReason, readonly string[]> = {
   logout: KEPT_ALWAYS,
   'login-page': [...KEPT_ALWAYS, ...KEPT_ON_LOGIN_PAGE],
-  everything: UNDER_WAY,
+  everything: UNFINISHED_WORK,
 }
 
-/** Whether an entry of local storage stays; the login id does only while its owner wants it saved. */
+/** The login id survives only if the user chose to save it. */
 export function survivesPurge(key: string, reason: PurgeReason, saveIdChecked: string | null): boolean {
   if (key === 'saveIdChecked' || key === 'savedLoginId')
     return reason !== 'everything' && saveIdChecked === 'true'
-  return kept[reason].some((name) => (name.endsWith('_') ? key.startsWith(name) : key === name))
+  return survivors[reason].some((name) => (name.endsWith('_') ? key.startsWith(name) : key === name))
 }
 
-/** Empties both storages and the cookies but for what survives. Never throws: the login page must stay usable. */
+/** Clears both storages and the cookies, except for surviving keys. Never throws: the login page must stay usable. */
 export function clearAllStorage(reason: PurgeReason): void {
   try {
     const saveId = localStorage.getItem('saveIdChecked')
@@ -65,7 +64,7 @@ export function clearAllStorage(reason: PurgeReason): void {
   }
 }
 
-/** The writes that make the browser forget the cookies of a cookie text: without domain, with the host's, with its parent's. */
+/** Assignments to `document.cookie` that delete all cookies: without a domain, for `host` and for `.host`. */
 export function expiredCookies(cookies: string, host: string): string[] {
   const names = cookies.split(';').map((cookie) => cookie.split('=')[0].trim())
   return names.filter(Boolean).flatMap((name) => {

@@ -6,11 +6,11 @@ import { storedToken } from './token'
 
 let running: Promise<string | null> | undefined
 
-/** A new token in place of one that the server refused, or null. Requests refused together share one answer. */
+/** Returns a new token for one that the server refused, or null. Simultaneous calls share one request. */
 export function refreshSession(refused: string): Promise<string | null> {
   const current = storedToken()
   if (current && current !== refused) return Promise.resolve(current)
-  running ??= askForToken(refused).finally(() => (running = undefined))
+  running ??= requestToken(refused).finally(() => (running = undefined))
   return running
 }
 
@@ -20,7 +20,7 @@ interface Renewal {
   userInfo?: StoredUserInfo
 }
 
-async function askForToken(refused: string): Promise<string | null> {
+async function requestToken(refused: string): Promise<string | null> {
   try {
     const reply = await sendDirectly({
       method: 'post',
@@ -29,7 +29,7 @@ async function askForToken(refused: string): Promise<string | null> {
       headers: { Authorization: `Bearer ${refused}` },
       timeout: 5000,
     })
-    // The user may have signed out, or another one in, while the answer was on its way.
+    // Meanwhile the user may have signed out or changed.
     const { statusCode, token, userInfo } = (reply.data ?? {}) as Renewal
     if (statusCode !== 200 || !token || storedToken() !== refused) return null
     localStorage.setItem('token', token)

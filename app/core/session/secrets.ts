@@ -1,26 +1,26 @@
 import { desktop } from '../environment'
 
 /**
- * Secrets at rest. In the desktop program the host encrypts them with a key that never leaves it; in a browser
- * a key does that which no script can read out. A protected text carries a mark, so that any other is left alone.
+ * Encrypts secrets for storage: by the host or, in a browser, with a key that scripts cannot read. Encrypted texts
+ * begin with `protected:`; others stay unchanged.
  */
-const MARK = 'protected:'
+const PREFIX = 'protected:'
 
 export async function protectSecrets(plain: string[]): Promise<string[]> {
   if (plain.length === 0) return []
   const host = desktop()
   const kept = host ? await host.protectSecrets(plain) : await Promise.all(plain.map(encrypt))
-  return answers(kept, plain.length).map((text) => MARK + text)
+  return assertTexts(kept, plain.length).map((text) => PREFIX + text)
 }
 
-/** Gives the texts back in plain; one that can no longer be read (another computer, a lost key) comes back empty. */
+/** Decrypts the texts. Those that cannot be read any more (another computer, a lost key) become "". */
 export async function revealSecrets(kept: string[]): Promise<string[]> {
-  const hidden = kept.filter((text) => text.startsWith(MARK)).map((text) => text.slice(MARK.length))
+  const hidden = kept.filter((text) => text.startsWith(PREFIX)).map((text) => text.slice(PREFIX.length))
   if (hidden.length === 0) return kept
   let plain: string[]
   try {
     const host = desktop()
-    plain = answers(
+    plain = assertTexts(
       host ? await host.revealSecrets(hidden) : await Promise.all(hidden.map(decrypt)),
       hidden.length,
     )
@@ -28,21 +28,21 @@ export async function revealSecrets(kept: string[]): Promise<string[]> {
     console.warn('보호된 정보를 읽지 못했습니다. 서버에서 다시 받아옵니다.')
     plain = hidden.map(() => '')
   }
-  return kept.map((text) => (text.startsWith(MARK) ? (plain.shift() ?? '') : text))
+  return kept.map((text) => (text.startsWith(PREFIX) ? (plain.shift() ?? '') : text))
 }
 
 export const protectText = async (text: string): Promise<string> => (await protectSecrets([text]))[0]
 export const revealText = async (text: string): Promise<string> => (await revealSecrets([text]))[0]
 
-function answers(list: unknown, count: number): string[] {
+function assertTexts(list: unknown, count: number): string[] {
   if (Array.isArray(list) && list.length === count && list.every((text) => typeof text === 'string'))
     return list
   throw new Error('The host did not answer with the protected texts')
 }
 
 /**
- * The user has signed out. A storage that has been emptied still lies on the disk for a while: with a new key nobody can
- * read what was protected there. The host also clears what its browser has kept of the user's pages.
+ * Deletes the key at logout: cleared storage stays on the disk for a while and must be unreadable. The host also clears
+ * its browser's cookies and cache.
  */
 export async function forgetUser(): Promise<void> {
   const host = desktop()
@@ -53,7 +53,7 @@ export async function forgetUser(): Promise<void> {
 
 let pageKey: Promise<CryptoKey> | undefined
 
-/** Made once per browser profile and not exportable. */
+/** One per browser profile, not exportable. */
 function key(): Promise<CryptoKey> {
   pageKey ??= loadKey().catch((error) => {
     pageKey = undefined
@@ -105,7 +105,7 @@ async function decrypt(kept: string): Promise<string> {
   return new TextDecoder().decode(await crypto.subtle.decrypt({ name: 'AES-GCM', iv }, await key(), hidden))
 }
 
-/** Piece by piece: a draft may hold more characters than a function takes arguments. */
+/** In chunks, because a function accepts only so many arguments. */
 function base64(bytes: Uint8Array): string {
   let text = ''
   for (let at = 0; at < bytes.length; at += 8192)

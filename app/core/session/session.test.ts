@@ -36,7 +36,7 @@ const branchIds: string[] = []
 beforeEach(() => {
   localStorage.clear()
   sessionStorage.clear()
-  // The host's part, which encrypts for real.
+  // Stands in for the host's encryption.
   window.DesktopBridge = {
     isDesktop: true,
     updateBranchId: (id: string) => branchIds.push(id),
@@ -65,35 +65,35 @@ test('signing out in another window ends this one’s session too', async () => 
 })
 
 describe('the stored record', () => {
-  test('holds no secret in the clear, and a restart reads all of it', async () => {
+  test('contains no secret in plain text and is complete after a restart', async () => {
     await startSession('t', kim)
     const kept = localStorage.getItem('userInfo')!
     expect(kept).toContain('하나의료기')
     expect(kept).not.toMatch(/certificate secret|8001011234567/)
 
     await restoreSession()
-    // Whoever opens the developer tools finds the secrets in one place only.
+    // Only the global state holds the secrets.
     expect(currentUser()).toMatchObject({ id: 'kim', company_certificate_id: '하나의료기' })
     expect(JSON.stringify(currentUser())).not.toMatch(/certificate secret|8001011234567/)
     expect($globalState.company_certificate_pw).toBe('certificate secret')
     expect($globalState.id).toBe('kim')
   })
 
-  test('is kept without secrets where nothing can protect them', async () => {
+  test('is stored without secrets if they cannot be encrypted', async () => {
     window.DesktopBridge!.protectSecrets = () => Promise.reject(new Error('no key'))
     await startSession('t', kim)
     expect(JSON.parse(localStorage.getItem('userInfo')!)).not.toHaveProperty('company_certificate_pw')
     expect($globalState.company_certificate_pw).toBe('certificate secret')
   })
 
-  test('does not come back when the user signs out while it is being protected', async () => {
+  test('is not stored again if the user signs out during the encryption', async () => {
     const started = startSession('t', kim)
     clearSession()
     await started
     expect(localStorage).toHaveLength(0)
   })
 
-  test('takes over what the server says now', async () => {
+  test('is updated with new data from the server', async () => {
     await startSession('t', kim)
     await mergeUser({ company: '새이름의료기', company_features: ['assistive'] })
     await mergeUser({ id: 'lee', company: '남의 회사' })
@@ -139,7 +139,7 @@ test('a visit to a company lasts over a restart and ends with the session', asyn
   expect(visitedCompany()).toBeNull()
 })
 
-test('setGlobalState changes what there is; pages add by assignment', () => {
+test('setGlobalState changes existing keys only; pages add new ones by assignment', () => {
   $setGlobalState('unheard_of', 1)
   expect($globalState).not.toHaveProperty('unheard_of')
   $globalState.barobill_account_no = '1'
@@ -182,7 +182,7 @@ describe('purge', () => {
     expect(sessionStorage).toHaveLength(0)
   })
 
-  test('cookies of the host and of its parent domain expire', () => {
+  test('cookies expire without a domain and in both forms of the host', () => {
     expect(
       expiredCookies('sid=1; flag; =x', 'app.example').map((cookie) => cookie.split(';path=/')[1]),
     ).toEqual([

@@ -8,17 +8,16 @@ import { isTokenValid, storedToken } from './token'
 import { companyKeyOf, isSuperadmin, SECRET_FIELDS, splitSecrets, type StoredUserInfo } from './user-record'
 
 /**
- * `number` counts up with every new user: whatever is keyed by it starts afresh and shows nothing of the last one.
- * `signedIn` follows the stored login.
+ * `number` increases with every new user: components keyed by it are created anew. `signedIn` follows the stored login.
  */
 export const session = reactive({ number: 1, signedIn: false })
 
 let user: StoredUserInfo | null = null
 
-/** The signed-in user's record, or null. Its secrets stand in the global state and nowhere else. */
+/** The signed-in user's record without its secrets, or null. Only the global state holds the secrets. */
 export const currentUser = (): Readonly<StoredUserInfo> | null => user
 
-/** Fills the state from what an earlier start left behind. Runs before anything reads the state. */
+/** Fills the global state from the stored login. Runs before anything reads the state. */
 export async function restoreSession(): Promise<void> {
   const kept = localStorage.getItem('userInfo')
   if (!kept) return
@@ -34,13 +33,13 @@ export async function restoreSession(): Promise<void> {
   }
 }
 
-/** Stores token and record. Wait for it before the page is reloaded. */
+/** Await it before reloading the page. */
 export async function storeSession(token: string, record: StoredUserInfo): Promise<void> {
   localStorage.setItem('token', token)
   await storeUser(record)
 }
 
-/** A login or the entry into a company: nothing of an earlier user is left from here on. */
+/** Called at login and when a company is entered. Clears the last user's state first. */
 export async function startSession(token: string, record: StoredUserInfo): Promise<void> {
   session.number++
   clearGlobalState()
@@ -49,7 +48,7 @@ export async function startSession(token: string, record: StoredUserInfo): Promi
   await stored
 }
 
-/** Takes over what the server says about the signed-in user now; its fields win. A late word about another is dropped. */
+/** Updates the signed-in user with fields from the server. A late response about another user is ignored. */
 export async function mergeUser(fields: Partial<StoredUserInfo>): Promise<void> {
   if (!user || !storedToken() || (fields.id ?? user.id) !== user.id) return
   const secrets = SECRET_FIELDS.map((field) => [field, $globalState[field]])
@@ -61,11 +60,11 @@ export async function mergeUser(fields: Partial<StoredUserInfo>): Promise<void> 
 function showUser(record: StoredUserInfo): void {
   fillGlobalState(record)
   session.signedIn = isTokenValid()
-  // Somebody who works in several companies has the messages of each to themselves.
+  // Messages are separate for each company of a user.
   globalMessageSystem.setUserId([record.id, companyKeyOf(record)].filter(Boolean).join('@'))
 }
 
-/** The record is readable at once; its secrets follow as soon as they are protected, or never. */
+/** Stores the record at once, and its secrets when they are encrypted. If that fails, they are not stored. */
 async function storeUser(record: StoredUserInfo): Promise<void> {
   const { open, fields, secrets } = splitSecrets(record)
   user = open
@@ -80,23 +79,23 @@ async function storeUser(record: StoredUserInfo): Promise<void> {
   }
 }
 
-/** The marks of a super-administrator's visit last as long as the token, also over a restart of the program. */
-const VISIT_MARKS = ['isSuperadminImpersonating', 'impersonatedCompanyName']
+/** A super-administrator's visit to a company lasts as long as the token, also across restarts. */
+const VISIT_KEYS = ['isSuperadminImpersonating', 'impersonatedCompanyName']
 
-/** A super-administrator goes to work inside a company. Wait for it, then load the page anew. */
+/** Signs a super-administrator in to a company. Await it, then reload the page. */
 export async function enterCompany(token: string, record: StoredUserInfo, name: string): Promise<void> {
   localStorage.setItem('isSuperadminImpersonating', 'true')
   localStorage.setItem('impersonatedCompanyName', name)
   await startSession(token, record)
 }
 
-/** The company that a super-administrator is visiting, or null. */
+/** The name of the company that a super-administrator is visiting, or null. */
 export const visitedCompany = (): string | null =>
   localStorage.getItem('isSuperadminImpersonating') === 'true'
     ? (localStorage.getItem('impersonatedCompanyName') ?? '')
     : null
 
-/** Another window of the same browser may sign out, or sign somebody else in; this one must not go on with the last user's pages. */
+/** Follows a logout or a change of user in another window of the same browser. */
 export function followOtherWindows(): void {
   window.addEventListener('storage', ({ key }) => {
     if (!user || (key !== 'userInfo' && key !== null)) return
@@ -114,12 +113,12 @@ export function followOtherWindows(): void {
   })
 }
 
-/** Forgets the login; what the page shows stays until the login page is reached. */
+/** Deletes the login. Open pages stay until the login page is shown. */
 export function clearSession(): void {
   user = null
   session.signedIn = false
   try {
-    for (const key of ['token', 'userInfo', ...VISIT_MARKS]) localStorage.removeItem(key)
+    for (const key of ['token', 'userInfo', ...VISIT_KEYS]) localStorage.removeItem(key)
   } catch (error) {
     console.error('세션 정리 실패:', error)
   }

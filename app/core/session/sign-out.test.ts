@@ -29,7 +29,7 @@ beforeEach(async () => {
   localStorage.setItem('bulkOrder_32', 'typed rows')
 })
 
-/** What was typed goes with the logout, so that it asks. */
+/** Answers the question whether unsaved input may be lost. */
 async function answer(yes: boolean) {
   await flushPromises()
   expect(dialogRequests.map((request) => 'options' in request && request.options)).toMatchObject([
@@ -38,24 +38,24 @@ async function answer(yes: boolean) {
   settleDialog(dialogRequests[0].id, yes ? 'ok' : null)
 }
 
-test('unfinished work is asked about, whether it lies in the storage or stands on the page', async () => {
+test('a logout asks before it deletes drafts in storage or input on the page', async () => {
   void signOut()
   await answer(false)
   await flushPromises()
   expect([apiRequest.mock.calls.length, localStorage.getItem('bulkOrder_32')]).toEqual([0, 'typed rows'])
 
   localStorage.removeItem('bulkOrder_32')
-  const letGo = vi.fn()
+  const discard = vi.fn()
   const scope = effectScope()
-  scope.run(() => useUnsaved({ isChanged: () => true, discard: letGo }))
+  scope.run(() => useUnsaved({ isChanged: () => true, discard }))
   void signOut()
   await answer(true)
   await flushPromises()
   scope.stop()
-  expect([letGo.mock.calls.length, await confirmLeave('새로고침')]).toEqual([1, true])
+  expect([discard.mock.calls.length, await confirmLeave('새로고침')]).toEqual([1, true])
 })
 
-test('what runs under a notice is not broken off unasked', async () => {
+test('a reload asks before it interrupts a running task', async () => {
   const notice = $dialog.busy('팩스 발송 중...')
   const leaving = confirmLeave('새로고침')
   const question = dialogRequests.at(-1)!
@@ -66,7 +66,7 @@ test('what runs under a notice is not broken off unasked', async () => {
   expect([dialogRequests.length, await confirmLeave('새로고침')]).toEqual([0, true])
 })
 
-test('a logout tells the server, leaves nothing and leads to the login page', async () => {
+test('a logout informs the server, clears the storage and opens the login page', async () => {
   apiRequest.mockResolvedValue({ success: true, data: {}, status: 200 })
   const end = signOut()
   await answer(true)
@@ -75,13 +75,13 @@ test('a logout tells the server, leaves nothing and leads to the login page', as
   expect(localStorage).toHaveLength(0)
   expect(forgetUser).toHaveBeenCalledOnce()
   expect(push).toHaveBeenCalledWith('/login')
-  // A page that goes only now may still have written its draft.
+  // A page that closes after the logout may still have stored its draft.
   localStorage.setItem('bulkOrder_32', 'typed rows')
   await resetForLogin()
   expect(localStorage).toHaveLength(0)
 })
 
-test('a server that does not answer keeps nobody signed in, and one message says so', async () => {
+test('if the logout request fails, the user is signed out here and sees one message', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   apiRequest.mockResolvedValue({ success: false, error: 'refused' })
   void signOut()

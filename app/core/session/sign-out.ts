@@ -13,17 +13,17 @@ import { awaitsCompany, clearSession, session } from './session'
 let lastEnd: PurgeReason = 'login-page'
 
 /**
- * Logout. Whoever has unfinished work is asked; then the user is signed out on this computer in any case, and told when the
- * server did not hear of it.
+ * Asks first if there is unsaved work. Then signs out on this computer even if the server cannot be reached, which is
+ * reported.
  */
 export async function signOut(reason: 'logout' | 'everything' = 'logout'): Promise<void> {
   if (!(await confirmLeave('로그아웃', hasDrafts()))) return
   discardDrafts()
-  let heard = true
+  let isServerInformed = true
   try {
     await ask('POST /logout', {}, { silent: true, timeout: 10_000 })
   } catch (error) {
-    heard = false
+    isServerInformed = false
     console.error('Logout failed:', (error as Error).message)
   }
   lastEnd = reason
@@ -31,7 +31,7 @@ export async function signOut(reason: 'logout' | 'everything' = 'logout'): Promi
   clearSession()
   clearAllStorage(reason)
   await forgetUser().catch((error) => console.error('로그아웃 정리 실패:', error.message))
-  if (!heard) {
+  if (!isServerInformed) {
     const text = '로그아웃에 실패했습니다. 클라이언트 측 데이터는 정리되었습니다.'
     await $dialog.alert('error', '로그아웃 실패', text, { button: '확인' })
   }
@@ -39,8 +39,8 @@ export async function signOut(reason: 'logout' | 'everything' = 'logout'): Promi
 }
 
 /**
- * The first thing that the login page does: the last user's pages go, then what they left in storage and state.
- * False when a super-administrator is still choosing a company; then nothing is touched.
+ * Called first by the login page: closes the last user's pages, then clears their storage and state. Returns false,
+ * without any change, while a super-administrator is choosing a company.
  */
 export async function resetForLogin(): Promise<boolean> {
   if (awaitsCompany()) return false

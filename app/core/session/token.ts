@@ -1,6 +1,6 @@
 export const storedToken = (): string | null => localStorage.getItem('token') || null
 
-/** What the token says about itself: when it was issued and when it ends, in seconds. */
+/** Issue and expiry time, in seconds. */
 function readToken(token: string): { iat?: unknown; exp?: unknown } {
   try {
     return JSON.parse(atob(token.split('.')[1].replaceAll('-', '+').replaceAll('_', '/'))) ?? {}
@@ -9,19 +9,19 @@ function readToken(token: string): { iat?: unknown; exp?: unknown } {
   }
 }
 
-/** When the token ends, in milliseconds; null when it does not say so. */
+/** In milliseconds; null if the token has no expiry. */
 function tokenExpiry(token: string): number | null {
   const { exp } = readToken(token)
   return typeof exp === 'number' ? exp * 1000 : null
 }
 
-/** The server's time when it issued the token, in milliseconds. One without it has at least not ended yet. */
+/** The server's time when it issued the token, in milliseconds. If unknown: now, but at most the expiry. */
 export function issueTime(freshToken: string): number {
   const { iat } = readToken(freshToken)
   return typeof iat === 'number' ? iat * 1000 : Math.min(Date.now(), tokenExpiry(freshToken) ?? Infinity)
 }
 
-/** A token that does not tell its end counts as valid: the server's refusal then ends the session. */
+/** A token without an expiry counts as valid until the server refuses it. */
 export function isTokenValid(token: string | null = storedToken(), now = Date.now()): boolean {
   if (!token) return false
   const expiry = tokenExpiry(token)

@@ -2,7 +2,7 @@ import type { StoredUserInfo } from '@bridge/server'
 
 export type { StoredUserInfo }
 
-/** Never written to storage in the clear. */
+/** Stored only encrypted. */
 export const SECRET_FIELDS = [
   'company_certificate_pw',
   'popbill_api_key',
@@ -21,7 +21,7 @@ export function isSuperadmin(user: Partial<StoredUserInfo> | null | undefined): 
   return user?.role === 'superadmin' || user?.isSuperadmin === true
 }
 
-/** The record without its secrets, and the secrets that it holds, in the order of `fields`. */
+/** `open`: the record without its secrets; `secrets`: their values in the order of `fields`. */
 export function splitSecrets(user: StoredUserInfo): {
   open: StoredUserInfo
   fields: string[]
