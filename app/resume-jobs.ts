@@ -13,6 +13,10 @@ const acts: Record<string, { title: string; load: () => Promise<ResumableJob> }>
 export default defineComponent({
   setup() {
     onMounted(async () => {
+      if (Object.keys(localStorage).some((key) => key.startsWith('cmsUnsent_')))
+        void import('./payments/withdrawals/unsent')
+          .then(({ reportUnsent }) => reportUnsent())
+          .catch((error) => console.error('보내지 않은 출금 확인 실패:', (error as Error).message))
       for (const [name, { title, load }] of Object.entries(acts)) {
         if (!Object.keys(localStorage).some((key) => key.startsWith(`act_${name}_`))) continue
         const act = await load()

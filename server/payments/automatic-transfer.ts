@@ -68,7 +68,9 @@ const modify = (withAccount: boolean) => (call: Call) => {
   const contact = { member_name, hp_no, email }
   // The bank looks at a new account again.
   const values = withAccount ? { ...contact, ...account, status: 0 } : contact
-  call.records.change('cms_members', findMember(call).id, values)
+  const { id, status } = findMember(call)
+  if (status === 3) refuse(409, '해지된 회원은 수정할 수 없습니다.')
+  call.records.change('cms_members', id, values)
   if (withAccount) tellBank(call, call.sent.memberId, '계좌 변경')
   return { message: '회원 정보가 수정되었습니다.' }
 }

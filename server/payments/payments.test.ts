@@ -78,6 +78,10 @@ test('a transfer member is registered, drawn from, and held while a withdrawal w
   expect((await end()).status).toBe(200)
   const [, { status, bankName }] = (await ask('GET /thebill/getCmsMembers')).body.data
   expect([status, bankName]).toEqual([3, '농협'])
+  const changes = ['POST /thebill/modifyMember', 'POST /thebill/modifyMemberInfo'].map((on) =>
+    ask(on, member),
+  )
+  expect((await Promise.all(changes)).map(({ status }) => status)).toEqual([409, 409])
 })
 
 test('a virtual account is issued, waits for a deposit and is paid', async () => {

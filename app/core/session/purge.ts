@@ -13,6 +13,7 @@ const PREFERENCES = [
   'diabetesClaimFormSections',
   'diabetesSummaryCollapsed',
   'assistiveSummaryCollapsed',
+  'bulkEditClientsVisibleColumns',
 ]
 /** Unfinished work on this computer, whichever user started it. */
 const UNFINISHED_WORK = [
@@ -27,6 +28,9 @@ const UNFINISHED_WORK = [
   'unansweredWrites',
   // Unfinished jobs, such as a payment that was taken but not recorded. They are stored nowhere else.
   'act_',
+  // Withdrawals of unknown outcome: without them a member would be drawn from twice. Member ids alone.
+  'cmsWithdrawals_',
+  'cmsUnsent_',
 ]
 const KEPT_ALWAYS = [...PREFERENCES, ...UNFINISHED_WORK]
 /** Unsaved input. */

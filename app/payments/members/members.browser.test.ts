@@ -128,6 +128,26 @@ test('a number that a colleague has meanwhile registered keeps his agreement, an
   for (const id of ['M-5', 'M-6', 'M-7']) server.as().records.remove('cms_members', { member_id: id })
 }, 120_000)
 
+test('a member whom a colleague has completed meanwhile keeps the proof of consent', async () => {
+  await row('M-2').getByText('M-2').click()
+  const window = dialog('CMS 자동이체 회원 등록')
+  await window.getByRole('button', { name: '이전' }).click()
+  await window
+    .locator('input[type=file]')
+    .setInputFiles({ name: 'a.mp3', mimeType: 'audio/mpeg', buffer: Buffer.from('a') })
+  const { records, files } = server.as()
+  const { id } = stored('M-2')!
+  records.change('cms_members', id, { ...member, member_name: '정하람', account_no: '77766655544' })
+  await button('업로드 후 다음').click()
+  await dialog('이미 등록된 회원').getByText('정하람(M-2)').waitFor()
+  expect(files.list('cms agreement', 'M-2')).toEqual([])
+  await page.keyboard.press('Escape')
+  await page.keyboard.press('Escape')
+  await dialog('저장하지 않고 닫을까요?').getByRole('button', { name: '닫기' }).click()
+  await window.waitFor({ state: 'detached' })
+  records.change('cms_members', id, { member_name: '', account_no: '', status: 0 })
+})
+
 test('an application that could not be read is no missing one', async () => {
   const written = { applicant_name: '오새벽', holder_name: '오새벽', account_no: '12312312312' }
   server.as().records.add('cms_agreements', { member_id: 'M-2', ...written })
@@ -236,4 +256,25 @@ test('another account goes to the bank once, and only after a question', async (
   await row('M-1').getByText('5556667778').waitFor()
   await row('M-1').getByText('등록대기').waitFor()
   expect(ordersAtBank().filter((order) => order === 'M-1 계좌 변경')).toHaveLength(1)
+})
+
+test('a member whom a colleague has ended stays ended, and the question of an end names a waiting withdrawal', async () => {
+  const { records } = server.as()
+  const { id } = stored('M-1')!
+  const setStatus = (status: number) => records.change('cms_members', id, { status })
+  setStatus(1)
+  await row('M-1').getByRole('button', { name: '해지' }).click()
+  await dialog('회원 해지').getByText('30,000원 · 대기').waitFor()
+  await page.keyboard.press('Escape')
+
+  await row('M-1').getByRole('button', { name: '수정' }).click()
+  const window = dialog('CMS 회원 정보 수정')
+  await window.getByText('금융정보 (계좌)').click()
+  await window.getByLabel(/^계좌번호/).fill('1112223334')
+  await button('금융정보 저장').click()
+  await dialog('계좌 정보를 수정할까요?').waitFor()
+  setStatus(3)
+  await dialog('계좌 정보를 수정할까요?').getByRole('button', { name: '수정' }).click()
+  await dialog('수정 실패').getByText('해지된 회원은').waitFor()
+  expect(stored('M-1')).toMatchObject({ status: 3, account_no: '5556667778' })
 })

@@ -2,8 +2,12 @@ import { computed, onActivated, reactive, ref, shallowRef } from 'vue'
 import type { CmsMember, CmsSchedule, CmsWithdrawal, RecipientBrief } from '@bridge/server'
 import {
   $dialog,
+  $format,
   $toast,
   ask,
+  dialogInfoBox,
+  dialogParagraph,
+  escapeHtml,
   failureReason,
   isReported,
   onPageEvents,
@@ -12,6 +16,8 @@ import {
   withBusyDialog,
 } from '@/core'
 import { useList } from '@/shell/ui'
+import { readMembers, readWithdrawals } from '../cms-records'
+import { toDashDate } from '../withdrawals/bank-days'
 import { cmsWithdrawalSummary, registrationNotice, stateIn, type WithdrawalSummary } from './member'
 
 const silent = { silent: true }
@@ -29,7 +35,7 @@ export function useCmsMembers() {
     summary.value && (summary.value.get(String(member_id)) ?? NONE)
   async function loadWithdrawals() {
     try {
-      withdrawals.value = (await ask('GET /thebill/getCmsWithdrawals', {}, silent)).data ?? []
+      withdrawals.value = await readWithdrawals()
     } catch (error) {
       console.error('CMS 출금 기록 로드 실패:', (error as Error).message)
     }
@@ -37,13 +43,7 @@ export function useCmsMembers() {
 
   const members = useList<CmsMember>({
     key: 'member_id',
-    read: async (_, request) => {
-      const [{ data }] = await Promise.all([
-        ask('GET /thebill/getCmsMembers', {}, request),
-        loadWithdrawals(),
-      ])
-      return data
-    },
+    read: async (_, request) => (await Promise.all([readMembers({}, request), loadWithdrawals()]))[0],
     searchIn: ({ member_name, member_id, account_no, recipients }) => [
       member_name,
       member_id,
@@ -149,11 +149,20 @@ export function useCmsMembers() {
     return checkWithdrawals(pending, `${members.found.length}명`)
   }
 
-  async function terminate({ member_id: memberId, member_name }: CmsMember) {
+  async function terminate(member: CmsMember) {
+    const { member_id: memberId, member_name } = member
+    await loadWithdrawals()
+    const pending = (withdrawalsOf(member)?.pending ?? []).map(({ withdraw_date, req_amt, statusText }) =>
+      [toDashDate(withdraw_date), `${$format.price(req_amt)}원`, statusText].filter(Boolean).join(' · '),
+    )
     const answer = await $dialog.confirm({
       kind: 'warning',
       title: '회원 해지',
-      text: `${member_name ?? ''}(${memberId}) 회원을 해지하시겠습니까?`,
+      html:
+        dialogParagraph(escapeHtml(`${member_name ?? ''}(${memberId}) 회원을 해지하시겠습니까?`)) +
+        (pending.length
+          ? dialogInfoBox(['<b>결과를 기다리는 출금이 있습니다.</b>', ...pending.map(escapeHtml)], 'warn')
+          : ''),
       ok: '해지',
       danger: true,
       focus: 'cancel',

@@ -4,6 +4,7 @@ import { $dialog, $toast, ask, emitPageEvent, RefusedPayload, showFailure, useUn
 import { digitsOf } from '@/core/digits'
 import { useForm, type ListRequest } from '@/shell/ui'
 import { useBankCodes } from '../bank-codes'
+import { readMembers } from '../cms-records'
 import { useOwners } from '../owners'
 import { isValidMemberId, tooLargeFile } from './agreement-file'
 import { applyAgreementToRegisterForm, differencesFrom } from './from-application'
@@ -138,7 +139,10 @@ export function useRegistration(member: CmsMember | undefined, registered: () =>
   const isBusy = ref(false)
 
   const memberNow = async (memberId: string) =>
-    (await ask('GET /thebill/getCmsMembers', {}, silent)).data.find(({ member_id }) => member_id === memberId)
+    (await readMembers()).find(({ member_id }) => member_id === memberId)
+  /** The member was opened without an account, and a colleague has registered one meanwhile. */
+  const completed = ({ member_name, member_id }: CmsMember) =>
+    `그 사이 ${member_name}(${member_id}) 회원의 등록이 완료되었습니다. 목록에서 다시 열어 확인해주세요.`
 
   /** Numbers whose agreement comes from here, or may be replaced. */
   const ours = new Set<string>()
@@ -150,8 +154,13 @@ export function useRegistration(member: CmsMember | undefined, registered: () =>
       warn('회원 ID 형식 오류', text)
       return false
     }
-    if (isExisting) return true
+    if (isReadOnly) return true
     const other = await memberNow(memberId)
+    if (isExisting) {
+      if (!other?.account_no) return true
+      warn('이미 등록된 회원', completed(other))
+      return false
+    }
     if (other?.account_no) {
       leaveId()
       warn('이미 등록된 회원 ID', `${other.member_name}님이 쓰고 있는 회원 ID입니다. 다른 ID를 입력해주세요.`)
@@ -178,12 +187,15 @@ export function useRegistration(member: CmsMember | undefined, registered: () =>
   }
   /** A colleague was faster by a moment: his member's agreement is now the one from here. */
   async function takenMeanwhile({ memberId, accountNo }: Fields): Promise<RefusedPayload | undefined> {
-    const other = isExisting ? undefined : await memberNow(memberId).catch(() => undefined)
+    const other = await memberNow(memberId).catch(() => undefined)
     if (!other?.account_no || digitsOf(other.account_no) === accountNo) return
-    leaveId()
     const name = `${other.member_name}(${memberId})`
+    const replaced = `${name} 회원의 동의서가 여기서 올린 파일로 바뀌었으니, 그 회원을 열어 동의서를 다시 올려주세요.`
+    if (isExisting)
+      return new RefusedPayload([completed(other), uploaded.value && replaced].filter(Boolean).join('\n'))
+    leaveId()
     return new RefusedPayload(
-      `그 사이 ${name} 회원이 같은 ID로 등록되었습니다. 다른 ID로 등록해주세요.\n${name} 회원의 동의서가 여기서 올린 파일로 바뀌었으니, 그 회원을 열어 동의서를 다시 올려주세요.`,
+      `그 사이 ${name} 회원이 같은 ID로 등록되었습니다. 다른 ID로 등록해주세요.\n${replaced}`,
     )
   }
 
@@ -257,7 +269,7 @@ export function useRegistration(member: CmsMember | undefined, registered: () =>
   }
   /** What is written is stored under the member's number. */
   async function mayAttach(written: CmsAgreementForm): Promise<boolean> {
-    if (isExisting) return true
+    if (isReadOnly) return true
     application.value = written
     return checkId()
   }
@@ -283,8 +295,7 @@ export function useRegistration(member: CmsMember | undefined, registered: () =>
     fields.file && fields.file !== madeFile.value ? [] : differencesFrom(application.value, fields)
   /** Whom else the account belongs to. */
   async function sharers({ memberId, accountNo }: Fields): Promise<string[]> {
-    const { data } = await ask('GET /thebill/getCmsMembers', {}, silent)
-    return data
+    return (await readMembers())
       .filter((one) => one.member_id !== memberId && !hasEnded(one) && digitsOf(one.account_no) === accountNo)
       .map((one) => `${one.member_name}(${one.member_id}) 회원이 같은 계좌로 등록되어 있습니다.`)
   }

@@ -7,12 +7,13 @@ import {
   emitPageEvent,
   escapeHtml,
   failureReason,
-  isCanceled,
   isOutcomeUnknown,
+  isReported,
   registerUnsaved,
   session,
   type HttpError,
 } from '@/core'
+import { keepUnsent } from './unsent'
 import {
   cancelDuplicates,
   DuplicateWithdrawalError,
@@ -40,7 +41,13 @@ registerUnsaved({
   },
 })
 
-/** Sends each of them; `onEnd` hears what became of it, and the user is told of all in the end. */
+/** A bank that does not answer takes most of a minute for each withdrawal. */
+const MAX_UNKNOWN_IN_A_ROW = 2
+
+/**
+ * Sends the withdrawals one by one and reports them in a dialog. `onEnd` gets the end of each that was sent or refused.
+ * Where the session ends first, the next sign-in reports those that were not sent (`unsent.ts`).
+ */
 export async function registerAll(
   orders: readonly WithdrawalOrder[],
   onEnd: (order: WithdrawalOrder, end: WithdrawalEnd, reason: string) => void,
@@ -50,29 +57,40 @@ export async function registerAll(
   Object.assign(bulkRun, { user, orders, done: 0 })
   const failures: string[] = []
   const sent: Sent[] = []
-  for (const order of orders) {
+  let unknown = 0
+  for (const [at, order] of orders.entries()) {
     // The next user's company has members of the same numbers.
     if (session.number !== user) return
+    keepUnsent(orders.slice(at))
     try {
       sent.push(await withdraw(order))
+      unknown = 0
       onEnd(order, 'done', '')
     } catch (error) {
-      if (session.number !== user || isCanceled(error)) break
-      const isBlocked = error instanceof DuplicateWithdrawalError || isOutcomeUnknown(error)
+      if (session.number !== user) return
+      if (isReported(error)) {
+        bulkRun.orders = []
+        return
+      }
+      const isUnknown = isOutcomeUnknown(error)
+      const isBlocked = isUnknown || error instanceof DuplicateWithdrawalError
       const reason = failureReason(error, '등록 실패')
       onEnd(order, isBlocked ? 'held' : 'refused', reason)
       failures.push(`${nameAmong(orders, order)}: ${reason}`)
-      const left = orders.length - bulkRun.done - 1
-      // Without a look at what is there nothing is sent, and the others would wait for theirs in vain.
-      if ((error as HttpError).isUnsent && left) {
-        failures.push(`나머지 ${left}건: 서버가 응답하지 않아 보내지 않았습니다.`)
+      if (isUnknown) unknown++
+      else if (!isBlocked) unknown = 0
+      const rest = orders.slice(at + 1)
+      if (rest.length && ((error as HttpError).isUnsent || unknown === MAX_UNKNOWN_IN_A_ROW)) {
+        const names = rest.map((one) => nameAmong(orders, one)).join(', ')
+        failures.push(`나머지 ${rest.length}건: 응답이 없어 보내지 않았습니다. 체크해 두었습니다. (${names})`)
         break
       }
     }
     bulkRun.done++
   }
-  if (session.number !== user) return
+  keepUnsent([])
   const doubles = await cancelDuplicates(sent)
+  if (session.number !== user) return
   bulkRun.orders = []
   emitPageEvent('refresh-cms-withdrawals')
   await tellEnd(sent.length, orders.length - sent.length, failures, doubles)

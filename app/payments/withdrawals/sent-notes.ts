@@ -26,11 +26,15 @@ function read(): SentNote[] {
 }
 const write = (notes: readonly SentNote[]) => localStorage.setItem(store(), JSON.stringify(notes))
 
-/** Keeps it, and answers how it is let go. */
+/** Stores the note; the result removes it again, and leaves an equal one of an earlier try. */
 export function keepNote(note: SentNote): () => void {
   const text = JSON.stringify(note)
   write([...read(), note])
-  return () => write(read().filter((one) => JSON.stringify(one) !== text))
+  return () => {
+    const notes = read()
+    const mine = notes.findLastIndex((one) => JSON.stringify(one) === text)
+    write(notes.filter((_, at) => at !== mine))
+  }
 }
 
 /** What was once unknown has been decided: the member's money is ordered for that month. */

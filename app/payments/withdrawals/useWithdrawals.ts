@@ -17,9 +17,10 @@ import {
 } from '@/core'
 import { today } from '@/core/today'
 import { useList } from '@/shell/ui'
+import { readMembers, readWithdrawals } from '../cms-records'
 import { bankDaysOf, toBankDate, toDashDate, type BankDay } from './bank-days'
 import { keepNote } from './sent-notes'
-import { takesMoney } from './withdraw'
+import { doublesIn, takesMoney } from './withdraw'
 
 const silent = { silent: true }
 
@@ -36,10 +37,7 @@ export function useBank() {
     key: 'member_id',
     failed: '회원을 불러오지 못했습니다.',
     enabled: () => false,
-    async read(_, request) {
-      const { data } = await ask('GET /thebill/getCmsMembers', { status: 1 }, request)
-      return data.map((member) => ({ ...member, member_id: String(member.member_id) }))
-    },
+    read: (_, request) => readMembers({ status: 1 }, request),
   })
   /** None while nobody knows: then every day passes, and the bank decides. */
   const days = shallowRef<readonly BankDay[]>([])
@@ -66,13 +64,9 @@ export function useWithdrawals() {
     failed: '출금 내역을 불러오지 못했습니다.',
     search: kept.search,
     filter: { start: '', end: '', status: '', ...kept.filter },
-    read: async ({ start, end, status }, request) => {
-      const wanted = {
-        startDate: toBankDate(start) || undefined,
-        endDate: toBankDate(end) || undefined,
-        status: status || undefined,
-      }
-      return (await ask('GET /thebill/getCmsWithdrawals', wanted, request)).data ?? []
+    read: ({ start, end, status }, request) => {
+      const [startDate, endDate] = [start, end].map((day) => toBankDate(day) || undefined)
+      return readWithdrawals({ startDate, endDate, status: status || undefined }, request)
     },
     searchIn: ({ member_name, member_id, message_no }) => [member_name, member_id, message_no],
   })
@@ -103,12 +97,25 @@ export function useWithdrawals() {
     return (await $dialog.confirm(question)) === 'ok'
   }
 
+  const isDouble = ({ member_id, withdraw_date }: CmsWithdrawal) =>
+    doublesIn(list.all).some(
+      (one) => one.member_id === member_id && one.withdraw_date.slice(0, 6) === withdraw_date.slice(0, 6),
+    )
+
   async function cancel(row: CmsWithdrawal) {
+    // A colleague may have cancelled the other of two.
+    const wasDouble = isDouble(row)
+    if (wasDouble) await list.reload()
     const isSure = await confirm(
       '출금 취소',
       '출금 취소',
       dialogParagraph(`${amountOf(row)} 출금을 취소하시겠습니까?`),
       dialogSmallNote('취소하면 출금일에 출금이 실행되지 않습니다.'),
+      wasDouble && !isDouble(row)
+        ? dialogDangerNote(
+            '같은 달의 다른 출금은 이미 취소되었습니다. 취소하면 이번 달에는 출금되지 않습니다.',
+          )
+        : '',
     )
     if (!isSure) return
     try {

@@ -1,11 +1,15 @@
 // @vitest-environment happy-dom
+import { createApp } from 'vue'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { CmsWithdrawal } from '@bridge/server'
-import { $dialog, $globalState, session } from '@/core'
+import { $dialog, $globalState, globalMessageSystem, session } from '@/core'
+import { clearAllStorage } from '@/core/session/purge'
 import { startForTest, type TestServer } from '../../../server/testing/server'
 import { toDashDate } from './bank-days'
 import { bulkRun, registerAll } from './bulk-run'
 import { keepNote } from './sent-notes'
+import { reportUnsent } from './unsent'
+import { useWithdrawals } from './useWithdrawals'
 import { cancelDuplicates, DuplicateWithdrawalError, withdraw, type WithdrawalOrder } from './withdraw'
 
 /** The mock server plays the bank; its journal says what the bank was really asked for. */
@@ -65,6 +69,13 @@ test('while nobody knows what became of an order, another one goes out only when
   expect(again).toEqual([`${day} · 30,000원 · 등록 결과를 알 수 없음`])
   expect(drawn(order)).toBe(0)
 
+  // Neither a refusal of the next try nor a sign-out makes the first one known.
+  server.next(REGISTER, { refused: 409 })
+  await expect(withdraw(order, again as string[])).rejects.toThrow()
+  clearAllStorage('everything')
+  localStorage.setItem('token', await server.token('admin'))
+  await expect(withdraw(order)).rejects.toThrow(DuplicateWithdrawalError)
+
   // The bank has worked on it all the while.
   await colleague(order)
   const [there] = (await withdraw(order).catch((error: DuplicateWithdrawalError) => error.twins)) as string[]
@@ -90,7 +101,29 @@ test('of equal ones that were sent in the same moment the first stays, whoever l
   expect(drawn(order)).toBe(2)
 })
 
-test('a no leaves nothing behind, also one that came as a success', async () => {
+test('a withdrawal that is being cancelled does not take the place of the new one', async () => {
+  const { records } = server.as()
+  const first = (await colleague(order)).body.data.messageNo
+  const { id } = records.first('cms_withdrawals', { message_no: first })!
+  records.change('cms_withdrawals', id, { status: 3 })
+  const { messageNo } = (await colleague(order)).body.data
+  expect(await cancelDuplicates([{ ...order, messageNo, known: [] }])).toEqual([])
+  expect(records.first('cms_withdrawals', { message_no: messageNo })!.status).toBe(0)
+})
+
+test('what another run still sends while duplicates are cancelled is cancelled too, not left to the users', async () => {
+  const next = member('이바다')
+  const sent = [await withdraw(order), await withdraw(next)]
+  await colleague(order)
+  server.next('DELETE /thebill/deleteWithdrawal', { late: 300 })
+  const ending = cancelDuplicates(sent)
+  await vi.waitFor(() => expect(drawn(order)).toBe(1))
+  await colleague(next)
+  expect(await ending).toEqual([])
+  expect([order, next].map(drawn)).toEqual([1, 1])
+})
+
+test('a refusal blocks nothing, even one with status 200', async () => {
   server.next(REGISTER, { refused: 409 })
   await expect(withdraw(order)).rejects.toThrow()
   server.next('GET /thebill/getCmsWithdrawals', { reply: { success: false, message: '점검 중' } })
@@ -129,12 +162,50 @@ test('a member whose id comes as a number is the same one', async () => {
   }
   server.next('GET /thebill/getCmsWithdrawals', { reply: { data: [theirs] } })
   await expect(withdraw({ ...order, memberId: '77' })).rejects.toThrow(DuplicateWithdrawalError)
+
+  // Also after the record was deleted, on a server that then forgets the withdrawal.
+  const drawnToday = { ...theirs, status: 1 }
+  server.next('GET /thebill/getCmsWithdrawals', { reply: { data: [drawnToday] } })
+  server.next('DELETE /thebill/deleteWithdrawalRecord', { refused: 200, reply: { success: true } })
+  vi.spyOn($dialog, 'confirm').mockResolvedValue('ok')
+  vi.spyOn($dialog, 'alert').mockResolvedValue()
+  let withdrawals!: ReturnType<typeof useWithdrawals>
+  const app = createApp({ setup: () => ((withdrawals = useWithdrawals()), () => null) })
+  app.mount(document.createElement('div'))
+  await vi.waitFor(() => expect(withdrawals.list.all).toHaveLength(1))
+  await withdrawals.deleteRecord(withdrawals.list.all[0])
+  app.unmount()
+  await expect(withdraw({ ...order, memberId: '77' })).rejects.toThrow('출금 후 이력 삭제')
 })
 
-test('a run ends with its user: the next company has members of the same numbers', async () => {
-  const next = member('이바다')
-  await registerAll([order, next], () => void session.number++)
-  expect([order, next].map(drawn)).toEqual([1, 0])
+test('a run ends with its user, and the next sign-in of the company names those who were not sent', async () => {
+  const [next, last] = [member('이바다'), member('박누리')]
+  const notified = vi.spyOn(globalMessageSystem, 'addMessage').mockImplementation(() => null as never)
+  await registerAll([order, next, last], () => void session.number++)
+  expect([order, next, last].map(drawn)).toEqual([1, 0, 0])
+  clearAllStorage('logout')
+  localStorage.setItem('token', await server.token('admin'))
+  // The response to this one was lost with the session.
+  await colleague(next)
+  await reportUnsent()
+  await reportUnsent()
+  expect(notified.mock.calls.map(([{ text }]) => text)).toEqual([
+    `끝나기 전에 로그인이나 프로그램이 종료되어 1명의 출금을 보내지 않았습니다: 박누리(${last.memberId})`,
+  ])
+})
+
+test('a run stops after two unknown outcomes in a row, and names those who were not sent', async () => {
+  const orders = ['이바다', '박누리', '최가람', '정하람', '오새벽'].map(member)
+  const told = vi.spyOn($dialog, 'alert').mockResolvedValue()
+  const ends: string[] = []
+  server.next(REGISTER, { refused: 504 })
+  server.next(REGISTER, {})
+  server.next(REGISTER, { refused: 504, times: 2 })
+  await registerAll(orders, (_, end) => void ends.push(end))
+  expect(ends).toEqual(['held', 'done', 'held', 'held'])
+  expect(told.mock.calls[0][3]?.html).toContain('나머지 1건')
+  expect(told.mock.calls[0][3]?.html).toContain('(오새벽)')
+  expect(localStorage.getItem(`cmsUnsent_${server.as().company}`)).toBeNull()
 })
 
 test('a run sends each once, goes on after a no, and names what is held and who has two', async () => {

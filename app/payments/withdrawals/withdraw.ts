@@ -1,6 +1,7 @@
 import type { CmsWithdrawal } from '@bridge/server'
 import { $format, ask, isOutcomeUnknown, RefusedPayload } from '@/core'
 import { monthEnd, monthStart } from '@/core/days'
+import { readWithdrawals } from '../cms-records'
 import { toBankDate, toDashDate } from './bank-days'
 import { forgetUnknown, keepNote, notesBeside } from './sent-notes'
 
@@ -19,20 +20,17 @@ export const MAX_AMOUNT = 999_999_999_999
 
 const silent = { silent: true }
 
-/** All that the server knows of some days, "YYYYMMDD". Members are compared by the text of their id, which may come as a number. */
-export async function readWithdrawals(span: {
-  startDate: string
-  endDate: string
-}): Promise<CmsWithdrawal[]> {
-  const { data } = await ask('GET /thebill/getCmsWithdrawals', { ...span, withDeleted: 1 }, silent)
-  return (data ?? []).map((one) => ({ ...one, member_id: String(one.member_id ?? '') }))
-}
-
 const withdrawalsOfMonth = (day: string) =>
-  readWithdrawals({ startDate: toBankDate(monthStart(day)), endDate: toBankDate(monthEnd(day)) })
+  readWithdrawals({
+    startDate: toBankDate(monthStart(day)),
+    endDate: toBankDate(monthEnd(day)),
+    withDeleted: 1,
+  })
 
 /** Waiting, drawn, or perhaps still drawn: neither failed nor cancelled. */
 export const takesMoney = ({ status }: CmsWithdrawal) => [0, 1, 3].includes(Number(status))
+/** Waiting or drawn. One that is being cancelled can't take the place of another one. */
+const isDue = ({ status }: CmsWithdrawal) => [0, 1].includes(Number(status))
 
 const DELETED = '출금 후 이력 삭제'
 
@@ -103,29 +101,32 @@ export async function withdraw(order: WithdrawalOrder, seen: readonly string[] =
   }
 }
 
+/** How often equal withdrawals are looked for: another computer may still be sending while the first ones are cancelled. */
+const ROUNDS = 3
+
 /**
- * Looks once more at what was sent: another computer may have sent the same in the same moment. Of equal ones all but the first
- * are taken back, by whichever computer looks. Answers the members' other withdrawals of the month, between which only people
- * can choose.
+ * Cancels equal withdrawals that another computer has sent in the same moment, all but the first, whichever computer does it.
+ * Returns the members' other withdrawals of the month, between which only users can choose.
  */
 export async function cancelDuplicates(sent: readonly Sent[]): Promise<CmsWithdrawal[]> {
   const months = [...new Set(sent.map(({ withdrawDate }) => withdrawDate.slice(0, 7)))]
-  const read = async () =>
-    (await Promise.all(months.map((month) => withdrawalsOfMonth(`${month}-01`)))).flat()
+  const ids = new Set(sent.map(({ memberId }) => memberId))
   try {
-    const listed = await read()
-    const surplus = sent.flatMap(({ memberId, withdrawDate, reqAmt, known }) =>
-      listed
-        .filter((one) => one.member_id === memberId && one.withdraw_date === toBankDate(withdrawDate))
-        .filter((one) => Number(one.req_amt) === reqAmt && takesMoney(one) && !known.includes(one.message_no))
-        .sort((one, other) => (one.message_no < other.message_no ? -1 : 1))
-        .slice(1),
-    )
-    for (const { withdraw_date: withdrawDate, message_no: messageNo } of surplus) {
-      await ask('DELETE /thebill/deleteWithdrawal', { withdrawDate, messageNo }, silent).catch(() => {})
+    for (let round = 0; ; round++) {
+      const listed = (await Promise.all(months.map((month) => withdrawalsOfMonth(`${month}-01`)))).flat()
+      const surplus = sent.flatMap(({ memberId, withdrawDate, reqAmt, known }) =>
+        listed
+          .filter((one) => one.member_id === memberId && one.withdraw_date === toBankDate(withdrawDate))
+          .filter((one) => Number(one.req_amt) === reqAmt && isDue(one) && !known.includes(one.message_no))
+          .sort((one, other) => (one.message_no < other.message_no ? -1 : 1))
+          .slice(1),
+      )
+      if (!surplus.length || round === ROUNDS)
+        return doublesIn(listed).filter(({ member_id }) => ids.has(member_id))
+      for (const { withdraw_date: withdrawDate, message_no: messageNo } of surplus) {
+        await ask('DELETE /thebill/deleteWithdrawal', { withdrawDate, messageNo }, silent).catch(() => {})
+      }
     }
-    const ids = new Set(sent.map(({ memberId }) => memberId))
-    return doublesIn(surplus.length ? await read() : listed).filter(({ member_id }) => ids.has(member_id))
   } catch (error) {
     console.error('출금 등록 확인 실패:', (error as Error).message)
     return []
@@ -135,7 +136,7 @@ export async function cancelDuplicates(sent: readonly Sent[]): Promise<CmsWithdr
 /** Withdrawals of members from whom several are to be drawn in one month. */
 export function doublesIn(listed: readonly CmsWithdrawal[]): CmsWithdrawal[] {
   const months = new Map<string, CmsWithdrawal[]>()
-  for (const one of listed.filter(takesMoney)) {
+  for (const one of listed.filter(isDue)) {
     const key = `${one.member_id} ${one.withdraw_date.slice(0, 6)}`
     months.set(key, [...(months.get(key) ?? []), one])
   }
