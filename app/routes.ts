@@ -46,7 +46,7 @@ export const routes: RouteRecordRaw[] = [
   { path: '/claim/assistive-workspace', redirect: '/claim/assistive' },
   { path: '/claim/workspace', redirect: '/claim/diabetes' },
   kept('/account', 'AccountPage', pages.AccountPage),
-  kept('/manage/company', 'ManageCompany', pages.ManageCompany),
+  kept('/manage/company', 'ManageInstitutions', pages.ManageInstitutions),
   kept('/manage/client', 'ManageClient', pages.ManageClient),
   kept('/manage/migration', 'ManageMigration', pages.ManageMigration),
   kept('/manage/data', 'ManageData', pages.ManageData),

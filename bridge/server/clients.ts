@@ -50,7 +50,7 @@ export interface ClientRecord {
 }
 
 /** The customer of an order as the client register takes a new one. Telephone numbers have no hyphens. */
-export interface NewRecipient {
+export interface ClientOfOrder {
   name: string
   number: string
   address: string
@@ -207,7 +207,7 @@ export const clientPaths = {
     total_page: optional<number>(),
   }),
   /** `checkOnly` looks up by name and number and registers nobody. */
-  'POST /checkAndRegisterRecipient': accepts<NewRecipient & { checkOnly?: true }>('companykey').returns({
+  'POST /checkAndRegisterRecipient': accepts<ClientOfOrder & { checkOnly?: true }>('companykey').returns({
     exists: optional<boolean>(),
   }),
   'POST /registerRecipient': accepts<NewClient>('companykey'),

@@ -1,7 +1,7 @@
 import { accepts, list, optional, record } from './path'
 
 /** A client, as pickers list it. */
-export interface RecipientBrief {
+export interface ClientBrief {
   id: number
   name: string
   /** The first six digits of the resident number. */
@@ -29,7 +29,7 @@ export interface CmsMember {
   /** 1 a written application, 2 an electronic signature, 4 a recording. */
   agreement_type?: string | number | null
   /** The clients for whom they pay. */
-  recipients?: RecipientBrief[] | null
+  recipients?: ClientBrief[] | null
 }
 
 /** One drawing from a member's account. Day and number together identify it. */
@@ -173,12 +173,12 @@ export const cmsMemberPaths = {
   'DELETE /thebill/deleteMember': accepts<{ memberId: string }>('companykey'),
 
   'GET /thebill/memberRecipients': accepts<{ memberId: string }>().returns({
-    data: optional<RecipientBrief[]>(),
+    data: optional<ClientBrief[]>(),
   }),
   'PUT /thebill/memberRecipients': accepts<{ memberId: string; recipientId: number | null }>(),
   /** Those who may be linked to a member, a page at a time. */
   'GET /searchRecipientsBrief': accepts<{ search: string; offset: number }>().returns({
-    data: list<RecipientBrief>(),
+    data: list<ClientBrief>(),
     hasMore: optional<boolean>(),
   }),
 

@@ -1,8 +1,8 @@
 import { plainPhone } from '../shared/order-record'
-import type { NewRecipient } from '@bridge/server'
+import type { ClientOfOrder } from '@bridge/server'
 import { $globalState, companyKey } from '@/core'
 import { kindOfLines } from '../shared/line-kinds'
-import { CUSTOMER_TYPES } from '../shared/recipient-check'
+import { CUSTOMER_TYPES } from '../shared/register-clients'
 import { toSentLines } from '../shared/sent-lines'
 import { hasOxygenProduct, hasRentalProduct, type BulkOrderRow, type PickedRecord } from './bulk-row'
 
@@ -14,7 +14,7 @@ function pickedRecordOf({ clientData: picked, name, number }: BulkOrderRow): Pic
 }
 
 /** The row's customer as the client register takes a new one. */
-function toRecipient(row: BulkOrderRow): NewRecipient {
+function toNewClient(row: BulkOrderRow): ClientOfOrder {
   const picked = pickedRecordOf(row)
   return {
     name: row.name,
@@ -34,13 +34,13 @@ function toRecipient(row: BulkOrderRow): NewRecipient {
 }
 
 /** The customers of these rows who can be looked up, each once. */
-export function recipientsOf(rows: BulkOrderRow[]): NewRecipient[] {
-  const recipients = new Map<string, NewRecipient>()
+export function newClientsOf(rows: BulkOrderRow[]): ClientOfOrder[] {
+  const clients = new Map<string, ClientOfOrder>()
   for (const row of rows) {
     const key = JSON.stringify([row.name, row.number])
-    if (row.name && row.number && !recipients.has(key)) recipients.set(key, toRecipient(row))
+    if (row.name && row.number && !clients.has(key)) clients.set(key, toNewClient(row))
   }
-  return [...recipients.values()]
+  return [...clients.values()]
 }
 
 /** The order as the server takes it. What the table has no column for takes a fixed value. */

@@ -5,7 +5,7 @@ import { itemOfStock, linesOfSet, lineOfItem } from '../shared/line-sources'
 import { kindOfLines } from '../shared/line-kinds'
 import { newDelivery } from '../shared/order-delivery'
 import { readDraft, toDraft } from './bulk-draft'
-import { buildOrderData, recipientsOf } from './bulk-order-body'
+import { buildOrderData, newClientsOf } from './bulk-order-body'
 import {
   addLine,
   backwardDays,
@@ -111,7 +111,7 @@ test('customers with a number are looked up, each once', () => {
   const [one, again, nameless] = [{ number: '1', addressnum: '04524' }, { number: '1', address: 'x' }, {}]
   const rows = [one, again, nameless].map((fields) => row({ name: '가', ...fields }))
   rows[0].products.push(line({ name3: '지팡이' }))
-  expect(recipientsOf(rows)).toMatchObject([
+  expect(newClientsOf(rows)).toMatchObject([
     { name: '가', number: '1', address: '', address_num: '04524', customer_type: '보장구' },
   ])
 })

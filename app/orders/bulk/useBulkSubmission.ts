@@ -2,10 +2,10 @@ import { ref } from 'vue'
 import { $dialog, $notify, escapeHtml, failureReason, session, type HttpError } from '@/core'
 import { deliver, StillUnderWay } from '../shared/order-delivery'
 import type { StockWarning } from '../shared/order-record'
-import { aboutMany, registerNewRecipients } from '../shared/recipient-check'
+import { aboutMany, registerNewClients } from '../shared/register-clients'
 import { mergeStockWarnings, showStockWarnings } from '../shared/stock-warnings'
 import type { BulkDraft } from './bulk-draft'
-import { buildOrderData, recipientsOf } from './bulk-order-body'
+import { buildOrderData, newClientsOf } from './bulk-order-body'
 import { backwardDays, faultOf, isSent, validateRow, type BulkOrderRow } from './bulk-row'
 
 const FAILED = '제출 실패'
@@ -66,7 +66,7 @@ export function useBulkSubmission(
 
     submittedCount.value = failedCount.value = 0
     totalToSubmit.value = waiting.length
-    const unregistered = await registerNewRecipients(recipientsOf(waiting), aboutMany)
+    const unregistered = await registerNewClients(newClientsOf(waiting), aboutMany)
     if (!unregistered) return
     if (unregistered.length) {
       const names = unregistered.map(({ name }) => name).join(', ')

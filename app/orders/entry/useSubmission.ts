@@ -1,6 +1,6 @@
 import { mdiPackageVariantClosed, mdiStorefrontOutline, mdiTruckOutline } from '@mdi/js'
 import { ref, shallowRef, toRaw, watch } from 'vue'
-import type { NewRecipient } from '@bridge/server'
+import type { ClientOfOrder } from '@bridge/server'
 import {
   $dialog,
   $getErrorMessage,
@@ -14,7 +14,7 @@ import {
 } from '@/core'
 import { deliver, StillUnderWay, type Delivered } from '../shared/order-delivery'
 import { plainPhone, type RentalType } from '../shared/order-record'
-import { CUSTOMER_TYPES, registerNewRecipients } from '../shared/recipient-check'
+import { CUSTOMER_TYPES, registerNewClients } from '../shared/register-clients'
 import { formatOxygenRentalConflicts } from '../shared/rental-conflicts'
 import { showStockWarnings } from '../shared/stock-warnings'
 import { toDiabetesClaim, toOrderRecord, type DiabetesResults } from './order-body'
@@ -115,7 +115,7 @@ export function useSubmission(form: {
     await form.offerNameTagSplit()
 
     const isKnownByNumber = client.name && client.number
-    const unregistered = isKnownByNumber ? await registerNewRecipients([recipientOf(kind)]) : []
+    const unregistered = isKnownByNumber ? await registerNewClients([newClientOf(kind)]) : []
     if (!unregistered) return
 
     const stored = await store(kind)
@@ -125,7 +125,7 @@ export function useSubmission(form: {
     await storeExtras(stored, kind, missing)
   }
 
-  const recipientOf = (kind: RentalType): NewRecipient => {
+  const newClientOf = (kind: RentalType): ClientOfOrder => {
     const { postcode_obj: addresses } = draft
     return {
       name: client.name,

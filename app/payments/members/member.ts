@@ -1,9 +1,9 @@
 import type {
+  ClientBrief,
   CmsMemberChanges,
   CmsMemberStatus,
   CmsSchedule,
   CmsWithdrawal,
-  RecipientBrief,
 } from '@bridge/server'
 import { formatPhoneNumber } from '@/core'
 import { daysBetween } from '@/core/days'
@@ -78,5 +78,5 @@ export function registrationNotice({ memberRegister }: CmsSchedule): string {
 }
 
 /** What tells namesakes apart. */
-export const recipientDetail = ({ birth6, phone }: RecipientBrief): string =>
+export const clientDetail = ({ birth6, phone }: ClientBrief): string =>
   [birth6, phone && `☎ ${formatPhoneNumber(phone)}`].filter(Boolean).join(' · ')

@@ -1,5 +1,5 @@
 import { computed, onActivated, reactive, ref, shallowRef } from 'vue'
-import type { CmsMember, CmsSchedule, CmsWithdrawal, RecipientBrief } from '@bridge/server'
+import type { ClientBrief, CmsMember, CmsSchedule, CmsWithdrawal } from '@bridge/server'
 import {
   $dialog,
   $format,
@@ -179,7 +179,7 @@ export function useCmsMembers() {
 
   /** Members whose client is being changed. */
   const linking = reactive(new Set<string>())
-  async function link({ member_id: memberId }: CmsMember, client: RecipientBrief | null) {
+  async function link({ member_id: memberId }: CmsMember, client: ClientBrief | null) {
     linking.add(memberId)
     try {
       await ask('PUT /thebill/memberRecipients', { memberId, recipientId: client?.id ?? null }, silent)

@@ -1,5 +1,5 @@
 import { computed, reactive, ref, shallowRef, watch } from 'vue'
-import type { CmsAgreementForm, CmsMember, RecipientBrief } from '@bridge/server'
+import type { ClientBrief, CmsAgreementForm, CmsMember } from '@bridge/server'
 import { $dialog, $toast, ask, emitPageEvent, RefusedPayload, showFailure, useUnsaved } from '@/core'
 import { digitsOf } from '@/core/digits'
 import { useForm, type ListRequest } from '@/shell/ui'
@@ -16,7 +16,7 @@ interface Fields extends MemberFields {
   /** '' as long as none is chosen. */
   agreetype: string
   file: File | null
-  recipient: RecipientBrief | null
+  recipient: ClientBrief | null
 }
 const silent = { silent: true }
 const warn = (title: string, text: string) => void $dialog.alert('warning', title, text)

@@ -1,13 +1,13 @@
-import type { NewRecipient } from '@bridge/server'
+import type { ClientOfOrder } from '@bridge/server'
 import { $dialog, ask, escapeHtml, isOutcomeUnknown } from '@/core'
 import type { RentalType } from './order-record'
 
 export const CUSTOMER_TYPES: Record<RentalType, string> = { '': '일반', o: '산소', a: '보장구', d: '당뇨' }
 
 /** Whoever cannot be looked up counts as known; null when the server says nothing at all. */
-async function isNew(recipient: NewRecipient): Promise<boolean | null> {
+async function isNew(client: ClientOfOrder): Promise<boolean | null> {
   try {
-    const request = { ...recipient, checkOnly: true } as const
+    const request = { ...client, checkOnly: true } as const
     const { exists } = await ask('POST /checkAndRegisterRecipient', request, { silent: true })
     return exists === false
   } catch (error) {
@@ -16,9 +16,9 @@ async function isNew(recipient: NewRecipient): Promise<boolean | null> {
   }
 }
 
-async function register(recipient: NewRecipient): Promise<boolean> {
+async function register(client: ClientOfOrder): Promise<boolean> {
   try {
-    await ask('POST /checkAndRegisterRecipient', recipient, { silent: true })
+    await ask('POST /checkAndRegisterRecipient', client, { silent: true })
     return true
   } catch (error) {
     console.error('고객 등록 실패:', (error as Error).message)
@@ -28,12 +28,12 @@ async function register(recipient: NewRecipient): Promise<boolean> {
 
 const QUESTION = '고객 등록도 함께 진행하시겠습니까?'
 /** The question about the customer of one order. */
-const aboutOne = ([{ name, number }]: NewRecipient[]): string =>
+const aboutOne = ([{ name, number }]: ClientOfOrder[]): string =>
   `<b>${escapeHtml(name)}</b> (${escapeHtml(number)}) 님은<br>등록되지 않은 신규 고객입니다.<br><br>${QUESTION}`
 /** The question about those of many orders. */
-export const aboutMany = (recipients: NewRecipient[]): string =>
+export const aboutMany = (clients: ClientOfOrder[]): string =>
   ['다음 고객이 등록되지 않은 신규 고객입니다.<br>']
-    .concat(recipients.map(({ name, number }) => `<b>${escapeHtml(name)}</b> (${escapeHtml(number)})`))
+    .concat(clients.map(({ name, number }) => `<b>${escapeHtml(name)}</b> (${escapeHtml(number)})`))
     .concat(`<br>${QUESTION}`)
     .join('<br>')
 
@@ -41,16 +41,16 @@ export const aboutMany = (recipients: NewRecipient[]): string =>
  * Looks the customers of new orders up and offers to register those who are new. Null when the user goes back to the
  * form; else the customers whose registration failed. The orders can be saved all the same.
  */
-export async function registerNewRecipients(
-  recipients: NewRecipient[],
-  question: (fresh: NewRecipient[]) => string = aboutOne,
-): Promise<NewRecipient[] | null> {
-  const fresh: NewRecipient[] = []
-  for (const recipient of recipients) {
-    const answer = await isNew(recipient)
+export async function registerNewClients(
+  clients: ClientOfOrder[],
+  question: (fresh: ClientOfOrder[]) => string = aboutOne,
+): Promise<ClientOfOrder[] | null> {
+  const fresh: ClientOfOrder[] = []
+  for (const client of clients) {
+    const answer = await isNew(client)
     // The next one would wait in vain as long as this one.
     if (answer === null) break
-    if (answer) fresh.push(recipient)
+    if (answer) fresh.push(client)
   }
   if (!fresh.length) return []
   const answer = await $dialog.confirm({
@@ -63,7 +63,7 @@ export async function registerNewRecipients(
     width: '480px',
   })
   if (!answer) return null
-  const failed: NewRecipient[] = []
+  const failed: ClientOfOrder[] = []
   if (answer === 'ok') for (const one of fresh) if (!(await register(one))) failed.push(one)
   return failed
 }
