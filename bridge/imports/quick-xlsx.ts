@@ -13,6 +13,13 @@ interface QuickRow {
   cells: string[]
 }
 
+interface QuickBook {
+  /** Of the first sheet. */
+  rows: QuickRow[]
+  /** Names of further sheets with something in them. */
+  otherSheets: string[]
+}
+
 class Unusual extends Error {}
 
 const parts = (bytes: Uint8Array, names: readonly string[]) => {
@@ -84,21 +91,48 @@ function columnOf(letters: string): number {
   return column - 1
 }
 
-/** The sheet that stands first. */
-function firstSheet(bytes: Uint8Array): string {
+const attribute = (tag: string, name: string) => new RegExp(`\\s${name}="([^"]*)"`).exec(tag)?.[1]
+
+/** The sheets that people see, with their places in the archive. */
+function sheetsOf(bytes: Uint8Array): { name: string; path: string }[] {
   const [book, relations] = parts(bytes, ['xl/workbook.xml', 'xl/_rels/workbook.xml.rels'])
-  const id = /<sheet\s[^>]*?r:id="([^"]+)"/.exec(book)?.[1]
-  const relation = [...relations.matchAll(/<Relationship\s[^>]*>/g)].find(([tag]) =>
-    tag.includes(`Id="${id}"`),
+  if (/date1904="(1|true)"/.test(book)) throw new Unusual()
+  const targets = new Map(
+    [...relations.matchAll(/<Relationship\s[^>]*>/g)].map(([tag]) => [
+      attribute(tag, 'Id'),
+      attribute(tag, 'Target'),
+    ]),
   )
-  const target = /Target="([^"]+)"/.exec(relation?.[0] ?? '')?.[1]
-  if (!id || !target || /date1904="(1|true)"/.test(book)) throw new Unusual()
-  return target.startsWith('/') ? target.slice(1) : `xl/${target}`
+  return [...book.matchAll(/<sheet\s[^>]*>/g)].flatMap(([tag], at) => {
+    const target = targets.get(attribute(tag, 'r:id'))
+    if (!target) throw new Unusual()
+    const path = target.startsWith('/') ? target.slice(1) : `xl/${target}`
+    return at && attribute(tag, 'state') ? [] : [{ name: plain(attribute(tag, 'name') ?? ''), path }]
+  })
 }
 
-function read(bytes: Uint8Array): QuickRow[] {
-  const names = [firstSheet(bytes), 'xl/sharedStrings.xml', 'xl/styles.xml']
-  const [sheet, strings, styles] = parts(bytes, names)
+/** Large sheets are not unpacked to see that they are filled. */
+const CERTAINLY_FILLED = 20_000
+function filledAmong(bytes: Uint8Array, sheets: { name: string; path: string }[]): string[] {
+  const filled = new Set<string>()
+  if (!sheets.length) return []
+  const small = unzipSync(bytes, {
+    filter: ({ name, originalSize }) => {
+      if (!sheets.some(({ path }) => path === name)) return false
+      if (originalSize > CERTAINLY_FILLED) filled.add(name)
+      return originalSize <= CERTAINLY_FILLED
+    },
+  })
+  for (const [name, xml] of Object.entries(small)) {
+    if (/<v>|<is>/.test(new TextDecoder().decode(xml))) filled.add(name)
+  }
+  return sheets.filter(({ path }) => filled.has(path)).map(({ name }) => name)
+}
+
+function read(bytes: Uint8Array): QuickBook {
+  const [first, ...others] = sheetsOf(bytes)
+  if (!first) throw new Unusual()
+  const [sheet, strings, styles] = parts(bytes, [first.path, 'xl/sharedStrings.xml', 'xl/styles.xml'])
   if (!sheet.includes('<sheetData')) throw new Unusual()
   const shared = sharedTexts(strings)
   const kinds = looks(styles)
@@ -131,10 +165,10 @@ function read(bytes: Uint8Array): QuickRow[] {
       if (xml) row.cells[columnOf(letters)] = valueOf(ofCell, xml)
     }
   }
-  return rows
+  return { rows, otherSheets: filledAmong(bytes, others) }
 }
 
-export function readQuickly(bytes: Uint8Array): QuickRow[] | null {
+export function readQuickly(bytes: Uint8Array): QuickBook | null {
   if (bytes[0] !== 0x50) return null
   try {
     return read(bytes)

@@ -1,6 +1,6 @@
 import * as library from '@e965/xlsx'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { quickRows, readRows, underHeaders } from './sheet'
+import { readAnySheet, readQuickSheet, underHeaders } from './sheet'
 
 const headers = ['거래처명', '전화번호', '등록일', '금액']
 const zone = process.env.TZ
@@ -26,11 +26,11 @@ function workbook(bookType: 'xlsx' | 'biff8' = 'xlsx'): Uint8Array {
 }
 
 test('rows are read below titles, without hidden ones, numbers and days as people see them', () => {
-  expect(underHeaders(readRows(library, workbook()), headers).records).toEqual([
+  expect(underHeaders(readAnySheet(library, workbook()).rows, headers).records).toEqual([
     { rowIndex: 4, 거래처명: '보기요양원', 전화번호: '01012345678', 등록일: '2026-01-05', 금액: '1200' },
     { rowIndex: 6, 거래처명: '새솔의원', 전화번호: '02-000-0000', 등록일: '2026-01-05', 금액: '20240115' },
   ])
-  expect(readRows(library, workbook('biff8')).at(-1)!.cells).toEqual([
+  expect(readAnySheet(library, workbook('biff8')).rows.at(-1)!.cells).toEqual([
     '새솔의원',
     '02-000-0000',
     '2026-01-05',
@@ -40,11 +40,11 @@ test('rows are read below titles, without hidden ones, numbers and days as peopl
 
 test('texts of old programs keep their letters and zeros', () => {
   const line = [0xc0, 0xcc, 0xb8, 0xa7, ...new TextEncoder().encode(',010,2026-01-05\n')]
-  expect(readRows(library, new Uint8Array(line))[0].cells).toEqual(['이름', '010', '2026-01-05'])
+  expect(readAnySheet(library, new Uint8Array(line)).rows[0].cells).toEqual(['이름', '010', '2026-01-05'])
 })
 
 test('a text that begins like a workbook is read as a text', () => {
-  const rows = readRows(library, new TextEncoder().encode('PC,거래처명\n가,보기요양원\n'))
+  const rows = readAnySheet(library, new TextEncoder().encode('PC,거래처명\n가,보기요양원\n')).rows
   expect(rows.map(({ cells }) => cells)).toEqual([
     ['PC', '거래처명'],
     ['가', '보기요양원'],
@@ -66,15 +66,19 @@ test('an ordinary workbook is read quickly, and alike', () => {
   Object.assign(sheet.C5, { z: 'm/d/yy' })
   sheet['!rows'] = [{}, { hidden: true }]
   const book = library.utils.book_new()
-  library.utils.book_append_sheet(book, sheet)
+  for (const [name, content] of Object.entries({ '1월': sheet, Sheet2: {}, '2월': sheet, 숨김: sheet }))
+    library.utils.book_append_sheet(book, content, name)
+  book.Workbook = { Sheets: [{}, {}, {}, { Hidden: 1 }] }
   for (const bookSST of [true, false]) {
     const bytes = new Uint8Array(
       library.write(book, { type: 'array', bookType: 'xlsx', cellStyles: true, bookSST }),
     )
-    const slow = readRows(library, bytes).map((row) => ({ ...row, cells: trimmed(row.cells) }))
-    expect(quickRows(bytes)).toEqual(slow)
-    expect(slow.at(-1)!.cells).toEqual(['20240115', '2026-01-05', '2026-01-05', '빈칸'])
+    const slow = readAnySheet(library, bytes)
+    slow.rows = slow.rows.map((row) => ({ ...row, cells: trimmed(row.cells) }))
+    expect(readQuickSheet(bytes)).toEqual(slow)
+    expect(slow).toMatchObject({ hiddenRows: 1, otherSheets: ['2월'] })
+    expect(slow.rows.at(-1)!.cells).toEqual(['20240115', '2026-01-05', '2026-01-05', '빈칸'])
   }
   // A telephone number whose zero only its format shows, and another kind of file.
-  expect([quickRows(workbook()), quickRows(workbook('biff8'))]).toEqual([null, null])
+  expect([readQuickSheet(workbook()), readQuickSheet(workbook('biff8'))]).toEqual([null, null])
 })

@@ -1,3 +1,4 @@
+import { plainName } from '@bridge/imports/person'
 import { digitsOf, type Records, type Row } from '../engine'
 import { keepBasicRecipient } from '../effects/basic-recipients'
 import { clientOf } from '../effects/clients'
@@ -14,17 +15,17 @@ export function addClient(records: Records, fields: Row): Row {
   return client
 }
 
-/** Somebody who has moved does not keep the postcode, nor in another category an eligibility that it does not know. */
+/** A new address drops the postcode and the flat of the old one; a new category drops an eligibility that it lacks. */
 export function changeClient(records: Records, id: unknown, fields: Row): Row | undefined {
   const before = records.get('clients', id)
   if (!before) return
-  const { address, address_num, customer_type: category, sub_type } = { ...before, ...fields }
-  const hasMoved = !('address_num' in fields) && (before.address || '') !== (address || '')
+  const { address, customer_type: category, sub_type } = { ...before, ...fields }
+  const hasMoved = plainName(before.address) !== plainName(address)
   const isKept = 'sub_type' in fields || !category || category === before.customer_type
   const isKnown = category !== '일반' && !(category === '산소' && sub_type === '의료급여')
   const client = records.change('clients', id, {
+    ...(hasMoved && { address_num: '', address_detail: '' }),
     ...fields,
-    address_num: hasMoved ? '' : address_num,
     sub_type: isKept || isKnown ? sub_type : '일반',
   })
   if (client) keepBasicRecipient(records, client)

@@ -1,6 +1,6 @@
 import { deflateRawSync } from 'node:zlib'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { readWorkbook, writeWorkbook, type Row } from '../engine'
+import type { Row } from '../engine'
 import { clientOf, clientOfOrder } from '../effects'
 import { startForTest, type TestServer } from '../testing/server'
 
@@ -181,39 +181,6 @@ test('a small workbook that unpacks to more than the computer has is refused', a
   expect([status, body.message]).toEqual([400, '엑셀 파일의 내용이 너무 큽니다.'])
 })
 
-async function upload(headers: string[], rows: Row[]): Promise<Row> {
-  const cells = rows.map((row) => headers.map((name) => row[name] ?? ''))
-  const sheet = writeWorkbook({ name: '고객', headers, rows: cells })
-  const form = new FormData()
-  form.append('recipients', new Blob([new Uint8Array(sheet)]), '고객.xlsx')
-  return (await ask('POST /uploadRecipientsExcel', form)).body.data
-}
-
-test('a workbook never makes one person of two', async () => {
-  const number = '인정번호(주민번호)'
-  const headers = ['고객명', number, '연락처1', '주소1', '카테고리', '자격유형']
-  const rows = [
-    { 고객명: '한결', 연락처1: '010-1111-0001' },
-    { 고객명: '한결', 연락처1: '010-1111-0002' },
-    { 고객명: '한결', [number]: '5001011000001' },
-    { 고객명: '한결', [number]: '5001011000002' },
-    { 고객명: '아무개', 주소1: '서울' },
-    { 고객명: '아무개', 주소1: '부산' },
-    { 고객명: '환자', 카테고리: '산소', 자격유형: '의료급여' },
-  ]
-  expect(await upload(headers, rows)).toMatchObject({ rowsInserted: 6, rowsFailed: 1 })
-  const later = [
-    { 고객명: '한결', 연락처1: '01011110002', 주소1: '대전' },
-    { 고객명: '한결이', [number]: '500101-1000001', 주소1: '대구' },
-  ]
-  expect(await upload(headers, later)).toMatchObject({ rowsUpdated: 2, rowsInserted: 0 })
-  const found = server.as().records.list('clients', { name: ['한결', '한결이', '아무개'] }, { sort: 'id' })
-  expect(found.map(({ name, address }) => `${name} ${address}`)).toEqual([
-    ...['한결 ', '한결 대전', '한결 대구', '한결 '],
-    ...['아무개 서울', '아무개 부산'],
-  ])
-})
-
 test('whoever moves loses the postcode; a number is found with its hyphen and without', async () => {
   const client = { name: '이사', number: '6001011000005', address: '서울', address_num: '04524' }
   const { id: num } = await register(client)
@@ -225,29 +192,6 @@ test('whoever moves loses the postcode; a number is found with its hyphen and wi
   const found = async (search: string) => (await ask('GET /getClients/43', { search })).body.total_count
   expect([await found('600101-1000005'), await found('60010110')]).toEqual([1, 1])
 })
-
-test('a workbook registers, updates, skips and refuses row by row, as its preview said', async () => {
-  const template = readWorkbook((await server.ask('GET /downloadBeneficiaryExcelTemplate')).body)
-  const headers = Object.keys(template[0]).filter((name) => name !== 'rowIndex')
-  const number = '인정번호(주민번호)'
-  const rows: Row[] = [
-    { 고객명: '엑셀 고객', [number]: '8001011000007' },
-    { 고객명: '이바다', [number]: '480902-1000002', 비고: '새 메모' },
-    { 고객명: '박가람', [number]: '651120-1000003' },
-    { 고객명: '', [number]: '1', 비고: '이름 없음' },
-  ]
-  const { data } = (await ask('POST /previewRecipientsMigration', { rows })).body
-  const fates = [data.newRows, data.updateRows, data.skipRows, data.invalidRows]
-  expect(fates.map((list) => list.length)).toEqual([1, 1, 1, 1])
-
-  expect(await upload(headers, rows)).toMatchObject({
-    rowsInserted: 1,
-    rowsUpdated: 1,
-    rowsSkipped: 1,
-    rowsFailed: 1,
-    failedRows: [{ rowIndex: 5, error: '고객명이 없습니다.' }],
-  })
-}, 30_000)
 
 test('of two cards of one person one goes, and the transfer that pays for his rent is found on', async () => {
   const { records } = server.as()

@@ -1,3 +1,4 @@
+import { plainName, wholeNumber } from '@bridge/imports/person'
 import { digitsOf, type Row, type Tables } from '../engine'
 
 /** The classes by which lists are filtered: a benefit client has a target, everybody else a category and an eligibility. */
@@ -17,10 +18,12 @@ export const clientTables: Tables = {
       customer_type: 'text',
       sub_type: 'text',
       digits: 'text',
+      plain_name: 'text',
+      whole_number: 'text',
       phones: 'text',
       classes: 'text',
     },
-    indexes: ['companykey, digits', 'companykey, name'],
+    indexes: ['companykey, digits', 'companykey, plain_name', 'companykey, whole_number'],
     defaults: {
       type: '비급여',
       number: '',
@@ -42,6 +45,8 @@ export const clientTables: Tables = {
     },
     derived: (row) => ({
       digits: digitsOf(row.number),
+      plain_name: plainName(row.name),
+      whole_number: wholeNumber(row.number),
       phones: `${digitsOf(row.phone1)} ${digitsOf(row.phone2)}`,
       classes: classesOf(row),
     }),

@@ -1,123 +1,121 @@
-import { CLIENT_COLUMNS, OTHER_CLIENT_HEADERS } from '@bridge/imports/columns'
-import {
-  digitsOf,
-  uploadedRows,
-  workbookReply,
-  type Call,
-  type Records,
-  type Route,
-  type Row,
-} from '../engine'
+import { careNumber, digitsOf } from '@bridge/imports/numbers'
+import { peopleAmong, wholeNumber } from '@bridge/imports/person'
+import { readRecords, sampleCells, templateHeaders, type FieldsOf } from '@bridge/imports/read-records'
+import { CLIENT_SHEET, withBothPhones } from '@bridge/imports/sheets'
+import { importRows, refuse, workbookReply, type Call, type Records, type Route, type Row } from '../engine'
 import { addClient, changeClient } from './client'
 
-const columns = Object.entries({ ...OTHER_CLIENT_HEADERS, ...CLIENT_COLUMNS })
-
-function clientFrom(row: Row): Row {
-  const client: Row = {}
-  for (const [header, field] of columns) {
-    const value = String(row[header] ?? '').trim()
-    if (value) client[field] = value
-  }
-  if (/^L/i.test(client.number ?? ''))
-    Object.assign(client, { type: '급여', target: client.sub_type ?? '일반' })
-  return client
-}
-
+type Fields = FieldsOf<typeof CLIENT_SHEET>
 type Fate = 'new' | 'update' | 'nameMismatch' | 'nameOnly' | 'skip' | 'invalid'
 interface Judgement {
   fate: Fate
   reason: string
+  /** The client whom the row changes or repeats. */
   known?: Row
+  /** What the row writes. */
+  changes: Row
 }
 
-const categories = ['일반', '산소', '보장구', '당뇨']
-const eligibilities = ['일반', '기초', '차상위', '의료급여']
+const TARGETS = ['일반', '기초', '감경', '의료급여']
+const ELIGIBILITIES = ['일반', '기초', '차상위', '의료급여']
 
-function faultOf({ name, type, customer_type: category = '일반', sub_type: eligibility = '일반' }: Row) {
-  if (!name) return '고객명이 없습니다.'
-  if (type === '급여') return ''
-  if (!categories.includes(category)) return `카테고리를 알 수 없습니다: ${category}`
-  if (!eligibilities.includes(eligibility)) return `자격유형을 알 수 없습니다: ${eligibility}`
-  const isOxygenAid = category === '산소' && eligibility === '의료급여'
-  return isOxygenAid ? '카테고리 "산소"에는 자격유형 "의료급여"가 없습니다.' : ''
+/** What a row says of a client. Where it says nothing, a known client keeps what is stored. */
+function changesOf(fields: Fields, known?: Row): Row {
+  const { sub_type, customer_type, number, ...others } = fields
+  const isBenefit = number ? Boolean(careNumber(number)) : known?.type === '급여'
+  // A masked number says less than a whole one.
+  const isLess = wholeNumber(known?.number) && !wholeNumber(number)
+  const classes = isBenefit
+    ? { type: '급여', target: sub_type ?? (known?.target || '일반') }
+    : { customer_type, sub_type }
+  const changes = {
+    ...others,
+    ...classes,
+    number: isLess ? undefined : number,
+    name: known?.name ?? fields.name,
+  }
+  return Object.fromEntries(Object.entries(changes).filter(([, value]) => value !== undefined))
+}
+
+function faultOf(client: Row): string {
+  const { type, target, customer_type: category, sub_type: eligibility = '일반' } = client
+  const [own, allowed] = type === '급여' ? [target, TARGETS] : [eligibility, ELIGIBILITIES]
+  if (!allowed.includes(own)) return `자격유형은 ${allowed.join(', ')} 중 하나여야 합니다. (입력값: ${own})`
+  return type !== '급여' && category === '산소' && eligibility === '의료급여'
+    ? '카테고리 "산소"에는 자격유형 "의료급여"가 없습니다.'
+    : ''
 }
 
 const plain = (value: unknown) => String(value ?? '').replace(/[\s-]/g, '')
-const saysNothingNew = (client: Row, known: Row) =>
-  Object.entries(client).every(([field, value]) => plain(known[field]) === plain(value))
+const saysNothingNew = (changes: Row, known: Row) =>
+  Object.entries(changes).every(([field, value]) => plain(known[field]) === plain(value))
+
+const WHO_IS_IT =
+  '같은 이름의 고객이 있어 같은 사람인지 알 수 없습니다. 고객 정보와 이 행에 주민번호나 연락처를 함께 채워주세요.'
 
 /** Says of one row after the other what becomes of it; a row knows those before it. */
 function clientJudge(records: Records) {
-  const byDigits = new Map<string, Row[]>()
-  const byName = new Map<string, Row[]>()
-  function put(index: Map<string, Row[]>, key: string, client: Row): void {
-    const listed = index.get(key)
-    const at = listed?.findIndex(({ id }) => id === client.id) ?? -1
-    if (!listed) index.set(key, [client])
-    else if (at < 0) listed.push(client)
-    else listed[at] = client
-  }
-  function note(client: Row): void {
-    if (digitsOf(client.number)) put(byDigits, digitsOf(client.number), client)
-    put(byName, client.name, client)
-  }
-  for (const client of records.list('clients')) note(client)
-  const taken = new Set<unknown>()
+  const people = peopleAmong(records.list('clients'))
+  const written = new Set<unknown>()
 
-  /** Without a number, people of one name are told apart by their telephone. */
-  function withoutNumber(client: Row, namesakes: readonly Row[]): Judgement | undefined {
-    const phone = digitsOf(client.phone1)
-    const same = namesakes.filter((one) => phone && digitsOf(one.phone1) === phone)
-    if (same.length === 1) {
-      return { fate: 'update', reason: '이름과 연락처가 같은 고객을 갱신합니다.', known: same[0] }
+  function fateOf(fields: Fields): Pick<Judgement, 'fate' | 'reason' | 'known'> {
+    const { same, unclear, sameNumber } = people.find(fields)
+    const known = [same ?? unclear]
+      .flat()
+      .find((client) => saysNothingNew({ ...changesOf(fields, client), name: fields.name }, client))
+    if (known) return { fate: 'skip', reason: '이미 같은 내용으로 등록되어 있습니다.', known }
+    // One person can have a card for care and one for everything else.
+    const isOtherCard =
+      same &&
+      careNumber(fields.number) !== careNumber(same.number) &&
+      wholeNumber(fields.number) &&
+      same.whole_number
+    if (same && !isOtherCard) return { fate: 'update', reason: '기존 고객 정보를 갱신합니다.', known: same }
+    if (sameNumber) {
+      return {
+        fate: 'nameMismatch',
+        reason: `같은 번호로 등록된 이름: ${sameNumber.name}`,
+        known: sameNumber,
+      }
     }
-    const [only, ...others] = namesakes
-    const isOther = !only || others.length || taken.has(only.id) || (phone && digitsOf(only.phone1))
-    if (!isOther) return { fate: 'nameOnly', reason: '이름만 일치하는 고객을 갱신합니다.', known: only }
+    const [only, ...others] = unclear
+    if (!only) return { fate: 'new', reason: '새로 등록됩니다.' }
+    const isNameAlone = !digitsOf(fields.number) && !others.length && !written.has(only.id)
+    return isNameAlone
+      ? { fate: 'nameOnly', reason: '이름만 일치하는 고객을 갱신합니다.', known: only }
+      : { fate: 'invalid', reason: WHO_IS_IT }
   }
 
   return {
-    judge(client: Row): Judgement {
-      const fault = faultOf(client)
-      if (fault) return { fate: 'invalid', reason: fault }
-      const digits = digitsOf(client.number)
-      const alike = (digits ? byDigits.get(digits) : byName.get(client.name)) ?? []
-      const known = alike.find((one) => saysNothingNew(client, one))
-      if (known) return { fate: 'skip', reason: '이미 같은 내용으로 등록되어 있습니다.', known }
-      const added: Judgement = { fate: 'new', reason: '새로 등록됩니다.' }
-      if (!digits) return withoutNumber(client, alike) ?? added
-      const same = alike.find(({ name }) => name === client.name)
-      if (same) return { fate: 'update', reason: '기존 고객 정보를 갱신합니다.', known: same }
-      if (!alike.length) return added
-      return { fate: 'nameMismatch', reason: `같은 번호로 등록된 이름: ${alike[0].name}`, known: alike[0] }
+    judge(row: Fields): Judgement {
+      const fields = withBothPhones(row)
+      const judgement = fateOf(fields)
+      const changes = changesOf(fields, judgement.known)
+      const fault = judgement.fate === 'skip' ? '' : faultOf({ ...judgement.known, ...changes })
+      return fault ? { fate: 'invalid', reason: fault, changes } : { ...judgement, changes }
     },
-    /** Rows that name nobody but by a name do not mean somebody whom another row has written. */
-    written(client: Row): void {
-      taken.add(client.id)
-      note(client)
+    /** Later rows with nothing but a name do not mean somebody whom this file has written. */
+    note(client: Row, before?: Row): void {
+      written.add(client.id)
+      people.put(client, before)
     },
   }
 }
 
-/** Whoever is known by the number keeps the name. */
-const changeOf = (client: Row, known: Row): Row => ({ ...client, name: known.name })
-
 function preview({ records, input }: Call): Row {
-  const rows: Row[] = input.rows
-  const { judge, written } = clientJudge(records)
-  const judged = rows.map((row, index) => {
-    const client = clientFrom(row)
-    const { fate, reason, known } = judge(client)
-    if (known && fate !== 'skip') written({ ...known, ...changeOf(client, known) })
-    if (fate === 'new') written({ ...client, id: `row ${index}` })
-    const { name, number, phone1, address, customer_type, sub_type } = client
-    const rowIndex = row.rowIndex ?? index + 2
+  const { judge, note } = clientJudge(records)
+  const judged = readRecords(CLIENT_SHEET, input.rows).map(({ rowIndex, fields, fault }) => {
+    const { fate, reason, known, changes } = fault
+      ? { fate: 'invalid' as const, reason: fault, known: undefined, changes: {} }
+      : judge(fields)
+    if (fate !== 'invalid' && fate !== 'skip') note({ id: `row ${rowIndex}`, ...known, ...changes }, known)
+    const { name, number, phone1, address, customer_type, sub_type } = fields
     return { fate, row: { rowIndex, name, number, phone1, address, customer_type, sub_type, reason } }
   })
   const of = (fate: Fate) => judged.filter((entry) => entry.fate === fate).map(({ row }) => row)
   return {
     data: {
-      totalRows: rows.length,
+      totalRows: judged.length,
       newRows: of('new'),
       updateRows: of('update'),
       nameMismatchRows: of('nameMismatch'),
@@ -130,55 +128,28 @@ function preview({ records, input }: Call): Row {
 }
 
 function upload(call: Call): Row {
-  const counts = { rowsInserted: 0, rowsUpdated: 0, rowsSkipped: 0, rowsNoRegNum: 0 }
-  const failedRows: Row[] = []
-  const { judge, written } = clientJudge(call.records)
-  for (const { rowIndex, ...row } of uploadedRows(call, Object.keys(CLIENT_COLUMNS))) {
-    const client = clientFrom(row)
-    const { fate, reason, known } = judge(client)
-    if (fate === 'invalid') {
-      failedRows.push({ rowIndex, error: reason, data: row })
-      continue
-    }
-    if (fate === 'skip') {
-      counts.rowsSkipped++
-      continue
-    }
-    if (!digitsOf(client.number)) counts.rowsNoRegNum++
-    counts[known ? 'rowsUpdated' : 'rowsInserted']++
-    written(
-      known
-        ? changeClient(call.records, known.id, changeOf(client, known))!
-        : addClient(call.records, client),
-    )
-  }
-  const rowsProcessed = counts.rowsInserted + counts.rowsUpdated
-  return { data: { rowsProcessed, rowsFailed: failedRows.length, ...counts, failedRows } }
+  const { records } = call
+  const { judge, note } = clientJudge(records)
+  let rowsNoRegNum = 0
+  const counts = importRows(call, CLIENT_SHEET, (fields) => {
+    const { fate, reason, known, changes } = judge(fields)
+    if (fate === 'invalid') refuse(400, reason)
+    if (fate === 'skip') return 'skipped'
+    note(known ? changeClient(records, known.id, changes)! : addClient(records, changes), known)
+    if (!digitsOf(fields.number)) rowsNoRegNum++
+    return known ? 'updated' : 'inserted'
+  })
+  return { data: { ...counts, rowsNoRegNum } }
 }
 
 function template({ input }: Call) {
-  const sample = [
-    '홍길동',
-    '',
-    '서울특별시 중구 보기로 1',
-    '101호',
-    '',
-    '',
-    '홍보호',
-    '자녀',
-    '',
-    '01000000000',
-    '',
-  ]
-  const kind = input.variant === 'basic' ? ['산소', '기초'] : ['일반', '일반']
-  return workbookReply(
-    input.variant === 'basic' ? '기초수급자 일괄등록 템플릿.xlsx' : '고객 일괄등록 템플릿.xlsx',
-    {
-      name: '고객',
-      headers: Object.keys(CLIENT_COLUMNS),
-      rows: [[...sample, ...kind, '']],
-    },
-  )
+  const isBasic = input.variant === 'basic'
+  const headers = templateHeaders(CLIENT_SHEET)
+  const sample = sampleCells(CLIENT_SHEET)
+  sample[headers.indexOf('카테고리')] = isBasic ? '산소' : '일반'
+  sample[headers.indexOf('자격유형')] = isBasic ? '기초' : '일반'
+  const fileName = isBasic ? '기초수급자 일괄등록 템플릿.xlsx' : '고객 일괄등록 템플릿.xlsx'
+  return workbookReply(fileName, { name: '고객', headers, rows: [sample] })
 }
 
 export const clientWorkbookRoutes: Route[] = [

@@ -1,4 +1,4 @@
-export { clientOf, clientOfOrder } from './clients'
+export { clientOf, clientOfOrder, clientsFor, findClient } from './clients'
 export {
   addHistory,
   isRented,

@@ -54,25 +54,28 @@ export class SqlFile {
     this.statements.clear()
   }
 
-  /** Everything that `work` writes is kept, or, when it throws, nothing. */
+  /** Everything that `work` writes is kept, or, when it throws, nothing. A transaction inside another undoes its own part. */
   transaction<T>(work: () => T): T {
-    if (this.depth > 0) return work()
-    this.connection.exec('begin immediate')
+    const name = `part${this.depth}`
+    const [begin, commit, undo] = this.depth
+      ? [`savepoint ${name}`, `release ${name}`, `rollback to ${name}; release ${name}`]
+      : ['begin immediate', 'commit', 'rollback']
+    const waitingBefore = this.waiting.length
+    let result: T
+    this.connection.exec(begin)
     this.depth++
     try {
-      const result = work()
-      this.connection.exec('commit')
-      this.depth--
-      for (const task of this.waiting.splice(0)) task()
-      return result
+      result = work()
+      this.connection.exec(commit)
     } catch (error) {
-      if (this.depth > 0) {
-        this.depth--
-        this.waiting = []
-        this.connection.exec('rollback')
-      }
+      this.waiting.length = waitingBefore
+      this.connection.exec(undo)
       throw error
+    } finally {
+      this.depth--
     }
+    if (!this.depth) for (const task of this.waiting.splice(0)) task()
+    return result
   }
 
   /** For what cannot be taken back, such as deleting a file. */

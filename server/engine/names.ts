@@ -32,6 +32,3 @@ export function inCamelCase(record: Row): Row {
 export function without(record: Row, ...names: string[]): Row {
   return Object.fromEntries(Object.entries(record).filter(([name]) => !names.includes(name)))
 }
-
-/** The digits of a number as people write it: "500101-1234567", "010-0000-0000", "2026-01-31". */
-export const digitsOf = (text: unknown): string => String(text ?? '').replace(/\D/g, '')

@@ -64,6 +64,15 @@ test('a refused transaction leaves nothing, and what waits for its end does not 
   expect([records.count('people'), after]).toEqual([0, 0])
   records.transaction(work(false))
   expect([records.count('people'), after]).toEqual([1, 1])
+
+  // A part that is refused undoes nothing else.
+  records.transaction(() => {
+    records.transaction(work(false))
+    expect(() => records.transaction(work(true))).toThrow('no')
+    records.transaction(work(false))
+    expect(after).toBe(1)
+  })
+  expect([records.count('people'), after]).toEqual([3, 3])
 })
 
 test('a table gains columns and derived fields without losing what it holds', () => {

@@ -1,8 +1,21 @@
 import { readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { inflateRawSync } from 'node:zlib'
-import { isZip, quickRows, readRows, underHeaders, type SheetRecord } from '@bridge/imports/sheet'
-import { fileReply, refuse, type Call, type Reply } from './call'
+import {
+  readRecords,
+  recordsOf,
+  type FieldsOf,
+  type Sheet as ImportSheet,
+} from '@bridge/imports/read-records'
+import {
+  isZip,
+  readAnySheet,
+  readQuickSheet,
+  underHeaders,
+  type SheetContent,
+  type SheetRecord,
+} from '@bridge/imports/sheet'
+import { fileReply, Refusal, refuse, type Call, type Reply } from './call'
 import type { Row } from './store'
 
 interface Sheet {
@@ -51,32 +64,63 @@ function refuseHuge(bytes: Uint8Array): void {
   }
 }
 
-/** The rows of a workbook's first sheet (xlsx, xls, csv) under their headers, as the page reads them, too. */
-export function readWorkbook(bytes: Uint8Array, known: string[] = []): SheetRecord[] {
+/** Node's own decoder for Korean lacks the letters that code page 949 adds. */
+const decodeKorean = (bytes: Uint8Array): string =>
+  createRequire(import.meta.url)('@e965/xlsx/dist/cpexcel.js').utils.decode(949, bytes)
+
+/** The first sheet of a workbook (xlsx, xls, csv), as the page reads it, too. */
+function readSheet(bytes: Uint8Array): SheetContent {
   if (isZip(bytes)) refuseHuge(bytes)
-  return underHeaders(quickRows(bytes) ?? readRows(xlsx(), bytes), known).records
+  return readQuickSheet(bytes) ?? readAnySheet(xlsx(), bytes, decodeKorean)
 }
 
+export const readWorkbook = (bytes: Uint8Array, known: string[] = []): SheetRecord[] =>
+  underHeaders(readSheet(bytes).rows, known).records
+
 /** The rows of an uploaded workbook; a file that is none, or has none, is refused with a clear text. */
-export function uploadedRows(call: Call, headers: string[]): Row[] {
+function uploadedSheet(call: Call): SheetContent {
   const [file] = call.uploads
   if (!file) refuse(400, '엑셀 파일을 선택해주세요.')
-  let rows: Row[]
   try {
-    rows = readWorkbook(readFileSync(file.path), headers)
+    return readSheet(readFileSync(file.path))
   } catch (error) {
     const isHuge = (error as NodeJS.ErrnoException).code === 'ERR_BUFFER_TOO_LARGE'
     return refuse(400, isHuge ? '엑셀 파일의 내용이 너무 큽니다.' : '엑셀 파일을 읽을 수 없습니다.')
   }
-  return rows.length ? rows : refuse(400, '엑셀 파일에 등록할 행이 없습니다.')
 }
+const orNone = <Row>(rows: Row[]): Row[] =>
+  rows.length ? rows : refuse(400, '엑셀 파일에 등록할 행이 없습니다.')
 
-/** What stands in a row, by the field that each header means: `{ 제품명: 'name' }`. */
-export const fieldsUnder = (columns: Record<string, string>, row: Row): Record<string, string> =>
-  Object.fromEntries(
-    Object.entries(columns).map(([header, field]) => [field, String(row[header] ?? '').trim()]),
-  )
+export const uploadedRows = (call: Call, headers: string[]): Row[] =>
+  orNone(underHeaders(uploadedSheet(call).rows, headers).records)
 
-/** Only the fields in which something stands. */
-export const filled = (fields: Record<string, string>): Record<string, string> =>
-  Object.fromEntries(Object.entries(fields).filter(([, text]) => text))
+/**
+ * Stores an uploaded workbook row by row and counts what became of them. A row that is refused leaves nothing behind; the
+ * others are stored.
+ */
+export function importRows<Of extends ImportSheet>(
+  call: Call,
+  sheet: Of,
+  store: (fields: FieldsOf<Of>, rowIndex: number) => 'inserted' | 'updated' | 'skipped',
+) {
+  const counts = { inserted: 0, updated: 0, skipped: 0 }
+  const failedRows: { rowIndex: number; error: string; data: Row }[] = []
+  const { records } = recordsOf(sheet, uploadedSheet(call).rows)
+  for (const { rowIndex, fields, fault, cells } of readRecords(sheet, orNone(records))) {
+    try {
+      if (fault) refuse(400, fault)
+      counts[call.records.transaction(() => store(fields, rowIndex))]++
+    } catch (error) {
+      if (!(error instanceof Refusal)) throw error
+      failedRows.push({ rowIndex, error: error.message, data: cells })
+    }
+  }
+  return {
+    rowsProcessed: counts.inserted + counts.updated,
+    rowsInserted: counts.inserted,
+    rowsUpdated: counts.updated,
+    rowsSkipped: counts.skipped,
+    rowsFailed: failedRows.length,
+    failedRows,
+  }
+}

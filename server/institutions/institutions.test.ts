@@ -79,7 +79,7 @@ test('a workbook that is sent again doubles nobody, with a code or without', asy
     return server.ask('POST /uploadCompanyExcel', form, 'staff').then(({ body }) => body.data)
   }
   expect(await again()).toMatchObject({ rowsProcessed: 3, rowsFailed: 0 })
-  expect(await again()).toMatchObject({ rowsProcessed: 0, rowsFailed: 3 })
+  expect(await again()).toMatchObject({ rowsProcessed: 0, rowsSkipped: 3, rowsFailed: 0 })
 })
 
 test('a type in a workbook is known by its code, with or without its zero, and by its name', async () => {

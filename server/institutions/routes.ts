@@ -1,12 +1,13 @@
+import { templateHeaders, sampleCells } from '@bridge/imports/read-records'
+import { INSTITUTION_SHEET } from '@bridge/imports/sheets'
 import { uploadedFile } from '../companies/documents'
 import {
-  fieldsUnder,
+  importRows,
   isOperator,
   OPERATOR,
   refuse,
   timeText,
   unwrapped,
-  uploadedRows,
   workbookReply,
   writableFields,
   type Call,
@@ -73,23 +74,29 @@ function license(call: Call): Row {
   return { data: { exists: Boolean(file), url: file?.url ?? '' } }
 }
 
-function addInstitution(call: Call, fields: Row): Row {
-  const name = String(fields.company_name ?? '').trim()
-  if (!name) refuse(400, '거래처명을 입력해주세요.')
-  const code = String(fields.company_id ?? '').trim()
-  if (code && call.allRecords.first('institutions', { company_id: code, companykey: call.company })) {
-    refuse(409, '이미 등록된 기관기호입니다.')
+/** An institution of the company with the code; without one, with the same name, number, address and telephone. */
+function knownInstitution({ allRecords, company }: Call, fields: Row): Row | undefined {
+  const { company_id, company_name } = fields
+  if (company_id) return allRecords.first('institutions', { company_id, companykey: company })
+  return allRecords
+    .list('institutions', { company_name, companykey: company })
+    .find((other) =>
+      ['company_number', 'address', 'tel'].every((field) => (other[field] ?? '') === (fields[field] ?? '')),
+    )
+}
+
+function addInstitution(call: Call, sent: Row): Row {
+  const [company_name, company_id] = [sent.company_name, sent.company_id].map((text) =>
+    String(text ?? '').trim(),
+  )
+  if (!company_name) refuse(400, '거래처명을 입력해주세요.')
+  const fields = { ...sent, company_name, company_id }
+  if (knownInstitution(call, fields)) {
+    refuse(409, company_id ? '이미 등록된 기관기호입니다.' : '이미 등록된 거래처입니다.')
   }
-  // Without a code, a workbook that is sent again would double everybody in it.
-  const namesakes = code
-    ? []
-    : call.allRecords.list('institutions', { company_name: name, companykey: call.company })
-  const isSame = (other: Row) =>
-    ['company_number', 'address', 'tel'].every((field) => (other[field] ?? '') === (fields[field] ?? ''))
-  if (namesakes.some(isSame)) refuse(409, '이미 등록된 거래처입니다.')
-  const row = call.allRecords.add('institutions', { ...fields, company_name: name, companykey: call.company })
+  const row = call.allRecords.add('institutions', { ...fields, companykey: call.company })
   // Favourites and licences go by the code, so every institution has one.
-  return code ? row : call.allRecords.change('institutions', row.num, { company_id: `M${row.num}` })!
+  return company_id ? row : call.allRecords.change('institutions', row.num, { company_id: `M${row.num}` })!
 }
 
 function register(call: Call): Row {
@@ -135,58 +142,26 @@ function removeType(call: Call): Row {
   return { message: '구분이 삭제되었습니다.' }
 }
 
-const headers: Record<string, string> = {
-  거래처명: 'company_name',
-  기관기호: 'company_id',
-  사업자번호: 'company_number',
-  대표자명: 'company_ceo_name',
-  전화번호: 'tel',
-  팩스: 'fax',
-  이메일: 'email',
-  업태: 'industry',
-  '거래처 유형': 'company_type',
-  주소: 'address',
-}
-
 /** People write a type's name as well, and spreadsheets make 1 of "01". */
 const typeCodeOf = (types: Row[], text: string): string =>
   types.find(({ type_code, type_name }) => type_code === text.padStart(2, '0') || type_name === text)
     ?.type_code ?? text
 
 function upload(call: Call): Row {
-  const failedRows: Row[] = []
   const types = call.allRecords.list('institution_types', visible(call))
-  const rows = uploadedRows(call, Object.keys(headers))
-  for (const { rowIndex, ...data } of rows) {
-    const institution = fieldsUnder(headers, data)
-    try {
-      addInstitution(call, { ...institution, company_type: typeCodeOf(types, institution.company_type) })
-    } catch (error) {
-      failedRows.push({ rowIndex, error: (error as Error).message, data })
-    }
-  }
-  const rowsFailed = failedRows.length
-  return { data: { rowsProcessed: rows.length - rowsFailed, rowsFailed, failedRows } }
+  const data = importRows(call, INSTITUTION_SHEET, ({ company_type = '', ...fields }) => {
+    if (knownInstitution(call, fields)?.company_name === fields.company_name) return 'skipped'
+    addInstitution(call, { ...fields, company_type: typeCodeOf(types, company_type) })
+    return 'inserted'
+  })
+  return { data }
 }
 
 const template = () =>
   workbookReply('거래처 일괄등록 템플릿.xlsx', {
     name: '거래처',
-    headers: Object.keys(headers),
-    rows: [
-      [
-        '보기요양원',
-        '',
-        '0000000000',
-        '홍길동',
-        '0200000000',
-        '',
-        '',
-        '요양',
-        '01',
-        '서울특별시 중구 보기로 1',
-      ],
-    ],
+    headers: templateHeaders(INSTITUTION_SHEET),
+    rows: [sampleCells(INSTITUTION_SHEET)],
   })
 
 export const institutionRoutes: Route[] = [

@@ -57,20 +57,42 @@ test('orders of another program come in with their customers and leave the stock
 })
 
 test('stock is added to what is there, and logged', async () => {
-  const headers = ['카테고리1', '카테고리2', '품목명', '바코드', '판매가격', '수량']
+  const headers = ['대분류', '카테고리2', '제품명', '바코드', '사이즈', '판매가격', '구분', '수량']
   const rows = (quantity: unknown) => [
-    ['이관분류', '하위', '새 품목', 'S-1', '12,000', quantity],
-    ['', '', '', 'S-2', 1, 1],
+    ['이관분류', '하위', '새 품목', 'S-1', '', '11,999.99999999', '렌탈', quantity],
+    ['', '', '붕대', '8.80123E+12', 'S', 1, '', 20],
+    ['', '', '붕대', '-', 'M', 1, '', 20],
+    ['', '', '', 'S-2', '', 1, '', 1],
+    ['', '', '붕대', '', '', 1, '임대', 1],
+    ['합계', '', '', '', '', '', '', 45],
   ]
-  expect(await upload('uploadStockExcel', 'stock', headers, rows(5))).toMatchObject({
-    rowsInserted: 1,
-    rowsFailed: 1,
-  })
-  expect(await upload('uploadStockExcel', 'stock', headers, rows('8개'))).toMatchObject({ rowsUpdated: 1 })
-  const item = scope().records.first('stock_items', { bcode: 'S-1' })!
-  expect(item).toMatchObject({ name3: '새 품목', price: 12_000, all_quantity: 13 })
-  const changes = scope().records.list('stock_logs', { item: item.num })
+  const first = await upload('uploadStockExcel', 'stock', headers, rows(5))
+  expect(first).toMatchObject({ rowsInserted: 3, rowsFailed: 3 })
+  expect(first.failedRows.map((row: Row) => row.error)).toEqual([
+    '품목명이 없습니다.',
+    expect.stringContaining('(입력값: 임대)'),
+    expect.stringContaining('합계'),
+  ])
+  expect(await upload('uploadStockExcel', 'stock', headers, rows('8개'))).toMatchObject({ rowsUpdated: 3 })
+  const { records } = scope()
+  const item = records.first('stock_items', { bcode: 'S-1' })!
+  expect(item).toMatchObject({ name3: '새 품목', price: 12_000, all_quantity: 13, target: '대여' })
+  const changes = records.list('stock_logs', { item: item.num })
   expect(changes.map((log) => log.quantity_change)).toEqual([5, 8])
+  const sizes = records.list('stock_items', { name3: '붕대' }).map((row) => [row.size, row.all_quantity])
+  expect(sizes).toEqual([
+    ['S', 40],
+    ['M', 40],
+  ])
+})
+
+test('a text file of an old program is read in its code page', async () => {
+  const letters = [0x8c, 0x63, 0xb9, 0xe6, 0xb0, 0xa2, 0xc7, 0xcf]
+  const header = [0xc7, 0xb0, 0xb8, 0xf1, 0xb8, 0xed]
+  const form = new FormData()
+  form.append('stock', new Blob([new Uint8Array([...header, 10, ...letters, 10])]), '재고.csv')
+  expect((await ask('POST /uploadStockExcel', form)).data).toMatchObject({ rowsInserted: 1 })
+  expect(scope().records.count('stock_items', { name3: '똠방각하' })).toBe(1)
 })
 
 test('the same clients are stored once, however often their workbook is brought', async () => {
@@ -114,7 +136,7 @@ test('device events are stored for known units, as their preview said', async ()
   const result = await upload('migrateOxygenHistory', 'oxygenHistory', headers, rows)
   expect([result.rowsProcessed, result.failedRows.map((row: Row) => row.rowIndex)]).toEqual([2, [4, 5, 6]])
   const again = await upload('migrateOxygenHistory', 'oxygenHistory', headers, rows)
-  expect([again.rowsProcessed, again.failedRows[0].error]).toEqual([0, '이미 등록된 이력입니다.'])
+  expect(again).toMatchObject({ rowsProcessed: 0, rowsSkipped: 2, rowsFailed: 3 })
   const { data: history } = await ask('GET /getOxygenHistory', { oxy_number: 'M-2' })
   expect(history).toContainEqual(
     expect.objectContaining({ history_type: '중지', category: '입원', created_at: '2025-04-01' }),

@@ -1,86 +1,102 @@
-import { ORDER_COLUMNS } from '@bridge/imports/columns'
-import { dayOfText } from '@bridge/imports/day'
-import { orderFault, piecesOf } from '@bridge/imports/orders'
-import { fieldsUnder, filled, uploadedRows, type Call, type Route, type Row, type Scope } from '../engine'
+import { piecesOf } from '@bridge/imports/fields'
+import type { FieldsOf } from '@bridge/imports/read-records'
+import { ORDER_SHEET, withBothPhones } from '@bridge/imports/sheets'
+import { importRows, without, type Call, type Records, type Route, type Row, type Scope } from '../engine'
 import { addHistory, clientOf, isRented, setUnitState, unitOf } from '../effects'
 import { addCustomer, categories } from '../clients/from-orders'
 import { writeLines } from '../orders/lines'
 
-const methods: Record<string, number> = { 내방: 1, 직접전달: 1, 택배: 2, 물류: 3, 소독업체: 4, 공급업체: 5 }
-const states: Record<string, number> = { 배송완료: 1, 배송대기: 2, 회수중: 3, 회수완료: 4, 배송중: 5 }
+const methods: Record<string, number> = { 내방: 1, 택배: 2, 물류: 3, 소독업체: 4, 공급업체: 5 }
+const states: Record<string, number> = {
+  배송완료: 1,
+  배송대기: 2,
+  회수중: 3,
+  회수완료: 4,
+  배송중: 5,
+  취소: 6,
+}
 const kinds: Record<string, string> = { 산소: 'o', 당뇨: 'd', 보장구: 'a' }
-const days = ['rental_start', 'rental_end', 'oxygen_first_start', 'oxygen_start', 'oxygen_end']
+const [COLLECTED, CANCELLED] = [states.회수완료, states.취소]
 
-const lookUp = (table: Record<string, number>, text: string) =>
-  Object.entries(table).find(([name]) => text.startsWith(name))?.[1]
+type Fields = FieldsOf<typeof ORDER_SHEET>
+
+/** The goods of an order. Exports have those of several lines in one cell, with commas between them. */
+function linesOf(records: Records, fields: Fields, target: string): Row[] {
+  const { product_name = '', product_category = '', product_bcode = '', product_quantity = '1' } = fields
+  if (!product_name && !product_category && !product_bcode) return []
+  const quantities = piecesOf(product_quantity, product_name.split(',').length)
+  const names = quantities.length > 1 ? product_name.split(',') : [product_name]
+  const codes = product_bcode.split(',').map((text) => text.trim().split(/\s+/))
+  return names.map((written, at) => {
+    const name = written.trim()
+    const bcode = codes.length === names.length ? codes[at] : names.length > 1 ? [] : codes.flat()
+    // Another barcode is another item of that name, perhaps a device that is long scrapped.
+    const item =
+      records.first('stock_items', { bcode: bcode[0] || null }) ??
+      records.list('stock_items', { name3: name || null }).find((one) => !bcode[0] || !one.bcode)
+    return {
+      ...(item ? { id: item.num } : { name: product_category || name, name3: name }),
+      quantity: quantities[at],
+      selected_target: target,
+      options: { bcode },
+    }
+  })
+}
+
+const startOf = (order: Row): string => order.rental_start ?? order.oxygen_start ?? order.orderdate ?? ''
+
+/** The concentrators of an order go to its customer, unless somebody has had them later. */
+function handOver(scope: Scope, order: Row, lines: Row[]): void {
+  const { records } = scope
+  for (const unit of lines.flatMap(({ options }) => options.bcode).map((code) => unitOf(records, code))) {
+    const holder = unit && isRented(unit) ? records.get('orders', unit.order_id) : undefined
+    if (!unit || (isRented(unit) && (!holder || startOf(holder) >= startOf(order)))) continue
+    setUnitState(records, unit.oxy_number, order)
+    const about = { notes: '주문서 이관', day: startOf(order) }
+    if (holder) addHistory(scope, unit.oxy_number, '해제', { ...about, customer: holder.name })
+    addHistory(scope, unit.oxy_number, '대여', { ...about, customer: order.name, rental: order.rental_id })
+  }
+}
+
+const GOODS = ['product_name', 'product_category', 'product_bcode', 'product_quantity']
 
 /**
  * Takes over an order of another program. Its goods left the store long before the stock was counted here, so the stock
- * stays as it is; a concentrator that is free here goes to its customer.
+ * stays as it is.
  */
-function takeOver(scope: Scope, row: Row): Row {
+function takeOver(scope: Scope, row: Fields): Row {
   const { records } = scope
-  const { product_name, product_category, product_bcode, product_quantity, order_type = '', ...fields } = row
-  const isRental = order_type.includes('대여') || Boolean(row.rental_start)
-  const rental_type =
-    kinds[order_type.slice(0, 3)] ?? kinds[order_type.slice(0, 2)] ?? (row.oxygen_start ? 'o' : '')
-  const delivery_status = lookUp(states, row.delivery_status ?? '') ?? 2
+  const fields: Fields = without(withBothPhones(row), ...GOODS)
+  const { order_type = '', delivery_status, delivery_method, rental_start, oxygen_start } = fields
+  const rental_type = kinds[order_type] ?? (oxygen_start ? 'o' : '')
+  const state = states[delivery_status ?? '배송대기']
   const { num } = records.add('orders', {
     ...fields,
-    ...Object.fromEntries(['orderdate', ...days].map((name) => [name, dayOfText(row[name])])),
     rental_type,
-    delivery_status,
-    delivery_method: lookUp(methods, row.delivery_method ?? '') ?? 0,
-    ...(delivery_status === 4 && { rental_status: 2 }),
-    phone1: String(row.phone1 ?? '').replace(/-/g, ''),
-    phone2: String(row.phone2 ?? '').replace(/-/g, ''),
+    delivery_status: state,
+    delivery_method: methods[delivery_method ?? ''] ?? 0,
+    ...(state === COLLECTED && { rental_status: 2 }),
+    ...(state === CANCELLED && { is_canceled: 1, rental_status: 3 }),
   })
-  const item =
-    (product_bcode && records.first('stock_items', { bcode: product_bcode })) ||
-    (product_name && records.first('stock_items', { name3: product_name }))
-  if (item || product_name || product_category) {
-    const target = isRental || rental_type === 'o' ? '대여' : '구입'
-    const known = item
-      ? { id: item.num }
-      : { name: product_category || product_name, name3: product_name ?? '' }
-    const options = { bcode: [product_bcode ?? ''] }
-    writeLines(records, num, [
-      { ...known, quantity: piecesOf(product_quantity), selected_target: target, options },
-    ])
-  }
+  const isRental = order_type === '대여' || Boolean(rental_start) || rental_type === 'o'
+  const lines = linesOf(records, row, isRental ? '대여' : '구입')
+  if (lines.length) writeLines(records, num, lines)
   const order = records.get('orders', num)!
-  const unit = unitOf(records, product_bcode)
-  if (unit && !isRented(unit) && delivery_status !== 4) {
-    setUnitState(records, unit.oxy_number, order)
-    const about = {
-      customer: order.name,
-      rental: order.rental_id,
-      notes: '주문서 이관',
-      day: order.orderdate,
-    }
-    addHistory(scope, unit.oxy_number, '대여', about)
-  }
+  if (state !== COLLECTED && state !== CANCELLED) handOver(scope, order, lines)
   return order
 }
 
 /** More rows than anybody reads would make the answer as large as the workbook. */
 const MOST_SHOWN = 1000
-const shownColumns = ['주문일자', '고객명', '인정번호', '구분', '제품명', '수량']
+const SHOWN = ['orderdate', 'name', 'number', 'order_type', 'product_name', 'product_quantity'] as const
 
 /** Every row becomes an order; a customer who is no client yet becomes one when there is a number to know them by. */
 function upload(call: Call): Row {
   const { records } = call
   const clients = { recipientsInserted: 0, recipientsExisting: 0, recipientsSkipped: 0 }
-  const failedRows: Row[] = []
   const processedRows: Row[] = []
-  for (const { rowIndex, ...cells } of uploadedRows(call, Object.keys(ORDER_COLUMNS))) {
-    const row = filled(fieldsUnder(ORDER_COLUMNS, cells))
-    const error = orderFault(cells)
-    if (error) {
-      failedRows.push({ rowIndex, error, data: row })
-      continue
-    }
-    const order = takeOver(call, row)
+  const { rowsProcessed, rowsFailed, failedRows } = importRows(call, ORDER_SHEET, (fields) => {
+    const order = takeOver(call, fields)
     if (clientOf(records, order)) clients.recipientsExisting++
     else if (!order.digits) clients.recipientsSkipped++
     else {
@@ -90,21 +106,18 @@ function upload(call: Call): Row {
       })
       clients.recipientsInserted++
     }
-    processedRows.push({ status: 'inserted', ...row })
-  }
-  const columns = shownColumns.map((label) => ({ label, key: ORDER_COLUMNS[label] }))
-  const counts = {
-    rowsProcessed: processedRows.length,
-    rowsFailed: failedRows.length,
-    processedRowsTruncated: Math.max(0, processedRows.length - MOST_SHOWN),
-  }
+    if (processedRows.length < MOST_SHOWN) processedRows.push({ status: 'inserted', ...fields })
+    return 'inserted'
+  })
   return {
     data: {
-      ...counts,
-      ...clients,
+      rowsProcessed,
+      rowsFailed,
       failedRows,
-      processedRows: processedRows.slice(0, MOST_SHOWN),
-      columns,
+      processedRowsTruncated: rowsProcessed - processedRows.length,
+      ...clients,
+      processedRows,
+      columns: SHOWN.map((key) => ({ label: ORDER_SHEET.fields[key].headers[0], key })),
     },
   }
 }

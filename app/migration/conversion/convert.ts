@@ -76,7 +76,7 @@ export async function convertTemplate(): Promise<void> {
   try {
     const text = 'AI가 엑셀 데이터를 분석 중입니다.\n잠시만 기다려주세요.'
     const { data, warnings } = await withBusyDialog('데이터 분석 중...', text, async () =>
-      analyzeExcelWithChatGPT(await readSheet(file), category),
+      analyzeExcelWithChatGPT((await readSheet(file)).rows, category),
     )
     const { records, doubtful } = tidyRecords(category, data)
     if (doubtful) {

@@ -19,7 +19,7 @@ export async function takePapers(
   const { label } = MIGRATION_TEMPLATES[card.type]
   card.isProcessing = true
   try {
-    const rows = await readSheet(card.file!)
+    const { rows } = await readSheet(card.file!)
     if (!rows.length) return await $dialog.alert('error', '오류', '엑셀 파일에 데이터가 없습니다.')
     const result = await work(rows)
     if (!result) return

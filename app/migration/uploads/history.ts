@@ -1,11 +1,12 @@
-import { HISTORY_COLUMNS } from '@bridge/imports/columns'
+import { readRecords, templateHeaders } from '@bridge/imports/read-records'
+import { HISTORY_SHEET } from '@bridge/imports/sheets'
 import { ask } from '@/core'
 import { PATIENTLY } from '../patiently'
 import { mayStore } from '../preview/ask'
 import { textColumns, whereSaid, type RowGroup } from '../preview/groups'
-import { analyse, readRecords } from './previews'
+import { analyse, readFileOf } from './previews'
 
-const OXYGEN_HISTORY_HEADERS: readonly string[] = Object.keys(HISTORY_COLUMNS)
+const OXYGEN_HISTORY_HEADERS = templateHeaders(HISTORY_SHEET)
 
 const columns = textColumns({
   oxyNumber: ['제품관리번호', '130px'],
@@ -22,15 +23,18 @@ const columns = textColumns({
 
 /** Shows which events belong to a registered unit; asks whether these are to be stored. */
 export async function previewOxygenHistory(file: File): Promise<boolean> {
-  const preview = await analyse('산소발생기 이력', async () => {
-    const sheet = await readRecords(file, OXYGEN_HISTORY_HEADERS)
-    const rows = sheet?.records.map((record) =>
-      Object.fromEntries(OXYGEN_HISTORY_HEADERS.map((header) => [header, record[header] ?? ''])),
-    )
-    return rows && (await ask('POST /previewOxygenHistory', { rows }, PATIENTLY)).data
+  const read = await analyse('산소발생기 이력', async () => {
+    const read = await readFileOf(HISTORY_SHEET, file)
+    if (!read) return null
+    const rows = readRecords(HISTORY_SHEET, read.records).map(({ texts }) => {
+      const written = Object.keys(HISTORY_SHEET.fields).map((name) => texts[name as keyof typeof texts] ?? '')
+      return Object.fromEntries(OXYGEN_HISTORY_HEADERS.map((header, at) => [header, written[at]]))
+    })
+    const { data } = await ask('POST /previewOxygenHistory', { rows }, PATIENTLY)
+    return { ...data, remarks: read.remarks }
   })
-  if (!preview) return false
-  const { matchedRows, unmatchedRows, invalidRows } = preview
+  if (!read) return false
+  const { matchedRows, unmatchedRows, invalidRows, remarks } = read
   const group = (label: string, tone: RowGroup['tone'], rows: typeof matchedRows, note?: string) => ({
     label,
     tone,
@@ -56,6 +60,7 @@ export async function previewOxygenHistory(file: File): Promise<boolean> {
         tone: 'slate',
       },
     ],
+    lines: remarks,
     groups: [
       group('저장 가능', 'green', matchedRows),
       group('기기 미등록', 'red', unmatchedRows, '(스킵됩니다)'),

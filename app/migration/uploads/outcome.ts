@@ -1,4 +1,4 @@
-import { ORDER_COLUMNS } from '@bridge/imports/columns'
+import { ORDER_SHEET } from '@bridge/imports/sheets'
 import type { MigrationUploadResult } from '@bridge/server'
 
 /** What an import has done, in the words of the page: title and notice follow the counts, never the reply's tone. */
@@ -53,7 +53,7 @@ export function countsOf(result: MigrationUploadResult): Count[] {
 
 /** What the server calls the columns of an order row, and the header under which people know them. */
 const ORDER_MIGRATION_FIELD_LABELS: Readonly<Record<string, string>> = Object.fromEntries(
-  Object.entries(ORDER_COLUMNS).map(([header, column]) => [column, header]),
+  Object.entries(ORDER_SHEET.fields).map(([column, { headers }]) => [column, headers[0]]),
 )
 const labelOf = (column: string) => ORDER_MIGRATION_FIELD_LABELS[column] ?? column
 

@@ -1,30 +1,26 @@
-import { CLIENT_COLUMNS, OTHER_CLIENT_HEADERS } from '@bridge/imports/columns'
-import { dayOfText } from '@bridge/imports/day'
-import { orderFault } from '@bridge/imports/orders'
+import { readRecords, recordsOf, remarksOf, type Sheet } from '@bridge/imports/read-records'
+import { CLIENT_SHEET, ORDER_SHEET } from '@bridge/imports/sheets'
 import type { RecipientsMigrationPreview } from '@bridge/server'
 import { $dialog, ask, RefusedPayload, showFailure, withBusyDialog } from '@/core'
-import { readSheet, underHeaders, type SheetRecord } from '@/shell/imports'
+import { readSheet, type SheetRecord } from '@/shell/imports'
 import { PATIENTLY } from '../patiently'
 import { mayStore, type Question } from '../preview/ask'
-import { HEADER_WIDTHS, textColumns, type PreviewColumn } from '../preview/groups'
-import {
-  buildOrderMigrationPreview,
-  ORDER_MIGRATION_HEADERS,
-  ORDER_PREVIEW_COLUMNS,
-  orderPreviewLines,
-} from './order-preview'
+import { HEADER_WIDTHS, textColumns, type Line, type PreviewColumn } from '../preview/groups'
+import { buildOrderMigrationPreview, ORDER_PREVIEW_COLUMNS, orderPreviewLines } from './order-preview'
 
 const EMPTY = '엑셀 파일에 데이터가 없습니다.'
 const UNREADABLE = '엑셀 파일을 읽을 수 없습니다.'
 
-/** Rows under their headers; null when there are none, or none that can be read: then the user has been told. */
-export async function readRecords(
+/** The rows of a file, and what to know of it; null without any, or if it is unreadable: then the user has been told. */
+export async function readFileOf(
+  sheet: Sheet,
   file: File,
-  known: readonly string[],
-): Promise<{ headers: string[]; records: SheetRecord[] } | null> {
+): Promise<{ records: SheetRecord[]; remarks: Line[] } | null> {
   try {
-    const sheet = underHeaders(await readSheet(file), known)
-    if (sheet.records.length) return sheet
+    const content = await readSheet(file)
+    const { records } = recordsOf(sheet, content.rows)
+    const remarks = remarksOf(sheet, content).map((text): Line => ({ text: `⚠ ${text}`, tone: 'amber' }))
+    if (records.length) return { records, remarks }
     await $dialog.alert('error', '오류', EMPTY)
   } catch (error) {
     console.error('엑셀 읽기 실패:', (error as Error).message)
@@ -40,47 +36,41 @@ export const analyse = <Result>(what: string, work: () => Promise<Result>) =>
 const rowNumber: PreviewColumn = { key: 'rowIndex', label: '행', width: '56px', align: 'right' }
 
 /** Whose row it is says enough where it is refused: the reason has the room. */
-const OF_REFUSED = ['rowIndex', '주문일자', '고객명', '인정번호']
+const OF_REFUSED = ['rowIndex', 'orderdate', 'name', 'number']
 
 export async function previewOrderMigration(file: File): Promise<boolean> {
-  const sheet = await analyse('주문서', () => readRecords(file, ORDER_MIGRATION_HEADERS))
-  const preview = sheet && buildOrderMigrationPreview(sheet.headers, sheet.records)
-  if (!preview) return false
-  const labels = ORDER_PREVIEW_COLUMNS.filter((label) => sheet.headers.includes(label))
+  const read = await analyse('주문서', () => readFileOf(ORDER_SHEET, file))
+  if (!read) return false
+  const rows = readRecords(ORDER_SHEET, read.records)
+  const shown = ORDER_PREVIEW_COLUMNS.filter((name) => rows.some(({ texts }) => texts[name]))
   const columns: PreviewColumn[] = [
     rowNumber,
-    ...labels.map((label) => ({
-      key: label,
-      label,
-      width: HEADER_WIDTHS[label],
-      least: 110,
-      blur: true,
-      value: (row: SheetRecord) => (label === '주문일자' && dayOfText(row[label])) || row[label],
-    })),
+    ...shown.map((name) => {
+      const [label] = ORDER_SHEET.fields[name].headers
+      const value = ({ fields, texts }: (typeof rows)[number]) => fields[name] ?? texts[name]
+      return { key: name, label, width: HEADER_WIDTHS[label], least: 110, blur: true, value }
+    }),
   ]
-  const rows = sheet.records.map((record) => ({ ...record, reason: orderFault(record) }))
   return mayStore({
     title: '주문서 이관 미리보기',
     ok: '이대로 이관 실행',
     width: '1000px',
-    lines: orderPreviewLines(preview),
+    lines: orderPreviewLines(buildOrderMigrationPreview(rows), read.remarks),
     groups: [
-      { label: '새 주문서', tone: 'green', rows: rows.filter(({ reason }) => !reason), columns },
+      { label: '새 주문서', tone: 'green', rows: rows.filter(({ fault }) => !fault), columns },
       {
         label: '이관 불가',
         tone: 'red',
         note: '(실패로 처리됩니다)',
-        rows: rows.filter(({ reason }) => reason),
+        rows: rows.filter(({ fault }) => fault),
         columns: [
           ...columns.filter(({ key }) => OF_REFUSED.includes(key)),
-          { key: 'reason', label: '사유', wrap: true },
+          { key: 'fault', label: '사유', wrap: true },
         ],
       },
     ],
   })
 }
-
-const RECIPIENT_HEADERS = Object.keys({ ...CLIENT_COLUMNS, ...OTHER_CLIENT_HEADERS })
 
 const recipientColumns: PreviewColumn[] = [
   rowNumber,
@@ -103,7 +93,7 @@ const recipientColumns: PreviewColumn[] = [
 ]
 
 /** What the server says of each client, and how it tells people apart. */
-function recipientsQuestion(preview: RecipientsMigrationPreview): Question {
+function recipientsQuestion(preview: RecipientsMigrationPreview, remarks: readonly Line[]): Question {
   const { totalRows, newRows, updateRows, skipRows, invalidRows, noRegNumCount } = preview
   const updates = [...(preview.nameOnlyRows ?? []), ...(preview.nameMismatchRows ?? []), ...updateRows]
   const written = newRows.length + updates.length
@@ -119,14 +109,17 @@ function recipientsQuestion(preview: RecipientsMigrationPreview): Question {
       { label: '동일 스킵', count: skipRows.length, tone: 'slate' },
       { label: '이관 불가', count: invalidRows.length, tone: 'red' },
     ],
-    lines: noRegNumCount
-      ? [
-          {
-            text: `⚠ 인정번호가 없는 행이 **${noRegNumCount}**건입니다. 이름+연락처1 로만 같은 사람을 찾을 수 있고, 연락처도 없으면 다시 이관할 때 중복으로 쌓입니다.`,
-            tone: 'amber',
-          },
-        ]
-      : [],
+    lines: [
+      ...remarks,
+      ...(noRegNumCount
+        ? [
+            {
+              text: `⚠ 인정번호가 없는 행이 **${noRegNumCount}**건입니다. 이름+연락처1 로만 같은 사람을 찾을 수 있고, 연락처도 없으면 다시 이관할 때 중복으로 쌓입니다.`,
+              tone: 'amber' as const,
+            },
+          ]
+        : []),
+    ],
     groups: [
       { label: '새로 등록', tone: 'green', rows: newRows, columns },
       { label: '기존 갱신', tone: 'blue', rows: updates, columns },
@@ -150,11 +143,13 @@ function recipientsQuestion(preview: RecipientsMigrationPreview): Question {
 
 export async function previewRecipientsUpload(file: File): Promise<boolean> {
   try {
-    const preview = await analyse('고객', async () => {
-      const sheet = await readRecords(file, RECIPIENT_HEADERS)
-      return sheet && (await ask('POST /previewRecipientsMigration', { rows: sheet.records }, PATIENTLY)).data
+    const question = await analyse('고객', async () => {
+      const read = await readFileOf(CLIENT_SHEET, file)
+      if (!read) return null
+      const { data } = await ask('POST /previewRecipientsMigration', { rows: read.records }, PATIENTLY)
+      return recipientsQuestion(data, read.remarks)
     })
-    return preview !== null && (await mayStore(recipientsQuestion(preview)))
+    return question !== null && (await mayStore(question))
   } catch (error) {
     await showFailure(error, '오류', '미리보기 처리 중 오류가 발생했습니다.')
     return false

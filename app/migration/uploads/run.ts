@@ -1,3 +1,5 @@
+import type { Sheet } from '@bridge/imports/read-records'
+import { STOCK_SHEET } from '@bridge/imports/sheets'
 import type { MigrationUploadResult } from '@bridge/server'
 import {
   $dialog,
@@ -10,6 +12,7 @@ import {
   pendingWrites,
   withBusyDialog,
 } from '@/core'
+import { remarksOn } from '@/shell/imports'
 import { MIGRATION_TEMPLATES } from '../cards'
 import { PATIENTLY } from '../patiently'
 import type { MigrationCard } from '../useCards'
@@ -21,8 +24,10 @@ import UploadOutcome from './UploadOutcome.vue'
 
 type Reply = { data?: MigrationUploadResult | null }
 interface Upload {
-  /** Shows what will become of the rows and asks; a stock list goes without. */
+  /** Shows what will become of the rows and asks. */
   preview?: (file: File) => Promise<boolean>
+  /** The columns of a file without a preview: the result names what was not read. */
+  sheet?: Sheet
   send: (file: File) => Promise<Reply>
   /** Where one sees whether a file was taken that adds to what is there each time. */
   addsTo?: string
@@ -37,6 +42,7 @@ const uploads: Partial<Record<MigrationCard['type'], Upload>> = {
     bringsClients: true,
   },
   stock: {
+    sheet: STOCK_SHEET,
     send: (stock) => ask('POST /uploadStockExcel', { stock }, PATIENTLY),
     addsTo: '재고 목록',
   },
@@ -109,6 +115,7 @@ export async function processUpload(card: MigrationCard): Promise<void> {
   try {
     if (upload.preview && !(await upload.preview(file))) return
     if (upload.addsTo && !(await mayRepeat(earlier, upload.addsTo))) return
+    const remarks = upload.sheet ? await remarksOn(file, upload.sheet) : []
     note('unknown')
     isSent = true
     const reply = await withBusyDialog(`${label} 이관 중...`, '잠시만 기다려주세요.', () =>
@@ -120,7 +127,7 @@ export async function processUpload(card: MigrationCard): Promise<void> {
     card.result = { type: kind, message: notice }
     card.isProcessing = false
     const width = result.processedRows?.length && result.columns?.length ? '1100px' : '600px'
-    await $dialog.form(UploadOutcome, { result }, { kind, title, ok: '확인', cancel: '', width })
+    await $dialog.form(UploadOutcome, { result, remarks }, { kind, title, ok: '확인', cancel: '', width })
   } catch (error) {
     if (isSent && isResponseLost(error)) {
       const where = upload.addsTo ? `\n${upload.addsTo}을 확인한 뒤 다시 실행해주세요.` : ''

@@ -1,6 +1,6 @@
 import * as library from '@e965/xlsx'
 import { expect, test } from 'vitest'
-import { readRows } from '@bridge/imports/sheet'
+import { readAnySheet } from '@bridge/imports/sheet'
 import { codePages } from './code-pages'
 
 test('an old workbook is read in the Korean code page that it names', () => {
@@ -10,5 +10,5 @@ test('an old workbook is read in the Korean code page that it names', () => {
   file.set([0xb9, 0xe8, 0xbf, 0xb5, 0xc8, 0xa3], file.indexOf('qwerty'))
   file.writeUInt16LE(949, file.indexOf(Buffer.from([0x42, 0, 2, 0])) + 4)
   library.set_cptable(codePages)
-  expect(readRows(library, new Uint8Array(file))[0].cells).toEqual(['배영호', 'H-1'])
+  expect(readAnySheet(library, new Uint8Array(file)).rows[0].cells).toEqual(['배영호', 'H-1'])
 })

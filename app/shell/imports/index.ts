@@ -1,4 +1,10 @@
-export { headerRow, underHeaders, type SheetRecord, type SheetRow } from '@bridge/imports/sheet'
-export { readSheet } from './read-workbook'
+export {
+  headerRow,
+  underHeaders,
+  type SheetContent,
+  type SheetRecord,
+  type SheetRow,
+} from '@bridge/imports/sheet'
+export { readSheet, remarksOn } from './read-workbook'
 export { default as WorkbookImport } from './WorkbookImport.vue'
 export { saveTemplate } from './transfer'

@@ -1,4 +1,4 @@
-import { quickRows } from '@bridge/imports/sheet'
+import { readQuickSheet } from '@bridge/imports/sheet'
 import { serveFiles } from './reader'
 
-serveFiles(quickRows)
+serveFiles(readQuickSheet)

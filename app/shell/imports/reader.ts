@@ -1,16 +1,16 @@
-import type { SheetRow } from '@bridge/imports/sheet'
+import type { SheetContent } from '@bridge/imports/sheet'
 
-/** What a worker answers to a file: its rows, null where it does not know this kind, or why it cannot be read. */
-export type Reading = { rows: SheetRow[] | null } | { error: string }
+/** What a worker answers to a file: its first sheet, null if it does not know this kind, or why it cannot be read. */
+export type Reading = { content: SheetContent | null } | { error: string }
 
-/** Large workbooks are read beside the page, which goes on answering. */
-export function serveFiles(read: (bytes: Uint8Array) => SheetRow[] | null): void {
+/** Large workbooks are read in a worker, so that the page stays responsive. */
+export function serveFiles(read: (bytes: Uint8Array) => SheetContent | null): void {
   const answer = (reading: Reading) => postMessage(reading)
   addEventListener('message', ({ data: file }: MessageEvent<Blob>) => {
     file.arrayBuffer().then(
       (bytes) => {
         try {
-          answer({ rows: read(new Uint8Array(bytes)) })
+          answer({ content: read(new Uint8Array(bytes)) })
         } catch (error) {
           answer({ error: (error as Error).message })
         }

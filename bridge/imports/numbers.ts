@@ -1,0 +1,54 @@
+/** The numbers of people, devices and money as workbooks and forms hold them. */
+
+/** "02-123-4567" → "021234567", "432,000원" → "432000" */
+export const digitsOf = (text: unknown): string => String(text ?? '').replace(/\D/g, '')
+
+/** "8.80123E+12": a text file keeps only the first digits of a long number. */
+export const isCut = (text: string): boolean => /^\d(\.\d+)?e\+\d+$/i.test(text)
+
+/**
+ * "(02) 123-4567" → "021234567", "1012345678" → "01012345678", "+82 10-1234-5678" → "01012345678". A text without such a
+ * number stays as it is: "1588-1234" has no zero to lose.
+ */
+export function phoneNumber(text: string): string {
+  if (!/^[\d\s().+-]+$/.test(text)) return text
+  const digits = digitsOf(text).replace(/^(00)?82(?=0?[1-9]\d{7,})/, '')
+  const number = digits.startsWith('0') ? digits : `0${digits}`
+  return /^0(2\d{7,8}|[13-8]\d{8,9}|50\d{9})$/.test(number) ? number : text
+}
+
+/** "010-1234-5678 / 031-123-4567" → both numbers. */
+export const phoneNumbers = (text: unknown): string[] =>
+  String(text ?? '')
+    .split(/[/,;\n]/)
+    .map((part) => phoneNumber(part.trim()))
+    .filter(Boolean)
+
+const RESIDENT = /^\d\d(0[1-9]|1[0-2])(0[1-9]|[12]\d|3[01])\d{7}$/
+
+/** Restores the zeros that a resident number loses as a number: "503023123456" → "0503023123456". */
+export function personNumber(text: string): string {
+  const restored = /^[1-9]\d{10,11}$/.test(text) ? text.padStart(13, '0') : ''
+  return RESIDENT.test(restored) ? restored : text
+}
+
+/** The 13 digits of a resident number; "" for a masked one, also for one that ends in zeros. */
+export function residentNumber(text: unknown): string {
+  const digits = personNumber(String(text ?? '').replace(/[\s-]/g, ''))
+  return RESIDENT.test(digits) && !digits.endsWith('000000') ? digits : ''
+}
+
+/** "L0011112222-101" → "0011112222" */
+export const careNumber = (text: unknown): string =>
+  /^(?:L-?(\d{10})(?:-?\d{3})?|(\d{10})(?:-\d{3})?)$/i
+    .exec(String(text ?? '').replace(/\s/g, ''))
+    ?.slice(1)
+    .find(Boolean) ?? ''
+
+/** "108,000원" → 108000, "(12,000)" and "△12,000" → -12000, 107999.9999 → 108000; NaN for a text without an amount. */
+export function amountOf(text: unknown): number {
+  const plain = String(text ?? '').replace(/[\s₩\\]|,(?=\d{3}(?!\d))|[원개]$/g, '')
+  const [, inBrackets] = /^\((.+)\)$/.exec(plain) ?? []
+  const signed = inBrackets ? `-${inBrackets}` : plain.replace(/^[△▲−]/, '-')
+  return /^-?[\d.]+(e[+-]?\d+)?$/i.test(signed) ? Math.round(Number(signed)) + 0 : NaN
+}

@@ -1,0 +1,90 @@
+import { expect, test } from 'vitest'
+import { amount, choice, code, day, person, phone, pieces, piecesOf, text, type Field } from './fields'
+import { recordsOf, readRecords, remarksOf, sheetOf } from './read-records'
+
+test.each<[(...headers: string[]) => Field, Record<string, unknown>]>([
+  [
+    phone,
+    {
+      '010-1234-5678': '01012345678',
+      1012345678: '01012345678',
+      '(02) 123-4567': '021234567',
+      '+82 10-1234-5678': '01012345678',
+      '1588-1234': '1588-1234',
+      '010-1234-5678(딸)': '010-1234-5678(딸)',
+      '0': '',
+      '1.01E+09': undefined,
+    },
+  ],
+  [
+    person,
+    {
+      503023000001: '0503023000001',
+      '500101-1******': '500101-1******',
+      // A telephone, and a care number.
+      '01044440001': '01044440001',
+      '0011112222': '0011112222',
+      '5.0E+12': undefined,
+    },
+  ],
+  [code, { '8801234567890': '8801234567890', '8.80123E+12': '', '0': '' }],
+  [
+    amount,
+    {
+      '108,000원': 108_000,
+      '107999.99999999999': 108_000,
+      '₩ 12,000': 12_000,
+      '(12,000)': -12_000,
+      '△12,000': -12_000,
+      '0': 0,
+      두개: undefined,
+      '1,2': undefined,
+    },
+  ],
+  [day, { '2026. 1. 5': '2026-01-05', '2026-13-40': undefined }],
+  [pieces, { '1,003개': '1,003개', '1,3': '1,3', '0': undefined, 두개: undefined }],
+  [(...headers) => choice({ 대여: '대여', 렌탈: '대여' }, ...headers), { ' 렌 탈': '대여', 춤: undefined }],
+])('%o', (kind, cells) => {
+  const { read } = kind('열')
+  for (const [written, meant] of Object.entries(cells))
+    expect([written, read(written)]).toEqual([written, meant])
+})
+
+test('a cell of an order can hold the pieces of several goods', () =>
+  expect([piecesOf('1,003개', 1), piecesOf('1,3', 2), piecesOf('12', 2)]).toEqual([[1003], [1, 3], [12]]))
+
+const SHEET = sheetOf(
+  { name: text('고객명', '성명'), phone1: phone('연락처1', '휴대폰', '전화'), paid: amount('금액') },
+  { name: '이름이 없습니다.' },
+  { name: '홍길동', phone1: '01000000000' },
+)
+const rowsOf = (...rows: string[][]) => rows.map((cells, at) => ({ rowIndex: at + 1, cells }))
+
+test('columns are found under a title, by any of their names; blank cells say nothing', () => {
+  const rows = rowsOf(
+    ['고객 목록', '', '금액'],
+    ['* 성 명', '전화', '휴대폰', '금액', '금액', '색깔'],
+    ['김하늘', '1011110001', '-', '1,000', '5', '파랑'],
+    ['이바다', '', '1011110002', '없음', '5', ''],
+    ['박가람', '', '', '많이', '', ''],
+    ['', '', '', '1', '', ''],
+    ['합 계', '', '', '1,001', '', ''],
+    ['홍길동', '01000000000', '', '', '', ''],
+  )
+  const read = readRecords(SHEET, recordsOf(SHEET, rows).records)
+  expect(read.map(({ rowIndex, fields, fault }) => [rowIndex, fields, fault])).toEqual([
+    [3, { name: '김하늘', phone1: '01011110001', paid: 1000 }, ''],
+    [4, { name: '이바다', phone1: '01011110002' }, ''],
+    [5, { name: '박가람' }, "'금액' 값이 숫자가 아닙니다. (입력값: 많이)"],
+    [6, { paid: 1 }, '이름이 없습니다.'],
+    [7, { name: '합 계', paid: 1001 }, '합계 행은 등록하지 않습니다.'],
+    [8, { name: '홍길동', phone1: '01000000000' }, ''],
+  ])
+  expect(remarksOf(SHEET, { rows, hiddenRows: 3, otherSheets: ['2월'] })).toEqual([
+    '인식되지 않아 무시되는 열: 색깔',
+    '합계 행으로 보입니다: 7행',
+    '템플릿의 예시가 그대로 있습니다: 8행',
+    '필터 등으로 숨겨진 3개 행은 읽지 않습니다.',
+    '첫 번째 시트만 읽습니다. 읽지 않는 시트: 2월',
+  ])
+})

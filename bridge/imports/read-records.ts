@@ -1,0 +1,114 @@
+import { isBlank, type Field } from './fields'
+import { plainHeader, underHeaders, type SheetContent, type SheetRecord, type SheetRow } from './sheet'
+
+type Fields = Record<string, Field>
+
+/** The workbook of one kind of records. */
+export interface Sheet<Of extends Fields = Fields> {
+  fields: Of
+  /** Why a row without this field is refused. */
+  required: { [Name in keyof Of]?: string }
+  /** The template's second row. */
+  sample: { [Name in keyof Of]?: string }
+  /** Which of several equal headers counts. */
+  repeated: 'first' | 'last filled'
+}
+
+export const sheetOf = <Of extends Fields>(
+  fields: Of,
+  required: Sheet<Of>['required'],
+  sample: Sheet<Of>['sample'],
+  repeated: Sheet['repeated'] = 'first',
+): Sheet<Of> => ({ fields, required, sample, repeated })
+
+/** Blank cells are absent: they change nothing. */
+export type FieldsOf<Of extends Sheet> = {
+  [Name in keyof Of['fields']]?: Of['fields'][Name] extends Field<infer Value> ? Value : never
+}
+
+export interface ReadRow<Of extends Sheet> {
+  /** Its number in the sheet, from 1. */
+  rowIndex: number
+  fields: FieldsOf<Of>
+  /** What was written for each field. */
+  texts: { [Name in keyof Of['fields']]?: string }
+  /** Why the row cannot be stored; "" if it can. */
+  fault: string
+  /** The cells as they are, under the headers of the file. */
+  cells: Record<string, string>
+}
+
+/** The headers of the template. */
+export const templateHeaders = ({ fields }: Sheet): string[] =>
+  Object.values(fields).map(({ headers }) => headers[0])
+
+/** The template's sample row in the order of its headers. */
+export const sampleCells = ({ fields, sample }: Sheet): string[] =>
+  Object.keys(fields).map((name) => sample[name] ?? '')
+
+const knownHeaders = ({ fields }: Sheet) => Object.values(fields).flatMap(({ headers }) => headers)
+
+/** The rows of a file under the headers of the file. */
+export const recordsOf = (sheet: Sheet, rows: readonly SheetRow[]) =>
+  underHeaders(rows, knownHeaders(sheet), sheet.repeated)
+
+const TOTAL = /^(총합계|합계|총계|소계|누계):?$/
+const isTotal = (cells: Record<string, unknown>) =>
+  TOTAL.test(
+    String(Object.values(cells).find((cell) => !isBlank(String(cell ?? '').trim())) ?? '').replace(/\s/g, ''),
+  )
+
+/** Reads rows by what their headers mean, alike for a preview and for the import. */
+export function readRecords<Of extends Sheet>(
+  sheet: Of,
+  records: readonly Record<string, unknown>[],
+): ReadRow<Of>[] {
+  const columns = Object.entries(sheet.fields).map(([name, field]) => ({
+    name,
+    field,
+    headers: field.headers.map(plainHeader),
+  }))
+  return records.map(({ rowIndex, ...record }, index) => {
+    const cells = record as Record<string, string>
+    const written = new Map(
+      Object.entries(cells).map(([header, cell]) => [plainHeader(header), String(cell ?? '').trim()]),
+    )
+    const fields: Record<string, unknown> = {}
+    const texts: Record<string, string> = {}
+    let fault = isTotal(cells) ? '합계 행은 등록하지 않습니다.' : ''
+    for (const { name, field, headers } of columns) {
+      const text = headers.map((header) => written.get(header) ?? '').find((cell) => !isBlank(cell))
+      if (text === undefined) continue
+      texts[name] = text
+      const value = field.read(text)
+      if (value === undefined) fault ||= `'${field.headers[0]}' ${field.fault} (입력값: ${text})`
+      else if (value !== '') fields[name] = value
+    }
+    const missing = Object.keys(sheet.required).find((name) => !(name in fields))
+    if (missing) fault ||= sheet.required[missing]!
+    return { rowIndex: Number(rowIndex) || index + 2, fields, texts, fault, cells } as ReadRow<Of>
+  })
+}
+
+const listed = (rows: readonly SheetRecord[]) =>
+  rows.length > 5 ? `${rows.length}개 행` : `${rows.map(({ rowIndex }) => rowIndex).join(', ')}행`
+
+/** What the user should know of a file before, or at least after, it is taken in. */
+export function remarksOf(sheet: Sheet, { rows, hiddenRows, otherSheets }: SheetContent): string[] {
+  const { headers, records } = recordsOf(sheet, rows)
+  const known = new Set(knownHeaders(sheet).map(plainHeader))
+  const ignored = headers.filter((header) => !known.has(plainHeader(header)))
+  const totals = records.filter(({ rowIndex: _, ...cells }) => isTotal(cells))
+  const sample = Object.entries(sheet.sample)
+  const samples = records.filter((record) => {
+    const texts = new Set(Object.values(record))
+    return sample.length > 0 && sample.every(([, text]) => texts.has(text!))
+  })
+  return [
+    ignored.length && `인식되지 않아 무시되는 열: ${ignored.join(', ')}`,
+    totals.length && `합계 행으로 보입니다: ${listed(totals)}`,
+    samples.length && `템플릿의 예시가 그대로 있습니다: ${listed(samples)}`,
+    hiddenRows && `필터 등으로 숨겨진 ${hiddenRows}개 행은 읽지 않습니다.`,
+    otherSheets.length && `첫 번째 시트만 읽습니다. 읽지 않는 시트: ${otherSheets.join(', ')}`,
+  ].filter((text) => typeof text === 'string')
+}

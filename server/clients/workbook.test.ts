@@ -1,0 +1,112 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { readWorkbook, writeWorkbook, type Row } from '../engine'
+import { startForTest, type TestServer } from '../testing/server'
+
+let server: TestServer
+beforeAll(async () => void (server = await startForTest()))
+afterAll(() => server.close())
+
+const ask = (on: string, fields: Row | FormData = {}) => server.ask(on, fields, 'admin')
+
+async function upload(headers: string[], rows: Row[]): Promise<Row> {
+  const cells = rows.map((row) => headers.map((name) => row[name] ?? ''))
+  const sheet = writeWorkbook({ name: '고객', headers, rows: cells })
+  const form = new FormData()
+  form.append('recipients', new Blob([new Uint8Array(sheet)]), '고객.xlsx')
+  return (await ask('POST /uploadRecipientsExcel', form)).body.data
+}
+
+/** What the preview says of each row, and what the upload then does. */
+async function bring(headers: string[], rows: Row[]): Promise<[said: string[], done: Row]> {
+  const { data } = (await ask('POST /previewRecipientsMigration', { rows })).body
+  const said = Object.entries<Row[]>(data)
+    .filter(([, list]) => Array.isArray(list))
+    .flatMap(([list, entries]) =>
+      entries.map(({ rowIndex }) => [rowIndex, list.replace('Rows', '')] as const),
+    )
+    .sort(([one], [other]) => one - other)
+  return [said.map(([, list]) => list), await upload(headers, rows)]
+}
+
+test('a workbook registers, updates, skips and refuses row by row, as its preview said', async () => {
+  const template = readWorkbook((await server.ask('GET /downloadBeneficiaryExcelTemplate')).body)
+  const headers = Object.keys(template[0]).filter((name) => name !== 'rowIndex')
+  const number = '인정번호(주민번호)'
+  const rows: Row[] = [
+    { 고객명: '엑셀 고객', [number]: '8001011000007' },
+    { 고객명: '이바다', [number]: '480902-1000002', 비고: '새 메모' },
+    { 고객명: '박가람', [number]: '651120-1000003' },
+    { 고객명: '', [number]: '1', 비고: '이름 없음' },
+  ]
+  const { data } = (await ask('POST /previewRecipientsMigration', { rows })).body
+  const fates = [data.newRows, data.updateRows, data.skipRows, data.invalidRows]
+  expect(fates.map((list) => list.length)).toEqual([1, 1, 1, 1])
+
+  expect(await upload(headers, rows)).toMatchObject({
+    rowsInserted: 1,
+    rowsUpdated: 1,
+    rowsSkipped: 1,
+    rowsFailed: 1,
+    failedRows: [{ rowIndex: 5, error: '고객명이 없습니다.' }],
+  })
+}, 30_000)
+
+const NUMBER = '주민등록번호'
+const HEADERS = ['성명 *', NUMBER, '휴대폰', '주소1', '상세주소1', '카테고리', '자격유형', '비고']
+
+test('every row finds its person, or is refused', async () => {
+  const { records } = server.as()
+  const care = { type: '급여', target: '감경', name: '가온', number: 'L0011112222', phone1: '01011110001' }
+  records.add('clients', care)
+  records.add('clients', { ...care, name: '나래', number: '', phone1: '', sub_type: '기초' })
+  records.add('clients', { name: '다온', number: '5001011000001', address: '서울', address_detail: '101호' })
+  const rows: [fate: string, name: string, number: string, phone: string, more?: Row][] = [
+    // Blank cells change nothing, also where only a telephone comes.
+    ['update', '가온', 'L0011112222', '010-1111-0009'],
+    ['nameOnly', '나래', '', '1011110002'],
+    ['update', '다온', '500101-1000001', '', { 주소1: '부산' }],
+    ['nameMismatch', '다운', '5001011000001', '', { 비고: '오타' }],
+    // One birthday, two people; one person without and with a number.
+    ['new', '라온', '510101-1******', '01011110003'],
+    ['invalid', '라온', '510101-1******', '01011110004'],
+    ['new', '마루', '510101-1******', '01011110005'],
+    ['update', '마루', '5101011000005', '01011110005'],
+    ['skip', '마루', '510101-1******', '01011110005'],
+    // The same person with another card; namesakes.
+    ['new', '가온', '5201011000006', '01011110009'],
+    ['invalid', '가온', '5301011000006', ''],
+    ['new', '바다', '', '01011110006'],
+    ['new', '바다', '', '01011110007'],
+    ['invalid', '바다', '5301011000007', ''],
+    ['skip', '바다', '', ''],
+    // Zeros that a number has lost, and cells without a meaning.
+    ['new', '사랑', '503023000008', '-', { 자격유형: '기초생활수급자', 카테고리: '산소' }],
+    ['invalid', '아름', '', '', { 자격유형: '2종' }],
+    ['invalid', '아름', '', '', { 카테고리: '산소', 자격유형: '의료급여' }],
+    ['invalid', '아름', '', '1.01E+09'],
+    ['invalid', '합계', '', '', { 비고: '18명' }],
+  ]
+  const sheet = rows.map(([, name, number, phone, more]) => ({
+    '성명 *': name,
+    [NUMBER]: number,
+    휴대폰: phone,
+    ...more,
+  }))
+  const [said, done] = await bring(HEADERS, sheet)
+  expect(said).toEqual(rows.map(([fate]) => fate))
+  expect(done).toMatchObject({ rowsInserted: 6, rowsUpdated: 5, rowsSkipped: 2, rowsFailed: 7 })
+
+  const stored = (name: string, ...fields: string[]) =>
+    records.list('clients', { name }).map((client) => fields.map((field) => client[field]).join())
+  expect(stored('가온', 'type', 'target', 'number', 'phone1')).toEqual([
+    '급여,감경,L0011112222,01011110009',
+    '비급여,,5201011000006,01011110009',
+  ])
+  expect(stored('나래', 'target', 'phone1')).toEqual(['감경,01011110002'])
+  expect(stored('다온', 'address', 'address_detail', 'remark')).toEqual(['부산,,오타'])
+  expect(stored('마루', 'number')).toEqual(['5101011000005'])
+  expect(stored('사랑', 'number', 'phone1', 'sub_type')).toEqual(['0503023000008,,기초'])
+
+  // A file that is brought again changes nothing.
+  expect(await upload(HEADERS, sheet)).toMatchObject({ rowsInserted: 0 })
+})
