@@ -23,9 +23,10 @@ import {
   type HttpResponse,
 } from './error'
 import { reportServerFailure } from './failure-notice'
+import type { EditRequest, NeedsComparison } from './edits'
 import { withSmallPictures } from './form-data'
 import { fingerprintOf } from './pending-writes'
-import { sendWrite } from './write'
+import { isResponseLost, latestExecution, pause, REQUEST_LIFETIME_MS, sendWrite } from './write'
 import { retryPolicyOf } from './writes'
 
 export interface AskOptions extends Omit<
@@ -36,45 +37,63 @@ export interface AskOptions extends Omit<
   shrinkPictures?: boolean
   /** What a write is for where its input does not say so, such as an order: equal writes for two orders are two. */
   subject?: number
+  /** Set by an `EditRequest`. */
+  edit?: EditRequest['edit']
 }
 
 /**
- * Asks the central server: `const { data } = await ask('GET /getAllFeedbacks', {}, { silent: true })`. The answer is
- * whole and without its frame. Whatever else comes back rejects as an `HttpError` with the best words there are. A write
- * whose answer is lost is found out about, see `writes/`.
+ * Sends a request to the central server: `const { data } = await ask('GET /getAllFeedbacks', {}, { silent: true })`. The
+ * response comes without its envelope. Every failure rejects with an `HttpError`. After a lost response to a write,
+ * `writes/` says how to find out whether it was executed. A path that edits a stored record needs an `EditRequest`.
  */
 export async function ask<On extends PathName>(
   on: On,
   input: Input<On>,
-  options: AskOptions = {},
+  ...[options = {}]: NeedsComparison<On> extends true
+    ? [options: EditRequest & AskOptions]
+    : [options?: AskOptions]
 ): Promise<Reply<On>> {
   const line = retryPolicyOf(on)
   if (line === 'read') return sendOnce(on, input, options)
+  const isCompared = options.edit === 'compared'
   const { number } = session
-  const send = async () => {
-    // Its user has gone while what is there was looked up.
+  let isOverAt = 0
+  const assertSameUser = () => {
     if (session.number !== number) throw new CanceledError({ url: on })
-    return sendOnce(on, input, { ...options, silent: true })
+  }
+  const send = async () => {
+    assertSameUser()
+    const sentAt = Date.now()
+    return sendOnce(on, input, { ...options, silent: true }).catch((error) => {
+      isOverAt = latestExecution(sentAt)
+      throw error
+    })
   }
   const { subject } = options
   const mark = fingerprintOf(companyKey(), on, input, ...(subject ? [subject] : []))
   try {
-    return (await sendWrite(line, input, mark, send)) as Reply<On>
+    // The caller compares again before it retries.
+    const policy = isCompared && line === 'idempotent' ? 'manual' : line
+    return (await sendWrite(policy, input, mark, send)) as Reply<On>
   } catch (error) {
+    if (isCompared && isResponseLost(error)) {
+      await pause(isOverAt - Date.now())
+      assertSameUser()
+    }
     if (!options.silent && !options.signal?.aborted && !isCanceled(error))
       reportServerFailure(error as HttpError)
     throw error
   }
 }
 
-/** One request and its answer. */
 async function sendOnce<On extends PathName>(
   on: On,
   input: Input<On>,
-  { shrinkPictures, subject: _, ...options }: AskOptions,
+  { shrinkPictures, subject: _, edit, ...options }: AskOptions,
 ): Promise<Reply<On>> {
   const path: ServerPath<unknown, unknown> = serverPaths[on]
   const request = { ...options, ...requestOf(on, path, { ...input }) }
+  if (edit === 'compared' && !(request.data instanceof FormData)) request.timeout ??= REQUEST_LIFETIME_MS
   if (shrinkPictures && request.data instanceof FormData) request.data = await withSmallPictures(request.data)
   const response = await $http.request(request)
   const reading = readReply(path, response.status, await bodyOf(response))

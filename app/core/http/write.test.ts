@@ -6,6 +6,7 @@ import { skipTimers } from '@/testing/skip-timers'
 import { dialogRequests, settleDialog } from '../dialog'
 import { $getErrorMessage } from '../failure'
 import { ask } from './ask'
+import { compared } from './edits'
 import { OUTCOME_UNKNOWN } from './error'
 import { isOutcomeUnknown } from './write'
 import { retryPolicyOf } from './writes'
@@ -140,4 +141,25 @@ test.each([
   ['POST', 'manual'],
 ])('a %s without a retry policy is treated as %s', (method, policy) => {
   expect(retryPolicyOf(`${method} /unlisted` as PathName)).toBe(policy)
+})
+
+test.each<[string, object, afterMs: number, sent: number, endedAfter: number]>([
+  ['a state is sent again after a broken connection', {}, 0, 2, 0],
+  ['a state is not sent again after a long silence', {}, 30_000, 1, 30_000],
+  ['an edit is left to its caller', compared, 0, 1, 0],
+  ['an edit fails once the server can no longer execute it', compared, 60_000, 1, 120_000],
+])('%s', async (_, options, afterMs, sent, endedAfter) => {
+  const requests = fakeServer({
+    'PUT /claimFolder/:id': async () => {
+      await new Promise((resolve) => setTimeout(resolve, afterMs))
+      throw networkError()
+    },
+  })
+  const start = Date.now()
+  const end = ask('PUT /claimFolder/:id', { id: 1, folderName: '' }, { silent: true, ...options }).then(
+    () => 0,
+    () => Date.now() - start,
+  )
+  await vi.runAllTimersAsync()
+  expect([requests.length, await end]).toEqual([sent, endedAfter])
 })

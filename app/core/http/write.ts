@@ -66,17 +66,27 @@ export async function saveWithRetry<Answer>(store: () => Promise<Answer>): Promi
   }
 }
 
+/** A slow server responds within a minute. After this time it has lost the request. */
+export const REQUEST_LIFETIME_MS = 120_000
+/** A connection that breaks this soon ends the request on the server, too. */
+const QUICK_FAILURE_MS = 5000
+/** When a request that fails now can't be executed any more. */
+export const latestExecution = (sentAt: number): number =>
+  Date.now() - sentAt < QUICK_FAILURE_MS ? Date.now() : sentAt + REQUEST_LIFETIME_MS
+
 /** Without the host the browser itself sends a second time when a connection breaks, and nobody here hears of it. */
 const browserMayRetry = () => !desktop()
 
 async function sendTwice(send: () => Promise<unknown>, removes: boolean): Promise<unknown> {
+  const sentAt = Date.now()
   const isGone = (error: unknown) =>
     removes && [404, 410].includes((error as HttpError).response?.status ?? 0)
   try {
     return await send()
   } catch (first) {
     if (isGone(first) && browserMayRetry()) return {}
-    if (!isResponseLost(first)) throw first
+    // A late retry could undo what a colleague has changed since.
+    if (!isResponseLost(first) || !(removes || latestExecution(sentAt) <= Date.now())) throw first
     return send().catch((error) => (isGone(error) ? {} : Promise.reject(error)))
   }
 }
@@ -99,7 +109,7 @@ const RECHECK_DELAYS_MS = { slow: [0, 2000, 4000, 8000], broken: [0, 1000] }
 const isTimeout = ({ code, message }: HttpError) => code === 'ECONNABORTED' || message.endsWith('(timeout)')
 /** A look that takes longer tells nothing. */
 const CHECK_TIMEOUT_MS = 10_000
-const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
+export const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 
 type Key = string | number
 type Done = { reply: unknown } | undefined

@@ -46,6 +46,7 @@ export function useRecipient(
   }, '이전 기관 정보를 불러오지 못했습니다.')
 
   const form = useForm({
+    comparesInSave: true,
     async read() {
       const claims = await readRounds(row)
       rounds.value = claims.rounds

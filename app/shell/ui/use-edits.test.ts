@@ -2,7 +2,7 @@
 import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent, h, reactive } from 'vue'
-import { HttpError } from '@/core'
+import { dialogRequests, HttpError, settleDialog } from '@/core'
 import DataTable from './DataTable.vue'
 import type { Column } from './table'
 import { useList, type List, type ListOptions } from './useList'
@@ -173,6 +173,47 @@ test('new rows are stored in one request, those refused stay; the others come ba
   list.remove(list.all[1])
   await flushPromises()
   expect([names(), list.isChanged]).toEqual([['가'], false])
+})
+
+test('a colleague changes the same rows: his changes stay, the same cell is asked about, a deleted row is refused', async () => {
+  let server = stock
+  const { list, wrapper } = table({ rows: undefined, read: async () => server })
+  await flushPromises()
+  list.edit(stock[0], { name: '라' })
+  list.edit(stock[1], { price: 250 })
+  list.edit(stock[2], { name: '마' })
+  server = [
+    { ...stock[0], price: 150 },
+    { ...stock[1], price: 1270 },
+  ]
+  // Shown again, the colleague's price is still not the one that was typed over.
+  await list.reload()
+  const sent: Item[] = []
+  const save = async (row: Item, request: object) => {
+    expect(request).toEqual({ silent: true, edit: 'compared' })
+    sent.push(row)
+  }
+  async function answered(answer: string | null) {
+    const end = list.saveEach(save)
+    await flushPromises()
+    const [question] = dialogRequests
+    const text =
+      question.type === 'confirm' && question.options.html!.replace(/<[^>]+>/g, ' ').replace(/ +/g, ' ')
+    settleDialog(question.id, answer)
+    return [text, (await end).done, sent.map(({ name, price }) => [name, price])]
+  }
+  const question = expect.stringContaining(' 나 대여가 1,270 250 ')
+  expect(await answered(null)).toEqual([question, false, []])
+  expect(await answered('ok')).toEqual([
+    question,
+    false,
+    [
+      ['라', 150],
+      ['나', 250],
+    ],
+  ])
+  expect([list.changed.map(({ name }) => name), wrapper.find('.reason').exists()]).toEqual([['마'], false])
+  expect(list.reasonOf(stock[2])).toBe('다른 사용자가 이미 삭제한 내용입니다.')
 })
 
 test('rows of a form are changed in the form', async () => {

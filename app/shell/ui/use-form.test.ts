@@ -140,26 +140,53 @@ test('read again, it follows others where nobody has typed here', async () => {
   expect([form.fields, form.isChanged]).toEqual([client, false])
 })
 
-test('what a colleague has stored meanwhile stays; where both changed the same field the user is asked', async () => {
-  let stored = { ...client }
-  const save = async (fields: Client) => void (stored = fields)
-  const { form } = show({ read: async () => stored, save, labels: { name: '이름', phone: '전화번호' } })
-  await flushPromises()
-  form.fields.name = '이정호'
-  stored = { ...client, phone: '02' }
-  expect([await form.save(), stored]).toEqual([true, { ...client, name: '이정호', phone: '02' }])
+test.each(['read first', 'shown at once'])(
+  'a colleague saves the same record: his changes stay, the same field is asked about, %s',
+  async (way) => {
+    let stored: Client | undefined = { ...client }
+    const save = async (fields: Client) => void (stored = fields)
+    const choices = [{ value: '032', label: '인천' }]
+    const labels = { name: '이름', phone: ['지역', choices] as const }
+    const fields = way === 'shown at once' ? client : undefined
+    const { form } = show({ fields, read: async () => stored, save, labels })
+    await flushPromises()
+    form.fields.name = '이정호'
+    stored = { ...client, phone: '02' }
+    expect([await form.save(), stored]).toEqual([true, { ...client, name: '이정호', phone: '02' }])
 
-  const answered = async (answer: string | null) => {
+    async function answered(answer: string | null) {
+      const end = form.save()
+      await flushPromises()
+      const texts = dialogRequests.map(
+        (one) => one.type === 'confirm' && one.options.html?.replace(/<[^>]+>/g, ' '),
+      )
+      settleDialog(dialogRequests[0].id, answer)
+      return [texts.join().replace(/ +/g, ' '), await end, stored?.phone, form.fields.phone]
+    }
+    form.fields.phone = '031'
+    stored = { ...stored, name: '김영순', phone: '032' }
+    expect(await answered(null)).toEqual([expect.stringContaining(' 지역 인천 031 '), false, '032', '031'])
+    expect(await answered('ok')).toEqual([expect.stringContaining(' 지역 인천 031 '), true, '031', '031'])
+    expect(stored.name).toBe('김영순')
+
+    stored = undefined
+    form.fields.name = '이정훈'
     const end = form.save()
     await flushPromises()
-    expect(dialogRequests.map(({ type }) => type)).toEqual(['confirm'])
-    settleDialog(dialogRequests[0].id, answer)
-    return [await end, stored.name, form.fields.name]
-  }
+    expect(dialogRequests[0]).toMatchObject({ text: '다른 사용자가 이미 삭제한 내용입니다.' })
+    settleDialog(dialogRequests[0].id, null)
+    expect([await end, stored, form.fields.name]).toEqual([false, undefined, '이정훈'])
+  },
+)
+
+test('what is typed while the stored record is read stays unsaved', async () => {
+  const save = vi.fn(async (_: Client) => {})
+  const { form } = show({ fields: client, read: async () => ({ ...client, phone: '02' }), save })
+  form.fields.name = '이정호'
+  const end = form.save()
   form.fields.name = '이정훈'
-  stored = { ...stored, name: '김영순' }
-  expect(await answered(null)).toEqual([false, '김영순', '이정훈'])
-  expect(await answered('ok')).toEqual([true, '이정훈', '이정훈'])
+  expect([await end, save.mock.calls[0][0]]).toEqual([true, { ...client, name: '이정호', phone: '02' }])
+  expect([form.fields.name, form.fields.phone, form.isChanged]).toEqual(['이정훈', '02', true])
 })
 
 test('the body of a dialog asks before it closes, and answers what was stored', async () => {

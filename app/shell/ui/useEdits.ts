@@ -1,11 +1,18 @@
 import { computed, reactive, ref, shallowReactive, shallowRef, toRaw } from 'vue'
-import { createLimiter, failureReason, isCanceled, isResponseLost, mayClose, registerUnsaved } from '@/core'
-import type { Key } from './table'
-
-/** For requests that store rows: the reasons of a refusal stand below them, so nobody else tells. */
-interface SaveRequest {
-  silent: true
-}
+import {
+  createLimiter,
+  DELETED_ELSEWHERE,
+  failureReason,
+  isCanceled,
+  isResponseLost,
+  mayClose,
+  mergeEdits,
+  registerUnsaved,
+  saveCompared,
+  type Conflict,
+} from '@/core'
+import { normalOptions } from './options'
+import { cellText, type Column, type Key } from './table'
 
 /** What became of a save. */
 interface SaveOutcome<Row> {
@@ -28,7 +35,8 @@ export interface EditOptions<Row extends object> {
 }
 
 /** What people type into the rows of a list. The rows themselves stay as they are until they are stored. */
-export interface Edits<Row extends object> {
+// eslint-disable-next-line @typescript-eslint/no-explicit-any -- tables take lists with and without `read`
+export interface Edits<Row extends object, Request = any> {
   /** Changes fields of a row; unsaved until the list is saved. */
   edit(row: Row, fields: Partial<Row>): void
   /** Appends new rows, or a blank one, which is no reason to ask before closing. */
@@ -44,15 +52,18 @@ export interface Edits<Row extends object> {
   hasChanged(row: Row): boolean
   readonly isChanged: boolean
   readonly isSaving: boolean
-  /** Sends every changed row by itself, six at a time; `fault` is the reason where nobody gives one. */
-  saveEach(
-    save: (row: Row, request: SaveRequest) => Promise<unknown>,
-    fault?: string,
-  ): Promise<SaveOutcome<Row>>
-  /** Sends all changed rows in one request, which may answer those that were refused. What it throws is the caller's. */
+  /**
+   * Sends every changed row by itself, six at a time, and passes `request` to `ask`. A list with `read` is read again first, once:
+   * fields that only a colleague has changed keep his values, and the user is asked about those that both have changed. `fault` is
+   * the reason below a refused row when the server gives none.
+   */
+  saveEach(save: (row: Row, request: Request) => Promise<unknown>, fault?: string): Promise<SaveOutcome<Row>>
+  /** The same in one request, which may return the refused rows. The caller handles what it throws. */
   saveAll(
-    save: (rows: readonly Row[], request: SaveRequest) => Promise<readonly RefusedRow[] | void>,
+    save: (rows: readonly Row[], request: Request) => Promise<readonly RefusedRow[] | void>,
   ): Promise<SaveOutcome<Row>>
+  /** Set by `DataTable`: they name rows and fields in the question about conflicts. */
+  columns: readonly Column[]
   /** Tells below a row what is wrong with it, until the next save. */
   refuse(rows: readonly RefusedRow[]): void
   readonly refused: readonly Row[]
@@ -78,6 +89,8 @@ interface Edit<Row> {
   fields: Partial<Row>
   isNew?: boolean
   isBlank?: boolean
+  /** What the fields replace, as it was stored when they were typed. */
+  base?: Partial<Row>
   /** As the server has it; nothing for a new row. */
   stored?: Row
   /** The rows that were here when it was stored. Later ones know better. */
@@ -91,6 +104,15 @@ const textOf = (value: unknown) =>
   typeof value === 'object' && value ? JSON.stringify(value) : String(value ?? '')
 const isSame = (one: unknown, other: unknown) => one === other || textOf(one) === textOf(other)
 
+/** Of each field the value in `first`, else the one in `second`. */
+const valuesOf = <Row extends object>(fields: Partial<Row>, first: Partial<Row> = {}, second?: Row) =>
+  Object.fromEntries(
+    (Object.keys(fields) as (keyof Row)[]).map((name) => [
+      name,
+      name in first ? first[name] : second?.[name],
+    ]),
+  ) as Partial<Row>
+
 export function useEdits<Row extends object>(
   options: EditOptions<Row>,
   list: {
@@ -100,6 +122,8 @@ export function useEdits<Row extends object>(
     name: (copy: Row, key: Key) => Row
     /** After new rows were stored: they get what the server gives them. */
     reload: () => Promise<void>
+    /** Reads the stored rows for a comparison. */
+    read?: () => Promise<readonly Row[]>
   },
 ) {
   const { inForm, blank, check, question } = options
@@ -183,15 +207,67 @@ export function useEdits<Row extends object>(
     const later = Object.entries(edit.fields).filter(
       ([field, value]) => !isSame(value, row[field as keyof Row]),
     )
+    const fields = Object.fromEntries(later) as Partial<Row>
     edits.set(key, {
-      fields: Object.fromEntries(later) as Partial<Row>,
+      fields,
+      base: valuesOf(fields, row),
       isNew: edit.isNew,
       stored: row,
       among: given(),
     })
   }
 
-  async function save(send: (rows: readonly Row[]) => Promise<readonly Row[]>): Promise<SaveOutcome<Row>> {
+  const columns = shallowRef<readonly Column[]>([])
+  function conflictOf(field: string, mine: Row, theirs: Row): Conflict {
+    const name = columns.value.map((column) => cellText(column, mine)).find(Boolean) ?? ''
+    const column = columns.value.find(({ key }) => key === field)
+    function shown(row: Row) {
+      const value = row[field as keyof Row]
+      const editing = typeof column?.edit === 'function' ? column.edit(row) : column?.edit
+      const choice = Array.isArray(editing) && normalOptions(editing).find((one) => one.value === value)
+      return choice ? choice.label : column ? cellText(column, row) : value
+    }
+    return { label: `${name} ${column?.label ?? ''}`.trim(), theirs: shown(theirs), mine: shown(mine) }
+  }
+
+  /** The rows with what colleagues have stored since they were read. */
+  async function compare(rows: readonly Row[]) {
+    const stored = new Map((await list.read!()).map((row) => [keyOf(row), row]))
+    const conflicts: Conflict[] = []
+    const found = rows.map((row) => {
+      const [key, before] = [keyOf(row), own.stored(row)]
+      const theirs = before && stored.get(key)
+      if (!theirs) return { key, row, isDeleted: !!before }
+      const base = { ...before, ...edits.get(key)?.base }
+      const { merged, conflicts: fields } = mergeEdits(base, row, theirs)
+      conflicts.push(...fields.map((field) => conflictOf(field as string, row, theirs)))
+      return { key, row: name(merged, key), theirs }
+    })
+    return { found, conflicts }
+  }
+
+  type Send = (rows: readonly Row[], request: { silent: true }) => Promise<readonly Row[]>
+  const sendCompared = async (rows: readonly Row[], send: Send) =>
+    (await saveCompared(
+      () => compare(rows),
+      async ({ found }, request) => {
+        for (const { key, theirs } of found) {
+          const edit = edits.get(key)
+          if (!theirs || !edit) continue
+          const base = valuesOf(edit.fields, theirs)
+          edits.set(key, { ...edit, base, stored: theirs, among: given(), whole: undefined })
+        }
+        const saved = await send(
+          found.flatMap(({ row, isDeleted }) => (isDeleted ? [] : row)),
+          request,
+        )
+        const deleted = found.filter(({ isDeleted }) => isDeleted)
+        refuse(deleted.map(({ key }) => ({ key, reason: DELETED_ELSEWHERE })))
+        return saved
+      },
+    )) || []
+
+  async function save(send: Send): Promise<SaveOutcome<Row>> {
     const rows = changed.value
     if (isSaving.value) return { done: false, saved: [], refused: [] }
     reasons.value = new Map()
@@ -204,7 +280,8 @@ export function useEdits<Row extends object>(
     if (!faults.length) {
       isSaving.value = true
       try {
-        saved = await send(rows)
+        const isCompared = list.read && rows.some(own.stored)
+        saved = await (isCompared ? sendCompared(rows, send) : send(rows, { silent: true }))
         saved.forEach(confirm)
       } finally {
         isSaving.value = false
@@ -215,7 +292,6 @@ export function useEdits<Row extends object>(
     const refused = rows.filter((row) => reasons.value.has(keyOf(row)))
     return { done: saved.length === rows.length, saved, refused }
   }
-  const request: SaveRequest = { silent: true }
 
   // Added and removed rows
 
@@ -260,13 +336,18 @@ export function useEdits<Row extends object>(
         const mine = given().find((one) => keyOf(one) === key)
         return void (mine && Object.assign(mine, fields))
       }
-      const before = edits.get(key) ?? { fields: {}, stored: byKey.value.get(key) ?? row, among: given() }
+      const before: Edit<Row> = edits.get(key) ?? {
+        fields: {},
+        stored: byKey.value.get(key) ?? row,
+        among: given(),
+      }
       const stored = storedOf(key, before)
       const typed = Object.entries({ ...before.fields, ...fields }).filter(
         ([field, value]) => !stored || !isSame(value, stored[field as keyof Row]),
       )
       const next = Object.fromEntries(typed) as Partial<Row>
-      edits.set(key, { ...before, isBlank: false, fields: next, whole: undefined })
+      const base = valuesOf(next, before.base, stored)
+      edits.set(key, { ...before, isBlank: false, fields: next, base, whole: undefined })
       if (!typing.value) settle()
     },
     add,
@@ -287,8 +368,12 @@ export function useEdits<Row extends object>(
     isChanged,
     isSaving,
     sought,
-    saveEach: (store: (row: Row, request: SaveRequest) => Promise<unknown>, fault = '저장하지 못했습니다.') =>
-      save(async (rows) => {
+    columns,
+    saveEach: (
+      store: (row: Row, request: { silent: true }) => Promise<unknown>,
+      fault = '저장하지 못했습니다.',
+    ) =>
+      save(async (rows, request) => {
         const inTurn = createLimiter()
         const saved: Row[] = []
         let isAway = false
@@ -308,8 +393,10 @@ export function useEdits<Row extends object>(
         await Promise.all(rows.map((row) => inTurn(() => send(row))))
         return saved
       }),
-    saveAll: (store: (rows: readonly Row[], request: SaveRequest) => Promise<readonly RefusedRow[] | void>) =>
-      save(async (rows) => {
+    saveAll: (
+      store: (rows: readonly Row[], request: { silent: true }) => Promise<readonly RefusedRow[] | void>,
+    ) =>
+      save(async (rows, request) => {
         refuse((await store(rows, request)) ?? [])
         return rows.filter((row) => !reasons.value.has(keyOf(row)))
       }),

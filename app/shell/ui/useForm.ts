@@ -3,20 +3,24 @@ import {
   $dialog,
   $toast,
   abortPrevious,
+  DELETED_ELSEWHERE,
   deepCopy,
   failureReason,
   isEmpty,
   mayClose,
   mergeEdits,
+  RefusedPayload,
   registerUnsaved,
-  resolveConflicts,
   retryTogether,
+  saveCompared,
   showFailure,
   stableStringify,
+  type EditRequest,
   type FormBody,
   type Unsaved,
 } from '@/core'
 import { enterForm, focusFault, rememberPlace } from './focus'
+import { normalOptions, type Option } from './options'
 import type { ListRequest } from './useList'
 
 type NameOf<Fields> = keyof Fields & string
@@ -30,23 +34,34 @@ type Known<Found, Fields> =
     ? Found
     : `The form has no field "${Exclude<keyof Found, keyof Fields> & string}"`
 
-interface FormOptions<Fields extends object, Result, Found> {
-  /** A new record, as it is before anybody has typed. */
+/** The name of a field, with its choices where it stores a code: `['은행', BANKS]`. */
+type Label = string | readonly [name: string, choices: readonly Option<string | number>[]]
+
+interface FormOptions<Fields extends object, Result, Found, Reads> {
+  /** Shown at once: a new record, or a stored one as it stands in a list. */
   fields?: Fields
-  /** Reads a stored record. Until it is here, nothing can be typed. */
-  read?: (request: ListRequest) => Promise<Fields>
+  /**
+   * Reads the stored record, at the start unless there are `fields`, and again before each save: fields that only a colleague
+   * has changed keep his values, and the user is asked about those that both have changed. Null: nothing is stored yet.
+   * Undefined: the record was deleted.
+   */
+  read?: Reads & ((request: ListRequest) => Promise<Fields | null | undefined>)
+  /** Names of the fields in that question. */
+  labels?: Readonly<Partial<Record<keyof Fields & string, Label>>>
+  /** For forms whose `save` still compares by itself. */
+  comparesInSave?: boolean
   /** Fields that can't stay empty. */
   required?: readonly (keyof Fields & string)[]
   /** What else is wrong, in the words that are shown at the field. */
   check?: (fields: Fields) => Known<Found, Fields>
   /**
-   * What its fields are called: given for a record that colleagues change, too. Before it is stored it is read once more. What
-   * they have changed stays, and where both have changed the same field the user is asked. A field without a name, such as a
-   * password, is stored as typed.
+   * Stores the record and passes `request` to `ask`. Returns false when it was not stored and the user knows, for instance after a
+   * question.
    */
-  labels?: Readonly<Partial<Record<keyof Fields & string, string>>>
-  /** Stores the record. Answers false when it was not stored and the user knows, for instance after a question. */
-  save: (fields: Fields, request: { silent: true }) => Promise<Result | false>
+  save: (
+    fields: Fields,
+    request: unknown extends Reads ? { silent: true } : EditRequest,
+  ) => Promise<Result | false>
   /** A message beside the marks, where a form has words of its own for what is missing. */
   missing?: readonly [title: string, text: string]
   /** Asked before what was typed is let go, in place of "저장하지 않고 닫을까요?". */
@@ -84,16 +99,20 @@ const MISSING = ['입력 오류', '필수 항목을 모두 입력해주세요.']
 const said = (words: Words) => [words].flat() as [title: string, text: string]
 
 /** One way for all forms: read, checked, saved once, and closed without loss. */
-export function useForm<Fields extends object, Result, Found extends { [Name in keyof Fields]?: Fault }>(
-  options: FormOptions<Fields, Result, Found>,
-): Form<Fields, Result> {
-  const { read, required = [], labels, done } = options
+export function useForm<
+  Fields extends object,
+  Result,
+  Found extends { [Name in keyof Fields]?: Fault },
+  Reads = unknown,
+>(options: FormOptions<Fields, Result, Found, Reads>): Form<Fields, Result> {
+  const { required = [], done } = options
   const check = options.check as ((fields: Fields) => Record<string, Fault>) | undefined
 
   /** The record as it is stored, or as it began. */
   const base = shallowRef(deepCopy(options.fields ?? ({} as Fields)))
   const fields = reactive(deepCopy(base.value)) as Fields
-  const state = shallowRef<Form['state']>(read ? { state: 'loading' } : null)
+  const isReadFirst = !!options.read && !options.fields
+  const state = shallowRef<Form['state']>(isReadFirst ? { state: 'loading' } : null)
   const stored = computed(() => stableStringify(base.value))
   const isChanged = computed(() => !state.value && stableStringify(fields) !== stored.value)
 
@@ -101,7 +120,7 @@ export function useForm<Fields extends object, Result, Found extends { [Name in 
     for (const name of Object.keys(fields)) if (!(name in record)) delete fields[name as keyof Fields]
     Object.assign(fields, deepCopy(record))
   }
-  function reset(record = read ? undefined : options.fields) {
+  function reset(record = options.fields) {
     isTried.value = false
     if (!record) {
       state.value = { state: 'loading' }
@@ -113,39 +132,44 @@ export function useForm<Fields extends object, Result, Found extends { [Name in 
     state.value = null
   }
 
-  /** Shows what others have stored, but for what was typed here; answers what both have changed. */
-  function join(record: Fields) {
-    const { merged, conflicts, base: next } = mergeEdits(base.value, deepCopy(fields), record)
-    put(merged)
-    base.value = deepCopy(next)
-    return conflicts
+  async function read(signal = new AbortController().signal): Promise<Fields | null> {
+    const record = await options.read!({ signal, silent: true })
+    if (record === undefined) throw new RefusedPayload(DELETED_ELSEWHERE)
+    return record
   }
-  /** Whether the record may be stored as it stands here, whatever colleagues have made of it since it was read. */
-  const mayStore = (labels: NonNullable<typeof options.labels>) =>
-    resolveConflicts(async () => {
-      const theirs = await read!({ signal: new AbortController().signal, silent: true })
-      const conflicts = (join(theirs) as NameOf<Fields>[])
-        .filter((name) => labels[name])
-        .map((name) => ({ label: labels[name]!, theirs: theirs[name], mine: fields[name] }))
-      return { conflicts }
-    })
+  /** Merges what colleagues have stored into `typed`, and into the screen, where typing may have gone on. */
+  function merge(theirs: Fields, typed = deepCopy(fields)) {
+    const { merged, conflicts, base: next } = mergeEdits(base.value, typed, theirs)
+    put(mergeEdits(typed, deepCopy(fields), merged).merged)
+    base.value = deepCopy(next)
+    return { merged, conflicts: conflicts.map((name) => conflictOf(name as NameOf<Fields>, theirs, typed)) }
+  }
+  function conflictOf(name: NameOf<Fields>, theirs: Fields, mine: Fields) {
+    const [label, choices = []] = [options.labels?.[name] ?? '내용'].flat(1) as [
+      string,
+      Option<string | number>[]?,
+    ]
+    const shown = (value: unknown) =>
+      normalOptions(choices).find((choice) => choice.value === value)?.label ?? value
+    return { label, theirs: shown(theirs[name]), mine: shown(mine[name]) }
+  }
 
   // Reading
   const start = abortPrevious()
   onScopeDispose(() => void start())
   const tellRead = retryTogether(() => state.value && reset())
   async function reload(): Promise<void> {
-    if (!read) return
+    if (!options.read) return
     await saving?.catch(() => {})
     const signal = start()
     try {
-      const record = await read({ signal, silent: true })
-      if (signal.aborted) return
+      const record = await read(signal)
+      if (signal.aborted || !record) return
       if (state.value) {
         put(record)
         base.value = deepCopy(record)
         state.value = null
-      } else join(record)
+      } else merge(record)
       tellRead(true)
       await nextTick(enterForm)
     } catch (error) {
@@ -173,31 +197,50 @@ export function useForm<Fields extends object, Result, Found extends { [Name in 
   const isSaving = ref(false)
   let saving: Promise<unknown> | undefined
 
+  const findFault = () => Object.values(errors.value)[0]
+  async function showFault(fault: string): Promise<false> {
+    await nextTick()
+    const words = fault === REQUIRED ? (options.missing ?? MISSING) : (['입력 오류', fault] as const)
+    // A fault that has no place on the screen is said.
+    if (!focusFault() || words === options.missing) await $dialog.alert('warning', ...words)
+    return false
+  }
+
+  /** What was typed when "저장" was pressed, with what colleagues have stored since. */
+  let sent: Fields
+  async function send(request: { silent: true }): Promise<Result | false> {
+    const record = base.value
+    saving = options.save(deepCopy(sent), request as EditRequest)
+    const result = (await saving) as Result | false
+    // What was typed meanwhile is a change of what is stored now.
+    if (result !== false && base.value === record) base.value = sent
+    return result
+  }
+  const sendCompared = () =>
+    saveCompared(
+      async () => {
+        const theirs = await read()
+        if (!theirs) return { isNew: true, conflicts: [] }
+        const { merged, conflicts } = merge(theirs, sent)
+        sent = merged
+        return { conflicts }
+      },
+      // Two changes that are valid alone can contradict each other.
+      (_, request) => (findFault() ? showFault(findFault()) : send(request)),
+    )
+
   async function save(): Promise<Result | true | false> {
     if (isSaving.value || state.value) return false
     isTried.value = true
-    const [fault] = Object.values(errors.value)
-    if (fault) {
-      await nextTick()
-      const words = fault === REQUIRED ? (options.missing ?? MISSING) : (['입력 오류', fault] as const)
-      // A fault that has no place on the screen is said.
-      if (!focusFault() || words === options.missing) await $dialog.alert('warning', ...words)
-      return false
-    }
+    if (findFault()) return showFault(findFault())
     const goOn = rememberPlace()
     isSaving.value = true
-    let sent = deepCopy(fields)
+    sent = deepCopy(fields)
     let result: Result | false = false
     let failure: unknown
     try {
-      if (!read || !labels || (await mayStore(labels))) {
-        const record = base.value
-        sent = deepCopy(fields)
-        saving = options.save(deepCopy(sent), { silent: true })
-        result = (await saving) as Result | false
-        // What was typed meanwhile is a change of what is stored now.
-        if (result !== false && base.value === record) base.value = sent
-      }
+      const isCompared = options.read && !options.comparesInSave
+      result = await (isCompared ? sendCompared() : send({ silent: true }))
     } catch (error) {
       failure = error
     }
@@ -230,7 +273,7 @@ export function useForm<Fields extends object, Result, Found extends { [Name in 
     body: { submit: save, mayClose: () => mayClose(form) },
   }) as unknown as Form<Fields, Result>
   registerUnsaved(form)
-  if (read) void reload()
+  if (isReadFirst) void reload()
   else onMounted(() => nextTick(enterForm))
   return form
 }

@@ -1,5 +1,12 @@
 import { computed, onScopeDispose, reactive, ref, shallowRef, toRaw, watch } from 'vue'
-import { abortPrevious, failureReason, isCanceled, retryTogether, usePageState } from '@/core'
+import {
+  abortPrevious,
+  failureReason,
+  isCanceled,
+  retryTogether,
+  usePageState,
+  type EditRequest,
+} from '@/core'
 import { findsAll, searchText, sortRows, type Key, type Sorting } from './table'
 import { useEdits, type EditOptions, type Edits } from './useEdits'
 
@@ -67,8 +74,12 @@ export interface ListOptions<Row extends object, Filter extends object> extends 
 }
 
 /** A list as `DataTable`, `Pager` and `SearchBox` take it. Setting `search`, `filter`, `sort`, `page` or `size` is all it takes. */
-// eslint-disable-next-line @typescript-eslint/no-explicit-any -- tables and pagers take lists of everything
-export interface List<Row extends object = any, Filter extends object = any> extends Edits<Row> {
+/* eslint-disable @typescript-eslint/no-explicit-any -- tables and pagers take lists of everything */
+export interface List<Row extends object = any, Filter extends object = any, Request = any> extends Edits<
+  Row,
+  Request
+> {
+  /* eslint-enable @typescript-eslint/no-explicit-any */
   /** The page in sight. */
   readonly rows: readonly Row[]
   /** All rows that were found, as far as they are here, and all that are here at all, with what was typed into them. */
@@ -112,6 +123,12 @@ const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.st
 
 /** One way for all lists: pages of the server, whole lists, and rows that are held elsewhere. */
 export function useList<Row extends object, Filter extends object = Record<never, never>>(
+  options: ListOptions<Row, Filter> & { read: object },
+): List<Row, Filter, EditRequest>
+export function useList<Row extends object, Filter extends object = Record<never, never>>(
+  options: ListOptions<Row, Filter>,
+): List<Row, Filter, { silent: true }>
+export function useList<Row extends object, Filter extends object>(
   options: ListOptions<Row, Filter>,
 ): List<Row, Filter> {
   const { read, rows: held, from, where, searchIn = Object.values, ticks = 'page', storageKey } = options
@@ -199,6 +216,13 @@ export function useList<Row extends object, Filter extends object = Record<never
     keyOf,
     name: (copy, key) => (keys.set(copy, key), copy),
     reload: load,
+    read:
+      read &&
+      (async () => {
+        const { signal } = new AbortController()
+        const reply = await read(wanted(), { signal, silent: true }, () => {})
+        return 'rows' in reply ? reply.rows : reply
+      }),
   })
   const { all, searched, isPinned } = edits
   const passing = computed(() =>

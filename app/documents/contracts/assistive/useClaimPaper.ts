@@ -12,6 +12,7 @@ export function useClaimPaper(orderId: number, facts: OrderFacts, stored: () => 
   let before: ClaimPaper = claimPaper({}, facts)
 
   const form = useForm({
+    comparesInSave: true,
     async read() {
       const claim = await readClaimPaper(orderId, facts)
       row.value = claim.row
