@@ -1,6 +1,6 @@
 import { ref } from 'vue'
 import type { DepositEntry } from '@bridge/server'
-import { $dialog, $toast, ask, HttpError, RefusedPayload, showFailure } from '@/core'
+import { $dialog, $toast, ask, HttpError, showFailure } from '@/core'
 import { useList, type ListRequest } from '@/shell/ui'
 import { chooseSingleOrBulk } from '@/orders'
 import { depositStatusText } from './entry'
@@ -9,11 +9,8 @@ const readEntries = async (request: ListRequest) =>
   (await ask('GET /payment/getDeposits', {}, request)).data ?? []
 
 /** The ledger as one of its entries is stored now; a colleague may have changed or deleted it. */
-export async function readEntry(num: number, request: ListRequest): Promise<DepositEntry> {
-  const entry = (await readEntries(request)).find((one) => one.num === num)
-  if (!entry) throw new RefusedPayload('다른 사용자가 삭제한 내역입니다.')
-  return entry
-}
+export const readEntry = async (num: number, request: ListRequest) =>
+  (await readEntries(request)).find((one) => one.num === num)
 
 /** The list of the ledger and what is done with it. */
 export function useLedger() {
