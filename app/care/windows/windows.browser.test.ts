@@ -198,6 +198,16 @@ test('inspections of a unit that came back: added, deleted after a question, ref
     expect.objectContaining({ inspection_date: '2026-05-01', inspector: '홍길동', product_name: 'R-1' }),
   )
   expect(stored()[0]).toMatchObject({ inspection_date: dayText(), o2_concentration: '93' })
+
+  records.change('retrieval_inspections', item.num, { judgment: '불합격', notes: '파손' })
+  await field('비고').first().fill('세척')
+  await button('저장').click()
+  await dialog('다른 곳에서 먼저 수정된 항목이 있습니다')
+    .getByRole('row', { name: '비고 파손 세척' })
+    .waitFor()
+  await button('이 내용으로 저장').click()
+  await expect.poll(() => stored()[0]).toMatchObject({ judgment: '불합격', notes: '세척' })
+  await notice('저장 완료').last().waitFor()
   await button('행삭제').click()
   await button('삭제').click()
   await expect.poll(() => stored().length).toBe(1)
