@@ -22,6 +22,7 @@ function rentOut(server: TestServer) {
   order('김하늘', '2801011234567', [unit('H-1', '가정용')])
   const collected = order('김하늘', '5001011234567', [unit('H-2', '가정용')])
   const { num } = order('이바다', '6001012234567', [unit('H-3', '가정용'), unit('P-3', '휴대용')])
+  registerUnit(server.as(), { number: 'S-1', name: '발생기', kind: '가정용' })
   const { records } = server.as()
   records.add('inspection_targets', {
     inspection_type: '정기점검',
@@ -99,6 +100,21 @@ test('a refused change is not left standing; what is done comes back with its ne
   await day.fill('2026-03-02')
   await day.press('Enter')
   await expect.poll(() => records.first('electric_discounts', {})!.kepco_apply_date).toBe('2026-03-02')
+})
+
+test('a memo is not written over that of a colleague', async () => {
+  const memo = () => records.first('oxygen_devices', { oxy_number: 'S-1' })!
+  const window = dialog('메모 수정')
+  await rowOf('재고현황', 'S-1').getByRole('button', { name: '-' }).click()
+  await window.getByRole('textbox').fill('청소 필요')
+  records.change('oxygen_devices', memo().num, { oxy_memo: '수리 예약' })
+  await window.getByRole('button', { name: '저장' }).click()
+  await dialog('다른 곳에서 먼저 수정된 항목이 있습니다').getByRole('button', { name: '취소' }).click()
+  await window.getByText('저장된 내용: 수리 예약').waitFor()
+  await window.getByRole('textbox').fill('수리 예약, 청소 필요')
+  await window.getByRole('button', { name: '저장' }).click()
+  await button('이 내용으로 저장').click()
+  await expect.poll(() => memo().oxy_memo).toBe('수리 예약, 청소 필요')
 })
 
 test('a returned unit shows its newest check, and can be left out by its state', async () => {

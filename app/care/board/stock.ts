@@ -1,4 +1,4 @@
-import { $dialog, ask, failureReason, openScreen } from '@/core'
+import { $dialog, ask, editText, openScreen } from '@/core'
 import { removeAsked, tellDone } from './asking'
 import { openOrder } from './people'
 import UnitForm from './UnitForm.vue'
@@ -40,19 +40,19 @@ export async function deleteUnit({ devices }: CareBoard, unit: Unit): Promise<vo
 
 export async function editMemo({ devices }: CareBoard, unit: Unit): Promise<void> {
   const { num } = unit
-  const memo = await $dialog.prompt({
+  const memo = await editText({
     title: '메모 수정',
     text: nameOf(unit),
     type: 'textarea',
     value: unit.memo,
     placeholder: '메모를 입력하세요',
-    ok: '저장',
-    // Stored while the dialog is open: what was typed is still there when it fails.
-    check: (memo) =>
-      ask('POST /updateOxygenMemo', { num, memo }, silent).then(
-        () => null,
-        (error) => failureReason(error, '메모 저장 중 오류가 발생했습니다.'),
-      ),
+    read: async (request) => {
+      const { data } = await ask('GET /getOxygenList', { search: unit.barcode }, request)
+      const stored = data.find((device) => device.num === num)
+      return stored && (stored.oxy_memo ?? '')
+    },
+    save: (memo, request) => ask('POST /updateOxygenMemo', { num, memo }, request),
+    failed: '메모 저장 중 오류가 발생했습니다.',
   })
   if (memo === null) return
   devices.patch(num, { oxy_memo: memo })
