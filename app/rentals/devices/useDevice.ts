@@ -1,6 +1,15 @@
 import type { OxygenDevice } from '@bridge/server'
 import { computed, reactive, ref, shallowRef } from 'vue'
-import { $dialog, ask, mergeEdits, onPageEvents, resolveConflicts, showFailure, type Conflict } from '@/core'
+import {
+  $dialog,
+  ask,
+  mergeEdits,
+  onPageEvents,
+  saveCompared,
+  showFailure,
+  type Conflict,
+  type EditRequest,
+} from '@/core'
 import { deviceFault, deviceFields, sentDevice, WRITTEN, type DeviceFields } from './device-data'
 
 const silent = { silent: true }
@@ -49,19 +58,25 @@ export function useDevice(given: OxygenDevice, saved: () => void) {
     let fault = '수정 중 오류가 발생했습니다.'
     isSaving.value = true
     try {
-      const found = await resolveConflicts(async () => {
-        const conflicts = await refresh()
-        return { conflicts: conflicts ?? [], isOthers: !conflicts }
-      })
-      if (!found) return
-      if (found.isOthers) {
-        const text = '그 사이 기기 정보가 바뀌어 새로 불러왔습니다. 확인한 뒤 다시 저장해주세요.'
-        return void $dialog.alert('warning', '저장하지 않았습니다', text)
-      }
-      await ask('POST /updateOxygen', sentDevice(device.value, fields), silent)
-      saved()
-      fault = '제품 정보는 저장했지만 산소치료 시작일은 저장하지 못했습니다.'
-      await saveTherapyStart()
+      const isSaved = await saveCompared(
+        async () => {
+          const conflicts = await refresh()
+          return { conflicts: conflicts ?? [], isOthers: !conflicts }
+        },
+        async ({ isOthers }, request) => {
+          if (isOthers) {
+            const text = '그 사이 기기 정보가 바뀌어 새로 불러왔습니다. 확인한 뒤 다시 저장해주세요.'
+            void $dialog.alert('warning', '저장하지 않았습니다', text)
+            return false
+          }
+          await ask('POST /updateOxygen', sentDevice(device.value, fields), request)
+          saved()
+          fault = '제품 정보는 저장했지만 산소치료 시작일은 저장하지 못했습니다.'
+          await saveTherapyStart(request)
+          return true
+        },
+      )
+      if (!isSaved) return
       void $dialog.alert('success', '수정 완료', '제품 정보가 수정되었습니다.', { brief: true })
       await refresh().catch(() => {})
     } catch (error) {
@@ -72,11 +87,11 @@ export function useDevice(given: OxygenDevice, saved: () => void) {
   }
 
   /** It belongs to the order. */
-  async function saveTherapyStart() {
+  async function saveTherapyStart(request: EditRequest) {
     const { order_id: orderId } = device.value
     const { oxygenStart: oxygen_start, status } = fields
     if (!orderId || status === '0' || oxygen_start === deviceFields(device.value).oxygenStart) return
-    await ask('POST /updateRental/:orderId', { orderId, oxygen_start }, silent)
+    await ask('POST /updateRental/:orderId', { orderId, oxygen_start }, request)
   }
 
   const isTouched = () => JSON.stringify(fields) !== JSON.stringify(deviceFields(device.value))
