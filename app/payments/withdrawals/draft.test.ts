@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { CmsWithdrawal } from '@bridge/server'
 import { withdrawDateErrorFor, withdrawDateForDay } from './bank-days'
+import { agreedDayOf } from './agreed-days'
 import {
   buildDraft,
   buildDraftNotice,
@@ -51,6 +52,20 @@ test('most pay on that date, and of two the earlier one counts', () => {
   expect(mostUsedWithdrawDay(draft)).toBe(10)
 })
 
+test('the agreed day is proposed in each month, although the last withdrawal was moved past a weekend', () => {
+  const agreed = { mid: '15', end: '말', thirtieth: '30', open: '' }
+  const members = Object.keys(agreed).map((member_id) => ({ member_id, member_name: '김하늘', status: 1 }))
+  const draft = buildDraft(
+    [drawn('mid', '20250217'), drawn('end', '20250226'), drawn('open', '20250217')],
+    '2025-03',
+  )
+  const days = new Map(Object.entries(agreed).map(([id, written]) => [id, agreedDayOf(written)]))
+  const rows = draftRows(members, draft, '2025-03', bankDays('14', '17', '28', '31'), days)
+  expect(rows.map(({ withdrawDate }) => withdrawDate.slice(8))).toEqual(['17', '31', '31', '17'])
+  const [mid] = draftRows(members, draft, '2025-03', bankDays('15', '17'), days)
+  expect(mid.withdrawDate).toBe('2025-03-15')
+})
+
 test('the draft knows who was drawn from, who cancelled, and who pays at the end of the month', () => {
   const members = ['end', 'done', 'failed', 'back', 'left', 'hidden', 'new'].map((member_id) => ({
     member_id,
@@ -84,10 +99,11 @@ test('the draft knows who was drawn from, who cancelled, and who pays at the end
     '3명의 금액을 지난 출금에서 가져왔습니다. 이번 달에 이미 등록된 3명은 목록에서 뺐습니다. 지난 출금을 취소한 2명은 체크를 꺼 두었습니다. 출금일은 회원이 지난번에 걷던 날로 각각 채웠습니다(2개 날짜).',
   )
   expect(buildDraftNotice(draft, [])).toBe('이번 달에 이미 등록된 3명은 목록에서 뺐습니다.')
+  expect(buildDraftNotice(draft, rows, { hasAgreedDays: true })).toContain('신청서에 지정한 날이나 지난번에')
   const bare = draftRows(members, null, '2025-03', bankDays('06'))
   expect([bare.length, bare[0].reqAmt, bare[0].withdrawDate]).toEqual([7, null, ''])
   // Without the bank's calendar nobody can say that no day is left.
   expect(
-    [true, false].map((knowsDays) => /남아 있지/.test(buildDraftNotice(draft, bare, knowsDays))),
+    [true, false].map((knowsDays) => /남아 있지/.test(buildDraftNotice(draft, bare, { knowsDays }))),
   ).toEqual([true, false])
 })

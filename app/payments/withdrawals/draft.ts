@@ -73,12 +73,16 @@ export interface DraftRow {
 
 export const monthOf = (day: string): string => day.slice(5, 7)
 
-/** A line for everybody who can be drawn from and has nothing in the month. Without a draft it holds no more than the name. */
+/**
+ * A row for each member who can be drawn from and has no withdrawal in the month. `agreedDays` come before the day of the last
+ * withdrawal, which may have been moved past a weekend. Without a draft a row holds the name alone.
+ */
 export function draftRows(
   members: readonly CmsMember[],
   draft: WithdrawalDraft | null,
   month: string,
   days: readonly BankDay[],
+  agreedDays: ReadonlyMap<string, number> = new Map(),
 ): DraftRow[] {
   const usual = draft ? withdrawDateForDay(days, month, mostUsedWithdrawDay(draft)) : ''
   return members
@@ -86,7 +90,12 @@ export function draftRows(
     .map(({ member_id, member_name }) => {
       const last = draft?.past.get(member_id)
       const lastDay = toDashDate(last?.withdraw_date)
-      const withdrawDate = last ? withdrawDateForDay(days, month, dateOf(last), isMonthEnd(lastDay)) : usual
+      const agreed = draft && agreedDays.get(member_id)
+      const withdrawDate = agreed
+        ? withdrawDateForDay(days, month, agreed)
+        : last
+          ? withdrawDateForDay(days, month, dateOf(last), isMonthEnd(lastDay))
+          : usual
       return {
         memberId: member_id,
         memberName: member_name,
@@ -106,7 +115,7 @@ export const isProposed = ({ reqAmt, lastCancelled }: DraftRow) => !!reqAmt && !
 export function buildDraftNotice(
   draft: WithdrawalDraft | null,
   rows: readonly DraftRow[],
-  knowsDays = true,
+  { knowsDays = true, hasAgreedDays = false } = {},
 ): string {
   if (!draft) return '지난 출금을 불러오지 못했습니다. 금액을 직접 입력해 주세요.'
   const { size } = draft.registered
@@ -122,7 +131,8 @@ export function buildDraftNotice(
       : `지난 ${DRAFT_LOOKBACK_MONTHS}개월간 등록된 출금이 없어 금액을 채우지 못했습니다.`,
     left,
     cancelled && `지난 출금을 취소한 ${cancelled}명은 체크를 꺼 두었습니다.`,
-    dates > 1 && `출금일은 회원이 지난번에 걷던 날로 각각 채웠습니다(${dates}개 날짜).`,
+    dates > 1 &&
+      `출금일은 회원이 ${hasAgreedDays ? '신청서에 지정한 날이나 ' : ''}지난번에 걷던 날로 각각 채웠습니다(${dates}개 날짜).`,
     !dates &&
       `${knowsDays ? '이번 달에는 신청할 수 있는 출금일이 남아 있지 않습니다.' : '신청할 수 있는 출금일을 불러오지 못했습니다.'} 출금일을 직접 고르세요.`,
   ]
