@@ -2,13 +2,14 @@ import type { CmsAgreementForm } from '@bridge/server'
 import { digitsOf } from '@/core/digits'
 import type { MemberFields } from './member-fields'
 
-/** The code of the bank that somebody has written: "국민" is "국민은행". */
+/** The code of a bank as people write it: "국민" is "국민은행", but "하나증권" is not "하나은행". */
 function bankCalled(written: string, codes: Readonly<Record<string, string>>): string {
   const name = written.trim()
   const short = (text: string) => text.replace('은행', '')
   if (!short(name)) return ''
   const isIt = (bank: string) =>
-    bank === name || short(bank) === short(name) || bank.includes(name) || name.includes(short(bank))
+    (bank.includes('증권') || !name.includes('증권')) &&
+    (bank === name || short(bank) === short(name) || bank.includes(name) || name.includes(short(bank)))
   return Object.keys(codes).find((code) => isIt(codes[code])) ?? ''
 }
 

@@ -78,6 +78,8 @@ test.each([
   ['KB국민은행', '004'],
   ['농협', '011'],
   ['어느 은행', ''],
+  ['하나증권', ''],
+  ['신한투자증권', ''],
 ])('the bank written as "%s" is %s', (bank_name, code) =>
   expect(apply(nobody, { bank_name }).bankCd).toBe(code),
 )

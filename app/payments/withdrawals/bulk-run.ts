@@ -57,14 +57,16 @@ export async function registerAll(
   Object.assign(bulkRun, { user, orders, done: 0 })
   const failures: string[] = []
   const sent: Sent[] = []
-  let unknown = 0
+  const counts = { done: 0, failed: 0, unknown: 0, unsent: 0 }
+  let unknownInARow = 0
   for (const [at, order] of orders.entries()) {
     // The next user's company has members of the same numbers.
     if (session.number !== user) return
     keepUnsent(orders.slice(at))
     try {
       sent.push(await withdraw(order))
-      unknown = 0
+      counts.done++
+      unknownInARow = 0
       onEnd(order, 'done', '')
     } catch (error) {
       if (session.number !== user) return
@@ -77,10 +79,12 @@ export async function registerAll(
       const reason = failureReason(error, '등록 실패')
       onEnd(order, isBlocked ? 'held' : 'refused', reason)
       failures.push(`${nameAmong(orders, order)}: ${reason}`)
-      if (isUnknown) unknown++
-      else if (!isBlocked) unknown = 0
+      counts[isUnknown ? 'unknown' : 'failed']++
+      if (isUnknown) unknownInARow++
+      else if (!isBlocked) unknownInARow = 0
       const rest = orders.slice(at + 1)
-      if (rest.length && ((error as HttpError).isUnsent || unknown === MAX_UNKNOWN_IN_A_ROW)) {
+      if (rest.length && ((error as HttpError).isUnsent || unknownInARow === MAX_UNKNOWN_IN_A_ROW)) {
+        counts.unsent = rest.length
         const names = rest.map((one) => nameAmong(orders, one)).join(', ')
         failures.push(`나머지 ${rest.length}건: 응답이 없어 보내지 않았습니다. 체크해 두었습니다. (${names})`)
         break
@@ -93,7 +97,7 @@ export async function registerAll(
   if (session.number !== user) return
   bulkRun.orders = []
   emitPageEvent('refresh-cms-withdrawals')
-  await tellEnd(sent.length, orders.length - sent.length, failures, doubles)
+  await tellEnd(counts, failures, doubles)
 }
 
 /** Names the members who are to be drawn from twice in a month, in a dialog; nothing where there are none. */
@@ -111,19 +115,23 @@ const nameAmong = (orders: readonly WithdrawalOrder[], { memberName, memberId }:
   orders.filter((one) => one.memberName === memberName).length > 1 ? `${memberName}(${memberId})` : memberName
 
 function tellEnd(
-  done: number,
-  failed: number,
+  { done, failed, unknown, unsent }: Record<'done' | 'failed' | 'unknown' | 'unsent', number>,
   failures: readonly string[],
   doubles: readonly CmsWithdrawal[],
 ) {
   const lines = failures.map((line) => `· ${escapeHtml(line)}`)
+  const counts = [
+    `성공 ${done}건 / 실패 ${failed}건`,
+    unknown && `결과 모름 ${unknown}건`,
+    unsent && `보내지 않음 ${unsent}건`,
+  ]
   const html = [
-    dialogParagraph(failed ? `성공 ${done}건 / 실패 ${failed}건` : `${done}건의 출금을 등록했습니다.`),
+    dialogParagraph(lines.length ? counts.filter(Boolean).join(' / ') : `${done}건의 출금을 등록했습니다.`),
     lines.length && dialogInfoBox(lines),
     doublesBox(doubles),
   ]
-  const isFine = !failed && !doubles.length
-  const title = failed ? '일부 등록 실패' : '일괄 등록 완료'
+  const isFine = !lines.length && !doubles.length
+  const title = lines.length ? '일부 등록 실패' : '일괄 등록 완료'
   return $dialog.alert(isFine ? 'success' : 'warning', title, undefined, {
     html: html.filter(Boolean).join(''),
   })

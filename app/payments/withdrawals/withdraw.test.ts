@@ -203,7 +203,7 @@ test('a run stops after two unknown outcomes in a row, and names those who were 
   server.next(REGISTER, { refused: 504, times: 2 })
   await registerAll(orders, (_, end) => void ends.push(end))
   expect(ends).toEqual(['held', 'done', 'held', 'held'])
-  expect(told.mock.calls[0][3]?.html).toContain('나머지 1건')
+  expect(told.mock.calls[0][3]?.html).toContain('성공 1건 / 실패 0건 / 결과 모름 3건 / 보내지 않음 1건')
   expect(told.mock.calls[0][3]?.html).toContain('(오새벽)')
   expect(localStorage.getItem(`cmsUnsent_${server.as().company}`)).toBeNull()
 })
