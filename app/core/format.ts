@@ -55,3 +55,7 @@ export function todayInKorea(now: Date = new Date()): string {
 /** The minute in Korea, "202611201430". Used in the ids of insurer queries. */
 export const minuteInKorea = (): string =>
   new Date(Date.now() + 9 * 3_600_000).toISOString().replace(/\D/g, '').slice(0, 12)
+
+/** A time of the server in epoch milliseconds: without a zone it is Korean, wherever this computer stands. */
+export const timeOfServer = (time: string): number =>
+  Date.parse(/(Z|[+-]\d\d:?\d\d)$/.test(time) ? time : `${time.replace(' ', 'T')}+09:00`)

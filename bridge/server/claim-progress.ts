@@ -64,5 +64,4 @@ export const claimProgressPaths = {
     claimType?: ClaimType
   }>('companykey').returns({ data: optional<{ id?: number; insertId?: number }>() }),
   'DELETE /automationFailure/:num': accepts(),
-  'DELETE /automationFailure': accepts<{ claimType?: ClaimType }>('companykey'),
 }

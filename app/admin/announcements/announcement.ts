@@ -1,5 +1,6 @@
 import type { Announcement } from '@bridge/server'
 import { mdiBellRingOutline, mdiEyeOffOutline, mdiUpdate } from '@mdi/js'
+import { timeOfServer } from '@/core'
 import { dayOf } from '@/core/days'
 import {
   parseReleaseNotes,
@@ -61,12 +62,8 @@ export const previewOf = (content: string | undefined): string =>
 /** ".pdf" of "안내.PDF". */
 export const extensionOf = (name: string): string => `.${name.split('.').pop()!.toLowerCase()}`
 
-/** The server writes Korean time without saying so. */
-const momentOf = (time: string): number =>
-  Date.parse(/Z$|[+-]\d\d:?\d\d$/.test(time) ? time : `${time.replace(' ', 'T')}+09:00`)
-
 export const isNew = (time: string | null | undefined, now = Date.now()): boolean =>
-  !!time && now - momentOf(time) < 24 * 60 * 60 * 1000
+  !!time && now - timeOfServer(time) < 24 * 60 * 60 * 1000
 
 /** "2026년 3월 5일" */
 export function longDate(time: string | null | undefined): string {

@@ -1,13 +1,14 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ClaimTask } from '@bridge/index'
 import { $globalState, globalMessageSystem, session } from '@/core'
+import { failureList } from '@/testing/failure-list'
 import { fakeServer, networkError, refusal } from '@/testing/fake-server'
 import { skipTimers } from '@/testing/skip-timers'
+import { claimFailures } from '../run/claim-log'
 import { claimRun } from '../run/claim-run'
 import { unrecordedClaims } from '../run/stored-results'
 import { claimBatch, type BatchClaim } from './claim-batch'
 import { tellCutOff } from './cut-off'
-import { automationFailures } from './failures'
 
 const claim = (id: number, more: Partial<BatchClaim> = {}): BatchClaim => ({
   kind: 'oxygen',
@@ -16,7 +17,7 @@ const claim = (id: number, more: Partial<BatchClaim> = {}): BatchClaim => ({
   orderId: id * 10,
   name: `환자${id}`,
   papers: { id: `run-${id}`, paths: [] },
-  read: async () => ({ claim: { num: id }, info: { name: '' }, products: [] }),
+  read: async () => ({ info: { name: '' }, products: [] }),
   ...more,
 })
 const states = () => claimBatch.patients.map(({ status }) => status)
@@ -41,7 +42,7 @@ beforeEach(() => {
   } as never
   server = {
     'POST /claimCrawlResult': ({ claimDataId }) => void recorded.push(claimDataId),
-    'POST /automationFailure': () => ({ data: { id: 9 } }),
+    ...failureList().answers,
   }
   asked = fakeServer(server)
 })
@@ -73,9 +74,7 @@ test('each patient is reported as it went, and a failure stops nobody else', asy
   expect([recorded, tasks.length]).toEqual([[1, 4], 3])
   const { active, total, completed, failed } = claimBatch
   expect([active, total, completed, failed]).toEqual([false, 3, 2, 1])
-  expect(automationFailures.of.oxygen).toMatchObject([
-    { num: 9, patient_id: 2, failure_reason: '자격이 없습니다' },
-  ])
+  expect(claimFailures.oxygen).toMatchObject([{ patient_id: 2, failure_reason: '자격이 없습니다' }])
   expect(tasks.every(({ sendAgain }) => sendAgain === false)).toBe(true)
 })
 
@@ -84,18 +83,18 @@ test('whoever hears that a claim may have arrived hears that it must not go out 
   globalMessageSystem.setUserId('staff')
   await skipTimers(run(claim(1), claim(2)))
   const look = '공단 청구내역에서 확인하기 전에는 다시 청구하지 마세요.'
-  expect(automationFailures.of.oxygen[0].failure_reason).toBe(`접수 여부 모름\n${look}`)
+  expect(claimFailures.oxygen[0].failure_reason).toBe(`접수 여부 모름\n${look}`)
   expect(globalMessageSystem.messages[0].text).toBe(
     `성공 0건 · 실패 2건\n환자1: 접수 여부 모름\n환자2: 접수 여부 모름\n${look}`,
   )
 })
 
 test('what the insurer accepted while our server was away is remembered, not offered again', async () => {
-  server['POST /claimCrawlResult'] = () => {
-    throw networkError()
-  }
-  server['POST /automationFailure'] = () => {
-    throw refusal(502)
+  answer = () => {
+    server['POST /claimCrawlResult'] = server['POST /automationFailure'] = () => {
+      throw networkError()
+    }
+    return { success: true, outcome: 'done' }
   }
   await skipTimers(run(claim(1)))
   expect(claimBatch.patients[0]).toMatchObject({
@@ -103,7 +102,7 @@ test('what the insurer accepted while our server was away is remembered, not off
     reason: expect.stringContaining('다시 청구하지 마세요'),
   })
   expect(unrecordedClaims()).toMatchObject([{ claimDataId: 1 }])
-  expect(automationFailures.of.oxygen).toMatchObject([{ patient_id: 1, local_only: true }])
+  expect(claimFailures.oxygen).toMatchObject([{ patient_id: 1, local_only: true }])
 })
 
 test('a server that is away for a moment costs nobody the claim', async () => {
@@ -126,7 +125,7 @@ test('whoever waits for our server when the run is stopped has not failed', asyn
   await vi.waitFor(() => expect(read).toHaveBeenCalled())
   await claimBatch.stop()
   await skipTimers(stopped)
-  expect([tasks, automationFailures.of.oxygen, states()]).toEqual([[], [], ['waiting']])
+  expect([tasks, claimFailures.oxygen, states()]).toEqual([[], [], ['waiting']])
 })
 
 test('a stopped run sends nobody else, and does not end the next one', async () => {
@@ -141,7 +140,7 @@ test('a stopped run sends nobody else, and does not end the next one', async () 
   const second = run(claim(3))
   end({ success: false, outcome: 'stopped', error: '중지했습니다' })
   await skipTimers(first)
-  expect([claimBatch.active, automationFailures.of.diabetes]).toEqual([true, []])
+  expect([claimBatch.active, claimFailures.diabetes]).toEqual([true, []])
   await vi.waitFor(() => expect(tasks).toHaveLength(2))
   end({ success: true, outcome: 'done' })
   await skipTimers(second)
@@ -163,6 +162,7 @@ test('with its user the run is gone, and the next one hears of no patient', asyn
   answer = () => new Promise<object>((resolve) => (end = resolve))
   const first = run(claim(1), claim(2))
   await vi.waitFor(() => expect(tasks).toHaveLength(1))
+  asked.splice(0)
   $globalState.company_key = 2
   globalMessageSystem.setUserId('next')
   session.number++
@@ -171,7 +171,7 @@ test('with its user the run is gone, and the next one hears of no patient', asyn
   await skipTimers(first)
   tellCutOff()
   expect([tasks.length, globalMessageSystem.messages.length]).toEqual([1, 0])
-  expect([automationFailures.of.oxygen, asked.map(([on]) => on)]).toEqual([[], []])
+  expect([claimFailures.oxygen, asked.map(([on]) => on)]).toEqual([[], []])
   expect(unrecordedClaims(1)).toMatchObject([{ claimDataId: 1 }])
   // Back in the company of the run, its users hear that it did not reach everybody.
   $globalState.company_key = 1

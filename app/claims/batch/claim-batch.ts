@@ -1,19 +1,10 @@
 import { computed, reactive, watch } from 'vue'
-import {
-  $notify,
-  $toast,
-  emitPageEvent,
-  failureReason,
-  isOutcomeUnknown,
-  session,
-  useUnsaved,
-  type HttpError,
-} from '@/core'
+import { $notify, $toast, emitPageEvent, session, useUnsaved } from '@/core'
 import type { ClaimKind } from '../kinds'
-import { claimRun, LOOK_FIRST, type ClaimEnd, type ClaimJob } from '../run/claim-run'
+import { claimLog, isRefused, LOOK_FIRST } from '../run/claim-log'
+import { claimRun, type ClaimEnd, type ClaimJob } from '../run/claim-run'
 import type { ClaimRunStep } from '../run/claim-task'
 import { keepWaiting } from './cut-off'
-import { saveFailure } from './failures'
 import { wordsOf } from './words'
 
 /** One claim of a run of many. */
@@ -31,7 +22,7 @@ export interface BatchClaim {
   /** The stage that it has once the insurer has accepted it, where the server does not choose it. */
   stage?: string
   /** Reads the claim as it stands when its turn comes; a text says why it must not go any more. */
-  read(): Promise<Pick<ClaimJob, 'claim' | 'info' | 'products' | 'certificate'> | string>
+  read: ClaimJob['read']
   /** The insurer has accepted it, and our server knows. */
   onDone?(): void
 }
@@ -159,19 +150,17 @@ const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 /** While our server is away nobody is given up: a run of hours outlasts its restart. */
 const PATIENCE_MS = [2000, 5000, 10_000, 20_000, 30_000]
 
-/** A claim that somebody sends from its order meanwhile goes first; this one is then read anew. */
-async function readInTurn(claim: BatchClaim, isMine: () => boolean): ReturnType<BatchClaim['read']> {
+/** A claim that somebody sends from its order meanwhile goes first. */
+async function sendInTurn(job: ClaimJob, isMine: () => boolean): Promise<ClaimEnd> {
   const patience = [...PATIENCE_MS]
   for (;;) {
     while (claimRun.running && isMine()) await pause(PAUSE_MS)
-    try {
-      const read = await claim.read()
-      if (!claimRun.running || !isMine()) return read
-    } catch (error) {
-      const rest = patience.shift()
-      if (!rest || !isOutcomeUnknown(error) || !isMine()) throw error
-      await pause(rest)
-    }
+    if (!isMine()) return { outcome: 'given-up' }
+    const end = await claimRun.send(job)
+    const isServerAway = end.outcome === 'not-sent' && end.fault && !isRefused(end.fault)
+    const rest = isServerAway && patience.shift()
+    if (!rest) return end
+    await pause(rest)
   }
 }
 
@@ -179,48 +168,45 @@ async function sendOne(
   claim: BatchClaim,
   isMine: () => boolean,
 ): Promise<Pick<BatchPatient, 'status' | 'reason'>> {
-  const { kind, step, orderId, name, papers, stage, sendAgain = false } = claim
+  const { kind, step, id, orderId, name, papers, stage, sendAgain = false } = claim
   const words = wordsOf(kind)
   const begun = Date.now()
   const user = session.number
   /** Whoever has signed in meanwhile hears nothing of it, and their company's log keeps no stranger's patient. */
   const isGone = () => session.number !== user
-  const fail = async (reason: string, statusCode?: number) => {
+  const fail = async (reason: string, end?: ClaimEnd) => {
     if (isGone()) return { status: 'fail', reason } as const
     $notify('error', ...words.failed(claim, reason))
-    await saveFailure(claim, { reason, ms: Date.now() - begun, statusCode })
+    const fault = end?.outcome === 'not-sent' ? end.fault : undefined
+    const details = { ms: Date.now() - begun, statusCode: fault?.response?.status }
+    // Of an unknown end the log knows already.
+    if (end?.outcome !== 'unconfirmed') await claimLog.add(claim, reason, details)
     return { status: 'fail', reason } as const
   }
-  try {
-    const read = await readInTurn(claim, isMine)
-    if (typeof read === 'string') return { status: 'skipped', reason: read }
-    if (!isMine()) return { status: 'waiting' }
-    $toast.info(`${name}님의 ${step}이 시작되었습니다`)
-    sending = papers.id
-    const end = await claimRun.send({
-      kind,
-      step,
-      orderId,
-      patient: name,
-      files: [],
-      ...read,
-      unattended: { ...papers, sendAgain, stage },
-    })
-    // The board of diabetes claims lists failures as work to do; what the user stopped is none.
-    if (end.outcome === 'stopped' && kind === 'diabetes' && !isMine()) return { status: 'waiting' }
-    if (end.outcome !== 'done') return await fail(reasonOf(end))
-    if (!end.isRecorded) return await fail(UNRECORDED)
-    claim.onDone?.()
-    // The page has drawn the change before it draws the notice: neither makes it stand still.
-    await pause(DRAWN_MS)
-    $notify('success', ...words.done(claim))
-    return { status: 'success' }
-  } catch (error) {
-    // Stopped while our server was away: nothing went out, and nothing has failed.
-    if (!isMine() && sending !== papers.id) return { status: 'waiting' }
-    const { message, response } = error as HttpError
-    return await fail(failureReason(error, message || '실행 실패'), response?.status)
+  let hasLeft = false
+  const read = async () => {
+    const content = await claim.read()
+    hasLeft = isMine() && typeof content !== 'string'
+    if (hasLeft) $toast.info(`${name}님의 ${step}이 시작되었습니다`)
+    return content
   }
+  sending = papers.id
+  const unattended = { ...papers, stage }
+  const end = await sendInTurn(
+    { kind, step, id, orderId, name, read, sendAgain, files: [], unattended },
+    isMine,
+  )
+  if (!isMine() && !hasLeft) return { status: 'waiting' }
+  if (end.outcome === 'skipped') return { status: 'skipped', reason: end.error }
+  // The board of diabetes claims lists failures as work to do; what the user stopped is none.
+  if (end.outcome === 'stopped' && kind === 'diabetes' && !isMine()) return { status: 'waiting' }
+  if (end.outcome !== 'done') return fail(reasonOf(end), end)
+  if (!end.isRecorded) return fail(UNRECORDED)
+  claim.onDone?.()
+  // The page has drawn the change before it draws the notice: neither makes it stand still.
+  await pause(DRAWN_MS)
+  $notify('success', ...words.done(claim))
+  return { status: 'success' }
 }
 
 function reasonOf(end: Exclude<ClaimEnd, { outcome: 'done' }>): string {

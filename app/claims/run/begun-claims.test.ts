@@ -2,12 +2,15 @@
 import { createApp, h } from 'vue'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { $toast, globalMessageSystem, session } from '@/core'
+import { failureList } from '@/testing/failure-list'
 import { fakeServer } from '@/testing/fake-server'
 import { useBegunClaims } from './begun-claims'
+import { claimFailures, claimLog } from './claim-log'
 import { claimRun } from './claim-run'
 
 const begun = {
   id: 'run-1',
+  entry: 'abc',
   kind: 'oxygen',
   step: '청구등록',
   orderId: 7,
@@ -39,7 +42,8 @@ test.each([
   /** Until our server knows of it, nobody may send the next claim. */
   let runningThen: string | undefined
   const recorded = vi.fn(() => void (runningThen = claimRun.running?.id))
-  fakeServer({ 'POST /claimCrawlResult': recorded })
+  const log = failureList([{ num: 1, failure_reason: '[oxygen-claim 3 abc] 접수 여부 모름', created_at: '' }])
+  fakeServer({ 'POST /claimCrawlResult': recorded, ...log.answers })
   const kinds = ['success', 'warning', 'info'] as const
   const filed = vi.spyOn(globalMessageSystem, 'addMessage').mockReturnValue()
   const toasts = new Map(kinds.map((kind) => [kind, vi.spyOn($toast, kind)]))
@@ -64,6 +68,9 @@ test.each([
   expect(filed.mock.calls.map(([{ type }]) => type)).toEqual(told ? [told] : [])
   expect([claimRun.running, claimRun.begun()]).toEqual([null, []])
   expect(runningThen).toBe(running ? 'run-1' : undefined)
+  // Other computers are asked about it only where the insurer may have it.
+  await claimLog.load('oxygen')
+  expect(claimFailures.oxygen).toHaveLength(told === 'warning' ? 1 : 0)
   app.unmount()
 })
 

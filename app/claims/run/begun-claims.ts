@@ -3,7 +3,8 @@ import { UNKNOWN_END, type ClaimResult, type FinishedCrawl } from '@bridge/index
 import { $notify, companyKey, desktop, emitPageEvent, session } from '@/core'
 import { tellCutOff } from '../batch/cut-off'
 import { tellLostReclaims } from '../history/reclaims-under-way'
-import { claimRun, LOOK_FIRST, type RunningClaim } from './claim-run'
+import { LOOK_FIRST } from './claim-log'
+import { claimRun, shareEnd, type RunningClaim } from './claim-run'
 import { taskTypeOf } from './claim-task'
 import { recordAccepted, recordWaiting } from './stored-results'
 
@@ -19,6 +20,7 @@ const whoseStep = ({ patient, orderId, step }: RunningClaim) =>
 async function settle(claim: RunningClaim, result: ClaimResult) {
   const { kind, step, orderId, claimDataId, stage } = claim
   const whose = whoseStep(claim)
+  await shareEnd(claim, result)
   if (result.outcome === 'done') {
     await recordAccepted({ orderId, claimDataId, claimType: kind, step, stage })
     emitPageEvent('refresh-oxygen-patients', {})
@@ -61,6 +63,7 @@ export function useBegunClaims(): void {
       if (!found) {
         const text = `${whoseStep(claim)}이 끝나기 전에 프로그램이나 사용자가 바뀌어 공단에 접수되지 않았습니다.`
         $notify('info', `${claim.step} 중단`, text, UNTIL_READ)
+        void shareEnd(claim, { outcome: 'not-sent' })
         claimRun.forget(claim.id)
         continue
       }

@@ -3,7 +3,9 @@ import type { ClaimTask } from '@bridge/index'
 import { $dialog, session } from '@/core'
 import { survivesPurge } from '@/core/session/purge'
 import { discardDrafts } from '@/core/unsaved'
-import { fakeServer, refusal } from '@/testing/fake-server'
+import { failureList } from '@/testing/failure-list'
+import { fakeServer, networkError, refusal } from '@/testing/fake-server'
+import { claimFailures, claimLog, LOOK_FIRST } from './claim-log'
 import { claimRun, type ClaimJob } from './claim-run'
 import { clientInfoOf, type ClaimOrder } from './claim-task'
 import { recordWaiting, unrecordedClaims } from './stored-results'
@@ -20,11 +22,10 @@ const order: ClaimOrder = {
 const job = (more: Partial<ClaimJob> = {}): ClaimJob => ({
   kind: 'oxygen',
   step: '청구등록',
+  id: 3,
   orderId: 7,
-  claim: { num: 3 },
-  patient: '김하늘',
-  info: { name: '김하늘' },
-  products: [],
+  name: '김하늘',
+  read: async () => ({ info: { name: '김하늘' }, products: [] }),
   files: [],
   ...more,
 })
@@ -32,6 +33,10 @@ let tasks: ClaimTask[]
 let result: object | Promise<object>
 let isAway: boolean
 let recorded: object[]
+let server: Parameters<typeof fakeServer>[0]
+let log: ReturnType<typeof failureList>
+const releasedRun = () => JSON.parse(localStorage.getItem('releasedClaims_') ?? '[]').at(-1)
+const logged = () => log.stored.map(({ failure_reason }) => failure_reason)
 
 beforeEach(() => {
   ;[tasks, recorded, isAway] = [[], [], false]
@@ -49,12 +54,15 @@ beforeEach(() => {
       failed: [],
     }),
   } as never
-  fakeServer({
+  log = failureList()
+  server = {
+    ...log.answers,
     'POST /claimCrawlResult': (claim) => {
       if (isAway) throw refusal(502)
       recorded.push(claim)
     },
-  })
+  }
+  fakeServer(server)
 })
 afterEach(() => {
   vi.useRealTimers()
@@ -89,6 +97,58 @@ test.each([
   expect([recorded, unrecordedClaims()]).toEqual([[], []])
 })
 
+const sending = (id: number, num?: number) => ({
+  num,
+  failure_reason: `[oxygen-claim ${id} other] 접수 여부 모름`,
+})
+test.each<[string, object, string, number]>([
+  ['is sent by a colleague who came first', sending(3, 50), 'skipped', 1],
+  ['is sent by a colleague who came later', sending(3, 500), 'done', 0],
+  ['may have gone out', { num: 500, failure_reason: '[oxygen-claim 3] 접수 여부 모름' }, 'skipped', 1],
+  ['was accepted', { num: 500, failure_reason: '[oxygen-claim 3] 접수 확인됨' }, 'skipped', 1],
+  ['has failed before', { num: 50, failure_reason: '[oxygen-claim 3] 자격이 없습니다' }, 'done', 1],
+  ['is another one than a colleague sends', sending(33, 50), 'done', 1],
+])('a claim that %s', async (_, other, outcome, left) => {
+  log.stored.push({ created_at: new Date().toISOString(), ...other })
+  const end = await claimRun.send(job())
+  expect([end.outcome, tasks.length]).toEqual([outcome, outcome === 'done' ? 1 : 0])
+  expect(log.stored).toHaveLength(left)
+})
+
+test('without an answer of our server nothing is sent, and what arrived late is deleted', async () => {
+  const read = log.answers['GET /automationFailure']
+  server['GET /automationFailure'] = () => {
+    throw networkError()
+  }
+  expect(await claimRun.send(job())).toMatchObject({
+    outcome: 'not-sent',
+    error: expect.stringMatching(/서버|네트워크/),
+  })
+  server['GET /automationFailure'] = read
+  log.add({ failure_reason: `[oxygen-claim 3 ${releasedRun()}] 접수 여부 모름` })
+  await claimLog.load('oxygen')
+  expect([tasks, logged()]).toEqual([[], []])
+})
+
+test('a server that takes no entry keeps no claim back', async () => {
+  server['POST /automationFailure'] = () => {
+    throw refusal(404)
+  }
+  expect((await claimRun.send(job())).outcome).toBe('done')
+})
+
+test('how a claim ended that our server cannot see by its stage, other computers read', async () => {
+  result = { success: false, outcome: 'unconfirmed', error: '접수 여부 모름 (공단 알림: 점검)' }
+  await claimRun.send(job())
+  expect(logged()).toEqual([`[oxygen-claim 3] 접수 여부 모름 (공단 알림: 점검)\n${LOOK_FIRST}`])
+  expect(claimFailures.oxygen).toMatchObject([{ failure_reason: expect.stringMatching(/^접수 여부 모름/) }])
+  // It went out again after a question, and its stage says so.
+  claimLog.allowAgain(claimLog.sent(job()))
+  result = { success: true, outcome: 'done' }
+  await claimRun.send(job())
+  expect([tasks.length, logged()]).toEqual([2, []])
+})
+
 test('what the insurer has to say to a delegation means that it does not know the patient', async () => {
   result = { success: false, outcome: 'refused', error: '', notification: '수급자 등록 후 이용하세요.' }
   expect((await claimRun.send(job({ step: '위임내역등록' }))).outcome).toBe('not-registered')
@@ -106,6 +166,7 @@ test('a second claim waits for the first, which alone is stopped', async () => {
   let end = (_: object) => {}
   result = new Promise<object>((resolve) => (end = resolve))
   const first = claimRun.send(job())
+  await vi.waitFor(() => expect(tasks).toHaveLength(1))
   expect(await claimRun.send(job({ orderId: 8 }))).toMatchObject({ outcome: 'not-sent' })
   const { id } = claimRun.running!
   expect(await claimRun.stop('one that has ended meanwhile')).toBe(true)

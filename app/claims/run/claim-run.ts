@@ -1,30 +1,41 @@
 import { reactive, toRaw } from 'vue'
 import { UNKNOWN_END, type ClaimResult, type CrawlClientInfo, type CrawlProduct } from '@bridge/index'
-import { $globalState, companyKey, desktop, emitPageEvent, session, useUnsaved } from '@/core'
-import type { AnyClaim, ClaimKind } from '../kinds'
+import {
+  $globalState,
+  companyKey,
+  desktop,
+  emitPageEvent,
+  failureReason,
+  session,
+  useUnsaved,
+  type HttpError,
+} from '@/core'
+import type { ClaimKind } from '../kinds'
 import { confirmCrawlingFiles, prepareCrawlingFiles, type ClaimFile } from './claim-files'
+import { claimLog, type ClaimRef } from './claim-log'
 import { taskTypeOf, type ClaimRunStep } from './claim-task'
 import { recordAccepted } from './stored-results'
 
-/** One claim on its way to the insurer. */
-export interface ClaimJob {
-  kind: ClaimKind
-  step: ClaimRunStep
-  orderId: number
-  claim: AnyClaim
-  patient: string
+/** What the insurer is told of a claim. */
+export interface ClaimContent {
   info: CrawlClientInfo
   products: CrawlProduct[]
-  files: readonly ClaimFile[]
   /** The claim's own certificate, where it has one; else the company's signs. */
   certificate?: { name: string; password: string }
+}
+
+/** One claim on its way to the insurer. */
+export interface ClaimJob extends ClaimRef {
+  files: readonly ClaimFile[]
+  /** See `ClaimTask`. */
+  sendAgain?: boolean
+  /** Reads the claim once no other computer can send it; a text says why it must not go any more. */
+  read(): Promise<ClaimContent | string>
   /** One of many that go out while nobody looks: its papers are ready, and nothing is asked. */
   unattended?: {
     /** Names the run, and the folder of its papers. */
     id: string
     paths: readonly string[]
-    /** Also where it may have gone out before. */
-    sendAgain: boolean
     /** The stage of an accepted claim, where the server does not choose it. */
     stage?: string
   }
@@ -35,22 +46,27 @@ export type ClaimEnd =
   | { outcome: 'done'; isRecorded: boolean; result: ClaimResult }
   /** The insurer does not know the patient yet. */
   | { outcome: 'not-registered' }
-  /** `error` is for the user; to `unconfirmed` belongs `LOOK_FIRST`. */
+  /**
+   * `error` is for the user; to `unconfirmed` belongs `LOOK_FIRST`. `skipped`: another computer sends it or has sent it, or
+   * it has changed meanwhile.
+   */
   | {
-      outcome: 'refused' | 'unconfirmed' | 'stopped' | 'not-sent'
+      outcome: 'refused' | 'unconfirmed' | 'stopped' | 'not-sent' | 'skipped'
       error: string
       /** The user has closed the portal's window. */
       isBrowserClosed?: boolean
       /** The form waits in the portal's window: the user finishes it there. */
       isFormOpen?: boolean
+      /** Our server could not be asked before the claim left. */
+      fault?: HttpError
     }
   /** The user thought better of it, or has signed out: whoever is there now hears of it only as one of the same company. */
   | { outcome: 'given-up' }
 
-export const LOOK_FIRST = '공단 청구내역에서 확인하기 전에는 다시 청구하지 마세요.'
-
 export interface RunningClaim {
   id: string
+  /** What is stored of this attempt in the claim log. */
+  entry: string
   kind: ClaimKind
   step: ClaimRunStep
   orderId: number
@@ -60,6 +76,8 @@ export interface RunningClaim {
   companyKey: string | number
   /** See `unattended`. */
   stage?: string
+  /** The user has ended it before it left. */
+  isStopped?: boolean
 }
 
 const BEGUN = 'claimsBegun'
@@ -112,38 +130,83 @@ async function sendClaim(job: ClaimJob): Promise<ClaimEnd> {
     const whose = company === companyKey() ? `${patient}님의 ${step}` : '다른 업체의 청구'
     return { outcome: 'not-sent', error: `${whose}이(가) 아직 진행 중입니다.` }
   }
-  const { kind, step, orderId, patient, claim, unattended } = job
+  const { kind, step, orderId, unattended } = job
   const id = unattended?.id ?? crypto.randomUUID()
-  const of = { kind, step, orderId, claimDataId: claim.num, patient, companyKey: companyKey() }
-  const run = { id, ...of, stage: unattended?.stage }
+  const of = { kind, step, orderId, claimDataId: job.id, patient: job.name ?? '', companyKey: companyKey() }
+  const entry = crypto.randomUUID().slice(0, 8)
+  const run: RunningClaim = { id, entry, ...of, stage: unattended?.stage }
   const user = session.number
   claimRun.running = run
   try {
-    const paths = unattended?.paths ?? (await attach(job.files, id))
-    // Nobody's claim goes out with the certificate of whoever has signed in meanwhile.
-    if (!paths || companyKey() !== run.companyKey) return { outcome: 'given-up' }
-    const task = {
-      claimId: id,
-      type: taskTypeOf(kind, step),
-      certificateName: job.certificate?.name ?? $globalState.company_certificate_id,
-      cert_password: job.certificate?.password ?? $globalState.company_certificate_pw,
-      client_info: toRaw(job.info),
-      rental_info: { company_key: companyKey(), order_id: orderId, claim_data_id: claim.num },
-      products: toRaw(job.products),
-      files: paths,
-      sendAgain: unattended?.sendAgain,
+    const task = await prepare(job, run)
+    if ('outcome' in task) {
+      await shareEnd(run, task)
+      return task
     }
     keep([...begun(), run])
-    const result = (await host.startCrawling(JSON.parse(JSON.stringify(task)))) as ClaimResult
+    const result = await deliver(task)
+    await shareEnd(run, result)
     const end = await endOf(result, job, run.companyKey)
     return session.number === user ? end : { outcome: 'given-up' }
-  } catch (error) {
-    console.error('청구 결과를 받지 못했습니다:', (error as Error).message)
-    return session.number === user ? { outcome: 'unconfirmed', error: UNKNOWN_END } : { outcome: 'given-up' }
   } finally {
     if (session.number === user) forget(id)
     else claimRun.running = null
   }
+}
+
+const TAKEN = '다른 컴퓨터에서 먼저 보낸 청구라 보내지 않았습니다.'
+
+/** Everything that comes before the claim leaves; or how it ended here. */
+async function prepare(
+  job: ClaimJob,
+  run: RunningClaim,
+): Promise<object | Exclude<ClaimEnd, { outcome: 'done' }>> {
+  const { id, companyKey: company } = run
+  const paths = job.unattended?.paths ?? (await attach(job.files, id))
+  if (!paths) return { outcome: 'given-up' }
+  try {
+    // Read afterwards: the computer that had it before has stored its stage by now.
+    const content = (await claimLog.reserve(job, run.entry)) ? await job.read() : TAKEN
+    // Nobody's claim goes out with the certificate of whoever has signed in meanwhile.
+    if (companyKey() !== company) return { outcome: 'given-up' }
+    if (claimRun.running?.isStopped) return { outcome: 'stopped', error: '' }
+    if (typeof content === 'string') return { outcome: 'skipped', error: content }
+    const { info, products, certificate } = content
+    return {
+      claimId: id,
+      type: taskTypeOf(job.kind, job.step),
+      certificateName: certificate?.name ?? $globalState.company_certificate_id,
+      cert_password: certificate?.password ?? $globalState.company_certificate_pw,
+      client_info: toRaw(info),
+      rental_info: { company_key: company, order_id: job.orderId, claim_data_id: job.id },
+      products: toRaw(products),
+      files: paths,
+      sendAgain: job.sendAgain,
+    }
+  } catch (error) {
+    const text = '서버에 연결할 수 없어 공단에 보내지 않았습니다. 잠시 후 다시 시도하세요.'
+    return { outcome: 'not-sent', error: failureReason(error, text), fault: error as HttpError }
+  }
+}
+
+async function deliver(task: object): Promise<ClaimResult> {
+  try {
+    return (await desktop()!.startCrawling(JSON.parse(JSON.stringify(task)))) as ClaimResult
+  } catch (error) {
+    console.error('청구 결과를 받지 못했습니다:', (error as Error).message)
+    return { success: false, outcome: 'unconfirmed', error: UNKNOWN_END }
+  }
+}
+
+/** Tells the company's other computers how a claim ended. An accepted one is told with its stage. */
+export async function shareEnd(
+  run: RunningClaim,
+  { outcome, error }: { outcome: ClaimEnd['outcome']; error?: string },
+) {
+  const claim = { ...run, id: run.claimDataId, name: run.patient }
+  if (outcome === 'done') return
+  if (outcome !== 'unconfirmed') await claimLog.release(claim, run.entry, run.companyKey)
+  else if (companyKey() === run.companyKey) await claimLog.conclude(claim, 'unknown', error)
 }
 
 /** Null: the user would rather look after the papers that are missing. */
@@ -154,7 +217,7 @@ async function attach(files: readonly ClaimFile[], id: string): Promise<string[]
 }
 
 async function endOf(result: ClaimResult, job: ClaimJob, company: string | number): Promise<ClaimEnd> {
-  const { kind, step, orderId, claim } = job
+  const { kind, step, orderId } = job
   if (result.outcome !== 'done') {
     const isStranger = result.isPatientNotRegistered || (step === '위임내역등록' && result.notification)
     if (isStranger && result.outcome !== 'unconfirmed') return { outcome: 'not-registered' }
@@ -162,7 +225,7 @@ async function endOf(result: ClaimResult, job: ClaimJob, company: string | numbe
     return { outcome, error, isBrowserClosed, isFormOpen: Boolean(notice) }
   }
   const stage = job.unattended?.stage
-  const accepted = { orderId, claimDataId: claim.num, claimType: kind, step, stage }
+  const accepted = { orderId, claimDataId: job.id, claimType: kind, step, stage }
   const isRecorded = await recordAccepted(accepted, company)
   // Whoever sends many tells the pages once.
   if (job.unattended) return { outcome: 'done', isRecorded, result }
@@ -177,6 +240,7 @@ async function endOf(result: ClaimResult, job: ClaimJob, company: string | numbe
  */
 async function stop(id: string): Promise<boolean> {
   if (claimRun.running?.id !== id) return true
+  claimRun.running.isStopped = true
   const answer = await desktop()?.stopCrawling(id)
   return answer?.success === true
 }

@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
+import { failureList } from '@/testing/failure-list'
 import { fakeServer } from '@/testing/fake-server'
 import type { ClaimKind } from '../kinds'
 import { storeStage } from './stage'
@@ -19,18 +20,22 @@ test.each<[ClaimKind, object | undefined, object[]]>([
 ])('lists hear when a stage completes an order: %s %j', async (kind, data, told) => {
   completed.mockClear()
   const answer = () => ({ data })
+  const log = failureList([{ num: 1, failure_reason: `[${kind}-claim 3] 접수 확인됨`, created_at: '' }])
   fakeServer({
+    ...log.answers,
     'PUT /oxygenClaimStatus/:num': answer,
     'PUT /diabetesClaimStatus/:num': answer,
     'PUT /assistanceClaimStatus/:num': answer,
   })
   await storeStage(kind, { num: 3, status: '청구완료' })
   expect(completed.mock.calls.flat()).toEqual(told)
+  // Its stage says by now that the insurer has it.
+  await vi.waitFor(() => expect(log.stored).toEqual([]))
 })
 
 test('lists hear of a claim that the insurer has accepted once our server knows it', async () => {
   completed.mockClear()
-  fakeServer({ 'POST /claimCrawlResult': () => {} })
+  fakeServer({ 'POST /claimCrawlResult': () => {}, ...failureList().answers })
   const claim = { orderId: 7, claimDataId: 3, claimType: 'oxygen' } as const
   await recordAccepted({ ...claim, step: '위임내역등록' })
   expect(completed).not.toHaveBeenCalled()

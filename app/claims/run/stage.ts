@@ -1,6 +1,7 @@
 import type { Input } from '@bridge/server'
 import { ask, emitPageEvent } from '@/core'
 import type { ClaimKind } from '../kinds'
+import { claimLog } from './claim-log'
 
 const PATHS = {
   oxygen: 'PUT /oxygenClaimStatus/:num',
@@ -15,6 +16,8 @@ export async function storeStage(
   options?: Parameters<typeof ask>[2],
 ): Promise<void> {
   const { data } = await ask(PATHS[kind], change, options)
+  if (change.status === '청구완료')
+    void claimLog.clear({ kind, step: '청구등록', id: Number(change.num), orderId: 0 })
   if (data?.allCompleted && data.updatedOrderIds?.length)
     emitPageEvent('claim-display-status-completed', { orderIds: data.updatedOrderIds })
 }

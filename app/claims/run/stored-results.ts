@@ -1,5 +1,6 @@
 import { ask, companyKey, emitPageEvent } from '@/core'
 import type { ClaimKind } from '../kinds'
+import { claimLog } from './claim-log'
 import type { ClaimRunStep } from './claim-task'
 
 /** What the insurer has accepted: the server has to know it, or the claim would be sent again. */
@@ -34,13 +35,18 @@ const keep = (claims: AcceptedClaim[], company: string | number = companyKey()) 
 const QUIET = { silent: true, silentUnauthorized: true }
 
 async function tellServer({ stage, ...claim }: AcceptedClaim): Promise<void> {
-  if (!stage) return void (await ask('POST /claimCrawlResult', claim, QUIET))
-  const { orderId, claimDataId: num } = claim
+  const { orderId, claimDataId: num, claimType: kind, step } = claim
+  const sent = { kind, step, orderId, id: num }
+  if (!stage) {
+    await ask('POST /claimCrawlResult', claim, QUIET)
+    return claimLog.clear(sent)
+  }
   const { data } = await ask('GET /diabetesClaimData/:orderId', { orderId }, QUIET)
   // Staff may have completed or deleted it meanwhile.
   const now = data.find((one) => one.num === num)
-  if (now && now.status !== '청구완료')
-    await ask('PUT /diabetesClaimStatus/:num', { num, status: stage }, QUIET)
+  if (!now || now.status === '청구완료') return claimLog.clear(sent)
+  await ask('PUT /diabetesClaimStatus/:num', { num, status: stage }, QUIET)
+  await claimLog.conclude({ ...sent, name: now.name ?? '' }, 'accepted')
 }
 
 const sentKey = (company: string | number) => `sentClaims_${company}`
@@ -54,9 +60,12 @@ function sentForGood(company: string | number): SentForGood[] {
   }
 }
 
-/** Claims that the insurer has accepted from this computer, while their stage reads as if they were still to be sent. */
+/** Claims that the insurer has accepted, while their stage reads as if they were still to be sent. */
 export const claimsSentForGood = (claimType: ClaimKind): Set<number> =>
-  new Set(sentForGood(companyKey()).flatMap((one) => (one.claimType === claimType ? one.claimDataId : [])))
+  new Set([
+    ...sentForGood(companyKey()).flatMap((one) => (one.claimType === claimType ? one.claimDataId : [])),
+    ...claimLog.accepted(claimType),
+  ])
 
 async function store(claim: AcceptedClaim): Promise<boolean> {
   try {

@@ -1,5 +1,7 @@
 import type { ClaimFinding } from '../checks/consistency'
 import { missingDocuments, type TypedDocument } from '../checks/documents'
+import { LOOK_FIRST } from '../run/claim-log'
+import type { SentState } from '../run/sent-before'
 import { currentStep, type ClaimState, type ClaimStep } from './steps'
 
 /** A claim that the insurer has sent back. */
@@ -12,6 +14,8 @@ export interface GuideFacts {
   steps: readonly ClaimStep[]
   state: ClaimState
   isRunning: boolean
+  /** The claim went out before, or may have, though its stage does not say so. */
+  sent?: SentState
   /** Those that nobody has settled yet. */
   rejects: readonly Reject[]
   documents: readonly (TypedDocument & { name: string })[]
@@ -29,6 +33,27 @@ export interface ClaimGuide {
   title: string
   lines: GuideLine[]
   badge: string | null
+}
+
+const SENT: Record<SentState, ClaimGuide> = {
+  sending: {
+    tone: 'busy',
+    title: '공단에 보내는 중',
+    lines: [{ text: '다른 컴퓨터에서 이 청구를 보내고 있습니다.', warn: false }],
+    badge: '진행 중',
+  },
+  unknown: {
+    tone: 'warn',
+    title: '접수 여부를 확인하세요',
+    lines: [{ text: `접수 여부 모름 — ${LOOK_FIRST}`, warn: true }],
+    badge: '확인 필요',
+  },
+  accepted: {
+    tone: 'done',
+    title: '공단 접수 확인됨',
+    lines: [{ text: '이미 공단에 보낸 청구입니다. 다시 청구하지 마세요.', warn: false }],
+    badge: '접수됨',
+  },
 }
 
 const more = (count: number, unit = '건') => (count > 0 ? ` 외 ${count}${unit}` : '')
@@ -50,6 +75,8 @@ export function claimGuide(facts: GuideFacts): ClaimGuide {
     const title = state.count ? `${state.count}차 청구 완료` : '청구 완료'
     return { tone: 'done', title, lines: [plain('모든 단계가 끝났습니다.')], badge: '완료' }
   }
+
+  if (facts.sent) return SENT[facts.sent]
 
   const lines = [plain(step.hint)]
   let count = 0

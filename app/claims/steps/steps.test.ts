@@ -94,6 +94,13 @@ test.each<[string, GuideFacts, string, string | null, string[]]>([
     '진행 중',
     ['크롬 창에서 공단 화면을 확인하세요. 창을 닫으면 잠시 후 중단됩니다.'],
   ],
+  [
+    'it may have gone out before',
+    facts('청구등록', { sent: 'unknown', missingFields: ['성명'] }),
+    '접수 여부를 확인하세요',
+    '확인 필요',
+    ['접수 여부 모름 — 공단 청구내역에서 확인하기 전에는 다시 청구하지 마세요.'],
+  ],
   ['it is over', facts('청구완료'), '5차 청구 완료', '완료', ['모든 단계가 끝났습니다.']],
 ])('the guide when %s', (_, known, title, badge, lines) => {
   const guide = claimGuide(known)

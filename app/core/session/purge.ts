@@ -20,6 +20,7 @@ const UNFINISHED_WORK = [
   // Only numbers. Without them an accepted claim would be sent to the insurer again.
   'acceptedClaims_',
   'sentClaims_',
+  'releasedClaims_',
   // At a logout `discardDrafts` removes the patients' names.
   'claimsBegun',
   'reclaimed',

@@ -3,6 +3,7 @@ import type { ClaimTask } from '@bridge/index'
 import type { ListedOxygenClaim } from '@bridge/server'
 import { $dialog, $globalState, session, type ConfirmOptions } from '@/core'
 import type { ScreenName } from '@/core/screens'
+import { failureList } from '@/testing/failure-list'
 import { fakeServer, refusal } from '@/testing/fake-server'
 import { skipTimers } from '@/testing/skip-timers'
 import { claimBatch } from '../claim-batch'
@@ -84,7 +85,7 @@ beforeEach(() => {
       data: claims.filter(({ order_id }) => order_id === Number(orderId)),
     }),
     'GET /oxygenSuspension/:orderId': () => ({ data: [] }),
-    'GET /automationFailure': () => ({ data: { failures } }),
+    ...failureList(failures).answers,
     // Links run out between the choice and the run.
     'GET /getOrderImage/:orderId': () => {
       if (isListAway) throw refusal(500)
@@ -155,7 +156,7 @@ test('back from the check the same choice is shown again, and a corrected patien
 test('a paper that cannot be fetched, and a claim that went out before, are asked about first', async () => {
   sent = [{ type: 'oxygen-claim', claimDataId: '2', sentAt: 0, confirmed: false }]
   // Another computer has sent this one.
-  failures = [{ patient_id: 3, failure_step: '청구등록', failure_reason: '접수 여부 모름', created_at: '' }]
+  failures.push({ failure_reason: '[oxygen-claim 3] 접수 여부 모름', created_at: '2026-03-02 10:00:00' })
   vi.stubGlobal(
     'fetch',
     async () => new Response('<html>expired', { headers: { 'content-type': 'text/html' } }),

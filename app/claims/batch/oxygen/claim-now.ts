@@ -2,7 +2,7 @@ import type { OxygenClaim } from '@bridge/server'
 import { ask } from '@/core'
 import type { OxygenPatientRow } from '../../oxygen/board/patient-row'
 import { patientRow } from '../../oxygen/board/patient-row'
-import type { ClaimJob } from '../../run/claim-run'
+import type { ClaimContent } from '../../run/claim-run'
 import { clientInfoOf, type ClaimRunStep } from '../../run/claim-task'
 import type { BatchClaim } from '../claim-batch'
 import { certificateOf, type Certificate } from './check'
@@ -35,11 +35,11 @@ export async function claimNow(
   if (isClaimedOnPaper(row)) return '기초수급자로 바뀌어 보내지 않았습니다.'
   if (!isAutomationTarget(row))
     return row.isSuspended ? '산소치료가 중지되어 보내지 않았습니다.' : '기기가 회수되어 보내지 않았습니다.'
-  return { claim, products: [], info: infoOf(row, claim, step), certificate: certificateOf(row, company) }
+  return { products: [], info: infoOf(row, claim, step), certificate: certificateOf(row, company) }
 }
 
 /** The board knows the prescription of the order and none of its lines: what is claimed stands in the record. */
-function infoOf(row: OxygenPatientRow, claim: OxygenClaim, step: ClaimRunStep): ClaimJob['info'] {
+function infoOf(row: OxygenPatientRow, claim: OxygenClaim, step: ClaimRunStep): ClaimContent['info'] {
   const order = {
     id: row.orderId,
     oxygenType: '',

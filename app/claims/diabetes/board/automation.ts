@@ -1,12 +1,12 @@
 import { shallowReactive } from 'vue'
 import { $dialog, $globalState, $toast, ask, crawler, openScreen } from '@/core'
 import { claimBatch, type BatchClaim } from '../../batch/claim-batch'
-import { automationFailures } from '../../batch/failures'
 import { mayStart, nobody, orTell } from '../../batch/may-start'
 import { sortChecked, type CheckedPatient } from '../../batch/run-check'
-import { askAboutSent, sentBefore } from '../../batch/sent-before'
+import { claimLog } from '../../run/claim-log'
 import { claimRun } from '../../run/claim-run'
 import { clientInfoOf } from '../../run/claim-task'
+import { askAboutSent, sentBefore } from '../../run/sent-before'
 import { checkDiabetesClaim } from './check'
 import { diabetesOrders } from './diabetes-orders'
 import { isWaiting, type DiabetesRow } from './rows'
@@ -50,9 +50,9 @@ async function choose(): Promise<readonly DiabetesRow[] | null> {
       return null
     }
     const sent = new Map(
-      [...(await sentBefore(patients.map(claimOf)))].map(([{ orderId }, { confirmed }]) => [
+      [...(await sentBefore(patients.map(claimOf)))].map(([{ orderId }, { state }]) => [
         orderId,
-        confirmed,
+        state === 'accepted',
       ]),
     )
     const initialSelection = earlier ?? patients.map(({ id }) => id).filter((id) => !sent.has(id))
@@ -124,7 +124,7 @@ async function run(rows: readonly DiabetesRow[], certificate: { name: string; pa
         stage: STEP,
         read: () => claimNow(claim, certificate),
         onDone() {
-          void automationFailures.removeOfOrder('diabetes', claim.orderId)
+          void claimLog.remove(claimLog.failed(claim))
           void diabetesOrders.refresh([claim.orderId])
         },
       })),
@@ -132,7 +132,7 @@ async function run(rows: readonly DiabetesRow[], certificate: { name: string; pa
   } finally {
     place.release()
     await diabetesOrders.refresh(sent.claims.map(({ orderId }) => orderId))
-    await automationFailures.load('diabetes')
+    await claimLog.load('diabetes')
   }
 }
 
@@ -155,5 +155,5 @@ async function claimNow(
     diabetesStart: '',
     products: [],
   }
-  return { claim, products: [], info: clientInfoOf('diabetes', STEP, claim, order), certificate }
+  return { products: [], info: clientInfoOf('diabetes', STEP, claim, order), certificate }
 }

@@ -1,5 +1,7 @@
+import { watch } from 'vue'
 import { ask } from '@/core'
 import { claimOrders } from '../../board/claim-orders'
+import { claimLog } from '../../run/claim-log'
 import { claimsSentForGood } from '../../run/stored-results'
 import { diabetesRow, isSamePatient } from './rows'
 
@@ -17,6 +19,12 @@ const orders = claimOrders({
   },
 })
 export const diabetesOrders = Object.assign(orders, { setPatientType })
+
+// A colleague's computer has sent some of them.
+watch(
+  () => claimLog.accepted('diabetes').join(),
+  () => orders.change((_, claims) => claims),
+)
 
 export function useDiabetesOrders() {
   orders.follow()

@@ -3,6 +3,7 @@ import type { ClaimTask } from '@bridge/index'
 import type { DiabetesClaim } from '@bridge/server'
 import { $dialog, $globalState, globalMessageSystem, session, type ConfirmOptions } from '@/core'
 import type { ScreenName } from '@/core/screens'
+import { failureList } from '@/testing/failure-list'
 import { fakeServer, networkError } from '@/testing/fake-server'
 import { skipTimers } from '@/testing/skip-timers'
 import { claimBatch } from '../../batch/claim-batch'
@@ -58,8 +59,7 @@ beforeEach(() => {
     'POST /getRentalList': () => ({ rentals: [...claims.keys()].map((num) => ({ num })), totalPages: 1 }),
     'GET /diabetesClaimData/:orderId': ({ orderId }) => ({ data: claims.get(Number(orderId)) }),
     'PUT /diabetesClaimStatus/:num': () => ({}),
-    'GET /automationFailure': () => ({ data: { failures: [] } }),
-    'POST /automationFailure': () => ({}),
+    ...failureList().answers,
   }
   asked = fakeServer(server)
 })

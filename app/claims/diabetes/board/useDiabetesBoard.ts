@@ -3,8 +3,8 @@ import { openScreen } from '@/core'
 import { dayOf } from '@/core/days'
 import { followMonth, today } from '@/core/today'
 import { useList } from '@/shell/ui'
-import { automationFailures } from '../../batch/failures'
 import { daysAround, progressOf, searchRows } from '../../board/board-row'
+import { claimFailures, claimLog } from '../../run/claim-log'
 import {
   DIABETES_RECIPIENT_FILTERS,
   filterRows,
@@ -35,7 +35,7 @@ export function useDiabetesBoard() {
     selectedId: null as number | null,
   })
   followMonth(choice)
-  onActivated(() => void orders.begun().then(() => automationFailures.load('diabetes')))
+  onActivated(() => void orders.begun().then(() => claimLog.load('diabetes')))
 
   const searched = computed(() => searchRows(orders.rows, choice.search))
   const filtered = computed(() => filterRows(searched.value, list.filter.recipient))
@@ -54,12 +54,11 @@ export function useDiabetesBoard() {
   )
   /** The newest failure of each order. */
   const failureOf = computed(
-    () =>
-      new Map(automationFailures.of.diabetes.toReversed().map((entry) => [Number(entry.order_id), entry])),
+    () => new Map(claimFailures.diabetes.toReversed().map((entry) => [Number(entry.order_id), entry])),
   )
   const failures = computed(() => {
     const shown = new Set(filtered.value.map(({ id }) => id))
-    return automationFailures.of.diabetes.filter(({ order_id }) => shown.has(Number(order_id)))
+    return claimFailures.diabetes.filter(({ order_id }) => shown.has(Number(order_id)))
   })
   const counts = computed(() => {
     const { wait, saved, pending, done } = groups.value

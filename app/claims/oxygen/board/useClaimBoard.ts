@@ -1,7 +1,7 @@
 import { computed, onActivated, reactive, watch } from 'vue'
 import { today } from '@/core/today'
 import { useList } from '@/shell/ui'
-import { automationFailures } from '../../batch/failures'
+import { claimFailures, claimLog } from '../../run/claim-log'
 import {
   countBoard,
   filterPatients,
@@ -29,7 +29,7 @@ export function useClaimBoard() {
   const byId = computed(() => new Map(patients.rows.map((row) => [row.id, row])))
   /** The failures of the chosen flow; one whose claim is gone stands with the normal ones. */
   const failures = computed(() =>
-    automationFailures.of.oxygen.filter(({ patient_id }) => {
+    claimFailures.oxygen.filter(({ patient_id }) => {
       const row = byId.value.get(Number(patient_id))
       const group = row ? recipientGroupOf(row, patients.basicOrderIds) : 'normal'
       return ['all', group].includes(choice.value.flow)
@@ -37,7 +37,7 @@ export function useClaimBoard() {
   )
   const facts = computed(() => ({
     basicOrderIds: patients.basicOrderIds,
-    failedIds: new Set(automationFailures.of.oxygen.map(({ patient_id }) => Number(patient_id))),
+    failedIds: new Set(claimFailures.oxygen.map(({ patient_id }) => Number(patient_id))),
     today: today.value,
   }))
   const filtered = computed(() => filterPatients(patients.rows, choice.value, facts.value))
@@ -69,18 +69,18 @@ export function useClaimBoard() {
 
   // With the last failure that was shown, the list of failures closes.
   watch(
-    () => automationFailures.of.oxygen,
+    () => claimFailures.oxygen,
     (now, before) => {
       const isGone = now.length < before.length && !failures.value.length
       if (isGone && list.filter.stage === 'failed') list.filter.stage = 'all'
     },
   )
 
-  onActivated(() => void automationFailures.load('oxygen'))
+  onActivated(() => void claimLog.load('oxygen'))
 
   function pressTab(tab: StageTabKey) {
     list.filter.stage = stageAfterPress(tab, list.filter.stage)
-    if (tab === 'failed' && !automationFailures.of.oxygen.length) void automationFailures.load('oxygen')
+    if (tab === 'failed' && !claimFailures.oxygen.length) void claimLog.load('oxygen')
   }
 
   return reactive({

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { $dialog } from '@/core'
 import { fakeServer } from '@/testing/fake-server'
 import { lineOfStored } from '../../shared/line-sources'
+import { fieldsOf } from '../record/order-fields'
 import type { StoredOrderState } from '../record/stored-order'
 import { claimOrderOf, claimedOxygenType, linesOfClaim, returnedOn } from './claim-order'
 import { claimSubmission } from './submit-claim'
@@ -84,16 +85,36 @@ test('a claim for a cancelled order, or for a patient who has died, is asked abo
   fakeServer({ 'GET /oxygenSuspension/:orderId': () => ({ data: [] }) })
 })
 
+const storedOrder = (more: object = {}) =>
+  ({
+    id: 1,
+    kind: 'oxygen',
+    fields: fieldsOf({}),
+    stored: {},
+    lines: [],
+    storedLines: [],
+    load: vi.fn(),
+    save: vi.fn(async () => false),
+    ...more,
+  }) as unknown as StoredOrderState
+
+test.each([
+  ['a quantity', { lines: [lineOfStored({ quantity: 6 })], storedLines: [lineOfStored({ quantity: 4 })] }],
+  ['a date', { fields: fieldsOf({ rental_start: '2026-03-02' }) }],
+])('%s that was only typed is saved before the insurer hears of it', async (_, typed) => {
+  const question = vi.spyOn($dialog, 'confirm').mockClear().mockResolvedValue('ok')
+  const order = storedOrder(typed)
+  const claim = { kind: 'oxygen', latest: { num: 3 } } as unknown as Claim
+  await claimSubmission(order, claim, {} as Documents, () => {}).sendClaim()
+  expect(question.mock.lastCall![0].title).toBe('저장하지 않은 내용이 있습니다')
+  expect(order.save).toHaveBeenCalled()
+})
+
 test('no step goes on without papers because their list could not be read', async () => {
   const question = vi.spyOn($dialog, 'confirm').mockClear().mockResolvedValue(null)
   const documents = { phase: 'failed', load: vi.fn(), selected: [], files: [] } as unknown as Documents
   const claim = { kind: 'oxygen', latest: { num: 3 } } as unknown as Claim
-  const steps = claimSubmission(
-    { id: 1, fields: {}, stored: {} } as StoredOrderState,
-    claim,
-    documents,
-    () => {},
-  )
+  const steps = claimSubmission(storedOrder(), claim, documents, () => {})
   for (const step of Object.values(steps)) await step()
   const titles = question.mock.calls.map(([{ title }]) => title)
   expect(titles).toEqual(Array(3).fill('청구 서류 목록을 불러오지 못했습니다'))

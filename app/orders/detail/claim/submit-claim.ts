@@ -1,7 +1,9 @@
 import {
+  askAboutSentClaim,
   claimRun,
   clientInfoOf,
   findMissingClaimFields,
+  isStoredFirst,
   LOOK_FIRST,
   missingDocuments,
   REQUIRED_CLAIM_DOCUMENTS,
@@ -24,9 +26,11 @@ import {
   globalMessageSystem,
   openScreen,
   showFailure,
+  stableStringify,
   type MessageType,
 } from '@/core'
 import { dayOf } from '@/core/days'
+import { fieldsOf } from '../record/order-fields'
 import type { StoredOrderState } from '../record/stored-order'
 import { claimOrderOf, linesOfClaim } from './claim-order'
 import { confirmClaimSubmission, KIND_LABELS } from './confirm-claim'
@@ -88,6 +92,15 @@ export function claimSubmission(
       focus: 'cancel',
     })
     return answer === 'ok'
+  }
+
+  /** The insurer is told what stands on the invoices: what was only typed is saved first, or nothing is sent. */
+  async function isOrderStored(): Promise<boolean> {
+    await order.load()
+    const stored = { ...order, fields: fieldsOf(order.stored), lines: order.storedLines }
+    const isTyped = stableStringify(claimOrderOf(order)) !== stableStringify(claimOrderOf(stored))
+    const text = '공단에는 저장된 품목과 날짜로 청구합니다.\n먼저 저장하시겠습니까?'
+    return isStoredFirst(isTyped, order.save, { text, ok: '저장하고 진행' })
   }
 
   /** A claim is under way: it goes on, or is stopped, and no other begins before it has ended. */
@@ -172,7 +185,8 @@ export function claimSubmission(
 
   async function registerDelegation(): Promise<void> {
     const step = '위임내역등록'
-    if (!(await isFree()) || !(await isEntered(step)) || !(await papersAreListed())) return
+    if (!(await isFree()) || !(await isEntered(step)) || !(await isOrderStored())) return
+    if (!(await papersAreListed())) return
     const newest = (await claimsNow())?.[0]
     if (!newest) return
     if (!['청구등록', '위임내역등록'].includes(newest.status ?? '')) {
@@ -195,7 +209,7 @@ export function claimSubmission(
         })
       : 'other'
     if (sensor === null) return
-    await run(step, newest, claimOrderOf(order), isDiabetes ? { diabetesSensor: sensor === 'ok' } : {})
+    await run(step, newest, () => claimOrderOf(order), isDiabetes ? { diabetesSensor: sensor === 'ok' } : {})
   }
 
   /** Null when there is none any more or nobody can say; the user then knows. */
@@ -219,7 +233,8 @@ export function claimSubmission(
   async function sendClaim(): Promise<void> {
     const step = '청구등록'
     if (!(await isStillClaimed())) return
-    if (!(await isFree()) || !(await isEntered(step)) || !(await papersAreListed())) return
+    if (!(await isFree()) || !(await isEntered(step)) || !(await isOrderStored())) return
+    if (!(await papersAreListed())) return
     const accepted = new Set(unrecordedClaims().map(({ claimDataId }) => claimDataId))
     const claims = await claimsNow()
     if (!claims) return
@@ -234,7 +249,7 @@ export function claimSubmission(
     const issues = claim.check(chosen, claims).map(({ text }) => text)
     const checked = { missing: findMissingClaimFields(claim.kind, chosen), issues }
     if (await confirmClaimSubmission(claim, checked, documents.selected))
-      await run(step, chosen, claimOrderOf(order, linesOfClaim(order.lines, chosen, claims)))
+      await run(step, chosen, (claims) => claimOrderOf(order, linesOfClaim(order.lines, chosen, claims)))
   }
 
   async function choose(candidates: AnyClaim[]): Promise<AnyClaim | null> {
@@ -249,10 +264,15 @@ export function claimSubmission(
   async function run(
     step: ClaimRunStep,
     chosen: AnyClaim,
-    claimOrder: ClaimOrder,
+    orderFor: (claims: readonly AnyClaim[]) => ClaimOrder,
     more: object = {},
   ): Promise<void> {
-    const info = { ...clientInfoOf(claim.kind, step, chosen, claimOrder), ...more }
+    const contentOf = (stored: AnyClaim, claims: readonly AnyClaim[]) => {
+      const claimOrder = orderFor(claims)
+      const info = { ...clientInfoOf(claim.kind, step, stored, claimOrder), ...more }
+      return { info, products: claimOrder.products }
+    }
+    const { info } = contentOf(chosen, claim.claims)
     if (claim.kind === 'oxygen' && step === '청구등록' && !(info.oxygenSdate && info.oxygenEdate)) {
       const lacking = info.oxygenSdate ? '처방기간 종료일' : '처방기간 시작일'
       return $dialog.alert(
@@ -261,6 +281,9 @@ export function claimSubmission(
         `${lacking}이 없습니다. 청구 정보를 먼저 입력해주세요.`,
       )
     }
+    const ref = { kind: claim.kind, step, id: chosen.num, orderId: order.id, name: name() }
+    const sent = await askAboutSentClaim(ref)
+    if (!sent) return claim.load()
     $toast.info(`${name()}님의 ${label} ${step}이 시작되었습니다.`, '', { duration: 8000 })
     const text = `${name()}님의 ${step}이 시작되었습니다.`
     globalMessageSystem.addMessage({ type: 'info', title: `${label} ${step} 시작`, text })
@@ -268,14 +291,17 @@ export function claimSubmission(
     const stop = claim.kind === 'assistance' ? storeWhatThePortalKnows() : undefined
     const end = await claimRun
       .send({
-        kind: claim.kind,
-        step,
-        orderId: order.id,
-        claim: chosen,
-        patient: name(),
-        info,
-        products: claimOrder.products,
+        ...ref,
+        sendAgain: sent.again || undefined,
         files: documents.selected,
+        async read() {
+          const claims = await readClaims(claim.kind, order.id)
+          const now = claims.find(({ num }) => num === chosen.num)
+          if (!now) return '청구 정보가 삭제되어 보내지 않았습니다.'
+          if (now.status !== chosen.status)
+            return `청구 단계가 '${now.status || '미등록'}'(으)로 바뀌어 보내지 않았습니다.`
+          return contentOf(now, claims)
+        },
       })
       .finally(() => stop?.())
     await tellEnd(step, end)
@@ -319,6 +345,8 @@ export function claimSubmission(
           '청구 상태 반영 대기',
           '공단 처리는 끝났지만 서버에 아직 반영하지 못했습니다. 연결되면 자동으로 반영하니 다시 청구하지 마세요.',
         )
+    } else if (end.outcome === 'skipped') {
+      await $dialog.alert('warning', '청구 진행 불가', end.error)
     } else if (end.outcome === 'stopped') {
       tell('info', `${step} 취소`, end.error || `${step}이 취소되었습니다.`)
     } else if (end.outcome === 'unconfirmed') {

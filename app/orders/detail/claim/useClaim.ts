@@ -2,6 +2,8 @@ import { computed, reactive } from 'vue'
 import type { ClaimReject } from '@bridge/server'
 import {
   checkClaimConsistency,
+  claimLog,
+  currentStep,
   claimGuide,
   claimRun,
   claimSteps,
@@ -10,6 +12,7 @@ import {
   flowOf,
   nextStage,
   recordWaiting,
+  sentStateOf,
   stageOfToday,
   storedStage,
   storeStage,
@@ -21,6 +24,7 @@ import {
   type ClaimKind,
   type ClaimStep,
   type Reject,
+  type SentState,
 } from '@/claims'
 import { $toast, ask, emitPageEvent, latest, onPageEvents, showFailure, todayInKorea } from '@/core'
 import { nameWithoutExtension } from '@/documents'
@@ -70,6 +74,14 @@ export function useClaim(order: StoredOrderState, documents: Documents) {
         count: state.latest ? cycleOf(state.latest) || null : null,
       }),
     ),
+    /** Whether a claim that is due went out before, from whichever computer. */
+    sent: computed((): SentState | undefined => {
+      const action = currentStep(state.steps)?.action
+      const step = action === 'send-claim' ? '청구등록' : '위임내역등록'
+      return state.claims
+        .filter(({ status }) => storedStage(status) === state.stage)
+        .flatMap(({ num }) => sentStateOf({ kind, step, id: num, orderId: order.id })?.state ?? [])[0]
+    }),
     next: computed((): string | null => (state.stage === null ? null : nextStage(state.flow, state.stage))),
     openRejects: computed((): Reject[] =>
       state.rejects
@@ -83,6 +95,7 @@ export function useClaim(order: StoredOrderState, documents: Documents) {
         steps: state.steps,
         state: { stage: state.stage, count: state.latest ? cycleOf(state.latest) || null : null },
         isRunning: state.isRunning,
+        sent: state.sent,
         rejects: state.openRejects,
         documents: documents.files.map(({ key, fileName, documentType }) => ({
           documentType,
@@ -116,6 +129,7 @@ export function useClaim(order: StoredOrderState, documents: Documents) {
   const newest = latest()
   async function load(): Promise<void> {
     void loadRejects()
+    void claimLog.load(kind)
     try {
       // What the insurer has accepted counts, also where our server could not hear it yet.
       if (unrecordedClaims().length) await recordWaiting()

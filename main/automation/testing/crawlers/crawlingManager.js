@@ -3,6 +3,7 @@
  * every task without any browser. A test can put its own answer for a task into `answers` and reads in `calls` what
  * arrived.
  */
+const { appendFileSync } = require('node:fs')
 const { lookUps } = require('./insurer.js')
 const { migrations } = require('./migration.js')
 
@@ -46,7 +47,10 @@ class CrawlingManager {
       status: 'progress',
       message: '공단 사이트에서 처리 중입니다...',
     })
-    await pause(Number(process.env.CORVANTA_CRAWLERS_PAUSE ?? 1500))
+    const { CORVANTA_CRAWLERS_RECEIVED: received, CORVANTA_CRAWLERS_PAUSE: ms = 1500 } = process.env
+    // A file that several programs write to shows what the insurer has received from all of them.
+    if (received && task.client_info) appendFileSync(received, `${type} ${task.rental_info.claim_data_id}\n`)
+    await pause(Number(ms))
     return { success: true, data: (await lookUps[type]?.(task)) ?? {} }
   }
 

@@ -1,0 +1,277 @@
+import { computed, reactive, watch } from 'vue'
+import { UNKNOWN_END } from '@bridge/index'
+import type { AutomationFailure } from '@bridge/server'
+import {
+  $globalState,
+  abortPrevious,
+  ask,
+  companyKey,
+  refusalOf,
+  session,
+  timeOfServer,
+  type HttpError,
+} from '@/core'
+import type { ClaimKind } from '../kinds'
+import { taskTypeOf, type ClaimRunStep } from './claim-task'
+
+/** What is to be done for a claim. */
+export interface ClaimRef {
+  kind: ClaimKind
+  step: ClaimRunStep
+  /** `num` of the claim's record. */
+  id: number
+  orderId: number
+  name?: string
+}
+
+export interface ClaimEntry extends AutomationFailure {
+  /** "failed": the insurer does not have the claim. "unknown": it may. */
+  state: 'failed' | 'sending' | 'unknown' | 'accepted'
+  /** Task type and record, "diabetes-claim 12"; missing in entries of other programs. */
+  claim?: string
+  /** Names the attempt that has stored the entry before the claim left. */
+  run?: string
+  /** The server has not taken the entry. */
+  local_only?: true
+}
+
+export const LOOK_FIRST = '공단 청구내역에서 확인하기 전에는 다시 청구하지 마세요.'
+const ACCEPTED = '접수 확인됨'
+
+const noEntries = (): Record<ClaimKind, ClaimEntry[]> => ({ oxygen: [], diabetes: [], assistance: [] })
+const newest = { oxygen: abortPrevious(), diabetes: abortPrevious(), assistance: abortPrevious() }
+/** The server takes entries without a kind for oxygen. */
+const named = (kind: ClaimKind) => (kind === 'oxygen' ? {} : { claimType: kind })
+
+/**
+ * The server's failure list, which all computers of a company read. Beside failures it holds every claim that the insurer
+ * has or may have while its stage says that it is still to be sent.
+ */
+export const claimLog = reactive({
+  /** As last read, the newest first. */
+  of: noEntries(),
+  load,
+  sent,
+  failed,
+  accepted,
+  reserve,
+  release,
+  conclude,
+  clear,
+  add,
+  remove,
+  allowAgain: (entries: readonly ClaimEntry[]) => entries.forEach(({ num }) => allowed.add(num)),
+})
+watch(
+  () => session.number,
+  () => (claimLog.of = noEntries()),
+  { flush: 'sync' },
+)
+
+const isFailure = ({ state }: ClaimEntry) => state === 'failed' || state === 'unknown'
+/** What the boards show as failed. */
+export const claimFailures = reactive({
+  oxygen: computed(() => claimLog.of.oxygen.filter(isFailure)),
+  diabetes: computed(() => claimLog.of.diabetes.filter(isFailure)),
+})
+
+const markOf = ({ kind, step, id }: ClaimRef) => `${taskTypeOf(kind, step)} ${id}`
+/** Begins every reason: lists come without details, and some with claims of all kinds. */
+const MARK = /^\[((\S+) \d+)(?: ([^\]]+))?\] /
+/** After that the computer that sends was switched off, or cannot reach the server. */
+const SENDS_WITHIN_MS = 15 * 60_000
+
+function readEntry(kind: ClaimKind, stored: AutomationFailure): ClaimEntry | [] {
+  const [mark = '', claim, type, run] = MARK.exec(stored.failure_reason) ?? []
+  if (type && !type.startsWith(kind)) return []
+  const reason = stored.failure_reason.slice(mark.length)
+  const isSending = run && Date.now() - timeOfServer(stored.created_at) < SENDS_WITHIN_MS
+  const ended = reason.startsWith(ACCEPTED) ? 'accepted' : reason.includes(UNKNOWN_END) ? 'unknown' : 'failed'
+  return { ...stored, failure_reason: reason, state: isSending ? 'sending' : ended, claim, run }
+}
+
+async function read(kind: ClaimKind, signal?: AbortSignal): Promise<ClaimEntry[]> {
+  const user = session.number
+  const { data } = await ask('GET /automationFailure', named(kind), { silent: true, signal })
+  const all = (data.failures ?? []).flatMap((entry) => readEntry(kind, entry))
+  const over = new Set(releasedRuns())
+  const entries = all.filter(({ run }) => !run || !over.has(run))
+  if (session.number !== user) return entries
+  claimLog.of[kind] = entries
+  if (entries.length < all.length) void remove(all.filter((entry) => !entries.includes(entry)))
+  return entries
+}
+
+/** What is known stays when the list cannot be read. */
+async function load(kind: ClaimKind): Promise<void> {
+  const signal = newest[kind]()
+  try {
+    await read(kind, signal)
+  } catch (error) {
+    if (!signal.aborted) console.error('실패 목록 로드 실패:', (error as Error).message)
+  }
+}
+
+/** The board of diabetes claims knows its rows by their orders. */
+const rowOf = ({ kind, id, orderId }: ClaimRef) => (kind === 'diabetes' ? orderId : id)
+
+const isOf = (claim: ClaimRef) => (entry: ClaimEntry) =>
+  entry.claim
+    ? entry.claim === markOf(claim)
+    : Number(entry.patient_id) === rowOf(claim) && entry.failure_step === claim.step
+
+const entriesOf = (claim: ClaimRef) => claimLog.of[claim.kind].filter(isOf(claim))
+/** Why a claim must not go out unasked. */
+function sent(claim: ClaimRef): ClaimEntry[] {
+  return entriesOf(claim).filter(({ state }) => state !== 'failed')
+}
+function failed(claim: ClaimRef): ClaimEntry[] {
+  return entriesOf(claim).filter(({ state }) => state === 'failed')
+}
+
+/** Records of claims that the insurer has, though their stage does not say so. */
+function accepted(kind: ClaimKind): number[] {
+  return claimLog.of[kind].flatMap(({ state, claim = '' }) =>
+    state === 'accepted' ? Number(claim.split(' ')[1]) : [],
+  )
+}
+
+/** Entries that the user has seen before deciding to send the claim again. */
+const allowed = new Set<number>()
+
+/** The server has answered, so that it is there; in its place a proxy may answer with 502 to 504. */
+export function isRefused(error: unknown): boolean {
+  const { response, isUnsent } = error as HttpError
+  if (!response || isUnsent) return false
+  return response.status < 500 || (response.status === 500 && Boolean(refusalOf(error).message))
+}
+
+/**
+ * Before a claim leaves: stores what an unknown outcome would leave. Of several computers that do so the one with the
+ * lowest number sends. Answers whether this one may; rejects while the server is silent, and then nothing may be sent.
+ */
+async function reserve(claim: ClaimRef, run: string): Promise<boolean> {
+  try {
+    await post(claim, `${UNKNOWN_END}\n${LOOK_FIRST}`, { run })
+    const entries = (await read(claim.kind)).filter(isOf(claim))
+    const mine = entries.find((entry) => entry.run === run)
+    const comesFirst = (entry: ClaimEntry) => !entry.run || !mine || entry.num < mine.num
+    return !entries.some(
+      (entry) => entry !== mine && entry.state !== 'failed' && !allowed.has(entry.num) && comesFirst(entry),
+    )
+  } catch (error) {
+    if (isRefused(error)) return true
+    throw error
+  }
+}
+
+const releasedKey = (company: string | number) => `releasedClaims_${company}`
+/** Attempts whose entry says nothing any more. Where it could not be deleted, it is when the list is next read. */
+function releasedRuns(company = companyKey()): string[] {
+  return JSON.parse(localStorage.getItem(releasedKey(company)) ?? '[]')
+}
+
+/** The insurer has not taken the claim, or it never left. */
+async function release({ kind }: ClaimRef, run: string, company = companyKey()): Promise<void> {
+  localStorage.setItem(releasedKey(company), JSON.stringify([...releasedRuns(company), run].slice(-100)))
+  await remove(claimLog.of[kind].filter((entry) => entry.run === run))
+}
+
+async function readSent(claim: ClaimRef): Promise<ClaimEntry[]> {
+  if (!sent(claim).length) await load(claim.kind)
+  return sent(claim)
+}
+
+/** The claim's stage says by now that the insurer has it. */
+async function clear(claim: ClaimRef): Promise<void> {
+  await remove(await readSent(claim))
+}
+
+/** A claim whose stage does not say how it ended. */
+async function conclude(claim: ClaimRef, end: 'accepted' | 'unknown', why = UNKNOWN_END): Promise<void> {
+  const before = await readSent(claim)
+  const entry = await add(claim, end === 'accepted' ? ACCEPTED : `${why}\n${LOOK_FIRST}`)
+  if (!entry.local_only) await remove(before)
+}
+
+interface Details {
+  run?: string
+  /** How long it took. */
+  ms?: number
+  statusCode?: number
+}
+
+async function post(claim: ClaimRef, reason: string, { run, ms, statusCode }: Details = {}): Promise<number> {
+  const { kind, step, orderId, name } = claim
+  const { data } = await ask(
+    'POST /automationFailure',
+    {
+      patientId: rowOf(claim),
+      patientName: name || '이름 없음',
+      orderId,
+      failureStep: step,
+      failureReason: `[${markOf(claim)}${run ? ` ${run}` : ''}] ${reason}`,
+      // The record says whose claim it is: a log needs no copy of the patient's numbers.
+      errorDetails: {
+        claimId: claim.id,
+        taskType: taskTypeOf(kind, step),
+        certificateName: $globalState.company_certificate_id || 'N/A',
+        residentNumber: '******-*******',
+        phone: '***-****-****',
+        timestamp: new Date().toISOString(),
+        type: 'crawling_error',
+        message: reason,
+        statusCode,
+        duration: ms === undefined ? undefined : (ms / 1000).toFixed(1),
+      },
+      ...named(kind),
+    },
+    { silent: true },
+  )
+  return data?.id ?? data?.insertId ?? Date.now()
+}
+
+/** Never fails: what the server does not take stays in the list until it is next read. */
+async function add(claim: ClaimRef, reason: string, details?: Details): Promise<ClaimEntry> {
+  const { kind, step, orderId, name = '' } = claim
+  const user = session.number
+  const stored: AutomationFailure = {
+    num: Date.now(),
+    patient_id: rowOf(claim),
+    patient_name: name,
+    order_id: orderId,
+    failure_step: step,
+    failure_reason: `[${markOf(claim)}] ${reason}`,
+    created_at: new Date().toISOString(),
+  }
+  const entry = readEntry(kind, stored) as ClaimEntry
+  try {
+    entry.num = await post(claim, reason, details)
+  } catch (error) {
+    console.error('실패 목록 저장 실패:', (error as Error).message)
+    entry.local_only = true
+  }
+  // The list may be another user's by now, or have been read with this entry in it.
+  if (session.number !== user) return entry
+  claimLog.of[kind] = [entry, ...claimLog.of[kind].filter(({ num }) => num !== entry.num)]
+  return entry
+}
+
+/** Deletes them one by one; answers how many the server still has, and why. */
+async function remove(entries: readonly ClaimEntry[]): Promise<{ left: number; error?: unknown }> {
+  const gone = new Set<number>()
+  let fault: unknown
+  for (const { num, local_only } of entries) {
+    try {
+      if (!local_only) await ask('DELETE /automationFailure/:num', { num }, { silent: true })
+      gone.add(num)
+    } catch (error) {
+      console.error('실패 기록 삭제 실패:', (error as Error).message)
+      fault = error
+    }
+  }
+  for (const kind of Object.keys(claimLog.of) as ClaimKind[])
+    if (claimLog.of[kind].some(({ num }) => gone.has(num)))
+      claimLog.of[kind] = claimLog.of[kind].filter(({ num }) => !gone.has(num))
+  return { left: entries.length - gone.size, error: fault }
+}

@@ -1,0 +1,119 @@
+import { $dialog, companyKey, desktop, dialogParagraph, dialogTable, timeOfServer } from '@/core'
+import { claimLog, type ClaimEntry, type ClaimRef } from './claim-log'
+import { taskTypeOf } from './claim-task'
+import { claimsSentForGood } from './stored-results'
+
+const moment = new Intl.DateTimeFormat('ko-KR', {
+  dateStyle: 'short',
+  timeStyle: 'short',
+  hourCycle: 'h23',
+  timeZone: 'Asia/Seoul',
+})
+
+const STATES = {
+  sending: '다른 컴퓨터에서 보내는 중',
+  unknown: '접수 여부 모름',
+  accepted: '접수 확인됨',
+}
+export type SentState = keyof typeof STATES
+interface Earlier {
+  /** Epoch milliseconds. */
+  sentAt?: number
+  state: SentState
+}
+
+/** What the company's computers know of a claim whose stage says that it is still to be sent. */
+export function sentStateOf(claim: ClaimRef): Earlier | undefined {
+  const [entry] = claimLog.sent(claim)
+  if (entry) return { sentAt: timeOfServer(entry.created_at), state: entry.state as SentState }
+  const isKept = claim.step === '청구등록' && claimsSentForGood(claim.kind).has(claim.id)
+  return isKept ? { state: 'accepted' } : undefined
+}
+
+/** Which of them went out before, or may have, from this computer or another one. */
+export async function sentBefore<Claim extends ClaimRef>(
+  claims: readonly Claim[],
+): Promise<Map<Claim, Earlier>> {
+  const sent = (await desktop()?.getSentClaims(companyKey())) ?? []
+  await Promise.all([...new Set(claims.map(({ kind }) => kind))].map(claimLog.load))
+  const find = (claim: Claim): Earlier | undefined => {
+    const type = taskTypeOf(claim.kind, claim.step)
+    const own = sent.find((one) => one.type === type && one.claimDataId === String(claim.id))
+    return own ? { sentAt: own.sentAt, state: own.confirmed ? 'accepted' : 'unknown' } : sentStateOf(claim)
+  }
+  return new Map(
+    claims.flatMap((claim): [Claim, Earlier][] => {
+      const earlier = find(claim)
+      return earlier ? [[claim, earlier]] : []
+    }),
+  )
+}
+
+const LOOK = [
+  dialogParagraph('다시 보내면 같은 청구가 두 번 접수될 수 있습니다.'),
+  dialogParagraph('공단 청구내역에서 접수 여부를 먼저 확인해 주세요.'),
+]
+const tableOf = (earlier: ReadonlyMap<ClaimRef, Earlier>) =>
+  dialogTable(
+    [...earlier].map(([{ name = '', step }, { sentAt, state }]) => [
+      name,
+      step,
+      sentAt ? moment.format(sentAt) : '-',
+      STATES[state],
+    ]),
+  )
+const allowAgain = (claims: Iterable<ClaimRef>) =>
+  claimLog.allowAgain([...claims].flatMap((claim): ClaimEntry[] => claimLog.sent(claim)))
+
+/**
+ * The same for a single claim. Answers whether it went out before and goes again; null when it stays. Claims for assistive
+ * devices have no list of failures: here the user deletes what is known of one.
+ */
+export async function askAboutSentClaim(claim: ClaimRef): Promise<{ again: boolean } | null> {
+  const earlier = await sentBefore([claim])
+  if (!earlier.size) return { again: false }
+  const isListed = claim.kind === 'assistance' && claimLog.sent(claim).length > 0
+  const answer = await $dialog.confirm({
+    kind: 'warning',
+    title: '이미 공단에 보낸 청구',
+    html: [...LOOK, tableOf(earlier)].join(''),
+    ok: '다시 보내기',
+    ...(isListed && { other: '확인함, 기록만 삭제' }),
+    cancel: '취소',
+    danger: true,
+    focus: 'cancel',
+    width: '640px',
+  })
+  if (answer === 'other') await claimLog.clear(claim)
+  if (answer !== 'ok') return null
+  allowAgain([claim])
+  return { again: true }
+}
+
+/**
+ * Claims that went out before, or may have, go again only after a question; it is asked here, once for all. Answers those
+ * that go, and which of them go again; null when the user would rather look first.
+ */
+export async function askAboutSent<Claim extends ClaimRef>(
+  claims: readonly Claim[],
+): Promise<{ claims: readonly Claim[]; again: ReadonlySet<Claim> } | null> {
+  const earlier = await sentBefore(claims)
+  if (!earlier.size) return { claims, again: new Set() }
+  const answer = await $dialog.confirm({
+    kind: 'warning',
+    title: `이미 공단에 보낸 청구 ${earlier.size}건`,
+    html: [...LOOK, tableOf(earlier)].join(''),
+    ok: '제외하고 진행',
+    other: '포함하여 다시 보내기',
+    cancel: '취소',
+    danger: 'other',
+    focus: 'ok',
+    width: '640px',
+  })
+  if (!answer) return null
+  if (answer === 'other') {
+    allowAgain(earlier.keys())
+    return { claims, again: new Set(earlier.keys()) }
+  }
+  return { claims: claims.filter((claim) => !earlier.has(claim)), again: new Set() }
+}
