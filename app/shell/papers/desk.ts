@@ -3,33 +3,33 @@ import { $toast, ask, isReported } from '@/core'
 import { asDataAddress } from '@/core/page-pdf'
 import type { PatientSignature } from './signature/patient-signature'
 
-/** A paper that lies on the desk, with its sheets as they stand. */
-export interface LaidPaper {
+/** A mounted `Paper` and its element. */
+export interface MountedPaper {
   readonly name: string
   readonly element: HTMLElement
 }
 
-/** What the papers of one window, or of one run without a window, have in common. */
+/** State shared by the documents of one window, or of one run of `makePapers`. */
 export interface Desk {
-  papers: LaidPaper[]
-  /** The name of the paper in sight. */
+  papers: MountedPaper[]
+  /** Name of the visible document. */
   shown: string
-  /** The patient's own, where the window knows who that is. */
+  /** The patient's signature; null if the window has no patient. */
   signature: PatientSignature | null
-  /** The company's stamp in a data address, "" for none. */
+  /** The company's stamp as a data URL, "" for none. */
   stamp: string
-  /** Reads it for the first paper that bears one. */
-  needStamp: () => void
-  /** Before papers are made: what could not be read is tried once more. False, once the user knows that it is missing. */
-  settleStamp: () => Promise<boolean>
-  /** Somebody has written on a paper. */
-  typed: (name: string) => void
+  /** Loads the stamp once, when the first document needs it. */
+  loadStamp: () => void
+  /** Retries a failed load before output. False if it fails again, which the user is told. */
+  ensureStamp: () => Promise<boolean>
+  /** Marks a document as changed. */
+  markChanged: (name: string) => void
 }
 
 export const DESK: InjectionKey<Desk> = Symbol('desk')
 export const useDesk = () => inject(DESK, null)
 
-/** The company's stamp in a data address, "" for none. Rejects when it cannot be read. */
+/** The company's stamp as a data URL, "" for none. Rejects if it cannot be read. */
 export async function readStamp(): Promise<string> {
   const { data } = await ask(
     'GET /getCompanyImage/:companykey/:imageType',
@@ -37,7 +37,7 @@ export async function readStamp(): Promise<string> {
     { silent: true },
   )
   if (!data.imageUrl) return ''
-  // Papers go to places from which the picture storage cannot be asked.
+  // Documents are also opened where the image storage is not accessible.
   return asDataAddress(data.imageUrl).catch(() => data.imageUrl!)
 }
 
@@ -60,31 +60,31 @@ export function createDesk(signature: PatientSignature | null = null): Desk {
     shown: '',
     signature,
     stamp: '',
-    needStamp: () => void (isRead ??= read('인쇄하거나 저장할 때 다시 불러옵니다.')),
-    async settleStamp() {
+    loadStamp: () => void (isRead ??= read('인쇄하거나 저장할 때 다시 불러옵니다.')),
+    async ensureStamp() {
       if (!isRead || (await isRead)) return true
       isRead = read('이번 서류에는 직인이 빠졌습니다.')
       return isRead
     },
-    typed: () => {},
+    markChanged: () => {},
   })
   return desk
 }
 
 interface Pages {
-  inSight: () => number | undefined
+  shownPage: () => number | undefined
   paper: () => HTMLElement | null
 }
 const PAGES: InjectionKey<Pages> = Symbol('pages')
 export const providePages = (pages: Pages) => provide(PAGES, pages)
 
-/** Whether a sheet lies aside because another page of its paper is looked at. */
-export function useIsAside(sheet: () => HTMLElement | null) {
+/** Whether a sheet is hidden because its `Paper` shows another page. */
+export function useIsHidden(sheet: () => HTMLElement | null) {
   const pages = inject(PAGES, null)
   const isThere = ref(false)
   onMounted(() => (isThere.value = true))
   return computed(() => {
-    const page = pages?.inSight()
+    const page = pages?.shownPage()
     if (!page || !isThere.value) return false
     return pages!.paper()?.querySelectorAll('.Sheet')[page - 1] !== sheet()
   })

@@ -6,8 +6,8 @@ import { copyPaper, printedDocument } from './printed'
 
 const FAULT = '문서를 만들지 못했습니다.'
 
-/** Fills the papers of one record where nobody sees them, and gives back copies of them. */
-async function fill<Form>(papers: Component, form: Form, desk: Desk): Promise<HTMLElement[]> {
+/** Renders the documents of one record off-screen and returns copies of them. */
+async function renderCopies<Form>(papers: Component, form: Form, desk: Desk): Promise<HTMLElement[]> {
   const place = document.createElement('div')
   place.dataset.screen = 'aside'
   document.body.append(place)
@@ -24,7 +24,7 @@ async function fill<Form>(papers: Component, form: Form, desk: Desk): Promise<HT
   try {
     app.mount(place)
     await nextTick()
-    await desk.settleStamp()
+    await desk.ensureStamp()
     await nextTick()
     const pictures = [...place.querySelectorAll('img')].map((picture) => picture.decode().catch(() => {}))
     await Promise.all([document.fonts.ready, ...pictures])
@@ -38,9 +38,8 @@ async function fill<Form>(papers: Component, form: Form, desk: Desk): Promise<HT
 }
 
 /**
- * Makes the papers of many records, unseen, as one document: `component` is what a window shows, too, with the record as its
- * `v-model`. A paper that could not be made is named in the outcome; `made` are those in the document, in their order, and
- * `pdf` is null when there is none at all.
+ * Renders many records off-screen into one PDF. `component` takes the record as `v-model`, as in a window. `outcome`
+ * names the failures, `made` holds the records in the PDF, in order; `pdf` is null if there are none.
  */
 export async function makePapers<Form>(
   fileName: string,
@@ -49,7 +48,7 @@ export async function makePapers<Form>(
   nameOf: (form: Form) => string,
 ): Promise<{ pdf: File | null; outcome: RunOutcome; made: Form[] }> {
   const outcome: RunOutcome = { total: forms.length, done: 0, notes: [], failures: [] }
-  const tell = (form: Form, error: unknown) => {
+  const addFailure = (form: Form, error: unknown) => {
     if (isReported(error)) throw error
     console.error(FAULT, (error as Error).message)
     outcome.failures.push(`${nameOf(form)}: ${failureReason(error, FAULT)}`)
@@ -60,12 +59,12 @@ export async function makePapers<Form>(
   const done: Form[] = []
   for (const form of forms) {
     try {
-      copies.push(...(await fill(component, form, desk)))
+      copies.push(...(await renderCopies(component, form, desk)))
       done.push(form)
     } catch (error) {
-      tell(form, error)
+      addFailure(form, error)
     }
-    // The page goes on answering.
+    // Keeps the page responsive.
     await new Promise((resolve) => setTimeout(resolve))
   }
   if (!done.length) return { pdf: null, outcome, made: [] }
@@ -74,7 +73,7 @@ export async function makePapers<Form>(
     outcome.done = done.length
     return { pdf, outcome, made: done }
   } catch (error) {
-    done.forEach((form) => tell(form, error))
+    done.forEach((form) => addFailure(form, error))
     return { pdf: null, outcome, made: [] }
   }
 }

@@ -4,27 +4,27 @@ import { renderPdfToPngs } from '@/core/pdf'
 import { printHtml } from '@/core/print'
 
 export interface OutputWords {
-  /** Said where nobody knows why it failed, in place of words for each work; or for some of them. */
+  /** Title and text for failures without a known reason, for all actions or some. */
   fault?: Words | Partial<Record<Output, Words>>
-  /** Said when it was downloaded. */
+  /** Message after a download. */
   saved?: (fileName: string) => Words
 }
 type Words = readonly [title: string, text: string]
 
 interface Source extends OutputWords {
-  /** What the paper is called in messages, such as "견적서". */
+  /** Name of the document in messages, such as "견적서". */
   name: () => string
   fileName: () => string
-  /** The paper as it stands, as a document of its own. */
+  /** The document as standalone HTML. */
   html: () => string | Promise<string>
-  /** What is written on it is kept now; the answer takes that back when it was not, after all. */
+  /** Marks the document as saved; the returned function undoes this if the output fails. */
   keep?: (name: string) => () => void
 }
 
 const FAILED = { register: '등록 실패', download: '다운로드 실패', print: '인쇄 실패', send: '발송 실패' }
 type Output = keyof typeof FAILED
 
-/** The pictures go along with a message that the user writes. */
+/** Attaches the images to a message that the user writes. */
 export function sendPictures(
   recipient: { name: string; phone: string },
   pictures: readonly { fileName: string; picture: Blob }[],
@@ -39,20 +39,20 @@ export function sendPictures(
   )
 }
 
-/** What can become of a paper. One at a time; a failure is told in one dialog, whatever it was. */
+/** Downloads, prints, files or sends a document, one action at a time. A failure shows one dialog. */
 export function useOutputs({ name, fileName, html, keep, fault, saved }: Source) {
   let isClosed = false
   onScopeDispose(() => (isClosed = true), true)
   async function run(work: Output, text: string, action: (html: string) => Promise<unknown>) {
     if (outputs.running) return false
     outputs.running = work
-    const takeBack = keep?.(name())
+    const undoKeep = keep?.(name())
     try {
       const isDone = (await action(await html())) !== false
-      if (!isDone) takeBack?.()
+      if (!isDone) undoKeep?.()
       return isDone
     } catch (error) {
-      takeBack?.()
+      undoKeep?.()
       const own = fault && 'length' in fault ? fault : fault?.[work]
       await showFailure(error, ...(own ?? ([FAILED[work], text] as const)))
       return false
@@ -66,7 +66,7 @@ export function useOutputs({ name, fileName, html, keep, fault, saved }: Source)
 
     download: () =>
       run('download', `${name()} PDF 다운로드 중 오류가 발생했습니다.`, async (html) => {
-        // People are blurred on the paper itself.
+        // `openToAll`: the demo account may save it, as its personal data is blurred.
         await saveFile(fileName(), await makePdf(fileName(), html), { openToAll: true })
         const words = saved?.(fileName()) ?? ['다운로드 완료', `${name()} PDF가 다운로드되었습니다.`]
         void $dialog.alert('success', ...words, { brief: true })
@@ -74,19 +74,19 @@ export function useOutputs({ name, fileName, html, keep, fault, saved }: Source)
 
     print: () => run('print', `${name()} 인쇄 중 오류가 발생했습니다.`, printHtml),
 
-    /** Hands the paper to whoever files it with the order, and answers false when that failed and the user knows. */
+    /** Passes the PDF to `file`, which returns false if it failed and has told the user. */
     register: (file: (pdf: File) => unknown) =>
       run('register', '문서 등록 중 오류가 발생했습니다.', async (html) =>
         file(await makePdf(fileName(), html)),
       ),
 
-    /** The paper goes along as pictures, one for each page. */
+    /** Sends one image per page. */
     send: (recipient: { name: string; phone: string }) =>
       run('send', '문서를 그림으로 만들지 못했습니다.', async (html) => {
         const pages = await renderPdfToPngs(await makePdf(fileName(), html), 1600)
         const nameOf = (at: number) => `${name()}${at ? `(${at + 1})` : ''}.png`
         const pictures = pages.map((picture, at) => ({ fileName: nameOf(at), picture }))
-        // Whoever has closed the papers meanwhile sends nothing.
+        // Sends nothing if the window was closed meanwhile.
         if (!isClosed) sendPictures(recipient, pictures)
         return !isClosed
       }),

@@ -4,7 +4,7 @@ import type { Component } from 'vue'
 import { expect, test } from 'vitest'
 import { startDevPage } from '../../testing/start-page'
 
-/** Papers in a real browser: what is printed, against what was written on the sheets. */
+/** Compares printed documents with the sheets in a real browser. */
 const { browser, origin } = await startDevPage()
 const page = await browser.newPage({ viewport: { width: 1400, height: 900 }, reducedMotion: 'reduce' })
 await page.goto(`${origin}/gallery?section=sheets`)
@@ -14,7 +14,7 @@ const inWindow = (selector: string) => page.locator('.modal-content').locator(se
 
 const load = <Module>(path: string): Promise<JSHandle<Module>> => page.evaluateHandle(`import('${path}')`)
 
-/** The text of each page without its blanks, when these papers of the window are printed. */
+/** Prints documents of the window and returns the text of each page without blanks. */
 async function printed(...names: string[]): Promise<string[]> {
   const copying = await load<typeof import('./printed')>('/shell/papers/printed.ts')
   const html = await copying.evaluate(({ copyPaper, printedDocument }, names) => {
@@ -41,7 +41,7 @@ async function printed(...names: string[]): Promise<string[]> {
   return Promise.all(pages)
 }
 
-test('what is typed and ticked is printed to the letter, also from a paper that is out of sight', async () => {
+test('typed text and checkboxes are printed, also from hidden documents', async () => {
   await inWindow('[aria-label=고객명]').fill('남궁민수')
   await inWindow('[aria-label=특이사항]').fill('첫 줄\n둘째 줄')
   await page.keyboard.press('Escape')
@@ -56,7 +56,7 @@ test('what is typed and ticked is printed to the letter, also from a paper that 
   await inWindow('text=회수 확인서').first().click()
 })
 
-test('too much text is drawn smaller and stays on its one sheet', async () => {
+test('too much text is scaled down to fit its sheet', async () => {
   await inWindow('[aria-label=특이사항]').fill('한 줄씩 늘어나는 특이사항입니다.\n'.repeat(50) + '끝')
   const [text, ...more] = await printed('회수 확인서')
   expect(more).toEqual([])
@@ -69,7 +69,7 @@ test('too much text is drawn smaller and stays on its one sheet', async () => {
   ).toBe('1')
 })
 
-test('Escape leaves a day or the pad, not the window; a signature stands wherever its patient signs', async () => {
+test('Escape closes a date field or the pad but not the window; a signature appears on the sheet', async () => {
   await inWindow('[aria-label^=회수일]').first().click()
   await page.keyboard.press('Escape')
   await inWindow('.SignHere').click()
@@ -83,7 +83,7 @@ test('Escape leaves a day or the pad, not the window; a signature stands whereve
   expect((await printed('회수 확인서'))[0]).toContain('공급자한빛메디케어')
 })
 
-test('papers for many are one document, and one that cannot be made is named', async () => {
+test('many records become one PDF, and failed ones are named', async () => {
   const [papers, record, component, reading] = await Promise.all([
     load<typeof import('./make-papers')>('/shell/papers/make-papers.ts'),
     load<typeof import('../gallery/sections/return-record')>('/shell/gallery/sections/return-record.ts'),

@@ -1,10 +1,10 @@
-/** Papers as they stand on the screen, as one document that needs nothing of the page. */
+/** Copies documents from the screen into one standalone HTML document. */
 
 const scopeOf = /data-v-[\da-f]+/g
-/** Something is drawn before it only if the element itself is there. */
+/** `querySelector` finds no pseudo-elements, so this matches their element. */
 const withoutPseudoElements = (selector: string) => selector.replace(/::[\w-]+(\([^)]*\))?/g, ':not(_)')
 
-/** The rules that reach the sheets, with what the window is like just now already settled. */
+/** The CSS rules that apply to the sheets. Media queries are resolved for the current window. */
 function* rulesFor(sheets: HTMLElement[], scopes: Set<string>, rules: CSSRuleList): Generator<string> {
   for (const rule of rules) {
     if (rule instanceof CSSStyleRule) {
@@ -24,9 +24,9 @@ function* rulesFor(sheets: HTMLElement[], scopes: Set<string>, rules: CSSRuleLis
   }
 }
 
-/** What is on a sheet is on its paper, to the letter: typed text, ticks and signatures, also on pages that are not in sight. */
+/** Copies a document with its typed text, checkboxes and signatures, hidden pages included. */
 export function copyPaper(paper: HTMLElement): HTMLElement {
-  // A font or picture may have come since the sheets were last measured.
+  // Refits the sheets: a font or image may have loaded since.
   paper.querySelectorAll('.Sheet').forEach((sheet) => sheet.dispatchEvent(new Event('input')))
   const copy = paper.cloneNode(true) as HTMLElement
   copy.querySelectorAll('[data-screen=only]').forEach((element) => element.remove())
@@ -34,12 +34,12 @@ export function copyPaper(paper: HTMLElement): HTMLElement {
   for (const element of [copy, ...copy.querySelectorAll('[data-screen], [contenteditable], [title]')])
     for (const name of ['data-screen', 'contenteditable', 'title', 'tabindex', 'spellcheck'])
       element.removeAttribute(name)
-  // The document has no address from which a short one could be found.
+  // Relative URLs would not resolve in the new document.
   copy.querySelectorAll('img').forEach((picture) => picture.setAttribute('src', picture.src))
   return copy
 }
 
-/** One document of all the copies, each beginning a page. */
+/** One HTML document of all copies, each on a new page. */
 export function printedDocument(copies: HTMLElement[], title: string): string {
   const body = copies.map((copy) => copy.outerHTML).join('\n')
   const scopes = new Set(body.match(scopeOf))

@@ -6,25 +6,25 @@ import { copyPaper, printedDocument } from './printed'
 import { usePatientSignature, type Patient } from './signature/patient-signature'
 
 interface PapersOptions extends OutputWords {
-  /** Whose papers these are; the stored signature comes with them. */
+  /** The patient, whose stored signature is loaded. */
   customer?: () => Patient | undefined
   fileName?: (paper: string) => string
-  /** What is typed belongs to a form, which asks about it itself. */
+  /** The input belongs to a form, which handles unsaved changes itself. */
   isForm?: boolean
 }
 
 /**
- * What lies beneath every window of papers: the papers in it, what becomes of the one in sight, the patient's signature.
- * `PapersModal` is such a window; one with a head of its own calls this in its setup.
+ * State and actions of a document window: its `Paper`s, the output of the visible one, and the patient's signature.
+ * Call it in the setup of windows that do not use `PapersModal`.
  */
 export function usePapers({ customer, fileName, isForm, ...words }: PapersOptions = {}) {
   const signature = customer ? usePatientSignature(() => customer() ?? {}) : null
   const desk = createDesk(signature)
   provide(DESK, desk)
 
-  /** Papers with something written on them that is nowhere else yet. */
+  /** Names of documents with unsaved input. */
   const changed = reactive(new Set<string>())
-  desk.typed = (name) => void (isForm || changed.add(name))
+  desk.markChanged = (name) => void (isForm || changed.add(name))
 
   const shown = computed({
     get: () => desk.shown,
@@ -33,11 +33,11 @@ export function usePapers({ customer, fileName, isForm, ...words }: PapersOption
   const nameFile = (paper: string) =>
     fileName?.(paper) ?? `${isDemoAccount() ? '' : (customer?.()?.name ?? '')} ${paper}.pdf`.trim()
 
-  /** The named papers, or the one in sight, as one document. */
+  /** The named documents, or the visible one, as one HTML document. */
   async function html(names: readonly string[] = [shown.value]): Promise<string> {
-    // What is still being typed counts as left.
+    // Applies the field being edited.
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
-    await Promise.all([desk.settleStamp(), signature?.settle()])
+    await Promise.all([desk.ensureStamp(), signature?.settle()])
     await nextTick()
     const wanted = names.map((name) => desk.papers.find((paper) => paper.name === name))
     const missing = names.find((_, at) => !wanted[at])
@@ -61,16 +61,16 @@ export function usePapers({ customer, fileName, isForm, ...words }: PapersOption
 
   const papers = reactive({
     names: computed(() => desk.papers.map(({ name }) => name)),
-    /** The name of the paper in sight. */
+    /** Name of the visible document. */
     shown,
     signature,
     outputs,
     html,
-    /** The named papers, or the one in sight, as a file. */
+    /** The named documents, or the visible one, as one PDF. */
     pdf: async (names?: readonly string[]) => makePdf(nameFile(names?.[0] ?? shown.value), await html(names)),
-    /** Written on since it was last put on paper. */
+    /** Has input that was neither saved nor printed or sent. */
     isChanged: computed((): boolean => changed.size > 0),
-    /** What was typed on a paper has been stored. */
+    /** Marks a document as saved. */
     stored: (name: string) => void changed.delete(name),
     isSaving: computed((): boolean => !!outputs.running),
     mayClose: (): Promise<boolean> => mayClose(papers),

@@ -1,7 +1,7 @@
 import { RefusedPayload } from '@/core'
 import { drawPdfPage, openPdfDocument } from '@/core/pdf'
 
-/** How sharp and how well kept the pages are, from good to still readable. */
+/** Image edge in pixels and JPEG quality, from good to just readable. */
 const TRIES = [
   [1600, 0.8],
   [1600, 0.6],
@@ -10,7 +10,7 @@ const TRIES = [
   [1000, 0.35],
 ] as const
 
-/** The same pages in a file of at most so many bytes: as it is, or else as pictures. Rejects when even that is too much. */
+/** Shrinks a PDF to at most `largest` bytes by converting its pages to images. Rejects if that is not enough. */
 export async function withinSize(pdf: File, largest: number): Promise<File> {
   if (pdf.size <= largest) return pdf
   const [{ PDFDocument }, source] = await Promise.all([import('@cantoo/pdf-lib'), openPdfDocument(pdf)])

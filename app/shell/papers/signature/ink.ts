@@ -1,4 +1,4 @@
-/** What is ink on a signature, worked out on plain pixels (red, green, blue, alpha). */
+/** RGBA pixels, as in `ImageData`. */
 interface Pixels {
   data: Uint8ClampedArray
   width: number
@@ -11,10 +11,10 @@ interface Area {
   height: number
 }
 
-/** Whoever signs on a large surface needs a broader pen. */
+/** A larger canvas needs a broader pen. */
 export const signaturePenWidth = (surface: number) => Math.max(4, Math.round((surface || 360) / 90))
 
-/** Whether the pixel that begins at this place of the data is ink. */
+/** Whether the pixel at this index of `data` is ink. */
 type IsInk = (at: number) => boolean
 
 const notWhite =
@@ -22,7 +22,7 @@ const notWhite =
   (at) =>
     data[at + 3] > 0 && Math.min(data[at], data[at + 1], data[at + 2]) < 250
 
-/** Makes all that is no ink transparent, the white of the surface unless told otherwise; says whether anything is written. */
+/** Makes everything but ink transparent; false if there is no ink. By default all but white is ink. */
 export function liftInk(picture: Pixels, isInk = notWhite(picture)): boolean {
   const { data } = picture
   let hasInk = false
@@ -33,10 +33,10 @@ export function liftInk(picture: Pixels, isInk = notWhite(picture)): boolean {
   return hasInk
 }
 
-/** The paper is looked at in squares with sides of so many pixels: a shadow falls on some of them. */
+/** Side length in pixels of the squares whose paper brightness is measured: shadows cover some of them. */
 const SQUARE = 128
 
-/** Grey paper is no ink either: what counts is how much darker a pixel is than the lightest tenth around it. */
+/** Ink is much darker than the lightest tenth of its square, so that grey paper does not count. */
 function darkerThanPaper({ data, width }: Pixels): IsInk {
   const light = (at: number) => (299 * data[at] + 587 * data[at + 1] + 114 * data[at + 2]) / 1000
   const columns = Math.ceil(width / SQUARE)
@@ -59,7 +59,9 @@ function darkerThanPaper({ data, width }: Pixels): IsInk {
   return (at) => light(at) < thresholds[squareOf(at)]
 }
 
-/** What is ink in a picture that somebody has taken: on nothing all that is seen, else what is darker than the paper. */
+/**
+ * Detects ink in an uploaded image: all visible pixels if it has transparent ones, else those darker than the paper.
+ */
 export function inkIn(picture: Pixels): IsInk {
   const { data } = picture
   const isVisible = (at: number) => data[at + 3] >= 16
@@ -67,7 +69,7 @@ export function inkIn(picture: Pixels): IsInk {
   return darkerThanPaper(picture)
 }
 
-/** The smallest rectangle around a signature in a picture; null when nothing is written there. */
+/** Bounding box of the ink; null if there is none. */
 export function findSignatureInkBounds(picture: Pixels, isInk = inkIn(picture)): Area | null {
   const { width, height } = picture
   let [left, top, right, bottom] = [width, height, -1, -1]
@@ -83,7 +85,7 @@ export function findSignatureInkBounds(picture: Pixels, isInk = inkIn(picture)):
   return right < 0 ? null : { left, top, width: right - left + 1, height: bottom - top + 1 }
 }
 
-/** The signature with a little paper around it, inside the picture. */
+/** The bounding box with a small margin, within the image. */
 export function withMargin(ink: Area, picture: { width: number; height: number }): Area {
   const margin = Math.round(Math.min(ink.width, ink.height) * 0.04) + 2
   const left = Math.max(0, ink.left - margin)

@@ -20,42 +20,45 @@ async function read(key: Key): Promise<string> {
   return data?.startsWith('data:image/') ? data : ''
 }
 
-/** The stored signature of a patient, "" for none: for papers of many. Rejects when it cannot be read. */
+/** The stored signature of a patient, "" for none; for batches. Rejects if it cannot be read. */
 export async function readSignature(patient: Patient): Promise<string> {
   const key = keyOf(patient)
   return key ? read(key) : ''
 }
 
 /**
- * The signature of the patient whose papers are shown. It is there again next month, and each change is stored at once; what
- * was signed or taken away in this window counts, whatever became of storing it.
+ * The patient's signature for the documents of a window. Each change is saved at once and stays in the window even if
+ * saving fails.
  */
 export function usePatientSignature(patient: () => Patient) {
   let key: Key | null = null
-  /** Signed or taken away in this window; what the server holds no longer counts. */
-  let isOwn = false
+  /** Changed in this window, which overrides the stored signature. */
+  let isChanged = false
   let isUnsaved = false
   let hasFailed = false
   let reading = Promise.resolve()
   let storing = Promise.resolve()
 
   const signature = reactive({
-    /** A data address, "" for none. */
+    /** Data URL, "" for none. */
     picture: '',
     sign(picture: string) {
       signature.picture = picture
-      isOwn = isUnsaved = true
+      isChanged = isUnsaved = true
       void store()
     },
-    /** Opens the pad. An empty one takes away only what was seen on it: a stored signature may not have been read yet. */
+    /**
+     * Opens the pad. `mustSign`: an empty pad may delete only a signature that it has shown, as the stored one may not
+     * be loaded yet.
+     */
     async edit() {
       const signed = await openScreen('signature-pad', { signature: signature.picture, mustSign: true })
       if (signed !== null) signature.sign(signed)
     },
-    /** Before papers are made: what could not be read or stored yet is tried once more. */
+    /** Retries failed reads and writes before output. */
     async settle() {
       await reading
-      if (hasFailed && !isOwn) await load('이번 서류에는 저장된 서명이 빠졌습니다.')
+      if (hasFailed && !isChanged) await load('이번 서류에는 저장된 서명이 빠졌습니다.')
       await storing
       if (isUnsaved) await store()
     },
@@ -68,7 +71,7 @@ export function usePatientSignature(patient: () => Patient) {
       if (!wanted) return
       try {
         const picture = await read(wanted)
-        if (key === wanted && !isOwn) signature.picture = picture
+        if (key === wanted && !isChanged) signature.picture = picture
       } catch (error) {
         if (key !== wanted || isReported(error)) return
         hasFailed = true
@@ -79,15 +82,15 @@ export function usePatientSignature(patient: () => Patient) {
     return reading
   }
 
-  /** One after the other, so that the last change is what stays. */
+  /** Saves one by one, so that the last change wins. */
   function store() {
-    const [whose, picture] = [key, signature.picture]
+    const [owner, picture] = [key, signature.picture]
     storing = storing.then(async () => {
-      if (!whose) return
-      const isNewest = () => key === whose && signature.picture === picture
+      if (!owner) return
+      const isNewest = () => key === owner && signature.picture === picture
       try {
-        if (picture) await ask('POST /patient/signature', { ...whose, signatureData: picture }, silent)
-        else await ask('DELETE /patient/signature', whose, silent)
+        if (picture) await ask('POST /patient/signature', { ...owner, signatureData: picture }, silent)
+        else await ask('DELETE /patient/signature', owner, silent)
         if (isNewest()) isUnsaved = false
       } catch (error) {
         if (isReported(error)) return
@@ -103,7 +106,7 @@ export function usePatientSignature(patient: () => Patient) {
     () => JSON.stringify(keyOf(patient())),
     (text) => {
       key = JSON.parse(text)
-      isOwn = isUnsaved = false
+      isChanged = isUnsaved = false
       signature.picture = ''
       void load()
     },

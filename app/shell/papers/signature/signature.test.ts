@@ -19,14 +19,14 @@ function picture(...rows: string[]) {
 
 test.each([
   ['on grey paper', ['ggggg', 'gg##g', 'gg#gg'], { left: 2, top: 1, width: 2, height: 2 }],
-  ['on white paper, which has no use for grey', ['wwwww', 'wgg#w'], { left: 3, top: 1, width: 1, height: 1 }],
-  ['on nothing, by its alpha alone', ['-----', '-s-#-'], { left: 1, top: 1, width: 3, height: 1 }],
+  ['on white paper, where grey is no ink', ['wwwww', 'wgg#w'], { left: 3, top: 1, width: 1, height: 1 }],
+  ['on a transparent background, by alpha', ['-----', '-s-#-'], { left: 1, top: 1, width: 3, height: 1 }],
   ['nowhere', ['ggg', 'ggg'], null],
 ])('the signature in a picture is found %s', (_, rows, bounds) =>
   expect(findSignatureInkBounds(picture(...rows))).toEqual(bounds),
 )
 
-test('white is no ink and becomes transparent; the paper around a signature ends with the picture', () => {
+test('white becomes transparent; the margin around a signature stays within the image', () => {
   const signed = picture('w#~')
   expect(liftInk(signed)).toBe(true)
   expect([...signed.data]).toEqual([0, 0, 0, 0, 0, 0, 0, 255, 0, 0, 0, 0])
@@ -36,7 +36,7 @@ test('white is no ink and becomes transparent; the paper around a signature ends
   expect([0, 300, 680].map(signaturePenWidth)).toEqual([4, 4, 8])
 })
 
-test('of a photo of a signature the ink is left, without the paper and the shadow on it', () => {
+test('only the ink of a photo remains, without paper and shadow', () => {
   const [width, height] = [512, 256]
   const photo = { data: new Uint8ClampedArray(width * height * 4), width, height }
   const isWritten = (x: number, y: number) => x >= 100 && x < 400 && Math.abs(y - 128) < 4
@@ -77,7 +77,7 @@ const open = (name = '김하늘', number = '500101-2012345') => {
   return { patient, signature: scope.run(() => usePatientSignature(() => patient.value))! }
 }
 
-test('the stored signature comes with its patient and never gets onto the papers of the next', async () => {
+test('the stored signature belongs to its patient and never appears for the next one', async () => {
   const { patient, signature } = open()
   await signature.settle()
   expect(signature.picture).toBe(OLD)
@@ -91,8 +91,8 @@ test('the stored signature comes with its patient and never gets onto the papers
 
 test.each([
   ['signed', NEW, { 김하늘: NEW }],
-  ['taken away', '', {}],
-])('what was %s here counts although storing failed; the next paper stores it', async (_, drawn, after) => {
+  ['deleted', '', {}],
+])('a signature %s here stays although saving failed; the next output saves it', async (_, drawn, after) => {
   const told = vi.spyOn($toast, 'warning').mockImplementation(() => {})
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const { signature } = open()
@@ -106,7 +106,7 @@ test.each([
   expect([signature.picture, stored]).toEqual([drawn, after])
 })
 
-test('without a resident number nothing is asked or stored, and signing works all the same', async () => {
+test('without a resident number signing works, but nothing is read or saved', async () => {
   const { signature } = open('김하늘', '')
   signature.sign(NEW)
   await signature.settle()
