@@ -1,10 +1,7 @@
 import type { PageSettings } from '@bridge/index'
 import { pageSettings } from '@/core'
 
-/**
- * Which scripts may run beside the page's own, which hold the session and the way to the host: those of the configured
- * services and no others.
- */
+/** Allows scripts only from the page and the configured services: scripts can read the session and call the host. */
 export function contentPolicy({ chat, postcodeScript }: Partial<PageSettings>): string {
   const origins = [chat?.channelScript, chat?.supportScript, postcodeScript]
     .flatMap((address) => (address && URL.canParse(address) ? [new URL(address)] : []))

@@ -1,6 +1,6 @@
 import { $notify, desktop } from '@/core'
 
-/** What the host reports for as long as the page lives, whichever screen is open. */
+/** Listens to host events that concern every screen. */
 export function listenToHost(): void {
   desktop()?.onNhisLoginFailed?.(({ reason }) => {
     const title = '공단 로그인 실패'

@@ -33,7 +33,7 @@ app.use(globalObjectPlugin)
 listenToHost()
 app.mount('#app')
 if (isDesktop() && isProduction) console.info('중앙 서버:', pageSettings().serverOrigin)
-// What the next page needs can wait until the first one stands: its letters, and look-ups that outlived an earlier page.
+// Runs after the first page is shown: loads fonts, and recovers claim queries that outlived a reload.
 requestIdleCallback(
   () => {
     Promise.all(

@@ -5,11 +5,10 @@ import { pages } from './screens'
 
 declare module 'vue-router' {
   interface RouteMeta {
-    /** The frame shows no header. */
     hideHeader?: boolean
-    /** The page lives on while others are shown. */
+    /** Keeps the page's state while others are shown. */
     keepAlive?: boolean
-    /** False: reachable without a valid token. */
+    /** False: accessible without a valid token. */
     requiresAuth?: boolean
   }
 }
@@ -63,7 +62,7 @@ export const routes: RouteRecordRaw[] = [
   },
 ]
 
-// Every shared component in all its states, for whoever builds screens.
+// The gallery of all shared components, for developers.
 if (import.meta.env.DEV) {
   routes.push({
     path: '/gallery',

@@ -11,21 +11,21 @@ type PropsOf<Name extends ScreenName> =
   }>
     ? Exclude<keyof Props, keyof VNodeProps | keyof AllowedComponentProps | 'show' | 'onUpdate:show'>
     : never
-/** A screen that is given nothing has no names. */
+/** A screen without props has no names. */
 type GivenNames<Props> = [NonNullable<Props>] extends [never] ? never : keyof NonNullable<Props>
 type Misfit = {
-  [Name in ScreenName]: [PropsOf<Name>] extends [never] // a frame that hands on what it gets
+  [Name in ScreenName]: [PropsOf<Name>] extends [never] // a wrapper that passes its props on
     ? never
     : Exclude<GivenNames<Parameters<Screens[Name]>[0]>, PropsOf<Name>> extends never
       ? never
       : Name
 }[ScreenName]
 
-test('every screen takes what its area says (the type checker looks)', () => {
+test('every screen accepts the props its area declares (checked by types)', () => {
   expectTypeOf<Misfit>().toEqualTypeOf<never>()
 })
 
-test('scripts run from the page itself and from the configured services alone', () => {
+test('scripts run only from the page and the configured services', () => {
   const policy = contentPolicy({
     chat: { channelScript: 'https://chat.example/widget.js', supportScript: 'javascript:alert(1)' },
     postcodeScript: 'http://postcode.example/v2.js',

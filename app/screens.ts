@@ -1,8 +1,6 @@
 import type { ScreenName, ScreenSource } from '@/core/screens'
 
-/** Where every screen is; each is loaded on first use. */
-
-/** Pages that have an address of their own (see `routes.ts`). */
+/** Pages with a route (see `routes.ts`). */
 export const pages = {
   LoginPage: () => import('./shell/login/LoginPage.vue'),
   OrderPage: () => import('./orders/list/OrderPage.vue'),
@@ -26,7 +24,10 @@ export const pages = {
   IntakePage: () => import('./clients/intake/IntakePage.vue'),
 } satisfies Record<string, ScreenSource>
 
-/** Screens that open over a page: `openScreen('client-picker')`. Each area's `screens.ts` says what they take. */
+/**
+ * Screens opened over a page by `openScreen('client-picker')`. Props and results are declared in each area's
+ * `screens.ts`.
+ */
 export const screens = {
   // Orders
   'order-form': () => import('./orders/entry/OrderUpPage.vue'),

@@ -35,7 +35,7 @@ afterEach(() => {
   happened.length = 0
 })
 
-test('pages keep their state while others are shown, and go with their user', async () => {
+test('pages keep their state while others are shown, and are discarded with their user', async () => {
   const { frame, go } = await start()
   await go('/order')
   await frame.find('button').trigger('click')
@@ -58,7 +58,7 @@ test('an unknown address says so', async () => {
   expect(frame.text()).toContain('없는 주소입니다')
 })
 
-test('the keyboard does not go on in a page that a frame covers', async () => {
+test('a page covered by a frame cannot take the focus', async () => {
   const { frame, go } = await start()
   await go('/order')
   const on = { escape: vi.fn(), dismiss: vi.fn(), focus: vi.fn() }
@@ -71,7 +71,7 @@ test('the keyboard does not go on in a page that a frame covers', async () => {
   frame.unmount()
 })
 
-test('the desktop window has a title bar where there is no header; a browser has neither', async () => {
+test('only the desktop window has a title bar, on pages without a header', async () => {
   const height = () => document.documentElement.style.getPropertyValue('--titlebar-h')
   const browser = await start()
   expect([height(), browser.frame.find('.FloatingTitleBar').exists()]).toEqual(['', false])

@@ -1,4 +1,4 @@
-/** What the window's own buttons tell the header. */
+/** Events from the window controls to the header. */
 declare module '@/core/page-events' {
   interface PageEvents {
     'tevo:toggle-notifications': void

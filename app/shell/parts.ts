@@ -3,13 +3,13 @@ import type { Component } from 'vue'
 type Load = () => Promise<{ default: Component }>
 
 /**
- * What stands around the pages, each loaded when it is first needed. The header and the title bar (shown in its place
- * where the desktop window has no header) belong to `AppLayout`; the floating parts to `AppRoot`.
+ * Components around the pages, loaded on first use. `AppLayout` shows the header, or the title bar where a desktop
+ * window has no header; `AppRoot` shows the floating parts.
  */
 export const frameParts: {
   header?: Load
   titleBar?: Load
-  /** Parts over every page, mounted once a user has signed in; `perUser` ones start afresh with each user. */
+  /** Shown over every page once a user has signed in; `perUser` parts are recreated for each user. */
   floating: { load: Load; perUser: boolean }[]
 } = {
   header: () => import('./header/HeaderComponent.vue'),

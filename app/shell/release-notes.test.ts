@@ -17,14 +17,14 @@ test.each([
   expect(findUpdateAnnouncement([{ title }], '1.2.3') !== undefined).toBe(found),
 )
 
-test('the first of several is taken; without a version or a list there is none', () => {
+test('returns the first match, and none without a version or a list', () => {
   const both = [{ title: 'v1.0.0 안내' }, { title: '1.0.0' }]
   expect(findUpdateAnnouncement(both, '1.0.0')).toBe(both[0])
   expect(findUpdateAnnouncement(both, '')).toBeUndefined()
   expect(findUpdateAnnouncement({} as never, '1.0.0')).toBeUndefined()
 })
 
-test('lines are read with their category, without bullets and blanks', () => {
+test('parses lines with their category, without bullets and blanks', () => {
   const text = '[신규] 자동 청구 추가\r\n\n  [개선]속도  \n- 작은 변경\n· 다른 변경\n[기타] 문구\n[수정]\n•'
   const notes = [
     { category: '신규', text: '자동 청구 추가' },
@@ -38,7 +38,7 @@ test('lines are read with their category, without bullets and blanks', () => {
   expect(parseReleaseNotes(null)).toEqual([])
 })
 
-test('empty lines are not written', () => {
+test('omits empty notes', () => {
   expect(serializeReleaseNotes([{ category: '개선', text: '  속도 ' }, { text: ' ' }, {}])).toBe(
     '[개선] 속도',
   )

@@ -1,6 +1,6 @@
 /**
- * Release notes are announcements in a plain-text format: one note per line, with its category in square brackets
- * before it ("[개선] 속도"). The announcement form writes what the login page reads.
+ * Release notes are announcements in plain text: one note per line, with its category in brackets ("[개선] 속도"). The
+ * announcement form writes them, the login page reads them.
  */
 export const RELEASE_NOTE_CATEGORIES = ['신규', '개선', '수정'] as const
 export type ReleaseNoteCategory = (typeof RELEASE_NOTE_CATEGORIES)[number]

@@ -1,13 +1,13 @@
 declare module '@/core/screens' {
   interface Screens {
-    /** Somebody signs, or brings a picture of a signature. Answers a data address, "" when the signature was taken away. */
+    /** Draws or uploads a signature. Returns a data URL, "" if the signature was removed. */
     'signature-pad': (props?: {
-      /** Who signs. */
+      /** Dialog title. */
       title?: string
-      /** The signature as it is. */
+      /** The current signature, a data URL. */
       signature?: string
       confirmText?: string
-      /** An empty pad is only taken where there was a signature. */
+      /** An empty pad is accepted only if there was a signature. */
       mustSign?: boolean
     }) => string
   }

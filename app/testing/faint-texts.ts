@@ -1,6 +1,6 @@
 import type { JSHandle, Page } from 'playwright-core'
 
-/** Texts in sight whose contrast with their ground is below 4.5, as their colours and first words. */
+/** Visible texts with a contrast below 4.5, as colours and first words. */
 export async function faintTexts(page: Page): Promise<string[]> {
   const colours: JSHandle<typeof import('@/shell/theme/legible')> = await page.evaluateHandle(
     `import('/shell/theme/legible.ts')`,

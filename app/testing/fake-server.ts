@@ -5,8 +5,8 @@ import { $http, HttpError, type HttpRequest } from '@/core'
 type Answers = { [On in PathName]?: (input: Input<On>) => unknown }
 
 /**
- * Answers what the page asks, without the frame: `fakeServer({ 'POST /order': () => ({ orderId: 7 }) })`. What an answer
- * throws is how the request fails, see `refusal` and `silence`. Gives back what was asked for, in its order.
+ * Answers the page's requests without HTTP: `fakeServer({ 'POST /order': () => ({ orderId: 7 }) })`. An answer that
+ * throws makes the request fail, see `refusal` and `networkError`. Returns the requests in order.
  */
 export function fakeServer(answers: Answers): [on: PathName, input: Record<string, unknown>][] {
   const asked: [PathName, Record<string, unknown>][] = []
@@ -39,6 +39,6 @@ export const refusal = (status: number, message = '거절', more: object = {}): 
   return new HttpError(message, config, { response })
 }
 
-/** The request has left and nobody answers. */
+/** The request was sent but got no response. */
 export const networkError = (): HttpError =>
   new HttpError('Network Error', { url: '' }, { code: 'ERR_NETWORK' })

@@ -1,13 +1,16 @@
 import type { Page } from 'playwright-core'
 
-/** What a user calls things by: `const { button, dialog } = findIn(page)`. */
+/** Finds elements by the names that users see: `const { button, dialog } = findIn(page)`. */
 export const findIn = (page: Page) => ({
   button: (name: string | RegExp) => page.getByRole('button', { name, exact: true }),
   field: (name: string | RegExp) => page.getByLabel(name, { exact: true }),
   dialog: (title: string | RegExp) => page.getByRole('dialog', { name: title, exact: true }),
   row: (text: string | RegExp) => page.getByRole('row').filter({ hasText: text }),
   notice: (text: string | RegExp) => page.locator('[data-sonner-toast]', { hasText: text }).last(),
-  /** A barcode scanner types faster than a busy machine takes real keys. Enter presses the focused button, unless it is withheld. */
+  /**
+   * Types like a barcode scanner: as events, since a busy machine takes real keys too slowly. Enter clicks the focused
+   * button unless prevented.
+   */
   scan: (code: string) =>
     page.evaluate(
       (keys) => {

@@ -1,19 +1,18 @@
 import { expect } from 'vitest'
 
 /**
- * What the page's modules ask of a window while they work out things: its address, its events, its storage. With it most
- * tests need no page, which would take longer to set up than they take to run. Only what is drawn needs one, and says so at
- * the head of its file: `// @vitest-environment happy-dom`.
+ * The browser globals that page modules need without a DOM: location, events, storage. Most tests run faster without a
+ * DOM; those that render start with `// @vitest-environment happy-dom`.
  */
-const isOfPage = expect.getState().testPath?.includes('/app/')
-if (isOfPage && typeof document === 'undefined') {
+const isPageTest = expect.getState().testPath?.includes('/app/')
+if (isPageTest && typeof document === 'undefined') {
   const events = new EventTarget()
-  const kept = new Map<string, string>()
+  const stored = new Map<string, string>()
   const storage = {
-    getItem: (key: string) => kept.get(key) ?? null,
-    setItem: (key: string, value: unknown) => void kept.set(key, String(value)),
-    removeItem: (key: string) => void kept.delete(key),
-    clear: () => kept.clear(),
+    getItem: (key: string) => stored.get(key) ?? null,
+    setItem: (key: string, value: unknown) => void stored.set(key, String(value)),
+    removeItem: (key: string) => void stored.delete(key),
+    clear: () => stored.clear(),
   }
   Object.assign(globalThis, {
     window: globalThis,

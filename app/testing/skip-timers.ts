@@ -1,6 +1,6 @@
 import { vi } from 'vitest'
 
-/** Under fake timers: lets the pauses of a longer piece of work pass at once, and answers what it answers. */
+/** With fake timers: advances them until the work is done and returns its result. */
 export async function skipTimers<Result>(work: Promise<Result>): Promise<Result> {
   let isOver = false
   const end = () => (isOver = true)

@@ -9,7 +9,7 @@ import { startForTest, type TestServer } from '../../server/testing/server'
 import { findIn } from './find'
 import { signIn } from './sign-in'
 
-/** The page's development server and a browser to look at it, for the tests of a file: they end with it. */
+/** Starts the page's dev server and a browser, closed after the tests of the file. */
 export async function startDevPage() {
   const cacheDir = mkdtempSync(join(tmpdir(), 'page-'))
   const server = await createServer({
@@ -31,14 +31,14 @@ export async function startDevPage() {
 }
 
 interface PageOptions {
-  /** The page that is shown first. */
+  /** The first page shown. */
   at?: string
-  /** What the server holds beside its first records when the user signs in. */
+  /** Adds records to the mock server before the user signs in. */
   records?: (server: TestServer) => unknown
 }
 
 /**
- * A page that works with a mock server, with somebody signed in, for the tests of a file:
+ * Starts a page with a mock server and a signed-in user, for the tests of a file:
  *
  *     const { page, server, open, dialog } = await startPage({ records: (server) => server.as().records.add(...) })
  */
@@ -53,18 +53,18 @@ export async function startPage({ at = '/order', records }: PageOptions = {}) {
   })
   const page = await context.newPage()
   page.setDefaultTimeout(20_000)
-  // The first time every module is still to be made.
+  // On first use Vite compiles every module.
   page.setDefaultNavigationTimeout(90_000)
   const settings = { serverOrigin: server.url, brandSite: server.url, imageStorage: server.url }
   const body = `window.corvantaSettings = ${JSON.stringify(settings)}`
-  // On the context, so that tests may take their own routes off the page.
+  // On the context, so that tests can remove their own routes from the page.
   await context.route('**/settings.js', (route) => route.fulfill({ contentType: 'text/javascript', body }))
   await page.goto(origin)
   await signIn(page)
   await page.waitForURL('**/order')
   if (at !== '/order') await page.goto(origin + at)
 
-  /** Opens a screen as another area would; what it is done with is left in `window.answer`. */
+  /** Opens a screen as another area would; its result is stored in `window.answer`. */
   const open = async (name: string, props: object = {}) => {
     const core = await page.evaluateHandle<any>(`import('/core/index.ts')`)
     await core.evaluate(

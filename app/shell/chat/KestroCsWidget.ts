@@ -9,10 +9,10 @@ declare global {
   }
 }
 
-/** Where the widget puts its own elements: right and bottom. */
+/** Right and bottom offsets that identify the widget's elements. */
 const PLACES = ['16px 16px', '20px 140px']
 
-/** The customer-service chat: a script of its own service, offered on the order page once the company is known. */
+/** The customer-service chat, an external script, shown on the order page once the company is known. */
 export default defineComponent({
   name: 'KestroCsWidget',
   setup() {

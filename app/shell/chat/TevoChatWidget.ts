@@ -4,11 +4,11 @@ import { $globalState, isDesktop, pageSettings } from '@/core'
 import { nameWebOrigin } from './session-origin'
 import { setHidden } from './visibility'
 
-/** The brand script makes this element; its children are the round button and the panel. */
+/** Root element created by the chat script, with the round button and the panel. */
 const ROOT_ID = 'tevo-chat-widget-root'
 const STYLE_ID = 'tevo-chat-widget-position-fix'
 
-/** The brand's chat, for the accounts that have a key: a script of its own service, put into the page and taken out. */
+/** The brand's chat, an external script, for accounts with a key. */
 export default defineComponent({
   name: 'TevoChatWidget',
   setup() {
@@ -45,8 +45,8 @@ export default defineComponent({
       injectedKey = key
     }
 
-    /** On the login page the widget is only hidden: the same account finds it as it was. */
-    function follow() {
+    /** The login page only hides the widget, so that the same account finds it unchanged. */
+    function update() {
       try {
         if (!onLoginPage.value && widgetKey.value !== injectedKey) {
           if (injectedKey || scripts().length) reset()
@@ -59,13 +59,13 @@ export default defineComponent({
       }
     }
 
-    onMounted(follow)
-    watch([onLoginPage, widgetKey], follow)
+    onMounted(update)
+    watch([onLoginPage, widgetKey], update)
     return () => null
   },
 })
 
-/** The widget would stand at the right, on the buttons of the order page. */
+/** Moves the widget to the left, away from the buttons of the order page. */
 function fixPosition() {
   if (document.getElementById(STYLE_ID)) return
   const style = document.createElement('style')

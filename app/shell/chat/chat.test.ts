@@ -28,7 +28,7 @@ const scripts = (address: string) => [...document.scripts].filter(({ src }) => s
 
 enableAutoUnmount(afterEach)
 beforeEach(() => {
-  // Nothing is fetched.
+  // Scripts are not fetched.
   ;(window as any).happyDOM.settings.handleDisabledFileLoadingAsSuccess = true
   window.corvantaSettings = {
     serverOrigin: 'https://server.example',
@@ -48,7 +48,7 @@ afterEach(() => {
   delete window.KestroCS
 })
 
-test('the customer-service chat starts once the company is known, and shows on the order page alone', async () => {
+test('the customer-service chat starts once the company is known, and shows only on the order page', async () => {
   const go = await start(KestroCsWidget, '/order')
   const [script] = scripts(SUPPORT)
   const init = vi.fn()

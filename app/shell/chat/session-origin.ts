@@ -2,8 +2,8 @@ const SESSION_PATH = '/v1/widget/session'
 let installed = false
 
 /**
- * The chat service knows its customers' pages by their web address, and the desktop program's page has none. Its requests
- * for a session name the central server instead; every other request passes as it is.
+ * The chat service identifies its customers by web origin, which the desktop page lacks. Its session requests name the
+ * central server instead; other requests pass unchanged.
  */
 export function nameWebOrigin(api: string, origin: string): void {
   if (installed) return
@@ -11,8 +11,8 @@ export function nameWebOrigin(api: string, origin: string): void {
   const send = window.fetch.bind(window)
   window.fetch = (input, init) => {
     const url = input instanceof Request ? input.url : String(input)
-    const concerned = url.startsWith(api) && url.includes(SESSION_PATH)
-    return send(input, concerned ? { ...init, body: withOrigin(init?.body, origin) } : init)
+    const isSession = url.startsWith(api) && url.includes(SESSION_PATH)
+    return send(input, isSession ? { ...init, body: withOrigin(init?.body, origin) } : init)
   }
 }
 

@@ -1,6 +1,6 @@
 const displays = new WeakMap<HTMLElement, string>()
 
-/** Hides an element that belongs to somebody else, or gives it back what it showed before. */
+/** Hides an element of an external script, or restores its display style. */
 export function setHidden(element: HTMLElement, hidden: boolean): void {
   if (hidden === displays.has(element)) return
   if (hidden) displays.set(element, element.style.display)

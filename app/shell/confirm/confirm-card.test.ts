@@ -59,7 +59,7 @@ afterEach(() => {
   document.removeEventListener('keydown', behind)
 })
 
-test('focuses the default button, asks once, and Escape answers without reaching what lies behind', async () => {
+test('focuses the default button, shows a repeated question once, and keeps Escape from the page behind', async () => {
   expect(press('Escape').defaultPrevented).toBe(false)
   expect(behind).toHaveBeenCalledTimes(1)
   ask()
@@ -77,7 +77,7 @@ test('focuses the default button, asks once, and Escape answers without reaching
   expect(document.querySelector('[role=dialog]')).toBeNull()
 })
 
-test('a question that the host takes back is gone', async () => {
+test('the card closes when the host withdraws its question', async () => {
   ask()
   await flushPromises()
   host.pullConfirmCard.mockResolvedValueOnce(null as never)
@@ -87,14 +87,14 @@ test('a question that the host takes back is gone', async () => {
   expect(host.respondConfirmCard).not.toHaveBeenCalled()
 })
 
-test('a button answers with its own number', async () => {
+test('a button responds with its index', async () => {
   ask()
   await flushPromises()
   document.querySelector<HTMLButtonElement>('.PrimaryButton')!.click()
   expect(host.respondConfirmCard.mock.calls).toEqual([[0]])
 })
 
-test('a question that cannot be fetched shows nothing', async () => {
+test('shows nothing if the question cannot be fetched', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   host.pullConfirmCard.mockRejectedValueOnce(new Error('gone'))
   ask()

@@ -7,7 +7,7 @@ export interface Question {
   detail: string
   /** Path data on a 24 by 24 ground. */
   icon: string
-  /** As they stand from left to right: the main one (index 0) is the last. */
+  /** In display order: the main button (index 0) is last. */
   buttons: { label: string; index: number }[]
   defaultId: number
   cancelId: number
@@ -16,7 +16,7 @@ export interface Question {
 
 const icons: Record<string, string> = { update: mdiUpdate, quit: mdiPower }
 
-/** What the card shows of the host's question; null when there is nothing to ask. */
+/** The card's content for a host request; null if there is no question. */
 export function readQuestion(asked: Partial<ConfirmCardRequest> | null): Question | null {
   if (!asked?.message) return null
   const labels = Array.isArray(asked.buttons) && asked.buttons.length > 0 ? asked.buttons : ['확인']

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { faintTexts } from '../../testing/faint-texts'
 import { startDevPage } from '../../testing/start-page'
 
-/** The shared components in a real browser: where popups stand, what Escape closes, where the focus goes. */
+/** Tests the shared components in a real browser: popup positions, Escape, focus. */
 const { browser, origin } = await startDevPage()
 const page = await browser.newPage({ viewport: { width: 1400, height: 900 }, reducedMotion: 'reduce' })
 await page.goto(`${origin}/gallery?section=dialogs`)
@@ -16,7 +16,7 @@ async function openFrame(zoom = '100%') {
 const box = async (selector: string) => (await page.locator(selector).boundingBox())!
 
 test.each([70, 100, 120])(
-  'popups stand at their fields at %d %% page zoom, also inside a frame',
+  'popups open at their fields at %d %% page zoom, also inside a frame',
   async (zoom) => {
     await openFrame(`${zoom}%`)
     for (const [field, popup] of [
@@ -35,7 +35,7 @@ test.each([70, 100, 120])(
   },
 )
 
-test('Escape closes what lies on top, one at a time, and the focus goes back where it was', async () => {
+test('Escape closes the topmost layer and restores the focus', async () => {
   await openFrame()
   const shown = async () => ({
     frames: await page.locator('.modal-content').count(),
@@ -86,7 +86,7 @@ test('a date that does not exist changes nothing; the arrow keys choose one', as
   await page.keyboard.press('Escape')
 })
 
-test('an open list keeps its keys, and Tab takes what is marked and goes on', async () => {
+test('an open list keeps its keys, and Tab selects the highlighted option and moves on', async () => {
   await page.goto(`${origin}/gallery?section=fields`)
   const [type, branch] = [page.getByLabel('급여 구분'), page.getByLabel('공단 지사')]
   await type.selectOption('일반')
@@ -103,14 +103,14 @@ test('an open list keeps its keys, and Tab takes what is marked and goes on', as
   for (const key of ['ArrowDown', 'ArrowDown', 'Enter']) await page.keyboard.press(key)
   expect(await chosen()).toBe('차상위')
 
-  // A day, Enter: the button beside the range is pressed.
+  // Enter in a date field presses the button beside the range.
   const range = page.locator('.DateRange')
   await range.locator('> button').evaluate((button) => (button.onclick = () => button.remove()))
   await range.getByLabel('종료일').press('Enter')
   expect(await range.locator('> button').count()).toBe(0)
 })
 
-test('a PDF of ten pages is paged through, and what lies under the pointer is enlarged and drawn sharp', async () => {
+test('a PDF is paged, zoomed around the pointer and rendered sharp', async () => {
   await page.goto(`${origin}/gallery?section=papers`)
   await page.click('text=크게 보기')
   const viewer = page.locator('.AttachmentViewer.whole')
@@ -132,7 +132,7 @@ test('a PDF of ten pages is paged through, and what lies under the pointer is en
   await page.keyboard.press('Escape')
 })
 
-test('a day of the calendar opens what it holds, and closes it by a second press', async () => {
+test('a click on a calendar day opens its entries, a second click closes them', async () => {
   await page.goto(`${origin}/gallery?section=charts`)
   const day = page.locator('.CalendarDay.has-events').first()
   const dots = await day.locator('.dots i').count()
@@ -143,7 +143,7 @@ test('a day of the calendar opens what it holds, and closes it by a second press
   await expect.poll(() => list.count()).toBe(0)
 })
 
-test('a table of thousands draws what is in sight, down to its last row, and a new order begins at the top', async () => {
+test('a table of thousands draws only visible rows, and sorting scrolls to the top', async () => {
   await page.goto(`${origin}/gallery?section=tables`)
   await page.click('text="5,000건"')
   const area = page.locator('.TableArea .scroll')
@@ -157,14 +157,14 @@ test('a table of thousands draws what is in sight, down to its last row, and a n
   expect(await page.locator('.DataTable tbody tr[tabindex]').first().innerText()).toContain('245001')
 })
 
-test('a button in a row opens no row, also when its icon goes with the press', async () => {
+test('a button in a row does not open the row, even if the click replaces its icon', async () => {
   await page.goto(`${origin}/gallery?section=tables`)
   await page.locator('[title=삭제] svg').first().click()
   await page.locator('[title=삭제][aria-busy=true], [title=삭제]:disabled').first().waitFor()
   expect(await page.getByText('님의 주문 열기').count()).toBe(0)
 })
 
-test('a new line among thousands comes into sight with the cursor in it; what is refused, too, with its reason', async () => {
+test('a table of thousands scrolls to a new row and to a refused one with its reason', async () => {
   await page.goto(`${origin}/gallery?section=typed`)
   await page.click('text="3,000줄"')
   const name = page.locator('[data-typed=name] input')
@@ -182,7 +182,7 @@ test('a new line among thousands comes into sight with the cursor in it; what is
   expect(await page.locator('tr:is(.changed, .reason)').count()).toBe(0)
 })
 
-test('whatever the shared components write can be read', async () => {
+test('all texts of the shared components have enough contrast', async () => {
   const faint: string[] = []
   for (const section of ['controls', 'fields', 'tables', 'typed', 'cards', 'lists', 'charts', 'dialogs']) {
     await page.goto(`${origin}/gallery?section=${section}`)

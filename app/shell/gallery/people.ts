@@ -1,4 +1,4 @@
-/** Invented records, so that every component is seen with the texts and figures that it will carry. */
+/** Invented records with realistic texts and amounts. */
 export interface Order {
   id: number
   date: string

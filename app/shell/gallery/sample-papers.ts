@@ -1,6 +1,6 @@
 import type { Attachment } from '../ui'
 
-/** A sheet of paper with some lines on it, as a scanner would give it. */
+/** An image of a scanned page. */
 function sheet(title: string, width = 1240, height = 1754): Promise<Blob> {
   const canvas = document.createElement('canvas')
   Object.assign(canvas, { width, height })
@@ -21,7 +21,7 @@ function sheet(title: string, width = 1240, height = 1754): Promise<Blob> {
   return new Promise((resolve) => canvas.toBlob((blob) => resolve(blob!), 'image/jpeg', 0.85))
 }
 
-/** Invented papers: a prescription of ten pages, a picture lying on its side, and a file that nobody can show. */
+/** Sample files: a prescription of ten pages, a landscape image, and a file without preview. */
 export async function samplePapers(): Promise<Attachment[]> {
   const { PDFDocument } = await import('@cantoo/pdf-lib')
   const pdf = await PDFDocument.create()

@@ -1,10 +1,10 @@
 import type { AutoCrawlStatus } from '@bridge/index'
 
-/** What the header says about the look-ups that run in the background after a sign-in. */
+/** Header notice about the insurer queries that run in the background after a sign-in. */
 export interface CrawlNotice {
   status: string
   text: string
-  /** Milliseconds after which the notice goes. */
+  /** Milliseconds until the notice disappears. */
   clearAfter?: number
 }
 
@@ -24,7 +24,7 @@ const subjects: Partial<Record<AutoCrawlStatus['status'], string>> = {
   'diabetes-claim-done': '당뇨 청구내역',
 }
 
-/** The notice after an event of the host. One that this version does not know only changes the text. */
+/** The notice after a host event. An unknown event only changes the text. */
 export function crawlNotice(event: AutoCrawlStatus, current: CrawlNotice | null): CrawlNotice | null {
   const { status, message, success } = event
   if (status === 'completed') return { status, text: '자동 크롤링 완료!', clearAfter: 60_000 }

@@ -70,4 +70,4 @@ test.each([
   ['delegations never fetched', { oxygen: today, delegation: null, months }, false],
   ['no amounts', { oxygen: today, delegation: today, months: [] }, false],
   ['a server that does not answer', {}, false],
-])('nothing to look up: %s', (_, last, complete) => expect(lastCrawls(today, last).complete).toBe(complete))
+])('all fetched today: %s', (_, last, complete) => expect(lastCrawls(today, last).complete).toBe(complete))

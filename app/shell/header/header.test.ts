@@ -25,7 +25,7 @@ const ok = (data: object) => ({
 })
 const kim = { id: 'kim', name: '김하나', role: 'admin', company: '하나의료기', company_key: 7 }
 
-/** What the server answers, by the last part of the path; whatever is not named here is accepted. */
+/** Responses by the last part of the path; other requests succeed. */
 let answers: Record<string, any>
 const asked: { path: string; data: any }[] = []
 const askedFor = (path: string) => asked.filter((request) => request.path === path)
@@ -77,7 +77,7 @@ describe('the session', () => {
   const slow = { success: false, status: null, error: 'timeout of 5000ms exceeded' }
   test.each([
     ['a refusal ends it', refused, '/login'],
-    ['a clear no ends it', ok({ isLoggedIn: false }), '/login'],
+    ['isLoggedIn: false ends it', ok({ isLoggedIn: false }), '/login'],
     ['a slow server does not', slow, '/order'],
     ['a faulty server does not', { success: false, status: 500, error: 'x', data: {} }, '/order'],
   ])('%s, without a message', async (_, auth, path) => {
@@ -88,7 +88,7 @@ describe('the session', () => {
     expect(dialogRequests).toEqual([])
   })
 
-  test('a page that was refused first tells the user why, and the check leaves that message standing', async () => {
+  test('if a request was refused before the check, its message stays open', async () => {
     answers = { auth: refused, getAllFeedbacks: refused }
     await ask('GET /getAllFeedbacks', {}).catch(() => {})
     await showHeader()
@@ -96,7 +96,7 @@ describe('the session', () => {
     expect(dialogRequests).toMatchObject([{ title: '로그인이 필요합니다' }])
   })
 
-  test('is asked for once while an answer is on its way, and tells what is new about the user', async () => {
+  test('is checked once at a time, and updates the user', async () => {
     let answer!: (reply: object) => void
     answers.auth = new Promise((resolve) => (answer = resolve))
     const header = await showHeader()
@@ -114,7 +114,7 @@ describe('the session', () => {
 describe('the company switch', () => {
   const share = [{ num: 8, name: '새롬의료기' }]
 
-  test('goes to the other company with a new session, and home again', async () => {
+  test('starts a new session in the other company, and again at home', async () => {
     const reload = vi.spyOn(location, 'reload').mockImplementation(() => {})
     answers.getSharedCompanies = ok({ data: share })
     answers.switchCompany = ok({ token: 't8', userInfo: { ...kim, company: '새롬의료기', company_key: 8 } })
@@ -128,7 +128,7 @@ describe('the company switch', () => {
     expect(reload).toHaveBeenCalledOnce()
     expect(localStorage.getItem('token')).toBe('t8')
 
-    // The page that is loaded then
+    // The page after the reload
     header.unmount()
     await startSession('t8', { ...kim, company: '새롬의료기', company_key: 8 })
     const guest = await showHeader()
@@ -142,7 +142,7 @@ describe('the company switch', () => {
     expect(localStorage.getItem('isSwitchedCompany')).toBeNull()
   })
 
-  test('stays where it is when the server refuses, and says why', async () => {
+  test('does nothing if the server refuses, and shows the reason', async () => {
     answers.getSharedCompanies = ok({ data: [...share, { num: 9, name: '다온' }] })
     answers.switchCompany = {
       success: false,
@@ -166,7 +166,7 @@ describe('the company switch', () => {
   })
 })
 
-test('a super-administrator leaves the visited company, unless something typed there would be lost', async () => {
+test('a super-administrator leaves the visited company only after confirming the loss of unsaved changes', async () => {
   await enterCompany('t', kim, '하나의료기')
   const header = await showHeader()
   expect(header.find('.VisitBar').text()).toBe('하나의료기 진입 중복귀')
@@ -189,7 +189,7 @@ test('a super-administrator leaves the visited company, unless something typed t
   expect([router.currentRoute.value.path, localStorage.length]).toEqual(['/login', 0])
 })
 
-describe('the look-ups after a sign-in', () => {
+describe('the insurer queries after a sign-in', () => {
   const request = {
     certificateName: '하나의료기',
     cert_password: `protected:${btoa('secret')}`,
@@ -200,7 +200,7 @@ describe('the look-ups after a sign-in', () => {
   const park = (parked: object, age = 0) =>
     localStorage.setItem('pendingAutoCrawling', JSON.stringify({ ...parked, timestamp: Date.now() - age }))
 
-  test('start with the secrets in plain, once', async () => {
+  test('start once, with decrypted secrets', async () => {
     park(request)
     const header = await showHeader()
     expect(startAutoCrawling).toHaveBeenCalledExactlyOnceWith({
@@ -214,9 +214,9 @@ describe('the look-ups after a sign-in', () => {
   })
 
   test.each([
-    ['a request that waited too long is dropped', request, 600_001, ''],
+    ['an expired request is discarded', request, 600_001, ''],
     [
-      'a missing certificate is told',
+      'a missing certificate is reported',
       { skipped: true, reason: '인증서 정보가 등록되지 않았습니다.' },
       0,
       '!인증서 정보가 등록되지 않았습니다.',
@@ -228,7 +228,7 @@ describe('the look-ups after a sign-in', () => {
     expect(header.find('.AccountArea').text()).toBe(text)
   })
 
-  test('are left out when all of it was fetched today', async () => {
+  test('are skipped if everything was fetched today', async () => {
     const now = new Date(Date.now() + 9 * 3_600_000).toISOString()
     answers.getLastOxygenCrawlAt = answers.getLastDelegationCrawlAt = ok({ data: { lastCrawledAt: now } })
     answers.getMonthlyNhisAmount = ok({ data: [{ crawled_at: now }] })
@@ -248,7 +248,7 @@ describe('notices about expiring prescriptions', () => {
     noti_type: '7일 전',
   })
 
-  test('are fetched after a sign-in, checked once a day, and stay away once deleted', async () => {
+  test('are fetched after a sign-in, checked once a day, and do not return once deleted', async () => {
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
     answers['prescription-logs'] = ok({ data: [log(1), log(2, 'failed')] })
     session.number = 2
@@ -272,7 +272,7 @@ describe('notices about expiring prescriptions', () => {
     expect(filed()).toEqual([[1, 'info']])
   })
 
-  test('that no longer fit do not push out what came since', async () => {
+  test('that no longer fit do not replace newer messages', async () => {
     const numbers = Array.from({ length: 60 }, (_, index) => 60 - index)
     answers['prescription-logs'] = ok({ data: numbers.map((num) => log(num)) })
     const titles = () => globalMessageSystem.getMessages().map(({ notiLogNum, title }) => notiLogNum ?? title)

@@ -3,9 +3,8 @@ import { hasSectionPage } from '../ui/section-menus'
 interface MainMenuEntry {
   label: string
   path: string
-  /** Manufacturers have no business here. */
   notForManufacturers?: boolean
-  /** Shown to these companies only. */
+  /** Keys of the only companies that see it. */
   companies?: readonly number[]
 }
 
@@ -35,7 +34,7 @@ export function visibleEntries(user: User): MainMenuEntry[] {
   )
 }
 
-/** Whether the menus lead this user to a page; one that they do not know is everybody's. */
+/** Whether the menus give this user access to a path. Paths outside the menus are open to all. */
 export function hasPage(path: string, user: User): boolean {
   const entry = MAIN_MENU.find((one) => `${path}/`.startsWith(`${one.path}/`))
   return (!entry || visibleEntries(user).includes(entry)) && hasSectionPage(path, user)

@@ -2,7 +2,7 @@ const MINUTE = 60_000
 const HOUR = 60 * MINUTE
 const DAY = 24 * HOUR
 
-/** How long ago something was filed, in whole minutes, hours or days; after a week its date. */
+/** Age in whole minutes, hours or days; after a week the date. */
 export function messageAge(time: Date, now = new Date()): string {
   const age = now.getTime() - time.getTime()
   if (age < MINUTE) return '방금 전'

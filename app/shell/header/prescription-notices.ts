@@ -2,15 +2,15 @@ import type { PrescriptionNotice } from '@bridge/server'
 import { $globalState, ask, companyKey, globalMessageSystem, type NewMessage } from '@/core'
 
 /**
- * The server tells patients by text message that their oxygen prescription runs out. The page asks it to do so once a day
- * and company, and files what came of it in the message centre.
+ * The server sends patients a text message before their oxygen prescription expires. The page triggers this once a day
+ * per company and shows the results in the message centre.
  */
-const KEPT_DISMISSALS = 200
+const MAX_DISMISSALS = 200
 
-/** The UTC day: a check at eight in the morning does not stand in the way of the one after nine. */
+/** The UTC day starts at nine in Korea, so that a check at eight does not prevent the one after nine. */
 const today = () => new Date().toISOString().slice(0, 10)
 
-/** After a sign-in. Nobody is told when it fails. */
+/** Runs after a sign-in. Failures are only logged. */
 export async function triggerPrescriptionCheck(): Promise<void> {
   const companykey = $globalState.company_key
   if (!companykey) return console.log('[처방전 알림] companykey 없음 - 체크 건너뜀')
@@ -19,7 +19,7 @@ export async function triggerPrescriptionCheck(): Promise<void> {
   if (localStorage.getItem(key) === day)
     return console.log(`[처방전 알림] 오늘(${day}) 이미 체크 완료 (회사: ${companykey}) - 건너뜀`)
   console.log(`[처방전 알림] 로그인 감지 → 자동 발송 체크 시작 (회사: ${companykey})`)
-  // Before the request, so that one that fails is not repeated all day.
+  // Stored before the request: a failed one is not repeated all day.
   localStorage.setItem(key, day)
   try {
     const { data } = await ask('POST /notification/check-prescription', {}, { silent: true })
@@ -33,13 +33,13 @@ export async function triggerPrescriptionCheck(): Promise<void> {
   }
 }
 
-/** Files the last week's messages to patients, but for those that were filed before or deleted by the user. */
+/** Adds last week's results to the message centre, except those already added or deleted. */
 export async function fetchPrescriptionNotificationLogs(): Promise<void> {
   if (!companyKey() || !globalMessageSystem.currentUserId) return
   try {
     const options = { silent: true, silentUnauthorized: true }
     const { data } = await ask('GET /notification/prescription-logs', { days: 7 }, options)
-    // A full centre lets go of old messages: what was filed once does not come back over what is newer.
+    // A full message centre drops old messages; those added once must not return and replace newer ones.
     const key = `lastPrescriptionNotice_${companyKey()}`
     const last = Number(localStorage.getItem(key))
     const dismissed = getDismissedNotiIds()
@@ -68,11 +68,11 @@ function toMessage({ num, patient_name, noti_type, status, oxygen_end }: Prescri
 
 const dismissedKey = () => `dismissedNotiIds_${$globalState.id || 'unknown'}`
 
-/** The notices that the user has deleted; they outlive the session. */
+/** Notices deleted by the user, stored across sessions. */
 function getDismissedNotiIds(): number[] {
   try {
-    const kept = JSON.parse(localStorage.getItem(dismissedKey()) ?? '[]')
-    return Array.isArray(kept) ? kept : []
+    const stored = JSON.parse(localStorage.getItem(dismissedKey()) ?? '[]')
+    return Array.isArray(stored) ? stored : []
   } catch {
     return []
   }
@@ -82,7 +82,7 @@ export function addDismissedNotiId(num: number): void {
   const dismissed = getDismissedNotiIds()
   if (dismissed.includes(num)) return
   try {
-    localStorage.setItem(dismissedKey(), JSON.stringify([...dismissed, num].slice(-KEPT_DISMISSALS)))
+    localStorage.setItem(dismissedKey(), JSON.stringify([...dismissed, num].slice(-MAX_DISMISSALS)))
   } catch (error) {
     console.warn('[처방전 알림] dismissed 저장 실패:', (error as Error).message)
   }

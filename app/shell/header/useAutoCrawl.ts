@@ -9,7 +9,7 @@ const PENDING_VALID_MS = 600_000
 
 type PendingCrawl = AutoCrawlRequest & { skipped?: boolean; reason?: string; timestamp: number }
 
-/** Starts the look-ups that the login has asked for, and tells how far they are. */
+/** Starts the insurer queries requested at login and reports their progress. */
 export function useAutoCrawl() {
   const notice = ref<CrawlNotice | null>(null)
   let clearing: ReturnType<typeof setTimeout> | undefined
@@ -68,7 +68,7 @@ export function useAutoCrawl() {
   return { notice }
 }
 
-/** A server that cannot say so lets the look-ups run. */
+/** False if the server does not respond: the queries then run. */
 async function checkAlreadyCrawledToday(companykey?: number | string): Promise<boolean> {
   const today = todayInKorea()
   const options = { silent: true, silentUnauthorized: true }

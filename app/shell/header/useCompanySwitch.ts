@@ -16,7 +16,7 @@ import { hasPage } from './main-menu'
 
 const SWITCH_KEYS = ['originalCompanyKey', 'originalCompanyName', 'isSwitchedCompany', 'currentCompanyKey']
 
-/** Where the user comes from, while working in another company; null at home. */
+/** The home and current company while working in another one; null at home. */
 function restoreCompanySwitchState() {
   const home = Number(localStorage.getItem('originalCompanyKey'))
   if (!home || localStorage.getItem('isSwitchedCompany') !== 'true') return null
@@ -40,8 +40,8 @@ const BACK = {
 }
 
 /**
- * Work in a company that shares its data, and back. Every switch is a new session and loads the page anew, so the state
- * read at the start holds as long as the page.
+ * Switches to companies that share their data, and back. Each switch starts a new session and reloads the page, so the
+ * state read at the start stays valid.
  */
 export function useCompanySwitch() {
   const router = useRouter()
@@ -55,7 +55,7 @@ export function useCompanySwitch() {
   const current = computed(() => switched?.current ?? home.value.num)
 
   const newest = latest()
-  /** Always those of the user's own company: the list stays the same wherever the user works. */
+  /** Always read for the home company: the list is the same wherever the user works. */
   async function fetchSharedCompanies(): Promise<void> {
     if (!home.value.num) return
     const options = { silent: true, silentUnauthorized: true }
@@ -81,15 +81,15 @@ export function useCompanySwitch() {
       const { token, userInfo } = await ask('POST /switchCompany', request)
       if (goingHome) forgetCompanySwitch()
       else {
-        const kept = [originalCompanyKey, name, true, target]
-        SWITCH_KEYS.forEach((key, index) => localStorage.setItem(key, String(kept[index])))
+        const values = [originalCompanyKey, name, true, target]
+        SWITCH_KEYS.forEach((key, index) => localStorage.setItem(key, String(values[index])))
       }
       await storeSession(token, userInfo)
       flushUrl()
-      // A page that the other company does not have gives way to one that everybody has.
+      // If the other company lacks this page, opens the order page instead.
       if (!hasPage(router.currentRoute.value.path, userInfo))
         history.replaceState(null, '', router.resolve('/order').href)
-      // Nothing more can be switched until the new page stands.
+      // `isSwitching` stays true until the page reloads.
       return reloadPage()
     } catch (error) {
       void showFailure(error, texts.title, texts.failed)

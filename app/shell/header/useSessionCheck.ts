@@ -12,12 +12,12 @@ import {
   type HttpError,
 } from '@/core'
 
-/** What the new page asks for goes first. */
-const AFTER_PAGE_MS = 200
+/** Delay in milliseconds, so that the new page's requests go first. */
+const CHECK_DELAY_MS = 200
 
 /**
- * Asks the server after every navigation whether the login still stands, and takes over what has changed about the user.
- * Only a clear no ends the session; a server that is slow or out of order does not.
+ * Checks the session after every navigation and updates the user. Only a refusal ends the session, not a slow or faulty
+ * server.
  */
 export function useSessionCheck(onCheck: () => void) {
   let inFlight = false
@@ -45,7 +45,7 @@ export function useSessionCheck(onCheck: () => void) {
   const stop = useRouter().afterEach((_to, _from, failure) => {
     if (isNavigationFailure(failure)) return
     clearTimeout(due)
-    due = setTimeout(checkLoginStatus, AFTER_PAGE_MS)
+    due = setTimeout(checkLoginStatus, CHECK_DELAY_MS)
   })
   onScopeDispose(() => {
     stop()
@@ -55,7 +55,7 @@ export function useSessionCheck(onCheck: () => void) {
 }
 
 async function handleAuthFailure(): Promise<void> {
-  // The user is just reading why; the notice leads to the login page by itself.
+  // An open dialog explains the end of the session and then leads to the login page.
   if (isSessionNoticeOpen()) return
   globalMessageSystem.clearUserMessages()
   clearSession()

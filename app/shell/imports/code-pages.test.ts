@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { readAnySheet } from '@bridge/imports/sheet'
 import { codePages } from './code-pages'
 
-test('an old workbook is read in the Korean code page that it names', () => {
+test('an old workbook is decoded with its Korean code page', () => {
   const book = library.utils.book_new()
   library.utils.book_append_sheet(book, library.utils.aoa_to_sheet([['qwerty', 'H-1']]))
   const file: Buffer = library.write(book, { type: 'buffer', bookType: 'biff5' })

@@ -6,7 +6,7 @@ function decoderOf(page: number): TextDecoder {
   return decoders.get(page)!
 }
 
-/** Excel 95, and programs that still write its files, have texts in a code page; the workbook library reads none by itself. */
+/** Decodes the texts of Excel 95 files, which the workbook library cannot do by itself. */
 export const codePages = {
   utils: {
     decode: (page: number, bytes: Iterable<number>) => decoderOf(page).decode(Uint8Array.from(bytes)),

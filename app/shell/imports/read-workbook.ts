@@ -26,12 +26,12 @@ export async function readSheet(file: Blob): Promise<SheetContent> {
   const quick = new Worker(new URL('./quick-worker.ts', import.meta.url), { type: 'module' })
   const content = await readIn(quick, file)
   if (content) return content
-  // The library for every kind of workbook is large, and seldom needed.
+  // The library for all other formats is large and rarely needed.
   const library = new Worker(new URL('./library-worker.ts', import.meta.url), { type: 'module' })
   return (await readIn(library, file)) ?? { rows: [], hiddenRows: 0, otherSheets: [] }
 }
 
-/** What the user should know of a file that only the server reads. */
+/** Remarks for the user on a file that only the server reads. */
 export async function remarksOn(file: Blob, sheet: Sheet): Promise<string[]> {
   try {
     return remarksOf(sheet, await readSheet(file))

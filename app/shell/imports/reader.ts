@@ -1,6 +1,6 @@
 import type { SheetContent } from '@bridge/imports/sheet'
 
-/** What a worker answers to a file: its first sheet, null if it does not know this kind, or why it cannot be read. */
+/** A worker's result: the first sheet, null for an unknown format, or the error. */
 export type Reading = { content: SheetContent | null } | { error: string }
 
 /** Large workbooks are read in a worker, so that the page stays responsive. */

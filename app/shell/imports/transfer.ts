@@ -1,18 +1,18 @@
 import { $dialog, desktop, isDesktop, RefusedPayload, saveFile, showFailure, type HttpError } from '@/core'
 
-/** A workbook of the server's that people fill in. */
+/** A workbook template from the server. */
 export interface Template {
-  /** What its button says. */
+  /** Label of its button. */
   label: string
   fileName: string
   read: () => Promise<Blob>
 }
 
-/** What a refusal means where the server gives no reason. */
+/** Explains a status code if the server gives no reason. */
 const reasonOf = (error: unknown, reasons: Record<number, string>, otherwise: string) =>
   reasons[(error as HttpError).response?.status ?? 0] ?? otherwise
 
-/** Puts a template where the user can fill it in; in the desktop program it opens. */
+/** Saves a template; the desktop program also opens it. */
 export async function saveTemplate({ fileName, read }: Template): Promise<void> {
   const busy = $dialog.busy('템플릿 다운로드 중...', '잠시만 기다려주세요.')
   try {
@@ -33,7 +33,6 @@ export async function saveTemplate({ fileName, read }: Template): Promise<void> 
   void $dialog.alert('success', '다운로드 완료', text, { brief: true })
 }
 
-/** Says why a workbook was not taken. */
 export function tellUploadFailure(error: unknown, title: string, text: string): Promise<void> {
   const reasons = { 400: '잘못된 요청입니다.', 413: '파일 크기가 너무 큽니다.' }
   return showFailure(error, title, reasonOf(error, reasons, text))

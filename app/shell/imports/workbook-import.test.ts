@@ -9,11 +9,11 @@ import WorkbookImport from './WorkbookImport.vue'
 const none = { rowsProcessed: 0, rowsFailed: 0 }
 
 test.each<[string, () => object, title: string, reloads: number]>([
-  ['everything is known already', () => ({ ...none, rowsSkipped: 3 }), '고객 등록 완료', 1],
+  ['all rows are duplicates', () => ({ ...none, rowsSkipped: 3 }), '고객 등록 완료', 1],
   ['every row is refused', () => ({ ...none, rowsFailed: 3 }), '고객 등록 실패', 1],
-  ['nobody answers', () => Promise.reject(networkError()), '고객 일괄등록', 1],
+  ['the response is lost', () => Promise.reject(networkError()), '고객 일괄등록', 1],
   ['the file is refused', () => Promise.reject(refusal(400)), '고객 일괄등록', 0],
-])('a workbook of which %s', async (_, answer, title, reloads) => {
+])('upload of a workbook: %s', async (_, answer, title, reloads) => {
   Object.assign($globalState, { company_key: 43 })
   vi.spyOn($dialog, 'alert').mockResolvedValue()
   vi.spyOn(console, 'error').mockImplementation(() => {})

@@ -15,7 +15,7 @@ export const verifyAccount = (who: { id: string; name: string; phone: string }) 
 export const resetPassword = (account: VerifiedAccount, newPassword: string) =>
   ask('POST /api/reset-password', { ...account, newPassword }, silent)
 
-/** What the user is told after a step; `closes` ends the recovery. */
+/** Message after a step; `closes` ends the recovery. */
 export interface Outcome {
   kind: DialogKind
   title: string
@@ -34,7 +34,7 @@ const requests: Record<string, string> = {
   phone: '휴대폰번호를 입력해주세요.',
 }
 
-/** Asks for the first detail that is missing, in the order of the fields. */
+/** A warning about the first empty field, in the given order. */
 export function missingDetail(details: Record<string, string>): Outcome | undefined {
   const empty = Object.keys(details).find((field) => !details[field].trim())
   return empty ? inputFault(requests[empty]) : undefined

@@ -4,16 +4,13 @@ import { $dialog, ask, dialogRequests, escapeHtml, takeParkedAppUpdate, type App
 import { findUpdateAnnouncement, parseReleaseNotes } from '../release-notes'
 import { tones } from '../theme/tones'
 
-/** What the operator has published. Nobody has to wait for it, nor hear that it could not be fetched. */
+/** The operator's announcements. A failure shows no message. */
 async function loadAnnouncements(type: 'info' | 'update', limit: number): Promise<Announcement[]> {
   const options = { timeout: 10_000, silent: true }
   return (await ask('GET /announcements', { page: 1, limit, type }, options)).data.announcements
 }
 
-/**
- * Shows the newest notice to everybody who comes to the login page. It never opens into a password that is being typed:
- * then it waits until the login has gone through, and for whatever else has to be read first.
- */
+/** Shows the newest announcement. If the user is signing in or another dialog is open, it waits until that is done. */
 export async function showAnnouncement(isWanted: () => boolean, isSigningIn: () => boolean): Promise<void> {
   try {
     const [notice] = await loadAnnouncements('info', 1)
@@ -36,7 +33,7 @@ const until = (holds: () => boolean) =>
     })
   })
 
-/** After a program update: which version runs now, and what is new in it. Waits until it has been read. */
+/** After a program update: shows the new version and its release notes. Resolves when the dialog closes. */
 export async function showUpdateNotice(): Promise<void> {
   const update = takeParkedAppUpdate()
   if (!update) return
@@ -57,7 +54,7 @@ function updateNoticeHtml({ previousVersion, currentVersion }: AppUpdate, notes?
   return versions + (notes ? updateNotesHtml(notes.content) : `v${to}(으)로 업데이트되었습니다.`)
 }
 
-/** Release notes as a list with a badge for each category; a text without categories stays as it was written. */
+/** Release notes as a list with category badges; text without categories keeps its lines. */
 export function updateNotesHtml(content: string | undefined): string {
   const notes = parseReleaseNotes(content)
   if (!notes.some(({ category }) => category)) return escapeHtml(content).replace(/\r?\n/g, '<br>')

@@ -4,7 +4,7 @@ const FAILED = '카카오 로그인 실패'
 const FAULT = '카카오 로그인 중 오류가 발생했습니다.'
 export const kakaoFailure = (text = FAULT) => $dialog.alert('error', FAILED, text)
 
-/** The address at Kakao where the user signs in; null when there is none or the user does not want to wait. */
+/** URL of Kakao's login page; null if it is unavailable or the user cancels. */
 export async function askForKakaoPage(): Promise<string | null> {
   try {
     const request = { redirect_uri: getKakaoRedirectUri(), prompt: 'select_account' }
@@ -15,12 +15,12 @@ export async function askForKakaoPage(): Promise<string | null> {
     const direct = directKakaoPage()
     if (!direct || (code !== 'ECONNABORTED' && !message?.includes('timeout'))) {
       await kakaoFailure($getErrorMessage(error, FAULT))
-    } else if (await goesOnAlone()) return direct
+    } else if (await confirmDirectPage()) return direct
   }
   return null
 }
 
-async function goesOnAlone(): Promise<boolean> {
+async function confirmDirectPage(): Promise<boolean> {
   const answer = await $dialog.confirm({
     kind: 'warning',
     title: '서버 응답 지연',
@@ -31,7 +31,7 @@ async function goesOnAlone(): Promise<boolean> {
   return answer === 'ok'
 }
 
-/** The same address made here, for when the central server is slow; null where the program's Kakao key is not known. */
+/** The same URL built locally, for when the server is slow; null without the program's Kakao key. */
 export function directKakaoPage({ kakao } = pageSettings()): string | null {
   if (!kakao?.key || !kakao.host) return null
   const query = new URLSearchParams({
@@ -44,22 +44,22 @@ export function directKakaoPage({ kakao } = pageSettings()): string | null {
 }
 
 /**
- * A code from outside would sign this computer in to whatever account it belongs to, also a stranger's. It is taken
- * without a question only shortly after the user has pressed the Kakao button here. In a browser the page is left
- * and started again in between, so the mark lies in the window's storage.
+ * A login code from outside could sign this computer in to a stranger's account. It is accepted without confirmation
+ * only within ten minutes after the user pressed the Kakao button here. A browser leaves and reloads the page in
+ * between, so the time is kept in `sessionStorage`.
  */
 const MARK = 'kakaoLoginStarted'
-const VALID_FOR = 10 * 60_000
+const VALID_MS = 10 * 60_000
 
 export const markKakaoStart = () => sessionStorage.setItem(MARK, String(Date.now()))
 
 export function takeKakaoMark(): boolean {
   const started = Number(sessionStorage.getItem(MARK))
   sessionStorage.removeItem(MARK)
-  return Date.now() - started < VALID_FOR
+  return Date.now() - started < VALID_MS
 }
 
-export async function isOwnKakaoLogin(): Promise<boolean> {
+export async function confirmKakaoLogin(): Promise<boolean> {
   const answer = await $dialog.confirm({
     kind: 'warning',
     title: '카카오 로그인 확인',

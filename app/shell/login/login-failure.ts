@@ -2,7 +2,7 @@ import { getEnvironmentConfig, refusalOf, type HttpError } from '@/core'
 import { FOREIGN_RESPONSE, isWebPage } from '@/core/http/error'
 import { globalFailureText } from '@/core/http/failure-notice'
 
-/** What kept the server from answering, as well as this page or the host knows. */
+/** Why there was no valid response, as far as the page or the host knows. */
 function causeOf(error: HttpError): string {
   const { response, message } = error
   const isForeign = refusalOf(error).message === FOREIGN_RESPONSE
@@ -11,8 +11,8 @@ function causeOf(error: HttpError): string {
 }
 
 /**
- * What the server has against a login. Where it did not come to a word, `fault` says so, and below it stands why and where
- * the server was looked for: whoever sets up the program has to know.
+ * The server's reason for refusing a login. Without one, `fault` with the cause and the server's address, which help
+ * whoever installs the program.
  */
 export function loginFailure(error: unknown, fault: string): string {
   const { message } = refusalOf(error)

@@ -15,7 +15,7 @@ type Reply = { success: boolean; data?: unknown; status?: number; error?: string
 const ok = (data: object): Reply => ({ success: true, status: 200, data: { statusCode: 200, ...data } })
 const user = { id: 'kim', company_key: 7, company_certificate_id: '하나', company_certificate_pw: 'secret' }
 
-/** What the central server and Kakao answer, by the last part of the path. */
+/** Responses of the central server and Kakao, by the last part of the path. */
 let answers: Record<string, unknown>
 const asked: string[] = []
 let openLink: (link: object) => void
@@ -59,7 +59,7 @@ async function openLoginPage() {
   return { login, path: () => router.currentRoute.value.path }
 }
 
-/** The open message as [title, text], or nothing. */
+/** The open dialog as [title, text], or undefined. */
 const message = () =>
   dialogRequests.map((one) =>
     one.type === 'alert' ? [one.title, one.text] : one.type === 'confirm' && [one.options.title],
@@ -98,7 +98,7 @@ describe('the password login', () => {
       ok({ token: 't', userInfo: { id: 'kim' } }),
       ['로그인 실패', '회사 정보를 찾을 수 없습니다.'],
     ],
-  ])('%s is told in one message and starts no session', async (_, reply, told) => {
+  ])('%s shows one message and starts no session', async (_, reply, told) => {
     const { login, path } = await openLoginPage()
     answers.login = reply
     Object.assign(login.form, { id: 'kim', password: 'pass' })
@@ -118,7 +118,7 @@ describe('the password login', () => {
     expect(login.form).toMatchObject({ id: 'lee', saveId: true })
     answers.login = ok({ token: 't', userInfo: user })
     Object.assign(login.form, { id: 'kim', password: 'pass', saveId })
-    // Enter and a click at once are one login.
+    // Enter and a click at the same time send one login.
     void login.submit()
     void login.submit()
     await flushPromises()
@@ -130,7 +130,7 @@ describe('the password login', () => {
   test.each([
     ['with its secrets protected', user, { certificateName: '하나', branchId: '7', companyFeatures: [] }],
     ['as skipped without a certificate', { ...user, company_certificate_pw: '' }, { skipped: true }],
-  ])('leaves the request for the daily look-ups %s', async (_, userInfo, request) => {
+  ])('stores the request for the daily insurer queries %s', async (_, userInfo, request) => {
     const { login } = await openLoginPage()
     answers.login = ok({ token: 'the token', userInfo })
     Object.assign(login.form, { id: 'kim', password: 'pass' })
@@ -181,7 +181,7 @@ describe('the Kakao login', () => {
     expect(message()).toEqual(told)
   })
 
-  test('a code that comes from outside is taken only when the user says so', async () => {
+  test('a code from outside is accepted only after confirmation', async () => {
     await openLoginPage()
     openLink({ code: 'a stranger' })
     await flushPromises()
@@ -191,7 +191,7 @@ describe('the Kakao login', () => {
     expect(asked).not.toContain('kakaoLoginCheck')
   })
 
-  test('the direct address needs the key of the program', () => {
+  test('the direct URL needs a Kakao key', () => {
     const address = new URL(directKakaoPage()!)
     expect(address.origin + address.pathname).toBe('https://kakao.example/oauth/authorize')
     expect(address.searchParams.get('redirect_uri')).toMatch(/\/api\/kakaoMobileCallback$/)
@@ -199,7 +199,7 @@ describe('the Kakao login', () => {
   })
 })
 
-test('after a program update the login page tells what is new, then the notice of the day', async () => {
+test('after a program update the login page shows the release notes, then the announcement', async () => {
   const notes = [{ title: 'v1.1.0 안내', content: '[신규] 자동 청구' }]
   answers.announcements = ok({ data: { announcements: notes } })
   const flag = { updated: true, previousVersion: '1.0.0', currentVersion: '1.1.0' }
@@ -215,7 +215,7 @@ test('after a program update the login page tells what is new, then the notice o
   expect(message()).toEqual(['v1.1.0 안내', '[신규] 자동 청구'])
 })
 
-test('the notice of the day does not open into a password that is being typed', async () => {
+test('the announcement does not interrupt a password being typed', async () => {
   let publish!: (reply: Reply) => void
   answers.announcements = new Promise<Reply>((resolve) => (publish = resolve))
   answers.login = ok({ token: 't', userInfo: user })
@@ -232,7 +232,7 @@ test('the notice of the day does not open into a password that is being typed', 
   expect(message()).toEqual(['점검 안내', '오늘 밤'])
 })
 
-test('the notice of the day does not come between a super-administrator and the list of companies', async () => {
+test('the announcement does not cover the company list of a super-administrator', async () => {
   let publish!: (reply: Reply) => void
   answers.announcements = new Promise<Reply>((resolve) => (publish = resolve))
   answers.login = ok({ token: 't', userInfo: { id: 'root', isSuperadmin: true } })
@@ -265,7 +265,7 @@ test.each([
   expect(path()).toBe(entered ? '/order' : '/login')
 })
 
-test('account recovery asks for what is missing, in the order of the fields', () => {
+test('account recovery asks for the first missing field', () => {
   expect(missingDetail({ id: 'kim', name: '  ', phone: '' })?.text).toBe('이름을 입력해주세요.')
   expect(missingDetail({ name: '김하나', phone: '010' })).toBeUndefined()
   expect(passwordFault('abc', 'abc')?.text).toBe('비밀번호는 4자리 이상 입력해주세요.')

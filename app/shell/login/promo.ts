@@ -5,7 +5,7 @@ interface Banner {
   title: string
   text: string
 }
-/** Shown in the frame: the film of that name in `assets/`, or a drawn picture as long as there is none. */
+/** Shown in the frame: the film of that name in `assets/`, or an illustration if there is none. */
 interface ShowBanner extends Banner {
   key: 'tevo' | 'velk'
   film?: string

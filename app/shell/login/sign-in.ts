@@ -12,17 +12,17 @@ import {
   startSession,
   type StoredUserInfo,
 } from '@/core'
-import { keepId } from './saved-id'
+import { storeId } from './saved-id'
 
-/** What the server answers to an accepted login, by password or through Kakao. */
+/** Response to an accepted login, by password or through Kakao. */
 export type LoginReply = Reply<'POST /login' | 'POST /kakaoLoginCheck'>
 
-/** Starts the session. A super-administrator still has to choose a company; everybody else goes on to the orders. */
+/** Starts the session. A super-administrator then chooses a company; others go to the orders. */
 export async function signIn(reply: LoginReply, saveId: boolean): Promise<'entered' | 'choose' | 'refused'> {
   const { token, userInfo: user } = reply
   if (!token || !user?.id) return refuse('userId', '사용자 정보를 찾을 수 없습니다.')
   if (!(await canWorkWithClock(token))) return 'refused'
-  keepId(String(user.id), saveId)
+  storeId(String(user.id), saveId)
   const company = companyKeyOf(user)
   if (isSuperadmin(user)) {
     await startSession(token, user)
@@ -31,19 +31,22 @@ export async function signIn(reply: LoginReply, saveId: boolean): Promise<'enter
   if (!company) return refuse('company_key', '회사 정보를 찾을 수 없습니다.')
 
   await startSession(token, user)
-  // The host may have been busy with the old session's end: it gets the key once more.
+  // Sent again, since the host may still have been ending the old session.
   setTimeout(() => void $sendBranchId(company), 300)
   await requestAutoCrawl(user, token)
   const replaced = '기존 세션이 로그아웃되고 새로 로그인되었습니다!'
   void $dialog.alert('success', '로그인 성공', reply.sessionReplaced ? replaced : '환영합니다!')
-  // A page that cannot be loaded has been reported by the router.
+  // The router reports pages that fail to load.
   await goTo('/order').catch(() => {})
   return 'entered'
 }
 
 const HALF_A_DAY = 12 * 3_600_000
 
-/** Orders and claims take their dates from this computer. One that is so far ahead that the login has ended already cannot work. */
+/**
+ * Orders and claims take their dates from this computer, so a wrong clock gets a warning. False if the clock is so far
+ * ahead that the token has already expired.
+ */
 async function canWorkWithClock(token: string): Promise<boolean> {
   const [here, there] = [Date.now(), issueTime(token)]
   if (Math.abs(here - there) > HALF_A_DAY || !isTokenValid(token)) {
@@ -64,7 +67,7 @@ async function refuse(missing: string, text: string): Promise<'refused'> {
   return 'refused'
 }
 
-/** Leaves word for the header, which starts the day's look-ups as soon as the first page stands. */
+/** Stores the request for the daily insurer queries, which the header starts after the first page is shown. */
 async function requestAutoCrawl(user: StoredUserInfo, token: string): Promise<void> {
   try {
     const { company_certificate_id: name, company_certificate_pw: password } = user

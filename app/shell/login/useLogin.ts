@@ -14,9 +14,9 @@ import {
 } from '@/core'
 import { clearAllCookies } from '@/core/session/purge'
 import { showAnnouncement, showUpdateNotice } from './announcements'
-import { askForKakaoPage, isOwnKakaoLogin, kakaoFailure, markKakaoStart, takeKakaoMark } from './kakao'
+import { askForKakaoPage, confirmKakaoLogin, kakaoFailure, markKakaoStart, takeKakaoMark } from './kakao'
 import { loginFailure } from './login-failure'
-import { keepChoice, savedId } from './saved-id'
+import { savedId, storeChoice } from './saved-id'
 import { signIn, type LoginReply } from './sign-in'
 
 interface KakaoReturn {
@@ -26,15 +26,18 @@ interface KakaoReturn {
 
 const OPTIONS = { withCredentials: true, silent: true }
 
-/** What the login page knows and does. `focusField` is called where the user should type next. */
+/** State and actions of the login page. `focusField` is called for the field to type in next. */
 export function useLogin(focusField: (field: 'id' | 'password') => void) {
   const form = reactive({ id: '', password: '', saveId: false })
-  /** One login at a time: a second press of a button or of Enter does nothing. */
+  /** The login in progress. Only one runs at a time. */
   const busy = ref<'password' | 'kakao' | null>(null)
-  /** A super-administrator has signed in and chooses a company. */
+  /** A super-administrator is choosing a company. */
   const choosing = ref(false)
 
-  /** Ends the old session and asks for a new one. Answers what the server has against it, or the fault; null when it is let in. */
+  /**
+   * Ends the old session and starts a new one. Returns the refusal or failure; null if the login succeeded or the user
+   * was already told.
+   */
   async function enter(login: () => Promise<LoginReply>, fault: string): Promise<Refusal | null> {
     clearSession()
     clearAllCookies()
@@ -47,7 +50,7 @@ export function useLogin(focusField: (field: 'id' | 'password') => void) {
     }
     const result = await signIn(reply, form.saveId)
     if (result === 'refused') return null
-    // The next person at this computer finds no password in the form.
+    // Clears the password for the next person at this computer.
     form.password = ''
     choosing.value = result === 'choose'
     return null
@@ -76,8 +79,8 @@ export function useLogin(focusField: (field: 'id' | 'password') => void) {
     busy.value = 'kakao'
     const address = await askForKakaoPage()
     if (address) {
-      // In a browser the page is left here and started again.
-      keepChoice(form.saveId)
+      // In a browser this leaves the page, which loads again afterwards.
+      storeChoice(form.saveId)
       markKakaoStart()
       if (isDesktop()) await signInAtKakao(address)
       else location.assign(address)
@@ -106,13 +109,12 @@ export function useLogin(focusField: (field: 'id' | 'password') => void) {
     if (refusal) await kakaoFailure(refusal.message)
   }
 
-  /** The user comes back from Kakao, through the page's own address or a link that the system gave to the program. */
+  /** Handles the return from Kakao, by the page's URL or a link that the system passed to the program. */
   async function returnFromKakao({ code, error }: KakaoReturn, startedHere: boolean) {
     if (error || !code) await kakaoFailure()
-    else if (startedHere || (await isOwnKakaoLogin())) await exchange(code)
+    else if (startedHere || (await confirmKakaoLogin())) await exchange(code)
   }
 
-  /** The list of companies has been closed. */
   async function stopChoosing() {
     choosing.value = false
     await resetForLogin()
@@ -124,11 +126,11 @@ export function useLogin(focusField: (field: 'id' | 'password') => void) {
   let shown = true
   const hasTyped = () => form.password !== '' || form.id !== savedId().id
   const isSigningIn = () => busy.value !== null || choosing.value || (!session.signedIn && hasTyped())
-  let endOfLinks: (() => void) | undefined
+  let stopLinks: (() => void) | undefined
 
   onBeforeUnmount(() => {
     shown = false
-    endOfLinks?.()
+    stopLinks?.()
   })
 
   onMounted(async () => {
@@ -154,7 +156,7 @@ export function useLogin(focusField: (field: 'id' | 'password') => void) {
     const host = desktop()
     if (!shown || !host?.onKakaoDeepLink) return
     const follow = (link: KakaoReturn | null) => link && void returnFromKakao(link, takeKakaoMark())
-    endOfLinks = host.onKakaoDeepLink(follow)
+    stopLinks = host.onKakaoDeepLink(follow)
     follow((await host.takePendingKakaoDeepLink?.().catch(() => null)) ?? null)
   }
 

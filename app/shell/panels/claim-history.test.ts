@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { claimHistory } from './claim-history'
 
-test('the claim with the highest count comes first; without counts the order stays', () => {
+test('sorts by the highest count; without counts the order stays', () => {
   const records = [
     { num: 1, status: '청구완료', home_count: '3차', mobile_count: null },
     {

@@ -20,7 +20,7 @@ const day = (text: string) =>
 const highestOf = ({ home_count, mobile_count }: OxygenClaim) =>
   Math.max(countOf(home_count), countOf(mobile_count))
 
-/** The claims of an order, the one with the highest count first. Counts may begin anew with a renewed prescription. */
+/** The claims of an order, highest count first. Counts can restart with a renewed prescription. */
 export function claimHistory(records: readonly OxygenClaim[]): ClaimHistoryEntry[] {
   const newest = records.map(({ start_date }) => start_date ?? '').sort()[records.length - 1]
   const isPast = ({ start_date }: OxygenClaim) => Number(!!start_date && start_date < newest)

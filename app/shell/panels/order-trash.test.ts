@@ -13,7 +13,7 @@ const refused = { success: false, status: 409, error: 'x', data: { success: fals
 let trash: number[]
 let refusing: number[]
 let listed: boolean
-/** What the last message names below its text. */
+/** Failures listed in the last message. */
 let failures: string[]
 
 beforeEach(async () => {
@@ -56,7 +56,7 @@ async function openPanel() {
   return panel
 }
 
-/** Answers the open question or message, and gives its text. */
+/** Answers the open dialog and returns its text. */
 async function answer(reply?: 'ok') {
   const request = dialogRequests.at(-1) as any
   settleDialog(request.id, reply)
@@ -68,7 +68,7 @@ async function answer(reply?: 'ok') {
   return `${request.title}: ${told.firstElementChild!.textContent}`
 }
 
-test('chosen orders are restored one by one; the order list hears of it', async () => {
+test('selected orders are restored one by one, and the order list is notified', async () => {
   const told = vi.fn()
   addEventListener('refresh-order-list', told)
   refusing = [2]
@@ -85,7 +85,7 @@ test('chosen orders are restored one by one; the order list hears of it', async 
   expect(panel.find('.SelectAll').text()).toBe('전체 선택 (0/1)')
 })
 
-test('orders that cannot be deleted stay, and the user is told', async () => {
+test('orders that cannot be deleted stay, with an error message', async () => {
   refusing = [1, 2, 3]
   const panel = await openPanel()
   await panel.find('.SelectAll input').setValue(true)
@@ -95,7 +95,7 @@ test('orders that cannot be deleted stay, and the user is told', async () => {
   expect(panel.findAll('.TrashCard')).toHaveLength(3)
 })
 
-test('of the two panels in the corner one is open at a time', async () => {
+test('only one of the two panels is open at a time', async () => {
   const trash = await openPanel()
   const { $router } = trash.vm
   const history = mount(ClaimHistoryFloatingPanel, { global: { plugins: [$router], mocks: { $format } } })
@@ -106,7 +106,7 @@ test('of the two panels in the corner one is open at a time', async () => {
   expect(isOpen()).toEqual([true, false])
 })
 
-test('a trash that could not be read is not called empty', async () => {
+test('a trash that failed to load does not look empty', async () => {
   trash = []
   const panel = await openPanel()
   expect(panel.text()).toContain('휴지통이 비어있습니다')

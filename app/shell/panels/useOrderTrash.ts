@@ -12,7 +12,7 @@ import {
 } from '@/core'
 import { useList } from '../ui'
 
-/** The orders in the trash, read while the panel can be seen. */
+/** The orders in the trash, loaded while the panel is visible. */
 export function useOrderTrash(isVisible: () => boolean) {
   const trashCount = ref(0)
   const trash = useList({
@@ -27,7 +27,7 @@ export function useOrderTrash(isVisible: () => boolean) {
   })
   onPageEvents({ 'refresh-order-trash': () => trash.reload() })
 
-  /** One after the other; a refusal does not stop the rest. Null when the session ended, which the user knows. */
+  /** Runs one by one; a refusal does not stop the rest. Null if the session ended, which the user was told. */
   const forSelected = (busy: string, fault: string, send: (num: number) => Promise<unknown>) =>
     withBusyDialog(busy, '', () =>
       runEach(trash.selected, {

@@ -6,18 +6,18 @@ export * from './tokens'
 export * from './tones'
 
 /**
- * On a small PC the header draws the page smaller; letters then shrink less than everything else, so that they stay
- * readable. Pixel widths that must hold a text grow with them.
+ * In small windows the header zooms the page out. Text shrinks less than the rest to stay readable; pixel widths that
+ * hold text are multiplied by this scale.
  */
 const TYPE_SCALE = 'clamp(1, calc(0.85 / var(--page-zoom, 1)), 1.21)'
-/** No letter comes out below this on the screen. */
-const SMALLEST = 'calc(11px / var(--page-zoom, 1))'
-/** What the gaps beside texts give up then. */
+/** Minimum font size on the screen. */
+const MIN_FONT_SIZE = 'calc(11px / var(--page-zoom, 1))'
+/** Pixels by which gaps beside text shrink in return. */
 const SPARED = 'calc(12px * (var(--type-scale) - 1))'
 const font = Object.fromEntries(
   Object.entries(themeTokens.font).map(([name, size]) => [
     name,
-    `max(${size} * var(--type-scale), ${SMALLEST})`,
+    `max(${size} * var(--type-scale), ${MIN_FONT_SIZE})`,
   ]),
 )
 

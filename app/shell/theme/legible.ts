@@ -1,6 +1,6 @@
 type Channels = [red: number, green: number, blue: number]
 
-/** Red, green and blue of "#0f4c5c" or "rgba(15, 76, 92, 0.1)"; what shines through is white. */
+/** Channels of "#0f4c5c" or "rgba(15, 76, 92, 0.1)", blended with white. */
 function channels(colour: string): Channels {
   if (colour.startsWith('#')) {
     return [1, 3, 5].map((start) => parseInt(colour.slice(start, start + 2), 16)) as Channels
@@ -17,13 +17,13 @@ function brightness(colour: Channels): number {
   return 0.2126 * red + 0.7152 * green + 0.0722 * blue
 }
 
-/** From 1 (the same) to 21 (black on white). */
+/** Contrast ratio, from 1 (equal) to 21 (black on white). */
 export function contrast(text: string, ground: string): number {
   const [light, dark] = [text, ground].map((colour) => brightness(channels(colour))).sort((a, b) => b - a)
   return (light + 0.05) / (dark + 0.05)
 }
 
-/** A text's colour, darkened as far as it takes to be read on its ground. */
+/** Darkens a text colour until it is readable on its background. */
 export function legible(text: string, ground: string): string {
   const own = channels(text)
   let colour = text

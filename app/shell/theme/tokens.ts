@@ -10,7 +10,7 @@ export const themeTokens = {
   borderStrong: '#cbd5e1',
   brandTint: 'rgba(15, 76, 92, 0.06)',
   brandTintStrong: 'rgba(15, 76, 92, 0.12)',
-  /** `onTint` takes the place of `sub` on a tinted ground, where that could not be read. */
+  /** `onTint` replaces `sub` on tinted backgrounds, where `sub` has too little contrast. */
   text: { body: '#1e293b', sub: '#64748b', muted: '#94a3b8', onTint: '#475569' },
 
   marker: '#8b5cf6',
@@ -125,7 +125,7 @@ export const themeTokens = {
 /** Widths in pixels at which the layout changes. */
 const BREAKPOINTS = { sm: 480, md: 768, lg: 1024 } as const
 
-/** The same for `matchMedia`; style sheets write the plain numbers. */
+/** For `matchMedia`; style sheets write the plain numbers. */
 export const SCREEN_QUERIES = {
   mobile: `(max-width: ${BREAKPOINTS.sm}px)`,
   tablet: `(max-width: ${BREAKPOINTS.md}px)`,

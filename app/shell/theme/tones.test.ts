@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { contrast, legible } from './legible'
 import { toneNames, tones, type Tone } from './tones'
 
-test('every word in colour can be read on its ground', () => {
+test('every tone has enough contrast', () => {
   const tables = { toneNames, ...tones, suspended: { suspended: tones.suspended } }
   const faint = Object.entries(tables).flatMap(([table, entries]) =>
     Object.entries(entries as Record<string, Tone>)

@@ -1,7 +1,7 @@
 import { legible } from './legible'
 import { themeTokens } from './tokens'
 
-/** A colour that carries meaning: text, ground and, where there are any, the border and the dot before the text. */
+/** A colour with a meaning: text, background, and optionally border and dot. */
 export interface Tone {
   readonly fg: string
   readonly bg: string
@@ -11,11 +11,11 @@ export interface Tone {
 
 const { softTone, basicStageTone } = themeTokens
 
-/** The tone with a text that can be read; its dot keeps the full colour. */
+/** Darkens the text until it is readable; the dot keeps the full colour. */
 const readable = (tone: Tone): Tone => ({ dot: tone.fg, ...tone, fg: legible(tone.fg, tone.bg) })
 const suspendedTone = readable(themeTokens.suspendedTone)
 
-/** The general tones, by name; what has no table of its own takes one of these. */
+/** General tones by name, for values without their own table. */
 export const toneNames = {
   ...softTone,
   brand: { fg: themeTokens.brand, bg: themeTokens.brandBg, dot: themeTokens.brandLight },
@@ -33,7 +33,7 @@ const tone = (fg: string, bg: string, border?: string): Tone => readable({ fg, b
 /** Text on a tint of a colour (red, green, blue), with a stronger tint as border. */
 const tinted = (fg: string, rgb: string): Tone => tone(fg, `rgba(${rgb}, 0.1)`, `rgba(${rgb}, 0.3)`)
 
-/** A table of tones that answers every text: what it does not hold gets the tone of `other`. */
+/** A table with a tone for every text; unknown ones get `other`. */
 type ToneTable = Readonly<Record<string, Tone>>
 function table(entries: Record<string, Tone>, other: Tone = softTone.slate): ToneTable {
   return new Proxy(entries, {
@@ -41,7 +41,7 @@ function table(entries: Record<string, Tone>, other: Tone = softTone.slate): Ton
   })
 }
 
-/** What is ordered, rented and claimed has one colour on every screen. */
+/** Kinds of orders and claims have the same colour on every screen. */
 const kinds = {
   산소: tone('#a16207', '#fef9c3'),
   당뇨: tone('#6d28d9', '#f0ebfe'),
@@ -59,8 +59,8 @@ const benefit = {
 const notEntered = tone('#475569', '#f1f5f9', 'rgba(71, 85, 105, 0.3)')
 
 /**
- * What a colour means, by the screens that show it: `tones.clientTarget[client.target]`. The same word has other colours
- * in a claim form than on a board; the forms are read next to paper, the boards by the hundred.
+ * Tones by screen and value: `tones.clientTarget[client.target]`. Claim forms and boards use different colours for the
+ * same word: forms are read next to paper, boards by the hundred.
  */
 export const tones = {
   /** Claim stages on boards and dashboards. */
@@ -102,13 +102,13 @@ export const tones = {
     서류준비: tone('#9a3412', '#fff7ed', '#fb923c'),
     서류전송: tone('#15803d', '#f0fdf4', '#4ade80'),
   }),
-  /** Which device a paper from elsewhere is for. */
+  /** Device that an external document is for. */
   matchCategory: table({
     가정용: tone('#065f46', '#d1fae5'),
     휴대용: tone('#1e40af', '#dbeafe'),
     동시접수: tone('#9a3412', '#fed7aa'),
   }),
-  /** How far an order's claim is, in the order list and the order. */
+  /** Claim progress in the order list and the order. */
   orderClaim: table(
     {
       청구완료: tone('#28a745', '#f0fdf4', '#28a745'),
@@ -148,7 +148,6 @@ export const tones = {
     비급여: tone('#0f4c5c', 'rgba(15, 76, 92, 0.1)'),
   }),
 
-  /** Whether the deposit of a claim has come in. */
   deposit: table({
     입금: { ...softTone.blue, border: softTone.blue.dot },
     '금액 상이': { ...softTone.amber, border: softTone.amber.dot },
@@ -186,7 +185,7 @@ export const tones = {
     소독업체: tinted('#10b981', '16, 185, 129'),
     공급업체: tinted('#ec4899', '236, 72, 153'),
   }),
-  /** The kind of an order, and the tabs of the order list. */
+  /** Kind of an order, and tabs of the order list. */
   orderKind: table({
     전체: toneNames.brand,
     ...kinds,
@@ -195,7 +194,6 @@ export const tones = {
     'A/S': tone('#c2410c', '#ffefe0'),
     배송: tone('#0e7490', '#dcf6fb'),
   }),
-  /** Whether a device is still with the customer. */
   rentalState: table({ 대여중: softTone.green, 회수: softTone.amber, 중지: softTone.red }),
   deliveryState: table({
     배송완료: softTone.green,
@@ -203,7 +201,7 @@ export const tones = {
     회수완료: softTone.red,
     배송중: softTone.blue,
   }),
-  /** The same for makers, who only deliver. */
+  /** Delivery states shown to manufacturers. */
   partnerDelivery: table({
     배송대기: softTone.amber,
     배송중: toneNames.brand,
@@ -211,7 +209,7 @@ export const tones = {
     취소: softTone.red,
     회수완료: softTone.red,
   }),
-  /** Steps of a return and of a repair. */
+  /** Steps of returns and repairs. */
   requestStep: table({
     승인: softTone.blue,
     회수: softTone.amber,
@@ -220,14 +218,13 @@ export const tones = {
     '환불/교환': softTone.green,
     완료: softTone.green,
   }),
-  /** Why goods come back. */
   returnReason: table({
     '다른 물건': softTone.blue,
     파손: softTone.red,
     불량: softTone.amber,
     '단순 변심': softTone.violet,
   }),
-  /** What has happened to an oxygen concentrator. */
+  /** Events of an oxygen concentrator. */
   deviceHistory: table({
     대여: tone('#1d4ed8', '#dbeafe', '#93c5fd'),
     회수: tone('#be123c', '#ffe4e6', '#fda4af'),
@@ -240,14 +237,14 @@ export const tones = {
     입원: tone('#db2777', '#fce7f3', '#f9a8d4'),
     사망: tone('#7c3aed', '#f3e8ff', '#c4b5fd'),
   }),
-  /** Why an oxygen concentrator is not used. */
+  /** Reasons why an oxygen concentrator is not in use. */
   deviceSchedule: table({
     입원: tone('#db2777', '#fce7f3', '#f9a8d4'),
     회수: tone('#dc2626', '#fee2e2', '#fca5a5'),
     기타: tone('#1d4ed8', '#dbeafe', '#93c5fd'),
     사망: tone('#7c3aed', '#f3e8ff', '#c4b5fd'),
   }),
-  /** Inspections at patients' homes and of units that came back: what is done, and how far it is. */
+  /** Type and state of inspections, at patients' homes and of returned devices. */
   inspection: table({
     정기점검: softTone.violet,
     필터교체: softTone.blue,
@@ -267,7 +264,6 @@ export const tones = {
     },
     tone('#374151', '#f3f4f6'),
   ),
-  /** What kind of change a release note tells. */
   releaseNote: table({ 신규: toneNames.brand, 개선: softTone.green, 수정: softTone.amber }),
   suspended: suspendedTone,
 } as const

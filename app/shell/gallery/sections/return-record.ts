@@ -10,7 +10,7 @@ export interface ReturnRecord {
   signature: string
 }
 
-/** The complete record of a paper: what is not known yet is there, too. */
+/** The complete record of a document, with empty fields for unknown values. */
 export const returnRecord = (name: string, number = ''): ReturnRecord => ({
   customer: { name, number, address: '서울특별시 마포구 월드컵북로 21, 302호' },
   date: todayInKorea(),
