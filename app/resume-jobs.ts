@@ -9,7 +9,7 @@ const jobs: Record<string, { title: string; load: () => Promise<ResumableJob> }>
   },
 }
 
-/** Renders nothing. Resumes interrupted jobs when a user has signed in. */
+/** Renders nothing. Handles interrupted work when a user has signed in. */
 export default defineComponent({
   setup() {
     onMounted(async () => {
