@@ -21,7 +21,7 @@ test.each([
   ['0099-01-01', ''],
   ['2024-03-05 10:30', ''],
   ['내일', ''],
-])('a date typed as "%s" is read as "%s"', (text, date) => expect(reads(dateTextFormatter, text)).toBe(date))
+])('date typed as "%s" → "%s"', (text, date) => expect(reads(dateTextFormatter, text)).toBe(date))
 
 test.each([
   ['2024-03-05 10:30', '2024-03-05 10:30'],
@@ -29,18 +29,14 @@ test.each([
   ['20240305', '2024-03-05 00:00'],
   ['2024-03-05 9:30', ''],
   ['2024-03-05 24:00', ''],
-])('date and time typed as "%s" are read as "%s"', (text, date) =>
-  expect(reads(dateTimeTextFormatter, text)).toBe(date),
-)
+])('time typed as "%s" → "%s"', (text, date) => expect(reads(dateTimeTextFormatter, text)).toBe(date))
 
 test.each([
   ['202403', '2024-03'],
   ['2024-3', '2024-03'],
   ['2024-03-05', '2024-03'],
   ['2024-13', ''],
-])('a month typed as "%s" is read as "%s"', (text, month) =>
-  expect(reads(monthTextFormatter, text)).toBe(month),
-)
+])('month typed as "%s" → "%s"', (text, month) => expect(reads(monthTextFormatter, text)).toBe(month))
 
 test('an invalid date gives an empty text', () => expect(dateTextFormatter.stringify(new Date(NaN))).toBe(''))
 

@@ -3,12 +3,12 @@ import { textOf } from './text'
 
 type Fact<Field extends keyof OxygenDevice> = Pick<OxygenDevice, Field>
 
-/** Stored as the renter of devices on display in the shop. */
+/** The renter's name of devices in stock. */
 export const SHOP = '매장'
 
 export const isOut = ({ oxy_status }: Fact<'oxy_status'>): boolean => textOf(oxy_status) === '1'
 
-/** The renter's name; empty for a device in the shop. */
+/** The renter's name; empty for a device in stock. */
 export const renterOf = ({ oxy_rental_name }: Fact<'oxy_rental_name'>): string =>
   textOf(oxy_rental_name) === SHOP ? '' : textOf(oxy_rental_name)
 

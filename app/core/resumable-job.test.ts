@@ -26,20 +26,10 @@ beforeEach(() => {
 })
 
 test.each<[string, (Error | undefined)[], string[], number]>([
-  ['first step is refused: nothing is left to resume', [refusal(409)], [], 0],
-  [
-    'first step has an unknown outcome: it runs again',
-    [networkError()],
-    ['member for 7, again', 'payment of 5'],
-    1,
-  ],
-  [
-    'second step is refused: only that one runs again',
-    [undefined, refusal(409)],
-    ['member for 7', 'payment of 5, again'],
-    1,
-  ],
-])('a job whose %s', async (_, how, expected, left) => {
+  ['first step refused', [refusal(409)], [], 0],
+  ['outcome of the first step unknown', [networkError()], ['member for 7, again', 'payment of 5'], 1],
+  ['second step refused', [undefined, refusal(409)], ['member for 7', 'payment of 5, again'], 1],
+])('a resumed job runs only what may be missing: %s', async (_, how, expected, left) => {
   faults = how
   await expect(start().run(7, { order: 7 })).rejects.toThrow()
   expect(start().pendingIds()).toHaveLength(left)

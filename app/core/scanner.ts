@@ -95,10 +95,7 @@ function finish() {
   else settings.onScan(code)
 }
 
-/**
- * The key's character. If the keyboard is set to Hangul, a scanner's letters arrive as jamo and `code` gives the
- * letter.
- */
+/** The typed character. In Hangul mode a scanner's letters arrive as jamo, so they are read from `code`. */
 function characterOf(event: KeyboardEvent): string {
   if (/^[ -~]$/.test(event.key)) return event.key
   const letter = /^Key([A-Z])$/.exec(event.code)?.[1] ?? ''

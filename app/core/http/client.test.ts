@@ -11,7 +11,7 @@ import { $http } from './client'
 import { refusalOf, type HttpError } from './error'
 import { sendDirectly } from './direct'
 
-/** A small central server: the path says what it answers. */
+/** A small central server. The keys are its paths. */
 const answers: Record<string, (request: IncomingMessage, body: string) => [status: number, body: unknown]> = {
   '/api/echo': ({ method, url, headers }, body) => [
     200,
@@ -39,7 +39,7 @@ beforeAll(async () => {
     let body = ''
     request.on('data', (part) => (body += part))
     request.on('end', () => {
-      // Never answered: on a busy machine, any answer could come before the time is up.
+      // Never responds: on a busy machine any response could arrive before the timeout.
       if (path === '/api/slow') return
       const [status, data] = (answers[path] ?? answers['/api/echo'])(request, body)
       reply.writeHead(status, { 'content-type': 'application/json' })
@@ -48,12 +48,12 @@ beforeAll(async () => {
   })
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
   base = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
-  // The page comes from there, too: happy-dom loses a time-out while it asks another origin for leave.
+  // The page has the same origin, because happy-dom loses a timeout during a CORS preflight.
   window.happyDOM.setURL(`${base}/`)
 })
 afterAll(() => void server.close())
 
-/** The host as the page sees it: requests leave it, and a failure without an answer has no status. */
+/** The host as the page sees it. A failure without a response has no status. */
 const host = {
   isDesktop: true,
   updateBranchId: () => {},
@@ -104,7 +104,7 @@ describe.each(['browser', 'desktop'])('in the %s', (edition) => {
     vi.restoreAllMocks()
   })
 
-  test('the token goes to the server and nowhere else; empty values stay out of the query', async () => {
+  test('the token is sent to the server only; empty values are left out of the query', async () => {
     const params = { search: '홍 길동', none: null, page: 0 }
     const { data } = await $http.get(`${base}/api/orders?sort=a`, { params })
     expect(data).toMatchObject({
@@ -122,7 +122,7 @@ describe.each(['browser', 'desktop'])('in the %s', (edition) => {
     expect((await $http.delete(`${base}/api/files`, file)).data).toMatchObject({ body: '{"id":7}' })
   })
 
-  test('a refusal is for the page to report, once', async () => {
+  test('a refusal is reported by the page, once', async () => {
     const error = await failing($http.put(`${base}/api/conflict`, {}))
     expect(error).toMatchObject({ response: { status: 409 } })
     expect(error._globallyHandled).toBeUndefined()
@@ -134,26 +134,26 @@ describe.each(['browser', 'desktop'])('in the %s', (edition) => {
   test.each([
     ['/api/broken', '재고 서버가 멈췄습니다.'],
     ['/api/crashed', '서버 내부 오류가 발생했습니다. 잠시 후 다시 시도해주세요.'],
-  ])('a server fault at %s is told once, and the page stays silent', async (path, text) => {
+  ])('a server error at %s is reported once, and not again by the page', async (path, text) => {
     const errors = await together(5, () => failing($http.get(base + path)))
     errors.forEach((error) => void showFailure(error, '조회 실패', '다시 시도해주세요.'))
     expect(shown()).toEqual([text])
   })
 
-  test('a server that cannot be reached is told once', async () => {
+  test('an unreachable server is reported once', async () => {
     const errors = await together(5, () => failing($http.get('http://127.0.0.1:9/api/orders')))
     expect(errors.every((error) => error._globallyHandled)).toBe(true)
     expect(shown()).toHaveLength(1)
   })
 
-  test('a request that takes too long is told once; a silent one is the caller’s', async () => {
+  test('a timeout is reported once; that of a silent request is left to the caller', async () => {
     const silent = await failing($http.get(`${base}/api/slow`, { timeout: 30, silent: true }))
     expect([shown(), silent._globallyHandled]).toEqual([[], undefined])
     await failing($http.get(`${base}/api/slow`, { timeout: 30 }))
     expect(shown()).toHaveLength(1)
   })
 
-  test('a cancelled request rejects at once and says nothing', async () => {
+  test('a cancelled request rejects at once and shows nothing', async () => {
     const control = new AbortController()
     const cancelled = failing($http.get(`${base}/api/slow`, { signal: control.signal }))
     control.abort()
@@ -164,7 +164,7 @@ describe.each(['browser', 'desktop'])('in the %s', (edition) => {
     expect(shown()).toEqual([])
   })
 
-  test('five refusals at once end the session with one notice, which leads to the login page', async () => {
+  test('five simultaneous 401 responses end the session with one dialog that opens the login page', async () => {
     localStorage.setItem('userInfo', '{"id":"kim"}')
     const errors = await together(5, () => failing($http.get(`${base}/api/private`)))
     errors.forEach((error) => void showFailure(error, '조회 실패', '다시 시도해주세요.'))
@@ -180,7 +180,7 @@ describe.each(['browser', 'desktop'])('in the %s', (edition) => {
     else expect(assign).toHaveBeenCalledWith('/login')
   })
 
-  test('a wrong password is no expired session, and a silent check shows nothing', async () => {
+  test('a wrong password does not end the session, and a silent check shows nothing', async () => {
     const error = await failing($http.post(`${base}/api/login`, {}))
     expect(refusalOf(error).message).toBe('비밀번호가 다릅니다.')
     expect(localStorage.getItem('token')).toBe('old')
@@ -190,7 +190,7 @@ describe.each(['browser', 'desktop'])('in the %s', (edition) => {
   })
 
   test.each(['/api/echo', '/api/broken', '/api/private'])(
-    'the next user neither sees nor feels what %s answers the last one',
+    'a late response of %s to the last user does not affect the next one',
     async (path) => {
       const late = failing($http.get(base + path))
       session.number++
@@ -202,7 +202,7 @@ describe.each(['browser', 'desktop'])('in the %s', (edition) => {
   )
 })
 
-test('a browser prolongs its session once for all requests that were refused together', async () => {
+test('a browser renews its token once for all requests that were refused together', async () => {
   window.DesktopBridge = undefined
   localStorage.setItem('token', 'old')
   refreshes = 0
@@ -227,7 +227,7 @@ describe('forms in the desktop program', () => {
   })
   afterEach(closeAll)
 
-  test('order images go through the upload service with their order', async () => {
+  test('order images are sent through the upload service with their order id', async () => {
     const { data } = await $http.post(`${base}/api/orderImageUpload/123`, form())
     expect(data).toBe('stored')
     const [type, payload, config] = host.uploadFile.mock.calls[0] as unknown as [string, any, object]
@@ -238,7 +238,7 @@ describe('forms in the desktop program', () => {
     })
   })
 
-  test('any other form reaches the host with all its files, to be sent where the page says', async () => {
+  test('other forms reach the host with all files and are sent to the URL of the request', async () => {
     const data = form()
     data.append('file', new File(['%PDF-2'], '신분증.pdf'))
     const { data: reply } = await $http.post(`${base}/api/comment/7`, data)
@@ -253,7 +253,7 @@ describe('forms in the desktop program', () => {
     expect(host.uploadFile).not.toHaveBeenCalled()
   })
 
-  test('a file that is too large is refused with its reason, once', async () => {
+  test('a file that is too large is refused with one message', async () => {
     const file = new File([], '스캔.pdf', { type: 'application/pdf' })
     Object.defineProperty(file, 'size', { value: 40 * 1024 * 1024 })
     vi.spyOn(FormData.prototype, Symbol.iterator).mockImplementation(function* () {

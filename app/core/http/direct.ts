@@ -1,13 +1,13 @@
 import { HttpError, type HttpRequest, type HttpResponse } from './error'
 import { withQuery } from './plain-data'
 
-/** Sends a request from the page itself. */
+/** Sends a request from the page, not through the host. */
 export async function sendDirectly(request: HttpRequest): Promise<HttpResponse> {
   const { method = 'get', data, timeout, signal, isLarge } = request
   const asJson = typeof data === 'object' && data !== null && !isRaw(data)
   const headers = new Headers(request.headers)
   if (asJson && !headers.has('content-type')) headers.set('content-type', 'application/json')
-  // The browser names the boundary of a form itself.
+  // The browser sets the content type of a form, with its boundary.
   if (data instanceof FormData) headers.delete('content-type')
   const ends = [signal, timeout ? AbortSignal.timeout(timeout) : undefined].filter((end) => end !== undefined)
   let reply: Response, body: unknown
@@ -40,7 +40,7 @@ export async function sendDirectly(request: HttpRequest): Promise<HttpResponse> 
   })
 }
 
-/** Handing over a long text keeps the page silent for as long as it takes, a blob does not. */
+/** Passing a long text to `fetch` blocks the page; a blob does not. */
 const jsonOf = (data: object, isLarge = false) =>
   isLarge ? new Blob([JSON.stringify(data)]) : JSON.stringify(data)
 
@@ -51,7 +51,7 @@ function isRaw(data: object): boolean {
   )
 }
 
-/** A refusal is always read as text or JSON, so that its message can be shown. */
+/** The body of an error is always read as text or JSON, so that its message can be shown. */
 async function readBody(reply: Response, type: HttpRequest['responseType']): Promise<unknown> {
   if (reply.ok && type === 'blob') return reply.blob()
   if (reply.ok && type === 'arraybuffer') return reply.arrayBuffer()

@@ -3,21 +3,21 @@ import type { Refusal } from '@bridge/server'
 export interface HttpRequest {
   url: string
   method?: string
-  /** Values of the query; null and undefined are left out. */
+  /** Query parameters; null and undefined are left out. */
   params?: Record<string, unknown>
   data?: unknown
   headers?: Record<string, string>
-  /** Milliseconds. */
+  /** In milliseconds. */
   timeout?: number
-  /** Rejects at once with code "ERR_CANCELED" and drops a late answer. */
+  /** Aborting rejects at once with code "ERR_CANCELED"; a late response is ignored. */
   signal?: AbortSignal
-  /** No dialog for a missing answer or a server fault: the caller reports it, or nobody. */
+  /** Shows no dialog for a missing response or a server error. The caller may report it. */
   silent?: boolean
-  /** A browser also sends and takes the server's cookies. */
+  /** In a browser: sends and accepts the server's cookies. */
   withCredentials?: boolean
-  /** An expired session is cleared without the notice. */
+  /** Ends an expired session without a dialog. */
   silentUnauthorized?: boolean
-  /** What is too large for the way through the host is sent by the page itself: files above its limits, and any record. */
+  /** For large requests. The page sends them itself, except forms that the host accepts. */
   isLarge?: boolean
   /** Raw bytes or plain text in place of the decoded body. */
   responseType?: 'json' | 'text' | 'blob' | 'arraybuffer'
@@ -36,9 +36,9 @@ type HttpErrorCode = 'ERR_BAD_RESPONSE' | 'ERR_BAD_REQUEST' | 'ERR_NETWORK' | 'E
 export class HttpError extends Error {
   response?: HttpResponse
   code?: HttpErrorCode
-  /** The user has been told: the page stays silent. */
+  /** The user has been informed, so the page shows nothing. */
   _globallyHandled?: boolean
-  /** What it belongs to was not even sent: nothing has changed. */
+  /** A read before the write failed, so the write was not sent. */
   isUnsent?: boolean
 
   constructor(
@@ -61,22 +61,22 @@ export class CanceledError extends HttpError {
 
 export const isCanceled = (error: unknown): boolean => (error as HttpError | null)?.code === 'ERR_CANCELED'
 
-/** The one sentence for what nobody knows of. It is not called failed. */
+/** The message for an unknown outcome. It must not call the request failed. */
 export const OUTCOME_UNKNOWN =
   '서버가 처리 결과를 알려주지 않았습니다. 이미 처리되었을 수 있으니 확인 후 다시 시도해주세요.'
 
-/** Some other device or program has answered in place of the server. */
+/** Another device or program responded in place of the server. */
 export const FOREIGN_RESPONSE =
   '서버가 아닌 다른 장치나 프로그램(공유기, 보안 장비 등)이 응답했습니다. 네트워크 연결을 확인해주세요.'
 export const isWebPage = (data: unknown): boolean => typeof data === 'string' && /^\s*</.test(data)
 
-/** Something that this page refuses to send; the message tells the user why. */
+/** Thrown before sending; the message tells the user why. */
 export class RefusedPayload extends Error {}
 
-/** What the server said with its no, such as `refusalOf(error).code`. */
+/** The response of a refused request, such as `refusalOf(error).code`. */
 export function refusalOf(error: unknown): Refusal {
-  const said = (error as HttpError | null)?.response?.data
-  if (typeof said !== 'object' || said === null) return {}
-  const { message } = said as { message?: unknown }
-  return Array.isArray(message) ? { ...said, message: message.join(', ') } : said
+  const body = (error as HttpError | null)?.response?.data
+  if (typeof body !== 'object' || body === null) return {}
+  const { message } = body as { message?: unknown }
+  return Array.isArray(message) ? { ...body, message: message.join(', ') } : body
 }

@@ -6,25 +6,25 @@ const UNREACHABLE = '서버에 연결할 수 없습니다. 인터넷 연결을 �
 const TOO_SLOW = '서버 응답 시간이 초과되었습니다. 잠시 후 다시 시도해주세요.'
 const SERVER_FAULT = '서버 내부 오류가 발생했습니다. 잠시 후 다시 시도해주세요.'
 
-/** The text for a failure that concerns every page alike; null for one that the page itself reports. */
+/** The text for failures that are not specific to a page; null for those that the page reports. */
 export function globalFailureText(error: HttpError): string | null {
   if (error.cause instanceof RefusedPayload) return error.cause.message
   if (error.code === 'ECONNABORTED') return TOO_SLOW
   if (!error.response || error.code === 'ERR_NETWORK') return UNREACHABLE
   if (error.response.status < 500) return null
-  // The program's host heard nothing from a server, and says why.
+  // The host got no response from the server and gives the reason.
   if (error.response.data === null) return error.message
   const { message } = refusalOf(error)
   return typeof message === 'string' && message ? message : SERVER_FAULT
 }
 
-/** What may be done is not called failed, whatever the page was doing. */
+/** The request may have been executed, so this dialog does not call it failed. */
 export const showUnknownOutcome = (): Promise<void> =>
   $dialog.alert('warning', '처리 결과를 확인해주세요', OUTCOME_UNKNOWN)
 
 const open = new Set<string>()
 
-/** Tells the user once, also when several requests fail of the same cause. The request does not wait for it. */
+/** Shows one dialog, even if several requests fail for the same reason. Does not wait for it to close. */
 export function reportServerFailure(error: HttpError): void {
   const text = globalFailureText(error)
   if (text === null) return

@@ -7,13 +7,13 @@ const PAYLOAD_LIMIT = 50 * MB
 
 const megabytes = (bytes: number) => (bytes / MB).toFixed(2)
 
-function refuseAbove(limit: number, file: File, what: string): void {
+function assertSize(limit: number, file: File, what: string): void {
   if (file.size <= limit) return
   const sizes = `${megabytes(file.size)}MB > ${limit / MB}MB`
   throw new RefusedPayload(`${what} 크기가 너무 큽니다: ${file.name} (${sizes})`)
 }
 
-/** No browser reads a file any more that was saved anew, moved or deleted since it was chosen. */
+/** Browsers cannot read a file that was changed, moved or deleted after it was chosen. */
 export async function assertReadable(file: Blob): Promise<void> {
   const isGone = await file
     .slice(0, 1)
@@ -34,13 +34,13 @@ export function fileToBase64(file: Blob): Promise<string> {
   })
 }
 
-/** The size that fits the bounds with the proportions kept; never larger than before. */
+/** Scales down to fit the bounds; keeps the proportions. */
 function fitWithin(width: number, height: number, maxWidth: number, maxHeight: number): [number, number] {
   const ratio = Math.min(1, maxWidth / width, maxHeight / height)
   return [Math.max(1, Math.round(width * ratio)), Math.max(1, Math.round(height * ratio))]
 }
 
-/** A picture in another size, to be encoded; null where the file is none, or cannot be read. */
+/** Draws an image in another size and returns its encoder; null if the file is no readable image. */
 async function redraw(file: File, sizeOf: (width: number, height: number) => [number, number]) {
   const picture = file.type.startsWith('image/') && (await createImageBitmap(file).catch(() => null))
   if (!picture) return null
@@ -54,7 +54,7 @@ async function redraw(file: File, sizeOf: (width: number, height: number) => [nu
     new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, type, quality))
 }
 
-/** Makes a picture smaller; whatever is none, or cannot be read, stays as it is. */
+/** Scales an image down; other and unreadable files are returned unchanged. */
 export async function compressImage(
   file: File,
   maxWidth = 800,
@@ -71,12 +71,12 @@ export async function compressImage(
   return new File([result], file.name, { type: result.type, lastModified: Date.now() })
 }
 
-/** The size in which a machine still reads a photographed paper. */
+/** A size in which a photographed document is still readable by OCR. */
 export const readableSize = (width: number, height: number): [number, number] =>
   width > height ? fitWithin(width, height, 1920, Infinity) : fitWithin(width, height, Infinity, 1080)
 
 const LARGE = 10 * MB
-/** A large photo of a paper, small enough to be sent to a reading machine. */
+/** Scales down photos over 10 MB for OCR. */
 export async function compressForOcr(file: File): Promise<File> {
   if (file.size <= LARGE) return file
   const encode = await redraw(file, readableSize)
@@ -84,7 +84,7 @@ export async function compressForOcr(file: File): Promise<File> {
   return jpeg ? new File([jpeg], file.name, { type: jpeg.type }) : file
 }
 
-/** The same form with its pictures as small as they can be and still be read. */
+/** Copies a form with its images scaled down, but still readable. */
 export async function withSmallPictures(form: FormData): Promise<FormData> {
   const small = new FormData()
   for (const [name, value] of form) {
@@ -93,17 +93,17 @@ export async function withSmallPictures(form: FormData): Promise<FormData> {
   return small
 }
 
-/** Whether all its files can cross the bridge. */
+/** The form's files are small enough to be sent through the host. */
 export const fitsHost = (form: FormData): boolean =>
   [...form.values()].reduce((sum, part) => sum + (part instanceof Blob ? part.size : 0), 0) <= DOCUMENT_LIMIT
 
-/** A form as it can cross the bridge, its files as texts. */
+/** The form as data for the host, its files as base64 texts. */
 export async function formParts(form: FormData): Promise<FormParts['formParts']> {
   const entries = [...form].map(async ([name, value]): Promise<[string, string | UploadFileEntry]> => {
     if (typeof value === 'string') return [name, value]
     const isPicture = value.type.startsWith('image/')
     const what = isPicture ? '파일' : value.type === 'application/pdf' ? 'PDF 파일' : '비이미지 파일'
-    refuseAbove(isPicture ? PAYLOAD_LIMIT : DOCUMENT_LIMIT, value, what)
+    assertSize(isPicture ? PAYLOAD_LIMIT : DOCUMENT_LIMIT, value, what)
     return [name, uploadEntry(value, await fileToBase64(value))]
   })
   const parts = await Promise.all(entries)

@@ -8,32 +8,32 @@ import { formParts } from './form-data'
 import { sanitizeForIPC, withQuery } from './plain-data'
 import { uploadTarget, type UploadTarget } from './upload-target'
 
-/** How long an answer may take when the caller sets no limit. */
+/** In milliseconds, for requests without a timeout of their own. */
 export const DEFAULT_TIMEOUT = 30_000
 const FORM_TIMEOUT = 300_000
 
-const asItIs = (data: unknown) => data
+const unchanged = (data: unknown) => data
 
 /**
- * Sends a request through the desktop program's host, forms too: where a line breaks, a browser sends once more by
- * itself what may have arrived.
+ * Sends a request through the desktop program's host, forms too. A browser would repeat a request by itself when the
+ * connection breaks, although the server may have received it.
  */
 export async function sendThroughHost(request: HttpRequest): Promise<HttpResponse> {
   try {
     if (!(request.data instanceof FormData)) {
       const reply = await callHost(request, sanitizeForIPC(request.data), DEFAULT_TIMEOUT)
-      return readAnswer(reply, request, 'API 요청 실패', decodeObject)
+      return readReply(reply, request, 'API 요청 실패', decodeObject)
     }
     const parts = await formParts(request.data)
     const target = uploadTarget(request.url, request.data)
     const reply = target
       ? await upload(request, parts, target)
       : await callHost(request, { formParts: parts } satisfies FormParts, FORM_TIMEOUT)
-    return readAnswer(reply, request, '파일 업로드 실패', asItIs)
+    return readReply(reply, request, '파일 업로드 실패', unchanged)
   } catch (error) {
     if (error instanceof HttpError) throw error
     const failure = new HttpError((error as Error)?.message || 'IPC 통신 실패', request, {
-      response: answer(request, 500, null),
+      response: responseOf(request, 500, null),
       code: 'ERR_NETWORK',
     })
     failure.cause = error
@@ -57,20 +57,20 @@ function upload(
   return desktop()!.uploadFile(type, Object.fromEntries(parts), { ...config, token })
 }
 
-function readAnswer(
+function readReply(
   reply: IpcApiResponse,
   request: HttpRequest,
   failure: string,
   repair: (data: unknown) => unknown,
 ): HttpResponse {
-  if (reply?.success) return answer(request, reply.status || 200, repair(reply.data), 'OK', reply.headers)
+  if (reply?.success) return responseOf(request, reply.status || 200, repair(reply.data), 'OK', reply.headers)
   throw new HttpError(reply?.error || failure, request, {
-    response: answer(request, reply?.status || 500, reply?.data ?? null),
+    response: responseOf(request, reply?.status || 500, reply?.data ?? null),
     code: 'ERR_BAD_RESPONSE',
   })
 }
 
-function answer(
+function responseOf(
   config: HttpRequest,
   status: number,
   data: unknown,

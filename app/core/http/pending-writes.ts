@@ -1,26 +1,26 @@
 /**
- * Writes of which nobody has said what became of them, so that the same one, sent again, is recognised, also after a
- * restart. What was typed is not kept, only a mark by which it is known again, and what the sender wants to remember.
+ * Stores writes with an unknown outcome, so that a repeated one is recognised, also after a restart. Only a fingerprint
+ * and the sender's note are stored, not the input.
  */
 const STORE = 'unansweredWrites'
-/** Whoever types the same on the next day means another one. */
-const KEPT_MS = 12 * 60 * 60 * 1000
+/** The same input on the next day is a new write. */
+const MAX_AGE_MS = 12 * 60 * 60 * 1000
 
-type Kept = Record<string, { at: number; note: unknown }>
+type Entries = Record<string, { at: number; note: unknown }>
 
-function read(): Kept {
+function read(): Entries {
   try {
-    const kept = JSON.parse(localStorage.getItem(STORE) ?? '{}') as Kept
-    const isFresh = ({ at }: { at: number }) => Math.abs(Date.now() - at) < KEPT_MS
-    return Object.fromEntries(Object.entries(kept).filter(([, entry]) => isFresh(entry)))
+    const entries = JSON.parse(localStorage.getItem(STORE) ?? '{}') as Entries
+    const isFresh = ({ at }: { at: number }) => Math.abs(Date.now() - at) < MAX_AGE_MS
+    return Object.fromEntries(Object.entries(entries).filter(([, entry]) => isFresh(entry)))
   } catch {
     return {}
   }
 }
 
-function store(kept: Kept): void {
+function store(entries: Entries): void {
   try {
-    if (Object.keys(kept).length) localStorage.setItem(STORE, JSON.stringify(kept))
+    if (Object.keys(entries).length) localStorage.setItem(STORE, JSON.stringify(entries))
     else localStorage.removeItem(STORE)
   } catch (error) {
     console.error('응답을 기다리는 요청을 기억하지 못했습니다:', (error as Error).message)
@@ -36,9 +36,9 @@ export const pendingWrites = {
   },
 }
 
-/** The same for what was typed alike, whenever it was sent: of a moment only the day counts. */
-export function fingerprintOf(...sent: unknown[]): string {
-  const text = JSON.stringify(sent, (_, value) => {
+/** Equal for equal input at any time of the day: only the date of a timestamp counts. */
+export function fingerprintOf(...input: unknown[]): string {
+  const text = JSON.stringify(input, (_, value) => {
     if (value instanceof Blob) return [(value as File).name, value.size, value.type]
     return typeof value === 'string' && /^\d{4}-\d\d-\d\dT\d/.test(value) ? value.slice(0, 10) : value
   })

@@ -1,6 +1,6 @@
 import { RefusedPayload } from './error'
 
-/** Copies a payload to plain data, as it can cross the bridge: functions drop out, dates become ISO texts. */
+/** Copies a payload to plain data for the host: functions are left out, dates become ISO texts. */
 export function sanitizeForIPC<T>(value: T): T {
   if (value === null || value === undefined) return value
   refuseFiles(value, new Set())
@@ -14,7 +14,7 @@ export function sanitizeForIPC<T>(value: T): T {
   return text === undefined ? (undefined as T) : JSON.parse(text)
 }
 
-/** A file would silently turn into an empty record on the way. */
+/** `JSON.stringify` would turn a file into an empty object. */
 function refuseFiles(value: unknown, seen: Set<unknown>): void {
   if (value === null || typeof value !== 'object' || seen.has(value)) return
   if (value instanceof Blob) throw new RefusedPayload('파일 객체는 IPC 통신으로 전송할 수 없습니다.')
@@ -22,7 +22,7 @@ function refuseFiles(value: unknown, seen: Set<unknown>): void {
   for (const field of Object.values(value)) refuseFiles(field, seen)
 }
 
-/** Drops a bearer header without a token, which some callers build from a missing one. */
+/** Removes a bearer header without a token, which some callers build from a missing one. */
 export function stripEmptyBearer(headers: Record<string, string>): Record<string, string> {
   for (const name of ['Authorization', 'authorization']) {
     if (/^bearer\s*(?:null|undefined)?\s*$/i.test(headers[name] ?? '')) delete headers[name]

@@ -1,5 +1,5 @@
-/** Forms for the host's upload service, which knows where they belong; all others go to the address that the page names. */
-const posted = [
+/** Forms for these paths are sent by the host's upload service, which knows their URL. */
+const SERVICE_PATHS = [
   '/documents/upload',
   '/files/upload',
   '/attachments/upload',
@@ -9,14 +9,14 @@ const posted = [
 ]
 
 export interface UploadTarget {
-  /** By which the host knows the path. */
+  /** The upload service chooses the URL by this type. */
   type: string
   config: Record<string, unknown>
 }
 
-/** What the host's upload service needs to know besides the form; null where the page sends it. */
+/** Parameters for the host's upload service; null for forms that are sent to `url`. */
 export function uploadTarget(url: string, form: FormData): UploadTarget | null {
-  if (!posted.some((path) => url.includes(path))) return null
+  if (!SERVICE_PATHS.some((path) => url.includes(path))) return null
   if (url.includes('orderImageUpload')) {
     const orderId = url.split(/[?#]/)[0].replace(/\/$/, '').split('/').pop()
     return { type: 'orderImages', config: { orderId } }

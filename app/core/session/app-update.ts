@@ -7,7 +7,7 @@ export interface AppUpdate {
 }
 let parked: AppUpdate | null = null
 
-/** Ends the session at the first start of a new program version, and returns whether it did. Never rejects. */
+/** Ends the session at the first start of a new version; returns whether it did. Never rejects. */
 export async function consumeAppUpdateNotice(host = desktop()): Promise<boolean> {
   if (!host?.consumeAppUpdateFlag) return false
   try {
