@@ -15,15 +15,15 @@ const tables: Tables = {
   },
   others: { sequence: 'all', first: 100 },
 }
-const folder = mkdtempSync(join(tmpdir(), 'draft-'))
+const folder = mkdtempSync(join(tmpdir(), 'records-'))
 const file = new SqlFile(join(folder, 'records.db'))
 const stored = new Records(file, tables, 1)
-const draft = new BufferedRecords(stored)
+const buffered = new BufferedRecords(stored)
 
 beforeAll(() => {
   prepareTables(file, tables)
-  const elsewhere = new Records(file, tables, 2)
-  for (const records of [stored, elsewhere])
+  const otherCompany = new Records(file, tables, 2)
+  for (const records of [stored, otherCompany])
     records.add('things', { name: 'Old', size: 3, day: '2026-01-01' })
   const rows = [
     { name: 'Apple', size: 1, day: '2026-01-02', owner: 7, isNew: true },
@@ -31,28 +31,28 @@ beforeAll(() => {
     { name: 'Pear', size: 10, day: null, owner: 7, colour: 'green' },
     { name: 'Gone', size: 5 },
   ]
-  for (const row of rows) draft.add('things', row)
-  draft.change('things', 1, { size: 4, colour: 'blue' })
-  draft.change('things', 3, { owner: 8 })
-  draft.remove('things', { name: 'Gone' })
+  for (const row of rows) buffered.add('things', row)
+  buffered.change('things', 1, { size: 4, colour: 'blue' })
+  buffered.change('things', 3, { owner: 8 })
+  buffered.remove('things', { name: 'Gone' })
 })
 afterAll(() => {
   file.close()
   rmSync(folder, { recursive: true, force: true })
 })
 
-test('a draft keeps to itself until it is written, and then is what the file says', () => {
+test('buffered records are written only by write(), and then equal those in the file', () => {
   expect(stored.list('things').map((row) => row.name)).toEqual(['Old'])
-  expect(draft.add('others', {}).id).toBe(100)
-  const before = draft.list('things')
-  draft.write()
+  expect(buffered.add('others', {}).id).toBe(100)
+  const before = buffered.list('things')
+  buffered.write()
   expect(stored.list('things')).toEqual(before)
   expect(before[0]).toMatchObject({ label: 'Old/4', colour: 'blue', companykey: 1 })
   expect(stored.add('things', {}).id).toBe(101)
   stored.remove('things', { id: 101 })
 })
 
-// Whatever is asked, memory and file answer alike.
+// Memory and file must give the same results.
 test.each<[Where, ListOptions?]>([
   [{}],
   [{ id: 3 }],
@@ -74,8 +74,10 @@ test.each<[Where, ListOptions?]>([
   [{}, { sort: 'colour, size desc' }],
   [{}, { sort: 'day desc', limit: 2, offset: 1 }],
   [{}, { search: { text: ' apple ', in: ['name', 'colour'] } }],
-])('%o %o', (where, choice) => {
-  const names = (records: Records) => records.list('things', where, choice).map((row) => row.name)
-  expect(names(draft)).toEqual(names(stored))
-  expect(draft.count('things', where, choice?.search)).toBe(stored.count('things', where, choice?.search))
+])('%o %o', (where, options) => {
+  const names = (records: Records) => records.list('things', where, options).map((row) => row.name)
+  expect(names(buffered)).toEqual(names(stored))
+  expect(buffered.count('things', where, options?.search)).toBe(
+    stored.count('things', where, options?.search),
+  )
 })

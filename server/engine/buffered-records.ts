@@ -1,8 +1,8 @@
 import { Records, type ListOptions, type Row, type Where } from './store'
 
-interface DraftTable {
+interface BufferedTable {
   rows: Map<number, Row>
-  /** For each field that was asked for, the records by its value. */
+  /** Records by value, for each field that was queried. */
   indexes: Map<string, Map<string, Set<Row>>>
   added: Set<number>
   changed: Set<number>
@@ -11,12 +11,13 @@ interface DraftTable {
 const isPlain = (value: unknown) => value !== undefined && (value === null || typeof value !== 'object')
 const textOf = (value: unknown) => String(typeof value === 'boolean' ? Number(value) : (value ?? null))
 
-/** Whether a field is what was asked for; the same as in SQL. */
-function fits(field: unknown, wanted: unknown): boolean {
-  if (wanted === undefined) return true
-  if (isPlain(wanted)) return textOf(field) === textOf(wanted)
-  if (Array.isArray(wanted)) return field != null && wanted.some((value) => textOf(field) === textOf(value))
-  const { contains, from, to, not } = wanted as Row
+/** Whether a field meets a condition of `Where`; the same result as in SQL. */
+function matches(field: unknown, expected: unknown): boolean {
+  if (expected === undefined) return true
+  if (isPlain(expected)) return textOf(field) === textOf(expected)
+  if (Array.isArray(expected))
+    return field != null && expected.some((value) => textOf(field) === textOf(value))
+  const { contains, from, to, not } = expected as Row
   const texts = [contains].flat().filter(Boolean)
   const text = textOf(field).toLowerCase()
   if (texts.length && (field == null || !texts.some((part) => text.includes(String(part).toLowerCase())))) {
@@ -28,12 +29,12 @@ function fits(field: unknown, wanted: unknown): boolean {
 }
 
 /**
- * The records of one company, held in memory until `write`. Whoever adds very many at once, such as the demonstration,
- * does so through the same functions as ever and waits for the disk once.
+ * The records of one company, kept in memory until `write`. Adds very many records, such as the demo data, with a
+ * single wait for the disk.
  */
 export class BufferedRecords extends Records {
-  private readonly drafts = new Map<string, DraftTable>()
-  /** The last number of each sequence, and a table that takes part in it. */
+  private readonly buffers = new Map<string, BufferedTable>()
+  /** The last number of each sequence, and a table that uses it. */
   private readonly numbers = new Map<string, { table: string; last: number }>()
 
   constructor(private readonly stored: Records) {
@@ -43,12 +44,12 @@ export class BufferedRecords extends Records {
   override list(table: string, where: Where = {}, choice: ListOptions = {}): Row[] {
     if (this.definition(table).shared) return this.stored.list(table, where, choice)
     const conditions = Object.entries(where)
-    const { text, in: places = [] } = choice.search ?? {}
+    const { text, in: fields = [] } = choice.search ?? {}
     const word = String(text ?? '').trim()
     const found = this.candidates(table, where).filter(
       (row) =>
-        conditions.every(([name, wanted]) => fits(row[name], wanted)) &&
-        (!word || places.some((name) => fits(row[name], { contains: word }))),
+        conditions.every(([name, expected]) => matches(row[name], expected)) &&
+        (!word || fields.some((name) => matches(row[name], { contains: word }))),
     )
     const offset = choice.offset ?? 0
     return this.sorted(table, found, choice.sort).slice(offset, offset + (choice.limit ?? Infinity))
@@ -57,7 +58,7 @@ export class BufferedRecords extends Records {
   override get(table: string, number: unknown): Row | undefined {
     return this.definition(table).shared
       ? this.stored.get(table, number)
-      : this.draft(table).rows.get(Number(number))
+      : this.buffer(table).rows.get(Number(number))
   }
 
   override count(table: string, where: Where = {}, search?: ListOptions['search']): number {
@@ -68,19 +69,19 @@ export class BufferedRecords extends Records {
 
   override remove(table: string, where: Where): number {
     if (this.definition(table).shared) return this.stored.remove(table, where)
-    const gone = this.list(table, where)
-    const draft = this.draft(table)
-    for (const row of gone) {
+    const removed = this.list(table, where)
+    const buffer = this.buffer(table)
+    for (const row of removed) {
       const number = row[this.key(table)]
-      this.index(draft, row, 'delete')
-      draft.rows.delete(number)
-      draft.changed.delete(number)
-      if (!draft.added.delete(number)) this.stored.remove(table, { [this.key(table)]: number })
+      this.index(buffer, row, 'delete')
+      buffer.rows.delete(number)
+      buffer.changed.delete(number)
+      if (!buffer.added.delete(number)) this.stored.remove(table, { [this.key(table)]: number })
     }
-    return gone.length
+    return removed.length
   }
 
-  /** A view needs everything in its place. */
+  /** SQL sees only what is in the file. */
   override query(sql: string, values: unknown[] = []): Row[] {
     this.write()
     return this.stored.query(sql, values)
@@ -88,7 +89,7 @@ export class BufferedRecords extends Records {
 
   /** Stores what was added and changed. */
   write(): void {
-    for (const [table, { rows, added, changed }] of this.drafts) {
+    for (const [table, { rows, added, changed }] of this.buffers) {
       for (const number of added) super.insert(table, rows.get(number)!)
       for (const number of changed) if (!added.has(number)) super.replace(table, rows.get(number)!)
       added.clear()
@@ -99,45 +100,45 @@ export class BufferedRecords extends Records {
 
   protected override insert(table: string, row: Row): Row {
     if (this.definition(table).shared) return super.insert(table, row)
-    this.draft(table).added.add(row[this.key(table)])
+    this.buffer(table).added.add(row[this.key(table)])
     return this.put(table, row)
   }
 
   protected override replace(table: string, row: Row): Row {
     if (this.definition(table).shared) return super.replace(table, row)
-    const draft = this.draft(table)
+    const buffer = this.buffer(table)
     const number = row[this.key(table)]
-    draft.changed.add(number)
-    this.index(draft, draft.rows.get(number)!, 'delete')
+    buffer.changed.add(number)
+    this.index(buffer, buffer.rows.get(number)!, 'delete')
     return this.put(table, row)
   }
 
-  protected override number(table: string, wanted: unknown): number {
+  protected override number(table: string, requested: unknown): number {
     const { sequence = table, first = 1 } = this.definition(table)
     const last = this.numbers.get(sequence)?.last ?? this.lastNumber(sequence)
-    const next = Number(wanted) || Math.max(last + 1, first)
+    const next = Number(requested) || Math.max(last + 1, first)
     this.numbers.set(sequence, { table, last: Math.max(last, next) })
     return next
   }
 
-  private draft(table: string): DraftTable {
-    let draft = this.drafts.get(table)
-    if (!draft) {
+  private buffer(table: string): BufferedTable {
+    let buffer = this.buffers.get(table)
+    if (!buffer) {
       const rows = this.stored.list(table).map((row): [number, Row] => [row[this.key(table)], row])
-      draft = { rows: new Map(rows), indexes: new Map(), added: new Set(), changed: new Set() }
-      this.drafts.set(table, draft)
+      buffer = { rows: new Map(rows), indexes: new Map(), added: new Set(), changed: new Set() }
+      this.buffers.set(table, buffer)
     }
-    return draft
+    return buffer
   }
 
   private put(table: string, row: Row): Row {
-    const draft = this.draft(table)
-    draft.rows.set(row[this.key(table)], row)
-    this.index(draft, row, 'add')
+    const buffer = this.buffer(table)
+    buffer.rows.set(row[this.key(table)], row)
+    this.index(buffer, row, 'add')
     return row
   }
 
-  private index({ indexes }: DraftTable, row: Row, change: 'add' | 'delete'): void {
+  private index({ indexes }: BufferedTable, row: Row, change: 'add' | 'delete'): void {
     for (const [name, values] of indexes) {
       const value = textOf(row[name])
       const rows = values.get(value) ?? new Set()
@@ -146,19 +147,19 @@ export class BufferedRecords extends Records {
     }
   }
 
-  /** The records among which those that fit must be: by its number, else by the plain value that the fewest have. */
+  /** Records that can match: the one with the given number, else the smallest group with one of the plain values. */
   private candidates(table: string, where: Where): Row[] {
-    const draft = this.draft(table)
+    const buffer = this.buffer(table)
     const key = this.key(table)
     if (key in where && isPlain(where[key])) {
-      const row = draft.rows.get(Number(where[key]))
+      const row = buffer.rows.get(Number(where[key]))
       return row ? [row] : []
     }
-    let fewest: Iterable<Row> = draft.rows.values()
+    let fewest: Iterable<Row> = buffer.rows.values()
     let least = Infinity
-    for (const [name, wanted] of Object.entries(where)) {
-      if (!isPlain(wanted)) continue
-      const rows = this.indexOf(draft, name).get(textOf(wanted))
+    for (const [name, expected] of Object.entries(where)) {
+      if (!isPlain(expected)) continue
+      const rows = this.indexOf(buffer, name).get(textOf(expected))
       if (!rows?.size) return []
       if (rows.size < least) [fewest, least] = [rows, rows.size]
       if (least < 10) break
@@ -166,12 +167,12 @@ export class BufferedRecords extends Records {
     return [...fewest]
   }
 
-  private indexOf(draft: DraftTable, name: string): Map<string, Set<Row>> {
-    let values = draft.indexes.get(name)
+  private indexOf(buffer: BufferedTable, name: string): Map<string, Set<Row>> {
+    let values = buffer.indexes.get(name)
     if (!values) {
       values = new Map()
-      draft.indexes.set(name, values)
-      for (const row of draft.rows.values()) {
+      buffer.indexes.set(name, values)
+      for (const row of buffer.rows.values()) {
         const value = textOf(row[name])
         values.set(value, (values.get(value) ?? new Set()).add(row))
       }

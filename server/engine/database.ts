@@ -4,28 +4,28 @@ import type { FieldCipher } from './secrets'
 
 type Statement = { all(values: unknown[]): any[]; run(values: unknown[]): { changes: number } }
 
-/** What the driver can bind; it ends the process on a boolean, so nothing reaches it unchecked. */
+/** Converts a value for the driver, which would end the process on a boolean. */
 function bindable(value: unknown): unknown {
   if (value === undefined || value === null) return null
   if (typeof value === 'boolean') return value ? 1 : 0
-  // The driver takes every number for a fraction, and text columns would hold "45.0".
+  // The driver binds every number as a float, so text columns would store "45.0".
   if (typeof value === 'number') return Number.isSafeInteger(value) ? BigInt(value) : value
   if (typeof value === 'string' || typeof value === 'bigint') return value
   return JSON.stringify(value)
 }
 
-/** One embedded SQL file: prepared statements, bound values, transactions that may stand inside each other. */
+/** An embedded SQL file with prepared statements, bound values and transactions that can be nested. */
 export class SqlFile {
   private readonly connection: any
   private readonly statements = new Map<string, Statement>()
   private depth = 0
-  /** Locks away the `sealed` fields of tables. */
-  seal?: FieldCipher
-  private waiting: (() => void)[] = []
+  /** Encrypts the `encrypted` fields of tables. */
+  cipher?: FieldCipher
+  private commitTasks: (() => void)[] = []
 
   constructor(path: string) {
     this.connection = new Database(path)
-    // With a write-ahead log a process that is killed in a write leaves the last finished transaction behind.
+    // With a write-ahead log, a process killed during a write loses only the unfinished transaction.
     this.connection.exec('pragma journal_mode = wal')
     this.connection.exec('pragma synchronous = normal')
   }
@@ -48,19 +48,19 @@ export class SqlFile {
     return this.statement(sql).run(values.map(bindable)).changes
   }
 
-  /** For statements that change tables themselves. */
+  /** For schema changes and pragmas. */
   define(sql: string): void {
     this.connection.exec(sql)
     this.statements.clear()
   }
 
-  /** Everything that `work` writes is kept, or, when it throws, nothing. A transaction inside another undoes its own part. */
+  /** If `work` throws, everything that it wrote is rolled back. A nested transaction rolls back only its own part. */
   transaction<T>(work: () => T): T {
     const name = `part${this.depth}`
     const [begin, commit, undo] = this.depth
       ? [`savepoint ${name}`, `release ${name}`, `rollback to ${name}; release ${name}`]
       : ['begin immediate', 'commit', 'rollback']
-    const waitingBefore = this.waiting.length
+    const taskCount = this.commitTasks.length
     let result: T
     this.connection.exec(begin)
     this.depth++
@@ -68,19 +68,19 @@ export class SqlFile {
       result = work()
       this.connection.exec(commit)
     } catch (error) {
-      this.waiting.length = waitingBefore
+      this.commitTasks.length = taskCount
       this.connection.exec(undo)
       throw error
     } finally {
       this.depth--
     }
-    if (!this.depth) for (const task of this.waiting.splice(0)) task()
+    if (!this.depth) for (const task of this.commitTasks.splice(0)) task()
     return result
   }
 
-  /** For what cannot be taken back, such as deleting a file. */
+  /** For effects that cannot be rolled back, such as deleting a file. */
   afterCommit(task: () => void): void {
-    if (this.depth > 0) this.waiting.push(task)
+    if (this.depth > 0) this.commitTasks.push(task)
     else task()
   }
 

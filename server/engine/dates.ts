@@ -1,35 +1,35 @@
-// The business day and every stored time are Korean, wherever the server runs.
-const parts = new Intl.DateTimeFormat('sv-SE', {
+// Business days and stored times are in Korean time, wherever the server runs.
+const koreanTime = new Intl.DateTimeFormat('sv-SE', {
   timeZone: 'Asia/Seoul',
   dateStyle: 'short',
   timeStyle: 'medium',
 })
 
-let past: string | undefined
+let simulatedTime: string | undefined
 
-/** Does something as if it happened at an earlier moment ("YYYY-MM-DD HH:mm:ss"): whatever it stores bears that time. */
+/** Runs `work` as if the current time were `time` ("YYYY-MM-DD HH:mm:ss"). For demo data. */
 export function inThePast<T>(time: string, work: () => T): T {
-  const before = past
-  past = time
+  const before = simulatedTime
+  simulatedTime = time
   try {
     return work()
   } finally {
-    past = before
+    simulatedTime = before
   }
 }
 
-/** A moment as "YYYY-MM-DD HH:mm:ss". */
+/** "YYYY-MM-DD HH:mm:ss", by default of the current time. */
 export function timeText(moment?: Date): string {
-  return !moment && past ? past : parts.format(moment ?? new Date())
+  return !moment && simulatedTime ? simulatedTime : koreanTime.format(moment ?? new Date())
 }
 
-/** A day as "YYYY-MM-DD"; `days` counts on from it. */
+/** "YYYY-MM-DD", `days` after the moment. */
 export function dayText(moment?: Date, days = 0): string {
   const day = timeText(moment).slice(0, 10)
   return days ? new Date(Date.parse(day) + days * 86_400_000).toISOString().slice(0, 10) : day
 }
 
-/** Any of the ways in which pages write a day (ISO time, YYYYMMDD, "YYYY-MM-DD ...") as "YYYY-MM-DD", else null. */
+/** Converts an ISO time, "YYYYMMDD" or "YYYY-MM-DD ..." to "YYYY-MM-DD"; null for other texts. */
 export function plainDay(value: unknown): string | null {
   const text = String(value ?? '').trim()
   if (/^\d{8}$/.test(text)) return `${text.slice(0, 4)}-${text.slice(4, 6)}-${text.slice(6)}`
@@ -37,7 +37,7 @@ export function plainDay(value: unknown): string | null {
   return /^\d{4}-\d\d-\d\d/.test(text) ? text.slice(0, 10) : null
 }
 
-/** The same day some months later; what a shorter month lacks runs on into the next: 31 January gives 2 or 3 March. */
+/** The same day `months` later. Days that a shorter month lacks run into the next: 31 January gives 2 or 3 March. */
 export function monthsLater(day: string, months: number): string {
   const [year, month, date] = day.split('-').map(Number)
   return new Date(Date.UTC(year, month - 1 + months, date)).toISOString().slice(0, 10)

@@ -12,7 +12,7 @@ import {
 import { extname, join } from 'node:path'
 import type { Records, Row, Tables } from './store'
 
-/** A file that came with a request; its bytes lie in a temporary place until somebody keeps them. */
+/** An uploaded file. Its bytes are deleted after the request; `Files.store` keeps a copy. */
 export interface Upload {
   field: string
   name: string
@@ -28,13 +28,13 @@ interface NewFile {
   bytes: Uint8Array
 }
 
-/** A file that is drawn when somebody first looks at it; what `sketch` says is for whoever draws it. */
+/** A file that is drawn from `sketch` when it is first read. */
 interface Sketch {
   name: string
   sketch: Row
 }
 
-/** Every stored file of every kind; whoever owns it may add fields of its own (a tag, a period). */
+/** All stored files. Code that stores one may add fields, such as a tag or a period. */
 export const fileTables: Tables = {
   files: {
     columns: { key: 'text', kind: 'text', owner: 'text', name: 'text', type: 'text', size: 'integer' },
@@ -61,17 +61,17 @@ export function typeOfFile(name: string, claimed = ''): string {
   return types[extname(name).toLowerCase()] ?? (claimed || 'application/octet-stream')
 }
 
-/** The bytes and the type of "data:image/png;base64,..."; text without such a head is taken as base64. */
+/** Decodes "data:image/png;base64,..."; text without this prefix is read as base64. */
 export function decodeDataUrl(text: unknown): { bytes: Buffer; type: string } {
   const [, type = '', data = ''] = /^(?:data:([^;,]*)[^,]*,)?(.*)$/s.exec(String(text ?? ''))!
   return { bytes: Buffer.from(data, 'base64'), type }
 }
 
-/** Stored files of one company: a row in `files`, the bytes on disk, an address that anyone who knows it can open. */
+/** The stored files of one company: a row in `files`, the bytes on disk, and a URL that needs no login. */
 export class Files {
   constructor(
     private readonly folder: string,
-    /** Known once the server listens. */
+    /** Set when the server starts to listen. */
     private readonly address: { origin: string },
     private readonly records: Records,
     private readonly draw: (sketch: Row) => Uint8Array = () => Buffer.alloc(0),
@@ -83,7 +83,7 @@ export class Files {
     return new Files(this.folder, this.address, records, this.draw)
   }
 
-  /** Keeps a file for its owner, such as `{ kind: 'order', owner: 17 }`, and answers its row with its `url`. */
+  /** Stores a file for an owner such as `{ kind: 'order', owner: 17 }`. Returns its row; a sketch has no `url` yet. */
   store(file: Upload | NewFile | Sketch, about: { kind: string; owner: string | number } & Row): Row {
     const key = randomBytes(16).toString('hex')
     const path = join(this.folder, key)
@@ -98,10 +98,10 @@ export class Files {
       owner: String(about.owner),
       key,
     })
-    return 'sketch' in file ? row : this.withAddress(row)
+    return 'sketch' in file ? row : this.withUrl(row)
   }
 
-  /** Gives another owner of the same kind files of their own with the same bytes. */
+  /** Copies all files of an owner to another one of the same kind. */
   copyAll(kind: string, from: string | number, to: string | number): void {
     for (const row of this.records.list('files', { kind, owner: String(from) })) {
       const key = randomBytes(16).toString('hex')
@@ -112,15 +112,15 @@ export class Files {
 
   /** The files of an owner, or of several, newest first, each with its `url`. */
   list(kind: string, owner: string | number | (string | number)[]): Row[] {
-    const whose = Array.isArray(owner) ? owner.map(String) : String(owner)
+    const owners = Array.isArray(owner) ? owner.map(String) : String(owner)
     return this.records
-      .list('files', { kind, owner: whose }, { sort: 'id desc' })
-      .map((row) => this.withAddress(row))
+      .list('files', { kind, owner: owners }, { sort: 'id desc' })
+      .map((row) => this.withUrl(row))
   }
 
   get(key: unknown): Row | undefined {
     const row = this.records.first('files', { key: String(key) })
-    return row && this.withAddress(row)
+    return row && this.withUrl(row)
   }
 
   bytes(key: string): Buffer {
@@ -133,10 +133,10 @@ export class Files {
 
   change(key: string, values: Row): Row | undefined {
     const row = this.records.first('files', { key })
-    return row && this.withAddress(this.records.change('files', row.id, values)!)
+    return row && this.withUrl(this.records.change('files', row.id, values)!)
   }
 
-  /** Forgets a file; its bytes go once the change is certain. */
+  /** Deletes a file. Its bytes are deleted after the commit. */
   remove(key: string): boolean {
     if (!this.records.remove('files', { key })) return false
     this.records.afterCommit(() => rmSync(this.pathOf(key), { force: true }))
@@ -147,12 +147,12 @@ export class Files {
     for (const { key } of this.list(kind, owner)) this.remove(key)
   }
 
-  /** The key inside an address of ours; addresses change with the port, so records hold keys. */
+  /** The key in a URL of this server. Records store keys, because the URLs change with the port. */
   keyIn(address: unknown): string | undefined {
     return /\/files\/([0-9a-f]{32})\b/.exec(String(address ?? ''))?.[1]
   }
 
-  /** Bytes without a row are left by a process that ended between the two. */
+  /** Deletes files without a row and unfinished uploads, left by a process that was killed. */
   sweep(): void {
     const known = new Set(this.records.query('select key from files').map((row) => row.key))
     for (const name of readdirSync(this.folder)) {
@@ -165,7 +165,7 @@ export class Files {
     return existsSync(this.pathOf(key))
   }
 
-  private withAddress(row: Row): Row {
+  private withUrl(row: Row): Row {
     if (row.sketch) {
       const bytes = this.draw(row.sketch)
       writeFileSync(this.pathOf(row.key), bytes)

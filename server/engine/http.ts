@@ -7,7 +7,7 @@ import { Refusal, Reply } from './call'
 import { decodeDataUrl, typeOfFile, type Upload } from './files'
 import type { Row } from './store'
 
-/** Bodies of every kind that pages, the host and scripts send; an empty one is an empty record. */
+/** Parses every type of body that pages, the host and scripts send. An empty body becomes an empty record. */
 export function readBodies(app: FastifyInstance): void {
   const json = app.getDefaultJsonParser('error', 'error')
   app.removeAllContentTypeParsers()
@@ -27,21 +27,21 @@ export function readBodies(app: FastifyInstance): void {
 
 const encoder = new TextEncoder()
 
-/** Answers go out as bytes: Korean text that the socket has to encode itself takes ten times as long. */
+/** Encodes responses before they are sent: the socket takes ten times as long for Korean text. */
 export function sendBytes(app: FastifyInstance): void {
   app.addHook('onSend', async (_request, _reply, payload) =>
     typeof payload === 'string' ? Buffer.from(encoder.encode(payload).buffer) : payload,
   )
 }
 
-/** Path, query and body in one record, files put aside. The path names a record, so it wins. */
+/** Merges path, query and body into one record, in which the path wins. Files are stored in `incoming`. */
 export async function readRequest(
   request: FastifyRequest,
   incoming: string,
 ): Promise<{ sent: Row; uploads: Upload[] }> {
   const uploads: Upload[] = []
   let body: Row = {}
-  const put = (field: string, name: string, type: string): Upload => ({
+  const uploadFor = (field: string, name: string, type: string): Upload => ({
     field,
     name: name.split(/[\\/]/).pop() || 'file',
     type: typeOfFile(name, type),
@@ -52,7 +52,7 @@ export async function readRequest(
     for await (const part of request.parts()) {
       if (part.type === 'field') body[part.fieldname] = part.value
       else {
-        const upload = put(part.fieldname, part.filename, part.mimetype)
+        const upload = uploadFor(part.fieldname, part.filename, part.mimetype)
         await pipeline(part.file, createWriteStream(upload.path))
         uploads.push({ ...upload, size: statSync(upload.path).size })
       }
@@ -60,10 +60,10 @@ export async function readRequest(
   } else {
     body = (Array.isArray(request.body) ? { list: request.body } : (request.body as Row)) ?? {}
     for (const [field, value] of Object.entries(body)) {
-      // The desktop program sends a form with files as records that hold a data address.
+      // The desktop program sends files as records with a data URL.
       if (!value?.isFile) continue
       const { bytes, type } = decodeDataUrl(value.fileData)
-      const upload = put(field, String(value.fileName ?? field), value.fileType || type)
+      const upload = uploadFor(field, String(value.fileName ?? field), value.fileType || type)
       writeFileSync(upload.path, bytes)
       uploads.push({ ...upload, size: bytes.length })
     }
@@ -71,11 +71,11 @@ export async function readRequest(
   return { sent: { ...(request.query as Row), ...body, ...(request.params as Row) }, uploads }
 }
 
-export function forget(uploads: Upload[]): void {
+export function deleteUploads(uploads: Upload[]): void {
   for (const { path } of uploads) rmSync(path, { force: true })
 }
 
-/** Sends bytes so that the browser shows them as what they are, and never as a page that could act on its own. */
+/** The browser displays the file by its type, but never runs scripts in it. */
 export function sendFile(reply: FastifyReply, path: string, type: string, name: string): FastifyReply {
   return fileHeaders(reply, type, name)
     .header('Content-Length', statSync(path).size)
@@ -90,9 +90,9 @@ function fileHeaders(reply: FastifyReply, type: string, name: string): FastifyRe
     .header('X-Content-Type-Options', 'nosniff')
 }
 
-const well = { success: true, code: 200, statusCode: 200 }
+const SUCCESS = { success: true, code: 200, statusCode: 200 }
 
-/** Puts an answer into the frame that its readers expect; one frame carries the marks of nearly all of them. */
+/** Sends an answer in its envelope. The usual one has the success fields that nearly all clients check. */
 export async function sendAnswer(
   reply: FastifyReply,
   answer: unknown,
@@ -111,10 +111,10 @@ export async function sendAnswer(
     const { message, ...inner } = fields
     return reply.send({ status: 'success', message, data: { success: true, ...inner } })
   }
-  return reply.send({ ...well, ...fields })
+  return reply.send({ ...SUCCESS, ...fields })
 }
 
-/** An ordinary refusal keeps its status and text; anything else is a fault of ours, logged and answered with 500. */
+/** A `Refusal` is sent with its status and message. Other errors get a general message; server errors are logged. */
 export function sendFailure(reply: FastifyReply, error: unknown, where: string): FastifyReply {
   const known = error instanceof Refusal ? error : undefined
   const status = known?.status ?? (error as { statusCode?: number }).statusCode ?? 500

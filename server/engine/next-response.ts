@@ -2,17 +2,17 @@ import { setTimeout as pause } from 'node:timers/promises'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Row } from './store'
 
-/** How the next answer of a path comes out: for tests, and to see what a screen does then. */
+/** Overrides the next response of a path, for tests and to try out a screen. */
 export interface NextResponse {
-  /** The work is done, but its answer never arrives. */
+  /** The request is executed, but the connection breaks before the response. */
   lost?: boolean
-  /** The work is done, and its answer arrives that many milliseconds later. */
+  /** The request is executed, and the response arrives this many milliseconds later. */
   late?: number
-  /** Nothing is done, and the answer has this HTTP status. */
+  /** The request is not executed, and the response has this HTTP status. */
   refused?: number
-  /** Laid over what the answer says. */
+  /** Merged into the body of the response. */
   reply?: Row
-  /** For how many answers that holds; one where nothing is said. */
+  /** Number of responses to override; default 1. */
   times?: number
 }
 
@@ -21,36 +21,36 @@ export type SetNextResponse = (on: string, next: NextResponse) => void
 const isRecord = (value: unknown): value is Row =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
-function laidOver(below: unknown, above: Row): Row {
+function mergeDeep(below: unknown, above: Row): Row {
   const record = isRecord(below) ? below : {}
   const fields = Object.entries(above).map(([name, value]) => [
     name,
-    isRecord(value) ? laidOver(record[name], value) : value,
+    isRecord(value) ? mergeDeep(record[name], value) : value,
   ])
   return { ...record, ...Object.fromEntries(fields) }
 }
 
-/** Lets answers come out as they were said to; a path is named as in the routes, or as it is asked ("DELETE /order/7"). */
+/** Applies the overrides. `on` is the path of a route, or a requested path such as "DELETE /order/7". */
 export function overrideResponses(app: FastifyInstance): SetNextResponse {
-  const said = new Map<string, NextResponse[]>()
+  const overrides = new Map<string, NextResponse[]>()
   const current = new WeakMap<FastifyRequest, NextResponse>()
 
   app.addHook('preHandler', async (request, reply) => {
     const names = [request.url.split('?')[0], request.routeOptions.url ?? '']
-    const [waiting] = names.flatMap(
-      (path) => said.get(`${request.method} ${path.replace(/^\/api/, '')}`) ?? [],
+    const [override] = names.flatMap(
+      (path) => overrides.get(`${request.method} ${path.replace(/^\/api/, '')}`) ?? [],
     )
-    if (!waiting) return
-    waiting.times = (waiting.times ?? 1) - 1
-    if (!waiting.times) for (const list of said.values()) list.splice(0, Number(list[0] === waiting))
-    current.set(request, waiting)
-    if (waiting.refused) {
-      await reply.status(waiting.refused).send({ success: false, message: '요청이 거절되었습니다.' })
+    if (!override) return
+    override.times = (override.times ?? 1) - 1
+    if (!override.times) for (const list of overrides.values()) list.splice(0, Number(list[0] === override))
+    current.set(request, override)
+    if (override.refused) {
+      await reply.status(override.refused).send({ success: false, message: '요청이 거절되었습니다.' })
     }
   })
   app.addHook('preSerialization', async (request, _reply, answer) => {
     const { reply } = current.get(request) ?? {}
-    return reply ? laidOver(answer, reply) : answer
+    return reply ? mergeDeep(answer, reply) : answer
   })
   app.addHook('onSend', async (request, reply, payload) => {
     const { late, lost } = current.get(request) ?? {}
@@ -58,5 +58,5 @@ export function overrideResponses(app: FastifyInstance): SetNextResponse {
     if (lost) reply.raw.destroy()
     return payload
   })
-  return (on, next) => void said.set(on, [...(said.get(on) ?? []), { ...next }])
+  return (on, next) => void overrides.set(on, [...(overrides.get(on) ?? []), { ...next }])
 }

@@ -2,57 +2,57 @@ import type { Call, Reply } from './call'
 import type { Row, Where } from './store'
 
 /**
- * Answers a request. What it returns stands beside `success` in the reply: `{ data: ..., message: '...' }`.
- * It runs inside one transaction and must not wait for anything; `refuse(...)` undoes what it wrote.
+ * Handles a request. The returned fields are sent beside `success`: `{ data: ..., message: '...' }`. Runs inside a
+ * transaction, so it must not be asynchronous; `refuse(...)` rolls back what it wrote.
  */
 type Handler = (call: Call) => Row | Reply | void
 
-/** What a path does: one plain operation on a table, a function, or always the same answer. */
+/** What a path does: an operation on a table, a function, or a fixed answer. */
 type Action =
   | { list: string }
   | { get: string }
   | { create: string }
   | { update: string }
-  /** Changes the record that has the same fields as named in `by`, or adds it. */
+  /** Changes the record that `matchBy` finds, or adds one. */
   | { save: string }
   | { remove: string }
   | { run: Handler }
   | { answer: Row }
 
 /**
- * `everybody` needs no session; `administrators` are those of the own company; `operator` is the staff of the
- * operator's company (never a guest there), `operator administrators` their administrators.
+ * `everybody` needs no login; `administrators` are those of the user's company; `operator` is the staff of the
+ * operator's company (not its guests), `operator administrators` their administrators.
  */
 type Right = 'everybody' | 'administrators' | 'operator' | 'operator administrators' | 'superadmins'
 
 export type Route = Action & {
   on: `${'GET' | 'POST' | 'PUT' | 'DELETE'} /${string}`
-  /** Fields of the request that pick the records, such as `['order_id']`. In a list one that is not sent is no filter. */
+  /** Request fields that select the records, such as `['order_id']`. In a `list`, a missing field is ignored. */
   matchBy?: string[]
-  /** Field of the request that holds the record's number, when it is not called as in the table. */
+  /** Request field with the record's number, if the table names it differently. */
   key?: string
-  /** What the records must be, or become, whatever the request says. */
+  /** Fixed values that the selected records have, or that are written, whatever the request contains. */
   where?: Where
-  /** What a request must hold: `['orderId', 'products[]']`; see `checkRequired`. */
+  /** Required fields: `['orderId', 'products[]']`; see `checkRequired`. */
   required?: string[]
   search?: string[]
   sort?: string
   /** The only fields that the request may write. */
   only?: string[]
-  /** Who may ask, when it is not everyone who is signed in. */
+  /** Who may call the path; by default every user with a login. */
   for?: Right
-  /** The page may name another company than that of its session here; the handler judges it. */
+  /** The request may name another company than the session's. The handler must check it. */
   otherCompany?: true
-  /** How many megabytes a body may have, when it is not as many as others. */
+  /** Maximum body size in megabytes. */
   limit?: number
-  /** The path lies beside "/api": this server stands in for another site there. */
+  /** The path is not under "/api": the server mocks another site there. */
   site?: true
-  /** Refuses, or prepares the input. */
+  /** Checks the request or prepares its input. */
   before?: (call: Call) => void
-  /** Has the further effects of a change; what it returns joins the reply. */
+  /** Runs after a change. The returned fields are added to the response. */
   after?: (call: Call, record: Row) => Row | void
-  /** HTTP status of the answer when it is not 200. */
+  /** HTTP status of a successful response; default 200. */
   status?: number
-  /** The reply stands in another frame: `{status: "success", data: {success, data}}`, or without any. */
+  /** Sends `{ status: "success", data: { success, data } }`. */
   envelope?: 'doubled'
 }

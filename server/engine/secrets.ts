@@ -10,30 +10,29 @@ import {
 import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 
-/** What a session says about itself; who the person is and what they may do is looked up at every request. */
+/** The contents of a session token. The account and its rights are read at every request. */
 export interface Claims {
   user_num: number
   role: string
   /** The company whose records the session works on. */
   companykey: number | null
-  /** Names the session, so that it can end before its time. */
+  /** Session id, so that the session can be ended early. */
   session?: string
-  /** Changes with the password: a session that was opened with another one has ended. */
+  /** Fingerprint of the password: a new password ends all older sessions. */
   password?: string
-  /** Not a session, but the permission to open one page without one. */
+  /** For tokens that only open one page without a login. */
   page?: { kind: string; ids: number[] }
-  /** When it was issued and when it ends, in seconds. */
+  /** Time of issue and expiry, in seconds. */
   iat: number
   exp: number
 }
 
 const encode = (value: unknown) => Buffer.from(JSON.stringify(value)).toString('base64url')
 const header = encode({ alg: 'HS256', typ: 'JWT' })
-/** How long a session lasts. */
 export const SESSION_SECONDS = 7 * 24 * 60 * 60
 
-/** A key that this installation made for itself at its first start. */
-function ownKey(folder: string, name: string): Buffer {
+/** Reads a key of this installation, which is created at the first start. */
+function installationKey(folder: string, name: string): Buffer {
   const path = join(folder, name)
   if (!existsSync(path)) {
     writeFileSync(`${path}.new`, randomBytes(32), { mode: 0o600 })
@@ -42,44 +41,44 @@ function ownKey(folder: string, name: string): Buffer {
   return readFileSync(path)
 }
 
-const MARK = 'sealed:'
+const PREFIX = 'sealed:'
 
-/** Locks texts away before they are stored: a copy of the records without the key beside them says nothing. */
+/** Encrypts texts for storage. A copy of the records is useless without the key file beside them. */
 export class FieldCipher {
   private readonly key: Buffer
 
   constructor(folder: string) {
-    this.key = ownKey(folder, 'sealing-key')
+    this.key = installationKey(folder, 'sealing-key')
   }
 
-  close(text: string): string {
+  encrypt(text: string): string {
     const start = randomBytes(12)
     const cipher = createCipheriv('aes-256-gcm', this.key, start)
     const body = Buffer.concat([cipher.update(text, 'utf8'), cipher.final()])
-    return MARK + Buffer.concat([start, cipher.getAuthTag(), body]).toString('base64')
+    return PREFIX + Buffer.concat([start, cipher.getAuthTag(), body]).toString('base64')
   }
 
-  /** What was never locked away stays as it is. */
-  open(text: string): string {
-    if (!text.startsWith(MARK)) return text
-    const bytes = Buffer.from(text.slice(MARK.length), 'base64')
+  /** Texts without the prefix stay unchanged. */
+  decrypt(text: string): string {
+    if (!text.startsWith(PREFIX)) return text
+    const bytes = Buffer.from(text.slice(PREFIX.length), 'base64')
     try {
       const cipher = createDecipheriv('aes-256-gcm', this.key, bytes.subarray(0, 12))
       cipher.setAuthTag(bytes.subarray(12, 28))
       return Buffer.concat([cipher.update(bytes.subarray(28)), cipher.final()]).toString('utf8')
     } catch {
-      // Somebody typed the mark.
+      // A user has typed the prefix.
       return text
     }
   }
 }
 
-/** Signs and reads session tokens with a key that this installation made for itself at its first start. */
+/** Signs and reads session tokens. */
 export class Tokens {
   private readonly key: Buffer
 
   constructor(folder: string) {
-    this.key = ownKey(folder, 'signing-key')
+    this.key = installationKey(folder, 'signing-key')
   }
 
   sign(claims: Omit<Claims, 'iat' | 'exp'>, seconds = SESSION_SECONDS): string {
@@ -88,7 +87,7 @@ export class Tokens {
     return `${body}.${this.signature(body)}`
   }
 
-  /** The claims of a token of ours that is still valid, else nothing. */
+  /** The claims of a valid token, else undefined. */
   read(token: string): Claims | undefined {
     const [head, claims, signature = ''] = token.split('.')
     const expected = Buffer.from(this.signature(`${head}.${claims}`))
@@ -109,7 +108,7 @@ export function hashPassword(password: string): string {
   return `${salt.toString('base64url')}.${scryptSync(password, salt, 32).toString('base64url')}`
 }
 
-/** Tells two passwords of an account apart, and nothing about either. */
+/** Differs for each password but reveals nothing about it. */
 export const passwordFingerprint = (stored: unknown) =>
   createHash('sha256').update(String(stored)).digest('base64url').slice(0, 12)
 

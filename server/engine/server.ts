@@ -6,7 +6,7 @@ import fastify, { type FastifyRequest } from 'fastify'
 import { OPERATOR, refuse, Refusal, type Call, type Scope, type User } from './call'
 import { SqlFile } from './database'
 import { Files, fileTables, type Upload } from './files'
-import { forget, readBodies, readRequest, sendAnswer, sendBytes, sendFailure, sendFile } from './http'
+import { deleteUploads, readBodies, readRequest, sendAnswer, sendBytes, sendFailure, sendFile } from './http'
 import { inSnakeCase } from './names'
 import { checkNumbers, checkRequired } from './required-fields'
 import { overrideResponses, type SetNextResponse } from './next-response'
@@ -17,21 +17,21 @@ import { prepareTables, Records, type Row, type Tables } from './store'
 
 export interface ServeOptions {
   port?: number
-  /** Folder of the records, the files and the signing key; made when it is missing. */
+  /** Folder of the records, the files and the keys; created if missing. */
   dataDir: string
   /** No log lines. */
   quiet?: boolean
 }
 
-/** What the engine runs. */
-interface Parts {
+/** What the engine serves. */
+interface Definition {
   tables: Tables
   routes: Route[]
-  /** The account of a session; nothing when it is gone. */
+  /** The account of a session; undefined if it no longer exists. */
   userOf(records: Records, claims: Claims): User | undefined
-  /** Fills an empty store; `as` gives the scope of a company. */
+  /** Fills an empty database; `as` returns the scope of a company. */
   firstRecords(as: (company: number) => Scope): void
-  /** The bytes of a file that was kept as a sketch. */
+  /** Draws a file that was stored as a sketch. */
   draw?: (sketch: Row) => Uint8Array
 }
 
@@ -39,32 +39,32 @@ export interface RunningServer {
   /** Such as "http://127.0.0.1:4100"; the API lies under "/api". */
   url: string
   close(): Promise<void>
-  /** The scope of a company, for records that code makes and for tests. */
+  /** The scope of a company, for tests and other code outside a request. */
   as(company: number): Scope
-  /** Says how the next answer of a path comes out: lost, late, refused or changed. */
+  /** Overrides the next response of a path: lost, late, refused or changed. */
   next: SetNextResponse
 }
 
 const megabyte = 1024 ** 2
-/** Megabytes of a body: of somebody who is signed in, of anybody else, and of one file. */
+/** In megabytes: a body with a login, a body without one, and one uploaded file. */
 const limits = { session: 64, everybody: 1, file: 1024 }
-const nobody: User = { num: 0, userId: '', name: '', role: '', superadmin: false, home: null }
+const anonymous: User = { num: 0, userId: '', name: '', role: '', superadmin: false, home: null }
 
 export function isAdministrator(user: User): boolean {
   return user.superadmin || ['admin', 'master', 'manufacturer'].includes(user.role)
 }
 
-/** Whoever is only a guest of the operator has none of its rights over other companies. */
+/** Guests in the operator's company do not have its rights over other companies. */
 export function isOperator({ company, user }: Pick<Scope, 'company' | 'user'>): boolean {
   return company === OPERATOR && (user.home === OPERATOR || user.superadmin)
 }
 
-export async function serve(parts: Parts, options: ServeOptions): Promise<RunningServer> {
+export async function serve(definition: Definition, options: ServeOptions): Promise<RunningServer> {
   const log = (text: string) => options.quiet || console.log(`[Server] ${text}`)
   mkdirSync(options.dataDir, { recursive: true })
   const file = new SqlFile(join(options.dataDir, 'records.db'))
-  file.seal = new FieldCipher(options.dataDir)
-  const tables = { ...fileTables, ...parts.tables }
+  file.cipher = new FieldCipher(options.dataDir)
+  const tables = { ...fileTables, ...definition.tables }
   file.transaction(() => prepareTables(file, tables))
   const allRecords = new Records(file, tables)
   const tokens = new Tokens(options.dataDir)
@@ -79,7 +79,7 @@ export async function serve(parts: Parts, options: ServeOptions): Promise<Runnin
   await app.register(cors, { origin: true, credentials: true, methods: ['GET', 'POST', 'PUT', 'DELETE'] })
   readBodies(app)
   sendBytes(app)
-  // A browser sends again by itself, and tells nobody, what breaks on a connection that it has used before.
+  // A browser silently repeats requests that fail on a reused connection, so connections are not reused.
   app.addHook('onRequest', async ({ headers }, reply) => {
     if (headers.origin) reply.header('connection', 'close')
   })
@@ -89,19 +89,19 @@ export async function serve(parts: Parts, options: ServeOptions): Promise<Runnin
   const next = overrideResponses(app)
 
   const address = { origin: '' }
-  const allFiles = new Files(folder, address, allRecords, parts.draw)
+  const allFiles = new Files(folder, address, allRecords, definition.draw)
   const scope = (company: number, user: User): Scope => {
     const records = allRecords.of(company)
     return { company, user, records, allRecords, files: allFiles.of(records), tokens, origin: address.origin }
   }
 
-  /** Whose session this is, and whether it may ask this: known before a byte of the body is read. */
+  /** Checks the login and the rights before the body is read. */
   function admit(route: Route, request: FastifyRequest): Scope {
     const token = /^Bearer (\S+)$/.exec(request.headers.authorization ?? '')?.[1]
     const claims = token ? tokens.read(token) : undefined
-    const user = claims && parts.userOf(allRecords, claims)
+    const user = claims && definition.userOf(allRecords, claims)
     const company = claims?.companykey ?? 0
-    if (route.for === 'everybody') return scope(user ? company : 0, user ?? nobody)
+    if (route.for === 'everybody') return scope(user ? company : 0, user ?? anonymous)
     if (!user) throw new Refusal(401, '로그인이 필요합니다.')
     if (route.for === 'superadmins' && !user.superadmin) refuse(403, '슈퍼관리자 권한이 필요합니다.')
     if (!company && route.for !== 'superadmins' && !route.otherCompany)
@@ -113,7 +113,7 @@ export async function serve(parts: Parts, options: ServeOptions): Promise<Runnin
     return scope(company, user)
   }
 
-  /** The request as its handler reads it. The company that it names only has to agree with the session. */
+  /** The request for its handler. If it names a company, that must be the session's. */
   function callOf(route: Route, scope: Scope, sent: Row, uploads: Upload[]): Call {
     const { companykey, company_key, ...input } = inSnakeCase(sent)
     const named = Number(companykey || company_key) || 0
@@ -124,8 +124,8 @@ export async function serve(parts: Parts, options: ServeOptions): Promise<Runnin
   }
 
   const admitted = new WeakMap<FastifyRequest, Scope>()
-  const sayNext: Route = { on: 'POST /next', run: ({ sent }) => next(sent.on, sent) }
-  for (const route of [...parts.routes, sayNext]) {
+  const nextRoute: Route = { on: 'POST /next', run: ({ sent }) => next(sent.on, sent) }
+  for (const route of [...definition.routes, nextRoute]) {
     const [method, path] = route.on.split(' ')
     app.route({
       method: method as 'GET',
@@ -133,7 +133,7 @@ export async function serve(parts: Parts, options: ServeOptions): Promise<Runnin
       bodyLimit: (route.limit ?? limits[route.for === 'everybody' ? 'everybody' : 'session']) * megabyte,
       onRequest: async (request) => void admitted.set(request, admit(route, request)),
       handler: async (request, reply) => {
-        // Nobody leaves files here without a session.
+        // Uploads need a session.
         if (route.for === 'everybody' && request.isMultipart()) refuse(400, '로그인 후 파일을 보내주세요.')
         const { sent, uploads } = await readRequest(request, join(folder, 'incoming'))
         try {
@@ -150,7 +150,7 @@ export async function serve(parts: Parts, options: ServeOptions): Promise<Runnin
           if (route.status) reply.status(route.status)
           return await sendAnswer(reply, answer, route.envelope)
         } finally {
-          forget(uploads)
+          deleteUploads(uploads)
         }
       },
     })
@@ -169,11 +169,11 @@ export async function serve(parts: Parts, options: ServeOptions): Promise<Runnin
     sendFailure(reply, error, `${request.method} ${request.url}`),
   )
 
-  const as = (company: number) => scope(company, { ...nobody, name: '시스템', role: 'admin' })
+  const as = (company: number) => scope(company, { ...anonymous, name: '시스템', role: 'admin' })
   if (!allRecords.query('select 1 from numbers limit 1').length) {
-    allRecords.transaction(() => parts.firstRecords(as))
+    allRecords.transaction(() => definition.firstRecords(as))
   }
-  // Which index serves a question best follows from how full the tables are.
+  // Helps the database to choose indexes, which depends on the size of the tables.
   file.define('pragma analysis_limit = 1000; analyze')
   allFiles.sweep()
   address.origin = await app.listen({ port: options.port ?? 0, host: '127.0.0.1' })

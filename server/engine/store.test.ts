@@ -41,7 +41,7 @@ test('a change leaves absent fields alone, clears with null and cannot move a re
   })
 })
 
-test('tables that share a sequence never give out a number twice, also after a number of somebody else', () => {
+test('tables that share a sequence never assign a number twice, even after a given number', () => {
   const records = open({ orders: { sequence: 's', first: 10 }, returns: { sequence: 's', first: 10 } })
   const numbers = [
     records.add('orders', {}).id,
@@ -52,7 +52,7 @@ test('tables that share a sequence never give out a number twice, also after a n
   expect(numbers).toEqual([10, 11, 50, 51])
 })
 
-test('a refused transaction leaves nothing, and what waits for its end does not happen', () => {
+test('a failed transaction is rolled back, and its afterCommit tasks do not run', () => {
   const records = open(people)
   let after = 0
   const work = (fail: boolean) => () => {
@@ -75,7 +75,7 @@ test('a refused transaction leaves nothing, and what waits for its end does not 
   expect([records.count('people'), after]).toEqual([3, 3])
 })
 
-test('a table gains columns and derived fields without losing what it holds', () => {
+test('a table gains columns and derived fields without losing data', () => {
   const file = new SqlFile(':memory:')
   open({ people: {} }, file).add('people', { name: '가람', town: 'Busan' })
   const derived = (row: { name?: string }) => ({ length: row.name?.length })

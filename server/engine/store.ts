@@ -2,46 +2,45 @@ import { refuse } from './call'
 import { SqlFile } from './database'
 import { timeText } from './dates'
 
-/** A record as modules see it: its number, its company, its columns and everything else in one flat object. */
+/** A record as one flat object: its number, its company, its columns and all other fields. */
 // eslint-disable-next-line @typescript-eslint/no-explicit-any -- every module knows its own records
 export type Row = Record<string, any>
 
 export interface Table {
-  /** Name of the record's number, in replies and in paths: "id" where nothing else is said. */
+  /** Name of the record's number in responses and paths; default "id". */
   key?: string
   /**
-   * What is filtered, joined or sorted gets a column. All other fields are kept as they come and need no mention. A
-   * column that names a record of another table has that table as its type (`order_id: 'orders'`): what is written
-   * there must be a record of the same company.
+   * Columns for fields that are filtered, joined or sorted. Other fields are stored without being declared. A column
+   * that refers to another table has its name as type (`order_id: 'orders'`), and accepts only records of the same
+   * company.
    */
   columns?: Record<string, 'integer' | 'real' | 'text' | (string & {})>
-  /** Lists of columns that are looked up often, such as "order_id" or "companykey, orderdate". */
+  /** Columns to index, such as "order_id" or "companykey, orderdate". */
   indexes?: string[]
-  /** One list for all companies. */
+  /** All companies share the records. */
   shared?: true
-  /** Tables that name the same sequence never give out the same number. */
+  /** Tables with the same sequence never assign the same number. */
   sequence?: string
-  /** The first number given out. */
+  /** The first number assigned; default 1. */
   first?: number
-  /** What a new record holds where nothing was written. */
   defaults?: Row
   /** Fields that are written under one name and read under another (both in snake_case). */
   renames?: Record<string, string>
-  /** How pages name the fields of this table: in snake_case (nothing said), in camelCase, or exactly as they were sent. */
+  /** How clients name the fields: in camelCase, exactly as sent, or by default in snake_case. */
   names?: 'camel' | 'as sent'
-  /** Fields that no reply shows. */
+  /** Fields that are left out of responses. */
   secret?: string[]
-  /** Passwords and keys that must be read again: stored so that a copy of the file does not give them away. */
+  /** Fields that are stored encrypted, such as passwords of other services. */
   encrypted?: string[]
-  /** Columns that follow from other fields, kept right at every write: `(row) => ({ digits: digitsOf(row.number) })`. */
+  /** Columns computed from other fields at every write: `(row) => ({ digits: digitsOf(row.number) })`. */
   derived?: (row: Row) => Row
 }
 
 export type Tables = Record<string, Table>
 
 /**
- * Which records: `{ status: 1 }`, `{ status: [1, 2] }`, `{ phone: null }`, `{ name: { contains: '김' } }` (of several
- * texts any one), `{ orderdate: { from: '2026-01-01', to: '2026-01-31' } }`, `{ status: { not: 6 } }`. Undefined is no
+ * Selects records: `{ status: 1 }`, `{ status: [1, 2] }`, `{ phone: null }`, `{ name: { contains: '김' } }` (or any of
+ * several texts), `{ orderdate: { from: '2026-01-01', to: '2026-01-31' } }`, `{ status: { not: 6 } }`. Undefined is no
  * condition.
  */
 export type Where = Record<string, unknown>
@@ -55,22 +54,22 @@ export interface ListOptions {
   search?: { text: unknown; in: string[] }
 }
 
-const everyTable = { companykey: 'integer', created_at: 'text', updated_at: 'text' } as const
+const commonColumns = { companykey: 'integer', created_at: 'text', updated_at: 'text' } as const
 
-/** Whatever a request calls a number of rows, as SQL takes it. */
+/** A number of rows from a request, as SQL accepts it. */
 const countOf = (value: unknown) => Math.min(Math.max(Math.trunc(Number(value)) || 0, 0), 1e9)
 
 const columnTypes = new WeakMap<Table, Record<string, string>>()
 
-/** All columns of a table but its number. */
+/** All columns of a table except its number. */
 function columnsOf(table: Table): Record<string, string> {
   let types = columnTypes.get(table)
-  if (!types) columnTypes.set(table, (types = { ...everyTable, ...table.columns }))
+  if (!types) columnTypes.set(table, (types = { ...commonColumns, ...table.columns }))
   return types
 }
 
-/** A value as a column of that type holds it, `undefined` when it cannot. */
-function fitting(value: unknown, type: string): unknown {
+/** Converts a value to the type of its column; undefined if that is impossible. */
+function toColumnType(value: unknown, type: string): unknown {
   if (value === null) return null
   if (typeof value === 'object') return undefined
   if (type === 'text') return typeof value === 'string' ? value : String(Number(value))
@@ -79,7 +78,7 @@ function fitting(value: unknown, type: string): unknown {
   return Number.isFinite(number) ? number : undefined
 }
 
-/** Creates what is missing, so that a table may gain columns between two starts without losing a record. */
+/** Creates missing tables, columns and indexes. Existing records are kept. */
 export function prepareTables(file: SqlFile, tables: Tables): void {
   file.define('create table if not exists numbers (name text primary key, last integer not null)')
   const records = new Records(file, tables)
@@ -118,7 +117,7 @@ export function prepareTables(file: SqlFile, tables: Tables): void {
   }
 }
 
-/** The records of one company, or of all (`company` null). Tables marked `shared` look the same to everyone. */
+/** The records of one company, or of all (`company` null). Tables marked `shared` are the same for every company. */
 export class Records {
   constructor(
     readonly file: SqlFile,
@@ -126,7 +125,6 @@ export class Records {
     readonly company: number | null = null,
   ) {}
 
-  /** The same tables seen by one company. */
   of(company: number | null): Records {
     return new Records(this.file, this.tables, company)
   }
@@ -175,13 +173,13 @@ export class Records {
     return this.insert(table, this.newRow(table, values))
   }
 
-  /** Changes the named fields: an absent one stays, null clears. Answers the record, or nothing when there is none. */
+  /** Changes the given fields; null clears one. Returns the record, or undefined if there is none. */
   change(table: string, number: unknown, values: Row): Row | undefined {
     const before = this.get(table, number)
     return before && this.replace(table, this.changedRow(table, before, values))
   }
 
-  /** Changes the record that `where` finds, or adds one made of both. */
+  /** Changes the record that `where` finds, or adds one from `where` and `values`. */
   save(table: string, where: Where, values: Row): Row {
     const found = this.first(table, where)
     return found
@@ -189,42 +187,41 @@ export class Records {
       : this.add(table, { ...where, ...values })
   }
 
-  /** Removes what `where` finds and says how many records that were. */
+  /** Returns the number of removed records. */
   remove(table: string, where: Where): number {
     const { sql, values } = this.condition(table, where)
     return this.file.run(`delete from "${table}" ${sql}`, values)
   }
 
   /**
-   * For views over several tables. Whatever they join, a company finds its own records in them and nobody else's. Values
-   * go in as parameters only.
+   * For queries over several tables. They see only the records of this company. Values must be passed as parameters.
    */
   query(sql: string, values: unknown[] = []): Row[] {
-    return this.rows(this.ofCompany(sql), values)
+    return this.rows(this.limitToCompany(sql), values)
   }
 
   private rows(sql: string, values: unknown[]): Row[] {
     return this.file
       .all(sql, values)
-      .map(({ rest, ...row }) => (rest ? Object.assign(row, this.openRest(rest)) : row))
+      .map(({ rest, ...row }) => (rest ? Object.assign(row, this.parseRest(rest)) : row))
   }
 
-  private openRest(rest: string): Row {
-    const { seal } = this.file
-    return rest.includes('"sealed:') && seal
-      ? JSON.parse(rest, (_, value) => (typeof value === 'string' ? seal.open(value) : value))
+  private parseRest(rest: string): Row {
+    const { cipher } = this.file
+    return rest.includes('"sealed:') && cipher
+      ? JSON.parse(rest, (_, value) => (typeof value === 'string' ? cipher.decrypt(value) : value))
       : JSON.parse(rest)
   }
-  private closeRest(table: string, rest: Row): string {
+  private stringifyRest(table: string, rest: Row): string {
     const { encrypted = [] } = this.definition(table)
-    const closed = encrypted.flatMap((name) =>
-      rest[name] && this.file.seal ? [[name, this.file.seal.close(String(rest[name]))]] : [],
+    const encryptedFields = encrypted.flatMap((name) =>
+      rest[name] && this.file.cipher ? [[name, this.file.cipher.encrypt(String(rest[name]))]] : [],
     )
-    return JSON.stringify({ ...rest, ...Object.fromEntries(closed) })
+    return JSON.stringify({ ...rest, ...Object.fromEntries(encryptedFields) })
   }
 
-  /** Puts the company's part of every table in the place of the table. */
-  private ofCompany(sql: string): string {
+  /** Replaces each table in a query by the company's part of it. */
+  private limitToCompany(sql: string): string {
     if (this.company === null) return sql
     const words = new Set(sql.match(/\w+/g))
     const parts = Object.keys(this.tables)
@@ -249,7 +246,7 @@ export class Records {
     return this.definition(table).key ?? 'id'
   }
 
-  /** How a field is written in SQL: its column, or its place among the other fields. */
+  /** A field in SQL: its column, or its place in the JSON column `rest`. */
   field(table: string, name: string, alias = ''): string {
     if (!/^[\p{L}\p{N}_]+$/u.test(name)) throw new Error(`"${name}" is no field`)
     const at = alias && `${alias}.`
@@ -292,7 +289,7 @@ export class Records {
     const places = '?, '.repeat(names.length - 1)
     this.file.run(`insert into "${table}" ("${names.join('", "')}") values (${places}?)`, [
       ...Object.values(columns),
-      this.closeRest(table, rest),
+      this.stringifyRest(table, rest),
     ])
     return { ...columns, ...rest }
   }
@@ -303,12 +300,12 @@ export class Records {
     const names = [...Object.keys(columns), 'rest']
     this.file.run(
       `update "${table}" set ${names.map((name) => `"${name}" = ?`).join(', ')} where "${key}" = ?`,
-      [...Object.values(columns), this.closeRest(table, rest), columns[key]],
+      [...Object.values(columns), this.stringifyRest(table, rest), columns[key]],
     )
     return { ...columns, ...rest }
   }
 
-  /** The next number of a table, or the wanted one, after which counting goes on. */
+  /** Assigns the next number of a table, or the requested one. Counting continues after the highest. */
   protected number(table: string, wanted: unknown): number {
     const { sequence = table, first = 1 } = this.definition(table)
     const counted = Number(wanted)
@@ -325,14 +322,17 @@ export class Records {
     return Number(wanted) || counted[0].last
   }
 
-  /** Puts values into a record as its columns hold them. Refuses to name a record that the company does not have. */
+  /**
+   * Writes values into a record, converted to the types of its columns. Refuses references to records that the company
+   * does not have.
+   */
   private fill(table: string, values: Row, row: Row): void {
     const types = columnsOf(this.definition(table))
     for (const name in values) {
       const given = values[name]
       if (given === undefined) continue
       const type = types[name]
-      const value = type ? fitting(given, type) : typeof given === 'boolean' ? Number(given) : given
+      const value = type ? toColumnType(given, type) : typeof given === 'boolean' ? Number(given) : given
       if (value === undefined) refuse(400, `값이 올바르지 않습니다: ${name}`, { fields: [name] })
       if (type in this.tables && value && value !== row[name] && !this.get(type, value)) {
         refuse(404, `연결할 정보를 찾을 수 없습니다: ${name}`, { fields: [name] })
@@ -346,7 +346,7 @@ export class Records {
     const rest: Row = {}
     const own = columnsOf(this.definition(table))
     const key = this.key(table)
-    // Always in the same order, so that the same columns make the same statement.
+    // A fixed order, so that the same columns give the same SQL statement.
     for (const name of [key, ...Object.keys(own)]) if (row[name] !== undefined) columns[name] = row[name]
     for (const name in row) if (!(name in columns) && row[name] !== undefined) rest[name] = row[name]
     return { columns, rest }

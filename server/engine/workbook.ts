@@ -29,7 +29,7 @@ interface Sheet {
 
 const TYPE = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet'
 
-/** Loaded on first use: it is large, and most days nobody needs a workbook of the server's. */
+/** Loaded on first use, because it is large and rarely needed. */
 const xlsx = () => createRequire(import.meta.url)('@e965/xlsx') as typeof import('@e965/xlsx')
 
 export function writeWorkbook({ name, headers, rows, widths = [] }: Sheet): Buffer {
@@ -41,19 +41,18 @@ export function writeWorkbook({ name, headers, rows, widths = [] }: Sheet): Buff
   return write(book, { type: 'buffer', bookType: 'xlsx', compression: true })
 }
 
-/** Answers a request with a workbook. */
 export function workbookReply(fileName: string, sheet: Sheet): Reply {
   return fileReply(fileName, TYPE, writeWorkbook(sheet))
 }
 
-/** A year of every list stays far below; a few kilobytes can unpack to more than the computer has. */
-const LARGEST_BOOK = 100 * 1024 ** 2
+/** Any list of a whole year is far smaller. A few kilobytes can unpack to more than the memory holds. */
+const MAX_UNPACKED_BYTES = 100 * 1024 ** 2
 
-/** Unpacks every part of a workbook, one after the other, up to the limit: what it says about its own size counts for nothing. */
-function refuseHuge(bytes: Uint8Array): void {
+/** Throws if a workbook unpacks to more than the limit. Unpacks it, because the sizes that it states may be wrong. */
+function assertUnpackedSize(bytes: Uint8Array): void {
   const book = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength)
   const end = book.lastIndexOf('PK\x05\x06')
-  let room = LARGEST_BOOK
+  let room = MAX_UNPACKED_BYTES
   let entry = book.readUInt32LE(end + 16)
   for (let count = book.readUInt16LE(end + 10); count > 0; count--) {
     const [packed, start] = [book.readUInt32LE(entry + 20), book.readUInt32LE(entry + 42)]
@@ -68,16 +67,16 @@ function refuseHuge(bytes: Uint8Array): void {
 const decodeKorean = (bytes: Uint8Array): string =>
   createRequire(import.meta.url)('@e965/xlsx/dist/cpexcel.js').utils.decode(949, bytes)
 
-/** The first sheet of a workbook (xlsx, xls, csv), as the page reads it, too. */
+/** The first sheet of a workbook (xlsx, xls, csv). Pages use the same parser. */
 function readSheet(bytes: Uint8Array): SheetContent {
-  if (isZip(bytes)) refuseHuge(bytes)
+  if (isZip(bytes)) assertUnpackedSize(bytes)
   return readQuickSheet(bytes) ?? readAnySheet(xlsx(), bytes, decodeKorean)
 }
 
 export const readWorkbook = (bytes: Uint8Array, known: string[] = []): SheetRecord[] =>
   underHeaders(readSheet(bytes).rows, known).records
 
-/** The rows of an uploaded workbook; a file that is none, or has none, is refused with a clear text. */
+/** Refuses a missing or unreadable file. */
 function uploadedSheet(call: Call): SheetContent {
   const [file] = call.uploads
   if (!file) refuse(400, '엑셀 파일을 선택해주세요.')
@@ -88,15 +87,14 @@ function uploadedSheet(call: Call): SheetContent {
     return refuse(400, isHuge ? '엑셀 파일의 내용이 너무 큽니다.' : '엑셀 파일을 읽을 수 없습니다.')
   }
 }
-const orNone = <Row>(rows: Row[]): Row[] =>
+const requireRows = <Row>(rows: Row[]): Row[] =>
   rows.length ? rows : refuse(400, '엑셀 파일에 등록할 행이 없습니다.')
 
 export const uploadedRows = (call: Call, headers: string[]): Row[] =>
-  orNone(underHeaders(uploadedSheet(call).rows, headers).records)
+  requireRows(underHeaders(uploadedSheet(call).rows, headers).records)
 
 /**
- * Stores an uploaded workbook row by row and counts what became of them. A row that is refused leaves nothing behind; the
- * others are stored.
+ * Stores an uploaded workbook row by row and counts the results. A refused row is rolled back; the others are stored.
  */
 export function importRows<Of extends ImportSheet>(
   call: Call,
@@ -106,7 +104,7 @@ export function importRows<Of extends ImportSheet>(
   const counts = { inserted: 0, updated: 0, skipped: 0 }
   const failedRows: { rowIndex: number; error: string; data: Row }[] = []
   const { records } = recordsOf(sheet, uploadedSheet(call).rows)
-  for (const { rowIndex, fields, fault, cells } of readRecords(sheet, orNone(records))) {
+  for (const { rowIndex, fields, fault, cells } of readRecords(sheet, requireRows(records))) {
     try {
       if (fault) refuse(400, fault)
       counts[call.records.transaction(() => store(fields, rowIndex))]++
