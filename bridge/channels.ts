@@ -36,12 +36,12 @@ import type {
   UploadRequest,
 } from './records'
 
-/** One way between page and host. `shape` is its type: a function, or for an event what it carries. */
+/** A channel between page and host. `shape` is its type: a function, or the payload of an event. */
 // eslint-disable-next-line @typescript-eslint/no-explicit-any -- a channel of whatever shape
 export interface Channel<Kind extends string = string, Name extends string = string, Shape = any> {
   kind: Kind
   name: Name
-  /** The page's console tells of every use: a call's text, with the payload after a colon; the name of an event. */
+  /** Logged in the page's console at every use; a call's text that ends in a colon is followed by the arguments. */
   log?: string
   shape: Shape
 }
@@ -51,18 +51,18 @@ const channel =
   <Shape>() =>
     ({ kind, name, log }) as Channel<Kind, Name, Shape>
 
-/** The host answers once. */
+/** The host responds once. */
 const request = channel('request')
-/** The host gives no answer. */
+/** The host does not respond. */
 const message = channel('message')
-/** The host tells the page. */
+/** Sent by the host to the page. */
 const event = channel('event')
 /** The host has no handler for it, and the call rejects. */
 const refused = (name: string, log?: string) => channel('refused')(name, log)<(request?: unknown) => never>()
 
 /**
- * Everything that page and host say to each other. A line is all that a new channel needs here: the page's method on
- * `DesktopBridge` follows from it, and the types of the host's `handle`, `listen` and `send`.
+ * All channels between page and host. A new channel needs one line here. The page's method on `DesktopBridge` and the
+ * types of the host's `handle`, `listen` and `send` are derived from it.
  */
 export const CHANNELS = {
   // The window
@@ -110,7 +110,7 @@ export const CHANNELS = {
     >(),
   mergePDFs: request('merge-pdfs')<(request: { pdfBuffers: string[] }) => Answer<{ data: string }>>(),
   savePDF: request('save-pdf')<(request: { fileName: string; pdfData: string }) => Answer<SavedFile>>(),
-  /** Answers as soon as the print dialog is on its way. */
+  /** Resolves without waiting for the print dialog to close. */
   printDocument:
     request('print-document')<
       (request: { htmlContent: string; options?: Pick<PdfRequestOptions, 'printBackground'> }) => Answer
@@ -129,11 +129,11 @@ export const CHANNELS = {
   startCrawling: request('start-crawling')<(task: CrawlTask & { __runId?: string }) => CrawlResult>(),
   getRunningCrawls: request('get-running-crawls')<() => RunningCrawl[]>(),
   /**
-   * Names what to stop: one run by its `claimId` or id, or a category ("claim", "nhis-register" ...). Without a name,
-   * everything that pages started. Answers when it has ended.
+   * Stops one run by its `claimId` or id, or a category ("claim", "nhis-register" ...). Without an argument, stops all
+   * runs that pages started. Resolves when they have ended.
    */
   stopCrawling: request('stop-crawling')<(what?: string | number) => StopAnswer>(),
-  /** Claims of a company that went out or may have, the latest first. */
+  /** A company's claims that were sent or may have been sent, newest first. */
   getSentClaims: request('get-sent-claims')<(companyKey: string | number) => SentClaim[]>(),
   saveCrawlingFiles:
     request('save-crawling-files')<
@@ -153,7 +153,7 @@ export const CHANNELS = {
   onCrawlingLog: event('crawling-log')<unknown>(),
 
   // Supplier shops
-  /** A bare address only opens the product page; anything more fills the shop's cart and order form. */
+  /** A plain URL only opens the product page; anything more fills the shop's cart and order form. */
   openCatalogUrl:
     request('open-catalog-url')<
       (
@@ -194,13 +194,13 @@ export const CHANNELS = {
   kakaoOpenExternal: request('kakao-open-external')<(url: string) => Answer>(),
   onKakaoDeepLink: event('kakao-deeplink')<KakaoDeepLink>(),
   takePendingKakaoDeepLink: request('kakao-deeplink-ready')<() => KakaoDeepLink | null>(),
-  /** Secrets at rest: the host encrypts and decrypts single fields with a key that never leaves it. */
+  /** The host encrypts and decrypts single fields for storage. The key never leaves it. */
   protectSecrets: request('protect-secrets')<(plain: string[]) => string[]>(),
-  revealSecrets: request('reveal-secrets')<(kept: string[]) => string[]>(),
-  /** A user has signed out: nothing that the host or its browser kept of the session can be read any more. */
+  revealSecrets: request('reveal-secrets')<(encrypted: string[]) => string[]>(),
+  /** Called at logout: deletes the host's key and its browser's cookies and cache. */
   forgetUser: request('forget-user')<() => Answer>(),
 
-  // Names without a service behind them; the settings belong to the group `automation`
+  // Channels without a service. The page has the settings in the group `automation`.
   saveSettings: message('automation-settings:update')<(settings: unknown) => void>(),
   deleteSettings: refused('automation-settings:delete'),
   getSettings: refused('automation-settings:get'),
@@ -219,7 +219,7 @@ type Declared = (typeof CHANNELS)[keyof typeof CHANNELS]
 type OfKind<Kind> = { [C in Extract<Declared, { kind: Kind }> as C['name']]: C['shape'] }
 
 export type Requests = OfKind<'request'> & {
-  /** Asked by the host's own parts only. */
+  /** Used inside the host only. */
   'get-crawling-status': (category?: string) => CrawlingStatus
 }
 export type Messages = OfKind<'message'>

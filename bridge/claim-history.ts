@@ -12,7 +12,7 @@ export interface MonthlyNhisAmount {
 
 const benefitKind = (row: CrawledClaimRecord) => String(row['요양비종류'] ?? '')
 
-/** One list of the portal holds both kinds of claims; these two tell them apart before they are stored. */
+/** The portal lists both kinds of claims together, but they are stored separately. */
 export const isOxygenClaimRow = (row: CrawledClaimRecord) => benefitKind(row).includes('산소')
 export const isDiabetesClaimRow = (row: CrawledClaimRecord) => /당뇨|연속혈당/.test(benefitKind(row))
 

@@ -16,10 +16,10 @@ export type ClaimTaskType = (typeof CLAIM_TASK_TYPES)[number]
 export const isClaimTask = (type: unknown): type is ClaimTaskType =>
   (CLAIM_TASK_TYPES as readonly unknown[]).includes(type)
 
-/** A claim is known by its order and, where an order has several, by its claim record: never by what it says. */
+/** A claim is identified by its order and, if the order has several, by its claim record; never by its content. */
 export interface ClaimTask extends CrawlTask {
   type: ClaimTaskType
-  /** The run's name, for `stopCrawling` and for the folder of its attachments. */
+  /** Id of the run, for `stopCrawling` and for the folder of its attachments. */
   claimId: string | number
   rental_info: {
     company_key: string | number
@@ -28,31 +28,31 @@ export interface ClaimTask extends CrawlTask {
     claim_data_id?: string | number
   }
   /**
-   * True: the user has been asked and wants it sent although it may have gone out before. False: nobody is there to be
-   * asked, and such a claim stays. Left out, the program asks.
+   * For a claim that may have been sent before. True: the user wants to send it again. False: no user can be asked, so
+   * it is not sent. Undefined: the program asks.
    */
   sendAgain?: boolean
 }
 
 /**
- * How a claim ended. Only a known yes of the insurer is `done`, only a known no is `refused`. `unconfirmed` may have
- * reached the insurer and is remembered as such; `stopped` and `not-sent` have certainly not.
+ * `done` and `refused` are confirmed by the insurer. `unconfirmed` may have reached the insurer and is stored as such;
+ * `stopped` and `not-sent` have certainly not reached it.
  */
 export type ClaimOutcome = 'done' | 'refused' | 'unconfirmed' | 'stopped' | 'not-sent'
 
-/** Why a claim counts as failed of which nobody knows whether the insurer has it. */
+/** Failure reason of a claim that the insurer may or may not have received. */
 export const UNKNOWN_END = '접수 여부 모름'
 
 export type ClaimResult = CrawlResult &
   (
     | { outcome: 'done' }
-    /** `portalSaid` holds the insurer's own words. */
+    /** `portalSaid` is the insurer's message. */
     | { outcome: 'refused'; portalSaid: string; error: string }
-    /** `error` tells the user why, and what to do. */
+    /** `error` tells the user the reason and what to do. */
     | { outcome: 'unconfirmed' | 'stopped' | 'not-sent'; error: string }
   )
 
-/** A claim that went out, or may have. Kept for 60 days on this computer. */
+/** A claim that was sent or may have been sent. Stored for 60 days on this computer. */
 export interface SentClaim {
   type: ClaimTaskType
   companyKey: string
@@ -60,6 +60,6 @@ export interface SentClaim {
   claimDataId: string | null
   /** Epoch milliseconds. */
   sentAt: number
-  /** False: nobody knows yet whether the insurer has received it. */
+  /** False: it is unknown whether the insurer has received it. */
   confirmed: boolean
 }

@@ -1,7 +1,7 @@
 type Flag = 0 | 1
 type Value = string | number | null
 
-/** Who a claim is for. The resident number is given whole or in its two parts. */
+/** The patient of a claim. The resident number is given complete or in its two parts. */
 interface ClientIdentity {
   name: string
   resident_num?: string
@@ -72,7 +72,7 @@ interface DiabetesFields {
   specialistNumber?: string
   bloodCount?: Value
   insulinCount?: Value
-  /** The diabetes dashboard writes these three in camel case; engines read both, this form first. */
+  /** The diabetes dashboard sends the next three in camelCase. The engines read both forms, this one first. */
   purchase_date?: string
   use_start_date?: string
   payment_days?: Value

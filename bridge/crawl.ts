@@ -2,13 +2,13 @@ import type { ClaimOutcome } from './claims'
 import type { CrawlClientInfo } from './crawl-client'
 import type { CrawledClaimRecord, MonthlyNhisAmount } from './claim-history'
 
-/** The word with which a page asks for the program's own automation in a register look-up. */
+/** The value of `engine` that selects the program's own automation for a register lookup. */
 export const BUILTIN_ENGINE = 'playwright'
 
 /**
- * Who serves a task: `claim` and `lookup` are flows of this program (switches can send them to the scripts),
- * `scripts` are the crawler scripts that are delivered separately. `category` names the script instance;
- * `certificate` says whether the scripts need the company's certificate for it.
+ * What runs a task: `claim` and `lookup` are flows of this program (switches can send them to the scripts), `scripts`
+ * are the separately delivered crawler scripts. `category` names the script instance; `certificate` says whether the
+ * scripts need the company's certificate.
  */
 interface TaskRoute {
   engine: 'claim' | 'lookup' | 'scripts'
@@ -77,11 +77,11 @@ export const ASSISTIVE_ITEM_KINDS = [
 ] as const
 export type AssistiveItemKind = (typeof ASSISTIVE_ITEM_KINDS)[number]
 
-/** The supplier shops whose catalogues the program knows. */
+/** Supplier shops whose catalogues the program supports. */
 export const SHOPS = { haimedi: '하이메디', eroum: '이로움', kaha: '가하', medall: '늘푸른' } as const
 export type ShopKey = keyof typeof SHOPS
 
-/** An order line as a claim task carries it. */
+/** An order line in a claim task. */
 export interface CrawlProduct {
   id?: string | number
   name: string
@@ -92,8 +92,8 @@ export interface CrawlProduct {
 }
 
 /**
- * What a page hands over to start an automation run. Dates are "YYYY-MM-DD" or "YYYYMMDD"; where a field has
- * two names, every engine reads both.
+ * The input of an automation run. Dates are "YYYY-MM-DD" or "YYYYMMDD"; if a field has two names, every engine reads
+ * both.
  */
 export interface CrawlTask {
   type: CrawlTaskType | (string & {})
@@ -106,7 +106,7 @@ export interface CrawlTask {
   certificate_pw?: string
   /** Company key for the log of the crawler scripts. */
   branchId?: string
-  /** `BUILTIN_ENGINE` asks for the program's own register look-up. */
+  /** `BUILTIN_ENGINE` selects the program's own register lookup. */
   engine?: string
   client_info?: CrawlClientInfo
   rental_info?: {
@@ -115,7 +115,7 @@ export interface CrawlTask {
     claim_data_id?: string | number
   }
   products?: CrawlProduct[]
-  /** Paths that `saveCrawlingFiles` answered. */
+  /** Paths returned by `saveCrawlingFiles`. */
   files?: string[]
   startDate?: string
   endDate?: string
@@ -124,7 +124,7 @@ export interface CrawlTask {
   selectedMaker?: string
   apiUrl?: string
   companykey?: string | number
-  /** Bearer token, for look-ups that store their rows on the central server themselves. */
+  /** Bearer token, for lookups that store their rows on the central server themselves. */
   token?: string
   [field: string]: unknown
 }
@@ -155,13 +155,13 @@ export interface CrawlResult {
   isBrowserClosed?: boolean
   isAlreadyOpen?: boolean
   requiresRestart?: boolean
-  /** What the user must still do himself after a run that ended well. */
+  /** What the user must still do after a successful run. */
   notice?: string
-  /** How a claim ended; every claim task answers it. */
+  /** Set for every claim task. */
   outcome?: ClaimOutcome
-  /** What the insurer's portal said last, in its own words. */
+  /** The last message of the insurer's portal. */
   portalSaid?: string
-  /** The claim had gone out before, and the user did not want it sent again. */
+  /** The claim had been sent before, and the user chose not to send it again. */
   alreadySent?: boolean
   /** The run was stopped on request. */
   cancelled?: boolean
@@ -170,7 +170,7 @@ export interface CrawlResult {
   code?: string
   claimId?: string | number
   type?: string
-  /** A record for claims and look-ups, a list of rows for data migration. */
+  /** A record for claims and lookups, a list of rows for data migration. */
   data?: CrawlData | Record<string, unknown>[]
   products?: Record<string, unknown>[]
   missingTotal?: number
@@ -205,7 +205,7 @@ export interface CrawlProgress {
 
 export interface RunningCrawl {
   id: string
-  /** The name that the page gave the run, and the order that it is for. */
+  /** The task's `claimId` and order. */
   claimId: string | null
   orderId: string | null
   type: string | null
@@ -213,13 +213,13 @@ export interface RunningCrawl {
   startDate: string | null
   endDate: string | null
   startedAt: number
-  /** The company that the run works for: its result belongs there, whoever is signed in when it ends. */
+  /** The company to which the result belongs, whichever user is signed in when the run ends. */
   companyKey: string | null
 }
 /** `owned` is added by the bridge: this page started the run and handles its result itself. */
 export type FinishedCrawl = RunningCrawl & { result: CrawlResult; owned?: boolean }
 
-/** An attachment on its way to a run; `data` is bytes or a list of byte values. */
+/** An attachment for a run; `data` is bytes or a list of byte values. */
 export interface CrawlFile {
   name: string
   data: ArrayBuffer | Uint8Array | number[]
@@ -236,7 +236,7 @@ export interface SavedCrawlFile {
   documentType: string
 }
 
-/** Asks for the look-ups that run in the background after a sign-in. */
+/** Starts the lookups that run in the background after a login. */
 export interface AutoCrawlRequest {
   certificateName?: string
   cert_password?: string
@@ -263,7 +263,7 @@ export interface AutoCrawlStatus {
   error?: string
 }
 
-/** Signs in ahead of a claim, while the user is still preparing it. */
+/** Signs in to the insurer's portal while the user is still preparing the claim. */
 export interface PrewarmRequest {
   type: string
   certificateName: string
@@ -297,7 +297,7 @@ interface VersionState {
   latest: string
   upToDate: boolean
 }
-/** The running and the released versions; an empty text where one could not be found out. */
+/** The running and the released versions; "" if unknown. */
 export interface LatestVersions {
   program: VersionState
   crawler: VersionState

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { createDesktopBridge } from './desktop-bridge'
 import { decode, encode } from './wire'
 
-function fakeLine() {
+function fakeConnection() {
   const calls: [string, any][] = []
   const listeners = new Map<string, (payload: any) => void>()
   const bridge = createDesktopBridge({
@@ -17,11 +17,11 @@ function fakeLine() {
   return { bridge, calls, listeners }
 }
 
-test('a page knows its own crawls until shortly after their end', async () => {
+test('a page owns the crawls that it started until shortly after their end', async () => {
   vi.useFakeTimers()
-  const { bridge, calls, listeners } = fakeLine()
-  const heard = vi.fn()
-  const end = bridge.onCrawlingFinished(heard)
+  const { bridge, calls, listeners } = fakeConnection()
+  const onFinished = vi.fn()
+  const end = bridge.onCrawlingFinished(onFinished)
   await bridge.startCrawling({ type: 'diabetes-claim' } as any)
   await bridge.startCrawling({ type: 'diabetes-claim' } as any)
   const [first, second] = calls.map(([, task]) => task.__runId)
@@ -34,7 +34,7 @@ test('a page knows its own crawls until shortly after their end', async () => {
   finished({ id: 'run_of_another_page' })
   vi.advanceTimersByTime(2000)
   finished({ id: first })
-  expect(heard.mock.calls.map(([run]) => run.owned)).toEqual([true, false, false])
+  expect(onFinished.mock.calls.map(([run]) => run.owned)).toEqual([true, false, false])
 
   end()
   end()
@@ -43,13 +43,13 @@ test('a page knows its own crawls until shortly after their end', async () => {
 })
 
 test('a certificate password never reaches the console', () => {
-  const written = vi.spyOn(console, 'log').mockImplementation(() => {})
-  void fakeLine().bridge.oxygenSubmitClaim({ cert_password: 'secret', claimId: 1 })
-  expect(written).toHaveBeenCalledWith('산소발생기 청구등록 요청:', { claimId: 1 })
-  written.mockRestore()
+  const logged = vi.spyOn(console, 'log').mockImplementation(() => {})
+  void fakeConnection().bridge.oxygenSubmitClaim({ cert_password: 'secret', claimId: 1 })
+  expect(logged).toHaveBeenCalledWith('산소발생기 청구등록 요청:', { claimId: 1 })
+  logged.mockRestore()
 })
 
-test('bytes of every kind survive the way', () => {
+test('encode and decode preserve bytes of every type', () => {
   const bytes = Uint8Array.from({ length: 70_000 }, (_, index) => index % 256)
   const given = {
     buffer: bytes.buffer,

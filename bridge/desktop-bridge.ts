@@ -3,9 +3,9 @@ import type { ClaimResult, ClaimTask } from './claims'
 import type { CrawlResult, CrawlTask, FinishedCrawl } from './crawl'
 import type { UploadRequest } from './records'
 
-/** The way to the host, whatever carries it. */
-export interface HostLine {
-  /** Settles with the host's answer; rejects with the host's own text. */
+/** The connection to the host, independent of its transport. */
+export interface HostConnection {
+  /** Resolves to the host's response; rejects with the host's message. */
   request(channel: string, args: unknown[]): Promise<unknown>
   message(channel: string, args: unknown[]): void
   subscribe(event: string, listener: (payload: unknown) => void): () => void
@@ -30,11 +30,11 @@ type Method<C> =
         ? (...args: Args) => Promise<Result>
         : never
 
-/** What the page calls for a channel. */
-function methodOf({ kind, name, log }: Channel, line: HostLine) {
+/** The page's method for a channel. */
+function methodOf({ kind, name, log }: Channel, connection: HostConnection) {
   if (kind === 'event')
     return (callback: (payload: unknown) => void) => {
-      const end = line.subscribe(name, (payload) => {
+      const end = connection.subscribe(name, (payload) => {
         if (log) console.log(`${log} 수신:`, payload)
         if (typeof callback === 'function') callback(payload)
       })
@@ -45,33 +45,33 @@ function methodOf({ kind, name, log }: Channel, line: HostLine) {
     }
   return (...args: unknown[]) => {
     if (log) console.log(log, ...(log.endsWith(':') ? args.map(withoutPassword) : []))
-    return kind === 'message' ? line.message(name, args) : line.request(name, args)
+    return kind === 'message' ? connection.message(name, args) : connection.request(name, args)
   }
 }
 
-/** How long a page still owns a crawl after its answer: the event about its end may come a little later. */
-const OWNED_AFTER_END = 5000
+/** In milliseconds after the result of a crawl: the event of its end may arrive a little later. */
+const OWNED_AFTER_END_MS = 5000
 
 /**
- * The page's only way to the host: a method for each channel. Written out here are only those that the page calls
- * otherwise than the channel is laid.
+ * The page's API of the host, with a method for each channel. Only methods that differ from their channel are written
+ * out.
  */
-export function createDesktopBridge(line: HostLine) {
-  const made = Object.fromEntries(
-    Object.entries(CHANNELS).map(([method, channel]) => [method, methodOf(channel, line)]),
+export function createDesktopBridge(connection: HostConnection) {
+  const channelMethods = Object.fromEntries(
+    Object.entries(CHANNELS).map(([method, channel]) => [method, methodOf(channel, connection)]),
   ) as { [M in keyof typeof CHANNELS]: Method<(typeof CHANNELS)[M]> }
-  const { saveSettings, deleteSettings, getSettings, ...methods } = made
+  const { saveSettings, deleteSettings, getSettings, ...methods } = channelMethods
 
   const ownRuns = new Set<string>()
-  /** A claim always answers its outcome and never rejects. */
+  /** A claim always resolves with its `outcome`. */
   function startCrawling(task: ClaimTask): Promise<ClaimResult>
   function startCrawling(task: CrawlTask): Promise<CrawlResult>
   function startCrawling(task: CrawlTask) {
     const id = runId()
     ownRuns.add(id)
-    return made
+    return channelMethods
       .startCrawling({ ...task, __runId: id })
-      .finally(() => setTimeout(() => ownRuns.delete(id), OWNED_AFTER_END))
+      .finally(() => setTimeout(() => ownRuns.delete(id), OWNED_AFTER_END_MS))
   }
 
   return {
@@ -84,20 +84,20 @@ export function createDesktopBridge(line: HostLine) {
       data?: unknown,
       headers?: Record<string, string>,
       timeout?: number,
-    ) => made.apiRequest({ method, url, data, headers, timeout }),
+    ) => channelMethods.apiRequest({ method, url, data, headers, timeout }),
     uploadFile: (type: string, formData: UploadRequest['formData'], config: UploadRequest['config'] = {}) =>
-      made.uploadFile({ type, formData, config }),
-    downloadFile: (url: string, fileName: string) => made.downloadFile({ url, fileName }),
-    saveFile: (fileName: string, base64Data: string) => made.saveFile({ fileName, base64Data }),
-    kakaoLogin: (authUrl: string, redirectUri: string) => made.kakaoLogin({ authUrl, redirectUri }),
-    onConfirmCard: (callback: () => void) => made.onConfirmCard(() => callback()),
+      channelMethods.uploadFile({ type, formData, config }),
+    downloadFile: (url: string, fileName: string) => channelMethods.downloadFile({ url, fileName }),
+    saveFile: (fileName: string, base64Data: string) => channelMethods.saveFile({ fileName, base64Data }),
+    kakaoLogin: (authUrl: string, redirectUri: string) => channelMethods.kakaoLogin({ authUrl, redirectUri }),
+    onConfirmCard: (callback: () => void) => channelMethods.onConfirmCard(() => callback()),
     startCrawling,
     /** `owned`: this page started the run. */
     onCrawlingFinished: (callback: (run: FinishedCrawl) => void) =>
-      made.onCrawlingFinished((run) => callback({ ...run, owned: ownRuns.has(run.id) })),
+      channelMethods.onCrawlingFinished((run) => callback({ ...run, owned: ownRuns.has(run.id) })),
     removeAllListeners(channel: EventChannel) {
       console.log(`모든 ${channel} 리스너 제거`)
-      line.unsubscribeAll(channel)
+      connection.unsubscribeAll(channel)
     },
   }
 }

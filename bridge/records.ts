@@ -11,12 +11,12 @@ export interface IpcApiRequest {
   headers?: Record<string, string>
   timeout?: number
 }
-/** `status` is null when no answer came from the server. */
+/** `status` is null if the server did not respond. */
 export type IpcApiResponse =
   | { success: true; data: unknown; status: number; headers: Record<string, string> }
   | { success: false; error: string; status?: number | null; data?: unknown }
 
-/** One file inside an upload payload; `fileData` is a data address. */
+/** A file in an upload; `fileData` is a data URL. */
 export interface UploadFileEntry {
   isFile: true
   fileName: string
@@ -26,7 +26,7 @@ export interface UploadFileEntry {
   base64Size: number
   fileData: string
 }
-/** A form, its parts in the order in which they are sent; several may have one name. */
+/** The parts of a form in the order in which they are sent. Names may repeat. */
 export interface FormParts {
   formParts: [name: string, value: string | UploadFileEntry][]
 }
@@ -38,26 +38,26 @@ export interface UploadRequest {
   config?: { token?: string; orderId?: string | number; id?: string | number; [more: string]: unknown }
 }
 
-/** A question of the host that the page shows as a card, or a message box where it cannot. */
+/** A question of the host. The page shows it as a card; otherwise the host shows a message box. */
 export interface ConfirmCardRequest {
   type: 'question' | 'info'
-  /** Index 0 first. */
+  /** The answer is the index of a button. */
   buttons: string[]
-  /** The button that has the focus at first. */
+  /** The button with the initial focus. */
   defaultId: number
   /** The button that Escape chooses. */
   cancelId: number
   title: string
   message: string
   detail: string
-  /** A question mark without one. */
+  /** Default: a question mark. */
   icon?: 'quit' | 'update'
   /** Only in the update question. */
   currentVersion?: string
   nextVersion?: string
 }
 
-/** A line of the host's console; the page shows it in its own. */
+/** A line of the host's console, repeated in the page's console. */
 export interface ConsoleLogEntry {
   timestamp: string
   level: 'log' | 'info' | 'warn' | 'error'
@@ -67,29 +67,29 @@ export interface ConsoleLogEntry {
 
 interface PdfMargins {
   marginType: 'default' | 'none' | 'printableArea' | 'custom'
-  /** Inches. */
+  /** In inches. */
   top?: number
   bottom?: number
   left?: number
   right?: number
 }
 export interface PdfRequestOptions {
-  /** Paper name, "A4" unless given. */
+  /** Paper name; default "A4". */
   pageSize?: string
-  /** Colours and images behind the text; only false leaves them out. */
+  /** Prints background colours and images; default true. */
   printBackground?: boolean
   landscape?: boolean
   margins?: PdfMargins
-  /** Any preset leaves the margins to the document's own page rule. */
+  /** Any value leaves the margins to the document's `@page` rule. */
   marginsType?: number
-  /** Addresses only: shrinks a document of several items (`itemCount`) onto one A4 page. */
+  /** Only for `urlToPDF`: scales a document with `itemCount` items down to one A4 page. */
   fitToSinglePage?: boolean
   itemCount?: number
 }
 
 export interface SavedFile {
   filePath: string
-  /** The name that the file really got. */
+  /** The actual name, which may differ from the requested one. */
   fileName: string
 }
 
@@ -106,24 +106,24 @@ export interface KakaoDeepLink {
   error: string | null
 }
 
-/** A shop product page with what is to be ordered from it. One line per page and option. */
+/** A product page of a shop with the order for it. One item per page and option. */
 export interface CatalogOrderItem {
   url: string
   /** The product option as the catalogue names it. */
   option?: string
   name?: string
-  /** 0 leaves the shop's own default. */
+  /** 0 keeps the shop's default. */
   quantity?: number
-  /** A request for this product alone. */
+  /** A request for this product only. */
   memo?: string
 }
 export interface CatalogCredentials {
-  /** The shop that it is for: no other one may see the password. */
+  /** The shop of this login. No other shop may receive the password. */
   site_id?: string
   login_id: string
   login_pw: string
 }
-/** Who orders and receives. */
+/** The person who orders and receives the goods. */
 export interface CatalogOrderer {
   name?: string
   phone?: string
@@ -142,12 +142,12 @@ export interface CatalogDelivery {
   status: string
   trackingLink: string
 }
-/** An ordered line with what the shop's order list says about the same product. */
+/** An ordered item with the matching row of the shop's order list. */
 export interface MatchedDelivery extends Required<CatalogDelivery> {
   orderedName: string
   option: string
 }
-/** How far a purchase order came. The user always places and pays it in the shop's window. */
+/** The progress of a purchase order. The user always submits and pays it in the shop's window. */
 export interface CatalogOrderResult {
   site: ShopKey | null
   loggedIn: boolean

@@ -1,8 +1,8 @@
-/** Where the page finds the outside world. The host (or the server of the browser edition) publishes it as `window.corvantaSettings`. */
+/** URLs and keys of external services, published by the host or browser edition as `window.corvantaSettings`. */
 export interface PageSettings {
   /** Origin of the central server, such as "https://server.example"; the API base is this + "/api". */
   serverOrigin: string
-  /** Brand site: product look-up by supplier code. */
+  /** Brand site, for finding products by supplier code. */
   brandSite: string
   /** Origin of the image storage. */
   imageStorage: string
@@ -24,7 +24,7 @@ export interface PageSettings {
   /** The maker's web site and phone number, shown on the login page where they are known. */
   homepage?: string
   contactPhone?: string
-  /** With which new manufacturer accounts begin, where the central server does not name one for each. */
+  /** The initial password of new manufacturer accounts, if the central server does not return one. */
   firstPassword?: string
 }
 

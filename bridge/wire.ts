@@ -9,24 +9,24 @@ function toBase64(bytes: Uint8Array): string {
 
 const fromBase64 = (text: string) => Uint8Array.from(atob(text), (character) => character.charCodeAt(0))
 
-/** Plain data as a text. Bytes survive; functions and undefined fields are left out. */
+/** Converts plain data to JSON. Bytes are preserved; functions and undefined fields are left out. */
 export function encode(value: unknown): string {
   return JSON.stringify(value ?? null, function (this: Record<string, unknown>, key, item) {
-    // Some kinds of bytes have turned themselves into lists by the time `item` is read.
-    const given = this[key]
-    if (given instanceof ArrayBuffer) return { [BYTES]: toBase64(new Uint8Array(given)) }
-    if (ArrayBuffer.isView(given))
-      return { [BYTES]: toBase64(new Uint8Array(given.buffer, given.byteOffset, given.byteLength)) }
+    // Node buffers have a `toJSON` method, so `item` is already a list of numbers.
+    const original = this[key]
+    if (original instanceof ArrayBuffer) return { [BYTES]: toBase64(new Uint8Array(original)) }
+    if (ArrayBuffer.isView(original))
+      return { [BYTES]: toBase64(new Uint8Array(original.buffer, original.byteOffset, original.byteLength)) }
     return item
   })
 }
 
-export function decode<Said>(text: string): Said {
+export function decode<Value>(text: string): Value {
   if (!text.includes(`"${BYTES}"`)) return JSON.parse(text)
   return JSON.parse(text, (_, item) => (typeof item?.[BYTES] === 'string' ? fromBase64(item[BYTES]) : item))
 }
 
-/** What page and host say to each other, in the order of the fields of each line. */
+/** The messages between page and host. */
 export type Call = { id: string; call: string; args: unknown[] }
 export type Notice = { notice: string; args: unknown[] }
 export type Reply = { id: string; result?: unknown; refused?: string }

@@ -1,15 +1,15 @@
 import { accepts, list, optional, record, required } from './path'
 
-/** What is written down of a person who works here. The login is never read back. */
+/** The data of a staff member. Responses never contain the password. */
 interface StaffFields {
-  /** With which they sign in. */
+  /** The login id. */
   userId: string
   name: string
   /** "대표", "사원" or "영업". */
   department: string
   email: string
   phone: string
-  /** Where claims for care costs are paid to, and whose account it is. Administrators alone see these four. */
+  /** The account to which care costs are paid, and its holder. Only administrators see these four fields. */
   bank_name: string
   bank_number: string
   bank_username: string
@@ -20,13 +20,12 @@ export interface StaffAccount extends Partial<StaffFields> {
   role?: string
 }
 
-/** The firm's own record. */
 export interface CompanyFields {
   name: string
   ceo_name: string
   company_email: string
   phone: string
-  /** Institution number and business registration number: the operator alone changes them. */
+  /** Institution number and business registration number. Only the operator may change them. */
   cnum: string
   bnum: string
   ceo_phone: string
@@ -43,10 +42,10 @@ export interface CompanyFields {
 }
 export type CompanyImage = 'stamp' | 'business_card'
 
-/** A firm that asks for, or was asked for, a look at the other's records. */
+/** A request of one company to see another company's records. */
 export interface ShareRequest {
   num: number
-  /** "rejected", or it waits. */
+  /** "rejected"; otherwise the request is pending. */
   status?: string
   requester_name?: string
   requester_bnum?: string
@@ -56,7 +55,7 @@ export interface ShareRequest {
 }
 
 export type CompanyFeature = 'diabetes' | 'assistive' | 'virtual_account'
-/** Any company of the system, as the operator finds it. */
+/** A company found by the operator. */
 export interface FoundCompany {
   company_id: number
   company_name: string
@@ -77,7 +76,7 @@ interface ReminderSettings {
   send_minute: number
 }
 
-/** The firm's login at an outside service. Passwords are never read back, The Bill's key by administrators only. */
+/** The company's login for an external service. Passwords are never returned, The Bill's key only to administrators. */
 export interface ServiceConnection extends Partial<ServiceFields> {
   id: number
   apiType: 'popbill' | 'barobill' | 'thebill'
@@ -99,7 +98,7 @@ export interface ServiceFields {
   barobillEmail: string
 }
 
-/** A person who may use the bank-log service for the firm. */
+/** A person who may use the bank-log service for the company. */
 interface MemberContact {
   ID?: string
   ContactName?: string
@@ -107,7 +106,7 @@ interface MemberContact {
   TEL?: string
 }
 
-/** Figures of a period: a month where they go by months, else `period_label`. */
+/** Figures of a period: `month` if they are monthly, else `period_label`. */
 export interface TrendEntry {
   month?: number
   period_label?: string
@@ -135,22 +134,22 @@ interface StatisticsQuery {
   revenuePeriod: RevenuePeriod
 }
 
-const said = { message: optional<string>() }
+const withMessage = { message: optional<string>() }
 type Registration = Partial<ServiceFields> & Pick<ServiceConnection, 'apiType'>
 type OwnNumber = { corpNum: string; checkCorpNum: string }
 
-/** The company's own house: its record, people, shares, services and figures. */
+/** The company's record, staff, shares, external services and statistics. */
 export const administrationPaths = {
   'GET /getManagers': accepts('companykey').returns({ data: list<StaffAccount>() }),
-  'POST /addManager': accepts<StaffFields & { password: string }>('companykey').returns(said),
-  /** An empty password leaves the old one. */
-  'PUT /updateManager/:id': accepts<StaffFields & { password: string }>().returns(said),
-  'DELETE /deleteManager/:id': accepts().returns(said),
+  'POST /addManager': accepts<StaffFields & { password: string }>('companykey').returns(withMessage),
+  /** An empty password keeps the old one. */
+  'PUT /updateManager/:id': accepts<StaffFields & { password: string }>().returns(withMessage),
+  'DELETE /deleteManager/:id': accepts().returns(withMessage),
   'PUT /updateManagerRole/:id': accepts<{ role: 'admin' | 'user' }>(),
 
   'GET /getCompanyInfo': accepts('companykey').returns({ data: record<Partial<CompanyFields>>() }),
   'PUT /updateCompanyInfo': accepts<CompanyFields>('companykey'),
-  /** Takes the place of the earlier picture. */
+  /** Replaces the earlier image. */
   'POST /uploadCompanyImage': accepts<{ image: File; imageType: CompanyImage }>('companykey', {
     sends: 'form',
   }),

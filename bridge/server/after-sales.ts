@@ -13,7 +13,7 @@ export interface ReturnedLine {
   product_name?: string
 }
 
-/** What a return and a repair tell of the order that they belong to. */
+/** Fields of the original order that returns and repairs contain. */
 interface AfterSale {
   original_order_name?: string
   original_order_date?: string
@@ -22,7 +22,7 @@ interface AfterSale {
   manager?: string
   /** The newest memo of that order. */
   comment_memo?: string | null
-  /** With commas between them. */
+  /** Comma-separated. */
   product_names?: string
   total_quantity?: number
   products?: ReturnedLine[] | null
@@ -31,7 +31,7 @@ interface AfterSale {
 /** Goods that a customer sends back. */
 export interface SaleReturn extends AfterSale {
   return_id: number
-  /** From the same row of numbers as orders. */
+  /** Shares its number sequence with orders. */
   return_order_id: number
   original_order_id?: number
   return_date: string
@@ -44,7 +44,7 @@ export interface SaleReturn extends AfterSale {
 /** A device that came in for repair. */
 export interface Repair extends AfterSale {
   as_id: number
-  /** From the same row of numbers as orders. */
+  /** Shares its number sequence with orders. */
   as_order_id: number
   order_id?: number
   as_date: string
@@ -53,17 +53,17 @@ export interface Repair extends AfterSale {
   as_request_note?: string
 }
 
-/** A line that goes back or is repaired, as it stands in the order. */
+/** An order line that is returned or repaired. */
 interface SentBackLine extends Partial<Omit<StoredLine, 'id' | 'quantity' | 'product_set_id'>> {
   id?: number | string | null
   product_set_id?: number | string | null
-  /** Below zero in a return. */
+  /** Negative in a return. */
   quantity: number
   /** What is to be repaired. */
   as_reason?: string
 }
 
-/** The order that a return belongs to, as it stood when it was asked for. */
+/** The original order at the time of the return. */
 interface ReturnedOrder extends Partial<Omit<OrderRecord, 'products' | 'name'>> {
   name: string
   oxygen_type?: string | null
@@ -94,7 +94,7 @@ export interface TransferMember {
   /** Who pays. */
   memberName: string
   recipient?: { name?: string } | null
-  /** How many withdrawals are still without a result; it ends when there is none. */
+  /** Number of withdrawals without a result. The transfer can only end when there are none. */
   pendingWithdrawals: number
   otherActiveOrders?: { num?: number; name?: string; orderdate?: string }[]
 }
@@ -110,7 +110,7 @@ export const afterSalesPaths = {
     data: list<SaleReturn>(),
   }),
   'GET /getAsOrders': accepts<DaySpan & { asSearch: string }>('companykey').returns({ data: list<Repair>() }),
-  /** Whether some of these lines are in a return already. */
+  /** Checks whether some of these lines have been returned already. */
   'POST /checkReturnStatus': accepts<LinesOfOrder>().returns({
     hasExistingReturn: required<boolean>(),
     existingProducts: optional<string[]>(),
@@ -157,7 +157,7 @@ export const afterSalesPaths = {
       }[]
     }
   >('companykey'),
-  /** 409: a device is rented to somebody else meanwhile. */
+  /** 409: a device has been rented to another customer. */
   'POST /cancelReturnRental': accepts<{ orderId: number }>('companykey'),
   'POST /cancelPartialReturn': accepts<{ returnNum: number }>('companykey'),
 
@@ -168,7 +168,7 @@ export const afterSalesPaths = {
     cancelManager: string
     restoreStock: boolean
   }>('companykey'),
-  /** Takes the goods out of the stock again. */
+  /** Deducts the goods from the stock again. */
   'POST /revokeCancelOrder': accepts<{ orderId: number }>('companykey').returns({
     data: optional<{ stockWarnings?: StockWarning[] }>(),
   }),
@@ -176,7 +176,7 @@ export const afterSalesPaths = {
   'GET /thebill/returnTermination': accepts<{ orderId: number }>().returns({
     data: record<{
       members?: TransferMember[]
-      /** They may belong to the customer, but nobody can tell. */
+      /** Transfers that may or may not belong to the customer. */
       uncertain?: { name?: string }[]
       terminated?: { memberName?: string; memberId?: string }[]
     }>(),

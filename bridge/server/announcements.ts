@@ -1,6 +1,6 @@
 import { accepts, bytes, list, optional } from './path'
 
-/** What the operator tells all companies. */
+/** An announcement of the operator to all companies. */
 export interface Announcement {
   id?: number
   title?: string
@@ -8,7 +8,7 @@ export interface Announcement {
   content?: string
   type?: string
   pinned?: boolean | number | string
-  /** Only whether there is one counts. */
+  /** Only shows whether there is an attachment. */
   file_url?: string | null
   file_name?: string | null
   /** "YYYY-MM-DD HH:mm:ss" in Korea. */
@@ -20,16 +20,16 @@ interface AnnouncementForm {
   content: string
   type: string
   pinned: boolean
-  /** The stored attachment goes, and none takes its place. */
+  /** Deletes the stored attachment. */
   remove_file?: true
   file?: File
 }
 
-/** An attachment may have 500 MB. */
+/** Attachments may have up to 500 MB. */
 const form = { sends: 'form', isLarge: true } as const
 
 export const announcementPaths = {
-  /** Also for who has not signed in. */
+  /** Needs no login. */
   'GET /announcements': accepts<{ page: number; limit: number; type?: string; search?: string }>().returns({
     data: {
       announcements: list<Announcement>(),

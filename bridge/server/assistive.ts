@@ -4,8 +4,8 @@ type Flag = number | boolean | null
 type Amount = number | string | null
 
 /**
- * A claim for an assistive device, as the server keeps it. Two columns are crossed: the device's "name" holds its class,
- * its "category" the item.
+ * A claim for an assistive device. Two columns are swapped: `assistance_device_name` contains the device's class and
+ * `assistance_device_category` the item.
  */
 export interface AssistiveClaim
   extends Partial<Record<AssistiveText, string | null>>, Partial<Record<AssistiveAmount, Amount>> {
@@ -13,7 +13,7 @@ export interface AssistiveClaim
   order_id?: number | null
   severe_disability?: Flag
   non_severe_disability?: Flag
-  /** Who prescribed a hearing aid has also inspected it. */
+  /** The doctor who prescribed a hearing aid has also inspected it. */
   presc_inst_same?: Flag
   temporary?: number | null
   previous_same?: number | null
@@ -86,11 +86,11 @@ interface DepositToSave {
   refKey: string
 }
 
-/** Fields that are left out stay as they were. */
+/** Missing fields stay unchanged. */
 type AssistiveClaimRecord = Record<string, unknown> & { hearing: object | null }
 
 export const assistivePaths = {
-  /** The claims of an order, the newest first, and what is known of its customer. */
+  /** The claims of an order, newest first, with data of its customer. */
   'GET /assistanceClaimData/:orderId': accepts().returns({
     data: list<AssistiveClaim>(),
     /** False: the customer is no registered client. */
@@ -103,7 +103,7 @@ export const assistivePaths = {
   'PUT /assistanceClaimData/:num': accepts<Partial<AssistiveClaimRecord>>('companykey'),
   'PUT /assistancePrescriptionData/:orderId': accepts<Record<string, unknown>>(),
   'PUT /assistancePurchaseData/:orderId': accepts<Record<string, unknown>>(),
-  /** Reads one picture, or several of the same prescription. */
+  /** Reads one image, or several of the same prescription. */
   'POST /assistanceAnalyzeImage': accepts<{
     files: File[]
     analyzeType: 'prescription' | 'barcode' | 'documentNumber'
@@ -116,7 +116,7 @@ export const assistivePaths = {
       >
   >('companyKey').returns({ data: required<{ id: number }>() }),
   'PUT /battery/:id': accepts<BatteryRecord>(),
-  /** "clear" takes the deposit from the claim, which never gets it again; "save" answers what it could not store. */
+  /** "clear" removes a claim's deposit, which it never gets again. "save" returns the deposits that were not stored. */
   'POST /assistanceDeposit': accepts<
     { action: 'save'; items: DepositToSave[] } | { action: 'clear'; claimId: number }
   >().returns({

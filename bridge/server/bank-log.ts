@@ -7,7 +7,7 @@ export interface BankAccount {
   start_dt?: string | null
 }
 
-/** A movement on the company's account, in the words of the service that collects them. */
+/** A transaction on the company's account, with the field names of the bank-log service. */
 export interface BankLogRow {
   /** "YYYYMMDDHHmmss" */
   TransDT?: string
@@ -27,7 +27,7 @@ interface BankLogPage {
   maxPageNum?: number
 }
 
-/** What was paid with a card of the company; the service writes its names large or small. */
+/** A payment with a company card. The service may begin field names in upper or lower case. */
 export interface CardLogRow {
   UseDate?: string
   UseAmount?: string | number

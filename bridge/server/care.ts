@@ -1,6 +1,6 @@
 import { accepts, list, optional, required } from './path'
 
-/** An order whose concentrators came back, all of them or some. */
+/** An order whose concentrators were returned, all or some of them. */
 export interface TerminatedOrder {
   num: number
   order_name?: string | null
@@ -10,15 +10,15 @@ export interface TerminatedOrder {
   orderdate?: string | null
   return_date?: string | null
   address?: string | null
-  /** Texts with commas between them: management numbers, products and kinds. */
+  /** Comma-separated management numbers, products and kinds. */
   oxy_numbers?: string | null
   oxy_names?: string | null
   oxy_types?: string | null
-  /** 1: others of the order are still out. */
+  /** 1: other devices of the order are still rented. */
   is_partial?: number | string | null
 }
 
-/** A patient who pays less for electricity, with the unit that entitles to it. */
+/** A patient with an electricity discount, and the unit that it is granted for. */
 export interface ElectricDiscountTarget extends Partial<
   Record<
     | 'product_name'
@@ -34,7 +34,7 @@ export interface ElectricDiscountTarget extends Partial<
 > {
   num: number
   order_id?: number | string | null
-  /** When the power company was told. */
+  /** When the discount was requested from the power company. */
   kepco_apply_date?: string | null
   return_date?: string | null
   return_reason?: string | null
@@ -62,11 +62,11 @@ export interface InspectionTarget extends Partial<
 }
 export type NewInspectionTarget = Omit<InspectionTarget, 'num' | 'status'> & {
   companykey: number | string
-  /** The unit's number as a record. */
+  /** The unit's `num`. */
   oxygen_id: number
 }
 
-/** The check of a unit that came back; "O" and "X", "합격" and "불합격". */
+/** The inspection of a returned unit. Results are "O" and "X", or "합격" and "불합격". */
 export interface RetrievalInspection extends Partial<
   Record<
     | 'inspection_date'
@@ -90,7 +90,7 @@ export interface RetrievalInspection extends Partial<
   num: number
   /** The unit's management number. */
   product_barcode: string
-  /** Known to the server alone. */
+  /** Set by the server. */
   return_date?: string | null
 }
 export type RetrievalFields = Omit<RetrievalInspection, 'num' | 'return_date'>
@@ -101,7 +101,7 @@ export const carePaths = {
   'GET /getElectricDiscounts': accepts<{ search: '' }>('companykey').returns({
     data: list<ElectricDiscountTarget>(),
   }),
-  /** Who is on the list already is not added again. */
+  /** Patients who are already on the list are not added again. */
   'POST /addElectricDiscounts': accepts<{ targets: NewDiscountTarget[] }>().returns({
     affectedRows: optional<number>(),
   }),
@@ -115,7 +115,7 @@ export const carePaths = {
     affectedRows: optional<number>(),
   }),
   'PUT /updateInspectionReplaceDate': accepts<{ num: number; replaceDate: string }>(),
-  /** What is done comes back with its next date. */
+  /** A completed inspection gets its next date, which is returned. */
   'PUT /updateInspectionStatus': accepts<{ num: number; status: string }>().returns({
     newReplaceDate: optional<string>(),
     newStatus: optional<string>(),

@@ -1,14 +1,14 @@
 import { accepts, list, optional, record } from './path'
 import type { OxygenClaim } from './claims'
 
-/** A folder in which staff put claims aside; `parent_id` names the one above it. */
+/** A folder for claims; `parent_id` is the folder above. */
 export interface ClaimFolder {
   id: number
   parent_id?: number | null
   folder_name?: string
 }
 
-/** That a claim stands in a folder, with the claim itself and what is said last of its order. */
+/** A claim in a folder, with the latest comment of its order. */
 export interface ClaimMembership extends OxygenClaim {
   group_id: number
   folder_id?: number | null
@@ -20,7 +20,7 @@ export const claimGroupPaths = {
   'GET /claimGroup': accepts<{ groupType: 'folder' }>('companykey').returns({
     data: list<ClaimMembership>(),
   }),
-  /** A claim that is there already stays there once. */
+  /** Adding a claim twice has no effect. */
   'POST /claimGroup': accepts<{
     oxygenDataId: number
     /** "monthly", "basic" or "folder". */
@@ -35,6 +35,6 @@ export const claimGroupPaths = {
     data: record<{ id: number; folder_name?: string; parent_id?: number | null }>(),
   }),
   'PUT /claimFolder/:id': accepts<{ folderName: string }>('companykey'),
-  /** Takes the folders below along, and who stands in them; no claim is touched. */
+  /** Also deletes its subfolders. The claims themselves are not deleted. */
   'DELETE /claimFolder/:id': accepts('companykey').returns({ message: optional<string>() }),
 }

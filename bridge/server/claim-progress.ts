@@ -1,19 +1,18 @@
 import { accepts, list, optional, record } from './path'
 
-/** How claims move on: their stages, what the insurer said, and what its portal knew better. */
 export type ClaimType = 'oxygen' | 'diabetes' | 'assistance'
 
-/** A claim that the insurer has sent back. */
+/** A rejection by the insurer. */
 export interface ClaimReject {
   reject_category?: string | null
   reject_reason?: string | null
   resolved?: boolean | number | null
 }
 
-/** A claim of an automatic run that did not get through. */
+/** A claim that failed in an automatic run. */
 export interface AutomationFailure {
   num: number
-  /** The claim's record; the order where a kind has one claim for each. */
+  /** Number of the claim, or of the order for types with one claim per order. */
   patient_id: number
   patient_name: string
   order_id: number
@@ -23,7 +22,7 @@ export interface AutomationFailure {
   created_at: string
 }
 
-/** A day of completion that is left out stays as it was; null clears it. */
+/** A missing `claimCompletedDate` stays unchanged; null clears it. */
 const stage = () =>
   accepts<{ status: string; claimCompletedDate?: string | null }>().returns({
     /** All claims of these orders are complete now. */
@@ -43,14 +42,14 @@ export const claimProgressPaths = {
     rejectReason: string
   }>(),
   'POST /updateClaimDisplayStatus': accepts<{ orderId: number; status: string }>(),
-  /** A step is done at the insurer's: the server moves the claim on. */
+  /** Reports a completed step at the insurer; the server then changes the claim's stage. */
   'POST /claimCrawlResult': accepts<{
     orderId: number
     claimDataId: number
     claimType: ClaimType
     step: string
   }>(),
-  /** Without a kind it is oxygen. */
+  /** Default: oxygen claims. */
   'GET /automationFailure': accepts<{ claimType?: ClaimType }>('companykey').returns({
     data: record<{ failures?: AutomationFailure[] | null }>(),
   }),

@@ -1,6 +1,6 @@
 import { accepts, list, optional, record } from './path'
 
-/** Days come as "YYYY-MM-DD" or as a time whose Korean day counts, flags as 1 and 0, cycle counts as "3차". */
+/** Days are "YYYY-MM-DD" or a timestamp, of which the day in Korea counts. Flags are 1 and 0, cycle counts "3차". */
 type Day = string | null
 type Flag = number | null
 
@@ -8,7 +8,7 @@ type Side = 'home' | 'mobile'
 type SideDays = `${Side}_${'contract_start' | 'contract_end' | 'start' | 'end'}_date`
 type TestResult = `gas_item${1 | 2 | 3 | 4 | 5 | 6 | 7}` | `oxygen_item${1 | 2 | 3 | 4 | 5}`
 
-/** Documents issued for a claim; the second of each where its two devices are invoiced apart. */
+/** Documents issued for a claim; the second ones if its two devices are invoiced separately. */
 interface ClaimDocuments {
   tax_invoice?: string | null
   tax_invoice_date?: Day
@@ -28,7 +28,7 @@ interface ClaimDocuments {
   mgt_key3?: string | null
 }
 
-/** What every claim says of its patient and prescription. */
+/** Fields that all types of claims have. */
 interface ClaimBasics extends ClaimDocuments {
   num: number
   order_id?: number | null
@@ -42,7 +42,7 @@ interface ClaimBasics extends ClaimDocuments {
   updated_at?: string
 }
 
-/** One oxygen claim of one cycle, as the server keeps it. */
+/** An oxygen claim for one cycle. */
 export interface OxygenClaim
   extends ClaimBasics, Partial<Record<SideDays, Day>>, Partial<Record<TestResult, Flag>> {
   disease_name?: string
@@ -71,12 +71,12 @@ export interface OxygenClaim
   device_replaced?: Flag
   sub_type_changed_date?: Day
   claim_completed_at?: string | null
-  /** A certificate of its own for the insurer's portal; else the company's counts. */
+  /** The claim's own certificate for the insurer's portal; default is the company's. */
   certificate_id?: string | null
   certificate_pw?: string | null
 }
 
-/** A claim beside what its order, its client and the state of the therapy say. */
+/** A claim with data of its order, its client and the therapy. */
 export interface ListedOxygenClaim extends OxygenClaim {
   order_name_tag?: string | null
   order_address?: string | null
@@ -84,11 +84,11 @@ export interface ListedOxygenClaim extends OxygenClaim {
   order_oxygen_start?: Day
   order_oxygen_end?: Day
   recipient_sub_type?: string | null
-  /** The device came back, or the contract has ended. */
+  /** The device was returned, or the contract has ended. */
   is_returned?: Flag | string
   return_date?: Day
   return_reason?: string | null
-  /** "중지" while the therapy rests. */
+  /** "중지" while the therapy is suspended. */
   suspension_action?: string | null
   suspension_action_date?: Day
   suspension_reason?: string | null
@@ -114,7 +114,7 @@ export interface DiabetesClaim extends ClaimBasics {
   use_start_date?: Day
   /** Only for "임신성당뇨". */
   expected_delivery_date?: Day
-  /** The claim is for sensors that measure all the time. */
+  /** The claim is for continuous glucose sensors. */
   continuous_glucose?: Flag | boolean
   cgm_monitoring_start_date?: Day
   cgm_monitoring_end_date?: Day
@@ -125,12 +125,12 @@ export interface DiabetesClaim extends ClaimBasics {
   cgm_standard_deviation?: string | null
   cgm_hba1c_test_date?: Day
   cgm_hba1c_test_value?: string | null
-  /** LOT numbers of the delivered units, in the order of the lines, between commas. */
+  /** Comma-separated LOT numbers of the delivered units, in the order of the lines. */
   cgm_lot?: string | null
   claim_completed_date?: Day
 }
 
-/** Claims of an order rest from one entry on, and go on from another. */
+/** An entry that suspends or resumes the claims of an order. */
 export interface Suspension {
   num: number
   action: '중지' | '재개'
@@ -146,7 +146,7 @@ type WrittenSide = 'home' | 'mobile'
 type WrittenDays = `${WrittenSide}${'ContractStart' | 'ContractEnd' | 'Start' | 'End'}Date`
 type WrittenResult = `gasItem${1 | 2 | 3 | 4 | 5 | 6 | 7}` | `oxygenItem${1 | 2 | 3 | 4 | 5}`
 
-/** An oxygen claim as it is written; some fields are read back under other names. */
+/** An oxygen claim in requests. Responses name some fields differently. */
 export interface OxygenClaimRecord
   extends Partial<Record<WrittenDays, Day>>, Partial<Record<WrittenResult, Flag>> {
   name?: string
@@ -221,17 +221,19 @@ export interface DiabetesClaimRecord {
   cgmHba1cTestDate?: Day
   cgmHba1cTestValue?: string
   lot?: string
-  /** Always a new record, also where the order has one. */
+  /** Adds a new record, even if the order has one. */
   forceNew?: boolean
 }
 
-/** A pair of label and text, as a prescription was read. */
+/** A label and its text, read from a prescription. */
 export interface RecognisedField {
   name?: string
   inferText?: string
 }
 
-/** What the reader of prescriptions answers: pairs, alone or in one of two frames, or values under the claim's own names. */
+/**
+ * A prescription as read: pairs of label and text, plain or in one of two envelopes, or values by the claim's names.
+ */
 export type Recognised =
   | RecognisedField[]
   | {
@@ -241,7 +243,7 @@ export type Recognised =
     }
 
 export const claimPaths = {
-  /** The claims of an order, the newest first, and what the order says about them. */
+  /** The claims of an order, newest first, with data of the order. */
   'GET /oxygenClaimData/:orderId': accepts().returns({
     data: list<OxygenClaim>(),
     recipientCustomerType: optional<string>(),
@@ -251,10 +253,10 @@ export const claimPaths = {
     deliveryStatus: optional<number>(),
     /** When the devices were collected. */
     retrievalDate: optional<string>(),
-    /** The kinds that are still with the patient: "가정용", "휴대용". */
+    /** Devices that the patient still has: "가정용", "휴대용". */
     deviceTypes: optional<string[]>(),
     partialReturns: optional<{ kind: string; returnDate: string }[]>(),
-    /** What the order knows of the patient while there is no claim. */
+    /** Patient data from the order, as long as there is no claim. */
     patientInfo: optional<Omit<OxygenClaim, 'num'>>(),
   }),
   /** All claims of the company. */
@@ -263,17 +265,17 @@ export const claimPaths = {
     data: record<{ oxygenDataId: number }>(),
   }),
   'PUT /oxygenClaimData/:num': accepts<{ orderId?: number } & OxygenClaimRecord>('companykey'),
-  /** 409 with `issuedDocuments`, unless it is forced. */
+  /** 409 with `issuedDocuments`, unless `force` is set. */
   'DELETE /oxygenClaimData/:num': accepts<{ force?: true }>(),
   'PUT /oxygenClaimPatientType/:num': accepts<{ patientType: string; subTypeChangedDate: Day }>(),
-  /** The patient's type, and that of all oxygen claims that are not complete. */
+  /** Changes the type of the patient and of all incomplete oxygen claims. */
   'PUT /recipientPatientType/:orderId': accepts<{ patientType: string; subTypeChangedDate?: Day }>(),
   'POST /processOcr': accepts<{ file: File; claimType: string }>(null, { sends: 'form' }).returns({
     data: optional<RecognisedField[]>(),
     testResultReview: optional<{ status?: string; reasons?: string[] }>(),
   }),
 
-  /** The newest first: it says whether claims rest. */
+  /** Newest first. The first entry tells whether claims are suspended. */
   'GET /oxygenSuspension/:orderId': accepts().returns({ data: list<Suspension>() }),
   'POST /oxygenSuspension': accepts<{
     orderId: number
@@ -297,9 +299,9 @@ export const claimPaths = {
   'POST /diabetesClaimData': accepts<{ orderId: number } & DiabetesClaimRecord>('companyKey').returns({
     data: optional<{ diabetesDataId: number }>(),
   }),
-  /** What is left out stays as it was. */
+  /** Missing fields stay unchanged. */
   'PUT /diabetesClaimData/:num': accepts<{ orderId?: number } & DiabetesClaimRecord>('companyKey'),
-  /** 409 with `issuedDocuments`, unless it is forced. */
+  /** 409 with `issuedDocuments`, unless `force` is set. */
   'DELETE /diabetesClaimData/:num': accepts<{ force?: true }>(),
   'POST /diabetesAnalyzePrescription': accepts<{ file: File }>('companykey', { sends: 'form' }).returns({
     data: optional<Recognised>(),

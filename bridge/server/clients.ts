@@ -31,7 +31,7 @@ export interface ClientRecord {
   memo?: string
   center_name?: string
   gender?: string
-  /** A resident number that some have beside `number`. */
+  /** An additional resident number that some clients have. */
   resident?: string
   isNonBenefit?: boolean
   source?: string
@@ -49,7 +49,7 @@ export interface ClientRecord {
   sale?: number | string
 }
 
-/** The customer of an order as the client register takes a new one. Telephone numbers have no hyphens. */
+/** An order's customer for registration as a client. Phone numbers have no hyphens. */
 export interface ClientOfOrder {
   name: string
   number: string
@@ -67,7 +67,7 @@ export interface ClientOfOrder {
   customer_type: string
 }
 
-/** What people write about a client. */
+/** The editable fields of a client. */
 export type ClientFields = Record<
   | 'name'
   | 'number'
@@ -87,10 +87,10 @@ export type ClientFields = Record<
   | 'remark',
   string
 >
-/** The same as it is stored; null where nothing stands. */
+/** The same fields as stored; null if empty. */
 export type StoredClientFields = { [Name in keyof ClientFields]?: string | null }
 
-/** A new client. The short form of the claims also says the class and telephone that it asked for. */
+/** A new client. The short form in claims also sends the class and phone number. */
 interface NewClient extends StoredClientFields {
   name: string
   type: '비급여'
@@ -99,7 +99,7 @@ interface NewClient extends StoredClientFields {
   cnum?: string | null
 }
 
-/** How many clients of each class there are; each client counts once. */
+/** Number of clients in each class. Each client is counted once. */
 export type ClientCounts = Partial<
   Record<
     | 'general_cnt'
@@ -117,7 +117,7 @@ export type ClientCounts = Partial<
   >
 >
 
-/** An oxygen prescription, with the claim cycles and the units that it is delivered with. */
+/** An oxygen prescription, with its claim cycles and delivered units. */
 export interface OxygenPrescriptionEntry {
   number?: string | null
   name?: string | null
@@ -130,26 +130,26 @@ export interface OxygenPrescriptionEntry {
   mobile_oxygen_number?: string | null
 }
 
-/** What the oxygen orders know of the clients, by their numbers and names. */
+/** Data of clients from their oxygen orders, by number and name. */
 export interface ClientPrescriptionInfo {
   prescriptions?: OxygenPrescriptionEntry[]
-  /** An entry for each oxygen order that is still running. */
+  /** One entry for each active oxygen order. */
   activeOrders?: OxygenPrescriptionEntry[]
-  /** Whose oxygen unit was collected. */
+  /** Clients whose oxygen unit was collected. */
   returnedNumbers?: (string | null)[]
   returnedClients?: { name?: string | null }[]
 }
 
-/** A client as long lists know it. */
+/** A client in long lists. */
 export interface ClientInShort extends Pick<
   ClientRecord,
   'id' | 'name' | 'type' | 'target' | 'customer_type' | 'sub_type'
 > {
-  /** Tells namesakes apart. */
+  /** Distinguishes clients with the same name. */
   number?: string | null
 }
 
-/** An order whose customer the client register knows, or could take. */
+/** An order whose customer is a client or can be registered as one. */
 export interface MatchedOrder {
   num: number
   name?: string | null
@@ -160,7 +160,7 @@ export interface MatchedOrder {
   phone1?: string | null
 }
 
-/** What a basic recipient's claim form says of institutions and of the account that is paid. */
+/** Institutions and bank account on the claim form of a basic recipient. */
 interface RecipientPapers extends Partial<
   Record<
     | 'guarantee_institution'
@@ -177,10 +177,10 @@ interface RecipientPapers extends Partial<
   visit_type?: number | null
 }
 
-/** A registered recipient of basic livelihood, with the latest oxygen order and the units that it has out. */
+/** A recipient of basic livelihood support, with the latest oxygen order and its rented units. */
 export interface BasicRecipient extends RecipientPapers {
   num: number
-  /** The client that it is, where the server says so. */
+  /** The recipient's client record, if the server returns it. */
   client_id?: number | null
   patient_name?: string | null
   order_id?: number | string | null
@@ -206,7 +206,7 @@ export const clientPaths = {
     total_count: optional<number>(),
     total_page: optional<number>(),
   }),
-  /** `checkOnly` looks up by name and number and registers nobody. */
+  /** `checkOnly` searches by name and number without registering anybody. */
   'POST /checkAndRegisterRecipient': accepts<ClientOfOrder & { checkOnly?: true }>('companykey').returns({
     exists: optional<boolean>(),
   }),
@@ -229,7 +229,7 @@ export const clientPaths = {
   'GET /getClientsPrescriptionInfo/:companykey': accepts().returns({
     data: record<ClientPrescriptionInfo>(),
   }),
-  /** The workbook that `POST /uploadRecipientsExcel` reads, empty. */
+  /** The empty template for `POST /uploadRecipientsExcel`. */
   'GET /downloadBeneficiaryExcelTemplate': accepts<{ variant?: 'basic' }>().returns(bytes()),
   'POST /uploadRecipientsExcel': accepts<{ recipients: File }>('companykey', { sends: 'form' }).returns({
     data: record<ImportResult>(),
@@ -237,7 +237,7 @@ export const clientPaths = {
   'GET /searchRecipients': accepts<{ name: string; number: string }>('companykey').returns({
     data: list<{ name: string }>(),
   }),
-  /** What a client of diabetes supplies bought last, as lines of an order. */
+  /** The client's last purchase of diabetes supplies, as order lines. */
   'GET /getRecipientDiabetesProducts/:recipientId': accepts('companykey').returns({
     data: optional<{ products?: Record<string, unknown>[] }>(),
   }),
@@ -245,9 +245,9 @@ export const clientPaths = {
   'GET /getBasicRecipients': accepts<{ search?: string }>('companykey').returns({
     data: list<BasicRecipient>(),
   }),
-  /** What is left out stays as it was. */
+  /** Missing fields stay unchanged. */
   'PUT /updateBasicRecipient': accepts<{ num: number } & RecipientPapers>('companykey'),
-  /** The institutions that a recipient had, the last first. */
+  /** The recipient's institutions, newest first. */
   'GET /getBasicRecipientInstitutionHistory': accepts<{ num: number }>().returns({
     data: list<
       Pick<
@@ -257,11 +257,11 @@ export const clientPaths = {
     >(),
   }),
 
-  /** Everybody of one kind. */
+  /** All clients of one type. */
   'GET /getClientsLite/:companykey': accepts<{ type: '급여' | '비급여' }>().returns({
     data: optional<ClientInShort[]>(),
   }),
-  /** What is left out stays as it was. */
+  /** Missing fields stay unchanged. */
   'PUT /bulkUpdateTarget': accepts<{
     recipientIds: number[]
     target?: string
@@ -270,7 +270,7 @@ export const clientPaths = {
   }>('companykey').returns({ message: optional<string>(), affectedRows: optional<number>() }),
   'DELETE /deleteBasicRecipient': accepts<{ num: number }>('companykey', { sends: 'body' }),
 
-  /** Customers of saved orders, each with one order: who is no client yet, and who is. */
+  /** Customers of stored orders, each with one order: those who are not clients yet, and those who are. */
   'POST /previewBulkMatch': accepts('companykey').returns({
     newOrders: list<MatchedOrder>(),
     skippedOrders: optional<MatchedOrder[]>(),

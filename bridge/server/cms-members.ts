@@ -1,23 +1,23 @@
 import { accepts, list, optional, record } from './path'
 
-/** A client, as pickers list it. */
+/** A client in selection lists. */
 export interface ClientBrief {
   id: number
   name: string
   /** The first six digits of the resident number. */
   birth6?: string | null
   phone?: string | null
-  /** Running rentals; an empty list says that there are none. */
+  /** Active rentals. An empty list means that there are none. */
   orders?: unknown[] | null
 }
 
-/** Somebody from whose account the company may draw, as the bank's service (CMS) knows them. */
+/** A person whose account the company may debit, as registered with the bank's service (CMS). */
 export interface CmsMember {
   member_id: string
   member_name: string
   bank_cd?: string | number | null
   bankName?: string | null
-  /** Missing where only the agreement has been handed in. */
+  /** Missing if only the agreement was submitted. */
   account_no?: string | null
   account_name?: string | null
   id_no?: string | null
@@ -28,11 +28,11 @@ export interface CmsMember {
   statusText?: string | null
   /** 1 a written application, 2 an electronic signature, 4 a recording. */
   agreement_type?: string | number | null
-  /** The clients for whom they pay. */
+  /** The clients for whom this member pays. */
   recipients?: ClientBrief[] | null
 }
 
-/** One drawing from a member's account. Day and number together identify it. */
+/** A withdrawal from a member's account, identified by `withdraw_date` and `message_no`. */
 export interface CmsWithdrawal {
   member_id: string
   member_name: string
@@ -40,24 +40,24 @@ export interface CmsWithdrawal {
   withdraw_date: string
   message_no: string
   req_amt: number
-  /** 0 waiting, 1 drawn, 2 failed, 3 being cancelled, 4 cancelled. */
+  /** 0 pending, 1 withdrawn, 2 failed, 3 being cancelled, 4 cancelled. */
   status: number | string
   statusText?: string | null
-  /** Drawn before its record was deleted. */
+  /** 1: withdrawn before the record was deleted. */
   is_deleted?: number
 }
 
-/** When the bank takes what: days as "YYYYMMDD". */
+/** The bank's deadlines; days are "YYYYMMDD". */
 export interface CmsSchedule {
   memberRegister?: {
-    /** What is registered now still goes out today. */
+    /** A member who is registered now is sent to the bank today. */
     beforeCutoff: boolean
     cutoffHour: number
     bankSendDate?: string
     resultDate?: string
     resultHour: number
   }
-  /** The days on which can still be drawn, and until when that can be ordered. */
+  /** Possible withdrawal dates, each with its deadline for orders. */
   withdraw?: { dates?: { date: string; deadlineDate: string; deadlineHour: number }[] }
 }
 
@@ -67,7 +67,7 @@ export interface CmsMemberStatus {
   statusText?: string | null
 }
 
-/** What came of one member, where several were asked about. */
+/** The result for one member in a request for several. */
 interface CmsMemberCheck {
   memberId: string
   ok: boolean
@@ -75,7 +75,7 @@ interface CmsMemberCheck {
   message?: string | null
 }
 
-/** What a member has changed at the bank itself. */
+/** A change that a member made at the bank. */
 export interface CmsMemberChange {
   searchDt: string
   memberId: string
@@ -127,7 +127,7 @@ export interface CmsAgreementForm {
   apply_date: string | null
   sign_applicant: string
   sign_holder: string
-  /** Drawn signatures: PNGs in data addresses. */
+  /** Drawn signatures as PNG data URLs. */
   sign_applicant_img: string | null
   sign_holder_img: string | null
 }
@@ -149,7 +149,7 @@ export const cmsMemberPaths = {
   'GET /thebill/getCmsMembers': accepts<{ status?: number }>('companykey').returns({
     data: list<CmsMember>(),
   }),
-  /** Has the server ask the bank about one member, or about several: their ids, joined by commas. */
+  /** Requests the status of one member from the bank, or of several: `memberIds` is comma-separated. */
   'GET /thebill/getMemberStatus': accepts<{ memberId: string } | { memberIds: string }>('companykey').returns(
     {
       data: record<CmsMemberStatus & { results?: CmsMemberCheck[]; summary?: { failed?: number } }>(),
@@ -166,9 +166,9 @@ export const cmsMemberPaths = {
   ).returns({
     data: optional<{ recipientLink?: { requested: number; linked: number; error?: string | null } | null }>(),
   }),
-  /** Counts at once. */
+  /** Takes effect at once. */
   'POST /thebill/modifyMemberInfo': accepts<Contact>('companykey'),
-  /** The bank examines the new account; until then nothing can be drawn. */
+  /** The bank checks the new account. Until then no withdrawals are possible. */
   'POST /thebill/modifyMember': accepts<Contact & Account>('companykey'),
   'DELETE /thebill/deleteMember': accepts<{ memberId: string }>('companykey'),
 
@@ -176,7 +176,7 @@ export const cmsMemberPaths = {
     data: optional<ClientBrief[]>(),
   }),
   'PUT /thebill/memberRecipients': accepts<{ memberId: string; recipientId: number | null }>(),
-  /** Those who may be linked to a member, a page at a time. */
+  /** Clients that can be linked to a member, page by page. */
   'GET /searchRecipientsBrief': accepts<{ search: string; offset: number }>().returns({
     data: list<ClientBrief>(),
     hasMore: optional<boolean>(),
@@ -186,7 +186,7 @@ export const cmsMemberPaths = {
     data: optional<Partial<CmsAgreementForm>>(),
   }),
   'POST /thebill/saveAgreementForm': accepts<CmsAgreementForm & { memberId: string }>('companykey'),
-  /** Makes a member who has handed in no more than this. */
+  /** If the member is new, creates one that has only the agreement. */
   'POST /thebill/uploadAgreement': accepts<{ memberId: string; agreetype: string; file: File }>(
     'companykey',
     {
@@ -194,13 +194,13 @@ export const cmsMemberPaths = {
     },
   ),
 
-  /** Days as "YYYYMMDD", both counted. `withDeleted`: also what was drawn before its record was deleted. */
+  /** Days are "YYYYMMDD", inclusive. `withDeleted` adds withdrawals made before their record was deleted. */
   'GET /thebill/getCmsWithdrawals': accepts<{
     startDate?: string
     endDate?: string
     status?: number | string
     withDeleted?: 1
   }>('companykey').returns({ data: optional<CmsWithdrawal[]>() }),
-  /** Has the server ask the bank; the list then says what it answered. */
+  /** Requests the result from the bank. `GET /thebill/getCmsWithdrawals` then returns it. */
   'GET /thebill/getWithdrawalResult': accepts<{ withdrawDate: string; messageNo: string }>('companykey'),
 }

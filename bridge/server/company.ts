@@ -21,17 +21,17 @@ interface ShopAccount {
   login_pw: string
 }
 
-/** A message that told a patient of the end of a prescription. */
+/** A message to a patient about the end of a prescription. */
 export interface PrescriptionNotice {
   num: number
   patient_name: string
   noti_type: string
-  /** "success", or it was not sent. */
+  /** "success"; otherwise it was not sent. */
   status: string
   oxygen_end?: string | null
 }
 
-/** What the insurer paid in a month, as it was last fetched. */
+/** The insurer's payments of a month, as last fetched. */
 interface MonthlyAmount {
   month: number
   nhis_amount: number
@@ -43,17 +43,17 @@ type OfCompany = { companykey?: number | string }
 
 export const companyPaths = {
   'GET /companyMember/:companykey': accepts().returns({ data: list<StaffMember>() }),
-  /** Empty where the company has none. */
+  /** Empty if the company has no image. */
   'GET /getCompanyImage/:companykey/:imageType': accepts().returns({
     data: { imageUrl: optional<string>() },
   }),
   'GET /getSharedCompanies': accepts<OfCompany>('companykey').returns({ data: list<SharedCompany>() }),
   'GET /getCatalogAccounts': accepts('companykey').returns({ data: list<ShopAccount>() }),
-  /** Takes the place of the shop's earlier login. */
+  /** Replaces the earlier login for the shop. */
   'POST /saveCatalogAccount': accepts<Omit<ShopAccount, 'num'>>('companykey'),
   'DELETE /deleteCatalogAccount/:num': accepts('companykey'),
 
-  /** Tells patients whose prescription runs out, as far as their orders ask for it. */
+  /** Notifies patients whose prescription is about to end, if their order is set to do so. */
   'POST /notification/check-prescription': accepts('companykey').returns({
     data: optional<{ totalTargets?: number; successCount?: number; failCount?: number }>(),
   }),

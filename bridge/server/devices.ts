@@ -12,7 +12,7 @@ export interface OxygenDevice {
   oxy_rental_type?: number | string | null
   /** 0 in the shop, 1 insured, 2 not insured, 3 basic recipient, 4 near-poor. */
   oxy_rental_status?: number | string | null
-  /** Who has it; "매장" for one in stock. */
+  /** The renter's name; "매장" for a device in stock. */
   oxy_rental_name?: string | null
   /** When it was registered. */
   oxy_valid_start_date?: string | null
@@ -31,26 +31,26 @@ export interface OxygenDevice {
   ot_phone2?: string | null
   ot_address?: string | null
   ot_addressdetail?: string | null
-  /** The renter's two units, where a claim names them. */
+  /** The renter's two units, if a claim names them. */
   home_oxygen_number?: string | null
   mobile_oxygen_number?: string | null
   oxy_memo?: string | null
 }
 
-/** A device that can take the place of another one; `oxy_num` is its number as a record. */
+/** A possible replacement for a device; `oxy_num` is its `num`. */
 export interface ReplacementCandidate extends Omit<OxygenDevice, 'num'> {
   oxy_num: number
   name2?: string | null
   name3?: string | null
   /** Its stock item. */
   product_id: number | string | null
-  /** Somebody else has it. */
+  /** Another customer has it. */
   is_rented: boolean
-  /** How many devices that rental holds. */
+  /** Number of devices in that rental. */
   rental_device_count?: number | string | null
 }
 
-/** What has happened to a device. */
+/** An event in the history of a device. */
 export interface OxygenHistoryEntry {
   num: number
   oxy_number?: string | null
@@ -120,13 +120,13 @@ export const devicePaths = {
   'POST /updateOxygenSchedule': accepts<ScheduleFields & { num: number }>('companykey'),
   'DELETE /deleteOxygenSchedule': accepts<{ num: number }>('companykey', { sends: 'body' }),
 
-  /** The rental is found by either number. */
+  /** Either number identifies the rental. */
   'POST /stopRental': accepts<ReturnFacts & { orderId?: Id; rentalId?: Id }>('companykey').returns({
     message: optional<string>(),
   }),
   'POST /partialStopRental': accepts<ReturnFacts & { rentalId: Id; oxygenNums: number[] }>('companykey'),
 
-  /** Devices of one kind, but for those of the rental itself. */
+  /** Devices of one kind, except those of the rental itself. */
   'GET /getReplaceableOxygens': accepts<{ kind: string; includeRented: 1; excludeRentalId?: Id }>().returns({
     data: list<ReplacementCandidate>(),
   }),

@@ -1,13 +1,12 @@
 import { accepts, list, optional, record } from './path'
 
-/** A file of an order, as the server keeps it. */
 export interface OrderImage {
   id?: number | string
-  /** Its name in the store; a new one after renaming. */
+  /** The storage key. It changes when the file is renamed. */
   key: string
   fileName?: string
   originalname?: string
-  /** The kind of paper, such as "처방전". */
+  /** The type of document, such as "처방전". */
   tag?: string | null
   uploadDate?: string
   createdAt?: string

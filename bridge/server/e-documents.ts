@@ -1,13 +1,13 @@
 import { accepts, optional, required } from './path'
 
-/** Whose account with the relay a call uses. */
+/** The company's account with the relay. */
 interface RelayAccount {
   CorpNum?: string
   UserID: string
   company_bnum: string
 }
 
-/** A claim names itself; without one, the documents of the order itself are meant. */
+/** Without the id of a claim, requests refer to the documents of the order itself. */
 export type DocumentClaimType = 'oxygen' | 'diabetes' | 'assistance'
 
 type InvoiceFields<Slot extends '' | '2'> = Record<
@@ -19,14 +19,14 @@ type StoredDocuments = InvoiceFields<''> &
   Record<`cashReceipt${'' | 'Date' | 'Amount' | 'MgtKey'}`, string> &
   Record<`statement${'DocumentNum' | 'Date' | 'Amount' | 'MgtKey'}`, string>
 
-/** The issued documents that a claim or an order keeps. Only what is sent changes; "" clears. */
+/** Issued documents stored with a claim or an order. Missing fields stay unchanged; "" clears a field. */
 export type ClaimDocumentInfo = Partial<StoredDocuments> & {
   oxygenDataId?: number | string | null
   assistanceDataId?: number | string | null
   diabetesDataId?: number | string | null
 }
 
-/** What is issued for a claim or an order. */
+/** The documents issued for a claim or an order. */
 export type DocumentIssuanceStatus = Partial<Record<keyof StoredDocuments, string | number | null>>
 
 export interface TaxInvoiceDetail {
@@ -65,7 +65,7 @@ export interface TaxInvoiceData {
   invoiceeCEOName: string
   invoiceeAddr: string
   detailList: TaxInvoiceDetail[]
-  /** The forms of a plain order say more about both sides. */
+  /** Only sent for an order without a claim. */
   invoicerTaxRegID?: string
   invoicerContactName1?: string
   invoicerTEL1?: string
@@ -128,7 +128,7 @@ export interface StatementData extends Record<
   detailList: TaxInvoiceDetail[]
 }
 
-/** A document as the relay tells of it; numbers come as texts, too. */
+/** A document in the relay's responses. Numbers may be texts. */
 export type RelayDocument = Partial<
   Record<
     | 'mgtKey'
@@ -167,7 +167,7 @@ export type RelayDocument = Partial<
   >
 > & { detailList?: Partial<Record<keyof TaxInvoiceDetail, string | number | null>>[] | null }
 
-/** The relay answers a document, or a frame around it. */
+/** A document, or an envelope around it. */
 export type RelayReply = RelayDocument & { code?: number; data?: RelayDocument | null; message?: string }
 export type RelayList = RelayDocument[] | { code?: number; list?: RelayDocument[] | null }
 
@@ -176,7 +176,7 @@ type Key = Account & { mgtKey: string }
 type Keys = Account & { mgtKeyList: string[] }
 type Box = Account & { Togo: 'TBOX' | 'SBOX' }
 type BulkKind = Omit<Account, 'CorpNum'> & { submitID: string; claimType: string }
-/** A document of a bulk submission says for which claim it is. */
+/** A document in a bulk submission, with its claim. */
 type BulkDocument<Data> = Data & {
   _orderId: number
   _oxygenDataId: number
@@ -184,7 +184,7 @@ type BulkDocument<Data> = Data & {
   _taxInvoiceTarget?: 'taxinvoice' | 'taxinvoice2'
 }
 type Sums = 'supplyCostTotal' | 'taxTotal' | 'totalAmount'
-/** Of many at once the sums are texts, and each has a name of its own in the submission. */
+/** In a bulk submission the sums are texts, and each invoice has a `SubmitID`. */
 export type BulkTaxInvoice = BulkDocument<Omit<TaxInvoiceData, Sums> & Record<Sums | 'SubmitID', string>>
 export type BulkCashReceipt = BulkDocument<CashReceiptData>
 export interface BulkDocumentResult extends RelayDocument {
@@ -205,7 +205,7 @@ const bulkDone = {
   failedResults: optional<{ message?: string }[]>(),
 }
 
-/** Tax invoices, cash receipts and statements, which the server hands on to the relay, and what it notes of them. */
+/** Tax invoices, cash receipts and statements. The server forwards them to the relay and stores their numbers. */
 export const eDocumentPaths = {
   'GET /checkDocumentIssuance': accepts<{
     orderId: number

@@ -32,7 +32,7 @@ import { virtualAccountPaths } from './virtual-accounts'
 import { visitPaths } from './visits'
 import { workbookPaths } from './workbooks'
 
-/** Every path of the central server that the page asks. */
+/** All paths of the central server that pages use. */
 export const serverPaths = {
   ...administrationPaths,
   ...afterSalesPaths,
@@ -73,13 +73,13 @@ type Paths = typeof serverPaths
 /** Such as "GET /getAllFeedbacks". */
 export type PathName = keyof Paths
 
-type NamesIn<Address> = Address extends `${string}:${infer Name}/${infer Rest}`
+type NamesIn<Url> = Url extends `${string}:${infer Name}/${infer Rest}`
   ? Name | NamesIn<`/${Rest}`>
-  : Address extends `${string}:${infer Name}`
+  : Url extends `${string}:${infer Name}`
     ? Name
     : never
 
-/** What a path takes: the names in its address and its own fields. The company is added to it. */
+/** The input of a path: the parameters of its URL and its own fields. The company is added automatically. */
 export type Input<On extends PathName> = Paths[On]['takes'] & {
   [Name in Exclude<NamesIn<On>, 'companykey'>]: number | string
 }

@@ -1,22 +1,22 @@
 import { accepts, bytes, list, optional, record } from './path'
 import type { ImportResult } from './workbooks'
 
-/** A partner institution as lists show it. */
+/** A partner institution in lists. */
 export interface PartnerInstitution {
   num: number
-  /** Its code, by which favourites and licences go; it may be empty. */
+  /** Its code, which favourites and licences refer to. May be empty. */
   company_id: string
   company_name: string
   address?: string
   tel?: string
   email?: string
-  /** A favourite of the company's. */
+  /** Marked as a favourite by the company. */
   favorite?: boolean
-  /** Whose it is; the head office's are everybody's. */
+  /** The company that it belongs to. All companies see those of the operator. */
   companykey?: number | string | null
 }
 
-/** An institution as the form sends it. */
+/** An institution in the registration form. */
 interface NewInstitution extends Record<
   | 'company_id'
   | 'company_name'
@@ -33,7 +33,7 @@ interface NewInstitution extends Record<
   business_license?: File
 }
 
-/** A kind of institution that the company has given a code. */
+/** A type of institution with the company's code for it. */
 export interface InstitutionType {
   num: number
   /** Two digits. */
@@ -47,7 +47,7 @@ export interface InstitutionType {
 export const institutionPaths = {
   'GET /getCompany': accepts<{
     search: string
-    /** "00" and "000" are all. */
+    /** "00" and "000" mean all. */
     type: string
     area: string
     page: number
@@ -65,7 +65,7 @@ export const institutionPaths = {
   'DELETE /deleteCompany': accepts<{ num: number; company_id: string }>('company_key', {
     sends: 'body',
   }).returns({ message: optional<string>() }),
-  /** Makes an institution a favourite, or no longer one. */
+  /** Adds or removes a favourite. */
   'POST /updateFavorite/:companyId': accepts('company_key').returns({
     data: record<{ favorite: boolean; message: string }>(),
   }),
@@ -77,9 +77,9 @@ export const institutionPaths = {
   'POST /addCompanyType': accepts<Pick<InstitutionType, 'type_code' | 'type_name' | 'share'>>('companykey'),
   'DELETE /deleteCompanyType/:num': accepts('companykey'),
 
-  /** When the head office last renewed its list. */
+  /** When the operator's list was last updated. */
   'GET /getLastUpdateDate': accepts().returns({ lastUpdateDate: optional<string>() }),
-  /** Renews the institutions of a type; it may take an hour. */
+  /** Updates the institutions of a type. This may take an hour. */
   'GET /updateCompany/:type': accepts('companykey', { status: 200 }),
 
   'GET /downloadCompanyExcelTemplate': accepts().returns(bytes()),

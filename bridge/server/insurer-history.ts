@@ -1,12 +1,12 @@
 import type { CrawledClaimRecord, MonthlyNhisAmount, SaveCrawledClaimsRequest } from '../claim-history'
 import { accepts, list, optional } from './path'
 
-/** Papers that were issued for the days of a claim, as the claim's own record has them. */
+/** Documents issued for the days of a claim, as stored with the claim. */
 type IssuedPapers = Partial<
   Record<`${'tax_invoice' | 'cash_receipt'}${'' | '_date' | '_amount'}${'' | '2'}`, string | number | null>
 >
 
-/** Whom the company claims for; a patient has a row for each claim. */
+/** A patient of the company's claims. There is one row per claim. */
 export interface ClaimPatient {
   name?: string | null
   /** Resident number. */
@@ -14,9 +14,9 @@ export interface ClaimPatient {
   order_id?: number | null
 }
 
-/** What the insurer knows of the company's claims, as it was last fetched. */
+/** The insurer's data on the company's claims, as last fetched. */
 export const insurerHistoryPaths = {
-  /** A posted list takes the place of what was stored for its days; an empty one deletes all that the tab holds. */
+  /** Replaces the rows stored for the same days. An empty list deletes all rows of the tab. */
   'POST /saveCrawledClaims': accepts<Omit<SaveCrawledClaimsRequest, 'companykey'>>('companykey').returns({
     data: optional<CrawledClaimRecord[]>(),
   }),

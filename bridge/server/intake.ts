@@ -2,7 +2,7 @@ import { accepts, list, optional } from './path'
 
 type DocumentStatus = 'ready' | 'missing'
 
-/** What a first consultation came to. */
+/** The results of a first consultation. */
 interface IntakeAnswers {
   isNew: boolean
   purchaseType: string | null
@@ -14,18 +14,18 @@ interface IntakeAnswers {
 export interface NewIntakeRecord extends IntakeAnswers {
   patientName: string
   patientPhone: string
-  /** The papers by their keys. */
+  /** Document statuses by document key. */
   documents: Record<string, DocumentStatus>
   patientResidentNumber: string
   patientGuardianPhone: string
   patientZipCode: string
   patientAddress: string
   patientAddressDetail: string
-  /** The client that the customer is already. */
+  /** The customer's client record, if there is one. */
   recipientId?: number
 }
 
-/** A stored consultation; the customer's fields have lost their "patient". */
+/** A stored consultation. The customer's fields have no prefix "patient". */
 export interface IntakeRecord
   extends
     Partial<IntakeAnswers>,

@@ -1,6 +1,6 @@
 import { accepts, list, optional, record } from './path'
 
-/** What staff write down of a payment. */
+/** A payment as entered by staff. */
 export interface DepositFields {
   type: '입금' | '출금'
   status: '대기' | '완료'
@@ -20,7 +20,7 @@ export interface DepositEntry extends DepositFields {
 export const ledgerPaths = {
   'GET /payment/getDeposits': accepts().returns({ data: optional<DepositEntry[]>() }),
   'POST /payment/registerDeposit': accepts<DepositFields>().returns({ data: record<DepositEntry>() }),
-  /** All or none. A no carries `rowErrors`: "2번째 줄: ..." */
+  /** Stores all entries or none. A refusal has `rowErrors`: "2번째 줄: ..." */
   'POST /payment/registerDeposits': accepts<{ entries: DepositFields[] }>().returns({
     data: list<DepositEntry>(),
   }),

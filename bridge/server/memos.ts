@@ -1,9 +1,9 @@
 import { accepts, list, record } from './path'
 
-/** What somebody asks of a colleague in the memo of an order. */
+/** A request to a colleague in a memo of an order. */
 export interface Feedback {
   id: number
-  /** Who asks. */
+  /** The sender. */
   manager: string | null
   title: string | null
   content: string | null
@@ -13,15 +13,14 @@ export interface Feedback {
   commentId: number
 }
 
-/** A memo of an order. */
 export interface OrderMemo {
   num: number
-  /** Who wrote it. */
+  /** The author. */
   manager?: string | null
   text?: string | null
   updated_at?: string | null
   formatted_updated_at?: string | null
-  /** Addresses of pictures. */
+  /** Image URLs. */
   files?: string[] | null
 }
 

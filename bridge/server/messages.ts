@@ -1,21 +1,21 @@
 import { accepts, list, optional, record } from './path'
 
-/** A fax as the relay takes it: the text "form" beside its files. */
+/** Sent to the relay as JSON in the field `form`, beside the files. */
 export interface FaxForm {
   snd: string
   sndnm: string
   rcvs: { rcv: string; rcvnm: string }[]
   /** At most 40 characters. */
   title: string
-  /** "" is at once. */
+  /** "" sends it at once. */
   sndDT: string
   adsYN: boolean
-  /** How many files. */
+  /** Number of files. */
   fcnt: string
   requestNum: string
 }
 
-/** A message with a picture: the text "form" beside it. */
+/** Sent to the relay as JSON in the field `form`, beside the image. */
 export interface PictureForm {
   snd: string
   sndnm: string
@@ -57,7 +57,7 @@ interface Account {
 const receipt = { receiptNum: optional<string>(), receiptNumList: optional<string[]>() }
 const page = { url: optional<string>(), message: optional<string>() }
 
-/** Messages and faxes, which the server hands on to the relay. It takes every request number once. */
+/** Messages and faxes, which the server forwards to the relay. The relay accepts each request number once. */
 export const messagePaths = {
   'POST /popbill/sms/sendSMS': accepts<
     Account & {

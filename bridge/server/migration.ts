@@ -2,21 +2,21 @@ import type { PaperClaim } from '../imports/paper-numbers'
 import { accepts, bytes, list, optional, required } from './path'
 import type { ImportResult } from './workbooks'
 
-/** What became of the rows of a workbook that brings a firm's data in; which counts there are is for the server to say. */
+/** The result of importing a workbook with a company's data. The server decides which counts it returns. */
 export interface MigrationUploadResult extends ImportResult {
-  /** Rows that were stored, where those that say what is there already are counted apart. */
+  /** Stored rows, if duplicates are counted separately. */
   rowsSucceeded?: number
   rowsDuplicated?: number
-  /** Clients without a number by which they could be found again. */
+  /** Clients without a number to identify them by. */
   rowsNoRegNum?: number
-  /** Clients that came with other records. */
+  /** Clients found in other records. */
   recipientsInserted?: number
   recipientsExisting?: number
   recipientsSkipped?: number
   processedRows?: Record<string, unknown>[]
-  /** Rows that were stored and are not in the list. */
+  /** Number of stored rows that `processedRows` leaves out. */
   processedRowsTruncated?: number
-  /** The columns in which stored rows are shown. */
+  /** The columns for showing `processedRows`. */
   columns?: { label: string; key: string }[]
 }
 
@@ -30,7 +30,7 @@ interface RecipientsPreviewRow {
   sub_type?: string
   reason?: string
 }
-/** What will become of the rows of a client workbook. */
+/** A preview of importing a client workbook. */
 export interface RecipientsMigrationPreview {
   totalRows: number
   newRows: RecipientsPreviewRow[]
@@ -61,7 +61,7 @@ interface OxygenHistoryPreviewRow extends Partial<
   reason?: string
 }
 
-/** What became of numbers of papers that were issued elsewhere. */
+/** The result of matching the numbers of documents issued elsewhere. */
 export interface MigrationMatchResult {
   total: number
   matched: number
@@ -84,11 +84,11 @@ export interface DeviceHandoverEntry {
   fromName?: string | null
   fromOrderId?: number | string | null
   toName?: string | null
-  /** The previous renter's order was returned by itself; else there is a reason. */
+  /** The previous renter's order was returned automatically; otherwise `returnSkippedReason` is set. */
   autoReturned?: boolean
   returnSkippedReason?: string | null
 }
-/** What became of claims that the insurer knows; the scripts that save them say `totalSaved`, the server `saved`. */
+/** The result of importing claims from the insurer. The scripts return `totalSaved`, the server `saved`. */
 export interface MigrationSaveStats {
   totalSaved?: number
   totalErrors?: number
@@ -109,7 +109,7 @@ export interface ConversionWarning {
   message: string
 }
 
-/** A unit as the insurer lists it, with whatever else the scripts say of it. */
+/** A unit in the insurer's list, with further fields from the scripts. */
 export interface NhisOxygenProduct {
   productName?: string
   productNumber?: string
@@ -120,7 +120,7 @@ type Rows = Record<string, unknown>[]
 const uploads = <Field extends string>() => accepts<Record<Field, File>>('companykey', { sends: 'form' })
 const result = { data: optional<MigrationUploadResult>() }
 
-/** A firm moves in: its own workbooks, those of other programs, and what the insurer knows. */
+/** Imports the data of a new company: its own workbooks, those of other programs, and the insurer's data. */
 export const migrationPaths = {
   'GET /downloadOrderExcelTemplate': accepts().returns(bytes()),
   'GET /downloadStockExcelTemplate': accepts().returns(bytes()),
@@ -151,7 +151,7 @@ export const migrationPaths = {
     },
   }),
 
-  /** Every oxygen claim of the company, the newest first. */
+  /** All oxygen claims of the company, newest first. */
   'GET /getClaimOxygenDataList': accepts('companykey').returns({ data: list<PaperClaim>() }),
   'POST /matchTaxInvoiceData': accepts<{ taxInvoiceRows: object[] }>('companykey').returns({
     data: required<MigrationMatchResult>(),
@@ -162,7 +162,7 @@ export const migrationPaths = {
 
   'POST /saveOxygenMigrationData': accepts<{
     actorName: string | null
-    /** As the scripts have read them. */
+    /** As read by the scripts. */
     data: Rows
     monthInfo?: { year: string; month: number; isMonthInYear: true }
   }>('companykey').returns({ data: required<MigrationSaveStats>() }),
@@ -170,7 +170,7 @@ export const migrationPaths = {
     data: optional<{ total?: number; inserted?: number; productInserted?: number; skipped?: number }>(),
   }),
 
-  /** Puts the rows of another program's workbook under the headers of ours. */
+  /** Maps the rows of another program's workbook to this program's headers. */
   'POST /analyzeExcel': accepts<{
     sourceExcelData: unknown[][]
     fullSourceData: unknown[][]

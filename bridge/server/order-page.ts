@@ -10,9 +10,9 @@ interface NewPayment {
   memo: string | null
 }
 
-/** What the order's own page asks besides the order. */
+/** Further paths of the order page. */
 export const orderPagePaths = {
-  /** Its kind, by what it holds now. */
+  /** The types of products that the order currently contains. */
   'GET /orderType/:id': accepts().returns({
     hasRentalProduct: required<boolean>(),
     hasOxygenGenerator: required<boolean>(),
@@ -24,7 +24,7 @@ export const orderPagePaths = {
   'POST /updatePaymentStatus/:id': accepts<{ paymentStatus: string }>(),
   'POST /updatePaymentMemo/:id': accepts<{ memo: string }>(),
   'DELETE /deletePaymentHistory/:id': accepts(),
-  /** Whether the customer is told when the prescription runs out. */
+  /** Whether the customer is notified when the prescription ends. */
   'POST /notification/toggle-auto-send': accepts<{
     orderId: number
     auto_send: boolean

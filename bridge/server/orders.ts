@@ -3,7 +3,7 @@ import { accepts, list, optional, record, required } from './path'
 
 type Flag = boolean | number
 
-/** What an order holds. */
+/** The types of products in an order. */
 export interface OrderFlags {
   hasOxygenGenerator?: Flag
   hasDiabetesProduct?: Flag
@@ -24,15 +24,15 @@ export interface EnteredPrescription {
   paymentDays: number
   bloodSugarCount: number
   insulinInjectionCount: number
-  /** For sensors that measure all the time. */
+  /** For continuous glucose sensors. */
   useCGM: boolean
 }
 
-/** An order as it is sent. Days are "YYYY-MM-DD"; null is none. */
+/** An order in requests. Days are "YYYY-MM-DD", or null. */
 export interface OrderRecord {
   orderdate: string | null
   name: string
-  /** Tells namesakes apart. */
+  /** Distinguishes customers with the same name. */
   name_tag?: string
   /** 인정번호, or the resident number. */
   number: string
@@ -57,7 +57,7 @@ export interface OrderRecord {
   oxygen_first_start: string | null
   diabetes_start: string | null
   diabetes_end: string | null
-  /** Prescription and results of the calculation, with a diabetes order. */
+  /** For diabetes orders: the prescription and the results of the calculation. */
   diabetesClaimInfo?: EnteredPrescription | null
   /** "" general, "o" oxygen, "d" diabetes, "a" assistive. */
   rental_type: string
@@ -70,11 +70,11 @@ export interface OrderRecord {
   comment: string
   payment: string
   products: OrderLineRecord[]
-  /** Who enters it. */
+  /** The staff member who enters it. */
   member_id: string
 }
 
-/** What is sent of a stored order besides. */
+/** Further fields that can be changed in a stored order. */
 export interface OrderChange extends Partial<OrderRecord> {
   oxygen_type?: string
   /** "YYYY-MM-DD HH:mm" */
@@ -82,7 +82,7 @@ export interface OrderChange extends Partial<OrderRecord> {
   auto_send?: 0 | 1
 }
 
-/** A line of an order as it is sent. Lists in `options` have an entry for each unit, or one for the line. */
+/** An order line in requests. Lists in `options` have an entry for each unit, or one for the line. */
 interface OrderLineRecord {
   id: number | string | null
   buyprice: number | null
@@ -92,7 +92,7 @@ interface OrderLineRecord {
   options: { size: string[]; color: string[]; note: string[]; bcode: string[]; icode: (string | null)[] }
 }
 
-/** An item of which an order takes more than there are. */
+/** An item that is ordered in a larger quantity than is in stock. */
 export interface StockWarning {
   productId: number | string
   productName?: string
@@ -101,7 +101,7 @@ export interface StockWarning {
   after: number
 }
 
-/** An order as it is stored: what was sent, and what has become of it. */
+/** An order as stored, with its current state. */
 export interface StoredOrder
   extends OrderFlags, Partial<Omit<OrderRecord, 'products' | 'comment' | 'payment'>> {
   num: number
@@ -140,7 +140,7 @@ export interface OrderQuery {
   search?: string
   /** "oxygen", "diabetes", "assistance", "rental" or "normal". */
   orderType?: string
-  /** Of these, several values are joined by commas. */
+  /** The filters from here on accept several values, separated by commas. */
   delivery_status?: string
   delivery_method?: string
   name3?: string
@@ -152,14 +152,11 @@ export interface OrderQuery {
   sort_dir?: 'asc' | 'desc'
 }
 
-/**
- * An order as lists show it and their operations read it. Texts called "list" hold one entry for each line of the order,
- * commas between them.
- */
+/** An order in lists. Texts described as "list" are comma-separated, with one entry for each order line. */
 export interface OrderListRow extends OrderFlags {
   /** The order's number; of a return or a repair, the number under which it is opened. */
   num: number
-  /** As it was sent with the order; a server that keeps no keys has no such field. */
+  /** The key sent with the order. Missing if the server does not store keys. */
   order_key?: string | null
   status?: number
   orderdate?: string
@@ -224,13 +221,13 @@ export interface OrderListRow extends OrderFlags {
   hasSetProduct?: boolean
   set_names?: string
   payment?: string
-  /** How far the claim is, as it is shown. */
+  /** The progress of the claim, as shown to the user. */
   claim_display_status?: string
   as_start_date?: string
   return_start_date?: string
 }
 
-/** A line of an order as it is stored. A collected one has a negative quantity. */
+/** A stored order line. The quantity of a collected one is negative. */
 export interface StoredLine {
   /** The number of the line itself; its item has one of those below. */
   id: number
@@ -259,7 +256,7 @@ export interface StoredLine {
   price?: number | null
   price2?: number | null
   price3?: number | null
-  /** Lists, or texts with commas. */
+  /** Lists or comma-separated texts. */
   options?: Partial<Record<'bcode' | 'color' | 'size' | 'note' | 'icode', (string | null)[] | string>>
   color?: string
   size?: string
@@ -299,7 +296,7 @@ export interface StoredLine {
 /** The numbers under which an item may be known. */
 type ItemNumbers = Pick<StoredLine, 'b_product_id' | 'product_id' | 'hub_product_id'>
 
-/** A payment of an order. Some screens write, others read these names with an underscore. */
+/** A payment of an order. Some screens use these names in snake_case. */
 export interface OrderPayment {
   id: number
   paymentType: string
@@ -319,7 +316,7 @@ interface TrashedOrder {
   deleted_at: string
   /** Such as "구입". */
   order_type: string
-  /** With commas between them. */
+  /** Comma-separated. */
   product_names: string
 }
 
@@ -336,7 +333,7 @@ export const orderPaths = {
     status_cnt: list<number>(),
   }),
   'GET /orderDetail/:id': accepts().returns({ order: record<StoredOrder>(), products: list<StoredLine>() }),
-  /** At most a hundred orders; those that are gone are missing. */
+  /** At most 100 orders. Deleted orders are left out. */
   'POST /orderDetailsBatch': accepts<{ orderIds: number[] }>().returns({
     data: list<{
       orderId: number
@@ -345,19 +342,19 @@ export const orderPaths = {
     }>(),
   }),
   /**
-   * A short stock refuses nothing, it warns. 409 is a shop order number that is known. An order whose `order_key` is
-   * known is answered as `existing` and stays as it is.
+   * Insufficient stock only causes warnings. 409: the shop order number already exists. If the `order_key` already
+   * exists, the stored order is returned with `existing` and stays unchanged.
    */
   'POST /order': accepts<OrderRecord & { order_key?: string }>('companykey').returns({
     orderId: required<number>(),
     existing: optional<boolean>(),
     stockWarnings: optional<StockWarning[]>(),
   }),
-  /** 409 tells of units that somebody else rents. */
+  /** 409: another customer rents one of the units. */
   'PUT /order/:id': accepts<OrderChange>('companykey').returns({
     stockWarnings: optional<StockWarning[]>(),
   }),
-  /** Into the trash. */
+  /** Moves the order to the trash. */
   'DELETE /order/:id': accepts(),
   'PUT /order/:id/convertToOxygen': accepts(),
   'PUT /order/:id/convertToRental': accepts(),

@@ -1,40 +1,40 @@
 import { accepts, list, optional } from './path'
 
-/** A maker that has accounts of its own. */
+/** A manufacturer with its own accounts. */
 export interface ManufacturerOffice {
   companykey: number
   name: string
 }
 
-/** An order that went out through the logistics service and holds something of the maker. */
+/** An order sent through the logistics service that contains products of the manufacturer. */
 export interface PartnerOrder {
   num: number
   orderdate?: string | null
   logistics_order_number?: string | null
-  /** The customer; `name` where it is empty. */
+  /** The customer; if empty, use `name`. */
   order_name?: string | null
   name?: string | null
   phone1?: string | null
   address?: string | null
   addressdetail?: string | null
   item_name?: string | null
-  /** Below 0 for what came back. */
+  /** Negative for returns. */
   total_quantity?: number | string | null
   total_amount?: number | string | null
   delivery_status?: number | string | null
   is_canceled?: number | boolean
-  /** Whether the maker has been paid. */
+  /** Whether the manufacturer has been paid. */
   deposit_done?: number | boolean
 }
 
-/** Of all orders that were found; sums in won. */
+/** Totals of all orders found; amounts in won. */
 export interface PartnerOrderSummary {
   wait?: number
   shipping?: number
   done?: number
   canceled?: number
   canceledAmount?: number
-  /** Without the cancelled ones, as the following. */
+  /** This and the following amounts exclude cancelled orders. */
   totalAmount?: number
   todayAmount?: number
   weekAmount?: number
@@ -52,7 +52,7 @@ export interface PartnerOrderQuery {
   deliveryStatus?: number
   /** "YYYY-MM", the month of `monthAmount`. */
   amountMonth: string
-  /** Only the summary is wanted. */
+  /** Returns only the summary. */
   amountsOnly?: true
 }
 

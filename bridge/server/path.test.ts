@@ -2,8 +2,8 @@ import { expect, test } from 'vitest'
 import { readReply, serverPaths, type ServerPath } from '.'
 
 const paths: [string, ServerPath<unknown, unknown>][] = Object.entries(serverPaths)
-/** The names of the paths that make this of an answer. */
-const reading = (outcome: string, body: unknown) =>
+/** Paths whose `readReply` gives this outcome. */
+const pathsWith = (outcome: string, body: unknown) =>
   paths.filter(([, path]) => readReply(path, 200, body).outcome === outcome).map(([on]) => on)
 const all = paths.map(([on]) => on)
 
@@ -11,13 +11,13 @@ test.each([
   ['a maintenance page', '<!doctype html><title>점검 중</title>'],
   ['nothing', ''],
   ['null', null],
-])('no path takes %s for an answer', (_, body) => expect(reading('done', body)).toEqual([]))
+])('no path accepts %s as a response', (_, body) => expect(pathsWith('done', body)).toEqual([]))
 
-test('every path hears a no inside a success', () => {
-  expect(reading('refused', { success: false, message: '이미 처리된 요청입니다.' })).toEqual(all)
+test('every path recognises a refusal with a success status', () => {
+  expect(pathsWith('refused', { success: false, message: '이미 처리된 요청입니다.' })).toEqual(all)
 })
 
-test('every path is declared once, and its file is joined', () => {
+test('every path is declared once and included in serverPaths', () => {
   const files = import.meta.glob<Record<string, object>>(['./*.ts', '!./index.ts', '!./*.test.ts'], {
     eager: true,
   })

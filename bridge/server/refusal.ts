@@ -1,22 +1,22 @@
 import type { AccountNumberFault } from './virtual-accounts'
 
-/** What the server may say beside its words when it refuses. Each area adds what its paths say. */
+/** Fields of a refusal beside its message. Each area adds the fields of its paths. */
 export interface Refusal {
   message?: string
-  /** Such as "COMPANY_SUSPENDED", or a number in the manner of HTTP. */
+  /** Such as "COMPANY_SUSPENDED", or a number like an HTTP status. */
   code?: string | number
   /** Documents that were issued for a claim, which keep it from being deleted. */
   issuedDocuments?: { label: string; mgtKey: string }[]
-  /** With "PENDING_WITHDRAWAL": how many there are. */
+  /** With "PENDING_WITHDRAWAL": their number. */
   pendingWithdrawals?: number
-  /** What the relay of tax documents said with its no. */
+  /** The error of the relay for tax documents. */
   popbillError?: { code?: number; message?: string }
-  /** What a new record lacks, by its field. */
+  /** What is missing in a new record, by field. */
   missingFields?: Record<string, string>
-  /** Of a message that the relay has already. */
+  /** The receipt of a message that the relay already has. */
   receiptNum?: string | null
-  /** Of a list that is stored whole or not at all: "2번째 줄: ..." */
+  /** For a list that is stored completely or not at all: "2번째 줄: ..." */
   rowErrors?: string[]
-  /** The rows of a list of account numbers that was not taken. */
+  /** The invalid rows of a refused list of account numbers. */
   data?: { errors?: AccountNumberFault[] | null } | null
 }

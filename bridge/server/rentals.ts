@@ -1,13 +1,13 @@
 import { accepts, list, optional } from './path'
 
-/** A rental as lists show it. Days are "YYYY-MM-DD". */
+/** A rental in lists. Days are "YYYY-MM-DD". */
 export interface RentalListRow {
   /** The order's number. */
   num: number
   name?: string | null
   /** 인정번호, or the resident number. */
   number?: string | null
-  /** With commas between them. */
+  /** Comma-separated. */
   product_name?: string | null
   manager?: string | null
   rental_start?: string | null
@@ -25,7 +25,7 @@ export interface RentalQuery {
   /** "basic", "oxygen", "assistance" or "diabetes". */
   type: string
   rentalSearch: string
-  /** "YYYY-MM-DD"; an empty one is no limit. */
+  /** "YYYY-MM-DD"; "" for no limit. */
   startDate: string
   endDate: string
   companykey: number | string | null
@@ -47,11 +47,11 @@ export interface RentalHistoryEntry {
   num: number
   /** "연장", "결제", "회수", "회수취소", "부분회수취소", "중지", "중지취소" or "기타". */
   type: string
-  /** Empty: when it was stored. */
+  /** If empty, `created_at` applies. */
   date?: string | null
   created_at?: string | null
   memo?: string | null
-  /** "현금", "카드", "가상계좌" or "CMS"; empty where nothing was paid. */
+  /** "현금", "카드", "가상계좌" or "CMS"; empty if nothing was paid. */
   payment_type?: string | null
   payment_amount?: string | number | null
   /** "대기", "미납", "납부" or "완료". */
@@ -65,11 +65,11 @@ interface NewRentalEntry {
   paymentAmount: number | null
   paymentStatus: string | null
   memo: string
-  /** A moment, as ISO text. */
+  /** ISO timestamp. */
   date: string
 }
 
-/** What a rental's own page changes of an order; what is left out stays as it is. */
+/** Fields of an order that the rental page can change. Missing fields stay unchanged. */
 export interface RentalChange {
   rental_start?: string | null
   rental_end?: string | null
@@ -94,7 +94,7 @@ export const rentalPaths = {
   /** `rental_id` is the order's number. */
   'POST /extendRental': accepts<{ rental_id: number; extend_months: number }>('companykey'),
   'POST /updateRental/:orderId': accepts<RentalChange>(),
-  /** The order's number stands in the address and again in the body. */
+  /** The order's number is sent in the URL and in the body. */
   'POST /cancelStopRental/:id': accepts<{ orderId: number }>('companykey').returns({
     message: optional<string>(),
   }),
@@ -103,7 +103,7 @@ export const rentalPaths = {
   'DELETE /deleteRentalHistory/:num': accepts(),
   'PUT /updateRentalHistoryMemo/:num': accepts<{ memo: string | null }>(),
   'PUT /updateRentalHistoryPaymentStatus/:num': accepts<{ payment_status: string }>(),
-  /** Each pair stands for itself. */
+  /** Each pair is processed independently. */
   'POST /bulkReplaceOxygenItems': accepts<{ replaceItems: { oxygenNum: number; newOxygenNum: number }[] }>(
     'companykey',
   ).returns({

@@ -1,6 +1,6 @@
 import { accepts, list, optional, record, required } from './path'
 
-/** The signed-in user and company as the server describes them; fields that the server adds are kept as they come. */
+/** The signed-in user and company. Additional fields from the server are stored unchanged. */
 export interface StoredUserInfo {
   id: string
   role?: string
@@ -14,7 +14,7 @@ export interface StoredUserInfo {
 
 const session = { token: required<string>(), userInfo: record<StoredUserInfo>() }
 
-/** What is missing in the answer to a login is told to the user, one by one. */
+/** All fields are optional, because the login page reports each missing one. */
 const login = {
   token: optional<string>(),
   userInfo: optional<StoredUserInfo>(),
@@ -42,7 +42,7 @@ export const sessionPaths = {
   'POST /logout': accepts(),
   'POST /switchCompany': accepts<{ targetCompanyKey: number; originalCompanyKey: number }>().returns(session),
 
-  // These begin with "/api" although the base that they hang under ends in it; the central server knows them so.
+  // The base URL already ends in "/api", but the central server expects it twice in these paths.
   'POST /api/find-id': accepts<{ name: string; phone: string }>().returns({
     data: list<FoundAccount>(),
   }),
@@ -59,7 +59,7 @@ export interface FoundAccount {
   createdAt?: string | null
 }
 
-/** Whom the check has recognised. Whatever proof the server adds goes back to it with the new password. */
+/** The verified account. Further fields from the server are proof, and are returned to it with the new password. */
 export interface VerifiedAccount {
   userNum: number
   [proof: string]: unknown

@@ -1,12 +1,12 @@
 import { accepts, optional } from './path'
 
-/** Digits alone in `residentNumber`. */
+/** `residentNumber` contains only digits. */
 interface PatientKey {
   patientName: string
   residentNumber: string
 }
 
-/** Each patient's one signature: a PNG in a data address. */
+/** One signature per patient, as a PNG data URL. */
 export const signaturePaths = {
   'GET /patient/signature': accepts<PatientKey>().returns({ data: optional<string>() }),
   'POST /patient/signature': accepts<PatientKey & { signatureData: string }>(),

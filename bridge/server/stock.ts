@@ -27,7 +27,7 @@ export interface StockItem {
   /** In the unit of `type`: pieces or whole boxes. */
   quantity?: number | string
   pieces_per_box?: number | string
-  /** Loose pieces beside the boxes. */
+  /** Loose pieces besides the boxes. */
   piece_quantity?: number | string
   /** The whole stock in pieces. */
   all_quantity?: number
@@ -36,7 +36,7 @@ export interface StockItem {
   price?: number
   price2?: number
   price3?: number
-  /** Some lists carry the prices under these names, too. */
+  /** Some lists also contain the prices under these names. */
   buyprice?: number
   rentprice?: number
   supplyprice?: number
@@ -48,7 +48,7 @@ export interface StockItem {
   hashtags?: string[] | string
   imageUrl?: string
   image_url?: string
-  /** Older names of the same. */
+  /** Older names of `imageUrl`. */
   image?: string
   img?: string
   options?: Partial<Record<'bcode' | 'color' | 'size', string[]>>
@@ -56,7 +56,7 @@ export interface StockItem {
   productStatus?: number
 }
 
-/** An item of the stock, or a set, as pickers of products list it. */
+/** A stock item or a set in product selection lists. */
 export interface ListedItem extends StockItem {
   name?: string
   isSet?: boolean
@@ -65,7 +65,7 @@ export interface ListedItem extends StockItem {
   total_price?: number
 }
 
-/** An item of the list of products that the insurance pays for. */
+/** A product covered by the insurance. */
 export interface InsuredItem {
   num?: number
   id?: number
@@ -93,12 +93,12 @@ export interface CatalogItem {
   /** Thumbnail. */
   image?: string
   main_image_url?: string
-  /** Addresses, or the JSON text of a list of them. */
+  /** URLs, or their list as JSON text. */
   detail_images?: string[] | string
   shop_price?: number | string | null
   list_price?: number | string | null
   source_price?: number | string | null
-  /** Nothing or 0: free. */
+  /** Missing or 0: free. */
   source_shipping_fee?: number | string | null
   source_code?: string
   unified_category?: string
@@ -118,14 +118,14 @@ export interface CatalogOptions {
   variants?: { select?: Record<string, unknown> }[]
 }
 
-/** A category of the first level with those below it; items are filed under the names. */
+/** A first-level category with its subcategories. Items refer to categories by name. */
 export interface ProductCategory {
   num: number
   name: string
   subcategories?: { num: number; name: string }[]
 }
 
-/** One line of a set. It keeps names and a price of its own and no tie to the stock. */
+/** A line of a set. It has its own name and price and is not linked to the stock. */
 export interface ProductSetItem {
   id?: number
   /** "당뇨용품 > 혈당측정", a first category alone, any text, or nothing. */
@@ -140,7 +140,7 @@ export interface ProductSet {
   categories: ProductSetItem[]
 }
 
-/** A picture as the server found it on the web. */
+/** An image found on the web. */
 export interface ImageSearchHit {
   id: string | number
   link: string
@@ -150,7 +150,7 @@ export interface ImageSearchHit {
   sizeheight: number | string
 }
 
-/** A diabetes consumable as the insurer's register has it, with what the company adds. */
+/** A diabetes consumable from the insurer's register, with the company's quantity and price. */
 export interface RegisteredConsumable {
   productName: string
   productCode: string
@@ -161,7 +161,7 @@ export interface RegisteredConsumable {
   price: number
 }
 
-/** What a scanned code stands for: a stock item, or one of a catalogue. */
+/** The item of a scanned code: from the stock or a catalogue. */
 export interface ScannedItem extends Omit<ListedItem, 'num' | 'target'> {
   num?: number | string
   target?: string
@@ -172,12 +172,12 @@ export interface ScannedItem extends Omit<ListedItem, 'num' | 'target'> {
   source?: string
 }
 
-/** What is counted of an item: boxes or pieces, pieces of a box, loose pieces, and the least that should be there. */
+/** Counts of an item: boxes or pieces, pieces per box, loose pieces, and the safety stock. */
 export type ItemCount = 'quantity' | 'pieces_per_box' | 'piece_quantity' | 'safety'
 
-/** A change of the stock, as the server notes it by itself. */
+/** A change of the stock, logged by the server. */
 export interface StockLogEntry {
-  /** "stock_out", "stock_adjustment"; anything else came in. */
+  /** "stock_out", "stock_adjustment"; other values mean incoming stock. */
   changeType?: string
   /** In pieces. */
   quantityChange?: number
@@ -187,7 +187,7 @@ export interface StockLogEntry {
   productName?: string
 }
 
-/** An item with the place where it lies. */
+/** An item with its location. */
 export interface PlacedItem {
   id: number
   name0?: string
@@ -199,15 +199,15 @@ export interface PlacedItem {
   location?: string
 }
 
-/** What lies at one place of the store. */
+/** The stock at one location. */
 export interface LocationStockSummary {
-  /** Pieces. */
+  /** In pieces. */
   stockCount: number
   itemCount: number
   items: { name: string; quantity: number }[]
 }
 
-/** An element of the floor plan: its frame, turned clockwise about its upper left corner. */
+/** An element of the floor plan. `rotation` is clockwise around the upper left corner. */
 interface PlacedNode {
   id: string
   x: number
@@ -216,7 +216,7 @@ interface PlacedNode {
   height: number
   rotation: number
 }
-/** The picture behind everything; its address stands in the drawing. */
+/** The background image; its URL is the drawing's `backgroundUrl`. */
 export interface BackgroundNode extends PlacedNode {
   isBackground: true
 }
@@ -225,7 +225,7 @@ export interface ShelfNode extends PlacedNode {
   shelfName: string
   rows: number
   cols: number
-  /** The place in each cell: `{ '0_2': '가-3' }` is the third cell of the first row. */
+  /** The location in each cell: `{ '0_2': '가-3' }` is the third cell of the first row. */
   cellMap: Record<string, string>
 }
 export interface GenericNode extends PlacedNode {
@@ -234,14 +234,14 @@ export interface GenericNode extends PlacedNode {
   fillColor: string
   textContent?: string
 }
-/** A place that stands by itself. */
+/** A location outside of shelves. */
 export interface LocationNode extends PlacedNode {
   location: string
   shapeType: string
 }
 export type DrawingNode = BackgroundNode | ShelfNode | GenericNode | LocationNode
 
-/** The floor plan of the store, its elements from the bottom up. */
+/** The floor plan of the warehouse; `nodes` are ordered from bottom to top. */
 export interface WarehouseDrawing {
   name: string
   canvasWidth: number
@@ -249,7 +249,7 @@ export interface WarehouseDrawing {
   nodes: DrawingNode[]
   backgroundUrl: string | null
 }
-/** The same as it comes back; what earlier versions stored may lack fields. */
+/** The floor plan in responses. Older plans may lack fields. */
 export interface StoredDrawing {
   canvas_width?: number | string | null
   canvas_height?: number | string | null
@@ -262,7 +262,7 @@ export const stockPaths = {
     data: { b_productlist: list<{ products: ListedItem[] }>() },
   }),
   'GET /getNewProducts': accepts('companykey').returns({ data: list<ListedItem>() }),
-  /** A bare list, or one under either name. */
+  /** A plain list, or a list in `data` or `products`. */
   'GET /getProductsFromNest': accepts<{ search: string }>().returns(
     required<InsuredItem[] | { data?: InsuredItem[]; products?: InsuredItem[] }>(),
   ),
@@ -282,19 +282,19 @@ export const stockPaths = {
     totalPages: optional<number>(),
     totalItems: optional<number>(),
   }),
-  /** What the list does not say of an item. */
+  /** Fields of an item that are missing in lists. */
   'POST /getProductsDetail': accepts<{ b_item_id: number }>('companykey').returns({
     safety: optional<number | string>(),
     productCondition: optional<string>(),
     piece_quantity: optional<number | string>(),
     hashtags: optional<string[] | string>(),
   }),
-  /** What describes the item, and its new picture where there is one. Counts and prices that are left out stay. */
+  /** Saves the item's description and, if there is one, a new image. Missing counts and prices stay unchanged. */
   'POST /updateProducts/:num': accepts<StockItemForm>('companykey', { sends: 'form' }).returns({
     imageError: optional<boolean>(),
     message: optional<string>(),
   }),
-  /** How much there is now, one field at a time. */
+  /** Sets the current counts, one field at a time. */
   'POST /updateProductQuantities': accepts<{ productId: number } & Partial<Record<ItemCount, number>>>(
     'companykey',
   ),
@@ -304,11 +304,11 @@ export const stockPaths = {
   ).returns({
     message: optional<string>(),
   }),
-  /** 404: no item has it. */
+  /** 404: no item has this barcode. */
   'POST /searchProductByBarcode': accepts<{ barcode: string }>('companykey').returns({
     product: optional<{ num: number; name3?: string }>(),
   }),
-  /** `force`: in place of the barcode that the item has. */
+  /** `force` replaces the item's barcode. */
   'POST /productCodeInsert': accepts<{ bcode: string; b_item_id: number; force: boolean }>(
     'companykey',
   ).returns({
@@ -346,9 +346,9 @@ export const stockPaths = {
   'POST /productTargetUpdate': accepts<{ productIds: number[]; target: ItemTarget }>(null, {
     says: 'target update success',
   }),
-  /** 409 and the like tell why an item is not taken; the number of a new one is not told. */
+  /** A refusal such as 409 gives the reason. The number of the new item is not returned. */
   'POST /registerProducts': accepts<StockItemForm>('companykey', { sends: 'form', status: 201 }),
-  /** Items that are in stock already are left as they are. */
+  /** Items that are already in stock stay unchanged. */
   'POST /registerDiabetesNhisProducts': accepts<{ products: RegisteredConsumable[] }>('companykey').returns({
     message: optional<string>(),
   }),
@@ -369,7 +369,7 @@ export const stockPaths = {
     totalPages: optional<number>(),
     totalItems: optional<number>(),
   }),
-  /** Colours and sizes of an insured item, with commas between them. */
+  /** Comma-separated colours and sizes of an insured item. */
   'POST /orderupproductload': accepts<{ target?: string; number?: string | null }>(null, {
     site: 'brand',
   }).returns({
@@ -394,7 +394,7 @@ export const stockPaths = {
     sends: 'body',
   }),
 
-  /** Every place that holds something. */
+  /** All locations that contain items. */
   'GET /getAllLocations': accepts('companykey').returns({ data: list<string>() }),
   'GET /getProductsForLocation': accepts<{ search: string }>('companykey').returns({
     data: list<PlacedItem>(),
@@ -428,7 +428,7 @@ export const stockPaths = {
   }),
 }
 
-/** An item of the stock as a form, with its picture; what is not known goes as an empty text. */
+/** A stock item as a form, with its image. Unknown values are sent as "". */
 export interface StockItemForm {
   [field: string]: string | number | File
 }

@@ -1,15 +1,15 @@
 import { accepts, bytes, list, optional, record } from './path'
 
-/** A virtual account as the bank's relay keeps it. */
+/** A virtual account in the records of the bank's relay. */
 export interface VirtualAccountRecord {
-  /** Its number; where it has none yet, that of the transaction tells it apart. */
+  /** The account's id. As long as it has none, `TRNO` identifies it. */
   REGSEQ?: number | string | null
   TRNO?: string | null
-  /** Whom it was opened for. */
+  /** The customer. */
   CUSNM?: string | null
   MOBILENO?: string | null
   RESIDNO?: string | null
-  /** What the insurer knows the customer by. */
+  /** The number by which the insurer knows the customer. */
   CONTENT1?: string | null
   /** The account's number, and its bank. */
   VANO?: string | null
@@ -19,25 +19,25 @@ export interface VirtualAccountRecord {
   PAYITEMAMT?: number | string | null
   /** For the cash receipt. */
   RECEIPTNO?: string | null
-  /** The remark that it was sent with. */
+  /** The remark in the message to the customer. */
   txt?: string | null
-  /** When it was asked for, "YYYYMMDD". */
+  /** When it was requested, "YYYYMMDD". */
   PAYMASDT?: string | null
-  /** From when until when it takes money, "YYYYMMDD"; when the row was made. */
+  /** The period in which it accepts payments, "YYYYMMDD", and when the row was created. */
   RCPSTARTDT?: string | null
   RCPENDDT?: string | null
   CREATED_AT?: string | null
-  /** Nothing while it is opened, "D000" once it is; anything else has failed, and the bank says why. */
+  /** Empty while it is being opened, "D000" when it is open. Other values mean a failure, explained in `RESULTMSG`. */
   RESULTCD?: string | null
   RESULTMSG?: string | null
-  /** Set once the money has come; the moment as "YYYYMMDDHHmmss". */
+  /** `REGDT` is set after the payment; `PAYDAY` is its time, "YYYYMMDDHHmmss". */
   REGDT?: string | null
   PAYDAY?: string | null
-  /** How often the customer was told of it. */
+  /** Number of messages about it to the customer. */
   send_count?: number | null
 }
 
-/** The account numbers that the bank has given the company. */
+/** The account numbers that the bank has assigned to the company. */
 export interface VirtualAccountPool {
   use_cnt?: number | null
   notuse_cnt?: number | null
@@ -48,9 +48,9 @@ export interface VirtualAccountPool {
 export interface VirtualAccountIssueRequest {
   cusnm: string
   mobile: string
-  /** "신규생성" for a new one, else the number of the customer's own. */
+  /** "신규생성" for a new number, else the customer's existing one. */
   vano: string
-  /** A moment, or "YYYYMMDD". */
+  /** A timestamp or "YYYYMMDD". */
   edate: string
   payitemnm: string
   payamt: number
@@ -67,20 +67,20 @@ export interface VirtualAccountIssueRequest {
 export interface VirtualAccountComment {
   id: number
   txt: string
-  /** The number of the author; one without may be deleted by everybody. */
+  /** The author's number. Every user may delete a comment without one. */
   user_id?: number | string | null
   user_name?: string | null
   created_at?: string | null
 }
 
-/** Why a row of a list of account numbers was not taken. */
+/** An invalid row in an uploaded list of account numbers. */
 export interface AccountNumberFault {
   row: number
   가상계좌?: string | null
   error?: string | null
 }
 
-/** What became of such a list. */
+/** The result of uploading such a list. */
 interface VirtualAccountUploadResult {
   total: number
   success: number
@@ -88,7 +88,7 @@ interface VirtualAccountUploadResult {
   errors?: AccountNumberFault[] | null
 }
 
-/** The company by its name, and by its number at the service. */
+/** The company's name, and its id at the service. */
 interface Owner {
   company: string
   thebill_id: string
@@ -114,9 +114,9 @@ export const virtualAccountPaths = {
     data: list<VirtualAccountRecord>(),
   }),
   'POST /virtualaccount/create': accepts<VirtualAccountIssueRequest & Owner>(),
-  /** Tells the customer once more. */
+  /** Sends the message to the customer again. */
   'POST /virtualaccount/resend': accepts<VirtualAccountIssueRequest & Owner>(),
-  /** Asks the bank once more for one that it has refused. */
+  /** Requests an account again that the bank has refused. */
   'POST /virtualaccount/resend_and_recreate': accepts<VirtualAccountIssueRequest & Owner>(),
   'POST /virtualaccount/delete': accepts<Owner & { vkey: number | string }>(),
   'GET /virtualaccount/comments': accepts<{ vkey: number | string; company: string }>().returns({

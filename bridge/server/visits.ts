@@ -3,7 +3,7 @@ import { accepts, list } from './path'
 type Text = string | null
 type Flag = boolean | number | string | null
 
-/** What the card of a unit says beside its visits. Days are "YYYY-MM-DD". */
+/** Fields of a unit's card besides its visits. Days are "YYYY-MM-DD". */
 interface CareCardFields {
   patient_name?: Text
   birth_date?: Text
@@ -28,13 +28,13 @@ interface CareCardFields {
   edu_check_usage?: Flag
   edu_check_emergency?: Flag
   edu_check_other?: Flag
-  /** The latest inspection, which the card itself does not show. */
+  /** The latest inspection. The card does not show it. */
   flow_rate_lpm?: string | number | null
   oxygen_concentration?: string | number | null
   alarm_working?: Flag
   actions_taken?: Text
   inspection_result?: Text
-  /** Pictures in data addresses. */
+  /** Images as data URLs. */
   inspector_sign?: Text
   patient_sign?: Text
 }
@@ -49,14 +49,14 @@ type CareVisitField =
   | 'inspector_sign'
   | 'patient_sign'
 
-/** The card that goes with one unit at a patient's. */
+/** The card of one unit at a patient's home. */
 export interface StoredCareCard extends CareCardFields {
   num: number
   /** The order with which the patient got the unit. */
   patient_id?: number | string | null
   visit_rows?: Partial<Record<CareVisitField, string | number | null>>[] | null
 }
-/** Visits are written under other names than they are read. */
+/** Requests name the fields of visits differently from responses. */
 export interface CareCardToSave extends CareCardFields {
   /** Null: a new card. */
   num: number | null
@@ -96,9 +96,9 @@ export type SheetVisitField =
   | 'patient_confirm'
   | 'inspector_confirm'
 
-/** What staff write down when they visit a patient on oxygen. */
+/** Records of staff visits to oxygen patients. */
 export const visitPaths = {
-  /** Cards of these units, joined by ",", as far as they are with that patient; without units those of the order. */
+  /** The cards of these comma-separated units at this patient; without units, the cards of the order. */
   'POST /getOxygenCareByDevices': accepts<{
     patientId: number | null
     deviceNumbers?: string
@@ -106,11 +106,11 @@ export const visitPaths = {
   }>('companykey').returns({ data: list<StoredCareCard>() }),
   'POST /saveOxygenCareList': accepts<{ records: CareCardToSave[] }>('companykey'),
 
-  /** The sheet's own fields beside each visit; without visits one row that has no `visit_date`. */
+  /** One row per visit, each with the fields of the sheet. Without visits, one row that has no `visit_date`. */
   'GET /getInspectionSheetDetail/:sheetNum': accepts().returns({
     data: list<Partial<Record<SheetField | SheetVisitField, Text>>>(),
   }),
-  /** These visits take the place of all that are stored. */
+  /** Replaces all stored visits. */
   'PUT /updateInspectionSheet': accepts<
     { num: number; rows: Record<SheetVisitField, Text>[] } & Record<SheetField, Text>
   >(),

@@ -1,13 +1,13 @@
 import { accepts, record } from './path'
 
-/** Which of the company's withdrawals. */
+/** Identifies a withdrawal of the company. */
 interface WithdrawalKey {
   /** "YYYYMMDD" */
   withdrawDate: string
   messageNo: string
 }
 
-/** Orders to the bank. What it made of them stands in `GET /thebill/getCmsWithdrawals`. */
+/** Orders to the bank. `GET /thebill/getCmsWithdrawals` returns the results. */
 export const withdrawalPaths = {
   'POST /thebill/registerWithdrawal': accepts<{
     /** "YYYYMMDD", a day of the bank's schedule. */
@@ -18,8 +18,8 @@ export const withdrawalPaths = {
     /** Two digits at most, for the member's bankbook. */
     accountDesc: string
   }>('companykey').returns({ data: record<{ messageNo: string }>() }),
-  /** The bank will not draw it. */
+  /** Cancels the withdrawal at the bank. */
   'DELETE /thebill/deleteWithdrawal': accepts<WithdrawalKey>('companykey'),
-  /** Takes it off the list, whatever the bank has done. The server still knows what was drawn. */
+  /** Only removes it from the list. Completed withdrawals can still be read with `withDeleted`. */
   'DELETE /thebill/deleteWithdrawalRecord': accepts<WithdrawalKey>('companykey'),
 }

@@ -1,6 +1,6 @@
 import { accepts, bytes } from './path'
 
-/** A list as the central server makes a workbook of it. */
+/** A list from which the central server makes a workbook. */
 interface SheetExportRequest {
   /** The sheet's name. */
   name: string
@@ -9,18 +9,18 @@ interface SheetExportRequest {
   rows: unknown[][]
   /** Column widths in characters. */
   widths?: number[]
-  /** Rows in red letters, counted from 0 without the header. */
+  /** Indexes of the rows in red, without the header. */
   redRows?: number[]
 }
 
-/** What became of the rows of a workbook that the server has read. */
+/** The result of importing a workbook. */
 export interface ImportResult {
   rowsProcessed?: number
   rowsFailed?: number
   rowsInserted?: number
   rowsUpdated?: number
   rowsSkipped?: number
-  /** Rows that were not stored: their number in the sheet, why, and what the server read in them. */
+  /** Rows that were not stored: their number in the sheet, the reason, and the data that was read. */
   failedRows?: { rowIndex: number; error?: string; data?: unknown }[]
 }
 

@@ -1,6 +1,6 @@
 // Runs in the main window's page before its own scripts and publishes the bridge. Browser code.
 import type { ConsoleLogEntry } from '@bridge/records'
-import { createDesktopBridge, type HostLine } from '@bridge/desktop-bridge'
+import { createDesktopBridge, type HostConnection } from '@bridge/desktop-bridge'
 import { decode, encode, type Call, type Event, type Notice, type Reply } from '@bridge/wire'
 import type { HostWay } from '../platform/chromium/page-side'
 
@@ -14,7 +14,7 @@ const listeners = new Map<string, Set<Listener>>()
 const load = Math.random().toString(36).slice(2, 8)
 let calls = 0
 
-const line: HostLine = {
+const line: HostConnection = {
   request: (call, args) =>
     new Promise((resolve, reject) => {
       const id = `${load}-${++calls}`
