@@ -12,7 +12,7 @@ const fromBase64 = (text: string) => Uint8Array.from(atob(text), (character) => 
 /** Converts plain data to JSON. Bytes are preserved; functions and undefined fields are left out. */
 export function encode(value: unknown): string {
   return JSON.stringify(value ?? null, function (this: Record<string, unknown>, key, item) {
-    // Node buffers have a `toJSON` method, so `item` is already a list of numbers.
+    // Node buffers have a `toJSON` method, so `item` is no longer the buffer.
     const original = this[key]
     if (original instanceof ArrayBuffer) return { [BYTES]: toBase64(new Uint8Array(original)) }
     if (ArrayBuffer.isView(original))

@@ -4,7 +4,7 @@ import { mayExport } from './save-file'
 export async function copyText(text: string): Promise<boolean> {
   if (!mayExport()) return false
   if (isSecureContext && navigator.clipboard) return navigator.clipboard.writeText(text).then(() => true)
-  // Without HTTPS, the browser copies only a selection.
+  // Without a secure connection, the browser copies only a selection.
   const field = document.createElement('textarea')
   field.value = text
   field.style.cssText = 'position: fixed; opacity: 0'

@@ -10,7 +10,7 @@ export function mayExport(): boolean {
   return !isDemoAccount()
 }
 
-/** `openToAll`: allowed for the demo login, because names are blurred or `mayExport` was called before. */
+/** `openToAll`: skips the check of `mayExport`, for instance because names are blurred. */
 export interface Export {
   openToAll?: boolean
 }

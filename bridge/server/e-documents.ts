@@ -65,7 +65,7 @@ export interface TaxInvoiceData {
   invoiceeCEOName: string
   invoiceeAddr: string
   detailList: TaxInvoiceDetail[]
-  /** Only sent for an order without a claim. */
+  /** Only sent with documents of the order itself. */
   invoicerTaxRegID?: string
   invoicerContactName1?: string
   invoicerTEL1?: string

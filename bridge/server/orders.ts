@@ -296,7 +296,7 @@ export interface StoredLine {
 /** The numbers under which an item may be known. */
 type ItemNumbers = Pick<StoredLine, 'b_product_id' | 'product_id' | 'hub_product_id'>
 
-/** A payment of an order. Some screens use these names in snake_case. */
+/** A payment of an order. Responses also contain the names in snake_case. */
 export interface OrderPayment {
   id: number
   paymentType: string

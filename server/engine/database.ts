@@ -1,4 +1,4 @@
-/* eslint-disable @typescript-eslint/no-explicit-any -- the driver has no types for what it answers */
+/* eslint-disable @typescript-eslint/no-explicit-any -- the driver has no types for its results */
 import Database from 'libsql'
 import type { FieldCipher } from './secrets'
 

@@ -21,7 +21,7 @@ export function isSuperadmin(user: Partial<StoredUserInfo> | null | undefined): 
   return user?.role === 'superadmin' || user?.isSuperadmin === true
 }
 
-/** `open`: the record without its secrets; `secrets`: their values in the order of `fields`. */
+/** `open` is the record without its secrets; `secrets` has their values in the order of `fields`. */
 export function splitSecrets(user: StoredUserInfo): {
   open: StoredUserInfo
   fields: string[]
