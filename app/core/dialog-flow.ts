@@ -1,6 +1,6 @@
 import { $dialog } from './dialog'
 
-/** Nobody can touch the page while something runs. */
+/** Blocks the page with a busy dialog until `work` has ended. */
 export async function withBusyDialog<T>(title: string, text: string, work: () => Promise<T>): Promise<T> {
   const notice = $dialog.busy(title, text)
   try {
@@ -10,7 +10,7 @@ export async function withBusyDialog<T>(title: string, text: string, work: () =>
   }
 }
 
-/** Asked before a form with unsaved entries closes. */
+/** Asks before a form with unsaved input closes. */
 export async function confirmDiscard(title: string): Promise<boolean> {
   const answer = await $dialog.confirm({
     kind: 'question',

@@ -1,7 +1,6 @@
 /**
- * Bodies of message dialogs that need more than plain text. Every text that comes from a user, a record or the server
- * goes through `escapeHtml` before it is handed to a builder. (Should one be forgotten, the dialog still draws nothing
- * but plain text tags: no picture, link or script.)
+ * Builders for message dialogs that need more than plain text. Pass texts from users, records or the server through
+ * `escapeHtml` first. (If one is forgotten, the dialog still shows only text tags: no image, link or script.)
  */
 const entities: Record<string, string> = {
   '&': '&amp;',
@@ -43,7 +42,7 @@ export function dialogLabelValueBox(pairs: [label: string, value: unknown][]): s
   )
 }
 
-/** Texts in columns, below their titles if there are any; many lines scroll. */
+/** A table of texts; a long one scrolls. */
 export function dialogTable(rows: readonly (readonly unknown[])[], headers: readonly string[] = []): string {
   const line = (tag: 'th' | 'td', texts: readonly unknown[]) =>
     `<tr>${texts.map((text) => `<${tag} style="padding:6px 8px;text-align:left">${escapeHtml(text)}</${tag}>`).join('')}</tr>`

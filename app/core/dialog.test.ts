@@ -8,7 +8,7 @@ const Form = {}
 test.each([
   ['form', () => $dialog.form(Form, {}, { title: '회수', ok: '등록' })],
   ['prompt', () => $dialog.prompt({ title: '메모', type: 'textarea' })],
-])('a message takes the place of the one before; a %s underneath stays', async (type, ask) => {
+])('a message replaces the one before; an open %s stays below it', async (type, ask) => {
   const form = ask()
   const question = $dialog.confirm({ title: '삭제할까요?' })
   const error = $dialog.alert('error', '오류')
@@ -21,7 +21,7 @@ test.each([
   expect(await form).toEqual({ reason: '입원' })
 })
 
-test('a waiting notice closes itself only, never the error that took its place', () => {
+test('a busy dialog closes only itself, never the error that replaced it', () => {
   const busy = $dialog.busy('저장 중')
   busy.update('거의 끝났습니다')
   expect(dialogRequests[0]).toMatchObject({ title: '거의 끝났습니다' })

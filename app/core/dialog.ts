@@ -11,7 +11,7 @@ interface AlertOptions {
   button?: string
   /** Closes by itself; such a message has no button. */
   brief?: boolean
-  /** False: a press beside it does not close it, so that nobody misses what it says. */
+  /** False: a click outside does not close it, so that nobody misses the message. */
   closeOnBackdrop?: boolean
 }
 
@@ -24,10 +24,10 @@ export interface ConfirmOptions {
   cancel?: string
   /** A third button, between the two. */
   other?: string
-  /** Which button does harm: the main one, or the third. */
+  /** The destructive button: the main one (true) or the third. */
   danger?: boolean | 'other'
   focus?: 'ok' | 'cancel' | 'other' | 'none'
-  /** A CSS length; 420px when none is given. */
+  /** CSS length; default 420px. */
   width?: string
 }
 
@@ -41,7 +41,7 @@ export interface PromptOptions {
   max?: number | string
   maxLength?: number
   options?: { value: string; label: string }[]
-  /** Says what is wrong, and the dialog stays open; nothing (or '') when all is well. */
+  /** Returns an error, which keeps the dialog open; nothing or '' if the value is valid. */
   check?: (value: string) => string | null | undefined | Promise<string | null | undefined>
   ok?: string
   cancel?: string
@@ -51,15 +51,15 @@ interface FormOptions<Result = never> {
   kind?: DialogKind
   title: string
   ok: string
-  /** None where it is empty: a form that only tells. */
+  /** '' for no cancel button, for forms that only show something. */
   cancel?: string
-  /** A CSS length; 480px when none is given. */
+  /** CSS length; default 480px. */
   width?: string
   focus?: 'ok' | 'cancel' | 'first'
   danger?: boolean
-  /** A click beside the form cancels it; for forms in which nothing is typed. */
+  /** A click outside cancels the form. Only for forms without text input. */
   closeOnBackdrop?: boolean
-  /** Stores what was given. False, once the user knows why, keeps the form open with all that was typed. */
+  /** Stores the result. False keeps the form open with its input; the user has seen the reason. */
   store?: (result: Result) => Promise<boolean>
 }
 
@@ -69,7 +69,7 @@ export interface Choice {
   text?: string
   /** An icon's name or its bare path data (24 by 24). */
   icon?: string
-  /** Markup of the builders, shown above the choices while it is the chosen one. */
+  /** HTML from the builders, shown above the choices while this one is selected. */
   about?: string
 }
 
@@ -83,14 +83,14 @@ interface ChooseOptions {
 }
 
 /**
- * What the body of `$dialog.form` exposes. `submit` answers the result and the dialog closes; with a fault it stays open
- * and shows the message, with false it stays open silently (the form has said itself what is missing).
+ * Exposed by the body of `$dialog.form`. `submit` returns the result, which closes the dialog; or a `FormError`, whose
+ * message is shown; or false, if the form shows its errors itself.
  */
 export interface FormBody<Result> {
   submit: () => Result | FormError | false | Promise<Result | FormError | false>
-  /** Nothing was given that could be confirmed: the button waits. */
+  /** Disables the main button while there is nothing to confirm. */
   isEmpty?: boolean
-  /** Asked when the user closes the dialog: false keeps it open. */
+  /** Called when the user closes the dialog. False keeps it open. */
   mayClose?: () => boolean | Promise<boolean>
 }
 /** `return formError('...')` from `submit` keeps the form open and shows the message. */
@@ -109,28 +109,27 @@ export type DialogRequest = { id: number; resolve(answer: unknown): void } & (
 )
 
 /**
- * What is to be shown. `DialogHost` (shell) draws it; what was asked before the page stood is shown as soon as it does.
- * There is one message at a time, and a new one takes the place of the open one. What people type into lies underneath:
- * a question or an error that comes up while it is open leaves it and what was typed alone.
+ * The open dialogs, shown by `DialogHost` (shell) as soon as it is mounted. A new message replaces the open one. A form
+ * or prompt stays open below it, with its input.
  */
 export const dialogRequests = shallowReactive<DialogRequest[]>([])
-const isTypedInto = ({ type }: Pick<DialogRequest, 'type'>) => type === 'form' || type === 'prompt'
+const hasInput = ({ type }: Pick<DialogRequest, 'type'>) => type === 'form' || type === 'prompt'
 let nextId = 1
 
-type Draft<T = DialogRequest> = T extends unknown ? Omit<T, 'id' | 'resolve'> : never
+type NewRequest<T = DialogRequest> = T extends unknown ? Omit<T, 'id' | 'resolve'> : never
 
-function ask<Answer>(request: Draft): { id: number; answer: Promise<Answer> } {
+function ask<Answer>(request: NewRequest): { id: number; answer: Promise<Answer> } {
   const id = nextId++
   const answer = new Promise<Answer>((resolve) => {
     if (request.type !== 'form') {
-      for (const open of dialogRequests.filter((one) => !isTypedInto(one))) settleDialog(open.id, null)
+      for (const open of dialogRequests.filter((one) => !hasInput(one))) settleDialog(open.id, null)
     }
     dialogRequests.push({ ...redactNames(request), id, resolve } as DialogRequest)
   })
   return { id, answer }
 }
 
-/** Takes a request off the screen and answers whoever waits for it. */
+/** Closes a dialog and resolves its promise. */
 export function settleDialog(id: number, answer: unknown) {
   const index = dialogRequests.findIndex((request) => request.id === id)
   if (index < 0) return
@@ -142,7 +141,7 @@ function alert(kind: DialogKind, title: string, text?: string, options: AlertOpt
   return ask<void>({ type: 'alert', kind, title, text, options }).answer
 }
 
-/** The button that was pressed; null when the question was closed in any other way. */
+/** The clicked button; null if the dialog was closed otherwise. */
 function confirm(options: ConfirmOptions): Promise<'ok' | 'other' | null> {
   return ask<'ok' | 'other' | null>({ type: 'confirm', options }).answer
 }
@@ -155,7 +154,7 @@ function choose(options: ChooseOptions): Promise<string | null> {
   return ask<string | null>({ type: 'choose', options }).answer
 }
 
-/** Shows a component as the body of a dialog; it exposes `submit()` (see `FormBody`). Null when it was cancelled. */
+/** Shows a component that exposes `submit()` (see `FormBody`) in a dialog. Null if it was cancelled. */
 function form<Result>(
   component: Component,
   props: Record<string, unknown>,
@@ -166,14 +165,14 @@ function form<Result>(
 
 export interface BusyDialog {
   update: (title: string, text?: string) => void
-  /** Closes this notice only, never a message that has taken its place. */
+  /** Closes only this dialog, never a message that has replaced it. */
   close: () => void
 }
 
-/** Notices whose work has not ended, also while a message stands in their place. */
+/** Busy dialogs whose task is still running, even if a message has replaced them. */
 const running = new Set<number>()
 
-/** A spinner without buttons; with `onCancel`, Escape cancels the run. */
+/** A spinner without buttons. With `onCancel`, Escape cancels the task. */
 function busy(title: string, text?: string, options: { onCancel?: () => void } = {}): BusyDialog {
   const { id } = ask<void>({ type: 'busy', title, text, ...options })
   running.add(id)
@@ -191,11 +190,11 @@ function busy(title: string, text?: string, options: { onCancel?: () => void } =
   }
 }
 
-/** Asks in the middle of something; its notice comes back if it still runs, and the page stays out of reach. */
-export async function overNotice<Answer>(question: () => Promise<Answer>): Promise<Answer> {
+/** Asks a question during a task, then shows the task's busy dialog again if it is still running. */
+export async function askDuringTask<Answer>(question: () => Promise<Answer>): Promise<Answer> {
   const notice = dialogRequests.find(({ type }) => type === 'busy')
   const answer = await question()
-  if (notice && running.has(notice.id) && dialogRequests.every(isTypedInto)) dialogRequests.push(notice)
+  if (notice && running.has(notice.id) && dialogRequests.every(hasInput)) dialogRequests.push(notice)
   return answer
 }
 

@@ -1,5 +1,5 @@
 import { onScopeDispose } from 'vue'
-import { $dialog, dialogRequests, overNotice } from './dialog'
+import { $dialog, dialogRequests, askDuringTask } from './dialog'
 import { confirmDiscard } from './dialog-flow'
 import { flushUrl } from './deferred-url'
 import { session } from './session/session'
@@ -73,7 +73,7 @@ export async function confirmLeave(
   const [title, text] = isBusy()
     ? ['진행 중인 작업이 있습니다.', '지금 나가면 작업이 중단됩니다.']
     : ['저장하지 않은 내용이 있습니다.', '지금 나가면 입력한 내용이 사라질 수 있습니다.']
-  const answer = await overNotice(() =>
+  const answer = await askDuringTask(() =>
     $dialog.confirm({
       kind: 'question',
       title,

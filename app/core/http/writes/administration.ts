@@ -5,13 +5,13 @@ import type { RetryPolicies } from './retry-policy'
 
 const silent = { silent: true }
 
-/** The company's own house: people, papers, shares and services. */
+/** The company's staff, documents, shares and external services. */
 export const administrationWrites = {
   'POST /addManager': async ({ userId, name }) => {
     const { data } = await ask('GET /getManagers', {}, silent)
     return data.filter((one) => one.userId === userId && one.name === name).map(({ id }) => id)
   },
-  /** Takes the place of the earlier picture. */
+  /** Replaces the earlier image. */
   'POST /uploadCompanyImage': 'idempotent',
   'POST /uploadAssistiveDocument': async ({ file }) => {
     const { data } = await ask('GET /getAssistiveDocuments/:companykey', {}, silent)
@@ -19,16 +19,16 @@ export const administrationWrites = {
   },
   'POST /deleteAssistiveDocument': 'delete',
 
-  /** A request that waits already is told so. */
+  /** The response reports a request that is already pending. */
   'POST /registerSharedCompany': 'idempotent',
-  // Each takes the request off the list.
+  // Each removes the request from the list.
   'POST /approveShareRequest': 'delete',
   'POST /rejectShareRequest': 'delete',
   'POST /deleteShareRequest': 'delete',
 
-  /** The first password is told once, in its answer. */
+  /** Only the response contains the initial password. */
   'POST /registerCompany': 'manual',
-  /** Who has it stands in the window that grants it. */
+  /** The dialog that grants it shows who has it. */
   'POST /registerCompanyFeature': 'manual',
   'POST /virtualaccount/remind_config': 'idempotent',
 

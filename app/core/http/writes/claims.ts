@@ -4,7 +4,7 @@ import type { RetryPolicies } from './retry-policy'
 
 const silent = { silent: true }
 
-/** Claims of all kinds, their stages, folders and runs, and what the insurer knows of them. */
+/** Claims of all types with their stages, folders and runs, and the insurer's data on them. */
 export const claimWrites = {
   'POST /oxygenClaimData': async ({ orderId, ...claim }) => {
     const { data } = await ask('GET /oxygenClaimData/:orderId', { orderId }, silent)
@@ -22,7 +22,7 @@ export const claimWrites = {
     const { data } = await ask('GET /assistanceClaimData/:orderId', { orderId }, silent)
     return data.filter(matches(claim)).map(({ num }) => ({ key: num, reply: { data: { num } } }))
   },
-  // Colleagues change them, too: whoever stores one does it by `saveWithRetry`.
+  // Colleagues edit them, too, so callers use `saveWithRetry`.
   'PUT /oxygenClaimData/:num': 'manual',
   'PUT /diabetesClaimData/:num': 'manual',
   'PUT /assistanceClaimData/:num': 'manual',
@@ -33,12 +33,12 @@ export const claimWrites = {
     const { data } = await ask('GET /oxygenSuspension/:orderId', { orderId }, silent)
     return data.filter(matches({ action, actionDate, reason, category })).map(({ num }) => num)
   },
-  /** An order has one. */
+  /** An order has one battery. */
   'POST /battery': async ({ orderId }) => {
     const { data } = await ask('GET /battery/:orderId', { orderId }, silent)
     return data ? [{ key: data.id, reply: { data } }] : []
   },
-  /** A deposit is saved for a claim once; what this one has saved would be told as skipped. */
+  /** A retry would report deposits that the first try has saved as skipped. */
   'POST /assistanceDeposit': 'manual',
 
   'POST /claimCrawlResult': 'idempotent',
@@ -49,7 +49,7 @@ export const claimWrites = {
       .map(({ num }) => ({ key: num, reply: { data: { id: num } } }))
   },
 
-  /** A claim that is there already stays there once. */
+  /** Adding a claim twice has no effect. */
   'POST /claimGroup': 'idempotent',
   'POST /claimFolder': async ({ folderName, parentId }) => {
     const { data } = await ask('GET /claimFolder', {}, silent)
@@ -58,7 +58,7 @@ export const claimWrites = {
       .map((folder) => ({ key: folder.id, reply: { data: folder } }))
   },
 
-  /** A list takes the place of what was stored for its days. */
+  /** Replaces the rows stored for the same days. */
   'POST /saveCrawledClaims': 'idempotent',
   'POST /saveMonthlyNhisAmount': 'idempotent',
 } satisfies RetryPolicies

@@ -4,9 +4,9 @@ import type { RetryPolicies } from './retry-policy'
 
 const silent = { silent: true }
 
-/** Whoever works here, for whom, and with whom. */
+/** Sessions, clients, consultations and partner institutions. */
 export const companyWrites = {
-  // A session is begun anew where its answer was lost.
+  // After a lost response the user starts a new session.
   'POST /login': 'read',
   'POST /kakaoLoginCheck': 'read',
   'POST /logout': 'read',
@@ -14,24 +14,24 @@ export const companyWrites = {
   'POST /api/superadmin/impersonate': 'read',
   'POST /api/find-id': 'read',
   'POST /api/verify-for-reset': 'read',
-  /** Its proof counts once. */
+  /** The proof is valid only once. */
   'POST /api/reset-password': 'manual',
 
-  /** Takes the place of the shop's earlier login. */
+  /** Replaces the earlier login for the shop. */
   'POST /saveCatalogAccount': 'idempotent',
-  /** It sends messages. */
+  /** Sends messages to patients. */
   'POST /notification/check-prescription': 'manual',
   'POST /logCrawlingSkipped': 'manual',
 
-  /** Whoever is known is not registered a second time. */
+  /** Existing clients are not registered again. */
   'POST /checkAndRegisterRecipient': 'idempotent',
-  /** Of namesakes without a number, the one with this telephone and address. */
+  /** Clients with the same name and no number are distinguished by phone number and address. */
   'POST /registerRecipient': async ({ name, number, phone1, address }) => {
     const { data } = await ask('GET /searchRecipients', { name, number: number ?? '' }, silent)
     return indexKeys(data.filter(matches({ name, phone1, address })))
   },
   'POST /previewBulkMatch': 'read',
-  /** Whoever has become a client is no new customer any more. */
+  /** Registered customers are no longer listed as new. */
   'POST /executeBulkMatch': {
     isApplied: async ({ orderNums }) => {
       const { newOrders } = await ask('POST /previewBulkMatch', {}, silent)
@@ -48,20 +48,20 @@ export const companyWrites = {
       .map(({ id }) => id)
   },
   'POST /intake/delete/:id': 'delete',
-  /** Sent twice, it could remove what has been noted since. */
+  /** A retry could delete consultations added since. */
   'POST /intake/deleteAll': {
     isApplied: async () => !(await ask('POST /intake/list', { limit: 1 }, silent)).data.length,
   },
-  /** Colleagues change clients, too: whoever sends them reads and compares once more. */
+  /** Colleagues edit clients, too, so callers read and compare again before a retry. */
   'PUT /bulkUpdateRecipients': 'manual',
-  /** Sent twice, it would take whoever was registered meanwhile. */
+  /** A retry would also delete clients registered since. */
   'DELETE /bulkDeleteNonBenefitRecipients': {
     async isApplied() {
       const anybody = { page: 1, limit: 1, type: '비급여' }
       return !(await ask('GET /getClients/:companykey', anybody, silent)).recipients.length
     },
   },
-  /** It turns the star over, so that it is not sent twice. */
+  /** Toggles the favourite, so it must not be sent twice. */
   'POST /updateFavorite/:companyId': 'manual',
   'POST /registerClient': async ({ company_name, address, tel }) => {
     const everywhere = { type: '00', area: '000', favorite_filter: 'all', include_stats: false }
@@ -73,7 +73,7 @@ export const companyWrites = {
     const { data } = await ask('GET /getCompanyTypes', {}, silent)
     return data.filter(matches({ type_code, type_name })).map(({ num }) => num)
   },
-  /** Sent twice, it could register every row twice. */
+  /** A retry could register every row twice. */
   'POST /uploadCompanyExcel': 'manual',
   'POST /uploadRecipientsExcel': 'manual',
 

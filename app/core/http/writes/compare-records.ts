@@ -1,4 +1,4 @@
-/** Days may come back with a time, amounts as texts with decimals, flags as numbers, and nothing in several ways, as 0 too. */
+/** The server may return days with a time, amounts as texts, flags as numbers, and 0 or null for an empty value. */
 function plain(value: unknown): string {
   if (value === true) return '1'
   if (typeof value === 'object' && value !== null) return JSON.stringify(value)
@@ -11,7 +11,7 @@ function plain(value: unknown): string {
 
 const inSnakeCase = (name: string) => name.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`)
 
-/** Fields have one of two ways of writing their names. What a stored record does not have counts as `missing`. */
+/** Stored names may be in snake_case. `missing` is the result for fields that the stored record does not have. */
 const compare =
   (missing: boolean) =>
   (sent: object) =>
@@ -21,12 +21,12 @@ const compare =
       return own ? plain((stored as Record<string, unknown>)[own]) === plain(value) : missing
     })
 
-/** Whether a record that was not there before says what was sent, as far as it has these fields. */
+/** For a new record: it has the sent values in all of these fields that it contains. */
 export const matches = compare(true)
-/** Whether a record that was there before now has all that was sent. */
+/** For a changed record: it contains all sent fields with their values. */
 export const matchesAllFields = compare(false)
 
-/** One record for each time that something says so, where records have no number of their own. */
+/** Keys for records without a number of their own: 0, 1, 2 ... */
 export const indexKeys = (found: readonly unknown[]): number[] => found.map((_, at) => at)
 
 interface Line {
@@ -42,7 +42,7 @@ interface Line {
 }
 const amount = (value: unknown) => Number(value ?? 0) || 0
 
-/** What the lines of an order come to, in any order. A sent line names its item in `id`, a stored one elsewhere. */
+/** Equal for the same order lines in any order. Sent lines name their item in `id`, stored ones elsewhere. */
 export const linesText = (lines: readonly Line[]): string =>
   lines
     .map((line) =>

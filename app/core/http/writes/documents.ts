@@ -5,7 +5,7 @@ import type { RetryPolicies } from './retry-policy'
 
 const silent = { silent: true }
 
-/** Papers, what goes out by the relay, and to whom. */
+/** Documents, messages and faxes, and the address books for them. */
 export const documentWrites = {
   'POST /orderImageUpload/:orderId': async ({ orderId, images, documentType }) => {
     const { data } = await ask('GET /getOrderImage/:orderId', { orderId }, silent)
@@ -17,10 +17,10 @@ export const documentWrites = {
       .map(({ key, url }) => ({ key, reply: { data: { imageUrls: [{ key, url }] } } }))
   },
   'POST /orderImageDelete': 'delete',
-  /** A patient has one. */
+  /** A patient has one signature. */
   'POST /patient/signature': 'idempotent',
 
-  // Each carries a number that the relay takes once, see `documents/issuing` and `documents/messages`.
+  // The relay accepts the number of each request only once, see `documents/issuing` and `documents/messages`.
   'POST /popbill/taxinvoice/registIssueTaxInvoice': 'manual',
   'POST /popbill/taxinvoice/sendToNTS': 'manual',
   'POST /popbill/taxinvoice/cancelIssue': 'manual',
@@ -46,7 +46,7 @@ export const documentWrites = {
     const { data } = await ask('GET /getFaxAddressBook', {}, silent)
     return data.filter(matches(address)).map((entry) => ({ key: entry.id, reply: { data: entry } }))
   },
-  /** A number that the book has is left out, so that all of them stand there afterwards. */
+  /** Existing numbers are skipped, so afterwards the book contains all of them. */
   'POST /bulkAddFaxAddress': async ({ entries }) => {
     const { data } = await ask('GET /getFaxAddressBook', {}, silent)
     const known = new Set(data.map(({ fax_number }) => digitsOf(fax_number)))

@@ -11,7 +11,7 @@ import { rentalWrites } from './rentals'
 import { stockWrites } from './stock'
 import { virtualAccountWrites } from './virtual-accounts'
 
-/** What is done when nobody says what became of a request, see `RetryPolicy`. */
+/** The retry policy of each path, see `RetryPolicy`. */
 const writes = {
   ...administrationWrites,
   ...claimWrites,
@@ -28,7 +28,7 @@ const writes = {
 type PostName = Extract<PathName, `POST ${string}`>
 type Without<On extends string> = [On] extends [never]
   ? 'complete'
-  : `"${On}" has no line in app/core/http/writes: say there what is done when its answer is lost`
+  : `"${On}" has no retry policy in app/core/http/writes`
 'complete' satisfies Without<Exclude<PostName, keyof typeof writes>>
 
 const defaults = { GET: 'read', PUT: 'idempotent', DELETE: 'delete', POST: 'manual' } as const

@@ -1,6 +1,6 @@
 import type { RetryPolicies } from './retry-policy'
 
-/** What a firm brings with it. The replies tell what became of each row: nobody could say it after a lost answer. */
+/** Imports of a new company's data. Only the response contains the result for each row. */
 export const migrationWrites = {
   'POST /previewRecipientsMigration': 'read',
   'POST /previewOxygenHistory': 'read',

@@ -7,15 +7,15 @@ const readOrder = (id: number | string) => ask('GET /orderDetail/:id', { id }, s
 const isCancelled = async (orderId: number) => Boolean((await readOrder(orderId)).order.is_canceled)
 const readCollection = (orderId: number) => ask('GET /checkReturnStatus/:orderId', { orderId }, silent)
 
-/** Orders, their payments and memos, and what comes back of them. */
+/** Orders with their payments, memos, returns, repairs and collections. */
 export const orderWrites = {
   'POST /orderDetailsBatch': 'read',
-  /** It carries a key of its own, see `orders/shared/order-delivery`. */
+  /** Has a key of its own, see `orders/shared/order-delivery`. */
   'POST /order': 'manual',
   'PUT /order/:id': {
     async isApplied({ id, products, orderdate, diabetesClaimInfo: _, ...fields }) {
       const { order, products: stored } = await readOrder(id)
-      // Without a day the order keeps its own.
+      // Without `orderdate` the order keeps its date.
       const isAsSent =
         matchesAllFields(fields)(order) && (!orderdate || matchesAllFields({ orderdate })(order))
       return isAsSent && (!products || linesText(products) === linesText(stored))

@@ -13,7 +13,7 @@ interface Sent {
   accountName: string
   idNo: string
 }
-/** The members who are at the bank with this very account. */
+/** Members registered at the bank with exactly this account. */
 async function membersWith(sent: Sent): Promise<CmsMember[]> {
   const { memberId, memberName, bankCd, accountNo, accountName, idNo } = sent
   const isIt = matches({ memberId, memberName, accountNo, accountName, idNo })
@@ -23,7 +23,7 @@ async function membersWith(sent: Sent): Promise<CmsMember[]> {
 
 const readLedger = async () => (await ask('GET /payment/getDeposits', {}, silent)).data ?? []
 
-/** The newest entries that say the same as these, one for each; nothing unless all are there. */
+/** The newest stored entry for each of these, or nothing unless all are stored. */
 async function stored(entries: readonly DepositFields[]) {
   const ledger = (await readLedger()).sort((one, other) => other.num - one.num)
   const taken = new Set<number>()
@@ -36,13 +36,13 @@ async function stored(entries: readonly DepositFields[]) {
   return found.length === entries.length ? found : []
 }
 
-/** The withdrawals of that day; day and number together are theirs alone. */
+/** Within a day, `message_no` is unique. */
 async function withdrawalsOn(day: string) {
   return (await ask('GET /thebill/getCmsWithdrawals', { startDate: day, endDate: day }, silent)).data ?? []
 }
 const CANCELLED = [3, 4]
 
-/** What customers have paid, and how they are going to. */
+/** Payments, automatic transfers and withdrawals. */
 export const paymentWrites = {
   'POST /thebill/registerMember': async (sent) => {
     const requested = sent.recipientIds.length
@@ -74,7 +74,7 @@ export const paymentWrites = {
       .filter(isIt)
       .map(({ message_no: messageNo }) => ({ key: messageNo, reply: { data: { messageNo } } }))
   },
-  /** One that is not listed any more was not cancelled by that. */
+  /** A withdrawal that is no longer listed was not cancelled by this request. */
   'DELETE /thebill/deleteWithdrawal': {
     async isApplied({ withdrawDate, messageNo }) {
       const rows = await withdrawalsOn(withdrawDate)

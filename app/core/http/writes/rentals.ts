@@ -13,7 +13,7 @@ const isWith = (rentalId: unknown) => (device: OxygenDevice) =>
 /** Rentals with their devices. */
 export const rentalWrites = {
   'POST /getRentalList': 'read',
-  /** The server knows only the step: the end that it has moved tells. */
+  /** The request contains only the number of months. A changed end date shows that it was executed. */
   'POST /extendRental': async ({ rental_id }) => [(await readOrder(rental_id)).rental_end ?? ''],
   'POST /updateRental/:orderId': {
     isApplied: async ({ orderId, ...change }) => matchesAllFields(change)(await readOrder(orderId)),
@@ -44,7 +44,7 @@ export const rentalWrites = {
       return devices.filter(isWith(rental_id)).some(({ oxy_number }) => oxy_number === new_barcode)
     },
   },
-  /** Each pair stands for itself: what was swapped when nobody answered is told with what was not. */
+  /** Pairs are processed independently. The lost response is rebuilt from the devices that are rented now. */
   'POST /bulkReplaceOxygenItems': async ({ replaceItems }) => {
     const rented = (await readDevices()).filter(({ oxy_status }) => String(oxy_status) === '1')
     const isOut = (num: number) => rented.some((device) => device.num === num)
@@ -93,9 +93,9 @@ export const rentalWrites = {
   },
 
   'POST /getOxygenCareByDevices': 'read',
-  /** Colleagues write down visits, too: whoever saves reads and compares, each time that it is sent. */
+  /** Colleagues enter visits, too, so callers read and compare before each try. */
   'POST /saveOxygenCareList': 'manual',
   'PUT /updateInspectionSheet': 'manual',
-  /** What is done waits for its next date: told twice, it would skip one. Whoever tells it compares the date each time. */
+  /** A completed inspection gets its next date, and a retry would skip it. Callers compare the date before each try. */
   'PUT /updateInspectionStatus': 'manual',
 } satisfies RetryPolicies

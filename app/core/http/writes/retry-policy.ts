@@ -1,44 +1,44 @@
 import type { Input, PathName, Reply } from '@bridge/server'
 
 type Key = string | number
-/** A record that is there, with the reply that its sender would have got. */
+/** A stored record, with the response that its sender would have received. */
 interface Found<Answer> {
   key: Key
   reply: Answer
 }
 
-type Promised<Answer> = { [Name in keyof Answer as undefined extends Answer[Name] ? never : Name]: 1 }
-type MaySayNothing<Answer> = unknown extends Answer
+type RequiredFields<Answer> = { [Name in keyof Answer as undefined extends Answer[Name] ? never : Name]: 1 }
+type MayBeEmpty<Answer> = unknown extends Answer
   ? true
-  : keyof Promised<Answer> extends never
+  : keyof RequiredFields<Answer> extends never
     ? true
     : false
-type There<Answer> = Found<Answer> | (MaySayNothing<Answer> extends true ? Key : never)
+type Stored<Answer> = Found<Answer> | (MayBeEmpty<Answer> extends true ? Key : never)
 
 type WriteName = Exclude<PathName, `GET ${string}`>
 
 /**
- * What is done when nobody says what became of a request:
+ * What to do when the response to a request is lost:
  *
- * - `'read'` it changes nothing;
- * - `'idempotent'` it says how things shall be, so that sent twice is sent once, its reply included;
- * - `'delete'` the same, and what is no longer there has been removed;
- * - `'manual'` only the user can say, or the caller, by a number of its own that the server takes once;
- * - a look: it adds something, and this finds the records that say the same. What is there afterwards and was not before
- *   is the one whose answer was lost;
- * - `{ isApplied }`: it changes a state, or a record that colleagues change, too; this says whether things are as they were to be.
+ * - `'read'`: nothing, because the request changes nothing;
+ * - `'idempotent'`: send it again, with the same effect and response;
+ * - `'delete'`: the same; "not found" then means that it was deleted;
+ * - `'manual'`: the user checks, or the caller, by a number that the server accepts only once;
+ * - a function, for a request that adds something: it finds the stored records with the same content. One that was not
+ *   there before is the result of the request;
+ * - `{ isApplied }`, for a change of a state or of a record that colleagues edit, too: whether the change is stored.
  */
 type RetryPolicy<On extends WriteName> =
   | 'read'
   | 'idempotent'
   | 'delete'
   | 'manual'
-  | ((sent: Input<On>) => Promise<There<Reply<On>>[]>)
-  | (MaySayNothing<Reply<On>> extends true ? { isApplied(sent: Input<On>): Promise<boolean> } : never)
+  | ((sent: Input<On>) => Promise<Stored<Reply<On>>[]>)
+  | (MayBeEmpty<Reply<On>> extends true ? { isApplied(sent: Input<On>): Promise<boolean> } : never)
 
 export type RetryPolicies = { readonly [On in WriteName]?: RetryPolicy<On> }
 
-/** The same for every path, as the program sees it. */
+/** The retry policy of any path, without its types. */
 export type AnyRetryPolicy =
   | 'read'
   | 'idempotent'

@@ -4,7 +4,7 @@ import type { RetryPolicies } from './retry-policy'
 
 const silent = { silent: true }
 
-/** The own stock with its categories and sets, and the catalogues beside it. */
+/** Stock, categories, sets, catalogues and the floor plan. */
 export const stockWrites = {
   'POST /getProducts': 'read',
   'POST /productPriceUpdate': 'idempotent',
@@ -31,7 +31,7 @@ export const stockWrites = {
     const isIt = matches({ name0, name1, name2, name3, name4, code, company, bcode, price })
     return contentsList.filter(isIt).map(({ num }) => num)
   },
-  /** What the stock has already is left alone, but the reply counts it: the user looks. */
+  /** Existing items are skipped, but the response counts them, so the user must check. */
   'POST /registerNhisProducts': 'manual',
   'POST /registerDiabetesNhisProducts': 'manual',
 
@@ -45,7 +45,7 @@ export const stockWrites = {
           .map((second) => ({ key: second.num, reply: { category1Id: num, category2Id: second.num } })),
       )
   },
-  // Colleagues change it, too: it is stored by `saveWithRetry`.
+  // Colleagues edit it, too, so callers use `saveWithRetry`.
   'POST /saveDrawing': 'manual',
   'POST /uploadDrawingBackground': 'idempotent',
   'POST /deleteDrawingBackground': 'delete',

@@ -8,8 +8,8 @@ const silent = { silent: true }
 const always = { sdate: '1999-01-01', edate: '2099-01-01', status: '전체' }
 
 type Sent = VirtualAccountIssueRequest & { company: string }
-/** What the same customer was asked for, each told apart by what a repetition changes. */
-const look = (keyOf: (row: VirtualAccountRecord) => unknown[]) => async (sent: Sent) => {
+/** Finds requests for the same payment by the same customer. `keyOf` returns fields that a repetition changes. */
+const findRequests = (keyOf: (row: VirtualAccountRecord) => unknown[]) => async (sent: Sent) => {
   const { cusnm, mobile, payitemnm, payamt, company } = sent
   const { data } = await ask(
     'POST /virtualaccount/getlist',
@@ -28,15 +28,14 @@ const look = (keyOf: (row: VirtualAccountRecord) => unknown[]) => async (sent: S
 }
 const hasFailed = ({ RESULTCD }: VirtualAccountRecord) => Boolean(RESULTCD) && RESULTCD !== 'D000'
 
-/** Accounts into which customers pay. */
 export const virtualAccountWrites = {
   'POST /virtualaccount/getlist': 'read',
   'POST /virtualaccount/getacc': 'read',
   'POST /virtualaccount/search_customer': 'read',
   'POST /virtualaccount/mobile_check': 'read',
-  'POST /virtualaccount/create': look(({ REGSEQ, TRNO }) => [REGSEQ ?? TRNO]),
-  'POST /virtualaccount/resend': look(({ REGSEQ, send_count }) => [REGSEQ, send_count]),
-  'POST /virtualaccount/resend_and_recreate': look((row) => [
+  'POST /virtualaccount/create': findRequests(({ REGSEQ, TRNO }) => [REGSEQ ?? TRNO]),
+  'POST /virtualaccount/resend': findRequests(({ REGSEQ, send_count }) => [REGSEQ, send_count]),
+  'POST /virtualaccount/resend_and_recreate': findRequests((row) => [
     row.REGSEQ,
     row.VANO,
     row.send_count,
@@ -47,7 +46,7 @@ export const virtualAccountWrites = {
     const { data } = await ask('GET /virtualaccount/comments', { vkey, company }, silent)
     return (data ?? []).filter(matches({ txt, user_name })).map(({ id }) => id)
   },
-  /** The window shows what became of each row, and the next one names those that are there. */
+  /** Only the response contains the result for each row. A second upload reports the existing ones. */
   'POST /virtualaccount/upload': 'manual',
   'POST /downloadVirtualExcel': 'read',
 } satisfies RetryPolicies

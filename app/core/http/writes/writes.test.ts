@@ -8,7 +8,7 @@ import { oneOfEverything } from '../../../../server/testing/one-of-everything'
 import { startForTest, type TestServer } from '../../../../server/testing/server'
 import { retryPolicyOf } from '.'
 
-/** Every path whose end is found out by looking, tried on the server that keeps what it did and says nothing of it. */
+/** All paths that are checked after a lost response. The server executes the request but loses the response. */
 const samples = readFileSync(join(import.meta.dirname, '../../../../server/testing/paths.tsv'), 'utf8')
   .trim()
   .split('\n')
@@ -47,7 +47,7 @@ const all = [
   { on: 'POST /registerProducts' as PathName, sample: JSON.stringify(unpriced), account: '' },
 ]
 
-test.each(all)('$on is found where its answer was lost, and sent once', async ({ on, sample, account }) => {
+test.each(all)('$on is found after a lost response, and sent once', async ({ on, sample, account }) => {
   localStorage.setItem('token', await server.token(account || 'admin'))
   const input = filled(sample, oneOfEverything(server.as()))
   const [method, address] = on.split(' ')
