@@ -4,9 +4,9 @@ import { session } from './session/session'
 import { storedToken } from './session/token'
 
 /**
- * Stores a page's filters and position across program starts. `usePageState('orderPage', () => ({ search: search.value
- * }))` returns the last state in `restored`. It is null after a reload of the open page, for another company, and on
- * the first visit. The state is saved when the page is left, and by `save()`.
+ * Stores a page's filters and position across program starts:
+ * `const { restored } = usePageState('orderPage', () => ({ search: search.value }))`. `restored` is null after a reload
+ * of the open page, for another company and on the first visit. Saved when the page is left, and by `save()`.
  */
 export function usePageState<State extends object>(page: string, snapshot: () => State) {
   const stateKey = `${page}State`

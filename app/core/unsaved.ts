@@ -1,5 +1,5 @@
 import { onScopeDispose } from 'vue'
-import { $dialog, dialogRequests, askDuringTask } from './dialog'
+import { $dialog, askDuringTask, dialogRequests } from './dialog'
 import { confirmDiscard } from './dialog-flow'
 import { flushUrl } from './deferred-url'
 import { session } from './session/session'
