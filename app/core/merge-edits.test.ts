@@ -68,11 +68,11 @@ test.each([
 const [one, other] = ['02', '031'].map((theirs) => [{ label: '전화번호', theirs, mine: '010' }])
 
 test.each([
-  ['nothing was changed there', [[]], [], 1],
-  ['the user would rather leave it', [one], [null], null],
-  ['it is as it was asked about', [one, one], ['ok'], 2],
-  ['it has changed while the question was open', [one, other, other], ['ok', 'ok'], 3],
-  ['the second answer is a no', [one, other], ['ok', null], null],
+  ['no conflicts', [[]], [], 1],
+  ['the user cancels', [one], [null], null],
+  ['the conflict is unchanged', [one, one], ['ok'], 2],
+  ['the record changes while the question is open', [one, other, other], ['ok', 'ok'], 3],
+  ['the user cancels the second question', [one, other], ['ok', null], null],
 ])('compared again after each question: %s', async (_, conflicts, answers, found) => {
   const question = vi.spyOn($dialog, 'confirm')
   for (const answer of answers) question.mockResolvedValueOnce(answer as 'ok' | null)

@@ -30,7 +30,7 @@ beforeEach(() => {
 
 afterEach(() => dialogRequests.slice().forEach(({ id }) => settleDialog(id, undefined)))
 
-test('address, query, body and company come from one record; the reply comes without its frames', async () => {
+test('one record gives path, query, body and company; the response is unwrapped', async () => {
   answer = () => json({ status: 'success', data: { success: true, data: [{ id: 3 }] } })
   expect((await ask('GET /getAllFeedbacks', {})).data).toEqual([{ id: 3 }])
   await ask('PUT /updateFeedback/:id', { id: '3/4', readStatus: 1 })
@@ -57,10 +57,10 @@ test.each([
 const html = '<!doctype html><title>점검 중</title>'
 test.each<[string, () => Response]>([
   ['a page of a proxy', () => new Response(html, { headers: { 'content-type': 'text/html' } })],
-  ['nothing at all', () => new Response('')],
-  ['half a reply', () => json({ status: 'success', data: { success: true } })],
-  ['another kind of reply', () => json({ status: 'success', data: { success: true, data: {} } })],
-])('%s under status 200 is no answer, and the request may have been carried out', async (_, reply) => {
+  ['an empty response', () => new Response('')],
+  ['a response without data', () => json({ status: 'success', data: { success: true } })],
+  ['a response of another type', () => json({ status: 'success', data: { success: true, data: {} } })],
+])('%s with status 200 is an error with an unknown outcome', async (_, reply) => {
   answer = reply
   const error = await failure(ask('GET /getAllFeedbacks', {}))
   expect([error.response?.status, isOutcomeUnknown(error)]).toEqual([502, true])
@@ -69,7 +69,7 @@ test.each<[string, () => Response]>([
   ])
 })
 
-test('a page of a proxy does not make a change successful', async () => {
+test('a page of a proxy is not taken for a successful change', async () => {
   answer = () => new Response(html)
   const error = await failure(ask('PUT /updateFeedback/:id', { id: 1, readStatus: 1 }, { silent: true }))
   expect($getErrorMessage(error)).toContain('이미 처리되었을 수 있으니')
@@ -81,12 +81,12 @@ test.each<[string, unknown, number, number]>([
   ['inside a success', { success: false, message: '이미 처리된 요청입니다.' }, 200, 200],
   ['by a code inside a success', { code: 409, message: '이미 처리된 요청입니다.' }, 200, 409],
   [
-    'in the inner frame',
+    'in the inner envelope',
     { status: 'success', data: { success: false, message: '이미 처리된 요청입니다.' } },
     200,
     200,
   ],
-])('a refusal %s carries the words of the server, for the page to tell', async (_, body, status, told) => {
+])('a refusal %s carries the message of the server, for the page to show', async (_, body, status, told) => {
   answer = () => json(body, status)
   const error = await failure(ask('PUT /updateFeedback/:id', { id: 1, readStatus: 1 }))
   expect([error.response?.status, isOutcomeUnknown(error)]).toEqual([told, false])

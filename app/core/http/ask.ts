@@ -33,9 +33,9 @@ export interface AskOptions extends Omit<
   HttpRequest,
   'url' | 'method' | 'params' | 'data' | 'headers' | 'responseType' | 'isLarge'
 > {
-  /** The pictures of a form need not arrive as they were taken. */
+  /** Scales down the images of a form before the upload. */
   shrinkPictures?: boolean
-  /** What a write is for where its input does not say so, such as an order: equal writes for two orders are two. */
+  /** What a write belongs to if its input does not say so, such as an order. Equal writes for two orders are two. */
   subject?: number
   /** Set by an `EditRequest`. */
   edit?: EditRequest['edit']
@@ -53,8 +53,8 @@ export async function ask<On extends PathName>(
     ? [options: EditRequest & AskOptions]
     : [options?: AskOptions]
 ): Promise<Reply<On>> {
-  const line = retryPolicyOf(on)
-  if (line === 'read') return sendOnce(on, input, options)
+  const retryPolicy = retryPolicyOf(on)
+  if (retryPolicy === 'read') return sendOnce(on, input, options)
   const isCompared = options.edit === 'compared'
   const { number } = session
   let isOverAt = 0
@@ -70,11 +70,11 @@ export async function ask<On extends PathName>(
     })
   }
   const { subject } = options
-  const mark = fingerprintOf(companyKey(), on, input, ...(subject ? [subject] : []))
+  const fingerprint = fingerprintOf(companyKey(), on, input, ...(subject ? [subject] : []))
   try {
     // The caller compares again before it retries.
-    const policy = isCompared && line === 'idempotent' ? 'manual' : line
-    return (await sendWrite(policy, input, mark, send)) as Reply<On>
+    const policy = isCompared && retryPolicy === 'idempotent' ? 'manual' : retryPolicy
+    return (await sendWrite(policy, input, fingerprint, send)) as Reply<On>
   } catch (error) {
     if (isCompared && isResponseLost(error)) {
       await pause(isOverAt - Date.now())
@@ -104,7 +104,7 @@ async function sendOnce<On extends PathName>(
   throw reportFault(
     reading.outcome === 'refused'
       ? refusal(response, reading.said)
-      : unclearAnswer(
+      : unclearResponse(
           response,
           `${on} answered without ${reading.missing.join(', ')}`,
           retryPolicyOf(on) !== 'read',
@@ -113,7 +113,7 @@ async function sendOnce<On extends PathName>(
   )
 }
 
-/** In place of a file there may come a record that says why not. */
+/** Instead of a file, the response may be a JSON record with the reason. */
 async function bodyOf({ data }: HttpResponse): Promise<unknown> {
   return data instanceof Blob && data.type.includes('json') ? JSON.parse(await data.text()) : data
 }
@@ -125,7 +125,7 @@ function requestOf(
 ): HttpRequest {
   const { company, manner } = path
   const [method, address] = on.split(' ')
-  const named = address.replace(/:(\w+)/g, (_, name: string) => {
+  const urlPath = address.replace(/:(\w+)/g, (_, name: string) => {
     const value = fields[name] ?? (name === 'companykey' ? companyKey() : '')
     delete fields[name]
     return encodeURIComponent(String(value))
@@ -134,23 +134,26 @@ function requestOf(
   const request = {
     isLarge: manner.isLarge,
     method: method.toLowerCase(),
-    url: (manner.site ? $apiUrls.tevo : $apiUrls.corvanta) + named,
+    url: (manner.site ? $apiUrls.tevo : $apiUrls.corvanta) + urlPath,
   }
   if (path.reply === 'bytes') Object.assign(request, { responseType: 'blob' })
-  const [headers, params] = apart(manner, fields)
+  const [headers, params] = extractHeadersAndQuery(manner, fields)
   Object.assign(request, headers && { headers }, params && { params })
   if (manner.sends === 'form') return { ...request, data: formOf(fields) }
   const asQuery = manner.sends !== 'body' && (method === 'GET' || method === 'DELETE')
   return { ...request, [asQuery ? 'params' : 'data']: fields }
 }
 
-/** Takes out what does not travel in the body: headers and query. */
-function apart({ headers, query }: ServerPath<unknown, unknown>['manner'], fields: Record<string, unknown>) {
-  const named = (names: Record<string, string>) =>
+/** Removes the fields that are sent as headers or query, and returns them. */
+function extractHeadersAndQuery(
+  { headers, query }: ServerPath<unknown, unknown>['manner'],
+  fields: Record<string, unknown>,
+) {
+  const valuesOf = (names: Record<string, string>) =>
     Object.fromEntries(Object.entries(names).map(([name, field]) => [name, String(fields[field] ?? '')]))
   const taken = [
-    headers && named(headers),
-    query && named(Object.fromEntries(query.map((name) => [name, name]))),
+    headers && valuesOf(headers),
+    query && valuesOf(Object.fromEntries(query.map((name) => [name, name]))),
   ]
   for (const field of [...Object.values(headers ?? {}), ...(query ?? [])]) delete fields[field]
   return taken
@@ -169,10 +172,10 @@ function formOf(fields: Record<string, unknown>): FormData {
   return form
 }
 
-/** A no that came as a success: it counts with the status that it names. 401 is kept for the end of a session. */
+/** A refusal with a success status gets the status that its body names. 401 is reserved for the end of a session. */
 function refusal(response: HttpResponse, said: Refusal & { statusCode?: unknown }): HttpError {
-  const marks = [said.statusCode, said.code].map(Number)
-  const status = marks.find((mark) => mark >= 400 && mark < 500 && mark !== 401) ?? response.status
+  const codes = [said.statusCode, said.code].map(Number)
+  const status = codes.find((code) => code >= 400 && code < 500 && code !== 401) ?? response.status
   return new HttpError(said.message || 'refused', response.config, {
     response: { ...response, status, data: said },
     code: 'ERR_BAD_REQUEST',
@@ -181,8 +184,8 @@ function refusal(response: HttpResponse, said: Refusal & { statusCode?: unknown 
 
 const UNREADABLE = '서버의 응답을 읽을 수 없습니다. 잠시 후 다시 시도해주세요.'
 
-/** Something between here and the server has answered in its place, or the answer is not whole. */
-function unclearAnswer(response: HttpResponse, what: string, changes: boolean): HttpError {
+/** For a response that is incomplete or not from the server. */
+function unclearResponse(response: HttpResponse, what: string, changes: boolean): HttpError {
   const message = changes ? OUTCOME_UNKNOWN : isWebPage(response.data) ? FOREIGN_RESPONSE : UNREADABLE
   return new HttpError(what, response.config, {
     response: { ...response, status: 502, data: { message } },

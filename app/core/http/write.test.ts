@@ -11,10 +11,10 @@ import { OUTCOME_UNKNOWN } from './error'
 import { isOutcomeUnknown } from './write'
 import { retryPolicyOf } from './writes'
 
-/** What happens to a payment on its way: stored or not, and answered or not. */
-type Way =
-  'stored' | 'lost' | 'lost, and nobody answers' | 'not stored' | 'refused' | 'refused as known' | 'late'
-let ways: Way[]
+/** How the server handles a payment: stored or not, with or without a response. */
+type Handling =
+  'stored' | 'lost' | 'lost, then unreachable' | 'not stored' | 'refused' | 'refused as known' | 'late'
+let handlings: Handling[]
 let payments: { id: number; paymentAmount: number }[]
 let isReadable = true
 let asked: ReturnType<typeof fakeServer>
@@ -22,21 +22,21 @@ let asked: ReturnType<typeof fakeServer>
 beforeEach(() => {
   vi.useFakeTimers()
   localStorage.clear()
-  ;[ways, payments, isReadable] = [[], [], true]
+  ;[handlings, payments, isReadable] = [[], [], true]
   asked = fakeServer({
     'GET /getPaymentHistory/:orderId': () => {
       if (!isReadable) throw networkError()
       return { data: payments }
     },
     'POST /savePaymentHistory': ({ paymentAmount }) => {
-      const way = ways.shift() ?? 'stored'
+      const handling = handlings.shift() ?? 'stored'
       const store = () => payments.push({ id: payments.length + 1, paymentAmount })
-      if (way === 'late') setTimeout(store, 5000)
-      if (/^(stored|lost|refused as known)/.test(way)) store()
-      if (way === 'lost, and nobody answers') isReadable = false
-      if (way.startsWith('refused')) throw refusal(409)
-      if (way === 'late') throw Object.assign(networkError(), { code: 'ECONNABORTED' })
-      if (way !== 'stored') throw networkError()
+      if (handling === 'late') setTimeout(store, 5000)
+      if (/^(stored|lost|refused as known)/.test(handling)) store()
+      if (handling === 'lost, then unreachable') isReadable = false
+      if (handling.startsWith('refused')) throw refusal(409)
+      if (handling === 'late') throw Object.assign(networkError(), { code: 'ECONNABORTED' })
+      if (handling !== 'stored') throw networkError()
     },
   })
 })
@@ -50,56 +50,56 @@ const pay = (paymentAmount = 1000, paymentDate = '2026-01-05') =>
   skipTimers(
     ask('POST /savePaymentHistory', { ...entry, paymentAmount, paymentDate }, { silent: true }).then(
       () => 'done',
-      (error) => (isOutcomeUnknown(error) ? 'perhaps' : 'no'),
+      (error) => (isOutcomeUnknown(error) ? 'unknown' : 'failed'),
     ),
   )
 
-test.each<[string, Way[], string[], number]>([
-  ['answered, and the same once more', ['stored', 'stored'], ['done', 'done'], 2],
-  ['its answer lost, and the same once more', ['lost', 'stored'], ['done', 'done'], 2],
-  ['stored after the time-out', ['late'], ['done'], 1],
-  ['never arrived, then tried again', ['not stored', 'stored'], ['perhaps', 'done'], 1],
-  ['refused', ['refused'], ['no'], 0],
-  ['sent twice by the browser, whose second try is refused', ['refused as known'], ['done'], 1],
+test.each<[string, Handling[], string[], number]>([
+  ['is repeated after its response', ['stored', 'stored'], ['done', 'done'], 2],
+  ['is repeated after a lost response', ['lost', 'stored'], ['done', 'done'], 2],
+  ['is stored after the timeout', ['late'], ['done'], 1],
+  ['never arrives and is tried again', ['not stored', 'stored'], ['unknown', 'done'], 1],
+  ['is refused', ['refused'], ['failed'], 0],
+  ['is repeated by the browser and refused the second time', ['refused as known'], ['done'], 1],
 ])('a payment %s', async (_, on, ends, stored) => {
-  ways = on
+  handlings = on
   const results = []
   for (const _end of ends) results.push(await pay())
   expect([results, payments.length]).toEqual([ends, stored])
   expect(localStorage.getItem('unansweredWrites')).toBeNull()
 })
 
-test('what was lost while nobody could look is recognised when it is typed again, also after a restart', async () => {
-  ways = ['lost, and nobody answers']
-  expect(await pay()).toBe('perhaps')
-  // Nothing is sent unless what is there can be compared.
-  expect([await pay(), asked.filter(([on]) => on.startsWith('POST')).length]).toEqual(['no', 1])
+test('a write that could not be checked is recognised when it is entered again, also after a restart', async () => {
+  handlings = ['lost, then unreachable']
+  expect(await pay()).toBe('unknown')
+  // Nothing is sent until the stored payments can be compared.
+  expect([await pay(), asked.filter(([on]) => on.startsWith('POST')).length]).toEqual(['failed', 1])
   isReadable = true
   expect([await pay(2000), payments.length]).toEqual(['done', 2])
   expect([await pay(), payments.length]).toEqual(['done', 2])
   expect([await pay(), payments.length]).toEqual(['done', 3])
 })
 
-test('an equal write for another subject is none of the one whose response was lost', async () => {
-  const given: VirtualAccountRecord[] = []
+test('an equal write for another subject is not taken for the one whose response was lost', async () => {
+  const accounts: VirtualAccountRecord[] = []
   const account = { CUSNM: '김하늘', MOBILENO: '01012345678', PAYITEMNM: '기타', PAYITEMAMT: 5000 }
   asked = fakeServer({
-    'POST /virtualaccount/getlist': () => ({ data: given }),
+    'POST /virtualaccount/getlist': () => ({ data: accounts }),
     'POST /virtualaccount/create': () => {
-      if (!given.length) throw refusal(503)
-      given.push({ ...account, REGSEQ: given.length + 1 })
+      if (!accounts.length) throw refusal(503)
+      accounts.push({ ...account, REGSEQ: accounts.length + 1 })
     },
   })
   const wanted = { cusnm: '김하늘', mobile: '010-1234-5678', payitemnm: '기타', payamt: 5000 } as never
   const send = (subject: number) =>
     skipTimers(ask('POST /virtualaccount/create', wanted, { silent: true, subject }).catch(isOutcomeUnknown))
   expect(await send(1)).toBe(true)
-  // By a colleague, for the first one.
-  given.push({ ...account, REGSEQ: 1 })
+  // A colleague has created the first one.
+  accounts.push({ ...account, REGSEQ: 1 })
   await send(2)
-  expect(given).toHaveLength(2)
+  expect(accounts).toHaveLength(2)
   await send(1)
-  expect(given).toHaveLength(2)
+  expect(accounts).toHaveLength(2)
 })
 
 test('a payment is stored although the list of payments cannot be read', async () => {
@@ -112,15 +112,15 @@ test('a payment is stored although the list of payments cannot be read', async (
   expect([await pay(), asked.length]).toEqual(['done', 2])
 })
 
-test('of two that are entered at once both are stored, though the first answer is lost', async () => {
-  ways = ['lost', 'lost']
+test('two equal payments entered at once are both stored, although the first response is lost', async () => {
+  handlings = ['lost', 'lost']
   expect([await Promise.all([pay(), pay()]), payments.length]).toEqual([['done', 'done'], 2])
 })
 
 test.each<[PathName, string, number[], string]>([
   ['PUT /claimFolder/:id', 'sent again', [0, 200], 'done'],
-  ['PUT /claimFolder/:id', 'nobody says anything twice', [0, 0], OUTCOME_UNKNOWN],
-  ['DELETE /claimFolder/:id', 'gone with the first try', [0, 404], 'done'],
+  ['PUT /claimFolder/:id', 'both responses lost', [0, 0], OUTCOME_UNKNOWN],
+  ['DELETE /claimFolder/:id', 'deleted by the first try', [0, 404], 'done'],
   ['DELETE /claimFolder/:id', 'refused', [409], '거절'],
   ['POST /api/reset-password', 'not sent again', [0], OUTCOME_UNKNOWN],
 ])('%s: %s', async (on, _, answers, end) => {

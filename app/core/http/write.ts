@@ -3,11 +3,11 @@ import { HttpError, isCanceled, OUTCOME_UNKNOWN, refusalOf, RefusedPayload } fro
 import { pendingWrites } from './pending-writes'
 import type { AnyRetryPolicy } from './writes/retry-policy'
 
-/** The host names why it found no way to the server. */
+/** Error codes of the host when it could not connect to the server. */
 const CONNECTION_FAILED =
   /\((ENOTFOUND|EAI_AGAIN|ECONNREFUSED|ENETUNREACH|EHOSTUNREACH|ERR_(SSL|TLS)_\w+|\w*(CERT|SIGNATURE)\w*)\)$/
 
-/** Nobody has said no to it, so that it may have been carried out all the same. */
+/** No response, or a 5xx: the server may have executed the request. */
 export function isOutcomeUnknown(error: unknown): boolean {
   if (!(error instanceof HttpError)) return false
   const { response, cause, isUnsent, message } = error
@@ -15,13 +15,13 @@ export function isOutcomeUnknown(error: unknown): boolean {
   return !response || (response.status >= 500 && !CONNECTION_FAILED.test(message))
 }
 
-/** Not even a server that failed has said anything. */
+/** The outcome is unknown, and there is no message from the server either. */
 export function isResponseLost(error: unknown): boolean {
   const { message } = refusalOf(error)
   return isOutcomeUnknown(error) && !isCanceled(error) && (!message || message === OUTCOME_UNKNOWN)
 }
 
-/** Says so in place of "no connection". */
+/** Reports an unknown outcome instead of "no connection". */
 function asUnknownOutcome(error: HttpError): HttpError {
   const { config, response, message } = error
   const data = { message: OUTCOME_UNKNOWN }
@@ -35,27 +35,27 @@ function asUnknownOutcome(error: HttpError): HttpError {
 }
 
 /**
- * Sends a write and finds out what became of it, as its line says. It rejects with a clear no, or with an error of which
- * `isOutcomeUnknown` says that nobody knows. `mark` is the same whenever the same is sent again.
+ * Sends a write. After a lost response, `policy` finds out whether it was executed. Rejects with a refusal, or with an
+ * error for which `isOutcomeUnknown` is true. Equal writes have the same `fingerprint`.
  */
 export async function sendWrite(
-  line: AnyRetryPolicy,
-  sent: unknown,
-  mark: string,
+  policy: AnyRetryPolicy,
+  input: unknown,
+  fingerprint: string,
   send: () => Promise<unknown>,
 ): Promise<unknown> {
   try {
-    if (line === 'idempotent' || line === 'delete') return await sendTwice(send, line === 'delete')
-    if (typeof line === 'string') return await send()
-    return await inSequence(mark, () => sendAndVerify(line, sent, mark, send))
+    if (policy === 'idempotent' || policy === 'delete') return await sendTwice(send, policy === 'delete')
+    if (typeof policy === 'string') return await send()
+    return await inSequence(fingerprint, () => sendAndVerify(policy, input, fingerprint, send))
   } catch (error) {
     throw isResponseLost(error) ? asUnknownOutcome(error as HttpError) : error
   }
 }
 
 /**
- * For a record that colleagues change, too: `store` reads it, compares and sends what is not there yet. Where nobody says
- * what became of it, all three are done once more, so that nothing is written over what somebody has changed meanwhile.
+ * For a record that colleagues edit, too: `store` reads it, compares and sends the changes. After an unknown outcome it
+ * runs again, so that it does not overwrite a colleague's changes.
  */
 export async function saveWithRetry<Answer>(store: () => Promise<Answer>): Promise<Answer> {
   try {
@@ -74,111 +74,113 @@ const QUICK_FAILURE_MS = 5000
 export const latestExecution = (sentAt: number): number =>
   Date.now() - sentAt < QUICK_FAILURE_MS ? Date.now() : sentAt + REQUEST_LIFETIME_MS
 
-/** Without the host the browser itself sends a second time when a connection breaks, and nobody here hears of it. */
+/** Without the host, the browser may repeat a request when the connection breaks, and the page is not informed. */
 const browserMayRetry = () => !desktop()
 
-async function sendTwice(send: () => Promise<unknown>, removes: boolean): Promise<unknown> {
+async function sendTwice(send: () => Promise<unknown>, isDelete: boolean): Promise<unknown> {
   const sentAt = Date.now()
   const isGone = (error: unknown) =>
-    removes && [404, 410].includes((error as HttpError).response?.status ?? 0)
+    isDelete && [404, 410].includes((error as HttpError).response?.status ?? 0)
   try {
     return await send()
   } catch (first) {
     if (isGone(first) && browserMayRetry()) return {}
     // A late retry could undo what a colleague has changed since.
-    if (!isResponseLost(first) || !(removes || latestExecution(sentAt) <= Date.now())) throw first
+    if (!isResponseLost(first) || !(isDelete || latestExecution(sentAt) <= Date.now())) throw first
     return send().catch((error) => (isGone(error) ? {} : Promise.reject(error)))
   }
 }
 
 const inProgress = new Map<string, Promise<unknown>>()
-/** Two that say the same wait for each other: else the second would be taken for the first. */
-async function inSequence(mark: string, work: () => Promise<unknown>): Promise<unknown> {
-  const before = inProgress.get(mark)
+/** Equal writes are sent one after the other. Otherwise the second would be taken for the first. */
+async function inSequence(fingerprint: string, work: () => Promise<unknown>): Promise<unknown> {
+  const before = inProgress.get(fingerprint)
   const mine = before ? before.then(work, work) : work()
-  inProgress.set(mark, mine)
+  inProgress.set(fingerprint, mine)
   try {
     return await mine
   } finally {
-    if (inProgress.get(mark) === mine) inProgress.delete(mark)
+    if (inProgress.get(fingerprint) === mine) inProgress.delete(fingerprint)
   }
 }
 
-/** When to look: a server that was too slow may still be working, one that broke off has ended soon. */
-const RECHECK_DELAYS_MS = { slow: [0, 2000, 4000, 8000], broken: [0, 1000] }
+/** After a timeout the server may still be working; after a broken connection it finishes soon. */
+const RECHECK_DELAYS_MS = { timeout: [0, 2000, 4000, 8000], disconnect: [0, 1000] }
 const isTimeout = ({ code, message }: HttpError) => code === 'ECONNABORTED' || message.endsWith('(timeout)')
-/** A look that takes longer tells nothing. */
+/** A check that takes longer counts as failed. */
 const CHECK_TIMEOUT_MS = 10_000
 export const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 
 type Key = string | number
 type Done = { reply: unknown } | undefined
 
-/** What there is that says what was sent, with the replies that its senders would have got. */
-async function findStored(line: Exclude<AnyRetryPolicy, string>, sent: unknown) {
-  if (typeof line !== 'function')
-    return (await line.isApplied(sent as never)) ? [{ key: 'so', reply: {} }] : []
-  const found = await line(sent as never)
+/** Stored records that match the request, with the responses that their senders would have received. */
+async function findStored(policy: Exclude<AnyRetryPolicy, string>, input: unknown) {
+  if (typeof policy !== 'function')
+    return (await policy.isApplied(input as never)) ? [{ key: 'applied', reply: {} }] : []
+  const found = await policy(input as never)
   return found.map((one) => (typeof one === 'object' ? one : { key: one, reply: {} }))
 }
 
 async function sendAndVerify(
-  line: Exclude<AnyRetryPolicy, string>,
-  sent: unknown,
-  mark: string,
+  policy: Exclude<AnyRetryPolicy, string>,
+  input: unknown,
+  fingerprint: string,
   send: () => Promise<unknown>,
 ): Promise<unknown> {
   const newSince = async (before: readonly Key[]): Promise<Done> =>
-    (await findStored(line, sent)).find(({ key }) => !before.includes(key))
+    (await findStored(policy, input)).find(({ key }) => !before.includes(key))
   const findSoon = (before: readonly Key[]): Promise<Done> =>
     Promise.race([newSince(before), pause(CHECK_TIMEOUT_MS).then(() => undefined)]).catch(() => undefined)
   const end = (done: NonNullable<Done>) => {
-    pendingWrites.forget(mark)
+    pendingWrites.forget(fingerprint)
     return done.reply
   }
 
-  const adds = typeof line === 'function'
-  const earlier = pendingWrites.noteOf<Key[]>(mark)
+  const isAddition = typeof policy === 'function'
+  const earlier = pendingWrites.noteOf<Key[]>(fingerprint)
   if (earlier) {
     const done = await readBefore(() => newSince(earlier))
     if (done) return end(done)
   }
-  // How a state was before matters only to a no: to a first request it is one, to a second one it may be the yes.
+  // Only a refusal needs the state before: the browser may have repeated a request that was executed.
   const before =
     earlier ??
-    (adds || browserMayRetry()
-      ? await readBefore(async () => (await findStored(line, sent)).map(({ key }) => key))
+    (isAddition || browserMayRetry()
+      ? await readBefore(async () => (await findStored(policy, input)).map(({ key }) => key))
       : [])
-  // Nobody may look: then nobody can tell afterwards either.
+  // If the check is refused now, it would be refused afterwards, too.
   if (!before) return send()
 
-  pendingWrites.keep(mark, adds ? before : [])
+  pendingWrites.keep(fingerprint, isAddition ? before : [])
   try {
     return end({ reply: await send() })
   } catch (error) {
     if (isCanceled(error)) throw error
-    const isNo = !isOutcomeUnknown(error)
-    const looks = isNo
+    const isRefusal = !isOutcomeUnknown(error)
+    const delays = isRefusal
       ? [0]
       : isTimeout(error as HttpError)
-        ? RECHECK_DELAYS_MS.slow
-        : RECHECK_DELAYS_MS.broken
-    if (!isNo || earlier || browserMayRetry())
-      for (const ms of looks) {
+        ? RECHECK_DELAYS_MS.timeout
+        : RECHECK_DELAYS_MS.disconnect
+    if (!isRefusal || earlier || browserMayRetry())
+      for (const ms of delays) {
         if (ms) await pause(ms)
-        const found = await findSoon(adds || isNo ? before : [])
+        const found = await findSoon(isAddition || isRefusal ? before : [])
         if (found) return end(found)
       }
-    // It has ended, and left nothing behind.
-    if (isNo && !earlier) pendingWrites.forget(mark)
+    // Refused, and nothing was stored.
+    if (isRefusal && !earlier) pendingWrites.forget(fingerprint)
     throw error
   }
 }
 
-/** Looks before sending. Without any answer nothing is sent; where the server shows nothing, it is sent all the same. */
-async function readBefore<Answer>(look: () => Promise<Answer>): Promise<Answer | undefined> {
+/**
+ * Checks before sending. Without a response nothing is sent. If the server refuses the check, the write is sent anyway.
+ */
+async function readBefore<Answer>(check: () => Promise<Answer>): Promise<Answer | undefined> {
   try {
-    return await look()
+    return await check()
   } catch (error) {
     if (!isResponseLost(error) && !isCanceled(error)) return undefined
     throw Object.assign(error as HttpError, { isUnsent: true })
